@@ -1,0 +1,52 @@
+// Plain JavaScript, because the tools ask for the browser before any package is there.
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'chrome',
+  'msedge',
+  'brave-browser',
+];
+const { ProgramFiles = '', LOCALAPPDATA = '', HOME = '' } = process.env;
+const PLACES = {
+  linux: ['/usr/bin', '/usr/local/bin', '/snap/bin', '/opt/google/chrome'].flatMap(d =>
+    NAMES.map(n => join(d, n)),
+  ),
+  darwin: ['', HOME].flatMap(d => [
+    d + '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    d + '/Applications/Chromium.app/Contents/MacOS/Chromium',
+    d + '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  ]),
+  win32: [ProgramFiles, ProgramFiles + ' (x86)', LOCALAPPDATA].flatMap(d => [
+    d + '\\Google\\Chrome\\Application\\chrome.exe',
+    d + '\\Chromium\\Application\\chrome.exe',
+    d + '\\Microsoft\\Edge\\Application\\msedge.exe',
+  ]),
+};
+
+/** @param {string} file */
+function runs(file) {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * The browser that shows the window: the setting first, then PATH, then the usual places.
+ * @returns {string | null}
+ */
+export function findChromium() {
+  const named = process.env.KELDERON_CHROMIUM;
+  if (named) return runs(named) ? named : null;
+  const end = process.platform === 'win32' ? '.exe' : '';
+  const onPath = (process.env.PATH || '').split(delimiter).flatMap(dir => NAMES.map(n => join(dir, n + end)));
+  const usual = PLACES[/** @type {keyof typeof PLACES} */ (process.platform)] || [];
+  return [...onPath, ...usual].find(runs) || null;
+}

@@ -1,0 +1,115 @@
+// A command is a record of a table: name, dialog fields, and what it builds.
+import type { TemplateResult } from 'lit-html';
+import type { Vec3 } from '../../base/vec';
+import type { FeatureRecord } from '../../engine/kernel/types';
+import type { SelectionItem } from '../selection/types';
+
+/** Text is shown as text; markup comes only from templates in our own source. */
+export type Caption = string | TemplateResult;
+
+export type SelFilter =
+  | 'bodies' | 'faces' | 'edges' | 'points' | 'cpoints' | 'planes' | 'axes'
+  | 'curves' | 'profiles' | 'lprofiles' | 'splittool' | 'flangeedge' | 'bendfaces'; // biome-ignore format: a list
+
+export interface DialogField {
+  key: string;
+  type:
+    | 'sel' | 'number' | 'check' | 'select' | 'icons' | 'text' | 'color'
+    | 'button' | 'list' | 'info' | 'html' | 'group' | 'groupend'; // biome-ignore format: a list
+  label?: string | ((values: Values, cmd: Command) => Caption);
+  when?: (values: Values, cmd: Command) => boolean;
+  options?: Option[] | ((cmd: Command) => Option[]);
+  filter?: SelFilter;
+  single?: boolean;
+  hint?: string;
+  planar?: boolean;
+  anyFace?: boolean;
+  snap?: boolean;
+  unit?: string | ((values: Values, cmd: Command) => string);
+  step?: number;
+  onChange?: (value: any, cmd: Command) => void;
+  rerender?: boolean;
+  text?: string | ((cmd: Command) => Caption);
+  run?: (cmd: Command) => void;
+  rows?: (cmd: Command) => Caption[];
+  html?: TemplateResult | ((cmd: Command) => TemplateResult);
+}
+
+/** Value, caption or tooltip, and icon id. */
+export type Option = [value: any, caption: string, icon?: string];
+export type Values = Record<string, any>;
+
+export interface ManipHandle {
+  o: Vec3;
+  n: Vec3;
+  key: string;
+  tip?: string;
+  unit?: string;
+  ball?: boolean;
+  ring?: boolean;
+  scale?: boolean;
+  radius?: number;
+  rel?: boolean;
+  color?: number;
+}
+
+export interface CommandDef {
+  name?: string;
+  icon?: string;
+  key?: string;
+  tip?: string;
+  /** The type of record that this command makes and therefore edits. */
+  feature?: string;
+  /** Runs at once instead of opening a dialog. */
+  run?: () => void;
+  sketch?: boolean;
+  form?: boolean;
+  needsDrawing?: boolean;
+  defaults?: (record: FeatureRecord | null) => Values;
+  fields?: (cmd: Command) => DialogField[];
+  build?: (values: Values, cmd: Command) => FeatureRecord | null;
+  presel?: {
+    key: string;
+    accept: (item: SelectionItem) => boolean;
+    map?: (item: SelectionItem) => SelectionItem;
+  };
+  onOpen?: (cmd: Command) => void;
+  live?: (cmd: Command) => void;
+  manip?: (cmd: Command) => ManipHandle[];
+  dragMove?: (cmd: Command) => boolean;
+  formSel?: boolean;
+  onSel?: (cmd: Command) => void;
+  onOk?: (cmd: Command) => boolean | void;
+  onClose?: (cmd: Command, ok: boolean) => void;
+  after?: (record: FeatureRecord) => void;
+  title?: string | ((cmd: Command) => string);
+  editTitle?: string;
+  okLabel?: string | null;
+  cancelLabel?: string;
+  tabs?: string[];
+  chainOpen?: boolean;
+}
+
+/** The live command; the class that implements it is in `command.ts`. */
+export interface Command {
+  def: CommandDef;
+  editId: string | null;
+  values: Values;
+  fields: DialogField[];
+  activeField: DialogField | null;
+  preview: FeatureRecord | null;
+  profileSketch: string | null;
+  tab?: number;
+  collapsed: Record<string, boolean>;
+  exprs: Record<string, string>;
+  focusKey?: string;
+  _shown?: Values;
+  _dragBase?: any;
+  allSelections(): SelectionItem[];
+  addSelection(field: DialogField, item: SelectionItem, onlyAdd?: boolean): void;
+  toggleProfile(region: number): void;
+  update(): void;
+  _run(): void;
+  /** Scratch fields of a definition's own hooks. */
+  [scratch: string]: any;
+}

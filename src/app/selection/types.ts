@@ -1,0 +1,48 @@
+// One record per picked thing; points and vectors are in world millimetres. Face and edge ids are
+// kernel hashes, good only while the shapes they came from are shown: features store points.
+import type { Vec3 } from '../../base/vec';
+
+export type SelectionItem =
+  | { kind: 'body'; body: string }
+  | {
+      kind: 'face';
+      body: string | null;
+      faceId: number | null;
+      point: Vec3;
+      normal?: Vec3;
+      planar?: boolean;
+      center?: Vec3;
+    }
+  | { kind: 'edge'; body: string | null; id: number | null; mid: Vec3 }
+  | {
+      kind: 'point';
+      body: string | null;
+      point: Vec3;
+      normal?: Vec3;
+      faceId?: number | null;
+      snap?: 'corner' | 'midpoint' | 'centre';
+    }
+  | { kind: 'curve'; sketch: string; entity: string; point?: Vec3 }
+  | { kind: 'profile'; sketch: string; region: number }
+  | { kind: 'plane'; id: string }
+  | { kind: 'axis'; id: string }
+  | { kind: 'cpoint'; id: string; point?: Vec3 }
+  | { kind: 'bendref'; id: string; point?: Vec3 };
+
+export interface PickFilter {
+  faces?: boolean;
+  edges?: boolean;
+  points?: boolean;
+  bodies?: boolean;
+  planes?: boolean;
+  axes?: boolean;
+  cpoints?: boolean;
+  curves?: boolean;
+  profiles?: boolean;
+  lprofiles?: boolean;
+  splittool?: boolean;
+  flangeedge?: boolean;
+  bendfaces?: boolean;
+  want?: string;
+  noFaces?: boolean;
+}

@@ -1,0 +1,222 @@
+// The records that features are made of and that regeneration returns. All plain data, but for
+// kernel shapes, which are opaque outside `occt/`.
+import type { Vec3 } from '../../base/vec';
+import type { Arrangement } from '../arrange/types';
+import type { SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
+
+/** A plane by origin, x direction and unit normal; its y direction is n x x. */
+export interface PlaneFrame {
+  o: Vec3;
+  x: Vec3;
+  n: Vec3;
+  name?: string;
+  id?: string;
+  size?: number;
+  ref?: string;
+  face?: { p: Vec3 };
+}
+
+/** A shape of the B-rep kernel. Never changed in place: a body changes by getting another one. */
+export interface KernelShape {
+  /** Set on moved copies: the shape they came from and the matrix that places them. */
+  __knXf?: { src: KernelShape; m: number[] };
+  readonly [opaque: string]: any;
+}
+
+/** How a pick is found again after the model changed. Kept in the record's `refs`. */
+export interface PickFingerprint {
+  k: 'e' | 'f';
+  n: Vec3;
+  d: Vec3;
+  t: string;
+  a?: { d: Vec3; t: string }[];
+}
+
+/** One item of the timeline; the fields of its type follow. */
+export interface FeatureRecord {
+  id: string;
+  type: string;
+  name?: string;
+  suppressed?: boolean;
+  refs?: Record<string, PickFingerprint>;
+  targets?: string[];
+  op?: 'new' | 'join' | 'cut' | 'intersect' | 'newcomp';
+  body?: string | null;
+  exprs?: Record<string, string>;
+  group?: string;
+  [field: string]: any;
+}
+
+export type SketchPlaneRef = string | (Partial<PlaneFrame> & { ref?: string });
+
+export interface SketchFeature extends FeatureRecord {
+  type: 'sketch';
+  plane: SketchPlaneRef;
+  entities: SketchEntity[];
+  constraints: SketchConstraint[];
+}
+
+export interface BodyRecord {
+  key: string;
+  name: string;
+  shape: KernelShape;
+  surface?: boolean;
+  comp?: string;
+  sm?: { t: number; rule: string };
+  weld?: any;
+  route?: any;
+  fastener?: boolean;
+  fastenerInfo?: any;
+  mesh?: boolean;
+  meshBody?: boolean;
+  meshGroups?: any;
+  base?: boolean;
+}
+
+export interface BuiltSketch {
+  feature: SketchFeature;
+  plane: PlaneFrame;
+  regions: SketchRegion[];
+  arr?: Arrangement;
+  legacy?: SketchRegion[];
+}
+
+export interface DatumAxis {
+  o: Vec3;
+  d: Vec3;
+  name?: string;
+  id?: string;
+  r?: number;
+  len?: number;
+  joint?: boolean;
+  hidden?: boolean;
+  path?: Vec3[];
+  cum?: number[];
+  length?: number;
+}
+
+export interface DatumPoint {
+  p: Vec3;
+  name?: string;
+  id?: string;
+}
+
+export interface ComponentEntry {
+  id: string;
+  name: string;
+  parent: string | null;
+  transform: any;
+}
+
+export interface Components {
+  list: ComponentEntry[];
+  active: string | null;
+}
+
+export interface RegenResult {
+  bodies: BodyRecord[];
+  sketches: Record<string, BuiltSketch>;
+  errors: Record<string, string>;
+  rawErrors: Record<string, string>;
+  warnings: Record<string, string>;
+  refs: Record<string, Record<string, PickFingerprint>>;
+  remaps: Record<string, [Vec3, Vec3][]>;
+  planes: Record<string, PlaneFrame>;
+  axes: Record<string, DatumAxis>;
+  points: Record<string, DatumPoint>;
+  comps: Components;
+  bends: any[];
+  bendLines: any[];
+  smActive: string | null;
+  smRules: any;
+}
+
+export interface SheetMetalState {
+  rules: any;
+  active: string | null;
+  bends: any[];
+  unfolded: null | 'all' | Set<string>;
+}
+
+/** What every feature case is given beside its record, the bodies and the sketches. */
+export interface RegenContext {
+  rigid: string[][];
+  planes: Record<string, PlaneFrame>;
+  axes: Record<string, DatumAxis>;
+  points: Record<string, DatumPoint>;
+  comps: Components;
+  sm: SheetMetalState | null;
+  flat: null | 'all' | Set<string>;
+  features: FeatureRecord[];
+  smOpts: { smRules?: any; smActive?: string | null };
+}
+
+export interface Resolvers {
+  planeOf(ref: any): PlaneFrame;
+  axisOf(ref: any): { o: Vec3; d: Vec3 };
+  pointOf(ref: any): Vec3;
+  bodyOf(key?: string | number | null): BodyRecord | null;
+}
+
+/**
+ * One feature type. It reads its record, adds or replaces bodies, fills the tables of the
+ * context, and fails by throwing a sentence for the user. It never changes a shape in place.
+ */
+export type FeatureCase = (
+  f: FeatureRecord,
+  bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+  resolve: Resolvers,
+) => void;
+
+export interface RegenOptions {
+  smRules?: any;
+  smActive?: string | null;
+  flat?: null | 'all' | Set<string>;
+  noCache?: boolean;
+}
+
+export interface BodyInfo {
+  key: string;
+  name: string;
+  min: Vec3;
+  max: Vec3;
+  size: Vec3;
+  volume_mm3: number;
+  area_mm2: number;
+  faces: number;
+  edges: number;
+}
+
+/** Triangles of a shape, in runs of one face each. */
+export interface MeshData {
+  vertices: ArrayLike<number>;
+  normals: ArrayLike<number>;
+  triangles: ArrayLike<number>;
+  faceGroups: FaceGroup[];
+}
+export interface FaceGroup {
+  start: number;
+  count: number;
+  /** The kernel's hash of the face: valid for this shape in this session only. */
+  faceId: number;
+  region?: { idx: number[] };
+}
+/** Points drawn two at a time as line segments, in runs of one edge each. */
+export interface EdgeData {
+  lines: ArrayLike<number>;
+  edgeGroups: EdgeGroup[];
+}
+export interface EdgeGroup {
+  start: number;
+  count: number;
+  edgeId: number;
+}
+/** What `meshShape` of the kernel adapter returns and the viewer draws. */
+export interface ShapeMesh {
+  meshData: MeshData;
+  edgeData: EdgeData;
+  edgeMids: Map<number, Vec3>;
+  faces: Map<number, KernelShape>;
+}

@@ -1,0 +1,208 @@
+// Sketch records: plain data in sketch-plane millimetres, angles in radians.
+import type { Vec2 } from '../../base/vec';
+
+export type Vec2or3 = Vec2 | [number, number, number];
+
+interface EntityBase {
+  id: string;
+  /** Construction geometry: kept out of loops, chains and profiles. */
+  cons?: boolean;
+  /** Projected from the model: never moved by the solver. */
+  proj?: boolean;
+  /** Producers may add fields of their own; copies keep them. */
+  [extra: string]: any;
+}
+
+export interface LineEntity extends EntityBase {
+  t: 'line';
+  a: Vec2;
+  b: Vec2;
+}
+export interface CircleEntity extends EntityBase {
+  t: 'circle';
+  c: Vec2;
+  r: number;
+}
+/** Always runs counter-clockwise from `a0` to `a1`; equal angles mean a full turn. */
+export interface ArcEntity extends EntityBase {
+  t: 'arc';
+  c: Vec2;
+  r: number;
+  a0: number;
+  a1: number;
+}
+export interface EllipseEntity extends EntityBase {
+  t: 'ellipse';
+  c: Vec2;
+  rx: number;
+  ry: number;
+  rot?: number;
+}
+export interface PointEntity extends EntityBase {
+  t: 'point';
+  p: Vec2;
+}
+/** "spline" passes through `pts`; "spline2" has them as control points. */
+export interface SplineEntity extends EntityBase {
+  t: 'spline' | 'spline2';
+  pts: Vec2[];
+  closed?: boolean;
+}
+export interface ConicEntity extends EntityBase {
+  t: 'conic';
+  a: Vec2;
+  b: Vec2;
+  apex: Vec2;
+  rho?: number;
+}
+export interface TextEntity extends EntityBase {
+  t: 'text';
+  p: Vec2;
+  text: string;
+  size?: number;
+  font?: string;
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  angle?: number;
+  mirror?: boolean;
+  flipv?: boolean;
+  path?: string;
+  pathPts?: Vec2[] | null;
+}
+export interface RectEntity extends EntityBase {
+  t: 'rect';
+  a: Vec2;
+  b: Vec2;
+}
+export interface PolygonEntity extends EntityBase {
+  t: 'polygon';
+  c: Vec2;
+  r: number;
+  n: number;
+  rot?: number;
+}
+/** A curve in space, [x, y, height above the sketch]; never solved, never a profile. */
+export interface Curve3Entity extends EntityBase {
+  t: 'curve3';
+  pts: [number, number, number][];
+  closed?: boolean;
+}
+
+export type SketchEntity =
+  | LineEntity
+  | CircleEntity
+  | ArcEntity
+  | EllipseEntity
+  | PointEntity
+  | SplineEntity
+  | ConicEntity
+  | TextEntity
+  | RectEntity
+  | PolygonEntity
+  | Curve3Entity;
+
+/** An entity id, or "O" for the sketch origin, and one of its points (absent: the curve itself). */
+export interface SketchPointRef {
+  e: string;
+  k?: string | number;
+}
+
+export type ConstraintKind =
+  | 'coincident'
+  | 'horizontal'
+  | 'vertical'
+  | 'parallel'
+  | 'perpendicular'
+  | 'collinear'
+  | 'equal'
+  | 'tangent'
+  | 'polygon'
+  | 'keepr'
+  | 'concentric'
+  | 'midpoint'
+  | 'fix'
+  | 'symmetric'
+  | 'len'
+  | 'dist'
+  | 'pldist'
+  | 'diam'
+  | 'rad'
+  | 'angle';
+
+export interface SketchConstraint {
+  id: string;
+  t: ConstraintKind;
+  refs: SketchPointRef[];
+  /** Millimetres, or degrees for "angle". */
+  v?: number;
+  mode?: 'h' | 'v' | 'a';
+  sup?: boolean;
+  inner?: boolean;
+  r?: number;
+  at?: Vec2;
+  vals?: number[];
+  off?: boolean;
+  expr?: string;
+  /** Where the value label stands. */
+  lp?: Vec2;
+  [extra: string]: any;
+}
+
+export interface SolveDrag {
+  cons: SketchConstraint[];
+  w: number;
+}
+export interface SolveResult {
+  ok: boolean;
+  err: number;
+}
+export interface DofReport {
+  free: Set<string>;
+  dof: number;
+}
+
+/** One piece of a loop or chain, running from `p0` to `p1` in its direction of travel. */
+export type CurveSegment = { p0: Vec2; p1: Vec2; id?: string } & (
+  | { t: 'line' }
+  | { t: 'arc'; e: Pick<ArcEntity, 'c' | 'r' | 'a0' | 'a1'>; rev?: boolean }
+  | { t: 'bez'; c1: Vec2; c2: Vec2 }
+  | { t: 'spl'; spans: [Vec2, Vec2, Vec2, Vec2][] }
+  | { t: 'poly'; pts: Vec2[]; whole?: SketchEntity }
+);
+
+/** A closed boundary: `pts` without a repeated end point, `area` always positive. */
+export type SketchLoop = { pts: Vec2[]; area: number; id?: string } & (
+  | { kind: 'circle'; c: Vec2; r: number }
+  | { kind: 'ellipse'; e: EllipseEntity }
+  | { kind: 'path'; segs: CurveSegment[] }
+);
+
+export interface SketchChain {
+  segs: CurveSegment[];
+  closed: boolean;
+  pts: Vec2[];
+  length: number;
+  ids: (string | undefined)[];
+}
+
+/** One enclosed area of a sketch. */
+export interface SketchRegion {
+  outer: SketchLoop;
+  holes: SketchLoop[];
+  /** Nesting level: even levels are filled by default. */
+  depth: number;
+  area: number;
+  /** A point inside the area, by which it is found again after a change. */
+  pt: Vec2 | null;
+  comp?: number;
+  cycle?: number;
+}
+
+/** Which areas of a sketch a feature builds from. */
+export interface ProfilePick {
+  profiles?: number[] | null;
+  profilePts?: (Vec2 | null)[] | null;
+  profileV?: number;
+  profileChain?: boolean | string;
+}

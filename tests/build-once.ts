@@ -1,0 +1,3 @@
+import { buildIfStale } from '../tools/build.js';
+
+export const setup = buildIfStale;

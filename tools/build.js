@@ -1,0 +1,64 @@
+// Builds the program into `dist/`: the page by Vite, then the host beside it as one file.
+// `buildIfStale` is what `npm start` and the tests call.
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { root } from './ready.js';
+
+const dist = join(root, 'dist');
+const stamp = join(dist, '.built');
+const SOURCES = [
+  'src',
+  'host',
+  'contract',
+  'assets',
+  'docs',
+  'index.html',
+  'vite.config.ts',
+  'package-lock.json',
+  'version.json',
+];
+
+/** @param {string} path @returns {number} */
+function newest(path) {
+  if (!existsSync(path)) return 0;
+  const stat = statSync(path);
+  if (!stat.isDirectory()) return path.endsWith('.test.ts') ? 0 : stat.mtimeMs;
+  return Math.max(stat.mtimeMs, ...readdirSync(path).map(name => newest(join(path, name))));
+}
+
+export async function build() {
+  const { build: vite } = await import('vite');
+  const begun = Date.now();
+  await vite({ root, logLevel: 'warn' });
+  await vite({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    ssr: { noExternal: true },
+    build: {
+      ssr: 'host/main.ts',
+      outDir: 'dist',
+      emptyOutDir: false,
+      target: 'node20',
+      rolldownOptions: { output: { entryFileNames: 'main.js', chunkFileNames: 'host/[name]-[hash].js' } },
+    },
+  });
+  for (const name of ['version.json', 'README.md', 'docs'])
+    if (existsSync(join(root, name))) cpSync(join(root, name), join(dist, name), { recursive: true });
+  mkdirSync(join(dist, 'fonts'), { recursive: true });
+  for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
+    cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(dist, `fonts/${font}.ttf`));
+  writeFileSync(join(dist, 'package.json'), '{ "type": "module" }\n');
+  writeFileSync(stamp, String(begun));
+}
+
+export async function buildIfStale() {
+  const built = existsSync(stamp) ? Number(readFileSync(stamp, 'utf8')) : 0;
+  if (Math.max(...SOURCES.map(name => newest(join(root, name)))) < built) return;
+  console.log('Building Kelderon…');
+  await build();
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) await build();
