@@ -16,6 +16,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/build-once.ts',
           maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],
