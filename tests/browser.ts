@@ -1,10 +1,17 @@
 // A headless page that can import any module of `src/` by its path, for code that needs a DOM:
 //
 //   const page = await openPage();
-//   await page.evaluate(async () => (await import('/src/ui/messages.ts')).toast('Hello'));
+//   await page.evaluate(async () => (await load('/src/ui/messages.ts')).toast('Hello'));
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { createServer, type ViteDevServer } from 'vite';
 import { findChromium } from '../host/shell/find-chromium.js';
+
+declare global {
+  /** In the page: imports a module. (The test runner would rewrite a plain `import()`.) */
+  function load(path: string): Promise<any>;
+}
+const BLANK = `<!doctype html><html lang="en" data-theme="dark"><body>
+<script>globalThis.load = path => import(path)</script></body></html>`;
 
 let browser: Browser | undefined;
 let server: ViteDevServer | undefined;
@@ -23,7 +30,7 @@ export async function openPage(size = { width: 1280, height: 800 }): Promise<Pag
           middlewares.use((request, response, next) => {
             if (request.url !== '/') return next();
             response.setHeader('content-type', 'text/html');
-            response.end('<!doctype html><html lang="en" data-theme="dark"><body></body></html>');
+            response.end(BLANK);
           });
         },
       },
