@@ -1,0 +1,31 @@
+// Plane vectors as pairs of numbers. Every function returns a new value.
+import type { Vec2 } from './vec';
+
+export const TAU = 2 * Math.PI;
+
+export const sub = (a: Vec2, b: Vec2): Vec2 => [a[0] - b[0], a[1] - b[1]];
+export const add = (a: Vec2, b: Vec2): Vec2 => [a[0] + b[0], a[1] + b[1]];
+export const mul = (a: Vec2, s: number): Vec2 => [a[0] * s, a[1] * s];
+export const dot = (a: Vec2, b: Vec2): number => a[0] * b[0] + a[1] * b[1];
+export const crs = (a: Vec2, b: Vec2): number => a[0] * b[1] - a[1] * b[0];
+export const len = (a: Vec2): number => Math.hypot(a[0], a[1]);
+/** A quarter turn counter-clockwise. */
+export const perp = (a: Vec2): Vec2 => [-a[1], a[0]];
+
+/** The unit vector; a zero vector stays zero. */
+export function unit(a: Vec2): Vec2 {
+  const l = len(a);
+  return l ? [a[0] / l, a[1] / l] : [0, 0];
+}
+
+/** The point at distance `r` from `c` in the direction `angle`. */
+export const polar = (c: Vec2, r: number, angle: number): Vec2 => [
+  c[0] + r * Math.cos(angle),
+  c[1] + r * Math.sin(angle),
+];
+
+/** The same angle in [0, 2π). */
+export const normAng = (angle: number): number => ((angle % TAU) + TAU) % TAU;
+
+/** The operations under one name, for code that has names such as `add` of its own. */
+export const V4 = { sub, add, mul, dot, crs, len, unit, perp };

@@ -1,0 +1,125 @@
+// Text as outline polygons, along its baseline or along a curve.
+import type { Vec2 } from '../../base/vec';
+import { add, len, mul, sub } from '../../base/vec2';
+import { polyOf } from './curves';
+import type { SketchEntity, TextEntity } from './types';
+
+/** Closed polygons without a repeated end point, in mm, starting at x = 0 on the baseline y = 0. */
+export type TextOutliner = (text: string, size: number, font: string, bold: boolean) => Vec2[][];
+
+let TEXT_OUTLINER: TextOutliner | null = null;
+const textCache = new Map<string, Vec2[][]>();
+
+/** Called once the fonts are there; until then texts have no outline. */
+export function setTextOutliner(outliner: TextOutliner): void {
+  TEXT_OUTLINER = outliner;
+}
+
+function outline(e: TextEntity, text: string): Vec2[][] {
+  if (!TEXT_OUTLINER) return [];
+  const key = JSON.stringify([text, e.size, e.font, e.bold]);
+  let polys = textCache.get(key);
+  if (!polys) {
+    try {
+      polys = TEXT_OUTLINER(text ?? '', e.size || 10, e.font || 'DejaVu Sans', !!e.bold);
+    } catch {
+      polys = []; // a font that fails once would fail at every redraw
+    }
+    textCache.set(key, polys);
+  }
+  return e.italic ? polys.map(poly => poly.map(([x, y]): Vec2 => [x + 0.22 * y, y])) : polys;
+}
+
+function extentX(polys: Vec2[][]): [number, number] {
+  let lo = Infinity;
+  let hi = -Infinity;
+  for (const poly of polys)
+    for (const [x] of poly) {
+      lo = Math.min(lo, x);
+      hi = Math.max(hi, x);
+    }
+  return [lo, hi];
+}
+
+/** The outline polygons of a text, placed in the sketch. */
+export function textPolys(e: TextEntity): Vec2[][] {
+  if (!TEXT_OUTLINER) return [];
+  if (e.path && e.pathPts && e.pathPts.length > 1) return textOnPath(e, e.pathPts);
+  const size = e.size || 10;
+  const polys = [...outline(e, e.text)];
+  if (e.underline && polys.length) {
+    const [x0, x1] = extentX(polys);
+    const top = -0.18 * size;
+    const bottom = top - 0.06 * size;
+    polys.push([
+      [x0, top],
+      [x1, top],
+      [x1, bottom],
+      [x0, bottom],
+    ]);
+  }
+  const cos = Math.cos(e.angle || 0);
+  const sin = Math.sin(e.angle || 0);
+  const [px, py] = e.p ?? [0, 0];
+  return polys.map(poly =>
+    poly.map(([x0, y0]): Vec2 => {
+      const x = e.mirror ? -x0 : x0;
+      const y = e.flipv ? -y0 : y0;
+      return [px + x * cos - y * sin, py + x * sin + y * cos];
+    }),
+  );
+}
+
+function textOnPath(e: TextEntity, path: Vec2[]): Vec2[][] {
+  const size = e.size || 10;
+  const along = walker(path);
+  const out: Vec2[][] = [];
+  let d = 0;
+  for (const char of e.text ?? '') {
+    if (char === ' ') {
+      d += 0.3 * size;
+      continue;
+    }
+    const glyph = outline(e, char);
+    const [x0, x1] = extentX(glyph);
+    const width = x1 > -Infinity ? x1 - Math.min(x0, 0) : 0.5 * size;
+    const { p, u } = along(d + width / 2);
+    for (const poly of glyph)
+      out.push(
+        poly.map(([x, y0]): Vec2 => {
+          const y = e.flipv ? -y0 : y0;
+          const dx = x - width / 2;
+          return [p[0] + u[0] * dx - u[1] * y, p[1] + u[1] * dx + u[0] * y];
+        }),
+      );
+    d += width + 0.1 * size;
+  }
+  return out;
+}
+
+/** Finds the point and the direction of a polyline at a distance from its start. */
+function walker(path: Vec2[]): (distance: number) => { p: Vec2; u: Vec2 } {
+  const ends = [0];
+  for (let i = 1; i < path.length; i++) ends.push(ends[i - 1] + len(sub(path[i], path[i - 1])));
+  const total = ends[ends.length - 1];
+  return distance => {
+    const at = Math.min(total, Math.max(0, distance));
+    let i = 1;
+    while (i < path.length - 1 && ends[i] < at) i++;
+    const step = sub(path[i], path[i - 1]);
+    const l = ends[i] - ends[i - 1];
+    return {
+      p: add(path[i - 1], mul(step, l < 1e-9 ? 0 : (at - ends[i - 1]) / l)),
+      u: l ? mul(step, 1 / l) : [0, 0],
+    };
+  };
+}
+
+/** Brings `pathPts` of every text on a curve up to date. */
+export function refreshTextPaths(ents: SketchEntity[]): void {
+  for (const e of ents) {
+    if (e.t !== 'text' || !e.path) continue;
+    const path = ents.find(other => other.id === e.path);
+    e.pathPts = path ? polyOf(path, 2) : null;
+  }
+}
