@@ -1,0 +1,197 @@
+// How the program speaks to the user: a short message that goes by itself, a question, a window.
+// Everything handed in is text or a template; markup never comes from a string.
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { report } from './errlog';
+import { micon } from './icon';
+
+/** Every message of this window, oldest first. */
+export const notes: string[] = [];
+
+/** `kind` "err" marks a failure. */
+export function toast(message: unknown, kind: '' | 'err' = ''): void {
+  const text = String(message);
+  notes.push(text);
+  if (kind === 'err' || /could not|failed|went wrong/i.test(text)) report('message', text);
+  if (!globalThis.document) return;
+  const box = document.createElement('div');
+  box.className = kind === 'err' ? 'toast error' : 'toast';
+  box.textContent = text;
+  toastArea().append(box);
+  setTimeout(
+    () => {
+      box.style.opacity = '0';
+      setTimeout(() => box.remove(), 500);
+    },
+    modalOpen() ? 4500 : 2600,
+  );
+}
+
+function toastArea(): HTMLElement {
+  const found = document.getElementById('toasts');
+  if (found) return found;
+  const area = document.createElement('div');
+  area.id = 'toasts';
+  area.className = 'toasts';
+  area.setAttribute('role', 'status');
+  document.body.append(area);
+  return area;
+}
+
+// ---------- the one layer for windows and questions
+
+let layer: HTMLElement | null = null;
+let shownTitle: string | null = null;
+let windows = 0;
+/** Tells a waiting question that its box is gone. */
+let whenGone: (() => void) | null = null;
+
+export const modalOpen = (): boolean => !!layer?.isConnected;
+
+export function closeModal(): void {
+  if (!modalOpen()) return;
+  layer!.remove();
+  render(nothing, layer!);
+  shownTitle = null;
+  leave();
+}
+
+function leave(): void {
+  const gone = whenGone;
+  whenGone = null;
+  gone?.();
+}
+
+/** A window with any content; its buttons stand in a `<footer class="mfoot">` at the end of the body. */
+export function modal(title: string, body: unknown): void {
+  openBox(title, body, 'caps grow');
+}
+
+function openBox(title: string, body: unknown, titleStyle: string): void {
+  const again = modalOpen() && shownTitle === title;
+  const width = again ? layer!.querySelector<HTMLElement>('.modal')?.offsetWidth : 0;
+  // The same window drawn again keeps its elements, and with them focus and caret.
+  if (!again) windows++;
+  showBox(keyed(windows, frame(title, body, titleStyle)));
+  shownTitle = title;
+  const box = layer!.querySelector<HTMLElement>('.modal')!;
+  if (width) box.style.minWidth = `min(${width}px, 96vw)`;
+  if (!box.contains(document.activeElement)) box.focus();
+}
+
+const frame = (title: string, body: unknown, titleStyle: string) => html`
+  <section class="modal" role="dialog" aria-modal="true" aria-label=${title} tabindex="-1">
+    <header class="mhead">
+      <span class=${titleStyle}>${title}</span>
+      <button class="ibtn" title="Close" @click=${closeModal}>${micon('close', 12)}</button>
+    </header>
+    ${body}
+  </section>`;
+
+/** A window that brings its own frame. It is put in place of whatever the layer showed. */
+export function showBox(box: unknown, onBackdrop: () => void = closeModal): void {
+  leave();
+  layer ??= makeLayer();
+  shownTitle = null;
+  backdropClick = onBackdrop;
+  if (!layer.isConnected) document.body.append(layer);
+  render(box, layer);
+}
+
+let backdropClick = closeModal;
+
+function makeLayer(): HTMLElement {
+  const made = document.createElement('div');
+  made.className = 'backdrop';
+  made.id = 'modal';
+  // A drag that began in a text field and ends outside the box is no click on the backdrop.
+  let pressed: EventTarget | null = null;
+  made.addEventListener('pointerdown', event => (pressed = event.target));
+  made.addEventListener('click', event => {
+    if (event.target === made && pressed === made) backdropClick();
+  });
+  made.addEventListener('keydown', event => {
+    if (event.key === 'Enter') pressPrimary(event, made);
+    if (event.key === 'Tab') keepFocus(event, made);
+  });
+  return made;
+}
+
+/** Enter presses the filled button, unless what has the focus takes Enter itself. */
+function pressPrimary(event: KeyboardEvent, within: HTMLElement): void {
+  if ((event.target as Element).closest('button, textarea, select, a')) return;
+  const primary = within.querySelector<HTMLButtonElement>('.btn.primary:enabled');
+  if (!primary) return;
+  event.preventDefault();
+  primary.click();
+}
+
+function keepFocus(event: KeyboardEvent, within: HTMLElement): void {
+  const stops = [...within.querySelectorAll<HTMLElement>('button, input, select, textarea, a[href]')].filter(
+    el => !el.matches(':disabled') && el.offsetParent,
+  );
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  if (event.target !== edge) return;
+  event.preventDefault();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+}
+
+// ---------- questions
+
+/** One line of text from the user; null when the question is left in any way but OK or Enter. */
+export function ask(label: string, initial?: string | number | null): Promise<string | null> {
+  return question<string | null>(null, answer => {
+    const field = () => layer!.querySelector<HTMLInputElement>('input')!;
+    const ok = () => answer(field().value);
+    const keys = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab') event.stopPropagation();
+      if (event.key === 'Enter') ok();
+      if (event.key === 'Escape') answer(null);
+    };
+    const body = html`
+      <div class="mbody">
+        <label class="well">
+          <input .value=${String(initial ?? '')} spellcheck="false" autocomplete="off" @keydown=${keys}>
+        </label>
+      </div>
+      ${buttons('OK', 'Cancel', ok, () => answer(null))}`;
+    openBox(label, body, 'grow');
+    const box = field();
+    setTimeout(() => {
+      box.focus();
+      box.select();
+    }, 20);
+  });
+}
+
+/** Resolves to true for OK and to false for anything else. */
+export function confirmWindow(
+  title: string,
+  text: string | TemplateResult,
+  okLabel: string,
+  cancelLabel = 'Cancel',
+): Promise<boolean> {
+  return question(false, answer => {
+    const yes = () => answer(true);
+    const no = () => answer(false);
+    modal(title, html`<div class="mbody">${text}</div>${buttons(okLabel, cancelLabel, yes, no)}`);
+  });
+}
+
+const buttons = (ok: string, cancel: string, onOk: () => void, onCancel: () => void) => html`
+  <footer class="mfoot">
+    <button class="btn primary" @click=${onOk}>${ok}</button>
+    <button class="btn" @click=${onCancel}>${cancel}</button>
+  </footer>`;
+
+/** Shows a box that resolves once: by its own buttons, or to `otherwise` when it goes in another way. */
+function question<T>(otherwise: T, show: (answer: (value: T) => void) => void): Promise<T> {
+  return new Promise(resolve => {
+    shownTitle = null; // a question never reuses the fields of the one before
+    show(value => {
+      resolve(value);
+      closeModal();
+    });
+    whenGone = () => resolve(otherwise);
+  });
+}
