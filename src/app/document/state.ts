@@ -1,0 +1,179 @@
+// The slice of the state that is the design itself and how its window shows it.
+import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
+import type { Command } from '../commands/types';
+import type { SelectionItem } from '../selection/types';
+import { A, addState } from '../state';
+import type * as D from './types';
+
+declare module '../state' {
+  interface AppState {
+    // Saved in the design file.
+    features: FeatureRecord[];
+    /** How many features are evaluated; null for all. */
+    marker: number | null;
+    docName: string;
+    comments: string;
+    /** Names the user gave bodies, by body key. */
+    names: Record<string, string>;
+    params: Record<string, D.UserParameter>;
+    namedViews: D.NamedView[];
+    /** Display switch of sketches, and the sketches it is set for. */
+    skView: Record<string, string[]>;
+    /** Number of the last version copy. */
+    version: number;
+    selSets: D.SelectionSet[];
+    tlGroups: Record<string, D.TimelineGroup>;
+    brGroups: D.BrowserGroups;
+    detail: Record<string, 'low' | 'medium' | 'high'>;
+    units: D.LengthUnit;
+    massUnit: D.MassUnit;
+    designType: 'hybrid' | 'part' | 'assembly';
+    config: D.ConfigTable | null;
+    rev: D.RevisionStamp | null;
+
+    // Of this window only.
+    path: string | null;
+    /** Set by everything that changes the design. */
+    dirty: boolean;
+    result: RegenResult;
+    flatResult: RegenResult | null;
+    hidden: D.HiddenThings;
+    selection: SelectionItem[];
+    hover: SelectionItem | null;
+    mode: 'model' | 'pickPlane' | 'sketch' | 'form';
+    cmd: Command | null;
+    lastCmd: string | null;
+    history: UndoSnapshot[];
+    future: UndoSnapshot[];
+    counter: number;
+    nid(prefix: string): string;
+    lastTimes: Record<string, number> | null;
+    lastRebuildMs: number | null;
+    _featErr: Record<string, string> | null;
+    _importing: boolean;
+    _panelsStale: boolean;
+    dragging: boolean;
+    _manipRaf: number;
+    isolated: { prev: Set<string> } | null;
+    unselectable: Set<string>;
+    hideAll: boolean;
+    hideAllSketches: boolean;
+    expand: Set<string>;
+    tlSel: string | null;
+    tlSel2: string | null;
+    selTool: 'window' | 'freeform' | 'paint' | null;
+    selFilter: Record<string, boolean>;
+    pickOrbit: boolean;
+    planePickFor: string | null;
+    dpDir: string | null;
+    dpRoot: string | null;
+    dpTab: 'data' | 'people';
+    dpQuery: string;
+    homeDir: string | null;
+    members: D.ProjectMember[] | null;
+    share: D.ShareSession;
+    configOpen: boolean;
+    configMode: boolean;
+  }
+}
+
+/** The timeline at one moment: a text for each feature, shared with the steps before it where
+ *  nothing changed, and the long texts of imported files, which are never copied. */
+export interface UndoSnapshot {
+  f: { text: string; long: string[] }[];
+  m: number | null;
+}
+
+export const noResult = (): RegenResult => ({
+  bodies: [],
+  sketches: {},
+  errors: {},
+  rawErrors: {},
+  warnings: {},
+  refs: {},
+  remaps: {},
+  planes: {},
+  axes: {},
+  points: {},
+  comps: { list: [], active: null },
+  bends: [],
+  bendLines: [],
+  smActive: null,
+  smRules: {},
+});
+
+let dirty = false;
+let changes = 0;
+
+/** Grows with every change, so that a save can tell whether something changed while it wrote. */
+export const changeCount = (): number => changes;
+
+Object.defineProperty(A, 'dirty', {
+  enumerable: true,
+  get: () => dirty,
+  set(value: boolean) {
+    dirty = value;
+    if (value) changes++;
+  },
+});
+
+addState({
+  features: [],
+  marker: null,
+  docName: 'Untitled',
+  comments: '',
+  names: {},
+  params: {},
+  namedViews: [],
+  skView: {},
+  version: 0,
+  selSets: [],
+  tlGroups: {},
+  brGroups: { bodies: [], sketches: [] },
+  detail: {},
+  units: 'mm',
+  massUnit: 'g',
+  designType: 'hybrid',
+  config: null,
+  rev: null,
+
+  path: null,
+  result: noResult(),
+  flatResult: null,
+  hidden: { bodies: new Set(), sketches: new Set(), planes: new Set(), axes: new Set(), points: new Set() },
+  selection: [],
+  hover: null,
+  mode: 'model',
+  cmd: null,
+  lastCmd: null,
+  history: [],
+  future: [],
+  counter: 1,
+  lastTimes: null,
+  lastRebuildMs: null,
+  _featErr: null,
+  _importing: false,
+  _panelsStale: false,
+  dragging: false,
+  _manipRaf: 0,
+  isolated: null,
+  unselectable: new Set(),
+  hideAll: false,
+  hideAllSketches: false,
+  expand: new Set(['root', 'bodies', 'sketches', 'construction']),
+  tlSel: null,
+  tlSel2: null,
+  selTool: null,
+  selFilter: { bodies: true, edges: true, faces: true, profiles: true, through: false },
+  pickOrbit: false,
+  planePickFor: null,
+  dpDir: null,
+  dpRoot: null,
+  dpTab: 'data',
+  dpQuery: '',
+  homeDir: null,
+  members: null,
+  share: { ro: null, base: null, timer: null, state: null },
+  configOpen: false,
+  configMode: false,
+});
