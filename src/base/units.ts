@@ -1,16 +1,9 @@
 // Lengths as people read and type them. Records, kernel and scripts are in millimetres throughout.
 import { evaluate, type NamedValues, UNIT_MM } from './expr';
 
-export type LengthUnit = 'mm' | 'cm' | 'm' | 'in' | 'ft';
-
-const UNITS: Record<string, { mm: number; extraDecimals: number }> = {
-  mm: { mm: 1, extraDecimals: 0 },
-  cm: { mm: 10, extraDecimals: 1 },
-  m: { mm: 1000, extraDecimals: 3 },
-  in: { mm: 25.4, extraDecimals: 1 },
-  ft: { mm: 304.8, extraDecimals: 2 },
-};
-const entry = (unit: string | undefined) => (unit && Object.hasOwn(UNITS, unit) ? UNITS[unit] : UNITS.mm);
+/** Decimals beyond those of millimetres, so that a length reads about as finely in every unit. */
+const FINER: Record<string, number> = { mm: 0, cm: 1, m: 3, in: 1, ft: 2 };
+const known = (unit: string | undefined): string => (unit && Object.hasOwn(FINER, unit) ? unit : 'mm');
 
 /** Millimetres in one of the unit; anything unknown counts as millimetres. */
 export const unitMm = (unit: string | undefined): number => UNIT_MM[known(unit)];
@@ -25,9 +18,8 @@ export function readLength(text: unknown, unit?: string, names: NamedValues = {}
 }
 
 /** A length in the active unit, `decimals` being those wanted for millimetres. */
-export function showLength(mm: number, unit?: string, decimals = 2): string {
-  return showNumber(mm / unitMm(unit), decimals + FINER[known(unit)]);
-}
+export const showLength = (mm: number, unit?: string, decimals = 2): string =>
+  showNumber(mm / unitMm(unit), decimals + FINER[known(unit)]);
 
 /** Rounded, and without trailing zeros. */
 export function showNumber(value: number, decimals = 2): string {
