@@ -1,6 +1,9 @@
 export type { Vec2 } from '../../base/vec';
 export { add, crs, dot, len, mul, normAng, perp, sub, TAU, unit, V4 } from '../../base/vec2';
+export { buildChains } from './chains';
 export * from './curves';
+export { buildLoops, loopSample } from './loops';
 export * from './points';
+export { arcMid, arcSegPts, polyArea } from './segments';
 export { refreshTextPaths, setTextOutliner, type TextOutliner, textPolys } from './text';
 export type * from './types';

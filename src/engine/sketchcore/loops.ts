@@ -1,0 +1,109 @@
+// Closed boundaries: whole closed curves, and open curves joined end to end.
+import type { Vec2 } from '../../base/vec';
+import { bsplinePoly, polyCorners, polyOf, rectCorners, splineSpans } from './curves';
+import { Joints, near } from './joints';
+import { openSegment, polyArea, reverseSegment, segmentPoints } from './segments';
+import { textPolys } from './text';
+import type { CurveSegment, SketchEntity, SketchLoop } from './types';
+
+type Unsampled<T> = T extends unknown ? Omit<T, 'pts' | 'area'> : never;
+type Outline = Unsampled<SketchLoop>;
+
+export function buildLoops(ents: SketchEntity[]): SketchLoop[] {
+  const outlines: Outline[] = [];
+  const open: CurveSegment[] = [];
+  for (const e of ents) {
+    if (e.cons) continue;
+    outlines.push(...closedOutlines(e));
+    const seg = openSegment(e);
+    if (seg) open.push(seg);
+  }
+  for (const segs of joinLoops(open)) outlines.push({ kind: 'path', segs });
+  return outlines
+    .map(outline => {
+      const pts = loopSample(outline);
+      return { ...outline, pts, area: Math.abs(polyArea(pts)) } as SketchLoop;
+    })
+    .filter(loop => loop.area > 1e-8);
+}
+
+/** The points of a loop, the first not repeated at the end. */
+export function loopSample(loop: Outline): Vec2[] {
+  switch (loop.kind) {
+    case 'circle':
+      return polyOf({ id: '', t: 'circle', c: loop.c, r: loop.r }).slice(0, -1);
+    case 'ellipse':
+      return polyOf(loop.e).slice(0, -1);
+    case 'path':
+      return loop.segs.flatMap(seg => segmentPoints(seg).slice(0, -1));
+  }
+}
+
+function closedOutlines(e: SketchEntity): Outline[] {
+  switch (e.t) {
+    case 'circle':
+      return [{ kind: 'circle', c: [...e.c], r: e.r }];
+    case 'ellipse':
+      return [{ kind: 'ellipse', e }];
+    case 'rect':
+      return [polygonPath(rectCorners(e))];
+    case 'polygon':
+      return [polygonPath(polyCorners(e))];
+    case 'text':
+      return textPolys(e)
+        .filter(poly => poly.length > 2)
+        .map(polygonPath);
+    case 'spline':
+      if (!e.closed || e.pts.length < 2) return [];
+      return [
+        { kind: 'path', segs: splineSpans(e).map(([p0, c1, c2, p1]) => ({ t: 'bez', p0, p1, c1, c2 })) },
+      ];
+    case 'spline2':
+      return e.closed && e.pts.length > 1 ? [polygonPath(bsplinePoly(e.pts, true).slice(0, -1))] : [];
+    default:
+      return [];
+  }
+}
+
+const polygonPath = (pts: Vec2[]): Outline => ({
+  kind: 'path',
+  segs: pts.map((p0, i) => ({ t: 'line', p0, p1: pts[(i + 1) % pts.length] })),
+});
+
+function joinLoops(pieces: CurveSegment[]): CurveSegment[][] {
+  const joints = new Joints(pieces);
+  const used = new Set<number>();
+  const hopeless = new Set<number>();
+  const loops: CurveSegment[][] = [];
+  for (let first = 0; first < pieces.length; first++) {
+    if (used.has(first) || hopeless.has(first)) continue;
+    const segs = [pieces[first]];
+    const taken = new Set([first]);
+    const steps = [{ piece: first, own: true, forced: false }];
+    let closed = false;
+    for (;;) {
+      const end = segs[segs.length - 1].p1;
+      closed = near(end, segs[0].p0) && (segs.length > 1 || segs[0].t === 'arc');
+      if (closed) break;
+      const ends = joints.at(end);
+      steps[steps.length - 1].forced = ends.length < 3;
+      const next = ends.find(({ piece }) => !used.has(piece) && !taken.has(piece));
+      if (!next) break;
+      const own = next.at === 'p0';
+      segs.push(own ? pieces[next.piece] : reverseSegment(pieces[next.piece]));
+      taken.add(next.piece);
+      steps.push({ piece: next.piece, own, forced: false });
+    }
+    if (closed) {
+      loops.push(segs);
+      for (const piece of taken) used.add(piece);
+    } else {
+      // Where there was never a choice, a later start on the same run ends at the same loose end.
+      for (const step of steps.reverse()) {
+        if (!step.forced) break;
+        if (step.own) hopeless.add(step.piece);
+      }
+    }
+  }
+  return loops;
+}

@@ -1,0 +1,99 @@
+// The pieces that loops and chains are made of.
+import type { Vec2 } from '../../base/vec';
+import { polar } from '../../base/vec2';
+import { arcPts, arcSweep, type BezierSpan, bez, bsplinePoly, conicPoly, splineSpans } from './curves';
+import type { CurveSegment, SketchEntity } from './types';
+
+export type ArcSegment = Extract<CurveSegment, { t: 'arc' }>;
+
+/** Points along an arc piece in its direction of travel, both ends included. */
+export function arcSegPts({ e, rev }: Pick<ArcSegment, 'e' | 'rev'>, n = 24): Vec2[] {
+  const sweep = arcSweep(e);
+  return Array.from({ length: n + 1 }, (_, i) => polar(e.c, e.r, e.a0 + sweep * (rev ? 1 - i / n : i / n)));
+}
+
+export const arcMid = (seg: Pick<ArcSegment, 'e' | 'rev'>): Vec2 => arcSegPts(seg, 2)[1];
+
+/** Signed area of a polygon, positive when its points run counter-clockwise. */
+export function polyArea(pts: Vec2[]): number {
+  if (!pts.length) return 0;
+  const [ox, oy] = pts[0]; // measured from a corner, far from the origin nothing is lost
+  let sum = 0;
+  for (let i = 1; i + 1 < pts.length; i++)
+    sum += (pts[i][0] - ox) * (pts[i + 1][1] - oy) - (pts[i + 1][0] - ox) * (pts[i][1] - oy);
+  return sum / 2;
+}
+
+/** An open curve as a piece; null when it has no length to join. */
+export function openSegment(e: SketchEntity): CurveSegment | null {
+  switch (e.t) {
+    case 'line':
+      return { t: 'line', p0: [...e.a], p1: [...e.b], id: e.id };
+    case 'arc': {
+      const { s, e: end } = arcPts(e);
+      return { t: 'arc', p0: s, p1: end, e, id: e.id };
+    }
+    case 'spline': {
+      if (e.closed || e.pts.length < 2) return null;
+      return {
+        t: 'spl',
+        p0: [...e.pts[0]],
+        p1: [...e.pts[e.pts.length - 1]],
+        spans: splineSpans(e),
+        id: e.id,
+      };
+    }
+    case 'spline2':
+      return e.closed || e.pts.length < 2 ? null : polySegment(bsplinePoly(e.pts), e.id);
+    case 'conic':
+      return polySegment(conicPoly(e), e.id);
+    default:
+      return null;
+  }
+}
+
+const polySegment = (pts: Vec2[], id: string): CurveSegment => ({
+  t: 'poly',
+  p0: pts[0],
+  p1: pts[pts.length - 1],
+  pts,
+  id,
+});
+
+export function reverseSegment(seg: CurveSegment): CurveSegment {
+  const ends = { p0: seg.p1, p1: seg.p0 };
+  switch (seg.t) {
+    case 'arc':
+      return { ...seg, ...ends, rev: !seg.rev };
+    case 'bez':
+      return { ...seg, ...ends, c1: seg.c2, c2: seg.c1 };
+    case 'poly':
+      return { ...seg, ...ends, pts: [...seg.pts].reverse() };
+    case 'spl':
+      return { ...seg, ...ends, spans: seg.spans.map(s => [...s].reverse() as BezierSpan).reverse() };
+    default:
+      return { ...seg, ...ends };
+  }
+}
+
+/** Points along a piece in its direction of travel, both ends included. */
+export function segmentPoints(seg: CurveSegment): Vec2[] {
+  switch (seg.t) {
+    case 'line':
+      return [seg.p0, seg.p1];
+    case 'arc':
+      return arcSegPts(seg);
+    case 'bez':
+      return bezierPoints([[seg.p0, seg.c1, seg.c2, seg.p1]]);
+    case 'spl':
+      return bezierPoints(seg.spans);
+    case 'poly':
+      return seg.pts;
+  }
+}
+
+function bezierPoints(spans: BezierSpan[]): Vec2[] {
+  const pts = [spans[0][0]];
+  for (const span of spans) for (let i = 1; i <= 16; i++) pts.push(bez(...span, i / 16));
+  return pts;
+}
