@@ -1,0 +1,12 @@
+export { arrange } from './arrange';
+export { inPoly, insidePoint, regionHas } from './faces';
+export {
+  arrOf,
+  defaultFaces,
+  legacyRegions,
+  mergeFaces,
+  type ProfileRegion,
+  profileIndices,
+  profileRegions,
+} from './picks';
+export type * from './types';

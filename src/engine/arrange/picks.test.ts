@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import type { BuiltSketch } from '../kernel/types';
+import type { ProfilePick, SketchEntity, Vec2 } from '../sketchcore';
+import { arrange, mergeFaces, profileIndices, profileRegions } from '.';
+
+const circle = (c: Vec2, r: number): SketchEntity => ({ id: `c${r}`, t: 'circle', c, r });
+const line = (a: Vec2, b: Vec2): SketchEntity => ({ id: 'l', t: 'line', a, b });
+const sketch = (...entities: SketchEntity[]) => ({ feature: { entities } }) as unknown as BuiltSketch;
+const disc = (r: number) => Math.PI * r * r;
+
+test('merged neighbours lose the curve between them', () => {
+  const halves = arrange([circle([0, 0], 10), line([-20, 0], [20, 0])]);
+  const [whole, ...others] = mergeFaces(halves, [0, 1, 1, 7, -1]);
+  expect(others).toEqual([]);
+  expect(whole.area).toBeCloseTo(disc(10), 9);
+  expect(whole.outer.kind === 'path' && whole.outer.segs.map(s => s.t)).toEqual(['arc', 'arc']);
+});
+
+test('merging keeps islands that are not chosen and fills those that are', () => {
+  const target = arrange([circle([0, 0], 10), circle([0, 0], 5), line([0, -20], [0, 20])]);
+  const [ring, ...others] = mergeFaces(target, [0, 1]);
+  expect(others).toEqual([]);
+  expect(ring.holes).toHaveLength(1);
+  expect(ring.area).toBeCloseTo(disc(10) - disc(5), 9);
+  const [full] = mergeFaces(target, [0, 1, 2, 3]);
+  expect([full.holes.length, full.area]).toEqual([0, expect.closeTo(disc(10), 9)]);
+});
+
+test('faces that meet in one corner stay two outlines', () => {
+  const cross = arrange([
+    { id: 'r', t: 'rect', a: [0, 0], b: [20, 20] },
+    line([10, 0], [10, 20]),
+    line([0, 10], [20, 10]),
+  ]);
+  const at = (x: number, y: number) =>
+    cross.regions.findIndex(r => r.pt![0] > 10 === x > 10 && r.pt![1] > 10 === y > 10);
+  expect(mergeFaces(cross, [at(5, 5), at(15, 15)]).map(r => r.area)).toEqual([100, 100]);
+  expect(mergeFaces(cross, [at(5, 5), at(15, 5), at(15, 15)]).map(r => r.area)).toEqual([300]);
+});
+
+test('a stored point finds its area after others were added', () => {
+  const before = sketch(circle([0, 0], 5));
+  const pick: ProfilePick = {
+    profiles: [0],
+    profilePts: [arrange(before.feature.entities).regions[0].pt],
+    profileV: 2,
+  };
+  const after = sketch(circle([50, 0], 20), circle([0, 0], 5), circle([50, 0], 9));
+  expect(profileIndices(after, pick)).toEqual([1]);
+  expect(profileRegions(after, pick)[0].outer).toMatchObject({ kind: 'circle', r: 5 });
+});
+
+test.each<[string, ProfilePick, number[]]>([
+  ['nothing picked: the default areas', {}, [0, 2]],
+  ['an empty list counts as nothing picked', { profiles: [], profileV: 2 }, [0, 2]],
+  ['places', { profiles: [2, 9, 1], profileV: 2 }, [2, 1]],
+  [
+    'a point outside every area falls back to its place',
+    { profiles: [1], profilePts: [[99, 99]], profileV: 2 },
+    [1],
+  ],
+  ['… or is dropped when there is no such place', { profiles: [7], profilePts: [[99, 99]], profileV: 2 }, []],
+  ['points alone', { profiles: null, profilePts: [[0, 0], null, [0, 25]] }, [2, 0]],
+  ['a record of the earlier format: the second drawn region', { profiles: [1] }, [2]],
+])('pick by %s', (_, pick, wanted) => {
+  expect(profileIndices(sketch(circle([0, 0], 30), circle([0, 0], 20), circle([0, 0], 10)), pick)).toEqual(
+    wanted,
+  );
+});
+
+test('a record of the earlier format builds from drawn loops', () => {
+  const [region, ...others] = profileRegions(sketch(circle([0, 0], 10), circle([10, 0], 10)), {
+    profiles: [1],
+  });
+  expect(others).toEqual([]);
+  expect(region.outer).toMatchObject({ kind: 'circle', c: [10, 0] });
+});

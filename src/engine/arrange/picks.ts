@@ -1,0 +1,130 @@
+// Which areas of a sketch a feature means, also after the sketch has changed.
+import type { Vec2 } from '../../base/vec';
+import type { BuiltSketch, SketchFeature } from '../kernel/types';
+import { buildLoops, polyArea } from '../sketchcore';
+import type { ProfilePick, SketchLoop, SketchRegion } from '../sketchcore/types';
+import { arrange } from './arrange';
+import { inPoly, regionHas } from './faces';
+import { simpleLoops } from './loops';
+import type { Arrangement } from './types';
+
+/** What a feature uses when nothing was picked: in nested outlines every other ring is solid. */
+export const defaultFaces = (arr: Arrangement): number[] =>
+  arr.regions.flatMap((region, i) => (region.depth % 2 ? [] : [i]));
+
+export const arrOf = (sketch: BuiltSketch): Arrangement => (sketch.arr ??= arrange(sketch.feature.entities));
+
+/** A region as far as features build from it; merged and earlier-format regions have no more. */
+export type ProfileRegion = Pick<SketchRegion, 'outer' | 'holes'> & Partial<SketchRegion>;
+
+function loopInside(inner: SketchLoop, outer: SketchLoop): boolean {
+  if (inner.area >= outer.area) return false;
+  const n = inner.pts.length;
+  const probes = [0, Math.floor(n / 3), Math.floor((2 * n) / 3)];
+  return probes.filter(i => inPoly(inner.pts[i], outer.pts)).length >= 2;
+}
+
+/** The regions of records from before areas were cut at crossings: drawn loops in each other. */
+export function legacyRegions(sketch: Pick<SketchFeature, 'entities'>): ProfileRegion[] {
+  const loops = buildLoops(sketch.entities);
+  const depth = loops.map(loop => loops.filter(other => other !== loop && loopInside(loop, other)).length);
+  return loops.flatMap((outer, i) =>
+    depth[i] % 2
+      ? []
+      : [{ outer, holes: loops.filter((l, j) => depth[j] === depth[i] + 1 && loopInside(l, outer)) }],
+  );
+}
+
+const legacyOf = (sketch: BuiltSketch): ProfileRegion[] =>
+  (sketch.legacy ??= legacyRegions(sketch.feature) as SketchRegion[]);
+
+/** The chosen faces as regions, without the curves between neighbours. */
+export function mergeFaces(arr: Arrangement, indices: number[]): ProfileRegion[] {
+  const chosen = new Set(indices.filter(i => Number.isInteger(i) && i >= 0 && i < arr.regions.length));
+  const own = [...chosen].map(i => arr.regions[i]);
+  if (own.length < 2) return own;
+  const border = arr.H.flatMap((_, h) =>
+    chosen.has(arr.hFace[h]) && !chosen.has(arr.hFace[h ^ 1]) ? [h] : [],
+  );
+  if (!border.length) return own;
+
+  const loops = borderWalks(arr, border).flatMap(walk => simpleLoops(arr, walk).map(hs => arr.mkLoop(hs)));
+  const signed = loops.map(loop => ({ loop, ccw: polyArea(loop.pts) > 0 })).filter(l => l.loop.area > 1e-8);
+  const merged = signed
+    .filter(l => l.ccw)
+    .map(l => ({ outer: l.loop, holes: [] as SketchLoop[], area: 0, depth: 0 }));
+  for (const { loop } of signed.filter(l => !l.ccw)) {
+    const around = merged.filter(m => m.outer.area > loop.area && inPoly(loop.pts[0], m.outer.pts));
+    if (around.length) around.reduce((a, b) => (b.outer.area < a.outer.area ? b : a)).holes.push(loop);
+  }
+  for (const m of merged) m.area = m.holes.reduce((area, hole) => area - hole.area, m.outer.area);
+  return merged;
+}
+
+/** Follows the border, at a crossing taking the first way clockwise from where it came. */
+function borderWalks({ H }: Arrangement, border: number[]): number[][] {
+  const leaving = new Map<number, number[]>();
+  for (const h of border) leaving.get(H[h].from)?.push(h) ?? leaving.set(H[h].from, [h]);
+  const used = new Set<number>();
+  const turn = (from: number, back: number) => {
+    const angle = (((back - from) % (2 * Math.PI)) + 2 * Math.PI) % (2 * Math.PI);
+    return angle <= 1e-9 ? angle + 2 * Math.PI : angle;
+  };
+  const walks: number[][] = [];
+  for (const start of border) {
+    if (used.has(start)) continue;
+    const walk: number[] = [];
+    for (let h = start; ; ) {
+      used.add(h);
+      walk.push(h);
+      const back = H[h ^ 1].ang;
+      let next = -1;
+      let least = Infinity;
+      for (const way of leaving.get(H[h].to) ?? []) {
+        if (used.has(way) && way !== start) continue;
+        const angle = turn(H[way].ang, back);
+        if (angle < least) [next, least] = [way, angle];
+      }
+      if (next < 0 || next === start) break;
+      h = next;
+    }
+    walks.push(walk);
+  }
+  return walks;
+}
+
+function faceUnder(arr: Arrangement, p: Vec2): number {
+  let found = -1;
+  arr.regions.forEach((region, i) => {
+    if ((found < 0 || region.area < arr.regions[found].area) && regionHas(region, p)) found = i;
+  });
+  return found;
+}
+
+/** The areas a pick means, as places in the arrangement. */
+export function profileIndices(sketch: BuiltSketch, pick: ProfilePick): number[] {
+  const arr = arrOf(sketch);
+  const { profiles, profilePts } = pick;
+  const count = arr.regions.length;
+  if (profilePts?.length) {
+    const found = profilePts.map((p, i) => {
+      const under = p ? faceUnder(arr, p) : -1;
+      return under >= 0 ? under : (profiles?.[i] ?? -1);
+    });
+    return [...new Set(found)].filter(i => i >= 0 && i < count);
+  }
+  if (!profiles?.length) return defaultFaces(arr);
+  if (pick.profileV === 2) return profiles.filter(i => i >= 0 && i < count);
+  const chosen = profiles.map(i => legacyOf(sketch)[i]).filter(Boolean);
+  return arr.regions.flatMap((region, i) =>
+    chosen.some(old => region.pt && regionHas(old, region.pt)) ? [i] : [],
+  );
+}
+
+/** The regions a feature builds from. */
+export function profileRegions(sketch: BuiltSketch, pick: ProfilePick): ProfileRegion[] {
+  const { profiles, profilePts, profileV } = pick;
+  if (profiles?.length && profileV !== 2 && !profilePts?.length)
+    return profiles.map(i => legacyOf(sketch)[i]).filter(Boolean);
+  return mergeFaces(arrOf(sketch), profileIndices(sketch, pick));
+}

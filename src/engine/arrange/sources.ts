@@ -1,0 +1,168 @@
+// The curves of a sketch as the arrangement sees them: straight segments, arcs and polylines, each
+// with a parameter along it by which it is cut.
+import type { Vec2 } from '../../base/vec';
+import { TAU } from '../../base/vec2';
+import { type BezierSpan, bez, polyCorners, polyOf, rectCorners, splineSpans } from '../sketchcore/curves';
+import { arcSweep } from '../sketchcore/curves';
+import { textPolys } from '../sketchcore/text';
+import type { EllipseEntity, SketchEntity } from '../sketchcore/types';
+
+/** Points closer than this are one. */
+export const TOL = 1e-4;
+
+export type Box = [x0: number, y0: number, x1: number, y1: number];
+
+interface SourceBase {
+  id: string;
+  /** Parameter length: 1 for segments and arcs, the number of segments of a polyline. */
+  T: number;
+  closed: boolean;
+  /** Grown by `TOL`; of an arc always that of the whole circle. */
+  box: Box;
+}
+export interface SegmentSource extends SourceBase {
+  k: 'L';
+  a: Vec2;
+  b: Vec2;
+}
+export interface ArcSource extends SourceBase {
+  k: 'A';
+  c: Vec2;
+  r: number;
+  a0: number;
+  /** Counter-clockwise. */
+  sw: number;
+}
+export interface PolylineSource extends SourceBase {
+  k: 'P';
+  pts: Vec2[];
+  /** Boxes of runs of `BLOCK` segments, so that long polylines need not be searched whole. */
+  blocks: Box[];
+  src: { t: 'ellipse'; e: EllipseEntity } | { t: 'bez'; b: BezierSpan } | { t: 'poly'; text?: true };
+}
+export type ArrangementSource = SegmentSource | ArcSource | PolylineSource;
+
+export const BLOCK = 16;
+
+export const boxesMeet = (a: Box, b: Box): boolean =>
+  a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
+
+/** The extent of some points, grown by `TOL`. */
+export function boxOf(pts: Vec2[], from = 0, to = pts.length - 1): Box {
+  const box: Box = [Infinity, Infinity, -Infinity, -Infinity];
+  for (let i = from; i <= to; i++) {
+    const [x, y] = pts[i];
+    if (x < box[0]) box[0] = x;
+    if (y < box[1]) box[1] = y;
+    if (x > box[2]) box[2] = x;
+    if (y > box[3]) box[3] = y;
+  }
+  return [box[0] - TOL, box[1] - TOL, box[2] + TOL, box[3] + TOL];
+}
+
+/** Every curve of a sketch that can bound an area. */
+export function sources(entities: SketchEntity[]): ArrangementSource[] {
+  const out: ArrangementSource[] = [];
+
+  const segment = (id: string, a: Vec2, b: Vec2) => {
+    if (Math.hypot(b[0] - a[0], b[1] - a[1]) > TOL)
+      out.push({ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b]) });
+  };
+  const ring = (id: string, corners: Vec2[]) => {
+    for (let i = 0; i < corners.length; i++) segment(id, corners[i], corners[(i + 1) % corners.length]);
+  };
+
+  const arc = (id: string, c: Vec2, r: number, a0: number, sw: number) => {
+    if (!(r > TOL)) return;
+    const reach = r + TOL;
+    const box: Box = [c[0] - reach, c[1] - reach, c[0] + reach, c[1] + reach];
+    out.push({ k: 'A', id, c, r, a0, sw, T: 1, closed: sw > TAU - 1e-9, box });
+  };
+
+  const polyline = (id: string, raw: Vec2[], closed: boolean, src: PolylineSource['src']) => {
+    const apart = (p: Vec2, q: Vec2) => Math.hypot(p[0] - q[0], p[1] - q[1]) > 1e-9;
+    const pts = raw.filter((p, i) => i === 0 || apart(p, raw[i - 1]));
+    if (pts.length < 2) return;
+    if (closed && apart(pts[pts.length - 1], pts[0])) pts.push([...pts[0]]);
+    const T = pts.length - 1;
+    const blocks: Box[] = [];
+    for (let i = 0; i < T; i += BLOCK) blocks.push(boxOf(pts, i, Math.min(T, i + BLOCK)));
+    out.push({ k: 'P', id, pts, T, closed, src, blocks, box: boxOf(pts) });
+  };
+
+  for (const e of entities) {
+    if (e.cons) continue;
+    switch (e.t) {
+      case 'line':
+        segment(e.id, e.a, e.b);
+        break;
+      case 'rect':
+        ring(e.id, rectCorners(e));
+        break;
+      case 'polygon':
+        ring(e.id, polyCorners(e));
+        break;
+      case 'circle':
+        arc(e.id, e.c, e.r, 0, TAU);
+        break;
+      case 'arc':
+        arc(e.id, e.c, e.r, e.a0, arcSweep(e));
+        break;
+      case 'ellipse':
+        polyline(e.id, polyOf(e, 2), true, { t: 'ellipse', e });
+        break;
+      case 'spline':
+        for (const b of splineSpans(e))
+          polyline(
+            e.id,
+            Array.from({ length: 33 }, (_, i) => bez(...b, i / 32)),
+            false,
+            { t: 'bez', b },
+          );
+        break;
+      case 'spline2':
+        polyline(e.id, polyOf(e, 2), !!e.closed, { t: 'poly' });
+        break;
+      case 'conic':
+        polyline(e.id, polyOf(e), false, { t: 'poly' });
+        break;
+      case 'text':
+        for (const poly of textPolys(e))
+          if (poly.length > 2) polyline(e.id, poly, true, { t: 'poly', text: true });
+        break;
+    }
+  }
+  return out;
+}
+
+/** The point at parameter `t`. */
+export function pointAt(s: ArrangementSource, t: number): Vec2 {
+  if (s.k === 'L') return [s.a[0] + (s.b[0] - s.a[0]) * t, s.a[1] + (s.b[1] - s.a[1]) * t];
+  if (s.k === 'A') {
+    const angle = s.a0 + s.sw * t;
+    return [s.c[0] + s.r * Math.cos(angle), s.c[1] + s.r * Math.sin(angle)];
+  }
+  const at = s.closed ? ((t % s.T) + s.T) % s.T : Math.min(s.T, Math.max(0, t));
+  const i = Math.min(s.T - 1, Math.floor(at));
+  const [p, q] = [s.pts[i], s.pts[i + 1]];
+  return [p[0] + (q[0] - p[0]) * (at - i), p[1] + (q[1] - p[1]) * (at - i)];
+}
+
+/** Steps for an arc: chords stay within 0.005 mm of the curve at middling radii. */
+export function arcSteps(r: number, sweep: number): number {
+  const perTurn = Math.min(400, Math.max(72, 10 * Math.PI * Math.sqrt(r)));
+  return Math.max(2, Math.ceil((sweep / TAU) * perTurn));
+}
+
+/** The piece from `t0` to `t1` as points. */
+export function piecePts(s: ArrangementSource, t0: number, t1: number): Vec2[] {
+  if (s.k === 'L') return [pointAt(s, t0), pointAt(s, t1)];
+  if (s.k === 'A') {
+    const n = arcSteps(s.r, s.sw * (t1 - t0));
+    return Array.from({ length: n + 1 }, (_, i) => pointAt(s, t0 + ((t1 - t0) * i) / n));
+  }
+  const pts = [pointAt(s, t0)];
+  for (let i = Math.floor(t0 + 1e-9) + 1; i < t1 - 1e-9; i++) pts.push(s.pts[i % s.T]);
+  pts.push(pointAt(s, t1));
+  return pts;
+}
