@@ -1,0 +1,89 @@
+// The one place where a new solid meets the bodies that are there.
+import { nextBodyName, warn, evaluation } from '../evaluation';
+import { bboxOverlap, common, cut, facesOf, fuse, solidsIn, volOf } from '../occt';
+import type { BodyRecord, KernelShape } from '../types';
+
+export type Operation = 'new' | 'join' | 'cut' | 'intersect';
+
+/** Adds the solids of a shape as bodies: the first under the key, the others under key:1, key:2 … */
+export function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
+  let n = 0;
+  solidsIn(shape).forEach((part, i) => {
+    if (i) n++;
+    const keyOfPart = () => (n ? `${key}:${n}` : key);
+    while (bodies.some(b => b.key === keyOfPart())) n++;
+    bodies.push({ key: keyOfPart(), name: nextBodyName(), shape: part });
+  });
+}
+
+/**
+ * Makes new bodies of a solid, or joins it to, cuts it from or intersects it with those that it
+ * meets. `targets` are the only bodies (keys or names) that may change.
+ */
+export function applyOp(
+  bodies: BodyRecord[],
+  shape: KernelShape,
+  op: Operation | string | undefined,
+  key: string,
+  options: { targets?: string[] } = {},
+): void {
+  const removes = op === 'cut' || op === 'intersect';
+  if (!bodies.length && removes) throw new Error(`Nothing to ${op} — create a body first`);
+  if (!bodies.length || op === 'new') {
+    pushNew(bodies, shape, key);
+    return;
+  }
+
+  const targets = options.targets ?? (removes ? evaluation.opTargets : null);
+  const hits = bodies.filter(
+    b => (!targets || targets.includes(b.key) || targets.includes(b.name)) && bboxOverlap(b.shape, shape),
+  );
+  if (op === 'join' && !hits.length) pushNew(bodies, shape, key);
+  else if (op === 'join') join(bodies, hits, shape);
+  else if (op === 'cut') cutFrom(bodies, hits, shape);
+  else if (op === 'intersect') intersectWith(bodies, hits, shape);
+}
+
+function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): void {
+  const [first, ...others] = hits;
+  first.shape = fuse([first.shape, shape, ...others.map(b => b.shape)]);
+  for (const b of others) remove(bodies, b);
+}
+
+function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
+  if (!hits.length) throw new Error('Cut does not touch any body');
+  let removed = 0;
+  for (const body of hits) {
+    const before = volOf(body.shape);
+    const rest = cut(body.shape, [tool]);
+    const after = volOf(rest);
+    if (isGone(rest, before, after)) {
+      warn(`The cut removed all of ${body.name || 'the body'}`);
+      remove(bodies, body);
+      removed += before || 1;
+    } else {
+      body.shape = rest;
+      removed += before - after;
+    }
+  }
+  // Not a number when a volume could not be measured: then nothing is known.
+  if (Math.abs(removed) < 1e-7) warn('The cut did not remove anything — check its direction and depth');
+}
+
+function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
+  if (!hits.length) throw new Error('Intersect does not touch any body');
+  for (const body of hits) {
+    const rest = common(body.shape, [tool]);
+    if (isGone(rest, volOf(body.shape), volOf(rest))) {
+      warn(`The intersection left nothing of ${body.name || 'the body'}`);
+      remove(bodies, body);
+    } else body.shape = rest;
+  }
+}
+
+const isGone = (rest: KernelShape, before: number, after: number): boolean =>
+  !facesOf(rest).length || (before > 1e-9 && after < 1e-9 * before);
+
+const remove = (bodies: BodyRecord[], body: BodyRecord): void => {
+  bodies.splice(bodies.indexOf(body), 1);
+};

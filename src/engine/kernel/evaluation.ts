@@ -1,0 +1,30 @@
+// What regeneration is busy with. Feature code reads it through the functions below, so that it
+// need not know regeneration itself. One feature is evaluated at a time.
+import type { Vec3 } from '../../base/vec';
+import type { FeatureRecord, PickFingerprint } from './types';
+
+export interface CurrentFeature {
+  f: FeatureRecord;
+  /** Fingerprints of the picks found so far, by the key of their point. */
+  refs: Record<string, PickFingerprint>;
+  /** Picks that were found at another place than the record says: [old, new]. */
+  remap: [Vec3, Vec3][];
+  warn?: string[];
+}
+
+export const evaluation = {
+  /** The feature being regenerated; null at all other times, when lookups neither note nor heal. */
+  CUR: null as CurrentFeature | null,
+  /** The only bodies that the feature may cut; null for any. */
+  opTargets: null as string[] | null,
+  bodyCounter: 0,
+};
+
+/** Adds a warning to the feature being regenerated. */
+export function warn(text: string): void {
+  const current = evaluation.CUR;
+  if (current) (current.warn ??= []).push(text);
+}
+
+/** "Body1", "Body2" and so on, in timeline order. */
+export const nextBodyName = (): string => 'Body' + ++evaluation.bodyCounter;

@@ -1,0 +1,2 @@
+// Every file that registers feature types.
+import './box';

@@ -1,0 +1,13 @@
+// What went wrong inside the kernel, in its own words.
+import { oc } from './kernel';
+
+/** The kernel's type and text of an exception; null for anything that did not come from the kernel. */
+export function kernelFailure(error: unknown): string | null {
+  if (error instanceof WebAssembly.Exception) {
+    const [type, text] = (oc() as any).getExceptionMessage(error) as [string, string];
+    return text ? `${type}: ${text}` : type;
+  }
+  if (error instanceof WebAssembly.RuntimeError) return error.message;
+  if (typeof error === 'number') return 'OpenCascade exception #' + error;
+  return null;
+}

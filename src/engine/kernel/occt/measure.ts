@@ -1,0 +1,70 @@
+// Sizes of whole shapes.
+import type { Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { oc } from './kernel';
+import { take } from './points';
+import { scoped } from './scope';
+
+export type Bounds = [min: Vec3, max: Vec3];
+
+/** In cubic millimetres; negative for a solid turned inside out. */
+export const volume = (shape: KernelShape): number =>
+  scoped(keep => {
+    const props = keep(new (oc().GProp_GProps)());
+    oc().BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
+    return props.Mass();
+  });
+
+export const area = (shape: KernelShape): number =>
+  scoped(keep => {
+    const props = keep(new (oc().GProp_GProps)());
+    oc().BRepGProp.SurfaceProperties(shape.wrapped, props, false, false);
+    return props.Mass();
+  });
+
+/** Of an edge or a wire. */
+export const lengthOf = (shape: KernelShape): number =>
+  scoped(keep => {
+    const props = keep(new (oc().GProp_GProps)());
+    oc().BRepGProp.LinearProperties(shape.wrapped, props, false, false);
+    return props.Mass();
+  });
+
+const boxes = new WeakMap<KernelShape, Bounds>();
+
+/** The exact bounding box. An empty shape has none, and raises. */
+export function bounds(shape: KernelShape): Bounds {
+  let box = boxes.get(shape);
+  if (!box) boxes.set(shape, (box = measureBounds(shape)));
+  return box;
+}
+
+const measureBounds = (shape: KernelShape): Bounds =>
+  scoped(keep => {
+    const box = keep(new (oc().Bnd_Box)());
+    oc().BRepBndLib.AddOptimal(shape.wrapped, box, false, false);
+    return [take(box.CornerMin()), take(box.CornerMax())];
+  });
+
+const volumes = new WeakMap<KernelShape, number>();
+
+/** The volume without its sign, or not-a-number when it cannot be measured. */
+export function volOf(shape: KernelShape): number {
+  let v = volumes.get(shape);
+  if (v === undefined) {
+    try {
+      v = Math.abs(volume(shape));
+    } catch {
+      v = Number.NaN;
+    }
+    volumes.set(shape, v);
+  }
+  return v;
+}
+
+/** True when the boxes of two shapes meet. */
+export function bboxOverlap(a: KernelShape, b: KernelShape, tol = 0.001): boolean {
+  const [minA, maxA] = bounds(a);
+  const [minB, maxB] = bounds(b);
+  return [0, 1, 2].every(i => maxA[i] >= minB[i] - tol && maxB[i] >= minA[i] - tol);
+}

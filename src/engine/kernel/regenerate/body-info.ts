@@ -1,0 +1,41 @@
+import type { Vec3 } from '../../../base/vec';
+import { area, bounds, edgesOf, facesOf, volume } from '../occt';
+import type { BodyInfo, BodyRecord, KernelShape } from '../types';
+
+type Measured = Omit<BodyInfo, 'key' | 'name'>;
+const measured = new WeakMap<KernelShape, Measured>();
+
+/** Box, volume, area and counts of a body, rounded to 0.001. Each shape is measured once. */
+export function bodyInfo(body: BodyRecord): BodyInfo {
+  let m = measured.get(body.shape);
+  if (!m) measured.set(body.shape, (m = measure(body.shape)));
+  return { key: body.key, name: body.name, ...m, min: [...m.min], max: [...m.max], size: [...m.size] };
+}
+
+export function bodyInfoFresh(body: BodyRecord): BodyInfo {
+  measured.delete(body.shape);
+  return bodyInfo(body);
+}
+
+function measure(shape: KernelShape): Measured {
+  const [min, max] = bounds(shape);
+  return {
+    min: min.map(round) as Vec3,
+    max: max.map(round) as Vec3,
+    size: max.map((v, i) => round(v - min[i])) as Vec3,
+    volume_mm3: round(orZero(() => volume(shape))),
+    area_mm2: round(orZero(() => area(shape))),
+    faces: facesOf(shape).length,
+    edges: edgesOf(shape).length,
+  };
+}
+
+const round = (v: number): number => Math.round(v * 1000) / 1000 + 0;
+
+function orZero(value: () => number): number {
+  try {
+    return value();
+  } catch {
+    return 0;
+  }
+}

@@ -1,0 +1,18 @@
+// What a user and a developer read when a feature fails.
+import { kernelFailure } from '../occt';
+
+const KERNEL_TEXTS: Record<string, string> = {
+  fillet: 'The fillet does not fit on these edges — try a smaller radius',
+  chamfer: 'The chamfer does not fit on these edges — try a smaller distance',
+  shell: 'The shell could not be made — try a thinner wall, or a wall thinner than the smallest fillet',
+};
+const ANY_KERNEL_TEXT = 'The geometry could not be built — check the profile, path or selection';
+
+export function describeFailure(error: unknown, type: string): { text: string; raw: string } {
+  const fromKernel = kernelFailure(error);
+  const message = fromKernel ?? ((error as Error)?.message || String(error));
+  const text =
+    fromKernel !== null || message.includes('Exception') ? (KERNEL_TEXTS[type] ?? ANY_KERNEL_TEXT) : message;
+  const stack = (error as Error)?.stack?.split('\n').slice(1, 6).join('\n');
+  return { text, raw: stack ? `${message}\n${stack}` : message };
+}

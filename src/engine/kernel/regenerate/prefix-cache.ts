@@ -1,0 +1,62 @@
+// The state after every position of the timelines regenerated before. Entries share the kernel
+// shapes with results and with each other; everything else is copied on the way in and out.
+import { evaluation } from '../evaluation';
+import type { BodyRecord, FeatureRecord, RegenResult, SheetMetalState } from '../types';
+import { sameTrail, sigOf, type Trail } from './signature';
+
+/** What grows while a timeline is walked. */
+export type RegenState = Pick<
+  RegenResult,
+  'bodies' | 'sketches' | 'errors' | 'warnings' | 'planes' | 'axes' | 'points' | 'comps'
+> & { sm: SheetMetalState };
+
+interface Entry {
+  trail: Trail;
+  state: RegenState;
+  counter: number;
+}
+
+let cache: Entry[] = [];
+
+export function clearRegenCache(): void {
+  cache = [];
+}
+
+/** How many records from the start are known, with their state; `trail` leads on from there. */
+export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
+  let trail = head;
+  let known = 0;
+  for (; known < upto; known++) {
+    const entry = cache[known];
+    const sig = sigOf(features[known]);
+    if (entry?.trail.sig !== sig || !sameTrail(entry.trail.before, trail)) break;
+    // Linked to the new trail, so that the next comparison ends at once.
+    entry.trail.before = trail;
+    trail = entry.trail;
+  }
+  if (known) evaluation.bodyCounter = cache[known - 1].counter;
+  return { known, trail, state: known ? copyState(cache[known - 1].state) : null };
+}
+
+export function store(position: number, trail: Trail, state: RegenState): void {
+  cache[position] = { trail, state: copyState(state), counter: evaluation.bodyCounter };
+}
+
+const copyState = (s: RegenState): RegenState => ({
+  bodies: s.bodies.map((b): BodyRecord => ({ ...b })),
+  sketches: { ...s.sketches },
+  errors: { ...s.errors },
+  warnings: { ...s.warnings },
+  planes: { ...s.planes },
+  axes: { ...s.axes },
+  points: { ...s.points },
+  comps: { list: s.comps.list.map(c => ({ ...c })), active: s.comps.active },
+  sm: copySheetMetal(s.sm),
+});
+
+export const copySheetMetal = (sm: SheetMetalState): SheetMetalState => ({
+  rules: sm.rules && { ...sm.rules },
+  active: sm.active,
+  bends: sm.bends.map(b => ({ ...b })),
+  unfolded: sm.unfolded instanceof Set ? new Set(sm.unfolded) : sm.unfolded,
+});

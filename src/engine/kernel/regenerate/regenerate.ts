@@ -1,0 +1,104 @@
+// Walks the timeline from the first record that is not in the cache. A feature that fails leaves
+// its text in the result, and the walk goes on.
+import { type CurrentFeature, evaluation } from '../evaluation';
+import { importPending } from '../imports';
+import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
+import { describeFailure } from './failure';
+import { bendLinesOf } from './flat';
+import { lookUp, type RegenState, store } from './prefix-cache';
+import { emptyContext, runFeature } from './run-feature';
+import { sigOf, type Trail } from './signature';
+
+export function regenerate(
+  features: FeatureRecord[],
+  upto = features.length,
+  options: RegenOptions = {},
+): RegenResult {
+  const { smRules = null, smActive = null, flat = null } = options;
+  const rigid = features
+    .slice(0, upto)
+    .filter(f => f.type === 'rigidgroup' && !f.suppressed)
+    .map((f): string[] => [...(f.comps ?? [])]);
+  const head: Trail = { sig: JSON.stringify([smRules, smActive, rigid]), before: null };
+  const cached = !flat && !options.noCache;
+
+  evaluation.bodyCounter = 0;
+  const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
+  let { trail } = found;
+  const state: RegenState = found.state ?? {
+    ...{ bodies: [], sketches: {}, errors: {}, warnings: {}, planes: {}, axes: {}, points: {} },
+    comps: { list: [], active: null },
+    sm: { rules: smRules && { ...smRules }, active: smActive, bends: [], unfolded: null },
+  };
+  const { planes, axes, points, comps, sm } = state;
+  const ctx: RegenContext = {
+    rigid,
+    planes,
+    axes,
+    points,
+    comps,
+    sm,
+    flat,
+    features,
+    smOpts: { smRules, smActive },
+  };
+  const result: RegenResult = {
+    ...state,
+    ...{ rawErrors: {}, refs: {}, remaps: {}, bends: sm.bends, bendLines: [], smActive: null, smRules: null },
+  };
+
+  let storing = cached;
+  for (let i = found.known; i < upto; i++) {
+    const f = features[i];
+    // A timeline that still waits for a file would be remembered without its body.
+    if (f.type === 'import' && !f.suppressed && importPending(f)) storing = false;
+    if (!f.suppressed) evaluate(f, result, ctx);
+    if (storing) store(i, (trail = { sig: sigOf(f), before: trail }), state);
+  }
+  result.bends = sm.bends;
+  result.bendLines = bendLinesOf(sm.bends);
+  result.smActive = sm.active;
+  result.smRules = sm.rules;
+  return result;
+}
+
+function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
+  const outer = evaluation.CUR;
+  const current: CurrentFeature = { f, refs: {}, remap: [] };
+  evaluation.CUR = current;
+  try {
+    runFeature(f, result.bodies, result.sketches, ctx);
+    if (!f.id) return;
+    if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
+    if (current.remap.length) result.remaps[f.id] = current.remap;
+    if (current.warn) result.warnings[f.id] = [...new Set(current.warn)].join(' · ');
+  } catch (error) {
+    const { text, raw } = describeFailure(error, f.type);
+    result.errors[f.id] = text;
+    result.rawErrors[f.id] = raw;
+  } finally {
+    evaluation.CUR = outer;
+  }
+}
+
+/**
+ * The bodies of a feature list inside another feature. Their picks and warnings are those of the
+ * feature that is being regenerated.
+ */
+export function regenerateIsolated(features: FeatureRecord[]): { bodies: BodyRecord[] } {
+  const bodies: BodyRecord[] = [];
+  const sketches = {};
+  const ctx = emptyContext(features);
+  const { bodyCounter } = evaluation;
+  evaluation.bodyCounter = 0;
+  for (const f of features) {
+    if (f.suppressed) continue;
+    try {
+      runFeature(f, bodies, sketches, ctx);
+    } catch (error) {
+      console.warn(`${f.name ?? f.type} in an inserted design: ${describeFailure(error, f.type).raw}`);
+    }
+  }
+  evaluation.bodyCounter = bodyCounter;
+  return { bodies };
+}

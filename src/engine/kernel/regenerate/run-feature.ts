@@ -1,0 +1,49 @@
+// Evaluates one record against the bodies that are there.
+import { evaluation } from '../evaluation';
+import { featureCase } from '../features/registry';
+import { makeResolvers } from '../resolve';
+import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../types';
+import { mapToFlat } from './flat';
+
+export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
+  rigid: [],
+  planes: {},
+  axes: {},
+  points: {},
+  comps: { list: [], active: null },
+  sm: null,
+  flat: null,
+  features,
+  smOpts: {},
+});
+
+export function runFeature(
+  f: FeatureRecord,
+  bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext = emptyContext(),
+): void {
+  ctx.sm ??= { rules: null, active: null, bends: [], unfolded: null };
+  const record = mapToFlat(f.type === 'pcb' ? boardAsExtrusion(f) : f, ctx);
+  const before = new Set(bodies);
+  const { opTargets } = evaluation;
+  evaluation.opTargets = f.targets?.length ? f.targets : null;
+  try {
+    featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(bodies, ctx));
+  } finally {
+    evaluation.opTargets = opTargets;
+    const { active } = ctx.comps;
+    if (active) for (const b of bodies) if (!before.has(b) && !b.comp) b.comp = active;
+  }
+}
+
+const boardAsExtrusion = (f: FeatureRecord): FeatureRecord => ({
+  ...f,
+  type: 'extrude',
+  distance: f.thickness || 1.6,
+  op: 'new',
+  surface: false,
+  distance2: 0,
+  symmetric: false,
+  taper: 0,
+});

@@ -1,0 +1,58 @@
+// References to planes, axes, points and bodies, as records hold them.
+import { norm, sub, type Vec3 } from '../../base/vec';
+import { findBody } from './bodies/find';
+import { warn } from './evaluation';
+import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from './planes';
+import type { BodyRecord, DatumAxis, PlaneFrame, RegenContext, Resolvers } from './types';
+
+/**
+ * The frame of a datum or origin plane, or the frame that the reference holds itself. What is not
+ * there any more falls back to the frame kept beside the reference, else to XY, with a warning.
+ */
+export function resolvePlane(ref?: any, planes?: Record<string, PlaneFrame> | null): PlaneFrame {
+  if (!ref) return ORIGIN_PLANES.XY;
+  if (typeof ref === 'string') {
+    if (planes && Object.hasOwn(planes, ref)) return planes[ref];
+    const name = ref.toUpperCase();
+    if (isOriginPlane(name)) return ORIGIN_PLANES[name];
+    if (planes) warn('The plane of this feature is no longer there — the XY plane is used');
+    return ORIGIN_PLANES.XY;
+  }
+  if (ref.ref) {
+    if (planes && Object.hasOwn(planes, ref.ref)) return planes[ref.ref];
+    if (planes) warn('The plane of this feature is no longer there — its last position is used');
+  }
+  return ref;
+}
+
+const WORLD_AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
+
+export function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec3; d: Vec3 } {
+  if (!ref) return { o: [0, 0, 0], d: [0, 0, 1] };
+  if (typeof ref === 'string') {
+    const name = ref.toLowerCase();
+    if (Object.hasOwn(WORLD_AXES, name)) return { o: [0, 0, 0], d: WORLD_AXES[name] };
+    if (Object.hasOwn(axes, ref)) return axes[ref];
+    throw new Error('Unknown axis ' + ref);
+  }
+  if (ref.ref && Object.hasOwn(axes, ref.ref)) return axes[ref.ref];
+  if (ref.d) return { o: ref.o ?? [0, 0, 0], d: norm(ref.d) };
+  if (ref.a && ref.b) return { o: ref.a, d: norm(sub(ref.b, ref.a)) };
+  throw new Error('Bad axis');
+}
+
+export function makeResolvers(bodies: BodyRecord[], ctx: RegenContext): Resolvers {
+  return {
+    planeOf: ref => (ref?.n ? planeFromNormal(ref.o, ref.n) : resolvePlane(ref, ctx.planes)),
+    axisOf: ref => resolveAxis(ref, ctx.axes),
+    pointOf(ref) {
+      if (Array.isArray(ref)) return ref as Vec3;
+      if (ref?.ref) {
+        if (Object.hasOwn(ctx.points, ref.ref)) return ctx.points[ref.ref].p;
+        warn('A point of this feature is no longer there — its last position is used');
+      }
+      return ref?.p ?? [0, 0, 0];
+    },
+    bodyOf: key => findBody(bodies, key),
+  };
+}
