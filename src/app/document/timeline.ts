@@ -1,7 +1,7 @@
 // What is evaluated of the timeline, and where a new feature goes.
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { A } from '../state';
-import './state';
+import './ids';
 
 /** The features before the marker, with what the open command previews. */
 export function activeFeatures(): FeatureRecord[] {

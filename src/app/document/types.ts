@@ -2,7 +2,7 @@
 import type { Vec3 } from '../../base/vec';
 import type { SelectionItem } from '../selection/types';
 
-export type { LengthUnit } from '../../base/units';
+export type LengthUnit = 'mm' | 'cm' | 'm' | 'in' | 'ft';
 export type MassUnit = 'g' | 'kg' | 'oz' | 'lb';
 
 export interface UserParameter {

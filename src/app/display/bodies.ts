@@ -1,0 +1,88 @@
+// Hands the bodies of the last rebuild to the 3D view, each with its triangles and its look.
+import { BufferGeometry, Line, LineDashedMaterial, Vector3 } from 'three';
+import type { BodyLook, DisplayedBody } from '../../viewer/types';
+import type { Command, Values } from '../commands/types';
+import { appearance, MATERIAL_LOOKS } from '../looks/appearances';
+import { A } from '../state';
+import { AMBER } from './colours';
+import { meshFast } from './meshes';
+import { clearGroup } from './overlay';
+
+/** Runs when the bodies were handed over: results, poses and pictures that lie on them. */
+export const afterBodies: (() => void)[] = [];
+
+export function displayBodies(): void {
+  if (!A.viewer) return;
+  const flat = A.flatPattern ? A.flatResult : null;
+  const shown = (flat ?? A.result).bodies.filter(body => body.shape);
+  A.viewer.setBodies(
+    shown.map(body => ({
+      ...body,
+      ...meshFast(body),
+      visible: !A.hidden.bodies.has(body.key),
+      look: lookFor(body.key),
+    })),
+  );
+  for (const run of afterBodies) run();
+  showBendLines(flat?.bendLines ?? []);
+}
+
+function showBendLines(lines: { a: number[]; b: number[] }[]): void {
+  clearGroup(A.viewer.overlay, tags => tags.bendLine);
+  for (const { a, b } of lines) {
+    const geometry = new BufferGeometry().setFromPoints([new Vector3(...a), new Vector3(...b)]);
+    const material = new LineDashedMaterial({ color: AMBER, dashSize: 2, gapSize: 1.2, depthTest: false });
+    const line = new Line(geometry, material).computeLineDistances();
+    line.renderOrder = 10;
+    line.userData.bendLine = true;
+    A.viewer.overlay.add(line);
+  }
+}
+
+/** The look of a body as the view needs it: an appearance, its own or its material's, fills it in. */
+export function lookFor(key: string): BodyLook {
+  const own: BodyLook = { ...A.looks[key] };
+  const material = own.material;
+  const named =
+    own.appearance ||
+    (material && Object.hasOwn(MATERIAL_LOOKS, material) ? MATERIAL_LOOKS[material] : undefined);
+  const row = appearance(named);
+  if (!row) return own;
+  const look: BodyLook = { ...own, color: row.color, metalness: row.metal, roughness: row.rough };
+  if (!own.appearance && own.opacity === undefined) look.opacity = row.opacity;
+  if (row.tex && A.vis?.texture !== false) look.tex = row.tex;
+  return look;
+}
+
+// ------------------------------------------------------------------ texture mapping
+
+export interface TexMap {
+  proj: 'box' | 'planar' | 'cyl';
+  scale: number;
+  rot: number;
+  ox: number;
+  oy: number;
+}
+
+export const TEXMAP_DEF: Readonly<TexMap> = { proj: 'box', scale: 200, rot: 0, ox: 0, oy: 0 };
+
+export function texmapVals(values: Values): TexMap {
+  const number = (key: 'scale' | 'rot' | 'ox' | 'oy') => {
+    const value = Number.parseFloat(values[key]);
+    return Number.isFinite(value) ? value : TEXMAP_DEF[key];
+  };
+  return {
+    proj: ['box', 'planar', 'cyl'].includes(values.proj) ? values.proj : TEXMAP_DEF.proj,
+    scale: Math.max(1, number('scale')),
+    rot: number('rot'),
+    ox: number('ox'),
+    oy: number('oy'),
+  };
+}
+
+/** Shows the mapping that an open command sets, without a rebuild. */
+export function texmapLive(cmd: Command): void {
+  const key = cmd.values.body?.[0]?.body;
+  const body = A.viewer?.bodies.find((shown: DisplayedBody) => shown.key === key);
+  if (body) A.viewer.setTexMap(body, texmapVals(cmd.values));
+}

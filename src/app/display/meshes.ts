@@ -1,0 +1,96 @@
+// The triangles of each shape, made once. A moved copy borrows those of its source.
+import { dist, type Mat4, m4Mul, m4Pt, type Vec3 } from '../../base/vec';
+import { bounds, edgesOf, facesOf, hashOf, meshShape } from '../../engine/kernel/occt';
+import type { BodyRecord, KernelShape, ShapeMesh } from '../../engine/kernel/types';
+import { A } from '../state';
+
+export interface MeshCacheEntry extends ShapeMesh {
+  /** From the triangles to where the body stands. */
+  xf?: Mat4;
+  /** True on what is handed out during a drag, which is never kept. */
+  xfLive?: boolean;
+  root?: KernelShape;
+  rootMids?: Map<number, Vec3>;
+  /** From this shape's face and edge ids back to the root's. */
+  srcIds?: { f: Map<number, number>; e: Map<number, number> };
+}
+
+/** An entry goes with its shape. */
+export const meshCache = new WeakMap<KernelShape, MeshCacheEntry>();
+
+const DETAIL = { low: 4, medium: 1, high: 0.25 };
+
+export function meshFast(body: BodyRecord): MeshCacheEntry {
+  const moved = body.shape.__knXf && !meshCache.has(body.shape) ? meshMoved(body) : null;
+  return moved ?? meshBody(body);
+}
+
+export function meshBody(body: BodyRecord): MeshCacheEntry {
+  let entry = meshCache.get(body.shape);
+  if (!entry) {
+    const factor = DETAIL[A.detail[body.key] ?? 'medium'];
+    const tolerance = Math.max(0.004, 0.0004 * dist(...bounds(body.shape))) * factor;
+    entry = meshShape(body.shape, tolerance, Math.min(0.6, 0.15 * Math.sqrt(factor)));
+    meshCache.set(body.shape, entry);
+  }
+  return entry;
+}
+
+/** Null when no source is meshed yet or the copy is not built like its source. */
+export function meshMoved(body: BodyRecord): MeshCacheEntry | null {
+  let base = body.shape;
+  let m: Mat4 | null = null;
+  while (!meshCache.has(base) && base.__knXf) {
+    m = m ? m4Mul(m, base.__knXf.m) : base.__knXf.m;
+    base = base.__knXf.src;
+  }
+  const source = meshCache.get(base);
+  if (!m || !source) return null;
+  const xf = source.xf ? m4Mul(m, source.xf) : m;
+  if (A.dragging) return { ...source, xf, xfLive: true };
+  try {
+    const entry = remapped(source, source.root ?? base, body.shape, xf);
+    if (entry) meshCache.set(body.shape, entry);
+    return entry;
+  } catch (error) {
+    console.warn('A moved body is meshed afresh:', error);
+    return null;
+  }
+}
+
+function remapped(
+  source: MeshCacheEntry,
+  root: KernelShape,
+  shape: KernelShape,
+  xf: Mat4,
+): MeshCacheEntry | null {
+  const f = pairIds(facesOf(root), facesOf(shape));
+  const e = pairIds(edgesOf(root), edgesOf(shape));
+  if (!f || !e) return null;
+  const faceId = (id: number) => f.get(source.srcIds?.f.get(id) ?? id) ?? id;
+  const edgeId = (id: number) => e.get(source.srcIds?.e.get(id) ?? id) ?? id;
+  const rootMids = source.rootMids ?? source.edgeMids;
+  return {
+    meshData: {
+      ...source.meshData,
+      faceGroups: source.meshData.faceGroups.map(g => ({ ...g, faceId: faceId(g.faceId) })),
+    },
+    edgeData: {
+      ...source.edgeData,
+      edgeGroups: source.edgeData.edgeGroups.map(g => ({ ...g, edgeId: edgeId(g.edgeId) })),
+    },
+    edgeMids: new Map([...rootMids].map(([id, mid]) => [e.get(id) ?? id, m4Pt(xf, mid)])),
+    faces: new Map(facesOf(shape).map(face => [hashOf(face), face])),
+    xf,
+    root,
+    rootMids,
+    srcIds: { f: invert(f), e: invert(e) },
+  };
+}
+
+/** Faces and edges of a copy come in the order of the original. */
+function pairIds(from: readonly KernelShape[], to: readonly KernelShape[]): Map<number, number> | null {
+  return from.length === to.length ? new Map(from.map((item, i) => [hashOf(item), hashOf(to[i])])) : null;
+}
+
+const invert = (map: Map<number, number>) => new Map([...map].map(([a, b]) => [b, a]));

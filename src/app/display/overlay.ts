@@ -1,0 +1,88 @@
+// Highlights of what is selected and of what lies under the pointer.
+import {
+  type BufferGeometry,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  SphereGeometry,
+} from 'three';
+import { hook } from '../../base/hook';
+import type { Vec3 } from '../../base/vec';
+import type { KernelShape } from '../../engine/kernel/types';
+import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+import { AMBER, COL } from './colours';
+import { keepOnScreen } from './datums';
+
+/** Corners, middles and centre of a face that a click snaps to. */
+export const snapCandidates = hook((_face: KernelShape): { p: Vec3; kind: string }[] => []);
+
+/** Objects in the overlay that other tools look after. */
+const KEPT = ['bendLine', 'iso', 'comb', 'com', 'interf', 'persist'];
+
+export function refreshOverlay(): void {
+  if (!A.viewer) return;
+  clearGroup(A.viewer.overlay, tags => !KEPT.some(tag => tags[tag]));
+  const chosen = A.cmd?.allSelections() ?? A.selection;
+  for (const item of chosen) show(item, COL.sel, 0.55);
+  if (A.hover) show(A.hover, COL.hover, 0.3);
+  if (A.cmd?.values.snaps && A.hover?.kind === 'face') showSnaps(A.hover);
+}
+
+function show(item: SelectionItem, colour: number, opacity: number): void {
+  const object = highlight(item, colour, opacity);
+  if (object) A.viewer.overlay.add(object);
+}
+
+function highlight(item: SelectionItem, colour: number, opacity: number): Object3D | null {
+  if (item.kind === 'point') return ball(item.point, 5, colour);
+  if (item.kind !== 'body' && item.kind !== 'face' && item.kind !== 'edge') return null;
+  const body: DisplayedBody | undefined = A.viewer.bodies.find((b: DisplayedBody) => b.key === item.body);
+  if (!body?.mesh.visible) return null;
+  if (item.kind === 'body') return A.viewer.bodyOverlay(body, colour);
+  if (item.kind === 'edge') {
+    const edge = body.edges.find((e: DisplayedEdge) => e.id === item.id);
+    return edge ? A.viewer.edgeOverlay(edge, colour) : null;
+  }
+  const group = body.faceGroups.find(g => g.faceId === item.faceId);
+  return group ? A.viewer.faceOverlay(body, group, colour, opacity) : null;
+}
+
+function showSnaps(item: SelectionItem & { kind: 'face' }): void {
+  const body: DisplayedBody | undefined = A.viewer.bodies.find((b: DisplayedBody) => b.key === item.body);
+  const face = item.faceId !== null && body?.faces.get(item.faceId);
+  if (!face) return;
+  for (const { p, kind } of snapCandidates(face))
+    A.viewer.overlay.add(kind === 'corner' ? ball(p, 4, AMBER) : ball(p, 3, COL.hover));
+}
+
+function ball(p: Vec3, pixels: number, color: number): Mesh {
+  const made = new Mesh(new SphereGeometry(1, 16, 12), new MeshBasicMaterial({ color, depthTest: false }));
+  made.position.set(...p);
+  made.renderOrder = 12;
+  keepOnScreen(made, pixels);
+  return made;
+}
+
+/** Takes the objects whose tags match out of the group and frees what is theirs alone. */
+export function clearGroup(
+  group: Object3D,
+  match: (tags: Record<string, any>) => unknown = () => true,
+): void {
+  for (const object of group.children.filter(child => match(child.userData))) {
+    group.remove(object);
+    object.traverse(free);
+  }
+}
+
+function free(object: Object3D): void {
+  const { geometry, material } = object as { geometry?: BufferGeometry; material?: Material | Material[] };
+  if (geometry && !object.userData.sharedGeo) {
+    // These belong to the body under the highlight.
+    if (object.userData.srcAttrs) for (const name of ['position', 'normal']) geometry.deleteAttribute(name);
+    geometry.dispose();
+  }
+  for (const one of [material ?? []].flat()) one.dispose();
+}

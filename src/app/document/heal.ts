@@ -1,0 +1,46 @@
+// Picks are stored as points. When the model changed under them, the kernel says where they went,
+// and the stored features follow.
+import { near3, type Vec3 } from '../../base/vec';
+import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
+import { A } from '../state';
+
+type Moves = [from: Vec3, to: Vec3][];
+
+/** Their points belong to a sketch's own plane, or are fingerprints. */
+const OWN_POINTS = new Set(['refs', 'entities', 'profilePts', 'pts', 'segs']);
+const FRAME = new Set(['o', 'x', 'n']);
+const SAME = 0.0005;
+
+/** What the latest evaluation of each feature found. A rebuild that reuses a result does not say it
+ *  again, and during a preview nothing may be written: a cancelled dialog leaves the design as it was. */
+const found = new Map<string, { refs: FeatureRecord['refs']; moves: Moves }>();
+
+export function healPicks(result: RegenResult): void {
+  for (const id of Object.keys(result.errors)) found.delete(id);
+  for (const [id, refs] of Object.entries(result.refs))
+    found.set(id, { refs, moves: result.remaps[id] ?? [] });
+  if (A.cmd?.preview) return;
+  for (const f of A.features) {
+    const news = found.get(f.id);
+    if (!news) continue;
+    f.refs = news.refs;
+    if (!news.moves.length) continue;
+    movePoints(f, news.moves);
+    A.dirty = true;
+  }
+  found.clear();
+}
+
+function movePoints(node: any, moves: Moves, isPlane = false): void {
+  for (const key of Object.keys(node)) {
+    if (OWN_POINTS.has(key) || (isPlane && FRAME.has(key))) continue;
+    const value = node[key];
+    if (isPoint(value)) {
+      const move = moves.find(([from]) => near3(value, from, SAME));
+      if (move) node[key] = [...move[1]];
+    } else if (value && typeof value === 'object') movePoints(value, moves, key === 'plane');
+  }
+}
+
+const isPoint = (value: unknown): value is Vec3 =>
+  Array.isArray(value) && value.length === 3 && value.every(n => typeof n === 'number');

@@ -1,0 +1,114 @@
+// The way from the timeline to what the user sees. Every change to the design ends here.
+import { importCache, loadImport, regenerate } from '../../engine/kernel';
+import type { FeatureRecord } from '../../engine/kernel/types';
+import { report } from '../../ui/errlog';
+import { toast } from '../../ui/messages';
+import { displayBodies } from '../display/bodies';
+import { displayPlanes } from '../display/datums';
+import { refreshOverlay } from '../display/overlay';
+import { displaySketches } from '../display/sketches';
+import { A } from '../state';
+import { healPicks } from './heal';
+import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, showDialogError } from './hooks';
+import { activeFeatures } from './timeline';
+import { updateTitle } from './title';
+
+let held = false;
+
+/** Runs steps that would each rebuild a design that is about to go. */
+export function withoutRebuild(steps: () => void): void {
+  held = true;
+  try {
+    steps();
+  } finally {
+    held = false;
+  }
+}
+
+export function rebuild(): void {
+  if (held) return;
+  const times: Record<string, number> = {};
+  const start = performance.now();
+  let last = start;
+  const lap = (name: string) => {
+    const now = performance.now();
+    times[name] = Math.round((now - last) * 10) / 10;
+    last = now;
+  };
+
+  applyConfiguration();
+  const features = activeFeatures();
+  loadImports(features);
+  evaluate(features);
+  reportFailures();
+  lap('regen');
+  displayBodies();
+  lap('bodies');
+  displaySketches();
+  lap('sketches');
+  displayPlanes();
+  lap('planes');
+  if (!A.dragging) drawPanels(lap);
+  try {
+    displayFaceGroups();
+  } catch (error) {
+    console.warn('Face groups are not shown:', error);
+  }
+  refreshOverlay();
+  lap('overlay');
+  const id = A.cmd?.preview?.id;
+  if (id) showDialogError(A.result.errors[id] ?? A.result.warnings[id] ?? '');
+
+  A.lastTimes = times;
+  A.lastRebuildMs = Math.round(performance.now() - start);
+}
+
+function evaluate(features: FeatureRecord[]): void {
+  const options = { smRules: A.smRules, smActive: A.smActive };
+  try {
+    A.result = regenerate(features, features.length, options);
+    healPicks(A.result);
+    A.flatResult = A.flatPattern
+      ? regenerate(features, features.length, { ...options, flat: 'all', noCache: true })
+      : null;
+  } catch (error) {
+    const { message, stack } = error instanceof Error ? error : new Error(String(error));
+    report('rebuild', message, stack);
+    toast(`Rebuild failed: ${message}`, 'err');
+  }
+  updateTitle();
+}
+
+/** Starts reading the imported files that no rebuild has met yet, and rebuilds when all are there. */
+function loadImports(features: FeatureRecord[]): void {
+  const missing = features.filter(f => f.type === 'import' && !importCache.has(f));
+  if (A._importing || !missing.length) return;
+  A._importing = true;
+  // The kernel remembers a file that cannot be read and says so in the feature's own error.
+  const loads = missing.map(f => loadImport(f).catch(error => console.warn(`${f.name ?? f.id}:`, error)));
+  void Promise.all(loads).then(() => {
+    A._importing = false;
+    rebuild();
+  });
+}
+
+/** Each failure goes to the error log once, until its text changes. */
+function reportFailures(): void {
+  const { errors, rawErrors } = A.result;
+  for (const [id, text] of Object.entries(errors)) {
+    if (A._featErr?.[id] === text || id === A.cmd?.preview?.id) continue;
+    const f = A.features.find(feature => feature.id === id);
+    const name = f ? `${f.name ?? f.type} (${f.type})` : id;
+    report('feature', `${name} failed: ${text}`, rawErrors[id]);
+  }
+  A._featErr = { ...errors };
+}
+
+function drawPanels(lap: (name: string) => void): void {
+  A._panelsStale = A._scripting > 0;
+  if (A._panelsStale) return;
+  drawTimeline();
+  lap('timeline');
+  drawBrowser();
+  lap('browser');
+}

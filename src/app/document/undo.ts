@@ -1,0 +1,96 @@
+// Undo and redo. Editors with documents of their own answer first; otherwise the timeline is put
+// back. What is not on the timeline (looks, names, parameters) is not undone.
+import type { FeatureRecord } from '../../engine/kernel/types';
+import { toast } from '../../ui/messages';
+import { A } from '../state';
+import { evaluateParams } from '../params/propagate';
+import { rebuild } from './rebuild';
+import type { UndoSnapshot } from './state';
+import { updateTitle } from './title';
+
+const STEPS = 300;
+
+/** Texts longer than this are held by the record and its snapshots together. */
+const LONG = 2000;
+
+export interface UndoEditor {
+  /** False when the editor is there but has nothing open, so that the design is undone. */
+  ready?(): boolean;
+  /** False when there was nothing to undo and the editor did not say so itself. */
+  undo(): boolean | void;
+  redo(): boolean | void;
+}
+
+const editors: Record<string, UndoEditor> = {};
+
+/** `place` is the workspace or the mode in which the editor answers; a workspace goes first. */
+export function addUndoEditor(place: string, editor: UndoEditor): void {
+  editors[place] = editor;
+}
+
+function editor(): UndoEditor | undefined {
+  return [A.workspace ?? 'design', A.mode].map(place => editors[place]).find(e => e && e.ready?.() !== false);
+}
+
+export function snapshot(): void {
+  A.history.push(take());
+  if (A.history.length > STEPS) A.history.shift();
+  A.future = [];
+  A.dirty = true;
+  updateTitle();
+}
+
+export function undo(): void {
+  const other = editor();
+  if (other) {
+    if (other.undo() === false) toast('Nothing to undo');
+  } else if (A.history.length) step(A.history, A.future);
+  else toast('Nothing to undo');
+}
+
+export function redo(): void {
+  const other = editor();
+  if (other) other.redo();
+  else if (A.future.length) step(A.future, A.history);
+}
+
+function step(from: UndoSnapshot[], to: UndoSnapshot[]): void {
+  to.push(take());
+  restore(from.pop()!);
+}
+
+export function restore(shot: UndoSnapshot): void {
+  A.features = shot.f.map(unpack);
+  A.marker = shot.m;
+  A.selection = [];
+  A.dirty = true;
+  // Parameters may have moved on since the snapshot.
+  evaluateParams();
+  updateTitle();
+  rebuild();
+}
+
+function take(): UndoSnapshot {
+  const before = new Map((A.history.at(-1) ?? A.future.at(-1))?.f.map(item => [item.text, item]));
+  const f = A.features.map(feature => {
+    const item = pack(feature);
+    const same = before.get(item.text);
+    return same?.long.every((text, i) => text === item.long[i]) ? same : item;
+  });
+  return { f, m: A.marker };
+}
+
+function pack(feature: FeatureRecord): { text: string; long: string[] } {
+  const long: string[] = [];
+  const text = JSON.stringify(feature, (_key, value) =>
+    typeof value === 'string' && value.length > LONG ? { $long: long.push(value) - 1 } : value,
+  );
+  return { text, long };
+}
+
+const unpack = ({ text, long }: { text: string; long: string[] }): FeatureRecord =>
+  long.length
+    ? JSON.parse(text, (_key, value) =>
+        value && typeof value.$long === 'number' ? long[value.$long] : value,
+      )
+    : JSON.parse(text);

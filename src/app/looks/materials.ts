@@ -1,0 +1,25 @@
+// Densities of physical materials in g/cm³. The user's own materials join the built-in ones.
+
+export const MATERIALS2: Record<string, number> = {
+  Steel: 7.85,
+  'Stainless Steel': 8,
+  Aluminum: 2.7,
+  Brass: 8.5,
+  Copper: 8.96,
+  Titanium: 4.5,
+  'ABS Plastic': 1.06,
+  'PLA Plastic': 1.25,
+  'PETG Plastic': 1.27,
+  'Nylon 6/6': 1.14,
+  Polycarbonate: 1.2,
+  Oak: 0.75,
+  Pine: 0.5,
+  Glass: 2.5,
+  Rubber: 1.1,
+  Concrete: 2.4,
+};
+
+export const BUILTIN_MATS: ReadonlySet<string> = new Set(Object.keys(MATERIALS2));
+
+export const densityOf = (material: string | null | undefined): number | undefined =>
+  material && Object.hasOwn(MATERIALS2, material) ? MATERIALS2[material] : undefined;

@@ -1,0 +1,42 @@
+// Fields and dimensions that were typed as expressions follow the parameters that they name.
+import { evalExpr } from '../../base/expr';
+import { getAt, setAt } from '../../base/path';
+import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
+import { rebuild } from '../document/rebuild';
+import { A } from '../state';
+
+/** Sets every value that an expression drives. True when one changed. */
+export function evaluateParams(): boolean {
+  let changed = false;
+  for (const f of A.features) {
+    if (evaluateFields(f)) changed = true;
+    if (f.type === 'sketch' && evaluateDimensions(f as SketchFeature)) changed = true;
+  }
+  return changed;
+}
+
+export function rebuildFromParams(): void {
+  if (evaluateParams()) rebuild();
+}
+
+function evaluateFields(f: FeatureRecord): boolean {
+  let changed = false;
+  for (const [field, text] of Object.entries(f.exprs ?? {})) {
+    const value = evalExpr(text, A.params);
+    if (Number.isNaN(value) || value === getAt(f, field)) continue;
+    if (setAt(f, field, value)) changed = true;
+  }
+  return changed;
+}
+
+function evaluateDimensions(sketch: SketchFeature): boolean {
+  let changed = false;
+  for (const c of sketch.constraints ?? []) {
+    if (!c.expr) continue;
+    const value = evalExpr(c.expr, A.params);
+    if (!(value > 0) || Math.abs(value - (c.v ?? 0)) <= 1e-9) continue;
+    c.v = value;
+    changed = true;
+  }
+  return changed;
+}
