@@ -3,7 +3,7 @@ import type { Vec2 } from '../../base/vec';
 import type { SketchRegion } from '../sketchcore/types';
 import type { Graph } from './half-edges';
 import { boxOf } from './sources';
-import { makeLoop, simpleLoops, type TracedLoop } from './loops';
+import { loopSplitter, makeLoop, type TracedLoop } from './loops';
 
 const NO_AREA = 1e-8;
 
@@ -35,12 +35,14 @@ export function insidePoint(face: SketchRegion): Vec2 | null {
   }
   let width = 0;
   let best: Vec2 | null = null;
+  const xs: number[] = [];
   for (const f of SCAN_LINES) {
     const y = low + f * (high - low);
-    const xs: number[] = [];
+    xs.length = 0;
     levelCrossings(face.outer.pts, y, xs);
     for (const hole of face.holes) levelCrossings(hole.pts, y, xs);
-    xs.sort((a, b) => a - b);
+    if (xs.length > 2) xs.sort((a, b) => a - b);
+    else if (xs[0] > xs[1]) xs.reverse();
     for (let i = 0; i + 1 < xs.length; i += 2)
       if (xs[i + 1] - xs[i] > width * (1 + 1e-9)) {
         width = xs[i + 1] - xs[i];
@@ -104,10 +106,11 @@ function groups({ V, H }: Graph): Int32Array {
 function splitCycles(graph: Graph): { faces: Face[]; outsides: Outside[] } {
   const { H, cycles } = graph;
   const comps = groups(graph);
+  const simpleLoops = loopSplitter(graph);
   const faces: Face[] = [];
   const outsides: Outside[] = [];
   cycles.forEach((hs, cycle) => {
-    const loops = simpleLoops(graph, hs)
+    const loops = simpleLoops(hs)
       .map(run => makeLoop(graph, run))
       .filter(l => l.loop.area > NO_AREA);
     const total = loops.reduce((sum, l) => sum + l.signed, 0);

@@ -97,64 +97,66 @@ function traceCycles(H: HalfEdge[], vertices: number): Pick<Graph, 'cycles' | 'c
   return { cycles, cycleOf };
 }
 
+/** A piece with its two half-edges, made once however often the graph is traced. */
+interface Piece extends ArrangementEdge {
+  halves?: [HalfEdge, HalfEdge];
+}
+
 /**
  * Where a stray line was removed, the curve it had cut is made whole again. Scanning once is
  * enough: joining two pieces never makes another place joinable.
  */
-function rejoin(src: ArrangementSource[], edges: ArrangementEdge[]): ArrangementEdge[] {
-  const at = new Map<number, ArrangementEdge[]>();
-  const touch = (v: number, edge: ArrangementEdge) => at.get(v)?.push(edge) ?? at.set(v, [edge]);
-  for (const edge of edges) {
-    touch(edge.v0, edge);
-    touch(edge.v1, edge);
-  }
-  const meet = (a: ArrangementEdge, b: ArrangementEdge, v: number) => {
+function rejoin(src: ArrangementSource[], edges: Piece[], vertices: number): Piece[] {
+  const ends = new Int32Array(vertices);
+  const touching = new Int32Array(2 * vertices); // the last two pieces that end at each vertex
+  const list = [...edges];
+  const touch = (v: number, i: number) => {
+    touching[2 * v + (ends[v]++ & 1)] = i;
+  };
+  list.forEach(({ v0, v1 }, i) => {
+    touch(v0, i);
+    touch(v1, i);
+  });
+  const meet = (a: Piece, b: Piece, v: number) => {
     if (a.v1 !== v || b.v0 !== v) return false;
     const gap = Math.abs(a.t1 - b.t0);
     return gap < 1e-9 || (src[a.s].closed && Math.abs(gap - src[a.s].T) < 1e-9);
   };
-  const gone = new Set<ArrangementEdge>();
-  const list = [...edges];
+  const gone = new Set<Piece>();
   for (let i = 0; i < list.length; i++) {
     for (const v of [list[i].v0, list[i].v1]) {
-      const ends = at.get(v)!;
-      if (gone.has(list[i]) || ends.length !== 2 || ends[0] === ends[1] || ends[0].s !== ends[1].s) continue;
-      const pair = meet(ends[0], ends[1], v) ? ends : meet(ends[1], ends[0], v) ? [ends[1], ends[0]] : null;
-      if (!pair) continue;
-      const [a, b] = pair;
-      const joined = { s: a.s, t0: a.t0, t1: a.t1 + b.t1 - b.t0, v0: a.v0, v1: b.v1 };
+      if (ends[v] !== 2 || gone.has(list[i])) continue;
+      const [p, q] = [list[touching[2 * v]], list[touching[2 * v + 1]]];
+      if (p === q || p.s !== q.s) continue;
+      const [a, b] = meet(p, q, v) ? [p, q] : [q, p];
+      if (!meet(a, b, v)) continue;
       gone.add(a).add(b);
-      for (const end of [joined.v0, joined.v1])
-        at.set(
-          end,
-          at.get(end)!.map(e => (e === a || e === b ? joined : e)),
-        );
-      list.push(joined);
+      for (const end of [2 * a.v0, 2 * a.v0 + 1]) if (list[touching[end]] === a) touching[end] = list.length;
+      for (const end of [2 * b.v1, 2 * b.v1 + 1]) if (list[touching[end]] === b) touching[end] = list.length;
+      list.push({ s: a.s, t0: a.t0, t1: a.t1 + b.t1 - b.t0, v0: a.v0, v1: b.v1 });
     }
   }
   return gone.size ? list.filter(edge => !gone.has(edge)) : edges;
 }
 
 /** The graph without loose ends, bridges and stray lines. */
-export function buildGraph(src: ArrangementSource[], V: Vec2[], edges: ArrangementEdge[]): Graph {
-  const made = new Map<ArrangementEdge, [HalfEdge, HalfEdge]>();
-  const trace = (list: ArrangementEdge[]): Graph => {
+export function buildGraph(src: ArrangementSource[], V: Vec2[], pieces: Piece[]): Graph {
+  const trace = (edges: Piece[]): Graph => {
     const H: HalfEdge[] = [];
-    list.forEach((edge, e) => {
-      let pair = made.get(edge);
-      if (!pair) made.set(edge, (pair = halfEdges(src, V, edge)));
-      pair[0].e = pair[1].e = e;
-      H.push(...pair);
+    edges.forEach((edge, e) => {
+      edge.halves ??= halfEdges(src, V, edge);
+      edge.halves[0].e = edge.halves[1].e = e;
+      H.push(edge.halves[0], edge.halves[1]);
     });
-    return { src, V, edges: list, H, ...traceCycles(H, V.length) };
+    return { src, V, edges, H, ...traceCycles(H, V.length) };
   };
-  let graph = trace(edges);
+  let graph = trace(pieces);
   for (let pass = 0; pass < 50; pass++) {
     // The same face on both sides: the piece bounds nothing.
     const kept = graph.edges.filter((_, e) => graph.cycleOf[2 * e] !== graph.cycleOf[2 * e + 1]);
     if (kept.length === graph.edges.length) break;
     graph = trace(kept);
   }
-  const whole = rejoin(src, graph.edges);
+  const whole = rejoin(src, graph.edges, V.length);
   return whole === graph.edges ? graph : trace(whole);
 }

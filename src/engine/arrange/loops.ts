@@ -68,21 +68,24 @@ export function makeLoop(graph: Graph, hs: number[]): TracedLoop {
   return traced({ kind: 'path', segs: hs.map(h => segment(graph, h)), ...base });
 }
 
-/** Splits a walk wherever it comes through a vertex again. */
-export function simpleLoops({ H }: Pick<Graph, 'H'>, walk: number[]): number[][] {
-  const loops: number[][] = [];
-  const open: number[] = [];
-  const place = new Map<number, number>();
-  for (const h of walk) {
-    const at = place.get(H[h].from);
-    if (at !== undefined) {
-      const loop = open.splice(at);
-      for (const gone of loop) place.delete(H[gone].from);
-      loops.push(loop);
+/** Makes the function that splits a walk wherever it comes through a vertex again. */
+export function loopSplitter({ H, V }: Pick<Graph, 'H' | 'V'>): (walk: number[]) => number[][] {
+  const place = new Int32Array(V.length).fill(-1);
+  return walk => {
+    const loops: number[][] = [];
+    const open: number[] = [];
+    for (const h of walk) {
+      const at = place[H[h].from];
+      if (at >= 0) {
+        const loop = open.splice(at);
+        for (const gone of loop) place[H[gone].from] = -1;
+        loops.push(loop);
+      }
+      place[H[h].from] = open.length;
+      open.push(h);
     }
-    place.set(H[h].from, open.length);
-    open.push(h);
-  }
-  if (open.length) loops.push(open);
-  return loops;
+    for (const h of open) place[H[h].from] = -1;
+    if (open.length) loops.push(open);
+    return loops;
+  };
 }

@@ -5,7 +5,7 @@ import { buildLoops, polyArea } from '../sketchcore';
 import type { ProfilePick, SketchLoop, SketchRegion } from '../sketchcore/types';
 import { arrange } from './arrange';
 import { inPoly, regionHas } from './faces';
-import { simpleLoops } from './loops';
+import { loopSplitter } from './loops';
 import type { Arrangement } from './types';
 
 /** What a feature uses when nothing was picked: in nested outlines every other ring is solid. */
@@ -48,7 +48,7 @@ export function mergeFaces(arr: Arrangement, indices: number[]): ProfileRegion[]
   );
   if (!border.length) return own;
 
-  const loops = borderWalks(arr, border).flatMap(walk => simpleLoops(arr, walk).map(hs => arr.mkLoop(hs)));
+  const loops = borderWalks(arr, border).flatMap(loopSplitter(arr)).map(arr.mkLoop);
   const signed = loops.map(loop => ({ loop, ccw: polyArea(loop.pts) > 0 })).filter(l => l.loop.area > 1e-8);
   const merged = signed
     .filter(l => l.ccw)
