@@ -18,6 +18,22 @@ declare module '../state' {
     smActive: string | null;
     flatPatterns: any[];
     flatPattern: any;
+    routeSlack: number | null;
+    costRates: any;
+    analyses: any[];
+    sections: any[];
+    plasticRules: any;
+    customMats: Record<string, number>;
+    canvases: any[];
+    scene: any;
+    drawings: any[];
+    motionLinks: any[];
+    motionStudy: any;
+    drive: Record<string, any>;
+    panels: any[];
+    panelCur: string | null;
+    controls: any;
+    ctSheet: string | null;
   }
 }
 
@@ -28,4 +44,20 @@ addState({
   smActive: null,
   flatPatterns: [],
   flatPattern: null,
+  routeSlack: null,
+  costRates: null,
+  analyses: [],
+  sections: [],
+  plasticRules: null,
+  customMats: {},
+  canvases: [],
+  scene: null,
+  drawings: [],
+  motionLinks: [],
+  motionStudy: null,
+  drive: {},
+  panels: [],
+  panelCur: null,
+  controls: null,
+  ctSheet: null,
 });

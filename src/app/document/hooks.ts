@@ -2,19 +2,24 @@
 import { hook } from '../../base/hook';
 import type { SketchFeature } from '../../engine/kernel/types';
 
+const silent = () => hook<() => void>(() => undefined);
+
 /** After every rebuild, but not during a drag or while a script runs. */
-export const drawTimeline = hook(() => {});
-export const drawBrowser = hook(() => {});
+export const drawTimeline = silent();
+export const drawBrowser = silent();
 
 /** Sets parameters, suppression, looks and visibility from the active configuration. */
-export const applyConfiguration = hook(() => {});
-export const displayFaceGroups = hook(() => {});
+export const applyConfiguration = silent();
+export const displayFaceGroups = silent();
 /** Empty text clears the line. */
-export const showDialogError = hook((_text: string) => {});
+export const showDialogError = hook<(text: string) => void>(() => undefined);
 
-/** Ends the open command or sketch without keeping it, before another design comes. */
-export const dropCommand = hook(() => {});
-export const dropSketch = hook(() => {});
+/** End the open command or sketch without keeping it, before another design comes. */
+export const dropCommand = silent();
+export const dropSketch = silent();
 
-/** The sketch that is being edited, as it stands; null when there is none or it is unchanged. */
-export const openSketch = hook((): SketchFeature | null => null);
+/** The sketch that is being edited, as it stands; null when there is none or nothing was changed. */
+export const openSketch = hook<() => SketchFeature | null>(() => null);
+
+/** Another design is in place: editors and panels show it. Runs before its first rebuild. */
+export const designChanged: (() => void)[] = [];

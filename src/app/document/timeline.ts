@@ -1,7 +1,10 @@
-// What is evaluated of the timeline, and where a new feature goes.
+// What is evaluated of the timeline, what is saved of it, and where a new feature goes.
 import type { FeatureRecord } from '../../engine/kernel/types';
-import { A } from '../state';
+import { A, type AppState } from '../state';
 import './ids';
+import { openSketch } from './hooks';
+
+type Timeline = Pick<AppState, 'features' | 'marker'>;
 
 /** The features before the marker, with what the open command previews. */
 export function activeFeatures(): FeatureRecord[] {
@@ -13,7 +16,19 @@ export function activeFeatures(): FeatureRecord[] {
 }
 
 /** Puts a feature in at the marker, which stays behind it. The caller has taken an undo step. */
-export function insertFeature(f: FeatureRecord): void {
-  if (A.marker === null) A.features.push(f);
-  else A.features.splice(A.marker++, 0, f);
+export function insertFeature(f: FeatureRecord, timeline: Timeline = A): void {
+  if (timeline.marker === null) timeline.features.push(f);
+  else timeline.features.splice(timeline.marker++, 0, f);
+}
+
+/** The timeline with the open sketch as it stands, so that a save in the middle of it holds it. */
+export function timelineToSave(): Timeline {
+  const { features, marker } = A;
+  const sketch = openSketch();
+  if (!sketch) return { features, marker };
+  if (features.some(f => f.id === sketch.id))
+    return { features: features.map(f => (f.id === sketch.id ? sketch : f)), marker };
+  const timeline = { features: [...features], marker };
+  insertFeature(sketch, timeline);
+  return timeline;
 }

@@ -1,0 +1,115 @@
+// The design as one text, and back. A text is checked before the open design goes, and when the
+// new one cannot be put in place, the old one comes back.
+import { designName, fileName } from '../../base/file-names';
+import { crumb } from '../../ui/errlog';
+import { provided } from '../shell/actions';
+import { user } from '../shell/user';
+import { A } from '../state';
+import { designChanged, dropCommand, dropSketch } from './hooks';
+import { reserveIds } from './ids';
+import { documentParts } from './parts';
+import { rebuild, withoutRebuild } from './rebuild';
+import { timelineToSave } from './timeline';
+import { updateTitle } from './title';
+import type { RevisionStamp } from './types';
+import { snapshot } from './undo';
+
+export function docJSON(): string {
+  return JSON.stringify(writeParts(), null, 1);
+}
+
+const writeParts = () =>
+  Object.fromEntries(Object.entries(documentParts).map(([key, part]) => [key, part.write()]));
+
+/** The stamp of the next save. The save that uses it puts it into the state. */
+export function nextRev(): RevisionStamp {
+  const at = Date.now();
+  const random = Array.from({ length: 6 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
+  return { id: at.toString(36) + random, n: (A.rev?.n ?? 0) + 1, by: user().name, at };
+}
+
+/** Opens a design. Throws a sentence for the user, and then nothing has changed. */
+export function loadDoc(text: string, path: string | null = null): void {
+  crumb(`open file ${fileName(path) || '(text)'}`);
+  const doc = parseDesign(text);
+  const goBack = closeDesign();
+  try {
+    takeParts(doc);
+    reserveIds(doc);
+    A.docName = designName(path) || String(doc.name ?? '') || 'Untitled';
+    A.path = path || null;
+    A.history = [];
+    A.future = [];
+    showDesign();
+  } catch (error) {
+    goBack();
+    throw error;
+  }
+  A.viewer?.fit();
+  provided('renderDataPanel')?.();
+}
+
+/** Starts an empty design. Undo brings the timeline of the one before back. */
+export function newDoc(): void {
+  closeDesign();
+  if (A.features.length) snapshot();
+  takeParts({});
+  A.docName = 'Untitled';
+  A.path = null;
+  showDesign();
+}
+
+function parseDesign(text: string): Record<string, any> {
+  const doc = JSON.parse(text);
+  if (doc?.app !== 'Kelderon') throw new Error('Not a Kelderon file');
+  const features = doc.features ?? [];
+  const whole = (f: any) => typeof f?.id === 'string' && typeof f.type === 'string';
+  if (!Array.isArray(features) || !features.every(whole))
+    throw new Error('This design file is damaged: its timeline cannot be read');
+  return doc;
+}
+
+/** Ends what is being edited. The answer puts the design back, with a sketch that was open in it. */
+function closeDesign(): () => void {
+  const timeline = timelineToSave();
+  const parts = writeParts();
+  withoutRebuild(() => {
+    dropSketch();
+    dropCommand();
+  });
+  const state = { ...A, ...timeline };
+  return () => {
+    takeParts(parts);
+    Object.assign(A, state);
+    rebuild();
+  };
+}
+
+function takeParts(doc: Record<string, any>): void {
+  for (const [key, part] of Object.entries(documentParts)) part.read(doc[key] ?? undefined);
+}
+
+function showDesign(): void {
+  A.selection = [];
+  A.hover = null;
+  A.hidden = {
+    bodies: new Set(),
+    sketches: new Set(),
+    planes: new Set(),
+    axes: new Set(),
+    points: new Set(),
+  };
+  A.isolated = null;
+  A.analyses = [];
+  A.sections = [];
+  A.drive = {};
+  A.flatPattern = null;
+  A.configOpen = false;
+  A.configMode = false;
+  A.dirty = false;
+  A.viewer?.setClip(null);
+  A.viewer?.applyAnalyses(A.analyses);
+  for (const show of designChanged) show();
+  rebuild();
+  updateTitle();
+}
