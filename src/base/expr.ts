@@ -8,6 +8,8 @@ export interface Evaluated {
   value: number;
   /** True when the text named neither a unit nor a parameter. */
   bare: boolean;
+  /** True when the text named a parameter, and so has to be kept beside its value. */
+  named: boolean;
 }
 
 /** Millimetres in one of each unit that may be typed. */
@@ -25,7 +27,7 @@ export function evaluate(text: unknown, names: NamedValues = {}): Evaluated {
 
 /** `known` holds what each parameter came to; one that is still being worked out is NaN there. */
 function read(text: unknown, names: NamedValues, known: Map<string, number>): Evaluated {
-  const none = { value: Number.NaN, bare: false };
+  const none = { value: Number.NaN, bare: false, named: false };
   try {
     const tokens = split(String(text ?? '').replaceAll(',', '.'));
     let factor = 1;
@@ -35,8 +37,9 @@ function read(text: unknown, names: NamedValues, known: Map<string, number>): Ev
       factor = UNIT_MM[last.text];
       tokens.pop();
     }
+    const named = tokens.some(token => token.kind === 'name');
     const value = new Parser(tokens, name => parameter(name, names, known)).whole() * factor;
-    return Number.isFinite(value) ? { value, bare } : none;
+    return Number.isFinite(value) ? { value, bare, named } : none;
   } catch (error) {
     // A chain of names or brackets too deep for the stack is no number either.
     if (error instanceof SyntaxError || error instanceof RangeError) return none;

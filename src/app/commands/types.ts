@@ -27,6 +27,9 @@ export interface DialogField {
   snap?: boolean;
   unit?: string | ((values: Values, cmd: Command) => string);
   step?: number;
+  /** Where the number goes in the record, as a path such as "at.0" and, when it is converted on its
+   *  way, the factor: so a parameter typed here drives the record later. The key when absent. */
+  to?: string | { path: string; times: number };
   onChange?: (value: any, cmd: Command) => void;
   rerender?: boolean;
   text?: string | ((cmd: Command) => Caption);
@@ -53,6 +56,12 @@ export interface ManipHandle {
   color?: number;
 }
 
+/** What a builder writes; a key set to undefined is left out. The id comes with the commit. */
+export interface MadeRecord {
+  type: string;
+  [field: string]: any;
+}
+
 export interface CommandDef {
   name?: string;
   icon?: string;
@@ -67,7 +76,7 @@ export interface CommandDef {
   needsDrawing?: boolean;
   defaults?: (record: FeatureRecord | null) => Values;
   fields?: (cmd: Command) => DialogField[];
-  build?: (values: Values, cmd: Command) => FeatureRecord | null;
+  build?: (values: Values, cmd: Command) => MadeRecord | null;
   presel?: {
     key: string;
     accept: (item: SelectionItem) => boolean;
@@ -90,6 +99,13 @@ export interface CommandDef {
   chainOpen?: boolean;
 }
 
+export interface TypedText {
+  text: string;
+  at: unknown;
+  /** The text gives no number. */
+  bad?: boolean;
+}
+
 /** The live command; the class that implements it is in `command.ts`. */
 export interface Command {
   def: CommandDef;
@@ -99,10 +115,19 @@ export interface Command {
   activeField: DialogField | null;
   preview: FeatureRecord | null;
   profileSketch: string | null;
-  tab?: number;
+  tab: number;
   collapsed: Record<string, boolean>;
   exprs: Record<string, string>;
   focusKey?: string;
+  /** Text that stands in a number box as the user typed it, while the value is still `at`. */
+  typed: Record<string, TypedText>;
+  error: string;
+  /** Every field that the dialog has had, those of other tabs included. */
+  known: Map<string, DialogField>;
+  /** The record being edited, as it was when the dialog opened. */
+  record: FeatureRecord | null;
+  /** Fields of the edited record that this dialog writes; the others are kept. */
+  owned: Set<string>;
   _shown?: Values;
   _dragBase?: any;
   allSelections(): SelectionItem[];
@@ -110,6 +135,8 @@ export interface Command {
   toggleProfile(region: number): void;
   update(): void;
   _run(): void;
+  cancelPreview(): boolean;
+  loadFields(): void;
   /** Scratch fields of a definition's own hooks. */
   [scratch: string]: any;
 }

@@ -1,0 +1,21 @@
+// Calls from commands to parts of the window that show or edit something of their own.
+import { hook } from '../../base/hook';
+import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
+import type { SelectionItem } from '../selection/types';
+import type { Command } from './types';
+
+/** Draws the handles of the open command in the view; null takes them away. */
+export const showHandles = hook((_cmd: Command | null): void => undefined);
+/** The free edges that are joined end to end with the picked one, itself included. */
+export const openEdgeLoop = hook((_edge: SelectionItem): SelectionItem[] => []);
+
+export const editSketch = hook((_sketch: SketchFeature): void => undefined);
+export const editForm = hook((_form: FeatureRecord): void => undefined);
+
+/** A command has opened: notices that lie over its dialog go. */
+export const onCommandOpen = hook((): void => undefined);
+/** A command has closed: what the window says about the selection is out of date. */
+export const onCommandClose = hook((): void => undefined);
+
+/** False while the user wants no taper angles in Extrude. */
+export const taperShown = hook(() => true);

@@ -1,0 +1,173 @@
+// What command definitions have in common: option lists, first values, and the way from a pick in
+// the view to the reference that a record stores.
+import type { Vec3 } from '../../base/vec';
+import '../document/state';
+import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+import type { DialogField, Option } from './types';
+
+export const OPS: Option[] = [
+  ['join', 'Join', 'combine'],
+  ['cut', 'Cut', 'remove'],
+  ['intersect', 'Intersect', 'intersect'],
+  ['new', 'New Body', 'body'],
+  ['newcomp', 'New Component', 'component'],
+];
+
+type Op = 'new' | 'join' | 'cut' | 'intersect';
+export const opOf = (op: string): Op => (op === 'newcomp' ? 'new' : (op as Op));
+
+/** Clearance holes of metric screws. */
+export const HOLE_SIZES: Record<string, number> = {
+  M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
+}; // biome-ignore format: a table
+
+/** Pitches by size; inch sizes give the diameter and the threads per inch. */
+export const THREADS: Record<string, number> = {
+  M2: 0.4, 'M2.5': 0.45, M3: 0.5, M4: 0.7, M5: 0.8, M6: 1, M8: 1.25, M10: 1.5, M12: 1.75, M16: 2, M20: 2.5,
+  '1/4-20': 1.27, '5/16-18': 1.411, '3/8-16': 1.5875, '1/2-13': 1.954,
+}; // biome-ignore format: a table
+
+// ---------- options and fields
+
+export const sketchOptions = (): Option[] =>
+  A.features.filter(f => f.type === 'sketch').map(f => [f.id, f.name || 'Sketch', 'sketch']);
+
+export const PLANE_OPTS = (): Option[] => [
+  ['XY', 'XY plane', 'plane'],
+  ['XZ', 'XZ plane', 'plane'],
+  ['YZ', 'YZ plane', 'plane'],
+  ...Object.entries(A.result.planes).map(([id, plane]): Option => [id, plane.name || 'Plane', 'offplane']),
+  ['face', 'Picked face…', 'presspull'],
+];
+
+export const XYZ = (prefix = '', x = 'X Distance', y = 'Y Distance', z = 'Z Distance'): DialogField[] => [
+  { key: `${prefix}x`, type: 'number', label: x },
+  { key: `${prefix}y`, type: 'number', label: y },
+  { key: `${prefix}z`, type: 'number', label: z },
+];
+
+export const TYPE_ICONS = (solid: string, surface: string): DialogField => ({
+  key: 'type',
+  type: 'icons',
+  label: 'Type',
+  options: [
+    ['solid', solid, 'Solid'],
+    ['surface', surface, 'Surface'],
+  ],
+});
+
+// ---------- first values
+
+/** The last sketch that the new feature comes after. */
+export const lastSketchId = (): string | null =>
+  A.features.slice(0, A.marker ?? A.features.length).findLast(f => f.type === 'sketch')?.id ?? null;
+
+export const hasBodies = (): boolean => A.result.bodies.length > 0;
+export const firstOp = (): Op => (hasBodies() ? 'join' : 'new');
+
+/** The sheet thickness of the active rule, or 2 mm. */
+export function smThickness(): number {
+  const rules = A.smRules ?? {};
+  const active = A.smActive ?? '';
+  const thickness = Number(Object.hasOwn(rules, active) ? rules[active]?.thickness : 0);
+  return thickness > 0 && Number.isFinite(thickness) ? thickness : 2;
+}
+
+// ---------- picks
+
+type Items = SelectionItem[] | null | undefined;
+
+export const mids = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.mid);
+export const pts = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.point);
+export const bodyOf = (items: Items): string | null =>
+  (items?.[0] as { body?: string } | undefined)?.body ?? null;
+export const curveOf = (items: Items): any => items?.[0] ?? null;
+
+type PlaneRef = string | { o: Vec3; n: Vec3 };
+type AxisRef = 'z' | { ref: string } | { a: Vec3; b: Vec3 };
+type Item = SelectionItem | null | undefined;
+
+export function planeRefOf(item: Item): PlaneRef {
+  if (item?.kind === 'plane') return item.id;
+  return item?.kind === 'face' ? { o: item.point, n: item.normal! } : 'XY';
+}
+
+export function axisRefOf(item: Item): AxisRef {
+  if (item?.kind === 'axis') return { ref: item.id };
+  return item?.kind === 'edge' ? edgeAxis(item) : 'z';
+}
+
+/** The edge as the view shows it. */
+export function shownEdge(item: Item) {
+  if (item?.kind !== 'edge') return undefined;
+  const body = A.viewer?.bodies.find((b: DisplayedBody) => b.key === item.body);
+  return body?.edges.find((edge: DisplayedEdge) => edge.id === item.id);
+}
+
+const coords = (p: any): Vec3 => (Array.isArray(p) ? [p[0], p[1], p[2]] : [p.x, p.y, p.z]);
+
+/** The line through the ends of an edge. */
+export function edgeAxis(item: Item): 'z' | { a: Vec3; b: Vec3 } {
+  const points = shownEdge(item)?.pts;
+  return points && points.length > 1 ? { a: coords(points[0]), b: coords(points.at(-1)) } : 'z';
+}
+
+export const edgeRef = (item: Item) => (item?.kind === 'edge' ? { mid: item.mid, point: item.mid } : null);
+
+export function splitToolOf(item: Item): object {
+  switch (item?.kind) {
+    case 'plane':
+      return { plane: item.id };
+    case 'curve':
+      return { curve: { sketch: item.sketch, entity: item.entity } };
+    case 'body':
+      return { tool: item.body };
+    case 'face':
+      return item.planar ? { plane: { o: item.point, n: item.normal } } : { face: { p: item.point } };
+    default:
+      return {};
+  }
+}
+
+/** The split tool of a stored record as the dialog's selection. */
+export function splitToolItem(record: any): SelectionItem[] {
+  const { curve, tool, face, plane } = record;
+  if (curve) return [{ kind: 'curve', sketch: curve.sketch, entity: curve.entity }];
+  if (tool) return [{ kind: 'body', body: tool }];
+  if (face) return [storedFace(face.p, { planar: false })];
+  if (plane?.n) return [storedFace(plane.o, { normal: plane.n, planar: true })];
+  return [{ kind: 'plane', id: plane || 'XY' }];
+}
+
+/** A face of which the record holds only a point; the next pick on it has an id again. */
+export const storedFace = (point: Vec3, more: { normal?: Vec3; planar?: boolean } = {}): SelectionItem => ({
+  kind: 'face',
+  body: null,
+  faceId: null,
+  point,
+  normal: [0, 0, 1],
+  ...more,
+});
+
+export function ptRef(item: Item): { ref: string } | Vec3 | null {
+  if (!item) return null;
+  return item.kind === 'cpoint' ? { ref: item.id } : (item as { point: Vec3 }).point;
+}
+
+export interface JointPick {
+  point: Vec3;
+  normal: Vec3;
+  body: string | null;
+  ref?: string;
+}
+
+export function jointPick(item: any): JointPick | null {
+  if (!item) return null;
+  if (item.kind !== 'cpoint') {
+    return { point: item.center ?? item.point, normal: item.normal ?? [0, 0, 1], body: item.body };
+  }
+  const found: any = Object.hasOwn(A.result.points, item.id) ? A.result.points[item.id] : null;
+  return found && { point: found.p, normal: found.n ?? [0, 0, 1], body: found.body ?? null, ref: item.id };
+}
