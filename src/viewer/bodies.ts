@@ -1,0 +1,183 @@
+// The displayed bodies. Their triangles lie in their true place; only a body that is being dragged carries the
+// move as a placement of its mesh.
+import {
+  BufferAttribute,
+  BufferGeometry,
+  CatmullRomCurve3,
+  Color,
+  DoubleSide,
+  Group,
+  Line,
+  LineBasicMaterial,
+  LineSegments,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  MeshStandardMaterial,
+  type Object3D,
+  TubeGeometry,
+} from 'three';
+import { acceleratedRaycast } from 'three-mesh-bvh';
+import type { FaceGroup } from '../engine/kernel/types';
+import { matrixOf } from './geometry';
+import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
+import type { Viewer } from './viewer';
+
+export function setBodies(v: Viewer, list: BodyDisplayInput[]): void {
+  v._gridDirty = true;
+  if (v.panes) queueMicrotask(() => refitPanes(v));
+  for (const body of v.bodies) {
+    body._mat.dispose();
+    (body.lines.material as Material).dispose();
+  }
+  v.bodyGroup.clear();
+  v.bodies = [];
+  for (const input of list) addBody(v, input);
+  v.geometries.prune();
+  if (v.renderCfg) v.updateRenderScene();
+  v.requestRender();
+}
+
+/** Side views follow the model until the user zooms or pans them. */
+function refitPanes(v: Viewer): void {
+  for (const pane of v.panes ?? []) if (!pane.moved) v.fitPane(pane);
+}
+
+function addBody(v: Viewer, b: BodyDisplayInput): void {
+  const { faces, lines: edges, meshy } = v.geometries.geometryOf(b);
+  const material = bodyMaterial(v, b);
+  const mesh = new Mesh<BufferGeometry, Material>(faces, material);
+  mesh.raycast = acceleratedRaycast;
+  const lines = new LineSegments(edges, edgeMaterial(v));
+  lines.renderOrder = 1; // after see-through faces, and after faces that only hide
+  mesh.visible = lines.visible = b.visible !== false;
+  if (b.xf && b.xfLive) {
+    for (const object of [mesh, lines]) {
+      object.matrixAutoUpdate = false;
+      object.matrix.copy(matrixOf(b.xf));
+    }
+  }
+  v.bodyGroup.add(mesh, lines);
+  mesh.updateWorldMatrix(true, false);
+  lines.updateWorldMatrix(false, false);
+  if (v.clipPlanes.length) material.clippingPlanes = lines.material.clippingPlanes = v.clipPlanes;
+
+  const body: DisplayedBody = {
+    key: b.key,
+    name: b.name,
+    mesh,
+    lines,
+    edges: v.geometries.edgesOf(b, meshy),
+    xfM: b.xf && b.xfLive ? b.xf : null,
+    meshy,
+    faceGroups: b.meshData.faceGroups,
+    faces: b.faces,
+    shape: b.shape,
+    visible: b.visible !== false,
+    ghost: b.ghost,
+    look: b.look,
+    surface: b.surface,
+    comp: b.comp,
+    _mat: material,
+  };
+  const shading = v.analysis;
+  if (shading && (!shading.keys?.length || shading.keys.includes(b.key))) {
+    body._origMat = material;
+    body._anTag = shading.tag;
+    mesh.material = shading.mat;
+  }
+  v.applyVS(body);
+  v.bodies.push(body);
+  if (v.renderCfg) v.applyRenderLook(body);
+}
+
+function bodyMaterial(v: Viewer, { look, ghost }: BodyDisplayInput): MeshStandardMaterial {
+  const opacity = ghost ? 0.35 : (look?.opacity ?? 1);
+  const material = new MeshStandardMaterial({
+    color: new Color(look?.color ?? v.T.body),
+    metalness: look?.metalness ?? 0.05,
+    roughness: look?.roughness ?? 0.75,
+    polygonOffset: true,
+    polygonOffsetFactor: 1,
+    polygonOffsetUnits: 1,
+    side: DoubleSide,
+    transparent: !!ghost || opacity < 1,
+    opacity,
+  });
+  if (look?.tex) v._texturize(material, look.tex, look.texMap);
+  return material;
+}
+
+const edgeMaterial = (v: Viewer) =>
+  new LineBasicMaterial({ color: v.T.edge, vertexColors: true, transparent: true, depthWrite: false });
+
+// ------------------------------------------------------------------ highlights
+
+/** A highlight of a dragged body moves with it. */
+function follow(overlay: Object3D, body: DisplayedBody): void {
+  if (body.mesh.matrixAutoUpdate) return;
+  overlay.matrixAutoUpdate = false;
+  overlay.matrix.copy(body.mesh.matrix);
+}
+
+/** Shares the body's points: whoever frees it detaches the attributes first (`srcAttrs`). */
+export function faceOverlay(body: DisplayedBody, group: FaceGroup, colour: string | number, opacity = 0.6) {
+  const source = body.mesh.geometry;
+  const g = new BufferGeometry();
+  g.setAttribute('position', source.getAttribute('position'));
+  g.setAttribute('normal', source.getAttribute('normal'));
+  const index = group.region
+    ? new Uint32Array(group.region.idx)
+    : (source.index!.array as Uint32Array).slice(group.start, group.start + group.count);
+  g.setIndex(new BufferAttribute(index, 1));
+  const material = new MeshBasicMaterial({
+    color: colour,
+    transparent: true,
+    opacity,
+    polygonOffset: true,
+    polygonOffsetFactor: -2,
+    polygonOffsetUnits: -2,
+    depthWrite: false,
+    side: DoubleSide,
+  });
+  const mesh = new Mesh(g, material);
+  mesh.userData.srcAttrs = true;
+  follow(mesh, body);
+  return mesh;
+}
+
+/** Shows through faces, with the same thickness on the screen at every zoom. */
+export function edgeOverlay(v: Viewer, edge: DisplayedEdge, colour: string | number): Group {
+  const group = new Group();
+  const line = new Line(
+    new BufferGeometry().setFromPoints(edge.pts),
+    new LineBasicMaterial({ color: colour, depthTest: false, linewidth: 2 }),
+  );
+  line.renderOrder = 10;
+  group.add(line);
+  if (edge.pts.length < 2) return group;
+  const curve = new CatmullRomCurve3(edge.pts, false, 'catmullrom', 0);
+  const steps = Math.max(2, 2 * edge.pts.length);
+  const tube = new Mesh(
+    new TubeGeometry(curve, steps, 1.6 * v.pixelSize(), 6, false),
+    new MeshBasicMaterial({ color: colour, depthTest: false }),
+  );
+  tube.renderOrder = 11;
+  return group.add(tube);
+}
+
+/** Uses the body's own geometry, which must not be freed with it (`sharedGeo`). */
+export function bodyOverlay(body: DisplayedBody, colour: string | number) {
+  const material = new MeshBasicMaterial({
+    color: colour,
+    transparent: true,
+    opacity: 0.35,
+    polygonOffset: true,
+    polygonOffsetFactor: -1,
+    polygonOffsetUnits: -1,
+  });
+  const mesh = new Mesh(body.mesh.geometry, material);
+  mesh.userData.sharedGeo = true;
+  follow(mesh, body);
+  return mesh;
+}

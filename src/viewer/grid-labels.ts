@@ -1,0 +1,115 @@
+// Ruler numbers along the two edges of the grid nearest the camera, running outwards with the lines.
+import { projector } from './cameras';
+import type { Viewer } from './viewer';
+
+const NEAR = 20; // px around the canvas in which a number is still placed
+const widthOf = (text: string) => 5.9 * text.length + 1;
+const textOf = (value: number) => String(+Math.abs(value).toFixed(4));
+
+interface Label {
+  text: string;
+  x: number;
+  y: number;
+  turn: number;
+}
+type ScreenPoint = [number, number, number];
+
+export function updateGridLabels(v: Viewer): void {
+  const overlay = v.container.ownerDocument.querySelector<HTMLElement>('#gridlabels, .gridlabels');
+  if (!overlay) return;
+  if (!v.grid?.visible || !v.gridM) {
+    overlay.textContent = '';
+    return;
+  }
+  const labels = [...edgeLabels(v, 0), ...edgeLabels(v, 1)];
+  while (overlay.children.length < labels.length) {
+    const span = document.createElement('span');
+    span.className = 'glabel2';
+    overlay.append(span);
+  }
+  Array.from(overlay.children as HTMLCollectionOf<HTMLElement>).forEach((span, i) => {
+    const label = labels[i];
+    span.hidden = !label;
+    if (!label) return;
+    if (span.textContent !== label.text) span.textContent = label.text;
+    const place = `translate(${label.x.toFixed(1)}px,${label.y.toFixed(1)}px)`;
+    span.style.transform = `${place} translate(-50%,-50%) rotate(${label.turn.toFixed(2)}deg)`;
+  });
+}
+
+/** The numbers of the x coordinates (axis 0) or of the y coordinates (axis 1). */
+function edgeLabels(v: Viewer, axis: 0 | 1): Label[] {
+  const { gridC: centre, gridHalf: half, gridRatio: ratio } = v;
+  const { clientWidth: w, clientHeight: h } = v.renderer.domElement;
+  const project = projector(v);
+  const z = v.grid!.position.z;
+  const eye = v.cam.position.getComponent(1 - axis);
+  const side = eye > centre[1 - axis] ? 1 : -1;
+  const at = (t: number, beyond = 0): ScreenPoint => {
+    const across = centre[1 - axis] + side * (half + beyond);
+    return axis === 0 ? project(centre[0] + t, across, z) : project(across, centre[1] + t, z);
+  };
+  const outside = (t: number) => at(t, 0.05 * half);
+  const usable = ([x, y, depth]: ScreenPoint) =>
+    depth < 1 && x >= -NEAR && x <= w + NEAR && y >= -NEAR && y <= h + NEAR;
+
+  // The part of the edge that can be seen.
+  const sample = (i: number) => -half + (i * half) / 48;
+  let first = -1;
+  let last = -1;
+  for (let i = 0; i <= 96; i++) {
+    if (!usable(at(sample(i)))) continue;
+    if (first < 0) first = i;
+    last = i;
+  }
+  if (first < 0) return [];
+  const from = Math.max(-half, sample(first - 1));
+  const to = Math.min(half, sample(last + 1));
+  const c = centre[axis];
+  const widest = widthOf(textOf(Math.max(Math.abs(c + from), Math.abs(c + to))));
+
+  const hasRoom = (t: number, step: number): boolean => {
+    const a = at(t);
+    const b = at(t + step);
+    const o = outside(t);
+    if (a[2] >= 1 || b[2] >= 1 || o[2] >= 1) return true;
+    const [ux, uy] = unit(a, o);
+    const dx = b[0] - a[0];
+    const dy = b[1] - a[1];
+    return Math.abs(dx * uy - dy * ux) >= 12.5 || Math.abs(dx * ux + dy * uy) >= widest + 7;
+  };
+
+  let step = v.gridM;
+  for (let tries = 0; tries < 6; tries++) {
+    const span = to - step - from;
+    let room = 0;
+    for (let i = 0; span >= 0 && i < 13; i++) if (hasRoom(from + (span * i) / 12, step)) room++;
+    if (span < 0 || room >= 6.5 || step * ratio > 2 * half) break;
+    step *= ratio;
+  }
+
+  const lo = Math.ceil((c + from) / step - 1e-9);
+  const hi = Math.floor((c + to) / step + 1e-9);
+  if (hi - lo + 1 > 401) return [];
+  const labels: Label[] = [];
+  for (let i = lo; i <= hi; i++) {
+    const t = i * step - c;
+    const q = at(t);
+    if (!usable(q) || !hasRoom(Math.min(t, half - step), step)) continue;
+    const text = textOf(i * step);
+    const [ux, uy] = unit(q, outside(t));
+    const out = 5 + widthOf(text) / 2;
+    let turn = (Math.atan2(uy, ux) * 180) / Math.PI;
+    if (turn > 90) turn -= 180;
+    if (turn < -90) turn += 180;
+    labels.push({ text, x: q[0] + ux * out, y: q[1] + uy * out, turn });
+  }
+  return labels;
+}
+
+function unit(a: ScreenPoint, b: ScreenPoint): [number, number] {
+  const dx = b[0] - a[0];
+  const dy = b[1] - a[1];
+  const l = Math.hypot(dx, dy) || 1;
+  return [dx / l, dy / l];
+}

@@ -1,0 +1,5 @@
+export { meshRegions } from './mesh-regions';
+export { segDist2 } from './picking';
+export { THEMES, type Theme } from './themes';
+export * from './types';
+export { Viewer } from './viewer';

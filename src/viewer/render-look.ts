@@ -1,0 +1,136 @@
+// The photographic look: light from painted surroundings, a soft shadow on an unseen ground, filmic tones.
+import {
+  ACESFilmicToneMapping,
+  Box3,
+  Color,
+  type DataTexture,
+  Euler,
+  Mesh,
+  type MeshStandardMaterial,
+  NoToneMapping,
+  PCFShadowMap,
+  PlaneGeometry,
+  PMREMGenerator,
+  ShadowMaterial,
+  type Texture,
+  Vector3,
+} from 'three';
+import { environmentPicture } from './environments';
+import type { DisplayedBody } from './types';
+import type { Viewer } from './viewer';
+
+export interface RenderSettings {
+  environment?: string;
+  brightness?: number;
+  /** Degrees about the vertical. */
+  rotation?: number;
+  /** "environment", or anything else for the solid colour. */
+  background?: string;
+  bgColor?: string;
+  ground?: boolean;
+  shadows?: boolean;
+  exposure?: number;
+  sun?: number;
+  groundOffset?: number;
+  flatten?: boolean;
+}
+
+export interface Environment {
+  env: Texture;
+  equirect: DataTexture;
+}
+
+export function makeEnvironment(v: Viewer, name: string): Environment {
+  v.pmrem ??= new PMREMGenerator(v.renderer);
+  const equirect = environmentPicture(name);
+  return { env: v.pmrem.fromEquirectangular(equirect).texture, equirect };
+}
+
+export function setRenderMode(v: Viewer, settings: RenderSettings | null): void {
+  v.renderCfg = settings;
+  if (settings) switchOn(v, settings);
+  else switchOff(v);
+  for (const body of v.bodies) v.applyRenderLook(body);
+  v.requestRender();
+}
+
+function switchOn(v: Viewer, cfg: RenderSettings): void {
+  const { scene, renderer, keyLight } = v;
+  const name = cfg.environment ?? 'Photobooth';
+  let environment = v.envCache.get(name);
+  if (!environment) v.envCache.set(name, (environment = v.makeEnvironment(name)));
+  const brightness = cfg.brightness ?? 1;
+  // The picture has Y up, the world Z.
+  const turn = new Euler(Math.PI / 2, 0, ((cfg.rotation ?? 0) * Math.PI) / 180);
+  scene.environment = environment.env;
+  scene.environmentIntensity = brightness;
+  scene.environmentRotation.copy(turn);
+  scene.background =
+    cfg.background === 'environment' ? environment.equirect : new Color(cfg.bgColor ?? '#1b1f26');
+  scene.backgroundBlurriness = 0.4;
+  scene.backgroundIntensity = brightness;
+  scene.backgroundRotation.copy(turn);
+  renderer.toneMapping = ACESFilmicToneMapping;
+  renderer.toneMappingExposure = cfg.exposure ?? 1;
+  renderer.shadowMap.enabled = true;
+  renderer.shadowMap.type = PCFShadowMap;
+  keyLight.castShadow = cfg.ground !== false && cfg.shadows !== false;
+  keyLight.intensity = cfg.sun ?? 1.2;
+  keyLight.shadow.mapSize.set(2048, 2048);
+  keyLight.shadow.bias = -0.0005;
+  keyLight.shadow.radius = 4;
+  v.hemi.intensity = 0.15;
+  if (!v.ground) {
+    v.ground = new Mesh(new PlaneGeometry(1, 1), new ShadowMaterial({ opacity: 0.35, transparent: true }));
+    v.ground.receiveShadow = true;
+    v.helpers.add(v.ground);
+  }
+  v.updateRenderScene();
+  if (!v.renderWasOn) v.gridWanted = v.grid?.visible ?? true;
+  if (v.grid) v.grid.visible = false;
+  v.renderWasOn = true;
+}
+
+function switchOff(v: Viewer): void {
+  const { scene, renderer, keyLight } = v;
+  scene.environment = scene.background = null;
+  renderer.toneMapping = NoToneMapping;
+  renderer.toneMappingExposure = 1;
+  renderer.shadowMap.enabled = false;
+  keyLight.castShadow = false;
+  keyLight.intensity = 1.9;
+  v.hemi.intensity = 1.25;
+  if (v.ground) v.ground.visible = false;
+  if (v.renderWasOn && v.grid) v.grid.visible = v.gridWanted;
+  v.renderWasOn = false;
+}
+
+/** Fits ground and shadow to the bodies that are shown. */
+export function updateRenderScene(v: Viewer): void {
+  const cfg = v.renderCfg;
+  if (!cfg || !v.ground) return;
+  const box = new Box3();
+  for (const { mesh } of v.bodies) if (mesh.visible) box.expandByObject(mesh);
+  if (box.isEmpty()) box.set(new Vector3(-50, -50, 0), new Vector3(50, 50, 50));
+  const c = box.getCenter(new Vector3());
+  const r = 1.2 * Math.max(...box.getSize(new Vector3())) + 1;
+  v.ground.visible = cfg.ground !== false;
+  v.ground.scale.set(8 * r, 8 * r, 1);
+  v.ground.position.set(c.x, c.y, box.min.z - 0.01 + (cfg.groundOffset ?? 0));
+  (v.ground.material as ShadowMaterial).opacity = cfg.shadows === false ? 0 : 0.35;
+  const { camera } = v.keyLight.shadow;
+  Object.assign(camera, { left: -2 * r, right: 2 * r, top: 2 * r, bottom: -2 * r, near: 1, far: 12 * r });
+  camera.updateProjectionMatrix();
+  v.shadowAnchor = { c, r };
+}
+
+export function applyRenderLook(v: Viewer, body: DisplayedBody): void {
+  if (body._anTag) return;
+  const material = body.mesh.material as MeshStandardMaterial;
+  const on = !!v.renderCfg;
+  body.mesh.castShadow = body.mesh.receiveShadow = on;
+  material.envMapIntensity = on ? (v.renderCfg!.brightness ?? 1) : 1;
+  if (on) material.flatShading = false;
+  v.applyVS(body);
+  material.needsUpdate = true;
+}

@@ -1,0 +1,81 @@
+// Still images of any size, drawn with the view's own renderer. The view is put back before the picture is
+// compressed, so no frame is ever drawn in the still's size, and also when drawing fails.
+import type { Camera, Object3D } from 'three';
+import { freshCam } from './cameras';
+import { placeKeyLight } from './frame';
+import type { Viewer } from './viewer';
+
+export interface StillOptions {
+  ssaa?: number;
+  transparent?: boolean;
+  format?: string;
+  hideHelpers?: boolean;
+}
+
+/** Larger pictures are drawn in tiles: a drawing surface beyond this is cut off or refused by many a card. */
+const LARGEST = 4096;
+
+export async function renderImage(
+  v: Viewer,
+  width: number,
+  height: number,
+  options: StillOptions = {},
+): Promise<Blob> {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  drawStill(v, canvas, options);
+  const type = options.format === 'jpg' ? 'image/jpeg' : 'image/png';
+  const blob = await new Promise<Blob | null>(done => canvas.toBlob(done, type, 0.95));
+  if (!blob) throw new Error(`A picture of ${width} × ${height} pixels is too large. Choose a smaller size.`);
+  return blob;
+}
+
+function drawStill(v: Viewer, canvas: HTMLCanvasElement, options: StillOptions): void {
+  const { renderer, camera, scene } = v;
+  const ssaa = options.ssaa || 1;
+  const ratio = renderer.getPixelRatio();
+  const { aspect } = camera;
+  const { background } = scene;
+  const helpers = [v.sketchGroup, v.overlay, v.planeGroup, v.manipGroup];
+  const hidden = [v.grid, ...(options.hideHelpers === false ? [] : helpers)].filter(
+    (group): group is NonNullable<typeof group> => !!group?.visible,
+  );
+  try {
+    for (const group of hidden) (group as Object3D).visible = false;
+    if (options.transparent) scene.background = null;
+    camera.aspect = canvas.width / canvas.height;
+    camera.updateProjectionMatrix();
+    placeKeyLight(v);
+    renderer.setPixelRatio(ssaa);
+    drawTiles(v, freshCam(v), canvas, ssaa);
+  } finally {
+    for (const group of hidden) (group as Object3D).visible = true;
+    scene.background = background;
+    for (const cam of [camera, v.ortho]) cam.clearViewOffset();
+    camera.aspect = aspect;
+    camera.updateProjectionMatrix();
+    renderer.setPixelRatio(ratio);
+    const [w, h] = v.paneSize;
+    if (w && h) renderer.setSize(w, h);
+    v.requestRender();
+  }
+}
+
+function drawTiles(v: Viewer, cam: Camera, canvas: HTMLCanvasElement, ssaa: number): void {
+  const { width, height } = canvas;
+  const g = canvas.getContext('2d');
+  if (!g) throw new Error(`A picture of ${width} × ${height} pixels is too large. Choose a smaller size.`);
+  g.imageSmoothingQuality = 'high';
+  const side = (length: number) => Math.ceil(length / Math.ceil((length * ssaa) / LARGEST));
+  const w = side(width);
+  const h = side(height);
+  for (let y = 0; y < height; y += h) {
+    for (let x = 0; x < width; x += w) {
+      if (w < width || h < height) (cam as typeof v.camera).setViewOffset(width, height, x, y, w, h);
+      v.renderer.setSize(w, h, false);
+      v.renderer.render(v.scene, cam);
+      g.drawImage(v.renderer.domElement, x, y, w, h);
+    }
+  }
+}

@@ -1,0 +1,39 @@
+// The six visual styles: how faces and edges of the displayed bodies are drawn.
+import type { LineBasicMaterial } from 'three';
+import type { DisplayedBody } from './types';
+import type { Viewer } from './viewer';
+
+interface Style {
+  faces: 'drawn' | 'none' | 'hiding';
+  edges: 'none' | 'all' | 'visible';
+}
+
+const STYLES: Record<string, Style> = {
+  shaded: { faces: 'drawn', edges: 'none' },
+  hidden: { faces: 'drawn', edges: 'all' },
+  edges: { faces: 'drawn', edges: 'visible' },
+  wire: { faces: 'none', edges: 'all' },
+  wirehidden: { faces: 'none', edges: 'all' },
+  wirevis: { faces: 'hiding', edges: 'visible' }, // unseen, but they hide the edges behind them
+};
+
+export function setVisualStyle(v: Viewer, id: string): void {
+  v.visualStyle = id;
+  for (const body of v.bodies) v.applyVS(body);
+}
+
+export function applyVS(v: Viewer, body: DisplayedBody): void {
+  const style = STYLES[v.visualStyle] ?? STYLES.edges;
+  const shown = body.visible !== false;
+  const opacity = body.ghost ? 0.35 : (body.look?.opacity ?? 1);
+  const drawn = style.faces === 'drawn';
+  const seeThrough = !drawn || !!body.ghost || opacity < 1;
+  const faces = body._mat;
+  if (faces.transparent !== seeThrough) faces.needsUpdate = true;
+  faces.transparent = seeThrough;
+  faces.opacity = drawn ? opacity : 0;
+  faces.depthWrite = style.faces === 'hiding' || !seeThrough;
+  body.mesh.visible = shown;
+  body.lines.visible = shown && style.edges !== 'none' && !v.renderCfg;
+  (body.lines.material as LineBasicMaterial).depthTest = style.edges === 'visible';
+}

@@ -1,0 +1,344 @@
+// The 3D view of a design window. The class keeps the fields, which other parts of the program read and set
+// between frames; the work lies in the files beside it. What is drawn when is told in frame.ts: scene groups may
+// be changed directly, and `requestRender()` is for changes that the scene's objects do not show.
+import {
+  type Box3,
+  type Camera,
+  DirectionalLight,
+  Group,
+  HemisphereLight,
+  type Mesh,
+  type MeshStandardMaterial,
+  Object3D,
+  OrthographicCamera,
+  PerspectiveCamera,
+  type Plane,
+  type PMREMGenerator,
+  Raycaster,
+  Scene,
+  type ShaderMaterial,
+  Vector2,
+  Vector3,
+  WebGLRenderer,
+} from 'three';
+import type { FaceGroup } from '../engine/kernel/types';
+import * as bodies from './bodies';
+import * as cameras from './cameras';
+import type { CameraMove, PointLike } from './cameras';
+import { ChangeLog, startLoop, tick } from './frame';
+import { GeometryStore } from './geometry';
+import * as grid from './grid';
+import { updateGridLabels } from './grid-labels';
+import * as navigation from './navigation';
+import * as panes from './panes';
+import { pick } from './picking';
+import * as look from './render-look';
+import { renderImage, type StillOptions } from './stills';
+import { applyVS, setVisualStyle } from './styles';
+import * as textures from './textures';
+import { setTheme, THEMES } from './themes';
+import type { BodyDisplayInput, DisplayedBody, DisplayedEdge, PickFlags } from './types';
+import { ViewCube } from './view-cube';
+
+export class Viewer {
+  static readonly LAYOUTS = panes.LAYOUTS;
+  static readonly texture = textures.texture;
+
+  // Scene, cameras, lights
+  readonly renderer = new WebGLRenderer({
+    antialias: true,
+    alpha: true,
+    powerPreference: 'high-performance',
+  });
+  readonly scene = new Scene();
+  readonly camera: PerspectiveCamera;
+  readonly ortho: OrthographicCamera;
+  readonly target = new Vector3();
+  projection: 'perspective' | 'orthographic' = 'perspective';
+  readonly hemi = new HemisphereLight('#ffffff', '#2a2d33', 1.25);
+  readonly keyLight = new DirectionalLight('#ffffff', 1.9);
+  readonly world = new Group();
+  readonly bodyGroup = new Group();
+  readonly sketchGroup = new Group();
+  readonly overlay = new Group();
+  readonly planeGroup = new Group();
+  readonly manipGroup = new Group();
+  readonly helpers = new Group();
+  readonly raycaster = new Raycaster();
+  readonly mouse = new Vector2();
+
+  // Navigation, set by the preferences and the navigation bar
+  zoomDir = -1;
+  orbitDir = 1;
+  panDir = 1;
+  zoomToCursor = true;
+  orbitMode: 'constrained' | 'free' = 'constrained';
+  navOverride: 'orbit' | 'pan' | 'zoom' | null = null;
+  animDur?: number;
+  anim: CameraMove | null = null;
+
+  // Hooks of the frame loop
+  afterTick: (() => void) | null = null;
+  onAfterRender?: (() => void) | null;
+  readonly listeners = new Map<string, ((...args: any[]) => void)[]>();
+  renderWanted = true;
+  readonly viewLog = new ChangeLog();
+  readonly sceneLog = new ChangeLog();
+
+  // Bodies, theme, style
+  bodies: DisplayedBody[] = [];
+  readonly geometries = new GeometryStore();
+  T = THEMES.dark;
+  visualStyle = 'edges';
+
+  // Grid
+  grid: Group | null = null;
+  gridQuad: Mesh | null = null;
+  gridUniforms: Record<string, { value: any }> = {};
+  gridMajorStep?: number;
+  gridMinorStep?: number;
+  gridMajor?: number;
+  gridFixed = false;
+  gridM = 0;
+  gridRatio = 5;
+  gridC: [number, number] = [0, 0];
+  gridHalf = 0;
+  gridCache: grid.GridExtent | null = null;
+  gridChecked = 0;
+  _gridDirty = true;
+
+  // Side views
+  viewports = 1;
+  panes: panes.ViewPane[] | null = null;
+  r2?: WebGLRenderer;
+  readonly cube: ViewCube;
+
+  // Render look
+  renderCfg: look.RenderSettings | null = null;
+  readonly envCache = new Map<string, look.Environment>();
+  pmrem?: PMREMGenerator;
+  ground?: Mesh;
+  shadowAnchor: { c: Vector3; r: number } | null = null;
+  renderWasOn = false;
+  gridWanted = true;
+
+  // Section and analysis shading, which every new body takes on
+  clipPlanes: Plane[] = [];
+  analysis: { tag: string; mat: ShaderMaterial; keys?: string[] | null } | null = null;
+
+  constructor(
+    readonly container: HTMLElement,
+    cubeElement: HTMLElement,
+  ) {
+    this.renderer.setPixelRatio(devicePixelRatio);
+    this.renderer.setClearColor(0x000000, 0);
+    this.renderer.domElement.classList.add('view-canvas');
+    container.prepend(this.renderer.domElement);
+
+    Object3D.DEFAULT_UP.set(0, 0, 1);
+    this.camera = new PerspectiveCamera(35, 1, 0.1, 100000);
+    this.camera.up.set(0, 0, 1);
+    this.camera.position.set(120, -160, 110);
+    this.camera.lookAt(this.target);
+    this.ortho = new OrthographicCamera(-1, 1, 1, -1, 0.1, 100000);
+    this.ortho.up.set(0, 0, 1);
+    this.hemi.position.set(0, 0, 1);
+    const { bodyGroup, sketchGroup, overlay, planeGroup, manipGroup, helpers } = this;
+    this.world.add(bodyGroup, sketchGroup, overlay, planeGroup, manipGroup, helpers);
+    this.scene.add(this.hemi, this.keyLight, this.keyLight.target, this.world);
+
+    this.buildGrid();
+    this.cube = new ViewCube(cubeElement, this);
+    navigation.bindNav(this);
+    this.renderer.domElement.addEventListener('webglcontextrestored', () => this.requestRender());
+    new ResizeObserver(() => {
+      this.resize();
+      this.tick(); // in this same frame: a canvas is empty after its size changed
+    }).observe(container);
+    this.resize();
+    startLoop(this);
+  }
+
+  // ---------------------------------------------------------------- frames
+
+  /** Has the next frame drawn. Needed only for changes that the scene's objects do not show: see frame.ts. */
+  requestRender(): void {
+    this.renderWanted = true;
+  }
+  tick(): void {
+    tick(this);
+  }
+  resize(): void {
+    this._gridDirty = true;
+    const [w, h] = this.paneSize;
+    if (!w || !h) return;
+    this.renderer.setPixelRatio(devicePixelRatio);
+    this.renderer.setSize(w, h);
+    this.camera.aspect = w / h;
+    this.camera.updateProjectionMatrix();
+    this.layoutPanes();
+  }
+  on(name: string, fn: (...args: any[]) => void): void {
+    this.listeners.set(name, [...(this.listeners.get(name) ?? []), fn]);
+  }
+  emit(name: string, ...args: any[]): void {
+    for (const fn of this.listeners.get(name) ?? []) fn(...args);
+  }
+
+  // ---------------------------------------------------------------- cameras and navigation
+
+  get cam(): PerspectiveCamera | OrthographicCamera {
+    return this.projection === 'orthographic' ? this.ortho : this.camera;
+  }
+  setProjection(p: 'perspective' | 'orthographic'): void {
+    this.projection = p;
+  }
+  syncOrtho() {
+    cameras.syncOrtho(this);
+  }
+  pixelSize() {
+    return cameras.pixelSize(this);
+  }
+  setRay(x: number, y: number) {
+    return cameras.setRay(this, x, y);
+  }
+  toScreen(p: PointLike) {
+    return cameras.toScreen(this, p);
+  }
+  pointOnTargetPlane(x: number, y: number) {
+    return cameras.pointOnTargetPlane(this, x, y);
+  }
+  animateTo(dir: PointLike, up: PointLike, target?: PointLike, dist?: number) {
+    cameras.animateTo(this, dir, up, target, dist);
+  }
+  setView(name: string) {
+    cameras.setView(this, name);
+  }
+  setViewDir(dir: PointLike) {
+    cameras.setViewDir(this, dir);
+  }
+  fit(dir?: PointLike) {
+    cameras.fit(this, dir);
+  }
+  fitBody(key: string) {
+    return cameras.fitBody(this, key);
+  }
+  orbit(dx: number, dy: number) {
+    navigation.orbit(this, dx, dy);
+  }
+  pan(dx: number, dy: number) {
+    navigation.pan(this, dx, dy);
+  }
+  zoomAt(x: number, y: number, f: number) {
+    navigation.zoomAt(this, x, y, f);
+  }
+
+  // ---------------------------------------------------------------- bodies, picking, styles
+
+  setBodies(list: BodyDisplayInput[]) {
+    bodies.setBodies(this, list);
+  }
+  pick(x: number, y: number, filter: PickFlags = { faces: true, edges: true, bodies: true }) {
+    return pick(this, x, y, filter);
+  }
+  faceOverlay(body: DisplayedBody, group: FaceGroup, colour: string | number, opacity?: number) {
+    return bodies.faceOverlay(body, group, colour, opacity);
+  }
+  edgeOverlay(edge: DisplayedEdge, colour: string | number) {
+    return bodies.edgeOverlay(this, edge, colour);
+  }
+  bodyOverlay(body: DisplayedBody, colour: string | number) {
+    return bodies.bodyOverlay(body, colour);
+  }
+  setTheme(name: string) {
+    setTheme(this, name);
+  }
+  setVisualStyle(id: string) {
+    setVisualStyle(this, id);
+  }
+  applyVS(body: DisplayedBody) {
+    applyVS(this, body);
+  }
+
+  // ---------------------------------------------------------------- grid
+
+  buildGrid() {
+    grid.buildGrid(this);
+  }
+  setGridSpacing(major: number, minor: number) {
+    grid.setGridSpacing(this, major, minor);
+  }
+  gridLevels(wpp: number, half: number) {
+    return grid.gridLevels(this, wpp, half);
+  }
+  gridExtent() {
+    return grid.gridExtent(this);
+  }
+  gridFrame(renderer: WebGLRenderer, camera: Camera) {
+    grid.gridFrame(this, renderer, camera);
+  }
+  updateGrid() {
+    grid.updateGrid(this);
+  }
+  updateGridLabels() {
+    updateGridLabels(this);
+  }
+
+  // ---------------------------------------------------------------- side views
+
+  /** Width and height of the main view. */
+  get paneSize(): [number, number] {
+    return panes.paneSize(this);
+  }
+  setLayout(n: number) {
+    panes.setLayout(this, n);
+  }
+  layoutPanes() {
+    panes.layoutPanes(this);
+  }
+  renderPanes() {
+    panes.renderPanes(this);
+  }
+  fitPane(pane: panes.ViewPane, box?: Box3) {
+    panes.fitPane(this, pane, box);
+  }
+  _modelBox() {
+    return cameras.modelBox(this);
+  }
+  _paneWorld(pane: panes.ViewPane, x: number, y: number) {
+    return panes.paneWorld(pane, x, y);
+  }
+  _aimPane(pane: panes.ViewPane) {
+    panes.aimPane(this, pane);
+  }
+  _makePane(side: panes.Side, shares: panes.ViewPane['f']) {
+    return panes.makePane(this, side, shares);
+  }
+
+  // ---------------------------------------------------------------- render look
+
+  setRenderMode(settings: look.RenderSettings | null) {
+    look.setRenderMode(this, settings);
+  }
+  updateRenderScene() {
+    look.updateRenderScene(this);
+  }
+  applyRenderLook(body: DisplayedBody) {
+    look.applyRenderLook(this, body);
+  }
+  makeEnvironment(name: string) {
+    return look.makeEnvironment(this, name);
+  }
+  renderImage(width: number, height: number, options?: StillOptions): Promise<Blob> {
+    return renderImage(this, width, height, options);
+  }
+  _texturize(material: MeshStandardMaterial, kind: string, map?: textures.TexMap) {
+    textures.texturize(material, kind, map);
+  }
+  _tpSet(inputs: textures.TexInputs, map?: textures.TexMap) {
+    textures.tpSet(inputs, map);
+  }
+  setTexMap(body: DisplayedBody, map?: textures.TexMap) {
+    if (textures.setTexMap(body, map)) this.requestRender();
+  }
+}
