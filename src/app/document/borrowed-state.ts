@@ -1,12 +1,12 @@
 // Fields that the document reads and that other folders own. Each moves to its owner's slice
 // when that folder declares it.
-import type { BodyLook } from '../../viewer/types';
+import type { BodyLook, Viewer } from '../../viewer';
 import { addState } from '../state';
 import type { LengthUnit } from './types';
 
 declare module '../state' {
   interface AppState {
-    viewer: any;
+    viewer: Viewer;
     sketcher: any;
     /** Unset at start, which counts as "design". */
     workspace: string | undefined;

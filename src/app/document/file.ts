@@ -5,8 +5,8 @@ import { crumb } from '../../ui/errlog';
 import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
-import { designChanged, dropCommand, dropSketch } from './hooks';
-import { reserveIds } from './ids';
+import { designChanged, dropCommand, dropSketch, noteRecent, openSketch, shareAttach } from './hooks';
+import { random36, reserveIds } from './ids';
 import { documentParts } from './parts';
 import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
@@ -14,18 +14,24 @@ import { updateTitle } from './title';
 import type { RevisionStamp } from './types';
 import { snapshot } from './undo';
 
+/** Changes with every design that comes into this window. */
+export let designSession = newSession();
+
+function newSession(): string {
+  return Date.now().toString(36) + random36(6);
+}
+
 export function docJSON(): string {
   return JSON.stringify(writeParts(), null, 1);
 }
 
-const writeParts = () =>
-  Object.fromEntries(Object.entries(documentParts).map(([key, part]) => [key, part.write()]));
+const writeParts = (keys = Object.keys(documentParts)) =>
+  Object.fromEntries(keys.map(key => [key, documentParts[key].write()]));
 
 /** The stamp of the next save. The save that uses it puts it into the state. */
 export function nextRev(): RevisionStamp {
   const at = Date.now();
-  const random = Array.from({ length: 6 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
-  return { id: at.toString(36) + random, n: (A.rev?.n ?? 0) + 1, by: user().name, at };
+  return { id: at.toString(36) + random36(6), n: (A.rev?.n ?? 0) + 1, by: user().name, at };
 }
 
 /** Opens a design. Throws a sentence for the user, and then nothing has changed. */
@@ -47,6 +53,7 @@ export function loadDoc(text: string, path: string | null = null): void {
   }
   A.viewer?.fit();
   provided('renderDataPanel')?.();
+  if (path) noteRecent(path);
 }
 
 /** Starts an empty design. Undo brings the timeline of the one before back. */
@@ -69,18 +76,20 @@ function parseDesign(text: string): Record<string, any> {
   return doc;
 }
 
-/** Ends what is being edited. The answer puts the design back, with a sketch that was open in it. */
+/** Ends what is being edited. The answer puts the design back, with the sketch that was open in it. */
 function closeDesign(): () => void {
-  const timeline = timelineToSave();
-  const parts = writeParts();
+  const parts = writeParts(Object.keys(documentParts).filter(key => key !== 'thumb'));
+  const open = { ...timelineToSave(), dirty: A.dirty || openSketch() !== null };
+  const session = designSession;
   withoutRebuild(() => {
     dropSketch();
     dropCommand();
   });
-  const state = { ...A, ...timeline };
+  const state = { ...A, ...open };
   return () => {
     takeParts(parts);
     Object.assign(A, state);
+    designSession = session;
     rebuild();
   };
 }
@@ -90,6 +99,7 @@ function takeParts(doc: Record<string, any>): void {
 }
 
 function showDesign(): void {
+  designSession = newSession();
   A.selection = [];
   A.hover = null;
   A.hidden = {
@@ -107,9 +117,8 @@ function showDesign(): void {
   A.configOpen = false;
   A.configMode = false;
   A.dirty = false;
-  A.viewer?.setClip(null);
-  A.viewer?.applyAnalyses(A.analyses);
   for (const show of designChanged) show();
+  shareAttach();
   rebuild();
   updateTitle();
 }

@@ -23,3 +23,13 @@ export const openSketch = hook<() => SketchFeature | null>(() => null);
 
 /** Another design is in place: editors and panels show it. Runs before its first rebuild. */
 export const designChanged: (() => void)[] = [];
+
+/** Puts a file at the top of the recent ones. */
+export const noteRecent = hook<(path: string) => void>(() => undefined);
+
+/** Saves into a shared project folder; undefined when the file lies in none. */
+export const shareSave = hook<(file: string, given: boolean) => Promise<string | null | undefined>>(
+  async () => undefined,
+);
+/** The open design lies in another file than before. */
+export const shareAttach = silent();

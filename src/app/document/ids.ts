@@ -5,12 +5,13 @@ import './state';
 /** Names that the open design uses or used; a new id never equals one of them. */
 const taken = new Set<string>();
 
-const random36 = (): string => Math.floor(Math.random() * 36).toString(36);
+export const random36 = (length: number): string =>
+  Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('');
 
 /** A new id: prefix, running number, three random characters. */
 export function nid(prefix: string): string {
   for (;;) {
-    const id = prefix + (A.counter++).toString(36) + random36() + random36() + random36();
+    const id = prefix + (A.counter++).toString(36) + random36(3);
     if (!taken.has(id) && !A.features.some(f => f.id === id)) return id;
   }
 }

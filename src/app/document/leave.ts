@@ -1,0 +1,32 @@
+// Nothing that was made goes without a question. Scripts and the automation API are not asked.
+import { confirmWindow } from '../../ui/messages';
+import { A } from '../state';
+import { openSketch } from './hooks';
+
+/** Workspaces that keep changes outside the design add a question here. */
+export const unsavedWork: (() => boolean)[] = [];
+
+export const hasUnsavedWork = (): boolean =>
+  A.dirty || openSketch() !== null || unsavedWork.some(changed => changed());
+
+/** True when the open design may go. `question` says what is about to happen. */
+export async function mayLeave(question: string): Promise<boolean> {
+  if (!hasUnsavedWork()) return true;
+  const text = `${question} Unsaved changes to the current design will be lost.`;
+  return confirmWindow('UNSAVED CHANGES', text, 'Discard changes');
+}
+
+let agreed = false;
+
+/** Loads the page anew, after the user has agreed to lose the design. */
+export function reloadPage(): void {
+  agreed = true;
+  location.reload();
+}
+
+/** The browser asks before the window or its page goes. */
+export function guardWindow(): void {
+  addEventListener('beforeunload', event => {
+    if (!agreed && hasUnsavedWork()) event.preventDefault();
+  });
+}
