@@ -132,7 +132,12 @@ describe('nesting', () => {
   });
 
   test('the outlines of one text nest and never cut each other, even where they overlap', () => {
-    const box = (x: number, s: number): Vec2[] => [[x, 0], [x + s, 0], [x + s, s], [x, s]]; // biome-ignore format: a square
+    const box = (x: number, s: number): Vec2[] => [
+      [x, 0],
+      [x + s, 0],
+      [x + s, s],
+      [x, s],
+    ];
     setTextOutliner(() => [box(0, 10), box(3, 4).map(([x, y]): Vec2 => [x, y + 3]), box(9, 10)]);
     const { regions } = arrange([{ id: 't', t: 'text', p: [0, 0], text: 'o' }]);
     expect(regions.map(r => r.area).sort((a, b) => a - b)).toEqual([16, 84, 100]);

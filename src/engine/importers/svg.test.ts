@@ -1,0 +1,194 @@
+import { describe, expect, test } from 'vitest';
+import type { SketchEntity, Vec2 } from '../sketchcore';
+import { parseTransform, svgPathToPolys, svgToEntities } from '.';
+
+const plain = { flipY: false, tol: 0.3 };
+
+describe('path data', () => {
+  test.each<[string, string, Vec2[][]]>([
+    [
+      'relative and implicit lines',
+      'm1 1 2 0 l0 2-2 0z',
+      [
+        [
+          [1, 1],
+          [3, 1],
+          [3, 3],
+          [1, 3],
+        ],
+      ],
+    ],
+    [
+      'numbers that touch',
+      'M1.5.5-3-4',
+      [
+        [
+          [1.5, 0.5],
+          [-3, -4],
+        ],
+      ],
+    ],
+    [
+      'exponents of either case',
+      'M1e1 0 1E2-1.5E-1',
+      [
+        [
+          [10, 0],
+          [100, -0.15],
+        ],
+      ],
+    ],
+    [
+      'a new outline after a closed one starts where that began',
+      'M5 5h5v5z v-5',
+      [
+        [
+          [5, 5],
+          [10, 5],
+          [10, 10],
+        ],
+        [
+          [5, 5],
+          [5, 0],
+        ],
+      ],
+    ],
+    [
+      'an arc that goes nowhere, one without a radius',
+      'M0 0A5 5 0 0 1 0 0A0 5 0 0 1 9 9',
+      [
+        [
+          [0, 0],
+          [9, 9],
+        ],
+      ],
+    ],
+    [
+      'unknown letters with their numbers',
+      'M0 0 B1 2 3 4 L5 5 9',
+      [
+        [
+          [0, 0],
+          [5, 5],
+        ],
+      ],
+    ],
+    ['a point alone', 'M5 5', []],
+  ])('%s', (_, d, polys) => {
+    expect(svgPathToPolys(d, plain)).toEqual(polys);
+  });
+
+  test('a quarter circle has its points on the circle', () => {
+    const [poly] = svgPathToPolys('M10 0A10 10 0 0 1 0 10', plain);
+    expect(poly).toHaveLength(10);
+    for (const p of poly) expect(Math.abs(Math.hypot(...p) - 10)).toBeLessThan(1e-9);
+    expect(svgPathToPolys('M10 0a10 10 0 01-10 10', plain)[0]).toEqual(poly); // flags run into the end point
+  });
+
+  test.each<[string, string, Vec2]>([
+    [
+      'the short way round, clockwise on screen',
+      'M10 0A10 10 0 0 0 0 10',
+      [10 - Math.SQRT1_2 * 10, 10 - Math.SQRT1_2 * 10],
+    ],
+    ['the long way round', 'M10 0A10 10 0 1 0 0 10', [-Math.SQRT1_2 * 10, -Math.SQRT1_2 * 10]],
+    ['radii too small to reach, a tilted ellipse', 'M-10 0A1 2 90 0 0 10 0', [0, 5]],
+  ])('an arc: %s', (_, d, middle) => {
+    const [poly] = svgPathToPolys(d, { flipY: false, tol: 0.001 });
+    const nearest = Math.min(...poly.map(p => Math.hypot(p[0] - middle[0], p[1] - middle[1])));
+    expect(nearest).toBeLessThan(0.01);
+  });
+
+  test('smooth curves go on in the direction of the curve before', () => {
+    const at = (d: string) => svgPathToPolys(d, { flipY: false, tol: 0.01 })[0];
+    expect(at('M0 0Q5 10 10 0T20 0')).toEqual(at('M0 0Q5 10 10 0Q15-10 20 0'));
+    expect(at('M0 0C0 5 10 5 10 0S20-5 20 0')).toEqual(at('M0 0C0 5 10 5 10 0C10-5 20-5 20 0'));
+    expect(at('M0 0L10 0T20 0')).toEqual(at('M0 0L10 0Q10 0 20 0'));
+  });
+});
+
+test.each<[string, Vec2]>([
+  ['translate(10,0) scale(2)', [12, 2]],
+  ['scale(2 3)', [2, 3]],
+  ['rotate(90 1 0)', [0, 0]],
+  ['matrix(0 1 -1 0 5 6)', [4, 7]],
+])('%s moves (1, 1)', (text, [x, y]) => {
+  const [a, b, c, d, e, f] = parseTransform(text);
+  expect([a + c + e, b + d + f]).toEqual([expect.closeTo(x, 12), expect.closeTo(y, 12)]);
+});
+
+describe('documents', () => {
+  const ends = (entities: SketchEntity[]) => entities.map(e => (e.t === 'line' ? [e.a, e.b] : e.t));
+  const mm = (content: string) => svgToEntities(`<svg width="100mm">${content}</svg>`);
+
+  test.each<[string, number]>([
+    ['width="100mm" viewBox="0 0 200 100"', 0.5],
+    ['viewBox="0 0 200 100"', 25.4 / 96],
+    ['width="2in"', 25.4],
+    ['width="96" viewBox="0,0,96,10"', 25.4 / 96],
+    ['width="constructor"', 1],
+  ])('one unit of <svg %s> is %f mm', (attributes, unit) => {
+    const [circle] = svgToEntities(`<svg ${attributes}><circle r="1"/></svg>`);
+    expect(circle).toMatchObject({ t: 'circle', r: expect.closeTo(unit, 12) });
+  });
+
+  test('a rectangle is four lines, y upward', () => {
+    expect(ends(mm('<rect x="10" y="20" width="30" height="40"/>'))).toEqual([
+      [
+        [10, -20],
+        [40, -20],
+      ],
+      [
+        [40, -20],
+        [40, -60],
+      ],
+      [
+        [40, -60],
+        [10, -60],
+      ],
+      [
+        [10, -60],
+        [10, -20],
+      ],
+    ]);
+  });
+
+  test('an open path of three points is closed, one of two is a line', () => {
+    expect(ends(mm('<path d="M0 0 L10 0 L10 10"/><path d="M0 0 L10 0"/>'))).toEqual([
+      [
+        [0, 0],
+        [10, 0],
+      ],
+      [
+        [10, 0],
+        [10, -10],
+      ],
+      [
+        [10, -10],
+        [0, 0],
+      ],
+      [
+        [0, 0],
+        [10, 0],
+      ],
+    ]);
+  });
+
+  test('groups pass their transforms on; the outermost element has none', () => {
+    const svg = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY a "b>">]><!-- <rect/> -->
+      <svg:svg width="9mm" transform="scale(9)" xmlns:svg="x"><svg:g transform="translate(5 0)" note="a > b">
+        <defs><svg:circle cx="1" r="1" transform="scale(2,3)"/></defs></svg:g>
+      <polyline points="0,0 1,1 2"/></svg:svg>`;
+    expect(svgToEntities(svg)).toMatchObject([
+      { t: 'circle', c: [7, 0], r: 2 },
+      { t: 'line', b: [1, -1] },
+    ]);
+  });
+
+  test.each(['', 'no picture', '<svg><g></svg>', '<svg><rect width="1" height="1"/>'])(
+    'nothing from %j',
+    text => {
+      expect(svgToEntities(text)).toEqual([]);
+    },
+  );
+});
