@@ -1,6 +1,5 @@
-// Everything that a page and the host say to each other. `Requests` names each channel with what
-// the page sends and what the host answers; `OneWay` and `Pushes` have no answer. `HostBridge` is
-// what the page finds as the global `kelderonHost`.
+// Everything that a page and the host say to each other, in one table: `OPERATIONS`. The page finds
+// its operations as the global `kelderonHost`; the host must answer each one that is asked.
 
 export interface FileFilter {
   name: string;
@@ -13,6 +12,7 @@ export interface OpenedFile {
 export interface FileEntry {
   name: string;
   path: string;
+  /** Milliseconds since 1970. */
   mtime: number;
   thumb: string | null;
 }
@@ -22,8 +22,9 @@ export interface DirListing {
 }
 export interface SaveOptions {
   defaultName?: string;
-  data: string | Uint8Array;
+  data: string | Uint8Array | ArrayBuffer;
   filters?: FileFilter[];
+  /** Written without a dialog. */
   path?: string | null;
 }
 export interface ErrorReport {
@@ -40,91 +41,123 @@ export interface UiZoomState {
   scale: number;
 }
 export interface ApiCallMessage {
-  id: number | string;
+  id: number;
   kind: string;
   payload: any;
 }
 export interface ApiCallReply {
-  id: number | string;
+  id: number;
   result?: any;
   error?: string | null;
 }
 export type Guide = { ok: true; path: string; shown?: true } | { ok: false; error: string };
+export type OpenedBinary =
+  { path: string; base64: string; size: number; error?: undefined } | { path: string; error: string };
 
-/** Channel: [what the page sends, what the host answers]. */
-export interface Requests {
-  'save-file': [SaveOptions, string | null];
-  'open-file': [{ filters?: FileFilter[] }, OpenedFile | null];
-  'take-open-file': [null, OpenedFile | null];
-  'read-errors': [null, { file: string; entries: ErrorReport[] }];
-  'clear-errors': [null, true];
-  'show-errors': [null, true];
-  'open-guide': [{ open?: boolean } | null, Guide];
-  'open-window': [{ path: string | null }, true];
-  'read-text': [string, string];
-  'open-binary': [
-    { filters?: FileFilter[] },
-    { path: string; base64: string; size: number } | { path: string; error: string } | null,
-  ];
-  'read-binary': [string, string];
-  'project-root': [null, string];
-  'home-dir': [null, string];
-  'link-dir': [null, string];
-  'list-dir': [string, DirListing];
-  'file-info': [string, FileEntry | null];
-  'make-dir': [string, string];
-  'pick-dir': [null, string | null];
-  'copy-in': [{ dir: string }, string | null];
-  'show-item': [string, null];
-  relaunch: [null, { error: string } | null];
-  'ui-zoom': ['auto' | number | null, UiZoomState | null];
-  capture: [null, Uint8Array];
+/** A file dialog that the host wants drawn; the page answers with `chooseFile`. */
+export interface FileDialog {
+  id: number;
+  kind: 'open' | 'save' | 'folder';
+  folder: string;
+  name: string;
+  filters: FileFilter[];
+}
+export interface FileChoice {
+  id: number;
+  folder: string;
+  /** What stands in the name field: a name, or a whole path; null when the dialog is cancelled. */
+  name: string | null;
+  extensions: string[];
+  /** The user has agreed to replace the file of that name. */
+  replace?: boolean;
+}
+/** Whether the choice ended the dialog, and if not, what comes next. */
+export type ChoiceAnswer =
+  | { is: 'done' }
+  | { is: 'folder'; path: string }
+  | { is: 'taken'; name: string }
+  | { is: 'wrong'; reason: string };
+/** One folder as a file dialog shows it. */
+export interface Folder {
+  path: string;
+  parent: string | null;
+  dirs: { name: string; path: string }[];
+  files: { name: string; path: string; mtime: number; size: number }[];
+  places: { name: string; path: string }[];
 }
 
-export interface OneWay {
-  'report-error': ErrorReport;
-  'api-reply': ApiCallReply;
-  'renderer-ready': null;
-}
+/** The page sends, and waits for the answer. */
+type Ask<Sent, Answer> = { channel: string; kind: 'ask'; types?: [Sent, Answer] };
+/** The page sends, and does not wait. */
+type Tell<Sent> = { channel: string; kind: 'tell'; types?: Sent };
+/** The page registers a function for what the host pushes; `announce` is then told to the host. */
+type Hear<Pushed> = { channel: string; kind: 'hear'; announce?: string; types?: Pushed };
 
-export interface Pushes {
-  'api-call': ApiCallMessage;
-  'win-resize': { w: number; h: number };
-  'open-file': OpenedFile;
-}
+const ask = <Sent, Answer>(channel: string): Ask<Sent, Answer> => ({ channel, kind: 'ask' });
+const tell = <Sent>(channel: string): Tell<Sent> => ({ channel, kind: 'tell' });
+const hear = <Pushed>(channel: string, announce?: string): Hear<Pushed> => ({
+  channel,
+  kind: 'hear',
+  announce,
+});
 
-export interface HostBridge {
+export const OPERATIONS = {
+  saveFile: ask<SaveOptions, string | null>('save-file'),
+  openFile: ask<{ filters?: FileFilter[] } | void, OpenedFile | null>('open-file'),
+  takeOpenFile: ask<void, OpenedFile | null>('take-open-file'),
+  openBinary: ask<{ filters?: FileFilter[] } | void, OpenedBinary | null>('open-binary'),
+  readText: ask<string, string>('read-text'),
+  readBinary: ask<string, string>('read-binary'),
+  projectRoot: ask<void, string>('project-root'),
+  homeDir: ask<void, string>('home-dir'),
+  listDir: ask<string, DirListing>('list-dir'),
+  fileInfo: ask<string, FileEntry | null>('file-info'),
+  makeDir: ask<string, string>('make-dir'),
+  pickDir: ask<void, string | null>('pick-dir'),
+  copyIn: ask<{ dir: string }, string | null>('copy-in'),
+  showItem: ask<string, void>('show-item'),
+  /** Joins folders and a name with the separator of this system. */
+  joinPath: ask<string[], string>('join-path'),
+
+  onFileDialog: hear<FileDialog>('file-dialog'),
+  chooseFile: ask<FileChoice, ChoiceAnswer>('choose-file'),
+  browse: ask<string, Folder>('browse'),
+
+  reportError: tell<ErrorReport>('report-error'),
+  readErrors: ask<void, { file: string; entries: ErrorReport[] }>('read-errors'),
+  clearErrors: ask<void, true>('clear-errors'),
+  showErrors: ask<void, true>('show-errors'),
+
+  openGuide: ask<{ open?: boolean } | void, Guide>('open-guide'),
+  openWindow: ask<string | null | void, true>('open-window'),
+  uiZoom: ask<'auto' | number | null | void, UiZoomState | null>('ui-zoom'),
+  onResize: hear<{ w: number; h: number }>('win-resize'),
+  capture: ask<void, Uint8Array>('capture'),
+  relaunch: ask<void, { error: string } | null>('relaunch'),
+
+  onApiCall: hear<ApiCallMessage>('api-call', 'renderer-ready'),
+  apiReply: tell<ApiCallReply>('api-reply'),
+  /** Sent by itself when a page registers with `onApiCall`. */
+  rendererReady: tell<void>('renderer-ready'),
+};
+
+type Table = typeof OPERATIONS;
+type OfKind<Kind> = { [Op in keyof Table]: Table[Op]['kind'] extends Kind ? Op : never }[keyof Table];
+export type Asked = OfKind<'ask'>;
+export type Told = OfKind<'tell'>;
+export type Heard = OfKind<'hear'>;
+export type Sent<Op extends Asked | Told> =
+  Table[Op] extends Ask<infer S, any> ? S : Table[Op] extends Tell<infer S> ? S : never;
+export type Answer<Op extends Asked> = Table[Op] extends Ask<any, infer A> ? A : never;
+export type Pushed<Op extends Heard> = Table[Op] extends Hear<infer P> ? P : never;
+
+export type HostBridge = {
+  /** A copy that keeps everything in its own project folder. */
   readonly portable: boolean;
   readonly osUser: string;
-  saveFile(options: SaveOptions): Promise<string | null>;
-  openFile(options?: { filters?: FileFilter[] }): Promise<OpenedFile | null>;
-  takeOpenFile(): Promise<OpenedFile | null>;
-  reportError(report: ErrorReport): void;
-  readErrors(): Promise<{ file: string; entries: ErrorReport[] }>;
-  clearErrors(): Promise<true>;
-  showErrors(): Promise<true>;
-  openGuide(options?: { open?: boolean }): Promise<Guide>;
-  openWindow(path?: string | null): Promise<true>;
-  readText(path: string): Promise<string>;
-  openBinary(options?: { filters?: FileFilter[] }): Promise<Requests['open-binary'][1]>;
-  readBinary(path: string): Promise<string>;
-  projectRoot(): Promise<string>;
-  homeDir(): Promise<string>;
-  linkDir(): Promise<string>;
-  listDir(folder: string): Promise<DirListing>;
-  fileInfo(path: string): Promise<FileEntry | null>;
-  makeDir(folder: string): Promise<string>;
-  pickDir(): Promise<string | null>;
-  copyIn(options: { dir: string }): Promise<string | null>;
-  showItem(path: string): Promise<null>;
-  relaunch(): Promise<{ error: string } | null>;
-  uiZoom(value?: 'auto' | number | null): Promise<UiZoomState | null>;
-  capture(): Promise<Uint8Array>;
-  onApiCall(fn: (call: ApiCallMessage) => void): void;
-  apiReply(reply: ApiCallReply): void;
-  onOpenFile(fn: (file: OpenedFile) => void): void;
-  onResize(fn: (size: { w: number; h: number }) => void): void;
-}
+} & { [Op in Asked]: (message: Sent<Op>) => Promise<Answer<Op>> } & {
+  [Op in Told]: (message: Sent<Op>) => void;
+} & { [Op in Heard]: (fn: (message: Pushed<Op>) => void) => void };
 
 declare global {
   var kelderonHost: HostBridge | undefined;

@@ -1,0 +1,98 @@
+// The one writer of user files. It makes the folder first, never leaves a half-written file in place
+// of a whole one, and says in plain words why something could not be written.
+import {
+  accessSync,
+  closeSync,
+  constants,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+
+const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+
+/**
+ * Makes a folder and its missing parents, one level at a time: on a guarded drive the system's own
+ * recursive call may never return.
+ */
+export function makeDir(folder: string): string {
+  const missing: string[] = [];
+  for (let path = resolve(folder); missing.length < 64; path = dirname(path)) {
+    if (existsSync(path)) {
+      if (!isFolder(path)) throw new Error(`${path} is a file, not a folder`);
+      break;
+    }
+    missing.push(path);
+    if (dirname(path) === path) break;
+  }
+  for (const path of missing.reverse()) {
+    try {
+      mkdirSync(path);
+    } catch (error) {
+      if (!isFolder(path)) throw error;
+    }
+  }
+  return folder;
+}
+
+/** Writes a whole file; `safe` is a folder to recommend where this one refuses. */
+export function writeOut(file: string, data: string | Uint8Array, safe?: string): string {
+  makeDir(dirname(resolve(file)));
+  try {
+    replaceFile(existsSync(file) ? realpathSync(file) : file, data);
+  } catch (error) {
+    throw explain(error as NodeJS.ErrnoException, file, safe);
+  }
+  return file;
+}
+
+/** A full drive or a crash in the middle leaves the old file as it was. */
+function replaceFile(file: string, data: string | Uint8Array) {
+  const old = statSync(file, { throwIfNoEntry: false });
+  if (old?.isDirectory()) throw Object.assign(new Error(`${file} is a folder`), { code: 'EISDIR' });
+  // Renaming would pass over the write protection of the old file.
+  if (old) accessSync(file, constants.W_OK);
+  const beside = join(dirname(resolve(file)), `.kelderon-${process.pid}.tmp`);
+  try {
+    const handle = openSync(beside, 'w', old?.mode);
+    try {
+      writeFileSync(handle, data);
+      fsyncSync(handle);
+    } finally {
+      closeSync(handle);
+    }
+    renameSync(beside, file);
+  } catch (error) {
+    rmSync(beside, { force: true });
+    throw error;
+  }
+}
+
+/** The reason in words that a person can act on; the system's own error where there are none. */
+export function explain(error: NodeJS.ErrnoException, file: string, safe?: string): Error {
+  const { code } = error;
+  const folder = dirname(resolve(file));
+  const tip = safe ? ` Or save somewhere Kelderon can always write, such as ${safe}.` : '';
+  let reason: string;
+  if (code === 'ENOSPC') reason = `The drive is full, so ${file} could not be written.`;
+  else if (code === 'EBUSY') reason = `${file} is open in another program. Close it there and try again.`;
+  else if (code === 'EISDIR') reason = `${file} is a folder, not a file name.`;
+  else if (!['ENOENT', 'EPERM', 'EACCES', 'UNKNOWN'].includes(code ?? '')) return error;
+  else if (isFolder(folder))
+    reason =
+      `Windows blocked Kelderon from writing to ${folder}. The folder is there, so this is usually Windows Security ` +
+      '"Controlled folder access" (Ransomware protection), or a read-only folder. Allow Kelderon in Windows Security > ' +
+      `Virus & threat protection > Ransomware protection > Allow an app.${tip}`;
+  else
+    reason =
+      `The folder ${folder} could not be reached or made. Check the drive letter and the path (a network or mapped ` +
+      `drive may be disconnected), or Windows may be blocking Kelderon there.${tip}`;
+  return Object.assign(new Error(`${reason} (Windows said: ${code})`), { code, blocked: true });
+}

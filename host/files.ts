@@ -1,0 +1,92 @@
+// What a page can do with the user's files.
+import { constants, copyFileSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename, join, parse, resolve } from 'node:path';
+import type { DirListing, FileEntry } from '../contract/bridge';
+import type { Handlers } from './bridge';
+import { askForFile } from './dialogs';
+import { makeDir, writeOut } from './fileout';
+import { HOME_DIR } from './place';
+import { showItem } from './shell/system';
+import { thumbOf } from './thumbs';
+
+const LARGEST_BINARY = 60 * 1024 * 1024;
+const isDesign = (name: string) => /\.kelderon$/i.test(name);
+
+/** The folder of the user's designs; the home folder where it cannot be made. */
+export function projectRoot(): string {
+  try {
+    return makeDir(join(HOME_DIR, 'Parts'));
+  } catch {
+    return HOME_DIR;
+  }
+}
+
+async function fileEntry(folder: string, name: string): Promise<FileEntry> {
+  const path = join(folder, name);
+  const stats = await stat(path);
+  return { name, path, mtime: stats.mtimeMs, thumb: await thumbOf(path, stats) };
+}
+
+async function listDir(folder: string): Promise<DirListing> {
+  const entries = readdirSync(folder, { withFileTypes: true });
+  const dirs = entries.filter(e => e.isDirectory() && !e.name.startsWith('.')).map(e => e.name);
+  const designs = entries.filter(e => !e.isDirectory() && isDesign(e.name));
+  const files = await Promise.all(designs.map(e => fileEntry(folder, e.name)));
+  return { dirs: dirs.sort(), files: files.sort((a, b) => b.mtime - a.mtime) };
+}
+
+/** A design of the same name stays; the copy then gets a number. */
+function copyBeside(source: string, dir: string): string {
+  const { name, ext } = parse(source);
+  for (let n = 1; ; n++) {
+    const target = join(dir, n === 1 ? name + ext : `${name} ${n}${ext}`);
+    try {
+      copyFileSync(source, target, constants.COPYFILE_EXCL);
+      return target;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+}
+
+export const fileHandlers = {
+  async saveFile({ path, defaultName, data, filters }, from) {
+    const target = path || (await askForFile(from, 'save', { name: defaultName, filters }));
+    if (!target) return null;
+    return writeOut(target, typeof data === 'string' ? data : new Uint8Array(data), HOME_DIR);
+  },
+  async openFile(options, from) {
+    const path = await askForFile(from, 'open', options ?? {});
+    return path ? { path, text: readFileSync(path, 'utf8') } : null;
+  },
+  async openBinary(options, from) {
+    const path = await askForFile(from, 'open', options ?? {});
+    if (!path) return null;
+    const { size } = statSync(path);
+    if (size > LARGEST_BINARY) return { path, error: 'That file is bigger than 60 MB' };
+    return { path, base64: readFileSync(path, 'base64'), size };
+  },
+  readText: path => readFileSync(path, 'utf8'),
+  readBinary: path => readFileSync(path, 'base64'),
+  projectRoot,
+  homeDir: () => HOME_DIR,
+  listDir,
+  async fileInfo(path) {
+    try {
+      return await fileEntry(resolve(path, '..'), basename(path));
+    } catch {
+      return null;
+    }
+  },
+  makeDir,
+  pickDir: (_, from) => askForFile(from, 'folder'),
+  async copyIn({ dir }, from) {
+    const filters = [{ name: 'Kelderon design', extensions: ['kelderon'] }];
+    const source = await askForFile(from, 'open', { filters });
+    if (!source) return null;
+    return copyBeside(source, dir);
+  },
+  showItem,
+  joinPath: parts => join(...parts),
+} satisfies Partial<Handlers>;

@@ -1,0 +1,78 @@
+// Hands automation calls to the page of the first window and waits for its answers.
+import type { ApiCallReply } from '../contract/bridge';
+import { type Handlers, push } from './bridge';
+import type { ShellWindow } from './shell/window';
+
+export type RelayAnswer = { result?: any; error?: string | null };
+
+const START_MS = 90_000;
+const CALL_MS = 120_000;
+const FRAME_MS = 4_000;
+
+let first: ShellWindow | undefined;
+let last = 0;
+const waiting = new Map<number, (answer: RelayAnswer) => void>();
+
+/** Open once the page listens; a page that loads closes it again. */
+const gate = { open: false, queue: [] as (() => void)[] };
+function openGate() {
+  gate.open = true;
+  for (const go of gate.queue.splice(0)) go();
+}
+
+/** The window that takes automation calls. */
+export function relayTo(window: ShellWindow) {
+  first = window;
+  let listened = false;
+  window.on('loading', () => {
+    listened ||= gate.open;
+    gate.open = false;
+  });
+  // A load that was given up leaves the page that was listening.
+  window.on('stayed', () => listened && openGate());
+  window.on('loaded', () => {
+    listened = false;
+  });
+}
+
+export async function askRenderer(kind: string, payload: object, timeoutMs = CALL_MS): Promise<RelayAnswer> {
+  if (!(await pageListens())) return { error: 'Kelderon is still starting up. Try again in a moment.' };
+  const id = ++last;
+  return new Promise(resolve => {
+    const settle = (answer: RelayAnswer) => {
+      clearTimeout(timer);
+      waiting.delete(id);
+      resolve(answer);
+    };
+    const timer = setTimeout(() => settle({ error: 'Timed out' }), timeoutMs);
+    waiting.set(id, settle);
+    push(first!, 'onApiCall', { id, kind, payload });
+  });
+}
+
+function pageListens(): Promise<boolean> {
+  if (gate.open) return Promise.resolve(true);
+  return new Promise(resolve => {
+    const timer = setTimeout(() => resolve(false), START_MS);
+    gate.queue.push(() => {
+      clearTimeout(timer);
+      resolve(true);
+    });
+  });
+}
+
+/** The first window as it looks once its camera has come to rest. */
+export async function freshCapture(): Promise<Buffer> {
+  await askRenderer('frame', {}, FRAME_MS);
+  return first!.capture();
+}
+
+export const relayHandlers = {
+  apiReply({ id, result, error }: ApiCallReply) {
+    waiting.get(id)?.({ result, error });
+  },
+  rendererReady(_, from) {
+    if (from === first) openGate();
+  },
+  capture: async (_, from) => new Uint8Array(await from.capture()),
+} satisfies Partial<Handlers>;

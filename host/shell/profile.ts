@@ -1,0 +1,54 @@
+// The folder where the browser keeps the page's local store. Two browsers cannot share one, so a
+// second copy of the program gets a folder of its own, with what the first has stored.
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import { join } from 'node:path';
+
+const LOCK = 'in-use';
+const STORE = 'Default/Local Storage';
+
+export interface Profile {
+  folder: string;
+  release(): void;
+}
+
+/** `port`: one where this process listens, by which others see that it still runs. */
+export async function claimProfile(parent: string, port: number): Promise<Profile> {
+  const first = join(parent, 'profile');
+  for (let n = 1; ; n++) {
+    const folder = n === 1 ? first : `${first}-${n}`;
+    if (!(await claim(folder, port))) continue;
+    if (n > 1) copyStore(first, folder);
+    return { folder, release: () => rmSync(join(folder, LOCK), { force: true }) };
+  }
+}
+
+async function claim(folder: string, port: number): Promise<boolean> {
+  const lock = join(folder, LOCK);
+  mkdirSync(folder, { recursive: true });
+  try {
+    writeFileSync(lock, String(port), { flag: 'wx' });
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  }
+  if (await listens(Number(readFileSync(lock, 'utf8')))) return false;
+  writeFileSync(lock, String(port)); // left behind by a copy that did not end well
+  return true;
+}
+
+const listens = (port: number) =>
+  new Promise<boolean>(resolve => {
+    if (!port) return resolve(false);
+    const socket = connect(port, '127.0.0.1', () => {
+      socket.destroy();
+      resolve(true);
+    });
+    socket.on('error', () => resolve(false));
+  });
+
+function copyStore(from: string, to: string) {
+  if (!existsSync(join(from, STORE))) return;
+  rmSync(join(to, STORE), { recursive: true, force: true });
+  cpSync(join(from, STORE), join(to, STORE), { recursive: true, filter: path => !path.endsWith('LOCK') });
+}

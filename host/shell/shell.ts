@@ -1,0 +1,174 @@
+// The desktop shell: Chromium without its tabs and bars, one window for each design.
+import { startChromium } from './devtools';
+import { type FileServer, HOST, ORIGIN } from './server';
+import { openAddress } from './system';
+import { type PageOptions, type Rect, ShellWindow } from './window';
+
+export interface ShellOptions {
+  /** The browser's own program. */
+  program: string;
+  headless: boolean;
+  /** Where the browser keeps the page's local store. */
+  profile: string;
+  files: FileServer;
+  /** Lets a test look at the pages through a port that the browser writes into its profile. */
+  inspectable: boolean;
+}
+
+export interface Shell {
+  version: string;
+  /** The windows that are open, the first one first. */
+  windows: ShellWindow[];
+  /** Opens a window with a blank page; the first one is there from the start. */
+  open(size: Rect, options: PageOptions): Promise<ShellWindow>;
+  /** The zoom of all pages. */
+  setZoom(factor: number): Promise<void>;
+  /** Closes every window and waits until the browser has let go of its profile. */
+  quit(): Promise<void>;
+  ended: Promise<string>;
+}
+
+const SWITCHES = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--class=Kelderon',
+  '--force-dark-mode',
+  '--hide-crash-restore-bubble',
+  '--disable-quic',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-default-apps',
+  '--disable-component-update',
+  '--disable-background-networking',
+  // No password is ever kept here, so nobody should be asked to unlock the keyring.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // Pictures taken while another window covers this one must show the present state.
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-background-timer-throttling',
+  '--disable-features=CalculateNativeWinOcclusion,Translate',
+  // Machines without a graphics card draw in software.
+  '--enable-unsafe-swiftshader',
+];
+// Not about:blank: that would open an ordinary window with tabs.
+const BLANK = 'data:text/html,<title>Kelderon</title><body style="background:%232e323f">';
+
+export async function startShell(options: ShellOptions): Promise<Shell> {
+  const chromium = startChromium(options.program, [
+    ...SWITCHES,
+    `--app=${BLANK}`,
+    `--user-data-dir=${options.profile}`,
+    `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${options.files.port}`,
+    '--window-size=1600,950',
+    ...(options.headless ? ['--headless'] : ['--start-maximized']),
+    ...(options.inspectable ? ['--remote-debugging-port=0'] : []),
+    // Chromium refuses its sandbox to the super-user, and would say so across the window.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ]);
+  const windows: ShellWindow[] = [];
+  const ours = new Set<string>();
+  let expected: ((id: string) => void) | undefined;
+  const nextTarget = () =>
+    new Promise<string>(resolve => {
+      expected = id => {
+        expected = undefined;
+        ours.add(id);
+        resolve(id);
+      };
+    });
+
+  function strayWindow({ targetId, type, url }: { targetId: string; type: string; url: string }) {
+    if (type !== 'page' || ours.has(targetId) || !/^https?:/.test(url) || url.startsWith(`${ORIGIN}/`))
+      return;
+    ours.add(targetId);
+    openAddress(url);
+    chromium.send('Target.closeTarget', { targetId }).catch(() => undefined);
+  }
+  chromium.on('Target.targetCreated', ({ targetInfo }) => {
+    if (targetInfo.type === 'page' && expected) expected(targetInfo.targetId);
+    else strayWindow(targetInfo);
+  });
+  chromium.on('Target.targetInfoChanged', ({ targetInfo }) => strayWindow(targetInfo));
+  chromium.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
+    windows.find(w => w.id === targetId)?.emit('crashed', status, errorCode),
+  );
+  const gone = (id: string) => {
+    const at = windows.findIndex(w => w.id === id);
+    if (at < 0) return;
+    const [window] = windows.splice(at, 1);
+    window.closed = true;
+    window.emit('closed');
+  };
+  chromium.on('Target.targetDestroyed', ({ targetId }) => gone(targetId));
+  void chromium.ended.then(() => {
+    for (const { id } of [...windows]) gone(id);
+  });
+
+  async function adopt(targetId: string, page: PageOptions) {
+    const [{ sessionId }, { windowId }] = await Promise.all([
+      chromium.send('Target.attachToTarget', { targetId, flatten: true }),
+      chromium.send('Browser.getWindowForTarget', { targetId }),
+    ]);
+    const window = new ShellWindow(targetId, windowId, chromium, chromium.session(sessionId), options.files);
+    windows.push(window);
+    await window.prepare(page);
+    return window;
+  }
+
+  const first = nextTarget();
+  const started = Promise.all([
+    chromium.send('Browser.getVersion'),
+    chromium.send('Target.setDiscoverTargets', { discover: true }),
+    first,
+  ]);
+  const early = chromium.ended.then(words => {
+    throw new Error(`${options.program} did not start. ${words}`.trim());
+  });
+  const [{ product }] = await Promise.race([started, early]);
+  early.catch(() => undefined);
+
+  let opening: Promise<unknown> = Promise.resolve();
+  return {
+    version: product,
+    windows,
+    ended: chromium.ended,
+    open(size, page) {
+      const turn = opening.then(async () => {
+        if (!windows.length) return adopt(await first, page);
+        const target = nextTarget();
+        // With an opener the two windows would share one event loop.
+        const expression = "void window.open('about:blank', '_blank', 'popup,noopener')";
+        await windows[0].page.send('Runtime.evaluate', { expression, userGesture: true });
+        const window = await adopt(await target, page);
+        await window.setBounds(size);
+        return window;
+      });
+      opening = turn.catch(() => undefined);
+      return turn;
+    },
+    async setZoom(factor) {
+      // Only the settings page may set the zoom of an address for good.
+      const target = nextTarget();
+      await chromium.send('Target.createTarget', {
+        url: 'chrome://settings/appearance',
+        newWindow: true,
+        windowState: 'minimized',
+      });
+      const targetId = await target;
+      const { sessionId } = await chromium.send('Target.attachToTarget', { targetId, flatten: true });
+      const expression = `new Promise(done => {
+        const wait = () => chrome.settingsPrivate ? chrome.settingsPrivate.setDefaultZoom(${factor}, done) : setTimeout(wait, 10);
+        wait();
+      })`;
+      await chromium.session(sessionId).send('Runtime.evaluate', { expression, awaitPromise: true });
+      await chromium.send('Target.closeTarget', { targetId });
+    },
+    async quit() {
+      chromium.send('Browser.close').catch(() => undefined);
+      const patience = setTimeout(() => chromium.process.kill('SIGKILL'), 5000);
+      await chromium.ended;
+      clearTimeout(patience);
+    },
+  };
+}

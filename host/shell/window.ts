@@ -1,0 +1,228 @@
+// One window and its page: what the page says, what happens to it, and what the host does with it.
+import { EventEmitter } from 'node:events';
+import type { Chromium, Session } from './devtools';
+import { pack, unpack } from './packing';
+import { installBridge } from './page-half';
+import { type FileServer, ORIGIN } from './server';
+import { openAddress } from './system';
+
+export interface WindowEvents {
+  /** A page starts to load, also on a reload. */
+  loading: [];
+  /** What was loading was given up; the page from before is still there. */
+  stayed: [];
+  loaded: [];
+  failed: [reason: string, address: string];
+  crashed: [reason: string, code: number];
+  frozen: [];
+  responsive: [];
+  console: [level: 'debug' | 'info' | 'warn' | 'error', text: string, source: string, line: number];
+  resized: [];
+  closed: [];
+}
+export type Rect = { left?: number; top?: number; width: number; height: number };
+/** Answers what the page of a window asks or tells. */
+export type Receiver = (channel: string, message: any, from: ShellWindow) => unknown;
+export interface PageOptions {
+  /** The operations of the bridge, and what else the page finds beside them. */
+  table: Parameters<typeof installBridge>[0]['table'];
+  values: Record<string, unknown>;
+  receive: Receiver;
+}
+
+/** JSON over the pipe is slow; from this size on the file server is faster. */
+const LIMIT = 1_000_000;
+const PING_MS = 10_000;
+const FROZEN_MS = 30_000;
+const BACKGROUND = { r: 0x2e, g: 0x32, b: 0x3f, a: 1 };
+
+export class ShellWindow extends EventEmitter<WindowEvents> {
+  closed = false;
+  /** The page's own global scope: messages from frames inside it are not answered. */
+  private scope = 0;
+
+  constructor(
+    readonly id: string,
+    private readonly windowId: number,
+    private readonly chromium: Chromium,
+    readonly page: Session,
+    private readonly files: FileServer,
+  ) {
+    super();
+  }
+
+  /** Prepares the blank page of a new window. `load` comes next. */
+  async prepare({ table, values, receive }: PageOptions) {
+    const { page } = this;
+    const half = JSON.stringify({ table, values, limit: LIMIT });
+    const source = `(${installBridge})(${half}, { pack: ${pack}, unpack: ${unpack} })`;
+    this.followPage();
+    page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name === 'kelderonSend' && executionContextId === this.scope)
+        void this.answer(JSON.parse(payload), receive);
+    });
+    await Promise.all([
+      page.send('Emulation.setDefaultBackgroundColorOverride', { color: BACKGROUND }),
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Log.enable'),
+      page.send('Runtime.addBinding', { name: 'kelderonSend' }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+    ]);
+  }
+
+  async load(address = '/') {
+    await this.page.send('Page.navigate', { url: ORIGIN + address });
+  }
+
+  private followPage() {
+    const { page, id } = this;
+    let arrived = true;
+    page.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId !== id) return;
+      arrived = false;
+      this.emit('loading');
+    });
+    page.on('Runtime.executionContextCreated', ({ context }) => {
+      if (!context.auxData?.isDefault || context.auxData.frameId !== id) return;
+      this.scope = context.origin === ORIGIN ? context.id : 0;
+      arrived = true;
+    });
+    page.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === id && !arrived) this.emit('stayed');
+    });
+    page.on('Page.loadEventFired', () => this.scope && this.emit('loaded'));
+    page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+      if (new URL(request.url).origin === ORIGIN)
+        return void this.tell('Fetch.continueRequest', { requestId });
+      void this.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      if (frameId === id) openAddress(request.url);
+    });
+    // Without a screen nobody could answer the browser's own questions, and the page would stand still.
+    page.on('Page.javascriptDialogOpening', ({ hasBrowserHandler }) => {
+      if (!hasBrowserHandler) void this.tell('Page.handleJavaScriptDialog', { accept: true });
+    });
+    this.followConsole();
+  }
+
+  private followConsole() {
+    const { page } = this;
+    const levels: Record<string, WindowEvents['console'][0]> = {
+      error: 'error',
+      assert: 'error',
+      warning: 'warn',
+      debug: 'debug',
+    };
+    page.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+      const text = args.map(arg => String(arg.value ?? arg.description ?? arg.type)).join(' ');
+      const at = stackTrace?.callFrames[0];
+      this.emit('console', levels[type] ?? 'info', text, at?.url ?? '', (at?.lineNumber ?? -1) + 1);
+      // Objects in the console would be kept for a viewer that is never opened.
+      if (args.some(arg => arg.objectId))
+        void this.tell('Runtime.releaseObjectGroup', { objectGroup: 'console' });
+    });
+    page.on('Runtime.exceptionThrown', ({ exceptionDetails: e }) => {
+      const text = `${e.text} ${e.exception?.description ?? e.exception?.value ?? ''}`.trim();
+      this.emit('console', 'error', text, e.url ?? '', e.lineNumber + 1);
+    });
+    page.on('Log.entryAdded', ({ entry }) => {
+      const level = levels[entry.level] ?? 'info';
+      this.emit('console', level, entry.text, entry.url ?? '', (entry.lineNumber ?? -1) + 1);
+    });
+  }
+
+  /** A command whose failure means only that the page has gone meanwhile. */
+  private tell: Session['send'] = (command, ...params) =>
+    this.page.send(command, ...params).catch(() => undefined as any);
+
+  private async answer({ id, channel, message, address }: any, receive: Receiver) {
+    try {
+      if (channel === 'resized') return void this.emit('resized');
+      if (channel === 'address') return this.post({ id, message: this.files.take() });
+      if (address) message = unpack(this.files.taken(address));
+      this.post({ id, message: await receive(channel, message, this) });
+    } catch (error) {
+      this.post({ id, error: (error as Error).message });
+    }
+  }
+
+  /** Hands a message to the listeners of the page. */
+  push(channel: string, message: unknown) {
+    this.post({ channel, message });
+  }
+
+  private post(reply: { id?: number; channel?: string; message?: unknown; error?: string }) {
+    if (reply.id === undefined && !reply.channel) return;
+    const { text, bytes } = pack(reply.message);
+    if (bytes.length || text.length > LIMIT) {
+      const body = Buffer.concat([Buffer.from(text), Buffer.of(0), ...bytes]);
+      reply = { ...reply, message: undefined, address: this.files.give(body) } as typeof reply;
+    }
+    void this.tell('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (reply) { kelderonReceive(reply) }',
+      executionContextId: this.scope,
+      arguments: [{ value: reply }],
+    });
+  }
+
+  /** Asks the page from time to time whether it still answers. */
+  watch() {
+    let asked = 0;
+    let frozen = false;
+    const timer = setInterval(() => {
+      if (this.closed) return clearInterval(timer);
+      if (asked) {
+        if (!frozen && Date.now() - asked >= FROZEN_MS) {
+          frozen = true;
+          this.emit('frozen');
+        }
+        return;
+      }
+      asked = Date.now();
+      void this.tell('Runtime.evaluate', { expression: '0' }).then(() => {
+        asked = 0;
+        if (frozen) this.emit('responsive');
+        frozen = false;
+      });
+    }, PING_MS);
+    timer.unref();
+  }
+
+  async bounds() {
+    return (await this.chromium.send('Browser.getWindowBounds', { windowId: this.windowId })).bounds;
+  }
+
+  async setBounds(bounds: Rect | { windowState: 'normal' | 'minimized' | 'maximized' }) {
+    await this.chromium.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
+  }
+
+  /** The page's own room, in points, and how far its text is zoomed. */
+  async content() {
+    const { cssLayoutViewport, cssVisualViewport } = await this.page.send('Page.getLayoutMetrics');
+    const zoom = cssVisualViewport.zoom ?? 1;
+    return {
+      w: Math.round(cssLayoutViewport.clientWidth * zoom),
+      h: Math.round(cssLayoutViewport.clientHeight * zoom),
+      zoom,
+    };
+  }
+
+  /** The display that the window lies on: width of its free area in points, and its scale. */
+  async display() {
+    const expression = '({ width: screen.availWidth, ratio: devicePixelRatio })';
+    const { result } = await this.page.send('Runtime.evaluate', { expression, returnByValue: true });
+    const { zoom } = await this.content();
+    return { width: result.value.width as number, scale: (result.value.ratio as number) / zoom };
+  }
+
+  /** The page as it looks now, as a PNG. */
+  async capture(): Promise<Buffer> {
+    const { data } = await this.page.send('Page.captureScreenshot', { format: 'png' });
+    return Buffer.from(data, 'base64');
+  }
+
+  async close() {
+    if (!this.closed) await this.chromium.send('Target.closeTarget', { targetId: this.id });
+  }
+}

@@ -1,0 +1,108 @@
+// The start-up order of the host, and its end.
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { startApi } from './api';
+import { type Handlers, receiver } from './bridge';
+import { dialogHandlers } from './dialogs';
+import { appError, errorHandlers } from './errorlog';
+import { fileHandlers } from './files';
+import { guideHandlers } from './guide';
+import { seedHome } from './home';
+import { log } from './log';
+import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
+import { relayHandlers } from './relay';
+import { findChromium } from './shell/find-chromium.js';
+import { claimProfile, type Profile } from './shell/profile';
+import { serveFiles } from './shell/server';
+import { type Shell, startShell } from './shell/shell';
+import { hasDisplay, userDataDir } from './shell/system';
+import { createWindow, windowHandlers } from './windows';
+
+const DEFAULT_PORT = 7777;
+
+let shell: Shell;
+let profile: Profile;
+
+export async function start(root: string, base: string) {
+  settlePlace(root, base);
+  log(
+    '---- Kelderon starting',
+    `node ${process.version}`,
+    `dir ${ROOT}`,
+    `argv ${JSON.stringify(process.argv)}`,
+  );
+  process.on('uncaughtException', error => {
+    log('UNCAUGHT', error);
+    appError('app error', error);
+  });
+  process.on('unhandledRejection', reason => {
+    log('UNHANDLED REJECTION', reason);
+    appError('app error', reason);
+  });
+
+  const headless = process.argv.includes('--headless') || !hasDisplay();
+  await openShell(headless);
+  log('app ready, home', HOME_DIR, shell.version);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void quit());
+  void shell.ended.then(quit);
+  const api = startApi(Number(process.env.KELDERON_PORT || DEFAULT_PORT));
+  await createWindow(shell, receiver(handlers));
+  log('window created');
+  seedHome();
+  const address = await api;
+  if (address) log('api started', address);
+  if (headless)
+    console.log(`Kelderon runs without a window${address ? `; its automation API is at ${address}` : ''}`);
+}
+
+async function openShell(headless: boolean) {
+  const program = findChromium();
+  if (!program)
+    fail('Kelderon needs Chromium or Chrome: install it, or name its program in KELDERON_CHROMIUM.');
+  const files = await serveFiles([...new Set([ROOT, BASE])]);
+  profile = await claimProfile(userDataDir(), files.port);
+  const inspectable = process.env.KELDERON_INSPECT === '1';
+  try {
+    shell = await startShell({ program, headless, profile: profile.folder, files, inspectable });
+  } catch (error) {
+    fail((error as Error).message);
+  }
+}
+
+function fail(reason: string): never {
+  log(reason);
+  console.error(reason);
+  profile?.release();
+  process.exit(1);
+}
+
+let ending = false;
+async function quit() {
+  if (ending) return;
+  ending = true;
+  await shell.quit();
+  profile.release();
+  process.exit(0);
+}
+
+/** Starts the program anew; the old one has let go of everything by then. */
+async function relaunch(): Promise<null> {
+  ending = true;
+  await shell.quit();
+  profile.release();
+  spawn(process.execPath, [join(BASE, 'main.js'), ...process.argv.slice(2)], {
+    detached: true,
+    stdio: 'ignore',
+  }).unref();
+  process.exit(0);
+}
+
+const handlers: Handlers = {
+  ...fileHandlers,
+  ...dialogHandlers,
+  ...errorHandlers,
+  ...guideHandlers,
+  ...relayHandlers,
+  ...windowHandlers,
+  relaunch: () => relaunch(),
+};

@@ -1,0 +1,120 @@
+// The design windows: the first one, which automation talks to, and those that a page opens beside it.
+import { existsSync, readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { OPERATIONS, type UiZoomState } from '../contract/bridge';
+import { type Handlers, push } from './bridge';
+import { writeError } from './errorlog';
+import { log } from './log';
+import { projectDir, version } from './place';
+import { relayTo } from './relay';
+import type { Shell } from './shell/shell';
+import { userName } from './shell/system';
+import type { Receiver, ShellWindow } from './shell/window';
+
+let shell: Shell;
+let receive: Receiver;
+/** The design that waits for a window's page. */
+const pendingOpen = new Map<ShellWindow, string>();
+
+const page = (osUser: string) => ({
+  table: OPERATIONS,
+  values: { portable: !!projectDir(), osUser },
+  receive,
+});
+
+export async function createWindow(on: Shell, answers: Receiver) {
+  shell = on;
+  receive = answers;
+  log('createWindow');
+  const window = await shell.open({ width: 1600, height: 950 }, page(userName()));
+  followFirst(window);
+  relayTo(window);
+  const design = process.argv.slice(2).find(arg => /\.kelderon$/i.test(arg));
+  if (design) await expectDesign(window, resolve(design));
+  await window.load();
+}
+
+async function openExtraWindow(path: string | null) {
+  const window = await shell.open({ width: 1400, height: 880 }, page(''));
+  if (path) await expectDesign(window, path);
+  await window.load();
+  log('extra window opened', ...(path ? ['for', path] : []));
+  return true as const;
+}
+
+function expectDesign(window: ShellWindow, path: string) {
+  if (existsSync(path)) pendingOpen.set(window, path);
+  window.on('closed', () => pendingOpen.delete(window));
+}
+
+function followFirst(window: ShellWindow) {
+  const report = (kind: string, message: string) =>
+    writeError({ time: new Date().toISOString(), kind, message, where: { version: version() } });
+  window.on('loaded', () => {
+    log('page loaded');
+    void sayResized(window);
+  });
+  window.on('failed', (reason, address) => log('PAGE FAILED TO LOAD', reason, address));
+  window.on('crashed', (reason, code) => {
+    log('RENDERER GONE', { reason, code });
+    report('crash', `The Kelderon window crashed (${reason}, exit code ${code})`);
+  });
+  window.on('frozen', () => {
+    log('RENDERER NOT RESPONDING');
+    report('freeze', 'Kelderon stopped responding (Windows would show "Not Responding")');
+  });
+  window.on('responsive', () => log('renderer responsive again'));
+  window.on('console', (level, text, source, line) => {
+    if (level === 'error' || /uncaught|failed|exception/i.test(text))
+      log(`page ${level}:`, text, `${source}:${line}`);
+  });
+  let burst: NodeJS.Timeout;
+  window.on('resized', () => {
+    clearTimeout(burst);
+    burst = setTimeout(() => void sayResized(window), 60);
+  });
+  window.on('closed', () => {
+    for (const extra of [...shell.windows]) extra.close().catch(error => log('could not close', error));
+  });
+  window.watch();
+}
+
+async function sayResized(window: ShellWindow) {
+  if (window.closed) return;
+  const { w, h } = await window.content();
+  push(window, 'onResize', { w, h });
+}
+
+/** The size at which toolbars and panels, which need about 1600 points, fit a screen. */
+export const fittingZoom = (width: number) =>
+  Math.min(1, Math.max(0.75, Math.round((width / 1600) * 20) / 20));
+
+async function uiZoom(value: unknown, from: ShellWindow): Promise<UiZoomState> {
+  const { width: screen, scale } = await from.display().catch(() => ({ width: 1920, scale: 1 }));
+  const auto = fittingZoom(screen);
+  const wanted = value === 'auto' || value == null ? auto : Number(value) || 1;
+  const factor = Math.min(1.6, Math.max(0.6, wanted));
+  try {
+    const { zoom } = await from.content();
+    if (Math.abs(zoom - factor) > 0.005) await shell.setZoom(factor);
+  } catch (error) {
+    log('could not set the zoom', error);
+  }
+  return { factor, auto, screen, scale };
+}
+
+export const windowHandlers = {
+  openWindow: path => openExtraWindow(path ? String(path) : null),
+  takeOpenFile(_, from) {
+    const path = pendingOpen.get(from);
+    pendingOpen.delete(from);
+    if (!path) return null;
+    try {
+      return { path, text: readFileSync(path, 'utf8') };
+    } catch (error) {
+      log('could not read', path, error);
+      return null;
+    }
+  },
+  uiZoom,
+} satisfies Partial<Handlers>;
