@@ -28,12 +28,16 @@ export function meshFast(body: BodyRecord): MeshCacheEntry {
 export function meshBody(body: BodyRecord): MeshCacheEntry {
   let entry = meshCache.get(body.shape);
   if (!entry) {
-    const factor = DETAIL[A.detail[body.key] ?? 'medium'];
-    const tolerance = Math.max(0.004, 0.0004 * dist(...bounds(body.shape))) * factor;
-    entry = meshShape(body.shape, tolerance, Math.min(0.6, 0.15 * Math.sqrt(factor)));
+    entry = tessellate(body.shape, A.detail[body.key]);
     meshCache.set(body.shape, entry);
   }
   return entry;
+}
+
+export function tessellate(shape: KernelShape, detail: keyof typeof DETAIL = 'medium'): ShapeMesh {
+  const factor = DETAIL[detail];
+  const tolerance = Math.max(0.004, 0.0004 * dist(...bounds(shape))) * factor;
+  return meshShape(shape, tolerance, Math.min(0.6, 0.15 * Math.sqrt(factor)));
 }
 
 /** Null when no source is meshed yet or the copy is not built like its source. */

@@ -21,3 +21,20 @@ export const readStep = (bytes: Uint8Array): KernelShape =>
       k.FS.unlink(file);
     }
   });
+
+export const writeStep = (shape: KernelShape): Uint8Array =>
+  scoped(keep => {
+    const k = oc();
+    const file = 'export.step';
+    const writer = keep(new k.STEPControl_Writer());
+    const done = k.IFSelect_ReturnStatus.IFSelect_RetDone;
+    const asIs = k.STEPControl_StepModelType.STEPControl_AsIs;
+    if (
+      writer.Transfer(shape.wrapped, asIs, true, keep(new k.Message_ProgressRange())) !== done ||
+      writer.Write(file) !== done
+    )
+      throw new Error('The shape could not be written as STEP');
+    const bytes = k.FS.readFile(file);
+    k.FS.unlink(file);
+    return bytes;
+  });

@@ -1,0 +1,134 @@
+// Flat drawings: a sketch in the coordinates of its plane, or one planar face of a body.
+import { cross, dot, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { curveType, edgesOf, pointsOnEdge } from '../../engine/kernel/occt';
+import type { KernelShape } from '../../engine/kernel/types';
+import { arcSweep, polyOf, type SketchEntity, textPolys } from '../../engine/sketchcore';
+
+type Pair = [code: number, value: string | number];
+/** A curve for the file; flat patterns bring layers of their own. */
+type Drawn = SketchEntity & { layer?: string };
+
+export function exportDXF({ entities }: { entities: Drawn[] }): string {
+  return dxf(entities.flatMap(e => entity(e, e.layer ?? (e.cons ? 'CONSTRUCTION' : '0'))));
+}
+
+function dxf(entities: Pair[]): string {
+  const pairs: Pair[] = [
+    [0, 'SECTION'], [2, 'HEADER'], [9, '$INSUNITS'], [70, 4], [0, 'ENDSEC'],
+    [0, 'SECTION'], [2, 'ENTITIES'], ...entities, [0, 'ENDSEC'], [0, 'EOF'],
+  ]; // biome-ignore format: sections read as lines
+  return pairs.flat().join('\n');
+}
+
+const point = ([x, y]: ArrayLike<number> & Iterable<number>, code = 10): Pair[] => [
+  [code, x],
+  [code + 10, y],
+  [code + 20, 0],
+];
+
+const line = (a: Vec2, b: Vec2, layer: string): Pair[] => [
+  [0, 'LINE'],
+  [8, layer],
+  ...point(a),
+  ...point(b, 11),
+];
+
+const circle = (c: Vec2, r: number, layer: string): Pair[] => [
+  [0, 'CIRCLE'],
+  [8, layer],
+  ...point(c),
+  [40, r],
+];
+
+/** Counter-clockwise; angles in radians. */
+const arc = (c: Vec2, r: number, from: number, to: number, layer: string): Pair[] => [
+  [0, 'ARC'],
+  [8, layer],
+  ...point(c),
+  [40, r],
+  [50, degrees(from)],
+  [51, degrees(to)],
+];
+
+const degrees = (angle: number): number => ((((angle * 180) / Math.PI) % 360) + 360) % 360;
+
+function polyline(pts: Vec2[], closed: boolean, layer: string): Pair[] {
+  if (pts.length < 2) return [];
+  const corners = pts.flatMap(([x, y]): Pair[] => [[10, x], [20, y]]); // biome-ignore format: a pair
+  return [[0, 'LWPOLYLINE'], [8, layer], [90, pts.length], [70, closed ? 1 : 0], ...corners];
+}
+
+function entity(e: Drawn, layer: string): Pair[] {
+  switch (e.t) {
+    case 'line':
+      return line(e.a, e.b, layer);
+    case 'circle':
+      return circle(e.c, e.r, layer);
+    case 'arc':
+      return arc(e.c, e.r, e.a0, e.a0 + arcSweep(e), layer);
+    case 'point':
+      return [[0, 'POINT'], [8, layer], ...point(e.p)];
+    case 'text':
+      return textPolys(e).flatMap(outline => polyline(outline, true, layer));
+    case 'ellipse':
+    case 'rect':
+    case 'polygon':
+      return polyline(polyOf(e, 2), true, layer);
+    case 'spline2':
+    case 'curve3':
+      return polyline(polyOf(e, 2), !!e.closed, layer);
+    default:
+      return polyline(polyOf(e, 2), false, layer);
+  }
+}
+
+// ------------------------------------------------------------------ faces
+
+/** The edges of a planar face, seen along its normal `n` with `x` to the right. */
+export function exportFaceDXF(face: KernelShape, o: Vec3, x: Vec3, n: Vec3): string {
+  const y = cross(n, x);
+  const flat = (p: Vec3): Vec2 => [round(dot(sub(p, o), x)), round(dot(sub(p, o), y))];
+  const entities = edgesOf(face).flatMap(edge => faceEdge(edge, flat));
+  if (!entities.length) throw new Error('That face has no edges to export');
+  return dxf(entities);
+}
+
+const round = (value: number): number => Math.round(value * 1e6) / 1e6 || 0;
+
+function faceEdge(edge: KernelShape, flat: (p: Vec3) => Vec2): Pair[] {
+  const at = (...ts: number[]) => pointsOnEdge(edge, ts).map(flat);
+  const type = curveType(edge);
+  if (type === 'LINE') {
+    const [a, b] = at(0, 1);
+    return line(a, b, '0');
+  }
+  if (type === 'CIRCLE') {
+    const [a, q, m, b] = at(0, 0.25, 0.5, 1);
+    const round = circleThrough(a, q, m);
+    if (round) return roundEdge(round, a, q, m, b);
+  }
+  return polyline(at(...Array.from({ length: 65 }, (_, i) => i / 64)), false, '0');
+}
+
+interface Circle {
+  c: Vec2;
+  r: number;
+}
+
+function roundEdge({ c, r }: Circle, a: Vec2, q: Vec2, m: Vec2, b: Vec2): Pair[] {
+  if (Math.hypot(a[0] - b[0], a[1] - b[1]) < 1e-6) return circle(c, r, '0');
+  const leftTurn = (q[0] - a[0]) * (m[1] - a[1]) - (q[1] - a[1]) * (m[0] - a[0]) > 0;
+  const [from, to] = leftTurn ? [a, b] : [b, a];
+  const angle = (p: Vec2) => Math.atan2(p[1] - c[1], p[0] - c[0]);
+  return arc(c, r, angle(from), angle(to), '0');
+}
+
+/** Null when the points lie in a line. */
+function circleThrough(a: Vec2, b: Vec2, c: Vec2): Circle | null {
+  const [bx, by, cx, cy] = [b[0] - a[0], b[1] - a[1], c[0] - a[0], c[1] - a[1]];
+  const d = 2 * (bx * cy - by * cx);
+  if (Math.abs(d) < 1e-12) return null;
+  const [b2, c2] = [bx * bx + by * by, cx * cx + cy * cy];
+  const [x, y] = [(cy * b2 - by * c2) / d, (bx * c2 - cx * b2) / d];
+  return { c: [a[0] + x, a[1] + y], r: Math.hypot(x, y) };
+}

@@ -1,0 +1,63 @@
+import { zip2 } from '../../base/zip';
+import { PointTable } from '../../viewer/weld';
+import { type ExportMesh, meshesOf } from './meshes';
+
+const XML = '<?xml version="1.0" encoding="UTF-8"?>';
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
+const FORMAT = 'http://schemas.microsoft.com/3dmanufacturing';
+
+const ESCAPES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&apos;',
+};
+const escapeXml = (text: string): string =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: XML cannot hold them in any form
+  text.replace(/[\x00-\x1f]/g, ' ').replace(/[&<>"']/g, char => ESCAPES[char]);
+
+/** A package with one object for each body, as slicers read it. */
+export function export3MF(meshes: ExportMesh[] = meshesOf()): Uint8Array {
+  const relation = `${PACKAGE.replace('package/2006', 'package/2006/relationships')}`;
+  const model =
+    `${XML}<model unit="millimeter" xml:lang="en-US" xmlns="${FORMAT}/core/2015/02">` +
+    '<metadata name="Application">Kelderon</metadata>' +
+    `<resources>${meshes.map(object).join('')}</resources>` +
+    `<build>${meshes.map((_, i) => `<item objectid="${i + 1}"/>`).join('')}</build></model>`;
+  return zip2([
+    [
+      '[Content_Types].xml',
+      `${XML}<Types xmlns="${PACKAGE}/content-types">` +
+        '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+        '<Default Extension="model" ContentType="application/vnd.ms-package.3dmanufacturing-3dmodel+xml"/></Types>',
+    ],
+    [
+      '_rels/.rels',
+      `${XML}<Relationships xmlns="${relation}">` +
+        `<Relationship Target="/3D/3dmodel.model" Id="rel0" Type="${FORMAT}/2013/01/3dmodel"/></Relationships>`,
+    ],
+    ['3D/3dmodel.model', model],
+  ]);
+}
+
+function object({ name, positions: p, triangles: t }: ExportMesh, index: number): string {
+  // The mesh of the view has corners of its own for each face; a slicer takes those for gaps.
+  const points = new PointTable(p.length / 3);
+  const number = new Uint32Array(p.length / 3);
+  const vertices: string[] = [];
+  for (let i = 0; i < number.length; i++) {
+    number[i] = points.id(p, i);
+    if (number[i] === vertices.length)
+      vertices.push(`<vertex x="${p[3 * i]}" y="${p[3 * i + 1]}" z="${p[3 * i + 2]}"/>`);
+  }
+  const triangles: string[] = [];
+  for (let i = 0; i < t.length; i += 3) {
+    const [a, b, c] = [number[t[i]], number[t[i + 1]], number[t[i + 2]]];
+    if (a !== b && b !== c && c !== a) triangles.push(`<triangle v1="${a}" v2="${b}" v3="${c}"/>`);
+  }
+  return (
+    `<object id="${index + 1}" name="${escapeXml(name)}" type="model"><mesh>` +
+    `<vertices>${vertices.join('')}</vertices><triangles>${triangles.join('')}</triangles></mesh></object>`
+  );
+}
