@@ -1,4 +1,8 @@
 // Every family of commands, in the order of the command search.
+import './sketch';
+import './extrude';
+import './revolve';
+import './hole';
 import './primitives';
 
 export { closeCommand, editFeature, openCommand } from './open';

@@ -1,8 +1,7 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { bodyInfo } from '../../engine/kernel';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import { noResult } from '../document/state';
-import { undo } from '../document/undo';
 import { rebuildFromParams } from '../params/propagate';
 import { A } from '../state';
 import { closeCommand, editFeature, openCommand } from '.';
@@ -11,7 +10,15 @@ import { typeNumber } from './numbers';
 beforeAll(loadKernel);
 beforeEach(() => {
   closeCommand(false);
-  Object.assign(A, { features: [], marker: null, history: [], future: [], params: {}, units: 'mm', result: noResult() });
+  Object.assign(A, {
+    features: [],
+    marker: null,
+    history: [],
+    future: [],
+    params: {},
+    units: 'mm',
+    result: noResult(),
+  });
 });
 
 const height = () => bodyInfo(A.result.bodies[0]).size[2];
