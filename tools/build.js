@@ -27,10 +27,9 @@ function newest(path) {
   return Math.max(stat.mtimeMs, ...readdirSync(path).map(name => newest(join(path, name))));
 }
 
-export async function build() {
+/** The host alone, with what it reads beside itself. @param {string} outDir */
+export async function buildHost(outDir) {
   const { build: vite } = await import('vite');
-  const begun = Date.now();
-  await vite({ root, logLevel: 'warn' });
   await vite({
     root,
     configFile: false,
@@ -39,18 +38,25 @@ export async function build() {
     ssr: { noExternal: true },
     build: {
       ssr: 'host/main.ts',
-      outDir: 'dist',
+      outDir,
       emptyOutDir: false,
       target: 'node20',
       rolldownOptions: { output: { entryFileNames: 'main.js', chunkFileNames: 'host/[name]-[hash].js' } },
     },
   });
-  for (const name of ['version.json', 'README.md', 'docs'])
-    if (existsSync(join(root, name))) cpSync(join(root, name), join(dist, name), { recursive: true });
+  for (const name of ['version.json', 'README.md', 'AUTOMATION.md', 'docs'])
+    if (existsSync(join(root, name))) cpSync(join(root, name), join(outDir, name), { recursive: true });
+  writeFileSync(join(outDir, 'package.json'), '{ "type": "module" }\n');
+}
+
+export async function build() {
+  const { build: vite } = await import('vite');
+  const begun = Date.now();
+  await vite({ root, logLevel: 'warn' });
+  await buildHost(dist);
   mkdirSync(join(dist, 'fonts'), { recursive: true });
   for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
     cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(dist, `fonts/${font}.ttf`));
-  writeFileSync(join(dist, 'package.json'), '{ "type": "module" }\n');
   writeFileSync(stamp, String(begun));
 }
 

@@ -122,7 +122,8 @@ async function sendFile(
     try {
       if (request.headers.range && /\.mp4$/i.test(name))
         return await sendRange(path, request.headers.range, headers, response);
-      return response.writeHead(200, headers).end(await readFile(path));
+      const body = await readFile(path);
+      return response.writeHead(200, headers).end(body);
     } catch (error) {
       if (root === roots.at(-1)) throw error;
     }

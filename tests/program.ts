@@ -1,0 +1,103 @@
+// The built program, started without a window, with a home folder, a profile and ports of its own, so
+// that several run side by side:
+//
+//   const program = await startProgram({ files: { 'Parts/lid.kelderon': text } });
+//   const { result } = await program.api('/run', { code: 'print(6*7)' });
+//   await program.page.click('#newDesign');
+//   await program.stop();
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import puppeteer, { type Page } from 'puppeteer-core';
+
+export interface ProgramOptions {
+  /** What lies in the home folder before the start: path below it, content. */
+  files?: Record<string, string | Uint8Array>;
+  env?: Record<string, string>;
+  /** More arguments of the program, such as a design to open; `{home}` in them is the home folder. */
+  args?: string[];
+  /** The built program, when it is not the one in `dist`. */
+  root?: string;
+  /** False: do not wait until the page is up, because the test is about its start. */
+  ready?: boolean;
+}
+
+export interface Program {
+  /** The first window. */
+  page: Page;
+  home: string;
+  /** Address of the automation API. */
+  url: string;
+  /** Calls the automation API and answers its record; a call with a body is posted. */
+  api(path: string, body?: unknown): Promise<any>;
+  /** The start-up log. */
+  log(): string;
+  stop(): Promise<void>;
+}
+
+const DIST = join(import.meta.dirname, '../dist');
+
+export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
+  const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
+  const home = join(folder, 'home');
+  for (const [name, content] of Object.entries(options.files ?? {})) {
+    mkdirSync(dirname(join(home, name)), { recursive: true });
+    writeFileSync(join(home, name), content);
+  }
+  const args = (options.args ?? []).map(arg => arg.replace('{home}', home));
+  const child = spawn(process.execPath, [join(options.root ?? DIST, 'main.js'), '--headless', ...args], {
+    env: {
+      ...process.env,
+      KELDERON_HOME: home,
+      KELDERON_PROFILE: join(folder, 'user'),
+      KELDERON_PORT: '0',
+      KELDERON_INSPECT: '1',
+      ...options.env,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  let said = '';
+  const ended = new Promise<void>(resolve => child.on('exit', () => resolve()));
+  const url = await new Promise<string>((resolve, reject) => {
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', data => {
+        said += data;
+        const line = /without a window(?:.* (http:\S+))?\n/.exec(said);
+        if (line) resolve(line[1] ?? '');
+      });
+    void ended.then(() => reject(new Error(`The program ended: ${said}`)));
+  });
+
+  // The browser writes down where it listens for debuggers.
+  const [port, path] = readFileSync(join(folder, 'user/profile/DevToolsActivePort'), 'utf8').split('\n');
+  const browser = await puppeteer.connect({
+    browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
+    defaultViewport: null,
+  });
+  const target = await browser.waitForTarget(t => t.url().startsWith('http://kelderon.localhost/'));
+  const page = (await target.page())!;
+  if (options.ready !== false) await page.waitForSelector('body.ready');
+  return {
+    page,
+    home,
+    url,
+    async api(path, body) {
+      const init =
+        body === undefined
+          ? {}
+          : { method: 'POST', body: typeof body === 'string' ? body : JSON.stringify(body) };
+      return (await fetch(url + path, init)).json();
+    },
+    log() {
+      const file = join(home, 'Logs/kelderon.log');
+      return existsSync(file) ? readFileSync(file, 'utf8') : '';
+    },
+    async stop() {
+      await browser.disconnect();
+      child.kill();
+      await ended;
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
