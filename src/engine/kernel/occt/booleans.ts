@@ -2,41 +2,26 @@
 // fifty tools takes a fraction of the time of fifty booleans. The inputs stay as they are.
 import type { BRepAlgoAPI_BooleanOperation } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
+import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
-import { wrap } from './topology';
+import { surfaceKey } from './surfaces';
+import { edgesOf, facesOf, unpack, wrap } from './topology';
 
-export interface BooleanOptions {
-  /** Join faces of one surface, and edges of one curve, that now lie side by side. */
-  merge?: boolean;
-}
+export const fuse = (shapes: readonly KernelShape[]): KernelShape =>
+  shapes.length === 1 ? shapes[0] : boolean('BRepAlgoAPI_Fuse', shapes.slice(0, 1), shapes.slice(1));
 
-export const fuse = (
-  shapes: readonly KernelShape[],
-  options: BooleanOptions = { merge: true },
-): KernelShape =>
-  shapes.length === 1
-    ? shapes[0]
-    : boolean(() => new (oc().BRepAlgoAPI_Fuse)(), shapes.slice(0, 1), shapes.slice(1), options);
-
-export const cut = (
-  shape: KernelShape,
-  tools: readonly KernelShape[],
-  options: BooleanOptions = {},
-): KernelShape => boolean(() => new (oc().BRepAlgoAPI_Cut)(), [shape], tools, options);
+export const cut = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
+  boolean('BRepAlgoAPI_Cut', [shape], tools);
 
 /** What `shape` has in common with the tools taken together. */
-export const common = (
-  shape: KernelShape,
-  tools: readonly KernelShape[],
-  options: BooleanOptions = {},
-): KernelShape => boolean(() => new (oc().BRepAlgoAPI_Common)(), [shape], tools, options);
+export const common = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
+  boolean('BRepAlgoAPI_Common', [shape], tools);
 
 const boolean = (
-  make: () => BRepAlgoAPI_BooleanOperation,
+  operation: 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common',
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
-  { merge }: BooleanOptions,
 ): KernelShape =>
   scoped(keep => {
     const k = oc();
@@ -45,12 +30,50 @@ const boolean = (
       for (const shape of of) l.Append(shape.wrapped);
       return l;
     };
-    const builder = keep(make());
+    const builder: BRepAlgoAPI_BooleanOperation = keep(new k[operation]());
     builder.SetArguments(list(shapes));
     builder.SetTools(list(tools));
-    builder.SetToFillHistory(!!merge);
+    builder.SetToFillHistory(false);
     builder.Build(keep(new k.Message_ProgressRange()));
-    if (builder.HasErrors()) throw new Error('Exception: the boolean operation failed');
-    if (merge) builder.SimplifyResult(true, true, 1e-3);
-    return wrap(builder.Shape());
+    if (builder.HasErrors()) throw new KernelFailure('the boolean operation failed');
+    return mergeNewSeams(unpack(wrap(builder.Shape())), [...shapes, ...tools]);
   });
+
+/**
+ * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one
+ * box. Seams that an input had already stay: a face may have been split on purpose.
+ */
+function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape {
+  const old = new Set(inputs.flatMap(facesOf));
+  const surfaces = new Map<string, { faces: number; changed: boolean }>();
+  for (const face of facesOf(result)) {
+    const key = surfaceKey(face);
+    const { faces = 0, changed = false } = surfaces.get(key) ?? {};
+    surfaces.set(key, { faces: faces + 1, changed: changed || !old.has(face) });
+  }
+  surfaces.delete('');
+  const mayMerge = [...surfaces.values()].some(s => s.changed && s.faces > 1);
+  return mayMerge ? mergeFaces(result, inputs.flatMap(seamsOf)) : result;
+}
+
+/** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. */
+export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape =>
+  scoped(keep => {
+    const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(shape.wrapped, true, true, false));
+    for (const edge of keepEdges) merger.KeepShape(edge.wrapped);
+    merger.Build();
+    return unpack(wrap(merger.Shape()));
+  });
+
+/** Edges between two faces of one surface. */
+function seamsOf(shape: KernelShape): KernelShape[] {
+  const beside = new Map<KernelShape, KernelShape>();
+  const seams: KernelShape[] = [];
+  for (const face of facesOf(shape))
+    for (const edge of edgesOf(face)) {
+      const other = beside.get(edge);
+      if (other && surfaceKey(face) && surfaceKey(face) === surfaceKey(other)) seams.push(edge);
+      beside.set(edge, face);
+    }
+  return seams;
+}

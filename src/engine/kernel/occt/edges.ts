@@ -2,7 +2,7 @@
 import type { BRepAdaptor_Curve } from 'replicad-opencascadejs';
 import { norm, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { oc, type R } from './kernel';
 import { take } from './points';
 import { scoped } from './scope';
 
@@ -24,3 +24,38 @@ export function edgeDir(edge: KernelShape): Vec3 {
   const [a, b] = pointsOnEdge(edge, [0.49, 0.51]);
   return norm(sub(b, a));
 }
+
+export type CurveType = InstanceType<typeof R.Edge>['geomType'];
+
+const types = new WeakMap<KernelShape, CurveType>();
+
+/** "LINE", "CIRCLE", "ELLIPSE", "BSPLINE_CURVE" … Design files hold these texts. */
+export function curveType(edge: KernelShape): CurveType {
+  let type = types.get(edge);
+  if (!type) types.set(edge, (type = (edge as any as InstanceType<typeof R.Edge>).geomType));
+  return type;
+}
+
+/** Centre, unit normal and radius of a round edge; null for any other. */
+export function circleOf(edge: KernelShape): { o: Vec3; n: Vec3; r: number } | null {
+  if (curveType(edge) !== 'CIRCLE') return null;
+  return onCurve(edge, curve =>
+    scoped(keep => {
+      const round = keep(curve.Circle());
+      const n = take(keep(round.Axis()).Direction());
+      return { o: take(round.Location()), n, r: round.Radius() };
+    }),
+  );
+}
+
+/** The unit direction of travel at a parameter. */
+export const tangentAt = (edge: KernelShape, t: number): Vec3 =>
+  onCurve(edge, curve =>
+    scoped(keep => {
+      const first = curve.FirstParameter();
+      const along = keep(new (oc().gp_Vec)(0, 0, 0));
+      const at = keep(new (oc().gp_Pnt)(0, 0, 0));
+      curve.D1(first + (curve.LastParameter() - first) * t, at, along);
+      return norm([along.X(), along.Y(), along.Z()]);
+    }),
+  );

@@ -1,10 +1,20 @@
 // The one door to the B-rep kernel. No function here changes or uses up the shapes it is given.
+// Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export * from './booleans';
+export * from './curves';
+export * from './details';
+export * from './distance';
 export * from './edges';
+export * from './faces';
 export * from './errors';
 export { initKernel, kernelReady, R } from './kernel';
 export * from './measure';
 export * from './mesh';
+export * from './sewing';
 export * from './solids';
-export * from './topology';
+export * from './sweeps';
 export * from './step';
+export * from './surfaces';
+export * from './topology';
+export * from './transform';
+export * from './wires';

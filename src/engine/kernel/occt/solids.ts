@@ -1,9 +1,12 @@
 // Solids made from numbers.
 import type { Vec3 } from '../../../base/vec';
+import { planeFromNormal, toWorld } from '../planes';
 import type { KernelShape } from '../types';
+import { polygonFace } from './curves';
 import { oc } from './kernel';
 import { frame2, pnt } from './points';
 import { scoped } from './scope';
+import { revolve } from './sweeps';
 import { wrap } from './topology';
 
 /** The box between two opposite corners. */
@@ -18,3 +21,16 @@ export const cylinder = (radius: number, height: number, base: Vec3, along: Vec3
 
 export const sphere = (radius: number, centre: Vec3): KernelShape =>
   scoped(keep => wrap(keep(new (oc().BRepPrimAPI_MakeSphere)(keep(pnt(centre)), radius)).Shape()));
+
+/** A ring about `centre`; `ring` is the radius of the tube's centre line. */
+export const torus = (ring: number, tube: number, centre: Vec3, along: Vec3): KernelShape =>
+  scoped(keep =>
+    wrap(keep(new (oc().BRepPrimAPI_MakeTorus)(frame2(keep, centre, along), ring, tube)).Shape()),
+  );
+
+/** A cone with its widest circle at `base` and its tip at base + height x along. */
+export function cone(base: Vec3, along: Vec3, radius: number, height: number): KernelShape {
+  const frame = planeFromNormal(base, along);
+  const corners = [base, toWorld(frame, [radius, 0]), toWorld(frame, [0, 0, height])];
+  return revolve(polygonFace(corners), base, frame.n);
+}

@@ -1,10 +1,10 @@
 // Shapes as the rest of the program holds them, and the parts that they are made of.
-import type { TopoDS_Shape } from 'replicad-opencascadejs';
+import type { TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
 import { oc, R } from './kernel';
 
-export type ShapeKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid' | 'compsolid' | 'compound';
 export type PartKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid';
+export type ShapeKind = PartKind | 'compsolid' | 'compound';
 
 /** A raw kernel shape as one that frees itself. The raw handle is deleted. */
 export function wrap(raw: TopoDS_Shape): KernelShape {
@@ -16,34 +16,74 @@ export function wrap(raw: TopoDS_Shape): KernelShape {
 /** Another handle on the same geometry, for calls that delete what they are given. Faces keep their hashes. */
 export const copyOf = (shape: KernelShape): KernelShape => shape.clone();
 
+/** Valid within this session only: nothing stored may hold one. */
 export const hashOf = (shape: KernelShape): number => shape.hashCode;
-export const sameShape = (a: KernelShape, b: KernelShape): boolean => a.wrapped.IsSame(b.wrapped);
+export const sameShape = (a: KernelShape, b: KernelShape): boolean => a === b || a.wrapped.IsSame(b.wrapped);
 
-export function kindOf(shape: KernelShape): ShapeKind {
+function typeOf(kind: ShapeKind): TopAbs_ShapeEnum {
   const t = oc().TopAbs_ShapeEnum;
-  switch (shape.wrapped.ShapeType()) {
-    case t.TopAbs_COMPOUND:
-      return 'compound';
-    case t.TopAbs_COMPSOLID:
-      return 'compsolid';
-    case t.TopAbs_SOLID:
-      return 'solid';
-    case t.TopAbs_SHELL:
-      return 'shell';
-    case t.TopAbs_FACE:
-      return 'face';
-    case t.TopAbs_WIRE:
-      return 'wire';
-    case t.TopAbs_EDGE:
-      return 'edge';
-    default:
-      return 'vertex';
+  return {
+    vertex: t.TopAbs_VERTEX,
+    edge: t.TopAbs_EDGE,
+    wire: t.TopAbs_WIRE,
+    face: t.TopAbs_FACE,
+    shell: t.TopAbs_SHELL,
+    solid: t.TopAbs_SOLID,
+    compsolid: t.TopAbs_COMPSOLID,
+    compound: t.TopAbs_COMPOUND,
+  }[kind];
+}
+export const isKind = (shape: KernelShape, kind: ShapeKind): boolean =>
+  shape.wrapped.ShapeType() === typeOf(kind);
+
+/** The parts of one kind, in the kernel's order, an edge once for each face that it borders. */
+export function visit(shape: KernelShape, kind: PartKind, see: (part: TopoDS_Shape) => void): void {
+  const k = oc();
+  const explorer = new k.TopExp_Explorer(shape.wrapped, typeOf(kind), k.TopAbs_ShapeEnum.TopAbs_SHAPE);
+  try {
+    for (; explorer.More(); explorer.Next()) {
+      const part = explorer.Current();
+      see(part);
+      part.delete();
+    }
+  } finally {
+    explorer.delete();
   }
+}
+
+// Faces and edges that an operation left alone are the same objects before and after, so that what
+// is known of them (box, surface, triangles) need not be worked out again.
+const interned = new Map<number, WeakRef<KernelShape>[]>();
+let sweepAt = 20_000;
+
+function intern(raw: TopoDS_Shape, oriented: boolean): KernelShape {
+  const hash = oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+  const alike = interned.get(hash);
+  for (const ref of alike ?? []) {
+    const shape = ref.deref();
+    // Two faces see their common edge from either end; it is one edge all the same.
+    if (shape && (oriented ? shape.wrapped.IsEqual(raw) : shape.wrapped.IsSame(raw))) return shape;
+  }
+  const shape: KernelShape = R.cast(raw);
+  const ref = new WeakRef(shape);
+  if (alike) alike.push(ref);
+  else interned.set(hash, [ref]);
+  if (interned.size > sweepAt) sweep();
+  return shape;
+}
+
+function sweep(): void {
+  for (const [hash, refs] of interned) {
+    const left = refs.filter(ref => ref.deref());
+    if (left.length) interned.set(hash, left);
+    else interned.delete(hash);
+  }
+  sweepAt = Math.max(20_000, 2 * interned.size);
 }
 
 const known = new WeakMap<KernelShape, Partial<Record<PartKind, readonly KernelShape[]>>>();
 
-/** The parts of one kind, each once, in the kernel's order. Remembered with the shape: do not consume them. */
+/** The parts of one kind, each once, in the kernel's order. They are shared: never give one to a call that uses it up. */
 export function partsOf(shape: KernelShape, kind: PartKind): readonly KernelShape[] {
   let lists = known.get(shape);
   if (!lists) known.set(shape, (lists = {}));
@@ -55,34 +95,17 @@ export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');
 export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
 
 function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
-  const k = oc();
-  const t = k.TopAbs_ShapeEnum;
-  const type = {
-    vertex: t.TopAbs_VERTEX,
-    edge: t.TopAbs_EDGE,
-    wire: t.TopAbs_WIRE,
-    face: t.TopAbs_FACE,
-    shell: t.TopAbs_SHELL,
-    solid: t.TopAbs_SOLID,
-  }[kind];
-  const explorer = new k.TopExp_Explorer(shape.wrapped, type, t.TopAbs_SHAPE);
-  // An edge is met once for each face that it borders.
-  const seen = new Map<number, TopoDS_Shape[]>();
+  const parts = new Map<number, KernelShape[]>();
   const found: KernelShape[] = [];
-  for (; explorer.More(); explorer.Next()) {
-    const part = explorer.Current();
-    const hash = k.ReplicadShapeHasher.HashCode(part, R.HASH_CODE_MAX);
-    const alike = seen.get(hash);
-    if (alike?.some(other => other.IsSame(part))) {
-      part.delete();
-      continue;
-    }
-    const wrapped = wrap(part);
-    if (alike) alike.push(wrapped.wrapped);
-    else seen.set(hash, [wrapped.wrapped]);
-    found.push(wrapped);
-  }
-  explorer.delete();
+  visit(shape, kind, raw => {
+    const hash = oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+    const alike = parts.get(hash);
+    if (alike?.some(other => other.wrapped.IsSame(raw))) return;
+    const part = intern(raw, kind !== 'edge' && kind !== 'vertex');
+    if (alike) alike.push(part);
+    else parts.set(hash, [part]);
+    found.push(part);
+  });
   return found;
 }
 
@@ -90,4 +113,25 @@ function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
 export function solidsIn(shape: KernelShape): KernelShape[] {
   const solids = solidsOf(shape);
   return solids.length > 1 ? solids.map(copyOf) : [shape];
+}
+
+/** One shape that holds several, whether they meet or not. */
+export function compound(shapes: readonly KernelShape[]): KernelShape {
+  const k = oc();
+  const whole = new k.TopoDS_Compound();
+  const builder = new k.TopoDS_Builder();
+  builder.MakeCompound(whole);
+  for (const shape of shapes) builder.Add(whole, shape.wrapped);
+  builder.delete();
+  return wrap(whole);
+}
+
+/** Out of the kernel's compounds of one thing, that thing. */
+export function unpack(shape: KernelShape): KernelShape {
+  if (!isKind(shape, 'compound') || shape.wrapped.NbChildren() !== 1) return shape;
+  for (const kind of ['solid', 'shell', 'face', 'wire', 'edge'] as const) {
+    const parts = partsOf(shape, kind);
+    if (parts.length) return parts.length === 1 ? copyOf(parts[0]) : shape;
+  }
+  return shape;
 }

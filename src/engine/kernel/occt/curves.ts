@@ -1,0 +1,86 @@
+// Edges, wires and faces made from points.
+import type { Vec3 } from '../../../base/vec';
+
+import type { KernelShape, PlaneFrame } from '../types';
+import { oc, R } from './kernel';
+import { frame2, frame3, pnt } from './points';
+import { type Keep, scoped } from './scope';
+import { wrap } from './topology';
+import { polylineWire } from './wires';
+
+export const line = (a: Vec3, b: Vec3): KernelShape =>
+  scoped(keep => wrap(keep(new (oc().BRepBuilderAPI_MakeEdge)(keep(pnt(a)), keep(pnt(b)))).Edge()));
+
+export const arcThrough = (start: Vec3, via: Vec3, end: Vec3): KernelShape =>
+  scoped(keep => {
+    const points = [start, via, end].map(p => keep(pnt(p)));
+    const arc = keep(new (oc().GC_MakeArcOfCircle)(points[0], points[1], points[2]));
+    return wrap(keep(new (oc().BRepBuilderAPI_MakeEdge)(keep(arc.Value()))).Edge());
+  });
+
+/** A full circle as one edge, counter-clockwise seen from the tip of `n`. */
+export const circle = (o: Vec3, n: Vec3, radius: number): KernelShape =>
+  scoped(keep => {
+    const round = keep(new (oc().gp_Circ)(frame2(keep, o, n), radius));
+    return wrap(keep(new (oc().BRepBuilderAPI_MakeEdge)(round)).Edge());
+  });
+
+/** A smooth curve through all the points. */
+export const splineThrough = (points: readonly Vec3[], closed = false): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const list = keep(new k.NCollection_Array1_gp_Pnt(1, points.length));
+    points.forEach((p, i) => {
+      list.SetValue(i + 1, keep(pnt(p)));
+    });
+    const spline = keep(new k.GeomAPI_Interpolate(new k.NCollection_HArray1_gp_Pnt(list), closed, 1e-7));
+    spline.Perform();
+    return wrap(keep(new k.BRepBuilderAPI_MakeEdge(keep(spline.Curve()))).Edge());
+  });
+
+/** A screw line that starts beside `base` and rises along `along`. */
+export const helix = (
+  pitch: number,
+  height: number,
+  radius: number,
+  base: Vec3,
+  along: Vec3,
+  lefthand = false,
+): KernelShape => R.makeHelix(pitch, height, radius, base, along, lefthand);
+
+/** Edges and wires joined end to end. */
+export const wireOf = (parts: readonly KernelShape[]): KernelShape =>
+  scoped(keep => {
+    const builder = keep(new (oc().BRepBuilderAPI_MakeWire)());
+    for (const part of parts) builder.Add(part.wrapped);
+    if (!builder.IsDone()) throw new Error('The curves do not join into one line');
+    return wrap(builder.Wire());
+  });
+
+/** A planar face inside a closed wire. The holes may run either way. */
+export const faceIn = (outline: KernelShape, holes: readonly KernelShape[] = []): KernelShape =>
+  scoped(keep => {
+    const builder = keep(new (oc().BRepBuilderAPI_MakeFace)(outline.wrapped, true));
+    if (!builder.IsDone()) throw new Error('The outline is not closed or not flat');
+    const face = builder.Face();
+    return holes.length ? withHoles(keep, keep(face), holes) : wrap(face);
+  });
+
+// A hole that runs the way of the outline would be added to the area instead.
+function withHoles(keep: Keep, face: any, holes: readonly KernelShape[]): KernelShape {
+  const builder = keep(new (oc().BRepBuilderAPI_MakeFace)(face));
+  for (const hole of holes) builder.Add(hole.wrapped);
+  const fixer = keep(new (oc().ShapeFix_Face)(keep(builder.Face())));
+  fixer.FixOrientation();
+  return wrap(fixer.Face());
+}
+
+export const polygonFace = (points: readonly Vec3[]): KernelShape =>
+  faceIn(polylineWire([...points, points[0]]));
+
+/** A rectangle in a plane, between two corners in its coordinates. */
+export const planeFace = (frame: PlaneFrame, [u0, v0]: number[], [u1, v1]: number[]): KernelShape =>
+  scoped(keep => {
+    const plane = keep(new (oc().gp_Pln)(frame3(keep, frame.o, frame.n, frame.x)));
+    return wrap(keep(new (oc().BRepBuilderAPI_MakeFace)(plane, u0, u1, v0, v1)).Face());
+  });

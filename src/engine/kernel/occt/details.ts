@@ -1,0 +1,118 @@
+// Changes to the faces and edges of one solid. Where the kernel answers with a solid that cannot
+// be, these fail.
+import type { Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { KernelFailure } from './errors';
+import { oc } from './kernel';
+import { volume } from './measure';
+import { dir, pnt } from './points';
+import { type Keep, scoped } from './scope';
+import { isKind, solidsOf, unpack, wrap } from './topology';
+
+/** Rounds edges: one radius, or one at each end. */
+export const fillet = (
+  shape: KernelShape,
+  edges: readonly KernelShape[],
+  radius: number | [number, number],
+): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepFilletAPI_MakeFillet(shape.wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational));
+    for (const edge of edges)
+      if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
+      else builder.Add(radius[0], radius[1], edge.wrapped);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    return sound(unpack(wrap(builder.Shape())), 'fillet');
+  });
+
+export interface ChamferEdge {
+  edge: KernelShape;
+  distance: number;
+  /** The distance on the other face; `distance` is then measured on `face`. */
+  other?: number;
+  face?: KernelShape;
+}
+
+export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepFilletAPI_MakeChamfer(shape.wrapped));
+    for (const { edge, distance, other, face } of edges)
+      if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
+      else builder.Add(distance, edge.wrapped);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    return sound(unpack(wrap(builder.Shape())), 'chamfer');
+  });
+
+/** Hollows a solid out, open at the given faces. A positive wall grows inwards. */
+export const shell = (shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_MakeThickSolid());
+    builder.MakeThickSolidByJoin(
+      ...([shape.wrapped, listOf(keep, open), -wall, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin] as const),
+      ...([false, false, k.GeomAbs_JoinType.GeomAbs_Arc, false] as const),
+      keep(new k.Message_ProgressRange()),
+    );
+    const hollow = sound(unpack(wrap(builder.Shape())), 'shell');
+    const before = volume(shape);
+    const after = volume(hollow);
+    // A wall that does not fit gives the solid back as it was.
+    if (Math.abs(after - before) < 1e-9 * before || (wall > 0 && after > before))
+      throw new KernelFailure('the wall does not fit into the solid');
+    return hollow;
+  });
+
+/** Tilts faces about the lines where they meet the neutral plane. A positive angle narrows the part along `n`. */
+export const draft = (
+  shape: KernelShape,
+  faces: readonly KernelShape[],
+  degrees: number,
+  neutral: { o: Vec3; n: Vec3 },
+): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_DraftAngle(shape.wrapped));
+    const along = keep(dir(neutral.n));
+    const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
+    for (const face of faces) builder.Add(face.wrapped, along, (degrees * Math.PI) / 180, plane, false);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    return sound(unpack(wrap(builder.Shape())), 'draft');
+  });
+
+/** A wall on one side of a sheet. */
+export const thickenShell = (sheet: KernelShape, thickness: number): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_MakeThickSolid());
+    builder.MakeThickSolidBySimple(sheet.wrapped, thickness);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    const wall = unpack(wrap(builder.Shape()));
+    // It comes inside out.
+    if (isKind(wall, 'solid')) k.BRepLib.OrientClosedSolid(wall.wrapped);
+    return sound(wall, 'thickness');
+  });
+
+/** A sheet at a distance from a face or sheet. */
+export const offsetSheet = (sheet: KernelShape, distance: number): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_MakeOffsetShape());
+    builder.PerformByJoin(
+      ...([sheet.wrapped, distance, 1e-6, k.BRepOffset_Mode.BRepOffset_Skin] as const),
+      ...([false, false, k.GeomAbs_JoinType.GeomAbs_Arc, false] as const),
+      keep(new k.Message_ProgressRange()),
+    );
+    return unpack(wrap(builder.Shape()));
+  });
+
+function listOf(keep: Keep, shapes: readonly KernelShape[]) {
+  const list = keep(new (oc().NCollection_List_TopoDS_Shape)());
+  for (const shape of shapes) list.Append(shape.wrapped);
+  return list;
+}
+
+function sound(shape: KernelShape, what: string): KernelShape {
+  if (solidsOf(shape).length && !(volume(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
+  return shape;
+}

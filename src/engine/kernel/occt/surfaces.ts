@@ -1,0 +1,153 @@
+// Questions about one face.
+import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
+import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { oc, R } from './kernel';
+import { pnt, take } from './points';
+import { scoped } from './scope';
+
+export type SurfaceType = InstanceType<typeof R.Face>['geomType'];
+
+const onSurface = <T>(face: KernelShape, ask: (surface: BRepAdaptor_Surface) => T): T =>
+  scoped(keep => ask(keep(new (oc().BRepAdaptor_Surface)(face.wrapped, false))));
+
+const types = new WeakMap<KernelShape, SurfaceType>();
+
+/** "PLANE", "CYLINDRE", "CONE", "SPHERE", "TORUS" … Design files hold these texts. */
+export function surfaceType(face: KernelShape): SurfaceType {
+  let type = types.get(face);
+  if (!type) types.set(face, (type = (face as any as InstanceType<typeof R.Face>).geomType));
+  return type;
+}
+
+/** The corners of the face in the parameters of its surface. */
+export function parameterRange(face: KernelShape): { u: [number, number]; v: [number, number] } {
+  const { UMin, UMax, VMin, VMax } = oc().BRepTools.UVBounds(face.wrapped, 0, 0, 0, 0);
+  return { u: [UMin, UMax], v: [VMin, VMax] };
+}
+
+/** The parameters of the surface point nearest to `p`. */
+export const parametersAt = (face: KernelShape, p: Vec3): [u: number, v: number] =>
+  scoped(keep => {
+    const k = oc();
+    const surface = keep(k.BRep_Tool.Surface(face.wrapped));
+    const algorithm = k.Extrema_ExtAlgo.Extrema_ExtAlgo_Grad;
+    const projection = keep(new k.GeomAPI_ProjectPointOnSurf(keep(pnt(p)), surface, algorithm));
+    const { U, V } = projection.LowerDistanceParameters(0, 0);
+    return [U, V];
+  });
+
+export const pointAt = (face: KernelShape, u: number, v: number): Vec3 =>
+  onSurface(face, surface => take(surface.Value(u, v)));
+
+/** The point nearest to `p` on the surface of the face, also beyond its edges. */
+export function surfacePoint(face: KernelShape, p: Vec3): Vec3 {
+  if (surfaceType(face) === 'PLANE') {
+    const { o, n } = planeOfFace(face);
+    return add(p, scale(n, dot(sub(o, p), n)));
+  }
+  return pointAt(face, ...parametersAt(face, p));
+}
+
+/** The unit normal at surface parameters, pointing out of the solid. */
+const normalAtParameters = (face: KernelShape, u: number, v: number): Vec3 =>
+  scoped(keep => {
+    const k = oc();
+    const normal = keep(new k.gp_Vec(0, 0, 0));
+    keep(new k.BRepGProp_Face(face.wrapped, false)).Normal(u, v, keep(new k.gp_Pnt(0, 0, 0)), normal);
+    return norm([normal.X(), normal.Y(), normal.Z()]);
+  });
+
+const middle = ([a, b]: [number, number]) => (a + b) / 2;
+
+/** The unit normal out of the solid, at the surface point nearest to `p` or in the middle of the face. */
+export function normalAt(face: KernelShape, p?: Vec3): Vec3 {
+  if (surfaceType(face) === 'PLANE') return planeOfFace(face).n;
+  if (p) return normalAtParameters(face, ...parametersAt(face, p));
+  const { u, v } = parameterRange(face);
+  return normalAtParameters(face, middle(u), middle(v));
+}
+
+const planes = new WeakMap<KernelShape, { o: Vec3; n: Vec3 }>();
+
+/** A point of a planar face's plane, and its unit normal out of the solid. */
+export function planeOfFace(face: KernelShape): { o: Vec3; n: Vec3 } {
+  let plane = planes.get(face);
+  if (!plane) planes.set(face, (plane = { o: pointAt(face, 0, 0), n: normalAtParameters(face, 0, 0) }));
+  return plane;
+}
+
+/** The centre of mass of the face's area. */
+export const faceCentre = (face: KernelShape): Vec3 =>
+  scoped(keep => {
+    const props = keep(new (oc().GProp_GProps)());
+    oc().BRepGProp.SurfaceProperties(face.wrapped, props, 1e-7, true);
+    return take(props.CentreOfMass());
+  });
+
+/** A line around which a surface turns. `r` is its distance from the surface, for a sphere its radius. */
+export interface RoundAxis {
+  o: Vec3;
+  d: Vec3;
+  r: number;
+}
+const ROUND = new Set<SurfaceType>(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS', 'REVOLUTION_SURFACE']);
+const axes = new WeakMap<KernelShape, RoundAxis | null>();
+
+/** The axis of a round face, with the radius halfway up; null for any other face. */
+export function axisOfFace(face: KernelShape): RoundAxis | null {
+  let axis = axes.get(face);
+  if (axis === undefined) {
+    axis = ROUND.has(surfaceType(face)) ? measureAxis(face) : null;
+    axes.set(face, axis);
+  }
+  return axis;
+}
+
+// All these surfaces turn with their first parameter, whatever part of the turn the face covers.
+function measureAxis(face: KernelShape): RoundAxis {
+  const v = middle(parameterRange(face).v);
+  const third = (2 * Math.PI) / 3;
+  const [a, b, c] = onSurface(face, s => [0, third, 2 * third].map(u => take(s.Value(u, v))));
+  const o = scale(add(add(a, b), c), 1 / 3);
+  const d = norm(cross(sub(b, a), sub(c, a)));
+  if (surfaceType(face) !== 'SPHERE') return { o, d, r: dist(o, a) };
+  const centre = onSurface(face, s => take(s.Sphere().Location()));
+  return { o: centre, d, r: dist(centre, a) };
+}
+
+const keys = new WeakMap<KernelShape, string>();
+
+/** Equal for faces that lie on one plane or one cylinder and face the same way; empty for other surfaces. */
+export function surfaceKey(face: KernelShape): string {
+  let key = keys.get(face);
+  if (key === undefined) keys.set(face, (key = makeSurfaceKey(face)));
+  return key;
+}
+
+function makeSurfaceKey(face: KernelShape): string {
+  const type = surfaceType(face);
+  if (type === 'PLANE') {
+    const { o, n } = planeOfFace(face);
+    return ['P', ...[...n, dot(o, n)].map(step)].join();
+  }
+  if (type === 'CYLINDRE') {
+    const { o, d, r } = axisOfFace(face)!;
+    const along = d.find(v => Math.abs(v) > 1e-3)! < 0 ? scale(d, -1) : d;
+    const nearestToOrigin = sub(o, scale(along, dot(o, along)));
+    return ['C', ...[...along, ...nearestToOrigin, r].map(step)].join();
+  }
+  return '';
+}
+
+// Off the round values that drawings use, so that noise does not put two equal ones into two steps.
+const step = (v: number): number => Math.round(v * 1e5 + 0.271);
+
+/** The outline of a face, and the outlines of its holes. */
+export function wiresOfFace(face: KernelShape): { outer: KernelShape; holes: KernelShape[] } {
+  const outer: KernelShape = new R.Wire(oc().BRepTools.OuterWire(face.wrapped));
+  const holes: KernelShape[] = (face as any as InstanceType<typeof R.Face>).wires.filter(
+    wire => !wire.wrapped.IsSame(outer.wrapped),
+  );
+  return { outer, holes };
+}

@@ -1,0 +1,72 @@
+// Solids and sheets swept out by faces and wires.
+import type { Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { KernelFailure } from './errors';
+import { oc } from './kernel';
+import { axis, vec } from './points';
+import { scoped } from './scope';
+import { unpack, wrap } from './topology';
+
+/** A face becomes a solid, a wire a sheet. */
+export const extrude = (shape: KernelShape, along: Vec3): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    return wrap(keep(new k.BRepPrimAPI_MakePrism(shape.wrapped, keep(vec(along)), false, true)).Shape());
+  });
+
+/** Turned by an angle about the line through `o` along `d`: a face becomes a solid, a wire a sheet. */
+export const revolve = (shape: KernelShape, o: Vec3, d: Vec3, degrees = 360): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const line = axis(keep, o, d);
+    const builder =
+      Math.abs(degrees) >= 360
+        ? new k.BRepPrimAPI_MakeRevol(shape.wrapped, line, false)
+        : new k.BRepPrimAPI_MakeRevol(shape.wrapped, line, (degrees * Math.PI) / 180, false);
+    return wrap(keep(builder).Shape());
+  });
+
+export interface SweepOptions {
+  /** Give the sheet that the wire draws instead of the solid inside. */
+  sheet?: boolean;
+  /** Turn the section with the natural frame of the path. */
+  frenet?: boolean;
+  /** Set the section square to the path first. */
+  square?: boolean;
+  /** What happens at corners of the path. */
+  transition?: 'right' | 'round' | 'transformed' | string;
+  /** A second curve that the section's attitude follows. */
+  rail?: KernelShape;
+}
+
+/** A wire led along another. */
+export const sweep = (section: KernelShape, path: KernelShape, options: SweepOptions = {}): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_MakePipeShell(path.wrapped));
+    const mode = k.BRepBuilderAPI_TransitionMode;
+    if (options.transition === 'round') builder.SetTransitionMode(mode.BRepBuilderAPI_RoundCorner);
+    else if (options.transition !== 'transformed') builder.SetTransitionMode(mode.BRepBuilderAPI_RightCorner);
+    if (options.rail)
+      builder.SetMode(options.rail.wrapped, false, k.BRepFill_TypeOfContact.BRepFill_NoContact);
+    else if (options.frenet) builder.SetMode(true);
+    builder.Add(section.wrapped, false, !!options.square);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    if (!builder.IsDone()) throw new KernelFailure('the section cannot follow the path');
+    if (!options.sheet && !builder.MakeSolid()) throw new KernelFailure('the sweep is not closed');
+    return unpack(wrap(builder.Shape()));
+  });
+
+/** A smooth (or ruled) shape through closed wires, in their order. */
+export const loft = (
+  sections: readonly KernelShape[],
+  { ruled = false, sheet = false }: { ruled?: boolean; sheet?: boolean } = {},
+): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_ThruSections(!sheet, ruled, 1e-6));
+    for (const wire of sections) builder.AddWire(wire.wrapped);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    if (!builder.IsDone()) throw new KernelFailure('no surface through these sections');
+    return unpack(wrap(builder.Shape()));
+  });
