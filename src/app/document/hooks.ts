@@ -33,3 +33,6 @@ export const shareSave = hook<(file: string, given: boolean) => Promise<string |
 );
 /** The open design lies in another file than before. */
 export const shareAttach = silent();
+
+/** The flat pattern of the sheet metal body as DXF; null when there is none. */
+export const flatPatternDxf = hook<() => string | null>(() => null);

@@ -29,10 +29,8 @@ export const writeStep = (shape: KernelShape): Uint8Array =>
     const writer = keep(new k.STEPControl_Writer());
     const done = k.IFSelect_ReturnStatus.IFSelect_RetDone;
     const asIs = k.STEPControl_StepModelType.STEPControl_AsIs;
-    if (
-      writer.Transfer(shape.wrapped, asIs, true, keep(new k.Message_ProgressRange())) !== done ||
-      writer.Write(file) !== done
-    )
+    const progress = keep(new k.Message_ProgressRange());
+    if (writer.Transfer(shape.wrapped, asIs, true, progress) !== done || writer.Write(file) !== done)
       throw new Error('The shape could not be written as STEP');
     const bytes = k.FS.readFile(file);
     k.FS.unlink(file);

@@ -1,0 +1,87 @@
+// The File menu of the window.
+import { type MenuItem, openMenu } from '../../ui/menu';
+import { captureImageDialog, exportDialog, print3dDialog } from '../exporters/dialogs';
+import { provide, provided } from '../shell/actions';
+import { resetLayout } from '../shell/keys';
+import { runCommand, soon } from '../shell/run';
+import type { Layout } from '../shell/state';
+import { toggleFullScreen, uiToggle } from '../shell/view-settings';
+import { A } from '../state';
+import { newDesign, openDoc, recoverDocuments, saveDesign, saveVersion } from './commands';
+
+/** Entries that other folders answer; greyed until then. */
+export const fileActions: Partial<
+  Record<'newDrawing' | 'newElectronics' | 'newLibrary' | 'history' | 'share', () => void>
+> = {};
+
+export function fileMenu(): void {
+  const by = document.getElementById('filebutton')!;
+  const { left, bottom } = by.getBoundingClientRect();
+  openMenu(entries(), left, bottom + 2, { by });
+}
+
+const later = (label: string, icon: string | undefined, run: (() => void) | undefined): MenuItem => ({
+  label,
+  icon,
+  na: !run,
+  run: run ?? (() => soon(label)),
+});
+const never = (label: string, icon?: string): MenuItem => ({ label, icon, na: true });
+
+const entries = (): MenuItem[] => [
+  [
+    'New',
+    [
+      { label: 'New Design', icon: 'design', key: 'Ctrl+N', run: newDesign },
+      later('New Drawing', 'drawing', fileActions.newDrawing),
+      later('New Electronics Design', 'pcb3d', fileActions.newElectronics),
+      later('New Electronics Library', 'pcb3d', fileActions.newLibrary),
+    ],
+  ],
+  never('Add To Assembly', 'insertcomp'),
+  { label: 'Open…', icon: 'folder', key: 'Ctrl+O', run: openDoc },
+  { label: 'Recover Documents', icon: 'history', run: recoverDocuments },
+  later('Upload…', 'insert', provided('dataUpload')),
+  '-',
+  { label: 'Save', icon: 'save', key: 'Ctrl+S', run: () => saveDesign() },
+  { label: 'Save As', key: 'Ctrl+Shift+S', run: () => saveDesign(true) },
+  never('Save As Latest'),
+  { label: 'Export…', icon: 'print3d', run: exportDialog },
+  '-',
+  { label: 'Create Version', run: saveVersion },
+  { label: '3D Print', icon: 'print3d', run: print3dDialog },
+  { label: 'Capture Image…', icon: 'canvas', run: captureImageDialog },
+  later('History…', 'history', fileActions.history),
+  later('Share This Project…', 'datapanel', fileActions.share),
+  '-',
+  never('View Details on Web'),
+  ['View', viewMenu()],
+];
+
+const panel = (label: string, part: keyof Layout, key?: string): MenuItem => ({
+  label,
+  key,
+  check: A.ui[part],
+  run: () => uiToggle(part),
+});
+
+const viewMenu = (): MenuItem[] => [
+  { label: 'Reset to Default Layout', key: 'Ctrl+Alt+R', run: resetLayout },
+  '-',
+  panel('Show Data Panel', 'data', 'Ctrl+Alt+P'),
+  panel('Show Browser', 'browser', 'Ctrl+Alt+B'),
+  panel('Show Comments', 'comments', 'Ctrl+Alt+A'),
+  panel('Show Timeline', 'timeline'),
+  panel('Show Navigation Bar', 'navbar', 'Ctrl+Alt+N'),
+  panel('Show View Cube', 'cube', 'Ctrl+Alt+V'),
+  {
+    label: 'Show Text Commands',
+    key: 'Ctrl+Alt+C',
+    check: !document.getElementById('scripts')?.hidden,
+    run: () => runCommand('scripts'),
+  },
+  '-',
+  { label: 'Enter Full Screen', key: 'Ctrl+Shift+F', run: toggleFullScreen },
+];
+
+provide({ fileMenu });

@@ -1,0 +1,12 @@
+import { notes, toast } from '../../ui/messages';
+
+/** For what the user started: shows why it failed. Undefined after a failure. */
+export async function orSay<T>(work: Promise<T>, before = ''): Promise<T | undefined> {
+  try {
+    return await work;
+  } catch (error) {
+    const text = before + (error instanceof Error ? error.message : error);
+    if (notes.at(-1) !== text) toast(text, 'err');
+    return undefined;
+  }
+}

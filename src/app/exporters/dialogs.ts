@@ -1,0 +1,155 @@
+// The windows Export, Capture Image and 3D Print.
+import { html, type TemplateResult } from 'lit-html';
+import { fileName, safeName } from '../../base/file-names';
+import { closeModal, confirmWindow, modal, toast } from '../../ui/messages';
+import { orSay } from '../document/say';
+import { inDataFolder, writeFile } from '../document/write';
+import { A } from '../state';
+import { exportAs } from './export-as';
+import { type Refinement, visibleBodies } from './meshes';
+
+type Options = [value: string, caption: string][];
+
+const field = (label: string, control: unknown) =>
+  html`<label class="field"><span>${label}</span>${control}</label>`;
+
+const choice = (id: string, options: Options, chosen = options[0][0]) => html`
+  <select class="choice" id=${id}>
+    ${options.map(([value, caption]) => html`<option value=${value} ?selected=${value === chosen}>${caption}</option>`)}
+  </select>`;
+
+const tick = (id: string, on = false, fixed = false) => html`
+  <span class="check"><input type="checkbox" id=${id} .checked=${on} ?disabled=${fixed}></span>`;
+
+const value = (id: string) => (document.getElementById(id) as HTMLInputElement).value;
+const ticked = (id: string) => (document.getElementById(id) as HTMLInputElement).checked;
+
+/** `read` takes the answers while the window still stands; what it returns runs when it is gone. */
+function ask(
+  title: string,
+  rows: TemplateResult[],
+  okLabel: string,
+  read: () => () => Promise<unknown>,
+): void {
+  const ok = () => {
+    const run = read();
+    closeModal();
+    void orSay(run());
+  };
+  modal(
+    title,
+    html`<div class="mbody settings">${rows}</div>
+      <footer class="mfoot">
+        <button class="btn primary" @click=${ok}>${okLabel}</button>
+        <button class="btn" @click=${closeModal}>Cancel</button>
+      </footer>`,
+  );
+}
+
+// ------------------------------------------------------------------ export
+
+const TYPES: Options = [
+  ['kelderon', 'Kelderon design (*.kelderon)'],
+  ['step', 'STEP Files (*.step)'],
+  ['stl', 'STL Files (*.stl)'],
+  ['3mf', '3MF Files (*.3mf)'],
+  ['obj', 'OBJ Files (*.obj)'],
+  ['glb', 'glTF Binary (*.glb)'],
+  ['png', 'PNG image (*.png)'],
+];
+
+export function exportDialog(): void {
+  const name = html`<span class="well"><input id="exportname" .value=${A.docName} spellcheck="false" autocomplete="off"></span>`;
+  const rows = [
+    field('Name', name),
+    field('Type', choice('exporttype', TYPES)),
+    field('Location', html`<span>${A.dpDir ?? A.dpRoot ?? 'Ask me where'}</span>`),
+    html`<p class="dim">STL and 3MF are for your slicer. STEP keeps exact geometry for other CAD programs. GLB is for Blender and game engines.</p>`,
+  ];
+  ask('EXPORT', rows, 'Export', () => {
+    const format = value('exporttype');
+    const file = `${safeName(value('exportname').trim() || A.docName)}.${format}`;
+    return () => exportTo(format, file);
+  });
+}
+
+async function exportTo(format: string, file: string): Promise<void> {
+  const path = await inDataFolder(file).catch(() => null);
+  if (path && !(await mayWrite(path))) return;
+  await exportAs(format, path);
+}
+
+async function mayWrite(path: string): Promise<boolean> {
+  if (!(await kelderonHost!.fileInfo(path))) return true;
+  return confirmWindow('EXPORT', `${fileName(path)} is already there. Replace it?`, 'Replace');
+}
+
+// ------------------------------------------------------------------ pictures
+
+const SIZES: Options = [
+  ['1', 'Current document window size'],
+  ['2', '2x'],
+  ['4', '4x'],
+];
+
+export function captureImageDialog(): void {
+  const rows = [
+    field('Image Resolution', choice('capturesize', SIZES)),
+    field('Transparent Background', tick('captureclear')),
+    field('Anti-aliasing', tick('capturesmooth', true, true)),
+  ];
+  ask('CAPTURE IMAGE', rows, 'OK', () => {
+    const size = Number(value('capturesize'));
+    const transparent = ticked('captureclear');
+    return () => (size === 1 && !transparent ? exportAs('png') : captureView(size, transparent));
+  });
+}
+
+/** The 3D view alone, since the rest of the window has one size and a ground. */
+async function captureView(size: number, transparent: boolean): Promise<void> {
+  const { clientWidth, clientHeight } = A.viewer.renderer.domElement;
+  const options = { transparent, hideHelpers: false };
+  const picture = await A.viewer.renderImage(clientWidth * size, clientHeight * size, options);
+  const bytes = new Uint8Array(await picture.arrayBuffer());
+  const filters = [{ name: 'PNG image', extensions: ['png'] }];
+  if (await writeFile(`${safeName(A.docName)}.png`, bytes, filters)) toast('Exported PNG');
+}
+
+// ------------------------------------------------------------------ 3D print
+
+const PRINT_TYPES: Options = [
+  ['stl', 'STL (Binary)'],
+  ['3mf', '3MF'],
+  ['obj', 'OBJ'],
+];
+const REFINEMENTS: Options = [
+  ['high', 'High'],
+  ['medium', 'Medium'],
+  ['low', 'Low'],
+];
+
+export function print3dDialog(): void {
+  if (!A.result.bodies.length) {
+    toast('Nothing to print yet');
+    return;
+  }
+  const keys = new Set(A.selection.map(item => ('body' in item ? item.body : null)));
+  const picked = A.result.bodies.filter(body => keys.has(body.key));
+  const bodies = picked.length ? picked : visibleBodies();
+  const rows = [
+    field('Selection', html`<span>${bodies.length} bodies</span>`),
+    field('Format', choice('printtype', PRINT_TYPES)),
+    field('Refinement', choice('printfine', REFINEMENTS, 'medium')),
+    field('Send to 3D Print Utility', tick('printsend')),
+    html`<p class="dim">Saves a mesh file your slicer (Bambu Studio, Cura, PrusaSlicer…) can open.</p>`,
+  ];
+  ask('3D PRINT', rows, 'OK', () => {
+    const format = value('printtype');
+    const refinement = value('printfine') as Refinement;
+    const send = ticked('printsend');
+    return async () => {
+      const path = await exportAs(format, null, { bodies, refinement });
+      if (path && send) await globalThis.kelderonHost?.showItem(path);
+    };
+  });
+}

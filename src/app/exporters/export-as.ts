@@ -1,0 +1,75 @@
+// One door for everything that leaves as a file of another kind.
+import { safeName } from '../../base/file-names';
+import type { BodyRecord } from '../../engine/kernel/types';
+import { toast } from '../../ui/messages';
+import { docJSON } from '../document/file';
+import { flatPatternDxf } from '../document/hooks';
+import { writeFile } from '../document/write';
+import { A } from '../state';
+import { exportGLB } from './glb';
+import { meshesOf, type Refinement, visibleBodies } from './meshes';
+import { exportOBJ } from './obj';
+import { exportSTEP2 } from './step';
+import { exportSTL } from './stl';
+import { export3MF } from './threemf';
+
+type Data = string | Uint8Array;
+
+interface Format {
+  extension: string;
+  filter: string;
+  /** Not made from bodies, so that it can be written while none is visible. */
+  whole?: boolean;
+  make(bodies: BodyRecord[], refinement: Refinement): Data | Promise<Data>;
+}
+
+const step: Format = { extension: 'step', filter: 'STEP', make: exportSTEP2 };
+
+const FORMATS: Record<string, Format> = {
+  stl: { extension: 'stl', filter: 'STL', make: (...what) => exportSTL(meshesOf(...what)) },
+  obj: { extension: 'obj', filter: 'OBJ', make: (...what) => exportOBJ(meshesOf(...what)) },
+  glb: { extension: 'glb', filter: 'glTF binary', make: (...what) => exportGLB(meshesOf(...what)) },
+  '3mf': { extension: '3mf', filter: '3MF', make: (...what) => export3MF(meshesOf(...what)) },
+  step,
+  stp: step,
+  kelderon: { extension: 'kelderon', filter: 'Kelderon design', whole: true, make: docJSON },
+  png: { extension: 'png', filter: 'PNG image', whole: true, make: screenshotPNG },
+  dxf: { extension: 'dxf', filter: 'DXF flat pattern', make: flatPattern },
+};
+
+/** The path written, or null when the user cancelled. Rejects with a sentence for the user. */
+export async function exportAs(
+  format: string,
+  path: string | null = null,
+  { bodies = visibleBodies(), refinement = 'medium' as Refinement } = {},
+): Promise<string | null> {
+  const known = Object.hasOwn(FORMATS, format) ? FORMATS[format] : null;
+  if (!known?.whole && !bodies.length) {
+    const message = 'No visible bodies to export';
+    toast(message, 'err');
+    throw new Error(message);
+  }
+  if (!known) throw new Error(`Unknown format ${format}`);
+  const { extension, filter } = known;
+  const name = `${safeName(A.docName)}.${extension}`;
+  const data = await known.make(bodies, refinement);
+  const written = await writeFile(name, data, [{ name: filter, extensions: [extension] }], path);
+  if (written !== null) toast(`Exported ${extension.toUpperCase()}`);
+  return written;
+}
+
+/** The whole window; without a host, the 3D view. */
+export async function screenshotPNG(): Promise<Uint8Array> {
+  if (globalThis.kelderonHost) return kelderonHost!.capture();
+  A.viewer.tick();
+  const canvas: HTMLCanvasElement = A.viewer.renderer.domElement;
+  const blob = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'));
+  if (!blob) throw new Error('The picture could not be taken');
+  return new Uint8Array(await blob.arrayBuffer());
+}
+
+function flatPattern(): string {
+  const text = flatPatternDxf();
+  if (text === null) throw new Error('No flat face to export');
+  return text;
+}
