@@ -7,6 +7,8 @@ const WARM_MS = 600;
 /** False while the user has switched tips off. */
 export const tipsOn = hook(() => true);
 
+export type Tip = [title: string, text?: string, key?: string];
+
 let last = 0;
 let pending: ReturnType<typeof setTimeout> | undefined;
 
@@ -37,34 +39,50 @@ export function showTipFor(element: Element, title: string, text = '', key = '')
   last = Date.now();
 }
 
-function showSoon(element: Element, title: string, text?: string, key?: string): void {
+function showSoon(element: Element, tip: Tip): void {
   clearTimeout(pending);
   if (!tipsOn()) return;
-  const show = () => element.isConnected && showTipFor(element, title, text, key);
+  const show = () => element.isConnected && showTipFor(element, ...tip);
   pending = setTimeout(show, Date.now() - last < WARM_MS ? 0 : DELAY_MS);
 }
 
-export function bindTip(element: Element, title: string, text?: string, key?: string): void {
-  element.addEventListener('pointerenter', () => showSoon(element, title, text, key));
-  element.addEventListener('pointerleave', () => {
-    hideTips();
-    last = Date.now();
-  });
+function leave(): void {
+  hideTips();
+  last = Date.now();
+}
+
+export function bindTip(element: Element, ...tip: Tip): void {
+  element.addEventListener('pointerenter', () => showSoon(element, tip));
+  element.addEventListener('pointerleave', leave);
   element.addEventListener('pointerdown', hideTips);
 }
 
-/** Turns the slow native titles inside `within` into tips; a shortcut in parentheses gets its own line. */
-export function fastTitles(within: Element): void {
-  const bound = new WeakMap<Element, string>();
-  within.addEventListener('pointerover', event => {
-    const element = (event.target as Element).closest('[title]');
-    const title = element?.getAttribute('title');
-    if (!element || !title || !within.contains(element)) return;
-    element.removeAttribute('title');
-    element.setAttribute('aria-label', title);
-    const [, name, key] = /^(.*?)\s*\(([^()]*)\)$/.exec(title) ?? [null, title, ''];
-    if (!bound.has(element)) bindTip(element, name, '', key);
-    bound.set(element, title);
-    showSoon(element, name, '', key);
-  });
+/** Tips for everything inside `within` that matches, also for what is drawn there later. */
+export function bindTips(within: Element, selector: string, describe: (element: Element) => Tip): void {
+  let current: Element | null = null;
+  const point = (element: Element | null) => {
+    if (element === current) return;
+    if (current) leave();
+    current = element;
+    if (element) showSoon(element, describe(element));
+  };
+  within.addEventListener('pointerover', event => point((event.target as Element).closest(selector)));
+  within.addEventListener('pointerleave', () => point(null));
+  within.addEventListener('pointerdown', hideTips);
+}
+
+/** Titles of the app bar and the toolbar become tips, which show sooner than the browser's own. */
+export function fastTitles(): void {
+  for (const bar of document.querySelectorAll('#appbar, #toolbar'))
+    bindTips(bar, '[title], [data-title]', takeTitle);
+}
+
+/** A shortcut in parentheses gets a line of its own: "Save (Ctrl+S)". */
+function takeTitle(element: Element): Tip {
+  const title = element.getAttribute('title') ?? (element as HTMLElement).dataset.title!;
+  element.removeAttribute('title');
+  (element as HTMLElement).dataset.title = title;
+  element.setAttribute('aria-label', title);
+  const [, name, key] = /^(.+?)\s*\(([^()]*)\)$/.exec(title) ?? ['', title];
+  return [name, '', key];
 }

@@ -1,0 +1,51 @@
+// What other folders bring to the window's controls. A control whose action is not there yet is
+// greyed, so a part of the program appears in the window by providing what it does.
+
+import type { MenuItem } from '../../ui/menu';
+
+export interface WindowActions {
+  /** Home screen: shown or hidden. */
+  home(): void;
+  closeHome(): void;
+  /** Opens for true, closes for false, else switches. */
+  dataPanel(open?: boolean): void;
+  renderDataPanel(): void;
+  dataPickRoot(): void;
+  dataNewFolder(): void;
+  dataUpload(): void;
+  hubLabel(): string;
+  assistant(): void;
+  fileMenu(): void;
+  timelineStep(step: 'first' | 'prev' | 'play' | 'next' | 'last'): void;
+  timelineMenu(x: number, y: number): void;
+  whatsNew(): void;
+  checkUpdates(): void;
+  about(): void;
+  preferences(): void;
+  currentUser(): { name: string; email: string };
+  switchUser(): void;
+  /** Where the automation link listens. */
+  linkPort(): number;
+  scriptsOpen(): boolean;
+  generative(): void;
+  /** Menu entries that open the drawings of the design. */
+  drawings(): MenuItem[];
+}
+
+const actions: Partial<WindowActions> = {};
+
+export function provide(more: Partial<WindowActions>): void {
+  Object.assign(actions, more);
+  greyControls();
+}
+
+export const provided = <K extends keyof WindowActions>(name: K): WindowActions[K] | undefined =>
+  actions[name];
+
+/** Controls name their action in `data-needs`. */
+export function greyControls(): void {
+  if (!globalThis.document) return;
+  for (const control of document.querySelectorAll<HTMLButtonElement>('[data-needs]')) {
+    control.disabled = !actions[control.dataset.needs as keyof WindowActions];
+  }
+}

@@ -1,0 +1,38 @@
+// The two lines that say what is selected and what the pointer is over.
+import { hashOf, lengthOf, partsOf } from '../../engine/kernel/occt';
+import { setStatus } from '../../ui/status';
+import type { DisplayedBody } from '../../viewer/types';
+import { drawBrowser } from '../document/hooks';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+
+/** After every change of the selection. */
+export function updateSelInfo(): void {
+  const count = A.selection.length;
+  setStatus(
+    count ? `${count} selected — Delete removes body, V hides, E/Q/F/H/M use the selection` : 'Ready',
+  );
+  drawBrowser();
+}
+
+export function updateHoverInfo(item: SelectionItem | null): void {
+  const line = globalThis.document?.getElementById('hover');
+  if (!line) return;
+  const text = item && A.mode === 'model' ? describe(item) : '';
+  if (line.textContent === text) return;
+  line.textContent = text;
+  line.hidden = !text;
+}
+
+function describe(item: SelectionItem): string {
+  if (item.kind !== 'edge' && item.kind !== 'face') return '';
+  const body: DisplayedBody | undefined = A.viewer?.bodies.find((b: DisplayedBody) => b.key === item.body);
+  if (item.kind === 'face') return `Face · ${item.planar ? 'flat · ' : ''}${body?.name ?? ''}`;
+  if (!body) return '';
+  // A moved copy shows the edges of the shape it was made from.
+  const shape = body.shape.__knXf?.src ?? body.shape;
+  const edge = partsOf(shape, 'edge').find(part => hashOf(part) === item.id);
+  if (!edge) return '';
+  const kind = edge.geomType === 'CIRCLE' ? 'arc' : 'line';
+  return `Edge · ${kind} · length ${lengthOf(edge).toFixed(2)} mm`;
+}

@@ -1,0 +1,83 @@
+// Every way to start a command ends here: toolbar, menus, keys, the search, the marking menu, scripts.
+import { hook } from '../../base/hook';
+import { crumb } from '../../ui/errlog';
+import { closeMenus } from '../../ui/menu';
+import { toast } from '../../ui/messages';
+import { openCommand } from '../commands/open';
+import { CMDS } from '../commands/table';
+import type { CommandDef } from '../commands/types';
+import { A } from '../state';
+import { keyFor } from './keymap';
+import { COMING, NA } from './not-yet';
+
+/** Whether a drawing was opened in this window. */
+export const drawingReady = hook(() => false);
+
+const ANY_MODE = new Set(['scripts', 'measure', 'params', 'properties', 'showall', 'newview']);
+/** Space does not repeat these. */
+const NOT_REPEATED = new Set([
+  'scripts', 'mselect', 'showhide', 'showall', 'isolate', 'unisolate', 'properties', 'params',
+  'finish', 'finishauto', 'construction', 'sk_delete', 'select',
+]); // biome-ignore format: a list
+
+export function runCommand(id: string): void {
+  const def = CMDS.get(id);
+  crumb(`run ${def?.name ?? id}`);
+  if (!def) return;
+  if (id === 'move' && A.mode === 'sketch') {
+    closeMenus();
+    A.sketcher.setTool('skmove');
+    A.lastCmd = id;
+    return;
+  }
+  const refusal = refuse(id, def);
+  if (refusal !== null) {
+    if (refusal) toast(refusal);
+    return;
+  }
+  closeMenus();
+  if (def.run) {
+    def.run();
+    if (!NOT_REPEATED.has(id)) A.lastCmd = id;
+  } else {
+    if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
+    openCommand(id);
+  }
+}
+
+/** Why a command does not fit what the user is doing; an empty text is not worth a message. */
+function refuse(id: string, { sketch, form, needsDrawing }: CommandDef): string | null {
+  if (needsDrawing && !drawingReady()) {
+    return 'Create or open a drawing first (Design workspace › File › New Drawing)';
+  }
+  const anyMode = ANY_MODE.has(id);
+  if (A.mode === 'sketch') return sketch || anyMode ? null : 'Finish the sketch first';
+  if (sketch) return A.mode === 'pickPlane' ? 'Select a plane or a flat face to sketch on first' : '';
+  if (A.mode === 'form') return form || anyMode ? null : 'Finish the form first (Finish Form)';
+  return form ? 'Create Form first' : null;
+}
+
+export interface CommandInfo {
+  id: string;
+  name: string;
+  icon: string;
+  key: string;
+  available: boolean;
+}
+
+/** What menus and the toolbar show of a command. */
+export function cmdInfo(id: string): CommandInfo {
+  const def = CMDS.get(id);
+  const known = NA[id] ?? COMING[id];
+  const name = def?.name ?? known?.name ?? id;
+  const icon = def ? (def.icon ?? id) : (known?.icon ?? 'box');
+  return { id, name, icon, key: keyFor(id), available: !!def };
+}
+
+export const soon = (name: string): void => toast(`${name} is coming in a later Kelderon update.`);
+
+/** What a click on a command's button or menu entry does. */
+export function choose({ id, name, available }: CommandInfo): void {
+  if (available) runCommand(id);
+  else soon(name);
+}

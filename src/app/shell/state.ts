@@ -1,0 +1,87 @@
+// How the window shows itself: which panels, which toolbar tab, and the switches of its menus.
+import { notes } from '../../ui/messages';
+import { addState } from '../state';
+import { readStore, writeStore } from './store';
+
+export interface Layout {
+  browser: boolean;
+  comments: boolean;
+  timeline: boolean;
+  navbar: boolean;
+  cube: boolean;
+  data: boolean;
+}
+
+declare module '../state' {
+  interface AppState {
+    ui: Layout;
+    notes: string[];
+    uiZoom: { want: 'auto' | number; factor: number; auto: number; screen?: number; scale?: number };
+
+    // Toolbar tabs; the design tab is kept while other workspaces are shown.
+    tab: string;
+    elecTab: string;
+    panelTab: string;
+    cam: any;
+    sim: any;
+    /** Renders in the view of the design workspace. */
+    inCanvas: boolean;
+
+    /** Space runs the last command again unless this is false. */
+    spaceRepeat: boolean | undefined;
+    /** What a plain click takes: faces and edges, or whole bodies. */
+    priority: 'body' | 'face' | undefined;
+
+    projection: string | undefined;
+    viewports: number;
+    gfx: 'perf' | 'balanced' | 'quality' | undefined;
+    /** Kinds of things that are shown at all. */
+    vis: Record<string, boolean>;
+    gridMode: 'adaptive' | 'fixed' | undefined;
+    gridMinor: number;
+    groundOffset: number;
+    /** Handles move in steps of `incDist` and `incAng`. */
+    incMove: boolean;
+    incDist: number;
+    incAng: number;
+  }
+}
+
+const LAYOUT: Layout = {
+  browser: true,
+  comments: true,
+  timeline: true,
+  navbar: true,
+  cube: true,
+  data: true,
+};
+
+function storedLayout(): Layout {
+  const stored = readStore('ui');
+  try {
+    return { ...LAYOUT, ...JSON.parse(stored ?? '{}') };
+  } catch {
+    return { ...LAYOUT };
+  }
+}
+
+export const saveUi = (layout: Layout): void => writeStore('ui', JSON.stringify(layout));
+
+addState({
+  ui: storedLayout(),
+  notes,
+  uiZoom: { want: 'auto', factor: 1, auto: 1 },
+  tab: 'SOLID',
+  elecTab: 'SCHEMATIC',
+  panelTab: 'SCHEDULE',
+  cam: { setups: [], tools: null, sel: null, mfgTab: 'MILLING' },
+  sim: { studies: [], sel: null, tab: 'SETUP' },
+  inCanvas: false,
+  viewports: 1,
+  vis: { bodies: true, sketches: true, planes: true, origins: true, texture: true },
+  gridMinor: 5,
+  groundOffset: 0,
+  incMove: true,
+  incDist: 0.5,
+  incAng: 15,
+});

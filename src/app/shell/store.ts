@@ -1,0 +1,17 @@
+// Settings that outlive the page. A store that cannot be used counts as empty.
+
+export function readStore(name: string): string | null {
+  try {
+    return localStorage.getItem(`kelderon.${name}`);
+  } catch {
+    return null;
+  }
+}
+
+export function writeStore(name: string, value: string): void {
+  try {
+    localStorage.setItem(`kelderon.${name}`, value);
+  } catch {
+    // The setting then holds for this window only.
+  }
+}

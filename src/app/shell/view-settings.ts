@@ -1,0 +1,94 @@
+// How the view shows the design: projection, panes, what is visible, and which panels lie around it.
+import { toast } from '../../ui/messages';
+import { setStatus } from '../../ui/status';
+import { displayBodies } from '../display/bodies';
+import { displayPlanes } from '../display/datums';
+import { displaySketches } from '../display/sketches';
+import { drawBrowser } from '../document/hooks';
+import { A } from '../state';
+import { provided } from './actions';
+import { type Layout, saveUi } from './state';
+import { readStore, writeStore } from './store';
+
+export function setProjection(id: string): void {
+  A.viewer.setProjection(id === 'orthographic' ? 'orthographic' : 'perspective');
+  A.projection = id;
+  writeStore('projection', id);
+}
+
+export function setViewports(count: number): void {
+  A.viewports = count;
+  A.viewer.setLayout(count);
+  writeStore('viewports', String(count));
+  if (count > 1)
+    setStatus(`Viewports: ${count} views. Double-click a side view to turn the main view to it.`);
+}
+
+/** The stored number of views, when it is more than one. */
+export const storedViewports = (): number | null => {
+  const count = Number(readStore('viewports'));
+  return count > 1 ? count : null;
+};
+
+export const setVS = (style: string): void => A.viewer.setVisualStyle(style);
+
+/** Sharper or faster: how many pixels are drawn for each one of the screen. */
+const SHARPNESS = { perf: 0.75, balanced: 1, quality: 1.5 };
+
+export function setGraphics(preset: keyof typeof SHARPNESS): void {
+  A.gfx = preset;
+  matchPixels();
+}
+
+/** After a change of the display's own scale, too. */
+export function matchPixels(): void {
+  A.viewer?.renderer.setPixelRatio(devicePixelRatio * SHARPNESS[A.gfx ?? 'balanced']);
+  A.viewer?.resize();
+}
+
+export const gridShown = (): boolean => !!A.viewer.grid?.visible;
+
+export function showGrid(on: boolean): void {
+  A.vis.origins = on;
+  if (A.viewer.grid) A.viewer.grid.visible = on;
+  A.viewer.requestRender();
+  drawBrowser();
+}
+
+export function applyVisibility(): void {
+  const { sketches, origins, planes, bodies } = A.vis;
+  A.hideAllSketches = !sketches;
+  if (A.viewer.grid) A.viewer.grid.visible = origins;
+  A.viewer.planeGroup.visible = planes;
+  A.viewer.bodyGroup.visible = bodies;
+  displayBodies();
+  displaySketches();
+  displayPlanes();
+  A.viewer.requestRender();
+}
+
+const REGIONS: Partial<Record<keyof Layout, string>> = {
+  browser: 'browser',
+  comments: 'comments',
+  timeline: 'timeline',
+  navbar: 'navbar',
+  cube: 'cube',
+};
+
+/** Shows or hides a panel of the window. */
+export function uiToggle(key: keyof Layout): void {
+  A.ui[key] = !A.ui[key];
+  saveUi(A.ui);
+  const region = REGIONS[key];
+  if (region) document.getElementById(region)!.hidden = !A.ui[key];
+  else provided('dataPanel')?.(A.ui[key]);
+}
+
+export function toggleFullScreen(): void {
+  if (document.fullscreenElement) return void document.exitFullscreen();
+  document.documentElement
+    .requestFullscreen()
+    // Escape goes on cancelling commands.
+    .then(() => (navigator as any).keyboard?.lock(['Escape']))
+    .catch(() => toast('This window cannot fill the screen'));
+}
