@@ -1,3 +1,92 @@
+// The order in which a page starts, and nothing else. Each step stands on the ones before it; a
+// new part of the program adds its line where what it needs is there.
+import '@fontsource/ibm-plex-sans/latin-400.css';
+import '@fontsource/ibm-plex-sans/latin-500.css';
+import '@fontsource/ibm-plex-sans/latin-600.css';
+import '@fontsource/ibm-plex-sans/latin-ext-400.css';
+import '@fontsource/ibm-plex-sans/latin-ext-500.css';
+import '@fontsource/ibm-plex-sans/latin-ext-600.css';
 import './ui/look/tokens.css';
 import './ui/look/components.css';
 import './ui/look/window.css';
+import './ui/splash.css';
+import kernelFile from 'replicad-opencascadejs/wasm?url';
+import './app/commands';
+import { loadDoc } from './app/document/file';
+import { guardWindow } from './app/document/leave';
+import { rebuild } from './app/document/rebuild';
+import { buildChrome } from './app/shell/chrome';
+import { movablePanels } from './app/shell/movable';
+import { theme } from './app/shell/theme';
+import { A } from './app/state';
+import { initKernel } from './engine/kernel';
+import { install } from './ui/errlog';
+import { bindFileDialogs } from './ui/filedialog';
+import { toast } from './ui/messages';
+import { setStatus } from './ui/status';
+import { Viewer } from './viewer';
+
+const host = globalThis.kelderonHost;
+const byId = (id: string) => document.getElementById(id)!;
+
+/** What an error report says about the moment it happened. */
+const errorContext = () => ({
+  workspace: A.workspace ?? 'design',
+  mode: A.mode,
+  design: A.docName,
+  file: A.path,
+  features: A.features.length,
+  bodies: A.result.bodies.length,
+  command: A.cmd?.def.name ?? null,
+});
+
+async function boot(): Promise<void> {
+  install(errorContext, host && (entry => host.reportError(entry)));
+  if (host) bindFileDialogs(host);
+  const kernel = initKernel(kernelFile); // loads while the window is built
+  buildChrome();
+  A.viewer = new Viewer(byId('view'), byId('viewcube'));
+  A.viewer.setTheme(theme());
+
+  setStatus('Loading geometry kernel…');
+  await kernel;
+  setStatus('Ready');
+
+  movablePanels(byId('dialog'), byId('palette'));
+  guardWindow();
+  rebuild();
+  A.viewer.setView('home');
+  if (host) await openWaitingDesign();
+  document.body.classList.add('ready');
+}
+
+/** The file named on the command line, or the one an extra window was opened for. */
+async function openWaitingDesign(): Promise<void> {
+  const file = await host!.takeOpenFile();
+  if (!file) return;
+  try {
+    loadDoc(file.text, file.path);
+  } catch (error) {
+    toast(`Could not open ${file.path}: ${(error as Error).message}`, 'err');
+  }
+}
+
+/** Stands in front of the splash, because the window behind it cannot be used. */
+function showCause(error: Error): void {
+  console.error(error);
+  const splash = byId('splash');
+  const cause = Object.assign(document.createElement('p'), {
+    className: 'cause',
+    textContent: `Kelderon could not start: ${error.message}`,
+  });
+  const stack = Object.assign(document.createElement('pre'), { textContent: error.stack ?? '' });
+  const again = Object.assign(document.createElement('button'), {
+    className: 'btn primary',
+    textContent: 'Try again',
+  });
+  again.addEventListener('click', () => location.reload());
+  splash.querySelector('span')?.remove();
+  splash.append(cause, stack, again);
+}
+
+boot().catch(showCause);

@@ -227,9 +227,9 @@ function draw(state: State): void {
         <label class="field name"><span>${asked.kind === 'folder' ? 'Folder' : 'File name'}</span>
           <span class="well"><input .value=${name} spellcheck="false" autocomplete="off" @input=${typed}></span></label>
         ${asked.filters.length ? typeField(state) : nothing}
-        ${note(state)}
       </div>
       <footer class="mfoot">
+        ${note(state)}
         <button class="btn primary" ?disabled=${asked.kind !== 'folder' && !name.trim() && state.selected < 0} @click=${() => accept(state)}>${state.taken ? 'Replace' : BUTTONS[asked.kind]}</button>
         <button class="btn" @click=${() => choose(state, null)}>Cancel</button>
       </footer>`,
@@ -263,14 +263,15 @@ function typeField(state: State) {
   const label = ({ name, extensions }: FileFilter) => `${name} (${extensions.map(e => `*.${e}`).join(', ')})`;
   return html`
     <label class="field"><span>File type</span>
-      <select class="choice" @change=${(event: Event) => setFilter(state, (event.target as HTMLSelectElement).selectedIndex)}>
+      <span class="type">${micon('down', 10)}<select class="choice" @change=${(event: Event) => setFilter(state, (event.target as HTMLSelectElement).selectedIndex)}>
         ${state.asked.filters.map((filter, i) => html`<option ?selected=${i === state.filter}>${label(filter)}</option>`)}
-      </select></label>`;
+      </select></span></label>`;
 }
 
 function note({ taken, reason }: State) {
-  if (taken) return html`<p class="message warn" role="alert">“${taken}” is already there. Replace it?</p>`;
-  return reason ? html`<p class="message" role="alert">${reason}</p>` : nothing;
+  if (taken)
+    return html`<p class="message warn grow" role="alert">“${taken}” is already there. Replace it?</p>`;
+  return reason ? html`<p class="message grow" role="alert">${reason}</p>` : nothing;
 }
 
 function newFolderField(state: State) {
