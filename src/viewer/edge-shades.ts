@@ -3,7 +3,7 @@
 import { BufferAttribute, type BufferGeometry } from 'three';
 import { PointTable, SideTable } from './weld';
 
-const SMOOTH = Math.cos((4 * Math.PI) / 180);
+const SMOOTH = Math.cos((8 * Math.PI) / 180);
 const FAINT = Math.round(0.28 * 255);
 
 /** A white colour for every line point, with the strength of its edge as alpha. */

@@ -139,8 +139,10 @@ function edgeList(b: BodyDisplayInput): DisplayedEdge[] {
   const { lines, edgeGroups } = b.edgeData;
   return edgeGroups.map(({ start, count, edgeId }) => {
     const pts: Vector3[] = [];
-    for (let i = 3 * start; i < 3 * (start + count); i += 3)
-      pts.push(new Vector3(lines[i], lines[i + 1], lines[i + 2]));
+    for (let i = 3 * start; i < 3 * (start + count); i += 3) {
+      const p = new Vector3(lines[i], lines[i + 1], lines[i + 2]);
+      if (!pts.at(-1)?.equals(p)) pts.push(p); // each segment begins where the last one ended
+    }
     return { id: edgeId, pts, mid: b.edgeMids.get(edgeId), body: b.key, sphere: sphereOf({ pts }) };
   });
 }

@@ -1,8 +1,10 @@
 // Ruler numbers along the two edges of the grid nearest the camera, running outwards with the lines.
 import { projector } from './cameras';
+import { segDist2 } from './picking';
 import type { Viewer } from './viewer';
 
 const NEAR = 20; // px around the canvas in which a number is still placed
+const HEIGHT = 11; // px of a number
 const widthOf = (text: string) => 5.9 * text.length + 1;
 const textOf = (value: number) => String(+Math.abs(value).toFixed(4));
 
@@ -21,7 +23,11 @@ export function updateGridLabels(v: Viewer): void {
     overlay.textContent = '';
     return;
   }
-  const labels = [...edgeLabels(v, 0), ...edgeLabels(v, 1)];
+  const { clientWidth: w, clientHeight: h } = v.renderer.domElement;
+  overlay.style.clipPath = v.panes ? `polygon(0 0, ${w}px 0, ${w}px ${h}px, 0 ${h}px)` : '';
+  const xs = edgeLabels(v, 0);
+  // Where the two edges meet, one number would lie on the other.
+  const labels = [...xs, ...edgeLabels(v, 1).filter(y => !xs.some(x => collide(x, y)))];
   while (overlay.children.length < labels.length) {
     const span = document.createElement('span');
     span.className = 'glabel2';
@@ -35,6 +41,24 @@ export function updateGridLabels(v: Viewer): void {
     const place = `translate(${label.x.toFixed(1)}px,${label.y.toFixed(1)}px)`;
     span.style.transform = `${place} translate(-50%,-50%) rotate(${label.turn.toFixed(2)}deg)`;
   });
+}
+
+/** Two texts, each taken as a thick line along its middle. */
+function collide(a: Label, b: Label): boolean {
+  if (Math.hypot(a.x - b.x, a.y - b.y) > (widthOf(a.text) + widthOf(b.text)) / 2 + HEIGHT) return false;
+  const ends = ({ text, x, y, turn }: Label) => {
+    const half = Math.max(0, widthOf(text) - HEIGHT) / 2;
+    const dx = half * Math.cos((turn * Math.PI) / 180);
+    const dy = half * Math.sin((turn * Math.PI) / 180);
+    return [
+      [x - dx, y - dy],
+      [x + dx, y + dy],
+    ];
+  };
+  const [a0, a1] = ends(a);
+  const [b0, b1] = ends(b);
+  const near = (p: number[], q0: number[], q1: number[]) => segDist2(p[0], p[1], q0, q1).d < HEIGHT;
+  return near(a0, b0, b1) || near(a1, b0, b1) || near(b0, a0, a1) || near(b1, a0, a1);
 }
 
 /** The numbers of the x coordinates (axis 0) or of the y coordinates (axis 1). */

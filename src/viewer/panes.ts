@@ -4,6 +4,7 @@ import { type Box3, OrthographicCamera, Vector3, WebGLRenderer } from 'three';
 import type { Vec3 } from '../base/vec';
 import { modelBox } from './cameras';
 import type { Viewer } from './viewer';
+import './panes.css';
 
 export type Side = 'top' | 'front' | 'right';
 /** x, y, width, height; as shares of the container, or in pixels, from its top left corner. */
@@ -177,8 +178,6 @@ export function makePane(v: Viewer, dir: Side, f: Rect): ViewPane {
   const div = document.createElement('div');
   div.className = 'vpane';
   div.dataset.dir = dir;
-  div.style.position = 'absolute';
-  div.style.zIndex = '2';
   div.title = `Double-click to turn the main view to ${label.toLowerCase()}. Wheel zooms, middle-drag pans.`;
   const caption = document.createElement('span');
   caption.className = 'vplabel';

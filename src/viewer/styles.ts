@@ -23,7 +23,7 @@ export function setVisualStyle(v: Viewer, id: string): void {
 }
 
 export function applyVS(v: Viewer, body: DisplayedBody): void {
-  const style = STYLES[v.visualStyle] ?? STYLES.edges;
+  const style = (v.renderCfg ? STYLES.shaded : STYLES[v.visualStyle]) ?? STYLES.edges; // a photograph has faces
   const shown = body.visible !== false;
   const opacity = body.ghost ? 0.35 : (body.look?.opacity ?? 1);
   const drawn = style.faces === 'drawn';
@@ -34,6 +34,8 @@ export function applyVS(v: Viewer, body: DisplayedBody): void {
   faces.opacity = drawn ? opacity : 0;
   faces.depthWrite = style.faces === 'hiding' || !seeThrough;
   body.mesh.visible = shown;
-  body.lines.visible = shown && style.edges !== 'none' && !v.renderCfg;
-  (body.lines.material as LineBasicMaterial).depthTest = style.edges === 'visible';
+  body.lines.visible = shown && style.edges !== 'none';
+  const lines = body.lines.material as LineBasicMaterial;
+  lines.depthTest = style.edges === 'visible';
+  lines.color.set(drawn ? v.T.edge : v.T.wire);
 }

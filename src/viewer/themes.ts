@@ -1,11 +1,13 @@
 // Colours of the 3D view. The strengths (`…Op`) keep the grid weaker than the edges of the part on either ground.
-import type { LineBasicMaterial, MeshStandardMaterial } from 'three';
+import type { MeshStandardMaterial } from 'three';
 import { rebuildKeepingVisibility } from './grid';
 import type { Viewer } from './viewer';
 
 export interface Theme {
   body: string;
   edge: string;
+  /** Edge lines without faces behind them. */
+  wire: string;
   gridMinor: string;
   gridMinorOp?: number;
   gridMajor: string;
@@ -21,6 +23,7 @@ export const THEMES: Record<string, Theme> = {
   dark: {
     body: '#8d9096',
     edge: '#111111',
+    wire: '#b4bac4',
     gridMinor: '#626673',
     gridMinorOp: 0.3,
     gridMajor: '#9a9fad',
@@ -34,6 +37,7 @@ export const THEMES: Record<string, Theme> = {
   light: {
     body: '#b8bcc2',
     edge: '#1a1a1a',
+    wire: '#1a1a1a',
     gridMinor: '#c3c9d1',
     gridMinorOp: 0.6,
     gridMajor: '#98a1ac',
@@ -48,9 +52,9 @@ export const THEMES: Record<string, Theme> = {
 export function setTheme(v: Viewer, name: string): void {
   v.T = Object.hasOwn(THEMES, name) ? THEMES[name] : THEMES.dark;
   rebuildKeepingVisibility(v);
-  for (const { look, _mat, lines } of v.bodies) {
-    if (!look?.color) (_mat as MeshStandardMaterial).color.set(v.T.body);
-    (lines.material as LineBasicMaterial).color.set(v.T.edge);
+  for (const body of v.bodies) {
+    if (!body.look?.color) (body._mat as MeshStandardMaterial).color.set(v.T.body);
+    v.applyVS(body);
   }
   v.cube.restyle();
 }

@@ -58,7 +58,7 @@ export class ViewCube {
     readonly el: HTMLElement,
     readonly viewer: Viewer,
   ) {
-    this.renderer.setPixelRatio(devicePixelRatio);
+    this.renderer.setPixelRatio(2 * devicePixelRatio); // its words are small
     this.renderer.setSize(SIZE, SIZE);
     const canvas = this.renderer.domElement;
     el.append(canvas);
