@@ -1,0 +1,91 @@
+// Finds what a picked point stands for.
+import { add, dist, dot, len, type Vec3, cross, scale, sub } from '../../../base/vec';
+import { evaluation } from '../evaluation';
+import { axisOfFace, bounds, distanceTo, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
+import type { BodyRecord, KernelShape } from '../types';
+import { noteFace } from './fingerprint';
+import { type HealedFace, healFace } from './heal';
+import { attempt, edgesAround, edgeWithMid, facesNear } from './near';
+
+export interface FoundFace {
+  body: BodyRecord;
+  face: KernelShape;
+  point: Vec3;
+}
+
+/** The face at a point, or the one that the point's fingerprint leads to. */
+export function findFaceAt(bodies: BodyRecord[], p?: Vec3 | null): FoundFace | null {
+  if (!p) return null;
+  for (const body of bodies)
+    for (const face of facesNear(body.shape, p, 0.001)) {
+      noteFace(p, face, bounds(body.shape));
+      return { body, face, point: p };
+    }
+  return evaluation.CUR ? healOverBodies(bodies, p) : null;
+}
+
+function healOverBodies(bodies: BodyRecord[], p: Vec3): FoundFace | null {
+  let best: (HealedFace & { body: BodyRecord }) | null = null;
+  for (const body of bodies) {
+    const healed = attempt(() => healFace(p, facesOf(body.shape), bounds(body.shape)));
+    if (healed && (!best || healed.score < best.score)) best = { ...healed, body };
+  }
+  if (!best) return null;
+  const { body, face, point } = best;
+  evaluation.CUR!.remap.push([[...p], [...point]]);
+  noteFace(point, face, bounds(body.shape));
+  return { body, face, point };
+}
+
+/** The edge at a point, without fingerprint or healing. */
+export function findEdgeAt(bodies: BodyRecord[], p: Vec3): KernelShape | null {
+  const around = bodies.flatMap(body => edgesAround(body.shape, p, 0.001));
+  const exact = edgeWithMid(around, p);
+  if (exact) return exact;
+  let best: KernelShape | null = null;
+  let nearest = 0.001;
+  for (const edge of around) {
+    const d = attempt(() => distanceTo(edge, p)) ?? nearest;
+    if (d < nearest) [best, nearest] = [edge, d];
+  }
+  return best;
+}
+
+export type EdgePick = Vec3 | { mid?: Vec3; point?: Vec3 };
+export const pointOfPick = (pick: EdgePick): Vec3 =>
+  Array.isArray(pick) ? pick : (pick.mid ?? pick.point ?? [0, 0, 0]);
+
+/** A picked edge with a face that it borders. */
+export function faceOfEdge(
+  bodies: BodyRecord[],
+  pick: EdgePick,
+  bodyKey?: string | null,
+): { body: BodyRecord; face: KernelShape; edge: KernelShape } | null {
+  const named = bodies.filter(b => b.key === bodyKey || b.name === bodyKey);
+  const searched = named.length ? named : bodies;
+  const edge = findEdgeAt(searched, pointOfPick(pick));
+  if (!edge) return null;
+  for (const body of searched)
+    for (const face of facesOf(body.shape)) if (edgesOf(face).includes(edge)) return { body, face, edge };
+  return null;
+}
+
+/**
+ * The axis of a round face: the point on it beside the hint, its direction, and the distance of the
+ * surface there. A sphere's is its centre and radius.
+ */
+export function faceAxis(face: KernelShape, hint: Vec3): { o: Vec3; d: Vec3; r: number } | null {
+  const axis = axisOfFace(face);
+  if (!axis || surfaceType(face) === 'SPHERE') return axis;
+  const { o, d } = axis;
+  return { o: add(o, scale(d, dot(sub(hint, o), d))), d, r: len(cross(sub(hint, o), d)) };
+}
+
+/** The end of any edge of any body that lies nearest to the point. */
+export function nearestVertex(bodies: BodyRecord[], p: Vec3): Vec3 | null {
+  let best: Vec3 | null = null;
+  for (const body of bodies)
+    for (const edge of edgesOf(body.shape))
+      for (const end of pointsOnEdge(edge, [0, 1])) if (!best || dist(end, p) < dist(best, p)) best = end;
+  return best;
+}

@@ -1,0 +1,212 @@
+// Turns what a feature says about edges or faces (picked points, or a rule such as "top") into a
+// test, and finds the bodies that it speaks of.
+import { dist, sub, type Vec3 } from '../../../base/vec';
+import { findBody } from '../bodies/find';
+import { evaluation } from '../evaluation';
+import {
+  bounds,
+  curveType,
+  edgesOf,
+  faceCentre,
+  facesOf,
+  hashOf,
+  normalAt,
+  pointsOnEdge,
+  sameShape,
+  surfaceType,
+} from '../occt';
+import type { BodyRecord, KernelShape } from '../types';
+import { findFaceAt } from './find';
+import { noteEdge, noteFace } from './fingerprint';
+import { healEdge, healFace } from './heal';
+import { attempt, edgeMid, edgesAround, edgeWithMid, facesNear } from './near';
+
+export interface Rule {
+  select?: string;
+}
+export type Selection = readonly unknown[] | Rule | null | undefined;
+export type ShapeTest = (part: KernelShape) => boolean;
+
+const isPoint = (v: unknown): v is Vec3 => Array.isArray(v) && v.length === 3;
+
+export interface PickedEdges {
+  chosen: KernelShape[];
+  has: ShapeTest;
+}
+const picked = new WeakMap<KernelShape, Map<string, PickedEdges>>();
+
+/** The edges at the points of a selection. */
+export function pickEdges(selection: readonly unknown[], shape: KernelShape, heal: boolean): PickedEdges {
+  if (heal) return searchEdges(selection, shape, true);
+  // The same selection is asked for by the choice of the body and by the feature itself.
+  let known = picked.get(shape);
+  if (!known) picked.set(shape, (known = new Map()));
+  const key = JSON.stringify(selection);
+  let found = known.get(key);
+  if (!found) known.set(key, (found = searchEdges(selection, shape, false)));
+  return found;
+}
+
+function searchEdges(selection: readonly unknown[], shape: KernelShape, heal: boolean): PickedEdges {
+  const chosen: KernelShape[] = [];
+  for (const p of selection) {
+    if (!isPoint(p)) continue;
+    const around = edgesAround(shape, p, 0.05);
+    const found = edgeWithMid(around, p) ?? nearestSample(around, p);
+    if (found && heal) noteEdge(p, found, shape, bounds(shape));
+    const edge = found ?? (heal ? healEdge(p, shape, bounds(shape)) : null);
+    if (edge) chosen.push(edge);
+  }
+  return { chosen, has: memberOf(chosen) };
+}
+
+const SAMPLES = Array.from({ length: 65 }, (_, i) => i / 64);
+
+/** The edge with a point of its own within 0.05; of two that meet there, the one picked nearer to its middle. */
+function nearestSample(edges: readonly KernelShape[], p: Vec3): KernelShape | undefined {
+  let best: { edge: KernelShape; d: number; off: number } | undefined;
+  for (const edge of edges) {
+    const distances = (attempt(() => pointsOnEdge(edge, SAMPLES)) ?? []).map(q => dist(q, p));
+    const d = Math.min(...distances);
+    const off = Math.abs(SAMPLES[distances.indexOf(d)] - 0.5);
+    if (!(d < 0.05)) continue;
+    if (!best || d < best.d - 1e-6 || (d < best.d + 1e-6 && off < best.off)) best = { edge, d, off };
+  }
+  return best?.edge;
+}
+
+function memberOf(shapes: readonly KernelShape[]): ShapeTest {
+  const hashes = new Set(shapes.map(hashOf));
+  return part => hashes.has(hashOf(part)) && shapes.some(other => sameShape(other, part));
+}
+
+export function edgePredicate(
+  selection: Selection,
+  shape?: KernelShape | null,
+  options: { heal?: boolean } = {},
+): ShapeTest {
+  if (!Array.isArray(selection)) return edgeRule((selection as Rule)?.select, shape);
+  if (!shape || !edgesOf(shape).length) return () => false;
+  return pickEdges(selection, shape, !!evaluation.CUR && options.heal !== false).has;
+}
+
+function edgeRule(rule: string | undefined, shape?: KernelShape | null): ShapeTest {
+  if (rule === 'circular') return edge => curveType(edge) === 'CIRCLE';
+  if (rule === 'vertical')
+    return edge => {
+      const [a, b] = pointsOnEdge(edge, [0, 1]);
+      const [x, y] = sub(b, a);
+      return dist(a, b) > 1e-6 && Math.abs(x) < 1e-6 && Math.abs(y) < 1e-6;
+    };
+  if (rule === 'horizontal') return edge => isLevel(edge, edgeMid(edge)[2], 1e-6);
+  if ((rule === 'top' || rule === 'bottom') && shape) {
+    const [min, max] = bounds(shape);
+    const tolerance = 0.0001 * Math.max(1, max[2] - min[2]);
+    return edge => isLevel(edge, rule === 'top' ? max[2] : min[2], tolerance);
+  }
+  return () => true;
+}
+
+const isLevel = (edge: KernelShape, height: number, tolerance: number): boolean =>
+  pointsOnEdge(edge, [0, 0.5, 1]).every(p => Math.abs(p[2] - height) < tolerance);
+
+export function facePredicate(selection: Selection, shape?: KernelShape | null): ShapeTest {
+  if (!Array.isArray(selection)) return faceRule((selection as Rule)?.select ?? 'top', shape);
+  const points = selection.filter(isPoint);
+  if (!shape) return face => points.some(p => !facesNear(face, p, 0.001).next().done);
+  return memberOf(points.flatMap(p => facesAtPick(p, shape)));
+}
+
+function facesAtPick(p: Vec3, shape: KernelShape): KernelShape[] {
+  const faces = [...facesNear(shape, p, 0.001)];
+  if (faces.length) noteFace(p, faces[0], bounds(shape));
+  if (faces.length || !evaluation.CUR) return faces;
+  const healed = healFace(p, facesOf(shape), bounds(shape));
+  if (!healed) return [];
+  evaluation.CUR.remap.push([[...p], [...healed.point]]);
+  noteFace(healed.point, healed.face, bounds(shape));
+  return [healed.face];
+}
+
+function faceRule(rule: string, shape?: KernelShape | null): ShapeTest {
+  if (!shape || (rule !== 'top' && rule !== 'bottom')) return () => false;
+  const [min, max] = bounds(shape);
+  const [height, up] = rule === 'top' ? [max[2], 1] : [min[2], -1];
+  return face =>
+    surfaceType(face) === 'PLANE' &&
+    up * normalAt(face)[2] > 0.99 &&
+    Math.abs(faceCentre(face)[2] - height) < 0.0001;
+}
+
+/** The body that a face selection speaks of. */
+export function bodyWithFaces(
+  bodies: BodyRecord[],
+  selection: Selection,
+  key?: string | null,
+): BodyRecord | null {
+  if (key != null) return findBody(bodies, key);
+  const first = Array.isArray(selection) ? selection[0] : null;
+  return findFaceAt(bodies, isPoint(first) ? first : null)?.body ?? findBody(bodies);
+}
+
+/** The one body that an edge selection speaks of. */
+export function bodyWithEdges(
+  bodies: BodyRecord[],
+  selection: Selection,
+  key?: string | null,
+): BodyRecord | null {
+  if (key != null) return findBody(bodies, key);
+  if (Array.isArray(selection) && selection.length)
+    for (const heal of [false, true])
+      for (const body of bodies) {
+        const moves = evaluation.CUR?.remap.length ?? 0;
+        if (edgesOf(body.shape).some(edgePredicate(selection, body.shape, { heal }))) return body;
+        evaluation.CUR?.remap.splice(moves);
+      }
+  return findBody(bodies);
+}
+
+export interface EdgeTarget {
+  b: BodyRecord;
+  sel: Selection;
+}
+
+/** The bodies whose edges a feature works on, each with its part of the selection. */
+export function edgeTargets(bodies: BodyRecord[], selection: Selection, key?: string | null): EdgeTarget[] {
+  const whole = (b: BodyRecord | null): EdgeTarget[] => (b ? [{ b, sel: selection }] : []);
+  if (key != null) return whole(findBody(bodies, key));
+  if (!Array.isArray(selection)) {
+    const passing = bodies.filter(
+      b => !b.surface && edgesOf(b.shape).some(edgePredicate(selection, b.shape)),
+    );
+    return passing.length ? passing.flatMap(whole) : whole(findBody(bodies));
+  }
+  const points = selection.filter(isPoint);
+  const found = (b: BodyRecord, sel: readonly unknown[]) => pickEdges(sel, b.shape, false).chosen.length;
+  const holding = bodies.filter(b => found(b, points));
+  const holdsAll = holding.find(b => found(b, points) === points.length);
+  if (holdsAll) return whole(holdsAll);
+  if (!holding.length) return whole(bodyWithEdges(bodies, selection));
+  return shareOut(bodies, holding, points, (b, p) => !!found(b, [p]));
+}
+
+function shareOut(
+  bodies: BodyRecord[],
+  holding: BodyRecord[],
+  points: Vec3[],
+  holds: (b: BodyRecord, p: Vec3) => boolean,
+): EdgeTarget[] {
+  const shares = new Map<BodyRecord, Vec3[]>();
+  const give = (b: BodyRecord, ...ps: Vec3[]) => shares.set(b, [...(shares.get(b) ?? []), ...ps]);
+  const lost: Vec3[] = [];
+  for (const p of points) {
+    const body = holding.find(b => holds(b, p));
+    if (body) give(body, p);
+    else lost.push(p);
+  }
+  if (lost.length) {
+    const body = shares.size === 1 ? [...shares.keys()][0] : bodyWithEdges(bodies, lost);
+    if (body) give(body, ...lost);
+  }
+  return [...shares].map(([b, sel]) => ({ b, sel }));
+}
