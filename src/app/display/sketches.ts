@@ -4,7 +4,7 @@ import { hook } from '../../base/hook';
 import type { BuiltSketch, PlaneFrame, SketchFeature } from '../../engine/kernel/types';
 import type { SketchRegion } from '../../engine/sketchcore/types';
 import type { SelFilter } from '../commands/types';
-import { updateTitle } from '../document/title';
+import { markChanged } from '../document/title';
 import { A } from '../state';
 import { clearGroup } from './overlay';
 
@@ -62,7 +62,6 @@ export const skViewOn = (name: string, id: string): boolean => !!A.skView[name]?
 export function skViewToggle(name: string, id: string): void {
   const list = A.skView[name] ?? [];
   A.skView[name] = list.includes(id) ? list.filter(other => other !== id) : [...list, id];
-  A.dirty = true;
-  updateTitle();
+  markChanged();
   displaySketches();
 }

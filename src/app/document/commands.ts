@@ -10,7 +10,7 @@ import { mayLeave } from './leave';
 import { copies, type RecoveryEntry } from './recovery';
 import { saveDoc } from './save';
 import { orSay } from './say';
-import { updateTitle } from './title';
+import { markChanged } from './title';
 import { DESIGN_FILES, dataFolder, inDataFolder, writeFile } from './write';
 
 export async function newDesign(): Promise<void> {
@@ -86,8 +86,7 @@ async function recover({ name, doc }: RecoveryEntry): Promise<void> {
   if (!(await mayLeave('Open this design?'))) return recoverDocuments();
   loadDoc(doc);
   // It lies in no file yet.
-  A.dirty = true;
-  updateTitle();
+  markChanged();
   closeModal();
   toast(`Recovered ${name}`);
 }

@@ -77,10 +77,15 @@ declare module '../state' {
   }
 }
 
-/** The timeline at one moment: a text for each feature, shared with the steps before it where
- *  nothing changed, and the long texts of imported files, which are never copied. */
+/** A feature as text. The long texts of imported files stay beside it and are never copied. */
+export interface PackedFeature {
+  text: string;
+  long: string[];
+}
+
+/** The timeline at one moment. Features that did not change are shared with the step before. */
 export interface UndoSnapshot {
-  f: { text: string; long: string[] }[];
+  f: PackedFeature[];
   m: number | null;
 }
 

@@ -7,3 +7,8 @@ export function updateTitle(): void {
   if (tab) tab.textContent = A.docName + (A.dirty ? ' •' : '');
   document.title = `${A.docName} - Kelderon`;
 }
+
+export function markChanged(): void {
+  A.dirty = true;
+  updateTitle();
+}

@@ -5,8 +5,8 @@ import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { evaluateParams } from '../params/propagate';
 import { rebuild } from './rebuild';
-import type { UndoSnapshot } from './state';
-import { updateTitle } from './title';
+import type { PackedFeature, UndoSnapshot } from './state';
+import { markChanged } from './title';
 
 const STEPS = 300;
 
@@ -36,8 +36,7 @@ export function snapshot(): void {
   A.history.push(take());
   if (A.history.length > STEPS) A.history.shift();
   A.future = [];
-  A.dirty = true;
-  updateTitle();
+  markChanged();
 }
 
 export function undo(): void {
@@ -63,11 +62,23 @@ export function restore(shot: UndoSnapshot): void {
   A.features = shot.f.map(unpack);
   A.marker = shot.m;
   A.selection = [];
-  A.dirty = true;
   // Parameters may have moved on since the snapshot.
   evaluateParams();
-  updateTitle();
+  markChanged();
   rebuild();
+}
+
+/** For what is not undone but named by the timeline: every step holds the new name. */
+export function changeSnapshots(change: (f: FeatureRecord) => void): void {
+  const known = new Map<PackedFeature, PackedFeature>();
+  const changed = (item: PackedFeature) => {
+    const f = unpack(item);
+    change(f);
+    known.set(item, pack(f));
+    return known.get(item)!;
+  };
+  for (const shot of [...A.history, ...A.future])
+    shot.f = shot.f.map(item => known.get(item) ?? changed(item));
 }
 
 function take(): UndoSnapshot {
@@ -80,7 +91,7 @@ function take(): UndoSnapshot {
   return { f, m: A.marker };
 }
 
-function pack(feature: FeatureRecord): { text: string; long: string[] } {
+function pack(feature: FeatureRecord): PackedFeature {
   const long: string[] = [];
   const text = JSON.stringify(feature, (_key, value) =>
     typeof value === 'string' && value.length > LONG ? { $long: long.push(value) - 1 } : value,
@@ -88,7 +99,7 @@ function pack(feature: FeatureRecord): { text: string; long: string[] } {
   return { text, long };
 }
 
-const unpack = ({ text, long }: { text: string; long: string[] }): FeatureRecord =>
+const unpack = ({ text, long }: PackedFeature): FeatureRecord =>
   long.length
     ? JSON.parse(text, (_key, value) =>
         value && typeof value.$long === 'number' ? long[value.$long] : value,

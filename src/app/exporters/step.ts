@@ -1,9 +1,9 @@
-import { together, writeStep } from '../../engine/kernel/occt';
+import { writeStep } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 
 /** The exact shapes, for other CAD programs. */
 export async function exportSTEP2(bodies: BodyRecord[]): Promise<Uint8Array> {
   const shapes = bodies.map(body => body.shape);
   if (!shapes.length) throw new Error('Nothing to export');
-  return writeStep(shapes.length === 1 ? shapes[0] : together(shapes));
+  return writeStep(shapes);
 }

@@ -2,8 +2,12 @@
 import { evalExpr } from '../../base/expr';
 import { getAt, setAt } from '../../base/path';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
+import { refreshTextPaths, solve } from '../../engine/sketchcore';
 import { rebuild } from '../document/rebuild';
 import { A } from '../state';
+
+/** A typed number that may name parameters; NaN when the text gives none. */
+export const evalExpr2 = (text: unknown): number => evalExpr(text, A.params);
 
 /** Sets every value that an expression drives. True when one changed. */
 export function evaluateParams(): boolean {
@@ -22,7 +26,7 @@ export function rebuildFromParams(): void {
 function evaluateFields(f: FeatureRecord): boolean {
   let changed = false;
   for (const [field, text] of Object.entries(f.exprs ?? {})) {
-    const value = evalExpr(text, A.params);
+    const value = evalExpr2(text);
     if (Number.isNaN(value) || value === getAt(f, field)) continue;
     if (setAt(f, field, value)) changed = true;
   }
@@ -33,10 +37,15 @@ function evaluateDimensions(sketch: SketchFeature): boolean {
   let changed = false;
   for (const c of sketch.constraints ?? []) {
     if (!c.expr) continue;
-    const value = evalExpr(c.expr, A.params);
+    const value = evalExpr2(c.expr);
     if (!(value > 0) || Math.abs(value - (c.v ?? 0)) <= 1e-9) continue;
     c.v = value;
     changed = true;
+  }
+  // What cannot be met leaves the curves at their best positions.
+  if (changed) {
+    solve(sketch.entities, sketch.constraints);
+    refreshTextPaths(sketch.entities);
   }
   return changed;
 }

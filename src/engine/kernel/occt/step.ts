@@ -22,16 +22,22 @@ export const readStep = (bytes: Uint8Array): KernelShape =>
     }
   });
 
-export const writeStep = (shape: KernelShape): Uint8Array =>
+/** Several shapes go into the file as one compound. */
+export const writeStep = (shapes: readonly KernelShape[]): Uint8Array =>
   scoped(keep => {
     const k = oc();
     const file = 'export.step';
+    const all = keep(new k.TopoDS_Compound());
+    const builder = keep(new k.TopoDS_Builder());
+    builder.MakeCompound(all);
+    for (const shape of shapes) builder.Add(all, shape.wrapped);
     const writer = keep(new k.STEPControl_Writer());
     const done = k.IFSelect_ReturnStatus.IFSelect_RetDone;
     const asIs = k.STEPControl_StepModelType.STEPControl_AsIs;
     const progress = keep(new k.Message_ProgressRange());
-    if (writer.Transfer(shape.wrapped, asIs, true, progress) !== done || writer.Write(file) !== done)
-      throw new Error('The shape could not be written as STEP');
+    const whole = shapes.length === 1 ? shapes[0].wrapped : all;
+    if (writer.Transfer(whole, asIs, true, progress) !== done || writer.Write(file) !== done)
+      throw new Error('The shapes could not be written as STEP');
     const bytes = k.FS.readFile(file);
     k.FS.unlink(file);
     return bytes;

@@ -1,0 +1,95 @@
+// The user parameters, and the numbers of the timeline that can be typed as expressions.
+import { getAt, setAt } from '../../base/path';
+import { unitMm } from '../../base/units';
+import { evaluate } from '../../base/expr';
+import type { FeatureRecord } from '../../engine/kernel/types';
+import { rebuild } from '../document/rebuild';
+import { markChanged } from '../document/title';
+import { changeSnapshots, snapshot } from '../document/undo';
+import { A } from '../state';
+import { rebuildFromParams } from './propagate';
+
+export interface ModelParameter {
+  feature: FeatureRecord;
+  field: string;
+  /** "mm" for a length, which is shown and typed in the active unit. */
+  unit: 'mm' | 'deg' | '';
+}
+
+const FIELDS: Record<string, string[]> = {
+  extrude: ['distance', 'distance2', 'taper', 'startOffset'],
+  revolve: ['angle'],
+  hole: ['diameter', 'depth'],
+  fillet: ['radius'],
+  chamfer: ['distance'],
+  shell: ['thickness'],
+  presspull: ['distance'],
+  box: ['w', 'd', 'h'],
+  cylinder: ['radius', 'height'],
+  sphere: ['radius'],
+  pattern: ['nx', 'dx', 'ny', 'dy'],
+  plane: ['offset'],
+};
+
+const unitFor = (field: string): ModelParameter['unit'] => {
+  if (/angle|taper/.test(field)) return 'deg';
+  return field === 'nx' || field === 'ny' ? '' : 'mm';
+};
+
+export const paramRows = (): ModelParameter[] =>
+  A.features.flatMap(feature =>
+    (Object.hasOwn(FIELDS, feature.type) ? FIELDS[feature.type] : [])
+      .filter(field => typeof getAt(feature, field) === 'number')
+      .map(field => ({ feature, field, unit: unitFor(field) })),
+  );
+
+/** False when the text gives no number; then nothing changes. */
+export function setModelParameter({ feature, field, unit }: ModelParameter, text: string): boolean {
+  const { value, bare } = evaluate(text, A.params);
+  if (Number.isNaN(value)) return false;
+  // A bare length means the active unit, now and after the unit has changed.
+  const inUnit = bare && unit === 'mm' && A.units !== 'mm';
+  snapshot();
+  feature.exprs = { ...feature.exprs, [field]: inUnit ? `${text} ${A.units}` : text };
+  setAt(feature, field, inUnit ? value * unitMm(A.units) : value);
+  rebuild();
+  return true;
+}
+
+export function addParameter(): void {
+  let i = 1;
+  while (Object.hasOwn(A.params, `d${i}`)) i++;
+  A.params[`d${i}`] = { expr: '10', unit: 'mm', comment: '' };
+  markChanged();
+}
+
+export function deleteParameter(name: string): void {
+  delete A.params[name];
+  markChanged();
+  rebuildFromParams();
+}
+
+export function setExpression(name: string, text: string): void {
+  A.params[name].expr = text;
+  markChanged();
+  rebuildFromParams();
+}
+
+/** Keeps the place in the list, and everything that names the parameter follows. */
+export function renameParameter(name: string, typed: string): void {
+  const wanted = typed.replace(/[^A-Za-z0-9_]/g, '');
+  if (!wanted || Object.hasOwn(A.params, wanted)) return;
+  A.params = Object.fromEntries(
+    Object.entries(A.params).map(([key, param]) => [key === name ? wanted : key, param]),
+  );
+  const rename = (text: string) => text.replace(/\w+/g, word => (word === name ? wanted : word));
+  for (const param of Object.values(A.params)) param.expr = rename(param.expr);
+  const follow = (f: FeatureRecord) => {
+    for (const [field, text] of Object.entries(f.exprs ?? {})) f.exprs![field] = rename(text);
+    for (const c of f.constraints ?? []) if (c.expr) c.expr = rename(c.expr);
+  };
+  A.features.forEach(follow);
+  changeSnapshots(follow);
+  markChanged();
+  rebuildFromParams();
+}
