@@ -115,7 +115,7 @@ function drawEntry(menu: OpenMenu, entry: MenuEntry | '-') {
     >
       ${
         ticked
-          ? html`<input type="checkbox" tabindex="-1" style="pointer-events:none" .checked=${!!entry.check}>`
+          ? html`<input type="checkbox" tabindex="-1" .checked=${!!entry.check}>`
           : html`<i class="slot">${entry.icon ? icon(entry.icon) : nothing}</i>`
       }
       ${entry.label ?? ''}

@@ -4,6 +4,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { report } from './errlog';
 import { micon } from './icon';
+import './toolkit.css';
 
 /** Every message of this window, oldest first. */
 export const notes: string[] = [];

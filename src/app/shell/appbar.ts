@@ -1,8 +1,9 @@
 // The bar at the top: files and the open design on the left, help and the user on the right.
 import { html, nothing } from 'lit-html';
 import { icon, micon } from '../../ui/icon';
+import { closeMenus } from '../../ui/menu';
+import { newDesign, saveDesign } from '../document/commands';
 import { redo, undo } from '../document/undo';
-import { newDesign, saveDesign } from './files';
 import { provided, type WindowActions } from './actions';
 import { accountMenu, helpMenu, jobMenu, notificationMenu, stepsMenu } from './menus';
 import { runCommand } from './run';
@@ -26,7 +27,10 @@ const caret = (label: string, press: Press, { id, needs }: Extra = {}) => html`
 
 export function appbar() {
   const linked = !!globalThis.kelderonHost;
-  const fileMenu = () => provided('fileMenu')?.();
+  const fileMenu = () => {
+    if (document.querySelector('#filebutton[aria-expanded]')) closeMenus();
+    else provided('fileMenu')?.();
+  };
   return html`
     <header class="appbar" id="appbar">
       ${button('home', 'Home', () => provided('home')?.(), { needs: 'home' })}

@@ -6,13 +6,13 @@ import { closeMenus, menuOpen } from '../../ui/menu';
 import { closeModal, modalOpen } from '../../ui/messages';
 import { closeCommand } from '../commands/open';
 import { refreshOverlay } from '../display/overlay';
+import { newDesign, openDoc, saveDesign } from '../document/commands';
 import { mayLeave, reloadPage } from '../document/leave';
 import { rebuild } from '../document/rebuild';
 import { redo, undo } from '../document/undo';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { provided } from './actions';
-import { newDesign, openDesign, saveDesign } from './files';
 import { updateSelInfo } from './info';
 import { uiSize, uiSizeStep } from './interface-size';
 import { KEYMAP, keyCtx, keyMatch, keyPlace } from './keymap';
@@ -122,7 +122,7 @@ function fileKey(event: KeyboardEvent, free: boolean): boolean {
     z: free && (shiftKey ? redo : undo),
     y: free && redo,
     s: () => saveDesign(shiftKey),
-    o: openDesign,
+    o: openDoc,
     n: newDesign,
     b: free && rebuild,
     f: shiftKey && toggleFullScreen,

@@ -51,7 +51,7 @@ export const accountMenu = (event: MouseEvent): void =>
         : [];
       return [
         { head: name },
-        { head: email },
+        ...(email ? [{ head: email }] : []),
         '-',
         entry('Switch user…', 'switchUser'),
         '-',

@@ -1,7 +1,7 @@
 // Every way to start a command ends here: toolbar, menus, keys, the search, the marking menu, scripts.
 import { hook } from '../../base/hook';
 import { crumb } from '../../ui/errlog';
-import { closeMenus } from '../../ui/menu';
+import { closeMenus, menuHooks } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { openCommand } from '../commands/open';
 import { CMDS } from '../commands/table';
@@ -73,6 +73,12 @@ export function cmdInfo(id: string): CommandInfo {
   const icon = def ? (def.icon ?? id) : (known?.icon ?? 'box');
   return { id, name, icon, key: keyFor(id), available: !!def };
 }
+
+menuHooks.command.fill(id => {
+  const info = cmdInfo(id);
+  const { name: label, icon, key, available } = info;
+  return { label, icon, key, na: !available, run: () => choose(info) };
+});
 
 export const soon = (name: string): void => toast(`${name} is coming in a later Kelderon update.`);
 

@@ -1,0 +1,3 @@
+import { version } from '../../version.json';
+
+export const APP_VERSION: string = version;
