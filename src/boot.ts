@@ -13,8 +13,11 @@ import './ui/splash.css';
 import kernelFile from 'replicad-opencascadejs/wasm?url';
 import './app/commands';
 import { loadDoc } from './app/document/file';
+import './app/document/file-menu';
 import { guardWindow } from './app/document/leave';
 import { rebuild } from './app/document/rebuild';
+import { startAutosave } from './app/document/recovery';
+import './app/params/dialog';
 import { buildChrome } from './app/shell/chrome';
 import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
@@ -54,6 +57,7 @@ async function boot(): Promise<void> {
 
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
+  startAutosave();
   rebuild();
   A.viewer.setView('home');
   if (host) await openWaitingDesign();

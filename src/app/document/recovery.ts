@@ -18,6 +18,14 @@ const KEPT = 10;
 const STORE = 'copies';
 let told = false;
 
+let timer: ReturnType<typeof setInterval> | undefined;
+
+/** Begins to keep copies; called again, it changes how often. */
+export function startAutosave(minutes = 5): void {
+  clearInterval(timer);
+  timer = setInterval(autosaveTick, minutes * 60_000);
+}
+
 /** One step of the autosave timer. */
 export async function autosaveTick(): Promise<void> {
   if (!hasUnsavedWork()) return;

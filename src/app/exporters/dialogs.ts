@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { fileName, safeName } from '../../base/file-names';
 import { closeModal, confirmWindow, modal, toast } from '../../ui/messages';
+import { addCommands } from '../commands/table';
 import { orSay } from '../document/say';
 import { inDataFolder, writeFile } from '../document/write';
 import { A } from '../state';
@@ -153,3 +154,10 @@ export function print3dDialog(): void {
     };
   });
 }
+
+addCommands({
+  print3d: { name: '3D Print', icon: 'print3d', run: print3dDialog },
+  exportstep: { name: 'Export STEP', icon: 'exportstep', run: () => void orSay(exportAs('step')) },
+  exportglb: { name: 'Export GLB (Blender)', icon: 'exportglb', run: () => void orSay(exportAs('glb')) },
+  export: { name: 'Export', icon: 'print3d', run: exportDialog },
+});

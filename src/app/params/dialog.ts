@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { showLength, showNumber } from '../../base/units';
 import { micon } from '../../ui/icon';
 import { closeModal, modal, toast } from '../../ui/messages';
+import { addCommands } from '../commands/table';
 import { markChanged } from '../document/title';
 import type { UserParameter } from '../document/types';
 import { A } from '../state';
@@ -100,3 +101,5 @@ function modelRow(row: ModelParameter): TemplateResult {
       <td></td><td></td>
     </tr>`;
 }
+
+addCommands({ params: { name: 'Change Parameters', icon: 'params', run: showParameters } });
