@@ -5,5 +5,6 @@ export * from './curves';
 export { buildLoops, loopSample } from './loops';
 export * from './points';
 export { arcMid, arcSegPts, polyArea } from './segments';
+export { curveRes, distPtLine, dofInfo, gaussSolve, redundant, residuals, solve } from './solver';
 export { refreshTextPaths, setTextOutliner, type TextOutliner, textPolys } from './text';
 export type * from './types';

@@ -1,0 +1,30 @@
+import type { Vec2 } from '../../../base/vec';
+import { crs, len, sub } from '../../../base/vec2';
+import type { SketchConstraint, SketchEntity } from '../types';
+import { Equations } from './equations';
+
+export { dofInfo, redundant } from './freedom';
+export { gaussSolve } from './gauss';
+export { solve } from './solve';
+
+/** What every active constraint is off by, appended to `out`. */
+export function residuals(ents: SketchEntity[], cons: SketchConstraint[], out: number[] = []): number[] {
+  const equations = new Equations(ents);
+  equations.add(cons.filter(c => !c.off));
+  equations.seal();
+  for (const eq of equations.list) out.push(equations.evaluate(eq));
+  return out;
+}
+
+/** What a point is off a curve by. */
+export function curveRes(p: Vec2, e: SketchEntity): number[] {
+  const point: SketchEntity = { id: 'point', t: 'point', p };
+  const refs = [{ e: 'point', k: 'p' }, { e: 'curve' }];
+  return residuals([point, { ...e, id: 'curve' }], [{ id: '', t: 'coincident', refs }]);
+}
+
+/** Signed distance from the infinite line, positive on the left of its direction. */
+export function distPtLine(p: Vec2, line: { a: Vec2; b: Vec2 }): number {
+  const along = sub(line.b, line.a);
+  return crs(along, sub(p, line.a)) / (len(along) || 1e-9);
+}

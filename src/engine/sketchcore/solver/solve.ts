@@ -1,0 +1,102 @@
+// Moves entities until their constraints hold, by damped least squares. Equations that share no
+// number are solved apart, and those that hold already are left alone.
+import { TAU } from '../../../base/vec2';
+import type { SketchConstraint, SketchEntity, SolveDrag, SolveResult } from '../types';
+import { type Equation, Equations } from './equations';
+import { groups } from './groups';
+import { Jacobian } from './jacobian';
+import { NormalEquations } from './normal-equations';
+
+/** Sums of squared residuals: exact for all purposes, and good enough to count as solved. */
+const EXACT = 1e-18;
+const SOLVED = 1e-8;
+
+/** Moves the entities in place. The constraints of `drag` pull, but do not count for the result. */
+export function solve(
+  ents: SketchEntity[],
+  cons: SketchConstraint[],
+  drag?: SolveDrag | null,
+  iters = 60,
+): SolveResult {
+  const own = cons.filter(c => !c.off);
+  const pulls = drag?.cons ?? [];
+  if (!own.length && !pulls.length) return { ok: true, err: 0 };
+  const equations = new Equations(ents);
+  equations.add(own);
+  const ownCount = equations.list.length;
+  equations.add(pulls, drag?.w);
+  equations.seal();
+  const { numbers } = equations;
+  if (!numbers.movable.length) return { ok: true, err: 0 };
+
+  const columnOf = new Int32Array(numbers.x.length).fill(-1);
+  for (const group of groups(equations)) settle(equations, group, columnOf, iters);
+  numbers.store();
+  if (turnRadiiPositive(ents)) numbers.reload();
+  let err = 0;
+  for (let i = 0; i < ownCount; i++) err += equations.evaluate(equations.list[i]) ** 2;
+  return { ok: err < SOLVED, err };
+}
+
+function residuals(equations: Equations, rows: Equation[], f: Float64Array): number {
+  let sum = 0;
+  for (let r = 0; r < rows.length; r++) {
+    f[r] = rows[r].weight * equations.evaluate(rows[r]);
+    sum += f[r] * f[r];
+  }
+  return sum;
+}
+
+function settle(equations: Equations, rows: Equation[], columnOf: Int32Array, iters: number): void {
+  let f = new Float64Array(rows.length);
+  let err = residuals(equations, rows, f);
+  if (!(err > EXACT)) return;
+
+  const { x } = equations.numbers;
+  const J = new Jacobian(equations, rows, columnOf);
+  const normal = new NormalEquations(J);
+  const { places } = J;
+  const step = new Float64Array(places.length);
+  const from = new Float64Array(places.length);
+  let tried = new Float64Array(rows.length);
+  let damping = 1e-6;
+  let moved = true;
+  for (let i = 0; i < iters && err > EXACT; i++) {
+    if (moved) {
+      J.fill();
+      normal.assemble();
+      for (let c = 0; c < places.length; c++) from[c] = x[places[c]];
+    }
+    normal.solve(f, damping, step);
+    moved = false;
+    for (let s = 1; s > 0.005 && !moved; s /= 2) {
+      for (let c = 0; c < places.length; c++) x[places[c]] = from[c] + s * step[c];
+      const now = residuals(equations, rows, tried);
+      if (!(now < err)) continue;
+      moved = true;
+      const gain = err - now;
+      err = now;
+      [f, tried] = [tried, f];
+      damping = Math.max(damping / 3, 1e-9);
+      if (gain < err * 1e-9) return; // as near as these constraints can come to each other
+    }
+    if (moved) continue;
+    for (let c = 0; c < places.length; c++) x[places[c]] = from[c];
+    damping *= 10;
+    if (damping > 1000) return;
+  }
+}
+
+/** A circle of negative radius is the same circle; an arc then lies half a turn further. */
+function turnRadiiPositive(ents: SketchEntity[]): boolean {
+  let turned = false;
+  for (const e of ents) {
+    if ((e.t !== 'circle' && e.t !== 'arc') || !(e.r < 0)) continue;
+    turned = true;
+    e.r = -e.r;
+    if (e.t !== 'arc') continue;
+    e.a0 += TAU / 2;
+    e.a1 += TAU / 2;
+  }
+  return turned;
+}
