@@ -1,2 +1,3 @@
 // Every file that registers feature types.
 import './box';
+import './extrude';

@@ -32,14 +32,3 @@ export const offsetOutlines = (face: KernelShape, distance: number): readonly Ke
     const result = offset.Shape();
     return result.IsNull() ? [] : wiresOf(wrap(result));
   });
-
-/** Shapes side by side as one, without looking whether they meet. */
-export const together = (shapes: readonly KernelShape[]): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const all = new k.TopoDS_Compound();
-    const builder = keep(new k.TopoDS_Builder());
-    builder.MakeCompound(all);
-    for (const shape of shapes) builder.Add(all, shape.wrapped);
-    return wrap(all);
-  });

@@ -2,7 +2,6 @@
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './kernel';
-import { take } from './points';
 import { scoped } from './scope';
 
 export type Bounds = [min: Vec3, max: Vec3];
@@ -43,7 +42,11 @@ const measureBounds = (shape: KernelShape): Bounds =>
   scoped(keep => {
     const box = keep(new (oc().Bnd_Box)());
     oc().BRepBndLib.AddOptimal(shape.wrapped, box, false, false);
-    return [take(box.CornerMin()), take(box.CornerMax())];
+    if (box.IsVoid()) throw new Error('An empty shape has no box');
+    return [
+      [box.GetXMin(), box.GetYMin(), box.GetZMin()],
+      [box.GetXMax(), box.GetYMax(), box.GetZMax()],
+    ];
   });
 
 const volumes = new WeakMap<KernelShape, number>();

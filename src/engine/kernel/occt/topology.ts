@@ -13,6 +13,14 @@ export function wrap(raw: TopoDS_Shape): KernelShape {
   return shape;
 }
 
+/** Quicker where the kind is known. The raw handle stays the caller's. */
+function wrapPart(raw: TopoDS_Shape, kind: PartKind): KernelShape {
+  const { TopoDS } = oc();
+  if (kind === 'edge') return new R.Edge(TopoDS.Edge(raw));
+  if (kind === 'face') return new R.Face(TopoDS.Face(raw));
+  return R.cast(raw);
+}
+
 /** Another handle on the same geometry, for calls that delete what they are given. Faces keep their hashes. */
 export const copyOf = (shape: KernelShape): KernelShape => shape.clone();
 
@@ -56,15 +64,15 @@ export function visit(shape: KernelShape, kind: PartKind, see: (part: TopoDS_Sha
 const interned = new Map<number, WeakRef<KernelShape>[]>();
 let sweepAt = 20_000;
 
-function intern(raw: TopoDS_Shape, oriented: boolean): KernelShape {
-  const hash = oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+function intern(raw: TopoDS_Shape, hash: number, kind: PartKind): KernelShape {
+  const oriented = kind !== 'edge' && kind !== 'vertex';
   const alike = interned.get(hash);
   for (const ref of alike ?? []) {
     const shape = ref.deref();
     // Two faces see their common edge from either end; it is one edge all the same.
     if (shape && (oriented ? shape.wrapped.IsEqual(raw) : shape.wrapped.IsSame(raw))) return shape;
   }
-  const shape: KernelShape = R.cast(raw);
+  const shape = wrapPart(raw, kind);
   const ref = new WeakRef(shape);
   if (alike) alike.push(ref);
   else interned.set(hash, [ref]);
@@ -95,18 +103,19 @@ export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');
 export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
 
 function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
-  const parts = new Map<number, KernelShape[]>();
-  const found: KernelShape[] = [];
+  const { ReplicadShapeHasher } = oc();
+  const found = new Map<number, KernelShape | KernelShape[]>();
+  const parts: KernelShape[] = [];
   visit(shape, kind, raw => {
-    const hash = oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
-    const alike = parts.get(hash);
-    if (alike?.some(other => other.wrapped.IsSame(raw))) return;
-    const part = intern(raw, kind !== 'edge' && kind !== 'vertex');
-    if (alike) alike.push(part);
-    else parts.set(hash, [part]);
-    found.push(part);
+    const hash = ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+    const alike = found.get(hash);
+    const others = Array.isArray(alike) ? alike : alike ? [alike] : [];
+    if (others.some(other => other.wrapped.IsSame(raw))) return;
+    const part = intern(raw, hash, kind);
+    found.set(hash, alike ? [...others, part] : part);
+    parts.push(part);
   });
-  return found;
+  return parts;
 }
 
 /** A copy of each solid when there are several, else the shape itself. */

@@ -21,25 +21,24 @@ const near = (a: Vec2, b: Vec2, d: number) => Math.hypot(a[0] - b[0], a[1] - b[1
 
 /** A wire drawn from `start`; a closed one comes back to it, with a line of its own where it must. */
 export function strokeWire(start: Vec2, strokes: readonly Stroke[], closed: boolean): KernelShape {
-  const all = strokes.slice();
+  let at = start;
+  // The kernel cannot make edges shorter than its own tolerance.
+  const drawn = strokes.filter(s => (s.t === 'bez' || !near(at, s.to, 1e-7)) && (at = s.to));
   if (closed) {
-    const last = all[all.length - 1];
-    if (near(last.to, start, JOIN)) all[all.length - 1] = { ...last, to: start };
-    else all.push({ t: 'line', to: start });
+    if (near(at, start, JOIN)) drawn.push({ ...drawn.pop()!, to: start });
+    else drawn.push({ t: 'line', to: start });
   }
   return scoped(keep => {
     const k = oc();
     const vertex = (p: Vec2) => keep(keep(new k.BRepBuilderAPI_MakeVertex(keep(flat(p)))).Vertex());
     const wire = keep(new k.BRepBuilderAPI_MakeWire());
     const first = vertex(start);
-    let at = start;
+    let from = start;
     let v = first;
-    all.forEach((stroke, i) => {
-      // The kernel cannot make edges shorter than its own tolerance.
-      if (stroke.t !== 'bez' && near(at, stroke.to, 1e-7)) return;
-      const end = closed && i === all.length - 1 ? first : vertex(stroke.to);
-      wire.Add(strokeEdge(keep, at, v, stroke, end));
-      [at, v] = [stroke.to, end];
+    drawn.forEach((stroke, i) => {
+      const end = closed && i === drawn.length - 1 ? first : vertex(stroke.to);
+      wire.Add(strokeEdge(keep, from, v, stroke, end));
+      [from, v] = [stroke.to, end];
     });
     return wrap(wire.Wire());
   });
@@ -58,7 +57,7 @@ function strokeEdge(keep: Keep, from: Vec2, v0: TopoDS_Vertex, s: Stroke, v1: To
       [from, s.c1, s.c2, s.to].map(([x, y]): Vec3 => [x, y, 0]),
     );
     const curve = keep(new k.Geom_BezierCurve(poles));
-    return keep(keep(new k.BRepBuilderAPI_MakeEdge(curve, v0, v1)).Edge());
+    return keep(keep(new k.BRepBuilderAPI_MakeEdge(curve, v0, v1, 0, 1)).Edge());
   }
   return keep(keep(new k.BRepBuilderAPI_MakeEdge(v0, v1)).Edge());
 }

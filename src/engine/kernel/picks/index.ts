@@ -2,5 +2,5 @@ export { edgeDir, surfacePoint } from '../occt';
 export * from './find';
 export { facesAt, noteEdge, noteFace } from './fingerprint';
 export * from './heal';
-export { edgeMid, faceBoxes } from './near';
+export { edgeMid } from './near';
 export * from './select';

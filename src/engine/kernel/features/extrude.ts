@@ -1,0 +1,72 @@
+import { dot, scale, sub } from '../../../base/vec';
+import { profileRegions } from '../../arrange';
+import type { ProfilePick } from '../../sketchcore/types';
+import { applyOp } from '../bodies';
+import { extrude } from '../occt';
+import { offsetPlane } from '../planes';
+import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../profiles';
+import type { BuiltSketch, FeatureRecord, KernelShape, PlaneFrame } from '../types';
+import { feature } from './registry';
+import { addSurface, sketchOf } from './sketch-based';
+import { tapered } from './taper';
+
+const ZERO = 1e-6;
+
+feature('extrude', (f, bodies, sketches) => {
+  const sketch = sketchOf(sketches, f.sketch);
+  const distance = Number(f.distance) || 0;
+  if (f.surface) {
+    if (Math.abs(distance) < ZERO) throw new Error('Distance is zero');
+    const along = scale(sketch.plane.n, distance);
+    const wires = profilesOf(profileOf(sketch, f as ProfilePick)).flatMap(p => [p.wire, ...p.holes]);
+    addSurface(
+      bodies,
+      f,
+      wires.map(wire => extrude(wire, along)),
+    );
+    return;
+  }
+
+  const drawings = drawingsOf(sketch, f);
+  let start = startPlane(sketch, f);
+  let length = distance;
+  if (f.symmetric) {
+    length = Math.abs(distance) * (f.half ? 2 : 1);
+    start = offsetPlane(start, -length / 2);
+  }
+  applyOp(bodies, unite(bothSides(drawings, start, length, f)), f.op ?? 'new', f.id);
+});
+
+function drawingsOf(sketch: BuiltSketch, f: FeatureRecord): KernelShape[] {
+  const regions = profileRegions(sketch, f as ProfilePick);
+  if (f.thin) return thinDrawings(sketch, regions, f.thin);
+  if (!regions.length) throw new Error('No closed profiles in the sketch');
+  return regions.map(regionDrawing);
+}
+
+function startPlane({ plane }: BuiltSketch, f: FeatureRecord): PlaneFrame {
+  const toFace = f.startFace ? dot(sub(f.startFace.o, plane.o), plane.n) : 0;
+  return offsetPlane(plane, toFace + (Number(f.startOffset) || 0));
+}
+
+/** Side one along the normal, side two against it. */
+function bothSides(
+  drawings: KernelShape[],
+  start: PlaneFrame,
+  length: number,
+  f: FeatureRecord,
+): KernelShape[] {
+  const second = -(Number(f.distance2) || 0);
+  const sides = [
+    { length, taper: Number(f.taper) || 0 },
+    { length: second, taper: Number(f.taper2) || 0 },
+  ].filter(side => Math.abs(side.length) >= ZERO);
+  if (!sides.length) throw new Error('Distance is zero');
+  if (sides.some(side => side.taper))
+    return drawings.flatMap(drawing => sides.map(s => tapered(drawing, start, s.length, s.taper)));
+  // Without taper both sides are one straight solid.
+  const low = Math.min(0, length, second);
+  const high = Math.max(0, length, second);
+  const base = offsetPlane(start, low);
+  return drawings.map(drawing => extrude(onPlane(drawing, base), scale(start.n, high - low)));
+}

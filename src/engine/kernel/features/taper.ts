@@ -1,0 +1,68 @@
+// Extrusions whose sides lean.
+import { dot, scale, type Vec3 } from '../../../base/vec';
+import {
+  bounds,
+  cut,
+  draft,
+  extrude,
+  facesOf,
+  loft,
+  normalAt,
+  scaled,
+  translated,
+  volOf,
+  wiresOfFace,
+} from '../occt';
+import { onPlane } from '../profiles';
+import type { KernelShape, PlaneFrame } from '../types';
+
+const sideFaces = (solid: KernelShape, n: Vec3) =>
+  facesOf(solid).filter(face => {
+    try {
+      return Math.abs(dot(normalAt(face), n)) < 0.999;
+    } catch {
+      return true; // a face without a normal at its middle is no end
+    }
+  });
+
+/** Tilts the sides about the start plane; null when the kernel cannot. */
+function drafted(solid: KernelShape, plane: PlaneFrame, degrees: number): KernelShape | null {
+  const before = volOf(solid);
+  const sides = sideFaces(solid, plane.n);
+  // Which sign widens depends on the side to which the solid grew: its volume tells.
+  for (const angle of [degrees, -degrees])
+    try {
+      const leaning = draft(solid, sides, angle, plane);
+      const after = volOf(leaning);
+      if (after > 1e-9 && after > before === degrees > 0) return leaning;
+    } catch {
+      return null; // neither will the other sign work
+    }
+  return null;
+}
+
+/** Grows or shrinks the section evenly, for sides that cannot be tilted. */
+function flared(drawing: KernelShape, plane: PlaneFrame, length: number, degrees: number): KernelShape {
+  const [min, max] = bounds(drawing);
+  const size = Math.max(1e-3, Math.min(max[0] - min[0], max[1] - min[1]));
+  const slope = Math.tan((degrees * Math.PI) / 180);
+  const factor = Math.max(0.02, 1 + (2 * Math.abs(length) * slope) / size);
+  const centre: Vec3 = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, 0];
+  const grown = (wire: KernelShape) =>
+    loft([wire, translated(scaled(wire, factor, centre), [0, 0, length])], { ruled: true });
+  const { outer, holes } = wiresOfFace(drawing);
+  const solid = grown(outer);
+  return onPlane(holes.length ? cut(solid, holes.map(grown)) : solid, plane);
+}
+
+/** A drawing extruded by a signed length; a positive taper widens it away from the plane. */
+export function tapered(
+  drawing: KernelShape,
+  plane: PlaneFrame,
+  length: number,
+  degrees: number,
+): KernelShape {
+  const straight = extrude(onPlane(drawing, plane), scale(plane.n, length));
+  if (!degrees) return straight;
+  return drafted(straight, plane, degrees) ?? flared(drawing, plane, length, degrees);
+}

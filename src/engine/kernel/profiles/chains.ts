@@ -1,0 +1,52 @@
+// Runs of sketch curves that features follow.
+import type { Vec3 } from '../../../base/vec';
+import { buildChains } from '../../sketchcore';
+import type { Curve3Entity, SketchChain } from '../../sketchcore/types';
+import { polylineWire, smoothWire } from '../occt';
+import { toWorld } from '../planes';
+import type { BuiltSketch, KernelShape } from '../types';
+import { chainDrawing, onPlane } from './drawings';
+
+/** A curve in space, picked by itself. Its points are in sketch coordinates with their height. */
+export interface SpaceChain {
+  curve3: Curve3Entity;
+  closed: boolean;
+  pts: Vec3[];
+  ids: string[];
+  length: number;
+}
+export type PickedChain = SketchChain | SpaceChain;
+
+export const isSpaceChain = (chain: PickedChain): chain is SpaceChain => 'curve3' in chain;
+
+export const sketchChains = (sketch: BuiltSketch): SketchChain[] => buildChains(sketch.feature.entities);
+
+export const longest = (chains: SketchChain[]): SketchChain =>
+  chains.reduce((a, b) => (b.length > a.length ? b : a));
+
+/** The chain that holds an entity, else the longest. */
+export function pickChain(sketch: BuiltSketch, entity?: string | null): PickedChain {
+  const picked = entity ? sketch.feature.entities.find(e => e.id === entity) : undefined;
+  if (picked?.t === 'curve3')
+    return { curve3: picked, closed: !!picked.closed, pts: picked.pts, ids: [picked.id], length: 1 };
+  const chains = sketchChains(sketch);
+  if (!chains.length) throw new Error('The sketch has no curves');
+  return (entity && chains.find(chain => chain.ids.includes(entity))) || longest(chains);
+}
+
+export const chainPoints = (sketch: BuiltSketch, chain: PickedChain): Vec3[] =>
+  chain.pts.map(p => toWorld(sketch.plane, p));
+
+/** A chain as a wire at its place in the world. */
+export function chainWire(sketch: BuiltSketch, chain: PickedChain): KernelShape {
+  if (!isSpaceChain(chain)) return onPlane(chainDrawing(chain), sketch.plane);
+  const pts = chainPoints(sketch, chain);
+  if (chain.closed) pts.push(pts[0]);
+  try {
+    return smoothWire(pts, 0.01);
+  } catch {
+    return polylineWire(pts); // a curve with doubled or jumping points still has its course
+  }
+}
+
+export const lineSpine = (p0: Vec3, p1: Vec3): KernelShape => polylineWire([p0, p1]);

@@ -1,0 +1,76 @@
+// Sketch loops, chains and regions as drawings: flat kernel shapes in the XY plane that `onPlane`
+// puts where the sketch lies. Arcs and splines stay what they are.
+import type { Mat4 } from '../../../base/vec';
+import type { ProfileRegion } from '../../arrange';
+import { arcMid, arcSweep, polyArea } from '../../sketchcore';
+import type { CurveSegment, SketchChain, SketchLoop } from '../../sketchcore/types';
+import { circleWire, ellipseWire, flatFace, moved, reversed, type Stroke, strokeWire } from '../occt';
+import { planeY } from '../planes';
+import type { KernelShape, PlaneFrame } from '../types';
+
+/** The matrix that takes sketch coordinates to the world. */
+function frameMatrix(f: PlaneFrame): Mat4 {
+  const y = planeY(f);
+  return [0, 1, 2].flatMap(i => [f.x[i], y[i], f.n[i], f.o[i]]).concat(0, 0, 0, 1);
+}
+
+/** A drawing at its place in the world. */
+export const onPlane = (drawing: KernelShape, plane: PlaneFrame): KernelShape =>
+  moved(drawing, frameMatrix(plane));
+
+function strokes(s: CurveSegment): Stroke[] {
+  switch (s.t) {
+    case 'line':
+      return [{ t: 'line', to: s.p1 }];
+    case 'arc':
+      return [{ t: 'arc', via: arcMid(s), to: s.p1 }];
+    case 'bez':
+      return [{ t: 'bez', c1: s.c1, c2: s.c2, to: s.p1 }];
+    case 'spl':
+      return s.spans.map(([, c1, c2, to]) => ({ t: 'bez', c1, c2, to }));
+    case 'poly':
+      return s.pts.slice(1).map(to => ({ t: 'line', to }));
+  }
+}
+
+function segmentsWire(segs: readonly CurveSegment[], closed: boolean): KernelShape {
+  const [first] = segs;
+  if (segs.length === 1 && first.t === 'arc' && arcSweep(first.e) > 2 * Math.PI - 1e-9)
+    return circleWire(first.e.c, first.e.r);
+  return strokeWire(first.p0, segs.flatMap(strokes), closed);
+}
+
+/** The boundary of a loop as a wire. */
+export function loopWire(loop: SketchLoop): KernelShape {
+  if (loop.kind === 'circle') return circleWire(loop.c, loop.r);
+  if (loop.kind === 'path') return segmentsWire(loop.segs, true);
+  const { c, rx, ry, rot = 0 } = loop.e;
+  return ellipseWire(c, Math.max(rx, ry), Math.min(rx, ry), ry > rx ? rot + Math.PI / 2 : rot);
+}
+
+/** A chain as a wire, closed when the chain is. */
+export function chainDrawing(chain: SketchChain): KernelShape {
+  const [first] = chain.segs;
+  const whole = first.t === 'poly' ? first.whole : undefined;
+  return whole?.t === 'circle' ? circleWire(whole.c, whole.r) : segmentsWire(chain.segs, chain.closed);
+}
+
+/** The face inside a loop. */
+export const loopDrawing = (loop: SketchLoop): KernelShape => flatFace(loopWire(loop));
+
+const runsClockwise = (loop: SketchLoop) => loop.kind === 'path' && polyArea(loop.pts) < 0;
+
+/** The face of a region, without its holes. */
+export function regionDrawing({ outer, holes }: ProfileRegion): KernelShape {
+  const outline = runsClockwise(outer) ? reversed(loopWire(outer)) : loopWire(outer);
+  return flatFace(
+    outline,
+    holes.map(hole => (runsClockwise(hole) ? loopWire(hole) : reversed(loopWire(hole)))),
+  );
+}
+
+/** The boundaries of a region at their place in the world. */
+export const regionWires = (region: ProfileRegion, plane: PlaneFrame) => ({
+  outer: onPlane(loopWire(region.outer), plane),
+  holes: region.holes.map(hole => onPlane(loopWire(hole), plane)),
+});

@@ -1,0 +1,6 @@
+export * from './chains';
+export * from './drawings';
+export { fontsReady, initFonts, textOutlines } from './fonts';
+export * from './profile';
+export * from './thin';
+export * from './unite';

@@ -1,0 +1,82 @@
+// Walls along sketch curves.
+import type { Vec2 } from '../../../base/vec';
+import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
+import type { ProfileRegion } from '../../arrange';
+import { flatFace, offsetOutlines, reversed, strokeWire, wiresOf } from '../occt';
+import type { BuiltSketch, KernelShape } from '../types';
+import { isSpaceChain, type PickedChain, pickChain, sketchChains } from './chains';
+import { chainDrawing, loopDrawing } from './drawings';
+
+export interface ThinWall {
+  t?: number;
+  /** Outside a closed outline or left of an open one is "side1". */
+  loc?: 'side1' | 'side2' | 'center' | string;
+  /** Wall only the chain that holds this entity. */
+  chain?: string | null;
+}
+
+/** How far the wall reaches to the outside or left; negative values lie on the other side. */
+function sides(thin: ThinWall): [number, number] {
+  const t = Math.abs(Number(thin.t)) || 0;
+  if (t < 1e-6) throw new Error('Wall Thickness is zero');
+  if (thin.loc === 'side2') return [0, -t];
+  if (thin.loc === 'center') return [t / 2, -t / 2];
+  return [t, 0];
+}
+
+/** The band between two parallels of a closed outline. */
+function bandWall(face: KernelShape, a: number, b: number): KernelShape {
+  const outline = (distance: number) =>
+    Math.abs(distance) < 1e-6 ? wiresOf(face) : offsetOutlines(face, distance);
+  const outer = outline(a);
+  const inner = outline(b);
+  if (outer.length !== 1) throw new Error('The wall does not fit on this outline');
+  if (!inner.length) throw new Error('The wall is too thick for this outline');
+  return flatFace(outer[0], inner.map(reversed));
+}
+
+/** Each point moved to the left by `k`, corners mitred. */
+function parallel(pts: Vec2[], k: number): Vec2[] {
+  const left = (a: Vec2, b: Vec2) => perp(unit(sub(b, a)));
+  const last = pts.length - 1;
+  return pts.map((p, i) => {
+    const before = left(pts[Math.max(0, i - 1)], pts[Math.max(1, i)]);
+    const after = left(pts[Math.min(last - 1, i)], pts[Math.min(last, i + 1)]);
+    const middle = add(before, after);
+    // Where the line doubles back there is no mitre.
+    if (Math.hypot(...middle) < 1e-6) return add(p, mul(left(pts[i - 1], pts[i + 1]), k));
+    const m = unit(middle);
+    return add(p, mul(m, k / Math.max(0.2, dot(m, before))));
+  });
+}
+
+/** The wall along one chain, between `a` and `b` to its left. */
+export function chainWall(chain: PickedChain, a: number, b: number): KernelShape {
+  if (chain.closed && !isSpaceChain(chain)) return bandWall(flatFace(chainDrawing(chain)), a, b);
+  const pts = chain.pts.map(([x, y]): Vec2 => [x, y]);
+  if (pts.length < 2) throw new Error('The curve is too short');
+  const border = [...parallel(pts, a), ...parallel(pts, b).reverse()];
+  const corners = border.filter(
+    (p, i) => !i || Math.hypot(p[0] - border[i - 1][0], p[1] - border[i - 1][1]) >= 1e-7,
+  );
+  return flatFace(
+    strokeWire(
+      corners[0],
+      corners.slice(1).map(to => ({ t: 'line', to })),
+      true,
+    ),
+  );
+}
+
+/** One wall for each outline of the regions; without regions, for each chain of the sketch. */
+export function thinDrawings(sketch: BuiltSketch, regions: ProfileRegion[], thin: ThinWall): KernelShape[] {
+  const [a, b] = sides(thin);
+  if (thin.chain) return [chainWall(pickChain(sketch, thin.chain), a, b)];
+  if (regions.length)
+    return regions.flatMap(({ outer, holes }) =>
+      [outer, ...holes].map(loop => bandWall(loopDrawing(loop), a, b)),
+    );
+  const chains = sketchChains(sketch);
+  if (!chains.length) throw new Error('No profiles to thin extrude');
+  return chains.map(chain => chainWall(chain, a, b));
+}
