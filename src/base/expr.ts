@@ -18,6 +18,10 @@ const TOKEN = /\s*(?:(\d+\.?\d*|\.\d+)|([A-Za-z_][A-Za-z0-9_]*|")|(\*\*|[-+*/()]
 
 type Token = { kind: 'number' | 'name' | 'sign' | 'unit'; text: string };
 
+/** Three inches are 76.2 mm, not 76.19999999999999. */
+export const toMm = (value: number, factor: number): number =>
+  factor === 1 ? value : Number((value * factor).toPrecision(14));
+
 /** The number that the text stands for, or NaN; never throws. */
 export const evalExpr = (text: unknown, names: NamedValues = {}): number => evaluate(text, names).value;
 
@@ -38,7 +42,8 @@ function read(text: unknown, names: NamedValues, known: Map<string, number>): Ev
       tokens.pop();
     }
     const named = tokens.some(token => token.kind === 'name');
-    const value = new Parser(tokens, name => parameter(name, names, known)).whole() * factor;
+    const given = new Parser(tokens, name => parameter(name, names, known)).whole();
+    const value = toMm(given, factor);
     return Number.isFinite(value) ? { value, bare, named } : none;
   } catch (error) {
     // A chain of names or brackets too deep for the stack is no number either.

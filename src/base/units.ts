@@ -1,5 +1,5 @@
 // Lengths as people read and type them. Records, kernel and scripts are in millimetres throughout.
-import { evaluate, type NamedValues, UNIT_MM } from './expr';
+import { evaluate, type NamedValues, toMm, UNIT_MM } from './expr';
 
 /** Decimals beyond those of millimetres, so that a length reads about as finely in every unit. */
 const FINER: Record<string, number> = { mm: 0, cm: 1, m: 3, in: 1, ft: 2 };
@@ -14,7 +14,7 @@ export const unitMm = (unit: string | undefined): number => UNIT_MM[known(unit)]
  */
 export function readLength(text: unknown, unit?: string, names: NamedValues = {}): number {
   const { value, bare } = evaluate(text, names);
-  return bare ? value * unitMm(unit) : value;
+  return bare ? toMm(value, unitMm(unit)) : value;
 }
 
 /** A length in the active unit, `decimals` being those wanted for millimetres. */

@@ -5,6 +5,7 @@ import { icon, micon } from '../../ui/icon';
 import { refreshOverlay } from '../display/overlay';
 import { renderDialog } from './dialog';
 import { numberBox } from './number-box';
+import { typedText } from './numbers';
 import type { Caption, Command, DialogField, Option } from './types';
 
 type Row = (field: DialogField, cmd: Command) => TemplateResult | typeof nothing;
@@ -27,8 +28,12 @@ function change(field: DialogField, cmd: Command, value: unknown): void {
   cmd.update();
 }
 
+/** A long caption such as "Edges/Faces/Features" may break behind its slashes. */
+const breakable = (caption: Caption) =>
+  typeof caption === 'string' ? caption.split(/(?<=\/)/).map(part => html`${part}<wbr>`) : caption;
+
 const row = (field: DialogField, cmd: Command, control: unknown) => html`
-  <div class="field" data-key=${field.key}><span>${labelOf(field, cmd)}</span>${control}</div>`;
+  <div class="field" data-key=${field.key}><span>${breakable(labelOf(field, cmd))}</span>${control}</div>`;
 
 export const fieldRow: Row = (field, cmd) => ROWS[field.type]?.(field, cmd) ?? nothing;
 
@@ -63,7 +68,13 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     );
   },
 
-  number: (field, cmd) => row(field, cmd, numberBox(field, cmd)),
+  number: (field, cmd) => html`
+    ${row(field, cmd, numberBox(field, cmd))}
+    ${
+      typedText(cmd, field)?.bad
+        ? html`<div class="message">${micon('warn', 14)}Not a number. Type 12.5 or width / 2.</div>`
+        : nothing
+    }`,
 
   check: (field, cmd) =>
     row(

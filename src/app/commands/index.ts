@@ -4,6 +4,8 @@ import './extrude';
 import './revolve';
 import './hole';
 import './primitives';
+import './simplify';
+import './modify';
 
 export { closeCommand, editFeature, openCommand } from './open';
 export { renderDialog, setDialogError } from './dialog';

@@ -32,7 +32,7 @@ export function numberBox(field: DialogField, cmd: Command) {
       <input inputmode="decimal" autocomplete="off" spellcheck="false"
         .value=${live(typed?.text ?? fmtVal(cmd.values[field.key], unit))}
         aria-invalid=${typed?.bad ? 'true' : nothing}
-        title=${typed?.bad ? 'Not a number. Type 12.5 or width / 2.' : (liveExpr(cmd, field) ?? nothing)}
+        title=${liveExpr(cmd, field) ?? nothing}
         @input=${(event: Event) => read(box(event).value)}
         @keydown=${onKey}
         @focus=${(event: Event) => enter(field, cmd, box(event))}

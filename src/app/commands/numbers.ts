@@ -12,8 +12,9 @@ import type { Command, DialogField } from './types';
 /** The number that a typed text stands for, in millimetres where it is a length; NaN for none. */
 export const evalNum = (text: unknown): number => evalExpr(text, A.params);
 
+/** Captions of plain numbers. A counterbore is none. */
 const COUNTED =
-  /triangles|count|number of|quantity|sides|teeth|lines per|instances|copies|segments|iterations/i;
+  /triangles|count\b|number of|quantity|sides|teeth|lines per|instances|copies|segments|iterations/i;
 
 /** "mm" marks a length, which is shown in the design's own unit; "" a plain number. */
 export function unitOf(field: DialogField, cmd: Command): string {

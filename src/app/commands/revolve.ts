@@ -3,7 +3,7 @@ import { add, scale } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 import { profSel } from './profiles';
-import { axisRefOf, curveOf, firstOp, OPS, opOf } from './shared';
+import { axisRefOf, curveOf, firstOp, OPS, opOf, storedEdge } from './shared';
 import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from './sketch-based';
 import { addCommands } from './table';
 import type { DialogField, MadeRecord, Values } from './types';
@@ -35,7 +35,7 @@ function defaults(record: FeatureRecord | null): Values {
 function storedAxis(axis: any): Values {
   if (axis === 'x' || axis === 'y') return { axis, axisPick: [] };
   const item: SelectionItem = axis.a
-    ? { kind: 'edge', body: null, id: null, mid: scale(add(axis.a, axis.b), 0.5) }
+    ? storedEdge(scale(add(axis.a, axis.b), 0.5))
     : { kind: 'axis', id: axis.ref ?? String(axis) };
   return { axis: 'y', axisPick: [item], stored: { item, axis } };
 }

@@ -5,7 +5,7 @@ import '../document/state';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import type { DialogField, Option } from './types';
+import type { CommandDef, DialogField, Option } from './types';
 
 export const OPS: Option[] = [
   ['join', 'Join', 'combine'],
@@ -149,6 +149,23 @@ export const storedFace = (point: Vec3, more: { normal?: Vec3; planar?: boolean 
   point,
   normal: [0, 0, 1],
   ...more,
+});
+
+/** An edge of which the record holds only the midpoint. */
+export const storedEdge = (mid: Vec3): SelectionItem => ({ kind: 'edge', body: null, id: null, mid });
+
+export const storedBody = (body: string | null | undefined): SelectionItem[] =>
+  body ? [{ kind: 'body', body }] : [];
+
+/** Preselections: what of the selection fills a field of bodies, faces or edges. */
+export const bodiesFor = (key: string): CommandDef['presel'] => ({
+  key,
+  accept: item => 'body' in item && !!item.body,
+  map: item => ({ kind: 'body', body: (item as { body: string }).body }),
+});
+export const picksFor = (key: string, kind: 'face' | 'edge'): CommandDef['presel'] => ({
+  key,
+  accept: item => item.kind === kind,
 });
 
 export function ptRef(item: Item): { ref: string } | Vec3 | null {
