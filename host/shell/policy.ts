@@ -1,8 +1,9 @@
 // What the page may load and run. Every file of it comes from its own address.
 const POLICY: Record<string, string[]> = {
   'default-src': ["'self'"],
-  // The kernel is WebAssembly. What the user's own scripts need to run in the page is allowed here too.
-  'script-src': ["'self'", "'wasm-unsafe-eval'"],
+  // The kernel is WebAssembly whose bindings are made from text, and so are the user's own scripts.
+  // Markup can still run nothing: there are no inline scripts and no scripts from elsewhere.
+  'script-src': ["'self'", "'wasm-unsafe-eval'", "'unsafe-eval'"],
   'style-src': ["'self'", "'unsafe-inline'"],
   'img-src': ["'self'", 'data:', 'blob:'],
   'media-src': ["'self'", 'data:', 'blob:'],
