@@ -10,7 +10,7 @@ import './ui/look/tokens.css';
 import './ui/look/components.css';
 import './ui/look/window.css';
 import './ui/splash.css';
-import kernelFile from 'replicad-opencascadejs/wasm?url';
+import { kernelFile } from './engine/kernel/occt/file';
 import './app/commands';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';

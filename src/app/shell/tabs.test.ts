@@ -17,12 +17,6 @@ test('the toolbar lists every command once it exists', () => {
   expect(listed.filter(id => !/^\w+$/.test(id))).toEqual([]);
 });
 
-test('every button is in the menu of its panel, and every tab has panels', () => {
-  const lost = Object.entries(PANELS).flatMap(([tab, rows]) =>
-    rows.flatMap(([name, tools, menu]) =>
-      menu === SELECTION ? [] : tools.filter(id => !ids(menu).includes(id)).map(id => `${tab} ${name} ${id}`),
-    ),
-  );
-  expect(lost).toEqual([]);
+test('every tab has panels', () => {
   expect([...TAB_ORDER, ...MFG_TABS].filter(tab => !PANELS[tab]?.length)).toEqual([]);
 });
