@@ -127,11 +127,11 @@ test.each<[SketchConstraint['t'], string, Partial<SketchConstraint>?]>([
     const below = values();
     slot.o[slot.k] = was;
     const column = J.places.indexOf(place);
-    equations.list.forEach((_, r) => {
+    equations.list.forEach(({ weight }, r) => {
       let derivative = 0;
       for (let i = J.starts[r]; i < J.starts[r + 1]; i++)
         if (J.columns[i] === column) derivative = J.values[i];
-      expect(derivative).toBeCloseTo((above[r] - below[r]) / 2e-5, 5);
+      expect(derivative).toBeCloseTo((weight * (above[r] - below[r])) / 2e-5, 5);
     });
   }
 });
