@@ -1,8 +1,19 @@
 // Builds the program into `dist/`: the page by Vite, then the host beside it as one file.
 // `buildIfStale` is what `npm start` and the tests call.
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { fileURLToPath } from 'node:url';
 import { root } from './ready.js';
 
 const dist = join(root, 'dist');
@@ -28,7 +39,7 @@ function newest(path) {
 }
 
 /** The host alone, with what it reads beside itself. @param {string} outDir */
-export async function buildHost(outDir) {
+async function buildHost(outDir) {
   const { build: vite } = await import('vite');
   await vite({
     root,
@@ -49,22 +60,34 @@ export async function buildHost(outDir) {
   writeFileSync(join(outDir, 'package.json'), '{ "type": "module" }\n');
 }
 
-export async function build() {
+/** Builds beside the old program and takes its place at once, since that may be running. */
+async function build() {
   const { build: vite } = await import('vite');
   const begun = Date.now();
-  await vite({ root, logLevel: 'warn' });
-  await buildHost(dist);
-  mkdirSync(join(dist, 'fonts'), { recursive: true });
-  for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
-    cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(dist, `fonts/${font}.ttf`));
-  writeFileSync(stamp, String(begun));
+  const fresh = join(root, `dist-${process.pid}`);
+  try {
+    await vite({ root, logLevel: 'warn', build: { outDir: fresh } });
+    await buildHost(fresh);
+    mkdirSync(join(fresh, 'fonts'), { recursive: true });
+    for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
+      cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(fresh, `fonts/${font}.ttf`));
+    writeFileSync(join(fresh, '.built'), String(begun));
+    rmSync(dist, { recursive: true, force: true });
+    renameSync(fresh, dist);
+  } finally {
+    rmSync(fresh, { recursive: true, force: true });
+  }
 }
 
-export async function buildIfStale() {
+export function buildIfStale() {
   const built = existsSync(stamp) ? Number(readFileSync(stamp, 'utf8')) : 0;
   if (Math.max(...SOURCES.map(name => newest(join(root, name)))) < built) return;
   console.log('Building Kelderon…');
-  await build();
+  // A process of its own, because a test run sets NODE_ENV, which would give a slower program.
+  execFileSync(process.execPath, [fileURLToPath(import.meta.url)], {
+    env: { ...process.env, NODE_ENV: 'production' },
+    stdio: 'inherit',
+  });
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) await build();
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build();

@@ -6,7 +6,7 @@ import { getChromium, getPackages, root } from './ready.js';
 getPackages();
 if (!getChromium()) process.exit(1);
 const { buildIfStale } = await import('./build.js');
-await buildIfStale();
+buildIfStale();
 
 const program = spawn(process.execPath, [join(root, 'dist/main.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
