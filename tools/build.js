@@ -39,7 +39,7 @@ function newest(path) {
 }
 
 /** The host alone, with what it reads beside itself. @param {string} outDir */
-async function buildHost(outDir) {
+export async function buildHost(outDir) {
   const { build: vite } = await import('vite');
   await vite({
     root,
