@@ -10,6 +10,7 @@ export const sub = (a: Vec3, b: Vec3): Vec3 => [a[0] - b[0], a[1] - b[1], a[2] -
 export const scale = (a: Vec3, s: number): Vec3 => [a[0] * s, a[1] * s, a[2] * s];
 export const dot = (a: Vec3, b: Vec3): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 export const len = (a: Vec3): number => Math.hypot(a[0], a[1], a[2]);
+export const mid = (a: Vec3, b: Vec3): Vec3 => scale(add(a, b), 0.5);
 export const dist = (a: Vec3, b: Vec3): number => len(sub(a, b));
 
 export const cross = (a: Vec3, b: Vec3): Vec3 => [

@@ -1,2 +1,7 @@
 export * from './apply';
+export * from './cells';
+export * from './crossings';
+export * from './cutting-tools';
 export * from './find';
+export * from './stroke';
+export * from './threads';

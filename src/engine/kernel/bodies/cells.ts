@@ -1,0 +1,68 @@
+// The closed spaces that bodies and planes enclose.
+import { add, dist, mid, norm, sub, type Vec3 } from '../../../base/vec';
+import { bounds, boxBetween, compound, splitSolids, volOf } from '../occt';
+import { planeFromNormal } from '../planes';
+import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
+import { bigPlaneFace, namedPlane } from './cutting-tools';
+
+export interface BoundaryCell {
+  shape: KernelShape;
+  /** The corners of its box. */
+  a: Vec3;
+  b: Vec3;
+  volume: number;
+  center: Vec3;
+}
+export interface CellTool {
+  body?: string;
+  plane?: string;
+  p?: Vec3;
+  n?: Vec3;
+}
+
+const LEAST_VOLUME = 1e-6;
+
+/** The cells from low to high, which is the order that records choose them by. */
+export function boundaryCells(
+  bodies: BodyRecord[],
+  tools: readonly CellTool[],
+  planes: Record<string, PlaneFrame> = {},
+): BoundaryCell[] {
+  const solids = tools.flatMap(({ body }) => {
+    const found = body && bodies.find(b => b.key === body || b.name === body);
+    return found && !found.surface ? [found.shape] : [];
+  });
+  if (!solids.length)
+    throw new Error('Pick at least one body as a tool (planes alone do not enclose anything)');
+  const [min, max] = bounds(solids.length > 1 ? compound(solids) : solids[0]);
+  const pad = 0.05 * dist(min, max) + 1;
+  const surroundings = boxBetween(sub(min, [pad, pad, pad]), add(max, [pad, pad, pad]));
+  const cuts = tools.flatMap(tool => planeOfTool(tool, planes) ?? []);
+  const inside = ({ a, b }: BoundaryCell) =>
+    a.every((v, i) => v > min[i] - pad / 2) && b.every((v, i) => v < max[i] + pad / 2);
+  return splitSolids(surroundings, ...solids, ...cuts.map(plane => bigPlaneFace(plane, surroundings)))
+    .map(describe)
+    .filter(cell => cell.volume > LEAST_VOLUME && inside(cell))
+    .sort(fromLowToHigh);
+}
+
+function planeOfTool({ body, plane, p, n }: CellTool, planes: Record<string, PlaneFrame>): PlaneFrame | null {
+  if (body) return null;
+  if (plane) return namedPlane(plane, planes);
+  return p && n ? planeFromNormal(p, norm(n)) : null;
+}
+
+function describe(shape: KernelShape): BoundaryCell {
+  const [a, b] = bounds(shape);
+  return { shape, a, b, volume: volOf(shape) || 0, center: mid(a, b) };
+}
+
+function fromLowToHigh(one: BoundaryCell, other: BoundaryCell): number {
+  const order = ({ center: [x, y, z], volume }: BoundaryCell) => [z, y, x, volume].map(step);
+  const [a, b] = [order(one), order(other)];
+  const i = a.findIndex((v, k) => v !== b[k]);
+  return i < 0 ? 0 : a[i] - b[i];
+}
+
+// Centres that differ by the kernel's noise alone are level with each other.
+const step = (v: number): number => Math.round(v * 1e5 + 0.271);
