@@ -1,0 +1,24 @@
+import { scale } from '../../../base/vec';
+import { profileRegions } from '../../arrange';
+import type { ProfilePick } from '../../sketchcore/types';
+import { applyOp } from '../bodies';
+import { extrude } from '../occt';
+import { offsetPlane } from '../planes';
+import { onPlane, regionDrawing, unite } from '../profiles';
+import { feature } from './registry';
+import { sketchOf } from './sketch-based';
+
+/** The raised shape reaches this far into the face, and the recess starts this far above it. */
+const OVERLAP = 0.01;
+
+feature('emboss', (f, bodies, sketches) => {
+  const sketch = sketchOf(sketches, f.sketch);
+  const regions = profileRegions(sketch, f as ProfilePick);
+  if (!regions.length) throw new Error('No closed profiles (text or shapes) in the sketch');
+  const depth = Math.abs(Number(f.depth)) || 1;
+  const up = f.deboss ? -1 : 1;
+  const base = offsetPlane(sketch.plane, -up * OVERLAP);
+  const along = scale(base.n, up * (depth + OVERLAP));
+  const solids = regions.map(region => extrude(onPlane(regionDrawing(region), base), along));
+  applyOp(bodies, unite(solids), f.deboss ? 'cut' : 'join', f.id);
+});

@@ -1,0 +1,36 @@
+import { profileRegions } from '../../arrange';
+import type { ProfilePick } from '../../sketchcore/types';
+import { applyOp } from '../bodies';
+import { revolve } from '../occt';
+import { planeY } from '../planes';
+import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../profiles';
+import type { PlaneFrame, Resolvers } from '../types';
+import { feature } from './registry';
+import { addSurface, sketchOf } from './sketch-based';
+
+/** "x" and "y" are the sketch's own axes; everything else is an axis of the world or the design. */
+function axisIn(plane: PlaneFrame, axis: any, resolve: Resolvers) {
+  if (axis === 'x') return { o: plane.o, d: plane.x };
+  if (!axis || axis === 'y') return { o: plane.o, d: planeY(plane) };
+  return resolve.axisOf(axis);
+}
+
+feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
+  const sketch = sketchOf(sketches, f.sketch);
+  const { o, d } = axisIn(sketch.plane, f.axis, resolve);
+  const angle = Number(f.angle ?? 360);
+  if (Math.abs(angle) < 1e-6) throw new Error('Angle is zero');
+  if (f.surface) {
+    const profiles = profilesOf(profileOf(sketch, f as ProfilePick));
+    addSurface(
+      bodies,
+      f,
+      profiles.map(({ wire }) => revolve(wire, o, d, angle)),
+    );
+    return;
+  }
+  const regions = profileRegions(sketch, f as ProfilePick);
+  if (!regions.length) throw new Error('No closed profiles in the sketch');
+  const solids = regions.map(region => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle));
+  applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
+});
