@@ -1,0 +1,56 @@
+// The small changes that all tools are made of. None records an undo step; their callers do.
+import { random36 } from '../../app/document/ids';
+import type { Vec2 } from '../../base/vec';
+import {
+  nid,
+  paramSlots,
+  type SketchConstraint,
+  type SketchEntity,
+  type SketchPointRef,
+} from '../../engine/sketchcore';
+import type { Sketcher2 } from './sketcher';
+
+export const cid = (): string => `k${random36(7)}`;
+
+/** The selected curves. */
+export const selEnts = (s: Sketcher2): string[] =>
+  [...s.sel].filter(key => !key.includes('|') && !key.startsWith('C:'));
+
+export function addEnt(s: Sketcher2, e: SketchEntity): string {
+  e.id ||= nid();
+  s.ents.push(e);
+  return e.id;
+}
+
+export const addLine = (s: Sketcher2, a: Vec2, b: Vec2, more?: object): string =>
+  addEnt(s, { id: nid(), t: 'line', a: [...a], b: [...b], ...more });
+
+export function addCons(
+  s: Sketcher2,
+  t: SketchConstraint['t'],
+  refs: SketchPointRef[],
+  more?: Partial<SketchConstraint>,
+): SketchConstraint {
+  const made = { id: cid(), t, refs, ...more };
+  s.cons.push(made);
+  return made;
+}
+
+/** Takes curves out with everything that refers to them, and puts others in. */
+export function replace(s: Sketcher2, ids: string[], ents: SketchEntity[]): void {
+  const gone = new Set(ids);
+  s.ents = [...s.ents.filter(e => !gone.has(e.id)), ...ents];
+  s.cons = s.cons.filter(c => !c.refs.some(ref => gone.has(ref.e)));
+}
+
+/** The numbers that a fixed curve is held at. */
+export const paramVals = (e: SketchEntity): number[] => paramSlots(e).map(({ o, k }) => o[k] ?? 0);
+
+/** At most two decimals, none that say nothing. */
+export const fmt = (value: number): string => String(Math.round(value * 100) / 100 || 0);
+
+/** The end of a line that lies farther from `p`. */
+export const farEnd = (line: { a: Vec2; b: Vec2 }, p: Vec2): Vec2 =>
+  Math.hypot(line.a[0] - p[0], line.a[1] - p[1]) > Math.hypot(line.b[0] - p[0], line.b[1] - p[1])
+    ? line.a
+    : line.b;

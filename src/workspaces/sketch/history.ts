@@ -1,0 +1,33 @@
+// Undo inside the open sketch. The design takes one step for the whole sketch when it is finished.
+import type { Sketcher2 } from './sketcher';
+
+const STEPS = 200;
+
+/** The sketch as text. */
+export const state = (s: Sketcher2): string => JSON.stringify({ e: s.ents, c: s.cons });
+
+export function push(s: Sketcher2): void {
+  s.hist.push(state(s));
+  if (s.hist.length > STEPS) s.hist.shift();
+  s.fut = [];
+}
+
+export function load(s: Sketcher2, text: string): void {
+  const { e, c } = JSON.parse(text);
+  s.ents = e;
+  s.cons = c;
+  s.sel.clear();
+  s.clicks = [];
+  s.analyze();
+  s.render();
+}
+
+export const undo = (s: Sketcher2): void => step(s, s.hist, s.fut);
+export const redo = (s: Sketcher2): void => step(s, s.fut, s.hist);
+
+function step(s: Sketcher2, from: string[], to: string[]): void {
+  const text = from.pop();
+  if (text === undefined) return;
+  to.push(state(s));
+  load(s, text);
+}

@@ -1,0 +1,152 @@
+// The sketch editor: one for the whole page. The class keeps the fields, which every file of this
+// folder reads and sets; the work lies in functions beside it that take the editor first. The short
+// methods are what the rest of the program, and the tools everywhere, call.
+import { Group } from 'three';
+import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import type { AppState } from '../../app/state';
+import type { Vec2 } from '../../base/vec';
+import type { PlaneFrame, SketchFeature } from '../../engine/kernel/types';
+import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
+import type { Viewer } from '../../viewer';
+import { analyze } from './analyze';
+import * as edit from './edit';
+import * as history from './history';
+import type * as T from './types';
+
+export class Sketcher2 {
+  /** The drawing of the open sketch, and the squares shown while a plane is picked. */
+  readonly root = new Group();
+  readonly planes = new Group();
+  readonly mats = new Map<string, LineMaterial>();
+
+  // Kept from sketch to sketch
+  tool = 'line';
+  snapGrid = true;
+  /** Corners of the polygon tools. */
+  sides = 6;
+  readonly opt: T.SketchOptions = {
+    grid: true,
+    profile: true,
+    points: true,
+    dims: true,
+    cons: true,
+    slice: false,
+  };
+
+  // The sketch being edited: copies, which reach the design when the sketch is finished
+  plane: PlaneFrame | null = null;
+  /** Null for a new sketch. */
+  editF: SketchFeature | null = null;
+  ents: SketchEntity[] = [];
+  cons: SketchConstraint[] = [];
+  hist: string[] = [];
+  fut: string[] = [];
+
+  // Selection: "entity", "entity|point" or "C:constraint"
+  sel = new Set<string>();
+  hoverKey: string | null = null;
+
+  // What the active tool holds
+  clicks: T.SnapResult[] = [];
+  pick: T.PickItem[] = [];
+  pending: T.PendingDimension | null = null;
+  toolState: any = null;
+  /** First line of the open chain and where it starts. */
+  chainStart: string | null = null;
+  chainStartPt: Vec2 | null = null;
+  /** The next piece of the chain is a tangent arc. */
+  arcMode = false;
+
+  // The pointer
+  down: T.PointerPress | null = null;
+  mouse: { x: number; y: number } | null = null;
+  cur: T.SnapResult | null = null;
+  /** Where a dimension being placed has its label. */
+  cursor: Vec2 | null = null;
+  /** Points passed lately, newest first; new points align with them. */
+  inferPts: Vec2[] = [];
+
+  // What the last analysis found
+  free: Set<string> | null = null;
+  conflict = false;
+
+  // The value box, and the fields that ride along with a shape
+  inlineAt: { x: number; y: number } | null = null;
+  liveMode = false;
+  typedVals: number[] | null = null;
+  typedTouched: boolean[] | null = null;
+  inlineCommit: (() => void) | null = null;
+  /** A press in the view commits the value box. */
+  clickCommits = false;
+  lastRaw: string[] = [];
+
+  // Dialogs and previews of single tools
+  skDialog: T.SketchDialog | null = null;
+  textPos: Vec2 | null = null;
+  textSnap: T.SnapResult | null = null;
+  textPath: string | null = null;
+  skText: string | null = null;
+  conicRho = 0.5;
+  offsetPreview: { chain: SketchEntity[]; d: number } | null = null;
+  movePreview: any = null;
+
+  /** The square beside the end of a chain that switches to arcs and back. */
+  handlePos: Vec2 | null = null;
+  handleSize = 0;
+  handleCircle: Vec2 | null = null;
+  handleCr = 0;
+
+  /** Projection to return to when the sketch is left. */
+  _prevProj: Viewer['projection'] | null = null;
+
+  constructor(
+    readonly A: AppState,
+    readonly v: Viewer,
+  ) {
+    v.world.add(this.root, this.planes);
+  }
+
+  // ---------------------------------------------------------------- entities and constraints
+
+  E(id: string): SketchEntity | undefined {
+    return this.ents.find(e => e.id === id);
+  }
+  selEnts(): string[] {
+    return edit.selEnts(this);
+  }
+  addEnt(e: SketchEntity): string {
+    return edit.addEnt(this, e);
+  }
+  addLine(a: Vec2, b: Vec2, more?: object): string {
+    return edit.addLine(this, a, b, more);
+  }
+  cons_(
+    t: SketchConstraint['t'],
+    refs: SketchPointRef[],
+    more?: Partial<SketchConstraint>,
+  ): SketchConstraint {
+    return edit.addCons(this, t, refs, more);
+  }
+  replace(ids: string[], ents: SketchEntity[]): void {
+    edit.replace(this, ids, ents);
+  }
+
+  /** Solves the sketch and finds what is still free. */
+  analyze(): void {
+    analyze(this);
+  }
+  render(): void {}
+
+  // ---------------------------------------------------------------- undo
+
+  /** Records the sketch before a change. */
+  push(): void {
+    history.push(this);
+  }
+  undo(): void {
+    history.undo(this);
+  }
+  redo(): void {
+    history.redo(this);
+  }
+}

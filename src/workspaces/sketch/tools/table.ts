@@ -1,0 +1,65 @@
+// The tools of the sketch editor. Each adds itself with what it does; its name, hint and class stand
+// in `texts.ts`. A tool becomes a command of the same id, so toolbar, menus and keys find it.
+import { addCommands } from '../../../app/commands/table';
+import { A } from '../../../app/state';
+import type { Vec2 } from '../../../base/vec';
+import type { SketchEntity } from '../../../engine/sketchcore';
+import type { Sketcher2 } from '../sketcher';
+import type { CurveHit, PickItem, PointHit, SnapResult } from '../types';
+import { TOOL_TEXTS } from './texts';
+
+export interface SketchTool {
+  /** The id of the command, where another command has the tool's own. */
+  command?: string;
+
+  /** Create tools: the newest of `s.clicks` was just placed. */
+  place?(s: Sketcher2): void;
+  /** Ends a shape of any number of clicks: double click, Enter, Escape. */
+  finish?(s: Sketcher2): void;
+  /** The values shown and typed beside the shape, once it has enough clicks. */
+  live?: LiveFields;
+
+  /** Pick tools: a click, with what lies under it. */
+  click?(s: Sketcher2, under: UnderClick): void;
+
+  /** Constraint tools: true when the picks were used up. */
+  take?(s: Sketcher2, picks: PickItem[]): boolean;
+
+  /** What would be made now: drawn, but not in the sketch. */
+  preview?(s: Sketcher2): SketchEntity[] | Preview;
+  /** The tool was chosen; for those that act on the selection or open a dialog. */
+  start?(s: Sketcher2): void;
+}
+
+export interface Preview {
+  ents: SketchEntity[];
+  width?: number;
+  dashed?: boolean;
+}
+
+export interface LiveFields {
+  /** Clicks needed before the fields open. */
+  after: number;
+  labels: string[];
+  /** The values of the shape with the pointer at `p`; null when there is none. */
+  read(s: Sketcher2, p: Vec2): number[] | null;
+}
+
+export interface UnderClick {
+  x: number;
+  y: number;
+  point: PointHit | null;
+  curve: CurveHit | null;
+  /** The point of the sketch plane; null when the ray misses it. */
+  at: Vec2 | null;
+  snap?: SnapResult;
+}
+
+export const TOOLS = new Map<string, SketchTool>();
+
+export function addTool(id: string, tool: SketchTool): void {
+  TOOLS.set(id, tool);
+  const name = TOOL_TEXTS[id]?.name ?? id;
+  const command = tool.command ?? id;
+  addCommands({ [command]: { name, icon: command, sketch: true, run: () => A.sketcher.setTool(id) } });
+}

@@ -1,0 +1,75 @@
+// What passes between the pointer, the tools and the drawing of the sketch editor.
+import type { Vec2 } from '../../base/vec';
+import type { ConstraintKind, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
+
+/** Where a click of a create tool landed. */
+export interface SnapResult {
+  p: Vec2;
+  /** "chain": not clicked, but the end of the line before. */
+  kind: 'point' | 'mid' | 'on' | 'grid' | 'h' | 'v' | 'infer' | 'chain';
+  ref?: SketchPointRef;
+  /** The line whose midpoint this is. */
+  mid?: string;
+  /** The curve that the point lies on. */
+  on?: string;
+  infer?: Alignment[];
+  chainRef?: SketchPointRef;
+}
+
+export interface Alignment {
+  from: Vec2;
+  axis: 'h' | 'v';
+}
+
+export interface PointHit {
+  ref: SketchPointRef;
+  p: Vec2;
+  /** Pixels from the pointer. */
+  d: number;
+}
+export interface CurveHit {
+  id: string;
+  d: number;
+}
+
+/** A point, or with `e` a whole curve, that a constraint, dimension or pick tool holds. */
+export type PickItem = { pt: SketchPointRef; p?: Vec2; e?: undefined } | { e: string; pt?: undefined };
+
+export type DragTarget =
+  | { kind: 'pt'; ref: SketchPointRef }
+  /** `orig` is the curve as it was at the press. */
+  | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity };
+
+export interface PointerPress {
+  x: number;
+  y: number;
+  /** Shift or Control: adds to the selection. */
+  shift: boolean;
+  moved: boolean;
+  drag?: DragTarget;
+}
+
+/** What of a pointer event the editor reads. */
+export type PointerLike = Pick<MouseEvent, 'clientX' | 'clientY' | 'shiftKey' | 'ctrlKey' | 'button'>;
+
+export interface PendingDimension {
+  kind: ConstraintKind;
+  refs: SketchPointRef[];
+}
+
+export interface SketchOptions {
+  grid: boolean;
+  profile: boolean;
+  points: boolean;
+  dims: boolean;
+  cons: boolean;
+  slice: boolean;
+}
+
+/** An open dialog of a sketch tool. */
+export interface SketchDialog {
+  tool: string;
+  refresh(): void;
+  cancel(): void;
+  [more: string]: any;
+}
