@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { paramSlots, type SketchConstraint, type SketchEntity, type SketchPointRef } from '..';
+import type { SketchConstraint, SketchEntity, SketchPointRef } from '..';
 import { Equations } from './equations';
 import { Jacobian } from './jacobian';
 
@@ -96,42 +96,32 @@ test.each<[SketchConstraint['t'], string, Partial<SketchConstraint>?]>([
   ['angle', 'l m', { v: 30 }],
   ['angle', 'm l', { v: 30, sup: true }],
 ])('the derivatives of %s %s agree with small changes', (t, refs, more) => {
-  const ents = structuredClone(ENTS);
-  const make = () => {
-    const equations = new Equations(ents);
-    equations.add(more?.joined ? JOINS : []);
-    equations.list.length = 0;
-    equations.add([{ id: 'x', t, refs: refs.split(' ').map(ref), ...more }], 0.5);
-    equations.seal();
-    return equations;
-  };
-  const values = () => {
-    const equations = make();
-    return equations.list.map(eq => equations.evaluate(eq));
-  };
-  const equations = make();
+  const equations = new Equations(structuredClone(ENTS));
+  equations.add(more?.joined ? JOINS : []);
+  equations.list.length = 0;
+  equations.add([{ id: 'x', t, refs: refs.split(' ').map(ref), ...more }], 0.5);
+  equations.seal();
   expect(equations.list.length).toBeGreaterThan(0);
-  const { numbers } = equations;
-  const J = new Jacobian(equations, equations.list, new Int32Array(numbers.x.length).fill(-1));
+  const { x, movable } = equations.numbers;
+  const J = new Jacobian(equations, equations.list, new Int32Array(x.length).fill(-1));
   J.fill();
 
-  const slots = numbers.movable.map((place, i) => {
-    const nth = numbers.movable.filter((_, j) => j < i && numbers.owners[j] === numbers.owners[i]).length;
-    return { place, slot: paramSlots(numbers.owners[i])[nth] };
-  });
-  for (const { place, slot } of slots) {
-    const was = slot.o[slot.k];
-    slot.o[slot.k] = was + 1e-5;
-    const above = values();
-    slot.o[slot.k] = was - 1e-5;
-    const below = values();
-    slot.o[slot.k] = was;
+  const valuesWith = (place: number, change: number) => {
+    const was = x[place];
+    x[place] = was + change;
+    const values = equations.list.map(eq => eq.weight * equations.evaluate(eq));
+    x[place] = was;
+    return values;
+  };
+  for (const place of movable) {
+    const above = valuesWith(place, 1e-5);
+    const below = valuesWith(place, -1e-5);
     const column = J.places.indexOf(place);
-    equations.list.forEach(({ weight }, r) => {
+    equations.list.forEach((_, r) => {
       let derivative = 0;
       for (let i = J.starts[r]; i < J.starts[r + 1]; i++)
         if (J.columns[i] === column) derivative = J.values[i];
-      expect(derivative).toBeCloseTo((weight * (above[r] - below[r])) / 2e-5, 5);
+      expect(derivative).toBeCloseTo((above[r] - below[r]) / 2e-5, 5);
     });
   }
 });

@@ -188,7 +188,7 @@ function onEntity(n: Numbers, p: Args, ref: SketchPointRef, add: Add): void {
   if (e.t === 'point') samePlace(add, p, numbers);
   else if (e.t === 'line') add(F.fromLine, 0, p, numbers);
   else if (isRound(e)) add(F.distanceLess, 0, p, numbers.slice(0, 3));
-  else if (e.t === 'ellipse') add(F.onEllipse, 0, p, numbers);
+  else if (e.t === 'ellipse') add(F.onEllipse, Math.min(e.rx, e.ry), p, numbers);
   else add(onCurve(e), 0, p, numbers);
 }
 

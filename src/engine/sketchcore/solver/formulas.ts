@@ -227,8 +227,11 @@ export const across: Formula = (x, p, _v, g) => {
   return wx * ux + wy * uy;
 };
 
-/** A point on an ellipse (centre, half axes, rotation), roughly as a distance. */
-export const onEllipse: Formula = (x, p, _v, g) => {
+/**
+ * A point on an ellipse (centre, half axes, rotation), roughly as a distance. v is the shorter half
+ * axis as drawn: measured by the present one, a flat ellipse would seem near to everything.
+ */
+export const onEllipse: Formula = (x, p, v, g) => {
   const c = Math.cos(x[p[6]]);
   const s = Math.sin(x[p[6]]);
   const dx = x[p[0]] - x[p[2]];
@@ -238,17 +241,16 @@ export const onEllipse: Formula = (x, p, _v, g) => {
   const u = (dx * c + dy * s) / rx;
   const w = (dy * c - dx * s) / ry;
   const q = Math.sqrt(u * u + w * w);
-  const m = Math.min(rx, ry);
-  const gu = q ? (m * u) / q : m; // from the centre, outwards along the first axis
-  const gw = q ? (m * w) / q : 0;
+  const gu = q ? (v * u) / q : v; // from the centre, outwards along the first axis
+  const gw = q ? (v * w) / q : 0;
   g[0] = (gu * c) / rx - (gw * s) / ry;
   g[1] = (gu * s) / rx + (gw * c) / ry;
   g[2] = -g[0];
   g[3] = -g[1];
-  g[4] = (-gu * u) / rx + (rx <= ry ? q - 1 : 0);
-  g[5] = (-gw * w) / ry + (rx <= ry ? 0 : q - 1);
+  g[4] = (-gu * u) / rx;
+  g[5] = (-gw * w) / ry;
   g[6] = (gu * w * ry) / rx - (gw * u * rx) / ry;
-  return (q - 1) * m;
+  return (q - 1) * v;
 };
 
 /** What two lines are off by when they are off by a radian, for the formulas that measure angles. */

@@ -21,7 +21,13 @@ export class NormalEquations {
   /** Triples: two entries of J whose product counts towards the third, an entry of `matrix`. */
   private products: Int32Array;
 
-  constructor(private J: Jacobian) {
+  /** How much each variable resists, squared. */
+  private inertia: Float64Array;
+
+  constructor(
+    private J: Jacobian,
+    reach: number[],
+  ) {
     const n = (this.count = J.places.length);
     const cliques = J.rows.map((_, r) => J.columns.slice(J.starts[r], J.starts[r + 1]));
     const { order, step, ties } = eliminate(n, cliques);
@@ -42,6 +48,7 @@ export class NormalEquations {
     this.factor = new Float64Array(entries);
     this.matrixDiagonal = new Float64Array(n);
     this.diagonal = new Float64Array(n);
+    this.inertia = Float64Array.from(order, column => reach[J.places[column]] ** 2);
     this.work = new Float64Array(n);
     this.products = this.pairProducts(step);
   }
@@ -80,8 +87,11 @@ export class NormalEquations {
     for (let k = 0; k < this.count; k++) matrixDiagonal[k] = work[this.order[k]];
   }
 
-  /** Leaves the step for the residuals f in `step`, by the columns of J. */
-  solve(f: Float64Array, damping: number, step: Float64Array): void {
+  /**
+   * Leaves the step for the residuals f in `step`, by the columns of J. Returns by how much the
+   * sum of squares would fall if the derivatives held all the way.
+   */
+  solve(f: Float64Array, damping: number, step: Float64Array): number {
     this.factorise(damping);
     const { order, work, columnStarts, columnRows, factor, diagonal, count } = this;
     const { starts, columns, values } = this.J;
@@ -96,16 +106,32 @@ export class NormalEquations {
       for (let t = columnStarts[k]; t < columnStarts[k + 1]; t++) sum -= factor[t] * work[columnRows[t]];
       work[k] = sum;
     }
-    for (let k = 0; k < count; k++) step[order[k]] = work[k];
+    let promised = 0;
+    for (let k = 0; k < count; k++) {
+      promised += work[k] * (step[order[k]] + damping * this.inertia[k] * work[k]);
+      step[order[k]] = work[k];
+    }
+    return promised;
   }
 
   /** Row by row: each row of the factor follows from the columns to its left. */
   private factorise(damping: number): void {
-    const { rowStarts, rowColumns, matrix, columnStarts, columnRows, factor, filled, diagonal, work } = this;
+    const {
+      rowStarts,
+      rowColumns,
+      matrix,
+      columnStarts,
+      columnRows,
+      factor,
+      filled,
+      diagonal,
+      work,
+      inertia,
+    } = this;
     filled.set(columnStarts);
     for (let k = 0; k < this.count; k++) {
       for (let t = rowStarts[k]; t < rowStarts[k + 1]; t++) work[rowColumns[t]] = matrix[t];
-      let d = this.matrixDiagonal[k] + damping;
+      let d = this.matrixDiagonal[k] + damping * inertia[k];
       for (let t = rowStarts[k]; t < rowStarts[k + 1]; t++) {
         const j = rowColumns[t];
         const w = work[j];

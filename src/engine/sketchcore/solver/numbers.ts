@@ -37,6 +37,8 @@ export class Numbers {
   /** The places that may move, and whose numbers they are. */
   readonly movable: number[] = [];
   readonly owners: SketchEntity[] = [];
+  /** How far a change of the number at a place moves the curve: angles act at the rim. */
+  readonly reach: number[] = [1, 1, 1];
 
   private values = [0, 0, NaN];
   private fixed = [true, true, true];
@@ -62,6 +64,7 @@ export class Numbers {
           this.slots.push(slot);
         }
         this.values.push(slot.o[slot.k] ?? 0);
+        this.reach.push(ANGLES.includes(slot.k) ? sizeOf(placed.e) : 1);
         this.fixed.push(!!placed.e.proj);
       }
     }
@@ -110,6 +113,7 @@ export class Numbers {
     this.derivedAt[at] = this.derivedAt[at + 1] = { at, from, turn, rates: this.rateCount };
     if (turn !== null) this.rateCount += 4;
     this.values.push(0, 0);
+    this.reach.push(1, 1);
     this.fixed.push(true, true);
     return [at, at + 1];
   }
@@ -198,6 +202,9 @@ export class Numbers {
     });
   }
 }
+
+const ANGLES: (string | number)[] = ['a0', 'a1', 'rot', 'angle'];
+const sizeOf = (e: any): number => Math.abs(e.r ?? e.size ?? Math.max(e.rx, e.ry)) || 1;
 
 const RADIUS_KINDS = ['circle', 'arc', 'polygon'];
 

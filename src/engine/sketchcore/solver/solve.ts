@@ -52,51 +52,56 @@ function settle(equations: Equations, rows: Equation[], columnOf: Int32Array, it
   let err = residuals(equations, rows, f);
   if (!(err > EXACT)) return;
 
-  const { x } = equations.numbers;
+  const { x, reach } = equations.numbers;
   const J = new Jacobian(equations, rows, columnOf);
-  const normal = new NormalEquations(J);
+  const normal = new NormalEquations(J, reach);
   const { places } = J;
   const step = new Float64Array(places.length);
   const from = new Float64Array(places.length);
   let tried = new Float64Array(rows.length);
   let damping = 1e-6;
+  let firmer = 2;
   let moved = true;
-  for (let i = 0; i < iters && err > EXACT; i++) {
+  for (let i = 0; i < iters && err > EXACT && damping < 1e4; ) {
     if (moved) {
       J.fill();
       normal.assemble();
       for (let c = 0; c < places.length; c++) from[c] = x[places[c]];
     }
-    normal.solve(f, damping, step);
-    moved = false;
-    for (let s = 1; s > 0.005 && !moved; s /= 2) {
-      for (let c = 0; c < places.length; c++) x[places[c]] = from[c] + s * step[c];
-      const now = residuals(equations, rows, tried);
-      if (!(now < err)) continue;
-      moved = true;
-      const gain = err - now;
-      err = now;
-      [f, tried] = [tried, f];
-      damping = Math.max(damping / 3, 1e-9);
-      if (gain < err * 1e-9) return; // as near as these constraints can come to each other
+    const promised = normal.solve(f, damping, step);
+    for (let c = 0; c < places.length; c++) x[places[c]] = from[c] + step[c];
+    const now = residuals(equations, rows, tried);
+    moved = now < err;
+    if (!moved) {
+      damping *= firmer;
+      firmer *= 2;
+      continue;
     }
-    if (moved) continue;
-    for (let c = 0; c < places.length; c++) x[places[c]] = from[c];
-    damping *= 10;
-    if (damping > 1000) return;
+    // The better the derivatives foretold the gain, the further the next step may go.
+    const gain = err - now;
+    damping = Math.max(damping * Math.max(1 / 10, 1 - ((2 * gain) / promised - 1) ** 3), 1e-9);
+    firmer = 2;
+    err = now;
+    [f, tried] = [tried, f];
+    i++;
+    if (gain < err * 1e-9) return; // as near as these constraints can come to each other
   }
+  if (!moved) for (let c = 0; c < places.length; c++) x[places[c]] = from[c];
 }
 
-/** A circle of negative radius is the same circle; an arc then lies half a turn further. */
+/** A curve of negative radius is the same curve; what has a direction lies half a turn further. */
 function turnRadiiPositive(ents: SketchEntity[]): boolean {
   let turned = false;
   for (const e of ents) {
-    if ((e.t !== 'circle' && e.t !== 'arc') || !(e.r < 0)) continue;
-    turned = true;
-    e.r = -e.r;
-    if (e.t !== 'arc') continue;
-    e.a0 += TAU / 2;
-    e.a1 += TAU / 2;
+    for (const k of ['r', 'rx', 'ry']) {
+      if (!((e as any)[k] < 0)) continue;
+      turned = true;
+      (e as any)[k] *= -1;
+      if (e.t === 'polygon') e.rot = (e.rot ?? 0) + TAU / 2;
+      if (e.t !== 'arc') continue;
+      e.a0 += TAU / 2;
+      e.a1 += TAU / 2;
+    }
   }
   return turned;
 }
