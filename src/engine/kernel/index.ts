@@ -7,5 +7,15 @@ export * from './imports';
 export { initKernel, kernelReady, meshShape, R } from './occt';
 export * from './picks';
 export * from './planes';
+export {
+  entityPoints,
+  initFonts,
+  pointInLoop,
+  regionDrawing,
+  sketchChains,
+  sketchLoops,
+  sketchRegions,
+  textOutlines,
+} from './profiles';
 export * from './regenerate';
 export { resolvePlane } from './resolve';

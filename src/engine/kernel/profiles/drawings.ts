@@ -2,7 +2,7 @@
 // puts where the sketch lies. Arcs and splines stay what they are.
 import type { Mat4 } from '../../../base/vec';
 import type { ProfileRegion } from '../../arrange';
-import { arcMid, arcSweep, polyArea } from '../../sketchcore';
+import { arcMid, arcSweep, buildLoops, polyArea } from '../../sketchcore';
 import type { CurveSegment, SketchChain, SketchLoop } from '../../sketchcore/types';
 import { circleWire, ellipseWire, flatFace, moved, reversed, type Stroke, strokeWire } from '../occt';
 import { planeY } from '../planes';
@@ -52,7 +52,8 @@ export function loopWire(loop: SketchLoop): KernelShape {
 export function chainDrawing(chain: SketchChain): KernelShape {
   const [first] = chain.segs;
   const whole = first.t === 'poly' ? first.whole : undefined;
-  return whole?.t === 'circle' ? circleWire(whole.c, whole.r) : segmentsWire(chain.segs, chain.closed);
+  const [loop] = whole ? buildLoops([whole]) : []; // the chain has samples of it only
+  return loop ? loopWire(loop) : segmentsWire(chain.segs, chain.closed);
 }
 
 /** The face inside a loop. */

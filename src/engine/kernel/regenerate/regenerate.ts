@@ -2,6 +2,7 @@
 // its text in the result, and the walk goes on.
 import { type CurrentFeature, evaluation } from '../evaluation';
 import { importPending } from '../imports';
+import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
 import { bendLinesOf } from './flat';
@@ -50,8 +51,8 @@ export function regenerate(
   let storing = cached;
   for (let i = found.known; i < upto; i++) {
     const f = features[i];
-    // A timeline that still waits for a file would be remembered without its body.
-    if (f.type === 'import' && !f.suppressed && importPending(f)) storing = false;
+    // A timeline that still waits for a file or for the fonts would be remembered without them.
+    if (!f.suppressed && isPending(f)) storing = false;
     if (!f.suppressed) evaluate(f, result, ctx);
     if (storing) store(i, (trail = { sig: sigOf(f), before: trail }), state);
   }
@@ -61,6 +62,9 @@ export function regenerate(
   result.smRules = sm.rules;
   return result;
 }
+
+const isPending = (f: FeatureRecord): boolean =>
+  (f.type === 'import' && importPending(f)) || (!fontsReady && sigOf(f).includes('"t":"text"'));
 
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
   const outer = evaluation.CUR;
