@@ -1,0 +1,5 @@
+export { makePolygon } from './polygon';
+export { makeRect } from './rect';
+export * from './shape';
+export { makeArcSlot, makeSlot } from './slot';
+export { type TangentArc, tangentArc } from './tangent-arc';

@@ -1,0 +1,40 @@
+import type { Vec2 } from '../../../base/vec';
+import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
+import type { ArcEntity, SketchEntity, SketchPointRef } from '../../../engine/sketchcore';
+import { arc } from './shape';
+
+export interface TangentArc {
+  arc: ArcEntity;
+  /** The end of the arc that lies where it starts; arcs always run counter-clockwise. */
+  startKey: 's' | 'e';
+}
+
+/** The arc that goes on from the end of a line or an arc at `p` and ends at `end`; null when straight. */
+export function tangentArc(
+  ents: SketchEntity[],
+  from: SketchPointRef | undefined,
+  p: Vec2,
+  end: Vec2,
+): TangentArc | null {
+  const e = from && ents.find(other => other.id === from.e);
+  const direction = e && onward(e, from.k, p);
+  if (!direction) return null;
+  const left = perp(direction);
+  const d = sub(end, p);
+  const aside = dot(d, left);
+  if (Math.abs(aside) < 1e-9) return null;
+  const radius = dot(d, d) / (2 * aside);
+  const c = add(p, mul(left, radius));
+  const angle = (q: Vec2) => Math.atan2(q[1] - c[1], q[0] - c[0]);
+  return radius > 0
+    ? { arc: arc(c, radius, angle(p), angle(end)), startKey: 's' }
+    : { arc: arc(c, -radius, angle(end), angle(p)), startKey: 'e' };
+}
+
+/** The direction in which a curve leaves its end at `p`. */
+function onward(e: SketchEntity, key: SketchPointRef['k'], p: Vec2): Vec2 | null {
+  if (e.t === 'line') return key === 'b' ? unit(sub(e.b, e.a)) : unit(sub(e.a, e.b));
+  if (e.t !== 'arc') return null;
+  const forward = perp(unit(sub(p, e.c)));
+  return key === 'e' ? forward : mul(forward, -1);
+}
