@@ -1,6 +1,8 @@
 // Every file that registers feature types.
-import './box';
+import './edges';
 import './emboss';
 import './extrude';
+import './hole';
+import './primitives';
 import './revolve';
 import './sketch';

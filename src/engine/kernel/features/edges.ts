@@ -1,0 +1,96 @@
+// Fillet and chamfer: edges rounded or cut off.
+import type { Vec3 } from '../../../base/vec';
+import { warn } from '../evaluation';
+import { chamfer, edgesOf, facesOf, fillet, normalAt } from '../occt';
+import { edgeMid, edgePredicate, edgeTargets } from '../picks';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import { feature } from './registry';
+
+feature('fillet', (f, bodies) => {
+  const radius = sizeOf(f.radius);
+  onEdges(f, bodies, (shape, edges) => withRoom(radius, r => fillet(shape, edges, r)));
+});
+
+feature('chamfer', (f, bodies) => {
+  const distance = sizeOf(f.distance);
+  const other = otherDistance(f, distance);
+  const equal = (shape: KernelShape, edges: KernelShape[]) =>
+    withRoom(distance, d =>
+      chamfer(
+        shape,
+        edges.map(edge => ({ edge, distance: d })),
+      ),
+    );
+  onEdges(f, bodies, (shape, edges) => {
+    if (other === null) return equal(shape, edges);
+    try {
+      return chamfer(
+        shape,
+        edges.map(edge => ({ edge, distance, other, face: firstFace(shape, edge, !!f.flip) })),
+      );
+    } catch {
+      const beveled = equal(shape, edges);
+      warn('These distances do not fit — the chamfer is cut with the first one on both sides');
+      return beveled;
+    }
+  });
+});
+
+function sizeOf(given: unknown): number {
+  const size = Number(given);
+  if (!(size > 0)) throw new Error('Size must be more than 0');
+  return size;
+}
+
+/** Changes the chosen edges of each body that has some. */
+function onEdges(
+  f: FeatureRecord,
+  bodies: BodyRecord[],
+  change: (shape: KernelShape, edges: KernelShape[]) => KernelShape,
+): void {
+  const targets = edgeTargets(bodies, f.edges, f.body);
+  if (!targets.length) throw new Error('No body');
+  let count = 0;
+  for (const { b, sel } of targets) {
+    const edges = edgesOf(b.shape).filter(edgePredicate(sel, b.shape));
+    if (edges.length) b.shape = change(b.shape, edges);
+    count += edges.length;
+  }
+  if (!count) throw new Error('The picked edges are no longer there — edit this feature and pick them again');
+}
+
+/** A size that fills a face to its very end fails in the kernel; a hair less does not. */
+function withRoom(size: number, make: (size: number) => KernelShape): KernelShape {
+  try {
+    return make(size);
+  } catch (failure) {
+    try {
+      return make(size * (1 - 2e-6));
+    } catch {
+      throw failure;
+    }
+  }
+}
+
+/** Null for a chamfer with one distance. */
+function otherDistance(f: FeatureRecord, distance: number): number | null {
+  if (f.angle != null) {
+    const angle = Number(f.angle);
+    return distance * Math.tan(((Number.isNaN(angle) ? 45 : angle) * Math.PI) / 180);
+  }
+  return f.distance2 == null ? null : Number(f.distance2) || distance;
+}
+
+/** The face beside an edge on which the first distance is measured: the one that looks up more. */
+function firstFace(shape: KernelShape, edge: KernelShape, flip: boolean): KernelShape {
+  const beside = facesOf(shape).filter(face => edgesOf(face).includes(edge));
+  const up = beside.map(face => ({ face, n: normalAt(face, edgeMid(edge)) }));
+  up.sort((a, b) => upwards(b.n, a.n));
+  return up[flip ? up.length - 1 : 0].face;
+}
+
+/** Where both look up alike, the second and first coordinates tell them apart in every rebuild. */
+function upwards(a: Vec3, b: Vec3): number {
+  for (const i of [2, 1, 0]) if (Math.abs(a[i] - b[i]) > 1e-6) return a[i] - b[i];
+  return 0;
+}

@@ -1,0 +1,46 @@
+// Box, cylinder, sphere and torus from their sizes, and the box or cylinder around a body.
+import { mid, type Vec3 } from '../../../base/vec';
+import { applyOp, findBody } from '../bodies';
+import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
+import { planeFromNormal, toWorld } from '../planes';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import { feature } from './registry';
+
+const ORIGIN: Vec3 = [0, 0, 0];
+const UP: Vec3 = [0, 0, 1];
+
+const primitive = (type: string, make: (f: FeatureRecord, at: Vec3, bodies: BodyRecord[]) => KernelShape) =>
+  feature(type, (f, bodies) => {
+    const solid = make(f, f.at ?? ORIGIN, bodies);
+    // A size of zero gives the kernel's idea of a solid, without an error.
+    if (!(volOf(solid) > 0)) throw new Error('Every size must be more than 0');
+    applyOp(bodies, solid, f.op ?? 'new', f.id);
+  });
+
+/** `w` x `d` x `h` (or `size`), centred on `at` and standing on it; `dir` is one of the world's axes. */
+primitive('box', (f, at) => {
+  const [w, d, h] = [f.w, f.d, f.h].map((given, i) => Number(given ?? f.size?.[i]));
+  const base = planeFromNormal(at, f.dir ?? UP);
+  return boxBetween(toWorld(base, [-w / 2, -d / 2]), toWorld(base, [w / 2, d / 2, h]));
+});
+
+primitive('cylinder', (f, at) => cylinder(Number(f.radius), Number(f.height), at, f.dir ?? UP));
+
+primitive('sphere', (f, at) => sphere(Number(f.radius), at));
+
+/** `R` is the radius of the ring's centre line, `r` that of the tube. */
+primitive('torus', (f, at) => {
+  const [ring, tube] = [Number(f.R) || 20, Number(f.r) || 5];
+  if (ring <= tube) throw new Error('The ring runs into itself — make the tube thinner');
+  return torus(ring, tube, at, f.dir ?? UP);
+});
+
+primitive('boundsolid', (f, _, bodies) => {
+  const body = findBody(bodies, f.body);
+  if (!body) throw new Error('Body not found');
+  const [min, max] = bounds(body.shape);
+  if (f.shape !== 'cylinder') return boxBetween(min, max);
+  const [x, y] = mid(min, max);
+  const radius = Math.hypot(max[0] - min[0], max[1] - min[1]) / 2;
+  return cylinder(radius, max[2] - min[2], [x, y, min[2]], UP);
+});
