@@ -18,6 +18,7 @@ import { guardWindow } from './app/document/leave';
 import { rebuild } from './app/document/rebuild';
 import { startAutosave } from './app/document/recovery';
 import './app/params/dialog';
+import { bindViewport } from './app/pointer';
 import { buildChrome } from './app/shell/chrome';
 import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
@@ -55,6 +56,7 @@ async function boot(): Promise<void> {
   await kernel;
   setStatus('Ready');
 
+  bindViewport();
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
   startAutosave();

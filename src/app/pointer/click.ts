@@ -1,0 +1,63 @@
+// A click in the 3D view: into the open command's field, or a new plain selection.
+import { toast } from '../../ui/messages';
+import { refreshOverlay } from '../display/overlay';
+import { currentFilter } from '../selection/filter';
+import { sameItem } from '../selection/same-item';
+import type { SelectionItem } from '../selection/types';
+import { updateSelInfo } from '../shell/info';
+import { A } from '../state';
+import { fieldPick } from './fields';
+import { itemAt } from './pick';
+
+/** `add` keeps what is selected: Shift or Control was held. */
+export function clickAt(x: number, y: number, add: boolean) {
+  const { cmd } = A;
+  if (A.mode === 'pickPlane') return A.sketcher.pickPlaneAt(x, y);
+  if (A.pickOrbit) return setOrbitCentre(x, y);
+  const field = cmd?.activeField;
+  if (!field) return select(itemAt(x, y, currentFilter()), add);
+  const picked = fieldPick({ x, y, filter: currentFilter(), field, cmd });
+  if (typeof picked === 'string') toast(picked);
+  else if (picked) cmd.addSelection(field, picked);
+}
+
+function select(item: SelectionItem | null, add: boolean): void {
+  A.selection = chosen(A.selection, item, add);
+  refreshOverlay();
+  updateSelInfo();
+}
+
+function chosen(before: SelectionItem[], item: SelectionItem | null, add: boolean): SelectionItem[] {
+  if (!item) return add ? before : [];
+  const others = before.filter(one => !sameItem(one, item));
+  const again = others.length < before.length;
+  if (add) return again ? others : [...before, item];
+  return again && before.length === 1 ? [] : [item];
+}
+
+/** The view turns around the clicked point from now on; the picture moves there without turning. */
+function setOrbitCentre(x: number, y: number): void {
+  const { viewer } = A;
+  A.pickOrbit = false;
+  const pivot = viewer.pick(x, y, { faces: true, edges: true })?.point ?? viewer.pointOnTargetPlane(x, y);
+  const { camera, target } = viewer;
+  camera.position.sub(target).add(pivot);
+  target.copy(pivot);
+  camera.lookAt(target);
+  viewer.requestRender();
+  toast('Orbit center set');
+}
+
+/** A plane chosen in the model browser goes to the open command. True when the click is used up. */
+export function browserFeedsCommand(item: SelectionItem): boolean {
+  const { cmd } = A;
+  if (!cmd) return false;
+  const takesPlanes = [cmd.activeField, ...cmd.fields].find(
+    field => field?.type === 'sel' && (field.filter === 'planes' || field.filter === 'splittool'),
+  );
+  if (takesPlanes) {
+    cmd.activeField = takesPlanes;
+    cmd.addSelection(takesPlanes, item);
+  } else toast('This command does not take a plane');
+  return true;
+}

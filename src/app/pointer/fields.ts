@@ -1,0 +1,110 @@
+// How the selection fields of a command take a click: one rule for each kind of field.
+import { dist, dot, sub, type Vec3 } from '../../base/vec';
+import type { Command, DialogField, SelFilter } from '../commands/types';
+import { pickConstruction } from '../selection/construction';
+import { pickToItem } from '../selection/items';
+import type { PickFilter, SelectionItem } from '../selection/types';
+import { A } from '../state';
+import { itemAt } from './pick';
+
+interface Click {
+  x: number;
+  y: number;
+  filter: PickFilter;
+  field: DialogField;
+  cmd: Command;
+}
+/** A text says what the field wants; null ignores the click. */
+type Answer = SelectionItem | string | null;
+
+/** A face, edge or point of a body for a field that also takes construction geometry. */
+export function bodyPart({
+  x,
+  y,
+  filter,
+  field,
+}: Pick<Click, 'x' | 'y' | 'filter' | 'field'>): SelectionItem | null {
+  const item = pickToItem(A.viewer.pick(x, y, filter), filter.cpoints ? 'point' : undefined);
+  if (filter.planes) return item?.kind === 'face' && (item.planar || field.anyFace) ? item : null;
+  return item?.kind === (filter.axes ? 'edge' : 'point') ? item : null;
+}
+
+export const datumOf = (x: number, y: number, filter: PickFilter): SelectionItem | null => {
+  const kind = filter.planes ? 'plane' : filter.axes ? 'axis' : 'cpoint';
+  return pickConstruction(x, y, [kind]);
+};
+
+const datumOrPart = (click: Click): SelectionItem | null =>
+  datumOf(click.x, click.y, click.filter) ?? bodyPart(click);
+
+function profileAt(x: number, y: number): SelectionItem | null {
+  const hit = A.sketcher?.pickProfile(x, y);
+  return hit ? { kind: 'profile', sketch: hit.sk, region: hit.region } : null;
+}
+
+function curveAt(x: number, y: number): SelectionItem | null {
+  const hit = A.sketcher?.pickCurve(x, y);
+  return hit ? { kind: 'curve', sketch: hit.sketch, entity: hit.entity, point: hit.point } : null;
+}
+
+const part = ({ x, y, filter, field }: Click): Answer => {
+  const item = itemAt(x, y, filter);
+  return item && field.planar && !(item.kind === 'face' && item.planar) ? 'Pick a flat face' : item;
+};
+
+const RULES: Record<SelFilter, (click: Click) => Answer> = {
+  bodies: part,
+  faces: part,
+  edges: part,
+  points: part,
+  planes: click =>
+    datumOrPart(click) ??
+    (click.field.anyFace
+      ? 'Pick a face, a surface or a construction plane'
+      : 'Pick a flat face or a construction plane'),
+  axes: click => datumOrPart(click) ?? 'Pick an edge or a construction axis',
+  cpoints: click => datumOrPart(click) ?? 'Pick a point',
+  curves: ({ x, y }) => curveAt(x, y) ?? 'Click a sketch curve (make the sketch visible first)',
+  lprofiles: ({ x, y }) => profileAt(x, y),
+  profiles({ x, y, cmd }) {
+    const hit = profileAt(x, y);
+    if (hit?.kind !== 'profile') return null;
+    if (cmd.values.sketch !== hit.sketch) {
+      cmd.values.sketch = cmd.profileSketch = hit.sketch;
+      cmd.values.profiles = [];
+    }
+    cmd.toggleProfile(hit.region);
+    return null;
+  },
+  flangeedge: ({ x, y }) =>
+    profileAt(x, y) ??
+    pickToItem(A.viewer.pick(x, y, { edges: true })) ??
+    'Pick an edge of a sheet, or a closed sketch profile for the first sheet',
+  splittool({ x, y }) {
+    const found = pickConstruction(x, y, ['plane']) ?? curveAt(x, y);
+    if (found) return found;
+    const hit = A.viewer.pick(x, y, { faces: true });
+    if (hit?.kind !== 'face') return 'Pick a construction plane, a face, a sketch curve or a surface body';
+    return pickToItem(hit, hit.bodyRef.surface ? 'body' : undefined);
+  },
+  bendfaces({ x, y }) {
+    const face = pickToItem(A.viewer.pick(x, y, { faces: true }));
+    if (face?.kind !== 'face') return null;
+    const bend = A.result.bends.find(one => one.theta && liesOnBend(one, face.point));
+    return bend
+      ? { kind: 'bendref', id: bend.id, point: face.point }
+      : 'Click a bend (the round face between two flat faces)';
+  },
+};
+
+const SLACK = 0.05;
+
+/** `w` leads across the flange, `n` out of the sheet; the bend turns around (`xc`, `R`). */
+function liesOnBend({ origin, w, n, xc, R, t }: any, p: Vec3): boolean {
+  const from = sub(p, origin);
+  const across = dot(from, w);
+  const d = dist([across, dot(from, n), 0], [xc, R, 0]);
+  return d > R - SLACK && d < R + t + SLACK && across >= xc - SLACK;
+}
+
+export const fieldPick = (click: Click): Answer => RULES[click.field.filter ?? 'bodies'](click);

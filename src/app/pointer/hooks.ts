@@ -1,0 +1,39 @@
+// What other editors and tools do with the pointer on the 3D view. The sketch editor is `A.sketcher`
+// and answers `onDown`, `onMove`, `onUp`, `onDouble`, `hoverPlane`, `pickPlaneAt`, `pickCurve` and
+// `pickProfile`.
+import { hook } from '../../base/hook';
+import type { PickHit } from '../../viewer/types';
+
+/** A press of the left button that nothing else took, until it is released. */
+export interface Press {
+  x: number;
+  y: number;
+  /** Shift or Control was held. */
+  shift: boolean;
+  /** The pointer has moved far enough that this is no click. */
+  drag: boolean;
+  /** What a drag tool remembers of this drag. */
+  [scratch: string]: any;
+}
+
+export interface DragTool {
+  move(press: Press, event: PointerEvent): void;
+  end(press: Press, event: PointerEvent): void;
+}
+
+/** Selection by dragging, by the names of `A.selTool`. Outside the model the window tool draws its box. */
+export const dragTools: Partial<Record<'window' | 'freeform' | 'paint', DragTool>> = {};
+
+export interface FormPointer {
+  onDown(event: PointerEvent): void;
+  onMove(event: PointerEvent): void;
+  onUp(event: PointerEvent): void;
+}
+/** The form editor while there is one; null leaves the pointer to the model. */
+export const formPointer = hook((): FormPointer | null => null);
+
+export const showMarkingMenu = hook((_x: number, _y: number): void => undefined);
+/** After a double click on an edge. */
+export const selectEdgeLoop = hook(
+  (_edge: PickHit & { kind: 'edge' }, _x: number, _y: number): void => undefined,
+);

@@ -1,0 +1,87 @@
+// The pointer on the 3D view, which several editors share: each event goes to the first that wants it.
+import { closeMenus } from '../../ui/menu';
+import { renderDialog } from '../commands/dialog';
+import { A } from '../state';
+import { clickAt } from './click';
+import { dropHover, hoverSoon, setHover } from './hover';
+import { type DragTool, dragTools, formPointer, type Press, selectEdgeLoop, showMarkingMenu } from './hooks';
+
+export { browserFeedsCommand, clickAt } from './click';
+export { hoverAt } from './hover';
+export * from './hooks';
+
+/** A hand that clicks moves this many pixels. */
+const STILL = 5;
+const LEFT = 0;
+const RIGHT = 2;
+
+let down: Press | null = null;
+
+export function bindViewport(): void {
+  const canvas = A.viewer.renderer.domElement;
+  canvas.addEventListener('pointerdown', press);
+  canvas.addEventListener('pointermove', move);
+  canvas.addEventListener('pointerup', release);
+  canvas.addEventListener('pointercancel', () => (down = null));
+  canvas.addEventListener('dblclick', double);
+  canvas.addEventListener('pointerleave', () => {
+    dropHover();
+    if (A.hover) setHover(null);
+  });
+}
+
+/** The left button, unless it moves the view. */
+const works = (event: PointerEvent) => event.button === LEFT && !A.viewer.navOverride;
+const form = () => (A.mode === 'form' ? formPointer() : null);
+
+function press(event: PointerEvent) {
+  closeMenus();
+  if (event.button === RIGHT) {
+    down = null;
+    if (A.mode !== 'pickPlane') showMarkingMenu(event.clientX, event.clientY);
+  }
+  if (!works(event)) return;
+  // A drag that ends beside the view ends all the same.
+  (event.currentTarget as Element).setPointerCapture(event.pointerId);
+  if (A.mode === 'sketch') return A.sketcher.onDown(event);
+  const editor = form();
+  if (editor) return editor.onDown(event);
+  const { clientX: x, clientY: y } = event;
+  down = { x, y, shift: event.shiftKey || event.ctrlKey, drag: false };
+}
+
+function move(event: PointerEvent) {
+  if (A.mode === 'sketch') return A.sketcher.onMove(event);
+  const editor = A.dragging ? null : form();
+  if (editor) return editor.onMove(event);
+  const { clientX: x, clientY: y } = event;
+  if (down && Math.hypot(x - down.x, y - down.y) > STILL) down.drag = true;
+  if (down?.drag) dragTool()?.move(down, event);
+  else if (event.buttons) dropHover();
+  else hoverSoon(x, y);
+}
+
+const dragTool = (): DragTool | undefined => dragTools[(A.mode === 'model' && A.selTool) || 'window'];
+
+function release(event: PointerEvent) {
+  const editor = form();
+  if (works(event)) {
+    if (A.mode === 'sketch') return A.sketcher.onUp(event);
+    if (editor) {
+      editor.onUp(event);
+      if (!A.cmd?.def.formSel) return;
+      renderDialog();
+      return A.cmd.update();
+    }
+  }
+  const ended = event.button === LEFT ? down : null;
+  down = null;
+  if (ended?.drag) dragTool()?.end(ended, event);
+  else if (ended) clickAt(event.clientX, event.clientY, ended.shift);
+}
+
+function double(event: MouseEvent) {
+  if (A.mode === 'sketch') return A.sketcher.onDouble(event);
+  const hit = A.viewer.pick(event.clientX, event.clientY, { edges: true, faces: true });
+  if (hit?.kind === 'edge') selectEdgeLoop(hit, event.clientX, event.clientY);
+}

@@ -1,0 +1,99 @@
+// From what the view was hit on, or from a face or a point, to a selection item. The kernel answers
+// for the shapes on show only; where it fails, the values of the hit stay.
+import type { Vec3 } from '../../base/vec';
+import { faceCentre, normalAt, surfacePoint, surfaceType } from '../../engine/kernel/occt';
+import type { KernelShape } from '../../engine/kernel/types';
+import type { DisplayedBody, PickHit } from '../../viewer/types';
+import { A } from '../state';
+import { snapPoint } from './snaps';
+import { nearestGroup } from './nearest';
+import type { PickFilter, SelectionItem } from './types';
+
+type FaceItem = Extract<SelectionItem, { kind: 'face' }>;
+type Surface = Required<Pick<FaceItem, 'point' | 'normal' | 'planar' | 'center'>>;
+
+/** Asks in order, and keeps what was answered before a question failed. */
+function askSurface(surface: Surface, ...questions: ((s: Surface) => void)[]): Surface {
+  try {
+    for (const question of questions) question(surface);
+  } catch (error) {
+    console.warn('A picked face could not be measured:', error);
+  }
+  return surface;
+}
+const flat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+
+export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | null {
+  if (!hit) return null;
+  const { body } = hit;
+  if (want === 'body') return { kind: 'body', body };
+  if (hit.kind === 'edge') {
+    const { id, mid, pts } = hit.edge;
+    return { kind: 'edge', body, id, mid: mid ?? (pts[pts.length >> 1].toArray() as Vec3) };
+  }
+  const faceId = hit.faceId ?? null;
+  const face = faceId === null ? undefined : hit.bodyRef.faces.get(faceId);
+  const surface = surfaceAt(face, hit.point.toArray() as Vec3, hit.normal.toArray() as Vec3);
+  if (want !== 'point') return { kind: 'face', body, faceId, ...surface };
+  const { point, normal } = surface;
+  const snap = face && A.cmd?.activeField?.snap ? snapPoint(face, point) : null;
+  return snap
+    ? { kind: 'point', body, point: snap.p, normal, faceId, snap: snap.kind }
+    : { kind: 'point', body, point, normal, faceId };
+}
+
+function surfaceAt(face: KernelShape | undefined, point: Vec3, normal: Vec3): Surface {
+  const surface: Surface = { point, normal, planar: false, center: point };
+  if (!face) return surface;
+  return askSurface(
+    surface,
+    s => (s.point = surfacePoint(face, point)),
+    s => (s.normal = normalAt(face, s.point)),
+    s => (s.planar = flat(face)),
+    s => (s.center = faceCentre(face)),
+  );
+}
+
+/** What a pick outside a command selects. */
+export function plainItem(hit: PickHit | null, filter: PickFilter): SelectionItem | null {
+  if (!hit) return null;
+  const { want } = filter;
+  if (want === 'body' || (A.priority === 'body' && !A.cmd)) return pickToItem(hit, 'body');
+  const item = pickToItem(hit, want);
+  if (item?.kind === 'face' && filter.noFaces) return pickToItem(hit, 'body');
+  return ofKind(item, want);
+}
+
+/** Drops what is no face or edge when one is wanted. */
+export const ofKind = (item: SelectionItem | null, want?: string): SelectionItem | null =>
+  (want === 'face' || want === 'edge') && item?.kind !== want ? null : item;
+
+export function faceItem(body: DisplayedBody, faceId: number): FaceItem | null {
+  const face = body.faces.get(faceId);
+  if (!face) return null;
+  const start: Surface = { point: [0, 0, 0], normal: [0, 0, 1], planar: false, center: [0, 0, 0] };
+  const surface = askSurface(
+    start,
+    s => (s.point = s.center = faceCentre(face)),
+    s => (s.normal = normalAt(face, s.center)),
+    s => (s.planar = flat(face)),
+  );
+  return { kind: 'face', body: body.key, faceId, ...surface };
+}
+
+/** A stored point lies on its face, give or take the triangles that show it. */
+const REACH = 1;
+
+/** The shown face nearest to a point of the model. */
+export function faceItemAtPoint(point: Vec3): FaceItem | null {
+  const found = nearestGroup(A.viewer.bodies, point, REACH);
+  const face = found?.body.faces.get(found.faceId);
+  if (!found || !face) return null;
+  const surface = askSurface(
+    { point, normal: [0, 0, 1], planar: false, center: point },
+    s => (s.normal = normalAt(face)),
+    s => (s.planar = flat(face)),
+    s => (s.center = faceCentre(face)),
+  );
+  return { kind: 'face', body: found.body.key, faceId: found.faceId, ...surface };
+}
