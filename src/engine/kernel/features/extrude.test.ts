@@ -1,11 +1,12 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
 import { arrange } from '../../arrange';
 import type { SketchEntity, Vec2 } from '../../sketchcore';
-import { facesOf, volOf } from '../occt';
+import { boxBetween, facesOf, rotated, sphere, volOf } from '../occt';
 import { loadKernel } from '../occt/node';
 import { ORIGIN_PLANES } from '../planes';
 import { runFeature } from '../regenerate';
-import type { BodyRecord, BuiltSketch, PlaneFrame } from '../types';
+import type { BodyRecord, BuiltSketch, KernelShape, PlaneFrame } from '../types';
 import './index';
 
 beforeAll(loadKernel);
@@ -72,6 +73,40 @@ describe('taper', () => {
     const [tip] = extrude([ellipse], { distance: 100, taper: -45 });
     expect(volOf(tip.shape)).toBeCloseTo(((50 * Math.PI * 100) / 3) * (1 + 0.02 + 0.0004), 0);
   });
+});
+
+describe('to an object', () => {
+  const square = [rect([-5, -5], [5, 5])];
+  const ball = () => sphere(20, [0, 0, 40]);
+  const slope = () => rotated(boxBetween([-2, -2, 20], [2, 2, 30]), 20, [0, 0, 20], [0, 1, 0]);
+  const block = () => boxBetween([3, 3, 20], [4, 4, 30]);
+  const to = (make: () => KernelShape, o: Vec3, fields: object) => {
+    const bodies = [{ key: 'b', name: 'Body1', shape: make() }];
+    const record = { distance: 9, taper: 5, distance2: 7, extent: 'object', toFace: { o }, ...fields };
+    return Number(volOf(extrude(square, record, bodies)[1].shape).toFixed(2));
+  };
+
+  test.each<[string, () => KernelShape, Vec3, object, number]>([
+    ['up to a ball', ball, [0, 0, 20], {}, 2042.3],
+    ['from above down to it', ball, [0, 0, 60], { startOffset: 80 }, 2042.3],
+    ['a slanted face smaller than the profile', slope, [0, 0, 20], {}, 2000],
+    ['a parallel face', block, [3.5, 3.5, 20], {}, 2000],
+    [
+      'the plane through a point of a ball',
+      ball,
+      [0, 0, 20],
+      { extend: 'selected', taper: 0, distance2: 0 },
+      2000,
+    ],
+    ['past a face', block, [3.5, 3.5, 20], { toOffset: 2, taper: 0, distance2: 0 }, 2200],
+    ['a point without a face', block, [0, 0, -5], { toOffset: 2, taper: 0, distance2: 0 }, 700],
+  ])('%s', (_, shape, o, fields, volume) => expect(to(shape, o, fields)).toBe(volume));
+
+  test.each<[string, () => KernelShape, Vec3, object]>([
+    ['Offset needs a planar "To" face', ball, [0, 0, 20], { toOffset: 2 }],
+    ['The "To" object is on the profile plane', block, [3.5, 3.5, 20], { startOffset: 20 }],
+    ['does not end on the "To" face', () => sphere(4, [0, 0, 40]), [0, 0, 36], {}],
+  ])('%s', (message, shape, o, fields) => expect(() => to(shape, o, fields)).toThrow(message));
 });
 
 describe('with bodies that are there', () => {

@@ -2,13 +2,15 @@ import { dot, scale, sub } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';
 import { applyOp } from '../bodies';
-import { extrude } from '../occt';
+import { extrude, surfaceType } from '../occt';
+import { type FoundFace, findFaceAt } from '../picks';
 import { offsetPlane } from '../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../profiles';
 import type { BuiltSketch, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 import { feature } from './registry';
 import { addSurface, sketchOf } from './sketch-based';
 import { tapered } from './taper';
+import { extrudeToFace, ON_START } from './to-face';
 
 const ZERO = 1e-6;
 
@@ -34,8 +36,28 @@ feature('extrude', (f, bodies, sketches) => {
     length = Math.abs(distance) * (f.half ? 2 : 1);
     start = offsetPlane(start, -length / 2);
   }
+  if (f.extent === 'object' && f.toFace) {
+    const found = findFaceAt(bodies, f.toFace.o);
+    if (found && !Number(f.toOffset) && f.extend !== 'selected') {
+      const solids = drawings.map(drawing => extrudeToFace(drawing, start, found, length));
+      applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
+      return;
+    }
+    length = lengthToObject(found, start, f);
+  }
   applyOp(bodies, unite(bothSides(drawings, start, length, f)), f.op ?? 'new', f.id);
 });
+
+/** To the plane through the "To" point, and as far beyond it as the record says. */
+function lengthToObject(found: FoundFace | null, start: PlaneFrame, f: FeatureRecord): number {
+  const offset = Number(f.toOffset) || 0;
+  if (found && offset && surfaceType(found.face) !== 'PLANE')
+    throw new Error('Offset needs a planar "To" face');
+  const distance = dot(sub(found?.point ?? f.toFace.o, start.o), start.n);
+  const length = distance + (distance < 0 ? -offset : offset);
+  if (Math.abs(length) < ZERO) throw new Error(ON_START);
+  return length;
+}
 
 function drawingsOf(sketch: BuiltSketch, f: FeatureRecord): KernelShape[] {
   const regions = profileRegions(sketch, f as ProfilePick);

@@ -7,6 +7,7 @@ export * from './distance';
 export * from './edges';
 export * from './faces';
 export * from './errors';
+export * from './extend';
 export { initKernel, kernelReady, R } from './kernel';
 export * from './measure';
 export * from './mesh';
