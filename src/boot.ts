@@ -24,6 +24,7 @@ import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
 import { A } from './app/state';
 import { initKernel } from './engine/kernel';
+import { startScripting } from './scripting';
 import { install } from './ui/errlog';
 import { bindFileDialogs } from './ui/filedialog';
 import { toast } from './ui/messages';
@@ -63,6 +64,7 @@ async function boot(): Promise<void> {
   rebuild();
   A.viewer.setView('home');
   if (host) await openWaitingDesign();
+  startScripting();
   document.body.classList.add('ready');
 }
 

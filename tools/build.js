@@ -71,6 +71,14 @@ async function build() {
     mkdirSync(join(fresh, 'fonts'), { recursive: true });
     for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
       cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(fresh, `fonts/${font}.ttf`));
+    for (const file of [
+      'pyodide.js',
+      'pyodide.asm.js',
+      'pyodide.asm.wasm',
+      'python_stdlib.zip',
+      'pyodide-lock.json',
+    ])
+      cpSync(join(root, 'node_modules/pyodide', file), join(fresh, 'python', file));
     writeFileSync(join(fresh, '.built'), String(begun));
     rmSync(dist, { recursive: true, force: true });
     renameSync(fresh, dist);

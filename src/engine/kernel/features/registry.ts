@@ -12,3 +12,6 @@ export function featureCase(type: string): FeatureCase {
   if (!run) throw new Error('Unknown feature ' + type);
   return run;
 }
+
+/** Whether features of this type can be made; a circuit board is an extrusion. */
+export const canMake = (type: string): boolean => cases.has(type === 'pcb' ? 'extrude' : type);

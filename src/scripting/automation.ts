@@ -1,0 +1,112 @@
+// The page's end of the automation API: answers the calls that the host hands over.
+import type { ApiCallMessage } from '../../contract/bridge';
+import { exportAs } from '../app/exporters/export-as';
+import { loadDoc, newDoc } from '../app/document/file';
+import { provided } from '../app/shell/actions';
+import { A } from '../app/state';
+import { bodyInfo } from '../engine/kernel';
+import type { BodyInfo } from '../engine/kernel/types';
+import { apiHooks } from './hooks';
+import { runScript, type ScriptResult } from './runner';
+
+export interface DesignState {
+  document: string;
+  path: string | null;
+  features: {
+    index: number;
+    id: string;
+    type: string;
+    name?: string;
+    error?: string;
+    warning?: string;
+    suppressed?: true;
+  }[];
+  bodies: BodyInfo[];
+  errors: Record<string, string>;
+}
+
+/** The design as the last rebuild left it. */
+export function stateObj(): DesignState {
+  const { bodies, errors, warnings } = A.result;
+  return {
+    document: A.docName,
+    path: A.path,
+    features: A.features.map(({ id, type, name, suppressed }, index) => ({
+      index,
+      id,
+      type,
+      name,
+      ...(errors[id] && { error: errors[id] }),
+      ...(warnings[id] && { warning: warnings[id] }),
+      ...(suppressed && { suppressed }),
+    })),
+    bodies: bodies.map(bodyInfo),
+    errors,
+  };
+}
+
+const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
+
+/** Longer than a camera move. */
+export const VIEW_MS = 520;
+/** A window that delivers no animation frames is not waited for. */
+const FRAMES_MS = 250;
+
+/** Ends any camera move and settles once the view has drawn the state that it is in. */
+export async function drawNow(): Promise<void> {
+  if (A.viewer?.anim) A.viewer.anim.t0 = Number.NEGATIVE_INFINITY;
+  drawFrame();
+  const frame = () => new Promise(requestAnimationFrame);
+  await Promise.race([frame().then(frame), wait(FRAMES_MS)]);
+  drawFrame();
+}
+
+function drawFrame(): void {
+  try {
+    A.viewer?.tick();
+  } catch (error) {
+    console.warn('A frame could not be drawn:', error);
+  }
+}
+
+const done = { ok: true };
+
+const KINDS: Record<string, (payload: any) => unknown> = {
+  run: ({ lang = 'python', code = '' }) => runScript(A, apiHooks(), lang, code),
+  state: stateObj,
+  export: async ({ format, path }) => ({
+    saved: await exportAs(String(format || 'stl').toLowerCase(), path || null),
+  }),
+  new() {
+    newDoc();
+    return done;
+  },
+  open({ text, path }) {
+    loadDoc(text, path);
+    return stateObj();
+  },
+  async view({ view }) {
+    if (view === 'fit') A.viewer.fit();
+    else A.viewer.setView(view);
+    await wait(VIEW_MS);
+    await drawNow();
+    return done;
+  },
+  async frame() {
+    await drawNow();
+    return done;
+  },
+};
+
+export async function handleApiCall({ id, kind, payload }: ApiCallMessage): Promise<void> {
+  const reply = (result: unknown, error?: string) =>
+    globalThis.kelderonHost!.apiReply({ id, result, ...(error && { error }) });
+  try {
+    if (!Object.hasOwn(KINDS, kind)) throw new Error('Unknown call');
+    if (kind !== 'state' && kind !== 'frame') provided('closeHome')?.();
+    const result = await KINDS[kind](payload ?? {});
+    reply(result, kind === 'run' ? (result as ScriptResult).error : undefined);
+  } catch (error) {
+    reply(null, (error as Error)?.message ?? String(error));
+  }
+}

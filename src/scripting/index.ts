@@ -1,0 +1,25 @@
+// Scripts and the automation API.
+import { A } from '../app/state';
+import { makeApi } from './api';
+import { handleApiCall } from './automation';
+import { apiHooks } from './hooks';
+import { runScript } from './runner';
+
+export { makeApi } from './api';
+export { drawNow, stateObj } from './automation';
+export { addScriptServices, apiHooks } from './hooks';
+export { loadPy } from './interpreter';
+export { runScript, type ScriptResult } from './runner';
+
+declare global {
+  /** The script operations, for tools that look into the page. */
+  var kelderon: ReturnType<typeof makeApi>;
+  var __knRun: (lang: string, code: string) => ReturnType<typeof runScript>;
+}
+
+export function startScripting(): void {
+  globalThis.kelderon = makeApi(A, apiHooks());
+  globalThis.__knRun = (lang, code) => runScript(A, apiHooks(), lang, code);
+  // From here on the host passes calls on.
+  globalThis.kelderonHost?.onApiCall(message => void handleApiCall(message));
+}

@@ -1,0 +1,177 @@
+// What the operations of one script share: how a record enters the design, when the design is
+// rebuilt, and how planes, axes and bodies are named.
+import type { AppState } from '../app/state';
+import type { Vec3 } from '../base/vec';
+import { canMake, isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from '../engine/kernel';
+import { bounds } from '../engine/kernel/occt';
+import type { FeatureRecord, PlaneFrame } from '../engine/kernel/types';
+import type { ScriptHooks } from './hooks';
+import { idOf, plain } from './plain';
+
+export type Kit = ReturnType<typeof makeKit>;
+
+/** Read by outside tools; never reset while the page lives. */
+export interface PerfRecord {
+  rebuildMs: number;
+  rebuilds: number;
+  infoMs: number;
+  infoCalls: number;
+  laps?: Record<string, number>;
+}
+declare global {
+  var __knPerf: PerfRecord;
+}
+
+type Datum = 'plane' | 'axis';
+
+export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
+  globalThis.__knPerf ??= { rebuildMs: 0, rebuilds: 0, infoMs: 0, infoCalls: 0 };
+  let dirty = false;
+  let awaited = false;
+
+  /** The design has changed: it is rebuilt once, when somebody looks or the script pauses. */
+  function mark(): void {
+    dirty = true;
+    if (awaited) return;
+    awaited = true;
+    setTimeout(() => {
+      awaited = false;
+      ensure();
+    });
+  }
+
+  function ensure(): void {
+    if (!dirty) return;
+    const start = performance.now();
+    hooks.rebuild();
+    dirty = false;
+    const perf = globalThis.__knPerf;
+    perf.rebuildMs += performance.now() - start;
+    perf.rebuilds++;
+    perf.laps ??= {};
+    for (const [stage, ms] of Object.entries(A.lastTimes ?? {}))
+      perf.laps[stage] = (perf.laps[stage] ?? 0) + ms;
+  }
+
+  /** Puts a feature in at the timeline marker and answers the record that the design now holds. */
+  function push(fields: Record<string, any>): FeatureRecord {
+    const { type, name } = fields;
+    if (!canMake(type)) throw new Error(`${name} is coming in a later Kelderon update.`);
+    const record = { id: A.nid(type.slice(0, 2)), ...plain(fields) } as FeatureRecord;
+    hooks.insertFeature(record);
+    mark();
+    return record;
+  }
+
+  const count = (type: string) => A.features.filter(f => f.type === type).length;
+  const datum = (type: Datum, name: unknown) =>
+    A.features.find(f => f.type === type && (f.id === name || f.name === name));
+  const newest = () => A.result.bodies.at(-1);
+
+  /** Where a sketch goes: the name of a plane, `top` or `bottom` of the newest body, or a record. */
+  function planeArg(plane?: any, offset = 0): PlaneFrame {
+    const frame = !plane || typeof plane === 'string' ? namedPlane(plane || 'XY') : givenPlane(plain(plane));
+    return plain(offset ? offsetPlane(frame, offset) : frame);
+  }
+
+  const givenPlane = ({ o, x, n, origin, normal }: any): PlaneFrame =>
+    n ? { o, x, n } : planeFromNormal(origin ?? [0, 0, 0], normal ?? [0, 0, 1]);
+
+  function namedPlane(name: string): PlaneFrame {
+    const K = name.toUpperCase();
+    if (K === 'TOP' || K === 'BOTTOM') {
+      ensure();
+      const body = newest();
+      if (!body) throw new Error('No body yet — "top" means the top of the last body');
+      const [min, max] = bounds(body.shape);
+      return K === 'TOP'
+        ? { o: [0, 0, max[2]], x: [1, 0, 0], n: [0, 0, 1] }
+        : { o: [0, 0, min[2]], x: [1, 0, 0], n: [0, 0, -1] };
+    }
+    const feature = datum('plane', name);
+    if (feature) ensure();
+    const entry = feature
+      ? Object.entries(A.result.planes).find(([id]) => id === feature.id)
+      : Object.entries(A.result.planes).find(([id, plane]) => id === name || plane.name === name);
+    if (entry) return { o: entry[1].o, x: entry[1].x, n: entry[1].n, ref: entry[0] };
+    if (feature) throw new Error(`Plane ${name} has not been computed yet`);
+    if (isOriginPlane(K)) return ORIGIN_PLANES[K];
+    throw new Error(
+      `Unknown plane ${name} (use XY, XZ, YZ, top, bottom, a construction plane name or {origin, normal})`,
+    );
+  }
+
+  /** A plane as cuts and splits store it: a name, a feature's id, or origin and normal. */
+  function planeRef(plane: any): any {
+    if (typeof plane === 'string') {
+      const ref = planeName(plane);
+      if (!ref) throw new Error(`Unknown plane ${plane}`);
+      return ref;
+    }
+    if (plane?.normal) return { o: plane.origin ?? [0, 0, 0], n: plane.normal };
+    return plane?.n ? plane : 'XY';
+  }
+
+  /** An origin plane or the id of a plane feature; undefined when the text names neither. */
+  function planeName(text: string): string | undefined {
+    const K = text.toUpperCase();
+    return isOriginPlane(K) ? K : datum('plane', text)?.id;
+  }
+
+  function axisArg(axis: any): any {
+    if (typeof axis === 'string') {
+      if (/^[xyz]$/i.test(axis)) return axis.toLowerCase();
+      const feature = datum('axis', axis);
+      if (!feature) throw new Error(`Unknown axis ${axis}`);
+      return { ref: feature.id };
+    }
+    if (Array.isArray(axis) && axis.length === 2) return { a: axis[0], b: axis[1] };
+    return axis?.direction ? { o: axis.origin ?? [0, 0, 0], d: axis.direction } : 'z';
+  }
+
+  /** A body by name, key or position; the newest when none is named. */
+  function bodyKey(body?: any): string | null {
+    const { bodies } = A.result;
+    if (body === undefined || body === null) return newest()?.key ?? null;
+    if (typeof body === 'number') return bodies[body]?.key ?? null;
+    const named = idOf(body);
+    return bodies.find(b => b.name === named || b.key === named)?.key ?? named;
+  }
+
+  return {
+    A,
+    hooks,
+    log,
+    mark,
+    ensure,
+    push,
+    count,
+    planeArg,
+    planeRef,
+    planeName,
+    axisArg,
+    bodyKey,
+    newest,
+    /** Nothing is left to rebuild. */
+    settled() {
+      dirty = false;
+    },
+    print(...items: unknown[]): void {
+      log.push(items.map(item => (typeof item === 'string' ? item : JSON.stringify(item))).join(' '));
+    },
+  };
+}
+
+/** Regions of a sketch, by number or by a point inside each. */
+export function profArg(list: any): Record<string, any> {
+  if (!list) return { profiles: null };
+  const chosen = plain(list);
+  if (chosen.length && typeof chosen[0] !== 'number') return { profiles: null, profilePts: chosen };
+  return { profiles: chosen, profileV: 2 };
+}
+
+/** A named set of edges or faces, or a point on each. */
+export const pickArg = (picks: any): any => (typeof picks === 'string' ? { select: picks } : plain(picks));
+
+/** One point, or several. */
+export const pointList = (points: any): Vec3[] => (Array.isArray(points?.[0]) ? points : [points]);

@@ -1,0 +1,3 @@
+// Every file that adds operations, in the order in which the help lists them.
+import './sketch';
+import './primitives';

@@ -1,0 +1,17 @@
+// What a script hands over, as plain data of our own: a later change in the script does not reach it.
+
+export const idOf = (thing: any): any => thing?.id ?? thing;
+
+/** A deep copy of lists and records; other values, texts and numbers, stay as they are. */
+export function plain<T>(value: T): T {
+  if (!value || typeof value !== 'object') return value;
+  const any = value as any;
+  // A Python object that a script passed without the module's help.
+  if (typeof any.toJs === 'function') return plain(any.toJs({ dict_converter: Object.fromEntries }));
+  if (Symbol.iterator in any) return Array.from(any, plain) as T;
+  return Object.fromEntries(
+    Object.entries(any)
+      .filter(([, entry]) => entry !== undefined)
+      .map(([key, entry]) => [key, plain(entry)]),
+  ) as T;
+}

@@ -1,0 +1,97 @@
+// The text of the Python module `kelderon`, written from the table of operations.
+import './operations';
+import { SKETCH_METHODS } from './operations/sketch';
+import type { Parameter } from './signature';
+import { OPERATIONS, type Operation } from './table';
+
+const HEAD = `"""Builds and questions the open Kelderon design.
+
+Lengths are in millimetres and angles in degrees; Z points up. A point is (x, y, z), in a sketch (x, y).
+A sketch is a Sketch or its id. A body is its name, its key or its number; none means the newest one.
+A plane is "XY" (the floor), "XZ" (the front), "YZ" (the side), "top" or "bottom" of the newest body, the
+name of a construction plane, or {"origin": point, "normal": direction}.
+"""
+import _kn
+from js import Object as _Object
+from pyodide.ffi import to_js as _to_js
+
+
+def _plain(value):
+    if isinstance(value, Sketch):
+        return value.id
+    if isinstance(value, dict):
+        return {key: _plain(entry) for key, entry in value.items() if entry is not None}
+    if isinstance(value, (list, tuple)):
+        return [_plain(entry) for entry in value]
+    return value
+
+
+def _call(operation, args, options=None):
+    values = [*args] if options is None else [*args, options]
+    return operation(*[_to_js(_plain(value), dict_converter=_Object.fromEntries) for value in values])
+
+
+def _data(value):
+    return value.to_py() if hasattr(value, "to_py") else value
+
+
+class Sketch:
+    """Curves on a plane, in the plane's own x and y. Every method returns the sketch, so that calls chain."""
+
+    def __init__(self, builder):
+        self._builder = builder
+        self.id = builder.id
+
+    def __repr__(self):
+        return f"<Sketch {self.id}>"
+`;
+
+export const PY_WRAPPER = [
+  HEAD,
+  ...SKETCH_METHODS.map(method),
+  ...OPERATIONS.filter(o => !o.jsOnly).map(define),
+].join('\n');
+
+/** How a parameter stands in the list after a function's name. */
+export function pythonParameter({ name, needed, default: value }: Parameter): string {
+  if (needed) return name;
+  return `${name}=${pythonValue(value)}`;
+}
+
+function pythonValue(value: unknown): string {
+  if (value === undefined) return 'None';
+  if (typeof value === 'boolean') return value ? 'True' : 'False';
+  return Array.isArray(value) ? `(${value.map(pythonValue).join(', ')})` : JSON.stringify(value);
+}
+
+export function pythonSignature({ signature: { args, options, open } }: Operation): string {
+  return [...[...args, ...options].map(pythonParameter), ...(open ? ['**more'] : [])].join(', ');
+}
+
+function callOf({ signature: { args, options, hasOptions, open } }: Operation, target: string): string {
+  const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? ['**more'] : [])];
+  const record = hasOptions ? `, {${entries.join(', ')}}` : '';
+  return `_call(${target}, [${args.map(a => a.name).join(', ')}]${record})`;
+}
+
+function method(row: Operation): string {
+  const { name } = row.signature;
+  return `
+    def ${name}(self, ${pythonSignature(row)}):
+        """${row.doc}"""
+        ${callOf(row, `self._builder.${row.js}`)}
+        return self`;
+}
+
+function define(row: Operation): string {
+  const { gives, waits, doc } = row;
+  const call = `${waits ? 'await ' : ''}${callOf(row, `_kn.${row.js}`)}`;
+  const answer = { value: call, data: `_data(${call})`, sketch: `Sketch(${call})`, nothing: call }[
+    gives ?? 'value'
+  ];
+  return `
+
+${waits ? 'async ' : ''}def ${row.signature.name}(${pythonSignature(row)}):
+    """${doc}"""
+    ${gives === 'nothing' ? '' : 'return '}${answer}`;
+}

@@ -1,0 +1,140 @@
+// Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
+import type { AppState } from '../app/state';
+import type { BodyInfo } from '../engine/kernel/types';
+import { makeApi, type ScriptApi } from './api';
+import type { ScriptHooks } from './hooks';
+import { type Interpreter, loadPy } from './interpreter';
+import { PY_WRAPPER } from './python-module';
+
+export interface ScriptResult {
+  /** The script ran to its end and no feature of the design has an error. */
+  ok: boolean;
+  result?: unknown;
+  log: string[];
+  bodies?: BodyInfo[];
+  errors?: Record<string, string>;
+  /** Why the script stopped. */
+  error?: string;
+}
+
+export async function runScript(
+  A: AppState,
+  hooks: ScriptHooks,
+  lang: string,
+  code: string,
+): Promise<ScriptResult> {
+  const log: string[] = [];
+  hooks.closeCommand(false);
+  hooks.exitSketch();
+  hooks.snapshot();
+  const api = makeApi(A, hooks, log);
+  A._scripting = (A._scripting || 0) + 1;
+  let running = true;
+  const release = () => {
+    if (running) A._scripting = Math.max(0, A._scripting - 1);
+    running = false;
+  };
+  const show = () => {
+    try {
+      release();
+      hooks.rebuild();
+    } finally {
+      hooks.flushPanels();
+    }
+  };
+  try {
+    const python = lang === 'python' || lang === 'py';
+    const value = await (python ? runPython(code, api, log) : runJavaScript(code, api));
+    api._flush();
+    show();
+    const { bodies, errors } = A.result;
+    const failed = Object.keys(errors).length > 0;
+    return {
+      ok: !failed,
+      result: safe(value),
+      log,
+      bodies: bodies.map(hooks.bodyInfo),
+      ...(failed && { errors: { ...errors } }),
+    };
+  } catch (error) {
+    try {
+      api._flush();
+    } catch {
+      // The rebuild below meets the same failure and reports it.
+    }
+    show();
+    return { ok: false, error: lastLines(error), log };
+  }
+}
+
+/** A JSON copy; what JSON cannot hold becomes text. */
+export function safe(value: unknown): unknown {
+  try {
+    return JSON.parse(JSON.stringify(value) ?? 'null');
+  } catch {
+    return String(value);
+  }
+}
+
+/** The end of a traceback says what happened, and where in the script. */
+function lastLines(error: unknown): string {
+  const text = (error as Error)?.message ?? String(error);
+  return text.trimEnd().split('\n').slice(-6).join('\n');
+}
+
+const AsyncFunction = (async () => undefined).constructor as new (
+  ...text: string[]
+) => (...values: unknown[]) => Promise<unknown>;
+
+const runJavaScript = (code: string, api: ScriptApi): Promise<unknown> =>
+  new AsyncFunction('kn', 'console', 'print', code)(api, { log: api.print }, api.print);
+
+async function runPython(code: string, api: ScriptApi, log: string[]): Promise<unknown> {
+  const python = await loadPy();
+  bindModule(python, api);
+  const batched = (line: string) => void log.push(line);
+  python.setStdout({ batched });
+  python.setStderr({ batched });
+  try {
+    return plainValue(python, await python.runPythonAsync(code));
+  } finally {
+    // A last line without an end is still held back.
+    python.runPython('import sys; sys.stdout.flush(); sys.stderr.flush()', { globals: python.toPy({}) });
+  }
+}
+
+/** Makes `kelderon` call this run's API. */
+function bindModule(python: Interpreter, api: ScriptApi): void {
+  python.registerJsModule('_kn', api);
+  const FS = python.FS as any;
+  const home: string = FS.cwd();
+  const file = `${home}/kelderon.py`;
+  // An unchanged file keeps its compiled form.
+  if (!FS.analyzePath(file).exists || FS.readFile(file, { encoding: 'utf8' }) !== PY_WRAPPER)
+    FS.writeFile(file, PY_WRAPPER);
+  const globals = python.toPy({ home });
+  python.runPython(BIND, { globals });
+  globals.destroy();
+}
+
+const BIND = `
+import importlib, sys
+if home not in sys.path:
+    sys.path.insert(0, home)
+sys.modules.pop('_kn', None)
+importlib.invalidate_caches()
+known = sys.modules.get('kelderon')
+importlib.reload(known) if known else importlib.import_module('kelderon')
+`;
+
+/** Dictionaries become records, tuples and lists arrays; anything else that is no plain value, its text. */
+function plainValue(python: Interpreter, value: any): unknown {
+  if (!(value instanceof python.ffi.PyProxy)) return value;
+  try {
+    return value.toJs({ dict_converter: Object.fromEntries, create_pyproxies: false });
+  } catch {
+    return String(value);
+  } finally {
+    value.destroy();
+  }
+}

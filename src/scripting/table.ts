@@ -1,0 +1,46 @@
+// The one table of what scripts can do. The JavaScript object `kn`, the Python module, its help and
+// the summary for the assistant are all made from its rows.
+import type { Kit } from './kit';
+import { camelCase, readSignature, type Signature } from './signature';
+
+/** The settled arguments and options by their JavaScript names, with any others that were given. */
+export type Given = Record<string, any>;
+
+export interface Row {
+  doc: string;
+  /** The JavaScript name, where it is not the Python one in camel case. */
+  js?: string;
+  /** The design is brought up to date first. */
+  fresh?: boolean;
+  /** What Python gets: the value as it is, plain Python data, a `Sketch`, or nothing. */
+  gives?: 'value' | 'data' | 'sketch' | 'nothing';
+  /** The answer comes as a promise. */
+  waits?: boolean;
+  /** Not in the Python module. */
+  jsOnly?: boolean;
+  /** Parameters whose sketches stop showing, because the feature has used them. */
+  hides?: string[];
+  /** Without effect when given: it says so. */
+  idle?: string;
+  /** Makes a feature of this record; its id is the answer. */
+  record?(given: Given, kit: Kit): Record<string, any>;
+  run?(given: Given, kit: Kit): unknown;
+  /** The service that answers, such as `cam.setup`; it comes with its workspace. */
+  via?: string;
+}
+
+export interface Operation extends Row {
+  signature: Signature;
+  js: string;
+  group: string;
+}
+
+export const OPERATIONS: Operation[] = [];
+
+/** Adds rows under a heading; each key is a signature. */
+export function operations(group: string, rows: Record<string, Row>): void {
+  for (const [text, row] of Object.entries(rows)) {
+    const signature = readSignature(text);
+    OPERATIONS.push({ ...row, signature, js: row.js ?? camelCase(signature.name), group });
+  }
+}
