@@ -1,13 +1,33 @@
+// Every change of the sketch ends here: it is solved, and what can still move is found. The drawing
+// colours curves and dimensions by the result; the palette puts it into words.
+import { html, nothing, render } from 'lit-html';
 import { dofInfo, refreshTextPaths, solve } from '../../engine/sketchcore';
+import { report } from '../../ui/errlog';
 import type { Sketcher2 } from './sketcher';
 
-/** Solves the sketch and finds the curves that can still move. */
 export function analyze(s: Sketcher2): void {
   try {
     s.conflict = !solve(s.ents, s.cons).ok;
     refreshTextPaths(s.ents);
     s.free = dofInfo(s.ents, s.cons).free;
+    showFreedom(s);
   } catch (error) {
-    console.warn('The sketch could not be analysed:', error);
+    report('sketch', error, (error as Error).stack);
   }
+}
+
+/** What the palette says about the sketch. */
+export function freedomText({ ents, free }: Pick<Sketcher2, 'ents' | 'free'>): string {
+  if (!ents.length) return '';
+  // Construction lines may stay loose: nothing is built from them.
+  if (!ents.some(e => !e.cons && !e.proj && free?.has(e.id))) return 'Fully constrained';
+  return `Free to move: ${free!.size} curve${free!.size === 1 ? '' : 's'}`;
+}
+
+function showFreedom(s: Sketcher2): void {
+  const line = globalThis.document?.getElementById('pDof');
+  if (!line) return;
+  const text = freedomText(s);
+  line.classList.toggle('full', text === 'Fully constrained');
+  render(html`${text}${s.conflict ? html` · <span class="conflict">conflict</span>` : nothing}`, line);
 }

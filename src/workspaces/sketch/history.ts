@@ -6,8 +6,9 @@ const STEPS = 200;
 /** The sketch as text. */
 export const state = (s: Sketcher2): string => JSON.stringify({ e: s.ents, c: s.cons });
 
-export function push(s: Sketcher2): void {
-  s.hist.push(state(s));
+/** `before` for a change that only counts once it is known to have worked. */
+export function push(s: Sketcher2, before = state(s)): void {
+  s.hist.push(before);
   if (s.hist.length > STEPS) s.hist.shift();
   s.fut = [];
 }

@@ -13,7 +13,7 @@ import {
   type SketchPointRef,
 } from '../../../engine/sketchcore';
 
-export type NewConstraint = Omit<SketchConstraint, 'id'>;
+export type NewConstraint = Partial<SketchConstraint> & Pick<SketchConstraint, 't' | 'refs'>;
 
 export interface Shape {
   ents: SketchEntity[];

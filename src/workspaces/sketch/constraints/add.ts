@@ -1,0 +1,47 @@
+// Adds constraints so that little moves: circles keep their size if they can, and a circle goes to a
+// line, not the line to the circle. What cannot hold beside the others is taken back.
+import { type SketchConstraint, type SketchEntity, solve } from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { isDimension } from '../dimensions/kinds';
+import { cid } from '../edit';
+import { push, state } from '../history';
+import { type NewConstraint, ref, tie } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+
+/** How strongly curves hold on to what they are, against a new constraint. */
+const KEEP = 0.3;
+
+/** One undo step for all that hold; none when none does. */
+export function addConstraints(s: Sketcher2, wanted: NewConstraint[]): void {
+  const before = state(s);
+  const held = wanted.filter(c => settles(s, { ...c, id: cid() }));
+  if (held.length) push(s, before);
+  if (held.length < wanted.length) toast('That constraint conflicts with the others', 'err');
+  s.analyze();
+}
+
+function settles(s: Sketcher2, c: SketchConstraint): boolean {
+  const before = structuredClone(s.ents);
+  const keep = whatToKeep(s, c);
+  s.cons.push(c);
+  if (keep.length) solve(s.ents, s.cons, { cons: keep, w: KEEP });
+  if (solve(s.ents, s.cons).ok) return true;
+  s.cons.pop();
+  s.ents = before;
+  return false;
+}
+
+function whatToKeep(s: Sketcher2, c: SketchConstraint): SketchConstraint[] {
+  const curves = [...new Set(c.refs.map(r => r.e))].flatMap(id => s.E(id) ?? []);
+  const terms = curves.flatMap((e): NewConstraint[] => {
+    if (c.t === 'tangent')
+      return e.t === 'line' ? (['a', 'b'] as const).map(k => tie('fix', [ref(e, k)], { at: [...e[k]] })) : [];
+    const round = e.t === 'circle' || e.t === 'arc';
+    return round && !isSized(s, e) ? [tie('keepr', [ref(e)], { r: e.r })] : [];
+  });
+  return terms.map(term => ({ ...term, id: '' }));
+}
+
+/** Whether a dimension gives the size of the whole curve. */
+export const isSized = (s: Sketcher2, e: SketchEntity): boolean =>
+  s.cons.some(c => isDimension(c) && c.refs.some(r => r.e === e.id && r.k === undefined));
