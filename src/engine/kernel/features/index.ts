@@ -1,8 +1,14 @@
 // Every file that registers feature types.
+import './axes-points';
+import './components';
 import './edges';
 import './emboss';
 import './extrude';
 import './hole';
+import './joint';
+import './loft';
+import './planes';
 import './primitives';
 import './revolve';
 import './sketch';
+import './sweep';

@@ -3,7 +3,7 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
-import { axis, vec } from './points';
+import { axis, frame2, vec } from './points';
 import { scoped } from './scope';
 import { unpack, wrap } from './topology';
 
@@ -33,6 +33,8 @@ export interface SweepOptions {
   frenet?: boolean;
   /** Set the section square to the path first. */
   square?: boolean;
+  /** Move the section without turning it. */
+  parallel?: boolean;
   /** What happens at corners of the path. */
   transition?: 'right' | 'round' | 'transformed' | string;
   /** A second curve that the section's attitude follows. */
@@ -49,6 +51,7 @@ export const sweep = (section: KernelShape, path: KernelShape, options: SweepOpt
     else if (options.transition !== 'transformed') builder.SetTransitionMode(mode.BRepBuilderAPI_RightCorner);
     if (options.rail)
       builder.SetMode(options.rail.wrapped, false, k.BRepFill_TypeOfContact.BRepFill_NoContact);
+    else if (options.parallel) builder.SetMode(frame2(keep, [0, 0, 0], [0, 0, 1]));
     else if (options.frenet) builder.SetMode(true);
     builder.Add(section.wrapped, false, !!options.square);
     builder.Build(keep(new k.Message_ProgressRange()));

@@ -1,0 +1,79 @@
+// Joints put one component in its place at another.
+import {
+  cross,
+  dist,
+  dot,
+  len,
+  m4I,
+  m4Move,
+  m4Mul,
+  m4Rot,
+  type Mat4,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../base/vec';
+import { curveType, edgesOf, moved, pointsOnEdge } from '../occt';
+import { chainWire, pickChain } from '../profiles';
+import type { BuiltSketch, DatumAxis, FeatureRecord, KernelShape, RegenContext } from '../types';
+import { feature } from './registry';
+import { sketchOf } from './sketch-based';
+
+feature('joint', (f, bodies, sketches, ctx, resolve) => {
+  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw new Error('Second component is missing');
+  const path = f.kind === 'path' ? pathOf(f, sketches) : null;
+  const from = resolve.pointOf(f.origin2);
+  const to = path?.[0] ?? resolve.pointOf(f.origin1);
+  const along: Vec3 = f.n1 ? norm(f.n1) : [0, 0, 1];
+
+  const aligned = !path && f.n1 && f.n2 && f.align !== false;
+  const steps = [
+    aligned ? turnOnto(norm(f.n2), scale(along, f.flip ? 1 : -1), from) : m4I(),
+    m4Move(sub(to, from)),
+    m4Rot(Number(f.driveAngle) || 0, to, along),
+    m4Move(scale(along, Number(f.driveDist) || 0)),
+  ];
+  const place = steps.reduce((done, step) => m4Mul(step, done));
+  const moving = movingWith(f, ctx);
+  if (!isIdentity(place))
+    for (const body of bodies) if (body.comp && moving.has(body.comp)) body.shape = moved(body.shape, place);
+
+  const axis: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
+  ctx.axes[f.id] = path ? { ...axis, ...lengths(path) } : axis;
+});
+
+/** The second component, and what is rigidly tied to it but not to the first. */
+const movingWith = (f: FeatureRecord, { rigid }: RegenContext): Set<string> =>
+  new Set([f.comp2, ...rigid.filter(g => g.includes(f.comp2) && !g.includes(f.comp1)).flat()]);
+
+/** The rotation about a point that turns one unit direction onto another. */
+function turnOnto(a: Vec3, b: Vec3, centre: Vec3): Mat4 {
+  const axis = cross(a, b);
+  const sine = len(axis);
+  if (sine > 1e-6) return m4Rot((Math.atan2(sine, dot(a, b)) * 180) / Math.PI, centre, axis);
+  if (dot(a, b) > 0) return m4I();
+  return m4Rot(180, centre, cross(a, Math.abs(a[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
+}
+
+const isIdentity = (m: Mat4): boolean => m4I().every((v, i) => Math.abs(v - m[i]) < 1e-12);
+
+function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
+  const sketch = sketchOf(sketches, f.path?.s, 'The path sketch is missing');
+  const points = samplesAlong(chainWire(sketch, pickChain(sketch, f.path.e)));
+  return f.reversePath ? points.reverse() : points;
+}
+
+const SAMPLES = Array.from({ length: 25 }, (_, i) => i / 24);
+
+/** Points along a wire, ends that edges share only once. */
+const samplesAlong = (wire: KernelShape): Vec3[] =>
+  edgesOf(wire).flatMap((edge, i) =>
+    pointsOnEdge(edge, curveType(edge) === 'LINE' ? [0, 1] : SAMPLES).slice(i ? 1 : 0),
+  );
+
+function lengths(path: Vec3[]): Pick<DatumAxis, 'path' | 'cum' | 'length'> {
+  const cum = [0];
+  for (let i = 1; i < path.length; i++) cum.push(cum[i - 1] + dist(path[i], path[i - 1]));
+  return { path, cum, length: cum[cum.length - 1] };
+}
