@@ -23,6 +23,7 @@ import { buildChrome } from './app/shell/chrome';
 import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
 import { A } from './app/state';
+import './app/timeline';
 import { initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
 import { install } from './ui/errlog';

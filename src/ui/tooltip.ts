@@ -3,6 +3,7 @@ import { hook } from '../base/hook';
 
 const DELAY_MS = 120;
 const WARM_MS = 600;
+const GAP = 6;
 
 /** False while the user has switched tips off. */
 export const tipsOn = hook(() => true);
@@ -27,15 +28,16 @@ export function showTipFor(element: Element, title: string, text = '', key = '')
   add('b', title);
   if (text) add('p', text);
   if (key) add('p', `Shortcut: ${key}`);
-  const { left, bottom } = element.getBoundingClientRect();
+  const { left, top, bottom } = element.getBoundingClientRect();
   Object.assign(tip.style, {
     position: 'fixed',
     zIndex: 'var(--z-tip)',
     pointerEvents: 'none',
-    top: `${bottom + 6}px`,
     left: `${Math.max(4, Math.min(left, innerWidth - 310))}px`,
   });
   document.body.append(tip);
+  const height = tip.offsetHeight + GAP;
+  tip.style.top = `${bottom + height > innerHeight ? top - height : bottom + GAP}px`;
   last = Date.now();
 }
 

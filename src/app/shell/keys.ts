@@ -8,10 +8,10 @@ import { closeCommand } from '../commands/open';
 import { refreshOverlay } from '../display/overlay';
 import { newDesign, openDoc, saveDesign } from '../document/commands';
 import { mayLeave, reloadPage } from '../document/leave';
-import { rebuild } from '../document/rebuild';
 import { redo, undo } from '../document/undo';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
+import { computeAll } from '../timeline/menus';
 import { provided } from './actions';
 import { updateSelInfo } from './info';
 import { uiSize, uiSizeStep } from './interface-size';
@@ -124,7 +124,7 @@ function fileKey(event: KeyboardEvent, free: boolean): boolean {
     s: () => saveDesign(shiftKey),
     o: openDoc,
     n: newDesign,
-    b: free && rebuild,
+    b: free && computeAll,
     f: shiftKey && toggleFullScreen,
     a: free && selectAll,
   };
@@ -227,7 +227,7 @@ export function keyDispatch(event: KeyboardEvent): boolean {
 
 /** Four of them are no commands to repeat or refuse. */
 const DIRECT: Record<string, () => void> = {
-  computeall: rebuild,
+  computeall: computeAll,
   showhide: toggleVisSelected,
   delete: deleteSelection,
   sk_delete: () => A.sketcher.deleteSelected(),

@@ -1,0 +1,68 @@
+// Moves through the design's history: only what lies before the marker is evaluated.
+import { designChanged } from '../document/hooks';
+import { rebuild } from '../document/rebuild';
+import { A } from '../state';
+
+export const markerAt = (): number => A.marker ?? A.features.length;
+
+/** A place at or behind the end means the end, which new features then follow. */
+export function setMarker(place: number): void {
+  A.marker = place >= A.features.length ? null : Math.max(0, place);
+}
+
+export function rollTo(place: number): void {
+  setMarker(place);
+  rebuild();
+}
+
+// ---------- steps and play
+
+const STEP_MS = 450;
+let playing: ReturnType<typeof setInterval> | undefined;
+
+const stopPlay = () => clearInterval(playing);
+designChanged.push(stopPlay);
+
+export function timelineStep(step: 'first' | 'prev' | 'play' | 'next' | 'last'): void {
+  if (step === 'play') play();
+  else {
+    const now = markerAt();
+    rollTo({ first: 0, prev: now - 1, next: now + 1, last: A.features.length }[step]);
+  }
+}
+
+function play(): void {
+  stopPlay();
+  rollTo(0);
+  let place = 0;
+  playing = setInterval(() => {
+    rollTo(++place);
+    if (place >= A.features.length) stopPlay();
+  }, STEP_MS);
+}
+
+// ---------- drag
+
+/** Follows the pointer until it is released. The bar, which outlives every redraw, holds the pointer. */
+export function dragMarker(press: PointerEvent, strip: HTMLElement): void {
+  if (press.button !== 0) return;
+  press.preventDefault();
+  strip.setPointerCapture(press.pointerId);
+  const follow = ({ clientX }: PointerEvent) => {
+    const place = placeAt(clientX, strip);
+    if (place !== markerAt()) rollTo(place);
+  };
+  strip.addEventListener('pointermove', follow);
+  strip.addEventListener('lostpointercapture', () => strip.removeEventListener('pointermove', follow), {
+    once: true,
+  });
+}
+
+/** Behind the last chip whose middle the pointer has passed. Chips of closed groups are not there. */
+function placeAt(x: number, strip: HTMLElement): number {
+  const passed = [...strip.querySelectorAll<HTMLElement>('.chip')].findLast(chip => {
+    const { left, width } = chip.getBoundingClientRect();
+    return left + width / 2 < x;
+  });
+  return passed ? Number(passed.dataset.index) + 1 : 0;
+}

@@ -1,0 +1,105 @@
+// The menus of a feature and of the whole timeline.
+import { hook } from '../../base/hook';
+import type { FeatureRecord } from '../../engine/kernel/types';
+import { type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
+import { toast } from '../../ui/messages';
+import { editFeature } from '../commands/open';
+import { CMDS } from '../commands/table';
+import { deleteFeature, renameFeature } from '../document/features';
+import { drawBrowser } from '../document/hooks';
+import { rebuild } from '../document/rebuild';
+import { snapshot } from '../document/undo';
+import { createSelectionSet } from '../selection/sets';
+import { runCommand } from '../shell/run';
+import { uiToggle } from '../shell/view-settings';
+import { A } from '../state';
+import { createTimelineGroup, tlRange } from './groups';
+import { featureIcon } from './icons';
+import { rollTo } from './marker';
+
+/** The menu that sketches have of their own; false where there is none. */
+export const sketchMenu = hook((_id: string, _x: number, _y: number): boolean => false);
+
+/** Without an action the entry is greyed. */
+const entry = (label: string, run?: (() => void) | false, more: MenuEntry = {}): MenuEntry => ({
+  label,
+  run: run || undefined,
+  na: !run,
+  ...more,
+});
+
+/** A change of the timeline that one undo takes back. */
+const step = (change: () => void) => () => {
+  snapshot();
+  change();
+  rebuild();
+};
+
+export function featureMenu(index: number, x: number, y: number): void {
+  const f = A.features[index];
+  if (f.type === 'sketch' && sketchMenu(f.id, x, y)) return;
+  const edit = (label: string, id: string, icon: string) => entry(label, () => editFeature(id), { icon });
+  const items: MenuItem[] = [
+    entry('Create Selection Set', createSelectionSet, { icon: 'select' }),
+    '-',
+    edit('Edit Feature', f.id, featureIcon(f)),
+    ...(f.sketch ? [edit('Edit Profile Sketch', f.sketch, 'sketch')] : []),
+    entry('Configure', CMDS.has('config') && (() => runCommand('config')), { icon: 'config' }),
+    '-',
+    entry('Delete', () => deleteFeature(f.id), { icon: 'delete', key: 'Del' }),
+    entry('Rename', () => renameFeature(f)),
+    '-',
+    entry('Roll Timeline Marker Here', () => rollTo(index + 1)),
+    entry('Convert to DM Feature'),
+    entry(
+      f.suppressed ? 'Unsuppress Features' : 'Suppress Features',
+      step(() => (f.suppressed = !f.suppressed)),
+    ),
+    entry(
+      'Move to End',
+      step(() => A.features.push(...A.features.splice(A.features.indexOf(f), 1))),
+    ),
+    entry('Create Group', () => groupFrom(f), { icon: 'folder' }),
+    '-',
+    entry('Find in Browser', findInBrowser),
+    entry('Find in Window', () => A.viewer.fit()),
+  ];
+  openMenu(items, x, y);
+}
+
+function groupFrom(f: FeatureRecord): void {
+  if (tlRange()[0] < 0) A.tlSel = f.id;
+  createTimelineGroup();
+}
+
+function findInBrowser(): void {
+  A.expand.add('bodies');
+  drawBrowser();
+}
+
+/** Removes features on one side of the marker; those that stay are all evaluated. */
+const removeFeatures = (from: number, count: number) =>
+  step(() => {
+    A.features.splice(from, count);
+    A.marker = null;
+  });
+
+export function timelineMenu(x: number, y: number): void {
+  const { marker } = A;
+  const items: MenuItem[] = [
+    entry('Create Group', createTimelineGroup, { icon: 'folder' }),
+    '-',
+    entry('Delete all features before marker', !!marker && removeFeatures(0, marker)),
+    entry('Delete all features after marker', marker !== null && removeFeatures(marker, A.features.length)),
+    '-',
+    entry('Capture Design History', undefined, { check: true }),
+    entry('Show Timeline', () => uiToggle('timeline'), { check: A.ui.timeline }),
+    entry('Compute All', computeAll, { icon: 'computeall', key: 'Ctrl+B' }),
+  ];
+  openMenu(items, x, y);
+}
+
+export function computeAll(): void {
+  rebuild();
+  toast(`Computed ${A.features.length} features in ${A.lastRebuildMs} ms`);
+}
