@@ -1,16 +1,9 @@
 // Where two curves meet, as parameters on each. Results go into flat lists [t, u, t, u, …], because
 // the sketch editor asks for thousands of them at every redraw.
+import { type Box2, boxesMeet } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
-import {
-  type ArcSource,
-  type ArrangementSource,
-  BLOCK,
-  type Box,
-  boxesMeet,
-  type PolylineSource,
-  TOL,
-} from './sources';
+import { type ArcSource, type ArrangementSource, BLOCK, type PolylineSource, TOL } from './sources';
 
 /** The parameter of a point on a curve, or -1 when it does not lie on it. */
 export function paramOn(s: ArrangementSource, p: Vec2): number {
@@ -137,12 +130,12 @@ function polylineCrossings(a: PolylineSource, b: ArrangementSource, out: number[
 }
 
 /** Calls `visit` for each segment of a polyline that reaches into the box. */
-function eachSegment(s: PolylineSource, into: Box, visit: (i: number, box: Box) => void): void {
+function eachSegment(s: PolylineSource, into: Box2, visit: (i: number, box: Box2) => void): void {
   for (let k = 0; k < s.blocks.length; k++) {
     if (!boxesMeet(s.blocks[k], into)) continue;
     for (let i = k * BLOCK; i < Math.min(s.T, (k + 1) * BLOCK); i++) {
       const [p, q] = [s.pts[i], s.pts[i + 1]];
-      const box: Box = [
+      const box: Box2 = [
         Math.min(p[0], q[0]) - TOL,
         Math.min(p[1], q[1]) - TOL,
         Math.max(p[0], q[0]) + TOL,

@@ -1,8 +1,8 @@
 // The enclosed areas of a graph: outlines, holes, nesting, and a point inside each.
+import { boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import type { SketchRegion } from '../sketchcore/types';
 import type { Graph } from './half-edges';
-import { boxOf } from './sources';
 import { loopSplitter, makeLoop, type TracedLoop } from './loops';
 
 const NO_AREA = 1e-8;

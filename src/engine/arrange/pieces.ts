@@ -1,7 +1,8 @@
 // Cuts every curve where others cross it or end on it, and merges the ends into vertices.
+import { boxesMeet } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { crossings, paramOn } from './crossings';
-import { type ArrangementSource, boxesMeet, piecePts, pointAt, TOL } from './sources';
+import { type ArrangementSource, piecePts, pointAt, TOL } from './sources';
 
 /** A piece of source `s` between the vertices `v0` and `v1`. */
 export interface ArrangementEdge {

@@ -1,5 +1,6 @@
 // The curves of a sketch as the arrangement sees them: straight segments, arcs and polylines, each
 // with a parameter along it by which it is cut.
+import { type Box2, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
 import { type BezierSpan, bez, polyCorners, polyOf, rectCorners, splineSpans } from '../sketchcore/curves';
@@ -10,15 +11,13 @@ import type { EllipseEntity, SketchEntity } from '../sketchcore/types';
 /** Points closer than this are one. */
 export const TOL = 1e-4;
 
-export type Box = [x0: number, y0: number, x1: number, y1: number];
-
 interface SourceBase {
   id: string;
   /** Parameter length: 1 for segments and arcs, the number of segments of a polyline. */
   T: number;
   closed: boolean;
   /** Grown by `TOL`; of an arc always that of the whole circle. */
-  box: Box;
+  box: Box2;
 }
 export interface SegmentSource extends SourceBase {
   k: 'L';
@@ -37,28 +36,12 @@ export interface PolylineSource extends SourceBase {
   k: 'P';
   pts: Vec2[];
   /** Boxes of runs of `BLOCK` segments, so that long polylines need not be searched whole. */
-  blocks: Box[];
+  blocks: Box2[];
   src: { t: 'ellipse'; e: EllipseEntity } | { t: 'bez'; b: BezierSpan } | { t: 'poly'; text?: true };
 }
 export type ArrangementSource = SegmentSource | ArcSource | PolylineSource;
 
 export const BLOCK = 16;
-
-export const boxesMeet = (a: Box, b: Box): boolean =>
-  a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
-
-/** The extent of some points, grown by `TOL`. */
-export function boxOf(pts: Vec2[], from = 0, to = pts.length - 1): Box {
-  const box: Box = [Infinity, Infinity, -Infinity, -Infinity];
-  for (let i = from; i <= to; i++) {
-    const [x, y] = pts[i];
-    if (x < box[0]) box[0] = x;
-    if (y < box[1]) box[1] = y;
-    if (x > box[2]) box[2] = x;
-    if (y > box[3]) box[3] = y;
-  }
-  return [box[0] - TOL, box[1] - TOL, box[2] + TOL, box[3] + TOL];
-}
 
 /** Every curve of a sketch that can bound an area. */
 export function sources(entities: SketchEntity[]): ArrangementSource[] {
@@ -66,7 +49,7 @@ export function sources(entities: SketchEntity[]): ArrangementSource[] {
 
   const segment = (id: string, a: Vec2, b: Vec2) => {
     if (Math.hypot(b[0] - a[0], b[1] - a[1]) > TOL)
-      out.push({ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b]) });
+      out.push({ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) });
   };
   const ring = (id: string, corners: Vec2[]) => {
     for (let i = 0; i < corners.length; i++) segment(id, corners[i], corners[(i + 1) % corners.length]);
@@ -75,7 +58,7 @@ export function sources(entities: SketchEntity[]): ArrangementSource[] {
   const arc = (id: string, c: Vec2, r: number, a0: number, sw: number) => {
     if (!(r > TOL)) return;
     const reach = r + TOL;
-    const box: Box = [c[0] - reach, c[1] - reach, c[0] + reach, c[1] + reach];
+    const box: Box2 = [c[0] - reach, c[1] - reach, c[0] + reach, c[1] + reach];
     out.push({ k: 'A', id, c, r, a0, sw, T: 1, closed: sw > TAU - 1e-9, box });
   };
 
@@ -85,9 +68,9 @@ export function sources(entities: SketchEntity[]): ArrangementSource[] {
     if (pts.length < 2) return;
     if (closed && apart(pts[pts.length - 1], pts[0])) pts.push([...pts[0]]);
     const T = pts.length - 1;
-    const blocks: Box[] = [];
-    for (let i = 0; i < T; i += BLOCK) blocks.push(boxOf(pts, i, Math.min(T, i + BLOCK)));
-    out.push({ k: 'P', id, pts, T, closed, src, blocks, box: boxOf(pts) });
+    const blocks: Box2[] = [];
+    for (let i = 0; i < T; i += BLOCK) blocks.push(boxOf(pts, TOL, i, Math.min(T, i + BLOCK)));
+    out.push({ k: 'P', id, pts, T, closed, src, blocks, box: boxOf(pts, TOL) });
   };
 
   for (const e of entities) {

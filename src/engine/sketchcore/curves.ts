@@ -143,7 +143,7 @@ export function polyOf(e: SketchEntity, fine = 1): Vec2[] {
     case 'conic':
       return conicPoly(e, 48 * fine);
     case 'text':
-      return textPolys(e).flatMap(closeRing);
+      return polylinesOf(e).flat();
     case 'rect':
       return closeRing(rectCorners(e));
     case 'polygon':
@@ -154,6 +154,10 @@ export function polyOf(e: SketchEntity, fine = 1): Vec2[] {
       return [];
   }
 }
+
+/** The same without lines between the outlines of a text. */
+export const polylinesOf = (e: SketchEntity, fine = 1): Vec2[][] =>
+  e.t === 'text' ? textPolys(e).map(closeRing) : [polyOf(e, fine)];
 
 /** Distance from a point to a segment, its ends included. */
 export function segDist(p: Vec2, a: Vec2, b: Vec2): number {

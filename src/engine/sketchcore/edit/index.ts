@@ -1,0 +1,8 @@
+export { arc3, type CircleResult, circle3, solve3, tangentCircle2, tangentCircle3 } from './circles';
+export { type CornerResult, chamferCorner2, chamferCornerAngle, filletCorner } from './corners';
+export { intersectionsOn, lineLineInf, paramOn, refine, type SegmentHit, segInt } from './crossings';
+export { breakAt, extendAt, type TrimResult, trimAt } from './cut';
+export { nearestOn } from './nearest';
+export { offsetEnts } from './offset';
+export { type ChainPiece, chainFrom, type OrderedChain, orderChain } from './runs';
+export { type PointMap, reflectFn, rotateFn, transformEnt } from './transform';

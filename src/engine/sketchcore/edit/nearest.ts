@@ -1,0 +1,32 @@
+import type { Vec2 } from '../../../base/vec';
+import { add, dot, len, mul, sub, unit } from '../../../base/vec2';
+import { arcPts, polylinesOf } from '../curves';
+import type { SketchEntity } from '../types';
+import { paramOn } from './crossings';
+
+/** The point of a curve that is nearest to another; null for what has no length. */
+export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
+  if (e.t === 'line') return onSegment(e.a, e.b, p);
+  if (e.t === 'circle' || (e.t === 'arc' && paramOn(e, p) <= 1)) return add(e.c, mul(unit(sub(p, e.c)), e.r));
+  if (e.t === 'arc') {
+    const ends = arcPts(e);
+    return len(sub(ends.s, p)) < len(sub(ends.e, p)) ? ends.s : ends.e;
+  }
+  let best: Vec2 | null = null;
+  let least = Infinity;
+  for (const pts of polylinesOf(e))
+    for (let i = 0; i + 1 < pts.length; i++) {
+      const foot = onSegment(pts[i], pts[i + 1], p);
+      const d = len(sub(foot, p));
+      if (d >= least) continue;
+      least = d;
+      best = foot;
+    }
+  return best;
+}
+
+function onSegment(a: Vec2, b: Vec2, p: Vec2): Vec2 {
+  const d = sub(b, a);
+  const t = Math.min(1, Math.max(0, dot(sub(p, a), d) / (dot(d, d) || 1)));
+  return add(a, mul(d, t));
+}
