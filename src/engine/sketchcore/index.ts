@@ -3,7 +3,6 @@ export { add, crs, dot, len, mul, normAng, perp, sub, TAU, unit, V4 } from '../.
 export { buildChains } from './chains';
 export * from './curves';
 export { buildLoops, loopSample } from './loops';
-export { nearestOn } from './nearest';
 export * from './edit';
 export * from './points';
 export { arcMid, arcSegPts, polyArea } from './segments';
