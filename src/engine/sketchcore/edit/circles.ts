@@ -8,6 +8,8 @@ export interface CircleResult {
   r: number;
 }
 
+export type NewArc = Pick<ArcEntity, 't' | 'c' | 'r' | 'a0' | 'a1'>;
+
 /** A line as the points x with n·x = k. */
 function normalForm({ a, b }: Pick<LineEntity, 'a' | 'b'>): { n: Vec2; k: number } {
   const n = perp(unit(sub(b, a)));
@@ -90,7 +92,7 @@ export function circle3(a: Vec2, b: Vec2, c: Vec2): CircleResult | null {
 }
 
 /** The arc between two points through a third. It has no id yet. */
-export function arc3(start: Vec2, middle: Vec2, end: Vec2): Omit<ArcEntity, 'id'> | null {
+export function arc3(start: Vec2, middle: Vec2, end: Vec2): NewArc | null {
   const circle = circle3(start, middle, end);
   if (!circle) return null;
   const { c, r } = circle;

@@ -1,4 +1,12 @@
-export { arc3, type CircleResult, circle3, solve3, tangentCircle2, tangentCircle3 } from './circles';
+export {
+  arc3,
+  type CircleResult,
+  circle3,
+  type NewArc,
+  solve3,
+  tangentCircle2,
+  tangentCircle3,
+} from './circles';
 export { type CornerResult, chamferCorner2, chamferCornerAngle, filletCorner } from './corners';
 export { intersectionsOn, lineLineInf, paramOn, refine, type SegmentHit, segInt } from './crossings';
 export { breakAt, extendAt, type TrimResult, trimAt } from './cut';
