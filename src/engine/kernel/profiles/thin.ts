@@ -50,22 +50,23 @@ function parallel(pts: Vec2[], k: number): Vec2[] {
   });
 }
 
-/** The wall along one chain, between `a` and `b` to its left. */
-export function chainWall(chain: PickedChain, a: number, b: number): KernelShape {
-  if (chain.closed && !isSpaceChain(chain)) return bandWall(flatFace(chainDrawing(chain)), a, b);
-  const pts = chain.pts.map(([x, y]): Vec2 => [x, y]);
-  if (pts.length < 2) throw new Error('The curve is too short');
-  const border = [...parallel(pts, a), ...parallel(pts, b).reverse()];
-  const corners = border.filter(
-    (p, i) => !i || Math.hypot(p[0] - border[i - 1][0], p[1] - border[i - 1][1]) >= 1e-7,
-  );
-  return flatFace(
+const polygon = ([start, ...others]: Vec2[]): KernelShape =>
+  flatFace(
     strokeWire(
-      corners[0],
-      corners.slice(1).map(to => ({ t: 'line', to })),
+      start,
+      others.map(to => ({ t: 'line', to })),
       true,
     ),
   );
+
+/** The wall along one chain, between `a` and `b` to its left. */
+export function chainWall(chain: PickedChain, a: number, b: number): KernelShape {
+  const pts = chain.pts.map(([x, y]): Vec2 => [x, y]);
+  if (chain.closed) return bandWall(isSpaceChain(chain) ? polygon(pts) : flatFace(chainDrawing(chain)), a, b);
+  if (pts.length < 2) throw new Error('The curve is too short');
+  const border = [...parallel(pts, a), ...parallel(pts, b).reverse()];
+  const apart = (p: Vec2, i: number) => !i || Math.hypot(...sub(p, border[i - 1])) >= 1e-7;
+  return polygon(border.filter(apart));
 }
 
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
