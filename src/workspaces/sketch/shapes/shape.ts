@@ -12,6 +12,7 @@ import {
   type SketchEntity,
   type SketchPointRef,
 } from '../../../engine/sketchcore';
+import type { SnapResult } from '../types';
 
 export type NewConstraint = Partial<SketchConstraint> & Pick<SketchConstraint, 't' | 'refs'>;
 
@@ -58,3 +59,10 @@ export const sidesOf = (corners: Vec2[]): LineEntity[] =>
 /** Each side's end on the next one's start. */
 export const joined = (sides: LineEntity[]): NewConstraint[] =>
   sides.map((side, i) => tie('coincident', [ref(side, 'b'), ref(sides[(i + 1) % sides.length], 'a')]));
+
+/** What a click says about the point that it made: it lies on that other point, curve or middle. */
+export function snapTies({ ref: other, on, mid }: SnapResult, at: SketchPointRef): NewConstraint[] {
+  if (other) return [tie('coincident', [at, other])];
+  if (on) return [tie('coincident', [at, { e: on }])];
+  return mid ? [tie('midpoint', [at, { e: mid }])] : [];
+}

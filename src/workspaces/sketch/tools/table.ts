@@ -16,8 +16,6 @@ export interface SketchTool {
   place?(s: Sketcher2): void;
   /** Ends a shape of any number of clicks: double click, Enter, Escape. */
   finish?(s: Sketcher2): void;
-  /** The values shown and typed beside the shape, once it has enough clicks. */
-  live?: LiveFields;
 
   /** Pick tools: a click, with what lies under it. */
   click?(s: Sketcher2, under: UnderClick): void;
@@ -35,14 +33,6 @@ export interface Preview {
   ents: SketchEntity[];
   width?: number;
   dashed?: boolean;
-}
-
-export interface LiveFields {
-  /** Clicks needed before the fields open. */
-  after: number;
-  labels: string[];
-  /** The values of the shape with the pointer at `p`; null when there is none. */
-  read(s: Sketcher2, p: Vec2): number[] | null;
 }
 
 export interface UnderClick {

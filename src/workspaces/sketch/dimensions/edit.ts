@@ -1,0 +1,54 @@
+// The value of a dimension, typed beside its label.
+import { evaluate } from '../../../base/expr';
+import { A } from '../../../app/state';
+import { type SketchConstraint, solve } from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { push, state } from '../history';
+import { labelScreenPos } from '../labels';
+import { showInline } from '../live';
+import type { Sketcher2 } from '../sketcher';
+import { currentValue } from './measure';
+
+const LABELS: Partial<Record<SketchConstraint['t'], string>> = {
+  angle: 'Angle',
+  diam: 'Diameter',
+  rad: 'Radius',
+};
+
+export function editDim(s: Sketcher2, dim: SketchConstraint): void {
+  const [x, y] = labelScreenPos(s, dim);
+  showInline(s, {
+    labels: [LABELS[dim.t] ?? 'Distance'],
+    values: [currentValue(s, dim)],
+    at: { x, y },
+    unit: dim.t === 'angle' ? '°' : undefined,
+    onEnter: ([value]) => setDimension(s, dim.id, value, s.lastRaw[0]),
+  });
+  s.clickCommits = true;
+}
+
+/** `text` is what was typed: where it names a parameter, the dimension follows it. */
+export function setDimension(s: Sketcher2, id: string, value: number, text: string): void {
+  const dim = s.cons.find(c => c.id === id);
+  if (!dim) return;
+  if (!(value > 0)) {
+    toast('Enter a value above 0');
+    return;
+  }
+  const before = state(s);
+  const ents = structuredClone(s.ents);
+  const { v, expr } = dim;
+  dim.v = value;
+  if (evaluate(text, A.params).named) dim.expr = text.trim();
+  else delete dim.expr;
+  if (solve(s.ents, s.cons).ok) push(s, before);
+  else {
+    s.ents = ents;
+    dim.v = v;
+    if (expr === undefined) delete dim.expr;
+    else dim.expr = expr;
+    toast('That dimension conflicts with other constraints', 'err');
+  }
+  s.analyze();
+  s.render();
+}

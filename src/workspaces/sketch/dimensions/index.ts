@@ -1,0 +1,86 @@
+// The dimension tool: picks one or two things, shows the dimension that they make at the pointer, places
+// it with the next click, and asks for its value.
+import type { Vec2 } from '../../../base/vec';
+import {
+  type LineEntity,
+  redundant,
+  type SketchConstraint,
+  type SketchEntity,
+} from '../../../engine/sketchcore';
+import { report } from '../../../ui/errlog';
+import { toast } from '../../../ui/messages';
+import { cid } from '../edit';
+import type { Sketcher2 } from '../sketcher';
+import { addTool, type UnderClick } from '../tools/table';
+import type { PickItem } from '../types';
+import { editDim } from './edit';
+import { currentValue, distMode, isSupplement } from './measure';
+import { pendingFrom } from './pending';
+
+export { editDim, setDimension } from './edit';
+export { currentValue, distMode } from './measure';
+
+type Click = Pick<UnderClick, 'point' | 'curve' | 'at'>;
+
+export function dimClick(s: Sketcher2, click: Click): void {
+  if (s.pending && !isSecondPick(s, click)) {
+    if (click.at) placeDimension(s, click.at);
+    return;
+  }
+  const { point, curve, at } = click;
+  if (!point && !curve) return;
+  const item: PickItem = point ? { pt: point.ref, p: point.p } : { e: curve!.id };
+  s.pick = [...s.pick, item];
+  s.pending = pendingFrom(s, s.pick);
+  if (!s.pending && s.pick.length > 1) {
+    s.pick = [item];
+    s.pending = pendingFrom(s, s.pick);
+  }
+  s.cursor = at;
+  s.render();
+}
+
+/** With one curve picked, a click on something else goes on picking; any other click places. */
+function isSecondPick(s: Sketcher2, { point, curve }: Click): boolean {
+  const first = s.pick[0]?.e;
+  if (s.pick.length !== 1 || !first) return false;
+  return point ? point.ref.e !== first : !!curve && curve.id !== first;
+}
+
+export function placeDimension(s: Sketcher2, at: Vec2): void {
+  const { kind: t, refs } = s.pending!;
+  s.pending = null;
+  s.pick = [];
+  const dim: SketchConstraint = { id: cid(), t, refs, lp: at };
+  if (t === 'dist') dim.mode = distMode(s, refs, at);
+  if (
+    t === 'angle' &&
+    isSupplement(
+      refs.map(r => s.E(r.e) as LineEntity),
+      at,
+    )
+  )
+    dim.sup = true;
+  dim.v = Number(currentValue(s, dim).toFixed(4));
+  if (isSet(s.ents, s.cons, dim)) {
+    toast('That size is already set by the other dimensions and constraints');
+    s.render();
+    return;
+  }
+  s.push();
+  s.cons.push(dim);
+  s.analyze();
+  s.render();
+  editDim(s, dim);
+}
+
+function isSet(ents: SketchEntity[], cons: SketchConstraint[], dim: SketchConstraint): boolean {
+  try {
+    return redundant(ents, cons, dim);
+  } catch (error) {
+    report('sketch', error);
+    return false;
+  }
+}
+
+addTool('dimension', { click: dimClick });

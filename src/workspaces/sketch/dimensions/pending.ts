@@ -1,0 +1,36 @@
+// Which dimension one or two picks make.
+import { crs, unit } from '../../../base/vec2';
+import { lineDir, type SketchEntity } from '../../../engine/sketchcore';
+import type { Sketcher2 } from '../sketcher';
+import type { PendingDimension, PickItem } from '../types';
+
+const ALONE: Partial<Record<SketchEntity['t'], PendingDimension['kind']>> = {
+  line: 'len',
+  circle: 'diam',
+  arc: 'rad',
+};
+const CENTRED = ['circle', 'arc', 'ellipse', 'polygon'];
+
+export function pendingFrom(s: Sketcher2, picks: PickItem[]): PendingDimension | null {
+  const curves = picks.map(({ e }) => (e ? s.E(e) : undefined));
+  if (picks.length === 1) {
+    const kind = curves[0] && ALONE[curves[0].t];
+    return kind ? { kind, refs: [{ e: curves[0]!.id }] } : null;
+  }
+  // Points, and in their place the centres of round curves.
+  const points = picks.map(({ pt }, i) => {
+    const e = curves[i];
+    return pt ?? (e && CENTRED.includes(e.t) ? { e: e.id, k: 'c' } : null);
+  });
+  if (points[0] && points[1]) return { kind: 'dist', refs: [points[0], points[1]] };
+  const [first, second] = curves;
+  if (first?.t === 'line' && second?.t === 'line') {
+    const parallel = Math.abs(crs(unit(lineDir(first)), unit(lineDir(second)))) < 0.001;
+    return parallel
+      ? { kind: 'pldist', refs: [{ e: second.id, k: 'a' }, { e: first.id }] }
+      : { kind: 'angle', refs: [{ e: first.id }, { e: second.id }] };
+  }
+  const line = first?.t === 'line' ? first : second?.t === 'line' ? second : null;
+  const point = points[0] ?? points[1];
+  return line && point ? { kind: 'pldist', refs: [point, { e: line.id }] } : null;
+}

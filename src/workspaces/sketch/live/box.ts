@@ -1,0 +1,162 @@
+// The value box: one or more fields over the view, either as a small panel that asks for values, or
+// as fields that ride along with the shape being drawn ("live").
+import { html, nothing, render } from 'lit-html';
+import { evalExpr } from '../../../base/expr';
+import { readLength, showLength, showNumber } from '../../../base/units';
+import { A } from '../../../app/state';
+import type { Sketcher2 } from '../sketcher';
+import { dropClicks } from '../tools/place';
+import './box.css';
+
+export interface ValueBox {
+  labels: string[];
+  /** Start values, in millimetres and degrees. Live fields start empty. */
+  values?: number[];
+  onEnter(values: number[]): void;
+  /** After each edit, and for a panel once at the start. */
+  onInput?(values: number[], field?: number): void;
+  /** In page pixels; else beside the pointer. */
+  at?: { x: number; y: number } | null;
+  /** Said once more behind the fields. */
+  unit?: string;
+  /** The caret goes behind the start text instead of replacing it. */
+  keepText?: boolean;
+  live?: boolean;
+}
+
+let element: HTMLElement | null = null;
+
+/** The box is made on first use: nothing but this editor needs it. */
+function boxElement(): HTMLElement {
+  if (element?.isConnected) return element;
+  element = document.createElement('div');
+  element.hidden = true;
+  element.id = 'inline';
+  document.getElementById('view')!.append(element);
+  return element;
+}
+
+export const inlineOpen = (): boolean => !!element?.isConnected && !element.hidden;
+export const boxFields = (): HTMLInputElement[] =>
+  inlineOpen() ? [...element!.querySelectorAll('input')] : [];
+
+// ---------- values
+
+const kindOf = (label: string) =>
+  label === 'Angle' ? 'deg' : label === 'Scale' || label.startsWith('Count') ? '' : 'mm';
+const caption = (label: string) => (kindOf(label) === 'mm' ? A.units || 'mm' : kindOf(label));
+
+/** A value as its field shows it. */
+export function showValue(label: string, value: number): string {
+  if (kindOf(label) === 'mm') return showLength(value, A.units, 3);
+  return showNumber(value, label === 'Angle' ? 1 : 3);
+}
+
+/** The millimetres or degrees that a field holds; NaN when its text gives no number. */
+export function readValue(label: string, text: string): number {
+  const typed = text.trim() || '0';
+  return kindOf(label) === 'mm' ? readLength(typed, A.units, A.params) : evalExpr(typed, A.params);
+}
+
+// ---------- opening and closing
+
+export function showInline(s: Sketcher2, box: ValueBox): void {
+  const { labels, values = [], live = false } = box;
+  hideInline(s);
+  const view = boxElement();
+  const read = () => boxFields().map((field, i) => readValue(labels[i], field.value));
+  const commit = () => {
+    const touched = s.typedTouched;
+    s.lastRaw = boxFields().map(field => field.value);
+    const given = read();
+    hideInline(s);
+    s.typedTouched = touched;
+    box.onEnter(given);
+    // Unless the next fields are open already, with marks of their own.
+    if (s.typedTouched === touched) s.typedTouched = null;
+  };
+  const field = (label: string, i: number) => html`
+    <label class=${live ? 'live' : 'field'}>
+      <span class="cap">${label}</span>
+      <span class=${live ? 'value' : 'well'}>
+        <input autocomplete="off" spellcheck="false" placeholder=${label}
+          .value=${live ? '' : showValue(label, values[i])}
+          @input=${() => box.onInput?.(read(), i)}
+          @focus=${(event: Event) => (event.target as HTMLInputElement).select()}>
+        <span class="unit">${caption(label)}</span>
+      </span>
+    </label>`;
+  view.className = live ? 'livebox' : 'float inlinebox';
+  render(html`${labels.map(field)}${box.unit ? html`<span class="unit">${box.unit}</span>` : nothing}`, view);
+  view.hidden = false;
+  view.onkeydown = event => onBoxKey(s, event, commit);
+  s.inlineAt = box.at ?? null;
+  s.liveMode = live;
+  s.inlineCommit = commit;
+  const fields = boxFields();
+  if (!live) startFresh(fields, !!box.keepText);
+  placeInline(s);
+  fields[0].focus({ preventScroll: true });
+  if (box.keepText) fields[0].setSelectionRange(fields[0].value.length, fields[0].value.length);
+  if (!live) box.onInput?.(read());
+}
+
+export function hideInline(s: Sketcher2): void {
+  s.inlineAt = null;
+  s.liveMode = false;
+  s.typedTouched = null;
+  s.inlineCommit = null;
+  s.clickCommits = false;
+  s.offsetPreview = null;
+  if (!inlineOpen()) return;
+  element!.hidden = true;
+  render(nothing, element!);
+}
+
+/** The first key replaces the text, wherever the caret stands, unless the user went into it first. */
+function startFresh(fields: HTMLInputElement[], keepText: boolean): void {
+  for (const field of fields) {
+    let fresh = !keepText;
+    field.addEventListener('mousedown', () => (fresh = false));
+    field.addEventListener('keydown', event => {
+      if (fresh && isPrintable(event)) field.value = '';
+      if (event.key !== 'Shift' && event.key !== 'Tab') fresh = false;
+    });
+  }
+}
+
+const isPrintable = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey;
+
+function onBoxKey(s: Sketcher2, event: KeyboardEvent, commit: () => void): void {
+  // The window keeps its own keys, such as Ctrl+S; all others belong to the field.
+  if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+  const fields = boxFields();
+  const at = fields.indexOf(event.target as HTMLInputElement);
+  if (event.key === 'Enter') commit();
+  else if (event.key === 'Escape') cancel(s);
+  else if (event.key === 'Tab')
+    fields[(at + (event.shiftKey ? -1 : 1) + fields.length) % fields.length].focus();
+  else {
+    // A read-out gives way to the first key.
+    if (s.liveMode && isPrintable(event) && !s.typedTouched?.[at]) fields[at].value = '';
+    return;
+  }
+  event.preventDefault();
+}
+
+function cancel(s: Sketcher2): void {
+  const { liveMode } = s;
+  hideInline(s);
+  s.typedVals = null;
+  if (liveMode) dropClicks(s);
+  s.render();
+}
+
+/** Puts a panel where it was asked for, or beside the pointer. */
+export function placeInline(s: Sketcher2): void {
+  if (!inlineOpen() || s.liveMode) return;
+  const { left, top } = document.getElementById('view')!.getBoundingClientRect();
+  const beside = s.mouse ? { x: s.mouse.x + 16, y: s.mouse.y + 16 } : { x: left + 200, y: top + 200 };
+  const { x, y } = s.inlineAt ?? beside;
+  element!.style.translate = `${x - left}px ${y - top}px`;
+}

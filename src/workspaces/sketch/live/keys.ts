@@ -1,0 +1,17 @@
+import type { Sketcher2 } from '../sketcher';
+import { TOOLS } from '../tools/table';
+
+const LETTERS: Record<string, string> = { t: 'trim', o: 'offset', p: 'project', e: 'extend', a: 'arc' };
+
+/** The editor's own keys, when no field has the focus. True when the key was taken. */
+export function onKey(s: Sketcher2, event: KeyboardEvent): boolean {
+  const { key, ctrlKey, shiftKey } = event;
+  if (key === 'Enter' && s.clicks.length && (s.tool === 'spline' || s.tool === 'spline2')) {
+    TOOLS.get(s.tool)?.finish?.(s);
+    return true;
+  }
+  const tool = LETTERS[key.toLowerCase()];
+  if (!tool || !TOOLS.has(tool) || ctrlKey || shiftKey || s.clicks.length) return false;
+  s.setTool(tool);
+  return true;
+}

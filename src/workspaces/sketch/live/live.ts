@@ -1,0 +1,73 @@
+// The fields that ride along with the shape being drawn. Until the user types into one, it shows what
+// the pointer gives; a typed value holds until the shape is done or dropped.
+import { place } from '../tools/place';
+import type { Sketcher2 } from '../sketcher';
+import { toPage } from '../snap/hits';
+import { boxFields, showInline, showValue } from './box';
+import { fieldPlaces } from './dims';
+import { liveFields } from './fields';
+
+/** Opens the fields of the active tool when its shape has come that far. */
+export function liveInputs(s: Sketcher2): void {
+  const fields = liveFields(s);
+  if (!fields || !globalThis.document) return;
+  showInline(s, {
+    labels: fields.labels,
+    live: true,
+    onEnter(values) {
+      s.typedVals = values;
+      const touched = s.typedTouched;
+      place(s, s.cur ?? s.clicks[s.clicks.length - 1]);
+      s.typedVals = null;
+      // A shape without size stays to be drawn.
+      if (s.typedTouched === touched) liveInputs(s);
+    },
+    onInput(values, field) {
+      if (s.typedTouched) s.typedTouched[field!] = true;
+      s.typedVals = values;
+      s.render();
+      positionLive(s);
+    },
+  });
+  s.typedTouched = fields.labels.map(() => false);
+  updateLive(s);
+}
+
+/** Shows the values at the pointer in every field that nobody has typed into. */
+export function updateLive(s: Sketcher2): void {
+  const inputs = s.liveMode ? boxFields() : [];
+  const fields = liveFields(s);
+  if (!inputs.length || !fields) return;
+  s.cur ??= { p: s.clicks[s.clicks.length - 1].p, kind: 'grid' };
+  const values = fields.read(s, s.cur.p);
+  // A click into the view takes the focus away.
+  if (document.activeElement === document.body) inputs[0].focus({ preventScroll: true });
+  inputs.forEach((input, i) => {
+    if (s.typedTouched?.[i]) values[i] = s.typedVals?.[i] ?? values[i];
+    else {
+      input.value = showValue(fields.labels[i], values[i]);
+      if (input === document.activeElement) input.select();
+    }
+  });
+  s.typedVals = values;
+  positionLive(s);
+}
+
+/** A field under the pointer would hide what is being drawn. */
+const CLEAR = 14;
+const BELOW = 20;
+
+export function positionLive(s: Sketcher2): void {
+  const inputs = boxFields();
+  const { left, top } = document.getElementById('view')!.getBoundingClientRect();
+  const page = toPage(s);
+  fieldPlaces(s, s.cur!.p).forEach((place, i) => {
+    const field = inputs[i].closest<HTMLElement>('.live')!;
+    let [x, y] = page(place);
+    const [w, h] = [field.offsetWidth / 2 + CLEAR, field.offsetHeight / 2 + CLEAR];
+    if (s.mouse && Math.abs(s.mouse.x - x) < w && Math.abs(s.mouse.y - y) < h)
+      y = s.mouse.y + BELOW + field.offsetHeight / 2;
+    field.style.left = `${x - left}px`;
+    field.style.top = `${y - top}px`;
+  });
+}

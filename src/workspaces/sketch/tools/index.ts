@@ -1,0 +1,5 @@
+// Importing this makes the create tools known.
+import './line';
+import './rectangles';
+import './circles';
+import './tangent-circles';

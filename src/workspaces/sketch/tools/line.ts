@@ -1,0 +1,144 @@
+// Lines, drawn as a chain: each starts where the one before ended. A piece may be a tangent arc.
+import type { Vec2 } from '../../../base/vec';
+import { add, len, sub } from '../../../base/vec2';
+import { entPt, redundant, type SketchPointRef } from '../../../engine/sketchcore';
+import { hideInline, isTyped, lineEnd, liveInputs, typedSize } from '../live';
+import { line, type NewConstraint, point, ref, type Shape, snapTies, tangentArc, tie } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+import type { SnapResult } from '../types';
+import { addShape, addShapeTool, awaitClick, dropClicks, takeBack, TINY } from './place';
+import { addTool } from './table';
+
+/** A line that is exactly level or upright stays so. */
+function levelOrUpright(e: { id: string; a: Vec2; b: Vec2 }): NewConstraint[] {
+  if (Math.abs(e.b[1] - e.a[1]) < 1e-9) return [tie('horizontal', [ref(e)])];
+  return Math.abs(e.b[0] - e.a[0]) < 1e-9 ? [tie('vertical', [ref(e)])] : [];
+}
+
+const typedLength = (s: Sketcher2, e: { id: string }): NewConstraint[] => {
+  const v = typedSize(s);
+  return v ? [tie('len', [ref(e)], { v })] : [];
+};
+
+/** A piece of the chain, and its end from which the next one goes on. */
+type Piece = Shape & { end: SketchPointRef };
+
+function linePiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
+  const end = lineEnd(s, first.p, click.p);
+  if (len(sub(end, first.p)) < TINY) return null;
+  const made = line(first.p, end);
+  return {
+    ents: [made],
+    cons: [
+      ...(first.chainRef
+        ? [tie('coincident', [ref(made, 'a'), first.chainRef])]
+        : snapTies(first, ref(made, 'a'))),
+      ...(isTyped(s) ? [] : snapTies(click, ref(made, 'b'))),
+      ...levelOrUpright(made),
+      ...typedLength(s, made),
+    ],
+    end: ref(made, 'b'),
+  };
+}
+
+function arcPiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
+  const from = first.chainRef!;
+  const found = tangentArc(s.ents, from, first.p, click.p);
+  if (!found) return null;
+  const { arc, startKey } = found;
+  const end = ref(arc, startKey === 's' ? 'e' : 's');
+  return {
+    ents: [arc],
+    cons: [
+      tie('coincident', [ref(arc, startKey), from]),
+      tie('tangent', [ref(arc), { e: from.e }]),
+      ...snapTies(click, end),
+    ],
+    end,
+  };
+}
+
+function placePiece(s: Sketcher2): void {
+  const asArc = s.arcMode && !!s.clicks[0].chainRef;
+  const piece = (asArc ? arcPiece : linePiece)(s, s.clicks);
+  if (!piece) {
+    takeBack(s);
+    return;
+  }
+  if (!s.clicks[0].chainRef) s.chainStart = null;
+  const closes = !asArc && closeChain(s, piece);
+  addShape(s, piece);
+  if (!asArc) s.chainStart ??= piece.ents[0].id;
+  if (asArc) s.arcMode = false;
+  hideInline(s);
+  s.analyze();
+  if (closes) dropClicks(s);
+  else goOn(s, piece.end);
+  if (asArc) s.featureOptions();
+  s.render();
+  liveInputs(s);
+}
+
+/** The end of the piece becomes the first click of the next one. */
+function goOn(s: Sketcher2, end: SketchPointRef): void {
+  // The solver may have moved both ends of the chain.
+  const at = ({ e, k }: SketchPointRef) => entPt(s.E(e)!, k)!;
+  s.clicks = [{ p: at(end), kind: 'chain', chainRef: end }];
+  s.chainStartPt = s.chainStart ? at({ e: s.chainStart, k: 'a' }) : null;
+}
+
+/** Whether the piece ends where its chain began. It is then tied to that point, also when values were typed. */
+function closeChain(s: Sketcher2, piece: Piece): boolean {
+  const first = s.chainStart ? s.E(s.chainStart) : null;
+  const end = entPt(piece.ents[0], piece.end.k)!;
+  if (first?.t !== 'line' || len(sub(end, first.a)) > TINY) return false;
+  const start = ref(first, 'a');
+  if (piece.cons.some(c => c.refs[0].e === piece.end.e && c.refs[0].k === piece.end.k)) return true;
+  const length = piece.cons.findIndex(c => c.t === 'len');
+  piece.cons.splice(length < 0 ? piece.cons.length : length, 0, tie('coincident', [piece.end, start]));
+  // With the chain closed, its last length may follow from the others.
+  const id = '';
+  const rest = piece.cons.filter(c => c.t !== 'len').map(c => ({ ...c, id }));
+  piece.cons = piece.cons.filter(
+    c => c.t !== 'len' || !redundant([...s.ents, ...piece.ents], [...s.cons, ...rest], { ...c, id }),
+  );
+  return true;
+}
+
+addTool('line', {
+  place: s => (s.clicks.length < 2 ? awaitClick(s) : placePiece(s)),
+  preview(s) {
+    const [first] = s.clicks;
+    if (!first || !s.cur) return [];
+    if (!s.arcMode || !first.chainRef) return [line(first.p, lineEnd(s, first.p, s.cur.p))];
+    const found = tangentArc(s.ents, first.chainRef, first.p, s.cur.p);
+    return found ? [found.arc] : [];
+  },
+});
+
+/** The two ends of a line about its middle. */
+function aboutMiddle(s: Sketcher2, middle: Vec2, p: Vec2): [Vec2, Vec2] {
+  const end = lineEnd(s, middle, p, true);
+  return [add(middle, sub(middle, end)), end];
+}
+
+addShapeTool('midline', {
+  clicks: 2,
+  make(s, [first, click]) {
+    const ends = aboutMiddle(s, first.p, click.p);
+    if (len(sub(ends[1], first.p)) < TINY) return null;
+    const made = line(...ends);
+    const middle = point(first.p);
+    return {
+      ents: [made, middle],
+      cons: [
+        tie('midpoint', [ref(middle, 'p'), ref(made)]),
+        ...snapTies(first, ref(middle, 'p')),
+        ...(isTyped(s) ? [] : snapTies(click, ref(made, 'b'))),
+        ...levelOrUpright(made),
+        ...typedLength(s, made),
+      ],
+    };
+  },
+  preview: (s, [middle], p) => [line(...aboutMiddle(s, middle, p))],
+});

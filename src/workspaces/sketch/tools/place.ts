@@ -1,0 +1,73 @@
+// Turns clicks into shapes. Every create tool collects clicks here and, once it has enough, gives the
+// curves and constraints that they stand for; those go into the sketch as one undo step.
+import type { Vec2 } from '../../../base/vec';
+import type { SketchEntity } from '../../../engine/sketchcore';
+import { cid } from '../edit';
+import { hideInline, isTyped, liveInputs } from '../live';
+import type { Shape } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+import type { SnapResult } from '../types';
+import { addTool, TOOLS } from './table';
+
+/** Below this, in millimetres, a shape has no size. */
+export const TINY = 1e-6;
+
+/** One click of the active create tool. */
+export function place(s: Sketcher2, click: SnapResult): void {
+  // Where a value was typed, the pointer only shows the way: the shape need not end at the click.
+  s.clicks.push(s.clicks.length && isTyped(s) ? { p: click.p, kind: 'grid' } : click);
+  TOOLS.get(s.tool)?.place?.(s);
+}
+
+/** A tool that makes its whole shape from a fixed number of clicks. */
+export interface ShapeTool {
+  clicks: number;
+  /** Null when the shape would have no size: the last click is then taken back. */
+  make(s: Sketcher2, clicks: SnapResult[]): Shape | null;
+  /** The shape with the pointer at `p`. */
+  preview?(s: Sketcher2, clicks: Vec2[], p: Vec2): SketchEntity[];
+}
+
+export function addShapeTool(id: string, tool: ShapeTool): void {
+  addTool(id, {
+    place(s) {
+      if (s.clicks.length < tool.clicks) return awaitClick(s);
+      const shape = tool.make(s, s.clicks);
+      if (shape) finishShape(s, shape);
+      else takeBack(s);
+    },
+    preview: s => (s.clicks.length && s.cur && tool.preview?.(s, s.clicks.map(({ p }) => p), s.cur.p)) || [], // biome-ignore format: short
+  });
+}
+
+export function awaitClick(s: Sketcher2): void {
+  s.render();
+  liveInputs(s);
+}
+
+export function takeBack(s: Sketcher2): void {
+  s.clicks.pop();
+  s.render();
+}
+
+/** What was clicked or picked for a shape that is not there yet, and the chain that it goes on. */
+export function dropClicks(s: Sketcher2): void {
+  s.clicks = [];
+  s.pick = [];
+  s.pending = null;
+  s.chainStart = s.chainStartPt = null;
+}
+
+export function addShape(s: Sketcher2, { ents, cons }: Shape): void {
+  s.push();
+  s.ents.push(...ents);
+  s.cons.push(...cons.map(c => ({ ...c, id: cid() })));
+}
+
+export function finishShape(s: Sketcher2, shape: Shape): void {
+  addShape(s, shape);
+  dropClicks(s);
+  hideInline(s);
+  s.analyze();
+  s.render();
+}
