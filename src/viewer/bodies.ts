@@ -20,6 +20,7 @@ import {
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
 import { matrixOf } from './geometry';
+import { capFor } from './section';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
 import type { Viewer } from './viewer';
 
@@ -29,6 +30,7 @@ export function setBodies(v: Viewer, list: BodyDisplayInput[]): void {
   for (const body of v.bodies) {
     body._mat.dispose();
     (body.lines.material as Material).dispose();
+    body._cap?.material.dispose();
   }
   v.bodyGroup.clear();
   v.bodies = [];
@@ -88,6 +90,7 @@ function addBody(v: Viewer, b: BodyDisplayInput): void {
   }
   v.applyVS(body);
   v.bodies.push(body);
+  if (v.clipPlanes.length) capFor(v, body);
   if (v.renderCfg) v.applyRenderLook(body);
 }
 

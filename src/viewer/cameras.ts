@@ -92,11 +92,13 @@ export function setRay(v: Viewer, x: number, y: number): Ray {
   return v.raycaster.ray;
 }
 
-/** Maps world points to pixels of the canvas, from its top left corner, and to their depth (-1 near, 1 far). */
-export function projector(v: Viewer): (x: number, y: number, z: number) => Vec3 {
+/** Maps points to pixels of the canvas, from its top left corner, and to their depth (-1 near, 1 far).
+ *  The points are the world's, or those of the frame that `from` places in it. */
+export function projector(v: Viewer, from?: Matrix4): (x: number, y: number, z: number) => Vec3 {
   const { clientWidth: w, clientHeight: h } = v.renderer.domElement;
   const cam = freshCam(v);
   const m = new Matrix4().multiplyMatrices(cam.projectionMatrix, cam.matrixWorldInverse);
+  if (from) m.multiply(from);
   const p = new Vector3();
   return (x, y, z) => {
     p.set(x, y, z).applyMatrix4(m);

@@ -1,3 +1,4 @@
+export { projector } from './cameras';
 export { meshRegions } from './mesh-regions';
 export { segDist2 } from './picking';
 export { THEMES, type Theme } from './themes';

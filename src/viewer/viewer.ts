@@ -33,6 +33,7 @@ import * as navigation from './navigation';
 import * as panes from './panes';
 import { pick } from './picking';
 import * as look from './render-look';
+import * as section from './section';
 import { renderImage, type StillOptions } from './stills';
 import { applyVS, setVisualStyle } from './styles';
 import * as textures from './textures';
@@ -123,6 +124,7 @@ export class Viewer {
   gridWanted = true;
 
   // Section and analysis shading, which every new body takes on
+  clip: section.ClipPlane | null = null;
   clipPlanes: Plane[] = [];
   analysis: { tag: string; mat: ShaderMaterial; keys?: string[] | null } | null = null;
 
@@ -258,6 +260,11 @@ export class Viewer {
   }
   applyVS(body: DisplayedBody) {
     applyVS(this, body);
+  }
+
+  /** Cuts the scene open along a plane; null closes it. */
+  setClip(clip: section.ClipPlane | null) {
+    section.setClip(this, clip);
   }
 
   // ---------------------------------------------------------------- grid

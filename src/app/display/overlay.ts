@@ -84,5 +84,5 @@ function free(object: Object3D): void {
     if (object.userData.srcAttrs) for (const name of ['position', 'normal']) geometry.deleteAttribute(name);
     geometry.dispose();
   }
-  for (const one of [material ?? []].flat()) one.dispose();
+  for (const one of [material ?? []].flat()) if (!one.userData.keep) one.dispose();
 }

@@ -7,7 +7,6 @@ import type { LengthUnit } from './types';
 declare module '../state' {
   interface AppState {
     viewer: Viewer;
-    sketcher: any;
     /** Unset at start, which counts as "design". */
     workspace: string | undefined;
     defaultUnits: LengthUnit | undefined;

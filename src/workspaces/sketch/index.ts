@@ -1,8 +1,35 @@
 // The sketch editor. Importing it makes its commands known; `startSketcher` puts it into the window.
-import type { AppState } from '../../app/state';
+import { theme } from '../../app/shell/theme';
+import { type AppState, addState } from '../../app/state';
+import './commands';
+import './constraints';
+import './dimensions';
+import { followZoom } from './display/drawing';
+import { gridTick } from './grid';
+import { updateLabels } from './labels';
 import { Sketcher2 } from './sketcher';
+import './sketch.css';
+import './tools';
+
+declare module '../../app/state' {
+  interface AppState {
+    sketcher: Sketcher2;
+    /** Whether the view turns onto a sketch that is opened. */
+    autoLook: 'Always Orthographic' | 'Always' | 'Never' | string;
+  }
+}
+addState({ autoLook: 'Always Orthographic' });
 
 export function startSketcher(A: AppState): void {
-  A.sketcher = new Sketcher2(A, A.viewer);
+  const s = new Sketcher2(A, A.viewer);
+  A.sketcher = s;
+  s.setTheme(theme());
+  const frame = () => {
+    requestAnimationFrame(frame); // first, so that a failure below does not end the loop
+    followZoom(s);
+    gridTick(s);
+    updateLabels(s);
+  };
+  requestAnimationFrame(frame);
 }
 export { Sketcher2 };

@@ -5,12 +5,23 @@ import { Group } from 'three';
 import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { AppState } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
-import type { PlaneFrame, SketchFeature } from '../../engine/kernel/types';
+import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
 import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
 import type { Viewer } from '../../viewer';
+import type { SketchDrawOptions } from '../../app/display/sketches';
 import { analyze } from './analyze';
+import { Drawing, render } from './display/drawing';
+import { buildSketchObject, type Drawn } from './display/object';
+import { type CurveOnShow, pickCurve, pickProfile, type ProfileOnShow } from './display/picks';
 import * as edit from './edit';
 import * as history from './history';
+import * as input from './input';
+import * as life from './life';
+import { onKey } from './live';
+import { renderPalette } from './palette';
+import * as plane from './plane';
+import * as change from './switch';
+import { setTheme } from './theme';
 import type * as T from './types';
 
 export class Sketcher2 {
@@ -18,6 +29,10 @@ export class Sketcher2 {
   readonly root = new Group();
   readonly planes = new Group();
   readonly mats = new Map<string, LineMaterial>();
+  readonly drawing = new Drawing();
+  readonly gridGroup = new Group();
+  /** The view that the grid was made for. */
+  gridSeen = '';
 
   // Kept from sketch to sketch
   tool = 'line';
@@ -39,6 +54,10 @@ export class Sketcher2 {
   editF: SketchFeature | null = null;
   ents: SketchEntity[] = [];
   cons: SketchConstraint[] = [];
+  /** The sketch as it was when nobody had touched it. */
+  entered: { ents: SketchEntity[]; cons: SketchConstraint[] } | null = null;
+  /** The id that a new sketch will have. */
+  newId: string | null = null;
   hist: string[] = [];
   fut: string[] = [];
 
@@ -135,7 +154,88 @@ export class Sketcher2 {
   analyze(): void {
     analyze(this);
   }
-  render(): void {}
+  render(): void {
+    render(this);
+  }
+
+  // ---------------------------------------------------------------- life
+
+  startPlanePick(): void {
+    plane.startPlanePick(this);
+  }
+  hoverPlane(x: number, y: number): void {
+    plane.hoverPlane(this, x, y);
+  }
+  pickPlaneAt(x: number, y: number): void {
+    plane.pickPlaneAt(this, x, y);
+  }
+  choosePlane(ref: SketchPlaneRef): void {
+    plane.choosePlane(this, ref);
+  }
+  cancelPlanePick(): void {
+    plane.cancelPlanePick(this);
+  }
+  enter(ref: SketchPlaneRef, feature?: SketchFeature | null): void {
+    life.enter(this, ref, feature);
+  }
+  /** Leaves the sketch; with `commit` it goes into the design. */
+  exit(commit: boolean): void {
+    life.exit(this, commit);
+  }
+  lookAt(centre?: boolean): void {
+    life.lookAt(this, centre);
+  }
+
+  // ---------------------------------------------------------------- tools, keys, pointer
+
+  setTool(tool: string): void {
+    change.setTool(this, tool);
+  }
+  /** Shows the choices of the active tool anew. */
+  featureOptions(): void {
+    renderPalette(this);
+  }
+  escape(): void {
+    change.stepBack(this);
+  }
+  toggleConstruction(): void {
+    change.toggleConstruction(this);
+  }
+  deleteSelected(): void {
+    change.deleteSelected(this);
+  }
+  setTheme(name: string): void {
+    setTheme(this, name);
+  }
+  onKey(event: KeyboardEvent): boolean {
+    return onKey(this, event);
+  }
+  onDown(event: T.PointerLike): void {
+    input.onDown(this, event);
+  }
+  onMove(event: T.PointerLike): void {
+    input.onMove(this, event);
+  }
+  onUp(event: T.PointerLike): void {
+    input.onUp(this, event);
+  }
+  onDouble(_event?: T.PointerLike): void {
+    input.onDouble(this);
+  }
+
+  // ---------------------------------------------------------------- finished sketches
+
+  buildSketchObject(sketch: Drawn, at: PlaneFrame, options: SketchDrawOptions): Group {
+    return buildSketchObject(this, sketch, at, options);
+  }
+  pickCurve(x: number, y: number): CurveOnShow | null {
+    return pickCurve(this, x, y);
+  }
+  pickProfile(x: number, y: number): ProfileOnShow | null;
+  pickProfile(x: number, y: number, sketch: string): number | null;
+  pickProfile(x: number, y: number, sketch?: string) {
+    return pickProfile(this, x, y, sketch);
+  }
 
   // ---------------------------------------------------------------- undo
 

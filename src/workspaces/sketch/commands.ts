@@ -1,0 +1,24 @@
+// The commands of the sketch that are no drawing tools, and what the rest of the program asks the editor.
+import { editSketch } from '../../app/commands/hooks';
+import { addCommands } from '../../app/commands/table';
+import { buildSketchObject } from '../../app/display/sketches';
+import { dropSketch, openSketch } from '../../app/document/hooks';
+import { addUndoEditor } from '../../app/document/undo';
+import { A } from '../../app/state';
+import { sketchNow } from './life';
+import { addTool } from './tools/table';
+
+addTool('select', {});
+addCommands({
+  construction: { name: 'Normal/Construction', sketch: true, run: () => A.sketcher.toggleConstruction() },
+  sk_delete: { name: 'Delete', icon: 'remove', sketch: true, run: () => A.sketcher.deleteSelected() },
+  finish: { name: 'Finish Sketch', sketch: true, run: () => A.sketcher.exit(true) },
+});
+
+addUndoEditor('sketch', { undo: () => A.sketcher.undo(), redo: () => A.sketcher.redo() });
+editSketch.fill(sketch => A.sketcher.enter(sketch.plane, sketch));
+openSketch.fill(() => (A.sketcher ? sketchNow(A.sketcher) : null));
+dropSketch.fill(() => A.sketcher?.exit(false));
+buildSketchObject.fill(
+  (sketch, plane, options) => A.sketcher?.buildSketchObject(sketch, plane, options) ?? null,
+);

@@ -1,0 +1,160 @@
+// The picture of the sketch being edited, in layers that change at different times: a pointer move
+// redraws the pointer's marks alone, a hover only changes materials.
+import { Group } from 'three';
+import { clearGroup } from '../../../app/display/overlay';
+import { markTool } from '../../../app/shell/toolbar';
+import type { Vec2 } from '../../../base/vec';
+import { arrange } from '../../../engine/arrange';
+import type { SketchEntity } from '../../../engine/sketchcore';
+import { isDimension } from '../dimensions/kinds';
+import { gridTick } from '../grid';
+import type { Sketcher2 } from '../sketcher';
+import { allPoints, planeMatrix } from '../snap/hits';
+import { C, CONFLICT, POINT } from '../themes';
+import { CurveStore } from './curve-store';
+import { dimGeom } from './dim-geometry';
+import { dots } from './dots';
+import { fat, fatLine, fatLines, mat, scaleDashes } from './lines';
+import { fills } from './object';
+import { drawPointer } from './pointer';
+
+export class Drawing {
+  readonly areas = new Group();
+  readonly curves = new Group();
+  readonly points = new Group();
+  /** The points that are selected or under the pointer. */
+  readonly marked = new Group();
+  readonly dims = new Group();
+  readonly pointer = new Group();
+  readonly store = new CurveStore();
+  /** Where the values of dimensions stand. */
+  readonly labels = new Map<string, Vec2>();
+  /** What the areas were made from. */
+  areasOf = '';
+  /** The length of a pixel when marks were last drawn. */
+  px = 0;
+  /** Grows with every change, so that the page labels follow. */
+  version = 0;
+
+  get layers(): Group[] {
+    return [this.areas, this.curves, this.points, this.marked, this.dims, this.pointer];
+  }
+}
+
+export function render(s: Sketcher2): void {
+  const placing = s.A.mode === 'sketch' && s.tool === 'dimension' && s.pick.length > 0;
+  globalThis.document?.body.classList.toggle('skplace', placing);
+  if (s.A.mode !== 'sketch' || !s.plane) return;
+  const { drawing } = s;
+  for (const layer of drawing.layers) {
+    layer.matrixAutoUpdate = false;
+    layer.matrix.copy(planeMatrix(s.plane));
+    if (!layer.parent) s.root.add(layer);
+  }
+  const shapes = drawing.store.update(s.ents);
+  drawAreas(s, shapes);
+  drawCurves(s);
+  drawPoints(s);
+  drawHover(s);
+  drawDims(s);
+  drawPointer(s);
+  gridTick(s, true);
+  if (globalThis.document) markTool(s.tool);
+}
+
+export function clearDrawing(s: Sketcher2): void {
+  clearGroup(s.root);
+  for (const layer of s.drawing.layers) clearGroup(layer);
+  s.drawing.store.clear();
+  s.drawing.areasOf = '';
+}
+
+function drawAreas(s: Sketcher2, shapes: string): void {
+  const { areas } = s.drawing;
+  areas.visible = s.opt.profile;
+  const from = shapes + C.profile;
+  if (!areas.visible || from === s.drawing.areasOf) return;
+  s.drawing.areasOf = from;
+  clearGroup(areas);
+  try {
+    areas.add(...fills(arrange(s.ents).regions, 'editing', () => 0.22));
+  } catch (error) {
+    console.warn('The areas of the sketch are not shown:', error);
+  }
+}
+
+function drawCurves(s: Sketcher2): void {
+  const { curves, store } = s.drawing;
+  clearGroup(curves);
+  const axis = (x: number, y: number, colour: string) =>
+    fat(s, [[-x, -y], [x, y]], colour, 1.2); // biome-ignore format: two ends
+  curves.add(axis(10_000, 0, C.axisX), axis(0, 10_000, C.axisY));
+  for (const e of s.ents) {
+    const { lines, frame } = store.get(e.id);
+    for (const geometry of lines) {
+      const line = fatLine(geometry, lookOf(s, e));
+      Object.assign(line.userData, { ent: e.id, sk: 'editing', sharedGeo: true });
+      curves.add(line);
+    }
+    if (!frame) continue;
+    const line = fatLine(frame, mat(s, C.cons, 0.9, true));
+    line.userData.sharedGeo = true;
+    curves.add(line);
+  }
+}
+
+function lookOf(s: Sketcher2, e: SketchEntity) {
+  const lit = s.sel.has(e.id) ? C.sel : s.hoverKey === e.id ? C.hover : null;
+  const own = e.cons ? C.cons : e.proj ? C.proj : !s.free || s.free.has(e.id) ? C.line : C.fixed;
+  return mat(s, lit ?? own, lit ? 2.4 : 1.5, !!e.cons);
+}
+
+function drawPoints(s: Sketcher2): void {
+  const { points } = s.drawing;
+  clearGroup(points);
+  if (s.opt.points) points.add(dots(allPoints(s).slice(1).map(({ p }) => p), POINT, 5, 7)); // biome-ignore format: short
+}
+
+/** Shows what is selected and what lies under the pointer. */
+export function drawHover(s: Sketcher2): void {
+  const { curves, marked } = s.drawing;
+  const ents = new Map(s.ents.map(e => [e.id, e]));
+  for (const line of curves.children as any[]) {
+    const e = ents.get(line.userData.ent);
+    if (e) line.material = lookOf(s, e);
+  }
+  clearGroup(marked);
+  const keys = [...s.sel, s.hoverKey].filter(key => key?.includes('|'));
+  if (s.opt.points && keys.length) {
+    const lit = allPoints(s).filter(({ ref }) => keys.includes(`${ref.e}|${ref.k}`));
+    marked.add(dots(lit.map(({ p }) => p), C.sel, 7, 9)); // biome-ignore format: short
+  }
+  s.drawing.version++;
+}
+
+function drawDims(s: Sketcher2): void {
+  const { dims, labels } = s.drawing;
+  clearGroup(dims);
+  labels.clear();
+  s.drawing.px = s.v.pixelSize();
+  if (!s.opt.dims) return;
+  const lines: Vec2[][] = [];
+  for (const dim of s.cons) {
+    const shape = isDimension(dim) && dimGeom(dim, s.ents, s.drawing.px);
+    if (!shape) continue;
+    lines.push(...shape.lines);
+    labels.set(dim.id, shape.label);
+  }
+  if (lines.length) dims.add(fatLines(s, lines, s.conflict ? CONFLICT : C.dim, 1));
+}
+
+/** After a zoom: arrows, marks and dashes go back to their size on the screen. */
+export function followZoom(s: Sketcher2): void {
+  const px = s.v.pixelSize();
+  if (px === s.drawing.px) return;
+  scaleDashes(s);
+  if (s.A.mode === 'sketch') {
+    drawDims(s);
+    drawPointer(s);
+  } else s.drawing.px = px;
+}

@@ -1,0 +1,97 @@
+// Lines that keep their width in pixels, and the text of dimensions in the model view.
+import { CanvasTexture, SRGBColorSpace, Sprite, SpriteMaterial } from 'three';
+import { Line2 } from 'three/addons/lines/Line2.js';
+import { LineGeometry } from 'three/addons/lines/LineGeometry.js';
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
+import type { Sketcher2 } from '../sketcher';
+
+type Points = ArrayLike<number>[];
+
+/** One material for each look, shared by all lines and kept when a drawing goes. */
+export function mat(s: Sketcher2, colour: string, width = 2, dashed = false): LineMaterial {
+  const key = `${colour} ${width} ${dashed}`;
+  let made = s.mats.get(key);
+  if (!made) {
+    made = new LineMaterial({
+      color: colour as unknown as number,
+      linewidth: width,
+      dashed,
+      // Lines on a face would sink into it here and there.
+      polygonOffset: true,
+      polygonOffsetFactor: -4,
+      polygonOffsetUnits: -4,
+    });
+    made.dashSize = width <= 1 ? 2.5 : 7;
+    made.gapSize = width <= 1 ? 3 : 5;
+    made.userData.keep = true;
+    s.mats.set(key, made);
+  }
+  if (dashed) made.dashScale = 1 / s.v.pixelSize();
+  return made;
+}
+
+/** Dashes keep their length on the screen while the view zooms. */
+export function scaleDashes(s: Sketcher2): void {
+  for (const material of s.mats.values()) if (material.dashed) material.dashScale = 1 / s.v.pixelSize();
+}
+
+const spread = (pts: Points, z: number) => pts.flatMap(p => [p[0], p[1], (p[2] ?? 0) + z]);
+
+export const lineGeometry = (pts: Points, z = 0): LineGeometry =>
+  new LineGeometry().setPositions(spread(pts, z));
+
+export function fat(s: Sketcher2, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
+  return fatLine(lineGeometry(pts, z), mat(s, colour, width, dashed));
+}
+
+export function fatLine(geometry: LineGeometry, material: LineMaterial): Line2 {
+  const line = new Line2(geometry, material);
+  if (material.dashed && !geometry.attributes.instanceDistanceStart) line.computeLineDistances();
+  line.renderOrder = 5;
+  return line;
+}
+
+/** Many short polylines of one look as a single object. */
+export function fatLines(s: Sketcher2, lines: Points[], colour: string, width: number): LineSegments2 {
+  const ends = lines.flatMap(pts => pts.slice(1).flatMap((p, i) => spread([pts[i], p], 0)));
+  const made = new LineSegments2(new LineSegmentsGeometry().setPositions(ends), mat(s, colour, width));
+  made.renderOrder = 5;
+  return made;
+}
+
+const SPRITE = 0.032;
+
+/** A label that faces the viewer and keeps its size on the screen. */
+export function dimSprite(text: string): Sprite {
+  const canvas = document.createElement('canvas');
+  const font = '28px sans-serif';
+  let pen = canvas.getContext('2d')!;
+  pen.font = font;
+  canvas.width = Math.ceil(pen.measureText(text).width) + 16;
+  canvas.height = 40;
+  pen = canvas.getContext('2d')!;
+  pen.fillStyle = 'rgba(30, 34, 40, 0.78)';
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  pen.fillStyle = '#fff';
+  pen.font = font;
+  pen.textBaseline = 'middle';
+  pen.fillText(text, 8, 21);
+  const map = new CanvasTexture(canvas);
+  map.colorSpace = SRGBColorSpace;
+  const material = new SpriteMaterial({ map, depthTest: false, sizeAttenuation: false });
+  material.addEventListener('dispose', () => map.dispose());
+  const sprite = new Sprite(material);
+  const aspect = canvas.width / canvas.height;
+  sprite.scale.set(SPRITE * aspect, SPRITE, 1);
+  sprite.renderOrder = 30;
+  // Without perspective the size is taken as millimetres.
+  sprite.onBeforeRender = (_renderer, _scene, camera: any) => {
+    const size =
+      SPRITE * (camera.isOrthographicCamera ? (camera.top - camera.bottom) / camera.zoom / 0.63 : 1);
+    sprite.scale.set(size * aspect, size, 1);
+    sprite.updateMatrixWorld();
+  };
+  return sprite;
+}

@@ -1,0 +1,90 @@
+// A sketch as objects of the view, standing on its plane: finished ones in the model, and the one
+// being edited. Objects carry tags, by which a click finds out what it hit.
+import { DoubleSide, Group, Mesh, MeshBasicMaterial, type Object3D, Path, Shape, ShapeGeometry, Vector2 } from 'three'; // biome-ignore format: a list
+import type { SketchDrawOptions } from '../../../app/display/sketches';
+import type { Vec2 } from '../../../base/vec';
+import { arrange } from '../../../engine/arrange';
+import type { PlaneFrame, SketchFeature } from '../../../engine/kernel/types';
+import { polyOf, type SketchEntity, type SketchRegion, textPolys } from '../../../engine/sketchcore';
+import { isDimension } from '../dimensions/kinds';
+import type { Sketcher2 } from '../sketcher';
+import { planeMatrix } from '../snap/hits';
+import { C } from '../themes';
+import { dimGeom, dimText } from './dim-geometry';
+import { dimSprite, fatLine, fatLines, lineGeometry, mat } from './lines';
+
+export type Drawn = Pick<SketchFeature, 'id' | 'entities' | 'constraints'>;
+
+export function planeGroup(plane: PlaneFrame): Group {
+  const group = new Group();
+  group.matrixAutoUpdate = false;
+  group.matrix.copy(planeMatrix(plane));
+  return group;
+}
+
+/** A finished sketch. */
+export function buildSketchObject(
+  s: Sketcher2,
+  sketch: Drawn,
+  plane: PlaneFrame,
+  options: SketchDrawOptions,
+): Group {
+  const group = planeGroup(plane);
+  if (!options.hideProfile) {
+    const { highlight } = options;
+    const opacity = (i: number) => (highlight ? (highlight.includes(i) ? 0.55 : 0.12) : 0.14);
+    group.add(...fills(options.regions ?? arrange(sketch.entities).regions, sketch.id, opacity));
+  }
+  for (const e of sketch.entities) {
+    if ((e.cons && options.hideCons) || (e.proj && options.hideProj)) continue;
+    const look = mat(s, e.cons ? C.cons : e.proj ? C.proj : C.done, 1.4, !!e.cons);
+    for (const pts of curveLines(e))
+      group.add(tagged(fatLine(lineGeometry(pts), look), { ent: e.id, sk: sketch.id }));
+  }
+  if (options.showDims) group.add(...dimensions(s, sketch));
+  return group;
+}
+
+const tagged = <T extends Object3D>(object: T, tags: object): T => {
+  Object.assign(object.userData, tags);
+  return object;
+};
+
+/** The polylines that show a curve; a point has none. */
+export function curveLines(e: SketchEntity): Vec2[][] {
+  if (e.t === 'point') return [];
+  const lines = e.t === 'text' ? textPolys(e).map(closed) : [polyOf(e)];
+  return lines.filter(pts => pts.length > 1);
+}
+
+export const closed = (pts: Vec2[]): Vec2[] => (pts.length > 1 ? [...pts, pts[0]] : []);
+
+/** Profile areas, each tagged with its place in the list. */
+export function fills(regions: SketchRegion[], sketch: string, opacity: (i: number) => number): Mesh[] {
+  const vectors = (pts: Vec2[]) => pts.map(([x, y]) => new Vector2(x, y));
+  return regions.map(({ outer, holes }, i) => {
+    const shape = new Shape(vectors(outer.pts));
+    shape.holes.push(...holes.map(hole => new Path(vectors(hole.pts))));
+    const material = new MeshBasicMaterial({
+      color: C.profile,
+      opacity: opacity(i),
+      transparent: true,
+      side: DoubleSide,
+      depthWrite: false,
+      polygonOffset: true,
+      polygonOffsetFactor: -3,
+      polygonOffsetUnits: -3,
+    });
+    return tagged(new Mesh(new ShapeGeometry(shape), material), { region: i, sk: sketch, area: outer.area });
+  });
+}
+
+function dimensions(s: Sketcher2, { id, entities, constraints }: Drawn): Object3D[] {
+  return (constraints ?? []).filter(isDimension).flatMap(dim => {
+    const shape = dimGeom(dim, entities, s.v.pixelSize());
+    if (!shape) return [];
+    const text = tagged(dimSprite(dimText(dim)), { dimOf: dim.id, sk: id });
+    text.position.set(...shape.label, 0);
+    return [fatLines(s, shape.lines, C.dim, 1), text];
+  });
+}

@@ -1,0 +1,117 @@
+// What follows the pointer while drawing: the shape to come, the snapping mark with its lines of
+// sight, picked curves, and the handle that turns a chain of lines into arcs.
+import { CircleGeometry, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry } from 'three';
+import { clearGroup } from '../../../app/display/overlay';
+import type { Vec2 } from '../../../base/vec';
+import { add, mul, polar } from '../../../base/vec2';
+import type { SketchConstraint } from '../../../engine/sketchcore';
+import { distMode } from '../dimensions';
+import { drawLiveDims, liveLineRef } from '../live';
+import type { Sketcher2 } from '../sketcher';
+import { isKind } from '../tools/texts';
+import { TOOLS } from '../tools/table';
+import { C } from '../themes';
+import { dimGeom } from './dim-geometry';
+import { dots } from './dots';
+import { fat, fatLines } from './lines';
+import { curveLines } from './object';
+
+const SIGHT = '#62F562';
+const MARK = '#5BE85B';
+
+export function drawPointer(s: Sketcher2): void {
+  const group = s.drawing.pointer;
+  clearGroup(group);
+  group.add(...preview(s), ...picks(s));
+  const pending = pendingDimension(s);
+  if (pending) group.add(pending);
+  if (isKind(s.tool, 'create') && s.cur) {
+    group.add(...snapMark(s));
+    drawLiveDims(s, group);
+  }
+  drawHandle(s, group);
+  s.drawing.version++;
+}
+
+function preview(s: Sketcher2): Object3D[] {
+  try {
+    const made = TOOLS.get(s.tool)?.preview?.(s) ?? [];
+    const { ents, width = 1.2, dashed = false } = Array.isArray(made) ? { ents: made } : made;
+    return ents.flatMap(e =>
+      curveLines(e).map(pts => fat(s, pts, e.cons ? C.cons : C.pre, width, dashed || !!e.cons)),
+    );
+  } catch (error) {
+    console.warn('No preview:', error);
+    return [];
+  }
+}
+
+function picks(s: Sketcher2): Object3D[] {
+  return s.pick.flatMap(item => {
+    const e = item.e && s.E(item.e);
+    return e ? curveLines(e).map(pts => fat(s, pts, C.sel, 3)) : [];
+  });
+}
+
+function pendingDimension(s: Sketcher2): Object3D | null {
+  if (!s.pending || !s.cursor) return null;
+  const { kind: t, refs } = s.pending;
+  const dim: SketchConstraint = { id: '', t, refs, lp: s.cursor };
+  if (t === 'dist') dim.mode = distMode(s, refs, s.cursor);
+  const shape = dimGeom(dim, s.ents, s.v.pixelSize());
+  return shape && fatLines(s, shape.lines, C.pre, 1);
+}
+
+function snapMark(s: Sketcher2): Object3D[] {
+  const { p, kind, infer = [] } = s.cur!;
+  const px = s.v.pixelSize();
+  const at = (x: number, y: number): Vec2 => [p[0] + x * px, p[1] + y * px];
+  const square = [at(-5, -5), at(5, -5), at(5, 5), at(-5, 5), at(-5, -5)];
+  const ticks = [[1, 0], [0, 1], [-1, 0], [0, -1]].map(([x, y]) => [at(5 * x, 5 * y), at(9 * x, 9 * y)]); // biome-ignore format: directions
+  const marks: Object3D[] = [
+    ...infer.map(({ from }) => fat(s, [from, p], SIGHT, 1.8, true)),
+    fat(s, square, MARK, 1.2),
+    fatLines(s, ticks, MARK, 1),
+  ];
+  if (kind === 'point' || kind === 'mid' || kind === 'on') marks.push(dots([p], MARK, 5, 20));
+  return marks;
+}
+
+const REACH = 105; // pixels from the end of the chain to the arc of the handle
+const SIDE = 40;
+
+function drawHandle(s: Sketcher2, group: Object3D): void {
+  const first = s.clicks[0];
+  s.handlePos = null;
+  if (s.tool !== 'line' || !first?.chainRef) return;
+  const px = s.v.pixelSize();
+  const { p } = first;
+  const found = s.cur && liveLineRef(p, s.cur.p);
+  const along: Vec2 = found ? found.ref : [1, 0];
+  const aside: Vec2 = found ? found.side : [0, 1];
+  const from = (u: number, v: number) => add(p, add(mul(along, u * px), mul(aside, v * px)));
+  const start = Math.atan2(along[1], along[0]);
+  const turn = (i: number) => polar(p, REACH * px, start + (i * Math.PI) / 48);
+  s.handlePos = from(SIDE, SIDE);
+  s.handleSize = SIDE * px;
+  s.handleCircle = turn(12);
+  s.handleCr = 8 * px;
+  group.add(
+    fat(s, [p, from(0, REACH)], '#3FAE55', 1.4, true),
+    fat(s, [p, from(REACH, 0)], '#C0443F', 1.4, true),
+    fat(s, Array.from({ length: 25 }, (_, i) => turn(i)), '#8A9099', 1),
+    plate(new CircleGeometry(s.handleCr, 32), '#FFFFFF', s.handleCircle, 21),
+    plate(new CircleGeometry(0.35 * s.handleCr, 24), '#1D2229', s.handleCircle, 22),
+    plate(new PlaneGeometry(s.handleSize, s.handleSize), s.arcMode ? '#F3A660' : '#208F9C', s.handlePos, 21),
+  ); // biome-ignore format: one line each
+}
+
+function plate(geometry: CircleGeometry | PlaneGeometry, color: string, [x, y]: Vec2, order: number): Mesh {
+  const made = new Mesh(
+    geometry,
+    new MeshBasicMaterial({ color, depthTest: false, side: 2, transparent: true }),
+  );
+  made.position.set(x, y, 0);
+  made.renderOrder = order;
+  return made;
+}

@@ -1,0 +1,90 @@
+// The grid of the sketch plane: as wide as the view, and as fine as the zoom allows.
+import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments } from 'three';
+import { clearGroup } from '../../app/display/overlay';
+import type { Vec2 } from '../../base/vec';
+import type { Sketcher2 } from './sketcher';
+import { localAt, planeMatrix } from './snap/hits';
+import { C } from './themes';
+
+const STEPS = [0.1, 0.25, 0.5, 1, 2, 2.5, 5, 10, 20, 25, 50, 100];
+const CLOSEST = 14; // pixels between two lines
+const MOST = 500; // lines each way
+/** Just under the plane, so that curves draw over it. */
+const BELOW = -0.001;
+
+/** Millimetres between two lines. */
+export function gridStep(s: Sketcher2): number {
+  const least = CLOSEST * s.v.pixelSize();
+  return STEPS.find(step => step >= least) ?? 100;
+}
+
+/** Draws the grid anew when the view, the plane or the theme has changed. */
+export function gridTick(s: Sketcher2, force = false): void {
+  if (s.A.mode !== 'sketch' || !s.plane) return;
+  const { gridGroup: group } = s;
+  group.visible = s.opt.grid;
+  if (!group.visible) return;
+  const { cam, renderer } = s.v;
+  const { width, height } = renderer.domElement;
+  const { n, o } = s.plane;
+  const seen = [
+    ...cam.matrixWorld.elements,
+    ...cam.projectionMatrix.elements,
+    width,
+    height,
+    n,
+    o,
+    C.grid,
+  ].join();
+  if (!force && seen === s.gridSeen && group.parent) return;
+  s.gridSeen = seen;
+  clearGroup(group);
+  group.add(...lines(s));
+  group.matrixAutoUpdate = false;
+  group.matrix.copy(planeMatrix(s.plane));
+  s.root.add(group);
+}
+
+function lines(s: Sketcher2): LineSegments[] {
+  const step = gridStep(s);
+  const [lo, hi] = covered(s, step);
+  const xs = indices(lo[0] / step, hi[0] / step);
+  const ys = indices(lo[1] / step, hi[1] / step);
+  const minor: number[] = [];
+  const major: number[] = [];
+  const put = (i: number, ...ends: number[]) => (i % 5 ? minor : major).push(...ends);
+  const [x0, x1, y0, y1] = [xs[0], xs[1], ys[0], ys[1]].map(i => i * step);
+  for (let i = xs[0]; i <= xs[1]; i++) put(i, i * step, y0, BELOW, i * step, y1, BELOW);
+  for (let i = ys[0]; i <= ys[1]; i++) put(i, x0, i * step, BELOW, x1, i * step, BELOW);
+  return [segments(minor, C.grid, -12), segments(major, C.grid2, -11)];
+}
+
+/** The part of the plane that the view shows; a wide field when it reaches the horizon. */
+function covered(s: Sketcher2, step: number): [Vec2, Vec2] {
+  const { left, right, top, bottom } = s.v.renderer.domElement.getBoundingClientRect();
+  const pixels = [left, right].flatMap(x => [top, bottom].map(y => [x, y]));
+  const points = [...pixels, [(left + right) / 2, (top + bottom) / 2]].map(([x, y]) => localAt(s, x, y));
+  if (points.includes(null)) return [[-60 * step, -60 * step], [60 * step, 60 * step]]; // biome-ignore format: a box
+  const span = (k: 0 | 1) => points.map(p => p![k]);
+  return [
+    [Math.min(...span(0)), Math.min(...span(1))],
+    [Math.max(...span(0)), Math.max(...span(1))],
+  ];
+}
+
+function indices(from: number, to: number): [number, number] {
+  const lo = Math.floor(from) - 1;
+  const hi = Math.ceil(to) + 1;
+  if (hi - lo <= MOST) return [lo, hi];
+  const middle = Math.round((lo + hi) / 2);
+  return [middle - MOST / 2, middle + MOST / 2];
+}
+
+function segments(points: number[], color: string, order: number): LineSegments {
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  const made = new LineSegments(geometry, new LineBasicMaterial({ color, depthWrite: false }));
+  made.renderOrder = order;
+  made.frustumCulled = false;
+  return made;
+}

@@ -1,0 +1,142 @@
+// The pointer in the sketch: what it hovers over, clicks, drags and selects, by the active tool.
+import type { Vec2 } from '../../base/vec';
+import { report } from '../../ui/errlog';
+import { dragTo, endDrag } from './drag';
+import { drawHover } from './display/drawing';
+import { drawPointer } from './display/pointer';
+import { renderPalette } from './palette';
+import { clickSelect, drawBox, finishBox, hideBox } from './select';
+import type { Sketcher2 } from './sketcher';
+import { curveAt, localAt, pointAt, scr } from './snap/hits';
+import { rememberInfer, snap } from './snap/snap';
+import { hideInline, isTyped, updateLive } from './live';
+import { place } from './tools/place';
+import { dropClicks } from './switch';
+import { TOOLS } from './tools/table';
+import { isKind } from './tools/texts';
+import type { DragTarget, PointerLike } from './types';
+
+/** Pixels within which a point or a curve is meant. */
+export const REACH = 8;
+/** A press that stays within this is a click. */
+const STILL = 4;
+
+export function onDown(s: Sketcher2, event: PointerLike): void {
+  if (event.button !== 0) return;
+  if (s.clickCommits && s.inlineCommit) {
+    const commit = s.inlineCommit;
+    s.inlineCommit = null;
+    try {
+      commit();
+    } catch (error) {
+      report('sketch', error);
+    }
+    return;
+  }
+  const { clientX: x, clientY: y } = event;
+  s.down = { x, y, shift: event.shiftKey || event.ctrlKey, moved: false };
+  if (s.tool === 'select') s.down.drag = dragTarget(s, x, y);
+}
+
+function dragTarget(s: Sketcher2, x: number, y: number): DragTarget | undefined {
+  const point = pointAt(s, x, y, REACH);
+  if (point) return point.ref.e === 'O' ? undefined : { kind: 'pt', ref: point.ref };
+  const curve = curveAt(s, x, y, REACH);
+  const start = curve && localAt(s, x, y);
+  return start ? { kind: 'cv', id: curve.id, start, orig: structuredClone(s.E(curve.id)!) } : undefined;
+}
+
+export function onMove(s: Sketcher2, event: PointerLike): void {
+  const { clientX: x, clientY: y } = event;
+  s.mouse = { x, y };
+  const { down } = s;
+  if (down && !down.moved && Math.hypot(x - down.x, y - down.y) > STILL) {
+    down.moved = true;
+    if (down.drag) s.push();
+  }
+  if (down?.moved && s.tool === 'select') {
+    if (down.drag) dragTo(s, down.drag, event);
+    else drawBox(s, down, event);
+  } else if (isKind(s.tool, 'create')) drawOn(s, x, y);
+  else hover(s, x, y);
+}
+
+function hover(s: Sketcher2, x: number, y: number): void {
+  const point = pointAt(s, x, y, REACH);
+  const key = point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
+  const changed = key !== s.hoverKey;
+  s.hoverKey = key;
+  s.cursor = s.tool === 'dimension' && s.pick.length ? localAt(s, x, y) : null;
+  if (changed) drawHover(s);
+  if (s.cursor || s.offsetPreview) drawPointer(s);
+}
+
+function drawOn(s: Sketcher2, x: number, y: number): void {
+  const found = snap(s, x, y);
+  if (!found) return;
+  if (found.kind === 'point' || found.kind === 'mid') rememberInfer(s, found.p);
+  s.cur = found;
+  drawPointer(s);
+  updateLive(s);
+}
+
+export function onUp(s: Sketcher2, event: PointerLike) {
+  const { down } = s;
+  s.down = null;
+  if (!down) return;
+  if (!down.moved) return onClick(s, event, down.shift);
+  hideBox();
+  if (down.drag) endDrag(s);
+  else if (s.tool === 'select') finishBox(s, down, event);
+}
+
+export function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
+  const { clientX: x, clientY: y } = event;
+  if (s.tool === 'select') return clickSelect(s, x, y, additive);
+  if (isKind(s.tool, 'constraint')) return clickConstraint(s, x, y);
+  const tool = TOOLS.get(s.tool);
+  if (isKind(s.tool, 'pick')) {
+    return tool?.click?.(s, {
+      x,
+      y,
+      point: pointAt(s, x, y, REACH),
+      curve: curveAt(s, x, y, REACH),
+      at: localAt(s, x, y),
+    });
+  }
+  if (s.skDialog?.pickCurve) return s.skDialog.pickCurve(curveAt(s, x, y, REACH)?.id ?? null);
+  if (onHandle(s, x, y)) {
+    s.arcMode = !s.arcMode;
+    renderPalette(s);
+    return s.render();
+  }
+  const found = snap(s, x, y);
+  if (!found) return;
+  if (s.typedTouched && !isTyped(s)) s.typedVals = null;
+  place(s, found);
+}
+
+function onHandle(s: Sketcher2, x: number, y: number): boolean {
+  if (s.tool !== 'line' || !s.handlePos) return false;
+  const [hx, hy] = scr(s, s.handlePos as Vec2);
+  return Math.abs(x - hx) <= 28 && Math.abs(y - hy) <= 28;
+}
+
+function clickConstraint(s: Sketcher2, x: number, y: number): void {
+  const point = pointAt(s, x, y, REACH);
+  const curve = point ? null : curveAt(s, x, y, REACH);
+  if (point) s.pick.push({ pt: point.ref, p: point.p });
+  else if (curve) s.pick.push({ e: curve.id });
+  else return;
+  if (TOOLS.get(s.tool)?.take?.(s, s.pick)) s.pick = [];
+  s.render();
+}
+
+/** Its two clicks have been handled before. */
+export function onDouble(s: Sketcher2): void {
+  if (s.tool === 'line') {
+    dropClicks(s);
+    hideInline(s);
+    s.render();
+  } else TOOLS.get(s.tool)?.finish?.(s);
+}

@@ -1,0 +1,180 @@
+// The words and signs that lie over the sketch and follow it: values of dimensions, signs of
+// constraints, what the tool asks for, and how the pointer snapped.
+import { html, render } from 'lit-html';
+import type { Vec2 } from '../../base/vec';
+import { add, mul, perp, sub, unit } from '../../base/vec2';
+import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
+import { icon } from '../../ui/icon';
+import { editDim } from './dimensions';
+import { isDimension } from './dimensions/kinds';
+import { dimGeom, dimText } from './display/dim-geometry';
+import type { Sketcher2 } from './sketcher';
+import { sampled, toPage } from './snap/hits';
+import { promptFor } from './tools/prompts';
+import { isKind } from './tools/texts';
+
+const GLYPHS: Record<string, string> = {
+  polygon: 'c_poly',
+  horizontal: 'c_hv',
+  vertical: 'c_hv',
+  parallel: 'c_par',
+  perpendicular: 'c_perp',
+  collinear: 'c_col',
+  equal: 'c_eq',
+  tangent: 'c_tan',
+  concentric: 'c_conc',
+  midpoint: 'c_mid',
+  fix: 'c_fix',
+  symmetric: 'c_sym',
+  coincident: 'c_coin',
+};
+
+interface Label {
+  key: string;
+  kind: 'dimlabel' | 'skglyph' | 'prompt' | 'snapglyph';
+  at: Vec2;
+  /** Pixels beside the anchor. */
+  dx?: number;
+  dy?: number;
+  text?: string;
+  icon?: string;
+  con?: SketchConstraint;
+}
+
+const layer = () => globalThis.document?.getElementById('labels') ?? null;
+/** What the layer was last drawn for. */
+let drawn = '';
+
+export function clearLabels(): void {
+  layer()?.replaceChildren();
+  drawn = '';
+}
+
+/** Called in every frame; works only after the sketch or the view has changed. */
+export function updateLabels(s: Sketcher2): void {
+  const box = layer();
+  if (!box) return;
+  if (s.A.mode !== 'sketch' || !s.plane) {
+    if (box.firstChild) clearLabels();
+    return;
+  }
+  const { cam, renderer } = s.v;
+  const { clientWidth, clientHeight } = renderer.domElement;
+  const view = [...cam.matrixWorld.elements, ...cam.projectionMatrix.elements, clientWidth, clientHeight];
+  const now = `${s.drawing.version} ${view}`;
+  if (now === drawn) return;
+  drawn = now;
+  box.dataset.tool = s.tool;
+  place(s, box, wanted(s));
+}
+
+export function wanted(s: Sketcher2): Label[] {
+  const labels: Label[] = [];
+  for (const con of s.cons) {
+    const at = s.drawing.labels.get(con.id);
+    if (at) labels.push({ key: `D${con.id}`, kind: 'dimlabel', at, text: dimText(con), con });
+  }
+  if (isKind(s.tool, 'create') && s.cur) {
+    const { p: at } = s.cur;
+    labels.push({
+      key: 'PROMPT',
+      kind: 'prompt',
+      at,
+      dx: 26,
+      dy: 36,
+      text: promptFor(s.tool, s.clicks.length),
+    });
+    const sign = snapSign(s.cur.kind);
+    if (sign) labels.push({ key: 'SNAP', kind: 'snapglyph', at, dx: 16, dy: 14, icon: sign });
+  }
+  return s.opt.cons ? [...labels, ...glyphs(s)] : labels;
+}
+
+const snapSign = (kind: string): string | undefined =>
+  ({ h: 'c_hv', v: 'c_hv', point: 'c_coin', on: 'c_coin', mid: 'c_mid' })[kind];
+
+const MOST = 4; // signs on one curve
+
+function glyphs(s: Sketcher2): Label[] {
+  const of = new Map<string, SketchConstraint[]>();
+  for (const con of s.cons) {
+    if (con.t === 'coincident' || isDimension(con)) continue;
+    for (const id of new Set(con.refs.map(ref => ref.e))) of.set(id, [...(of.get(id) ?? []), con]);
+  }
+  const px = s.v.pixelSize();
+  return s.ents.flatMap(e => {
+    const shown = (of.get(e.id) ?? []).filter(con => !e.cons || con.t === 'tangent').slice(0, MOST);
+    if (!shown.length) return [];
+    const at = beside(e, 14 * px);
+    return shown.map(
+      (con, i): Label => ({
+        key: `G${con.id}${e.id}`,
+        kind: 'skglyph',
+        at,
+        dx: (i - (shown.length - 1) / 2) * 17,
+        icon: GLYPHS[con.t] ?? 'c_coin',
+        con,
+      }),
+    );
+  });
+}
+
+/** Where the value of a dimension is typed: beside its label. */
+export function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
+  const at = s.drawing.labels.get(dim.id) ?? dimGeom(dim, s.ents, s.v.pixelSize())?.label ?? dim.lp ?? [0, 0];
+  const [x, y] = toPage(s)(at);
+  return [x - 30, y - 12];
+}
+
+/** Next to the middle of a curve. */
+function beside(e: SketchEntity, off: number): Vec2 {
+  if (e.t === 'line') return add(mul(add(e.a, e.b), 0.5), mul(perp(unit(sub(e.b, e.a))), off));
+  const pts = sampled(e);
+  return add(pts[pts.length >> 1], mul([0.7, 0.7], off));
+}
+
+// ---------- into the page
+
+function place(s: Sketcher2, box: HTMLElement, labels: Label[]): void {
+  const old = new Map(Array.from(box.children as HTMLCollectionOf<HTMLElement>, el => [el.dataset.key, el]));
+  const page = toPage(s);
+  const { left, top } = box.getBoundingClientRect();
+  for (const label of labels) {
+    const element = old.get(label.key) ?? box.appendChild(made(s, label));
+    old.delete(label.key);
+    show(element, label);
+    if (label.con) element.ariaSelected = String(s.sel.has(`C:${label.con.id}`));
+    const [x, y] = page(label.at);
+    element.style.transform = `translate(${(x - left + (label.dx ?? 0)).toFixed(1)}px, ${(y - top + (label.dy ?? 0)).toFixed(1)}px)`;
+  }
+  for (const element of old.values()) element.remove();
+}
+
+function made(s: Sketcher2, { key, kind, con }: Label): HTMLElement {
+  const element = document.createElement('span');
+  element.className = kind;
+  element.dataset.key = key;
+  if (!con) return element;
+  if (kind === 'skglyph') element.title = con.t;
+  else
+    element.addEventListener('dblclick', () => {
+      const dim = s.cons.find(c => c.id === con.id); // undo puts other records in
+      if (dim) editDim(s, dim);
+    });
+  element.addEventListener('click', event => {
+    event.stopPropagation();
+    if (!event.shiftKey) s.sel.clear();
+    s.sel.add(`C:${con.id}`);
+    s.render();
+  });
+  return element;
+}
+
+function show(element: HTMLElement, { text, icon: id, kind }: Label): void {
+  if (text !== undefined) {
+    if (element.textContent !== text) element.textContent = text;
+  } else if (element.dataset.icon !== id) {
+    element.dataset.icon = id;
+    render(html`${icon(id!, kind === 'snapglyph' ? 14 : 15)}`, element);
+  }
+}

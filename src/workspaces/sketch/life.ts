@@ -1,0 +1,126 @@
+// Into the sketch and out of it. The editor works on copies; only finishing writes to the design.
+import { Box3, Vector3 } from 'three';
+import { rebuild } from '../../app/document/rebuild';
+import { insertFeature } from '../../app/document/timeline';
+import { snapshot } from '../../app/document/undo';
+import { setTabs } from '../../app/shell/toolbar';
+import { isOriginPlane, ORIGIN_PLANES, planeY, toWorld } from '../../engine/kernel/planes';
+import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
+import { nid } from '../../engine/sketchcore';
+import { hideInline } from './live';
+import { clearDrawing } from './display/drawing';
+import { clearLabels } from './labels';
+import { hidePalette, showPalette } from './palette';
+import type { Sketcher2 } from './sketcher';
+import { sampled } from './snap/hits';
+import { setSlice } from './slice';
+import { setTool } from './switch';
+
+export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature | null = null): void {
+  const { A, v } = s;
+  A.mode = 'sketch';
+  A.selection = [];
+  A.hover = null;
+  s.plane = currentPlane(s, plane, feature);
+  s.editF = feature;
+  s.ents = structuredClone(feature?.entities ?? []);
+  s.cons = structuredClone(feature?.constraints ?? []);
+  for (const e of s.ents) e.id ||= nid();
+  s.hist = [];
+  s.fut = [];
+  s.sel.clear();
+  s.hoverKey = null;
+  s.clicks = [];
+  s.inferPts = [];
+  s.cur = s.cursor = s.down = s.newId = null;
+
+  setTabs('sketch');
+  showPalette(s);
+  if (v.grid) v.grid.visible = false;
+  rebuild();
+  if (A.autoLook === 'Always Orthographic') {
+    s._prevProj = v.projection;
+    v.setProjection('orthographic');
+  }
+  if (A.autoLook !== 'Never') lookAt(s, !feature);
+  s.analyze();
+  s.entered = { ents: structuredClone(s.ents), cons: structuredClone(s.cons) };
+  setTool(s, feature ? 'select' : 'line');
+}
+
+/** Where the plane is now: what it was picked on may have moved since. */
+function currentPlane({ A }: Sketcher2, ref: SketchPlaneRef, feature: SketchFeature | null): PlaneFrame {
+  const { planes, sketches } = A.result;
+  const id = typeof ref === 'string' ? ref : ref.ref;
+  if (typeof ref === 'string' && isOriginPlane(ref)) return structuredClone(ORIGIN_PLANES[ref]);
+  if (id && Object.hasOwn(planes, id)) {
+    const { o, x, n } = planes[id];
+    return { o, x, n, ref: id };
+  }
+  const plane = { ...(ref as PlaneFrame) };
+  const built = feature && plane.face && sketches[feature.id];
+  if (built) plane.o = [...built.plane.o];
+  return plane;
+}
+
+export function exit(s: Sketcher2, commit: boolean): void {
+  const { A, v } = s;
+  document.body.classList.remove('skplace');
+  if (A.mode !== 'sketch') return;
+  if (s.opt.slice) setSlice(s, false);
+  hideInline(s);
+  s.skDialog?.cancel();
+  if (commit) write(s);
+  A.mode = 'model';
+  clearDrawing(s);
+  clearLabels();
+  hidePalette();
+  document.getElementById('view')?.classList.remove('sketching', 'drawing');
+  if (v.grid) v.grid.visible = true;
+  if (s._prevProj) v.setProjection(s._prevProj);
+  s._prevProj = null;
+  setTabs('model');
+  rebuild();
+}
+
+function write(s: Sketcher2): void {
+  const made = sketchNow(s);
+  if (!made) return;
+  snapshot();
+  if (s.editF) Object.assign(s.editF, { entities: made.entities, constraints: made.constraints });
+  else insertFeature(made);
+}
+
+/** The open sketch as a feature; null when it has nothing new to keep. */
+export function sketchNow(s: Sketcher2): SketchFeature | null {
+  const { A, editF, ents: entities, cons: constraints } = s;
+  if (A.mode !== 'sketch') return null;
+  if (editF) return isChanged(s) ? { ...editF, entities, constraints } : null;
+  if (!entities.length) return null;
+  const number = A.features.filter(f => f.type === 'sketch').length + 1;
+  s.newId ||= A.nid('sk');
+  return { id: s.newId, type: 'sketch', name: `Sketch${number}`, plane: s.plane!, entities, constraints };
+}
+
+/** Solving moves the last digits of a sketch that nobody touched; this much is no change. */
+const SAME = 1e-6;
+
+const isChanged = ({ entered, ents, cons }: Sketcher2): boolean =>
+  !same(entered!.ents, ents) || !same(entered!.cons, cons);
+
+function same(a: any, b: any): boolean {
+  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) < SAME || a === b;
+  if (!a || !b || typeof a !== 'object' || typeof b !== 'object') return a === b;
+  const keys = new Set([...Object.keys(a), ...Object.keys(b)]);
+  return [...keys].every(key => same(a[key], b[key]));
+}
+
+/** Turns the view square onto the plane; `centre` leads to an empty sketch's origin. */
+export function lookAt(s: Sketcher2, centre = false): void {
+  const { plane, v } = s;
+  if (!plane) return;
+  const box = new Box3();
+  for (const e of s.ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane, p)));
+  const target = !box.isEmpty() ? box.getCenter(new Vector3()) : centre ? plane.o : v.target;
+  v.animateTo(plane.n, planeY(plane), target);
+}

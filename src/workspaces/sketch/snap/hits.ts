@@ -1,0 +1,116 @@
+// Between the screen and the sketch plane, and what of the sketch lies near a pixel.
+import { Matrix4, Vector3 } from 'three';
+import type { Vec2, Vec3 } from '../../../base/vec';
+import { planeY } from '../../../engine/kernel/planes';
+import type { PlaneFrame } from '../../../engine/kernel/types';
+import { entPt, pointKeys, polyOf, type SketchEntity, type SketchPointRef } from '../../../engine/sketchcore';
+import { projector, segDist2 } from '../../../viewer';
+import type { Sketcher2 } from '../sketcher';
+import type { CurveHit, PointHit } from '../types';
+
+/** Takes points of a sketch to the world. */
+export const planeMatrix = (plane: PlaneFrame): Matrix4 =>
+  new Matrix4()
+    .makeBasis(new Vector3(...plane.x), new Vector3(...planeY(plane)), new Vector3(...plane.n))
+    .setPosition(...plane.o);
+
+/** Maps points of the sketch to page pixels and their depth. Good until the view moves. */
+export function toPage(s: Sketcher2): (p: ArrayLike<number>) => Vec3 {
+  const { left, top } = s.v.renderer.domElement.getBoundingClientRect();
+  const project = projector(s.v, planeMatrix(s.plane!));
+  return p => {
+    const at = project(p[0], p[1], p[2] ?? 0);
+    at[0] += left;
+    at[1] += top;
+    return at;
+  };
+}
+
+export const scr = (s: Sketcher2, p: Vec2): Vec3 => toPage(s)(p);
+
+/** The point of the sketch plane under a pixel; null when its ray misses the plane. */
+export function localAt(s: Sketcher2, x: number, y: number): Vec2 | null {
+  const { plane } = s;
+  if (!plane) return null;
+  const { origin, direction } = s.v.setRay(x, y);
+  const n = new Vector3(...plane.n);
+  const off = new Vector3(...plane.o).sub(origin);
+  const towards = direction.dot(n);
+  const t = off.dot(n) / towards;
+  if (Math.abs(towards) < 1e-9 || !(t > 0)) return null;
+  off.negate().addScaledVector(direction, t);
+  return [off.dot(new Vector3(...plane.x)), off.dot(new Vector3(...planeY(plane)))];
+}
+
+interface SketchPoint {
+  ref: SketchPointRef;
+  p: Vec2;
+}
+
+/** The origin, then the named points of every curve. */
+export function allPoints(s: Sketcher2, except?: Set<string>): SketchPoint[] {
+  const points: SketchPoint[] = [{ ref: { e: 'O', k: 'p' }, p: [0, 0] }];
+  for (const e of s.ents) {
+    if (except?.has(e.id)) continue;
+    for (const k of pointKeys(e)) points.push({ ref: { e: e.id, k }, p: entPt(e, k)! });
+  }
+  return points;
+}
+
+export function pointAt(
+  s: Sketcher2,
+  x: number,
+  y: number,
+  reach = 9,
+  except?: Set<string>,
+): PointHit | null {
+  const page = toPage(s);
+  let best: PointHit | null = null;
+  for (const point of allPoints(s, except)) {
+    const at = page(point.p);
+    const d = Math.hypot(at[0] - x, at[1] - y);
+    if (d < (best?.d ?? reach)) best = { ...point, d };
+  }
+  return best;
+}
+
+export function curveAt(
+  s: Sketcher2,
+  x: number,
+  y: number,
+  reach = 8,
+  except?: Set<string>,
+): CurveHit | null {
+  const page = toPage(s);
+  let best: CurveHit | null = null;
+  for (const e of s.ents) {
+    if (except?.has(e.id)) continue;
+    const d = pixelsTo(sampled(e), page, x, y);
+    if (d < (best?.d ?? reach)) best = { id: e.id, d };
+  }
+  return best;
+}
+
+function pixelsTo(pts: Vec2[], page: (p: Vec2) => Vec3, x: number, y: number): number {
+  if (!pts.length) return Infinity;
+  let a = page(pts[0]);
+  if (pts.length === 1) return Math.hypot(a[0] - x, a[1] - y);
+  let best = Infinity;
+  for (let i = 1; i < pts.length; i++) {
+    const b = page(pts[i]);
+    best = Math.min(best, segDist2(x, y, a, b).d);
+    a = b;
+  }
+  return best;
+}
+
+const samples = new WeakMap<SketchEntity, { as: string; pts: Vec2[] }>();
+
+/** A curve's polyline, kept while the curve stays as it is. Solver and drags change it in place. */
+export function sampled(e: SketchEntity): Vec2[] {
+  if (e.t === 'text') return polyOf(e); // also waits for its font
+  const as = JSON.stringify(e);
+  let kept = samples.get(e);
+  if (kept?.as !== as) samples.set(e, (kept = { as, pts: polyOf(e) }));
+  return kept!.pts;
+}

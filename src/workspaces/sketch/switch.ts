@@ -1,0 +1,96 @@
+// Changing tools, and the keys and buttons that act on the selection.
+import { markTool } from '../../app/shell/toolbar';
+import { toast } from '../../ui/messages';
+import { hideInline } from './live';
+import { renderPalette } from './palette';
+import type { Sketcher2 } from './sketcher';
+import { TOOLS } from './tools/table';
+import { isKind } from './tools/texts';
+import type { PickItem } from './types';
+
+export function setTool(s: Sketcher2, tool: string): void {
+  if (s.skDialog && s.skDialog.tool !== tool) s.skDialog.cancel();
+  s.tool = tool;
+  s.toolState = null;
+  s.cursor = null;
+  dropClicks(s);
+  s.arcMode = false;
+  hideInline(s);
+  if (globalThis.document) markTool(tool);
+  globalThis.document?.getElementById('view')?.classList.toggle('drawing', tool !== 'select');
+  renderPalette(s);
+  TOOLS.get(tool)?.start?.(s);
+  if (isKind(tool, 'constraint') && s.sel.size) applyConstraintFromSelection(s, tool);
+  s.render();
+}
+
+/** Forgets what was clicked or picked for a shape that is not there yet, and the chain it belongs to. */
+export function dropClicks(s: Sketcher2): void {
+  s.clicks = [];
+  s.pick = [];
+  s.pending = null;
+  s.chainStart = s.chainStartPt = null;
+}
+
+/** Picks that do not fit stay as the tool's first ones. */
+export function applyConstraintFromSelection(s: Sketcher2, tool: string): void {
+  const picks = [...s.sel].filter(key => !key.startsWith('C:')).map(asPick);
+  if (!TOOLS.get(tool)?.take?.(s, picks)) {
+    s.pick = picks;
+    return;
+  }
+  s.sel.clear();
+  s.tool = 'select';
+}
+
+function asPick(key: string): PickItem {
+  const [e, k] = key.split('|');
+  return k === undefined ? { e } : { pt: { e, k } };
+}
+
+/** One step back with each press; never out of the sketch. */
+export function stepBack(s: Sketcher2): void {
+  if (s.skDialog) {
+    s.skDialog.cancel();
+    setTool(s, 'select');
+  } else if (s.inlineCommit) {
+    hideInline(s);
+    s.render();
+  } else if (s.clicks.length || s.pick.length) {
+    TOOLS.get(s.tool)?.finish?.(s);
+    dropClicks(s);
+    hideInline(s);
+    s.render();
+  } else if (s.tool !== 'select') setTool(s, 'select');
+  else if (s.sel.size) {
+    s.sel.clear();
+    s.render();
+  } else toast('Press Finish Sketch when you are done');
+}
+
+export function toggleConstruction(s: Sketcher2) {
+  const chosen = s.selEnts().flatMap(id => s.E(id) ?? []);
+  if (!chosen.length) return toast('Select sketch curves first');
+  s.push();
+  for (const e of chosen) {
+    if (e.cons) delete e.cons;
+    else e.cons = true;
+  }
+  s.analyze();
+  s.render();
+}
+
+export function deleteSelected(s: Sketcher2): void {
+  if (!s.sel.size) return;
+  const gone = s.selEnts();
+  const ties = new Set([...s.sel].flatMap(key => (key.startsWith('C:') ? [key.slice(2)] : [])));
+  if (gone.length || ties.size) {
+    s.push();
+    s.replace(gone, []);
+    s.cons = s.cons.filter(c => !ties.has(c.id));
+  }
+  s.sel.clear();
+  s.hoverKey = null;
+  s.analyze();
+  s.render();
+}

@@ -1,0 +1,44 @@
+// The colours of sketches. Every drawing reads `C`, which holds those of the active theme.
+
+const dark = {
+  /** Curves that can still move, and those that cannot. */
+  line: '#5FB3DC',
+  fixed: '#E6EBF0',
+  cons: '#F39A3D',
+  proj: '#C77BFF',
+  sel: '#8FE8FF',
+  hover: '#BFE6FF',
+  /** What is not in the sketch yet. */
+  pre: '#9A9FA8',
+  profile: '#6F8FB0',
+  /** Finished sketches. */
+  done: '#5AA9FF',
+  dim: '#D8DDE3',
+  grid: '#494E59',
+  grid2: '#6E737C',
+  axisX: '#B04A55',
+  axisY: '#50AE56',
+};
+const light: typeof dark = {
+  line: '#1D5FBF',
+  fixed: '#111111',
+  cons: '#E07B00',
+  proj: '#9B3FD6',
+  sel: '#00A0E0',
+  hover: '#5FA8FF',
+  pre: '#3A86E0',
+  profile: '#7FA8D4',
+  done: '#1D5FBF',
+  dim: '#333333',
+  grid: '#D2D7DD',
+  grid2: '#A9B1BB',
+  axisX: '#C0443F',
+  axisY: '#3FAE55',
+};
+
+export const C = { ...dark };
+
+export const useTheme = (name: string): void => void Object.assign(C, name === 'light' ? light : dark);
+
+export const CONFLICT = '#FF8A8A';
+export const POINT = '#9FB4C6';
