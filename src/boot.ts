@@ -24,13 +24,14 @@ import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
 import { A } from './app/state';
 import './app/timeline';
-import { initKernel } from './engine/kernel';
+import { initFonts, initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
 import { install } from './ui/errlog';
 import { bindFileDialogs } from './ui/filedialog';
 import { toast } from './ui/messages';
 import { setStatus } from './ui/status';
 import { Viewer } from './viewer';
+import { startSketcher } from './workspaces/sketch';
 
 const host = globalThis.kelderonHost;
 const byId = (id: string) => document.getElementById(id)!;
@@ -58,11 +59,13 @@ async function boot(): Promise<void> {
   await kernel;
   setStatus('Ready');
 
+  startSketcher(A);
   bindViewport();
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
   startAutosave();
   rebuild();
+  void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now
   A.viewer.setView('home');
   if (host) await openWaitingDesign();
   startScripting();
