@@ -4,7 +4,7 @@ import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
 import { idOf, plain } from './plain';
 import './operations';
-import { type Signature, settle } from './signature';
+import { settle, settleAll } from './signature';
 import { type Given, OPERATIONS, type Operation } from './table';
 
 export interface ScriptApi {
@@ -16,49 +16,48 @@ export interface ScriptApi {
 
 export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = []): ScriptApi {
   const kit = makeKit(A, hooks, log);
-  const api: ScriptApi = { print: kit.print, _flush: kit.ensure, FORM: { ...hooks.FORM } };
+  const api: ScriptApi = { print: kit.print, _flush: kit.ensure, FORM: {} };
   for (const operation of OPERATIONS) {
     const [name, member] = operation.js.split('.');
     const run = (...values: any[]) => call(operation, kit, values);
     if (member) api[name][member] = run;
-    else api[name] = run;
+    else if (!operation.python) api[name] = run;
   }
+  // The cage functions work on the very cage that they are given.
+  Object.assign(api.FORM, hooks.FORM);
   return api;
 }
 
 function call(operation: Operation, kit: Kit, values: any[]): unknown {
   const given = settleAll(operation.signature, values);
-  if (operation.fresh) kit.ensure();
-  if (operation.run) return operation.run(given, kit);
-  if (operation.record) return make(operation, given, kit);
+  const { idle, needs, fresh, run, feature, signature } = operation;
+  if (needs) kit.need(needs, operation.js);
+  const parameter = signature.options.find(option => option.key === idle);
+  if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
+    kit.print(`${signature.name}: ${parameter.name} has no effect`);
+  if (fresh) kit.ensure();
+  if (run) return run(given, kit);
+  if (feature) return make(operation, given, kit);
   return forward(operation, kit, values);
 }
 
-export function settleAll({ args, options }: Signature, values: any[]): Given {
-  const more = values[args.length] ?? {};
-  const given: Given = { ...more };
-  for (const option of options) given[option.key] = settle(option, more[option.key]);
-  args.forEach((argument, i) => {
-    given[argument.key] = settle(argument, values[i]);
+function make(operation: Operation, given: Given, kit: Kit): string {
+  const { feature: type, name = capital(type!), keep, record, hides = [] } = operation;
+  const sketches = hides.flatMap(key => {
+    given[key] = Array.isArray(given[key]) ? given[key].map(idOf) : idOf(given[key]);
+    return given[key] ?? [];
   });
-  return given;
-}
-
-function make({ record, hides = [] }: Operation, given: Given, kit: Kit): string {
-  const { id } = kit.push(record!(given, kit));
-  for (const key of hides)
-    for (const sketch of [given[key] ?? []].flat()) kit.hooks.hidden.sketches.add(idOf(sketch));
+  const kept = Object.fromEntries(keep?.split(' ').map(key => [key, given[key]]) ?? []);
+  const { id } = kit.push({ type, name, ...kept, ...record?.(given, kit) });
+  for (const sketch of sketches) if (typeof sketch === 'string') kit.hooks.hidden.sketches.add(sketch);
   return id;
 }
 
-/** Hands the call to the service that does the work, once the part of the program that has it is there. */
-function forward(
-  { via, js, signature: { args, hasOptions } }: Operation,
-  { hooks }: Kit,
-  values: any[],
-): unknown {
-  const service = via?.split('.').reduce((from: any, name) => from?.[name], hooks);
-  if (!service) throw new Error(`${js} is coming in a later Kelderon update.`);
+const capital = (text: string): string => text[0].toUpperCase() + text.slice(1);
+
+/** Hands the call to the service that does the work. */
+function forward({ via, js, signature: { args, hasOptions } }: Operation, kit: Kit, values: any[]): unknown {
+  const service = kit.service(via ?? js, js);
   const settled = args.map((argument, i) => settle(argument, plain(values[i])));
   return service(...settled, ...(hasOptions ? [plain(values[args.length] ?? {})] : []));
 }

@@ -22,6 +22,8 @@ declare global {
   var __knPerf: PerfRecord;
 }
 
+export const coming = (name: string): string => `${name} is coming in a later Kelderon update.`;
+
 type Datum = 'plane' | 'axis';
 
 export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
@@ -53,10 +55,15 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
       perf.laps[stage] = (perf.laps[stage] ?? 0) + ms;
   }
 
+  /** The kernel's own table says which types of feature there are. */
+  function need(type: string, name: string): void {
+    if (!canMake(type)) throw new Error(coming(name));
+  }
+
   /** Puts a feature in at the timeline marker and answers the record that the design now holds. */
   function push(fields: Record<string, any>): FeatureRecord {
     const { type, name } = fields;
-    if (!canMake(type)) throw new Error(`${name} is coming in a later Kelderon update.`);
+    need(type, name);
     const record = { id: A.nid(type.slice(0, 2)), ...plain(fields) } as FeatureRecord;
     hooks.insertFeature(record);
     mark();
@@ -144,6 +151,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     log,
     mark,
     ensure,
+    need,
     push,
     count,
     planeArg,
@@ -155,6 +163,18 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     /** Nothing is left to rebuild. */
     settled() {
       dirty = false;
+    },
+    /** A service of the window that comes with its part of the program. */
+    service(path: string, name = path): (...values: any[]) => any {
+      const found = path.split('.').reduce((from: any, key) => from?.[key], hooks);
+      if (!found) throw new Error(coming(name));
+      return found;
+    },
+    /** Takes a feature out of the timeline; the same ones before the marker stay active. */
+    take(index: number): void {
+      A.features.splice(index, 1);
+      if (A.marker !== null && A.marker > index) A.marker--;
+      mark();
     },
     print(...items: unknown[]): void {
       log.push(items.map(item => (typeof item === 'string' ? item : JSON.stringify(item))).join(' '));

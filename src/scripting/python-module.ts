@@ -16,6 +16,10 @@ from js import Object as _Object
 from pyodide.ffi import to_js as _to_js
 
 
+def _js(value):
+    return _to_js(_plain(value), dict_converter=_Object.fromEntries)
+
+
 def _plain(value):
     if isinstance(value, Sketch):
         return value.id
@@ -28,7 +32,7 @@ def _plain(value):
 
 def _call(operation, args, options=None):
     values = [*args] if options is None else [*args, options]
-    return operation(*[_to_js(_plain(value), dict_converter=_Object.fromEntries) for value in values])
+    return operation(*map(_js, values))
 
 
 def _data(value):
@@ -59,22 +63,27 @@ export function pythonParameter({ name, needed, default: value }: Parameter): st
 }
 
 function pythonValue(value: unknown): string {
-  if (value === undefined) return 'None';
+  if (value === undefined || value === null) return 'None';
   if (typeof value === 'boolean') return value ? 'True' : 'False';
   return Array.isArray(value) ? `(${value.map(pythonValue).join(', ')})` : JSON.stringify(value);
 }
 
-export function pythonSignature({ signature: { args, options, open } }: Operation): string {
+export function pythonSignature({
+  signature: { args, options, open },
+}: Pick<Operation, 'signature'>): string {
   return [...[...args, ...options].map(pythonParameter), ...(open ? ['**more'] : [])].join(', ');
 }
 
-function callOf({ signature: { args, options, hasOptions, open } }: Operation, target: string): string {
+function callOf(
+  { signature: { args, options, hasOptions, open } }: Pick<Operation, 'signature'>,
+  target: string,
+): string {
   const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? ['**more'] : [])];
   const record = hasOptions ? `, {${entries.join(', ')}}` : '';
   return `_call(${target}, [${args.map(a => a.name).join(', ')}]${record})`;
 }
 
-function method(row: Operation): string {
+function method(row: (typeof SKETCH_METHODS)[number]): string {
   const { name } = row.signature;
   return `
     def ${name}(self, ${pythonSignature(row)}):
@@ -84,7 +93,7 @@ function method(row: Operation): string {
 }
 
 function define(row: Operation): string {
-  const { gives, waits, doc } = row;
+  const { gives, waits, doc, python } = row;
   const call = `${waits ? 'await ' : ''}${callOf(row, `_kn.${row.js}`)}`;
   const answer = { value: call, data: `_data(${call})`, sketch: `Sketch(${call})`, nothing: call }[
     gives ?? 'value'
@@ -93,5 +102,5 @@ function define(row: Operation): string {
 
 ${waits ? 'async ' : ''}def ${row.signature.name}(${pythonSignature(row)}):
     """${doc}"""
-    ${gives === 'nothing' ? '' : 'return '}${answer}`;
+    ${python ?? (gives === 'nothing' ? answer : `return ${answer}`)}`;
 }

@@ -60,7 +60,19 @@ export function readSignature(text: string): Signature {
 /** The value that an operation works with, from the one that the script gave. */
 export function settle({ default: fallback, keepsZero }: Parameter, given: unknown): unknown {
   if (fallback === undefined) return given ?? undefined;
+  if (fallback === null) return (keepsZero ? given : given || null) ?? null;
   if (fallback === true) return given !== false;
   if (fallback === false) return !!given;
   return keepsZero ? (given ?? fallback) : given || fallback;
+}
+
+/** The settled arguments and options of a call, with any others that were given. */
+export function settleAll({ args, options }: Signature, values: any[]): Record<string, any> {
+  const more = values[args.length] ?? {};
+  const given: Record<string, any> = { ...more };
+  for (const option of options) given[option.key] = settle(option, more[option.key]);
+  args.forEach((argument, i) => {
+    given[argument.key] = settle(argument, values[i]);
+  });
+  return given;
 }

@@ -18,13 +18,23 @@ export interface Row {
   waits?: boolean;
   /** Not in the Python module. */
   jsOnly?: boolean;
+  /** Makes a feature of this type; its id is the answer. */
+  feature?: string;
+  /** The feature's name, where it is not that of its type. */
+  name?: string;
+  /** Parameters that go into the record as they are. */
+  keep?: string;
+  /** The other fields of the record. */
+  record?(given: Given, kit: Kit): Record<string, any>;
   /** Parameters whose sketches stop showing, because the feature has used them. */
   hides?: string[];
-  /** Without effect when given: it says so. */
+  /** A parameter without effect; whoever gives it is told. */
   idle?: string;
-  /** Makes a feature of this record; its id is the answer. */
-  record?(given: Given, kit: Kit): Record<string, any>;
+  /** A type of feature without which the operation is of no use. */
+  needs?: string;
   run?(given: Given, kit: Kit): unknown;
+  /** What Python does instead of calling the JavaScript operation. */
+  python?: string;
   /** The service that answers, such as `cam.setup`; it comes with its workspace. */
   via?: string;
 }

@@ -42,3 +42,6 @@ export const writeStep = (shapes: readonly KernelShape[]): Uint8Array =>
     k.FS.unlink(file);
     return bytes;
   });
+
+/** The kernel's own text of a shape. */
+export const serialize = (shape: KernelShape): string => shape.serialize();

@@ -1,0 +1,154 @@
+// Components, the joints between them, and how they move.
+import type { Vec3 } from '../../base/vec';
+import type { FeatureRecord } from '../../engine/kernel/types';
+import type { Kit } from '../kit';
+import { idOf, plain } from '../plain';
+import { type Given, operations } from '../table';
+
+const find = (kit: Kit, type: string, name: unknown): FeatureRecord | undefined =>
+  kit.A.features.find(f => f.type === type && (f.id === idOf(name) || f.name === name));
+
+function component(kit: Kit, name: unknown): string {
+  const found = find(kit, 'component', name);
+  if (!found) throw new Error(`Unknown component ${name}`);
+  return found.id;
+}
+
+const joint = (kit: Kit, name: unknown) => find(kit, 'joint', name);
+
+/** Joints that a drive value turns; it moves the others. */
+const TURNING = ['revolute', 'cylindrical', 'ball', 'pinslot'];
+
+/** The faces at the two points; those of a width constraint come in two pairs. */
+function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): Record<string, any> {
+  const at = (point?: Vec3) => (point ? hooks.faceAt(point) : null);
+  const [one, two] = [at(face1), at(face2)];
+  if (!one || !two) throw new Error('No face at one of the points');
+  const record = {
+    ...{ comp1: one.comp, body1: one.body, p1: one.center, n1: one.normal },
+    ...{ body2: two.body, p2: two.center, n2: two.normal },
+  };
+  if (kind !== 'width') return record;
+  const [wall, other] = [at(face1b), at(face2b)];
+  if (!wall || !other) throw new Error('width needs face1b= and face2b= (the other wall and the other face)');
+  return { ...record, p1b: wall.center, n1b: wall.normal, p2b: other.center, n2b: other.normal };
+}
+
+operations('Assemblies', {
+  'component(name, bodies=[] / activate=true)': {
+    doc: 'Makes a component of bodies.',
+    feature: 'component',
+    fresh: true,
+    keep: 'activate',
+    record: (p, kit) => ({
+      name: p.name || 'Component',
+      bodies: [p.bodies].flat().map(body => kit.bodyKey(body)),
+    }),
+  },
+  'activate(component=null)': {
+    doc: 'New bodies join this component; none means the design itself.',
+    feature: 'activate',
+    record: p => ({ comp: idOf(p.component) ?? null }),
+  },
+  'joint_origin(point, normal=[0,0,1] / component?, x=0, y=0, z=0, angle=0, flip=false, name?)': {
+    doc: 'A place on a component where a joint may sit.',
+    feature: 'jointorigin',
+    fresh: true,
+    keep: 'angle flip',
+    record: (p, kit) => ({
+      name: p.name || `Joint Origin${kit.count('jointorigin') + 1}`,
+      ...{ p: p.point, n: p.normal, ox: p.x, oy: p.y, oz: p.z },
+      comp: p.component ? (find(kit, 'component', p.component)?.id ?? null) : null,
+    }),
+  },
+  'joint(component, origin1, origin2 / kind="rigid", normal1=[0,0,1], normal2=[0,0,1], flip=false, align=true, name?, limits?, path?, reverse_path=false)':
+    {
+      doc: 'Moves a component so that its point origin2 lies on origin1, and lets it move there: "rigid", "revolute", "slider", "cylindrical", "pinslot", "planar", "ball" or "path".',
+      feature: 'joint',
+      fresh: true,
+      keep: 'kind origin1 origin2 flip align limits',
+      record(p, kit) {
+        const path = p.path && { s: idOf(p.path.sketch ?? p.path), e: p.path.entity ?? null };
+        return {
+          name: p.name || `Joint${kit.count('joint') + 1}`,
+          comp2: component(kit, p.component),
+          n1: p.normal1,
+          n2: p.normal2,
+          ...(path && { path, reversePath: p.reversePath }),
+        };
+      },
+    },
+  'constraint(kind, component, face1, face2 / flip=false, offset=0, angle=0, face1b?, face2b?)': {
+    doc: 'Holds the face of a component at point face2 to the face at point face1: "align", "angle", "center", "tangent" or "width".',
+    feature: 'constraint',
+    fresh: true,
+    keep: 'kind flip offset angle',
+    record: (p, kit) => ({
+      name: `${p.kind[0].toUpperCase()}${p.kind.slice(1)} Constraint`,
+      comp2: component(kit, p.component),
+      ...faces(p, kit),
+    }),
+  },
+  'duplicate_with_joints(component, targets / normal=[0,0,1])': {
+    doc: 'Copies a component with its joints to other places.',
+    feature: 'dupjoints',
+    name: 'Duplicate With Joints',
+    fresh: true,
+    record: (p, kit) => ({
+      comp: component(kit, p.component),
+      targets: p.targets.map((target: any) =>
+        Array.isArray(target)
+          ? { point: target, normal: p.normal }
+          : { point: target.point, normal: target.normal ?? p.normal },
+      ),
+    }),
+  },
+  'insert_component(design / name?, at=[0,0,0])': {
+    doc: 'Puts another design in as a component; give its record or its list of features.',
+    feature: 'insertcomp',
+    fresh: true,
+    keep: 'at',
+    record({ design, name }) {
+      const features = Array.isArray(design) ? design : design?.features;
+      if (!Array.isArray(features))
+        throw new Error('insertComponent needs a design object ({ features: [...] }) or a feature list');
+      return { name: name || design.name || 'Component', features, parent: null };
+    },
+  },
+  'motion_link(joint1, joint2, ratio=1 / reverse=false, kind="ratio", z1?, z2?, internal=false, pitch_dia?, lead?, from_>from="angle")':
+    {
+      doc: 'Lets one joint drive another: by a "ratio", or as "gear", "rack", "screw" or "cam".',
+      needs: 'joint',
+      run(p, kit) {
+        const [one, two] = [joint(kit, p.joint1), joint(kit, p.joint2)];
+        if (!one || !two) throw new Error('Unknown joint');
+        kit.ensure();
+        const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
+        const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };
+        const table = kind === 'cam' ? { table: kit.service('camTable')(one.id, two.id) } : {};
+        kit.A.motionLinks.push(plain({ ...link, pitchDia, lead, from, ...table }));
+        return link.id;
+      },
+    },
+  'joint_values()': {
+    doc: 'How far each joint is turned and moved, after limits and links.',
+    gives: 'data',
+    run(_, kit) {
+      kit.service('applyDrive')();
+      return plain((kit.A as any)._effDrive ?? {});
+    },
+  },
+  'drive_joint(joint, value)': {
+    doc: 'Turns a joint to an angle, or moves it by a distance.',
+    gives: 'data',
+    run({ joint: name, value }, kit) {
+      const found = joint(kit, name);
+      if (!found) throw new Error(`Unknown joint ${name}`);
+      const applyDrive = kit.service('applyDrive');
+      const drive = TURNING.includes(found.kind) ? { angle: value, dist: 0 } : { angle: 0, dist: value };
+      kit.A.drive[found.id] = drive;
+      applyDrive();
+      return drive;
+    },
+  },
+});

@@ -1,0 +1,170 @@
+// The document: its features, what it holds, and what leaves it as a file or a picture.
+import type { BodyInfo } from '../../engine/kernel/types';
+import { idOf, plain } from '../plain';
+import { operations } from '../table';
+
+const wait = (ms: number) => new Promise(done => setTimeout(done, ms));
+/** Longer than a camera move. */
+const VIEW_MS = 520;
+/** Until the window has drawn the last change. */
+const DRAWN_MS = 120;
+
+operations('The design and its features', {
+  'new_document()': {
+    doc: 'Starts an empty design in place of the open one.',
+    gives: 'nothing',
+    run(_, kit) {
+      kit.hooks.newDoc();
+      kit.settled();
+    },
+  },
+  'features()': {
+    doc: 'Every feature of the timeline with all it stores.',
+    gives: 'data',
+    run: (_, { A }) => JSON.parse(JSON.stringify(A.features)),
+  },
+  'set_param(feature_id, key, value)': {
+    doc: 'Changes a field of a feature, named as features() shows it.',
+    gives: 'nothing',
+    run({ featureId, key, value }, { A, mark }) {
+      const feature = A.features.find(f => f.id === idOf(featureId));
+      if (!feature) throw new Error(`No feature ${featureId}`);
+      feature[key] = plain(value);
+      mark();
+    },
+  },
+  'delete_feature(feature_id)': {
+    doc: 'Takes a feature out of the timeline.',
+    gives: 'nothing',
+    run({ featureId }, kit) {
+      const at = kit.A.features.findIndex(f => f.id === idOf(featureId));
+      if (at >= 0) kit.take(at);
+    },
+  },
+  'undo()': {
+    doc: 'Takes the last feature of the timeline away.',
+    jsOnly: true,
+    gives: 'nothing',
+    run(_, kit) {
+      const last = kit.A.features.length - 1;
+      if (last >= 0) kit.take(last);
+    },
+  },
+  'user_param(name, expr, unit="mm")': {
+    doc: 'Names a value that every dialog and expression may use.',
+    gives: 'nothing',
+    run({ name, expr, unit }, { A, mark }) {
+      A.params[name] = { expr: String(expr), unit, comment: '' };
+      mark();
+    },
+  },
+  'hide(body)': {
+    doc: 'Stops showing a body.',
+    gives: 'nothing',
+    fresh: true,
+    run(p, kit) {
+      kit.hooks.hidden.bodies.add(kit.bodyKey(p.body)!);
+      kit.mark();
+    },
+  },
+  'show(body)': {
+    doc: 'Shows a body again.',
+    gives: 'nothing',
+    fresh: true,
+    run(p, kit) {
+      kit.hooks.hidden.bodies.delete(kit.bodyKey(p.body)!);
+      kit.mark();
+    },
+  },
+});
+
+operations('What the design holds', {
+  'bodies()': {
+    doc: 'Every body with key, name, min, max, size, volume_mm3, area_mm2, faces and edges, the newest last.',
+    gives: 'data',
+    fresh: true,
+    run(_, { A, hooks }): BodyInfo[] {
+      const start = performance.now();
+      const infos = A.result.bodies.map(hooks.bodyInfo);
+      globalThis.__knPerf.infoMs += performance.now() - start;
+      globalThis.__knPerf.infoCalls++;
+      return infos;
+    },
+  },
+  'last_body()': {
+    doc: 'Key and name of the newest body.',
+    gives: 'data',
+    fresh: true,
+    run(_, kit) {
+      const body = kit.newest();
+      return body ? { key: body.key, name: body.name } : null;
+    },
+  },
+  'body_names()': {
+    doc: 'Key and name of every body.',
+    gives: 'data',
+    fresh: true,
+    run: (_, { A }) => A.result.bodies.map(({ key, name }) => ({ key, name })),
+  },
+  'errors()': {
+    doc: 'What went wrong, by the id of the feature.',
+    gives: 'data',
+    fresh: true,
+    run: (_, { A }) => ({ ...A.result.errors }),
+  },
+  'warnings()': {
+    doc: 'What may not be as meant, by the id of the feature.',
+    jsOnly: true,
+    fresh: true,
+    run: (_, { A }) => ({ ...A.result.warnings }),
+  },
+});
+
+operations('Files and pictures', {
+  'export(path, format?)': {
+    doc: 'Writes the visible bodies as "stl", "step", "obj", "glb" or "3mf", or a "kelderon" copy of the design; the ending of the path tells which.',
+    waits: true,
+    fresh: true,
+    async run({ path, format }, { hooks }) {
+      hooks.flushPanels();
+      const ending = format ?? /\.([^./\\]+)$/.exec(path ?? '')?.[1];
+      if (!ending) throw new Error('export needs a format, or a path that ends in one, such as "lid.step"');
+      return hooks.exportAs(String(ending).toLowerCase(), path ?? null);
+    },
+  },
+  'save(path)': {
+    doc: 'Saves the design.',
+    waits: true,
+    fresh: true,
+    async run({ path }, { hooks }) {
+      hooks.flushPanels();
+      return hooks.saveDoc(false, path ?? null);
+    },
+  },
+  'view(name="iso")': {
+    doc: 'Looks from "iso", "home", "top", "front", "right", "back", "left" or "bottom", or shows everything with "fit".',
+    gives: 'nothing',
+    waits: true,
+    fresh: true,
+    async run({ name }, { hooks }) {
+      hooks.flushPanels();
+      if (name === 'fit') hooks.fit();
+      else hooks.setView(name);
+      await wait(VIEW_MS);
+    },
+  },
+  'screenshot(path)': {
+    doc: 'Writes a PNG picture of the window.',
+    waits: true,
+    fresh: true,
+    async run({ path }, { A, hooks }) {
+      hooks.flushPanels();
+      await wait(DRAWN_MS);
+      const data = await hooks.screenshotPNG();
+      const host = globalThis.kelderonHost;
+      if (!host) throw new Error('Screenshots to a file need the desktop app');
+      const filters = [{ name: 'PNG image', extensions: ['png'] }];
+      return host.saveFile({ defaultName: `${A.docName}.png`, data, filters, path: path ?? null });
+    },
+  },
+});

@@ -1,0 +1,126 @@
+// Looks, the render scene, configurations and reports.
+import type { ConfigColumn, ConfigRow } from '../../app/document/types';
+import type { Kit } from '../kit';
+import { plain } from '../plain';
+import { type Given, operations } from '../table';
+
+function look(p: Given, kit: Kit, change: Record<string, any>): void {
+  const key = kit.bodyKey(p.body);
+  if (key) kit.A.looks[key] = { ...kit.A.looks[key], ...plain(change) };
+  kit.mark();
+}
+
+/** What a column of the configuration table sets: a parameter, a feature or the look of a body. */
+function column({ A }: Kit, name: string): ConfigColumn | null {
+  if (Object.hasOwn(A.params, name)) return { key: `param:${name}`, kind: 'param', ref: name, label: name };
+  const feature = A.features.find(f => f.name === name || f.id === name);
+  if (feature) {
+    const { id, type } = feature;
+    return { key: `suppress:${id}`, kind: 'suppress', ref: id, label: feature.name ?? type };
+  }
+  const body = A.result.bodies.find(b => b.name === name || b.key === name);
+  return body ? { key: `appearance:${body.key}`, kind: 'appearance', ref: body.key, label: body.name } : null;
+}
+
+function cell({ kind }: ConfigColumn, value: unknown): string {
+  if (kind !== 'suppress') return String(value);
+  return value === true || value === 'Suppressed' ? 'Suppressed' : 'Unsuppressed';
+}
+
+operations('Looks and pictures', {
+  'appearance(body, name / opacity?)': {
+    doc: 'Gives a body a look, such as "Steel - Satin".',
+    gives: 'nothing',
+    fresh: true,
+    run: (p, kit) => look(p, kit, { appearance: p.name, opacity: p.opacity }),
+  },
+  'material(body, name)': {
+    doc: 'Says what a body is made of, such as "Aluminum".',
+    gives: 'nothing',
+    fresh: true,
+    run: (p, kit) => look(p, kit, { material: p.name }),
+  },
+  'scene_settings(/ **)': {
+    doc: 'Sets up the scene of rendered pictures: environment, brightness, rotation, background, ground, shadows, exposure, focal.',
+    gives: 'nothing',
+    run(changes, kit) {
+      kit.A.scene = { ...kit.A.scene, ...plain(changes) };
+      kit.mark();
+      kit.hooks.applyScene?.();
+    },
+  },
+  'render(path, width=1920, height=1080 / quality="final", transparent=false)': {
+    doc: 'Renders the view to a PNG or JPEG file.',
+    waits: true,
+    fresh: true,
+    async run({ path, width, height, quality, transparent }, kit) {
+      const renderImage = kit.service('renderImage', 'render');
+      kit.hooks.flushPanels();
+      return renderImage(path, width, height, { quality, transparent });
+    },
+  },
+});
+
+operations('Configurations', {
+  'configure(rows / active?)': {
+    doc: 'Variants of the design: a row of values by name for each, for parameters, features and bodies.',
+    gives: 'nothing',
+    fresh: true,
+    run({ rows, active }, kit) {
+      const given: Record<string, any> = plain(rows);
+      const names = [...new Set(Object.values(given).flatMap(values => Object.keys(values)))];
+      const items = names.flatMap(name => column(kit, name) ?? []);
+      const value = (values: Given, { ref, label }: ConfigColumn) => values[ref] ?? values[label];
+      const table = Object.entries(given).map(([name, values]): ConfigRow => {
+        const set = items.filter(item => (value(values, item) ?? null) !== null);
+        return {
+          name,
+          values: Object.fromEntries(set.map(item => [item.key, cell(item, value(values, item))])),
+        };
+      });
+      const chosen = table.findIndex(row => row.name === active);
+      kit.A.config = { items, rows: table, active: Math.max(0, chosen) };
+      kit.mark();
+    },
+  },
+  'activate_configuration(name)': {
+    doc: 'Switches the design to another variant.',
+    gives: 'nothing',
+    run({ name }, { A, mark }) {
+      if (!A.config) throw new Error('No configurations');
+      const row = A.config.rows.findIndex(r => r.name === name);
+      if (row < 0) throw new Error(`No configuration ${name}`);
+      A.config.active = row;
+      mark();
+    },
+  },
+  'config_table(csv?)': {
+    doc: 'The configurations as CSV; with such a text, takes them from it and tells how many there are.',
+    gives: 'data',
+    fresh: true,
+    run: ({ csv }, kit) =>
+      csv === undefined
+        ? kit.service('configTableCSV', 'configTable')()
+        : kit.service('configTableFromCSV', 'configTable')(csv),
+  },
+  'export_configurations(format="step")': {
+    doc: 'Writes one file for each configuration.',
+    gives: 'data',
+    waits: true,
+    fresh: true,
+    via: 'configExportAll',
+  },
+});
+
+const report = (via: string, doc: string) => ({ via, doc, gives: 'data', fresh: true }) as const;
+
+operations('Reports', {
+  'cut_list()': report('cutList', 'The bars of a frame with their lengths and ends.'),
+  'dfm_check(process="machining")': report(
+    'dfmCheck',
+    'What makes parts hard to make by "machining", "printing", "sheet" or "molding".',
+  ),
+  'cost_estimate(process="machining", qty=1)': report('costEstimate', 'What a body costs to make, and why.'),
+  'route_report()': report('routeRows', 'The routed wires and pipes with their lengths and bends.'),
+  'flat_pattern()': report('flatPattern', 'The unfolded sheet: size, bend lines, outline and DXF text.'),
+});
