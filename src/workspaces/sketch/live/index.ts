@@ -2,4 +2,4 @@ export { hideInline, showInline, type ValueBox } from './box';
 export { drawLiveDims } from './dims';
 export { onKey } from './keys';
 export { liveInputs, updateLive } from './live';
-export { boxEnd, isTyped, lineEnd, liveLineRef, liveLineRef as readSegment, radiusTo, typedSize } from './segment';
+export { boxEnd, isTyped, lineEnd, liveLineRef, radiusTo, typedSize } from './segment';

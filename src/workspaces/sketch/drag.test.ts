@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import type { Vec2 } from '../../base/vec';
+import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
+import { dragToPoint, endDrag } from './drag';
+import { openSketch } from './open-sketch.test-kit';
+import { arc, circle, line } from './shapes';
+import type { DragTarget } from './types';
+
+const near = (p: Vec2) => p.map(v => expect.closeTo(v, 3));
+const curve = (e: SketchEntity, start: Vec2): DragTarget => ({
+  kind: 'cv',
+  id: e.id,
+  start,
+  orig: structuredClone(e),
+});
+const end = (e: SketchEntity, k: string): DragTarget => ({ kind: 'pt', ref: { e: e.id, k } });
+
+test('free curves follow the pointer from where they were pressed, not step by step', () => {
+  const l = line([0, 0], [10, 0]);
+  const s = openSketch([l]);
+  const drag = curve(l, [5, 0]);
+  for (const p of [[6, 1], [5, 9], [7, 3]] as Vec2[]) dragToPoint(s, drag, p); // biome-ignore format: points
+  expect([l.a, l.b]).toEqual([[2, 3], [12, 3]]); // biome-ignore format: points
+  dragToPoint(s, end(l, 'b'), [20, 20]);
+  expect([l.a, l.b]).toEqual([[2, 3], [20, 20]]); // biome-ignore format: points
+});
+
+test('the rim of a free circle sets its radius, that of a sized one moves it', () => {
+  const c = circle([0, 0], 2);
+  const s = openSketch([c]);
+  dragToPoint(s, curve(c, [2, 0]), [3, 4]);
+  expect(c).toMatchObject({ c: [0, 0], r: 5 });
+  s.cons.push({ id: 'd', t: 'diam', refs: [{ e: c.id }], v: 10 });
+  dragToPoint(s, curve(c, [3, 4]), [30, 40]);
+  expect(c.r).toBeCloseTo(5, 4);
+  expect(Math.hypot(30 - c.c[0], 40 - c.c[1])).toBeCloseTo(5, 3);
+  expect(s.ents).toHaveLength(1);
+});
+
+test('the end of an arc turns, with centre and radius as they were', () => {
+  const a = arc([1, 1], 5, 0, 2);
+  dragToPoint(openSketch([a]), end(a, 's'), [1, -9]);
+  expect(a).toMatchObject({ c: [1, 1], r: 5, a0: -Math.PI / 2, a1: 2 });
+});
+
+test('what hangs on a dragged line comes along, and its constraints hold', () => {
+  const [l, next] = [line([0, 0], [10, 0]), line([10, 0], [10, 10])];
+  const cons: SketchConstraint[] = [
+    { id: 'j', t: 'coincident', refs: [{ e: l.id, k: 'b' }, { e: next.id, k: 'a' }] },
+    { id: 'h', t: 'horizontal', refs: [{ e: l.id }] },
+    { id: 'n', t: 'len', refs: [{ e: l.id }], v: 10 },
+  ]; // biome-ignore format: short
+  const s = openSketch([l, next], cons);
+  const drag = curve(l, [5, 0]);
+  for (let i = 1; i <= 10; i++) dragToPoint(s, drag, [5 + i, 2 * i]);
+  endDrag(s);
+  expect(next.a).toEqual(near([20, 20]));
+  expect(next.a).toEqual(near(l.b));
+  expect(l.b[0] - l.a[0]).toBeCloseTo(10, 3);
+  expect(s.conflict).toBe(false);
+});
+
+test('a drag that the constraints cannot follow stays as dragged, and shows the conflict', () => {
+  const l = line([0, 0], [10, 0]);
+  const held = (id: string, at: Vec2): SketchConstraint => ({
+    id,
+    t: 'fix',
+    refs: [{ e: l.id, k: 'a' }],
+    at,
+  });
+  const s = openSketch([l], [held('1', [0, 0]), held('2', [4, 0])]);
+  dragToPoint(s, end(l, 'b'), [12, 5]);
+  const dragged = structuredClone(l.b);
+  endDrag(s);
+  expect((s.ents[0] as typeof l).b).toEqual(dragged);
+  expect(s.conflict).toBe(true);
+});
+
+test('geometry that came from the model stays where it is', () => {
+  const l = { ...line([0, 0], [10, 0]), proj: true };
+  dragToPoint(openSketch([l]), end(l, 'b'), [12, 5]);
+  expect(l.b).toEqual([10, 0]);
+});
