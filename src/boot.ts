@@ -11,6 +11,7 @@ import './ui/look/components.css';
 import './ui/look/window.css';
 import './ui/splash.css';
 import { kernelFile } from './engine/kernel/occt/file';
+import './app/browser';
 import './app/commands';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';

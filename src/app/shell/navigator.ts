@@ -5,13 +5,12 @@ import { modal, toast } from '../../ui/messages';
 import { addCommands } from '../commands/table';
 import { refreshOverlay } from '../display/overlay';
 import { drawBrowser } from '../document/hooks';
+import { bodyName } from '../document/names';
 import { rebuild } from '../document/rebuild';
 import { A } from '../state';
 import { updateSelInfo } from './info';
 
 let search = '';
-
-const nameOf = ({ key, name }: { key: string; name: string }) => A.names[key] ?? name;
 
 export function navigatorModal() {
   if (!A.result.bodies.length) return toast('No bodies yet');
@@ -23,7 +22,7 @@ export function navigatorModal() {
 
 function draw(): void {
   const query = search.toLowerCase();
-  const found = A.result.bodies.filter(body => nameOf(body).toLowerCase().includes(query));
+  const found = A.result.bodies.filter(body => bodyName(body).toLowerCase().includes(query));
   modal(
     'Navigator',
     html`
@@ -37,7 +36,7 @@ function draw(): void {
         <table class="table">
           <thead><tr><th>Body</th><th>Visible</th><th></th></tr></thead>
           <tbody>
-            ${found.length ? found.map(body => row(body.key, nameOf(body))) : html`<tr><td colspan="3">No match</td></tr>`}
+            ${found.length ? found.map(body => row(body.key, bodyName(body))) : html`<tr><td colspan="3">No match</td></tr>`}
           </tbody>
         </table>
       </div>

@@ -1,0 +1,23 @@
+// The model browser: the tree over the view, drawn anew from the state whenever something changed.
+import { render } from 'lit-html';
+import { drawBrowser } from '../document/hooks';
+import { A } from '../state';
+import './browser.css';
+import { designRows } from './design';
+import { trees } from './hooks';
+import { treeRows } from './row';
+import { initTreeScroll } from './scroll';
+
+export * from './hooks';
+export { type Row, treeRows } from './row';
+export { fitTree, initTreeScroll } from './scroll';
+
+drawBrowser.fill(renderBrowser);
+
+export function renderBrowser(): void {
+  const place = globalThis.document?.getElementById('tree');
+  if (!place || !A.viewer) return;
+  initTreeScroll();
+  const own = trees[A.workspace ?? 'design']?.() ?? designRows();
+  render(Array.isArray(own) ? treeRows(own) : own, place);
+}

@@ -1,0 +1,84 @@
+// One row of the tree: what it shows, and what a click on each of its parts does.
+import { html, nothing } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { icon, micon } from '../../ui/icon';
+import { drawBrowser } from '../document/hooks';
+import { A } from '../state';
+import { rowMenus } from './hooks';
+
+export interface Row {
+  label: string;
+  icon: string;
+  /** Under this key `A.expand` remembers that the row is open. */
+  key?: string;
+  /** Asked only while the row is open. */
+  rows?: () => Row[];
+  eye?: { hidden: boolean; flip: () => void };
+  /** The dot behind the label that shows and sets what is active. */
+  dot?: { title: string; on: boolean; set: () => void };
+  /** A sign behind the label, seen under the pointer only. */
+  hint?: string;
+  root?: boolean;
+  selected?: boolean;
+  failed?: boolean;
+  click?: (event: MouseEvent) => void;
+  edit?: () => void;
+  /** The kind of its right-click menu, and what the menu is about. */
+  menu?: [kind: string, about?: unknown];
+}
+
+interface Placed extends Row {
+  depth: number;
+  id: string;
+}
+
+/** The open rows in order. Two rows of one name are told apart by their place. */
+function flatten(rows: Row[], depth = 0, within = ''): Placed[] {
+  return rows.flatMap((row, i) => {
+    const id = `${within}/${row.key ?? i}`;
+    const inner = row.rows && row.key && A.expand.has(row.key) ? flatten(row.rows(), depth + 1, id) : [];
+    return [{ ...row, depth, id }, ...inner];
+  });
+}
+
+export const treeRows = (rows: Row[]) => repeat(flatten(rows), row => row.id, draw);
+
+const draw = (row: Placed) => html`
+  <div class="trow" style=${`--d:${row.depth}`}>
+    ${row.key ? caret(row.key) : html`<i class="twist"></i>`}
+    <div class=${row.root ? 'pill root' : 'pill'}
+      aria-selected=${row.selected ? 'true' : nothing} aria-invalid=${row.failed ? 'true' : nothing}
+      @click=${(event: MouseEvent) => onPill(event) && row.click?.(event)}
+      @dblclick=${(event: MouseEvent) => onPill(event) && row.edit?.()}
+      @contextmenu=${(event: MouseEvent) => openRowMenu(event, row)}>
+      ${row.eye ? eye(row.eye) : html`<i class="eye"></i>`}
+      <i>${icon(row.icon)}</i><span>${row.label}</span>
+      ${row.dot ? dot(row.dot) : nothing}
+      ${row.hint ? html`<i class="hint" title=${row.hint}>✎</i>` : nothing}
+    </div>
+  </div>`;
+
+/** The eye and the dot answer for themselves. By now a redraw may have replaced the picture that was hit. */
+const onPill = (event: Event): boolean =>
+  !event.composedPath().some(element => element instanceof HTMLButtonElement);
+
+function caret(key: string) {
+  const open = A.expand.has(key);
+  const flip = () => {
+    if (!A.expand.delete(key)) A.expand.add(key);
+    drawBrowser();
+  };
+  return html`<button class="twist" aria-expanded=${open} @click=${flip}>${micon('down', 10)}</button>`;
+}
+
+const eye = ({ hidden, flip }: NonNullable<Row['eye']>) => html`
+  <button class="eye" aria-pressed=${!hidden} aria-label=${hidden ? 'Show' : 'Hide'}
+    @click=${flip}>${micon(hidden ? 'eyeoff' : 'eye', 14)}</button>`;
+
+const dot = ({ title, on, set }: NonNullable<Row['dot']>) => html`
+  <button class="dot" title=${title} @click=${set}><i class="mark" aria-pressed=${on}></i></button>`;
+
+function openRowMenu(event: MouseEvent, { menu }: Row): void {
+  event.preventDefault();
+  if (menu) rowMenus[menu[0]]?.(menu[1], event.clientX, event.clientY);
+}

@@ -1,0 +1,56 @@
+// What the eyes of the tree do. They never change the design, only what the view shows of it.
+import { displayBodies } from '../display/bodies';
+import { displayPlanes } from '../display/datums';
+import { refreshOverlay } from '../display/overlay';
+import { displaySketches } from '../display/sketches';
+import { drawBrowser } from '../document/hooks';
+import type { HiddenThings } from '../document/types';
+import { A } from '../state';
+import type { Row } from './row';
+
+export function showAgain(): void {
+  displayBodies();
+  displaySketches();
+  displayPlanes();
+  drawBrowser();
+  refreshOverlay();
+}
+
+type Eye = Row['eye'];
+type Kind = keyof HiddenThings;
+
+const allHidden = (kind: Kind, ids: string[]) => ids.length > 0 && ids.every(id => A.hidden[kind].has(id));
+
+export function setHidden(kind: Kind, ids: string[], hidden: boolean): void {
+  for (const id of ids) {
+    if (hidden) A.hidden[kind].add(id);
+    else A.hidden[kind].delete(id);
+  }
+}
+
+/** Shows all when all are hidden, else hides all. `about` are the things that the eye looks hidden for. */
+export const eyeOf = (kind: Kind, ids: string[], about = ids, then?: (hidden: boolean) => void): Eye => ({
+  hidden: allHidden(kind, about),
+  flip() {
+    const hidden = !allHidden(kind, ids);
+    setHidden(kind, ids, hidden);
+    then?.(hidden);
+    showAgain();
+  },
+});
+
+/** The menu of object visibility has a switch for the same. */
+export function hideSketches(hidden: boolean): void {
+  A.hideAllSketches = hidden;
+  A.vis.sketches = !hidden;
+}
+
+export function hideEverything(hidden: boolean): void {
+  A.hideAll = hidden;
+  setHidden(
+    'bodies',
+    A.result.bodies.map(body => body.key),
+    hidden,
+  );
+  hideSketches(hidden);
+}

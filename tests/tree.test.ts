@@ -1,0 +1,84 @@
+// The model browser as a user works it.
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { closePages } from './browser';
+import { openWindow } from './window';
+
+let page: Page;
+beforeAll(async () => {
+  page = await openWindow('app/commands/index', 'app/document/file', 'app/browser/index');
+});
+afterAll(closePages);
+
+const run = (code: string): Promise<any> => page.evaluate(code);
+const labels = (): Promise<string[]> =>
+  run('[...document.querySelectorAll("#tree .pill span")].map(span => span.textContent)');
+/** A part of the row with this label. */
+async function click(label: string, part = 'span', options = {}) {
+  const at = (await labels()).indexOf(label);
+  const rows = await page.$$('#tree .trow');
+  await (await rows[at].$(part))!.click(options);
+}
+const hidden = () => run('[...A.hidden.bodies].join()');
+const shown = () => run('A.viewer.bodies.filter(b => b.mesh.visible).map(b => b.key).join()');
+
+beforeEach(() =>
+  run(`closeCommand(false); newDoc(); A.expand = new Set(['root', 'bodies', 'sketches', 'bg:g']); A.names = {};
+    A.features = ['a', 'b', 'c'].map((id, i) => ({ id, type: 'box', w: 9, d: 9, h: 9, at: [20 * i, 0, 0] })); rebuild()`),
+);
+
+test('a name is text, whatever it holds', async () => {
+  const name = '<img src=x onerror=alert(1)>';
+  await run(`A.names.a = '${name}'; renderBrowser()`);
+  expect(await labels()).toContain(name);
+  expect(await page.$('#tree img')).toBeNull();
+});
+
+test('carets open and close; eyes hide one, a group and all without touching the design', async () => {
+  await run(`A.brGroups = { bodies: [{ id: 'g', name: 'Pins', items: ['b', 'c', 'gone'] }], sketches: [] };
+    A.selection = [{ kind: 'body', body: 'b' }, { kind: 'body', body: 'a' }]; A.dirty = false; A.history = []; renderBrowser()`);
+  expect((await labels()).slice(-5)).toEqual(['Pins', 'Body2', 'Body3', 'Body1', 'Sketches']);
+  await click('Body3', '.eye');
+  expect(await shown()).toBe('a,b');
+  await click('Pins', '.eye');
+  expect(await shown()).toBe('a');
+  expect(await run('A.selection.map(i => i.body).join()')).toBe('a');
+  await click('Pins', '.eye');
+  expect(await shown()).toBe('a,b,c');
+  await click('Bodies', '.eye');
+  expect(await hidden()).toBe('a,b,c');
+  await click('Bodies', '.twist');
+  expect((await labels()).slice(-2)).toEqual(['Bodies', 'Sketches']);
+  expect(await run('[A.dirty, A.history.length]')).toEqual([false, 0]);
+});
+
+test('a body goes into the field that asks for bodies, else into the selection', async () => {
+  await click('Body1');
+  await page.keyboard.down('Shift');
+  await click('Body3');
+  await click('Body3');
+  await page.keyboard.up('Shift');
+  expect(await run('A.selection.map(i => i.body).join()')).toBe('a,c');
+  await run(`openCommand('shell'); A.cmd.activeField = A.cmd.fields.find(f => f.filter === 'bodies')`);
+  await click('Body2');
+  expect(await run('A.cmd.allSelections().map(i => i.body).join()')).toBe('b');
+  await run('openCommand("box")');
+  await run('A.expand.add("origin"); renderBrowser()');
+  await click('XY');
+  expect(await run('document.querySelector(".toast:last-child").textContent')).toBe(
+    'This command does not take a plane',
+  );
+});
+
+test('the wheel over a long tree scrolls it and leaves the view alone', async () => {
+  await run(
+    `A.result.bodies = Array.from({ length: 60 }, (_, i) => ({ ...A.result.bodies[0], key: 'k' + i })); renderBrowser()`,
+  );
+  const distance = 'A.viewer.camera.position.length()';
+  const before = await run(distance);
+  const box = (await (await page.$('#tree'))!.boundingBox())!;
+  await page.mouse.move(box.x + box.width - 5, box.y + 100);
+  await page.mouse.wheel({ deltaY: 120 });
+  await page.waitForFunction('document.querySelector("#tree").scrollTop === 120');
+  expect(await run(distance)).toBe(before);
+});
