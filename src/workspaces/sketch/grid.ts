@@ -83,7 +83,10 @@ function indices(from: number, to: number): [number, number] {
 function segments(points: number[], color: string, order: number): LineSegments {
   const geometry = new BufferGeometry();
   geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  const made = new LineSegments(geometry, new LineBasicMaterial({ color, depthWrite: false }));
+  const made = new LineSegments(
+    geometry,
+    new LineBasicMaterial({ color, opacity: C.gridStrength, transparent: true, depthWrite: false }),
+  );
   made.renderOrder = order;
   made.frustumCulled = false;
   return made;

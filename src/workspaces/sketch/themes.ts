@@ -18,6 +18,8 @@ const dark = {
   grid2: '#6E737C',
   axisX: '#B04A55',
   axisY: '#50AE56',
+  /** The grid stays behind the curves. */
+  gridStrength: 0.5,
 };
 const light: typeof dark = {
   line: '#1D5FBF',
@@ -34,6 +36,7 @@ const light: typeof dark = {
   grid2: '#A9B1BB',
   axisX: '#C0443F',
   axisY: '#3FAE55',
+  gridStrength: 0.75,
 };
 
 export const C = { ...dark };

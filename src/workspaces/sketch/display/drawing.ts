@@ -77,7 +77,7 @@ function drawAreas(s: Sketcher2, shapes: string): void {
   s.drawing.areasOf = from;
   clearGroup(areas);
   try {
-    areas.add(...fills(arrange(s.ents).regions, 'editing', () => 0.22));
+    for (const area of fills(arrange(s.ents).regions, 'editing', () => 0.22)) areas.add(area);
   } catch (error) {
     console.warn('The areas of the sketch are not shown:', error);
   }

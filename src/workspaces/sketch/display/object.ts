@@ -33,7 +33,8 @@ export function buildSketchObject(
   if (!options.hideProfile) {
     const { highlight } = options;
     const opacity = (i: number) => (highlight ? (highlight.includes(i) ? 0.55 : 0.12) : 0.14);
-    group.add(...fills(options.regions ?? arrange(sketch.entities).regions, sketch.id, opacity));
+    const regions = options.regions ?? arrange(sketch.entities).regions;
+    for (const area of fills(regions, sketch.id, opacity)) group.add(area);
   }
   for (const e of sketch.entities) {
     if ((e.cons && options.hideCons) || (e.proj && options.hideProj)) continue;
@@ -41,7 +42,7 @@ export function buildSketchObject(
     for (const pts of curveLines(e))
       group.add(tagged(fatLine(lineGeometry(pts), look), { ent: e.id, sk: sketch.id }));
   }
-  if (options.showDims) group.add(...dimensions(s, sketch));
+  for (const part of options.showDims ? dimensions(s, sketch) : []) group.add(part);
   return group;
 }
 

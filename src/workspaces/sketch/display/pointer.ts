@@ -22,7 +22,7 @@ const MARK = '#5BE85B';
 export function drawPointer(s: Sketcher2): void {
   const group = s.drawing.pointer;
   clearGroup(group);
-  group.add(...preview(s), ...picks(s));
+  for (const part of [...preview(s), ...picks(s)]) group.add(part);
   const pending = pendingDimension(s);
   if (pending) group.add(pending);
   if (isKind(s.tool, 'create') && s.cur) {
