@@ -1,29 +1,15 @@
 // The tree of the design: each kind of row is one record, made from the state whenever it is drawn.
-import type { BodyRecord, BuiltSketch, FeatureRecord } from '../../engine/kernel/types';
-import { editFeature } from '../commands/open';
 import { drawBrowser } from '../document/hooks';
-import { bodyName } from '../document/names';
 import { massFor } from '../document/parts';
-import type { BrowserGroup } from '../document/types';
 import { changeUnits } from '../document/units';
 import { applySelectionSet } from '../selection/sets';
-import type { SelectionItem } from '../selection/types';
 import { gridShown, showGrid } from '../shell/view-settings';
 import { A } from '../state';
-import { chooseBody, chooseOriginPlane, choosePlane, gotoNamedView, select } from './choose';
+import { chooseOriginPlane, gotoNamedView } from './choose';
 import { activateComponent, applyAnalyses, drawCanvases, showSection, switchFlatPattern } from './hooks';
-import type { Row } from './row';
-import { eyeOf, hideEverything, hideSketches, showAgain } from './visibility';
-
-/** A folder is left out while it would be empty. */
-const some = (list: readonly unknown[], row: Row): Row[] => (list.length ? [row] : []);
-const folder = (key: string, label: string, rows: () => Row[], more: Partial<Row> = {}): Row => ({
-  key,
-  label,
-  icon: 'folder',
-  rows,
-  ...more,
-});
+import { bodies, components, construction, joints, sketches } from './made';
+import { folder, type Row, some } from './row';
+import { hideEverything, showAgain } from './visibility';
 
 export const designRows = (): Row[] => {
   const { comps } = A.result;
@@ -63,7 +49,7 @@ export const designRows = (): Row[] => {
         ...construction(),
         bodies(),
         sketches(),
-        ...comps.list.map(({ id, name }) => component(id, name)),
+        ...components(),
       ],
     },
   ];
@@ -164,199 +150,3 @@ const flag = (record: any, key: string, shownWhen: boolean, apply: () => void): 
     drawBrowser();
   },
 });
-
-// ---------- features
-
-const failed = (id: string) => !!A.result.errors[id];
-
-const joints = (): Row[] => {
-  const list = A.features.filter(f => f.type === 'joint');
-  const joint = (f: FeatureRecord): Row => ({
-    label: f.name || 'Joint',
-    icon: 'joint',
-    failed: failed(f.id),
-    edit: () => editFeature(f.id),
-    menu: ['joint', f.id],
-  });
-  return some(
-    list,
-    folder('joints', 'Joints', () => list.map(joint)),
-  );
-};
-
-function construction(): Row[] {
-  const planes = Object.entries(A.result.planes);
-  const axes = Object.entries(A.result.axes).filter(([, axis]) => !axis.hidden && !axis.joint);
-  const points = Object.entries(A.result.points);
-  const datum = (id: string, more: Pick<Row, 'label' | 'icon' | 'eye' | 'click'>, kind: string): Row => ({
-    ...more,
-    selected: A.selection.some(item => item.kind === kind && 'id' in item && item.id === id),
-    failed: failed(id),
-    edit: () => editFeature(id),
-    menu: [kind, id],
-  });
-  const rows = () => [
-    ...planes.map(([id, plane]) =>
-      datum(
-        id,
-        {
-          label: plane.name || 'Plane',
-          icon: 'offplane',
-          eye: eyeOf('planes', [id]),
-          click: () => choosePlane(id, plane),
-        },
-        'plane',
-      ),
-    ),
-    ...axes.map(([id, axis]) =>
-      datum(
-        id,
-        {
-          label: axis.name || 'Axis',
-          icon: 'axis',
-          eye: eyeOf('axes', [id]),
-          click: () => select([{ kind: 'axis', id }]),
-        },
-        'axis',
-      ),
-    ),
-    ...points.map(([id, point]) =>
-      datum(
-        id,
-        {
-          label: point.name || 'Point',
-          icon: 'point',
-          eye: eyeOf('points', [id]),
-          click: () => select([{ kind: 'cpoint', id, point: point.p }]),
-        },
-        'cpoint',
-      ),
-    ),
-  ];
-  const eye = eyeOf(
-    'planes',
-    planes.map(([id]) => id),
-  );
-  return some([...planes, ...axes, ...points], folder('construction', 'Construction', rows, { eye }));
-}
-
-// ---------- bodies and sketches
-
-const keysOf = (list: BodyRecord[]) => list.map(body => body.key);
-
-function bodies(): Row {
-  const all = A.result.bodies;
-  const free = all.filter(body => !body.comp);
-  const selected = new Set(A.selection.map(item => (item.kind === 'body' ? item.body : null)));
-  const row = (body: BodyRecord) => bodyRow(body, selected.has(body.key));
-  const unselect = (group: BrowserGroup) => (hidden: boolean) => {
-    const inGroup = (item: SelectionItem) => 'body' in item && !!item.body && group.items.includes(item.body);
-    if (hidden) A.selection = A.selection.filter(item => !inGroup(item));
-  };
-  return folder(
-    'bodies',
-    'Bodies',
-    () =>
-      grouped(
-        'bg',
-        A.brGroups.bodies,
-        free,
-        body => body.key,
-        row,
-        (group, members) => eyeOf('bodies', keysOf(members), undefined, unselect(group)),
-      ),
-    {
-      eye: eyeOf('bodies', keysOf(all), keysOf(free)),
-      menu: ['bodies'],
-    },
-  );
-}
-
-const bodyRow = (body: BodyRecord, selected: boolean): Row => ({
-  label: bodyName(body),
-  icon: body.surface ? 'patch' : 'body',
-  selected,
-  eye: eyeOf('bodies', [body.key]),
-  click: event => chooseBody(body.key, event),
-  menu: ['body', body.key],
-});
-
-function sketches(): Row {
-  const all = Object.entries(A.result.sketches);
-  const row = ([id, { feature }]: [string, BuiltSketch]): Row => ({
-    label: feature.name || 'Sketch',
-    icon: 'sketch',
-    failed: failed(id),
-    eye: eyeOf('sketches', [id]),
-    edit: () => editFeature(id),
-    menu: ['sketch', id],
-  });
-  return folder(
-    'sketches',
-    'Sketches',
-    () =>
-      grouped(
-        'sg',
-        A.brGroups.sketches,
-        all,
-        ([id]) => id,
-        row,
-        (_, members) =>
-          eyeOf(
-            'sketches',
-            members.map(([id]) => id),
-          ),
-      ),
-    {
-      eye: {
-        hidden: A.hideAllSketches,
-        flip() {
-          hideSketches(!A.hideAllSketches);
-          showAgain();
-        },
-      },
-      menu: ['sketches'],
-    },
-  );
-}
-
-/** The user's groups first, then what is in none of them. */
-function grouped<T>(
-  prefix: string,
-  groups: BrowserGroup[],
-  things: T[],
-  idOf: (thing: T) => string,
-  row: (thing: T) => Row,
-  eye: (group: BrowserGroup, members: T[]) => Row['eye'],
-): Row[] {
-  const placed = new Set(groups.flatMap(group => group.items));
-  return [
-    ...groups.map(group => {
-      const items = new Set(group.items);
-      const members = things.filter(thing => items.has(idOf(thing)));
-      return folder(`${prefix}:${group.id}`, group.name, () => members.map(row), {
-        eye: eye(group, members),
-        menu: [prefix, group],
-      });
-    }),
-    ...things.filter(thing => !placed.has(idOf(thing))).map(row),
-  ];
-}
-
-function component(id: string, name: string): Row {
-  const { active } = A.result.comps;
-  const list = A.result.bodies.filter(body => body.comp === id);
-  const items = () => list.map((body): SelectionItem => ({ kind: 'body', body: body.key }));
-  const isSelected = ({ key }: BodyRecord) =>
-    A.selection.some(item => item.kind === 'body' && item.body === key);
-  return {
-    key: `c:${id}`,
-    label: name,
-    icon: 'component',
-    eye: eyeOf('bodies', keysOf(list)),
-    dot: { title: 'Activate', on: active === id, set: () => activateComponent(id) },
-    click: () => select(items()),
-    menu: ['component', id],
-    rows: () => [folder(`cb:${id}`, 'Bodies', () => list.map(body => bodyRow(body, isSelected(body))))],
-  };
-}

@@ -27,6 +27,16 @@ export interface Row {
   menu?: [kind: string, about?: unknown];
 }
 
+export const folder = (key: string, label: string, rows: () => Row[], more: Partial<Row> = {}): Row => ({
+  key,
+  label,
+  icon: 'folder',
+  rows,
+  ...more,
+});
+/** A row that is left out while it would have nothing to show. */
+export const some = (list: readonly unknown[], row: Row): Row[] => (list.length ? [row] : []);
+
 interface Placed extends Row {
   depth: number;
   id: string;

@@ -1,0 +1,152 @@
+// The rows of what the features have made: joints, construction geometry, bodies, sketches, components.
+import type { BodyRecord } from '../../engine/kernel/types';
+import { editFeature } from '../commands/open';
+import { bodyName } from '../document/names';
+import type { BrowserGroup } from '../document/types';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+import { chooseBody, choosePlane, select } from './choose';
+import { activateComponent } from './hooks';
+import { folder, type Row, some } from './row';
+import { eyeOf, hideSketches, showAgain } from './visibility';
+
+/** A row under the id of what it stands for. */
+type Entry = [id: string, row: Row];
+
+/** The row of a feature, or of what it made under its own id. */
+const made = (kind: string, id: string, row: Row): Row => ({
+  ...row,
+  failed: !!A.result.errors[id],
+  edit: () => editFeature(id),
+  menu: [kind, id],
+});
+
+export function joints(): Row[] {
+  const list = A.features.filter(f => f.type === 'joint');
+  const rows = () => list.map(f => made('joint', f.id, { label: f.name || 'Joint', icon: 'joint' }));
+  return some(list, folder('joints', 'Joints', rows));
+}
+
+export function construction(): Row[] {
+  const { planes, axes, points } = A.result;
+  const rows = [
+    ...Object.entries(planes).map(([id, plane]) =>
+      made('plane', id, {
+        label: plane.name || 'Plane',
+        icon: 'offplane',
+        eye: eyeOf('planes', [id]),
+        click: () => choosePlane(id, plane),
+      }),
+    ),
+    ...Object.entries(axes)
+      .filter(([, axis]) => !axis.hidden && !axis.joint)
+      .map(([id, axis]) =>
+        made('axis', id, {
+          label: axis.name || 'Axis',
+          icon: 'axis',
+          eye: eyeOf('axes', [id]),
+          click: () => select([{ kind: 'axis', id }]),
+        }),
+      ),
+    ...Object.entries(points).map(([id, point]) =>
+      made('cpoint', id, {
+        label: point.name || 'Point',
+        icon: 'point',
+        eye: eyeOf('points', [id]),
+        click: () => select([{ kind: 'cpoint', id, point: point.p }]),
+      }),
+    ),
+  ];
+  const eye = eyeOf('planes', Object.keys(planes));
+  return some(
+    rows,
+    folder('construction', 'Construction', () => rows, { eye }),
+  );
+}
+
+// ---------- bodies
+
+const keysOf = (list: BodyRecord[]) => list.map(body => body.key);
+const itemOf = ({ key }: BodyRecord): SelectionItem => ({ kind: 'body', body: key });
+
+function bodyEntries(list: BodyRecord[]): Entry[] {
+  const selected = new Set(A.selection.map(item => (item.kind === 'body' ? item.body : null)));
+  return list.map(body => [
+    body.key,
+    {
+      label: bodyName(body),
+      icon: body.surface ? 'patch' : 'body',
+      selected: selected.has(body.key),
+      eye: eyeOf('bodies', [body.key]),
+      click: event => chooseBody(body.key, event),
+      menu: ['body', body.key],
+    },
+  ]);
+}
+
+export function bodies(): Row {
+  const free = A.result.bodies.filter(body => !body.comp);
+  const eye = (ids: string[]) =>
+    eyeOf('bodies', ids, ids, hidden => {
+      const gone = (item: SelectionItem) => 'body' in item && !!item.body && ids.includes(item.body);
+      if (hidden) A.selection = A.selection.filter(item => !gone(item));
+    });
+  return folder('bodies', 'Bodies', () => grouped('bg', A.brGroups.bodies, bodyEntries(free), eye), {
+    eye: eyeOf('bodies', keysOf(A.result.bodies), keysOf(free)),
+    menu: ['bodies'],
+  });
+}
+
+export const components = (): Row[] =>
+  A.result.comps.list.map(({ id, name }) => {
+    const list = A.result.bodies.filter(body => body.comp === id);
+    return {
+      key: `c:${id}`,
+      label: name,
+      icon: 'component',
+      eye: eyeOf('bodies', keysOf(list)),
+      dot: { title: 'Activate', on: A.result.comps.active === id, set: () => activateComponent(id) },
+      click: () => select(list.map(itemOf)),
+      menu: ['component', id],
+      rows: () => [folder(`cb:${id}`, 'Bodies', () => bodyEntries(list).map(([, row]) => row))],
+    };
+  });
+
+// ---------- sketches
+
+export function sketches(): Row {
+  const entries = () =>
+    Object.entries(A.result.sketches).map(([id, { feature }]): Entry => {
+      const row = { label: feature.name || 'Sketch', icon: 'sketch', eye: eyeOf('sketches', [id]) };
+      return [id, made('sketch', id, row)];
+    });
+  const eye = {
+    hidden: A.hideAllSketches,
+    flip() {
+      hideSketches(!A.hideAllSketches);
+      showAgain();
+    },
+  };
+  const rows = () => grouped('sg', A.brGroups.sketches, entries(), ids => eyeOf('sketches', ids));
+  return folder('sketches', 'Sketches', rows, { eye, menu: ['sketches'] });
+}
+
+/** The user's groups first, then what is in none of them. */
+function grouped(
+  prefix: string,
+  groups: BrowserGroup[],
+  entries: Entry[],
+  eye: (ids: string[]) => Row['eye'],
+): Row[] {
+  const placed = new Set(groups.flatMap(group => group.items));
+  return [
+    ...groups.map(group => {
+      const members = entries.filter(([id]) => group.items.includes(id));
+      return folder(`${prefix}:${group.id}`, group.name, () => members.map(([, row]) => row), {
+        eye: eye(members.map(([id]) => id)),
+        menu: [prefix, group],
+      });
+    }),
+    ...entries.filter(([id]) => !placed.has(id)).map(([, row]) => row),
+  ];
+}
