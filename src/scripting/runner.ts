@@ -92,15 +92,34 @@ const runJavaScript = (code: string, api: ScriptApi): Promise<unknown> =>
 async function runPython(code: string, api: ScriptApi, log: string[]): Promise<unknown> {
   const python = await loadPy();
   bindModule(python, api);
-  const batched = (line: string) => void log.push(line);
-  python.setStdout({ batched });
-  python.setStderr({ batched });
+  const streams = [lineWriter(log), lineWriter(log)];
+  python.setStdout(streams[0]);
+  python.setStderr(streams[1]);
   try {
     return plainValue(python, await python.runPythonAsync(code));
   } finally {
-    // A last line without an end is still held back.
-    python.runPython('import sys; sys.stdout.flush(); sys.stderr.flush()', { globals: python.toPy({}) });
+    aside(python, 'import sys; sys.stdout.flush(); sys.stderr.flush()');
+    for (const stream of streams) stream.end();
   }
+}
+
+/** Takes what the interpreter writes and logs it line by line. */
+function lineWriter(log: string[]) {
+  const decoder = new TextDecoder();
+  let held = '';
+  return {
+    write(bytes: Uint8Array): number {
+      const lines = (held + decoder.decode(bytes, { stream: true })).split('\n');
+      held = lines.pop()!;
+      log.push(...lines);
+      return bytes.length;
+    },
+    /** A last line may have no end. */
+    end(): void {
+      if (held) log.push(held);
+      held = '';
+    },
+  };
 }
 
 /** Makes `kelderon` call this run's API. */
@@ -112,8 +131,13 @@ function bindModule(python: Interpreter, api: ScriptApi): void {
   // An unchanged file keeps its compiled form.
   if (!FS.analyzePath(file).exists || FS.readFile(file, { encoding: 'utf8' }) !== PY_WRAPPER)
     FS.writeFile(file, PY_WRAPPER);
-  const globals = python.toPy({ home });
-  python.runPython(BIND, { globals });
+  aside(python, BIND, { home });
+}
+
+/** Runs code that leaves no names behind for the user's scripts. */
+function aside(python: Interpreter, code: string, names = {}): void {
+  const globals = python.toPy(names);
+  python.runPython(code, { globals });
   globals.destroy();
 }
 
@@ -122,7 +146,7 @@ import importlib, sys
 if home not in sys.path:
     sys.path.insert(0, home)
 sys.modules.pop('_kn', None)
-importlib.invalidate_caches()
+sys.dont_write_bytecode = False
 known = sys.modules.get('kelderon')
 importlib.reload(known) if known else importlib.import_module('kelderon')
 `;

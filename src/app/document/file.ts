@@ -86,12 +86,22 @@ function closeDesign(): () => void {
     dropCommand();
   });
   const state = { ...A, ...open };
+  const hidden = Object.fromEntries(Object.entries(A.hidden).map(([kind, keys]) => [kind, [...keys]]));
   return () => {
     takeParts(parts);
     Object.assign(A, state);
+    hideOnly(hidden);
     designSession = session;
     rebuild();
   };
+}
+
+/** The sets stay the same ones for the life of the page; scripts hold on to them. */
+function hideOnly(hidden: Record<string, string[]>): void {
+  for (const [kind, keys] of Object.entries(A.hidden)) {
+    keys.clear();
+    for (const key of hidden[kind] ?? []) keys.add(key);
+  }
 }
 
 function takeParts(doc: Record<string, any>): void {
@@ -102,13 +112,7 @@ function showDesign(): void {
   designSession = newSession();
   A.selection = [];
   A.hover = null;
-  A.hidden = {
-    bodies: new Set(),
-    sketches: new Set(),
-    planes: new Set(),
-    axes: new Set(),
-    points: new Set(),
-  };
+  hideOnly({});
   A.isolated = null;
   A.analyses = [];
   A.sections = [];

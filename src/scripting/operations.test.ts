@@ -1,0 +1,175 @@
+// What a script's call makes of the design: the records in the timeline, and what the queries answer.
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { newDoc } from '../app/document/file';
+import { A } from '../app/state';
+import { canMake } from '../engine/kernel';
+import { feature } from '../engine/kernel/features/registry';
+import { loadKernel } from '../engine/kernel/occt/node';
+import { makeApi, type ScriptApi } from './api';
+import { apiHooks } from './hooks';
+import { OPERATIONS } from './table';
+
+let kn: ScriptApi;
+let log: string[];
+
+beforeAll(async () => {
+  // Features that join later are recorded like the others.
+  for (const { feature: type } of OPERATIONS) if (type && !canMake(type)) feature(type, () => undefined);
+  await loadKernel();
+});
+beforeEach(() => {
+  newDoc();
+  log = [];
+  kn = makeApi(A, apiHooks(), log);
+});
+const last = () => A.features.at(-1)!;
+
+test('a burst of calls costs one rebuild, and a 0 stands for the default where the table says so', () => {
+  const { rebuilds } = globalThis.__knPerf;
+  for (let i = 0; i < 10; i++) kn.box(1, 1, 1, { x: 2 * i });
+  expect(kn.bodies()).toHaveLength(10);
+  expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
+  kn.deleteFeature('nothing');
+  kn.bodies();
+  expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
+});
+
+test('a later change in the script does not reach a record, but a sketch goes on being drawn', () => {
+  const at = [0, 0, 1];
+  kn.cylinder(5, 10, { direction: at });
+  at[2] = -1;
+  expect(last().dir).toEqual([0, 0, 1]);
+  const sketch = kn.sketch();
+  kn.extrude(sketch, 5, { op: 'new' });
+  sketch.rect(10, 10);
+  expect(kn.lastBody().name).toBe('Body2');
+  expect(A.hidden.sketches.has(sketch.id)).toBe(true);
+});
+
+describe('records', () => {
+  const SKETCH = 's = kn.sketch(); ';
+  const cases: [string, Record<string, unknown>][] = [
+    ['kn.hole(1, 2, 3, 5)', { points: [[1, 2, 3]], through: true, depth: 10, cbore: null }],
+    ['kn.hole(1, 2, 3, 5, { depth: 0, cbore_d: 9 })', { through: false, depth: 10, cbore: { d: 9, depth: 3 } }],
+    ['kn.coil(20, 30)', { radius: 10, pitch: 5, section: 2, sectionType: 'circle' }],
+    ['kn.coil(20, 30, { revolutions: 10 })', { pitch: 3, height: 30 }],
+    ['kn.torus(60, 16, { plane: "XZ" })', { R: 22, r: 8, dir: [0, -1, 0] }],
+    ['kn.dovetail([0,0,1], [1,0,1], { clearance: 3 })', { kind: 'slot', clearance: 0, name: 'Dovetail Slot' }],
+    ['kn.dovetail([0,0,1], [1,0,1], { kind: "tail", clearance: 0 })', { clearance: 0, angle: 60 }],
+    ['kn.revolve("s", { angle: 0, surface: true, op: "cut" })', { angle: 0, op: 'new', profileChain: true }],
+    ['kn.extrude("s", 5, { all: true, flip: true })', { distance: -1000, extent: 'all', op: 'new' }],
+    ['kn.box(1, 1, 1); kn.extrude("s", 5)', { op: 'join', profiles: null }],
+    ['kn.extrude("s", 5, { profiles: [[10, 5]] })', { profiles: null, profilePts: [[10, 5]] }],
+    ['kn.extrude("s", 5, { profiles: [0, 2], thin: 1 })', { profiles: [0, 2], profileV: 2, thin: { t: 1, loc: 'side1', chain: null, tangent: true } }],
+    ['kn.emboss("s", -2, { deboss: true })', { depth: 2, name: 'Deboss' }],
+    ['kn.geometricPattern("s", { depth: 0 })', { through: false, depth: 0, size: 3 }],
+    ['kn.fillet(2)', { edges: { select: 'all' } }],
+    ['kn.fillet(2, [[1, 2, 3]])', { edges: [[1, 2, 3]] }],
+    ['kn.offsetFace([1, 2, 3])', { faces: [{ p: [1, 2, 3] }], distance: 1 }],
+    ['kn.circularPattern(null, 4, { angle: 90 })', { n: 4, angle: 90, full: false, axis: 'z', body: null }],
+    ['kn.axis([0,0,0], [0,1,0], { name: "hinge" }); kn.circularPattern("Arm", 3, { axis: "hinge" })', { full: true, body: 'Arm', axis: { ref: expect.stringMatching(/^ax/) } }],
+    ['kn.splitBody(null, "Body2")', { tool: 'Body2' }],
+    ['kn.splitBody(null, "xz")', { plane: 'XZ' }],
+    ['kn.offsetPlane("XY", 20); kn.midplane("XY", "Plane1")', { name: 'Plane2', base: { o: [0, 0, 0], n: [0, 0, 1] }, base2: { o: [0, 0, 20], n: [0, 0, 1] } }],
+    [`${SKETCH}kn.flange(s)`, { sketch: expect.stringMatching(/^sk/), rule: null }],
+    ['kn.sheetMetalRule("Steel (mm)"); kn.flange([1, 2, 3])', { edges: [{ mid: [1, 2, 3] }], height: 10, angle: 90, rule: 'Steel (mm)' }],
+    ['kn.unfold()', { all: true, bends: [] }],
+    ['kn.route([[0,0,0], [9,0,0]], { kind: "conduit", wires: [1] })', { pts: [[0, 0, 0], [9, 0, 0]], size: '3/4"', wires: [{ wire: '1', awg: '14' }] }],
+    ['kn.structuralMember([kn.sketch(), "s2"])', { members: [{ s: expect.stringMatching(/^sk/) }, { s: 's2' }], profile: 'sqtube' }],
+    ['kn.insertPart("gear", 2, { at: [0,0,0] })', { ftype: 'gear', p: [0, 0, 0], teeth: 20, width: 10, bore: 0 }],
+    ['kn.joint(kn.component("Arm"), [0,0,0], [1,0,0])', { name: 'Joint1', comp2: expect.stringMatching(/^co/), n1: [0, 0, 1] }],
+  ]; // biome-ignore format: a table
+  test.each(cases)('%s', (code, fields) => {
+    new Function('kn', `let s; ${code}`)(kn);
+    expect(last()).toMatchObject(fields);
+    expect(last().id.slice(0, 2)).toBe(last().type.slice(0, 2));
+  });
+});
+
+test('curves as a sketch stores them', () => {
+  const draw = (code: string) => {
+    const sketch = kn.sketch();
+    new Function('s', `s.${code}`)(sketch);
+    const ids = last().entities.map((curve: any) => curve.id);
+    expect(ids.join(' ')).toMatch(/^(e[0-9a-z]{6} ?)+$/);
+    return last().entities.map(({ id, ...curve }: any) => curve);
+  };
+  expect(draw('rect(60, 40)')).toEqual([{ t: 'rect', a: [-30, -20], b: [30, 20] }]);
+  expect(draw('rect(60, 40, { x: 5, center: false })')).toEqual([{ t: 'rect', a: [5, 0], b: [65, 40] }]);
+  expect(draw('polyline([[0,0],[1,0]])')).toHaveLength(1);
+  expect(draw('polyline([[0,0],[1,0],[1,1]])').at(-1)).toEqual({ t: 'line', a: [1, 1], b: [0, 0] });
+  expect(draw('text(0, 0, 12, 5, { angle: 90 })')[0]).toMatchObject({ text: '12', angle: Math.PI / 2 });
+  // A closed outline of 10 x 4 with round ends: one region of that area.
+  const slot = draw('slot(0, 0, 10, 0, 4).construction()');
+  expect(slot.map((c: any) => !!c.cons)).toEqual([false, false, false, true]);
+  kn.extrude(kn.sketch().slot(0, 0, 10, 0, 4), 1);
+  expect(kn.bodies()[0].volume_mm3).toBeCloseTo(40 + 4 * Math.PI, 2);
+});
+
+test('planes, bodies and what has no effect', () => {
+  expect(() => kn.sketch('top')).toThrow('No body yet — "top" means the top of the last body');
+  expect(() => kn.sketch('nowhere')).toThrow('Unknown plane nowhere (use XY');
+  kn.box(60, 40, 25);
+  kn.sketch('top', { offset: 3 });
+  expect(last().plane).toEqual({ o: [0, 0, 28], x: [1, 0, 0], n: [0, 0, 1] });
+  kn.offsetPlane('XY', 7, { name: 'lid' });
+  const { id } = last();
+  kn.sketch('lid');
+  expect(last().plane).toMatchObject({ o: [0, 0, 7], ref: id });
+  A.features.find(f => f.id === id)!.suppressed = true;
+  kn.setParam(id, 'offset', 8);
+  expect(() => kn.sketch('lid')).toThrow('Plane lid has not been computed yet');
+  expect(() => kn.splitFace(null, [0, 0, 0], 'Body2')).toThrow('Unknown plane Body2');
+  kn.loft(['a', 'b'], { closed: true });
+  kn.loft(['a', 'b'], { closed: false });
+  expect(log).toEqual(['loft: closed has no effect']);
+});
+
+test('undo takes the last record, also behind the marker, and the marker stays with its feature', () => {
+  for (const size of [1, 2, 3]) kn.box(size, size, size, { x: 10 * size });
+  A.marker = 1;
+  kn.box(4, 4, 4);
+  expect(A.features.map(f => f.size[0])).toEqual([1, 4, 2, 3]);
+  kn.undo();
+  expect(A.features.map(f => f.size[0])).toEqual([1, 4, 2]);
+  expect(kn.bodies()).toHaveLength(2);
+  kn.deleteFeature(A.features[0].id);
+  expect(kn.bodies().map((b: any) => b.size[0])).toEqual([4]);
+});
+
+test('sheet metal rules start from the built-in ones', () => {
+  kn.sheetMetalRule('Steel (mm)');
+  expect([A.smActive, A.smRules]).toEqual(['Steel (mm)', {}]);
+  kn.sheetMetalRule('Steel (mm)', { thickness: 1 });
+  expect(A.smRules['Steel (mm)']).toMatchObject({ thickness: 1, radius: 3, gap: 0.25 });
+});
+
+test('a configuration table is read from rows', () => {
+  kn.userParam('width', 20);
+  kn.box(1, 1, 1);
+  const { id } = last();
+  kn.configure(
+    { Small: { width: 20, Box: 'Suppressed', nothing: 1 }, Large: { width: 40 } },
+    { active: 'Large' },
+  );
+  expect(A.config).toMatchObject({
+    items: [{ key: 'param:width' }, { key: `suppress:${id}` }],
+    rows: [
+      { values: { 'param:width': '20', [`suppress:${id}`]: 'Suppressed' } },
+      { values: { 'param:width': '40' } },
+    ],
+    active: 1,
+  });
+  expect(() => kn.activateConfiguration('Huge')).toThrow('No configuration Huge');
+  expect(A.config!.active).toBe(1);
+});
+
+test('the hidden sets are the same ones for the life of the page', () => {
+  const { hidden } = apiHooks();
+  kn.box(1, 1, 1);
+  kn.hide();
+  expect([...hidden.bodies]).toEqual([last().id]);
+  newDoc();
+  expect(apiHooks().hidden).toBe(hidden);
+  expect(hidden.bodies.size).toBe(0);
+});
