@@ -75,13 +75,22 @@ const MOVABLE = new Map<string, { points: string[]; numbers: string[] }>([
   ['polygon', { points: ['c'], numbers: ['r', 'rot'] }],
 ]);
 
-/** The numbers of an entity that the solver may move, as places to read and write. */
-export function paramSlots(e: SketchEntity): ParamSlot[] {
-  const slots: ParamSlot[] = [];
-  const addPoint = (p: Vec2) => slots.push({ o: p, k: 0 }, { o: p, k: 1 });
+/** Calls `visit` for each number of an entity that the solver may move. */
+export function eachParam(e: SketchEntity, visit: (o: any, k: string | number) => void): void {
+  const addPoint = (p: Vec2) => {
+    visit(p, 0);
+    visit(p, 1);
+  };
   if (e.t === 'spline' || e.t === 'spline2') e.pts.forEach(addPoint);
   const movable = MOVABLE.get(e.t);
-  for (const key of movable?.points ?? []) addPoint((e as any)[key]);
-  for (const k of movable?.numbers ?? []) slots.push({ o: e, k });
+  if (!movable) return;
+  for (const key of movable.points) addPoint((e as any)[key]);
+  for (const k of movable.numbers) visit(e, k);
+}
+
+/** The same numbers as places to read and write. */
+export function paramSlots(e: SketchEntity): ParamSlot[] {
+  const slots: ParamSlot[] = [];
+  eachParam(e, (o, k) => slots.push({ o, k }));
   return slots;
 }

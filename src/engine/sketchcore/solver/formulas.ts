@@ -6,52 +6,60 @@
 
 type Numbers = ArrayLike<number>;
 
-export type Formula = (x: Numbers, p: Numbers, v: number, g: Float64Array, derive: boolean) => number;
+type Compute = (x: Numbers, p: Numbers, v: number, g: Float64Array, derive: boolean) => number;
+
+/** `takes` tells how many numbers stand behind each place it is given. */
+export type Formula = Compute & { takes: number[] };
+
+export const formula = (takes: number[], compute: Compute): Formula => Object.assign(compute, { takes });
 
 /** a − b */
-export const difference: Formula = (x, p, _v, g) => {
+export const difference = formula([1, 1], (x, p, _v, g) => {
   g[0] = 1;
   g[1] = -1;
   return x[p[0]] - x[p[1]];
-};
+});
 
-export const value: Formula = (x, p, v, g) => {
+export const value = formula([1], (x, p, v, g) => {
   g[0] = 1;
   return x[p[0]] - v;
-};
+});
 
 /** A radius, given its diameter. */
-export const twice: Formula = (x, p, v, g) => {
+export const twice = formula([1], (x, p, v, g) => {
   g[0] = 2;
   return 2 * x[p[0]] - v;
-};
+});
 
 /** The distance of two coordinates. */
-export const gap: Formula = (x, p, v, g) => {
+export const gap = formula([1, 1], (x, p, v, g) => {
   const d = x[p[1]] - x[p[0]];
   const sign = d < 0 ? -1 : 1;
   g[0] = -sign;
   g[1] = sign;
   return sign * d - v;
-};
+});
 
 /** The distance of two points. */
-export const distance: Formula = (x, p, v, g) => lengthAt(x, p, 0, 1, g) - v;
+export const distance = formula([2, 2], (x, p, v, g) => lengthAt(x, p, 0, 1, g) - v);
 
 /** The distance of two points less a third number: a point on a circle. */
-export const distanceLess: Formula = (x, p, _v, g) => {
+export const distanceLess = formula([2, 2, 1], (x, p, _v, g) => {
   g[4] = -1;
   return lengthAt(x, p, 0, 1, g) - x[p[4]];
-};
+});
 
 /** The same the other way round. */
-export const lessDistance: Formula = (x, p, v, g, derive) => {
+export const lessDistance = formula([2, 2, 1], (x, p, v, g, derive) => {
   const d = distanceLess(x, p, v, g, derive);
   scale(g, 5, -1);
   return -d;
-};
+});
 
-export const lengthDifference: Formula = (x, p, _v, g) => lengthAt(x, p, 0, 1, g) - lengthAt(x, p, 4, -1, g);
+export const lengthDifference = formula(
+  [4, 4],
+  (x, p, _v, g) => lengthAt(x, p, 0, 1, g) - lengthAt(x, p, 4, -1, g),
+);
 
 /** The distance of the points at p[i], and its derivatives times `sign`. */
 function lengthAt(x: Numbers, p: Numbers, i: number, sign: number, g: Float64Array): number {
@@ -69,7 +77,7 @@ function lengthAt(x: Numbers, p: Numbers, i: number, sign: number, g: Float64Arr
 }
 
 /** Signed distance of a point from an infinite line, positive on its left. */
-export const fromLine: Formula = (x, p, _v, g) => {
+export const fromLine = formula([2, 4], (x, p, _v, g) => {
   const ax = x[p[2]];
   const ay = x[p[3]];
   const dx = x[p[4]] - ax;
@@ -87,10 +95,10 @@ export const fromLine: Formula = (x, p, _v, g) => {
   g[4] = -nx * foot;
   g[5] = -ny * foot;
   return px * nx + py * ny;
-};
+});
 
 /** The middle of two points, from a line. */
-export const middleFromLine: Formula = (x, p, _v, g) => {
+export const middleFromLine = formula([2, 2, 4], (x, p, _v, g) => {
   middle[0] = (x[p[0]] + x[p[2]]) / 2;
   middle[1] = (x[p[1]] + x[p[3]]) / 2;
   for (let k = 0; k < 4; k++) middle[k + 2] = x[p[k + 4]];
@@ -99,36 +107,36 @@ export const middleFromLine: Formula = (x, p, _v, g) => {
   g[0] = g[2] = g[0] / 2;
   g[1] = g[3] = g[1] / 2;
   return d;
-};
+});
 const middle = new Float64Array(6);
 const FIRST_SIX = [0, 1, 2, 3, 4, 5];
 
-export const besideLine: Formula = (x, p, v, g, derive) => {
+export const besideLine = formula([2, 4], (x, p, v, g, derive) => {
   const d = fromLine(x, p, v, g, derive);
   if (d < 0) for (let k = 0; k < 6; k++) g[k] = -g[k];
   return Math.abs(d) - v;
-};
+});
 
 /** A circle (centre, line, radius) that touches a line. */
-export const touchesLine: Formula = (x, p, _v, g, derive) => {
+export const touchesLine = formula([2, 4, 1], (x, p, _v, g, derive) => {
   g[6] = -1;
   return besideLine(x, p, 0, g, derive) - x[p[6]];
-};
+});
 
 /** Two circles (centres, radii) that touch from outside. */
-export const touchOutside: Formula = (x, p, _v, g) => {
+export const touchOutside = formula([2, 2, 1, 1], (x, p, _v, g) => {
   g[4] = -1;
   g[5] = -1;
   return lengthAt(x, p, 0, 1, g) - (x[p[4]] + x[p[5]]);
-};
+});
 
 /** Two circles, one of which touches the other from inside. */
-export const touchInside: Formula = (x, p, _v, g) => {
+export const touchInside = formula([2, 2, 1, 1], (x, p, _v, g) => {
   const d = x[p[4]] - x[p[5]];
   g[4] = d < 0 ? 1 : -1;
   g[5] = -g[4];
   return lengthAt(x, p, 0, 1, g) - Math.abs(d);
-};
+});
 
 // The sine and cosine of the angle between two lines, left here by turn().
 let sin = 0;
@@ -160,54 +168,54 @@ function scale(g: Float64Array, count: number, by: number): void {
 }
 
 /** The angle between two lines, signed, so that it is smooth where they agree. */
-export const sameDirection: Formula = (x, p, _v, g) => {
+export const sameDirection = formula([2, 2, 2, 2], (x, p, _v, g) => {
   turn(x, p, g);
   scale(g, 8, 10);
   return Math.atan2(sin, cos) * 10;
-};
+});
 
-export const oppositeDirection: Formula = (x, p, _v, g) => {
+export const oppositeDirection = formula([2, 2, 2, 2], (x, p, _v, g) => {
   turn(x, p, g);
   scale(g, 8, 10);
   return Math.atan2(-sin, -cos) * 10;
-};
+});
 
-export const parallel: Formula = (x, p, _v, g) => {
+export const parallel = formula([4, 4], (x, p, _v, g) => {
   turn(x, p, g);
   scale(g, 8, cos);
   return sin;
-};
+});
 
-export const perpendicular: Formula = (x, p, _v, g) => {
+export const perpendicular = formula([4, 4], (x, p, _v, g) => {
   turn(x, p, g);
   scale(g, 8, -sin);
   return cos;
-};
+});
 
 /** The angle between two lines, in [0, π]. Ten times, so that it weighs like a length. */
-export const angle: Formula = (x, p, v, g) => {
+export const angle = formula([4, 4], (x, p, v, g) => {
   turn(x, p, g);
   scale(g, 8, sin < 0 ? -10 : 10);
   return (Math.atan2(Math.abs(sin), cos) - v) * 10;
-};
+});
 
-export const supplement: Formula = (x, p, v, g) => {
+export const supplement = formula([4, 4], (x, p, v, g) => {
   turn(x, p, g);
   scale(g, 8, sin < 0 ? 10 : -10);
   return (Math.PI - Math.atan2(Math.abs(sin), cos) - v) * 10;
-};
+});
 
 /** One corner of a regular polygon: two sides, and the first side, which gives the scale; v is the cosine. */
-export const corner: Formula = (x, p, v, g) => {
+export const corner = formula([2, 2, 2, 2, 4], (x, p, v, g) => {
   turn(x, p, g);
   const l = lengthAt(x, p, 8, 1, g);
   scale(g, 8, -sin * l);
   for (let k = 8; k < 12; k++) g[k] *= cos - v;
   return (cos - v) * l;
-};
+});
 
 /** How far the line between two points is from standing square on a third and fourth. */
-export const across: Formula = (x, p, _v, g) => {
+export const across = formula([2, 2, 4], (x, p, _v, g) => {
   const dx = x[p[6]] - x[p[4]];
   const dy = x[p[7]] - x[p[5]];
   const l = Math.sqrt(dx * dx + dy * dy) || Infinity;
@@ -225,13 +233,13 @@ export const across: Formula = (x, p, _v, g) => {
   g[6] = -uy * aside;
   g[7] = ux * aside;
   return wx * ux + wy * uy;
-};
+});
 
 /**
  * A point on an ellipse (centre, half axes, rotation), roughly as a distance. v is the shorter half
  * axis as drawn: measured by the present one, a flat ellipse would seem near to everything.
  */
-export const onEllipse: Formula = (x, p, v, g) => {
+export const onEllipse = formula([2, 5], (x, p, v, g) => {
   const c = Math.cos(x[p[6]]);
   const s = Math.sin(x[p[6]]);
   const dx = x[p[0]] - x[p[2]];
@@ -251,7 +259,7 @@ export const onEllipse: Formula = (x, p, v, g) => {
   g[5] = (-gw * w) / ry;
   g[6] = (gu * w * ry) / rx - (gw * u * rx) / ry;
   return (q - 1) * v;
-};
+});
 
 /** What two lines are off by when they are off by a radian, for the formulas that measure angles. */
 export const PER_RADIAN = new Map<Formula, number>([

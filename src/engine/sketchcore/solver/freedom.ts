@@ -127,9 +127,9 @@ export function redundant(
   equations.seal();
   const fresh = new Set(equations.list.slice(own));
   // Only what hangs together with the candidate can make it redundant; it comes last in its group.
-  return groups(equations)
-    .filter(group => fresh.has(group[group.length - 1]))
-    .every(group => reduce(equations, group).added.every((added, r) => !added || !fresh.has(group[r])));
+  return groups(equations, eq => fresh.has(eq)).every(group =>
+    reduce(equations, group).added.every((added, r) => !added || !fresh.has(group[r])),
+  );
 }
 
 export function dofInfo(ents: SketchEntity[], cons: SketchConstraint[]): DofReport {

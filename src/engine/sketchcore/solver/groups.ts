@@ -1,22 +1,31 @@
 // Equations that share numbers, directly or through others, belong together.
 import type { Equation, Equations } from './equations';
 
-export function groups({ list, numbers }: Equations): Equation[][] {
+/** The groups that hold a wanted equation; what nothing can move is in none. */
+export function groups({ list, numbers }: Equations, wanted: (eq: Equation) => boolean): Equation[][] {
+  const chosen = list.map(wanted);
+  if (!chosen.includes(true)) return [];
   const parent = new Int32Array(numbers.x.length);
   for (let i = 0; i < parent.length; i++) parent[i] = i;
   const root = (i: number): number => {
     while (parent[i] !== i) i = parent[i] = parent[parent[i]];
     return i;
   };
-  for (const { terms } of list)
-    for (let t = 3; t < terms.length; t += 3) parent[root(terms[t])] = root(terms[0]);
+  const roots = list.map(({ args }) => {
+    let first = -1;
+    for (const arg of args)
+      numbers.eachMover(arg, place => {
+        if (first < 0) first = place;
+        else parent[root(place)] = root(first);
+      });
+    return first;
+  });
   const byRoot = new Map<number, Equation[]>();
-  for (const eq of list) {
-    if (!eq.terms.length) continue; // nothing that it speaks of can move
-    const key = root(eq.terms[0]);
-    const group = byRoot.get(key);
-    if (group) group.push(eq);
-    else byRoot.set(key, [eq]);
-  }
+  list.forEach((_, i) => {
+    if (chosen[i] && roots[i] >= 0) byRoot.set(root(roots[i]), []);
+  });
+  list.forEach((eq, i) => {
+    if (roots[i] >= 0) byRoot.get(root(roots[i]))?.push(eq);
+  });
   return [...byRoot.values()];
 }

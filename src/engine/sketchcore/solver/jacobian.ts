@@ -8,8 +8,10 @@ export class Jacobian {
   readonly starts: Int32Array;
   readonly columns: number[] = [];
   readonly values: Float64Array;
-  /** For each term of each equation in turn, the entry that it adds to. */
-  private entryOf: number[] = [];
+  /** What each argument adds to the entries: triples of the argument, the place of its rate, and the entry. */
+  private terms: number[] = [];
+  /** For each row the end of its terms. */
+  private termEnds: Int32Array;
 
   constructor(
     private equations: Equations,
@@ -17,36 +19,39 @@ export class Jacobian {
     columnOf: Int32Array,
   ) {
     const seen: number[] = [];
+    const { numbers } = equations;
     this.starts = new Int32Array(rows.length + 1);
-    rows.forEach(({ terms }, r) => {
+    this.termEnds = new Int32Array(rows.length);
+    rows.forEach(({ args }, r) => {
       const first = this.columns.length;
-      for (let t = 0; t < terms.length; t += 3) {
-        let column = columnOf[terms[t]];
-        if (column < 0) {
-          column = columnOf[terms[t]] = this.places.push(terms[t]) - 1;
-          seen.push(-1);
-        }
-        // An entry from before this row is none of its own.
-        if (seen[column] < first) seen[column] = this.columns.push(column) - 1;
-        this.entryOf.push(seen[column]);
-      }
+      for (let arg = 0; arg < args.length; arg++)
+        numbers.eachMover(args[arg], (place, rate) => {
+          let column = columnOf[place];
+          if (column < 0) {
+            column = columnOf[place] = this.places.push(place) - 1;
+            seen.push(-1);
+          }
+          // An entry from before this row is none of its own.
+          if (seen[column] < first) seen[column] = this.columns.push(column) - 1;
+          this.terms.push(arg, rate, seen[column]);
+        });
       this.starts[r + 1] = this.columns.length;
+      this.termEnds[r] = this.terms.length;
     });
     this.values = new Float64Array(this.columns.length);
   }
 
   /** Works out the derivatives at the current numbers. */
   fill(): void {
-    const { equations, values, entryOf } = this;
+    const { equations, values, terms, termEnds, rows } = this;
     const { g } = equations;
     const { rates } = equations.numbers;
     values.fill(0);
     let t = 0;
-    for (const eq of this.rows) {
-      equations.evaluate(eq, true);
-      const { terms, weight } = eq;
-      for (let k = 0; k < terms.length; k += 3)
-        values[entryOf[t++]] += weight * g[terms[k + 1]] * rates[terms[k + 2]];
+    for (let r = 0; r < rows.length; r++) {
+      equations.evaluate(rows[r], true);
+      const { weight } = rows[r];
+      for (; t < termEnds[r]; t += 3) values[terms[t + 2]] += weight * g[terms[t]] * rates[terms[t + 1]];
     }
   }
 }

@@ -4,7 +4,7 @@ import { add, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
 import { polyOf } from '../curves';
 import { paramSlots } from '../points';
 import type { SketchEntity } from '../types';
-import type { Formula } from './formulas';
+import { type Formula, formula } from './formulas';
 
 const STEP = 1e-6;
 
@@ -12,7 +12,7 @@ const STEP = 1e-6;
 export function onCurve(e: SketchEntity): Formula {
   const curve = structuredClone(e);
   const slots = paramSlots(curve);
-  return (x, at, _v, g, derive) => {
+  return formula([2, slots.length], (x, at, _v, g, derive) => {
     const p: Vec2 = [x[at[0]], x[at[1]]];
     slots.forEach(({ o, k }, i) => {
       o[k] = x[at[i + 2]];
@@ -35,7 +35,7 @@ export function onCurve(e: SketchEntity): Formula {
       o[k] = was;
     });
     return d;
-  };
+  });
 }
 
 const pointAt = (poly: Vec2[], segment: number, t: number): Vec2 =>

@@ -30,7 +30,9 @@ export function solve(
   if (!numbers.movable.length) return { ok: true, err: 0 };
 
   const columnOf = new Int32Array(numbers.x.length).fill(-1);
-  for (const group of groups(equations)) settle(equations, group, columnOf, iters);
+  const nothing = EXACT / equations.list.length;
+  const isOff = (eq: Equation) => !((eq.weight * equations.evaluate(eq)) ** 2 <= nothing);
+  for (const group of groups(equations, isOff)) settle(equations, group, columnOf, iters);
   numbers.store();
   if (turnRadiiPositive(ents)) numbers.reload();
   let err = 0;
