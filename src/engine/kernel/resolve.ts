@@ -3,7 +3,7 @@ import { norm, sub, type Vec3 } from '../../base/vec';
 import { findBody } from './bodies/find';
 import { warn } from './evaluation';
 import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from './planes';
-import type { BodyRecord, DatumAxis, PlaneFrame, RegenContext, Resolvers } from './types';
+import type { BodyRecord, DatumAxis, FeatureRecord, PlaneFrame, RegenContext, Resolvers } from './types';
 
 /**
  * The frame of a datum or origin plane, or the frame that the reference holds itself. What is not
@@ -41,7 +41,11 @@ export function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec
   throw new Error('Bad axis');
 }
 
-export function makeResolvers(bodies: BodyRecord[], ctx: RegenContext): Resolvers {
+export function makeResolvers(
+  bodies: BodyRecord[],
+  ctx: RegenContext,
+  run: (f: FeatureRecord) => void,
+): Resolvers {
   return {
     planeOf: ref => (ref?.n ? planeFromNormal(ref.o, ref.n) : resolvePlane(ref, ctx.planes)),
     axisOf: ref => resolveAxis(ref, ctx.axes),
@@ -54,5 +58,6 @@ export function makeResolvers(bodies: BodyRecord[], ctx: RegenContext): Resolver
       return ref?.p ?? [0, 0, 0];
     },
     bodyOf: key => findBody(bodies, key),
+    run,
   };
 }

@@ -156,6 +156,8 @@ export interface Resolvers {
   axisOf(ref: any): { o: Vec3; d: Vec3 };
   pointOf(ref: any): Vec3;
   bodyOf(key?: string | number | null): BodyRecord | null;
+  /** Evaluates another record as part of this one. */
+  run(f: FeatureRecord): void;
 }
 
 /**

@@ -10,3 +10,9 @@ export function findBody(bodies: BodyRecord[], key?: string | number | null): Bo
     null
   );
 }
+
+export function existingBody(bodies: BodyRecord[], key?: string | number | null): BodyRecord {
+  const body = findBody(bodies, key);
+  if (!body) throw new Error('Body not found');
+  return body;
+}

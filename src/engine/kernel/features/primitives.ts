@@ -1,6 +1,6 @@
 // Box, cylinder, sphere and torus from their sizes, and the box or cylinder around a body.
 import { mid, type Vec3 } from '../../../base/vec';
-import { applyOp, findBody } from '../bodies';
+import { applyOp, existingBody } from '../bodies';
 import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
 import { planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
@@ -36,9 +36,7 @@ primitive('torus', (f, at) => {
 });
 
 primitive('boundsolid', (f, _, bodies) => {
-  const body = findBody(bodies, f.body);
-  if (!body) throw new Error('Body not found');
-  const [min, max] = bounds(body.shape);
+  const [min, max] = bounds(existingBody(bodies, f.body).shape);
   if (f.shape !== 'cylinder') return boxBetween(min, max);
   const [x, y] = mid(min, max);
   const radius = Math.hypot(max[0] - min[0], max[1] - min[1]) / 2;

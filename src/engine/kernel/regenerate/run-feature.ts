@@ -29,7 +29,8 @@ export function runFeature(
   const { opTargets } = evaluation;
   evaluation.opTargets = f.targets?.length ? f.targets : null;
   try {
-    featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(bodies, ctx));
+    const run = (other: FeatureRecord) => runFeature(other, bodies, sketches, ctx);
+    featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(bodies, ctx, run));
   } finally {
     evaluation.opTargets = opTargets;
     const { active } = ctx.comps;

@@ -1,0 +1,103 @@
+// Bodies and holes repeated in rows and around an axis.
+import { m4I, m4Move, m4Mul, m4Pt, m4Rot, type Mat4, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { existingBody } from '../bodies';
+import { moved } from '../occt';
+import { unite } from '../profiles';
+import type { BodyRecord, FeatureRecord, KernelShape, RegenContext, Resolvers } from '../types';
+import { feature } from './registry';
+
+/** Copies with equal steps between them: the i-th stands at `place(i)`, the original at 0. */
+interface Row {
+  n: number;
+  first: number;
+  place(i: number): Mat4;
+}
+
+/** How many, the original included. */
+export const countOf = (given: unknown): number => Math.max(1, Math.trunc(Number(given)) || 1);
+
+/** With `sym` the original stands in the middle; an even row has one more on the far side. */
+const firstOf = (f: FeatureRecord, n: number): number => (f.sym ? -Math.floor((n - 1) / 2) : 0);
+
+const AXES: Record<string, [Vec3, Vec3]> = {
+  xy: [[1, 0, 0], [0, 1, 0]],
+  xz: [[1, 0, 0], [0, 0, 1]],
+  yz: [[0, 1, 0], [0, 0, 1]],
+}; // biome-ignore format: a table
+
+feature('pattern', (f, bodies, _sketches, ctx, resolve) => {
+  const [a, b] = AXES[f.axes] ?? AXES.xy;
+  const row = (count: unknown, gap: unknown, along: Vec3): Row => {
+    const n = countOf(count);
+    return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
+  };
+  repeat(f, [row(f.nx, f.dx, a), row(f.ny, f.dy, b)], bodies, ctx, resolve);
+});
+
+feature('cpattern', (f, bodies, _sketches, ctx, resolve) => {
+  const { o, d } = resolve.axisOf(f.axis ?? 'z');
+  const n = countOf(f.n);
+  const total = Number(f.angle) || 360;
+  const step = f.full !== false && Math.abs(total) >= 360 ? 360 / n : total / Math.max(1, n - 1);
+  repeat(f, [{ n, first: firstOf(f, n), place: i => m4Rot(step * i, o, d) }], bodies, ctx, resolve);
+});
+
+function repeat(
+  f: FeatureRecord,
+  rows: Row[],
+  bodies: BodyRecord[],
+  ctx: RegenContext,
+  resolve: Resolvers,
+): void {
+  if (f.feature) {
+    for (const drill of repeatedHoles(f, rows, ctx)) resolve.run(drill);
+    return;
+  }
+  const body = existingBody(bodies, f.body);
+  body.shape = rows.reduce(repeated, body.shape);
+}
+
+const isIdentity = (m: Mat4): boolean => m4I().every((v, i) => Math.abs(v - m[i]) < 1e-9);
+
+/** A row of copies as one shape. */
+function repeated(shape: KernelShape, { n, first, place }: Row): KernelShape {
+  // Where the copies come round to the first one, the others would only lie on top of them.
+  const back = Array.from({ length: n - 1 }, (_, i) => i + 1).find(i => isIdentity(place(i)));
+  return joinRow(first ? moved(shape, place(first)) : shape, back ?? n, place);
+}
+
+/** Blocks of copies are joined first and then repeated: where copies meet, all at once takes far longer. */
+function joinRow(shape: KernelShape, n: number, place: Row['place']): KernelShape {
+  const row = (part: KernelShape, many: number, step = 1) =>
+    Array.from({ length: many }, (_, i) => (i ? moved(part, place(i * step)) : part));
+  if (n < 8) return unite(row(shape, n));
+  const size = Math.ceil(Math.sqrt(n));
+  const blocks = Math.floor(n / size);
+  const parts = row(unite(row(shape, size)), blocks, size);
+  const rest = n - blocks * size;
+  if (rest) parts.push(moved(unite(row(shape, rest)), place(blocks * size)));
+  return unite(parts);
+}
+
+/** The copies of a hole. Those that run the same way are one record, which takes one boolean. */
+function repeatedHoles(f: FeatureRecord, rows: Row[], ctx: RegenContext): Iterable<FeatureRecord> {
+  const hole = ctx.features.find(other => other.id === f.feature && other.type === 'hole');
+  if (!hole) throw new Error('Pick a Hole feature to pattern');
+  const centres: Vec3[] = hole.points ?? [hole.p];
+  const drills = new Map<string, FeatureRecord>();
+  for (const m of placesOf(rows)) {
+    const n: Vec3 | undefined = hole.n && norm(sub(m4Pt(m, hole.n), m4Pt(m, [0, 0, 0])));
+    const way = String(n?.map(v => v.toFixed(9)));
+    const drill = drills.get(way) ?? { ...hole, id: `${f.id}_${drills.size + 1}`, n, points: [] };
+    drill.points.push(...centres.map(p => m4Pt(m, p)));
+    drills.set(way, drill);
+  }
+  return drills.values();
+}
+
+/** All places but that of the original. */
+const placesOf = (rows: Row[]): Mat4[] =>
+  rows
+    .map(({ n, first, place }) => Array.from({ length: n }, (_, i) => place(first + i)))
+    .reduce((all, row) => all.flatMap(a => row.map(b => m4Mul(a, b))))
+    .filter(m => !isIdentity(m));
