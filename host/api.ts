@@ -67,10 +67,13 @@ async function readBody(request: IncomingMessage) {
   const text = Buffer.concat(parts).toString();
   if (!text) return {};
   try {
-    return JSON.parse(text);
+    const request = JSON.parse(text);
+    // A number, a text or a list alone is a short script.
+    if (request && typeof request === 'object' && !Array.isArray(request)) return request;
   } catch {
-    return { code: text };
+    // No JSON: a script as it stands.
   }
+  return { code: text };
 }
 
 function send(response: ServerResponse, reply: Reply) {
