@@ -35,13 +35,14 @@ export function fmtVal(value: unknown, unit = 'mm'): string {
   return unit === 'mm' ? showLength(value, A.units, A.precision) : showNumber(value, A.precision);
 }
 
-const readTyped = (text: string, unit: string): number =>
+export const readTyped = (text: string, unit: string): number =>
   unit === 'mm' ? readLength(text, A.units, A.params) : evalNum(text);
 
-/** Takes over what was typed for a number. False when it gives none: the value stays as it was. */
-export function typeNumber(cmd: Command, key: string, text: string): boolean {
+/** Takes over what was typed for a number; `unit` is for a value without a field. False when it gives
+ *  none: the value stays as it was. */
+export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm'): boolean {
   const field = cmd.fields.find(f => f.key === key);
-  const value = readTyped(text, field ? unitOf(field, cmd) : 'mm');
+  const value = readTyped(text, field ? unitOf(field, cmd) : unit);
   if (Number.isNaN(value)) {
     cmd.typed[key] = { text, at: cmd.values[key], bad: true };
     return false;

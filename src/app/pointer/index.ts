@@ -1,6 +1,7 @@
 // The pointer on the 3D view, which several editors share: each event goes to the first that wants it.
 import { closeMenus } from '../../ui/menu';
 import { renderDialog } from '../commands/dialog';
+import { manipHit, startManipDrag } from '../manip';
 import { A } from '../state';
 import { clickAt } from './click';
 import { dropHover, hoverSoon, setHover } from './hover';
@@ -41,12 +42,17 @@ function press(event: PointerEvent) {
     if (A.mode !== 'pickPlane') showMarkingMenu(event.clientX, event.clientY);
   }
   if (!works(event)) return;
+  const { clientX: x, clientY: y } = event;
   // A drag that ends beside the view ends all the same.
   (event.currentTarget as Element).setPointerCapture(event.pointerId);
   if (A.mode === 'sketch') return A.sketcher.onDown(event);
+  const handle = manipHit(x, y);
+  if (handle) {
+    event.preventDefault(); // the field that has the focus keeps it
+    return startManipDrag(handle, event);
+  }
   const editor = form();
   if (editor) return editor.onDown(event);
-  const { clientX: x, clientY: y } = event;
   down = { x, y, shift: event.shiftKey || event.ctrlKey, drag: false };
 }
 

@@ -1,0 +1,91 @@
+// The box beside the active handle, in which its value is read and typed.
+import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { add, scale } from '../../base/vec';
+import { renderDialog } from '../commands/dialog';
+import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/numbers';
+import { closeCommand, commitSoon } from '../commands/open';
+import type { Command, ManipHandle } from '../commands/types';
+import { handleFoot } from '../display/handles';
+import { A } from '../state';
+import { manips, numberOf } from './handles';
+
+/** From the foot of an arrow to the box beside its head. */
+const REACH = 60;
+
+const unitOf = (handle: ManipHandle) => handle.unit || 'mm';
+const active = (cmd: Command) => manips.find(handle => handle.key === cmd.focusKey) ?? manips[0];
+
+let shown: { cmd: Command; handle: ManipHandle; text: string } | null = null;
+
+export function placeBox(): void {
+  const box = globalThis.document?.getElementById('manip');
+  if (!box) return;
+  const { cmd } = A;
+  const handle = cmd && active(cmd);
+  const [x, y, depth] = handle ? anchor(cmd, handle) : [0, 0, 1];
+  box.hidden = !handle || depth >= 1;
+  if (!handle) {
+    shown = null;
+    render(nothing, box);
+    return;
+  }
+  const room = box.parentElement!.getBoundingClientRect();
+  box.style.left = `${Math.round(x - room.left + 10)}px`;
+  box.style.top = `${Math.round(y - room.top - 14)}px`;
+  draw(box, cmd, handle);
+}
+
+function anchor(cmd: Command, handle: ManipHandle) {
+  const foot = handleFoot(handle, numberOf(cmd, handle.key));
+  return A.viewer.toScreen(add(foot, scale(handle.n, REACH * A.viewer.pixelSize())));
+}
+
+/** Only when something differs, since this is asked in every frame. What is being typed stays. */
+function draw(box: HTMLElement, cmd: Command, handle: ManipHandle): void {
+  const text = fmtVal(cmd.values[handle.key], unitOf(handle));
+  const same = shown?.cmd === cmd && shown.handle.key === handle.key;
+  if (same && shown!.text === text && shown!.handle.tip === handle.tip) return;
+  const input = box.querySelector('input');
+  shown = { cmd, handle, text };
+  render(keyed(cmd, keyed(handle.key, content(cmd, handle))), box);
+  const now = box.querySelector('input')!;
+  if (now !== input || document.activeElement !== now) now.value = text;
+}
+
+const content = (cmd: Command, handle: ManipHandle) => html`
+  <p>${handle.tip}</p>
+  <label class="well">
+    <input inputmode="decimal" autocomplete="off" spellcheck="false" aria-label=${handle.tip ?? 'Value'}
+      @focus=${(event: Event) => (event.target as HTMLInputElement).select()}
+      @blur=${(event: Event) => leave(event.target as HTMLInputElement)}
+      @input=${(event: Event) => type(cmd, handle, event.target as HTMLInputElement)}
+      @keydown=${(event: KeyboardEvent) => onKey(cmd, handle, event)}>
+    <span class="unit">${unitCaption(unitOf(handle))}</span>
+  </label>`;
+
+/** Takes over a text that gives a number; any other only looks wrong. */
+function type(cmd: Command, handle: ManipHandle, input: HTMLInputElement): boolean {
+  const bad = Number.isNaN(readTyped(input.value, unitOf(handle)));
+  if (bad) input.setAttribute('aria-invalid', 'true');
+  else {
+    input.removeAttribute('aria-invalid');
+    typeNumber(cmd, handle.key, input.value, unitOf(handle));
+    renderDialog();
+    cmd.update();
+  }
+  return !bad;
+}
+
+function leave(input: HTMLInputElement): void {
+  input.removeAttribute('aria-invalid');
+  if (shown) input.value = shown.text;
+}
+
+function onKey(cmd: Command, handle: ManipHandle, event: KeyboardEvent): void {
+  if (event.key !== 'Enter' && event.key !== 'Escape') return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (event.key === 'Escape') closeCommand(false);
+  else if (type(cmd, handle, event.target as HTMLInputElement)) commitSoon(cmd);
+}

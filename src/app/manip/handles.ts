@@ -1,0 +1,75 @@
+// The handles of the open command, made anew from its values whenever they may have changed.
+import { norm } from '../../base/vec';
+import { showHandles as onDialogDrawn } from '../commands/hooks';
+import type { Command, ManipHandle } from '../commands/types';
+import { handleAt, showHandles } from '../display/handles';
+import { A } from '../state';
+import { placeBox } from './box';
+import { ringStart } from './rays';
+
+export let manips: ManipHandle[] = [];
+
+/** The value as a number; `otherwise` stands for one that is none. */
+export const numberOf = (cmd: Command, key: string, otherwise = 0): number => {
+  const value = Number(cmd.values[key]);
+  return Number.isFinite(value) ? value : otherwise;
+};
+
+export function updateManip(): void {
+  if (!A.viewer) return;
+  manips = A.cmd ? handlesOf(A.cmd) : [];
+  const { cmd } = A;
+  drawnAt = A.viewer.pixelSize();
+  showHandles(
+    manips.map(handle => {
+      const value = handle.rel ? 0 : numberOf(cmd!, handle.key);
+      const knob = handle.ring ? { x: ringStart(handle.n), angle: (value * Math.PI) / 180 } : undefined;
+      return { handle, value, knob };
+    }),
+  );
+  A.viewer.afterTick = manips.length ? eachFrame : null;
+  placeBox();
+}
+
+/** While picks are missing, a definition may not be able to say where its handles stand. */
+function handlesOf(cmd: Command): ManipHandle[] {
+  try {
+    return (cmd.def.manip?.(cmd) ?? []).map(handle => ({ ...handle, n: norm(handle.n) }));
+  } catch {
+    return [];
+  }
+}
+
+let drawnAt = 0;
+
+/** The box follows the view. Handles keep their size on the screen. */
+function eachFrame(): void {
+  if (Math.abs(A.viewer.pixelSize() / drawnAt - 1) > 0.02) manipSoon();
+  placeBox();
+}
+
+let asked = false;
+
+/** Once in the next frame, however often it is asked for. */
+export function manipSoon(): void {
+  if (asked) return;
+  asked = true;
+  requestAnimationFrame(() => {
+    asked = false;
+    updateManip();
+  });
+}
+
+export function clearManip(): void {
+  manips = [];
+  showHandles([]);
+  A.viewer.afterTick = null;
+  placeBox();
+}
+
+onDialogDrawn.fill(() => (A.dragging ? manipSoon() : updateManip()));
+
+export function manipHit(x: number, y: number): ManipHandle | null {
+  const index = A.cmd ? handleAt(x, y) : null;
+  return index === null ? null : (manips[index] ?? null);
+}
