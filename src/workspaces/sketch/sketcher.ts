@@ -166,6 +166,9 @@ export class Sketcher2 {
   hoverPlane(x: number, y: number): void {
     plane.hoverPlane(this, x, y);
   }
+  planeHit(x: number, y: number): plane.PlaneHit | null {
+    return plane.planeHit(this, x, y);
+  }
   pickPlaneAt(x: number, y: number): void {
     plane.pickPlaneAt(this, x, y);
   }

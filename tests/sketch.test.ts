@@ -1,0 +1,108 @@
+// Sketching as a person does it: planes picked, curves clicked, the result built into a body.
+import type { KeyInput, Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { closePages } from './browser';
+import { openWindow } from './window';
+
+let page: Page;
+beforeAll(async () => {
+  page = await openWindow('app/commands/index', 'engine/kernel/occt/index');
+  await run('A.viewer.animDur = 0');
+});
+afterAll(closePages);
+
+const run = (code: string): Promise<any> => page.evaluate(code);
+const frames = () =>
+  page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
+const tool = (id: string) => page.click(`#panels .tool[data-id=${id}]`);
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key as KeyInput);
+};
+
+beforeEach(async () => {
+  await run(`A.sketcher.exit(false); closeCommand(false); A.features = []; A.history = []; A.hidden.sketches.clear();
+    A.dirty = false; rebuild(); A.viewer.setView('home')`);
+  await frames();
+});
+
+/** Clicks where a point of the model, or of the sketch on the XY plane, is seen. */
+async function click(x: number, y: number, z = 0, count = 1) {
+  await frames();
+  const [px, py] = await run(`A.viewer.toScreen([${[x, y, z]}])`);
+  await page.mouse.move(px - 2, py);
+  await page.mouse.click(px, py, { count });
+}
+const volume = () => run('A.result.bodies.reduce((sum, b) => sum + volume(b.shape), 0)');
+
+test('a profile clicked on a picked plane becomes a body, and the body follows the sketch', async () => {
+  await tool('sketch');
+  await click(50, 50);
+  expect(await run('[A.mode, A.viewer.projection]')).toEqual(['sketch', 'orthographic']);
+  for (const corner of [[-60, -50], [60, -50], [60, 50], [-60, 50], [-60, -50]]) await click(corner[0], corner[1]); // biome-ignore format: corners
+  expect(await run('[A.sketcher.ents.length, A.sketcher.clicks.length]')).toEqual([4, 0]);
+  await page.click('#palette .primary');
+  expect(await run('[A.mode, A.viewer.projection, A.dirty]')).toEqual(['model', 'perspective', true]);
+  await tool('extrude');
+  await page.click('#dialog .primary');
+  const depth = await run('A.features[1].distance');
+  expect(await volume()).toBeCloseTo(120 * 100 * depth, 3);
+
+  await page.click('#strip .chip', { count: 2 });
+  await tool('dimension');
+  await click(0, -50);
+  await click(0, -80);
+  await press('2', '0', '0', 'Enter');
+  await tool('finish');
+  expect(await volume()).toBeCloseTo(200 * 100 * depth, 3);
+});
+
+const SKETCH = `{ id: 'sk1', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [
+  { id: 'k1', t: 'horizontal', refs: [{ e: 'a' }] }, { id: 'k2', t: 'len', refs: [{ e: 'a' }], v: 30, lp: [0, -9] }],
+  entities: [{ id: 'a', t: 'line', a: [0, 1e-8], b: [30, 0] }] }`;
+
+test('a sketch that was only looked at leaves the design as it was', async () => {
+  await run(`A.features = [${SKETCH}]; rebuild()`);
+  const before = await run('JSON.stringify(A.features)');
+  await page.click('#strip .chip', { count: 2 });
+  await frames();
+  expect(await page.$$eval('#labels .dimlabel', labels => labels.map(l => l.textContent))).toEqual(['30']);
+  await tool('finish');
+  expect(await run('[A.history.length, A.dirty, document.title]')).toEqual([0, false, 'Untitled - Kelderon']);
+  expect(await run('JSON.stringify(A.features)')).toBe(before);
+});
+
+test('a click picks the smallest area under it', async () => {
+  await run(`A.features = [{ id: 'sk1', type: 'sketch', plane: 'XY', constraints: [], entities: [
+    { id: 'r', t: 'rect', a: [-50, -50], b: [50, 50] }, { id: 'c', t: 'circle', c: [0, 0], r: 20 }] }];
+    rebuild(); A.viewer.setView('top')`);
+  await tool('extrude');
+  await page.click('#dialog [title=Clear]');
+  await click(35, 0);
+  await page.click('#dialog .primary');
+  expect(await volume()).toBeCloseTo(87_433.6, 1);
+  const [curve, beside] = await run(`A.hidden.sketches.clear(); rebuild();
+    [0, 8].map(off => { const [x, y] = A.viewer.toScreen([50, 10, 0]); return A.sketcher.pickCurve(x + off, y); })`);
+  expect([curve.entity, curve.sketch, beside]).toEqual(['r', 'sk1', null]);
+});
+
+test('a sketch on a face stands in its plane; a construction plane just behind the face is meant too', async () => {
+  await run(
+    `A.features = [{ id: 'bx1', type: 'box', w: 80, d: 60, h: 20 }]; rebuild(); A.viewer.setView('top')`,
+  );
+  await frames();
+  const behind = await run(`[0.3, 0.7].map(depth => {
+    A.result.planes = { p: { o: [0, 0, 20 - depth], x: [1, 0, 0], n: [0, 0, 1] } };
+    A.sketcher.startPlanePick();
+    const [x, y] = A.viewer.toScreen([10, 10, 20]);
+    const hit = A.sketcher.planeHit(x, y);
+    A.sketcher.cancelPlanePick();
+    return hit.ref ?? hit.face.kind;
+  })`);
+  expect(behind).toEqual(['p', 'face']);
+  await run('A.result.planes = {}');
+  await tool('sketch');
+  await click(10, 10, 20);
+  const { o, x, n, face } = await run('A.sketcher.plane');
+  expect([o, x, n]).toEqual([[0, 0, 20], [1, 0, 0], [0, 0, 1]]); // biome-ignore format: a frame
+  expect(face.p[2]).toBeCloseTo(20, 6);
+});
