@@ -28,6 +28,9 @@ export async function openPage(size = { width: 1280, height: 800 }): Promise<Pag
         name: 'blank-page',
         configureServer: ({ middlewares }) => {
           middlewares.use((request, response, next) => {
+            // The built program has its fonts beside the page.
+            if (request.url?.startsWith('/fonts/'))
+              request.url = request.url.replace('/fonts/', '/node_modules/dejavu-fonts-ttf/ttf/');
             if (request.url !== '/') return next();
             response.setHeader('content-type', 'text/html');
             response.end(BLANK);

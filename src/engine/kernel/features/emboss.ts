@@ -2,9 +2,11 @@ import { scale } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';
 import { applyOp } from '../bodies';
+import { evaluation } from '../evaluation';
 import { extrude } from '../occt';
 import { offsetPlane } from '../planes';
 import { onPlane, regionDrawing, unite } from '../profiles';
+import { markFace } from './on-face';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
@@ -17,8 +19,12 @@ feature('emboss', (f, bodies, sketches) => {
   if (!regions.length) throw new Error('No closed profiles (text or shapes) in the sketch');
   const depth = Math.abs(Number(f.depth)) || 1;
   const up = f.deboss ? -1 : 1;
+  const drawings = regions.map(regionDrawing);
+  const anyBody = !f.deboss || !evaluation.opTargets;
+  if (anyBody && markFace(bodies, sketch.plane, drawings, up * depth)) return;
+
   const base = offsetPlane(sketch.plane, -up * OVERLAP);
   const along = scale(base.n, up * (depth + OVERLAP));
-  const solids = regions.map(region => extrude(onPlane(regionDrawing(region), base), along));
+  const solids = drawings.map(drawing => extrude(onPlane(drawing, base), along));
   applyOp(bodies, unite(solids), f.deboss ? 'cut' : 'join', f.id);
 });

@@ -62,6 +62,36 @@ describe('emboss', () => {
     const { bodies, body } = make(plate, marks, feature('emboss', { sketch: 's', ...fields }));
     expect([bodies.length, volume(body.shape)]).toEqual([1, expect.closeTo(16_000 + wanted, 3)]);
   });
+
+  // 2 x 2 x 1 each. Marks that a boolean makes reach 0.01 into the face, which shows in a bore
+  // or beside the rim.
+  const mark = (x: number, y: number, half = 1) => rect([x - half, y - half], [x + half, y + half]);
+  const pin = {
+    id: 'c',
+    type: 'cylinder',
+    op: 'cut',
+    radius: 2,
+    height: 30,
+    at: [0, 0, -9],
+  } as FeatureRecord;
+  test.each<[string, object[], object, number, number]>([
+    ['within the face', [mark(9, 0), mark(-9, 0)], {}, 8, 17],
+    ['sunk beside a bore', [mark(5, 0)], { deboss: true }, -4, 12],
+    ['over a bore', [mark(0, 0, 3)], {}, 36 + 0.04 * PI, 13],
+    ['over the rim', [mark(20, 0)], {}, 4 + 0.02, 13],
+    ['over the rim, sunk', [mark(20, 0)], { deboss: true }, -2, 11],
+    ['inside the hole of another', [mark(12, 0, 5), mark(12, 0, 4), mark(12, 0, 1)], {}, 36 + 4, 22],
+    ['meeting at a corner', [mark(8, 8), mark(10, 10)], {}, 8, 17],
+  ])('%s', (_, entities, fields, wanted, faces) => {
+    const made = make(
+      plate,
+      pin,
+      sketch('s', at(10), ...entities),
+      feature('emboss', { sketch: 's', ...fields }),
+    );
+    expect(volume(made.body.shape)).toBeCloseTo(16_000 - 40 * PI + wanted, 3);
+    expect(made.faces).toEqual([faces]);
+  });
 });
 
 describe('sweep', () => {

@@ -1,0 +1,68 @@
+// Raised and sunken shapes on a flat face, put together from faces. A boolean takes a hundred
+// times as long, because it looks for crossings between hundreds of faces where there are none.
+import { dot, scale, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { oc } from './kernel';
+import { area, volume } from './measure';
+import { dir, pnt } from './points';
+import { scoped } from './scope';
+import { planeOfFace, wiresOfFace } from './surfaces';
+import { extrude } from './sweeps';
+import { facesOf, isKind, partsOf, sameShape, wrap } from './topology';
+import { reversed } from './wires';
+
+/**
+ * The solid with areas of one of its flat faces raised by `height`, or sunk when it is negative.
+ * The areas look the way of the face and lie inside it, apart from each other. Null when the result
+ * does not have the volume that it must have.
+ */
+export function relief(
+  solid: KernelShape,
+  face: KernelShape,
+  areas: readonly KernelShape[],
+  height: number,
+): KernelShape | null {
+  if (!isKind(solid, 'solid') || partsOf(solid, 'shell').length !== 1) return null;
+  const { o, n } = planeOfFace(face);
+  const outlines = areas.map(wiresOfFace);
+  const inner = (wires: readonly KernelShape[]) => wires.map(reversed);
+  const faces = [
+    ...facesOf(solid).filter(other => !sameShape(other, face)),
+    flat(o, n, wiresOfFace(face).outer, [...wiresOfFace(face).holes, ...inner(outlines.map(w => w.outer))]),
+    ...inner(outlines.flatMap(w => w.holes)).map(hole => flat(o, n, hole, [])),
+    ...areas.flatMap(part => sidesAndEnd(part, scale(n, height))),
+  ];
+  const result = solidOf(faces);
+  const wanted = areas.reduce((sum, part) => sum + area(part) * height, volume(solid));
+  return Math.abs(volume(result) - wanted) < 1e-6 * volume(solid) ? result : null;
+}
+
+const flat = (o: Vec3, n: Vec3, outline: KernelShape, holes: readonly KernelShape[]): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const plane = keep(new k.gp_Pln(keep(pnt(o)), keep(dir(n))));
+    const face = keep(new k.BRepBuilderAPI_MakeFace(plane, outline.wrapped, false));
+    for (const hole of holes) face.Add(hole.wrapped);
+    return wrap(face.Face());
+  });
+
+/** The faces that an extruded area adds, without the one where it began. */
+function sidesAndEnd(part: KernelShape, along: Vec3): KernelShape[] {
+  const faces = facesOf(extrude(part, along)).filter(face => !sameShape(face, part));
+  // Of a hollow, the faces look into it.
+  return dot(planeOfFace(part).n, along) < 0 ? faces.map(reversed) : faces;
+}
+
+const solidOf = (faces: readonly KernelShape[]): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.TopoDS_Builder());
+    const shell = keep(new k.TopoDS_Shell());
+    const solid = new k.TopoDS_Solid();
+    builder.MakeShell(shell);
+    for (const face of faces) builder.Add(shell, face.wrapped);
+    shell.Closed(k.BRep_Tool.IsClosed(shell));
+    builder.MakeSolid(solid);
+    builder.Add(solid, shell);
+    return wrap(solid);
+  });
