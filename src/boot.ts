@@ -21,6 +21,7 @@ import { startAutosave } from './app/document/recovery';
 import './app/params/dialog';
 import { bindViewport } from './app/pointer';
 import { buildChrome } from './app/shell/chrome';
+import { bindKeys } from './app/shell/keys';
 import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
 import { A } from './app/state';
@@ -62,6 +63,7 @@ async function boot(): Promise<void> {
 
   startSketcher(A);
   bindViewport();
+  bindKeys();
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
   startAutosave();

@@ -53,20 +53,25 @@ export function updateLive(s: Sketcher2): void {
   positionLive(s);
 }
 
-/** A field under the pointer would hide what is being drawn. */
+/** A field under the pointer would hide what is being drawn, and one over another would hide its value. */
 const CLEAR = 14;
 const BELOW = 20;
+const GAP = 4;
 
 export function positionLive(s: Sketcher2): void {
   const inputs = boxFields();
   const { left, top } = document.getElementById('view')!.getBoundingClientRect();
   const page = toPage(s);
+  const taken: { x: number; y: number }[] = [];
   fieldPlaces(s, s.cur!.p).forEach((place, i) => {
     const field = inputs[i].closest<HTMLElement>('.live')!;
+    const [w, h] = [field.offsetWidth, field.offsetHeight];
     let [x, y] = page(place);
-    const [w, h] = [field.offsetWidth / 2 + CLEAR, field.offsetHeight / 2 + CLEAR];
-    if (s.mouse && Math.abs(s.mouse.x - x) < w && Math.abs(s.mouse.y - y) < h)
-      y = s.mouse.y + BELOW + field.offsetHeight / 2;
+    if (s.mouse && Math.abs(s.mouse.x - x) < w / 2 + CLEAR && Math.abs(s.mouse.y - y) < h / 2 + CLEAR)
+      y = s.mouse.y + BELOW + h / 2;
+    for (const other of taken)
+      if (Math.abs(other.x - x) < w + GAP && Math.abs(other.y - y) < h + GAP) y = other.y + h + GAP;
+    taken.push({ x, y });
     field.style.left = `${x - left}px`;
     field.style.top = `${y - top}px`;
   });

@@ -1,16 +1,11 @@
 import type { Vec2 } from '../../../base/vec';
 import { add, len, mul, sub } from '../../../base/vec2';
 import { type CircleEntity, circle3 } from '../../../engine/sketchcore';
-import { radiusTo, typedSize } from '../live';
+import { radiusTo } from '../live';
 import { circle, line, type NewConstraint, point, ref, snapTies, tie } from '../shapes';
-import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
 import { addShapeTool, TINY } from './place';
-
-export const typedDiameter = (s: Sketcher2, e: CircleEntity): NewConstraint[] => {
-  const v = typedSize(s);
-  return v ? [tie('diam', [ref(e)], { v })] : [];
-};
+import { typedDiameter } from './typed';
 
 /** The points that were clicked stay on the circle. */
 const through = (clicks: SnapResult[], e: CircleEntity): NewConstraint[] =>

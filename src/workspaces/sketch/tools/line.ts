@@ -2,23 +2,19 @@
 import type { Vec2 } from '../../../base/vec';
 import { add, len, sub } from '../../../base/vec2';
 import { entPt, redundant, type SketchPointRef } from '../../../engine/sketchcore';
-import { hideInline, isTyped, lineEnd, liveInputs, typedSize } from '../live';
+import { hideInline, isTyped, lineEnd, liveInputs } from '../live';
 import { line, type NewConstraint, point, ref, type Shape, snapTies, tangentArc, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
 import { addShape, addShapeTool, awaitClick, dropClicks, takeBack, TINY } from './place';
 import { addTool } from './table';
+import { typedLength } from './typed';
 
 /** A line that is exactly level or upright stays so. */
 function levelOrUpright(e: { id: string; a: Vec2; b: Vec2 }): NewConstraint[] {
   if (Math.abs(e.b[1] - e.a[1]) < 1e-9) return [tie('horizontal', [ref(e)])];
   return Math.abs(e.b[0] - e.a[0]) < 1e-9 ? [tie('vertical', [ref(e)])] : [];
 }
-
-const typedLength = (s: Sketcher2, e: { id: string }): NewConstraint[] => {
-  const v = typedSize(s);
-  return v ? [tie('len', [ref(e)], { v })] : [];
-};
 
 /** A piece of the chain, and its end from which the next one goes on. */
 type Piece = Shape & { end: SketchPointRef };
@@ -35,7 +31,7 @@ function linePiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
         : snapTies(first, ref(made, 'a'))),
       ...(isTyped(s) ? [] : snapTies(click, ref(made, 'b'))),
       ...levelOrUpright(made),
-      ...typedLength(s, made),
+      ...typedLength(s, made, 0, s.chainStartPt),
     ],
     end: ref(made, 'b'),
   };

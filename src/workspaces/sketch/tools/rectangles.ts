@@ -1,7 +1,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
 import { type LineEntity, nid, type RectEntity } from '../../../engine/sketchcore';
-import { boxEnd, typedSize } from '../live';
+import { boxEnd } from '../live';
 import {
   construction,
   joined,
@@ -16,15 +16,13 @@ import {
 } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import { addShapeTool, TINY } from './place';
+import { typedLength } from './typed';
 
 const hasSize = (a: Vec2, b: Vec2): boolean => Math.abs(b[0] - a[0]) >= TINY && Math.abs(b[1] - a[1]) >= TINY;
 
 /** Typed width and height drive the first two sides. */
 const typedSides = (s: Sketcher2, sides: LineEntity[]): NewConstraint[] =>
-  [0, 1].flatMap(i => {
-    const v = typedSize(s, i);
-    return v ? [tie('len', [ref(sides[i])], { v })] : [];
-  });
+  [0, 1].flatMap(i => typedLength(s, sides[i], i, sides[3].a));
 
 const upright = (a: Vec2, b: Vec2): RectEntity => ({ id: nid(), t: 'rect', a, b });
 const across = (centre: Vec2, corner: Vec2): Vec2 => sub(mul(centre, 2), corner);

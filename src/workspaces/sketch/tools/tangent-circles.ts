@@ -6,9 +6,9 @@ import { typedSize } from '../live';
 import { circle, ref, type Shape, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import { curveAt } from '../snap/hits';
-import { typedDiameter } from './circles';
 import { awaitClick, finishShape, takeBack } from './place';
 import { addTool } from './table';
+import { typedDiameter } from './typed';
 
 /** The lines clicked so far. */
 const linesOf = (s: Sketcher2): LineEntity[] =>
