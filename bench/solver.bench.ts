@@ -60,7 +60,9 @@ test('a staircase with its lengths and directions, against another solver', asyn
   for (const count of [50, 200, 1000]) {
     const { ents, directions, lengths, joints } = staircase(count);
     const cons = [con('coincident', [{ e: '0', k: 'a' }, { e: 'O' }]), ...directions, ...lengths, ...joints];
-    const ours = median(() => expect(solve(structuredClone(ents), cons).ok).toBe(true), 25);
+    const run = () => expect(solve(structuredClone(ents), cons).ok).toBe(true);
+    for (let i = 0; i < 50; i++) run(); // an editor in use has compiled all this long ago
+    const ours = median(run, 25);
     if (count > 200) {
       report(`${count} lines`, ms(ours));
       continue;

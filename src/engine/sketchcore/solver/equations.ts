@@ -12,6 +12,8 @@ export interface Equation {
   v: number;
   /** How much it counts while solving. */
   weight: number;
+  /** Not one of the sketch's own: it may give way. */
+  pulls: boolean;
   /** Arguments that have to be worked out first. */
   derived: DerivedPoint[] | null;
 }
@@ -24,6 +26,7 @@ export class Equations {
   private own: SketchConstraint[] | null = null;
   private contacts: Contacts | null = null;
   private weight = 1;
+  private pulls = false;
 
   constructor(ents: SketchEntity[]) {
     this.numbers = new Numbers(ents);
@@ -31,6 +34,7 @@ export class Equations {
 
   /** Takes in constraints; the sketch's own come first, before any that only pull. */
   add(cons: SketchConstraint[], weight = 1): void {
+    this.pulls = this.own !== null;
     this.own ??= cons;
     this.weight = weight;
     for (const c of cons) {
@@ -66,7 +70,7 @@ export class Equations {
       for (let k = 0; k < formula.takes[i]; k++) args.push(places[i] + k);
     }
     const derived = this.numbers.derivedAmong(args);
-    this.list.push({ formula, args, v, weight: this.weight, derived });
+    this.list.push({ formula, args, v, weight: this.weight, pulls: this.pulls, derived });
   };
 
   /** Call once all constraints are in. */

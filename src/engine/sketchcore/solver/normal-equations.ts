@@ -26,7 +26,7 @@ export class NormalEquations {
 
   constructor(
     private J: Jacobian,
-    reach: Map<number, number>,
+    inertia: Map<number, number>,
   ) {
     const n = (this.count = J.places.length);
     const cliques = J.rows.map((_, r) => J.columns.slice(J.starts[r], J.starts[r + 1]));
@@ -48,7 +48,7 @@ export class NormalEquations {
     this.factor = new Float64Array(entries);
     this.matrixDiagonal = new Float64Array(n);
     this.diagonal = new Float64Array(n);
-    this.inertia = Float64Array.from(order, column => (reach.get(J.places[column]) ?? 1) ** 2);
+    this.inertia = Float64Array.from(order, column => inertia.get(J.places[column]) ?? 1);
     this.work = new Float64Array(n);
     this.products = this.pairProducts(step);
   }

@@ -41,8 +41,8 @@ export class Numbers {
   /** The places that may move, and whose numbers they are. */
   readonly movable: number[] = [];
   readonly owners: SketchEntity[] = [];
-  /** How far an angle moves the rim of its curve, by its place. */
-  readonly reach = new Map<number, number>();
+  /** How much a number resists being moved, by its place; 1 where nothing stands. */
+  readonly inertia = new Map<number, number>();
 
   private values = [0, 0, NaN];
   private fixed = [true, true, true];
@@ -69,7 +69,8 @@ export class Numbers {
       if (fixed) return;
       this.movable.push(place);
       this.owners.push(e);
-      if (ANGLES.includes(k)) this.reach.set(place, sizeOf(e));
+      // An angle counts by how far it moves the rim of its curve.
+      if (ANGLES.includes(k)) this.inertia.set(place, sizeOf(e) ** 2);
     });
     return placed;
   }
@@ -141,6 +142,13 @@ export class Numbers {
     const found = new Set(places.map(place => this.derived.get(place)));
     found.delete(undefined);
     return found.size ? ([...found] as DerivedPoint[]) : null;
+  }
+
+  /** The place of the number that may move and simply is the one at `place`, or -1. */
+  plain(place: number): number {
+    const point = this.derived.get(place);
+    if (point) return point.kind === 'corner' ? this.plain(point.from[place - point.at]) : -1;
+    return this.fixed[place] ? -1 : place;
   }
 
   /** Calls `visit` for each number that may move and moves the one at `place`, with the place of its rate. */

@@ -5,6 +5,7 @@ import type { SketchConstraint, SketchEntity, SolveDrag, SolveResult } from '../
 import { type Equation, Equations } from './equations';
 import { groups } from './groups';
 import { Jacobian } from './jacobian';
+import { Merger } from './merge';
 import { NormalEquations } from './normal-equations';
 
 /** Sums of squared residuals: exact for all purposes, and good enough to count as solved. */
@@ -32,7 +33,9 @@ export function solve(
   const columnOf = new Int32Array(numbers.x.length).fill(-1);
   const nothing = EXACT / equations.list.length;
   const isOff = (eq: Equation) => !((eq.weight * equations.evaluate(eq)) ** 2 <= nothing);
-  for (const group of groups(equations, isOff)) settle(equations, group, columnOf, iters);
+  const merger = new Merger(equations);
+  for (const group of groups(equations, isOff)) settle(equations, merger.merge(group), columnOf, iters);
+  merger.spread();
   numbers.store();
   if (turnRadiiPositive(ents)) numbers.reload();
   let err = 0;
@@ -54,9 +57,9 @@ function settle(equations: Equations, rows: Equation[], columnOf: Int32Array, it
   let err = residuals(equations, rows, f);
   if (!(err > EXACT)) return;
 
-  const { x, reach } = equations.numbers;
+  const { x, inertia } = equations.numbers;
   const J = new Jacobian(equations, rows, columnOf);
-  const normal = new NormalEquations(J, reach);
+  const normal = new NormalEquations(J, inertia);
   const { places } = J;
   const step = new Float64Array(places.length);
   const from = new Float64Array(places.length);
