@@ -1,9 +1,9 @@
 // The shapes that splits and trims cut with. A plane goes on for ever; here it is made as large as
 // the bodies beside it need.
-import { add, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../base/vec';
+import { dist, dot, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import { findFaceAt } from '../picks';
 import { extrude, bounds, normalAt, planeFace, surfaceType, thickenShell, translated } from '../occt';
-import { isOriginPlane, ORIGIN_PLANES, planeFromNormal, toLocal } from '../planes';
+import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from '../planes';
 import { chainWire, pickChain } from '../profiles';
 import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, PlaneFrame, Resolvers } from '../types';
 import { findBody } from './find';

@@ -1,55 +1,97 @@
-// Screw threads. Cutting a helical solid straight from a shaft leaves the shaft whole, or takes all
-// of it, at most start angles and without an error. The tools made here cut reliably.
-import { add, cross, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { common, cut, cylinder, fuse, helix, pointOnEdge, polylineWire, sweep } from '../occt';
+// Screw threads. A boolean with a helical solid may leave the whole body, or nothing of it, without
+// an error, so the volume that went is compared with the one that the thread's shape takes.
+import { cross, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import {
+  common,
+  cut,
+  cylinder,
+  edgesOf,
+  fuse,
+  helix,
+  KernelFailure,
+  pointOnEdge,
+  polylineWire,
+  rotated,
+  sweep,
+  volOf,
+} from '../occt';
 import { toWorld } from '../planes';
 import type { KernelShape, PlaneFrame } from '../types';
 
-export interface ThreadAxis {
-  o: Vec3;
-  d: Vec3;
+export interface Thread {
+  /** Where the thread begins on its axis, and which way it runs. */
+  axis: { o: Vec3; d: Vec3 };
+  r: number;
+  pitch: number;
+  length: number;
+  /** Cut into a shaft from outside, or else into the wall of a hole. */
+  external: boolean;
+  lefthand?: boolean;
 }
 
-/** How deep the thread goes into the wall. */
-export const threadDepth = (r: number, pitch: number): number => Math.min(0.6134 * pitch, 0.45 * r);
+/** The section reaches this far out of the wall, so that the two surfaces truly cross. */
+const OVERLAP = 0.05;
 
-/**
- * What a thread takes away, from the axis' origin over the length: around a shaft of radius `r`
- * when external, else a bore of that radius with the thread in its wall.
- */
+const depthOf = ({ r, pitch }: Thread): number => Math.min(0.6134 * pitch, 0.45 * r);
+
+/** The solid that forms a thread: cut from a shaft, or from a body together with its hole. */
 export function threadTool(
-  axis: ThreadAxis,
+  axis: Thread['axis'],
   r: number,
   pitch: number,
   length: number,
   external = true,
   lefthand = false,
 ): KernelShape {
-  const d = norm(axis.d);
-  const o = axis.o;
-  const ridge = helicalRidge({ o, d }, r, pitch, length, external, lefthand);
-  const before = sub(o, scale(d, 3 * pitch));
-  const over = length + 6 * pitch;
-  if (external) return cut(cylinder(r + 0.5, length, o, d), [cut(cylinder(r, over, before, d), [ridge])]);
-  return common(fuse([cylinder(r, over, before, d), ridge]), [cylinder(2 * r + pitch, length, o, d)]);
+  const t = { axis: { o: axis.o, d: norm(axis.d) }, r, pitch, length, external, lefthand };
+  const { o, d } = t.axis;
+  const stretch = cylinder(2 * r + pitch, length + 0.001, sub(o, scale(d, 0.001)), d);
+  return common(helicalRidge(t), [stretch]);
 }
 
-function helicalRidge(
-  { o, d }: ThreadAxis,
-  r: number,
-  pitch: number,
-  length: number,
-  external: boolean,
-  lefthand: boolean,
-): KernelShape {
-  const turns = Math.max(1, Math.ceil(length / pitch - 1e-9)) + 1;
+/** Longer than the thread by half a turn or more at either end. */
+function helicalRidge(t: Thread): KernelShape {
+  const { axis: { o, d }, r, pitch, length } = t; // biome-ignore format: one line
+  const turns = Math.max(1, Math.ceil(length / pitch)) + 1;
   const base = sub(o, scale(d, pitch / 2));
-  const path = helix(pitch, turns * pitch, r, base, d, lefthand);
-  const start = pointOnEdge(path, 0);
+  const path = helix(pitch, turns * pitch, r, base, d, t.lefthand);
+  const start = pointOnEdge(edgesOf(path)[0], 0);
   const out = norm(sub(start, base));
   const section: PlaneFrame = { o: start, x: out, n: norm(cross(out, d)) };
-  const [w, e, depth] = [0.45 * pitch, 0.05, threadDepth(r, pitch)];
-  const side = external ? 1 : -1;
-  const corners = [[e, -w], [e, w], [-depth, 0], [e, -w]].map(([x, y]) => toWorld(section, [side * x, y])); // biome-ignore format: one triangle
-  return sweep(polylineWire(corners), path, { frenet: true });
+  const half = 0.45 * pitch;
+  const inwards = t.external ? -1 : 1;
+  const corner = (x: number, y: number) => toWorld(section, [inwards * x, y]);
+  const foot = corner(-OVERLAP, -half);
+  return sweep(polylineWire([foot, corner(-OVERLAP, half), corner(depthOf(t), 0), foot]), path, {
+    frenet: true,
+  });
+}
+
+/** What the thread takes from a wall without other features, by the path of its section's centre. */
+export function threadVolume(t: Thread): number {
+  const depth = depthOf(t);
+  const area = (0.45 * t.pitch * depth ** 2) / (depth + OVERLAP);
+  const centre = t.r + ((t.external ? -1 : 1) * depth) / 3;
+  return area * 2 * Math.PI * centre * (t.length / t.pitch);
+}
+
+/** Cuts a thread into a shaft, or into the wall of a hole that is there. */
+export const cutThread = (body: KernelShape, t: Thread): KernelShape =>
+  verified(body, t, tool => cut(body, [tool]));
+
+/** Adds an inner thread to the solid that a hole is cut with. */
+export const threadBore = (bore: KernelShape, t: Thread): KernelShape =>
+  verified(bore, t, tool => fuse([bore, tool]));
+
+function verified(shape: KernelShape, t: Thread, combine: (tool: KernelShape) => KernelShape): KernelShape {
+  const { axis, r, pitch, length, external, lefthand } = t;
+  const tool = threadTool(axis, r, pitch, length, external, lefthand);
+  // A thread may start at any angle; where one fails, another will do.
+  for (const degrees of [0, 50, 100]) {
+    const result = combine(degrees ? rotated(tool, degrees, axis.o, axis.d) : tool);
+    const part = Math.abs(volOf(result) - volOf(shape)) / threadVolume(t);
+    // Bevelled ends and cross holes leave less to cut.
+    if (part > 0.2 && part < 1.01) return result;
+  }
+  throw new KernelFailure('the thread does not fit on this face');
 }

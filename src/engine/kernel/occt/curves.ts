@@ -2,8 +2,8 @@
 import type { Vec3 } from '../../../base/vec';
 
 import type { KernelShape, PlaneFrame } from '../types';
-import { oc, R } from './kernel';
-import { frame2, frame3, pnt } from './points';
+import { oc } from './kernel';
+import { dir, frame2, frame3, pnt } from './points';
 import { type Keep, scoped } from './scope';
 import { wrap } from './topology';
 import { polylineWire } from './wires';
@@ -38,7 +38,10 @@ export const splineThrough = (points: readonly Vec3[], closed = false): KernelSh
     return wrap(keep(new k.BRepBuilderAPI_MakeEdge(keep(spline.Curve()))).Edge());
   });
 
-/** A screw line that starts beside `base` and rises along `along`. */
+/**
+ * A screw line that starts beside `base` and rises along `along`, with an edge for each turn: a
+ * boolean with one long helical face is slow and, at some start angles, wrong.
+ */
 export const helix = (
   pitch: number,
   height: number,
@@ -46,7 +49,24 @@ export const helix = (
   base: Vec3,
   along: Vec3,
   lefthand = false,
-): KernelShape => R.makeHelix(pitch, height, radius, base, along, lefthand);
+): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const surface = new k.Geom_CylindricalSurface(
+      keep(new k.gp_Ax3(keep(pnt(base)), keep(dir(along)))),
+      radius,
+    );
+    const wire = keep(new k.BRepBuilderAPI_MakeWire());
+    const turns = height / pitch;
+    const at = (turn: number) => keep(new k.gp_Pnt2d((lefthand ? -2 : 2) * Math.PI * turn, pitch * turn));
+    for (let i = 0; i < turns - 1e-9; i++) {
+      const line = keep(new k.GC_MakeSegment2d(at(i), at(Math.min(i + 1, turns))));
+      const edge = keep(keep(new k.BRepBuilderAPI_MakeEdge(keep(line.Value()), surface)).Edge());
+      k.BRepLib.BuildCurves3d(edge);
+      wire.Add(edge);
+    }
+    return wrap(wire.Wire());
+  });
 
 /** Edges and wires joined end to end. */
 export const wireOf = (parts: readonly KernelShape[]): KernelShape =>
