@@ -2,6 +2,7 @@ import { dot, scale, sub } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';
 import { applyOp } from '../bodies';
+import { warn } from '../evaluation';
 import { extrude, surfaceType } from '../occt';
 import { type FoundFace, findFaceAt } from '../picks';
 import { offsetPlane } from '../planes';
@@ -39,6 +40,8 @@ feature('extrude', (f, bodies, sketches) => {
   if (f.extent === 'object' && f.toFace) {
     const found = findFaceAt(bodies, f.toFace.o);
     if (found && !Number(f.toOffset) && f.extend !== 'selected') {
+      if (f.taper || f.taper2 || f.distance2)
+        warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
       const solids = drawings.map(drawing => extrudeToFace(drawing, start, found, length));
       applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
       return;

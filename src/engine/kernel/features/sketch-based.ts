@@ -1,7 +1,6 @@
 // What the features built from sketches have in common.
 import { nextBodyName, warn } from '../evaluation';
-import { cut, KernelFailure, sew, volOf, volume } from '../occt';
-import { attempt } from '../picks/near';
+import { attempt, cut, KernelFailure, sew, volOf, volume } from '../occt';
 import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape } from '../types';
 
 export function sketchOf(
