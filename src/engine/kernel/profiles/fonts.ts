@@ -15,11 +15,18 @@ const loaded = new Map<string, opentype.Font>();
 /** False until every font was tried: sketches built before that lack their texts. */
 export let fontsReady = false;
 
+/** These fonts keep their pairs of letters under the Latin script, where the reader does not look. */
+function withKerning(font: opentype.Font): opentype.Font {
+  const { position } = font as any;
+  position.defaultKerningTables = position.getKerningTables('latn', 'dflt');
+  return font;
+}
+
 /** Loads the fonts one after another; one that fails is left out. */
 export async function loadFonts(read: (file: string) => Promise<ArrayBuffer>): Promise<void> {
   for (const [family, file] of FONTS)
     try {
-      loaded.set(family, opentype.parse(await read(file)));
+      loaded.set(family, withKerning(opentype.parse(await read(file))));
     } catch (error) {
       console.warn(`The font ${family} did not load:`, error);
     }

@@ -52,6 +52,16 @@ describe('text', () => {
     const extents = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
     expect(extents).toEqual([left / 100, right / 100, 0, 14.93].map(v => expect.closeTo(v, 2)));
   });
+
+  test('letters are set closer where their shapes allow it', () => {
+    const width = (text: string) =>
+      Math.max(
+        ...P.textOutlines(text, 20.48)
+          .flat()
+          .map(p => p[0]),
+      );
+    expect(width('AV')).toBeCloseTo(14.01 - 1.31 + width('V'), 2);
+  });
 });
 
 describe('drawings', () => {
