@@ -1,6 +1,5 @@
 // The toolbar: which tabs there are now, the panels of the open one, and what a click on a tab does.
 import { html, nothing, render } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { icon } from '../../ui/icon';
 import { closeMenus, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
@@ -110,7 +109,7 @@ function drawTool(id: string, small: boolean, mode: ToolbarMode) {
   const on = id === 'incanvas' ? A.inCanvas : mode === 'sketch' && id === A.sketcher?.tool;
   return html`
     <button class=${small ? 'tool small' : 'tool'} data-id=${id} aria-label=${info.name}
-      aria-disabled=${info.available ? nothing : 'true'} aria-pressed=${live(on ? 'true' : nothing)}
+      aria-disabled=${info.available ? nothing : 'true'} aria-pressed=${on ? 'true' : nothing}
       @click=${() => choose(cmdInfo(id))}>${icon(info.icon, small ? 26 : 34)}</button>`;
 }
 

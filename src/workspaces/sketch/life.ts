@@ -3,7 +3,7 @@ import { Box3, Vector3 } from 'three';
 import { rebuild } from '../../app/document/rebuild';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
-import { setTabs } from '../../app/shell/toolbar';
+import { markTool, setTabs } from '../../app/shell/toolbar';
 import { isOriginPlane, ORIGIN_PLANES, planeY, toWorld } from '../../engine/kernel/planes';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
 import { nid } from '../../engine/sketchcore';
@@ -75,10 +75,11 @@ export function exit(s: Sketcher2, commit: boolean): void {
   clearDrawing(s);
   clearLabels();
   hidePalette();
-  document.getElementById('view')?.classList.remove('sketching', 'drawing');
+  document.getElementById('view')?.classList.remove('drawing');
   if (v.grid) v.grid.visible = true;
   if (s._prevProj) v.setProjection(s._prevProj);
   s._prevProj = null;
+  markTool(''); // the buttons go on as those of other commands
   setTabs('model');
   rebuild();
 }

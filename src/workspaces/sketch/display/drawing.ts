@@ -2,6 +2,7 @@
 // redraws the pointer's marks alone, a hover only changes materials.
 import { Group } from 'three';
 import { clearGroup } from '../../../app/display/overlay';
+import { displaySketches } from '../../../app/display/sketches';
 import { markTool } from '../../../app/shell/toolbar';
 import type { Vec2 } from '../../../base/vec';
 import { arrange } from '../../../engine/arrange';
@@ -31,8 +32,11 @@ export class Drawing {
   readonly labels = new Map<string, Vec2>();
   /** What the areas were made from. */
   areasOf = '';
+  /** How long that took. */
+  areasMs = 0;
   /** The length of a pixel when marks were last drawn. */
   px = 0;
+  dashPx = 0;
   /** Grows with every change, so that the page labels follow. */
   version = 0;
 
@@ -40,6 +44,9 @@ export class Drawing {
     return [this.areas, this.curves, this.points, this.marked, this.dims, this.pointer];
   }
 }
+
+/** What the areas may take of a frame while something is dragged. */
+const AREAS_MS = 6;
 
 export function render(s: Sketcher2): void {
   const placing = s.A.mode === 'sketch' && s.tool === 'dimension' && s.pick.length > 0;
@@ -71,16 +78,21 @@ export function clearDrawing(s: Sketcher2): void {
 
 function drawAreas(s: Sketcher2, shapes: string): void {
   const { areas } = s.drawing;
-  areas.visible = s.opt.profile;
   const from = shapes + C.profile;
-  if (!areas.visible || from === s.drawing.areasOf) return;
+  const fresh = from === s.drawing.areasOf;
+  // The areas of a large sketch would hold up a drag; they come back at its end.
+  const late = !fresh && !!s.down?.drag && s.drawing.areasMs > AREAS_MS;
+  areas.visible = s.opt.profile && !late;
+  if (!areas.visible || fresh) return;
   s.drawing.areasOf = from;
+  const begun = performance.now();
   clearGroup(areas);
   try {
     for (const area of fills(arrange(s.ents).regions, 'editing', () => 0.22)) areas.add(area);
   } catch (error) {
     console.warn('The areas of the sketch are not shown:', error);
   }
+  s.drawing.areasMs = performance.now() - begun;
 }
 
 function drawCurves(s: Sketcher2): void {
@@ -150,11 +162,18 @@ function drawDims(s: Sketcher2): void {
 
 /** After a zoom: arrows, marks and dashes go back to their size on the screen. */
 export function followZoom(s: Sketcher2): void {
-  const px = s.v.pixelSize();
-  if (px === s.drawing.px) return;
-  scaleDashes(s);
-  if (s.A.mode === 'sketch') {
+  const { A, v, drawing } = s;
+  const px = v.pixelSize();
+  if (px !== drawing.dashPx) {
+    drawing.dashPx = px;
+    scaleDashes(s);
+    v.requestRender();
+  }
+  if (A.mode === 'sketch' && px !== drawing.px) {
     drawDims(s);
     drawPointer(s);
-  } else s.drawing.px = px;
+  } else if (A.skView.dims?.length && Math.abs(Math.log(px / drawing.px)) > 0.2) {
+    drawing.px = px;
+    displaySketches(); // anew as a whole, so only now and then
+  }
 }

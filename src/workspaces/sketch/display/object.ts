@@ -1,6 +1,6 @@
 // A sketch as objects of the view, standing on its plane: finished ones in the model, and the one
 // being edited. Objects carry tags, by which a click finds out what it hit.
-import { DoubleSide, Group, Mesh, MeshBasicMaterial, type Object3D, Path, Shape, ShapeGeometry, Vector2 } from 'three'; // biome-ignore format: a list
+import { BufferAttribute, BufferGeometry, DoubleSide, Group, Mesh, MeshBasicMaterial, type Object3D, ShapeUtils, Vector2 } from 'three'; // biome-ignore format: a list
 import type { SketchDrawOptions } from '../../../app/display/sketches';
 import type { Vec2 } from '../../../base/vec';
 import { arrange } from '../../../engine/arrange';
@@ -60,12 +60,17 @@ export function curveLines(e: SketchEntity): Vec2[][] {
 
 export const closed = (pts: Vec2[]): Vec2[] => (pts.length > 1 ? [...pts, pts[0]] : []);
 
+function areaGeometry({ outer, holes }: SketchRegion): BufferGeometry {
+  const rings = [outer, ...holes].map(({ pts }) => pts.map(([x, y]) => new Vector2(x, y)));
+  const faces = ShapeUtils.triangulateShape(rings[0], rings.slice(1));
+  const at = rings.flat().flatMap(({ x, y }) => [x, y, 0]);
+  const made = new BufferGeometry().setIndex(faces.flat());
+  return made.setAttribute('position', new BufferAttribute(new Float32Array(at), 3));
+}
+
 /** Profile areas, each tagged with its place in the list. */
 export function fills(regions: SketchRegion[], sketch: string, opacity: (i: number) => number): Mesh[] {
-  const vectors = (pts: Vec2[]) => pts.map(([x, y]) => new Vector2(x, y));
-  return regions.map(({ outer, holes }, i) => {
-    const shape = new Shape(vectors(outer.pts));
-    shape.holes.push(...holes.map(hole => new Path(vectors(hole.pts))));
+  return regions.map((region, i) => {
     const material = new MeshBasicMaterial({
       color: C.profile,
       opacity: opacity(i),
@@ -76,7 +81,11 @@ export function fills(regions: SketchRegion[], sketch: string, opacity: (i: numb
       polygonOffsetFactor: -3,
       polygonOffsetUnits: -3,
     });
-    return tagged(new Mesh(new ShapeGeometry(shape), material), { region: i, sk: sketch, area: outer.area });
+    return tagged(new Mesh(areaGeometry(region), material), {
+      region: i,
+      sk: sketch,
+      area: region.outer.area,
+    });
   });
 }
 
