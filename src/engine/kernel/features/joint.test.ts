@@ -57,7 +57,7 @@ describe('a joint', () => {
   test('along a path begins at its start', () => {
     const entities = [
       { id: 'l', t: 'line', a: [0, 50], b: [20, 50] },
-      { id: 'r', t: 'arc', c: [20, 60], r: 10, a0: -Math.PI / 2, a1: 0 },
+      { id: 'r', t: 'arc', c: [20, 40], r: 10, a0: 0, a1: Math.PI / 2 },
     ];
     const sketch = { id: 's', type: 'sketch', entities, constraints: [] };
     const onPath = { ...joint, kind: 'path', path: { s: 's', e: 'l' }, n1: up, n2: up };
@@ -65,7 +65,7 @@ describe('a joint', () => {
     expect(centres[1]).toEqual([0, 50, -5]);
     expect(axes.j.path).toHaveLength(26);
     expect(axes.j.length).toBeCloseTo(20 + 480 * Math.sin(Math.PI / 96), 6);
-    expect(place(sketch, { ...onPath, reversePath: true }).centres[1]).toEqual([30, 60, -5]);
+    expect(place(sketch, { ...onPath, reversePath: true }).centres[1]).toEqual([30, 40, -5]);
   });
 
   test.each<[string, object]>([
