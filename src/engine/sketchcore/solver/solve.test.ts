@@ -108,8 +108,14 @@ test.each([3, 4, 5, 8])('%i lines drawn in any direction become a regular polygo
 test('what cannot be resolved, is switched off or cannot move is passed over', () => {
   const a = line('a', [0, 0], [9, 1]);
   const fixed = line('f', [0, 0], [5, 5], { proj: true });
-  const still = [con('len gone', { v: 5 }), con('tangent a f'), con('len a', { v: 1, off: true })];
-  expect(solve([a, fixed], [still[2]])).toEqual({ ok: true, err: 0 });
+  const still = [
+    con('len a', { v: 1, off: true }),
+    con('len gone', { v: 5 }),
+    con('tangent a f'),
+    con('coincident a.constructor O'),
+    con('constructor a'),
+  ];
+  expect(solve([a, fixed], [still[0]])).toEqual({ ok: true, err: 0 });
   expect(solve([a, fixed], [con('len f', { v: 1 }), con('coincident f.a O')])).toEqual({ ok: true, err: 0 });
   expect(solve([a, fixed], [...still, con('horizontal a')])).toMatchObject({ ok: true });
   expect([a.a[1], a.b[1]]).toEqual([0.5, 0.5].map(v => expect.closeTo(v, 9)));
