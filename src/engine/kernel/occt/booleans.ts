@@ -44,15 +44,20 @@ const boolean = (
  * box. Seams that an input had already stay: a face may have been split on purpose.
  */
 function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape {
-  const old = new Set(inputs.flatMap(facesOf));
-  const surfaces = new Map<string, { faces: number; changed: boolean }>();
+  // Two faces met anew when one of them changed, or when each came from another input.
+  const from = new Map(inputs.flatMap((input, i) => facesOf(input).map(face => [face, i] as const)));
+  const surfaces = new Map<string, { faces: number; from: Set<number | undefined> }>();
   for (const face of facesOf(result)) {
     const key = surfaceKey(face);
-    const { faces = 0, changed = false } = surfaces.get(key) ?? {};
-    surfaces.set(key, { faces: faces + 1, changed: changed || !old.has(face) });
+    let surface = surfaces.get(key);
+    if (!surface) surfaces.set(key, (surface = { faces: 0, from: new Set() }));
+    surface.faces++;
+    surface.from.add(from.get(face));
   }
   surfaces.delete('');
-  const mayMerge = [...surfaces.values()].some(s => s.changed && s.faces > 1);
+  const mayMerge = [...surfaces.values()].some(
+    s => s.faces > 1 && (s.from.size > 1 || s.from.has(undefined)),
+  );
   return mayMerge ? mergeFaces(result, inputs.flatMap(seamsOf)) : result;
 }
 

@@ -6,7 +6,7 @@ import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { volume } from './measure';
 import { dir, pnt } from './points';
-import { type Keep, scoped } from './scope';
+import { scoped } from './scope';
 import { isKind, solidsOf, unpack, wrap } from './topology';
 
 /** Rounds edges: one radius, or one at each end. */
@@ -22,7 +22,7 @@ export const fillet = (
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return sound(unpack(wrap(builder.Shape())), 'fillet');
+    return sound(unpack(wrap(builder.Shape())), 'fillet', shape);
   });
 
 export interface ChamferEdge {
@@ -41,26 +41,7 @@ export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): Kern
       if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
       else builder.Add(distance, edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return sound(unpack(wrap(builder.Shape())), 'chamfer');
-  });
-
-/** Hollows a solid out, open at the given faces. A positive wall grows inwards. */
-export const shell = (shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const builder = keep(new k.BRepOffsetAPI_MakeThickSolid());
-    builder.MakeThickSolidByJoin(
-      ...([shape.wrapped, listOf(keep, open), -wall, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin] as const),
-      ...([false, false, k.GeomAbs_JoinType.GeomAbs_Arc, false] as const),
-      keep(new k.Message_ProgressRange()),
-    );
-    const hollow = sound(unpack(wrap(builder.Shape())), 'shell');
-    const before = volume(shape);
-    const after = volume(hollow);
-    // A wall that does not fit gives the solid back as it was.
-    if (Math.abs(after - before) < 1e-9 * before || (wall > 0 && after > before))
-      throw new KernelFailure('the wall does not fit into the solid');
-    return hollow;
+    return sound(unpack(wrap(builder.Shape())), 'chamfer', shape);
   });
 
 /** Tilts faces about the lines where they meet the neutral plane. A positive angle narrows the part along `n`. */
@@ -77,7 +58,7 @@ export const draft = (
     const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
     for (const face of faces) builder.Add(face.wrapped, along, (degrees * Math.PI) / 180, plane, false);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return sound(unpack(wrap(builder.Shape())), 'draft');
+    return sound(unpack(wrap(builder.Shape())), 'draft', shape);
   });
 
 /** A wall on one side of a sheet. */
@@ -106,13 +87,12 @@ export const offsetSheet = (sheet: KernelShape, distance: number): KernelShape =
     return unpack(wrap(builder.Shape()));
   });
 
-function listOf(keep: Keep, shapes: readonly KernelShape[]) {
-  const list = keep(new (oc().NCollection_List_TopoDS_Shape)());
-  for (const shape of shapes) list.Append(shape.wrapped);
-  return list;
-}
-
-function sound(shape: KernelShape, what: string): KernelShape {
+/** `from` is the solid that was changed. Sizes that do not fit on it give faces that run through each other. */
+function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
   if (solidsOf(shape).length && !(volume(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
+  if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;
 }
+
+const isValid = (shape: KernelShape): boolean =>
+  scoped(keep => keep(new (oc().BRepCheck_Analyzer)(shape.wrapped, true, false, false)).IsValid());

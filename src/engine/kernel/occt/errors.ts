@@ -15,3 +15,12 @@ export function kernelFailure(error: unknown): string | null {
   if (typeof error === 'number') return 'OpenCascade exception #' + error;
   return null;
 }
+
+/** Nothing where the kernel cannot answer. */
+export function attempt<T>(ask: () => T): T | undefined {
+  try {
+    return ask();
+  } catch {
+    return undefined;
+  }
+}

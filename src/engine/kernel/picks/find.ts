@@ -1,11 +1,20 @@
 // Finds what a picked point stands for.
 import { add, dist, dot, len, type Vec3, cross, scale, sub } from '../../../base/vec';
 import { evaluation } from '../evaluation';
-import { axisOfFace, bounds, distanceTo, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
+import {
+  attempt,
+  axisOfFace,
+  bounds,
+  distanceTo,
+  edgesOf,
+  facesOf,
+  pointsOnEdge,
+  surfaceType,
+} from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 import { noteFace } from './fingerprint';
 import { type HealedFace, healFace } from './heal';
-import { attempt, edgesAround, edgeWithMid, facesNear } from './near';
+import { edgesAround, edgeWithMid, facesNear } from './near';
 
 export interface FoundFace {
   body: BodyRecord;

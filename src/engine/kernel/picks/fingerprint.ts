@@ -1,9 +1,9 @@
 // What is noted of a picked face or edge, so that it can be found again when the model has changed.
 import { dot, type Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
-import { type Bounds, curveType, edgeDir, normalAt, surfaceType } from '../occt';
+import { attempt, type Bounds, curveType, edgeDir, normalAt, surfaceType } from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
-import { attempt, edgeMid, facesNear } from './near';
+import { edgeMid, facesNear } from './near';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
 

@@ -3,6 +3,7 @@
 import { dist, dot, type Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import {
+  attempt,
   type Bounds,
   curveType,
   distanceTo,
@@ -15,7 +16,7 @@ import {
 } from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
 import { facesAt, noteEdge, pickKey, placeIn, sameNeighbours } from './fingerprint';
-import { attempt, edgeMid } from './near';
+import { edgeMid } from './near';
 
 function storedFingerprint(p: Vec3, kind: 'e' | 'f'): PickFingerprint | undefined {
   const found = evaluation.CUR?.f.refs?.[pickKey(p)];

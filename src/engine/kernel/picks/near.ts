@@ -1,7 +1,7 @@
 // Which faces and edges lie at a point. One exact distance takes the kernel longer than a thousand
 // boxes take here, so the boxes are asked first.
 import { near3, type Vec3 } from '../../../base/vec';
-import { bounds, distanceTo, edgesOf, facesOf, pointOnEdge } from '../occt';
+import { attempt, bounds, distanceTo, edgesOf, facesOf, pointOnEdge } from '../occt';
 import type { KernelShape } from '../types';
 
 /** Parts of a shape with their boxes, six numbers each. A part without a box is left out. */
@@ -72,12 +72,3 @@ export function edgeMid(edge: KernelShape): Vec3 {
 
 export const edgeWithMid = (edges: readonly KernelShape[], p: Vec3): KernelShape | undefined =>
   edges.find(edge => near3(edgeMid(edge), p, 0.001));
-
-/** Nothing where the kernel cannot answer: such a face or edge is not the one that was picked. */
-export function attempt<T>(ask: () => T): T | undefined {
-  try {
-    return ask();
-  } catch {
-    return undefined;
-  }
-}

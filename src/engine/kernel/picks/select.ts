@@ -4,6 +4,7 @@ import { dist, sub, type Vec3 } from '../../../base/vec';
 import { findBody } from '../bodies/find';
 import { evaluation } from '../evaluation';
 import {
+  attempt,
   bounds,
   curveType,
   edgesOf,
@@ -19,7 +20,7 @@ import type { BodyRecord, KernelShape } from '../types';
 import { findFaceAt } from './find';
 import { noteEdge, noteFace } from './fingerprint';
 import { healEdge, healFace } from './heal';
-import { attempt, edgeMid, edgesAround, edgeWithMid, facesNear } from './near';
+import { edgeMid, edgesAround, edgeWithMid, facesNear } from './near';
 
 export interface Rule {
   select?: string;

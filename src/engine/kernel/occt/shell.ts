@@ -1,0 +1,104 @@
+// Solids hollowed out. The kernel makes a wall also where none fits, without an error: too thick a
+// wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
+import { dist, dot, scale, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { cut } from './booleans';
+import { offsetSheet } from './details';
+import { distanceTo } from './distance';
+import { pointOnEdge } from './edges';
+import { attempt, KernelFailure } from './errors';
+import { oc } from './kernel';
+import { area, volume } from './measure';
+import { scoped } from './scope';
+import { normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
+import { extrude } from './sweeps';
+import { compound, edgesOf, facesOf, unpack, wrap } from './topology';
+
+const NO_ROOM = 'the wall does not fit into the solid';
+
+/** Leaves a wall and opens the given faces; without any the solid stays closed. A positive wall grows inwards. */
+export function shell(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
+  if (!open.length) return closedShell(shape, wall);
+  // Round outer corners do not work out beside inner corners. Sharp ones do.
+  for (const corners of ['GeomAbs_Arc', 'GeomAbs_Intersection'] as const) {
+    const hollow = attempt(() => thickSolid(shape, open, wall, corners));
+    if (hollow && isWall(shape, open, wall, hollow)) return hollow;
+  }
+  if (open.every(face => isRoundedOff(shape, face))) return openedShell(shape, open, wall);
+  throw new KernelFailure(NO_ROOM);
+}
+
+function closedShell(shape: KernelShape, wall: number): KernelShape {
+  const other = attempt(() => offsetSheet(shape, -wall));
+  const [outer, inner] = wall > 0 ? [shape, other] : [other, shape];
+  if (!outer || !inner || !(volume(inner) > 0)) throw new KernelFailure(NO_ROOM);
+  const hollow = cut(outer, [inner]);
+  const rest = volume(outer) - volume(inner);
+  if (Math.abs(volume(hollow) - rest) > 1e-6 * rest) throw new KernelFailure(NO_ROOM);
+  return hollow;
+}
+
+/** Whether a flat face goes over into all its neighbours without an edge to see. */
+function isRoundedOff(shape: KernelShape, face: KernelShape): boolean {
+  if (surfaceType(face) !== 'PLANE') return false;
+  const { n } = planeOfFace(face);
+  const border = new Set(edgesOf(face));
+  return facesOf(shape).every(other =>
+    edgesOf(other).every(
+      edge => !border.has(edge) || dot(normalAt(other, pointOnEdge(edge, 0.5)), n) > 1 - 1e-6,
+    ),
+  );
+}
+
+/** The kernel cannot open such a face, but the wall behind it can be cut out straight. */
+function openedShell(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
+  const whole = closedShell(shape, wall);
+  const plugs = open.map(face => extrude(face, scale(planeOfFace(face).n, -wall)));
+  const hollow = cut(whole, plugs);
+  const wanted = volume(whole) - open.reduce((sum, face) => sum + area(face) * Math.abs(wall), 0);
+  if (Math.abs(volume(hollow) - wanted) > 1e-6 * wanted) throw new KernelFailure(NO_ROOM);
+  return hollow;
+}
+
+const thickSolid = (
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  corners: 'GeomAbs_Arc' | 'GeomAbs_Intersection',
+): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const removed = keep(new k.NCollection_List_TopoDS_Shape());
+    for (const face of open) removed.Append(face.wrapped);
+    const builder = keep(new k.BRepOffsetAPI_MakeThickSolid());
+    builder.MakeThickSolidByJoin(
+      ...([shape.wrapped, removed, -wall, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin] as const),
+      ...([false, false, k.GeomAbs_JoinType[corners], false] as const),
+      keep(new k.Message_ProgressRange()),
+    );
+    return unpack(wrap(builder.Shape()));
+  });
+
+/** Whether the new side of the wall keeps its distance from the old one. */
+function isWall(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  hollow: KernelShape,
+): boolean {
+  const before = volume(shape);
+  const after = volume(hollow);
+  if (!(after > 0) || Math.abs(after - before) < 1e-9 * before || (wall > 0 && after > before)) return false;
+  if (facesOf(hollow).some(face => area(face) < 1e-9)) return false; // nothing is left between two walls
+  const old = new Set(edgesOf(shape));
+  const kept = compound(facesOf(shape).filter(face => !open.includes(face)));
+  const onRim = (p: Vec3) => open.some(face => dist(surfacePoint(face, p), p) < 1e-4);
+  const least = Math.abs(wall) * 0.999 - 1e-3;
+  return edgesOf(hollow).every(edge => {
+    if (old.has(edge)) return true;
+    const p = pointOnEdge(edge, 0.5);
+    if (onRim(p)) return true;
+    const gap = distanceTo(kept, p);
+    return gap < 1e-3 || gap >= least;
+  });
+}

@@ -1,0 +1,107 @@
+// Bodies made of triangles.
+import type { KernelShape } from '../types';
+import { KernelFailure } from './errors';
+import { oc, type R } from './kernel';
+import { scoped } from './scope';
+import { compound, visit, wrap } from './topology';
+
+/** Corners as x, y, z, one after another, and three of them for each triangle. */
+export interface Triangles {
+  pos: Float64Array;
+  idx: Uint32Array;
+}
+
+/** `tolerance` in millimetres, `angular` in radians. */
+export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2): Triangles {
+  const solid = shape as any as InstanceType<typeof R.Solid>;
+  const { vertices, triangles } = solid.mesh({ tolerance, angularTolerance: angular });
+  return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
+}
+
+/** One solid for each closed piece of the mesh; open pieces stay sheets. */
+export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number>): KernelShape {
+  const pieces = piecesOf(pos, idx).map(triangles => closed(readFaces(stl(pos, idx, triangles))));
+  if (!pieces.length) throw new KernelFailure('there are no triangles');
+  return pieces.length > 1 ? compound(pieces) : pieces[0];
+}
+
+/** The triangles of each piece that hangs together. */
+function piecesOf(pos: ArrayLike<number>, idx: ArrayLike<number>): number[][] {
+  const parent: number[] = [];
+  const root = (i: number): number => {
+    while (parent[i] !== i) i = parent[i] = parent[parent[i]];
+    return i;
+  };
+  const corners = new Map<string, number>();
+  const cornerOf = (v: number): number => {
+    const key = [0, 1, 2].map(i => Math.round(pos[3 * v + i] * 1e5)).join();
+    let corner = corners.get(key);
+    if (corner === undefined) {
+      corner = parent.length;
+      parent.push(corner);
+      corners.set(key, corner);
+    }
+    return corner;
+  };
+  const first: number[] = [];
+  for (let t = 0; t < idx.length / 3; t++) {
+    const [a, b, c] = [0, 1, 2].map(i => cornerOf(idx[3 * t + i]));
+    first.push(a);
+    parent[root(b)] = root(a);
+    parent[root(c)] = root(a);
+  }
+  const pieces = new Map<number, number[]>();
+  first.forEach((corner, t) => {
+    const piece = pieces.get(root(corner));
+    if (piece) piece.push(t);
+    else pieces.set(root(corner), [t]);
+  });
+  return [...pieces.values()];
+}
+
+/** A binary STL file of some of the triangles. */
+function stl(pos: ArrayLike<number>, idx: ArrayLike<number>, triangles: readonly number[]): Uint8Array {
+  const bytes = new Uint8Array(84 + 50 * triangles.length);
+  // The kernel takes a file without such bytes near its start for text.
+  bytes.fill(0xff, 0, 80);
+  const view = new DataView(bytes.buffer);
+  view.setUint32(80, triangles.length, true);
+  triangles.forEach((t, n) => {
+    for (let c = 0; c < 3; c++)
+      for (let i = 0; i < 3; i++)
+        view.setFloat32(84 + 50 * n + 12 * (c + 1) + 4 * i, pos[3 * idx[3 * t + c] + i], true);
+  });
+  return bytes;
+}
+
+const readFaces = (file: Uint8Array): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const name = 'triangles.stl';
+    k.FS.writeFile(name, file);
+    try {
+      const shape = new k.TopoDS_Shape();
+      if (!keep(new k.StlAPI_Reader()).Read(shape, name))
+        throw new KernelFailure('Could not rebuild the mesh');
+      return wrap(shape);
+    } finally {
+      k.FS.unlink(name);
+    }
+  });
+
+/** The solid inside the faces, or the sheet when they leave a gap. */
+function closed(faces: KernelShape): KernelShape {
+  const k = oc();
+  // The reader lets neighbours share their edges, which is all that a shell needs: sewing takes minutes.
+  const shell = new k.TopoDS_Shell();
+  const builder = new k.TopoDS_Builder();
+  builder.MakeShell(shell);
+  visit(faces, 'face', face => builder.Add(shell, face));
+  if (!k.BRep_Tool.IsClosed(shell)) return wrap(shell);
+  shell.Closed(true);
+  const solid = new k.TopoDS_Solid();
+  builder.MakeSolid(solid);
+  builder.Add(solid, shell);
+  k.BRepLib.OrientClosedSolid(solid);
+  return wrap(solid);
+}
