@@ -6,7 +6,7 @@ import { openWindow } from './window';
 
 let page: Page;
 beforeAll(async () => {
-  page = await openWindow('app/commands/index', 'engine/kernel/occt/index');
+  page = await openWindow('app/commands/index', 'app/params/propagate', 'engine/kernel/occt/index');
   await run('A.viewer.animDur = 0');
 });
 afterAll(closePages);
@@ -105,4 +105,17 @@ test('a sketch on a face stands in its plane; a construction plane just behind t
   const { o, x, n, face } = await run('A.sketcher.plane');
   expect([o, x, n]).toEqual([[0, 0, 20], [1, 0, 0], [0, 0, 1]]); // biome-ignore format: a frame
   expect(face.p[2]).toBeCloseTo(20, 6);
+});
+
+test('a sketch moves to another plane as one step, and parameters drive it while it is open', async () => {
+  await run(`A.params = { width: { expr: '30' } };
+    A.features = [${SKETCH}]; A.features[0].constraints[1].expr = 'width'; rebuild();
+    A.planePickFor = 'sk1'; A.sketcher.startPlanePick()`);
+  await click(50, 0, 50);
+  expect(await run('[A.mode, A.features[0].plane.n, A.history.length]')).toEqual(['model', [0, -1, 0], 1]);
+  await page.click('#strip .chip', { count: 2 });
+  await run(`A.params.width.expr = '45'; rebuildFromParams()`);
+  expect(await run('A.sketcher.ents[0].b[0] - A.sketcher.ents[0].a[0]')).toBeCloseTo(45, 6);
+  await tool('finish');
+  expect(await run('A.features[0].constraints[1].v')).toBe(45);
 });

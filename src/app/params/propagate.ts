@@ -9,9 +9,12 @@ import { A } from '../state';
 /** A typed number that may name parameters; NaN when the text gives none. */
 export const evalExpr2 = (text: unknown): number => evalExpr(text, A.params);
 
+/** Editors that work on copies: each lets parameters drive them, and says whether something changed. */
+export const alsoEvaluate: (() => boolean)[] = [];
+
 /** Sets every value that an expression drives. True when one changed. */
 export function evaluateParams(): boolean {
-  let changed = false;
+  let changed = alsoEvaluate.map(evaluate => evaluate()).includes(true);
   for (const f of A.features) {
     if (evaluateFields(f)) changed = true;
     if (f.type === 'sketch' && evaluateDimensions(f as SketchFeature)) changed = true;
@@ -33,7 +36,7 @@ function evaluateFields(f: FeatureRecord): boolean {
   return changed;
 }
 
-function evaluateDimensions(sketch: SketchFeature): boolean {
+export function evaluateDimensions(sketch: Pick<SketchFeature, 'entities' | 'constraints'>): boolean {
   let changed = false;
   for (const c of sketch.constraints ?? []) {
     if (!c.expr) continue;

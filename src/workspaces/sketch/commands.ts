@@ -4,6 +4,7 @@ import { addCommands } from '../../app/commands/table';
 import { buildSketchObject } from '../../app/display/sketches';
 import { dropSketch, openSketch } from '../../app/document/hooks';
 import { addUndoEditor } from '../../app/document/undo';
+import { alsoEvaluate, evaluateDimensions } from '../../app/params/propagate';
 import { A } from '../../app/state';
 import { sketchNow } from './life';
 import { addTool } from './tools/table';
@@ -16,6 +17,14 @@ addCommands({
 });
 
 addUndoEditor('sketch', { undo: () => A.sketcher.undo(), redo: () => A.sketcher.redo() });
+alsoEvaluate.push(() => {
+  if (A.mode !== 'sketch') return false;
+  const { ents: entities, cons: constraints } = A.sketcher;
+  if (!evaluateDimensions({ entities, constraints })) return false;
+  A.sketcher.analyze();
+  A.sketcher.render();
+  return true;
+});
 editSketch.fill(sketch => A.sketcher.enter(sketch.plane, sketch));
 openSketch.fill(() => (A.sketcher ? sketchNow(A.sketcher) : null));
 dropSketch.fill(() => A.sketcher?.exit(false));

@@ -4,7 +4,8 @@ import { rebuild } from '../../app/document/rebuild';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
 import { markTool, setTabs } from '../../app/shell/toolbar';
-import { isOriginPlane, ORIGIN_PLANES, planeY, toWorld } from '../../engine/kernel/planes';
+import { planeY, toWorld } from '../../engine/kernel/planes';
+import { resolvePlane } from '../../engine/kernel/resolve';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
 import { nid } from '../../engine/sketchcore';
 import { hideInline } from './live';
@@ -51,16 +52,10 @@ export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeatur
 /** Where the plane is now: what it was picked on may have moved since. */
 function currentPlane({ A }: Sketcher2, ref: SketchPlaneRef, feature: SketchFeature | null): PlaneFrame {
   const { planes, sketches } = A.result;
-  const id = typeof ref === 'string' ? ref : ref.ref;
-  if (typeof ref === 'string' && isOriginPlane(ref)) return structuredClone(ORIGIN_PLANES[ref]);
-  if (id && Object.hasOwn(planes, id)) {
-    const { o, x, n } = planes[id];
-    return { o, x, n, ref: id };
-  }
-  const plane = { ...(ref as PlaneFrame) };
-  const built = feature && plane.face && sketches[feature.id];
-  if (built) plane.o = [...built.plane.o];
-  return plane;
+  const { o, x, n } = resolvePlane(ref, planes);
+  if (typeof ref === 'string') return structuredClone({ o, x, n });
+  const built = feature && ref.face && sketches[feature.id];
+  return structuredClone({ ...ref, x, n, o: built ? built.plane.o : o });
 }
 
 export function exit(s: Sketcher2, commit: boolean): void {
@@ -88,7 +83,10 @@ function write(s: Sketcher2): void {
   const made = sketchNow(s);
   if (!made) return;
   snapshot();
-  if (s.editF) Object.assign(s.editF, { entities: made.entities, constraints: made.constraints });
+  const { id, entities, constraints } = made;
+  // An undone step of the timeline puts other records in its place.
+  const feature = s.A.features.find(f => f.id === id);
+  if (feature) Object.assign(feature, { entities, constraints });
   else insertFeature(made);
 }
 
@@ -106,8 +104,10 @@ export function sketchNow(s: Sketcher2): SketchFeature | null {
 /** Solving moves the last digits of a sketch that nobody touched; this much is no change. */
 const SAME = 1e-6;
 
-const isChanged = ({ entered, ents, cons }: Sketcher2): boolean =>
-  !same(entered!.ents, ents) || !same(entered!.cons, cons);
+/** Parameters may have driven the stored sketch and the open one alike. */
+const isChanged = ({ entered, editF, ents, cons }: Sketcher2): boolean =>
+  !(same(entered!.ents, ents) && same(entered!.cons, cons)) &&
+  !(same(editF!.entities, ents) && same(editF!.constraints ?? [], cons));
 
 function same(a: any, b: any): boolean {
   if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) < SAME || a === b;

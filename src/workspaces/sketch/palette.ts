@@ -27,7 +27,7 @@ export const hidePalette = (): void => panel()?.setAttribute('hidden', '');
 
 export function renderPalette(s: Sketcher2): void {
   const box = panel();
-  if (box) render(palette(s), box);
+  if (box && s.A.mode === 'sketch') render(palette(s), box);
 }
 
 const palette = (s: Sketcher2) => html`

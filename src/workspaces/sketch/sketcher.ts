@@ -36,7 +36,7 @@ export class Sketcher2 {
 
   // Kept from sketch to sketch
   tool = 'line';
-  snapGrid = true;
+  private snaps = true;
   /** Corners of the polygon tools. */
   sides = 6;
   readonly opt: T.SketchOptions = {
@@ -111,9 +111,6 @@ export class Sketcher2 {
 
   /** The square beside the end of a chain that switches to arcs and back. */
   handlePos: Vec2 | null = null;
-  handleSize = 0;
-  handleCircle: Vec2 | null = null;
-  handleCr = 0;
 
   /** Projection to return to when the sketch is left. */
   _prevProj: Viewer['projection'] | null = null;
@@ -123,6 +120,15 @@ export class Sketcher2 {
     readonly v: Viewer,
   ) {
     v.world.add(this.root, this.planes);
+  }
+
+  /** Free points go to the grid. Also switched from the bar of the view. */
+  get snapGrid(): boolean {
+    return this.snaps;
+  }
+  set snapGrid(on: boolean) {
+    this.snaps = on;
+    renderPalette(this);
   }
 
   // ---------------------------------------------------------------- entities and constraints

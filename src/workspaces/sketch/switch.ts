@@ -8,7 +8,8 @@ import { TOOLS } from './tools/table';
 import { isKind } from './tools/texts';
 import type { PickItem } from './types';
 
-export function setTool(s: Sketcher2, tool: string): void {
+export function setTool(s: Sketcher2, tool: string) {
+  if (tool === 'construction') return toggleConstruction(s);
   if (s.skDialog && s.skDialog.tool !== tool) s.skDialog.cancel();
   s.tool = tool;
   s.toolState = null;
@@ -40,7 +41,7 @@ export function applyConstraintFromSelection(s: Sketcher2, tool: string): void {
     return;
   }
   s.sel.clear();
-  s.tool = 'select';
+  setTool(s, 'select');
 }
 
 function asPick(key: string): PickItem {

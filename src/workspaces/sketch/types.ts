@@ -71,5 +71,7 @@ export interface SketchDialog {
   tool: string;
   refresh(): void;
   cancel(): void;
+  /** While it is there, a click in the view goes to the dialog: the curve under it, or null. */
+  pickCurve?(id: string | null): void;
   [more: string]: any;
 }

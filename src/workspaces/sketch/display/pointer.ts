@@ -93,16 +93,14 @@ function drawHandle(s: Sketcher2, group: Object3D): void {
   const start = Math.atan2(along[1], along[0]);
   const turn = (i: number) => polar(p, REACH * px, start + (i * Math.PI) / 48);
   s.handlePos = from(SIDE, SIDE);
-  s.handleSize = SIDE * px;
-  s.handleCircle = turn(12);
-  s.handleCr = 8 * px;
+  const disc = (r: number) => new CircleGeometry(r * px, 32);
   group.add(
     fat(s, [p, from(0, REACH)], '#3FAE55', 1.4, true),
     fat(s, [p, from(REACH, 0)], '#C0443F', 1.4, true),
     fat(s, Array.from({ length: 25 }, (_, i) => turn(i)), '#8A9099', 1),
-    plate(new CircleGeometry(s.handleCr, 32), '#FFFFFF', s.handleCircle, 21),
-    plate(new CircleGeometry(0.35 * s.handleCr, 24), '#1D2229', s.handleCircle, 22),
-    plate(new PlaneGeometry(s.handleSize, s.handleSize), s.arcMode ? '#F3A660' : '#208F9C', s.handlePos, 21),
+    plate(disc(8), '#FFFFFF', turn(12), 21),
+    plate(disc(0.35 * 8), '#1D2229', turn(12), 22),
+    plate(new PlaneGeometry(SIDE * px, SIDE * px), s.arcMode ? '#F3A660' : '#208F9C', s.handlePos, 21),
   ); // biome-ignore format: one line each
 }
 

@@ -21,6 +21,8 @@ const PROMPTS: Record<string, string[]> = {
   polyin: [CENTRE, 'Specify size'],
   polyedge: [FIRST, 'Specify second point'],
   ellipse: [CENTRE, 'Specify major axis', 'Specify minor axis'],
+  slot3a: ['Place start point', 'Place end point', 'Specify arc', 'Specify slot width'],
+  slotca: [CENTRE, 'Place start point', 'Place end point', 'Specify slot width'],
   spline: ['Place fit point'],
 };
 const SLOT = ['Place slot center points', 'Place slot center points', 'Specify slot width'];
