@@ -218,8 +218,16 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
 
   /** The page as it looks now, as a PNG. */
   async capture(): Promise<Buffer> {
-    const { data } = await this.page.send('Page.captureScreenshot', { format: 'png' });
-    return Buffer.from(data, 'base64');
+    const { page } = this;
+    const { result } = await page.send('Runtime.evaluate', { expression: 'document.hidden' });
+    // A minimised window is drawn only while somebody watches. Showing it would take the user's focus.
+    if (result.value) await page.send('Page.startScreencast', { format: 'jpeg', quality: 1 });
+    try {
+      const { data } = await page.send('Page.captureScreenshot', { format: 'png' });
+      return Buffer.from(data, 'base64');
+    } finally {
+      if (result.value) void this.tell('Page.stopScreencast');
+    }
   }
 
   async close() {
