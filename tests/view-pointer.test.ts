@@ -5,32 +5,47 @@ import { closePages } from './browser';
 import { openWindow } from './window';
 
 let page: Page;
+const run = (code: string): Promise<any> => page.evaluate(code);
+const frame = () => page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+
 beforeAll(async () => {
-  page = await openWindow('app/commands/index', 'app/selection/index', 'app/pointer/index');
+  page = await openWindow(
+    'app/commands/index',
+    'app/commands/table',
+    'app/selection/index',
+    'app/pointer/index',
+  );
   await run('A.viewer.animDur = 0');
 });
 afterAll(closePages);
 
-const run = (code: string): Promise<any> => page.evaluate(code);
-const frame = () => page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
-
 beforeEach(async () => {
-  await run(`closeCommand(false); A.selection = []; A.selFilter = {};
-    A.features = [{ id: 'bx1', type: 'box', w: 40, d: 30, h: 20 }]; rebuild(); A.viewer.setView('home'); A.viewer.fit()`);
+  await run(`closeCommand(false); A.selection = []; A.selFilter = {}; A.hidden.bodies.clear();
+    A.features = [{ id: 'bx', type: 'box', w: 40, d: 30, h: 20 }]; rebuild(); A.viewer.setView('home'); A.viewer.fit();
+    document.querySelector('#toasts')?.replaceChildren()`);
   await frame();
   await frame();
 });
 
+const seen = (point: number[]): Promise<[number, number]> => run(`A.viewer.toScreen([${point}]).slice(0, 2)`);
 /** A click where a point of the model is seen. */
-async function click(point: number[], key?: 'Shift' | 'Control') {
-  const [x, y] = await run(`A.viewer.toScreen([${point}])`);
+async function click(point: number[], key?: 'Shift' | 'Control', beside = 0) {
+  const [x, y] = await seen(point);
   if (key) await page.keyboard.down(key);
-  await page.mouse.click(x, y);
+  await page.mouse.click(x + beside, y);
   if (key) await page.keyboard.up(key);
 }
+/** Opens a command with one field, which takes what the words say. */
+const ask = (field: string) =>
+  run(`addCommands({ probe: { name: 'Probe', defaults: () => ({ p: [] }), fields: () => [{ key: 'p', type: 'sel', ${field} }] } });
+    openCommand('probe')`);
+const taken = () => run('A.cmd.values.p.map(i => i.kind + (i.snap ? " " + i.snap : "")).join()');
+const said = () => run('document.querySelector(".toast:last-child")?.textContent ?? ""');
+
 const TOP = [5, 0, 20];
 const FRONT = [3, -15, 9];
 const EDGE = [6, -15, 20];
+const NOTHING = [-200, -200, 0];
 const normals = () => run('A.selection.map(i => i.normal?.map(Math.round).join() ?? i.kind)');
 
 test('clicks select, add and take away', async () => {
@@ -40,10 +55,128 @@ test('clicks select, add and take away', async () => {
   await click(EDGE, 'Control');
   expect(await normals()).toEqual(['0,0,1', '0,-1,0', 'edge']);
   await click(TOP, 'Shift');
-  await click([-200, -200, 0], 'Shift');
+  await click(NOTHING, 'Shift');
   expect(await normals()).toEqual(['0,-1,0', 'edge']);
   await click(FRONT);
   expect(await normals()).toEqual(['0,-1,0']);
   await click(FRONT);
   expect(await normals()).toEqual([]);
+});
+
+test('the selection filter decides what a face and an edge give', async () => {
+  const given: Record<string, string> = {};
+  for (const off of [
+    '',
+    'edges',
+    'faces',
+    'faces bodies',
+    'faces edges',
+    'edges bodies',
+    'faces edges bodies',
+  ]) {
+    await run(`A.selFilter = {}; for (const key of '${off}'.split(' ')) A.selFilter[key] = false`);
+    const kinds = [];
+    for (const point of [TOP, EDGE]) {
+      await run('A.selection = []');
+      await click(point);
+      kinds.push(await run('A.selection[0]?.kind ?? "-"'));
+    }
+    given[off] = kinds.join(' ');
+  }
+  expect(given).toEqual({
+    '': 'face edge',
+    edges: 'face face',
+    faces: 'body edge',
+    'faces bodies': '- edge',
+    'faces edges': 'body body',
+    'edges bodies': 'face face',
+    'faces edges bodies': '- -',
+  });
+});
+
+test('a press that moves is no click, and many moves in a frame look once, at the last place', async () => {
+  const [x, y] = await seen(TOP);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 6, y);
+  await page.mouse.up();
+  expect(await normals()).toEqual([]);
+  const looks = await run(`(async () => {
+    const { viewer } = A, looks = [], canvas = viewer.renderer.domElement;
+    viewer.pick = (x, y) => void looks.push([x, y]) ?? null;
+    await new Promise(requestAnimationFrame);
+    for (let i = 1; i <= 200; i++)
+      canvas.dispatchEvent(new PointerEvent('pointermove', { clientX: 400 + i, clientY: 300 }));
+    await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
+    delete viewer.pick;
+    return looks;
+  })()`);
+  expect(looks).toEqual([[600, 300]]);
+});
+
+test('fields take what they ask for and say so when they get something else', async () => {
+  await run(
+    `A.features.push({ id: 'cy', type: 'cylinder', radius: 15, height: 20, at: [60, 0, 0], op: 'new' }); rebuild(); A.viewer.fit()`,
+  );
+  await frame();
+  const ROUND = [60, -15, 10];
+  await ask("filter: 'planes'");
+  await click(ROUND);
+  expect(await said()).toBe('Pick a flat face or a construction plane');
+  await click(TOP);
+  expect(await taken()).toBe('face');
+  await ask("filter: 'planes', anyFace: true");
+  await click(ROUND);
+  expect(await taken()).toBe('face');
+  await ask("filter: 'axes'");
+  await click(TOP);
+  expect(await said()).toBe('Pick an edge or a construction axis');
+  await ask("filter: 'bodies'");
+  await click(TOP);
+  await click(FRONT);
+  expect(await taken()).toBe('');
+  await ask("filter: 'faces', planar: true");
+  await click(ROUND);
+  expect(await said()).toBe('Pick a flat face');
+  // The cylinder stands in for a bend around its axis, of which one half is there.
+  await ask("filter: 'bendfaces'");
+  const bend = `{ id: 'b1', theta: 90, origin: [60, -13, 0], w: [1, 0, 0], n: [0, 1, 0], xc: 0, R: 13, t: 2 }`;
+  const clickBend = async (x: number) =>
+    run(`A.result.bends = [${bend}]; clickAt(${await seen([60 + x, -Math.sqrt(225 - x * x), 10])}, false)`);
+  await clickBend(-9);
+  expect(await said()).toContain('Click a bend');
+  await clickBend(9);
+  expect(await taken()).toBe('bendref');
+});
+
+test('a field that snaps takes corners, and faces a little beside the pointer', async () => {
+  await ask("filter: 'points', snap: true");
+  await click([19.6, -14.6, 20]);
+  expect(await run('A.cmd.values.p[0].point.map(Math.round)')).toEqual([20, -15, 20]);
+  await click([-20, -15, 10], undefined, -8);
+  expect(await taken()).toBe('point corner,point midpoint');
+});
+
+test('construction geometry is picked through its lines, the nearest first', async () => {
+  await run(`A.result.planes = { pl: { o: [0, 0, 24], x: [1, 0, 0], n: [0, 0, 1], size: 60 } };
+    A.result.axes = { ax: { o: [0, 0, 28], d: [0, 1, 0], len: 30 } };
+    A.result.points = { pt: { p: [8, 8, 24] } };`);
+  await run(`load('/src/app/display/datums.ts').then(m => m.displayPlanes())`);
+  await frame();
+  const at = async (point: number[], kinds: string) =>
+    run(`pickConstruction(${await seen(point)}, '${kinds}'.split(' '))?.id ?? null`);
+  expect(await at([0, 5, 28], 'plane axis cpoint')).toBe('ax');
+  expect(await at([0, 5, 28], 'plane')).toBe('pl');
+  expect(await at([8, 8, 24], 'cpoint')).toBe('pt');
+  expect(await at([-5, -5, 24], 'axis cpoint')).toBeNull();
+});
+
+test('the face at a point is the one whose surface is nearest, not the nearest centre', async () => {
+  await run(`A.features = [{ id: 'pl', type: 'box', w: 200, d: 20, h: 20 }]; rebuild()`);
+  const at = (point: number[]) => run(`faceItemAtPoint([${point}])?.normal.join() ?? null`);
+  expect(await at([95, 0, 20.5])).toBe('0,0,1');
+  expect(await at([95, 0, 21])).toBe('0,0,1');
+  expect(await at([95, 0, 21.01])).toBeNull();
+  await run('A.viewer.bodies[0].visible = false');
+  expect(await at([95, 0, 20])).toBeNull();
 });

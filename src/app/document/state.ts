@@ -53,7 +53,6 @@ declare module '../state' {
     _importing: boolean;
     _panelsStale: boolean;
     dragging: boolean;
-    _manipRaf: number;
     isolated: { prev: Set<string> } | null;
     unselectable: Set<string>;
     hideAll: boolean;
@@ -160,7 +159,6 @@ addState({
   _importing: false,
   _panelsStale: false,
   dragging: false,
-  _manipRaf: 0,
   isolated: null,
   unselectable: new Set(),
   hideAll: false,

@@ -42,16 +42,24 @@ function findSnaps(face: KernelShape): Snap[] {
 /** A corner wins over a midpoint or the centre that is hardly nearer. */
 const CORNER_BONUS = 4;
 
-/** The snap point nearest on the screen, within `tolerance` pixels. */
-export function snapPoint(face: KernelShape, point: Vec3, tolerance = 12): (Snap & { d: number }) | null {
-  const [x, y] = A.viewer.toScreen(point);
-  let best: (Snap & { d: number }) | null = null;
-  for (const snap of snapCandidates(face)) {
-    const [sx, sy] = A.viewer.toScreen(snap.p);
-    const d = Math.hypot(sx - x, sy - y);
-    if (d >= tolerance) continue;
+export type NearSnap = Snap & { d: number };
+
+/** The nearest of the snap points that are less than `tolerance` pixels away. */
+export function nearestSnap(snaps: NearSnap[], tolerance = 12): NearSnap | null {
+  let best: NearSnap | null = null;
+  for (const snap of snaps) {
+    if (snap.d >= tolerance) continue;
     const preferred = snap.kind === 'corner' && best && best.kind !== 'corner';
-    if (!best || d < best.d || (preferred && d < best.d + CORNER_BONUS)) best = { ...snap, d };
+    if (!best || snap.d < best.d || (preferred && snap.d < best.d + CORNER_BONUS)) best = snap;
   }
   return best;
+}
+
+export function snapPoint(face: KernelShape, point: Vec3, tolerance?: number): NearSnap | null {
+  const [x, y] = A.viewer.toScreen(point);
+  const seen = snapCandidates(face).map(snap => {
+    const [sx, sy] = A.viewer.toScreen(snap.p);
+    return { ...snap, d: Math.hypot(sx - x, sy - y) };
+  });
+  return nearestSnap(seen, tolerance);
 }

@@ -1,5 +1,6 @@
 // The two lines that say what is selected and what the pointer is over.
 import { hashOf, lengthOf, partsOf } from '../../engine/kernel/occt';
+import type { KernelShape } from '../../engine/kernel/types';
 import { setStatus } from '../../ui/status';
 import type { DisplayedBody } from '../../viewer/types';
 import { drawBrowser } from '../document/hooks';
@@ -24,6 +25,14 @@ export function updateHoverInfo(item: SelectionItem | null): void {
   line.hidden = !text;
 }
 
+const edges = new WeakMap<KernelShape, Map<number, KernelShape>>();
+
+function edgeById(shape: KernelShape, id: number | null): KernelShape | undefined {
+  let known = edges.get(shape);
+  if (!known) edges.set(shape, (known = new Map(partsOf(shape, 'edge').map(edge => [hashOf(edge), edge]))));
+  return id === null ? undefined : known.get(id);
+}
+
 function describe(item: SelectionItem): string {
   if (item.kind !== 'edge' && item.kind !== 'face') return '';
   const body: DisplayedBody | undefined = A.viewer?.bodies.find((b: DisplayedBody) => b.key === item.body);
@@ -31,7 +40,7 @@ function describe(item: SelectionItem): string {
   if (!body) return '';
   // A moved copy shows the edges of the shape it was made from.
   const shape = body.shape.__knXf?.src ?? body.shape;
-  const edge = partsOf(shape, 'edge').find(part => hashOf(part) === item.id);
+  const edge = edgeById(shape, item.id);
   if (!edge) return '';
   const kind = edge.geomType === 'CIRCLE' ? 'arc' : 'line';
   return `Edge · ${kind} · length ${lengthOf(edge).toFixed(2)} mm`;

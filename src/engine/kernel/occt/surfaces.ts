@@ -77,11 +77,22 @@ export function planeOfFace(face: KernelShape): { o: Vec3; n: Vec3 } {
   return plane;
 }
 
+const centres = new WeakMap<KernelShape, Vec3>();
+
 /** The centre of mass of the face's area. */
-export const faceCentre = (face: KernelShape): Vec3 =>
+export function faceCentre(face: KernelShape): Vec3 {
+  let centre = centres.get(face);
+  if (!centre) centres.set(face, (centre = measureCentre(face)));
+  return [...centre];
+}
+
+const measureCentre = (face: KernelShape): Vec3 =>
   scoped(keep => {
+    const { BRepGProp } = oc();
     const props = keep(new (oc().GProp_GProps)());
-    oc().BRepGProp.SurfaceProperties(face.wrapped, props, 1e-7, true);
+    // On a plane the plain way is as exact, and fifty times as fast when there are many holes.
+    if (surfaceType(face) === 'PLANE') BRepGProp.SurfaceProperties(face.wrapped, props, false, false);
+    else BRepGProp.SurfaceProperties(face.wrapped, props, 1e-7, true);
     return take(props.CentreOfMass());
   });
 
