@@ -1,5 +1,7 @@
 // Undo inside the open sketch. The design takes one step for the whole sketch when it is finished.
+import { hideInline } from './live';
 import type { Sketcher2 } from './sketcher';
+import { dropClicks } from './tools/place';
 
 const STEPS = 200;
 
@@ -18,7 +20,9 @@ export function load(s: Sketcher2, text: string): void {
   s.ents = e;
   s.cons = c;
   s.sel.clear();
-  s.clicks = [];
+  // What was being drawn or picked may hang on curves that are no longer there.
+  dropClicks(s);
+  hideInline(s);
   s.analyze();
   s.render();
 }

@@ -89,6 +89,7 @@ export function deleteSelected(s: Sketcher2): void {
     s.push();
     s.replace(gone, []);
     s.cons = s.cons.filter(c => !ties.has(c.id));
+    dropClicks(s); // they may hang on what is gone
   }
   s.sel.clear();
   s.hoverKey = null;

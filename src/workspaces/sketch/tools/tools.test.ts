@@ -43,6 +43,15 @@ test('a chain of lines closes at its first point and is undone line by line', ()
   expect(s.ents).toHaveLength(2);
 });
 
+test('undo ends the chain that hangs on the line taken back', () => {
+  const s = start('line');
+  click(s, [0, 0], [10, 0], [10, 10]);
+  s.undo();
+  expect([s.clicks, s.chainStart]).toEqual([[], null]);
+  click(s, [20, 0], [30, 0]);
+  expect(s.chainStart).toBe(s.ents[1].id);
+});
+
 test('a line without length waits for another end', () => {
   const s = start('line');
   place(s, at([3, 3]));
