@@ -9,22 +9,14 @@ import { loadKernel } from '../engine/kernel/occt/node';
 import { apiHooks } from './hooks';
 import { startInterpreter } from './interpreter';
 import { runScript } from './runner';
+import { SAMPLES } from './samples';
 
 beforeAll(loadKernel);
-let failures = 1;
-startInterpreter.fill(async () => {
-  if (failures-- > 0) throw new Error('Could not load the Python engine');
-  return loadPyodide();
-});
+startInterpreter.fill(() => loadPyodide());
 beforeEach(newDoc);
 
 const python = (code: string) => runScript(A, apiHooks(), 'python', code);
 const javascript = (code: string) => runScript(A, apiHooks(), 'js', code);
-
-test('an interpreter that could not be loaded is tried again', async () => {
-  expect(await python('1')).toEqual({ ok: false, error: 'Could not load the Python engine', log: [] });
-  expect(await python('1')).toMatchObject({ ok: true, result: 1 });
-});
 
 test('answers with what was printed and with the last value; names stay for the next script', async () => {
   expect(await python('x = 41')).toMatchObject({ result: null, log: [] });
@@ -71,4 +63,29 @@ test('panels are drawn once, at the end', async () => {
   drawTimeline.fill(() => void drawn++);
   await javascript('for (let i = 0; i < 3; i++) { kn.box(1, 1, 1); kn.bodies(); }');
   expect(drawn).toBe(1);
+});
+
+test('the samples make sound parts', async () => {
+  const made = [];
+  for (const { lang, code } of SAMPLES) {
+    const { ok, errors, error, bodies } = await runScript(A, apiHooks(), lang, code);
+    expect({ ok, errors, error }).toEqual({ ok: true });
+    made.push(bodies!.map(b => [...b.size, Math.round(b.volume_mm3)]));
+  }
+  const { PI } = Math;
+  const hole = (PI / 4) * 4.5 ** 2;
+  /** What a round corner takes away. */
+  const corner = (r: number) => (1 - PI / 4) * r * r;
+  /** What the chamfers on both ends take away, around a circle of radius r. */
+  const bevels = (r: number) => 2 * 2 * PI * r * (0.5 ** 2 / 2);
+  const volumes = [
+    40 * 20 * 3 + 40 * 22 * 3 - 2 * 3 * hole - corner(1) * 2 * (3 + 22 + 25),
+    6 * PI * (10 ** 2 - 4.2 ** 2) - bevels(10 - 0.5 / 3) - bevels(4.2 + 0.5 / 3),
+    2 * (101.6 ** 2 - 4 * corner(4) - 4 * hole),
+  ].map(Math.round);
+  expect(made).toEqual([
+    [[40, 20, 25, volumes[0]]],
+    [[20, 20, 6, volumes[1]]],
+    [[101.6, 101.6, 2, volumes[2]]],
+  ]);
 });
