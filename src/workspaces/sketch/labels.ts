@@ -135,6 +135,8 @@ function beside(e: SketchEntity, off: number): Vec2 {
 
 // ---------- into the page
 
+const places = new WeakMap<HTMLElement, string>();
+
 function place(s: Sketcher2, box: HTMLElement, labels: Label[]): void {
   const old = new Map(Array.from(box.children as HTMLCollectionOf<HTMLElement>, el => [el.dataset.key, el]));
   const page = toPage(s);
@@ -143,9 +145,13 @@ function place(s: Sketcher2, box: HTMLElement, labels: Label[]): void {
     const element = old.get(label.key) ?? box.appendChild(made(s, label));
     old.delete(label.key);
     show(element, label);
-    if (label.con) element.ariaSelected = String(s.sel.has(`C:${label.con.id}`));
+    const selected = !!label.con && s.sel.has(`C:${label.con.id}`);
+    if (selected !== (element.ariaSelected === 'true')) element.ariaSelected = String(selected);
     const [x, y] = page(label.at);
-    element.style.transform = `translate(${(x - left + (label.dx ?? 0)).toFixed(1)}px, ${(y - top + (label.dy ?? 0)).toFixed(1)}px)`;
+    const to = `translate(${(x - left + (label.dx ?? 0)).toFixed(1)}px, ${(y - top + (label.dy ?? 0)).toFixed(1)}px)`;
+    // Most labels stay while the pointer moves; writing to them all the same would lay out the page anew.
+    if (places.get(element) !== to) element.style.transform = to;
+    places.set(element, to);
   }
   for (const element of old.values()) element.remove();
 }
