@@ -1,11 +1,13 @@
 // Every file that registers feature types.
 import './axes-points';
+import './coil';
 import './combine';
 import './components';
 import './edges';
 import './emboss';
 import './extrude';
 import './faces';
+import './form';
 import './hole';
 import './joint';
 import './loft';
@@ -13,8 +15,10 @@ import './path-pattern';
 import './patterns';
 import './place';
 import './planes';
+import './posts';
 import './primitives';
 import './revolve';
 import './scale';
 import './sketch';
 import './sweep';
+import './thread';

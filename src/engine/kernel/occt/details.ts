@@ -94,5 +94,6 @@ function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShap
   return shape;
 }
 
-const isValid = (shape: KernelShape): boolean =>
+/** False where faces or outlines run through each other. */
+export const isValid = (shape: KernelShape): boolean =>
   scoped(keep => keep(new (oc().BRepCheck_Analyzer)(shape.wrapped, true, false, false)).IsValid());

@@ -1,0 +1,190 @@
+// Solids added to the design: simple ones, posts and walls, and what is led along a curve.
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Vec2 } from '../../../base/vec';
+import { boxBetween, facesOf } from '../occt';
+import { loadKernel } from '../occt/node';
+import { block, built } from './built';
+import { cageToBRep } from './form';
+
+beforeAll(loadKernel);
+
+const { PI, SQRT2, hypot } = Math;
+const plate = block('p', [-20, -20], [20, 20], 10);
+const line = (a: Vec2, b: Vec2) => ({ t: 'line', a, b });
+const sketch = (...entities: object[]) => ({
+  ...{ id: 's', type: 'sketch', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [] },
+  entities: entities.map((e, i) => ({ id: `e${i}`, ...e })),
+});
+
+test.each<[string, object, number, number[][]]>([
+  ['box', { at: [0, 0, 5], w: 10, size: [99, 20, 30] }, 6000, [[-5, -10, 5], [5, 10, 35]]],
+  ['box', { size: [2, 4, 6], dir: [1, 0, 0] }, 48, [[0, -1, -2], [6, 1, 2]]],
+  ['cylinder', { radius: 2, height: 5, dir: [0, 1, 0] }, 20 * PI, [[-2, 0, -2], [2, 5, 2]]],
+  ['sphere', { radius: 3, at: [1, 2, 3] }, 36 * PI, [[-2, -1, 0], [4, 5, 6]]],
+  ['torus', { R: 0, r: 0 }, 1000 * PI ** 2, [[-25, -25, -5], [25, 25, 5]]],
+])('%s of %j', (type, fields, volume, box) => {
+  const { volumes, boxes } = built({ id: 'a', type, ...fields });
+  expect(volumes[0]).toBeCloseTo(volume, 2);
+  expect(boxes).toEqual([box]);
+}); // biome-ignore format: a table
+
+test.each<[string, string, object]>([
+  ['sphere', 'Every size must be more than 0', {}],
+  ['cylinder', 'Every size must be more than 0', { radius: 5, height: 0 }],
+  ['torus', 'The ring runs into itself', { R: 3, r: 3 }],
+  ['boundsolid', 'Body not found', {}],
+  ['pipe', 'Path sketch is missing', { path: 'x' }],
+])('%s: %s', (type, message, fields) => {
+  expect(() => built({ id: 'a', type, ...fields })).toThrow(message);
+});
+
+test('a body is enclosed by its box, or by a cylinder through its corners', () => {
+  const body = block('b', [0, 0], [30, 40], 10);
+  const around = (shape?: string) => built(body, { id: 'a', type: 'boundsolid', shape });
+  expect(around().boxes[1]).toEqual([[0, 0, 0], [30, 40, 10]]); // biome-ignore format: one box
+  expect(around('cylinder').boxes[1]).toEqual([[-10, -5, 0], [40, 45, 10]]); // biome-ignore format: one box
+});
+
+describe('boss', () => {
+  const boss = (fields: object) =>
+    built(plate, { id: 'a', type: 'boss', p: [0, 0, 10], n: [0, 0, 1], ...fields });
+  test.each<[string, object, number]>([
+    ['has a bore of 3 unless told', { hd: 0 }, PI * 10 * (16 - 2.25)],
+    ['is solid with a bore below 0', { hd: -1 }, PI * 10 * 16],
+  ])('%s', (_, fields, volume) => {
+    expect(boss(fields).volumes[0]).toBeCloseTo(16_000 + volume, 2);
+  });
+
+  test('a rounding that does not fit is left out, with a warning', () => {
+    expect(boss({ fillet: 1 }).faces).toEqual([12]);
+    expect(boss({ fillet: 3 })).toMatchObject({ faces: [10], warning: expect.stringContaining('left out') });
+  });
+});
+
+describe('walls', () => {
+  const ends = 8 * Math.sin(PI / 8); // two half circles of radius 1, drawn with eight sides each
+  const wall = (entities: object[], fields: object = {}) =>
+    built(plate, sketch(...entities), { id: 'a', type: 'rib', sketch: 's', ...fields });
+  const along = line([-10, 0], [10, 0]);
+  // A square with one side drawn on through the opposite one.
+  const knot = [along, line([10, 0], [10, 10]), line([10, 10], [0, 10]), line([0, 10], [0, -10])];
+  const corner = 1 + (3 / 4) * ends;
+  test.each<[string, object[], object, number]>([
+    ['stand on the sketch', [along], {}, 10 * (40 + ends)],
+    ['go both ways', [along], { symmetric: true, depth: 6, thickness: 2 }, 3 * (40 + ends)],
+    ['along one curve of several', [along, line([0, 5], [0, 15])], { entity: 'e1' }, 10 * (20 + ends)],
+    ['along all of them', [along, line([0, 5], [0, 15])], { type: 'web' }, 10 * (60 + 2 * ends)],
+    ['that cross themselves', knot, {}, 10 * (120 + 4 * ends - 3 * corner - 4)],
+  ])('%s', (_, entities, fields, volume) => {
+    expect(wall(entities, fields).volumes[0]).toBeCloseTo(16_000 + volume, 2);
+  });
+
+  test('need an open curve', () => {
+    const closed = [{ t: 'rect', a: [0, 0], b: [5, 5] }];
+    expect(() => wall(closed, { entity: 'e0' })).toThrow('Draw an open line/curve in the sketch for the rib');
+  });
+});
+
+describe('coil', () => {
+  const coil = (fields: object) => built({ id: 'a', type: 'coil', ...fields });
+  const path = 5 * hypot(20 * PI, 4);
+  test.each<[string, object, number]>([
+    ['round', {}, PI],
+    ['round and left-handed', { lefthand: true }, PI],
+    ['square', { sectionType: 'square' }, 4],
+    ['triangular', { sectionType: 'triangle' }, (3 * Math.sqrt(3)) / 4],
+  ])('%s', (_, fields, area) => {
+    expect(coil(fields).volumes[0] / path).toBeCloseTo(area, 4);
+  });
+
+  test('one that runs into itself says so', () => {
+    expect(coil({ section: 5 }).warning).toBe('The turns of the coil run into each other');
+    expect(() => coil({ section: 5, radius: 2 })).toThrow('bends too sharply');
+  });
+});
+
+describe('pipe', () => {
+  const pipe = (fields: object, ...path: object[]) =>
+    built(sketch(...path), { id: 'a', type: 'pipe', path: 's', ...fields });
+  const bend = [line([0, 0], [50, 0]), line([50, 0], [50, 50])];
+  // Around the corner half the section turns on its middle, instead of meeting in a mitre.
+  const round = (r: number) => PI * r * r * 100 - (4 / 3) * r ** 3 + (PI / 3) * r ** 3;
+  test.each<[string, object, object[], number]>([
+    ['round a corner', {}, bend, round(3)],
+    ['hollow', { hollow: true, thickness: 1 }, bend, round(3) - round(2)],
+    ['solid where the wall fills it', { hollow: true, thickness: 3 }, bend, round(3)],
+    ['square', { sectionType: 'square' }, [line([0, 0], [30, 40])], 36 * 50],
+    ['closed', {}, [{ t: 'circle', c: [0, 0], r: 20 }], 2 * PI * 20 * 9 * PI],
+  ])('%s', (_, fields, path, volume) => {
+    expect(pipe(fields, ...path).volumes[0]).toBeCloseTo(volume, 1);
+  });
+
+  test('a path that bends too sharply fails', () => {
+    expect(() => pipe({}, { t: 'circle', c: [0, 0], r: 2 })).toThrow('bends too sharply');
+  });
+});
+
+test('closed forms become solids, open ones surfaces until they are thickened', () => {
+  const cage = { verts: [], faces: [[0, 1, 2, 3]], creases: [], frozen: [] };
+  const form = (fields: object) => built(plate, { id: 'a', type: 'form', cage, ...fields });
+  const solid = boxBetween([0, 0, 0], [10, 10, 10]);
+  cageToBRep.fill(() => ({ shapes: [solid, facesOf(solid)[0]] }));
+  const open = form({ op: 'join' });
+  expect(open.bodies.map(b => `${b.key} ${b.name} ${!!b.surface}`)).toEqual([
+    'p Body1 false',
+    'a:1 Body2 true',
+  ]);
+  expect(form({ thicken: 2 }).volumes).toEqual([16_000, 1000, 200]);
+  expect(form({ cage: { ...cage, faces: [] } }).volumes).toEqual([16_000]);
+});
+
+describe('threads', () => {
+  const diagonal = 10 / SQRT2;
+  const thread = (fields: object) => ({ id: 't', type: 'thread', modeled: true, pitch: 1.25, ...fields });
+  const shaft = (fields: object = {}) => ({ id: 'a', type: 'cylinder', radius: 4, height: 20, ...fields });
+  // The section's area, times the way of its centre around the axis, times the turns.
+  const removed = (length: number) => (152.41 * length) / 20;
+
+  test.each<[string, object, object, number]>([
+    [
+      'over a whole slanted shaft',
+      { dir: [1, 0, -1] },
+      { face: { o: [diagonal, 4, -diagonal] }, length: 50 },
+      20,
+    ],
+    ['left-handed over its top', {}, { face: { o: [0, 4, 19] }, length: 5, lefthand: true }, 5],
+  ])('%s', (_, post, fields, length) => {
+    const { volumes } = built(shaft(post), thread(fields));
+    expect(volumes[0]).toBeCloseTo(320 * PI - removed(length), 1);
+  });
+
+  test('in a hole that is there, and in one drilled for it', () => {
+    const hole = {
+      id: 'h',
+      type: 'hole',
+      p: [0, 0, 10],
+      n: [0, 0, 1],
+      diameter: 10,
+      through: true,
+      pitch: 1.5,
+    };
+    const inner = thread({ face: { o: [4.25, 0, 9] }, internal: true, pitch: 1.5 });
+    const { volumes: after } = built(plate, { ...hole, diameter: 8.5 }, inner);
+    const { volumes: tapped, warning } = built(plate, { ...hole, tapped: true, modeled: true });
+    expect([after[0], warning]).toEqual([expect.closeTo(tapped[0], 1), '']);
+    expect(after[0]).toBeLessThan(16_000 - 4.25 ** 2 * PI * 10 - 50);
+  });
+
+  test('a cosmetic thread leaves the body as it is', () => {
+    const { volumes, axes } = built(shaft(), thread({ modeled: false, face: { o: [0, 0, 20] } }));
+    expect(volumes[0]).toBeCloseTo(320 * PI, 2);
+    expect(axes.t).toMatchObject({ o: [0, 0, 20], d: [0, 0, 1], hidden: true });
+  });
+
+  test.each<[string, object]>([
+    ['Pick a round face (cylinder)', { face: { o: [0, 0, 20] } }],
+    ['make the thread external', { face: { o: [4, 0, 10] }, internal: true }],
+  ])('%s', (message, fields) => {
+    expect(() => built(shaft(), thread(fields))).toThrow(message);
+  });
+});
