@@ -20,13 +20,13 @@ export function select(items: SelectionItem[]): void {
 
 export function chooseOriginPlane(id: string): void {
   if (browserFeedsCommand({ kind: 'plane', id })) return;
-  if (A.mode === 'pickPlane') A.sketcher.choosePlane(id as any);
+  if (A.mode === 'pickPlane') A.sketcher.choosePlane(id);
   else runCommand('sketch');
 }
 
 export function choosePlane(id: string, { o, x, n }: PlaneFrame): void {
   if (browserFeedsCommand({ kind: 'plane', id })) return;
-  if (A.mode === 'pickPlane') A.sketcher.choosePlane({ o, x, n, ref: id } as any);
+  if (A.mode === 'pickPlane') A.sketcher.choosePlane({ o, x, n, ref: id });
   else select([{ kind: 'plane', id }]);
 }
 

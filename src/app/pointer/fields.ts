@@ -38,12 +38,12 @@ const datumOrPart = (click: Click): SelectionItem | null =>
   datumOf(click.x, click.y, click.filter) ?? bodyPart(click);
 
 function profileAt(x: number, y: number): SelectionItem | null {
-  const hit = A.sketcher?.pickProfile(x, y);
+  const hit = A.sketcher.pickProfile(x, y);
   return hit ? { kind: 'profile', sketch: hit.sk, region: hit.region } : null;
 }
 
 function curveAt(x: number, y: number): SelectionItem | null {
-  const hit = A.sketcher?.pickCurve(x, y);
+  const hit = A.sketcher.pickCurve(x, y);
   return hit ? { kind: 'curve', sketch: hit.sketch, entity: hit.entity, point: hit.point } : null;
 }
 
