@@ -56,8 +56,12 @@ function make(operation: Operation, given: Given, kit: Kit): string {
 const capital = (text: string): string => text[0].toUpperCase() + text.slice(1);
 
 /** Hands the call to the service that does the work. */
-function forward({ via, js, signature: { args, hasOptions } }: Operation, kit: Kit, values: any[]): unknown {
-  const service = kit.service(via ?? js, js);
+function forward(
+  { via, js, signature: { name, args, hasOptions } }: Operation,
+  kit: Kit,
+  values: any[],
+): unknown {
+  const service = kit.service(via ?? js, name);
   const settled = args.map((argument, i) => settle(argument, plain(values[i])));
   return service(...settled, ...(hasOptions ? [plain(values[args.length] ?? {})] : []));
 }

@@ -64,6 +64,7 @@ export async function drawNow(): Promise<void> {
 function drawFrame(): void {
   try {
     A.viewer?.tick();
+    A.viewer?.onAfterRender?.();
   } catch (error) {
     console.warn('A frame could not be drawn:', error);
   }

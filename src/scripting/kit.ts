@@ -165,7 +165,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
       dirty = false;
     },
     /** A service of the window that comes with its part of the program. */
-    service(path: string, name = path): (...values: any[]) => any {
+    service(path: string, name: string): (...values: any[]) => any {
       const found = path.split('.').reduce((from: any, key) => from?.[key], hooks);
       if (!found) throw new Error(coming(name));
       return found;

@@ -1,6 +1,7 @@
 // The module `kelderon` in a real interpreter, over operations that only write down what arrives.
 import { loadPyodide, type PyodideInterface } from 'pyodide';
 import { beforeAll, expect, test } from 'vitest';
+import { API_DOC } from './api-doc';
 import { PY_WRAPPER } from './python-module';
 import { OPERATIONS } from './table';
 
@@ -33,6 +34,15 @@ async function run(code: string) {
   const answer = await python.runPythonAsync(code);
   return { answer, calls };
 }
+
+test('the assistant is told of functions that are there, with their defaults', async () => {
+  const told = [...API_DOC.matchAll(/^kn\.(\w+)\((.*)\) {2}#/gm)];
+  expect(told).toHaveLength(23);
+  for (const [, name, parameters] of told)
+    expect((await run(`str(inspect.signature(kn.${name}))`)).answer).toBe(
+      `(${parameters.replaceAll('"', "'")})`,
+    );
+});
 
 const FUNCTIONS = '{n: f for n, f in inspect.getmembers(kn, inspect.isfunction) if n[0] != "_"}';
 

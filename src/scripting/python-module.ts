@@ -1,6 +1,7 @@
 // The text of the Python module `kelderon`, written from the table of operations.
 import './operations';
 import { SKETCH_METHODS } from './operations/sketch';
+import { PARAMETERS } from './parameters';
 import type { Parameter } from './signature';
 import { OPERATIONS, type Operation } from './table';
 
@@ -47,8 +48,7 @@ class Sketch:
         self.id = builder.id
 
     def __repr__(self):
-        return f"<Sketch {self.id}>"
-`;
+        return f"<Sketch {self.id}>"`;
 
 export const PY_WRAPPER = [
   HEAD,
@@ -83,17 +83,28 @@ function callOf(
   return `_call(${target}, [${args.map(a => a.name).join(', ')}]${record})`;
 }
 
+/** What a parameter takes stands where neither its default nor the operation itself says so. */
+function help(
+  { doc, signature: { args, options } }: Pick<Operation, 'doc' | 'signature'>,
+  indent: string,
+): string {
+  const lines = [...args, ...options]
+    .filter(({ name }) => Object.hasOwn(PARAMETERS, name))
+    .map(({ name }) => `\n${indent}${name}: ${PARAMETERS[name]}`);
+  return `"""${doc}${lines.length ? `\n${lines.join('')}\n${indent}` : ''}"""`;
+}
+
 function method(row: (typeof SKETCH_METHODS)[number]): string {
   const { name } = row.signature;
   return `
     def ${name}(self, ${pythonSignature(row)}):
-        """${row.doc}"""
+        ${help(row, '        ')}
         ${callOf(row, `self._builder.${row.js}`)}
         return self`;
 }
 
 function define(row: Operation): string {
-  const { gives, waits, doc, python } = row;
+  const { gives, waits, python } = row;
   const call = `${waits ? 'await ' : ''}${callOf(row, `_kn.${row.js}`)}`;
   const answer = { value: call, data: `_data(${call})`, sketch: `Sketch(${call})`, nothing: call }[
     gives ?? 'value'
@@ -101,6 +112,6 @@ function define(row: Operation): string {
   return `
 
 ${waits ? 'async ' : ''}def ${row.signature.name}(${pythonSignature(row)}):
-    """${doc}"""
+    ${help(row, '    ')}
     ${python ?? (gives === 'nothing' ? answer : `return ${answer}`)}`;
 }

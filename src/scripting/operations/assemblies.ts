@@ -125,7 +125,7 @@ operations('Assemblies', {
         kit.ensure();
         const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
         const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };
-        const table = kind === 'cam' ? { table: kit.service('camTable')(one.id, two.id) } : {};
+        const table = kind === 'cam' ? { table: kit.service('camTable', 'A cam')(one.id, two.id) } : {};
         kit.A.motionLinks.push(plain({ ...link, pitchDia, lead, from, ...table }));
         return link.id;
       },
@@ -134,7 +134,7 @@ operations('Assemblies', {
     doc: 'How far each joint is turned and moved, after limits and links.',
     gives: 'data',
     run(_, kit) {
-      kit.service('applyDrive')();
+      kit.service('applyDrive', 'joint_values')();
       return plain((kit.A as any)._effDrive ?? {});
     },
   },
@@ -144,7 +144,7 @@ operations('Assemblies', {
     run({ joint: name, value }, kit) {
       const found = joint(kit, name);
       if (!found) throw new Error(`Unknown joint ${name}`);
-      const applyDrive = kit.service('applyDrive');
+      const applyDrive = kit.service('applyDrive', 'drive_joint');
       const drive = TURNING.includes(found.kind) ? { angle: value, dist: 0 } : { angle: 0, dist: value };
       kit.A.drive[found.id] = drive;
       applyDrive();

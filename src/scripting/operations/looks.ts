@@ -100,8 +100,8 @@ operations('Configurations', {
     fresh: true,
     run: ({ csv }, kit) =>
       csv === undefined
-        ? kit.service('configTableCSV', 'configTable')()
-        : kit.service('configTableFromCSV', 'configTable')(csv),
+        ? kit.service('configTableCSV', 'config_table')()
+        : kit.service('configTableFromCSV', 'config_table')(csv),
   },
   'export_configurations(format="step")': {
     doc: 'Writes one file for each configuration.',

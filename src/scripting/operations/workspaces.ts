@@ -29,7 +29,7 @@ operations('Drawings', {
     doc: 'Writes the drawing as "pdf", "dxf", "svg", "png" or "csv".',
     ...fresh,
     ...waits,
-    run: async ({ path, fmt }, kit) => kit.service('drawing.exportTo', 'drawingExport')(fmt, path),
+    run: async ({ path, fmt }, kit) => kit.service('drawing.exportTo', 'drawing_export')(fmt, path),
   },
 });
 
@@ -77,7 +77,7 @@ operations('Simulation', {
     doc: 'Starts a study of how the part bends, shakes or heats up.',
     gives: 'data',
     ...fresh,
-    run: (p, kit) => kit.service('sim.study', 'simStudy')({ ...p, options: studyOptions(p.options, kit) }),
+    run: (p, kit) => kit.service('sim.study', 'sim_study')({ ...p, options: studyOptions(p.options, kit) }),
   },
   'sim_constraint(face_points / ux=true, uy=true, uz=true)': sim(
     'constraint',
@@ -139,7 +139,7 @@ const withBodies = (member: string, doc: string, args: string[]): Row => ({
   ...{ doc, gives: 'data', ...fresh },
   run({ bodies, ...p }, kit) {
     const keys = [bodies].flat().map(body => kit.bodyKey(body));
-    return kit.service(`anim.${member}`, 'Animation')(keys, ...args.map(name => p[name]), p);
+    return kit.service(`anim.${member}`, `anim_${member}`)(keys, ...args.map(name => p[name]), p);
   },
 });
 
@@ -162,7 +162,7 @@ operations('Animation', {
     gives: 'data',
     ...fresh,
     run: ({ body, point, text, ...p }, kit) =>
-      kit.service('anim.callout', 'Animation')(kit.bodyKey(body), point, text, p),
+      kit.service('anim.callout', 'anim_callout')(kit.bodyKey(body), point, text, p),
   },
   'anim_restore(bodies=[] / start?, duration=1)': withBodies('restore', 'Moves bodies back.', []),
   'anim_seek(t)': anim('seek', 'Goes to a second.', 'data'),
