@@ -1,0 +1,46 @@
+// What a script finds in the window, and leaves of it.
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { closePages } from './browser';
+import { openWindow } from './window';
+
+let page: Page;
+beforeAll(async () => {
+  page = await openWindow('scripting/index', 'scripting/automation', 'app/commands/index');
+});
+afterAll(closePages);
+const evaluate = (code: string): Promise<any> => page.evaluate(code);
+
+test('an open dialog is cancelled and an open sketch kept before a script runs', async () => {
+  await evaluate(`openCommand('box')`);
+  expect((await evaluate(`__knRun('js', 'return kn.features().length')`)).result).toBe(0);
+  await evaluate(`A.sketcher.enter('XY'); A.sketcher.addLine([0, 0], [9, 0])`);
+  const { result } = await evaluate(`__knRun('js', 'return kn.features().map(f => f.entities.length)')`);
+  expect([result, await evaluate('A.mode')]).toEqual([[1], 'model']);
+});
+
+test('a point within a millimetre of a face finds it, with the component of its body', async () => {
+  await evaluate(`__knRun('js', 'kn.newDocument(); kn.box(20, 20, 20)')`);
+  expect(await evaluate('apiHooks().faceAt([0, 0, 21.5])')).toBeNull();
+  expect(await evaluate('apiHooks().faceAt([0, 0, 20.5])')).toMatchObject({ normal: [0, 0, 1], comp: null });
+  await evaluate(`__knRun('js', 'kn.component("Arm", [0])')`);
+  expect(await evaluate('apiHooks().faceAt([0, 0, 20.5]).comp === A.features[1].id')).toBe(true);
+});
+
+test('the state tells errors and suppressed features, and nothing behind the marker', async () => {
+  await evaluate(`__knRun('js', 'kn.newDocument(); kn.box(1, 1, 1); kn.fillet(9); kn.fillet(9)')`);
+  await evaluate('A.features[0].suppressed = true; A.marker = 2; rebuild()');
+  const { features, errors } = await evaluate('stateObj()');
+  expect(features).toEqual([
+    { index: 0, id: expect.any(String), type: 'box', name: 'Box', suppressed: true },
+    { index: 1, id: expect.any(String), type: 'fillet', name: 'Fillet', error: expect.any(String) },
+    { index: 2, id: expect.any(String), type: 'fillet', name: 'Fillet' },
+  ]);
+  expect(Object.keys(errors)).toEqual([features[1].id]);
+});
+
+test('a picture is taken after the camera has come to rest, also when nothing moves the frames on', async () => {
+  await evaluate(`A.viewer.setView('top')`);
+  await evaluate(`globalThis.requestAnimationFrame = () => 0; drawNow()`);
+  expect(await evaluate('[A.viewer.anim, A.viewer.camera.position.x.toFixed(3)]')).toEqual([null, '0.000']);
+});
