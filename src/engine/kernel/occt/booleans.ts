@@ -1,12 +1,12 @@
 // Union, difference and intersection, each with any number of tools at once: one boolean with
 // fifty tools takes a fraction of the time of fifty booleans. The inputs stay as they are.
-import type { BRepAlgoAPI_BooleanOperation } from 'replicad-opencascadejs';
+import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
 import { surfaceKey } from './surfaces';
-import { edgesOf, facesOf, unpack, wrap } from './topology';
+import { edgesOf, facesOf, listOf, unpack, wrap } from './topology';
 
 export const fuse = (shapes: readonly KernelShape[]): KernelShape =>
   shapes.length === 1 ? shapes[0] : boolean('BRepAlgoAPI_Fuse', shapes.slice(0, 1), shapes.slice(1));
@@ -22,21 +22,40 @@ const boolean = (
   operation: 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common',
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
+): KernelShape => mergeNewSeams(unpack(operate(operation, shapes, tools)), [...shapes, ...tools]);
+
+/** A shape with all its pieces, faces of a sheet included, cut apart by the tools. */
+export function splitBy(shape: KernelShape, tools: readonly KernelShape[]): KernelShape {
+  try {
+    return operate('BRepAlgoAPI_Splitter', [shape], tools);
+  } catch (error) {
+    if (error instanceof KernelFailure) throw new Error('The split failed');
+    throw error;
+  }
+}
+
+const operate = (
+  operation: 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common' | 'BRepAlgoAPI_Splitter',
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
 ): KernelShape =>
   scoped(keep => {
     const k = oc();
-    const list = (of: readonly KernelShape[]) => {
-      const l = keep(new k.NCollection_List_TopoDS_Shape());
-      for (const shape of of) l.Append(shape.wrapped);
-      return l;
-    };
-    const builder: BRepAlgoAPI_BooleanOperation = keep(new k[operation]());
-    builder.SetArguments(list(shapes));
-    builder.SetTools(list(tools));
-    builder.SetToFillHistory(false);
-    builder.Build(keep(new k.Message_ProgressRange()));
-    if (builder.HasErrors()) throw new KernelFailure('the boolean operation failed');
-    return mergeNewSeams(unpack(wrap(builder.Shape())), [...shapes, ...tools]);
+    const builder: BRepAlgoAPI_BuilderAlgo & { SetTools: BRepAlgoAPI_BooleanOperation['SetTools'] } = keep(
+      new k[operation](),
+    );
+    try {
+      builder.SetArguments(listOf(keep, shapes));
+      builder.SetTools(listOf(keep, tools));
+      builder.SetToFillHistory(false);
+      builder.SetNonDestructive(true);
+      builder.Build(keep(new k.Message_ProgressRange()));
+      if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');
+      return wrap(builder.Shape());
+    } finally {
+      // Deleting the builder does not free what it worked with, some 0.3 MB each time.
+      builder.Clear();
+    }
   });
 
 /**

@@ -1,5 +1,6 @@
 // Sheets and solids put together from faces, and solids taken apart.
 import type { KernelShape } from '../types';
+import { splitBy } from './booleans';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
@@ -36,21 +37,3 @@ export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): Kernel
   const solids = solidsOf(parts);
   return solids.length ? solids.map(copyOf) : [parts];
 }
-
-/** A shape with all its pieces, faces of a sheet included, cut apart by the tools. */
-export const splitBy = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const list = (shapes: readonly KernelShape[]) => {
-      const l = keep(new k.NCollection_List_TopoDS_Shape());
-      for (const s of shapes) l.Append(s.wrapped);
-      return l;
-    };
-    const splitter = keep(new k.BRepAlgoAPI_Splitter());
-    splitter.SetArguments(list([shape]));
-    splitter.SetTools(list(tools));
-    splitter.SetNonDestructive(true);
-    splitter.Build(keep(new k.Message_ProgressRange()));
-    if (splitter.HasErrors() || !splitter.IsDone()) throw new Error('The split failed');
-    return wrap(splitter.Shape());
-  });

@@ -12,7 +12,7 @@ import { area, volume } from './measure';
 import { scoped } from './scope';
 import { normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
 import { extrude } from './sweeps';
-import { compound, edgesOf, facesOf, unpack, wrap } from './topology';
+import { listOf, compound, edgesOf, facesOf, unpack, wrap } from './topology';
 
 const NO_ROOM = 'the wall does not fit into the solid';
 
@@ -68,11 +68,9 @@ const thickSolid = (
 ): KernelShape =>
   scoped(keep => {
     const k = oc();
-    const removed = keep(new k.NCollection_List_TopoDS_Shape());
-    for (const face of open) removed.Append(face.wrapped);
     const builder = keep(new k.BRepOffsetAPI_MakeThickSolid());
     builder.MakeThickSolidByJoin(
-      ...([shape.wrapped, removed, -wall, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin] as const),
+      ...([shape.wrapped, listOf(keep, open), -wall, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin] as const),
       ...([false, false, k.GeomAbs_JoinType[corners], false] as const),
       keep(new k.Message_ProgressRange()),
     );

@@ -1,7 +1,8 @@
 // Shapes as the rest of the program holds them, and the parts that they are made of.
-import type { TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
+import type { NCollection_List_TopoDS_Shape, TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
 import { oc, R } from './kernel';
+import type { Keep } from './scope';
 
 export type PartKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid';
 export type ShapeKind = PartKind | 'compsolid' | 'compound';
@@ -133,6 +134,13 @@ export function compound(shapes: readonly KernelShape[]): KernelShape {
   for (const shape of shapes) builder.Add(whole, shape.wrapped);
   builder.delete();
   return wrap(whole);
+}
+
+/** The kernel's own list of shapes. */
+export function listOf(keep: Keep, shapes: readonly KernelShape[]): NCollection_List_TopoDS_Shape {
+  const list = keep(new (oc().NCollection_List_TopoDS_Shape)());
+  for (const shape of shapes) list.Append(shape.wrapped);
+  return list;
 }
 
 /** Out of the kernel's compounds of one thing, that thing. */
