@@ -149,6 +149,27 @@ test('fields take what they ask for and say so when they get something else', as
   expect(await taken()).toBe('bendref');
 });
 
+test('a profile of another sketch starts the list anew, and a click on it again takes it out', async () => {
+  await run(`A.features = [-30, 30].map((x, i) => ({ id: 's' + i, type: 'sketch', plane: 'XY', constraints: [],
+      entities: [{ id: 'a', t: 'circle', c: [x, 0], r: 10 }, { id: 'b', t: 'circle', c: [x, 25], r: 9 }] }));
+    rebuild(); A.viewer.fit(); openCommand('extrude')`);
+  await frame();
+  await frame();
+  const picked = () => run('[A.cmd.values.sketch, ...A.cmd.values.profiles]');
+  expect(await picked()).toEqual(['s1', 0, 1]);
+  await click([-30, 0, 0]);
+  expect(await picked()).toHaveLength(2);
+  await click([-30, 25, 0]);
+  expect(await picked()).toHaveLength(3);
+  await click([-30, 0, 0]);
+  await run('closeCommand(true)');
+  expect(await run('[A.features[2].sketch, A.features[2].profiles.length, A.result.bodies.length]')).toEqual([
+    's0',
+    1,
+    1,
+  ]);
+});
+
 test('a field that snaps takes corners, and faces a little beside the pointer', async () => {
   await ask("filter: 'points', snap: true");
   await click([19.6, -14.6, 20]);

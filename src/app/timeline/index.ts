@@ -65,6 +65,10 @@ export function renderTimeline(): void {
 function prepare(bar: HTMLElement): void {
   strip = bar;
   bindTips(bar, '.chip, .gchip, .marker', tipOf);
+  // The status line beside it takes more room or less: what is newest stays in view.
+  let atEnd = true;
+  bar.addEventListener('scroll', () => (atEnd = bar.scrollLeft + bar.clientWidth >= bar.scrollWidth - 1));
+  new ResizeObserver(() => atEnd && (bar.scrollLeft = bar.scrollWidth)).observe(bar);
   bar.addEventListener('wheel', ({ deltaX, deltaY }) => bar.scrollBy(deltaX + deltaY, 0), { passive: true });
 }
 
