@@ -6,7 +6,7 @@ import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { taperShown } from './hooks';
 import { profileCentroid, profSel } from './profiles';
-import { bodyOf, curveOf, firstOp, lastSketchId, OPS, opOf, pts, storedFace } from './shared';
+import { askFor, bodyOf, curveOf, firstOp, lastSketchId, OPS, opOf, pts, storedFace } from './shared';
 import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from './sketch-based';
 import { addCommands } from './table';
 import type { Command, DialogField, MadeRecord, ManipHandle, Values } from './types';
@@ -68,7 +68,7 @@ const fields = (): DialogField[] => [
   },
   sketchField(),
   {
-    key: 'start', type: 'select', label: 'Start', when: solid,
+    key: 'start', type: 'select', label: 'Start', when: solid, onChange: askFor('object', 'startObj'),
     options: [['profile', 'Profile Plane', 'plane'], ['offset', 'Offset', 'offplane'], ['object', 'Object', 'body']],
   },
   { key: 'startOffset', type: 'number', label: 'Offset', when: v => solid(v) && v.start !== 'profile' },
@@ -86,7 +86,7 @@ const fields = (): DialogField[] => [
   },
   { key: 'g1', type: 'group', label: 'Side 1', when: two },
   {
-    key: 'extent', type: 'select', label: 'Extent Type', when: solid,
+    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: askFor('object', 'toObj'),
     options: [['distance', 'Distance', 'dimension'], ['object', 'To Object', 'body'], ['all', 'All', 'extrude']],
   },
   { key: 'distance', type: 'number', label: 'Distance', when: v => !solid(v) || v.extent === 'distance' },

@@ -6,6 +6,8 @@ import './hole';
 import './primitives';
 import './simplify';
 import './modify';
+import './move';
+import './bodies';
 
 export { closeCommand, editFeature, openCommand } from './open';
 export { renderDialog, setDialogError } from './dialog';

@@ -83,9 +83,6 @@ const shell: CommandDef = {
         ['faces', 'shell', 'Remove faces'],
         ['body', 'box', 'Hollow body'],
       ],
-      onChange(_type, cmd) {
-        cmd.activeField = cmd.fields.find(field => field.key === (hollow(cmd.values) ? 'body' : 'faces'))!;
-      },
     },
     {
       key: 'faces',

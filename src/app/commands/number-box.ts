@@ -56,5 +56,6 @@ function enter(field: DialogField, cmd: Command, input: HTMLInputElement): void 
 function leave(field: DialogField, cmd: Command): void {
   if (A.cmd !== cmd || typedText(cmd, field)?.bad) return;
   delete cmd.typed[field.key];
-  renderDialog();
+  // A box also loses the focus when it is taken away, in the middle of a drawing.
+  queueMicrotask(renderDialog);
 }

@@ -85,8 +85,9 @@ export const isShown = (field: DialogField, cmd: Command): boolean =>
 
 // ---------- expressions in records: path to text
 
-function place(field: DialogField): { path: string; times: number } {
-  return typeof field.to === 'object' ? field.to : { path: field.to ?? field.key, times: 1 };
+function place({ to, key }: DialogField, { values }: Command): { path: string; times: number } {
+  const found = (typeof to === 'function' ? to(values) : to) ?? key;
+  return typeof found === 'string' ? { path: found, times: 1 } : found;
 }
 
 const same = (a: unknown, b: unknown) =>
@@ -95,7 +96,7 @@ const same = (a: unknown, b: unknown) =>
 /** The expressions that the record being edited holds for these fields, as the dialog shows them. */
 export function readExprs(cmd: Command, fields: DialogField[]): void {
   for (const field of fields) {
-    const { path, times } = place(field);
+    const { path, times } = place(field, cmd);
     const text = cmd.record?.exprs?.[path];
     if (field.type !== 'number' || text === undefined) continue;
     const end = `) * ${times}`;
@@ -113,12 +114,12 @@ export function recordExprs(
   const exprs: Record<string, string> = {};
   const numbers = [...cmd.known.values()].filter(field => field.type === 'number');
   for (const [path, text] of Object.entries(old?.exprs ?? {})) {
-    const field = numbers.find(f => place(f).path === path);
+    const field = numbers.find(f => place(f, cmd).path === path);
     const dropped = field && cmd.exprs[field.key] === undefined;
     if (!dropped && getAt(record, path) === getAt(old, path)) exprs[path] = text;
   }
   for (const field of numbers) {
-    const { path, times } = place(field);
+    const { path, times } = place(field, cmd);
     const text = liveExpr(cmd, field);
     if (text === undefined || !isShown(field, cmd)) continue;
     if (same(getAt(record, path), cmd.values[field.key] * times)) {

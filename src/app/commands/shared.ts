@@ -5,7 +5,7 @@ import '../document/state';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import type { CommandDef, DialogField, Option } from './types';
+import type { Command, CommandDef, DialogField, Option } from './types';
 
 export const OPS: Option[] = [
   ['join', 'Join', 'combine'],
@@ -57,6 +57,13 @@ export const TYPE_ICONS = (solid: string, surface: string): DialogField => ({
     ['surface', surface, 'Surface'],
   ],
 });
+
+/** For a choice that asks for a pick: the next click answers it. */
+export const askFor =
+  (choice: string, key: string) =>
+  (value: unknown, cmd: Command): void => {
+    if (value === choice) cmd.activeField = cmd.fields.find(field => field.key === key) ?? null;
+  };
 
 // ---------- first values
 

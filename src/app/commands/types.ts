@@ -27,9 +27,9 @@ export interface DialogField {
   snap?: boolean;
   unit?: string | ((values: Values, cmd: Command) => string);
   step?: number;
-  /** Where the number goes in the record, as a path such as "at.0" and, when it is converted on its
-   *  way, the factor: so a parameter typed here drives the record later. The key when absent. */
-  to?: string | { path: string; times: number };
+  /** Where the number goes in the record: so a parameter typed here drives the record later. The key
+   *  when absent. */
+  to?: RecordPlace | ((values: Values) => RecordPlace);
   onChange?: (value: any, cmd: Command) => void;
   rerender?: boolean;
   text?: string | ((cmd: Command) => Caption);
@@ -37,6 +37,9 @@ export interface DialogField {
   rows?: (cmd: Command) => Caption[];
   html?: TemplateResult | ((cmd: Command) => TemplateResult);
 }
+
+/** A path such as "at.0" and, for a number that is converted on its way, the factor. */
+export type RecordPlace = string | { path: string; times: number };
 
 /** Value, caption or tooltip, and icon id. */
 export type Option = [value: any, caption: string, icon?: string];
