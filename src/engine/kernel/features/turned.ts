@@ -1,7 +1,7 @@
 // Solids of revolution described by their radius along the axis, as drills and bores are.
-import type { Vec2, Vec3 } from '../../../base/vec';
+import { add, scale, type Vec2, type Vec3 } from '../../../base/vec';
 import { crs, len, sub, unit } from '../../../base/vec2';
-import { polygonFace, revolve } from '../occt';
+import { cylinder, polygonFace, revolve } from '../occt';
 import { planeFromNormal, toWorld } from '../planes';
 import type { KernelShape } from '../types';
 
@@ -50,8 +50,11 @@ function drawTo(points: Vec2[], p: Vec2): void {
   points.push(p);
 }
 
-/** The stages as one solid, with the axis from `base` along `along`. */
+/** The stages as one solid, with the axis from `base` along the unit vector `along`. */
 export function turned(stages: readonly Stage[], base: Vec3, along: Vec3): KernelShape {
+  const [{ from, to, r0, r1 }] = stages;
+  // Most holes are plain, and this takes a tenth of the time.
+  if (stages.length === 1 && r0 === r1) return cylinder(r0, to - from, add(base, scale(along, from)), along);
   const frame = planeFromNormal(base, along);
   const corners = outline(stages).map(([r, x]) => toWorld(frame, [r, 0, x]));
   return revolve(polygonFace(corners), base, frame.n);
