@@ -6,7 +6,12 @@ import { openWindow } from './window';
 
 let page: Page;
 beforeAll(async () => {
-  page = await openWindow('scripting/index', 'scripting/automation', 'app/commands/index');
+  page = await openWindow(
+    'scripting/index',
+    'scripting/automation',
+    'app/commands/index',
+    'app/shell/actions',
+  );
 });
 afterAll(closePages);
 const evaluate = (code: string): Promise<any> => page.evaluate(code);
@@ -37,6 +42,29 @@ test('the state tells errors and suppressed features, and nothing behind the mar
     { index: 2, id: expect.any(String), type: 'fillet', name: 'Fillet' },
   ]);
   expect(Object.keys(errors)).toEqual([features[1].id]);
+});
+
+test('calls from outside are answered once each, and most leave the home screen', async () => {
+  await evaluate(`globalThis.said = []; globalThis.home = 0;
+    globalThis.kelderonHost = { apiReply: reply => said.push(reply) }; provide({ closeHome: () => home++ })`);
+  const call = async (kind: string, payload = {}) => {
+    await evaluate(`said.length = home = 0; handleApiCall(${JSON.stringify({ id: 7, kind, payload })})`);
+    return evaluate('[home, ...said]');
+  };
+  expect(await call('state')).toMatchObject([0, { id: 7, result: { document: 'Untitled' } }]);
+  expect(await call('frame')).toEqual([0, { id: 7, result: { ok: true } }]);
+  expect(await call('open', { text: '{}', path: 'x' })).toEqual([
+    1,
+    { id: 7, result: null, error: 'Not a Kelderon file' },
+  ]);
+  expect(await call('run', { lang: 'js', code: 'throw 5' })).toEqual([
+    1,
+    { id: 7, result: { ok: false, error: '5', log: [] }, error: '5' },
+  ]);
+  expect(await call('new')).toEqual([1, { id: 7, result: { ok: true } }]);
+  expect(await call('export')).toEqual([1, { id: 7, result: null, error: 'No visible bodies to export' }]);
+  expect(await call('toString')).toMatchObject([expect.any(Number), { result: null, error: 'Unknown call' }]);
+  await evaluate('delete globalThis.kelderonHost');
 });
 
 test('a picture is taken after the camera has come to rest, also when nothing moves the frames on', async () => {

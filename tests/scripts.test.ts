@@ -50,6 +50,27 @@ for i in range(39):
   expect(stl.length).toBe(84 + 50 * stl.readUInt32LE(80));
 });
 
+test('a design is saved, opened again and pictured into files', async () => {
+  const at = (name: string) => join(program.home, name);
+  const { result } = await run(`
+kn.new_document()
+kn.box(10, 20, 30)
+await kn.view("top")
+[await kn.save(${JSON.stringify(at('lid.kelderon'))}), await kn.screenshot(${JSON.stringify(at('a.png'))})]`);
+  expect(result).toEqual([at('lid.kelderon'), at('a.png')]);
+  await program.api('/new', {});
+  expect((await program.api('/state')).result.features).toEqual([]);
+  expect(await program.api('/open', { path: at('lid.kelderon') })).toMatchObject({
+    result: { document: 'lid', path: at('lid.kelderon'), bodies: [{ size: [10, 20, 30] }] },
+  });
+  expect(await program.api(`/screenshot?out=${encodeURIComponent(at('b.png'))}`)).toEqual({
+    saved: at('b.png'),
+  });
+  for (const name of ['a.png', 'b.png']) expect(readFileSync(at(name)).subarray(1, 4).toString()).toBe('PNG');
+  const blocked = await program.api(`/screenshot?out=${encodeURIComponent(at('a.png/c.png'))}`);
+  expect(blocked.error).toContain('is a file, not a folder');
+});
+
 test('requests that a web page could send are refused, before their body is read', async () => {
   const status = async (headers: Record<string, string>) =>
     (await fetch(`${program.url}/run`, { method: 'POST', body: 'print(1)', headers })).status;
