@@ -6,7 +6,12 @@ import { openWindow } from './window';
 
 let page: Page;
 beforeAll(async () => {
-  page = await openWindow('app/commands/index', 'app/document/file', 'app/browser/index');
+  page = await openWindow(
+    'app/commands/index',
+    'app/commands/table',
+    'app/document/file',
+    'app/browser/index',
+  );
 });
 afterAll(closePages);
 
@@ -68,6 +73,10 @@ test('a body goes into the field that asks for bodies, else into the selection',
   expect(await run('document.querySelector(".toast:last-child").textContent')).toBe(
     'This command does not take a plane',
   );
+  await run(`addCommands({ probe: { name: 'Probe', defaults: () => ({ a: [], p: [] }), fields: () => [
+    { key: 'a', type: 'sel', filter: 'edges' }, { key: 'p', type: 'sel', filter: 'planes' }] } }); openCommand('probe')`);
+  await click('XZ');
+  expect(await run('[A.cmd.values.p[0].id, A.cmd.activeField.key]')).toEqual(['XZ', 'p']);
 });
 
 test('the wheel over a long tree scrolls it and leaves the view alone', async () => {

@@ -1,5 +1,6 @@
 // A click in the 3D view: into the open command's field, or a new plain selection.
 import { toast } from '../../ui/messages';
+import { isShown } from '../commands/numbers';
 import { refreshOverlay } from '../display/overlay';
 import { currentFilter } from '../selection/filter';
 import { sameItem } from '../selection/same-item';
@@ -53,7 +54,7 @@ export function browserFeedsCommand(item: SelectionItem): boolean {
   const { cmd } = A;
   if (!cmd) return false;
   const takesPlanes = [cmd.activeField, ...cmd.fields].find(
-    field => field?.type === 'sel' && (field.filter === 'planes' || field.filter === 'splittool'),
+    field => (field?.filter === 'planes' || field?.filter === 'splittool') && isShown(field, cmd),
   );
   if (takesPlanes) {
     cmd.activeField = takesPlanes;
