@@ -96,10 +96,7 @@ test('a bracket is drawn, sized, dragged, built and changed', async () => {
 
   await page.click('#strip .chip', { count: 2 });
   await frames();
-  const label = await page.evaluateHandle(
-    () => [...document.querySelectorAll('#labels .dimlabel')].find(l => l.textContent === '60')!,
-  );
-  await label.asElement()!.click({ count: 2 });
+  await page.click('::-p-xpath(//*[@id="labels"]/*[.="60"])', { count: 2 });
   await typed('80');
   await tool('finish');
   expect(await volume()).toBeCloseTo(area(80) * depth, 2);
@@ -148,20 +145,39 @@ test.each([
   expect(await lineEnd()).toEqual([0, length]);
 });
 
+test('a dimension that follows a parameter shows its expression, and keeps it', async () => {
+  await run(`A.params = { w: { expr: '20', unit: 'mm', comment: '' } }`);
+  await click([0, 0], [30, 10]);
+  await press('Escape', 'd');
+  await click([15, 5], [10, 20]);
+  await typed('w*2');
+  const edit = () => page.click('#labels .dimlabel', { count: 2 });
+  await frames();
+  await edit();
+  expect(await fields()).toEqual(['w*2']);
+  // A click beside it commits as Enter does, and does nothing else.
+  await click([-20, -20]);
+  expect(
+    await run('[A.sketcher.cons.at(-1).v, A.sketcher.cons.at(-1).expr, A.sketcher.hist.length]'),
+  ).toEqual([40, 'w*2', 3]);
+  expect(await fields()).toEqual([]);
+});
+
 test('fields lie neither under the pointer nor over each other, and let clicks through', async () => {
   await click([0, 0]);
-  for (const p of [
+  for (const [x, y] of [
     [5, 1],
     [10, 10],
     [-12.5, 5],
     [0, -10],
     [30, 0],
-  ] as const) {
+  ]) {
     // biome-ignore format: points
-    await move(...p);
+    await move(x, y);
     await frames();
     const [pointer, first, second] = await run(`[[A.sketcher.mouse.x, A.sketcher.mouse.y],
       ...[...document.querySelectorAll('#inline .live')].map(f => f.getBoundingClientRect().toJSON())]`);
+    expect(Math.hypot(first.left - pointer[0], first.top - pointer[1])).toBeLessThan(250);
     for (const { left, right, top, bottom } of [first, second])
       expect(pointer[0] > left && pointer[0] < right && pointer[1] > top && pointer[1] < bottom).toBe(false);
     expect(

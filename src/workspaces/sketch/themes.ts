@@ -18,6 +18,10 @@ const dark = {
   grid2: '#6E737C',
   axisX: '#B04A55',
   axisY: '#50AE56',
+  /** The pointer's mark, its lines of sight, and temporary dimensions. */
+  snap: '#5BE85B',
+  sight: '#62F562',
+  live: '#9FE34F',
   /** The grid stays behind the curves. */
   gridStrength: 0.5,
 };
@@ -36,6 +40,9 @@ const light: typeof dark = {
   grid2: '#A9B1BB',
   axisX: '#C0443F',
   axisY: '#3FAE55',
+  snap: '#1F9D1F',
+  sight: '#1F9D1F',
+  live: '#3D8A0E',
   gridStrength: 0.75,
 };
 

@@ -123,6 +123,9 @@ test('a dimension follows the parameters that it names', () => {
     Math.hypot(...(s.ents[0] as any).b.map((v: number, i: number) => v - (s.ents[0] as any).a[i]));
   setDimension(s, s.cons[0].id, 20, 'width/2');
   expect(length()).toBeCloseTo(20, 4);
+  const steps = s.hist.length;
+  setDimension(s, s.cons[0].id, 20, 'width/2'); // looked at, and left as it was
+  expect([s.cons[0].expr, s.hist.length]).toEqual(['width/2', steps]);
   A.features = [{ id: 'sk', type: 'sketch', name: '', plane: 'XY', entities: s.ents, constraints: s.cons } as any as SketchFeature]; // biome-ignore format: short
   A.params.width.expr = '60';
   evaluateParams();

@@ -7,7 +7,6 @@ import { push, state } from '../history';
 import { labelScreenPos } from '../labels';
 import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
-import { currentValue } from './measure';
 
 const LABELS: Partial<Record<SketchConstraint['t'], string>> = {
   angle: 'Angle',
@@ -19,7 +18,8 @@ export function editDim(s: Sketcher2, dim: SketchConstraint): void {
   const [x, y] = labelScreenPos(s, dim);
   showInline(s, {
     labels: [LABELS[dim.t] ?? 'Distance'],
-    values: [currentValue(s, dim)],
+    values: [dim.v!],
+    texts: [dim.expr],
     at: { x, y },
     unit: dim.t === 'angle' ? '°' : undefined,
     onEnter: ([value]) => setDimension(s, dim.id, value, s.lastRaw[0]),
@@ -35,20 +35,25 @@ export function setDimension(s: Sketcher2, id: string, value: number, text: stri
     toast('Enter a value above 0');
     return;
   }
+  const named = evaluate(text, A.params).named ? text.trim() : undefined;
+  if (value === dim.v && named === dim.expr) return;
   const before = state(s);
   const ents = structuredClone(s.ents);
   const { v, expr } = dim;
   dim.v = value;
-  if (evaluate(text, A.params).named) dim.expr = text.trim();
-  else delete dim.expr;
+  setExpression(dim, named);
   if (solve(s.ents, s.cons).ok) push(s, before);
   else {
     s.ents = ents;
     dim.v = v;
-    if (expr === undefined) delete dim.expr;
-    else dim.expr = expr;
+    setExpression(dim, expr);
     toast('That dimension conflicts with other constraints', 'err');
   }
   s.analyze();
   s.render();
+}
+
+function setExpression(dim: SketchConstraint, expr: string | undefined): void {
+  if (expr === undefined) delete dim.expr;
+  else dim.expr = expr;
 }

@@ -16,9 +16,6 @@ import { dots } from './dots';
 import { fat, fatLines } from './lines';
 import { curveLines } from './object';
 
-const SIGHT = '#62F562';
-const MARK = '#5BE85B';
-
 export function drawPointer(s: Sketcher2): void {
   const group = s.drawing.pointer;
   clearGroup(group);
@@ -69,11 +66,11 @@ function snapMark(s: Sketcher2): Object3D[] {
   const square = [at(-5, -5), at(5, -5), at(5, 5), at(-5, 5), at(-5, -5)];
   const ticks = [[1, 0], [0, 1], [-1, 0], [0, -1]].map(([x, y]) => [at(5 * x, 5 * y), at(9 * x, 9 * y)]); // biome-ignore format: directions
   const marks: Object3D[] = [
-    ...infer.map(({ from }) => fat(s, [from, p], SIGHT, 1.8, true)),
-    fat(s, square, MARK, 1.2),
-    fatLines(s, ticks, MARK, 1),
+    ...infer.map(({ from }) => fat(s, [from, p], C.sight, 1.8, true)),
+    fat(s, square, C.snap, 1.2),
+    fatLines(s, ticks, C.snap, 1),
   ];
-  if (kind === 'point' || kind === 'mid' || kind === 'on') marks.push(dots([p], MARK, 5, 20));
+  if (kind === 'point' || kind === 'mid' || kind === 'on') marks.push(dots([p], C.snap, 5, 20));
   return marks;
 }
 

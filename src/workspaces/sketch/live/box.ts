@@ -10,8 +10,10 @@ import './box.css';
 
 export interface ValueBox {
   labels: string[];
-  /** Start values, in millimetres and degrees. Live fields start empty. */
+  /** Start values, in millimetres and degrees; one whose text is left as it is stays exactly that. */
   values?: number[];
+  /** What the fields show instead of the start values. */
+  texts?: (string | undefined)[];
   onEnter(values: number[]): void;
   /** After each edit, and for a panel once at the start. */
   onInput?(values: number[], field?: number): void;
@@ -47,10 +49,8 @@ const kindOf = (label: string) =>
 const caption = (label: string) => (kindOf(label) === 'mm' ? A.units || 'mm' : kindOf(label));
 
 /** A value as its field shows it. */
-export function showValue(label: string, value: number): string {
-  if (kindOf(label) === 'mm') return showLength(value, A.units, 3);
-  return showNumber(value, label === 'Angle' ? 1 : 3);
-}
+export const showValue = (label: string, value: number, decimals: number): string =>
+  kindOf(label) === 'mm' ? showLength(value, A.units, decimals) : showNumber(value, decimals);
 
 /** The millimetres or degrees that a field holds; NaN when its text gives no number. */
 export function readValue(label: string, text: string): number {
@@ -61,10 +61,14 @@ export function readValue(label: string, text: string): number {
 // ---------- opening and closing
 
 export function showInline(s: Sketcher2, box: ValueBox): void {
-  const { labels, values = [], live = false } = box;
+  const { labels, values = [], texts = [], live = false } = box;
   hideInline(s);
   const view = boxElement();
-  const read = () => boxFields().map((field, i) => readValue(labels[i], field.value));
+  const shown = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
+  const read = () =>
+    boxFields().map(({ value }, i) =>
+      !live && value === shown[i] ? values[i] : readValue(labels[i], value),
+    );
   const commit = () => {
     const touched = s.typedTouched;
     s.lastRaw = boxFields().map(field => field.value);
@@ -80,7 +84,7 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
       <span class="cap">${label}</span>
       <span class=${live ? 'value' : 'well'}>
         <input autocomplete="off" spellcheck="false" placeholder=${label}
-          .value=${live ? '' : showValue(label, values[i])}
+          .value=${shown[i]}
           @input=${() => box.onInput?.(read(), i)}
           @focus=${(event: Event) => (event.target as HTMLInputElement).select()}>
         <span class="unit">${caption(label)}</span>
@@ -89,6 +93,7 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
   view.className = live ? 'livebox' : 'float inlinebox';
   render(html`${labels.map(field)}${box.unit ? html`<span class="unit">${box.unit}</span>` : nothing}`, view);
   view.hidden = false;
+  view.style.translate = '';
   view.onkeydown = event => onBoxKey(s, event, commit);
   s.inlineAt = box.at ?? null;
   s.liveMode = live;

@@ -5,6 +5,7 @@ import type { Vec2 } from '../../../base/vec';
 import { add, len, mul, perp, polar, sub, unit } from '../../../base/vec2';
 import { fat } from '../display/lines';
 import type { Sketcher2 } from '../sketcher';
+import { C } from '../themes';
 import { liveFields } from './fields';
 import { boxEnd, drawnLine, liveLineRef, radiusTo } from './segment';
 
@@ -17,7 +18,7 @@ export interface LiveLine {
   width: number;
   dashed?: boolean;
 }
-const live = (pts: Vec2[]): LiveLine => ({ pts, colour: '#9FE34F', width: 1.5 });
+const live = (pts: Vec2[]): LiveLine => ({ pts, colour: C.live, width: 1.5 });
 
 export function drawLiveDims(s: Sketcher2, group: Object3D): void {
   for (const { pts, colour, width, dashed } of liveDims(s)) group.add(fat(s, pts, colour, width, dashed));

@@ -45,7 +45,7 @@ export function updateLive(s: Sketcher2): void {
   inputs.forEach((input, i) => {
     if (s.typedTouched?.[i]) values[i] = s.typedVals?.[i] ?? values[i];
     else {
-      input.value = showValue(fields.labels[i], values[i]);
+      input.value = showValue(fields.labels[i], values[i], fields.labels[i] === 'Angle' ? 1 : 3);
       if (input === document.activeElement) input.select();
     }
   });

@@ -7,7 +7,7 @@ import { type NewConstraint, ref, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 
 /** Pixels between a shape and the label of its size. */
-const ASIDE = 26;
+const ASIDE = 34;
 
 /** The label stands to the right of the line's way, unless the shape is known to lie there. */
 export function typedLength(s: Sketcher2, e: LineEntity, field = 0, inside?: Vec2 | null): NewConstraint[] {
