@@ -8,6 +8,7 @@ import { bodyInfo } from '../engine/kernel';
 import type { BodyInfo } from '../engine/kernel/types';
 import { apiHooks } from './hooks';
 import { runScript, type ScriptResult } from './runner';
+import { showView, wait } from './view';
 
 export interface DesignState {
   document: string;
@@ -45,10 +46,6 @@ export function stateObj(): DesignState {
   };
 }
 
-const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
-
-/** Longer than a camera move. */
-export const VIEW_MS = 520;
 /** A window that delivers no animation frames is not waited for. */
 const FRAMES_MS = 250;
 
@@ -87,9 +84,7 @@ const KINDS: Record<string, (payload: any) => unknown> = {
     return stateObj();
   },
   async view({ view }) {
-    if (view === 'fit') A.viewer.fit();
-    else A.viewer.setView(view);
-    await wait(VIEW_MS);
+    await showView(apiHooks(), view);
     await drawNow();
     return done;
   },

@@ -6,7 +6,7 @@ import { canMake, isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } f
 import { bounds } from '../engine/kernel/occt';
 import type { FeatureRecord, PlaneFrame } from '../engine/kernel/types';
 import type { ScriptHooks } from './hooks';
-import { idOf, plain } from './plain';
+import { idOf, jsonText, plain } from './plain';
 
 export type Kit = ReturnType<typeof makeKit>;
 
@@ -78,7 +78,9 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
   /** Where a sketch goes: the name of a plane, `top` or `bottom` of the newest body, or a record. */
   function planeArg(plane?: any, offset = 0): PlaneFrame {
     const frame = !plane || typeof plane === 'string' ? namedPlane(plane || 'XY') : givenPlane(plain(plane));
-    return plain(offset ? offsetPlane(frame, offset) : frame);
+    if (!offset) return plain(frame);
+    // Beside the moved frame, a reference keeps the distance, so that both go with the plane.
+    return plain({ ...offsetPlane(frame, offset), offset: frame.ref ? offset : undefined });
   }
 
   const givenPlane = ({ o, x, n, origin, normal }: any): PlaneFrame =>
@@ -177,7 +179,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
       mark();
     },
     print(...items: unknown[]): void {
-      log.push(items.map(item => (typeof item === 'string' ? item : JSON.stringify(item))).join(' '));
+      log.push(items.map(item => (typeof item === 'string' ? item : jsonText(item))).join(' '));
     },
   };
 }

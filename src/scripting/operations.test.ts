@@ -125,6 +125,15 @@ test('planes, bodies and what has no effect', () => {
   expect(log).toEqual(['loft: closed has no effect']);
 });
 
+test('a sketch at a distance from a construction plane keeps it when the plane moves', () => {
+  kn.offsetPlane('XY', 20);
+  const { id } = last();
+  kn.extrude(kn.sketch('Plane1', { offset: 5 }).rect(1, 1), 1);
+  expect(kn.bodies()[0].min[2]).toBe(25);
+  kn.setParam(id, 'offset', 30);
+  expect(kn.bodies()[0].min[2]).toBe(35);
+});
+
 test('undo takes the last record, also behind the marker, and the marker stays with its feature', () => {
   for (const size of [1, 2, 3]) kn.box(size, size, size, { x: 10 * size });
   A.marker = 1;

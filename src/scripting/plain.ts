@@ -15,3 +15,12 @@ export function plain<T>(value: T): T {
       .map(([key, entry]) => [key, plain(entry)]),
   ) as T;
 }
+
+/** The JSON text of a value; its own text where it has none. */
+export function jsonText(value: unknown): string {
+  try {
+    return JSON.stringify(value) ?? String(value);
+  } catch {
+    return String(value);
+  }
+}

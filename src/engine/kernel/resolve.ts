@@ -2,7 +2,7 @@
 import { norm, sub, type Vec3 } from '../../base/vec';
 import { findBody } from './bodies/find';
 import { warn } from './evaluation';
-import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from './planes';
+import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from './planes';
 import type { BodyRecord, DatumAxis, FeatureRecord, PlaneFrame, RegenContext, Resolvers } from './types';
 
 /**
@@ -19,7 +19,10 @@ export function resolvePlane(ref?: any, planes?: Record<string, PlaneFrame> | nu
     return ORIGIN_PLANES.XY;
   }
   if (ref.ref) {
-    if (planes && Object.hasOwn(planes, ref.ref)) return planes[ref.ref];
+    if (planes && Object.hasOwn(planes, ref.ref)) {
+      const plane = planes[ref.ref];
+      return ref.offset ? offsetPlane(plane, ref.offset) : plane;
+    }
     if (planes) warn('The plane of this feature is no longer there — its last position is used');
   }
   return ref;

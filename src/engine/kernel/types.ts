@@ -13,6 +13,8 @@ export interface PlaneFrame {
   id?: string;
   size?: number;
   ref?: string;
+  /** How far the frame lies from the plane that `ref` names. */
+  offset?: number;
   face?: { p: Vec3 };
 }
 

@@ -2,10 +2,8 @@
 import type { BodyInfo } from '../../engine/kernel/types';
 import { idOf, plain } from '../plain';
 import { operations } from '../table';
+import { showView, wait } from '../view';
 
-const wait = (ms: number) => new Promise(done => setTimeout(done, ms));
-/** Longer than a camera move. */
-const VIEW_MS = 520;
 /** Until the window has drawn the last change. */
 const DRAWN_MS = 120;
 
@@ -148,9 +146,7 @@ operations('Files and pictures', {
     fresh: true,
     async run({ name }, { hooks }) {
       hooks.flushPanels();
-      if (name === 'fit') hooks.fit();
-      else hooks.setView(name);
-      await wait(VIEW_MS);
+      await showView(hooks, name);
     },
   },
   'screenshot(path)': {

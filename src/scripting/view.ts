@@ -1,0 +1,13 @@
+import type { ScriptHooks } from './hooks';
+
+export const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
+
+/** Longer than a camera move. */
+const VIEW_MS = 520;
+
+/** Turns to a named view, or shows everything with "fit", and waits until the camera is there. */
+export function showView(hooks: ScriptHooks, name: string): Promise<void> {
+  if (name === 'fit') hooks.fit();
+  else hooks.setView(name);
+  return wait(VIEW_MS);
+}
