@@ -50,6 +50,12 @@ test('a stored point finds its area after others were added', () => {
   expect(profileRegions(after, pick)[0].outer).toMatchObject({ kind: 'circle', r: 5 });
 });
 
+test('an area that a new line cuts through the stored point stays whole', () => {
+  const after = sketch(circle([0, 0], 5), line([-30, 0], [30, 0]));
+  const [whole, ...others] = profileRegions(after, { profiles: [0], profilePts: [[0, 0]], profileV: 2 });
+  expect([whole.area, others]).toEqual([expect.closeTo(disc(5), 9), []]);
+});
+
 test.each<[string, ProfilePick, number[]]>([
   ['nothing picked: the default areas', {}, [0, 2]],
   ['an empty list counts as nothing picked', { profiles: [], profileV: 2 }, [0, 2]],

@@ -101,15 +101,21 @@ function faceUnder(arr: Arrangement, p: Vec2): number {
   return found;
 }
 
+const AROUND: Vec2[] = [[1e-6, 3e-7], [-3e-7, 1e-6], [-1e-6, -3e-7], [3e-7, -1e-6]]; // biome-ignore format: directions
+
+/** A curve drawn right through the point has cut the area that was picked: both sides are meant. */
+const facesUnder = (arr: Arrangement, [x, y]: Vec2): number[] =>
+  [...new Set(AROUND.map(([dx, dy]) => faceUnder(arr, [x + dx, y + dy])))].filter(i => i >= 0);
+
 /** The areas a pick means, as places in the arrangement. */
 export function profileIndices(sketch: BuiltSketch, pick: ProfilePick): number[] {
   const arr = arrOf(sketch);
   const { profiles, profilePts } = pick;
   const count = arr.regions.length;
   if (profilePts?.length) {
-    const found = profilePts.map((p, i) => {
-      const under = p ? faceUnder(arr, p) : -1;
-      return under >= 0 ? under : (profiles?.[i] ?? -1);
+    const found = profilePts.flatMap((p, i) => {
+      const under = p ? facesUnder(arr, p) : [];
+      return under.length ? under : [profiles?.[i] ?? -1];
     });
     return [...new Set(found)].filter(i => i >= 0 && i < count);
   }
