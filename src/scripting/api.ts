@@ -31,7 +31,7 @@ export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = []): Sc
 function call(operation: Operation, kit: Kit, values: any[]): unknown {
   const given = settleAll(operation.signature, values);
   const { idle, needs, fresh, run, feature, signature } = operation;
-  if (needs) kit.need(needs, operation.js);
+  if (needs) kit.need(needs, signature.name);
   const parameter = signature.options.find(option => option.key === idle);
   if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
     kit.print(`${signature.name}: ${parameter.name} has no effect`);
