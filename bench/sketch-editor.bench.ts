@@ -16,18 +16,34 @@ function stairs(count: number): Sketcher2 {
   });
   s.cons = s.ents.flatMap((e, i): SketchConstraint[] => [
     { id: `d${i}`, t: i % 2 ? 'vertical' : 'horizontal', refs: [{ e: e.id }] },
-    ...(i ? [{ id: `j${i}`, t: 'coincident' as const, refs: [{ e: s.ents[i - 1].id, k: 'b' }, { e: e.id, k: 'a' }] }] : []),
-  ]); // biome-ignore format: short
+    ...(i
+      ? [
+          {
+            id: `j${i}`,
+            t: 'coincident' as const,
+            refs: [
+              { e: s.ents[i - 1].id, k: 'b' },
+              { e: e.id, k: 'a' },
+            ],
+          },
+        ]
+      : []),
+  ]);
   return s;
 }
 
 test('working on a sketch', () => {
   const large = stairs(200);
   large.cons.push({ id: 'n', t: 'len', refs: [{ e: large.ents[0].id }], v: 12 });
-  report(`${large.ents.length} lines with ${large.cons.length} constraints analysed`, ms(median(() => {
-    large.cons.at(-1)!.v! += 0.5;
-    analyze(large);
-  }))); // biome-ignore format: short
+  report(
+    `${large.ents.length} lines with ${large.cons.length} constraints analysed`,
+    ms(
+      median(() => {
+        large.cons.at(-1)!.v! += 0.5;
+        analyze(large);
+      }),
+    ),
+  );
 
   const s = stairs(100);
   const drag = { kind: 'pt' as const, ref: { e: s.ents[50].id, k: 'b' } };

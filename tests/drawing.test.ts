@@ -172,7 +172,6 @@ test('fields lie neither under the pointer nor over each other, and let clicks t
     [0, -10],
     [30, 0],
   ]) {
-    // biome-ignore format: points
     await move(x, y);
     await frames();
     const [pointer, first, second] = await run(`[[A.sketcher.mouse.x, A.sketcher.mouse.y],

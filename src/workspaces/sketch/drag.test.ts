@@ -46,10 +46,17 @@ test('the end of an arc turns, with centre and radius as they were', () => {
 test('what hangs on a dragged line comes along, and its constraints hold', () => {
   const [l, next] = [line([0, 0], [10, 0]), line([10, 0], [10, 10])];
   const cons: SketchConstraint[] = [
-    { id: 'j', t: 'coincident', refs: [{ e: l.id, k: 'b' }, { e: next.id, k: 'a' }] },
+    {
+      id: 'j',
+      t: 'coincident',
+      refs: [
+        { e: l.id, k: 'b' },
+        { e: next.id, k: 'a' },
+      ],
+    },
     { id: 'h', t: 'horizontal', refs: [{ e: l.id }] },
     { id: 'n', t: 'len', refs: [{ e: l.id }], v: 10 },
-  ]; // biome-ignore format: short
+  ];
   const s = openSketch([l, next], cons);
   const drag = curve(l, [5, 0]);
   for (let i = 1; i <= 10; i++) dragToPoint(s, drag, [5 + i, 2 * i]);

@@ -27,8 +27,18 @@ test.each<[tool: string, ents: SketchEntity[], picks: string[], made: string[]]>
   ['c_hv', [a(), b()], ['0a', '1a'], ['vertical 0a 1a']],
   ['c_eq', [a(), round()], ['0', '1'], []],
   ['c_par', [a(), b()], ['0', '0'], []],
-  ['c_sym', [line([0, 0], [9, 1]), line([0, 9], [9, 8]), line([0, 5], [9, 5])], ['0', '1', '2'], ['symmetric 0a 1a 2', 'symmetric 0b 1b 2']], // biome-ignore format: a row
-  ['c_sym', [circle([0, 0], 3), circle([0, 9], 4), line([0, 5], [9, 5])], ['0', '1', '2'], ['symmetric 0c 1c 2', 'equal 0 1']], // biome-ignore format: a row
+  [
+    'c_sym',
+    [line([0, 0], [9, 1]), line([0, 9], [9, 8]), line([0, 5], [9, 5])],
+    ['0', '1', '2'],
+    ['symmetric 0a 1a 2', 'symmetric 0b 1b 2'],
+  ],
+  [
+    'c_sym',
+    [circle([0, 0], 3), circle([0, 9], 4), line([0, 5], [9, 5])],
+    ['0', '1', '2'],
+    ['symmetric 0c 1c 2', 'equal 0 1'],
+  ],
 ])('%s makes of its picks what fits', (tool, ents, picks, made) => {
   const s = openSketch(ents);
   const items = picks.map(text => pick(ents[Number(text[0])], text.slice(1)));
@@ -56,7 +66,13 @@ test('circles touch from inside when one holds the centre of the other', () => {
 
 test('what cannot hold beside the others is taken back and leaves no undo step', () => {
   const l = line([0, 0], [40, 0]);
-  const s = openSketch([l], [{ id: 'h', t: 'horizontal', refs: [{ e: l.id }] }, { id: 'n', t: 'len', refs: [{ e: l.id }], v: 40 }]); // biome-ignore format: short
+  const s = openSketch(
+    [l],
+    [
+      { id: 'h', t: 'horizontal', refs: [{ e: l.id }] },
+      { id: 'n', t: 'len', refs: [{ e: l.id }], v: 40 },
+    ],
+  );
   const other = line([0, 0], [0, 20]);
   s.ents.push(other);
   s.cons.push({ id: 'v', t: 'vertical', refs: [{ e: other.id }] });
@@ -96,7 +112,16 @@ test('fixing twice lets go again', () => {
 test('one side turns a closed loop of lines into a regular polygon', () => {
   const corners: [number, number][] = [[0, 0], [10, 1], [12, 9], [-1, 8]]; // biome-ignore format: corners
   const sides = corners.map((p, i) => line(p, corners[(i + 1) % 4]));
-  const joints = sides.map((side, i): SketchConstraint => ({ id: `k${i}`, t: 'coincident', refs: [{ e: side.id, k: 'b' }, { e: sides[(i + 1) % 4].id, k: 'a' }] })); // biome-ignore format: short
+  const joints = sides.map(
+    (side, i): SketchConstraint => ({
+      id: `k${i}`,
+      t: 'coincident',
+      refs: [
+        { e: side.id, k: 'b' },
+        { e: sides[(i + 1) % 4].id, k: 'a' },
+      ],
+    }),
+  );
   const s = openSketch(sides, joints);
   expect(TOOLS.get('c_poly')!.take!(s, [pick(sides[2])])).toBe(true);
   const directions = sides.map(({ a, b }) => [b[0] - a[0], b[1] - a[1]]);

@@ -83,7 +83,16 @@ test.each<[Vec2, Vec2, Vec2, string]>([
   [[0, 0], [0, 20], [0.5, 90], 'v'],
 ])('the distance from %j to %j with its label at %j is measured "%s"', (a, b, label, mode) => {
   const l = line(a, b);
-  expect(distMode({ ents: [l] }, [{ e: l.id, k: 'a' }, { e: l.id, k: 'b' }], label)).toBe(mode); // biome-ignore format: short
+  expect(
+    distMode(
+      { ents: [l] },
+      [
+        { e: l.id, k: 'a' },
+        { e: l.id, k: 'b' },
+      ],
+      label,
+    ),
+  ).toBe(mode);
 });
 
 // Rays at 0° and 60° from the corner; the second line is drawn towards it.
@@ -126,7 +135,16 @@ test('a dimension follows the parameters that it names', () => {
   const steps = s.hist.length;
   setDimension(s, s.cons[0].id, 20, 'width/2'); // looked at, and left as it was
   expect([s.cons[0].expr, s.hist.length]).toEqual(['width/2', steps]);
-  A.features = [{ id: 'sk', type: 'sketch', name: '', plane: 'XY', entities: s.ents, constraints: s.cons } as any as SketchFeature]; // biome-ignore format: short
+  A.features = [
+    {
+      id: 'sk',
+      type: 'sketch',
+      name: '',
+      plane: 'XY',
+      entities: s.ents,
+      constraints: s.cons,
+    } as any as SketchFeature,
+  ];
   A.params.width.expr = '60';
   evaluateParams();
   expect(length()).toBeCloseTo(30, 4);

@@ -57,7 +57,13 @@ function dimension(p: Vec2, q: Vec2, offset: number, px: number): LiveLine[] {
   const out = mul(perp(u), offset);
   const past = mul(unit(out), len(out) + 10 * px);
   const [a, b] = [add(p, out), add(q, out)];
-  return [live([a, b]), live([p, add(p, past)]), live([q, add(q, past)]), arrow(a, mul(u, -1), px), arrow(b, u, px)]; // biome-ignore format: parts
+  return [
+    live([a, b]),
+    live([p, add(p, past)]),
+    live([q, add(q, past)]),
+    arrow(a, mul(u, -1), px),
+    arrow(b, u, px),
+  ];
 }
 
 function lineDims(s: Sketcher2, p: Vec2, px: number): LiveLine[] {

@@ -39,7 +39,10 @@ const width = (after: number, half: (clicks: Vec2[], p: Vec2) => number): LiveFi
   labels: ['Width'],
   after,
   shape: 'beside',
-  read: (s, p) => [2 * Math.abs(half(s.clicks.map(click => click.p), p))], // biome-ignore format: short
+  read(s, p) {
+    const clicked = s.clicks.map(click => click.p);
+    return [2 * Math.abs(half(clicked, p))];
+  },
 });
 const slot = width(2, ([a, b], p) => distPtLine(p, { a, b }));
 

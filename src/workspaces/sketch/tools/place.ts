@@ -36,7 +36,11 @@ export function addShapeTool(id: string, tool: ShapeTool): void {
       if (shape) finishShape(s, shape);
       else takeBack(s);
     },
-    preview: s => (s.clicks.length && s.cur && tool.preview?.(s, s.clicks.map(({ p }) => p), s.cur.p)) || [], // biome-ignore format: short
+    preview(s) {
+      if (!s.clicks.length || !s.cur) return [];
+      const clicked = s.clicks.map(({ p }) => p);
+      return tool.preview?.(s, clicked, s.cur.p) ?? [];
+    },
   });
 }
 

@@ -87,7 +87,6 @@ test('a rectangle typed side by side is closed, and no size is given twice', () 
     [50, 0, [49, 29]],
     [30, 90, [0, 29]],
   ] as const) {
-    // biome-ignore format: rows
     type(s, length, angle);
     place(s, at([...p]));
   }
@@ -143,7 +142,6 @@ test.each<[tool: string, typed: (number | null)[], clicks: Vec2[], size: [number
     'parallel',
   ],
 ])('%s has the sizes that were typed or clicked', (tool, typed, clicks, size, cons) => {
-  // biome-ignore format: rows
   const s = start(tool);
   clicks.forEach((p, i) => {
     if (i === clicks.length - 1 && typed.length) type(s, ...typed);
@@ -204,8 +202,11 @@ test('three parallel lines have no circle between them; two of them stay picked'
   const s = start('circle3t', lines);
   for (const { id, a } of lines) place(s, at(a, { kind: 'on', on: id }));
   expect([notes.at(-1), s.clicks.length, s.pick.length, s.hist.length]).toEqual([
-    'No circle fits those lines', 2, 2, 0,
-  ]); // biome-ignore format: short
+    'No circle fits those lines',
+    2,
+    2,
+    0,
+  ]);
   s.ents.push(line([0, 0], [0, 20]));
   place(s, at([0, 5], { kind: 'on', on: s.ents[3].id }));
   expect(s.ents[4]).toMatchObject({ t: 'circle', r: expect.closeTo(5, 6) });
