@@ -9,7 +9,7 @@ let gradients: Element | undefined;
 
 /** Moves the colours that a picture brings with it to where all pictures find them. */
 function shareGradients(markup: string): string {
-  return markup.replace(/<defs>.*?<\/defs>/, '').replace(/url\(#([A-Z])i\d+\)/g, (_, letter) => {
+  return markup.replace(/<defs>.*?<\/defs>/, '').replace(/url\(#([A-Z]+)i\d+\)/g, (_, letter) => {
     gradients ??= document.documentElement.appendChild(gradientHome());
     if (!gradients.querySelector(`#${letter}-icon`)) {
       gradients.insertAdjacentHTML('beforeend', gradient(letter, '-icon'));
