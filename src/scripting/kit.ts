@@ -34,6 +34,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
   /** The design has changed: it is rebuilt once, when somebody looks or the script pauses. */
   function mark(): void {
     dirty = true;
+    A.dirty = true; // unsaved work, also in a design that the script itself has begun
     if (awaited) return;
     awaited = true;
     setTimeout(() => {
