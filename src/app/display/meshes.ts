@@ -5,6 +5,7 @@ import type { BodyRecord, KernelShape, ShapeMesh } from '../../engine/kernel/typ
 import { A } from '../state';
 
 export interface MeshCacheEntry extends ShapeMesh {
+  detail: Detail;
   /** From the triangles to where the body stands. */
   xf?: Mat4;
   /** True on what is handed out during a drag, which is never kept. */
@@ -19,22 +20,27 @@ export interface MeshCacheEntry extends ShapeMesh {
 export const meshCache = new WeakMap<KernelShape, MeshCacheEntry>();
 
 const DETAIL = { low: 4, medium: 1, high: 0.25 };
+export type Detail = keyof typeof DETAIL;
+
+const detailOf = (key: string): Detail => A.detail[key] ?? 'medium';
 
 export function meshFast(body: BodyRecord): MeshCacheEntry {
   const moved = body.shape.__knXf && !meshCache.has(body.shape) ? meshMoved(body) : null;
-  return moved ?? meshBody(body);
+  // A copy may be wanted finer than its source.
+  return moved && (moved.xfLive || moved.detail === detailOf(body.key)) ? moved : meshBody(body);
 }
 
 export function meshBody(body: BodyRecord): MeshCacheEntry {
+  const detail = detailOf(body.key);
   let entry = meshCache.get(body.shape);
-  if (!entry) {
-    entry = tessellate(body.shape, A.detail[body.key]);
+  if (entry?.detail !== detail) {
+    entry = { ...tessellate(body.shape, detail), detail };
     meshCache.set(body.shape, entry);
   }
   return entry;
 }
 
-export function tessellate(shape: KernelShape, detail: keyof typeof DETAIL = 'medium'): ShapeMesh {
+export function tessellate(shape: KernelShape, detail: Detail): ShapeMesh {
   const factor = DETAIL[detail];
   const tolerance = Math.max(0.004, 0.0004 * dist(...bounds(shape))) * factor;
   return meshShape(shape, tolerance, Math.min(0.6, 0.15 * Math.sqrt(factor)));
@@ -75,6 +81,7 @@ function remapped(
   const edgeId = (id: number) => e.get(source.srcIds?.e.get(id) ?? id) ?? id;
   const rootMids = source.rootMids ?? source.edgeMids;
   return {
+    detail: source.detail,
     meshData: {
       ...source.meshData,
       faceGroups: source.meshData.faceGroups.map(g => ({ ...g, faceId: faceId(g.faceId) })),

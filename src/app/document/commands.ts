@@ -8,10 +8,10 @@ import { A } from '../state';
 import { docJSON, loadDoc, newDoc } from './file';
 import { mayLeave } from './leave';
 import { copies, type RecoveryEntry } from './recovery';
-import { saveDoc } from './save';
+import { inTurn, saveDoc } from './save';
 import { orSay } from './say';
 import { markChanged } from './title';
-import { DESIGN_FILES, dataFolder, inDataFolder, writeFile } from './write';
+import { DESIGN_FILES, inDataFolder, writeFile } from './write';
 
 export async function newDesign(): Promise<void> {
   if (await mayLeave('Start a new design?')) newDoc();
@@ -47,24 +47,35 @@ function pickFile(accept: string): Promise<{ path: string; text: string } | null
 /** Writes the design beside its file under the next free number. */
 export async function saveVersion(): Promise<void> {
   if (!globalThis.kelderonHost) return toast('Versions work in the desktop app');
+  const version = await orSay(inTurn(writeVersion), 'Could not save the version: ');
+  if (!version) return;
+  if (A.path) {
+    // The file of the design remembers the number too.
+    markChanged();
+    await saveDesign();
+  }
+  toast(`Saved version v${version}`);
+  provided('renderDataPanel')?.();
+}
+
+/** The number of the copy; undefined when there is no folder for it. */
+async function writeVersion(): Promise<number | undefined> {
   const before = A.version;
+  const name = safeName(A.docName);
+  let version = before;
+  let path: string | null;
+  do {
+    path = await inDataFolder(`${name} v${++version}.kelderon`);
+    if (!path) return void saveDesign(true);
+  } while (await kelderonHost!.fileInfo(path));
+  A.version = version;
   try {
-    if (!(await dataFolder())) return void (await saveDesign(true));
-    let path: string | null;
-    do {
-      A.version++;
-      path = await inDataFolder(`${safeName(A.docName)} v${A.version}.kelderon`);
-    } while (await kelderonHost!.fileInfo(path!));
     await writeFile('', docJSON(), DESIGN_FILES, path);
   } catch (error) {
     A.version = before;
-    return toast(`Could not save the version: ${(error as Error).message}`, 'err');
+    throw error;
   }
-  const { version } = A;
-  // The copy is there; the design itself stays marked as changed when it cannot be saved.
-  if (A.path) await saveDesign();
-  toast(`Saved version v${version}`);
-  provided('renderDataPanel')?.();
+  return version;
 }
 
 export async function recoverDocuments(): Promise<void> {

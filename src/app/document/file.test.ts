@@ -1,17 +1,112 @@
-import { beforeAll, expect, test } from 'vitest';
-import { loadKernel } from '../../engine/kernel/occt/node';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MATERIALS2 } from '../looks/materials';
 import { A } from '../state';
 import { docJSON, loadDoc, newDoc } from './file';
+import { openSketch } from './hooks';
+import { documentParts } from './parts';
+import { undo } from './undo';
 
-beforeAll(loadKernel);
-test('x', () => {
-  A.features.push({ id: 'bo1aaa', type: 'box', w: 10, d: 10, h: 10 });
-  const a = docJSON();
-  console.log(a);
-  loadDoc(a, 'C:\\x\\Bracket.KELDERON');
-  expect(A.docName).toBe('Bracket');
-  expect(A.result.bodies.length).toBe(1);
-  expect(docJSON()).toBe(a.replace('Untitled', 'Bracket'));
+const KEYS =
+  'app rev version name features marker comments looks names params namedViews skView versionN selSets tlGroups ' +
+  'brGroups detail plasticRules customMats units massUnit designType canvases flatPatterns smRules smActive config ' +
+  'scene drawings cam sim motionLinks motionStudy costRates routeSlack anim elec panels panelCur controls ctSheet ' +
+  'draft draftName author thumb';
+const plane = (id: string) => ({ id, type: 'plane', plane: 'XY', offset: 5 });
+const file = (more: object = {}) =>
+  JSON.stringify({ app: 'Kelderon', name: 'Clamp', features: [plane('p')], ...more });
+
+beforeEach(() => {
+  A.history = [];
   newDoc();
-  expect(A.result.bodies.length).toBe(0);
+});
+
+test('a design read and written again is the same text, down to keys that no workspace reads yet', () => {
+  const stamp = { id: 'k1', n: 4, by: 'Ada', at: 1 };
+  const cam = { setups: [{ id: 's1' }] };
+  loadDoc(
+    file({ rev: stamp, marker: 0, versionN: '3', cam, units: 'in', smActive: 'Steel', routeSlack: 2 }),
+    'C:\\x\\a.json',
+  );
+  const text = docJSON();
+  expect(Object.keys(JSON.parse(text)).join(' ')).toBe(KEYS);
+  expect(text.split('\n')[2]).toBe(' "rev": {');
+  expect(JSON.parse(text)).toMatchObject({
+    marker: 0,
+    versionN: 3,
+    cam,
+    units: 'in',
+    massUnit: 'oz',
+    routeSlack: 2,
+  });
+  newDoc();
+  loadDoc(text, '/x/a.kelderon');
+  expect(docJSON()).toBe(text);
+});
+
+test.each([
+  ['/home/x/Bracket.KELDERON', 'Bracket'],
+  ['D:\\parts\\Lid.v2.json', 'Lid.v2'],
+  [null, 'Clamp'],
+])('a design from %s is called %s', (path, name) => {
+  loadDoc(file(), path);
+  expect([A.docName, A.path, A.dirty]).toEqual([name, path, false]);
+});
+
+test('values of another kind than they must have are as good as missing', () => {
+  loadDoc(
+    file({
+      versionN: 'x',
+      panels: { a: 1 },
+      controls: { name: 'no sheets' },
+      names: null,
+      marker: 9,
+      rev: { n: 3 },
+    }),
+  );
+  expect([A.version, A.panels, A.controls, A.names, A.marker, A.rev]).toEqual([0, [], null, {}, null, null]);
+});
+
+const { cam } = documentParts;
+afterEach(() => {
+  documentParts.cam = cam;
+  openSketch.fill(() => null);
+});
+
+test.each([
+  ['half a file', file().slice(0, -9), /JSON/],
+  ['another program', file({ app: 'kelderon' }), 'Not a Kelderon file'],
+  ['an empty value', 'null', 'Not a Kelderon file'],
+  ['a broken timeline', file({ features: [plane('p'), null] }), 'its timeline cannot be read'],
+  ['a workspace that fails on its part', file({ cam: 'bad' }), 'bad part'],
+])('%s leaves the open design as it was, also the sketch that was being drawn', (_, text, message) => {
+  loadDoc(file({ names: { p: 'Shelf' } }), '/x/Old.kelderon');
+  A.hidden.planes.add('p');
+  A.dirty = true;
+  const sketch = { id: 's', type: 'sketch', plane: 'XY', entities: [{ id: 'e' }], constraints: [] } as any;
+  openSketch.fill(() => (A.features.some(f => f.id === 's') ? null : sketch));
+  documentParts.cam = { write: () => null, read: value => { if (value === 'bad') throw new Error('bad part'); } }; // biome-ignore format: short
+  const before = docJSON();
+  expect(() => loadDoc(text, '/x/New.kelderon')).toThrow(message);
+  expect(docJSON()).toBe(before);
+  expect([A.docName, A.path, A.dirty, [...A.hidden.planes]]).toEqual(['Old', '/x/Old.kelderon', true, ['p']]);
+});
+
+test('undo after New brings the old timeline into the new design, with the sketch that was open', () => {
+  loadDoc(file(), '/x/Old.kelderon');
+  openSketch.fill(() => ({ id: 's', type: 'sketch', entities: [] }) as any);
+  newDoc();
+  openSketch.fill(() => null);
+  expect([A.features, A.docName, A.dirty]).toEqual([[], 'Untitled', false]);
+  undo();
+  expect([A.features.map(f => f.id), A.docName, A.path]).toEqual([['p', 's'], 'Untitled', null]);
+});
+
+test("the user's own materials travel with the bodies that use them", () => {
+  MATERIALS2.Ebony = 1.2;
+  A.looks = { a: { material: 'Ebony' }, b: { material: 'Steel' } };
+  const text = docJSON();
+  delete MATERIALS2.Ebony;
+  expect(JSON.parse(text).customMats).toEqual({ Ebony: 1.2 });
+  loadDoc(text);
+  expect(MATERIALS2.Ebony).toBe(1.2);
 });

@@ -56,9 +56,11 @@ export function loadDoc(text: string, path: string | null = null): void {
   if (path) noteRecent(path);
 }
 
-/** Starts an empty design. Undo brings the timeline of the one before back. */
+/** Starts an empty design. Undo brings the timeline of the one before back, with the sketch that was open. */
 export function newDoc(): void {
+  const timeline = timelineToSave();
   closeDesign();
+  Object.assign(A, timeline);
   if (A.features.length) snapshot();
   takeParts({});
   A.docName = 'Untitled';

@@ -2,6 +2,7 @@
 import { confirmWindow } from '../../ui/messages';
 import { A } from '../state';
 import { openSketch } from './hooks';
+import { savesDone } from './save';
 
 /** Workspaces that keep changes outside the design add a question here. */
 export const unsavedWork: (() => boolean)[] = [];
@@ -11,6 +12,7 @@ export const hasUnsavedWork = (): boolean =>
 
 /** True when the open design may go. `question` says what is about to happen. */
 export async function mayLeave(question: string): Promise<boolean> {
+  if (hasUnsavedWork()) await savesDone();
   if (!hasUnsavedWork()) return true;
   const text = `${question} Unsaved changes to the current design will be lost.`;
   return confirmWindow('UNSAVED CHANGES', text, 'Discard changes');

@@ -71,7 +71,7 @@ export const documentParts = {
   marker: {
     write: () => timelineToSave().marker,
     read: value => {
-      A.marker = Number.isInteger(value) ? value : null;
+      A.marker = Number.isInteger(value) && value >= 0 && value <= A.features.length ? value : null;
     },
   },
   comments: held('comments', () => ''),

@@ -20,10 +20,10 @@ let told = false;
 
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Begins to keep copies; called again, it changes how often. */
-export function startAutosave(minutes = 5): void {
+/** Begins to keep copies; called again, it changes how often. What is no number of minutes counts as 5. */
+export function startAutosave(minutes?: unknown): void {
   clearInterval(timer);
-  timer = setInterval(autosaveTick, minutes * 60_000);
+  timer = setInterval(autosaveTick, Math.max(1, Number(minutes) || 5) * 60_000);
 }
 
 /** One step of the autosave timer. */
@@ -32,8 +32,8 @@ export async function autosaveTick(): Promise<void> {
   try {
     const entry: RecoveryEntry = { session: designSession, name: A.docName, t: Date.now(), doc: docJSON() };
     await inStore('readwrite', store => store.put(entry));
-    const old = (await copies()).slice(0, -KEPT);
-    for (const { session } of old) await inStore('readwrite', store => store.delete(session));
+    const byAge = await inStore<string[]>('readonly', store => store.index('t').getAllKeys());
+    for (const old of byAge.slice(0, -KEPT)) await inStore('readwrite', store => store.delete(old));
   } catch (error) {
     report('recovery', error);
     if (!told) toast('Kelderon could not keep a recovery copy of your work. Save it to be safe.', 'err');
@@ -42,15 +42,13 @@ export async function autosaveTick(): Promise<void> {
 }
 
 /** Every copy, oldest first. */
-export async function copies(): Promise<RecoveryEntry[]> {
-  const all = await inStore<RecoveryEntry[]>('readonly', store => store.getAll());
-  return all.sort((a, b) => a.t - b.t);
-}
+export const copies = (): Promise<RecoveryEntry[]> => inStore('readonly', store => store.index('t').getAll());
 
 async function inStore<T>(mode: IDBTransactionMode, run: (store: IDBObjectStore) => IDBRequest): Promise<T> {
   const db = await openStore();
   try {
-    const transaction = db.transaction(STORE, mode);
+    // On the disk before it counts as kept, so that a power cut finds it there.
+    const transaction = db.transaction(STORE, mode, { durability: 'strict' });
     const request = run(transaction.objectStore(STORE));
     return await new Promise<T>((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result);
@@ -63,8 +61,9 @@ async function inStore<T>(mode: IDBTransactionMode, run: (store: IDBObjectStore)
 
 const openStore = (): Promise<IDBDatabase> =>
   new Promise((resolve, reject) => {
-    const request = indexedDB.open('kelderon.recover', 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: 'session' });
+    const request = indexedDB.open('kelderon.recovery', 1);
+    request.onupgradeneeded = () =>
+      request.result.createObjectStore(STORE, { keyPath: 'session' }).createIndex('t', 't');
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
   });

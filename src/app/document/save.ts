@@ -12,6 +12,17 @@ import { updateTitle } from './title';
 import { DESIGN_FILES, inDataFolder, writeFile } from './write';
 
 let latest: { what: string; done: Promise<string | null> } | null = null;
+let running: Promise<unknown> = Promise.resolve();
+
+/** Begins when everything that was asked for before is written, or has failed. */
+export function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const done = running.then(work);
+  running = done.catch(() => undefined);
+  return done;
+}
+
+/** Resolves when what was asked for so far is written, or has failed. */
+export const savesDone = (): Promise<unknown> => running;
 
 /**
  * The path saved to, or null when the user cancelled. `as` asks for a new place; a given `path` is
@@ -21,8 +32,8 @@ export function saveDoc(as = false, path: string | null = null): Promise<string 
   // A save asked for twice, as by a second press of the key, is one save.
   const what = JSON.stringify([as, path, designSession, changeCount()]);
   if (latest?.what === what) return latest.done;
-  const turn = latest?.done.catch(() => null) ?? Promise.resolve();
-  const save = { what, done: turn.then(() => saveNow(as, path)) };
+  const session = designSession;
+  const save = { what, done: inTurn(() => saveNow(as, path, session)) };
   latest = save;
   const over = () => {
     if (latest === save) latest = null;
@@ -31,20 +42,21 @@ export function saveDoc(as = false, path: string | null = null): Promise<string 
   return save.done;
 }
 
-async function saveNow(as: boolean, path: string | null): Promise<string | null> {
+async function saveNow(as: boolean, path: string | null, session: string): Promise<string | null> {
   crumb(`save${as ? ' as' : ''}${path ? ` ${fileName(path)}` : ''}`);
-  const session = designSession;
+  if (session !== designSession)
+    throw new Error('The design was not saved: another one was opened before its turn came');
   const before = { docName: A.docName, path: A.path, rev: A.rev };
   const target = path ?? (as ? null : A.path);
-  let written: string | null = null;
+  let file: string | null = null;
   try {
     if (path) A.docName = designName(path) || A.docName;
     const shared = /\.kelderon$/i.test(target ?? '') ? await shareSave(target!, !!path) : undefined;
-    written = shared === undefined ? await write(target) : shared;
-    return written;
+    file = shared === undefined ? await write(target) : shared;
+    return file;
   } finally {
     // Another design may have been opened while this one was written.
-    if (written === null && session === designSession) Object.assign(A, before);
+    if (file === null && session === designSession) Object.assign(A, before);
   }
 }
 
@@ -53,24 +65,25 @@ async function write(target: string | null): Promise<string | null> {
   const name = `${safeName(A.docName)}.kelderon`;
   const proposed = (!target && (await inDataFolder(name))) || name;
   const changes = changeCount();
-  // An open sketch is in the file and not yet in the design, so the two still differ.
   const sketching = openSketch() !== null;
   A.rev = nextRev();
   const { id } = A.rev;
-  const written = await writeFile(proposed, docJSON(), DESIGN_FILES, target);
-  if (written === null) return null;
+  const file = await writeFile(proposed, docJSON(), DESIGN_FILES, target);
+  if (file === null) return null;
   if (session === designSession) {
-    const moved = written !== A.path;
-    A.path = written;
-    A.docName = designName(written);
-    if (changes === changeCount() && !sketching) A.dirty = false;
+    const moved = file !== A.path;
+    A.path = file;
+    A.docName = designName(file);
+    // An open sketch is in the file and not yet in the design, so the two differ.
+    if (sketching) A.dirty = true;
+    else if (changes === changeCount()) A.dirty = false;
     if (moved) shareAttach();
     else A.share.base = id;
     updateTitle();
     drawBrowser();
   }
   provided('renderDataPanel')?.();
-  noteRecent(written);
+  noteRecent(file);
   toast('Saved');
-  return written;
+  return file;
 }

@@ -3,11 +3,12 @@ import { html, type TemplateResult } from 'lit-html';
 import { fileName, safeName } from '../../base/file-names';
 import { closeModal, confirmWindow, modal, toast } from '../../ui/messages';
 import { addCommands } from '../commands/table';
+import type { Detail } from '../display/meshes';
 import { orSay } from '../document/say';
 import { inDataFolder, writeFile } from '../document/write';
 import { A } from '../state';
 import { exportAs } from './export-as';
-import { type Refinement, visibleBodies } from './meshes';
+import { visibleBodies } from './meshes';
 
 type Options = [value: string, caption: string][];
 
@@ -135,8 +136,9 @@ export function print3dDialog(): void {
     return;
   }
   const keys = new Set(A.selection.map(item => ('body' in item ? item.body : null)));
-  const picked = A.result.bodies.filter(body => keys.has(body.key));
-  const bodies = picked.length ? picked : visibleBodies();
+  const visible = visibleBodies();
+  const picked = visible.filter(body => keys.has(body.key));
+  const bodies = picked.length ? picked : visible;
   const rows = [
     field('Selection', html`<span>${bodies.length} bodies</span>`),
     field('Format', choice('printtype', PRINT_TYPES)),
@@ -146,7 +148,7 @@ export function print3dDialog(): void {
   ];
   ask('3D PRINT', rows, 'OK', () => {
     const format = value('printtype');
-    const refinement = value('printfine') as Refinement;
+    const refinement = value('printfine') as Detail;
     const send = ticked('printsend');
     return async () => {
       const path = await exportAs(format, null, { bodies, refinement });

@@ -6,8 +6,9 @@ import { docJSON } from '../document/file';
 import { flatPatternDxf } from '../document/hooks';
 import { writeFile } from '../document/write';
 import { A } from '../state';
+import type { Detail } from '../display/meshes';
 import { exportGLB } from './glb';
-import { meshesOf, type Refinement, visibleBodies } from './meshes';
+import { meshesOf, NOTHING, visibleBodies } from './meshes';
 import { exportOBJ } from './obj';
 import { exportSTEP2 } from './step';
 import { exportSTL } from './stl';
@@ -20,7 +21,7 @@ interface Format {
   filter: string;
   /** Not made from bodies, so that it can be written while none is visible. */
   whole?: boolean;
-  make(bodies: BodyRecord[], refinement: Refinement): Data | Promise<Data>;
+  make(bodies: BodyRecord[], refinement: Detail): Data | Promise<Data>;
 }
 
 const step: Format = { extension: 'step', filter: 'STEP', make: exportSTEP2 };
@@ -41,13 +42,12 @@ const FORMATS: Record<string, Format> = {
 export async function exportAs(
   format: string,
   path: string | null = null,
-  { bodies = visibleBodies(), refinement = 'medium' as Refinement } = {},
+  { bodies = visibleBodies(), refinement = 'medium' as Detail } = {},
 ): Promise<string | null> {
   const known = Object.hasOwn(FORMATS, format) ? FORMATS[format] : null;
   if (!known?.whole && !bodies.length) {
-    const message = 'No visible bodies to export';
-    toast(message, 'err');
-    throw new Error(message);
+    toast(NOTHING, 'err');
+    throw new Error(NOTHING);
   }
   if (!known) throw new Error(`Unknown format ${format}`);
   const { extension, filter } = known;

@@ -1,7 +1,8 @@
 // What the mesh formats write: the visible bodies of the design, whatever the view shows of them.
 import { m4Pt, type Vec3 } from '../../base/vec';
 import type { BodyRecord } from '../../engine/kernel/types';
-import { meshFast, tessellate } from '../display/meshes';
+import { type Detail, meshFast, tessellate } from '../display/meshes';
+import { bodyName } from '../document/names';
 import { A } from '../state';
 
 export interface ExportMesh {
@@ -13,13 +14,14 @@ export interface ExportMesh {
   triangles: ArrayLike<number>;
 }
 
-/** How fine the triangles are; "medium" are those on the screen. */
-export type Refinement = 'low' | 'medium' | 'high';
+export const NOTHING = 'No visible bodies to export';
 
 export const visibleBodies = (): BodyRecord[] =>
   A.result.bodies.filter(body => body.shape && !A.hidden.bodies.has(body.key));
 
-export function meshesOf(bodies = visibleBodies(), refinement: Refinement = 'medium'): ExportMesh[] {
+/** The triangles as they are on the screen, unless `refinement` asks for coarser or finer ones. */
+export function meshesOf(bodies = visibleBodies(), refinement: Detail = 'medium'): ExportMesh[] {
+  if (!bodies.length) throw new Error(NOTHING);
   return bodies.map(body => {
     const own = refinement === 'medium' || A.detail[body.key] === refinement;
     const entry = own ? meshFast(body) : { ...tessellate(body.shape, refinement), xf: undefined };
@@ -34,7 +36,7 @@ export function meshesOf(bodies = visibleBodies(), refinement: Refinement = 'med
         directions.set(m4Pt(turn, [normals[i], normals[i + 1], normals[i + 2]]), i);
       }
     }
-    return { name: A.names[body.key] ?? body.name, positions, normals: directions, triangles };
+    return { name: bodyName(body), positions, normals: directions, triangles };
   });
 }
 

@@ -1,0 +1,114 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { notes } from '../../ui/messages';
+import { A } from '../state';
+import { reserveIds } from './ids';
+import { activeFeatures, insertFeature } from './timeline';
+import { addUndoEditor, redo, snapshot, undo } from './undo';
+
+const feature = (id: string, more: object = {}) => ({ id, type: 'plane', plane: 'XY', ...more });
+
+beforeEach(() => {
+  Object.assign(A, {
+    features: [],
+    marker: null,
+    history: [],
+    future: [],
+    params: {},
+    mode: 'model',
+    cmd: null,
+  });
+  A.workspace = undefined;
+  notes.length = 0;
+});
+
+const place = () => [A.marker, A.features.length];
+
+test('the marker goes back and forth with the feature that was put in at it', () => {
+  A.features = ['a', 'b', 'c', 'd', 'e'].map(id => feature(id));
+  A.marker = 2;
+  snapshot();
+  insertFeature(feature('f'));
+  expect(place()).toEqual([3, 6]);
+  undo();
+  expect(place()).toEqual([2, 5]);
+  redo();
+  expect(place()).toEqual([3, 6]);
+  expect(A.features.map(f => f.id).join('')).toBe('abfcde');
+});
+
+test('undo brings typed expressions in step with parameters that moved on, and marks the design changed', () => {
+  A.params = { w: { expr: '10' } };
+  A.features = [feature('a', { offset: 10, exprs: { offset: 'w' } })];
+  snapshot();
+  A.features[0].name = 'Shelf';
+  A.params.w.expr = '25';
+  A.dirty = false;
+  undo();
+  expect([A.features[0].name, A.features[0].offset, A.dirty]).toEqual([undefined, 25, true]);
+});
+
+test('300 steps are kept, forth as back, and a new step ends the way forth', () => {
+  for (let i = 0; i <= 300; i++) {
+    snapshot();
+    A.marker = i;
+  }
+  for (let i = 0; i < 300; i++) undo();
+  expect([A.marker, notes]).toEqual([0, []]);
+  undo();
+  expect(notes).toEqual(['Nothing to undo']);
+  for (let i = 0; i < 300; i++) redo();
+  expect(A.marker).toBe(300);
+  undo();
+  snapshot();
+  redo();
+  expect(A.marker).toBe(299);
+});
+
+test('the long text of an imported file comes back whole', () => {
+  const data = 'x'.repeat(5000);
+  A.features = [feature('a', { type: 'later', data, parts: [{ data }] })];
+  snapshot();
+  A.features = [];
+  undo();
+  expect(A.features).toEqual([feature('a', { type: 'later', data, parts: [{ data }] })]);
+});
+
+test('the editor on show undoes its own document; without an open one the design is undone', () => {
+  const asked: string[] = [];
+  const editor = (name: string, more: object = {}) =>
+    addUndoEditor(name, {
+      undo: () => void asked.push(name),
+      redo: () => void asked.push(`${name}+`),
+      ...more,
+    });
+  editor('drawing', { ready: () => false });
+  editor('panel', { undo: () => false });
+  editor('sketch');
+  for (const [workspace, mode] of [['panel', 'sketch'], ['drawing', 'sketch'], ['drawing', 'model']] as const) {
+    Object.assign(A, { workspace, mode });
+    undo();
+    redo();
+  } // biome-ignore format: pairs
+  expect(asked).toEqual(['panel+', 'sketch', 'sketch+']);
+  expect(notes).toEqual(['Nothing to undo', 'Nothing to undo']);
+});
+
+test('an open dialog shows its record in place of the edited one, and nothing of one behind the marker', () => {
+  A.features = [feature('a'), feature('b')];
+  const shown = (editId: string | null) => {
+    A.cmd = { preview: feature('new'), editId } as any;
+    return activeFeatures().map(f => f.id);
+  };
+  expect([shown('b'), shown(null)]).toEqual([['a', 'new'], ['a', 'b', 'new']]); // biome-ignore format: pairs
+  A.marker = 1;
+  expect([shown('b'), shown(null)]).toEqual([['a'], ['a', 'new']]);
+});
+
+test('an id that stands anywhere in the design is not given again', () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  A.counter = 1;
+  A.features = [feature('ex2000')];
+  reserveIds({ looks: { 'ex1000:2': {} }, tlGroups: { a: { items: [{ id: 'ex3000' }] } } });
+  expect([A.nid('ex'), A.nid('ex')]).toEqual(['ex4000', 'ex5000']);
+  vi.restoreAllMocks();
+});
