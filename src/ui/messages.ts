@@ -165,19 +165,29 @@ export function ask(label: string, initial?: string | number | null): Promise<st
   });
 }
 
+/** The caption of the button pressed; null when the question is left in another way. Enter presses the first. */
+export function choose<Caption extends string>(
+  title: string,
+  text: string | TemplateResult,
+  ...captions: Caption[]
+): Promise<Caption | null> {
+  return question<Caption | null>(null, answer => {
+    const button = (caption: Caption, i: number) =>
+      html`<button class=${i ? 'btn' : 'btn primary'} @click=${() => answer(caption)}>${caption}</button>`;
+    modal(
+      title,
+      html`<div class="mbody">${text}</div><footer class="mfoot">${captions.map(button)}</footer>`,
+    );
+  });
+}
+
 /** Resolves to true for OK and to false for anything else. */
-export function confirmWindow(
+export const confirmWindow = async (
   title: string,
   text: string | TemplateResult,
   okLabel: string,
   cancelLabel = 'Cancel',
-): Promise<boolean> {
-  return question(false, answer => {
-    const yes = () => answer(true);
-    const no = () => answer(false);
-    modal(title, html`<div class="mbody">${text}</div>${buttons(okLabel, cancelLabel, yes, no)}`);
-  });
-}
+): Promise<boolean> => (await choose(title, text, okLabel, cancelLabel)) === okLabel;
 
 const buttons = (ok: string, cancel: string, onOk: () => void, onCancel: () => void) => html`
   <footer class="mfoot">

@@ -1,21 +1,26 @@
 // Nothing that was made goes without a question. Scripts and the automation API are not asked.
-import { confirmWindow } from '../../ui/messages';
+import { choose } from '../../ui/messages';
 import { A } from '../state';
 import { openSketch } from './hooks';
-import { savesDone } from './save';
+import { saveDoc, savesDone } from './save';
+import { orSay } from './say';
 
 /** Workspaces that keep changes outside the design add a question here. */
 export const unsavedWork: (() => boolean)[] = [];
 
-export const hasUnsavedWork = (): boolean =>
-  A.dirty || openSketch() !== null || unsavedWork.some(changed => changed());
+const outside = () => unsavedWork.some(changed => changed());
+
+export const hasUnsavedWork = (): boolean => A.dirty || openSketch() !== null || outside();
 
 /** True when the open design may go. `question` says what is about to happen. */
 export async function mayLeave(question: string): Promise<boolean> {
   if (hasUnsavedWork()) await savesDone();
   if (!hasUnsavedWork()) return true;
   const text = `${question} Unsaved changes to the current design will be lost.`;
-  return confirmWindow('UNSAVED CHANGES', text, 'Discard changes');
+  const answer = await choose('UNSAVED CHANGES', text, 'Save first', 'Discard changes', 'Cancel');
+  if (answer !== 'Save first') return answer === 'Discard changes';
+  if (!(await orSay(saveDoc()))) return false;
+  return outside() ? mayLeave(question) : true;
 }
 
 let agreed = false;

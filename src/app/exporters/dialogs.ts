@@ -1,56 +1,31 @@
 // The windows Export, Capture Image and 3D Print.
 import { html, type TemplateResult } from 'lit-html';
 import { fileName, safeName } from '../../base/file-names';
-import { closeModal, confirmWindow, modal, toast } from '../../ui/messages';
+import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
+import { confirmWindow, toast } from '../../ui/messages';
 import { addCommands } from '../commands/table';
 import type { Detail } from '../display/meshes';
 import { orSay } from '../document/say';
-import { inDataFolder, writeFile } from '../document/write';
+import { dataFolder, inDataFolder, writeFile } from '../document/write';
 import { A } from '../state';
 import { exportAs } from './export-as';
 import { visibleBodies } from './meshes';
 
-type Options = [value: string, caption: string][];
-
-const field = (label: string, control: unknown) =>
-  html`<label class="field"><span>${label}</span>${control}</label>`;
-
-const choice = (id: string, options: Options, chosen = options[0][0]) => html`
-  <select class="choice" id=${id}>
-    ${options.map(([value, caption]) => html`<option value=${value} ?selected=${value === chosen}>${caption}</option>`)}
-  </select>`;
-
-const tick = (id: string, on = false, fixed = false) => html`
-  <span class="check"><input type="checkbox" id=${id} .checked=${on} ?disabled=${fixed}></span>`;
-
-const value = (id: string) => (document.getElementById(id) as HTMLInputElement).value;
-const ticked = (id: string) => (document.getElementById(id) as HTMLInputElement).checked;
-
 /** `read` takes the answers while the window still stands; what it returns runs when it is gone. */
-function ask(
-  title: string,
-  rows: TemplateResult[],
-  okLabel: string,
-  read: () => () => Promise<unknown>,
-): void {
-  const ok = () => {
-    const run = read();
-    closeModal();
-    void orSay(run());
-  };
-  modal(
+const ask = (title: string, rows: TemplateResult[], okLabel: string, read: () => () => Promise<unknown>) =>
+  form(
     title,
-    html`<div class="mbody settings">${rows}</div>
-      <footer class="mfoot">
-        <button class="btn primary" @click=${ok}>${okLabel}</button>
-        <button class="btn" @click=${closeModal}>Cancel</button>
-      </footer>`,
+    rows,
+    () => {
+      const run = read();
+      queueMicrotask(() => void orSay(run()));
+    },
+    okLabel,
   );
-}
 
 // ------------------------------------------------------------------ export
 
-const TYPES: Options = [
+const TYPES: [string, string][] = [
   ['kelderon', 'Kelderon design (*.kelderon)'],
   ['step', 'STEP Files (*.step)'],
   ['stl', 'STL Files (*.stl)'],
@@ -60,17 +35,17 @@ const TYPES: Options = [
   ['png', 'PNG image (*.png)'],
 ];
 
-export function exportDialog(): void {
-  const name = html`<span class="well"><input id="exportname" .value=${A.docName} spellcheck="false" autocomplete="off"></span>`;
+export async function exportDialog(): Promise<void> {
+  const folder = await dataFolder().catch(() => null);
   const rows = [
-    field('Name', name),
+    field('Name', textBox('exportname', A.docName)),
     field('Type', choice('exporttype', TYPES)),
-    field('Location', html`<span>${A.dpDir ?? A.dpRoot ?? 'Ask me where'}</span>`),
+    field('Location', html`<span>${folder ?? 'Ask me where'}</span>`),
     html`<p class="dim">STL and 3MF are for your slicer. STEP keeps exact geometry for other CAD programs. GLB is for Blender and game engines.</p>`,
   ];
   ask('EXPORT', rows, 'Export', () => {
-    const format = value('exporttype');
-    const file = `${safeName(value('exportname').trim() || A.docName)}.${format}`;
+    const format = typed('exporttype');
+    const file = `${safeName(typed('exportname').trim() || A.docName)}.${format}`;
     return () => exportTo(format, file);
   });
 }
@@ -88,7 +63,7 @@ async function mayWrite(path: string): Promise<boolean> {
 
 // ------------------------------------------------------------------ pictures
 
-const SIZES: Options = [
+const SIZES: [string, string][] = [
   ['1', 'Current document window size'],
   ['2', '2x'],
   ['4', '4x'],
@@ -101,7 +76,7 @@ export function captureImageDialog(): void {
     field('Anti-aliasing', tick('capturesmooth', true, true)),
   ];
   ask('CAPTURE IMAGE', rows, 'OK', () => {
-    const size = Number(value('capturesize'));
+    const size = Number(typed('capturesize'));
     const transparent = ticked('captureclear');
     return () => (size === 1 && !transparent ? exportAs('png') : captureView(size, transparent));
   });
@@ -119,12 +94,12 @@ async function captureView(size: number, transparent: boolean): Promise<void> {
 
 // ------------------------------------------------------------------ 3D print
 
-const PRINT_TYPES: Options = [
+const PRINT_TYPES: [string, string][] = [
   ['stl', 'STL (Binary)'],
   ['3mf', '3MF'],
   ['obj', 'OBJ'],
 ];
-const REFINEMENTS: Options = [
+const REFINEMENTS: [string, string][] = [
   ['high', 'High'],
   ['medium', 'Medium'],
   ['low', 'Low'],
@@ -147,8 +122,8 @@ export function print3dDialog(): void {
     html`<p class="dim">Saves a mesh file your slicer (Bambu Studio, Cura, PrusaSlicer…) can open.</p>`,
   ];
   ask('3D PRINT', rows, 'OK', () => {
-    const format = value('printtype');
-    const refinement = value('printfine') as Detail;
+    const format = typed('printtype');
+    const refinement = typed('printfine') as Detail;
     const send = ticked('printsend');
     return async () => {
       const path = await exportAs(format, null, { bodies, refinement });
