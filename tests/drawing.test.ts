@@ -132,19 +132,6 @@ test('the fields of a line follow the pointer until one is typed into', async ()
   ]);
 });
 
-test.each([
-  ['mm', '1in', 25.4],
-  ['mm', '12,5', 12.5],
-  ['mm', '2*w', 20],
-  ['in', '2', 50.8],
-])('in a design in %s, a length typed as %s is %s mm', async (unit, text, length) => {
-  await run(`A.units = '${unit}'; A.params = { w: { expr: '10', unit: 'mm', comment: '' } }`);
-  await click([0, 0]);
-  await move(0, 30);
-  await typed(text);
-  expect(await lineEnd()).toEqual([0, length]);
-});
-
 test('a dimension that follows a parameter shows its expression, and keeps it', async () => {
   await run(`A.params = { w: { expr: '20', unit: 'mm', comment: '' } }`);
   await click([0, 0], [30, 10]);

@@ -81,7 +81,7 @@ export function wanted(s: Sketcher2): Label[] {
       kind: 'prompt',
       at,
       dx: 26,
-      dy: 36,
+      dy: s.liveMode ? 60 : 36, // below a value field that gave way to the pointer
       text: promptFor(s.tool, s.clicks.length),
     });
     const sign = snapSign(s.cur.kind);

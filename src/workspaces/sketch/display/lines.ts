@@ -1,5 +1,5 @@
 // Lines that keep their width in pixels, and the text of dimensions in the model view.
-import { CanvasTexture, SRGBColorSpace, Sprite, SpriteMaterial } from 'three';
+import { AlwaysDepth, CanvasTexture, LessEqualDepth, SRGBColorSpace, Sprite, SpriteMaterial } from 'three';
 import { Line2 } from 'three/addons/lines/Line2.js';
 import { LineGeometry } from 'three/addons/lines/LineGeometry.js';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
@@ -28,6 +28,10 @@ export function mat(s: Sketcher2, colour: string, width = 2, dashed = false): Li
     made.userData.keep = true;
     s.mats.set(key, made);
   }
+  // While a sketch is edited, the body made from it does not hide it, nor do that body's edges.
+  const editing = s.A.mode === 'sketch';
+  made.depthFunc = editing ? AlwaysDepth : LessEqualDepth;
+  made.transparent = editing;
   if (dashed) made.dashScale = 1 / s.v.pixelSize();
   return made;
 }

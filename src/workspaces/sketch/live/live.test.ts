@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { A } from '../../../app/state';
 import type { Vec2 } from '../../../base/vec';
 import { openSketch } from '../open-sketch.test-kit';
 import { line } from '../shapes';
+import { readValue } from './box';
 import { liveDims } from './dims';
 import { liveFields } from './fields';
 
@@ -77,4 +79,18 @@ test('temporary dimensions measure the typed size, not the pointer', () => {
   Object.assign(s, { cur: { p: [-7, -5], kind: 'grid' }, typedTouched: [true, false], typedVals: [20, 5] });
   // Pixels are 0.1 mm here: the width is drawn 44 of them below the rectangle.
   expect(liveDims(s)[0].pts).toEqual([[-20, -9.4], [0, -9.4]]); // biome-ignore format: points
+});
+
+test.each([
+  ['mm', 'Length', '1in', 25.4],
+  ['mm', 'Length', '12,5', 12.5],
+  ['mm', 'Length', '2*w', 20],
+  ['mm', 'Length', '', 0],
+  ['mm', 'Length', '2*v', Number.NaN],
+  ['in', 'Length', '2', 50.8],
+  ['in', 'Length', '2*w', 20],
+  ['in', 'Angle', '30', 30],
+])('in a design in %s, a field "%s" takes %j for %j', (unit, label, text, value) => {
+  Object.assign(A, { units: unit, params: { w: { expr: '10' } } });
+  expect(readValue(label, text)).toBe(value);
 });
