@@ -120,6 +120,12 @@ describe('faces', () => {
     expect(volumes).toEqual([(22 * 22 - 10 * 10) * 11 - 3000]);
   });
 
+  test('a body in several pieces is hollowed out where it is opened', () => {
+    const row = { id: 'r', type: 'pattern', nx: 3, dx: 12 };
+    const shell = (fields: object) => built(cube, row, { id: 's', type: 'shell', ...fields }).volumes;
+    expect([shell({}), shell({ faces: [[17, 5, 10]] })]).toEqual([[3 * 424], [2424]]);
+  });
+
   test('a face rounded off all around can be opened', () => {
     const [whole] = built(...rounded).volumes;
     const inner = built(block('c', [0, 0], [8, 8], 8), { ...rounded[1], radius: 1 }).volumes[0];

@@ -2,7 +2,7 @@
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
 import { dist, dot, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { cut } from './booleans';
+import { cut, fuse } from './booleans';
 import { offsetSheet } from './details';
 import { distanceTo } from './distance';
 import { pointOnEdge } from './edges';
@@ -12,12 +12,20 @@ import { area, volume } from './measure';
 import { scoped } from './scope';
 import { normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
 import { extrude } from './sweeps';
-import { listOf, compound, edgesOf, facesOf, unpack, wrap } from './topology';
+import { listOf, compound, edgesOf, facesOf, solidsOf, unpack, wrap } from './topology';
 
 const NO_ROOM = 'the wall does not fit into the solid';
 
 /** Leaves a wall and opens the given faces; without any the solid stays closed. A positive wall grows inwards. */
 export function shell(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
+  const solids = solidsOf(shape);
+  if (solids.length > 1)
+    return fuse(
+      solids.map(solid => {
+        const own = open.filter(face => facesOf(solid).includes(face));
+        return own.length || !open.length ? shell(solid, own, wall) : solid;
+      }),
+    );
   if (!open.length) return closedShell(shape, wall);
   // Round outer corners do not work out beside inner corners. Sharp ones do.
   for (const corners of ['GeomAbs_Arc', 'GeomAbs_Intersection'] as const) {
