@@ -1,6 +1,7 @@
 // Every way to start a command ends here: toolbar, menus, keys, the search, the marking menu, scripts.
 import { hook } from '../../base/hook';
 import { crumb } from '../../ui/errlog';
+import { ownIcon } from '../../ui/icon';
 import { closeMenus, menuHooks } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { openCommand } from '../commands/open';
@@ -70,7 +71,7 @@ export function cmdInfo(id: string): CommandInfo {
   const def = CMDS.get(id);
   const known = NA[id] ?? COMING[id];
   const name = def?.name ?? known?.name ?? id;
-  const icon = def ? (def.icon ?? id) : (known?.icon ?? 'box');
+  const icon = def?.icon ?? ownIcon(id, known?.icon ?? 'box');
   return { id, name, icon, key: keyFor(id), available: !!def };
 }
 

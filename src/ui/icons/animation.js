@@ -6,7 +6,7 @@ const frame = (inner = shape('M9.6,8V16L16.4,12Z', 'url(#O)', EO)) => rect(1.6, 
 const piece = (oy, pal, s = .62, ox = 12) => box(-6, -6, -1.6, 12, 12, 3.6, pal, { ox, oy, s });
 
 export const ANIMATION = {
-  anim_newboard: () => frame() + plus(), anim_renameboard: () => frame('') + shape('M8.6,16.4L9.6,12.4L17.6,4.4L20.6,7.4L12.6,15.4Z', 'url(#Y)', YELLOW[3]), anim_deleteboard: () => frame('') + cross(12, 12, 4.4, 2.6),
+  anim_newboard: () => frame() + plus(), anim_renameboard: () => frame('') + shape('M5.4,19.4L7,13.2L17.8,2.4L22.4,7L11.6,17.8Z', 'url(#Y)', YELLOW[3]) + shape('M5.4,19.4L7,13.2L11.6,17.8Z', '#fff', YELLOW[3]), anim_deleteboard: () => frame('') + cross(12, 12, 4.4, 2.6),
   anim_transform: () => box(-6, -6, -3.5, 12, 12, 9, GHOST, { ox: 7.2, oy: 15.4, s: .62 }) + box(-6, -6, -3.5, 12, 12, 9, ORANGE, { ox: 16, oy: 10, s: .66 }) + rim('M3.6,7.6C4.4,4 7,2.6 9,2.8', BLUE, 1.6),
   anim_restore: () => put(-.4, 2.8, .84, block()) + rim('M19.4,17C22,12 20,6 14.6,4.6', ORANGE, 1.9) + shape('M8.8,4.4L15.2,.8L15.4,8.2Z', 'url(#O)', EO),
   anim_autoexplode: () => piece(18.6, STEEL) + dash('M12,2V17', AID, 1.4) + piece(5.6, ORANGE), anim_autoexplodeall: () => piece(20, STEEL, .56) + piece(12.4, ORANGE, .56) + piece(4.6, STEEL, .56),

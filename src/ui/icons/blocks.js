@@ -1,22 +1,22 @@
 // Function blocks with their pins, sequential charts, operator screens, virtual machines and breaker panels. Flat.
-import { escape, shape, line, dot, rect, ring, text, mark, gear, tick, cross, GREEN, RED, BLUE, YELLOW } from './helpers.js';
+import { chip, escape, shape, line, dot, rect, ring, text, mark, gear, tick, cross, GREEN, RED, BLUE, YELLOW } from './helpers.js';
 
 const B = '#2f8be0', O = '#f39a3d', G = '#3aa757', R = '#e5484d', D = '#4b535d', L = '#cdd4dc', M = '#aeb7c2', SCREEN = '#1e2530';
 const word = (s, x, y, size, c, more = 'font-weight="bold"') => text(s, x, y, size, c, more + ' stroke="none"'), mono = `font-weight="bold" style="font-family:Consolas,'DejaVu Sans Mono','Liberation Mono',monospace"`;
 const pins = '<path d="M.8,8H5M.8,16H5M19,12H23.2" stroke-width="1.7"/>', body = c => rect(5, 2.6, 14, 18.8, '#fff', c, 1.4, 1.7);
-// Below 20 px the block gives its pins away for a label that can be read.
-const fb = (s, c) => [pins + body(c) + word(escape(s), 12, 12 + [, 4.2, 3, 2.3][s.length], [, 12.4, 8.8, 6.4][s.length], c), line('M.6,7H3M.6,17H3M21,12H23.4', c, 2) + rect(2.6, 2.4, 18.8, 19.2, '#fff', c, 1.6, 1.8) + word(escape(s), 12, 12 + [, 6, 4.2, 3.2][s.length], [, 17, 12.4, 9][s.length], c)];
+const fb = (s, c) => pins + body(c) + word(escape(s), 12, 12 + [, 4.2, 3, 2.3][s.length], [, 12.4, 8.8, 6.4][s.length], c);
 const drawn = (d, c) => pins + body(c) + line(d, c, 2);
-const rows = [['#d97c22', 'and:& or:≥1 xor:=1 gt:> ge:≥ lt:< le:≤ eq:= ne:≠'], ['#8a5cd6', 'sr:SR rs:RS ctu:CTU ctd:CTD'], ['#2f8be0', 'ton:TON tof:TOF tp:TP'], ['#3aa757', 'add:+ sub:− mul:× div:÷ sel:SEL limit:LIM min:MIN max:MAX']];
-const LABELLED = rows.flatMap(([c, list]) => list.split(' ').map(row => { const [id, label] = row.split(':'); return [`fb_${id}`, fb(label, c)]; }));
+// A star marks the second of a pair, which small pictures show in reverse.
+const LABELLED = [['#d97c22', 'and:& or:≥1* xor:=1 gt:> ge:≥* lt:< le:≤* eq:= ne:≠*'], ['#8a5cd6', 'sr:SR rs:RS* ctu:CTU ctd:CTD*'], ['#2f8be0', 'ton:TON tof:TOF* tp:TP'], ['#3aa757', 'add:+ sub:−* mul:× div:÷* sel:SEL limit:LIM* min:MIN max:MAX*']]
+  .flatMap(([c, list]) => list.split(' ').map(row => { const [, id, label, star] = /^(\w+):([^*]+)(\*)?$/.exec(row); return [`fb_${id}`, label, !!star, c]; }));
 const screen = (inner, fill = SCREEN) => rect(1.6, 3, 20.8, 18, fill, D, 1.6, 1.2) + inner, plusMark = mark('M0,-2.8V2.8M-2.8,0H2.8', GREEN, 17.8, 17.8, 5);
 const step = (x, y, c = B, w = 11, h = 6.4) => rect(x, y, w, h, '#fff', c, .6, 1.7), belt = rect(1.6, 14, 20.8, 6, L, D, 3, 1.2) + [5, 12, 19].map(x => dot(x, 17, 1.7, D)).join('');
-const breaker = (x, y, w = 6, h = 16, on = O) => rect(x, y, w, h, '#343c47', D, .8, 1) + rect(x + w / 2 - 1.3, y + h * .26, 2.6, h * .38, on, '', .4);
+const breaker = (x, y, w = 6, h = 16, on = O) => rect(x, y, w, h, L, D, .8, 1) + rect(x + 1.2, y + h * .2, w - 2.4, h * .5, '#343c47', '', .4) + rect(x + w / 2 - 1.3, y + h * .26, 2.6, h * .38, on, '', .4);
 const cabinet = (inner = '') => rect(4, 1.6, 16, 20.8, L, D, 1, 1.2) + [4.6, 9.2, 13.8].map((y, i) => rect(6.4, y, 4.8, 3.4, '#343c47', '', .4) + rect(12.8, y, 4.8, 3.4, i === 1 ? O : '#343c47', '', .4)).join('') + inner;
 
-export const BLOCKS_SMALL = Object.fromEntries(LABELLED.map(([id, [, small]]) => [id, small]));
+export const BLOCKS_SMALL = Object.fromEntries(LABELLED.map(([id, s, reverse, c]) => [id, chip(s, c, reverse)]));
 export const BLOCKS = {
-  ...Object.fromEntries(LABELLED.map(([id, [big]]) => [id, big])),
+  ...Object.fromEntries(LABELLED.map(([id, s, , c]) => [id, fb(s, c)])),
   fb_new: pins + body(B) + plusMark, fb_not: '<path d="M.8,12H5M22,12H23.4" stroke-width="1.7"/>' + rect(5, 2.6, 12, 18.8, '#fff', '#d97c22', 1.4, 1.7) + word('1', 11, 16.2, 12.4, '#d97c22') + ring(19.4, 12, 2.2, '#d97c22', 1.7),
   fb_rtrig: drawn('M8,16.6H12V7H16M9.6,11.4L12,8.6L14.4,11.4', '#8a5cd6'), fb_ftrig: drawn('M8,7H12V16.6H16M9.6,12.2L12,15L14.4,12.2', '#8a5cd6'),
   fb_in: '<path d="M16,12H23" stroke-width="1.7"/>' + shape('M1.6,6.4H12L17,12L12,17.6H1.6Z', '#fff', B, 1.7) + line('M4.6,12H11', B, 1.9), fb_out: '<path d="M1,12H8" stroke-width="1.7"/>' + shape('M7,6.4H17.4L22.4,12L17.4,17.6H7Z', '#fff', O, 1.7) + line('M10.4,12H16.4', O, 1.9), fb_const: '<path d="M17,12H23" stroke-width="1.7"/>' + rect(2, 5, 15, 14, '#fff', D, 1.4, 1.6) + word('42', 9.5, 15.6, 9.8, D),

@@ -8,7 +8,6 @@ const coin = (x, y) => shape(`M${x - 4.2},${y}v2.6a4.2,1.9 0 0 0 8.4,0v-2.6Z`, '
 const bar = (y, w, pal = SIDE) => rect(2, y, w, 4.6, pal[1], pal[3], .4) + rect(2 + w, y, 2.6, 4.6, O1, EO, .4);
 // A board lying in the model, with tracks and a chip.
 const board = (z = -2.6) => box(-7, -6, z, 14, 12, 1.4, BOARD) + line(seg([-5.4, -4, z + 1.4], [-5.4, 3, z + 1.4], [-2, 3, z + 1.4]) + seg([2, -2, z + 1.4], [5.4, -2, z + 1.4], [5.4, 4, z + 1.4]), COPPER, 1.2) + box(-2.4, -2.6, z + 1.4, 5, 5, 1.8, ['#55606e', '#39434f', '#252d36', '#12161b']);
-const chain = 'M-1.2,1.2L1.2,-1.2M-1.6,-.6L.2,-2.4A1.6,1.6 0 0 1 2.4,-.2M1.6,.6L-.2,2.4A1.6,1.6 0 0 1 -2.4,.2';
 
 export const CREATE = {
   coil: () => [19, 14.2, 9.4, 4.6].map((y, i) => (i < 3 ? line(`M19.4,${y - 1.6}C19.4,${y - 4.4} 4.6,${y - 2.4} 4.6,${y - 3}`, '#3f6592', 2.2) : '') + rim(`M4.6,${y + 1.4}C5.4,${y + 4} 18.4,${y + 2.4} 19.4,${y - 1.6}`, [, i % 2 ? '#e9f1f9' : '#c9dbec', , E], 2.3)).join(''),
@@ -23,10 +22,10 @@ export const CREATE = {
   dfm: () => box(-7.4, -7.4, -2.6, 12, 12, 7.4) + mark('M-2.6,.2L-.8,2.2L2.8,-2', GREEN, 17, 17, 6),
   costing: () => box(-8.4, -7.4, -3.4, 10.4, 10.4, 8) + coin(17.4, 18.4) + coin(17.4, 15) + coin(17.4, 11.6),
   cutlist: () => bar(3, 17.4) + bar(9.6, 12) + bar(16.2, 6.6),
-  derive: () => put(-1.8, -1.6, .72, paper()) + box(-5.4, -5.4, -2.4, 10.8, 10.8, 7.4, ORANGE, { ox: 15.8, oy: 16.4, s: .66 }) + rim('M13.4,3.4C17,2.4 19.4,4 19.6,5.6', BLUE, 1.6) + shape('M19.8,9.4L16.8,5.4H22.6Z', BLUE[2], BLUE[3]),
+  derive: () => put(-1.6, -.4, .72, paper()) + box(-5.4, -5.4, -2.4, 10.8, 10.8, 7.4, ORANGE, { ox: 15.8, oy: 16.4, s: .66 }) + rim('M14.4,3.4C17,2.4 19.4,4 19.6,5.6', BLUE, 1.6) + shape('M19.8,9.4L16.8,5.4H22.6Z', BLUE[2], BLUE[3]),
   basefeat: () => box(-4.4, -4.4, -2.8, 8.8, 8.8, 6.4, ORANGE) + rim('M7,2.4H2.4V21.6H7M17,2.4H21.6V21.6H17', SIDE, 1.6) + plus(),
   pcb3d: () => board(), pcb2d: () => rect(2, 4, 20, 16, BOARD[1], BOARD[2], 1.2) + line('M5.6,8H10V16H18.4M14,8H18.4', COPPER, 1.8) + [[5.6, 8], [18.4, 16], [14, 8], [18.4, 8]].map(([x, y]) => dot(x, y, 1.9, COPPER) + dot(x, y, .8, BOARD[2])).join(''),
-  pcblinked: () => board(-1) + mark(chain, BLUE), pcbderive: () => board(-1) + mark('M-2.8,0H2.4M0,-2.6L2.8,0L0,2.6', ORANGE), pcbunlinked: () => board(-1) + mark('M0,-2.8V2.8M-2.8,0H2.8', GREEN),
+  pcblinked: () => board(-1) + dot(17, 17, 6.2, BLUE[2], BLUE[3]) + ring(14.9, 17, 2, '#fff', 1.5) + ring(19.1, 17, 2, '#fff', 1.5) + line('M15.6,17H18.4', '#fff', 1.5), pcbderive: () => board(-1) + mark('M-2.8,0H2.4M0,-2.6L2.8,0L0,2.6', ORANGE), pcbunlinked: () => board(-1) + mark('M0,-2.8V2.8M-2.8,0H2.8', GREEN),
   pathpattern: () => line('M3,20C6,9 13,19 20.6,5', SKETCH, 1.6) + [[3.8, 17.6], [11.6, 13.4], [19.2, 6.6]].map(([x, y], i) => box(-3, -3, -2, 6, 6, 4.4, i ? STEEL : ORANGE, { ox: x + (i ? 0 : 1.2), oy: y, s: .84 })).join(''),
   geopattern: () => [[-4.2, -4.2, 3.4], [2.6, -4.6, 2.7], [-4.8, 3.2, 2.3], [1.6, 1.6, 1.7]].map(([x, y, r], i) => cyl(x, y, -2 - i * .2, r, 5 - i, i ? undefined : [O0, O1, , EO])).join(''),
   compfrombodies: () => box(-6, -6, -3.5, 12, 12, 9, STEEL, { ox: 6, oy: 7, s: .46 }) + box(-6, -6, -3.5, 12, 12, 9, STEEL, { ox: 6, oy: 17.4, s: .46 }) + box(-6, -6, -3.5, 12, 12, 9, WHITE, { ox: 18, oy: 12, s: .46 }) + line('M10.4,12H12', '#e5801f', 2) + plus(18.4, 19.6, 3.6),

@@ -8,7 +8,10 @@ const solid = () => box(-6.4, -6.4, -4, 12.8, 12.8, 8.6, VIOLET);
 const net = (a = 7, z = 0, paint = {}, gone = []) => { const s = 2 * a / 3; let d = '';
   for (let j = 0; j < 3; j++) for (let i = 0; i < 3; i++) if (!gone.includes(`${i}${j}`)) { const x = i * s - a, y = j * s - a; d += face([[x, y, z], [x + s, y, z], [x + s, y + s, z], [x, y + s, z]], paint[`${i}${j}`] ?? ((i + j) % 2 ? '#9a74e6' : '#b394f0'), CAGE, 1); }
   return d; };
-const g = 7 / 3, knob = (x, y) => dot(x, y, 2.2, '#fff', EO, 1.2), spot = (...p) => knob(...P(...p)), hot = (...p) => rim(seg(...p), ORANGE, 2);
+// The same patch seen from above, for what happens to single edges and points.
+const above = (paint = {}, gone = []) => [0, 1, 2].flatMap(j => [0, 1, 2].map(i => gone.includes(`${i}${j}`) ? '' : rect(2 + i * 6.7, 2 + j * 6.7, 6.6, 6.6, paint[`${i}${j}`] ?? ((i + j) % 2 ? '#9a74e6' : '#b394f0'), CAGE, 0, 1))).join('');
+const made = (d, w = 2.4) => rim(d, ORANGE, w);
+const knob = (x, y) => dot(x, y, 2.2, '#fff', EO, 1.2), spot = (...p) => knob(...P(...p));
 const ridge = (d, c) => shape('M1.8,19.6L12,5.4L22.2,19.6Z', 'url(#V)', EV) + d;
 const flake = (x, y, r, c) => line([0, 60, 120].map(a => { const u = r * Math.cos(a * Math.PI / 180), v = r * Math.sin(a * Math.PI / 180); return `M${(x - u).toFixed(1)},${(y - v).toFixed(1)}L${(x + u).toFixed(1)},${(y + v).toFixed(1)}`; }).join(''), c, 2);
 const ball = (x = 12, y = 12, r = 9.8) => dot(x, y, r, 'url(#V)', EV) + cage(`M${x - r},${y}C${x - r * .5},${y + r * .4} ${x + r * .5},${y + r * .4} ${x + r},${y}M${x},${y - r}C${x - r * .5},${y - r * .4} ${x - r * .5},${y + r * .5} ${x},${y + r}`);
@@ -27,14 +30,14 @@ export const FORMS = {
 
   // ---- modify
   fm_edit: () => put(0, 4, .84, solid()) + arrow([10, 11], [10, .6], { w: 2, head: 3 }) + arrow([10, 11], [22, 11], { w: 2, head: 3, pal: [BLUE[1], BLUE[2], , BLUE[3]] }) + knob(10, 11),
-  fm_insertedge: () => net() + hot([0, -7], [0, 7]), fm_subdivide: () => { const c = 2 * g; return net(7, 0, { 11: O0 }) + line(seg([0, -g], [0, g]) + seg([-g, 0], [g, 0]), EO, 1.3) + plus(); },
-  fm_insertpoint: () => net() + hot([-7, -g], [7, -g]) + spot(0, -g) + '', fm_mergeedge: () => net() + hot([-g, -7], [-g, 7]) + hot([g, -7], [g, 7]) + arrow([6.6, 12.8], [11.4, 12.8], { w: 1.2, head: 2 }) + arrow([17.4, 12.8], [12.6, 12.8], { w: 1.2, head: 2 }),
+  fm_insertedge: () => above() + made('M12,1.6V22.4'), fm_subdivide: () => above({ 11: O1, 10: O1, 12: O1, 21: O1, '01': O1 }) + line('M12,2.4V21.6M2.4,12H21.6', '#fff', 1.5) + plus(),
+  fm_insertpoint: () => above() + made('M2,8.7H22', 1.6) + knob(12, 8.7).replace('r="2.2"', 'r="3.2"'), fm_mergeedge: () => above({ 10: O0, 11: O0, 12: O0 }) + made('M8.7,2V22M15.3,2V22', 1.7) + line('M12,9V15', EO, 1.6),
   fm_bridge: () => face([[-8, -5], [-3, -5], [-3, 5], [-8, 5]], '#9a74e6', CAGE, 1.1) + face([[3, -5], [8, -5], [8, 5], [3, 5]], '#9a74e6', CAGE, 1.1) + shape('M' + pt(P(-3, -5)) + 'Q' + pt(P(0, -5, 6)) + ' ' + pt(P(3, -5)) + 'L' + pt(P(3, 5)) + 'Q' + pt(P(0, 5, 6)) + ' ' + pt(P(-3, 5)) + 'Z', 'url(#O)', EO),
-  fm_fillhole: () => net(7, 0, { 11: O1 }) + line(seg([-g, -g], [g, -g], [g, g], [-g, g]) + 'Z', EO, 1.7), fm_erase: () => net(7, 0, {}, ['11', '12', '21', '22']) + cross(16.4, 15.8, 4.2, 2.5),
+  fm_fillhole: () => above({ 11: O1 }) + made('M8.7,8.7H15.3V15.3H8.7Z', 1.7), fm_erase: () => above({}, ['11', '12', '21', '22']) + cross(16, 16, 4.6, 2.7),
   fm_weld: () => shape('M1.6,6L12,12L1.6,18Z', '#9a74e6', CAGE, 1.1) + shape('M22.4,6L12,12L22.4,18Z', '#b394f0', CAGE, 1.1) + dot(12, 12, 3.4, O1, EO), fm_unweld: () => shape('M1.4,5L8.4,12L1.4,19Z', '#9a74e6', CAGE, 1.1) + shape('M22.6,5L15.6,12L22.6,19Z', '#b394f0', CAGE, 1.1) + knob(8.2, 12) + knob(15.8, 12),
   fm_crease: () => ridge(rim('M1.8,19.6L12,5.4L22.2,19.6', ORANGE, 2.1)), fm_uncrease: () => shape('M1.8,19.6C8,19 7,7 12,7S16,19 22.2,19.6Z', 'url(#V)', EV) + rim('M1.8,19.6C8,19 7,7 12,7S16,19 22.2,19.6', ORANGE, 2.1),
   fm_bevel: () => shape('M1.8,19.6L8.4,7H15.6L22.2,19.6Z', 'url(#V)', EV) + dash('M8.4,7L12,1.4L15.6,7', AID, 1.3) + rim('M8.4,7H15.6', ORANGE, 2.3),
-  fm_slide: () => net() + dash(seg([-g, -7], [-g, 7]), EO, 1.4) + hot([g, -7], [g, 7]) + arrow(P(-2, 0), P(g, 0), { w: 1.6, head: 2.4 }), fm_pull: () => shape('M1.6,21C8,21 8.4,17 12,10.4C15.6,17 16,21 22.4,21Z', 'url(#V)', EV) + cage('M5,20.4C9,19.6 15,19.6 19,20.4M8.6,17.4H15.4') + arrow([12, 11.4], [12, .6], { w: 2.4, head: 3.5 }),
+  fm_slide: () => above() + line('M8.7,2V22', EO, 1.6, 'stroke-dasharray="2.4 2"') + made('M17,2V22', 2.1) + arrow([7.4, 12], [16.4, 12], { w: 1.9, head: 2.9, pal: ['#fff', '#fff', , EO] }), fm_pull: () => shape('M1.6,21C8,21 8.4,17 12,10.4C15.6,17 16,21 22.4,21Z', 'url(#V)', EV) + cage('M5,20.4C9,19.6 15,19.6 19,20.4M8.6,17.4H15.4') + arrow([12, 11.4], [12, .6], { w: 2.4, head: 3.5 }),
   fm_flatten: () => dash('M2,15C6,6 8,20 12,11S18,19 22,12', AID, 1.5) + face([[-7, -7, -4.6], [7, -7, -4.6], [7, 7, -4.6], [-7, 7, -4.6]], '#9a74e6', CAGE, 1.1) + arrow([12, .8], [12, 15], { w: 2.2, head: 3.2 }),
   fm_straighten: () => dash('M3,17L9,20L14,10L21,12.6', AID, 1.5) + rim('M3,17L21,5', ORANGE, 1.6) + [[3.6, 16.6], [9, 13], [14.6, 9.2], [20.4, 5.4]].map(p => dot(...p, 2.3, '#c7a6ff', EV, 1)).join(''), fm_smooth: () => line('M2.4,14L7,5L12,13L17,5L21.6,14', '#c7a6ff', 1.7) + rim('M2.4,20C7,13 17,13 21.6,20', ORANGE, 2.4),
   fm_match: () => shape('M1.6,13.4H11V21.6H1.6Z', '#9a74e6', CAGE, 1.1) + rim('M13.4,22.4C13.4,12 20,12 20,2', BLUE, 2) + arrow([7, 9.8], [15, 9.8], { w: 1.9, head: 2.8 }), fm_interpolate: () => line('M3,18L8.4,5.4L15.6,18.6L21,6', CAGE, 1.2) + rim('M3,18C6,2 10,3 12,12S18,22 21,6', [, '#9a74e6', , EV], 2.1) + [[3, 18], [12, 12], [21, 6]].map(p => knob(...p)).join(''),
@@ -48,7 +51,7 @@ export const FORMS = {
   fm_clearsym: () => ball(10.4, 12, 9) + dash('M10.4,1V23', SKETCH, 1.7) + cross(18, 17.6, 3.7, 2.3), fm_isosym: () => ball() + shape('M12,2.2A9.8,9.8 0 0 1 12,21.8Z', 'rgba(40,48,60,.62)') + rim('M12,.8V23.2', BLUE, 1.7),
 
   // ---- utilities
-  fm_display: () => solid().replace(/url\(#V\)/, '#b394f0') + shape('M12,1.5L22.4,7.5V13L12,22.6Z', 'none') + shape('M12,2C17,2 21.6,6 21.6,12S17,22 12,22Z', 'url(#V)', EV), fm_repair: () => net(7, 1.6, { 11: '#f58a8a' }) + shape('M13.4,23L19.2,17.2A4.4,4.4 0 0 1 22.6,11.2L20.4,14L22,15.8L23.8,14.6A4.4,4.4 0 0 1 20.6,18.6L15.4,23.6Z', 'url(#T)', E, 1),
+  fm_display: () => solid() + shape('M12,2C17,2 21.6,6 21.6,12S17,22 12,22Z', 'url(#V)', EV), fm_repair: () => net(7, 1.6, { 11: '#f58a8a' }) + shape('M13.4,23L19.2,17.2A4.4,4.4 0 0 1 22.6,11.2L20.4,14L22,15.8L23.8,14.6A4.4,4.4 0 0 1 20.6,18.6L15.4,23.6Z', 'url(#T)', E, 1),
   fm_uniform: () => rect(2, 2, 20, 20, '#9a74e6', EV, 1) + cage('M8.6,2.4V21.6M15.4,2.4V21.6M2.4,8.6H21.6M2.4,15.4H21.6', 1.7), fm_convert: () => put(-.6, -.6, .6, ball()) + box(-6, -6, -3.5, 12, 12, 9, STEEL, { ox: 16, oy: 16, s: .62 }) + rim('M14.4,3.6C17.4,2.6 19,3.8 19.2,4.6', ORANGE, 1.6) + shape('M19.4,8.2L16.4,4.4H22.4Z', 'url(#O)', EO),
   fm_edgepreview: () => shape('M2,20L6,6L18,3L22,17Z', '#9a74e6', EV) + dash('M4,13L20,10M12,4.6L12,18.4', '#ffe38a', 1.9, '2.4 1.8'), fm_finish: () => dot(12, 12, 10, 'url(#G)', GREEN[3]) + tick(12, 12.2, 5, 2.7),
 };

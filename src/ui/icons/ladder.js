@@ -1,5 +1,5 @@
 // Ladder symbols and the tools around them: contacts and coils blue, what moves them orange. Flat, the rung in the colour of the theme.
-import { escape, shape, line, dot, rect, ring, text, paper, mark, gear, tick, cross, to, BLUE, GREEN, RED, YELLOW } from './helpers.js';
+import { chip, escape, shape, line, dot, rect, ring, text, paper, mark, gear, tick, cross, to, BLUE, GREEN, RED, YELLOW } from './helpers.js';
 
 const B = '#2f8be0', O = '#f39a3d', G = '#3aa757', R = '#e5484d', D = '#4b535d', L = '#cdd4dc', M = '#aeb7c2';
 const rung = (a, b, y = 12) => `<path d="M1,${y}H${a}M${b},${y}H23" stroke-width="1.6"/>`, blue = (d, w = 2) => line(d, B, w), orange = (d, w = 1.9) => line(d, O, w), word = (s, x, y, size, c) => text(s, x, y, size, c, 'font-weight="bold" stroke="none"');
@@ -8,24 +8,23 @@ const coil = more => rung(6, 18) + `<circle cx="12" cy="12" r="5.5" fill="#fff" 
 // The label in two arcs that bow outwards; small ones fill the picture.
 const lettered = (s, c, small) => small ? line('M5.4,3.6A14,14 0 0 0 5.4,20.4M18.6,3.6A14,14 0 0 1 18.6,20.4', c, 2.6) + word(s, 12, s.length > 1 ? 15.4 : 17.2, s.length > 1 ? 9 : 15, c)
   : `<path d="M1,12H6M18,12H23" stroke-width="1.6"/>` + line('M8.5,6.5A9,9 0 0 0 8.5,17.5M15.5,6.5A9,9 0 0 1 15.5,17.5', c, 1.8) + word(s, 12, 14.6, s.length > 1 ? 4.6 : 7, c);
-// The instruction's name in a box on the rung. Below 20 px the box fills the picture, or nobody could read it.
+// The instruction's name in a box on the rung.
 const size = s => s.length === 1 ? 9 : /^(TON|TOF|RTO|TP|CTU|CTD|LIM|OR)$/.test(s) ? 6.4 : 5.6;
-const block = (s, c, small) => small ? rect(.8, 3.4, 22.4, 17.2, '#fff', c, 2, 1.7) + word(escape(s), 12, s.length === 1 ? 18 : 15.6, [, 17, 12.4, 9.8][s.length], c)
-  : `<path d="M1,12H4M20,12H23" stroke-width="1.6"/>` + rect(4, 5, 16, 14, '#fff', c, 1.5, 1.6) + line('M4,9H20', c, 1) + word(escape(s), 12, 16.4, size(s), c);
+const block = (s, c) => `<path d="M1,12H4M20,12H23" stroke-width="1.6"/>` + rect(4, 5, 16, 14, '#fff', c, 1.5, 1.6) + line('M4,9H20', c, 1) + word(escape(s), 12, 16.4, size(s), c);
 
-const named = text => text.split(' ').map(w => { const [id, label = id.toUpperCase()] = w.split(':'); return [`ct_${id}`, label]; });
-const BLOCKS = [['#2f8be0', 'tcoil:TON tof rto tp fls'], ['#8a5cd6', 'ctu ctd bsl bsr ffl ffu lfl lfu cop fll sqo'], ['#d97c22', 'equ:= neq:≠ les:< grt:> leq:≤ geq:≥ lim band:AND bor:OR bxor:XOR bnot:NOT'],
-  ['#3aa757', 'add:+ sub:− mul:× div:÷ mov clr mod neg abs sqr cpt scp pid'], ['#4b535d', 'ons jmp lbl jsr']].flatMap(([c, list]) => named(list).map(([id, label]) => [id, label, c]));
+// A star marks the second of a pair, which small pictures show in reverse.
+const named = text => text.split(' ').map(w => { const [, id, label = id.toUpperCase(), star] = /^(\w+)(?::([^*]+))?(\*)?$/.exec(w); return [`ct_${id}`, label, !!star]; });
+const INSTRUCTIONS = [['#2f8be0', 'tcoil:TON tof* rto tp* fls'], ['#8a5cd6', 'ctu ctd* bsl bsr* ffl ffu* lfl lfu* cop fll* sqo'], ['#d97c22', 'equ:= neq:≠* les:< grt:>* leq:≤ geq:≥* lim band:AND bor:OR* bxor:XOR bnot:NOT*'],
+  ['#3aa757', 'add:+ sub:−* mul:× div:÷* mod neg* abs sqr* cpt mov* clr scp* pid'], ['#4b535d', 'ons jsr jmp* lbl']].flatMap(([c, list]) => named(list).map(row => [...row, c]));
 const COILS = [['ct_otl', 'L', R], ['ct_otu', 'U', B], ['ct_res', 'RES', '#d97c22']];
-const draw = small => Object.fromEntries([...BLOCKS.map(([id, s, c]) => [id, block(s, c, small)]), ...COILS.map(([id, s, c]) => [id, lettered(s, c, small)])]);
 
 const sheet = (more = '') => rect(3, 1.8, 18, 20.4, '#fff', D, 1, 1) + more, rails = line('M6,4.6V19.4M18,4.6V19.4', B, 1.6), rungs = line('M6,8H18M6,12H18M6,16H18', D, 1.3);
 const drive = (x, y, r = 5.6) => dot(x, y, r, L, D, 1.2) + word('M', x, y + r * .44, r * 1.3, '#d97c22'), go = (x, y, r = 5.4) => dot(x, y, r, G) + shape(`M${x - r * .3},${y - r * .54}V${y + r * .54}L${x + r * .58},${y}Z`, '#fff');
 const dinrail = [3, 9, 15].map((x, i) => rect(x, 5, 5.4, 14, [L, '#fff', L][i], D, .5, 1) + rect(x + 1.6, 8, 2.2, 4, [O, B, G][i], '', .3)).join('');
 
-export const LADDER_SMALL = draw(true);
+export const LADDER_SMALL = Object.fromEntries([...INSTRUCTIONS.map(([id, s, reverse, c]) => [id, chip(s, c, reverse)]), ...COILS.map(([id, s, c]) => [id, lettered(s, c, true)])]);
 export const LADDER = {
-  ct_no: contact(), ct_nc: contact(slash), ct_pedge: contact(word('P', 12, 15.4, 8.6, O)), ct_nedge: contact(word('N', 12, 15.4, 8.6, O)),
+  ct_no: contact(), ct_nc: contact(slash), ct_pedge: contact(word('P', 12, 15.4, 8.6, O)), ct_nedge: contact(word('N', 12, 15.4, 8.6, '#8a5cd6')),
   ct_pbno: ends + blue('M5.6,10H18.4', 2) + orange('M12,9.6V3.4M8.6,3.4H15.4', 2.2), ct_pbnc: ends + blue('M5.6,18.6H18.4', 2) + orange('M12,18V3.4M8.6,3.4H15.4', 2.2), ct_estop: ends + blue('M5.6,18.6H18.4', 2) + line('M12,18V8', O, 2) + shape('M4.6,8.4A7.4,6.4 0 0 1 19.4,8.4Z', R, RED[3]),
   ct_ss: ends + blue('M5.6,10.4H18.4', 2) + orange('M12,10V6L17.4,1.8M12,6H7.4', 2), ct_ss3: ends + blue('M5.6,11.4H18.4', 2) + orange('M12,11V7M12,7L6.4,2.4M12,7V1.4M12,7L17.6,2.4', 1.8),
   ct_lsno: ends + blue('M7.4,13.6L18.4,7.4', 2) + shape('M10.4,11.6L16,8.4L15.6,14Z', O), ct_lsnc: ends + blue('M7.4,16.4L18.6,16.6', 2) + shape('M10.4,17L15.8,17L13.2,22.4Z', O),
@@ -55,5 +54,5 @@ export const LADDER = {
   ct_trend: rect(2, 3, 20, 18, '#fff', D, 1, 1) + line('M5,16.6L9,9L12.4,13L18.8,5.8', B, 1.9) + line('M5,11H8V17H13V11H18.8', O, 1.5), ct_meter: rect(3.6, 1.6, 16.8, 20.8, '#f5c542', D, 2, 1.1) + rect(6, 4, 12, 6, '#1e2530', '', .6) + line('M8,8.2L12.6,5.6', '#5fe07f', 1.6) + dot(12, 16, 4, '#fff', D, 1) + line('M12,16L14,13.4', R, 1.7), ct_trouble: dot(10, 10, 7.4, '#fff', D, 1.8) + '<path d="M15.6,15.6L21.6,21.6" stroke-width="3"/>' + shape('M11.4,4.8L6.6,11H9.6L8.6,15.4L13.6,9H10.6Z', '#f5c542', YELLOW[3]),
   ct_newfb: '<path d="M1,8.4H5M1,15.6H5M17,12H21" stroke-width="1.6"/>' + rect(5, 3.4, 12, 17.2, '#fff', B, 1.5, 1.7) + mark('M0,-2.8V2.8M-2.8,0H2.8', GREEN, 17.8, 17.8, 5), ct_fbc: '<path d="M1,8.4H4M1,15.6H4M20,12H23" stroke-width="1.6"/>' + rect(4, 3.4, 16, 17.2, '#fff', B, 1.5, 1.7) + word('FB', 12, 15.4, 9.4, B),
   ct_rowins: '<path d="M2,4.6H22M2,19.4H22" stroke-width="1.6"/>' + line('M2,12H14', B, 2.2) + line('M18.6,8.4V15.6M15,12H22.2', G, 2.2), ct_rowdel: '<path d="M2,4.6H22M2,19.4H22" stroke-width="1.6"/>' + line('M2,12H13', B, 2.2) + line('M16,9L21.6,15M21.6,9L16,15', R, 2.2),
-  ...draw(false),
+  ...Object.fromEntries([...INSTRUCTIONS.map(([id, s, , c]) => [id, block(s, c)]), ...COILS.map(([id, s, c]) => [id, lettered(s, c)])]),
 };

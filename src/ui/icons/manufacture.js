@@ -13,7 +13,7 @@ const tile = d => () => rect(2, 2, 20, 20, 'url(#L)', E, 2.4) + way(d), disc = d
 const SKIN = 'M1.8,15.6C5,5 9.6,4.4 14,8S20,9.4 22.4,7.6L19.4,18.4C16,21.4 13.4,17.6 10,16.2S4.6,15 1.8,15.6Z';
 // A turned part in its chuck, from the side, and the insert that cuts it.
 const turned = (d, over = '') => rect(1, 3, 4.4, 18, '#3f6592', E, .6) + shape(d, 'url(#C)', E) + over, insert = (x, y, s = 1) => put(x, y, s, shape('M0,0L3.4,4.4L0,9.4L-3.4,4.4Z', 'url(#O)', EO) + dot(0, 4.6, 1, HOLE));
-const BAR = 'M5.4,6H20V14H5.4Z', STEPPED = 'M5.4,5H12V8H20V13H12V15.6H5.4Z', machine = over => () => shape('M2,1.6H22V22.4H2Z', 'url(#T)', E) + rect(4.4, 4, 12.6, 14, HOLE, E) + over + rect(18.4, 5, 2.2, 4.4, '#2f8be0') + dot(19.5, 12, 1, '#3aa757') + dot(19.5, 15.2, 1, '#e5484d');
+const BAR = 'M5.4,6H20V14H5.4Z', STEPPED = 'M5.4,5H12V8H20V13H12V15.6H5.4Z', machine = over => shape('M2,1.6H22V22.4H2Z', 'url(#T)', E) + rect(4.4, 4, 12.6, 14, HOLE, E) + over + rect(18.4, 5, 2.2, 4.4, '#2f8be0') + dot(19.5, 12, 1, '#3aa757') + dot(19.5, 15.2, 1, '#e5484d');
 const play = (x = 17.4, y = 17.4) => dot(x, y, 5.4, 'url(#G)', GREEN[3]) + shape(`M${x - 1.6},${y - 2.8}V${y + 2.8}L${x + 3},${y}Z`, '#fff');
 const book = (x, w, c, e) => rect(x, 3, w, 18, c, e, .6) + line(`M${x + 1},7H${x + w - 1}`, '#fff', 1.2);
 
@@ -88,10 +88,10 @@ export const MANUFACTURE = {
   // ---- actions and libraries
   mfg_generate: () => gear(10.4, 10.4, 9, 9) + play(),
   mfg_simulate: () => box(-7, -7, -4.4, 14, 14, 5, STEEL, { ox: 9.4, oy: 15, s: .84 }) + cutter(9.4, 12.6, .74) + play(18, 18),
-  mfg_machinesim: machine(rect(8.4, 5, 4.6, 4, '#9fc0e0', E) + rect(9.6, 9, 2.2, 3.6, O1, EO) + rect(6, 14.4, 9.4, 2.4, '#9fc0e0', E)), mfg_post: () => paper(rect(1.5, 11.4, 21, 9, '#2b3442', '', 1) + text('G01', 12, 18.8, 8, '#7be08f') + line('M7,7H12.4', E, 1.5)),
+  mfg_machinesim: () => machine(rect(8.4, 5, 4.6, 4, '#9fc0e0', E) + rect(9.6, 9, 2.2, 3.6, O1, EO) + rect(6, 14.4, 9.4, 2.4, '#9fc0e0', E)) + play(18, 18.4),
+  mfg_post: () => paper(rect(1.5, 11.4, 21, 9, '#2b3442', '', 1) + text('G01', 12, 18.8, 8, '#7be08f') + line('M7,7H12.4', E, 1.5)),
   mfg_ncprogram: () => paper(line('M7,6.4H8.2M10.4,6.4H13M7,10.2H8.2M10.4,10.2H17M7,14H8.2M10.4,14H15M7,17.8H8.2M10.4,17.8H17', '#2f9e48', 1.8)),
   mfg_setupsheet: () => paper(box(-6, -6, -3.5, 12, 12, 9, ORANGE, { ox: 11, oy: 10, s: .42 }) + line('M7,17H17M7,19.6H14', '#6f97c2', 1.3)),
-  mfg_machinelib: machine(line('M6.4,7.4H15M6.4,11H15M6.4,14.6H15', '#7be08f', 1.6)), mfg_postlib: () => book(2, 5.4, '#5fa6e6', BLUE[3]) + book(7.8, 5.4, '#f7a24a', EO) + `<g transform="rotate(-14 17 12)">${book(14.8, 5.4, '#3fb35a', GREEN[3])}</g>`,
+  mfg_machinelib: () => machine(line('M6.4,7.4H15M6.4,11H15M6.4,14.6H15', '#7be08f', 1.6)), mfg_postlib: () => book(2, 5.4, '#5fa6e6', BLUE[3]) + book(7.8, 5.4, '#f7a24a', EO) + `<g transform="rotate(-14 17 12)">${book(14.8, 5.4, '#3fb35a', GREEN[3])}</g>`,
   mfg_taskmgr: () => rect(2, 3, 20, 18, '#fff', E, 1) + rect(4.6, 6, 14.8, 2.8, '#3fb35a') + rect(4.6, 10.6, 14.8, 2.8, '#dbe6f1') + rect(4.6, 10.6, 9, 2.8, '#f7a24a') + rect(4.6, 15.2, 14.8, 2.8, '#dbe6f1'),
 };
-MANUFACTURE.mfg_machinesim = (draw => () => draw() + play(18, 18.4))(MANUFACTURE.mfg_machinesim);

@@ -1,5 +1,5 @@
 // More ways to change bodies, and meshes, which are yellow.
-import { P, pt, to, seg, edge, shape, line, dash, face, dot, rim, arc, box, block, plate, cyl, arrow, arrowUp, cross, put, rect, ring, mark, gem, text,
+import { P, pt, to, seg, edge, shape, line, dash, face, dot, rim, arc, box, block, plate, cyl, arrow, arrowUp, cross, put, rect, ring, gear, mark, gem, text,
   STEEL, ORANGE, RED, BLUE, GREEN, YELLOW, GHOST, HOLE, SKETCH, AID } from './helpers.js';
 
 const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, [Y0, Y1, Y2, EY] = YELLOW;
@@ -22,23 +22,23 @@ export const MODIFY = {
   simp1: () => box(-6.8, -6.8, -3.8, 13.6, 13.6, 6.8) + shape(arc([-2.6, 0, 3], 2.5), HOLE, E) + dash(arc([3, 0, 3], 2.5), EO, 1.4, '1.6 1.3') + cross(19, 5, 3, 1.9),
   simp2: () => box(-6.8, -6.8, -3.8, 13.6, 13.6, 7.4, [O0, STEEL[1], STEEL[2], E]) + cross(12, 9.6, 3.4, 2.1),
   simp3: () => put(-1.4, -1, .62, shape('M4,20V9L9,4L14,7L20,4V15L15,21Z', 'url(#L)', E) + dot(11, 13, 3, HOLE)) + box(-6, -6, -3.5, 12, 12, 9, ORANGE, { ox: 15.6, oy: 15.8, s: .64 }) + rim('M13.6,3.6C16.6,2.6 18.4,3.6 18.6,4.4', BLUE, 1.5) + shape('M18.8,8L16,4.4H21.6Z', BLUE[2], BLUE[3]),
-  managemat: () => rim('M1.8,11.4H22.2M1.8,21.8H22.2', [, '#9fc0e0', , E], 1.3) + dot(7, 6.4, 4.2, 'url(#S)', E) + dot(17, 6.4, 4.2, 'url(#O)', EO) + dot(7, 16.8, 4.2, 'url(#G)', GREEN[3]) + dot(17, 16.8, 4.2, 'url(#Y)', EY),
+  managemat: () => dot(9.6, 9.6, 8, 'url(#S)', E) + shape('M9.6,1.6A8,8 0 0 0 9.6,17.6C12.2,13.8 12.2,5.4 9.6,1.6Z', 'url(#O)', EO) + gear(16.6, 16.6, 6.4, 8),
 
   // ---- meshes
   mesh: () => gem(12, 12, 10.8),
-  meshsection: () => gem(12, 12, 10) + face([[-9, -9, 1], [9, -9, 1], [9, 9, 1], [-9, 9, 1]], 'rgba(95,166,230,.5)', BLUE[2]) + rim('M5.4,10.4L12,7.4L18.6,10.4L18,14.4L12,17L6,14.4Z', ORANGE, 1.6),
+  meshsection: () => gem(12, 13, 9.6) + face([[-9.4, -9.4, 0], [9.4, -9.4, 0], [9.4, 9.4, 0], [-9.4, 9.4, 0]], 'rgba(95,166,230,.35)', BLUE[2], 1.1) + rim('M3.8,13L8,10.2H16L20.2,13L16,15.8H8Z', BLUE, 2),
   tessellate: () => box(-8, -4, -3.6, 6.6, 8, 7.4) + face([[1.6, -4, 3.8], [8.2, -4, 3.8], [1.6, 4, 3.8]], Y0, EY) + face([[8.2, -4, 3.8], [8.2, 4, 3.8], [1.6, 4, 3.8]], Y1, EY) + face([[1.6, 4, 3.8], [8.2, 4, 3.8], [1.6, 4, -3.6]], Y1, EY) + face([[8.2, 4, 3.8], [8.2, 4, -3.6], [1.6, 4, -3.6]], Y2, EY) + face([[8.2, -4, 3.8], [8.2, 4, 3.8], [8.2, 4, -3.6]], Y2, EY) + face([[8.2, -4, 3.8], [8.2, -4, -3.6], [8.2, 4, -3.6]], '#b98a1a', EY),
   facegroups: () => { const t = (z, ...f) => face([[-6.6, 6.6, 5], [6.6, 6.6, 5], [-6.6, 6.6, -4]], f[0], EY) + face([[6.6, 6.6, 5], [6.6, 6.6, -4], [-6.6, 6.6, -4]], f[0], EY); return t(0, '#5fa6e6') + face([[6.6, -6.6, 5], [6.6, 6.6, 5], [6.6, 6.6, -4]], '#3fb35a', EY) + face([[6.6, -6.6, 5], [6.6, -6.6, -4], [6.6, 6.6, -4]], '#3fb35a', EY) + face([[-6.6, -6.6, 5], [6.6, -6.6, 5], [-6.6, 6.6, 5]], '#f58a8a', EY) + face([[6.6, -6.6, 5], [6.6, 6.6, 5], [-6.6, 6.6, 5]], '#f58a8a', EY); },
   meshrepair: () => gem(10.4, 11, 9.6) + `<g transform="rotate(-45 16 16.6)">${rect(8.6, 13, 14.8, 7.2, '#f6c9a0', EO, 3.4)}${rect(13, 13, 6, 7.2, '#fff', EO)}</g>`,
   reorient: () => put(2.2, 3.4, .72, gem(12, 12, 10.8)) + rim('M2.2,9.6C3.4,4.4 7.6,1.8 12.6,1.9', ORANGE, 1.9) + shape('M18,3.4L12,6.4L12.4,-.4Z', 'url(#O)', EO) + rim('M21.8,15.4C20.4,20 16.6,22.4 12,22.2', ORANGE, 1.9) + shape('M6.4,20.6L12.4,17.8L12,24.4Z', 'url(#O)', EO),
   meshflip: () => arrow([9, 13], [9, .8], { w: 1.8, head: 2.8, pal: [BLUE[1], BLUE[2], , BLUE[3]] }) + net(2, -1) + arrow([14.6, 14.4], [14.6, 23.4], { w: 1.8, head: 2.8 }),
   remesh: () => net(4, 0, { a: 7.6 }), reduce: () => net(1, 2.6, { a: 7 }) + arrow([12, 12.4], [12, 23.2], { w: 2.2, head: 3.2 }),
-  planecut: () => gem(12, 12, 9.8) + shape('M0,12.4L24,8.4V24H0Z', 'none') + face([[-10, -2, 4], [10, -2, 4], [10, 2, -4], [-10, 2, -4]], 'rgba(224,58,58,.55)', RED[1]),
+  planecut: () => gem(12, 12, 9.8) + rim('M.8,16.4L23.2,7.6', RED, 2.3),
   erasefill: () => net(3, 0, { a: 7.2, odd: { '11a': O1, '11b': O1, '10b': O0, '12a': O0 } }) + rim(seg([-2.4, -2.4], [2.4, -2.4], [2.4, 2.4], [-2.4, 2.4]) + 'Z', ORANGE, 1.5),
   meshshell: () => shape('M12,1.2L21.4,6.6V17.4L12,22.8L2.6,17.4V6.6Z', Y1, EY) + shape('M12,5.4L17.8,8.7V15.3L12,18.6L6.2,15.3V8.7Z', HOLE, EY) + line('M12,1.2V5.4M21.4,6.6L17.8,8.7M21.4,17.4L17.8,15.3M12,22.8V18.6M2.6,17.4L6.2,15.3M2.6,6.6L6.2,8.7', EY, .9),
   meshcombine: () => gem(8.2, 14.4, 7.6) + put(0, 0, 1, shape('M15.8,1.6L22.6,5.5V13.3L15.8,17.2L9,13.3V5.5Z', O1, EO) + line('M9,5.5L15.8,9.4L22.6,5.5M15.8,9.4V17.2', EO, .8)),
   separate: () => half(5.8, 5.4) + half(18.2, 5.4) + rim('M12,2V22', RED, 1.6, 'stroke-dasharray="3 2"'),
-  smooth: () => shape('M1.6,9L5.4,4.4L8.4,8.6L12,3L15.6,8.6L18.6,4.4L22.4,9V11H1.6Z', Y1, EY) + shape('M1.6,22V18.4C6,13 18,13 22.4,18.4V22Z', 'url(#O)', EO) + line('M12,11.6V14', EY, 0),
+  smooth: () => dot(12, 12, 9.8, 'url(#Y)', EY) + `<g style="clip-path:path('M0,0H12V24H0Z')">${gem(12, 12, 10.8)}</g>` + rim('M12,1V23', ORANGE, 1.5),
   meshdirect: () => net(2, -2, { a: 6.8 }) + face([[-6.8, 0, -2], [0, 0, 4], [0, -6.8, -2]], Y0, EY) + face([[0, 0, 4], [6.8, 0, -2], [0, -6.8, -2]], Y2, EY) + face([[-6.8, 0, -2], [0, 0, 4], [0, 6.8, -2]], O0, EY) + face([[0, 0, 4], [6.8, 0, -2], [0, 6.8, -2]], O2, EY) + arrow([12, 8.6], [12, .4], { w: 1.7, head: 2.7 }) + dot(12, 9, 1.9, '#fff', EO),
   convertmesh: () => put(-1, -.6, .62, gem(12, 12, 10.8)) + box(-6, -6, -3.5, 12, 12, 9, STEEL, { ox: 16, oy: 16, s: .62 }) + rim('M14.4,3.6C17.4,2.6 19,3.8 19.2,4.6', ORANGE, 1.6) + shape('M19.4,8.2L16.4,4.4H22.4Z', 'url(#O)', EO),
   meshdelete: () => net(3, 0, { a: 7.2, only: (i, j) => i + j < 3 || (i !== 1 && j !== 1) }) + cross(16.6, 15, 3.8, 2.4),

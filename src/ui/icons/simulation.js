@@ -21,6 +21,7 @@ export const SIMULATION = {
   sim_newstudy: () => clip(put(0, 1.6, 1, line('M6.4,17.4L10,12L13,14.4L17.6,8', '#e03a3a', 2))) + plus(),
   sim_clone: () => rect(2, 2, 13, 15, '#fff', E, 1) + rect(8.4, 6.6, 13.6, 15.4, '#fff', E, 1) + line('M10.8,17.8L13.8,13L16,15L19.6,10', '#e03a3a', 1.8),
   sim_settings: () => gear(12, 12, 10.4, 10, STEEL, 5) + dot(12, 12, 4.8, '#fff', E) + line('M9,13.4L11,11L12.8,12.8L15,10.2', '#e03a3a', 1.5),
+  sim_simplify: () => box(-6, -6, -3.5, 12, 12, 9, STEEL, { ox: 6.4, oy: 7.4, s: .52 }) + dot(6.4, 4.6, 1.5, HOLE) + box(-6, -6, -3.5, 12, 12, 9, ORANGE, { ox: 15.8, oy: 16, s: .62 }) + arrow([10.4, 3.6], [19.4, 3.6], { w: 1.7, head: 2.6 }),
   sim_materials: () => dot(8.8, 9.4, 7.2, 'url(#S)', E) + rect(9.4, 12, 12.8, 9.6, 'url(#O)', EO, 1) + line('M9.6,18L14.6,12.4M13,21.2L20.4,13M18,21.2L22,16.8', EO, .9),
   sim_filaments: () => dot(12, 12, 10.2, 'url(#L)', E) + ring(12, 12, 6, EO, 6.4) + ring(12, 12, 6, O1, 5.2) + ring(12, 12, 6.2, EO, .6) + dot(12, 12, 2.4, HOLE, E) + rim('M12,3.4H22.4', ORANGE, 1.4),
   sim_managemat: () => rect(2.4, 2, 19.2, 20, 'url(#L)', E, 1) + [3.8, 9.8, 15.8].map((y, i) => rect(4.4, y, 15.2, 4.6, '#fff', E, .5) + dot(12, y + 2.3, 1.5, [O1, '#6f97c2', '#3fb35a'][i])).join(''),
