@@ -33,7 +33,7 @@ threepoints:plane3p alongpath:planepath other:offplane`),
   point:
     read(`vertex:ptvertex twoedges:pt2e threeplanes:pt3pl center:ptcenter edgeplane:ptedgepl alongpath:ptpath
 other:point`),
-  constraint: read('align:alignc angle:anglec center:centerc tangent:tangentc other:constrain'),
+  constraint: read('align:alignc angle:anglec center:centerc tangent:tangentc width:widthc other:constrain'),
 };
 const BY_FORMAT = read('svg:inssvg dxf:insdxf');
 
