@@ -230,7 +230,8 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     }
   }
 
+  /** The page may ask about unsaved work, and the window then stays if the user wants it to. */
   async close() {
-    if (!this.closed) await this.chromium.send('Target.closeTarget', { targetId: this.id });
+    if (!this.closed) await this.page.send('Page.close');
   }
 }
