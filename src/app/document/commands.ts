@@ -5,7 +5,7 @@ import { safeName } from '../../base/file-names';
 import { closeModal, modal, toast } from '../../ui/messages';
 import { provided } from '../shell/actions';
 import { A } from '../state';
-import { docJSON, loadDoc, newDoc } from './file';
+import { docJSON, loadDoc, newDoc, parseDesign } from './file';
 import { mayLeave } from './leave';
 import { copies, type RecoveryEntry } from './recovery';
 import { inTurn, saveDoc } from './save';
@@ -17,7 +17,7 @@ export async function newDesign(): Promise<void> {
   if (await mayLeave('Start a new design?')) newDoc();
 }
 
-export const saveDesign = (as = false) => orSay(saveDoc(as));
+export const saveDesign = (as = false) => orSay(saveDoc(as, null, true));
 
 export const openDoc = () => orSay(chooseAndOpen());
 
@@ -25,7 +25,10 @@ async function chooseAndOpen(): Promise<void> {
   const file = globalThis.kelderonHost
     ? await kelderonHost!.openFile({ filters: DESIGN_FILES })
     : await pickFile('.kelderon,.json');
-  if (file && (await mayLeave('Open this design?'))) loadDoc(file.text, file.path);
+  if (!file) return;
+  // Nobody should give up a design for a file that cannot be opened.
+  parseDesign(file.text);
+  if (await mayLeave('Open this design?')) loadDoc(file.text, file.path);
 }
 
 /** The browser's own file picker, for a page without a host. */

@@ -68,7 +68,7 @@ export function newDoc(): void {
   showDesign();
 }
 
-function parseDesign(text: string): Record<string, any> {
+export function parseDesign(text: string): Record<string, any> {
   const doc = JSON.parse(text);
   if (doc?.app !== 'Kelderon') throw new Error('Not a Kelderon file');
   const features = doc.features ?? [];

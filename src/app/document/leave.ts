@@ -19,7 +19,7 @@ export async function mayLeave(question: string): Promise<boolean> {
   const text = `${question} Unsaved changes to the current design will be lost.`;
   const answer = await choose('UNSAVED CHANGES', text, 'Save first', 'Discard changes', 'Cancel');
   if (answer !== 'Save first') return answer === 'Discard changes';
-  if (!(await orSay(saveDoc()))) return false;
+  if (!(await orSay(saveDoc(false, null, true)))) return false;
   return outside() ? mayLeave(question) : true;
 }
 

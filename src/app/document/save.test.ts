@@ -1,7 +1,7 @@
 // Saving through a host that can be slow, cancel, or fail.
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SaveOptions } from '../../../contract/bridge';
-import { notes } from '../../ui/messages';
+import * as messages from '../../ui/messages';
 import { A } from '../state';
 import { saveDesign, saveVersion } from './commands';
 import { newDoc } from './file';
@@ -10,6 +10,7 @@ import { hasUnsavedWork } from './leave';
 import { saveDoc } from './save';
 import { markChanged } from './title';
 
+const { notes } = messages;
 const disk = new Map<string, string>();
 /** Answers the next save; the real host writes or asks. */
 let answer: (options: SaveOptions) => Promise<string | null>;
@@ -28,6 +29,7 @@ beforeEach(() => {
     joinPath: async (parts: string[]) => parts.join('/'),
     fileInfo: async (path: string) => (disk.has(path) ? { path } : null),
     projectRoot: async () => '/parts',
+    readText: async (path: string) => disk.get(path)!,
   } as any;
   newDoc();
   A.features = [{ id: 'p', type: 'plane', plane: 'XY' }];
@@ -111,4 +113,17 @@ test('a version takes the next free number, and a failed one takes none', async 
   );
   expect(disk.get('/parts/Lid v1.kelderon')).toBe('of another design');
   expect([JSON.parse(disk.get('/parts/Lid.kelderon')!).versionN, A.dirty]).toEqual([3, false]);
+});
+
+test('a file that another window saved meanwhile is not replaced without a question', async () => {
+  await saveDoc(false, '/x/a.kelderon');
+  await saveDesign();
+  expect(notes).toEqual(['Saved', 'Saved']);
+  const other = disk.get('/x/a.kelderon')!.replace(A.rev!.id, 'other1');
+  disk.set('/x/a.kelderon', other);
+  vi.spyOn(messages, 'choose').mockResolvedValueOnce(null).mockResolvedValueOnce('Save As');
+  await saveDesign();
+  expect([disk.get('/x/a.kelderon'), A.path]).toEqual([other, '/x/a.kelderon']);
+  await saveDesign();
+  expect([disk.get('/x/a.kelderon'), A.path]).toEqual([other, '/parts/a.kelderon']);
 });

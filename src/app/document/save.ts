@@ -2,7 +2,7 @@
 // changed. A save that is cancelled or fails leaves name, path and revision as they were.
 import { designName, fileName, safeName } from '../../base/file-names';
 import { crumb } from '../../ui/errlog';
-import { toast } from '../../ui/messages';
+import { choose, toast } from '../../ui/messages';
 import { provided } from '../shell/actions';
 import { A } from '../state';
 import { designSession, docJSON, nextRev } from './file';
@@ -26,14 +26,15 @@ export const savesDone = (): Promise<unknown> => running;
 
 /**
  * The path saved to, or null when the user cancelled. `as` asks for a new place; a given `path` is
- * written without asking. Rejects with the host's reason when the file could not be written.
+ * written without asking. With `careful`, so is a file that was saved elsewhere meanwhile. Rejects with
+ * the host's reason when the file could not be written.
  */
-export function saveDoc(as = false, path: string | null = null): Promise<string | null> {
+export function saveDoc(as = false, path: string | null = null, careful = false): Promise<string | null> {
   // A save asked for twice, as by a second press of the key, is one save.
   const what = JSON.stringify([as, path, designSession, changeCount()]);
   if (latest?.what === what) return latest.done;
   const session = designSession;
-  const save = { what, done: inTurn(() => saveNow(as, path, session)) };
+  const save = { what, done: inTurn(() => saveNow(as, path, session, careful)) };
   latest = save;
   const over = () => {
     if (latest === save) latest = null;
@@ -42,7 +43,12 @@ export function saveDoc(as = false, path: string | null = null): Promise<string 
   return save.done;
 }
 
-async function saveNow(as: boolean, path: string | null, session: string): Promise<string | null> {
+async function saveNow(
+  as: boolean,
+  path: string | null,
+  session: string,
+  careful: boolean,
+): Promise<string | null> {
   crumb(`save${as ? ' as' : ''}${path ? ` ${fileName(path)}` : ''}`);
   if (session !== designSession)
     throw new Error('The design was not saved: another one was opened before its turn came');
@@ -52,12 +58,26 @@ async function saveNow(as: boolean, path: string | null, session: string): Promi
   try {
     if (path) A.docName = designName(path) || A.docName;
     const shared = /\.kelderon$/i.test(target ?? '') ? await shareSave(target!, !!path) : undefined;
-    file = shared === undefined ? await write(target) : shared;
+    if (shared !== undefined) file = shared;
+    else {
+      const answer = careful && target ? await mayReplace(target) : 'Replace it';
+      if (answer !== 'Cancel') file = await write(answer === 'Save As' ? null : target);
+    }
     return file;
   } finally {
     // Another design may have been opened while this one was written.
     if (file === null && session === designSession) Object.assign(A, before);
   }
+}
+
+/** Another window may have the same file open; what was saved there must not go unseen. */
+async function mayReplace(path: string): Promise<'Save As' | 'Replace it' | 'Cancel'> {
+  // A file that cannot be read holds nothing to lose; what is wrong with it shows when it is written.
+  const there = (await globalThis.kelderonHost?.readText(path).catch(() => '')) ?? '';
+  const stamp = /"rev": \{\s*"id": "(\w+)"/.exec(there.slice(0, 2048))?.[1];
+  if (!stamp || stamp === A.rev?.id) return 'Replace it';
+  const text = `${fileName(path)} was saved elsewhere, perhaps in another window, after it was opened here.`;
+  return (await choose('SAVE', text, 'Save As', 'Replace it', 'Cancel')) ?? 'Cancel';
 }
 
 async function write(target: string | null): Promise<string | null> {
