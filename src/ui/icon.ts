@@ -35,5 +35,9 @@ export const icon = (id: string, size = 16): TemplateResult => drawing(icons.ico
 export const micon = (id: string, size = 16): TemplateResult => drawing(icons.micon, id, size)!;
 /** The picture with depth, or null where there is only a flat one. */
 export const icon3d = (id: string, size: number): TemplateResult | null => drawing(icons.icon3d, id, size);
+/** A large picture of the new-design dialog. */
+export const art = (id: string, size: number): TemplateResult => drawing(icons.art, id, size)!;
+/** The small mark that names the kind of a document. */
+export const badge = (id: string, size = 13): TemplateResult => drawing(icons.badge, id, size)!;
 /** The id of a command's picture: its own where there is one, since shared ones stand side by side in menus. */
 export const ownIcon = (command: string, shared: string): string => (icons.has(command) ? command : shared);

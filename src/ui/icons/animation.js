@@ -1,7 +1,7 @@
 // Storyboards are violet frames; what moves is orange.
-import { P, pt, to, seg, edge, shape, line, dash, dot, rim, arrow, put, rect, ring, mark, cross, plus, text, box, block, STEEL, ORANGE, BLUE, RED, VIOLET, GHOST, YELLOW, WHITE, HOLE, AID } from './helpers.js';
+import { shape, line, dash, dot, rim, arrow, put, rect, cross, plus, box, block, STEEL, ORANGE, BLUE, VIOLET, GHOST, YELLOW, AID } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, [, , , EV] = VIOLET;
+const [, , , EO] = ORANGE, [, , , EV] = VIOLET;
 const frame = (inner = shape('M9.6,8V16L16.4,12Z', 'url(#O)', EO)) => rect(1.6, 3.4, 20.8, 17.2, 'url(#V)', EV, 1.4) + [4, 8, 12, 16, 20].map(x => rect(x - 1, 4.6, 2, 1.8, '#fff') + rect(x - 1, 17.6, 2, 1.8, '#fff')).join('') + inner;
 const piece = (oy, pal, s = .62, ox = 12) => box(-6, -6, -1.6, 12, 12, 3.6, pal, { ox, oy, s });
 

@@ -1,5 +1,5 @@
 // Function blocks with their pins, sequential charts, operator screens, virtual machines and breaker panels. Flat.
-import { chip, escape, shape, line, dot, rect, ring, text, mark, gear, tick, cross, GREEN, RED, BLUE, YELLOW } from './helpers.js';
+import { chip, escape, shape, line, dot, rect, ring, text, mark, gear, cross, GREEN, YELLOW } from './helpers.js';
 
 const B = '#2f8be0', O = '#f39a3d', G = '#3aa757', R = '#e5484d', D = '#4b535d', L = '#cdd4dc', M = '#aeb7c2', SCREEN = '#1e2530';
 const word = (s, x, y, size, c, more = 'font-weight="bold"') => text(s, x, y, size, c, more + ' stroke="none"'), mono = `font-weight="bold" style="font-family:Consolas,'DejaVu Sans Mono','Liberation Mono',monospace"`;

@@ -1,7 +1,7 @@
 // Drawings are paper: ink for the part, blue for dimensions, orange for what a command adds or moves.
-import { P, pt, to, shape, line, dash, dot, rim, arrow, put, rect, ring, gear, tick, cross, plus, text, paper, file, box, STEEL, ORANGE, BLUE, GREEN, YELLOW, RED, VIOLET, HOLE } from './helpers.js';
+import { to, shape, line, dash, dot, rim, arrow, rect, ring, gear, text, file, box, STEEL, ORANGE, BLUE, YELLOW, VIOLET } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, INK = '#1b2a3a', DIM = '#0a4fa8', FAINT = '#8ba0b5', MADE = '#e5801f';
+const [, , , E] = STEEL, [O0, O1, , EO] = ORANGE, INK = '#1b2a3a', DIM = '#0a4fa8', FAINT = '#8ba0b5', MADE = '#e5801f';
 const sheet = rect(1.6, 2, 20.8, 20, '#fff', E, 1.2), S = (...parts) => () => sheet + parts.join('');
 const ink = (d, w = 1.7) => line(d, INK, w), dim = (d, w = 1.3) => line(d, DIM, w), made = (d, w = 1.9) => line(d, MADE, w), faint = (d, w = 1.2) => line(d, FAINT, w), letter = (s, x, y, size, c = INK) => text(s, x, y, size, c);
 // A dimension line with a filled head at each end.

@@ -1,8 +1,8 @@
 // Free forms: violet bodies in a yellow cage; what a command does to the cage is orange.
-import { P, pt, to, seg, edge, shape, line, dash, face, dot, rim, arc, box, cyl, arrow, put, rect, ring, mark, tick, cross, plus,
-  STEEL, ORANGE, RED, BLUE, GREEN, YELLOW, GHOST, VIOLET, HOLE, SKETCH, AID } from './helpers.js';
+import { P, pt, seg, edge, shape, line, dash, face, dot, rim, box, cyl, arrow, put, rect, tick, cross, plus,
+  STEEL, ORANGE, BLUE, GREEN, VIOLET, HOLE, SKETCH, AID } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, [, V1, V2, EV] = VIOLET, CAGE = '#f2c94c', cage = (d, w = 1.1) => line(d, CAGE, w);
+const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, [, , V2, EV] = VIOLET, CAGE = '#f2c94c', cage = (d, w = 1.1) => line(d, CAGE, w);
 const solid = () => box(-6.4, -6.4, -4, 12.8, 12.8, 8.6, VIOLET);
 // A patch of the form lying in the model: three by three faces, `more` in their places.
 const net = (a = 7, z = 0, paint = {}, gone = []) => { const s = 2 * a / 3; let d = '';
@@ -12,7 +12,7 @@ const net = (a = 7, z = 0, paint = {}, gone = []) => { const s = 2 * a / 3; let 
 const above = (paint = {}, gone = []) => [0, 1, 2].flatMap(j => [0, 1, 2].map(i => gone.includes(`${i}${j}`) ? '' : rect(2 + i * 6.7, 2 + j * 6.7, 6.6, 6.6, paint[`${i}${j}`] ?? ((i + j) % 2 ? '#9a74e6' : '#b394f0'), CAGE, 0, 1))).join('');
 const made = (d, w = 2.4) => rim(d, ORANGE, w);
 const knob = (x, y) => dot(x, y, 2.2, '#fff', EO, 1.2), spot = (...p) => knob(...P(...p));
-const ridge = (d, c) => shape('M1.8,19.6L12,5.4L22.2,19.6Z', 'url(#V)', EV) + d;
+const ridge = d => shape('M1.8,19.6L12,5.4L22.2,19.6Z', 'url(#V)', EV) + d;
 const flake = (x, y, r, c) => line([0, 60, 120].map(a => { const u = r * Math.cos(a * Math.PI / 180), v = r * Math.sin(a * Math.PI / 180); return `M${(x - u).toFixed(1)},${(y - v).toFixed(1)}L${(x + u).toFixed(1)},${(y + v).toFixed(1)}`; }).join(''), c, 2);
 const ball = (x = 12, y = 12, r = 9.8) => dot(x, y, r, 'url(#V)', EV) + cage(`M${x - r},${y}C${x - r * .5},${y + r * .4} ${x + r * .5},${y + r * .4} ${x + r},${y}M${x},${y - r}C${x - r * .5},${y - r * .4} ${x - r * .5},${y + r * .5} ${x},${y + r}`);
 

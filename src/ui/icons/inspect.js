@@ -1,24 +1,23 @@
 // Looking at a design, bringing things in, selecting, and what lies around it.
-import { P, pt, to, seg, edge, shape, line, dash, face, dot, rim, arc, box, block, plate, cyl, arrow, plus, put, rect, ring, pin, gear, mark, cross, tick, pointer, paper, file, text, gem,
-  STEEL, ORANGE, WHITE, VIOLET, RED, BLUE, GREEN, YELLOW, GHOST, HOLE, SKETCH, AID } from './helpers.js';
+import { to, edge, shape, line, face, dot, rim, arc, box, block, arrow, plus, put, rect, gear, mark, pointer, paper, file,
+  STEEL, ORANGE, RED, BLUE, GREEN, YELLOW, GHOST, HOLE } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, SIDE = [, '#9fc0e0', , E];
+const [, , , E] = STEEL, [O0, , , EO] = ORANGE, SIDE = [, '#9fc0e0', , E];
 // A curved skin that the surface analyses paint on.
 const SKIN = 'M1.8,15.6C5,5 9.6,4.4 14,8S20,9.4 22.4,7.6L19.4,18.4C16,21.4 13.4,17.6 10,16.2S4.6,15 1.8,15.6Z';
-const clip = (id, inner) => `<g style="clip-path:path('${SKIN}')">${inner}</g>` + shape(SKIN, 'none', E, 1);
+const clip = inner => `<g style="clip-path:path('${SKIN}')">${inner}</g>` + shape(SKIN, 'none', E, 1);
 const band = (x, w, c) => rect(x, 0, w, 24, c);
-const glass = (x = 14.6, y = 14.2, r = 5.2) => line(`M${x + r * .8},${y + r * .8}L${x + r * 1.7},${y + r * 1.7}`, E, 3.6) + line(`M${x + r * .8},${y + r * .8}L${x + r * 1.7},${y + r * 1.7}`, O1, 2.2) + dot(x, y, r, 'rgba(255,255,255,.55)', E, 1.4);
-const lamp = 'M2.4,2.6H14', select = `stroke="${BLUE[2]}" stroke-width="1.5" stroke-dasharray="3 1.8"`;
+const select = `stroke="${BLUE[2]}" stroke-width="1.5" stroke-dasharray="3 1.8"`;
 const hand = pointer(11.6, 8.2, .72);
 
 export const INSPECT = {
   curvcomb: () => { const x = i => 2.4 + i * 2.4, base = t => 20 - 6 * Math.sin(t * Math.PI), tip = t => base(t) - 3 - 8 * Math.sin(t * Math.PI) ** 2, at = [0, 1, 2, 3, 4, 5, 6, 7, 8];
     return line(at.map(i => `M${x(i)},${base(i / 8).toFixed(1)}V${tip(i / 8).toFixed(1)}`).join(''), '#f39a3d', 1.1) + line(to(at.map(i => [x(i), tip(i / 8)])), '#f39a3d', 1.5) + rim(to(at.map(i => [x(i), base(i / 8)])), BLUE, 1.9); },
-  curvmap: () => clip('a', band(0, 6, '#2050f0') + band(6, 4, '#20d0a0') + band(10, 5, '#f0e020') + band(15, 9, '#f03020')),
+  curvmap: () => clip(band(0, 6, '#2050f0') + band(6, 4, '#20d0a0') + band(10, 5, '#f0e020') + band(15, 9, '#f03020')),
   draftan: () => { const a = 6.6, b = 3.6, t = 5.4, z = -4; return face([[-a, a, z], [a, a, z], [b, b, t], [-b, b, t]], '#3fb35a', GREEN[3]) + face([[a, -a, z], [a, a, z], [b, b, t], [b, -b, t]], '#e0484a', RED[3]) + face([[-b, -b, t], [b, -b, t], [b, b, t], [-b, b, t]], '#8fc7f7', BLUE[3]); },
   envmap: () => dot(12, 12, 9.8, '#a9d4f7', E) + shape('M2.3,13.4C7,10.6 17,10.6 21.7,13.4A9.8,9.8 0 0 1 2.3,13.4Z', '#6b8f4e') + shape('M4.4,11.4L8,7.4L10.8,10.4L13.4,8.4L16.4,11.2Z', '#5f7387') + dot(8, 6.2, 1.9, '#fff') + `<circle cx="12" cy="12" r="9.8" fill="none" ${edge(E)}/>`,
   isocurve: () => shape(SKIN, 'url(#T)', E, 1) + line('M8,7.6C7,11 6,13 5.6,15.2M14,8C13,11.6 11.6,14 10.4,16.2M18.6,9C18,13 16.4,17 15.4,19.2M3.4,11.6C9,7.8 12,14.6 21,12.8', '#e5801f', 1.3),
-  zebra: () => clip('z', `<rect width="24" height="24" fill="#fff"/>` + line('M3,2C6,8 2,12 5,24M8.4,2C11,8 7,14 10,24M13.6,2C16,10 12.6,14 15.4,24M19,2C21.4,10 17.8,14 20.6,24', '#26313f', 2.6)),
+  zebra: () => clip(`<rect width="24" height="24" fill="#fff"/>` + line('M3,2C6,8 2,12 5,24M8.4,2C11,8 7,14 10,24M13.6,2C16,10 12.6,14 15.4,24M19,2C21.4,10 17.8,14 20.6,24', '#26313f', 2.6)),
   access: () => box(-7, -7, -4.6, 14, 14, 4.6) + shape(arc([0, 0, 0], 3.6), HOLE, E) + shape('M7.2,1H16.8L12,13Z', 'rgba(63,179,90,.75)', GREEN[3]),
   minrad: () => shape('M2,22V11A9,9 0 0 1 11,2H22V9.4H14.6A5.2,5.2 0 0 0 9.4,14.6V22Z', 'url(#L)', E) + line('M9.4,14.6A5.2,5.2 0 0 1 14.6,9.4', '#e03a3a', 2.4) + arrow([20, 20], [11.4, 11.4], { w: 1.6, head: 2.5 }),
   fastener: () => rect(2, 8.4, 20, 4.4, 'url(#L)', E, .4) + rect(2, 13.4, 20, 4.4, '#f7a24a', EO, .4) + rect(9.6, 5, 4.8, 17.6, 'url(#C)', E) + rect(6.4, 1.6, 11.2, 4.8, 'url(#C)', E, 1) + rect(7.4, 18.4, 9.2, 3.4, 'url(#C)', E, .6),

@@ -1,5 +1,5 @@
 // Ladder symbols and the tools around them: contacts and coils blue, what moves them orange. Flat, the rung in the colour of the theme.
-import { chip, escape, shape, line, dot, rect, ring, text, paper, mark, gear, tick, cross, to, BLUE, GREEN, RED, YELLOW } from './helpers.js';
+import { chip, escape, shape, line, dot, rect, ring, text, mark, GREEN, RED, YELLOW } from './helpers.js';
 
 const B = '#2f8be0', O = '#f39a3d', G = '#3aa757', R = '#e5484d', D = '#4b535d', L = '#cdd4dc', M = '#aeb7c2';
 const rung = (a, b, y = 12) => `<path d="M1,${y}H${a}M${b},${y}H23" stroke-width="1.6"/>`, blue = (d, w = 2) => line(d, B, w), orange = (d, w = 1.9) => line(d, O, w), word = (s, x, y, size, c) => text(s, x, y, size, c, 'font-weight="bold" stroke="none"');
@@ -20,7 +20,6 @@ const COILS = [['ct_otl', 'L', R], ['ct_otu', 'U', B], ['ct_res', 'RES', '#d97c2
 
 const sheet = (more = '') => rect(3, 1.8, 18, 20.4, '#fff', D, 1, 1) + more, rails = line('M6,4.6V19.4M18,4.6V19.4', B, 1.6), rungs = line('M6,8H18M6,12H18M6,16H18', D, 1.3);
 const drive = (x, y, r = 5.6) => dot(x, y, r, L, D, 1.2) + word('M', x, y + r * .44, r * 1.3, '#d97c22'), go = (x, y, r = 5.4) => dot(x, y, r, G) + shape(`M${x - r * .3},${y - r * .54}V${y + r * .54}L${x + r * .58},${y}Z`, '#fff');
-const dinrail = [3, 9, 15].map((x, i) => rect(x, 5, 5.4, 14, [L, '#fff', L][i], D, .5, 1) + rect(x + 1.6, 8, 2.2, 4, [O, B, G][i], '', .3)).join('');
 
 export const LADDER_SMALL = Object.fromEntries([...INSTRUCTIONS.map(([id, s, reverse, c]) => [id, chip(s, c, reverse)]), ...COILS.map(([id, s, c]) => [id, lettered(s, c, true)])]);
 export const LADDER = {
@@ -30,7 +29,7 @@ export const LADDER = {
   ct_lsno: ends + blue('M7.4,13.6L18.4,7.4', 2) + shape('M10.4,11.6L16,8.4L15.6,14Z', O), ct_lsnc: ends + blue('M7.4,16.4L18.6,16.6', 2) + shape('M10.4,17L15.8,17L13.2,22.4Z', O),
   ct_tono: ends + blue('M7.4,13.6L18,7', 2) + orange('M12.6,10.4V21.4M9.4,19L12.6,22L15.8,19', 1.7), ct_tonc: ends + blue('M7.4,16.4H18.4', 2) + orange('M12.6,16V3M9.4,5.6L12.6,2.6L15.8,5.6', 1.7),
   ct_ol: rung(5, 19) + rect(5, 7, 14, 10, L, D, 1, 1.2) + line('M5.6,12H9V9.4H15V12H18.4', R, 2), ct_fuse: rung(4, 20) + rect(4, 8, 16, 8, L, D, 2, 1.2) + line('M4.4,12C8,7 10,7 12,12S16,17 19.6,12', O, 1.9),
-  ct_coil: coil(word('CR', 12, 14.4, 6.4, B)), ct_mcoil: coil(word('M', 12, 15, 8.4, O)), ct_srcoil: rung(4, 20) + rect(4, 4, 16, 16, '#f5c542', D, 1.4, 1.2) + shape('M12,6L17.4,8V12.4C17.4,15.4 15,17.4 12,18.4C9,17.4 6.6,15.4 6.6,12.4V8Z', '#fff', D, 1) + tick(11.9, 12, 2.9, 0).replace('stroke="#fff" stroke-width="0"', `stroke="${G}" stroke-width="1.8"`),
+  ct_coil: coil(word('CR', 12, 14.4, 6.4, B)), ct_mcoil: coil(word('M', 12, 15, 8.4, O)), ct_srcoil: rung(4, 20) + rect(4, 4, 16, 16, '#f5c542', D, 1.4, 1.2) + shape('M12,6L17.4,8V12.4C17.4,15.4 15,17.4 12,18.4C9,17.4 6.6,15.4 6.6,12.4V8Z', '#fff', D, 1) + line('M9.2,12L11.4,14.2L15,9.8', G, 1.8),
   ct_tgl: coil(word('T', 12, 15, 8.4, B)), ct_mcr: rung(3.6, 20.4) + rect(3.6, 6.6, 16.8, 10.8, '#fff', R, 1.4, 1.6) + word('MCR', 12, 14.6, 6.8, R),
   ct_light: rung(5, 19) + dot(12, 12, 6.4, '#8df0a4', G, 1.8) + line('M7.6,7.6L16.4,16.4M16.4,7.6L7.6,16.4', G, 1.5), ct_sol: rung(5, 19) + blue('M5,12L7,6L10,18L12,6L14,18L17,6L19,12', 2), ct_horn: rung(4, 20) + shape('M5,9H9.6L18.4,4V20L9.6,15H5Z', L, D, 1.2) + line('M20.4,8.6A5,5 0 0 1 20.4,15.4', O, 1.8),
   ct_link: '<path d="M2,6H22" stroke-width="1.6"/>' + blue('M6.6,6V17.6H17.4V6', 2.2) + dot(6.6, 6, 2.2, O) + dot(17.4, 6, 2.2, O), ct_erase: '<path d="M2,20.4H22" stroke-width="1.6"/>' + shape('M3.6,13L12.4,4.2L20.4,9.6L11.6,18.4H7Z', '#f7b7b9', '#d9534f', 1.2) + line('M7.8,8.8L15.8,14.2', '#d9534f', 1.2),

@@ -1,9 +1,9 @@
 // Cutting. Stock is steel, the cutter orange, its path green.
-import { P, pt, to, seg, edge, shape, line, dash, face, dot, rim, arc, box, cyl, arrow, put, rect, ring, pin, gear, mark, tick, paper, text,
-  STEEL, ORANGE, RED, BLUE, GREEN, YELLOW, GHOST, HOLE, SKETCH, AID } from './helpers.js';
+import { seg, shape, line, dash, face, dot, rim, arc, box, cyl, arrow, put, rect, gear, paper, text,
+  STEEL, ORANGE, RED, BLUE, GREEN, GHOST, HOLE, AID } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, WAY = [, '#4bd17a', , '#14532a'], way = (d, w = 1.5) => rim(d, WAY, w);
-const top = (z, a, ...ends) => seg([-a, -a, z], [a, -a, z], [a, a, z], [-a, a, z]) + 'Z', low = (h = 5.4) => box(-7, -7, -4.4, 14, 14, h);
+const [, , , E] = STEEL, [, O1, , EO] = ORANGE, WAY = [, '#4bd17a', , '#14532a'], way = (d, w = 1.5) => rim(d, WAY, w);
+const top = (z, a) => seg([-a, -a, z], [a, -a, z], [a, a, z], [-a, a, z]) + 'Z', low = (h = 5.4) => box(-7, -7, -4.4, 14, 14, h);
 // A cutter in its holder; (x, y) is its tip.
 const cutter = (x = 12, y = 11, s = .74, end = 'M-2.4,-8H2.4V0H-2.4Z') => put(x, y, s, shape('M-4.6,-14.6H4.6V-10.2L3,-8H-3L-4.6,-10.2Z', 'url(#R)', E) + shape(end, 'url(#O)', EO) + line('M-2,-2.2L2,-5.2', EO, .9));
 const POINTED = 'M-2.8,-8H2.8V-3.4L0,0L-2.8,-3.4Z', BALL = 'M-2.4,-8H2.4V-2.2A2.4,2.4 0 0 1 -2.4,-2.2Z', tilted = (a, x, y, s = .74, end = BALL) => `<g transform="rotate(${a} ${x} ${y})">${cutter(x, y, s, end)}</g>`;

@@ -1,7 +1,7 @@
 // Bent sheets. The sheet is steel, the flange, hem or bend that a command makes is orange; bend lines are dashed.
-import { P, to, seg, shape, line, dash, face, rim, box, arrow, plus, rect, text, arc, STEEL, ORANGE, RED, GHOST, SKETCH, AID } from './helpers.js';
+import { seg, shape, line, dash, face, rim, box, arrow, plus, rect, text, STEEL, ORANGE, RED, GHOST, SKETCH, AID } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, SIDE = [, '#9fc0e0', , E], BUTT = 'stroke-linecap="butt"';
+const [, , , E] = STEEL, [, O1, O2, EO] = ORANGE, SIDE = [, '#9fc0e0', , E], BUTT = 'stroke-linecap="butt"';
 // A thin sheet of the profile (x, z), as wide as the picture; the corners of the profile are its bends.
 const bent = (pts, pal = STEEL, w = 6) => pts.slice(1).map((b, i) => { const a = pts[i];
   return face([[a[0], -w, a[1]], [b[0], -w, b[1]], [b[0], w, b[1]], [a[0], w, a[1]]], Math.abs(b[1] - a[1]) > Math.abs(b[0] - a[0]) ? pal[2] : pal[0], pal[3]); }).join('')

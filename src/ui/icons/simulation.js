@@ -1,14 +1,14 @@
 // Studies: a load is red, a support blue, and results run from blue over green and yellow to red.
-import { P, pt, to, seg, edge, shape, line, dash, face, dot, rim, arc, box, block, cyl, arrow, put, rect, ring, pin, gear, mark, tick, cross, paper, text, plus,
-  STEEL, ORANGE, RED, BLUE, GREEN, YELLOW, GHOST, HOLE, SKETCH, AID, WHITE } from './helpers.js';
+import { seg, shape, line, dash, face, dot, rim, box, arrow, put, rect, ring, gear, tick, cross, paper, text, plus,
+  STEEL, ORANGE, RED, BLUE, GREEN, YELLOW, HOLE, AID } from './helpers.js';
 
-const [, , , E] = STEEL, [O0, O1, O2, EO] = ORANGE, SIDE = [, '#9fc0e0', , E];
+const [, , , E] = STEEL, [, O1, O2, EO] = ORANGE, SIDE = [, '#9fc0e0', , E];
 const LOAD = { pal: ['#e84a4a', '#d93a3a', , RED[3]], w: 2.4, head: 3.4 }, HOLD = { pal: [BLUE[1], BLUE[2], , BLUE[3]], w: 2, head: 3 };
-const HEAT = ['#2050f0', '#20d0a0', '#f0e020', '#f03020'];
+const SAG = 'M2,6C8,6 8,18.4 12,18.4S16,6 22,6', HEAT = ['#2050f0', '#20d0a0', '#f0e020', '#f03020'];
 const slab = (z = -2, pal) => box(-7, -4.4, z, 14, 8.8, 4.4, pal);
 // A beam held at the left; what it shows is in its colours.
-const beam = (fill, more = '', sag = 0) => rect(1.4, 4, 3, 16, '#3f6592', E, .4) + shape(`M4.4,8.6C10,8.6 16,${8.6 + sag * .4} 22.4,${8.6 + sag}V${15.4 + sag}C16,${15.4 + sag * .4} 10,15.4 4.4,15.4Z`, fill, E) + more;
-const clip = inner => paper('').replace('M4,1.5H15L20,6.5V22.5H4Z', 'M3.4,3.4H20.6V22.6H3.4Z').replace(/<path d="M15,1.5.*?\/>/, '') + rect(8, 1.2, 8, 4.4, 'url(#L)', E, 1) + inner;
+const beam = (fill, more) => rect(1.4, 4, 3, 16, '#3f6592', E, .4) + rect(4.4, 8.6, 18, 6.8, fill, E) + more;
+const clip = inner => rect(3.4, 3.4, 17.2, 19.2, '#fff', E) + rect(8, 1.2, 8, 4.4, 'url(#L)', E, 1) + inner;
 const contact = (gap = 0) => box(-7.4, -4.4, -3.4, 7.2 - gap, 8.8, 7.6) + box(.2 + gap, -4.4, -3.4, 7.2, 8.8, 4.4, ORANGE);
 const mesh = (c = HEAT) => { const l = '#1b2a3a', f = (p, i) => face(p, c[i], l, .7), s = 6.2, t = 5, b = -4.2, m = .4;
   return f([[-s, s, t], [0, s, t], [0, s, m], [-s, s, m]], 1) + f([[0, s, t], [s, s, t], [s, s, m], [0, s, m]], 2) + f([[-s, s, m], [0, s, m], [0, s, b], [-s, s, b]], 0) + f([[0, s, m], [s, s, m], [s, s, b], [0, s, b]], 1) + f([[s, 0, t], [s, s, t], [s, s, m], [s, 0, m]], 2) + f([[s, -s, t], [s, 0, t], [s, 0, m], [s, -s, m]], 3) + f([[s, 0, m], [s, s, m], [s, s, b], [s, 0, b]], 1) + f([[s, -s, m], [s, 0, m], [s, 0, b], [s, -s, b]], 2)
@@ -47,14 +47,14 @@ export const SIMULATION = {
   sim_strain: () => rect(7, 6.6, 10, 10.8, 'url(#RB)', E) + arrow([7.6, 12], [.8, 12], { ...LOAD, w: 2.2, head: 3.2 }) + arrow([16.4, 12], [23.2, 12], { ...LOAD, w: 2.2, head: 3.2 }),
   sim_reaction: () => rect(2, 7.4, 20, 5, 'url(#L)', E, .4) + arrow([12, .6], [12, 7.2], { ...LOAD, w: 2, head: 2.9 }) + arrow([5, 22.4], [5, 12.8], { ...HOLD, w: 2.2, head: 3.2 }) + arrow([19, 22.4], [19, 12.8], { ...HOLD, w: 2.2, head: 3.2 }),
   sim_contactp: () => rect(2, 14.4, 20, 7.6, 'url(#L)', E, .4) + dot(12, 7.4, 6.4, 'url(#C)', E) + shape('M5,14.4C8,14.4 9,18.8 12,18.8S16,14.4 19,14.4Z', 'url(#RB)', E),
-  sim_probe: () => beam('url(#RB)', '', 1).replace('16', '18') + shape('M15,13.4C10.6,8.6 10,7 10,5.6A5,5 0 0 1 20,5.6C20,7 19.4,8.6 15,13.4Z', '#fff', E, 1) + dot(15, 5.8, 2, '#e03a3a'),
+  sim_probe: () => beam('url(#RB)', '') + shape('M15,13.4C10.6,8.6 10,7 10,5.6A5,5 0 0 1 20,5.6C20,7 19.4,8.6 15,13.4Z', '#fff', E, 1) + dot(15, 5.8, 2, '#e03a3a'),
   sim_clearprobes: () => shape('M9,19.4C3.8,13.4 3,11.4 3,9.4A6,6 0 0 1 15,9.4C15,11.4 14.2,13.4 9,19.4Z', '#fff', E, 1) + dot(9, 9.4, 2.3, '#e03a3a') + cross(17.6, 16.8, 3.9, 2.4),
   sim_slice: () => box(-7, -6.4, -4, 14, 6.4, 8.4) + face([[-7, 0, 4.4], [7, 0, 4.4], [7, 0, -4], [-7, 0, -4]], 'url(#RB)', '#1b2a3a') + dash(seg([-7, 0, -4], [-7, 6.4, -4], [7, 6.4, -4], [7, 0, -4]), AID, 1.2),
-  sim_minmax: () => beam('url(#RB)', '').replace('<rect', '<rect display="none"') + dot(7, 12, 0, '#fff') + shape('M18.6,7.8L14.8,1.4H22.4Z', '#f03020', RED[3]) + shape('M6.6,16.2L2.8,22.6H10.4Z', '#2050f0', BLUE[3]),
+  sim_minmax: () => rect(1.6, 8.6, 20.8, 6.8, 'url(#RB)', E) + shape('M18.6,7.8L14.8,1.4H22.4Z', '#f03020', RED[3]) + shape('M6.6,16.2L2.8,22.6H10.4Z', '#2050f0', BLUE[3]),
   sim_summary: () => paper([[7, 13.6, 0], [10.2, 10.4, 1], [13.4, 7.8, 3]].map(([x, y, i]) => rect(x, y, 2.6, 19.2 - y, HEAT[i])).join('') + line('M6.4,19.6H17.4', E, 1.2)),
   sim_promote: () => put(-.4, 4, .8, grown()) + arrow([18.6, 13.4], [18.6, .8], { w: 2.4, head: 3.5 }),
   sim_animate: () => shape('M1.8,8C8,2.4 14,13.6 22.2,8V14C14,19.6 8,8.4 1.8,14Z', 'url(#RB)', E) + dot(17.4, 17.6, 5.4, 'url(#G)', GREEN[3]) + shape('M15.8,14.8V20.4L20.4,17.6Z', '#fff'),
-  sim_deform: () => dash('M2,6H22', AID, 1.5) + tubeLike('M2,6C8,6 8,18.4 12,18.4S16,6 22,6') + arrow([12, 7.4], [12, 14.6], { w: 1.8, head: 2.7 }),
+  sim_deform: () => dash('M2,6H22', AID, 1.5) + line(SAG, '#1b2a3a', 4.6) + line(SAG, '#20d0a0', 3.4) + line('M9.4,17.2C10.4,18.7 13.6,18.7 14.6,17.2', '#f03020', 3.4) + arrow([12, 7.4], [12, 14.6], { w: 1.8, head: 2.7 }),
   sim_finish: () => dot(12, 12, 10, 'url(#G)', GREEN[3]) + tick(12, 12.2, 5, 2.7),
 
   // ---- generative design
@@ -63,4 +63,3 @@ export const SIMULATION = {
   gen_explore: () => [[1.6, 1.6], [12.6, 1.6], [1.6, 12.6], [12.6, 12.6]].map(([x, y], i) => rect(x, y, 9.8, 9.8, '#fff', i === 1 ? O2 : E, 1, i === 1 ? 1.6 : .6) + put(x + .7, y + .7, .35, grown(i === 1 ? ORANGE : SIDE))).join(''),
   gen_export: () => put(-1, -1, .7, grown()) + box(-6, -6, -3.5, 12, 12, 9, ORANGE, { ox: 16, oy: 16, s: .62 }) + rim('M15.4,3.4C18,3 19.4,4.2 19.6,5', BLUE, 1.6) + shape('M19.8,8.4L16.8,4.6H22.8Z', BLUE[2], BLUE[3]),
 };
-function tubeLike(d) { return line(d, '#1b2a3a', 4.6) + line(d, '#20d0a0', 3.4) + line('M9.4,17.2C10.4,18.7 13.6,18.7 14.6,17.2', '#f03020', 3.4); }
