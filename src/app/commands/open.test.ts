@@ -1,6 +1,10 @@
+import { near3 } from '../../base/vec';
+import type { KernelShape } from '../../engine/kernel/types';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { bodyInfo } from '../../engine/kernel';
+import { curveType, edgesOf, hashOf, pointOnEdge } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
+import { rebuild } from '../document/rebuild';
 import { noResult } from '../document/state';
 import { rebuildFromParams } from '../params/propagate';
 import { A } from '../state';
@@ -37,4 +41,36 @@ test('a parameter typed into a dialog drives the body, also after an edit of ano
   rebuildFromParams();
   expect(height()).toBe(30);
   expect(A.history).toHaveLength(2);
+});
+
+test.each<[string, (edge: KernelShape) => boolean, object]>([
+  [
+    'an edge',
+    e => near3(pointOnEdge(e, 0.5), [5.3, -5.3, 4.5], 1e-6),
+    { a: [5.3, -5.3, 0], b: [5.3, -5.3, 9] },
+  ],
+  ['a rim', e => curveType(e) === 'CIRCLE' && pointOnEdge(e, 0)[2] === 9, { a: [0, 0, 9], b: [0, 0, 8] }],
+])('%s picked as an axis is exact, and stays when the preview takes it away', (_, wanted, axis) => {
+  A.features = [
+    {
+      id: 's',
+      type: 'sketch',
+      plane: 'XZ',
+      constraints: [],
+      entities: [{ id: 'c', t: 'circle', c: [40, 4], r: 3 }],
+    },
+    { id: 'b', type: 'box', w: 10.6, d: 10.6, h: 9 },
+    { id: 'h', type: 'hole', points: [[0, 0, 9]], n: [0, 0, 1], diameter: 4, through: true },
+  ];
+  rebuild();
+  const id = hashOf(edgesOf(A.result.bodies[0].shape).find(wanted)!);
+  openCommand('revolve');
+  A.cmd!.values.axisPick = [{ kind: 'edge', body: 'b', id, mid: [0, 0, 0] }];
+  A.cmd!._run();
+  A.features[1].w = 12;
+  rebuild();
+  closeCommand(true);
+  const round = (_key: string, value: unknown) =>
+    typeof value === 'number' ? Number(value.toFixed(9)) + 0 : value;
+  expect(JSON.parse(JSON.stringify(A.features[3].axis, round))).toEqual(axis);
 });

@@ -1,7 +1,8 @@
 // What command definitions have in common: option lists, first values, and the way from a pick in
 // the view to the reference that a record stores.
-import type { Vec3 } from '../../base/vec';
+import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../base/vec';
 import '../document/state';
+import { edgesOf, hashOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
@@ -113,12 +114,26 @@ export function shownEdge(item: Item) {
   return body?.edges.find((edge: DisplayedEdge) => edge.id === item.id);
 }
 
-const coords = (p: any): Vec3 => (Array.isArray(p) ? [p[0], p[1], p[2]] : [p.x, p.y, p.z]);
+type Line = { a: Vec3; b: Vec3 };
+const axes = new WeakMap<SelectionItem, Line>();
 
-/** The line through the ends of an edge. */
-export function edgeAxis(item: Item): 'z' | { a: Vec3; b: Vec3 } {
-  const points = shownEdge(item)?.pts;
-  return points && points.length > 1 ? { a: coords(points[0]), b: coords(points.at(-1)) } : 'z';
+/** The line through the ends of an edge, or through the middle of a ring. */
+export function edgeAxis(item: Item): 'z' | Line {
+  if (item?.kind !== 'edge') return 'z';
+  // A preview may change the body, and the picked edge with it: it is looked up once.
+  const axis = axes.get(item) ?? findAxis(item.body, item.id);
+  if (axis) axes.set(item, axis);
+  return axis ?? 'z';
+}
+
+function findAxis(key: string | null, id: number | null): Line | undefined {
+  const body = A.result.bodies.find(one => one.key === key);
+  const edge = body && edgesOf(body.shape).find(one => hashOf(one) === id);
+  if (!edge) return undefined;
+  const [a, b, p, q] = pointsOnEdge(edge, [0, 1, 1 / 3, 2 / 3]);
+  if (!near3(a, b, 1e-6)) return { a, b };
+  const middle = scale(add(add(a, p), q), 1 / 3);
+  return { a: middle, b: add(middle, norm(cross(sub(p, a), sub(q, a)))) };
 }
 
 export const edgeRef = (item: Item) => (item?.kind === 'edge' ? { mid: item.mid, point: item.mid } : null);
