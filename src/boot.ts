@@ -21,11 +21,14 @@ import { startAutosave } from './app/document/recovery';
 import './app/params/dialog';
 import { bindViewport } from './app/pointer';
 import { buildChrome } from './app/shell/chrome';
+import { uiSize } from './app/shell/interface-size';
 import { bindKeys } from './app/shell/keys';
 import { movablePanels } from './app/shell/movable';
 import { theme } from './app/shell/theme';
+import { restoreView } from './app/shell/view-settings';
 import { A } from './app/state';
 import './app/timeline';
+import { APP_VERSION } from './base/version';
 import { initFonts, initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
 import { install } from './ui/errlog';
@@ -40,6 +43,7 @@ const byId = (id: string) => document.getElementById(id)!;
 
 /** What an error report says about the moment it happened. */
 const errorContext = () => ({
+  version: APP_VERSION,
   workspace: A.workspace ?? 'design',
   mode: A.mode,
   design: A.docName,
@@ -56,6 +60,7 @@ async function boot(): Promise<void> {
   buildChrome();
   A.viewer = new Viewer(byId('view'), byId('viewcube'));
   A.viewer.setTheme(theme());
+  restoreView();
 
   setStatus('Loading geometry kernel…');
   await kernel;
@@ -72,6 +77,7 @@ async function boot(): Promise<void> {
   A.viewer.setView('home');
   if (host) await openWaitingDesign();
   startScripting();
+  void uiSize();
   document.body.classList.add('ready');
 }
 

@@ -50,8 +50,8 @@ interface OpenMenu {
   element: HTMLElement;
   level: number;
   aim: ReturnType<typeof setTimeout> | undefined;
-  /** The pointer's last two x positions over the menu. */
-  xs: number[];
+  /** Where the pointer was last over the menu. */
+  x: number;
 }
 let chain: OpenMenu[] = [];
 let opener: Element | null = null;
@@ -71,13 +71,10 @@ export function openMenu(items: MenuItem[], x: number, y: number, options: MenuO
   element.className = 'menu';
   element.setAttribute('role', 'menu');
   Object.assign(element.style, { position: 'fixed', zIndex: 'var(--z-menu)' });
-  const menu: OpenMenu = { element, level: options.level ?? 0, aim: undefined, xs: [] };
+  const menu: OpenMenu = { element, level: options.level ?? 0, aim: undefined, x: Number.NaN };
   const entries = items.map(normItem);
   render(entries.map(entry => drawEntry(menu, entry)), element); // biome-ignore format: one line
-  element.addEventListener(
-    'pointermove',
-    event => (menu.xs = [menu.xs.at(-1) ?? event.clientX, event.clientX]),
-  );
+  element.addEventListener('pointermove', event => (menu.x = event.clientX));
   element.addEventListener('pointerenter', () =>
     clearTimeout(chain.find(m => m.level === menu.level - 1)?.aim),
   );
@@ -109,7 +106,7 @@ function drawEntry(menu: OpenMenu, entry: MenuEntry | '-') {
       class=${ticked ? 'item check' : 'item'}
       role=${ticked ? 'menuitemcheckbox' : 'menuitem'}
       aria-disabled=${entry.na ? 'true' : nothing}
-      @pointerenter=${(event: PointerEvent) => pointAt(menu, entry, event.currentTarget as HTMLElement)}
+      @pointerenter=${(event: PointerEvent) => pointAt(menu, entry, event)}
       @click=${(event: Event) => choose(menu, entry, event.currentTarget as HTMLElement)}
       .entry=${entry}
     >
@@ -124,16 +121,16 @@ function drawEntry(menu: OpenMenu, entry: MenuEntry | '-') {
 }
 
 /** The pointer has come onto an entry. */
-function pointAt(menu: OpenMenu, entry: MenuEntry, element: HTMLElement): void {
+function pointAt(menu: OpenMenu, entry: MenuEntry, event: PointerEvent): void {
+  const element = event.currentTarget as HTMLElement;
   clearTimeout(menu.aim);
   const open = chain.find(m => m.level === menu.level + 1);
-  if (open && !entry.sub && headsFor(open, menu)) {
+  if (open && !entry.sub && headsFor(open, menu.x, event.clientX)) {
     menu.aim = setTimeout(enter, AIM_MS, menu, entry, element);
   } else enter(menu, entry, element);
 }
 
-function headsFor(open: OpenMenu, menu: OpenMenu): boolean {
-  const [from, to] = menu.xs;
+function headsFor(open: OpenMenu, from: number, to: number): boolean {
   const left = open.element.getBoundingClientRect().left;
   return left >= to ? to > from : to < from;
 }

@@ -145,7 +145,8 @@ export function ask(label: string, initial?: string | number | null): Promise<st
     const field = () => layer!.querySelector<HTMLInputElement>('input')!;
     const ok = () => answer(field().value);
     const keys = (event: KeyboardEvent) => {
-      if (event.key !== 'Tab') event.stopPropagation();
+      // Keys with Control go on: the page keeps the browser's own answers to them away.
+      if (event.key !== 'Tab' && !event.ctrlKey) event.stopPropagation();
       if (event.key === 'Enter') ok();
       if (event.key === 'Escape') answer(null);
     };

@@ -15,13 +15,15 @@ export function displayPlanes(): void {
   clearGroup(group);
   const selected = new Set(A.selection.map(item => `${item.kind} ${'id' in item ? item.id : ''}`));
   const colour = (kind: string, id: string) => (selected.has(`${kind} ${id}`) ? COL.sel : AMBER);
+  const { planes, axes, points } = A.vis;
   for (const [id, axis] of Object.entries(A.result.axes))
-    if (!axis.hidden && !A.hidden.axes.has(id))
+    if (axes && !axis.hidden && !A.hidden.axes.has(id))
       group.add(tagged(axisLine(axis, colour('axis', id)), { axisId: id }));
   for (const [id, point] of Object.entries(A.result.points))
-    if (!A.hidden.points.has(id)) group.add(tagged(pointBall(point, colour('cpoint', id)), { pointId: id }));
+    if (points && !A.hidden.points.has(id))
+      group.add(tagged(pointBall(point, colour('cpoint', id)), { pointId: id }));
   for (const [id, plane] of Object.entries(A.result.planes)) {
-    if (A.hidden.planes.has(id)) continue;
+    if (!planes || A.hidden.planes.has(id)) continue;
     const lit = colour('plane', id) === COL.sel || A.cmd?.preview?.id === id;
     group.add(tagged(planeSquare(plane, lit), { planeId: id }));
   }

@@ -51,7 +51,7 @@ function isNeeded(id: string): boolean {
 const optionsFor = (id: string, sketch: BuiltSketch, needed: boolean): SketchDrawOptions => ({
   regions: sketch.regions,
   showDims: skViewOn('dims', id),
-  hideProfile: skViewOn('profile', id) && !needed,
+  hideProfile: (skViewOn('profile', id) || !A.vis.profiles) && !needed,
   hideCons: skViewOn('cons', id),
   hideProj: skViewOn('proj', id),
   highlight: A.cmd?.profileSketch === id ? A.cmd.values.profiles : null,

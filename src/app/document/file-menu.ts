@@ -3,7 +3,7 @@ import { type MenuItem, openMenu } from '../../ui/menu';
 import { captureImageDialog, exportDialog, print3dDialog } from '../exporters/dialogs';
 import { provide, provided } from '../shell/actions';
 import { resetLayout } from '../shell/keys';
-import { runCommand, soon } from '../shell/run';
+import { entryFor, soon } from '../shell/run';
 import type { Layout } from '../shell/state';
 import { toggleFullScreen, uiToggle } from '../shell/view-settings';
 import { A } from '../state';
@@ -68,18 +68,16 @@ const panel = (label: string, part: keyof Layout, key?: string): MenuItem => ({
 const viewMenu = (): MenuItem[] => [
   { label: 'Reset to Default Layout', key: 'Ctrl+Alt+R', run: resetLayout },
   '-',
-  panel('Show Data Panel', 'data', 'Ctrl+Alt+P'),
+  provided('dataPanel') ? panel('Show Data Panel', 'data', 'Ctrl+Alt+P') : never('Show Data Panel'),
   panel('Show Browser', 'browser', 'Ctrl+Alt+B'),
   panel('Show Comments', 'comments', 'Ctrl+Alt+A'),
   panel('Show Timeline', 'timeline'),
   panel('Show Navigation Bar', 'navbar', 'Ctrl+Alt+N'),
   panel('Show View Cube', 'cube', 'Ctrl+Alt+V'),
-  {
-    label: 'Show Text Commands',
+  entryFor('scripts', 'Show Text Commands', {
     key: 'Ctrl+Alt+C',
     check: !document.getElementById('scripts')?.hidden,
-    run: () => runCommand('scripts'),
-  },
+  }),
   '-',
   { label: 'Enter Full Screen', key: 'Ctrl+Shift+F', run: toggleFullScreen },
 ];

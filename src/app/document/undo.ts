@@ -19,6 +19,8 @@ export interface UndoEditor {
   /** False when there was nothing to undo and the editor did not say so itself. */
   undo(): boolean | void;
   redo(): boolean | void;
+  /** How many steps lie behind and ahead. */
+  steps?(): [back: number, forth: number];
 }
 
 const editors: Record<string, UndoEditor> = {};
@@ -51,6 +53,11 @@ export function redo(): void {
   const other = editor();
   if (other) other.redo();
   else if (A.future.length) step(A.future, A.history);
+}
+
+export function undoSteps(): [back: number, forth: number] {
+  const other = editor();
+  return other ? (other.steps?.() ?? [1, 1]) : [A.history.length, A.future.length];
 }
 
 function step(from: UndoSnapshot[], to: UndoSnapshot[]): void {

@@ -2,6 +2,7 @@
 // greyed, so a part of the program appears in the window by providing what it does.
 
 import type { MenuItem } from '../../ui/menu';
+import { CMDS } from '../commands/table';
 
 export interface WindowActions {
   /** Home screen: shown or hidden. */
@@ -42,10 +43,11 @@ export function provide(more: Partial<WindowActions>): void {
 export const provided = <K extends keyof WindowActions>(name: K): WindowActions[K] | undefined =>
   actions[name];
 
-/** Controls name their action in `data-needs`. */
+/** Controls name the action, or the command, that they stand for in `data-needs`. */
 export function greyControls(): void {
   if (!globalThis.document) return;
   for (const control of document.querySelectorAll<HTMLButtonElement>('[data-needs]')) {
-    control.disabled = !actions[control.dataset.needs as keyof WindowActions];
+    const needs = control.dataset.needs!;
+    control.disabled = !CMDS.has(needs) && !actions[needs as keyof WindowActions];
   }
 }

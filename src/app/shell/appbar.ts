@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { icon, micon } from '../../ui/icon';
 import { closeMenus } from '../../ui/menu';
 import { newDesign, saveDesign } from '../document/commands';
-import { redo, undo } from '../document/undo';
+import { redo, undo, undoSteps } from '../document/undo';
 import { provided, type WindowActions } from './actions';
 import { accountMenu, helpMenu, jobMenu, notificationMenu, stepsMenu } from './menus';
 import { runCommand } from './run';
@@ -12,7 +12,7 @@ import { initials } from './user';
 type Press = (event: MouseEvent) => void;
 interface Extra {
   id?: string;
-  needs?: keyof WindowActions;
+  needs?: keyof WindowActions | 'scripts';
   /** A press on it is not one beside its open menu. */
   menu?: boolean;
 }
@@ -52,13 +52,20 @@ export function appbar() {
       <button class="badge" id="link" data-menu aria-invalid=${String(!linked)}
         title="Automation link for an AI coding assistant" @click=${jobMenu}>${linked ? 'Linked' : 'Preview'}</button>
       ${button('assistant', 'Kelderon Assistant', () => provided('assistant')?.(), { id: 'assistant', needs: 'assistant' })}
-      ${button('addins', 'Scripts and Add-Ins', () => runCommand('scripts'))}
+      ${button('addins', 'Scripts and Add-Ins', () => runCommand('scripts'), { needs: 'scripts' })}
       ${button('job', 'Job Status', jobMenu, { menu: true })}
       ${button('bell', 'Notifications', notificationMenu, { menu: true })}
       ${button('help', 'Help', helpMenu, { menu: true })}
       <button class="avatar" id="account" title="Account" data-menu @click=${accountMenu}>${initials()}</button>
     </header>`;
 }
+
+/** Greys Undo and Redo while there is nothing to take back; a click on them still says so. */
+export function greyUndo(): void {
+  const [back, forth] = undoSteps();
+  for (const [id, steps] of [['undo', back], ['redo', forth]] as const)
+    document.getElementById(id)?.setAttribute('aria-disabled', String(!steps));
+} // biome-ignore format: two rows
 
 function closeTab(event: MouseEvent): void {
   event.stopPropagation();

@@ -2,9 +2,10 @@
 // to the folders that know it; they find them by id.
 import { html, render } from 'lit-html';
 import { micon } from '../../ui/icon';
+import { fastTitles } from '../../ui/tooltip';
 import { A } from '../state';
 import { greyControls, provided } from './actions';
-import { appbar } from './appbar';
+import { appbar, greyUndo } from './appbar';
 import { commentsPanel, switchBrowser } from './panels-on-view';
 import { dataPanel } from './datapanel';
 import { fitToolbar } from './fit-toolbar';
@@ -23,7 +24,9 @@ export function buildChrome(): void {
   render(skeleton(), document.body, { renderBefore: document.body.firstChild });
   setTabs('model');
   greyControls();
+  followUndo();
   closeMenusOnPress();
+  fastTitles();
   keepFocus();
   keepBrowserOut();
   refitOnResize();
@@ -104,6 +107,13 @@ function keepFocus(): void {
     const focused = document.activeElement as HTMLElement | null;
     if (!focused?.closest('#dialog')) focused?.blur();
   });
+}
+
+/** Any press or key may add a step; a script's step is seen when the pointer comes to the buttons. */
+function followUndo(): void {
+  greyUndo();
+  for (const name of ['pointerup', 'keyup']) addEventListener(name, () => setTimeout(greyUndo));
+  document.getElementById('appbar')!.addEventListener('pointerenter', greyUndo);
 }
 
 /** Control and the wheel would scale the page, the middle button would paste. */

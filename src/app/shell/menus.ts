@@ -1,13 +1,14 @@
 // The menus of the app bar and of the workspace switcher, and what closes an open menu.
 import { closeMenus, type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
 import { withoutRebuild } from '../document/rebuild';
-import { redo, undo } from '../document/undo';
+import { redo, undo, undoSteps } from '../document/undo';
 import { A } from '../state';
 import { provided, type WindowActions } from './actions';
 import { showErrorLog } from './error-log';
 import { uiSizeMenu } from './interface-size';
-import { runCommand } from './run';
+import { entryFor } from './run';
 import { showShortcuts } from './shortcuts';
+import { isGenerative } from './study';
 import { setTheme, theme } from './theme';
 import { user } from './user';
 import { openUserGuide } from './user-guide';
@@ -33,7 +34,7 @@ export const helpMenu = (event: MouseEvent): void =>
     { label: 'Keyboard Shortcuts', run: showShortcuts },
     { label: 'Mouse Controls', run: showShortcuts },
     '-',
-    { label: 'Scripting API (AUTOMATION.md)', run: () => runCommand('scripts') },
+    entryFor('scripts', 'Scripting API (AUTOMATION.md)'),
     entry("What's New", 'whatsNew'),
     { label: 'Error Log', run: showErrorLog },
     '-',
@@ -98,7 +99,7 @@ export const notificationMenu = (event: MouseEvent): void =>
 
 export const stepsMenu = (event: MouseEvent, way: 'undo' | 'redo'): void =>
   toggleMenu(event, () => {
-    const count = Math.min(10, (way === 'undo' ? A.history : A.future).length);
+    const count = Math.min(10, undoSteps()[way === 'undo' ? 0 : 1]);
     if (!count) return [{ head: `Nothing to ${way}` }];
     return Array.from({ length: count }, (_, i) => ({
       label: `${way === 'undo' ? 'Undo' : 'Redo'} ${i ? `${i + 1} steps` : '1 step'}`,
@@ -124,9 +125,10 @@ const ticked = (id: string) => (currentWorkspace() === id ? { check: true } : {}
 
 function workspaceMenu(): MenuItem[] {
   const generative = provided('generative');
+  const shown = isGenerative() ? { check: true } : {};
   return [
     workspaceEntry('design'),
-    { label: 'Generative Design', icon: 'generative', na: !generative, run: generative },
+    { label: 'Generative Design', icon: 'generative', na: !generative, run: generative, ...shown },
     ...[
       'render',
       'animation',

@@ -52,7 +52,10 @@ const STYLES: [string, string][] = [
 const KINDS: [string, string][] = [
   ['bodies', 'Bodies'],
   ['sketches', 'Sketches'],
-  ['planes', 'Construction Geometry'],
+  ['planes', 'Construction Planes'],
+  ['axes', 'Construction Axes'],
+  ['points', 'Construction Points'],
+  ['profiles', 'Sketch Profiles'],
   ['origins', 'Origin'],
   ['texture', 'Textures'],
 ];

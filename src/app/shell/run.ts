@@ -2,7 +2,7 @@
 import { hook } from '../../base/hook';
 import { crumb } from '../../ui/errlog';
 import { ownIcon } from '../../ui/icon';
-import { closeMenus, menuHooks } from '../../ui/menu';
+import { closeMenus, type MenuEntry, menuHooks } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { openCommand } from '../commands/open';
 import { CMDS } from '../commands/table';
@@ -80,6 +80,12 @@ menuHooks.command.fill(id => {
   const { name: label, icon, key, available } = info;
   return { label, icon, key, na: !available, run: () => choose(info) };
 });
+
+/** A menu entry that runs a command under a label of its own. */
+export function entryFor(id: string, label: string, more: MenuEntry = {}): MenuEntry {
+  const info = cmdInfo(id);
+  return { label, na: !info.available, run: () => choose(info), ...more };
+}
 
 export const soon = (name: string): void => toast(`${name} is coming in a later Kelderon update.`);
 

@@ -42,9 +42,10 @@ function run(id: string | undefined): void {
 }
 
 function keys(event: KeyboardEvent): void {
-  event.stopPropagation();
   if (event.key === 'Escape') closeSearch();
-  if (event.key === 'Enter') run(hits((event.target as HTMLInputElement).value)[0]);
+  else if (event.key === 'Enter') run(hits((event.target as HTMLInputElement).value)[0]);
+  else return;
+  event.stopPropagation();
 }
 
 function draw(text: string): void {

@@ -4,7 +4,7 @@ import type { DisplayedBody } from '../../viewer/types';
 import { refreshOverlay } from '../display/overlay';
 import { A } from '../state';
 import { updateSelInfo } from './info';
-import { runCommand } from './run';
+import { entryFor } from './run';
 
 /** The kinds of things that a pick outside a command asks about. */
 const FILTERS: [key: string, label: string][] = [
@@ -35,13 +35,8 @@ const filterMenu = (): MenuItem[] => [
   ...FILTERS.map(([key, label]) => filter(label, () => on(key), () => (A.selFilter[key] = !on(key)))),
 ]; // biome-ignore format: one filter a line
 
-const tool = (id: string, label: string, icon: string, key: string, ticked: boolean): MenuEntry => ({
-  label,
-  icon,
-  key,
-  check: ticked,
-  run: () => runCommand(id),
-});
+const tool = (id: string, label: string, key: string, check: boolean): MenuEntry =>
+  entryFor(id, label, { key, check });
 
 const PRIORITIES = [
   ['body', 'Body', 'body'],
@@ -57,10 +52,10 @@ const priorityMenu = (): MenuItem[] =>
   }));
 
 export const selectMenuItems = (): MenuItem[] => [
-  { label: 'Select', icon: 'select', run: () => runCommand('mselect') },
-  tool('mselect', 'Window Selection', 'window', '1', A.selTool !== 'freeform' && A.selTool !== 'paint'),
-  tool('freeform', 'Freeform Selection', 'freeform', '2', A.selTool === 'freeform'),
-  tool('paint', 'Paint Selection', 'paint', '3', A.selTool === 'paint'),
+  entryFor('mselect', 'Select', { icon: 'select' }),
+  tool('mselect', 'Window Selection', '1', A.selTool !== 'freeform' && A.selTool !== 'paint'),
+  tool('freeform', 'Freeform Selection', '2', A.selTool === 'freeform'),
+  tool('paint', 'Paint Selection', '3', A.selTool === 'paint'),
   [
     'Selection Tools',
     [

@@ -24,11 +24,12 @@ export function setViewports(count: number): void {
     setStatus(`Viewports: ${count} views. Double-click a side view to turn the main view to it.`);
 }
 
-/** The stored number of views, when it is more than one. */
-export const storedViewports = (): number | null => {
+/** Projection and number of views as they were chosen last. */
+export function restoreView(): void {
+  setProjection(readStore('projection') || 'orthographic');
   const count = Number(readStore('viewports'));
-  return count > 1 ? count : null;
-};
+  if ([2, 3, 4].includes(count)) setViewports(count);
+}
 
 export const setVS = (style: string): void => A.viewer.setVisualStyle(style);
 
@@ -56,10 +57,9 @@ export function showGrid(on: boolean): void {
 }
 
 export function applyVisibility(): void {
-  const { sketches, origins, planes, bodies } = A.vis;
+  const { sketches, origins, bodies } = A.vis;
   A.hideAllSketches = !sketches;
   if (A.viewer.grid) A.viewer.grid.visible = origins;
-  A.viewer.planeGroup.visible = planes;
   A.viewer.bodyGroup.visible = bodies;
   displayBodies();
   displaySketches();

@@ -80,6 +80,7 @@ export function setWorkspace(id: string) {
   if (refusal) return toast(refusal);
   if (!workspaceExists(id)) return soon(WORKSPACES[id].name);
   if (id === 'drawing') return createDrawing();
+  if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   const from = currentWorkspace();
   if (from === 'drawing' || from !== id) WORKSPACES[from]?.exit?.();
   visits++;

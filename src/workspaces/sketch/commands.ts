@@ -16,7 +16,11 @@ addCommands({
   finish: { name: 'Finish Sketch', sketch: true, run: () => A.sketcher.exit(true) },
 });
 
-addUndoEditor('sketch', { undo: () => A.sketcher.undo(), redo: () => A.sketcher.redo() });
+addUndoEditor('sketch', {
+  undo: () => A.sketcher.undo(),
+  redo: () => A.sketcher.redo(),
+  steps: () => [A.sketcher.hist.length, A.sketcher.fut.length],
+});
 alsoEvaluate.push(() => {
   if (A.mode !== 'sketch') return false;
   const { ents: entities, cons: constraints } = A.sketcher;

@@ -38,6 +38,8 @@ const palette = (s: Sketcher2) => html`
     ${group(s, 'Polygon', field('Sides', html`
       <label class="well"><input inputmode="numeric" .value=${String(s.sides)}
         @input=${(event: Event) => setSides(s, (event.target as HTMLInputElement).value)}></label>`))}
+  </div>
+  <div class="says">
     <p class="hint" id="pHint">${TOOL_TEXTS[s.tool]?.hint}</p>
     <p class="dof" id="pDof"></p>
   </div>
