@@ -21,6 +21,8 @@ export interface ProgramOptions {
   root?: string;
   /** False: do not wait until the page is up, because the test is about its start. */
   ready?: boolean;
+  /** What `crash` answered: the program starts again with the same home and profile. */
+  folder?: string;
 }
 
 export interface Program {
@@ -34,12 +36,14 @@ export interface Program {
   /** The start-up log. */
   log(): string;
   stop(): Promise<void>;
+  /** Ends host and browser as a power cut would, and answers the folder that they leave. */
+  crash(): Promise<string>;
 }
 
 const DIST = join(import.meta.dirname, '../dist');
 
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
-  const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
+  const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'kelderon-'));
   const home = join(folder, 'home');
   for (const [name, content] of Object.entries(options.files ?? {})) {
     mkdirSync(dirname(join(home, name)), { recursive: true });
@@ -98,6 +102,15 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
       child.kill();
       await ended;
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+    async crash() {
+      const session = await browser.target().createCDPSession();
+      const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+      const pid = processInfo.find(({ type }) => type === 'browser')!.id;
+      child.kill('SIGKILL');
+      process.kill(pid, 'SIGKILL');
+      await ended;
+      return folder;
     },
   };
 }
