@@ -11,7 +11,21 @@ interface Corner {
   before: Corner;
   next: Corner;
   inward: boolean;
-  gone?: boolean;
+  gone: boolean;
+}
+
+/** All fields from the start, since engines are slow with records that grow. */
+function corner(i: number, x: number, y: number): Corner {
+  const made = {
+    i,
+    x,
+    y,
+    before: null as unknown as Corner,
+    next: null as unknown as Corner,
+    inward: false,
+    gone: false,
+  };
+  return (made.before = made.next = made);
 }
 
 /** Twice the signed area; positive when the turn is to the left. */
@@ -36,13 +50,15 @@ function ringOf(ring: readonly Vec2[], first: number, left: boolean): Corner {
     const [u, v] = ring[(i + 1) % ring.length];
     return sum + x * v - u * y;
   }, 0);
-  const all = ring.map(([x, y], i) => ({ i: first + i, x, y }) as Corner);
+  const all = ring.map(([x, y], i) => corner(first + i, x, y));
   if (area > 0 !== left) all.reverse();
-  all.forEach((corner, i) => {
-    corner.next = all[(i + 1) % all.length];
-    corner.next.before = corner;
-  });
+  for (let i = 0; i < all.length; i++) join(all[i], all[(i + 1) % all.length]);
   return all[0];
+}
+
+function join(a: Corner, b: Corner): void {
+  a.next = b;
+  b.before = a;
 }
 
 function corners(start: Corner): Corner[] {
@@ -55,13 +71,11 @@ function corners(start: Corner): Corner[] {
 function bridge(outline: Corner, hole: Corner): void {
   const seen = visibleFrom(outline, hole);
   if (!seen) return;
-  const [a, b] = [{ ...seen }, { ...hole }];
-  a.next.before = a;
-  b.before.next = b;
-  seen.next = hole;
-  hole.before = seen;
-  b.next = a;
-  a.before = b;
+  const [a, b] = [seen, hole].map(c => corner(c.i, c.x, c.y));
+  join(a, seen.next);
+  join(hole.before, b);
+  join(b, a);
+  join(seen, hole);
 }
 
 function visibleFrom(outline: Corner, { x, y }: Corner): Corner | null {
@@ -118,7 +132,7 @@ function inTriangle(c: Corner, x: number, y: number, reach: number, end: Corner)
 
 /** Whether the way from the corner to (x, y) begins inside the outline. */
 function opensTo(c: Corner, x: number, y: number): boolean {
-  const p = { x, y } as Corner;
+  const p = corner(-1, x, y);
   const left = turn(c.before, c, p) >= 0;
   const right = turn(c, c.next, p) >= 0;
   return turn(c.before, c, c.next) >= 0 ? left && right : left || right;
@@ -165,8 +179,7 @@ function cutCorners(start: Corner): number[] {
 function remove(c: Corner): void {
   const { before, next } = c;
   c.gone = true;
-  before.next = next;
-  next.before = before;
+  join(before, next);
   for (const side of [before, next]) if (side.inward) side.inward = turn(side.before, side, side.next) <= 0;
 }
 
