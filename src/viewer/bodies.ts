@@ -149,12 +149,15 @@ export function faceOverlay(body: DisplayedBody, group: FaceGroup, colour: strin
   return mesh;
 }
 
+/** Counts as transparent, since that is drawn last: after the edge lines. */
+const ON_TOP = { depthTest: false, transparent: true };
+
 /** Shows through faces, with the same thickness on the screen at every zoom. */
 export function edgeOverlay(v: Viewer, edge: DisplayedEdge, colour: string | number): Group {
   const group = new Group();
   const line = new Line(
     new BufferGeometry().setFromPoints(edge.pts),
-    new LineBasicMaterial({ color: colour, depthTest: false, linewidth: 2 }),
+    new LineBasicMaterial({ color: colour, linewidth: 2, ...ON_TOP }),
   );
   line.renderOrder = 10;
   group.add(line);
@@ -163,7 +166,7 @@ export function edgeOverlay(v: Viewer, edge: DisplayedEdge, colour: string | num
   const steps = Math.max(2, 2 * edge.pts.length);
   const tube = new Mesh(
     new TubeGeometry(curve, steps, 1.6 * v.pixelSize(), 6, false),
-    new MeshBasicMaterial({ color: colour, depthTest: false }),
+    new MeshBasicMaterial({ color: colour, ...ON_TOP }),
   );
   tube.renderOrder = 11;
   return group.add(tube);
@@ -178,6 +181,7 @@ export function bodyOverlay(body: DisplayedBody, colour: string | number) {
     polygonOffset: true,
     polygonOffsetFactor: -1,
     polygonOffsetUnits: -1,
+    depthWrite: false, // the body's edges stay in sight
   });
   const mesh = new Mesh(body.mesh.geometry, material);
   mesh.userData.sharedGeo = true;

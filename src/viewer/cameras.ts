@@ -218,7 +218,11 @@ export function modelBox(v: Viewer): Box3 {
   const box = new Box3();
   addDrawn(box, v.bodyGroup, false);
   addDrawn(box, v.sketchGroup, true);
-  addDrawn(box, v.world.getObjectByName('form'), false);
+  addDrawn(
+    box,
+    v.world.children.find(group => group.name === 'form'),
+    false,
+  );
   return box;
 }
 

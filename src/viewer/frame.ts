@@ -7,6 +7,7 @@
 import type { Material, Object3D } from 'three';
 import { setDepthRange, stepMove, syncOrtho } from './cameras';
 import { gridMoved } from './grid';
+import { drawScene } from './render-look';
 import type { Viewer } from './viewer';
 
 /** Compares a run of numbers with the run before it. */
@@ -137,7 +138,7 @@ function draw(v: Viewer): void {
   if (refresh) v.updateGrid();
   const eye = (v.analysis?.mat as any)?.uniforms?.uEye;
   if (eye) eye.value.copy(v.camera.position);
-  v.renderer.render(v.scene, v.cam);
+  drawScene(v, v.renderer, v.cam);
   v.renderPanes();
   v.cube.render();
   if (refresh) v.updateGridLabels();

@@ -3,6 +3,7 @@
 import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from 'three';
 import { MeshBVH } from 'three-mesh-bvh';
 import type { Mat4 } from '../base/vec';
+import type { FaceGroup } from '../engine/kernel/types';
 import { edgeShades } from './edge-shades';
 import { creaseLines, meshRegions } from './mesh-regions';
 import { sphereOf } from './picking';
@@ -15,6 +16,10 @@ export interface BodyGeometry {
   faces: BufferGeometry;
   lines: BufferGeometry;
   meshy: boolean;
+  /** Of a mesh body: the groups that know their smooth regions. */
+  groups?: FaceGroup[];
+  /** A moved copy, which draws with some lists of its source. */
+  copy?: boolean;
 }
 
 interface EdgeEntry {
@@ -38,6 +43,10 @@ export class GeometryStore {
     this.used.add(source);
     let own = this.cache.get(source);
     if (!own) this.cache.set(source, (own = build(b)));
+    // A copy comes with groups of its own over the same triangles.
+    own.groups?.forEach(({ region }, i) => {
+      b.meshData.faceGroups[i].region = region;
+    });
     if (!b.xf || b.xfLive) return own;
 
     const places = this.moved.get(source) ?? new Map<string, object>();
@@ -73,9 +82,7 @@ export class GeometryStore {
     for (const key of this.edges.keys()) if (!this.used.has(key)) this.edges.delete(key);
     for (const [key, g] of this.cache) {
       if (this.used.has(key)) continue;
-      g.faces.boundsTree = undefined;
-      g.faces.dispose();
-      g.lines.dispose();
+      free(g);
       this.cache.delete(key);
     }
     for (const [source, places] of this.moved) {
@@ -84,6 +91,16 @@ export class GeometryStore {
     }
     this.used.clear();
   }
+}
+
+function free({ faces, lines, copy }: BodyGeometry): void {
+  if (copy) {
+    faces.setIndex(null); // or the source would lose its triangles on the graphics card
+    lines.deleteAttribute('color');
+  }
+  faces.boundsTree = undefined;
+  faces.dispose();
+  lines.dispose();
 }
 
 const floats = (list: ArrayLike<number>) => new BufferAttribute(new Float32Array(list), 3);
@@ -105,7 +122,7 @@ function build(b: BodyDisplayInput): BodyGeometry {
   }
   lines.setAttribute('color', edgeShades(faces, lines, meshy));
   lines.computeBoundingSphere();
-  return { faces, lines, meshy };
+  return { faces, lines, meshy, groups: meshy ? faceGroups : undefined };
 }
 
 function finish(g: BufferGeometry): void {
@@ -132,7 +149,7 @@ function moveGeometry(own: BodyGeometry, xf: Mat4): BodyGeometry {
   lines.setAttribute('color', own.lines.getAttribute('color'));
   lines.applyMatrix4(m);
   lines.computeBoundingSphere();
-  return { faces, lines, meshy: own.meshy };
+  return { faces, lines, meshy: own.meshy, copy: true };
 }
 
 function edgeList(b: BodyDisplayInput): DisplayedEdge[] {

@@ -3,6 +3,7 @@
 import { type Box3, OrthographicCamera, Vector3, WebGLRenderer } from 'three';
 import type { Vec3 } from '../base/vec';
 import { modelBox } from './cameras';
+import { drawScene } from './render-look';
 import type { Viewer } from './viewer';
 import './panes.css';
 
@@ -101,6 +102,7 @@ function placeCube(v: Viewer): void {
 export function layoutPanes(v: Viewer): void {
   if (!v.panes || !v.r2) return;
   const { clientWidth: w, clientHeight: h } = v.container;
+  v.r2.setPixelRatio(v.renderer.getPixelRatio());
   v.r2.setSize(w, h);
   for (const pane of v.panes) {
     const [x, y, pw, ph] = pane.f;
@@ -116,22 +118,37 @@ export function renderPanes(v: Viewer): void {
   if (!v.panes || !v.r2) return;
   const { r2, scene, grid, manipGroup } = v;
   r2.setScissorTest(false);
+  r2.setClearColor(0x000000, 0); // a solid background has left its own
   r2.clear();
   r2.setScissorTest(true);
   const hidden = [grid, manipGroup].filter(group => group?.visible);
   for (const group of hidden) group!.visible = false;
+  const { environment } = scene;
+  takeLook(v, r2);
   try {
     for (const { rect, cam } of v.panes) {
       const [x, y, w, h] = rect;
       const bottom = v.container.clientHeight - y - h;
       r2.setViewport(x, bottom, w, h);
       r2.setScissor(x, bottom, w, h);
-      r2.render(scene, cam);
+      drawScene(v, r2, cam);
     }
   } finally {
     for (const group of hidden) group!.visible = true;
+    scene.environment = environment;
     r2.setScissorTest(false);
   }
+}
+
+/** The render look, which lies partly in the main view's renderer. */
+function takeLook(v: Viewer, r2: WebGLRenderer): void {
+  r2.toneMapping = v.renderer.toneMapping;
+  r2.toneMappingExposure = v.renderer.toneMappingExposure;
+  r2.shadowMap.enabled = v.renderer.shadowMap.enabled;
+  r2.shadowMap.type = v.renderer.shadowMap.type;
+  // The prepared surroundings belong to the main view; from their picture the second renderer makes its own.
+  for (const { env, equirect } of v.envCache.values())
+    if (v.scene.environment === env) v.scene.environment = equirect;
 }
 
 // ------------------------------------------------------------------ one pane

@@ -8,12 +8,16 @@ import {
   Mesh,
   type MeshStandardMaterial,
   NoToneMapping,
+  type OrthographicCamera,
   PCFShadowMap,
+  PerspectiveCamera,
   PlaneGeometry,
   PMREMGenerator,
+  Scene,
   ShadowMaterial,
   type Texture,
   Vector3,
+  type WebGLRenderer,
 } from 'three';
 import { environmentPicture } from './environments';
 import type { DisplayedBody } from './types';
@@ -60,8 +64,8 @@ function switchOn(v: Viewer, cfg: RenderSettings): void {
   let environment = v.envCache.get(name);
   if (!environment) v.envCache.set(name, (environment = v.makeEnvironment(name)));
   const brightness = cfg.brightness ?? 1;
-  // The picture has Y up, the world Z.
-  const turn = new Euler(Math.PI / 2, 0, ((cfg.rotation ?? 0) * Math.PI) / 180);
+  // The picture has Y up, the world Z: it is stood upright first, then turned about the vertical.
+  const turn = new Euler(Math.PI / 2, 0, ((cfg.rotation ?? 0) * Math.PI) / 180, 'ZYX');
   scene.environment = environment.env;
   scene.environmentIntensity = brightness;
   scene.environmentRotation.copy(turn);
@@ -103,6 +107,39 @@ function switchOff(v: Viewer): void {
   if (v.ground) v.ground.visible = false;
   if (v.renderWasOn && v.grid) v.grid.visible = v.gridWanted;
   v.renderWasOn = false;
+}
+
+const sky = new Scene();
+const eye = new PerspectiveCamera();
+
+/** Draws the scene. Parallel rays all see one point of the surroundings, so those are drawn in perspective first. */
+export function drawScene(
+  { scene, camera }: Viewer,
+  renderer: WebGLRenderer,
+  cam: PerspectiveCamera | OrthographicCamera,
+): void {
+  const { background } = scene;
+  if (!background || 'isColor' in background || 'isPerspectiveCamera' in cam) {
+    renderer.render(scene, cam);
+    return;
+  }
+  const { left, right, top, bottom, view } = cam as OrthographicCamera;
+  Object.assign(eye, { fov: camera.fov, aspect: (right - left) / (top - bottom), view });
+  eye.quaternion.copy(cam.quaternion);
+  eye.updateProjectionMatrix();
+  const { backgroundBlurriness, backgroundIntensity } = scene;
+  Object.assign(sky, { background, backgroundBlurriness, backgroundIntensity });
+  sky.backgroundRotation.copy(scene.backgroundRotation);
+  renderer.render(sky, eye);
+  const { autoClear } = renderer;
+  renderer.autoClear = false;
+  scene.background = null;
+  try {
+    renderer.render(scene, cam);
+  } finally {
+    scene.background = background;
+    renderer.autoClear = autoClear;
+  }
 }
 
 /** Fits ground and shadow to the bodies that are shown. */

@@ -1,8 +1,9 @@
 // Still images of any size, drawn with the view's own renderer. The view is put back before the picture is
 // compressed, so no frame is ever drawn in the still's size, and also when drawing fails.
-import type { Camera, Object3D } from 'three';
+import type { Object3D } from 'three';
 import { freshCam } from './cameras';
 import { placeKeyLight } from './frame';
+import { drawScene } from './render-look';
 import type { Viewer } from './viewer';
 
 export interface StillOptions {
@@ -62,7 +63,7 @@ function drawStill(v: Viewer, canvas: HTMLCanvasElement, options: StillOptions):
   }
 }
 
-function drawTiles(v: Viewer, cam: Camera, canvas: HTMLCanvasElement, ssaa: number): void {
+function drawTiles(v: Viewer, cam: Viewer['cam'], canvas: HTMLCanvasElement, ssaa: number): void {
   const { width, height } = canvas;
   const g = canvas.getContext('2d');
   if (!g) throw new Error(`A picture of ${width} × ${height} pixels is too large. Choose a smaller size.`);
@@ -72,9 +73,9 @@ function drawTiles(v: Viewer, cam: Camera, canvas: HTMLCanvasElement, ssaa: numb
   const h = side(height);
   for (let y = 0; y < height; y += h) {
     for (let x = 0; x < width; x += w) {
-      if (w < width || h < height) (cam as typeof v.camera).setViewOffset(width, height, x, y, w, h);
+      if (w < width || h < height) cam.setViewOffset(width, height, x, y, w, h);
       v.renderer.setSize(w, h, false);
-      v.renderer.render(v.scene, cam);
+      drawScene(v, v.renderer, cam);
       g.drawImage(v.renderer.domElement, x, y, w, h);
     }
   }

@@ -38,4 +38,7 @@ export function applyVS(v: Viewer, body: DisplayedBody): void {
   const lines = body.lines.material as LineBasicMaterial;
   lines.depthTest = style.edges === 'visible';
   lines.color.set(drawn ? v.T.edge : v.T.wire);
+  // Without faces the shape is in its smooth joints too.
+  if (lines.vertexColors !== drawn) lines.needsUpdate = true;
+  lines.vertexColors = drawn;
 }

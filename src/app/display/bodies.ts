@@ -31,7 +31,13 @@ function showBendLines(lines: { a: number[]; b: number[] }[]): void {
   clearGroup(A.viewer.overlay, tags => tags.bendLine);
   for (const { a, b } of lines) {
     const geometry = new BufferGeometry().setFromPoints([new Vector3(...a), new Vector3(...b)]);
-    const material = new LineDashedMaterial({ color: AMBER, dashSize: 2, gapSize: 1.2, depthTest: false });
+    const material = new LineDashedMaterial({
+      color: AMBER,
+      dashSize: 2,
+      gapSize: 1.2,
+      depthTest: false,
+      transparent: true,
+    });
     const line = new Line(geometry, material).computeLineDistances();
     line.renderOrder = 10;
     line.userData.bendLine = true;

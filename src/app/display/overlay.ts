@@ -59,7 +59,10 @@ function showSnaps(item: SelectionItem & { kind: 'face' }): void {
 }
 
 function ball(p: Vec3, pixels: number, color: number): Mesh {
-  const made = new Mesh(new SphereGeometry(1, 16, 12), new MeshBasicMaterial({ color, depthTest: false }));
+  const made = new Mesh(
+    new SphereGeometry(1, 16, 12),
+    new MeshBasicMaterial({ color, depthTest: false, transparent: true }),
+  );
   made.position.set(...p);
   made.renderOrder = 12;
   keepOnScreen(made, pixels);
