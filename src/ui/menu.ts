@@ -61,7 +61,14 @@ export const menuOpen = (): boolean => chain.length > 0;
 export function normItem(item: MenuItem): MenuEntry | '-' {
   if (item === '-') return '-';
   if (typeof item === 'string') return menuHooks.command(item);
-  return Array.isArray(item) ? { label: item[0], sub: item[1] } : item;
+  return Array.isArray(item) ? submenu(...item) : item;
+}
+
+/** It looks like the first command in it, and greyed when all of them are. */
+function submenu(label: string, sub: MenuItem[]): MenuEntry {
+  const entries = sub.map(normItem).filter(entry => entry !== '-');
+  const icon = typeof sub[0] === 'string' ? entries[0]?.icon : undefined;
+  return { label, sub, icon, na: entries.every(entry => entry.na) };
 }
 
 export function openMenu(items: MenuItem[], x: number, y: number, options: MenuOptions = {}): HTMLElement {
