@@ -1,19 +1,138 @@
-// Triangles and edge lines of a shape, for the display.
+// Triangles and edge lines of a shape, for the display. They are kept face by face and edge by edge: a
+// change to a body leaves most of its faces as they were.
 import type { Vec3 } from '../../../base/vec';
-import type { KernelShape, ShapeMesh } from '../types';
-import { pointOnEdge } from './edges';
+import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../types';
+import { curveType, pointOnEdge, pointsOnEdge } from './edges';
+import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import type { R } from './kernel';
-import { edgesOf, facesOf, hashOf } from './topology';
+import { normalAt, surfaceType } from './surfaces';
+import { compound, edgesOf, facesOf, hashOf } from './topology';
+
+interface Fineness {
+  /** Millimetres. */
+  tolerance: number;
+  /** Radians. */
+  angularTolerance: number;
+}
+interface Piece extends FacePiece, Fineness {
+  /** The lines that a flat face was filled between. */
+  border?: Points[];
+}
+
+const pieces = new WeakMap<KernelShape, Piece>();
+const lines = new WeakMap<KernelShape, Points>();
 
 /** `tolerance` in millimetres, `angularTolerance` in radians. */
 export function meshShape(shape: KernelShape, tolerance: number, angularTolerance: number): ShapeMesh {
-  const options = { tolerance, angularTolerance };
-  const meshData = (shape as any as InstanceType<typeof R.Solid>).mesh(options);
-  const edgeData = (shape as any as InstanceType<typeof R.Solid>).meshEdges(options);
+  const fineness = { tolerance, angularTolerance };
+  const faces = facesOf(shape);
+  const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+  meshRound(
+    faces.filter(face => !isFlat(face) && !isFineEnough(pieces.get(face), fineness)),
+    fineness,
+  );
+  for (const face of faces) if (isFlat(face)) meshFlat(face, fineness);
   return {
-    meshData,
-    edgeData,
+    meshData: joinPieces(faces),
+    edgeData: joinLines(edgesOf(shape)),
     edgeMids: new Map(edgesOf(shape).map((edge): [number, Vec3] => [hashOf(edge), pointOnEdge(edge, 0.5)])),
-    faces: new Map(facesOf(shape).map(face => [hashOf(face), face])),
+    faces: new Map(faces.map(face => [hashOf(face), face])),
   };
+}
+
+/** A body that grew or shrank a little keeps its triangles. */
+function isFineEnough(piece: Piece | undefined, { tolerance, angularTolerance }: Fineness): boolean {
+  if (!piece) return false;
+  const ratio = piece.tolerance / tolerance;
+  return piece.angularTolerance === angularTolerance && ratio > 0.7 && ratio < 1.5;
+}
+
+/** Leaves the triangles, and the lines along the edges, to the kernel. */
+function meshRound(faces: readonly KernelShape[], fineness: Fineness): void {
+  if (!faces.length) return;
+  const all = compound(faces) as any as InstanceType<typeof R.Compound>;
+  const { vertices, normals, triangles, faceGroups } = all.mesh(fineness);
+  const groups = new Map(faceGroups.map(group => [group.faceId, group]));
+  for (const face of faces) {
+    const { start, count } = groups.get(hashOf(face)) ?? { start: 0, count: 0 };
+    const own = triangles.slice(start, start + count);
+    const first = own.reduce((least, v) => Math.min(least, v), vertices.length);
+    const end = own.reduce((most, v) => Math.max(most, v), -1) + 1;
+    pieces.set(face, {
+      ...fineness,
+      vertices: Float32Array.from(vertices.slice(3 * first, 3 * end)),
+      normals: Float32Array.from(normals.slice(3 * first, 3 * end)),
+      triangles: Uint32Array.from(own, v => v - first),
+    });
+  }
+
+  const edges = new Map(faces.flatMap(edgesOf).map(edge => [hashOf(edge), edge]));
+  const { lines: pairs, edgeGroups } = all.meshEdges(fineness);
+  for (const { start, count, edgeId } of edgeGroups) {
+    const edge = edges.get(edgeId);
+    // Each stretch brings both of its ends.
+    const points = pairs.slice(3 * start, 3 * (start + count)).filter((_, i) => i < 3 || i % 6 > 2);
+    const known = edge && lines.get(edge);
+    if (edge && !(known?.length === points.length && points.every((v, i) => v === known[i])))
+      lines.set(edge, points);
+  }
+}
+
+function meshFlat(face: KernelShape, fineness: Fineness): void {
+  const border = edgesOf(face).map(lineOf);
+  const known = pieces.get(face);
+  if (known?.border?.every((line, i) => line === border[i])) return;
+  if (known && !known.border && isFineEnough(known, fineness)) return;
+  const closed = border.filter(line => line !== null);
+  const piece =
+    closed.length === border.length && fillFlat(closed, normalAt(face, pointOnEdge(edgesOf(face)[0], 0)));
+  if (piece) pieces.set(face, { ...piece, ...fineness, border: closed });
+  else meshRound([face], fineness);
+}
+
+/** Null for a curve that lies along no round face. */
+function lineOf(edge: KernelShape): Points | null {
+  const known = lines.get(edge);
+  if (known || curveType(edge) !== 'LINE') return known ?? null;
+  const line = Float32Array.from(pointsOnEdge(edge, [0, 1]).flat());
+  lines.set(edge, line);
+  return line;
+}
+
+// ---------- from the parts to the whole
+
+function joinPieces(faces: readonly KernelShape[]): MeshData {
+  const parts = faces.map(face => pieces.get(face)!);
+  const total = (of: 'vertices' | 'triangles') => parts.reduce((sum, part) => sum + part[of].length, 0);
+  const vertices = new Float32Array(total('vertices'));
+  const normals = new Float32Array(vertices.length);
+  const triangles = new Uint32Array(total('triangles'));
+  let [v, t] = [0, 0];
+  const faceGroups = parts.map((part, i) => {
+    vertices.set(part.vertices, v);
+    normals.set(part.normals, v);
+    part.triangles.forEach((corner, n) => {
+      triangles[t + n] = corner + v / 3;
+    });
+    const group = { start: t, count: part.triangles.length, faceId: hashOf(faces[i]) };
+    v += part.vertices.length;
+    t += part.triangles.length;
+    return group;
+  });
+  return { vertices, normals, triangles, faceGroups };
+}
+
+function joinLines(edges: readonly KernelShape[]): EdgeData {
+  const all = edges.flatMap(edge => {
+    const line = lineOf(edge);
+    return line ? [{ edgeId: hashOf(edge), line }] : [];
+  });
+  const pairs = new Float32Array(all.reduce((sum, { line }) => sum + 2 * (line.length - 3), 0));
+  let at = 0;
+  const edgeGroups = all.map(({ edgeId, line }) => {
+    const start = at / 3;
+    for (let i = 0; i + 3 < line.length; i += 3) for (let k = 0; k < 6; k++) pairs[at++] = line[i + k];
+    return { start, count: at / 3 - start, edgeId };
+  });
+  return { lines: pairs, edgeGroups };
 }
