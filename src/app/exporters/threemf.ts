@@ -1,5 +1,6 @@
-import { zip2 } from '../../base/zip';
+import { joinBytes, zip2 } from '../../base/zip';
 import { PointTable } from '../../viewer/weld';
+import { asciiText } from './ascii';
 import { type ExportMesh, meshesOf } from './meshes';
 
 const XML = '<?xml version="1.0" encoding="UTF-8"?>';
@@ -17,14 +18,15 @@ const escapeXml = (text: string): string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: XML cannot hold them in any form
   text.replace(/[\x00-\x1f]/g, ' ').replace(/[&<>"']/g, char => ESCAPES[char]);
 
+const encode = (text: string) => new TextEncoder().encode(text);
+
 /** A package with one object for each body, as slicers read it. */
 export function export3MF(meshes: ExportMesh[] = meshesOf()): Uint8Array {
-  const relation = `${PACKAGE.replace('package/2006', 'package/2006/relationships')}`;
-  const model =
+  const head =
     `${XML}<model unit="millimeter" xml:lang="en-US" xmlns="${FORMAT}/core/2015/02">` +
-    '<metadata name="Application">Kelderon</metadata>' +
-    `<resources>${meshes.map(object).join('')}</resources>` +
-    `<build>${meshes.map((_, i) => `<item objectid="${i + 1}"/>`).join('')}</build></model>`;
+    '<metadata name="Application">Kelderon</metadata><resources>';
+  const items = meshes.map((_, i) => `<item objectid="${i + 1}"/>`).join('');
+  const foot = `</resources><build>${items}</build></model>`;
   return zip2([
     [
       '[Content_Types].xml',
@@ -34,30 +36,37 @@ export function export3MF(meshes: ExportMesh[] = meshesOf()): Uint8Array {
     ],
     [
       '_rels/.rels',
-      `${XML}<Relationships xmlns="${relation}">` +
+      `${XML}<Relationships xmlns="${PACKAGE}/relationships">` +
         `<Relationship Target="/3D/3dmodel.model" Id="rel0" Type="${FORMAT}/2013/01/3dmodel"/></Relationships>`,
     ],
-    ['3D/3dmodel.model', model],
+    ['3D/3dmodel.model', joinBytes([encode(head), ...meshes.map(object), encode(foot)])],
   ]);
 }
 
-function object({ name, positions: p, triangles: t }: ExportMesh, index: number): string {
+function object({ name, positions: p, triangles: t }: ExportMesh, index: number): Uint8Array {
   // The mesh of the view has corners of its own for each face; a slicer takes those for gaps.
   const points = new PointTable(p.length / 3);
   const number = new Uint32Array(p.length / 3);
-  const vertices: string[] = [];
+  const text = asciiText();
+  text.add('<vertices>');
   for (let i = 0; i < number.length; i++) {
+    const known = points.count;
     number[i] = points.id(p, i);
-    if (number[i] === vertices.length)
-      vertices.push(`<vertex x="${p[3 * i]}" y="${p[3 * i + 1]}" z="${p[3 * i + 2]}"/>`);
+    if (points.count > known) text.add(`<vertex x="${p[3 * i]}" y="${p[3 * i + 1]}" z="${p[3 * i + 2]}"/>`);
   }
-  const triangles: string[] = [];
+  text.add('</vertices><triangles>');
   for (let i = 0; i < t.length; i += 3) {
     const [a, b, c] = [number[t[i]], number[t[i + 1]], number[t[i + 2]]];
-    if (a !== b && b !== c && c !== a) triangles.push(`<triangle v1="${a}" v2="${b}" v3="${c}"/>`);
+    if (a === b || b === c || c === a) continue;
+    text.add('<triangle v1="');
+    text.count(a);
+    text.add('" v2="');
+    text.count(b);
+    text.add('" v3="');
+    text.count(c);
+    text.add('"/>');
   }
-  return (
-    `<object id="${index + 1}" name="${escapeXml(name)}" type="model"><mesh>` +
-    `<vertices>${vertices.join('')}</vertices><triangles>${triangles.join('')}</triangles></mesh></object>`
-  );
+  text.add('</triangles></mesh></object>');
+  const head = `<object id="${index + 1}" name="${escapeXml(name)}" type="model"><mesh>`;
+  return joinBytes([encode(head), text.bytes()]);
 }
