@@ -24,14 +24,14 @@ import { capFor } from './section';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
 import type { Viewer } from './viewer';
 
+/** Freed one rebuild late: until then the new materials have taken over their shaders. */
+let retired: Material[] = [];
+
 export function setBodies(v: Viewer, list: BodyDisplayInput[]): void {
   v._gridDirty = true;
   if (v.panes) queueMicrotask(() => refitPanes(v));
-  for (const body of v.bodies) {
-    body._mat.dispose();
-    (body.lines.material as Material).dispose();
-    body._cap?.material.dispose();
-  }
+  for (const material of retired) material.dispose();
+  retired = v.bodies.flatMap(({ _mat, lines, _cap }) => [_mat, lines.material, _cap?.material ?? []].flat());
   v.bodyGroup.clear();
   v.bodies = [];
   for (const input of list) addBody(v, input);
