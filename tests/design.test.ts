@@ -11,6 +11,10 @@ beforeAll(async () => {
     'app/commands/numbers',
     'app/document/file',
     'app/document/leave',
+    'app/document/recovery',
+    'app/display/bodies',
+    'app/display/datums',
+    'app/display/sketches',
     'app/params/edit',
   );
   await run('A.viewer.animDur = 0');
@@ -79,4 +83,59 @@ test('a sketch saved while it is drawn is in the file, and closing the window st
   await press('s', 'Control');
   await page.waitForFunction('!A.dirty');
   await run('delete globalThis.kelderonHost');
+});
+
+test('opening a design out of a sketch and a dialog builds once', async () => {
+  await run(`globalThis.text = docJSON(); globalThis.builds = 0; afterBodies.push(() => builds++);
+    A.sketcher.enter('XY'); builds = 0; loadDoc(text)`);
+  expect(await run('[builds, A.mode]')).toEqual([1, 'model']);
+  await run(`openCommand('box'); builds = 0; loadDoc(text)`);
+  expect(await run('[builds, A.cmd]')).toEqual([1, null]);
+});
+
+test('ten designs are kept for recovery, each once, the latest last', async () => {
+  const names = await run(`(async () => {
+    for (let i = 1; i <= 12; i++) {
+      newDoc();
+      A.docName = 'D' + i;
+      await autosaveTick(); // nothing was changed yet
+      A.dirty = true;
+      await autosaveTick();
+      if (i < 3) continue;
+      A.docName += '!';
+      await autosaveTick();
+    }
+    return (await copies()).map(copy => copy.name + JSON.parse(copy.doc).name);
+  })()`);
+  expect(names).toEqual(Array.from({ length: 10 }, (_, i) => `D${i + 3}!D${i + 3}!`));
+});
+
+test('a dialog that asks for a sketch shows it, hidden or not; construction geometry keeps its id', async () => {
+  await run(`newDoc(); A.features = [
+    { id: 's', type: 'sketch', plane: 'XY', constraints: [], entities: [{ id: 'c', t: 'circle', c: [0, 0], r: 8 }] },
+    { id: 'p', type: 'plane', plane: 'XY', offset: 5 }];
+    A.hidden.sketches.add('s'); A.hideAllSketches = true; rebuild()`);
+  const shown = () => run('A.viewer.sketchGroup.children.length');
+  expect(await shown()).toBe(0);
+  await run(`openCommand('extrude')`);
+  await page.waitForFunction('A.viewer.sketchGroup.children.length === 1');
+  await run('closeCommand(false); A.hideAllSketches = false');
+  expect(await shown()).toBe(0);
+  const planes = () => run('displayPlanes(), A.viewer.planeGroup.children.map(o => [o.userData.planeId, o.material.color.getHex(), o.material.opacity])'); // biome-ignore format: short
+  expect(await planes()).toEqual([['p', 0xf0b24a, 0.18]]);
+  await run(`A.selection = [{ kind: 'plane', id: 'p' }]`);
+  expect(await planes()).toEqual([['p', 0x2f8fff, 0.35]]);
+  await run(`A.hidden.planes.add('p')`);
+  expect(await planes()).toEqual([]);
+});
+
+test('a flat pattern takes the place of the bodies, with its bend lines', async () => {
+  await run(`newDoc(); A.features = [{ id: 'a', type: 'box', w: 9, d: 9, h: 9 }]; rebuild();
+    A.flatPattern = { body: 'a' };
+    A.flatResult = { ...A.result, bodies: [{ ...A.result.bodies[0], key: 'flat' }], bendLines: [{ a: [0, 0, 0], b: [9, 0, 0] }] };
+    displayBodies()`);
+  const shown = () => run('[A.viewer.bodies.map(b => b.key), A.viewer.overlay.children.filter(o => o.userData.bendLine).length]'); // biome-ignore format: short
+  expect(await shown()).toEqual([['flat'], 1]);
+  await run('A.flatPattern = null; displayBodies()');
+  expect(await shown()).toEqual([['a'], 0]);
 });
