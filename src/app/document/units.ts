@@ -1,7 +1,7 @@
 // The window in which the active unit is chosen.
 import { html } from 'lit-html';
 import { hook } from '../../base/hook';
-import { closeModal, modal } from '../../ui/messages';
+import { choice, field, form, tick, ticked, typed } from '../../ui/form';
 import { renderDialog } from '../commands/dialog';
 import { A } from '../state';
 import { drawBrowser } from './hooks';
@@ -23,39 +23,19 @@ export const setDefaultUnit = hook((unit: LengthUnit): void => {
 });
 
 export function changeUnits(): void {
-  let unit = A.units || 'mm';
-  let always = false;
-  const accept = () => {
-    closeModal();
-    if (always) setDefaultUnit(unit);
+  const rows = [
+    field('Unit Type', choice('unittype', UNITS, A.units)),
+    field('Set as Default', tick('unitdefault')),
+    html`<p class="dim">Kelderon stores geometry in millimeters. The unit here changes how values are shown and typed.</p>`,
+  ];
+  form('CHANGE ACTIVE UNITS', rows, () => {
+    const unit = typed('unittype') as LengthUnit;
+    if (ticked('unitdefault')) setDefaultUnit(unit);
     if (unit === A.units) return;
     A.units = unit;
     A.massUnit = massFor(unit);
     markChanged();
     drawBrowser();
     if (A.cmd) renderDialog();
-  };
-  modal(
-    'CHANGE ACTIVE UNITS',
-    html`
-      <div class="mbody">
-        <div class="field"><span>Unit Type</span>
-          <label class="choice"><select @change=${(event: Event) => {
-            unit = (event.target as HTMLSelectElement).value as LengthUnit;
-          }}>
-            ${UNITS.map(([id, name]) => html`<option value=${id} .selected=${id === unit}>${name}</option>`)}
-          </select></label>
-        </div>
-        <div class="field"><span>Set as Default</span>
-          <label class="check"><input type="checkbox" @change=${(event: Event) => {
-            always = (event.target as HTMLInputElement).checked;
-          }}></label>
-        </div>
-        <p class="message info">Kelderon stores geometry in millimeters. The unit here changes how values are shown and typed.</p>
-      </div>
-      <footer class="mfoot">
-        <button class="btn primary" @click=${accept}>OK</button>
-        <button class="btn" @click=${closeModal}>Cancel</button>
-      </footer>`,
-  );
+  });
 }
