@@ -1,6 +1,6 @@
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { lasting, oc } from './kernel';
 import { pnt, take } from './points';
 import { scoped } from './scope';
 
@@ -18,9 +18,11 @@ export const distanceTo = (shape: KernelShape, p: Vec3): number =>
     return measured(shape.wrapped, keep(vertex.Vertex())).distance;
   });
 
+const meter = lasting(k => new k.BRepExtrema_DistShapeShape());
+
 const measured = (a: any, b: any): { distance: number; a: Vec3; b: Vec3 } =>
   scoped(keep => {
-    const tool = keep(new (oc().BRepExtrema_DistShapeShape)());
+    const tool = meter();
     tool.LoadS1(a);
     tool.LoadS2(b);
     if (!tool.Perform(keep(new (oc().Message_ProgressRange)())) || !tool.NbSolution())

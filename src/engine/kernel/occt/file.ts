@@ -1,2 +1,2 @@
-/** Where the page fetches the kernel's WebAssembly; Node finds it in the package by itself. */
+/** Where the page fetches the kernel's WebAssembly. */
 export { default as kernelFile } from 'replicad-opencascadejs/wasm?url';

@@ -1,4 +1,7 @@
 // For tests and benchmarks: `beforeAll(loadKernel)`.
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
 import { initKernel } from './kernel';
 
-export const loadKernel = (): Promise<void> => initKernel();
+export const loadKernel = async (): Promise<void> =>
+  initKernel(await readFile(createRequire(import.meta.url).resolve('replicad-opencascadejs/wasm')));

@@ -2,7 +2,7 @@
 import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { oc, R } from './kernel';
+import { lasting, oc, R } from './kernel';
 import { pnt, take } from './points';
 import { scoped } from './scope';
 
@@ -26,13 +26,16 @@ export function parameterRange(face: KernelShape): { u: [number, number]; v: [nu
   return { u: [UMin, UMax], v: [VMin, VMax] };
 }
 
+const projector = lasting(k => new k.GeomAPI_ProjectPointOnSurf());
+
 /** The parameters of the surface point nearest to `p`. */
 export const parametersAt = (face: KernelShape, p: Vec3): [u: number, v: number] =>
   scoped(keep => {
     const k = oc();
     const surface = keep(k.BRep_Tool.Surface(face.wrapped));
     const algorithm = k.Extrema_ExtAlgo.Extrema_ExtAlgo_Grad;
-    const projection = keep(new k.GeomAPI_ProjectPointOnSurf(keep(pnt(p)), surface, algorithm));
+    const projection = projector();
+    projection.Init(keep(pnt(p)), surface, algorithm);
     const { U, V } = projection.LowerDistanceParameters(0, 0);
     return [U, V];
   });
