@@ -1,6 +1,6 @@
 // The triangles of each shape, made once. A moved copy borrows those of its source.
-import { dist, type Mat4, m4Mul, m4Pt, type Vec3 } from '../../base/vec';
-import { bounds, edgesOf, facesOf, hashOf, meshShape } from '../../engine/kernel/occt';
+import { type Mat4, m4Mul, m4Pt, type Vec3 } from '../../base/vec';
+import { edgesOf, facesOf, hashOf, meshShape, roughSize } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape, ShapeMesh } from '../../engine/kernel/types';
 import { A } from '../state';
 
@@ -42,7 +42,7 @@ export function meshBody(body: BodyRecord): MeshCacheEntry {
 
 export function tessellate(shape: KernelShape, detail: Detail): ShapeMesh {
   const factor = DETAIL[detail];
-  const tolerance = Math.max(0.004, 0.0004 * dist(...bounds(shape))) * factor;
+  const tolerance = Math.max(0.004, 0.0004 * roughSize(shape)) * factor;
   return meshShape(shape, tolerance, Math.min(0.6, 0.15 * Math.sqrt(factor)));
 }
 

@@ -38,6 +38,14 @@ export function bounds(shape: KernelShape): Bounds {
   return box;
 }
 
+/** How large a shape is from corner to corner, give or take a little: quick also for many round faces. */
+export const roughSize = (shape: KernelShape): number =>
+  scoped(keep => {
+    const box = keep(new (oc().Bnd_Box)());
+    oc().BRepBndLib.Add(shape.wrapped, box, true);
+    return box.IsVoid() ? 0 : Math.sqrt(box.SquareExtent());
+  });
+
 const measureBounds = (shape: KernelShape): Bounds =>
   scoped(keep => {
     const box = keep(new (oc().Bnd_Box)());

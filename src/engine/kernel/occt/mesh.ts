@@ -5,7 +5,7 @@ import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../types';
 import { curveType, pointOnEdge, pointsOnEdge } from './edges';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import type { R } from './kernel';
-import { normalAt, surfaceType } from './surfaces';
+import { planeOfFace, surfaceType } from './surfaces';
 import { compound, edgesOf, facesOf, hashOf } from './topology';
 
 interface Fineness {
@@ -26,18 +26,25 @@ const lines = new WeakMap<KernelShape, Points>();
 export function meshShape(shape: KernelShape, tolerance: number, angularTolerance: number): ShapeMesh {
   const fineness = { tolerance, angularTolerance };
   const faces = facesOf(shape);
+  const edges = edgesOf(shape);
   const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
-  meshRound(
-    faces.filter(face => !isFlat(face) && !isFineEnough(pieces.get(face), fineness)),
-    fineness,
-  );
+  const round = faces.filter(face => !isFlat(face) && !isFineEnough(pieces.get(face), fineness));
+  meshAll(round, edges, fineness);
   for (const face of faces) if (isFlat(face)) meshFlat(face, fineness);
   return {
     meshData: joinPieces(faces),
-    edgeData: joinLines(edgesOf(shape)),
-    edgeMids: new Map(edgesOf(shape).map((edge): [number, Vec3] => [hashOf(edge), pointOnEdge(edge, 0.5)])),
+    edgeData: joinLines(edges),
+    edgeMids: new Map(edges.map((edge): [number, Vec3] => [hashOf(edge), midOf(edge)])),
     faces: new Map(faces.map(face => [hashOf(face), face])),
   };
+}
+
+const mids = new WeakMap<KernelShape, Vec3>();
+
+function midOf(edge: KernelShape): Vec3 {
+  let mid = mids.get(edge);
+  if (!mid) mids.set(edge, (mid = pointOnEdge(edge, 0.5)));
+  return mid;
 }
 
 /** A body that grew or shrank a little keeps its triangles. */
@@ -48,7 +55,7 @@ function isFineEnough(piece: Piece | undefined, { tolerance, angularTolerance }:
 }
 
 /** Leaves the triangles, and the lines along the edges, to the kernel. */
-function meshRound(faces: readonly KernelShape[], fineness: Fineness): void {
+function meshAll(faces: readonly KernelShape[], edges: readonly KernelShape[], fineness: Fineness): void {
   if (!faces.length) return;
   const all = compound(faces) as any as InstanceType<typeof R.Compound>;
   const { vertices, normals, triangles, faceGroups } = all.mesh(fineness);
@@ -66,10 +73,10 @@ function meshRound(faces: readonly KernelShape[], fineness: Fineness): void {
     });
   }
 
-  const edges = new Map(faces.flatMap(edgesOf).map(edge => [hashOf(edge), edge]));
+  const byHash = new Map(edges.map(edge => [hashOf(edge), edge]));
   const { lines: pairs, edgeGroups } = all.meshEdges(fineness);
   for (const { start, count, edgeId } of edgeGroups) {
-    const edge = edges.get(edgeId);
+    const edge = byHash.get(edgeId);
     // Each stretch brings both of its ends.
     const points = pairs.slice(3 * start, 3 * (start + count)).filter((_, i) => i < 3 || i % 6 > 2);
     const known = edge && lines.get(edge);
@@ -78,19 +85,20 @@ function meshRound(faces: readonly KernelShape[], fineness: Fineness): void {
   }
 }
 
+/** Fills a flat face between the lines that its neighbours have. */
 function meshFlat(face: KernelShape, fineness: Fineness): void {
-  const border = edgesOf(face).map(lineOf);
+  const edges = edgesOf(face);
+  const border = edges.map(lineOf);
   const known = pieces.get(face);
   if (known?.border?.every((line, i) => line === border[i])) return;
   if (known && !known.border && isFineEnough(known, fineness)) return;
   const closed = border.filter(line => line !== null);
-  const piece =
-    closed.length === border.length && fillFlat(closed, normalAt(face, pointOnEdge(edgesOf(face)[0], 0)));
+  const piece = closed.length === border.length && fillFlat(closed, planeOfFace(face).n);
   if (piece) pieces.set(face, { ...piece, ...fineness, border: closed });
-  else meshRound([face], fineness);
+  else meshAll([face], edges, fineness);
 }
 
-/** Null for a curve that lies along no round face. */
+/** Null for a curve that no other face has lined. */
 function lineOf(edge: KernelShape): Points | null {
   const known = lines.get(edge);
   if (known || curveType(edge) !== 'LINE') return known ?? null;
