@@ -1,6 +1,7 @@
 // Shapes read from files. They are loaded before a design is regenerated, and kept by feature and
 // content, so that changed data never shows the old shape.
-import { readStep } from './occt';
+import { parseMeshFile } from '../importers';
+import { readStep, shapeFromTriangles } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
 export interface LoadedImport {
@@ -24,8 +25,6 @@ export const importCache = {
   clear: () => loaded.clear(),
 };
 
-export const importPending = (f: FeatureRecord): boolean => !importCache.get(f)?.shape;
-
 /** Reads the file of an import record, once. A file that cannot be read is remembered as such. */
 export async function loadImport(f: FeatureRecord): Promise<KernelShape> {
   let entry = importCache.get(f);
@@ -47,5 +46,6 @@ export async function loadImport(f: FeatureRecord): Promise<KernelShape> {
 async function read(data: string, format: string): Promise<KernelShape> {
   const bytes = Uint8Array.from(atob(data), c => c.charCodeAt(0));
   if (format === 'step' || format === 'stp') return readStep(bytes);
-  throw new Error(`Files of type ${format} cannot be read`);
+  const { pos, idx } = parseMeshFile(bytes, format);
+  return shapeFromTriangles(pos, idx);
 }

@@ -38,7 +38,10 @@ export function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec
     if (Object.hasOwn(axes, ref)) return axes[ref];
     throw new Error('Unknown axis ' + ref);
   }
-  if (ref.ref && Object.hasOwn(axes, ref.ref)) return axes[ref.ref];
+  if (ref.ref) {
+    if (Object.hasOwn(axes, ref.ref)) return axes[ref.ref];
+    warn('An axis of this feature is no longer there — its last position is used');
+  }
   if (ref.d) return { o: ref.o ?? [0, 0, 0], d: norm(ref.d) };
   if (ref.a && ref.b) return { o: ref.a, d: norm(sub(ref.b, ref.a)) };
   throw new Error('Bad axis');

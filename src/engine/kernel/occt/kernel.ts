@@ -37,7 +37,8 @@ const start = (code: WebAssembly.Module): Promise<OpenCascadeInstance> =>
       }, reject);
       return {};
     };
-    opencascade({ instantiateWasm }).then(kernel => {
+    // What it prints is statistics of files that went well.
+    opencascade({ instantiateWasm, print: () => undefined }).then(kernel => {
       letDeleteFreeAll(kernel, functions);
       resolve(kernel);
     }, reject);

@@ -2,7 +2,7 @@
 // shapes with results and with each other; everything else is copied on the way in and out.
 import { evaluation } from '../evaluation';
 import type { BodyRecord, FeatureRecord, RegenResult, SheetMetalState } from '../types';
-import { sameTrail, sigOf, type Trail } from './signature';
+import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 
 /** What grows while a timeline is walked. */
 export type RegenState = Pick<
@@ -28,8 +28,8 @@ export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
   let known = 0;
   for (; known < upto; known++) {
     const entry = cache[known];
-    const sig = sigOf(features[known]);
-    if (entry?.trail.sig !== sig || !sameTrail(entry.trail.before, trail)) break;
+    if (!entry || !sameSignature(entry.trail, sigOf(features[known]))) break;
+    if (!sameTrail(entry.trail.before, trail)) break;
     // Linked to the new trail, so that the next comparison ends at once.
     entry.trail.before = trail;
     trail = entry.trail;

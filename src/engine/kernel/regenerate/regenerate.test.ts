@@ -1,19 +1,200 @@
-import { beforeAll, expect, test } from 'vitest';
-import { bodyInfo, meshShape, regenerate } from '..';
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
+import { bodyInfo, clearRegenCache, importCache, loadImport, regenerate, regenerateIsolated } from '..';
+import { applyOp } from '../bodies';
+import { warn } from '../evaluation';
+import { feature } from '../features/registry';
+import { boxBetween, cylinder, fillet, edgesOf, writeStep } from '../occt';
 import { loadKernel } from '../occt/node';
+import type { FeatureRecord, RegenResult } from '../types';
 
 beforeAll(loadKernel);
 
-test('a box stands on its point', () => {
-  const { bodies, errors } = regenerate([
-    { id: 'bx1', type: 'box', at: [0, 0, 5], w: 10, size: [99, 20, 30] },
-  ]);
-  expect(errors).toEqual({});
-  expect(bodyInfo(bodies[0])).toMatchObject({
-    ...{ key: 'bx1', name: 'Body1', min: [-5, -10, 5], max: [5, 10, 35], volume_mm3: 6000 },
-    ...{ faces: 6, edges: 12 },
+/** What was evaluated since the start of the test. */
+let evaluated: string[] = [];
+beforeEach(() => {
+  clearRegenCache();
+  evaluated = [];
+});
+
+feature('test drill', (f, bodies) => {
+  evaluated.push(f.id);
+  applyOp(bodies, cylinder(f.r ?? 1, 50, f.at, [0, 0, 1]), 'cut', f.id);
+});
+feature('test step', (f, bodies, _sketches, ctx, resolve) => {
+  evaluated.push(f.id);
+  for (const text of f.warns ?? []) warn(text);
+  if (f.component) ctx.comps.active = f.component;
+  if (f.plane) ctx.planes[f.id] = resolve.planeOf(f.plane);
+  if (f.axis) ctx.axes[f.id] = resolve.axisOf(f.axis);
+  if (f.point) ctx.points[f.id] = { p: resolve.pointOf(f.point) };
+  if (f.box) applyOp(bodies, boxBetween([f.box, 0, 0], [f.box + 1, 1, 1]), 'new', f.id);
+  if (f.fails) throw new Error(f.fails);
+});
+const step = (id: string, fields: object = {}): FeatureRecord => ({ id, type: 'test step', ...fields });
+const run = (features: FeatureRecord[], options = {}) => regenerate(features, features.length, options);
+
+/** All that must not depend on the cache. */
+const lasting = (r: RegenResult) => ({
+  bodies: r.bodies.map(b => ({ ...bodyInfo(b), comp: b.comp })),
+  ...{
+    errors: r.errors,
+    warnings: r.warnings,
+    planes: r.planes,
+    axes: r.axes,
+    points: r.points,
+    comps: r.comps,
+  },
+});
+
+test('of a hundred holes only the one that changed is drilled again', () => {
+  const plate: FeatureRecord = { id: 'bx', type: 'box', w: 220, d: 220, h: 5 };
+  const holes = Array.from({ length: 100 }, (_, i): FeatureRecord => {
+    const at: Vec3 = [(i % 10) * 20 - 90, Math.floor(i / 10) * 20 - 90, -9];
+    return { id: `h${i}`, type: 'test drill', at };
   });
-  const mesh = meshShape(bodies[0].shape, 0.1, 0.3);
-  expect(mesh.meshData.triangles.length).toBe(36);
-  expect(mesh.edgeMids.size).toBe(12);
+  run([plate, ...holes]);
+  const changed = [plate, ...holes.slice(0, 99), { ...holes[99], r: 3 }];
+  evaluated = [];
+  const result = run(changed);
+  expect(evaluated).toEqual(['h99']);
+  expect(lasting(result)).toEqual(lasting(run(changed, { noCache: true })));
+  expect(bodyInfo(result.bodies[0]).volume_mm3).toBeCloseTo(220 * 220 * 5 - 5 * Math.PI * (99 + 9), 2);
+});
+
+describe('the cache', () => {
+  const timeline = [
+    step('a', { box: 10, warns: ['narrow', 'thin', 'narrow'], plane: { o: [0, 0, 5], n: [0, 0, 1] } }),
+    step('b', { component: 'c1', axis: { a: [1, 0, 0], b: [1, 5, 0] } }),
+    step('c', { box: 20, fails: 'The pick is gone' }),
+    step('d', { box: 30, suppressed: true }),
+    step('e', { box: 40, point: [1, 2, 3] }),
+  ];
+
+  test('brings back all that the records had made', () => {
+    const first = run(timeline);
+    expect(first.warnings).toEqual({ a: 'narrow · thin' });
+    expect(first.errors).toEqual({ c: 'The pick is gone' });
+    expect(first.bodies.map(b => [b.key, b.name, b.comp])).toEqual([
+      ['a', 'Body1', undefined],
+      ['c', 'Body2', 'c1'],
+      ['e', 'Body3', 'c1'],
+    ]);
+    evaluated = [];
+    const again = run(timeline);
+    expect(evaluated).toEqual([]);
+    expect(lasting(again)).toEqual(lasting(first));
+    expect(again.rawErrors).toEqual({});
+    expect(run([...timeline, step('f', { box: 50 })]).bodies.at(-1)!.name).toBe('Body4');
+  });
+
+  const rigid = { id: 'r', type: 'rigidgroup', comps: ['c1'], suppressed: false };
+  test.each<[string, (t: FeatureRecord[]) => FeatureRecord[], object, string]>([
+    ['a new name', t => t.with(2, { ...t[2], name: 'Cut' }), {}, 'ce'],
+    ['a feature taken out', t => t.with(2, { ...t[2], suppressed: true }), {}, 'e'],
+    ['fingerprints', t => t.with(1, { ...t[1], refs: { '1,2,3': {} as any } }), {}, ''],
+    ['another sheet metal rule', t => t, { smActive: 'Steel' }, 'abce'],
+    ['a rigid group', t => [...t, rigid], {}, 'abce'],
+    ['a run without the cache', t => t, { noCache: true }, 'abce'],
+    ['a flat run', t => t, { flat: 'all' }, 'abce'],
+  ])('after %s', (_, change, options, expected) => {
+    run(timeline);
+    evaluated = [];
+    run(change(timeline), options);
+    expect(evaluated.join('')).toBe(expected);
+  });
+});
+
+test('what the kernel says is told in plain words', () => {
+  const kernelFails = () =>
+    fillet(boxBetween([0, 0, 0], [1, 1, 1]), edgesOf(boxBetween([0, 0, 0], [1, 1, 1])), 30);
+  feature('test kernel', kernelFails);
+  const { errors, rawErrors } = run([
+    { id: 'k', type: 'test kernel' },
+    { id: 'u', type: 'nonsense' },
+  ]);
+  expect(errors).toEqual({
+    k: 'The geometry could not be built — check the profile, path or selection',
+    u: 'Unknown feature nonsense',
+  });
+  expect(rawErrors.k).toBeTruthy();
+});
+
+test('references find their plane, axis or point, or say that it is gone', () => {
+  const frame = { o: [0, 0, 7], x: [1, 0, 0], n: [0, 0, 1] };
+  const result = run([
+    step('pl', { plane: 'xz' }),
+    step('gone', { plane: { ref: 'deleted', ...frame, n: undefined } }),
+    step('ax', { axis: 'X' }),
+    step('same', { axis: { ref: 'ax' } }),
+    step('foo', { axis: 'foo' }),
+    step('bad', { axis: { o: [1, 1, 1] } }),
+    step('pt', { point: { ref: 'deleted', p: [4, 5, 6] } }),
+  ]);
+  expect(result.planes.pl.n).toEqual([0, -1, 0]);
+  expect(result.planes.gone.o).toEqual([0, 0, 7]);
+  expect(result.axes.same).toEqual({ o: [0, 0, 0], d: [1, 0, 0] });
+  expect(result.points.pt.p).toEqual([4, 5, 6]);
+  expect(result.errors).toEqual({ foo: 'Unknown axis foo', bad: 'Bad axis' });
+  expect(Object.keys(result.warnings)).toEqual(['gone', 'pt']);
+});
+
+test('a design inside another keeps the names outside as they were', () => {
+  feature('test insert', (f, bodies) => {
+    const inner = regenerateIsolated([step('in', { box: 1 }), step('no', { fails: 'gone' })]);
+    bodies.push(...inner.bodies.map(b => ({ ...b, key: `${f.id}:${b.key}` })));
+  });
+  const { bodies, errors } = run([
+    step('a', { box: 5 }),
+    { id: 'i', type: 'test insert' },
+    step('b', { box: 9 }),
+  ]);
+  expect(bodies.map(b => `${b.key} ${b.name}`)).toEqual(['a Body1', 'i:in Body1', 'b Body2']);
+  expect(errors).toEqual({});
+});
+
+describe('files', () => {
+  feature('import', (f, bodies) => {
+    evaluated.push(f.id);
+    const found = importCache.get(f);
+    if (!found?.shape) throw new Error(found?.error ?? 'still loading');
+    applyOp(bodies, found.shape, 'new', f.id);
+  });
+  const base64 = (bytes: Uint8Array | string) => Buffer.from(bytes).toString('base64');
+  const cube = (size: number) => base64(writeStep([boxBetween([0, 0, 0], [size, size, size])]));
+  const corners = ['0 0 0', '6 0 0', '0 6 0', '0 0 6'];
+  const pyramid = [...corners.map(c => `v ${c}`), 'f 1 3 2', 'f 1 2 4', 'f 2 3 4', 'f -1 -2 -4'].join('\r\n');
+  const file = (id: string, format: string, data: string): FeatureRecord => ({
+    id,
+    type: 'import',
+    format,
+    data,
+  });
+
+  test('are waited for, read once, and read again when they change', async () => {
+    const first = file('im', 'step', cube(2));
+    expect(run([first]).errors).toEqual({ im: 'still loading' });
+    const shape = await loadImport(first);
+    expect(await loadImport(first)).toBe(shape);
+    expect(bodyInfo(run([first]).bodies[0]).volume_mm3).toBeCloseTo(8, 3);
+    const other = { ...first, data: cube(3) };
+    expect(run([other]).errors).toEqual({ im: 'still loading' });
+    await loadImport(other);
+    expect(bodyInfo(run([other]).bodies[0]).volume_mm3).toBeCloseTo(27, 3);
+  });
+
+  test('of triangles become solids', async () => {
+    const mesh = file('ob', 'obj', base64(pyramid));
+    await loadImport(mesh);
+    expect(bodyInfo(run([mesh]).bodies[0]).volume_mm3).toBeCloseTo(36, 3);
+  });
+
+  test('that cannot be read say so, and hold nothing up', async () => {
+    const broken = file('no', 'stl', base64('solid nothing'));
+    await expect(loadImport(broken)).rejects.toThrow('No triangles found in the file');
+    run([broken, step('a')]);
+    evaluated = [];
+    expect(run([broken, step('a')]).errors).toEqual({ no: 'No triangles found in the file' });
+    expect(evaluated).toEqual([]);
+  });
 });

@@ -1,7 +1,7 @@
 // Walks the timeline from the first record that is not in the cache. A feature that fails leaves
 // its text in the result, and the walk goes on.
 import { type CurrentFeature, evaluation } from '../evaluation';
-import { importPending } from '../imports';
+import { importCache } from '../imports';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
@@ -20,7 +20,7 @@ export function regenerate(
     .slice(0, upto)
     .filter(f => f.type === 'rigidgroup' && !f.suppressed)
     .map((f): string[] => [...(f.comps ?? [])]);
-  const head: Trail = { sig: JSON.stringify([smRules, smActive, rigid]), before: null };
+  const head: Trail = { text: JSON.stringify([smRules, smActive, rigid]), before: null };
   const cached = !flat && !options.noCache;
 
   evaluation.bodyCounter = 0;
@@ -54,7 +54,7 @@ export function regenerate(
     // A timeline that still waits for a file or for the fonts would be remembered without them.
     if (!f.suppressed && isPending(f)) storing = false;
     if (!f.suppressed) evaluate(f, result, ctx);
-    if (storing) store(i, (trail = { sig: sigOf(f), before: trail }), state);
+    if (storing) store(i, (trail = { ...sigOf(f), before: trail }), state);
   }
   result.bends = sm.bends;
   result.bendLines = bendLinesOf(sm.bends);
@@ -64,7 +64,7 @@ export function regenerate(
 }
 
 const isPending = (f: FeatureRecord): boolean =>
-  (f.type === 'import' && importPending(f)) || (!fontsReady && sigOf(f).includes('"t":"text"'));
+  (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f).text.includes('"t":"text"'));
 
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
   const outer = evaluation.CUR;
