@@ -63,6 +63,12 @@ const normalAtParameters = (face: KernelShape, u: number, v: number): Vec3 =>
 
 const middle = ([a, b]: [number, number]) => (a + b) / 2;
 
+/** The point of the surface halfway along both of its parameters. */
+export function middleOf(face: KernelShape): Vec3 {
+  const { u, v } = parameterRange(face);
+  return pointAt(face, middle(u), middle(v));
+}
+
 /** The unit normal out of the solid, at the surface point nearest to `p` or in the middle of the face. */
 export function normalAt(face: KernelShape, p?: Vec3): Vec3 {
   if (surfaceType(face) === 'PLANE') return planeOfFace(face).n;
