@@ -1,6 +1,6 @@
 // The one place where a new solid meets the bodies that are there.
 import { nextBodyName, warn, evaluation } from '../evaluation';
-import { bboxOverlap, common, cut, facesOf, fuse, solidsIn, volOf } from '../occt';
+import { bboxOverlap, common, cut, facesOf, fuse, solidsIn, surfaceKey, volOf } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
@@ -54,8 +54,14 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
   if (!hits.length) throw new Error('Cut does not touch any body');
   let removed = 0;
   for (const body of hits) {
-    const before = volOf(body.shape);
     const rest = cut(body.shape, [tool]);
+    // A wall where there was none is proof enough; measuring takes as long as cutting.
+    if (hasNewWall(rest, body.shape)) {
+      body.shape = rest;
+      removed += 1;
+      continue;
+    }
+    const before = volOf(body.shape);
     const after = volOf(rest);
     if (isGone(rest, before, after)) {
       warn(`The cut removed all of ${body.name || 'the body'}`);
@@ -79,6 +85,11 @@ function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelSha
       remove(bodies, body);
     } else body.shape = rest;
   }
+}
+
+function hasNewWall(rest: KernelShape, before: KernelShape): boolean {
+  const old = new Set(facesOf(before).map(surfaceKey));
+  return facesOf(rest).some(face => surfaceKey(face) && !old.has(surfaceKey(face)));
 }
 
 const isGone = (rest: KernelShape, before: number, after: number): boolean =>

@@ -65,19 +65,24 @@ const operate = (
 function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape {
   // Two faces met anew when one of them changed, or when each came from another input.
   const from = new Map(inputs.flatMap((input, i) => facesOf(input).map(face => [face, i] as const)));
-  const surfaces = new Map<string, { faces: number; from: Set<number | undefined> }>();
+  const surfaces = new Map<string, KernelShape[]>();
   for (const face of facesOf(result)) {
     const key = surfaceKey(face);
-    let surface = surfaces.get(key);
-    if (!surface) surfaces.set(key, (surface = { faces: 0, from: new Set() }));
-    surface.faces++;
-    surface.from.add(from.get(face));
+    const faces = surfaces.get(key);
+    if (faces) faces.push(face);
+    else surfaces.set(key, [face]);
   }
   surfaces.delete('');
-  const mayMerge = [...surfaces.values()].some(
-    s => s.faces > 1 && (s.from.size > 1 || s.from.has(undefined)),
-  );
+  const mayMerge = [...surfaces.values()].some(faces => {
+    const sources = new Set(faces.map(face => from.get(face)));
+    return faces.length > 1 && (sources.size > 1 || sources.has(undefined)) && haveCommonEdge(faces);
+  });
   return mayMerge ? mergeFaces(result, inputs.flatMap(seamsOf)) : result;
+}
+
+function haveCommonEdge(faces: readonly KernelShape[]): boolean {
+  const edges = faces.flatMap(edgesOf);
+  return new Set(edges).size < edges.length;
 }
 
 /** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. */
