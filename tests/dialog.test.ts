@@ -101,3 +101,14 @@ test('a box shows its value, and its expression while it is edited', async () =>
   await press('ArrowUp');
   expect(await run('[A.cmd.values.w, A.cmd.exprs]')).toEqual([21, {}]);
 });
+
+test('a choice may take away the box that has the focus', async () => {
+  const errors: unknown[] = [];
+  page.once('pageerror', error => errors.push(error));
+  await open('chamfer');
+  await page.select(`${row('ctype')} select`, 'two');
+  await type('distance2', '4');
+  await page.select(`${row('ctype')} select`, 'equal');
+  const rows = await page.$$eval('#dialog .field', fields => fields.map(f => (f as HTMLElement).dataset.key));
+  expect([rows, errors]).toEqual([['ctype', 'edges', 'distance'], []]);
+});
