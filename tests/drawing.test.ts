@@ -32,11 +32,6 @@ async function click(...points: [number, number][]) {
     await page.mouse.up();
   }
 }
-async function zoomTo(x: number, y: number) {
-  await move(x, y);
-  for (let i = 0; i < 9; i++) await page.mouse.wheel({ deltaY: 120 });
-  await frames();
-}
 const said = () => page.$eval('#pDof', line => line.textContent);
 const volume = () => run('A.result.bodies.reduce((sum, b) => sum + volume(b.shape), 0)');
 
@@ -48,7 +43,9 @@ beforeEach(async () => {
   await tool('sketch');
   await click([50, 50]);
   await frames();
-  await zoomTo(0, 0);
+  await move(0, 0);
+  await page.mouse.wheel({ deltaY: 240 });
+  await frames();
 });
 
 test('a bracket is drawn, sized, dragged, built and changed', async () => {

@@ -7,7 +7,7 @@ import { openWindow } from './window';
 let page: Page;
 beforeAll(async () => {
   page = await openWindow('app/commands/index', 'app/params/propagate', 'engine/kernel/occt/index');
-  await run('A.viewer.animDur = 0');
+  await run(`A.viewer.animDur = 0; A.viewer.setProjection('perspective')`);
 });
 afterAll(closePages);
 

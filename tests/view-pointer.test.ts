@@ -15,7 +15,7 @@ beforeAll(async () => {
     'app/selection/index',
     'app/pointer/index',
   );
-  await run('A.viewer.animDur = 0');
+  await run(`A.viewer.animDur = 0; A.viewer.setProjection('perspective')`);
 });
 afterAll(closePages);
 

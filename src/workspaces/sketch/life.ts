@@ -117,7 +117,7 @@ function same(a: any, b: any): boolean {
 }
 
 /** Millimetres per pixel. The view of an empty design is meant for larger things than a first part. */
-const FIRST_PART = 0.25;
+const FIRST_PART = 0.3;
 
 /** Turns the view square onto the plane; `centre` leads to an empty sketch's origin. */
 export function lookAt(s: Sketcher2, centre = false): void {
