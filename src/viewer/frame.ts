@@ -153,6 +153,7 @@ export function tick(v: Viewer): void {
 }
 
 function changed(v: Viewer): boolean {
+  if (v.renderer.getPixelRatio() !== v.pixelRatio) v.resize(); // the window went to another display
   const now = performance.now();
   if (now - v.gridChecked > GRID_EVERY) {
     v.gridChecked = now;

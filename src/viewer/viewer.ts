@@ -83,6 +83,8 @@ export class Viewer {
   onAfterRender?: (() => void) | null;
   readonly listeners = new Map<string, ((...args: any[]) => void)[]>();
   renderWanted = true;
+  /** Pixels drawn for each one of the display. */
+  sharpness = 1;
   readonly viewLog = new ChangeLog();
   readonly sceneLog = new ChangeLog();
 
@@ -132,7 +134,6 @@ export class Viewer {
     readonly container: HTMLElement,
     cubeElement: HTMLElement,
   ) {
-    this.renderer.setPixelRatio(devicePixelRatio);
     this.renderer.setClearColor(0x000000, 0);
     this.renderer.domElement.classList.add('view-canvas');
     container.prepend(this.renderer.domElement);
@@ -170,11 +171,14 @@ export class Viewer {
   tick(): void {
     tick(this);
   }
+  get pixelRatio(): number {
+    return devicePixelRatio * this.sharpness;
+  }
   resize(): void {
     this._gridDirty = true;
     const [w, h] = this.paneSize;
     if (!w || !h) return;
-    this.renderer.setPixelRatio(devicePixelRatio);
+    this.renderer.setPixelRatio(this.pixelRatio);
     this.renderer.setSize(w, h);
     this.camera.aspect = w / h;
     this.camera.updateProjectionMatrix();

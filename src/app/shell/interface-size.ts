@@ -4,7 +4,6 @@ import type { MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { readStore, writeStore } from './store';
-import { matchPixels } from './view-settings';
 
 const UI_SIZES = [0.75, 0.8, 0.85, 0.9, 0.95, 1, 1.1, 1.2, 1.3, 1.5];
 const NAMED: [string, number][] = [
@@ -29,7 +28,7 @@ export async function uiSize(
   A.uiZoom = { want, ...answer };
   writeStore('uiZoom', String(want));
   setTimeout(() => {
-    matchPixels();
+    A.viewer?.resize();
     dispatchEvent(new Event('resize'));
   }, 60);
   if (!quiet) {

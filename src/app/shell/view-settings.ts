@@ -38,13 +38,7 @@ const SHARPNESS = { perf: 0.75, balanced: 1, quality: 1.5 };
 
 export function setGraphics(preset: keyof typeof SHARPNESS): void {
   A.gfx = preset;
-  matchPixels();
-}
-
-/** After a change of the display's own scale, too. */
-export function matchPixels(): void {
-  A.viewer?.renderer.setPixelRatio(devicePixelRatio * SHARPNESS[A.gfx ?? 'balanced']);
-  A.viewer?.resize();
+  A.viewer.sharpness = SHARPNESS[preset];
 }
 
 export const gridShown = (): boolean => !!A.viewer.grid?.visible;
