@@ -36,6 +36,23 @@ export function curveType(edge: KernelShape): CurveType {
   return type;
 }
 
+const segments = new WeakMap<KernelShape, [Vec3, Vec3] | null>();
+
+/** Both ends of a straight edge; null for any other. */
+export function segmentOf(edge: KernelShape): [Vec3, Vec3] | null {
+  let ends = segments.get(edge);
+  if (ends === undefined) {
+    const line = oc().GeomAbs_CurveType.GeomAbs_Line;
+    ends = onCurve(edge, curve =>
+      curve.GetType() === line
+        ? [take(curve.Value(curve.FirstParameter())), take(curve.Value(curve.LastParameter()))]
+        : null,
+    );
+    segments.set(edge, ends);
+  }
+  return ends;
+}
+
 /** Centre, unit normal and radius of a round edge; null for any other. */
 export function circleOf(edge: KernelShape): { o: Vec3; n: Vec3; r: number } | null {
   if (curveType(edge) !== 'CIRCLE') return null;

@@ -1,8 +1,8 @@
 // Triangles and edge lines of a shape, for the display. They are kept face by face and edge by edge: a
 // change to a body leaves most of its faces as they were.
-import type { Vec3 } from '../../../base/vec';
+import { mid, type Vec3 } from '../../../base/vec';
 import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../types';
-import { curveType, pointOnEdge, pointsOnEdge } from './edges';
+import { pointOnEdge, segmentOf } from './edges';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import type { R } from './kernel';
 import { planeOfFace, surfaceType } from './surfaces';
@@ -42,9 +42,11 @@ export function meshShape(shape: KernelShape, tolerance: number, angularToleranc
 const mids = new WeakMap<KernelShape, Vec3>();
 
 function midOf(edge: KernelShape): Vec3 {
-  let mid = mids.get(edge);
-  if (!mid) mids.set(edge, (mid = pointOnEdge(edge, 0.5)));
-  return mid;
+  const ends = segmentOf(edge);
+  if (ends) return mid(...ends);
+  let middle = mids.get(edge);
+  if (!middle) mids.set(edge, (middle = pointOnEdge(edge, 0.5)));
+  return middle;
 }
 
 /** A body that grew or shrank a little keeps its triangles. */
@@ -101,8 +103,9 @@ function meshFlat(face: KernelShape, fineness: Fineness): void {
 /** Null for a curve that no other face has lined. */
 function lineOf(edge: KernelShape): Points | null {
   const known = lines.get(edge);
-  if (known || curveType(edge) !== 'LINE') return known ?? null;
-  const line = Float32Array.from(pointsOnEdge(edge, [0, 1]).flat());
+  const ends = known ? null : segmentOf(edge);
+  if (!ends) return known ?? null;
+  const line = Float32Array.from(ends.flat());
   lines.set(edge, line);
   return line;
 }

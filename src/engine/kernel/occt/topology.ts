@@ -25,8 +25,14 @@ function wrapPart(raw: TopoDS_Shape, kind: PartKind): KernelShape {
 /** Another handle on the same geometry, for calls that delete what they are given. Faces keep their hashes. */
 export const copyOf = (shape: KernelShape): KernelShape => shape.clone();
 
+const hashes = new WeakMap<KernelShape, number>();
+
 /** Valid within this session only: nothing stored may hold one. */
-export const hashOf = (shape: KernelShape): number => shape.hashCode;
+export function hashOf(shape: KernelShape): number {
+  let hash = hashes.get(shape);
+  if (hash === undefined) hashes.set(shape, (hash = shape.hashCode as number));
+  return hash;
+}
 export const sameShape = (a: KernelShape, b: KernelShape): boolean => a === b || a.wrapped.IsSame(b.wrapped);
 
 function typeOf(kind: ShapeKind): TopAbs_ShapeEnum {
@@ -139,7 +145,7 @@ export function compound(shapes: readonly KernelShape[]): KernelShape {
 /** The kernel's own list of shapes. */
 export function listOf(keep: Keep, shapes: readonly KernelShape[]): NCollection_List_TopoDS_Shape {
   const list = keep(new (oc().NCollection_List_TopoDS_Shape)());
-  for (const shape of shapes) list.Append(shape.wrapped);
+  for (const shape of shapes) keep(list.Append(shape.wrapped));
   return list;
 }
 
