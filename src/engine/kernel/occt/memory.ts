@@ -7,6 +7,10 @@ interface Handle {
   [inner: string]: any;
 }
 
+// The kernel's numbers for what a session with a file holds.
+const FILE = 1;
+const TRANSFER = 7;
+
 /** `functions` is the kernel's own table of functions. */
 export function letDeleteFreeAll(kernel: any, functions: WebAssembly.Table): void {
   const before = (kind: string, release: (object: Handle) => unknown) => {
@@ -24,6 +28,14 @@ export function letDeleteFreeAll(kernel: any, functions: WebAssembly.Table): voi
   const { TopAbs_SHAPE } = kernel.TopAbs_ShapeEnum;
   before('TopExp_Explorer', explorer => explorer.Init(nothing, TopAbs_SHAPE, TopAbs_SHAPE));
   before('BRepCheck_Analyzer', analyzer => analyzer.Init(nothing, false));
+  const forgetFile = (exchange: Handle) => {
+    exchange.ClearShapes?.();
+    const session = exchange.WS();
+    for (const part of [TRANSFER, FILE]) session.ClearData(part);
+    session.delete();
+  };
+  before('STEPControl_Reader', forgetFile);
+  before('STEPControl_Writer', forgetFile);
   before('BRepBuilderAPI_Command', builder => {
     const address = addressOf(builder);
     const words = new Uint32Array(kernel.wasmMemory.buffer);

@@ -5,6 +5,7 @@ import type { KernelShape } from '../types';
 import { lasting, oc, R } from './kernel';
 import { pnt, take } from './points';
 import { scoped } from './scope';
+import { sameShape, wiresOf } from './topology';
 
 export type SurfaceType = InstanceType<typeof R.Face>['geomType'];
 
@@ -52,12 +53,16 @@ export function surfacePoint(face: KernelShape, p: Vec3): Vec3 {
   return pointAt(face, ...parametersAt(face, p));
 }
 
+const orientedFace = lasting(k => new k.BRepGProp_Face(false));
+
 /** The unit normal at surface parameters, pointing out of the solid. */
 const normalAtParameters = (face: KernelShape, u: number, v: number): Vec3 =>
   scoped(keep => {
     const k = oc();
     const normal = keep(new k.gp_Vec(0, 0, 0));
-    keep(new k.BRepGProp_Face(face.wrapped, false)).Normal(u, v, keep(new k.gp_Pnt(0, 0, 0)), normal);
+    const oriented = orientedFace();
+    oriented.Load(face.wrapped);
+    oriented.Normal(u, v, keep(new k.gp_Pnt(0, 0, 0)), normal);
     return norm([normal.X(), normal.Y(), normal.Z()]);
   });
 
@@ -166,8 +171,6 @@ const step = (v: number): number => Math.round(v * 1e5 + 0.271);
 /** The outline of a face, and the outlines of its holes. */
 export function wiresOfFace(face: KernelShape): { outer: KernelShape; holes: KernelShape[] } {
   const outer: KernelShape = new R.Wire(oc().BRepTools.OuterWire(face.wrapped));
-  const holes: KernelShape[] = (face as any as InstanceType<typeof R.Face>).wires.filter(
-    wire => !wire.wrapped.IsSame(outer.wrapped),
-  );
+  const holes = wiresOf(face).filter(wire => !sameShape(wire, outer));
   return { outer, holes };
 }

@@ -1,0 +1,185 @@
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Vec2, Vec3 } from '../../../base/vec';
+import { evaluation } from '../evaluation';
+import * as K from '../occt';
+import { loadKernel } from '../occt/node';
+import { ORIGIN_PLANES, planeFromNormal } from '../planes';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import {
+  applyOp,
+  boundaryCells,
+  type CellTool,
+  circleCenterOf,
+  closestOfLines,
+  cutThread,
+  findBody,
+  splitToolShape,
+  strokePoly,
+  threadVolume,
+  threePlanes,
+  trimToolSolid,
+} from '.';
+
+beforeAll(loadKernel);
+
+const UP: Vec3 = [0, 0, 1];
+const cube = (at: number, size = 10) => K.boxBetween([at, at, at], [at + size, at + size, at + size]);
+const body = (key: string, shape: KernelShape): BodyRecord => ({ key, name: `Body ${key}`, shape });
+const volumes = (bodies: BodyRecord[]) =>
+  Object.fromEntries(bodies.map(b => [b.key, Math.round(K.volume(b.shape) * 1000) / 1000]));
+
+describe('a solid meets the bodies', () => {
+  const record: FeatureRecord = { id: 'f', type: 'test' };
+  beforeEach(() => {
+    evaluation.CUR = { f: record, refs: {}, remap: [] };
+    return () => {
+      evaluation.CUR = null;
+    };
+  });
+  const scene = () => [body('a', cube(0)), body('b', cube(40))];
+
+  test.each<[string, string, KernelShape | (() => KernelShape), string[] | undefined, object, string[]]>([
+    ['join one', 'join', () => cube(5), undefined, { a: 1875, b: 1000 }, []],
+    ['join two', 'join', () => cube(5, 36), undefined, { a: 1000 + 36 ** 3 + 1000 - 125 - 1 }, []],
+    ['join none', 'join', () => cube(70), undefined, { a: 1000, b: 1000, f: 1000 }, []],
+    ['cut', 'cut', () => cube(5), undefined, { a: 875, b: 1000 }, []],
+    ['cut from one of two', 'cut', () => cube(5, 36), ['Body b'], { a: 1000, b: 999 }, []],
+    ['cut all', 'cut', () => cube(-1, 20), undefined, { b: 1000 }, ['The cut removed all of Body a']],
+    ['cut beside', 'cut', () => K.boxBetween([10, 0, 0], [20, 10, 10]), undefined, { a: 1000, b: 1000 }, ['The cut did not remove anything — check its direction and depth']],
+    ['intersect', 'intersect', () => cube(5), undefined, { a: 125, b: 1000 }, []],
+    ['intersect with nothing in common', 'intersect', () => K.boxBetween([10, 0, 0], [20, 10, 10]), undefined, { b: 1000 }, ['The intersection left nothing of Body a']],
+  ])('%s', (_, op, tool, targets, expected, warnings) => {
+    const bodies = scene();
+    const [{ shape }] = bodies;
+    applyOp(bodies, (tool as () => KernelShape)(), op, 'f', targets && { targets });
+    expect(volumes(bodies)).toEqual(expected);
+    expect(evaluation.CUR!.warn ?? []).toEqual(warnings);
+    expect(K.volume(shape)).toBeCloseTo(1000, 6);
+  }); // biome-ignore format: a table
+
+  test.each([
+    ['cut', [], 'Nothing to cut — create a body first'],
+    ['intersect', [], 'Nothing to intersect — create a body first'],
+    ['cut', scene, 'Cut does not touch any body'],
+    ['intersect', scene, 'Intersect does not touch any body'],
+  ])('%s in vain', (op, bodies, text) => {
+    expect(() => applyOp(typeof bodies === 'function' ? bodies() : bodies, cube(70), op, 'f')).toThrow(text);
+  });
+
+  test('as new bodies with keys of their own', () => {
+    const bodies = [body('f', cube(0))];
+    applyOp(bodies, K.compound([cube(20), cube(40)]), 'new', 'f');
+    expect(bodies.map(b => b.key)).toEqual(['f', 'f:1', 'f:2']);
+    expect([
+      findBody(bodies)?.key,
+      findBody(bodies, 1)?.key,
+      findBody(bodies, 'Body f')?.key,
+      findBody(bodies, 'x'),
+    ]).toEqual(['f:2', 'f:1', 'f', null]);
+  });
+});
+
+describe('enclosed cells', () => {
+  const hollow = () => K.cut(cube(0), [cube(2, 6)]);
+  const two = () => [body('a', cube(0)), body('b', K.boxBetween([5, 0, 0], [15, 10, 10]))];
+  test.each<[string, () => BodyRecord[], CellTool[], number[][]]>([
+    ['of two bodies, in the order of their centres', two, [{ body: 'b' }, { body: 'Body a' }], [[2.5, 500], [7.5, 500], [12.5, 500]]],
+    ['below and above a plane', () => [body('a', cube(0))], [{ body: 'a' }, { p: [0, 0, 4], n: [0, 0, -2] }], [[5, 400], [5, 600]]],
+    ['in a hollow body', () => [body('a', hollow())], [{ body: 'a' }], [[5, 216], [5, 784]]],
+    ['beside a plane that cuts far away', () => [body('a', cube(0))], [{ body: 'a' }, { plane: 'XY' }], [[5, 1000]]],
+  ])('%s', (_, bodies, tools, expected) => {
+    const cells = boundaryCells(bodies(), tools);
+    expect(cells.map(c => [c.center[0], c.volume])).toEqual(expected.map(row => row.map(v => expect.closeTo(v, 5))));
+  }); // biome-ignore format: a table
+
+  test('need a body', () => {
+    const sheet = { ...body('s', K.facesOf(cube(0))[0]), surface: true };
+    for (const tools of [[{ plane: 'XY' }], [{ body: 's' }]])
+      expect(() => boundaryCells([sheet], tools)).toThrow('Pick at least one body as a tool');
+  });
+});
+
+describe('splits reach past the body', () => {
+  const far = () => body('a', K.boxBetween([9000, 0, -3000], [9010, 10, 3000]));
+  const sketch: any = {
+    feature: { id: 's', type: 'sketch', plane: 'XY', constraints: [], entities: [{ id: 'l', t: 'line', a: [8000, 5], b: [9999, 5] }] },
+    plane: planeFromNormal([0, 0, 7000], UP),
+    regions: [],
+  }; // biome-ignore format: one sketch
+  const resolve: any = { planeOf: () => ORIGIN_PLANES.XY };
+  test.each<[string, object]>([
+    ['at a plane whose origin lies far away', { plane: 'XY' }],
+    ['at a sketch curve far above', { curve: { sketch: 's', entity: 'l' } }],
+    ['at the face of another body', { face: { p: [0, 5, 5] } }],
+  ])('%s', (_, fields) => {
+    const target = far();
+    const bodies = [target, body('w', K.boxBetween([-5, -5, 0], [5, 5, 10]))];
+    const tool = splitToolShape(
+      { id: 'f', type: 'split', ...fields },
+      bodies,
+      { s: sketch },
+      resolve,
+      target,
+    );
+    expect(K.splitSolids(target.shape, tool).map(s => K.volume(s))).toEqual(
+      [3e5, 3e5].map(v => expect.closeTo(v, 3)),
+    );
+  });
+
+  test('and a trim takes all that lies beyond its plane', () => {
+    const sheet = body('a', K.planeFace({ o: [0, 0, 900], x: [1, 0, 0], n: UP }, [-10, -10], [30, 10]));
+    const kept = K.common(sheet.shape, [trimToolSolid([sheet], { plane: 'YZ' }, {}, sheet)]);
+    expect(K.area(kept)).toBeCloseTo(600, 6);
+    expect(K.area(K.common(sheet.shape, [trimToolSolid([sheet], { plane: 'XY' }, {}, sheet)]))).toBeCloseTo(
+      800,
+      6,
+    );
+    expect(() => trimToolSolid([sheet], { body: 'a' }, {}, sheet)).toThrow(
+      'Pick a different body as the tool',
+    );
+    expect(() => trimToolSolid([sheet], { plane: 'gone' }, {}, sheet)).toThrow('Pick the trim tool');
+  });
+});
+
+describe('a thread', () => {
+  const pitch = 1.25;
+  test.each<[string, number, Vec3, boolean]>([
+    ['takes the same at any start', 37, UP, false],
+    ['ends where it should on a slanted axis', 200, [1, 2, 3], false],
+    ['may run the other way', 0, [0, -1, 0], true],
+  ])('%s', (_, start, d, lefthand) => {
+    const shaft = K.rotated(K.cylinder(4, 20, [1, 2, 3], d), start, [1, 2, 3], d);
+    const thread = { axis: { o: [1, 2, 3] as Vec3, d }, r: 4, pitch, length: 20, external: true, lefthand };
+    expect(threadVolume(thread)).toBeCloseTo(152.41, 2);
+    expect(K.volume(shaft) - K.volume(cutThread(shaft, thread))).toBeCloseTo(152.41, 1);
+  });
+
+  test('that misses its shaft is refused', () => {
+    const axis = { o: [50, 0, 0] as Vec3, d: UP };
+    expect(() =>
+      cutThread(K.cylinder(4, 5, [0, 0, 0], UP), { axis, r: 4, pitch, length: 2, external: true }),
+    ).toThrow('does not fit');
+  });
+});
+
+test('a thick stroke has round ends and blunt corners', () => {
+  const straight = strokePoly([[0, 0], [0, 0], [10, 0]], 1); // biome-ignore format: one line
+  expect(straight.length).toBe(18);
+  expect(Math.max(...straight.map(p => p[0]))).toBeCloseTo(11, 9);
+  const back: Vec2[] = [[0, 0], [10, 0], [0, 0.1]]; // biome-ignore format: one line
+  expect(Math.max(...strokePoly(back, 1).map(p => p[0]))).toBeCloseTo(10 + 1 / 0.3, 2);
+  expect(() => strokePoly([[1, 1], [1, 1]], 1)).toThrow('The curve is too short'); // biome-ignore format: one line
+});
+
+test('points that lines, planes and edges define', () => {
+  expect(closestOfLines([0, 0, 0], [1, 0, 0], [5, 3, 4], [5, 9, 4])).toEqual([5, 0, 2]);
+  expect(closestOfLines([0, 0, 0], [1, 0, 0], [7, 2, 0], [9, 2, 0])).toEqual([0, 1, 0]);
+  const tilted = planeFromNormal([0, 0, 6], [1, 0, 1]);
+  expect(threePlanes(ORIGIN_PLANES.XY, tilted, ORIGIN_PLANES.XZ)).toEqual(
+    [6, 0, 0].map(v => expect.closeTo(v, 9)),
+  );
+  expect(() => threePlanes(ORIGIN_PLANES.XY, tilted, ORIGIN_PLANES.XY)).toThrow('do not meet');
+  const rim = circleCenterOf(K.circle([1, 2, 3], [0, 1, 0], 5));
+  expect([...rim.c, Math.abs(rim.n[1])]).toEqual([1, 2, 3, 1].map(v => expect.closeTo(v, 9)));
+  expect(circleCenterOf(K.line([1, 2, 3], [9, 2, 3]))).toEqual({ c: [1, 2, 3], n: UP });
+});
