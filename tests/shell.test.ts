@@ -15,6 +15,7 @@ beforeAll(async () => {
     'app/shell/interface-size',
     'app/shell/run',
     'app/shell/search',
+    'app/shell/view-settings',
     'app/shell/workspace',
     'ui/menu',
     'ui/messages',
@@ -211,6 +212,18 @@ test('a workspace that was left at once opens nothing later', async () => {
   await page.waitForFunction('A.cmd');
   await run(`setWorkspace('design')`);
   expect(await run('[A.cmd, A.workspace]')).toEqual([null, 'design']);
+});
+
+test('a perspective with flat faces is flat only while a face is looked at', async () => {
+  const seen = async (view: string) => {
+    await run(`A.viewer.animDur = 0; A.viewer.setView('${view}')`);
+    await wait(100);
+    return run('A.viewer.projection');
+  };
+  await run(`setProjection('orthofaces')`);
+  expect([await seen('front'), await seen('home')]).toEqual(['orthographic', 'perspective']);
+  await run(`setProjection('orthographic')`);
+  expect(await seen('home')).toBe('orthographic');
 });
 
 test('the interface grows and shrinks in steps, from whatever size fits the screen', async () => {

@@ -119,6 +119,18 @@ const PRESETS: Record<string, Preset> = {
     ground: [0.1, 0.35, 0.5],
     lamps: [lamp([0.3, 0.8, 0.5], 6)],
   },
+  Nordic: {
+    top: [0.35, 0.45, 0.6],
+    horizon: [0.6, 0.66, 0.72],
+    ground: [0.25, 0.28, 0.3],
+    lamps: [lamp([0.8, 0.35, 0.4], 4, [0.95, 0.97, 1], 0.1)],
+  },
+  'Sunset Sky': {
+    top: [0.2, 0.25, 0.5],
+    horizon: [1, 0.55, 0.3],
+    ground: [0.2, 0.15, 0.15],
+    lamps: [lamp([0.9, 0.15, 0.3], 9, [1, 0.6, 0.3], 0.08)],
+  },
 };
 
 /** Linear red, green, blue and alpha, row by row from straight up to straight down. */

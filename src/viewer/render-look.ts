@@ -58,11 +58,34 @@ export function setRenderMode(v: Viewer, settings: RenderSettings | null): void 
   v.requestRender();
 }
 
+const PLAIN = 'Photobooth';
+
+function surroundings(v: Viewer, name: string): Environment {
+  let found = v.envCache.get(name);
+  if (!found) v.envCache.set(name, (found = v.makeEnvironment(name)));
+  return found;
+}
+
+/** Light for modelling. The plain one is two lamps; other surroundings add their colours to it. */
+export function setSurroundings(v: Viewer, name: string): void {
+  v.surroundings = name;
+  if (!v.renderCfg) lightModel(v);
+  v.requestRender();
+}
+
+function lightModel(v: Viewer): void {
+  const plain = v.surroundings === PLAIN;
+  // As a plain picture, which every side view's own renderer can take up.
+  v.scene.environment = plain ? null : surroundings(v, v.surroundings).equirect;
+  v.scene.environmentIntensity = 0.9;
+  v.scene.environmentRotation.set(Math.PI / 2, 0, 0, 'ZYX');
+  v.hemi.intensity = plain ? 1.25 : 0.3;
+  v.keyLight.intensity = plain ? 1.9 : 1.2;
+}
+
 function switchOn(v: Viewer, cfg: RenderSettings): void {
   const { scene, renderer, keyLight } = v;
-  const name = cfg.environment ?? 'Photobooth';
-  let environment = v.envCache.get(name);
-  if (!environment) v.envCache.set(name, (environment = v.makeEnvironment(name)));
+  const environment = surroundings(v, cfg.environment ?? PLAIN);
   const brightness = cfg.brightness ?? 1;
   // The picture has Y up, the world Z: it is stood upright first, then turned about the vertical.
   const turn = new Euler(Math.PI / 2, 0, ((cfg.rotation ?? 0) * Math.PI) / 180, 'ZYX');
@@ -97,13 +120,12 @@ function switchOn(v: Viewer, cfg: RenderSettings): void {
 
 function switchOff(v: Viewer): void {
   const { scene, renderer, keyLight } = v;
-  scene.environment = scene.background = null;
+  scene.background = null;
   renderer.toneMapping = NoToneMapping;
   renderer.toneMappingExposure = 1;
   renderer.shadowMap.enabled = false;
   keyLight.castShadow = false;
-  keyLight.intensity = 1.9;
-  v.hemi.intensity = 1.25;
+  lightModel(v);
   if (v.ground) v.ground.visible = false;
   if (v.renderWasOn && v.grid) v.grid.visible = v.gridWanted;
   v.renderWasOn = false;

@@ -118,6 +118,8 @@ export class Viewer {
 
   // Render look
   renderCfg: look.RenderSettings | null = null;
+  /** What lights the part while it is modelled. */
+  surroundings = 'Photobooth';
   readonly envCache = new Map<string, look.Environment>();
   pmrem?: PMREMGenerator;
   ground?: Mesh;
@@ -330,6 +332,9 @@ export class Viewer {
 
   setRenderMode(settings: look.RenderSettings | null) {
     look.setRenderMode(this, settings);
+  }
+  setSurroundings(name: string) {
+    look.setSurroundings(this, name);
   }
   updateRenderScene() {
     look.updateRenderScene(this);

@@ -6,7 +6,7 @@ import { A } from '../state';
 import { setNavOverride } from './navbar';
 import { gridSettings, groundPlaneOffset, setIncrements } from './view-dialogs';
 import {
-  applyVisibility, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,
+  applyVisibility, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,
 } from './view-settings'; // biome-ignore format: a list
 
 /** One of several: [value, label] pairs, the one in force ticked. */
@@ -64,6 +64,22 @@ const PROJECTIONS: [string, string][] = [
   ['orthographic', 'Orthographic'],
   ['orthofaces', 'Perspective with Ortho Faces'],
 ];
+const ENVIRONMENTS: [string, string][] = [
+  ['photobooth', 'Photobooth'],
+  ['grey', 'Grey Room'],
+  ['tranquil', 'Tranquility Blue'],
+  ['infinity', 'Infinity Pool'],
+  ['sharp', 'Sharp Highlights'],
+  ['field', 'Field'],
+  ['softlight', 'Soft Light'],
+  ['plaza', 'Plaza'],
+  ['cool', 'Cool Light'],
+  ['drylake', 'Dry Lake Bed'],
+  ['rim', 'Rim Highlights'],
+  ['nordic', 'Nordic'],
+  ['snow', 'Snow Field'],
+  ['sunset', 'Sunset Sky'],
+];
 const PRESETS: ['perf' | 'balanced' | 'quality', string][] = [
   ['perf', 'Performance'],
   ['balanced', 'Balanced'],
@@ -77,6 +93,7 @@ function flipKind(kind: string): void {
 
 export const displayMenu = (): MenuItem[] => [
   ['Visual Style', choices(STYLES, A.viewer.visualStyle, setVS)],
+  ['Environment', choices(ENVIRONMENTS, A.env, setEnvironment)],
   ['Graphics Preset', choices(PRESETS, A.gfx ?? 'balanced', setGraphics)],
   [
     'Object Visibility',

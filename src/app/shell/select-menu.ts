@@ -41,6 +41,7 @@ const tool = (id: string, label: string, key: string, check: boolean): MenuEntry
 const PRIORITIES = [
   ['body', 'Body', 'body'],
   ['face', 'Face', 'presspull'],
+  ['edge', 'Edge', 'fillet'],
 ] as const;
 
 const priorityMenu = (): MenuItem[] =>

@@ -29,11 +29,13 @@ declare module '../state' {
 
     /** Space runs the last command again unless this is false. */
     spaceRepeat: boolean | undefined;
-    /** What a plain click takes: faces and edges, or whole bodies. */
-    priority: 'body' | 'face' | undefined;
+    /** What a plain click takes: faces and edges, edges alone, or whole bodies. */
+    priority: 'body' | 'face' | 'edge' | undefined;
 
     projection: string | undefined;
     viewports: number;
+    /** What lights the model. */
+    env: string;
     gfx: 'perf' | 'balanced' | 'quality' | undefined;
     /** Kinds of things that are shown at all. */
     vis: Record<string, boolean>;
@@ -78,6 +80,7 @@ addState({
   sim: { studies: [], sel: null, tab: 'SETUP' },
   inCanvas: false,
   viewports: 1,
+  env: 'photobooth',
   vis: {
     bodies: true,
     sketches: true,

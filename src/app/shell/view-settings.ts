@@ -12,8 +12,30 @@ import { readStore, writeStore } from './store';
 
 export function setProjection(id: string): void {
   A.viewer.setProjection(id === 'orthographic' ? 'orthographic' : 'perspective');
+  const follows = A.projection === 'orthofaces';
   A.projection = id;
+  if (!follows) followFaces();
   writeStore('projection', id);
+}
+
+/** Perspective that turns flat while a side of the model is seen straight on. A sketch has its own rule. */
+function followFaces(): void {
+  if (A.projection !== 'orthofaces') return;
+  requestAnimationFrame(followFaces);
+  if (A.mode === 'sketch') return;
+  const { camera, target, anim } = A.viewer;
+  const towards = camera.position.clone().sub(target).normalize().toArray().map(Math.abs);
+  const flat = !anim && Math.max(...towards) > 0.999999;
+  A.viewer.setProjection(flat ? 'orthographic' : 'perspective');
+}
+
+/** Where the picture's name is not the menu's. */
+const PAINTED: Record<string, string> = { tranquil: 'Tranquil Blue', snow: 'Snowfield' };
+
+export function setEnvironment(id: string, label: string): void {
+  A.env = id;
+  A.viewer.setSurroundings(PAINTED[id] ?? label);
+  toast(`Environment: ${label}`);
 }
 
 export function setViewports(count: number): void {
