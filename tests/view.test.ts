@@ -122,6 +122,7 @@ test('orbiting starts at once from straight above, stops before the poles or pas
 test('a camera move never passes through the part or loses its up', async () => {
   const worst =
     await run(`(() => { const names = ['top', 'bottom', 'front', 'back', 'left', 'iso']; let worst = Infinity;
+    const { render } = v.renderer; v.renderer.render = v.cube.render = () => {}; // hundreds of frames would wait to be shown
     for (const from of names) for (const to of names) {
       v.animDur = 0; v.setView(from); v.tick(); v.animDur = 400; v.setView(to);
       for (let k = 0; k <= 1; k += 1 / 16) {
@@ -131,7 +132,8 @@ test('a camera move never passes through the part or loses its up', async () => 
         worst = Math.min(worst, off.length() / 331 * up.cross(off.clone().normalize()).length());
         if (!v.anim) break;
       }
-    } return worst; })()`);
+    } v.renderer.render = render; delete v.cube.render;
+    return worst; })()`);
   expect(worst).toBeGreaterThan(0.5);
 });
 
