@@ -27,14 +27,14 @@ test('plates with many holes', async () => {
   await run(`A.features = [{ id: 'w', type: 'box', w: 5, d: 5, h: 5 }]; rebuild()`);
   await run('new Promise(done => setTimeout(done, 1000))'); // the fonts arrive and build the design again
 
-  await run(`A.features = ${plate(16)}; rebuild()`);
-  expect(await run('[A.result.errors, A.result.bodies.length]')).toEqual([{}, 1]);
-  report('256 holes, from the records to the screen', await times());
-
   const box = `{ id: 'b', type: 'box', op: 'new', at: [200, 0, 0], w: 9, d: 9, h: 9 }`;
   await run(`A.features = [...${plate(12)}, ${box}]; rebuild()`);
   await run('A.features[3].h = 12; rebuild()');
   report('another height of a box beside 144 holes', await times());
+
+  await run(`A.features = ${plate(16)}; rebuild()`);
+  expect(await run('[A.result.errors, A.result.bodies.length]')).toEqual([{}, 1]);
+  report('256 holes, from the records to the screen', await times());
 });
 
 test('undo steps beside an imported file of 20 MB', () => {

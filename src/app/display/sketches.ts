@@ -26,17 +26,33 @@ export const buildSketchObject = hook(
   (_sketch: SketchFeature, _plane: PlaneFrame, _options: SketchDrawOptions): Object3D | null => null,
 );
 
-export function displaySketches(): void {
+/** What an object on the screen was made from. */
+const sources = new WeakMap<Object3D, { sketch: BuiltSketch; look: string }>();
+
+/** With `anew` false, sketches that did not change keep their objects. */
+export function displaySketches(anew = true): void {
   if (!A.viewer) return;
-  const group = A.viewer.sketchGroup;
-  clearGroup(group);
-  if (A.mode === 'sketch') return;
-  for (const [id, sketch] of Object.entries(A.result.sketches)) {
+  const group: Object3D = A.viewer.sketchGroup;
+  const shown: Object3D[] = [];
+  for (const [id, sketch] of A.mode === 'sketch' ? [] : Object.entries(A.result.sketches)) {
     const needed = isNeeded(id);
     if (!needed && (A.hideAllSketches || A.hidden.sketches.has(id))) continue;
-    const object = buildSketchObject(sketch.feature, sketch.plane, optionsFor(id, sketch, needed));
-    if (object) group.add(object);
+    const options = optionsFor(id, sketch, needed);
+    const look = JSON.stringify({ ...options, regions: null });
+    const isSame = (object: Object3D) => {
+      const source = sources.get(object);
+      return source?.sketch === sketch && source.look === look;
+    };
+    // The texts of dimensions depend on more than the sketch.
+    const old = anew || options.showDims ? undefined : group.children.find(isSame);
+    const object = old ?? buildSketchObject(sketch.feature, sketch.plane, options);
+    if (!object) continue;
+    sources.set(object, { sketch, look });
+    shown.push(object);
   }
+  const stay = new Set(shown.map(object => object.userData));
+  clearGroup(group, tags => !stay.has(tags));
+  for (const object of shown) group.add(object);
 }
 
 const PICKED_ON_SKETCHES: (SelFilter | undefined)[] = ['curves', 'lprofiles', 'profiles', 'splittool'];
