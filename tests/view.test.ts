@@ -175,6 +175,10 @@ test('picks the edge within seven pixels that is not hidden, else the face', asy
   expect(await pick([5, -5, 5], -7.1)).toBe('face 2');
   expect(await pick([5, -5, 5], -3, '{ faces: true }')).toBe('face 2');
   expect(await pick([0, -5, 5], 0, '{ edges: true }')).toBeNull();
+  // Of two edges that cover each other the one in front, whichever comes first in the body.
+  const depth = (x: number) =>
+    run(`(() => { const [sx, sy] = v.toScreen([${x}, 0, 5]); return v.pick(sx + ${x / 2}, sy).point.y; })()`);
+  expect([await depth(5), await depth(-5)]).toEqual([-5, -5]);
   await run("v.setProjection('perspective'); v.fit([1, -1.2, .9]); v.tick()");
   expect(await pick([-5, 5, 5], 0)).toBe('face 5'); // the top hides the edge at the far corner
 });

@@ -6,6 +6,8 @@ import { setRay } from './cameras';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from './types';
 import type { Viewer } from './viewer';
 
+/** Pixels between edges that are seen as one. */
+const SAME = 0.5;
 const REACH = 7; // pixels
 
 type FaceHit = Extract<PickHit, { kind: 'face' }>;
@@ -100,7 +102,12 @@ function nearestEdge(v: Viewer, x: number, y: number, face: FaceHit | null): Edg
   };
 
   const screen = new Screen(v, canvas, x, y);
+  const pixel = v.pixelSize();
   let best: EdgeHit | null = null;
+  let depth = Infinity;
+  /** Seen from straight above, an edge covers the one below it: the one in front is meant. */
+  const isBetter = (d: number, front: number) =>
+    !best || d < best.d - SAME || (d < best.d ? front > -pixel : front > pixel);
   for (const body of v.bodies) {
     if (!body.mesh.visible || !body.edges.length) continue;
     const all = body.lines.geometry.boundingSphere;
@@ -110,9 +117,11 @@ function nearestEdge(v: Viewer, x: number, y: number, face: FaceHit | null): Edg
       if (!sphere || !near(sphere.c, sphere.r)) continue;
       for (let i = 1; i < edge.pts.length; i++) {
         const hit = screen.distance(edge.pts[i - 1], edge.pts[i]);
-        if (!hit || hit.d >= (best?.d ?? REACH)) continue;
+        if (!hit || hit.d >= (best ? Math.min(REACH, best.d + SAME) : REACH)) continue;
         const point = edge.pts[i - 1].clone().lerp(edge.pts[i], hit.t);
-        if (off.subVectors(point, ray.origin).dot(ray.direction) > deepest) continue;
+        const t = off.subVectors(point, ray.origin).dot(ray.direction);
+        if (t > deepest || !isBetter(hit.d, depth - t)) continue;
+        depth = t;
         best = { kind: 'edge', body: body.key, edge, d: hit.d, point };
       }
     }
