@@ -34,6 +34,10 @@ test.each<[string, object, string]>([
   expect(entities(exportDXF({ entities: [entity as any] }))).toEqual([line]);
 }); // biome-ignore format: a table
 
+test('a sketch without curves gives no file', () => {
+  expect(() => exportDXF({ entities: [] })).toThrow('Nothing to export');
+});
+
 test('the file names its unit and ends without an empty line', () => {
   const text = exportDXF({ entities: [{ id: 'p', t: 'point', p: [0, 0] }] });
   expect(text).toMatch(

@@ -12,7 +12,8 @@ export function exportDXF({ entities }: { entities: Drawn[] }): string {
   return dxf(entities.flatMap(e => entity(e, e.layer ?? (e.cons ? 'CONSTRUCTION' : '0'))));
 }
 
-function dxf(entities: Pair[]): string {
+function dxf(entities: Pair[], nothing = 'Nothing to export'): string {
+  if (!entities.length) throw new Error(nothing);
   const pairs: Pair[] = [
     [0, 'SECTION'], [2, 'HEADER'], [9, '$INSUNITS'], [70, 4], [0, 'ENDSEC'],
     [0, 'SECTION'], [2, 'ENTITIES'], ...entities, [0, 'ENDSEC'], [0, 'EOF'],
@@ -89,8 +90,7 @@ export function exportFaceDXF(face: KernelShape, o: Vec3, x: Vec3, n: Vec3): str
   const y = cross(n, x);
   const flat = (p: Vec3): Vec2 => [round(dot(sub(p, o), x)), round(dot(sub(p, o), y))];
   const entities = edgesOf(face).flatMap(edge => faceEdge(edge, flat));
-  if (!entities.length) throw new Error('That face has no edges to export');
-  return dxf(entities);
+  return dxf(entities, 'That face has no edges to export');
 }
 
 const round = (value: number): number => Math.round(value * 1e6) / 1e6 || 0;
