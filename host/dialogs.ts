@@ -5,6 +5,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import type { ChoiceAnswer, FileChoice, FileDialog, FileFilter, Folder } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
+import { isFolder } from './fileout';
 import { projectRoot } from './files';
 import { HOME_DIR } from './place';
 import { documentsDir } from './shell/system';
@@ -18,8 +19,6 @@ const open = new Map<number, Open>();
 let last = 0;
 /** Where the last dialog ended; the next one starts there. */
 let lately: string | null = null;
-
-const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 
 /** Shows a dialog over the window whose page asked, and waits for the choice: a path, or null. */
 export function askForFile(

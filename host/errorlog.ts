@@ -25,7 +25,9 @@ export function writeError(report: ErrorReport) {
   }
 }
 
-function readable({ time, kind, message, where = {}, extra, stack, steps, repeatsBefore }: ErrorReport) {
+function readable(report: ErrorReport) {
+  const { time, kind, message, extra, stack, steps, repeatsBefore } = report;
+  const where = report.where ?? {};
   const again =
     repeatsBefore > 0 ? ` (also happened ${repeatsBefore} more time(s) in the minute before)` : '';
   const place = [
@@ -39,7 +41,7 @@ function readable({ time, kind, message, where = {}, extra, stack, steps, repeat
   ].filter(Boolean);
   const indented = (lines: string[]) => lines.map(line => `  ${line}`);
   return [
-    `==== ${time} · Kelderon ${where.version || version()} · ${kind}${again}`,
+    `==== ${time} · Kelderon ${where.version || ownVersion()} · ${kind}${again}`,
     `What happened: ${message}`,
     `Where: ${place.join(' · ') || 'app'}`,
     ...(extra ? [`Extra: ${JSON.stringify(extra)}`] : []),
@@ -52,8 +54,20 @@ function readable({ time, kind, message, where = {}, extra, stack, steps, repeat
 /** A report of the host about itself. */
 export function appError(kind: string, error: unknown) {
   const { message, stack } = error instanceof Error ? error : { message: String(error), stack: '' };
-  const where = { version: version(), workspace: 'app (main process)' };
-  writeError({ time: new Date().toISOString(), kind, message, stack: stack ?? '', where });
+  hostReport(kind, message, { workspace: 'app (main process)' }, stack);
+}
+
+export function hostReport(kind: string, message: string, where: object = {}, stack = '') {
+  const time = new Date().toISOString();
+  writeError({ time, kind, message, stack, where: { version: ownVersion(), ...where } });
+}
+
+function ownVersion(): string {
+  try {
+    return version();
+  } catch {
+    return ''; // an update may be replacing the program's files
+  }
 }
 
 /** What was written down, the newest first. */

@@ -5,6 +5,7 @@ import {
   closeSync,
   constants,
   existsSync,
+  fchmodSync,
   fsyncSync,
   mkdirSync,
   openSync,
@@ -16,7 +17,7 @@ import {
 } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
-const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+export const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 
 /**
  * Makes a folder and its missing parents, one level at a time: on a guarded drive the system's own
@@ -44,8 +45,8 @@ export function makeDir(folder: string): string {
 
 /** Writes a whole file; `safe` is a folder to recommend where this one refuses. */
 export function writeOut(file: string, data: string | Uint8Array, safe?: string): string {
-  makeDir(dirname(resolve(file)));
   try {
+    makeDir(dirname(resolve(file)));
     replaceFile(existsSync(file) ? realpathSync(file) : file, data);
   } catch (error) {
     throw explain(error as NodeJS.ErrnoException, file, safe);
@@ -57,12 +58,15 @@ export function writeOut(file: string, data: string | Uint8Array, safe?: string)
 function replaceFile(file: string, data: string | Uint8Array) {
   const old = statSync(file, { throwIfNoEntry: false });
   if (old?.isDirectory()) throw Object.assign(new Error(`${file} is a folder`), { code: 'EISDIR' });
+  // A device or a pipe takes data, but must not become a file.
+  if (old && !old.isFile()) return writeFileSync(file, data);
   // Renaming would pass over the write protection of the old file.
   if (old) accessSync(file, constants.W_OK);
   const beside = join(dirname(resolve(file)), `.kelderon-${process.pid}.tmp`);
   try {
     const handle = openSync(beside, 'w', old?.mode);
     try {
+      if (old) keepRights(handle, old.mode);
       writeFileSync(handle, data);
       fsyncSync(handle);
     } finally {
@@ -72,6 +76,15 @@ function replaceFile(file: string, data: string | Uint8Array) {
   } catch (error) {
     rmSync(beside, { force: true });
     throw error;
+  }
+}
+
+/** Colleagues who could write to the old file can write to the new one. */
+function keepRights(handle: number, mode: number) {
+  try {
+    fchmodSync(handle, mode);
+  } catch {
+    // Some drives know no rights; the file is as good without them.
   }
 }
 

@@ -1,11 +1,11 @@
 // What a page can do with the user's files.
 import { constants, copyFileSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, join, parse, resolve } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import type { DirListing, FileEntry } from '../contract/bridge';
 import type { Handlers } from './bridge';
 import { askForFile } from './dialogs';
-import { makeDir, writeOut } from './fileout';
+import { isFolder, makeDir, writeOut } from './fileout';
 import { HOME_DIR } from './place';
 import { showItem } from './shell/system';
 import { thumbOf } from './thumbs';
@@ -22,17 +22,29 @@ export function projectRoot(): string {
   }
 }
 
-async function fileEntry(folder: string, name: string): Promise<FileEntry> {
-  const path = join(folder, name);
-  const stats = await stat(path);
-  return { name, path, mtime: stats.mtimeMs, thumb: await thumbOf(path, stats) };
+async function fileInfo(path: string): Promise<FileEntry | null> {
+  try {
+    const stats = await stat(path);
+    return { name: basename(path), path, mtime: stats.mtimeMs, thumb: await thumbOf(path, stats) };
+  } catch {
+    return null;
+  }
 }
 
 async function listDir(folder: string): Promise<DirListing> {
   const entries = readdirSync(folder, { withFileTypes: true });
-  const dirs = entries.filter(e => e.isDirectory() && !e.name.startsWith('.')).map(e => e.name);
-  const designs = entries.filter(e => !e.isDirectory() && isDesign(e.name));
-  const files = await Promise.all(designs.map(e => fileEntry(folder, e.name)));
+  const dirs: string[] = [];
+  const files: FileEntry[] = [];
+  for (const entry of entries) {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory() || (entry.isSymbolicLink() && isFolder(path))) {
+      if (!entry.name.startsWith('.')) dirs.push(entry.name);
+    } else if (isDesign(entry.name)) {
+      // One after the other: together, large designs would fill the memory.
+      const file = await fileInfo(path);
+      if (file) files.push(file); // else it went meanwhile, or is a broken link
+    }
+  }
   return { dirs: dirs.sort(), files: files.sort((a, b) => b.mtime - a.mtime) };
 }
 
@@ -72,13 +84,7 @@ export const fileHandlers = {
   projectRoot,
   homeDir: () => HOME_DIR,
   listDir,
-  async fileInfo(path) {
-    try {
-      return await fileEntry(resolve(path, '..'), basename(path));
-    } catch {
-      return null;
-    }
-  },
+  fileInfo,
   makeDir,
   pickDir: (_, from) => askForFile(from, 'folder'),
   async copyIn({ dir }, from) {

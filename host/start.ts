@@ -40,13 +40,25 @@ export async function start(root: string, base: string) {
     appError('app error', reason);
   });
 
+  try {
+    await open();
+  } catch (error) {
+    // Who closes the window at once gets no complaint.
+    if (!ending) fail(`Kelderon could not start: ${(error as Error).message}`);
+  }
+}
+
+async function open() {
   const headless = process.argv.includes('--headless') || !hasDisplay();
   await openShell(headless);
   log('app ready, home', HOME_DIR, shell.version);
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void quit());
-  void shell.ended.then(quit);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
+  void shell.ended.then(reason => {
+    if (reason && !ending) log('CHILD PROCESS GONE', reason);
+    return quit(reason ? 1 : 0);
+  });
   const api = startApi(Number(process.env.KELDERON_PORT || DEFAULT_PORT));
-  await createWindow(shell, receiver(handlers));
+  await createWindow(shell, receiver(handlers), headless);
   log('window created');
   seedHome();
   const address = await api;
@@ -62,11 +74,7 @@ async function openShell(headless: boolean) {
   const files = await serveFiles([...new Set([ROOT, BASE])]);
   profile = await claimProfile(userDataDir(), files.port);
   const inspectable = process.env.KELDERON_INSPECT === '1';
-  try {
-    shell = await startShell({ program, headless, profile: profile.folder, files, inspectable });
-  } catch (error) {
-    fail((error as Error).message);
-  }
+  shell = await startShell({ program, headless, profile: profile.folder, files, inspectable });
 }
 
 function fail(reason: string): never {
@@ -77,12 +85,12 @@ function fail(reason: string): never {
 }
 
 let ending = false;
-async function quit() {
+async function quit(code = 0) {
   if (ending) return;
   ending = true;
   await shell.quit();
   profile.release();
-  process.exit(0);
+  process.exit(code);
 }
 
 /** Starts the program anew; the old one has let go of everything by then. */

@@ -3,9 +3,9 @@ import { existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { OPERATIONS, type UiZoomState } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
-import { writeError } from './errorlog';
+import { hostReport } from './errorlog';
 import { log } from './log';
-import { projectDir, version } from './place';
+import { projectDir } from './place';
 import { relayTo } from './relay';
 import type { Shell } from './shell/shell';
 import { userName } from './shell/system';
@@ -22,21 +22,22 @@ const page = (osUser: string) => ({
   receive,
 });
 
-export async function createWindow(on: Shell, answers: Receiver) {
+export async function createWindow(on: Shell, answers: Receiver, headless: boolean) {
   shell = on;
   receive = answers;
   log('createWindow');
   const window = await shell.open({ width: 1600, height: 950 }, page(userName()));
+  if (!headless) await window.setBounds({ windowState: 'maximized' });
   followFirst(window);
   relayTo(window);
   const design = process.argv.slice(2).find(arg => /\.kelderon$/i.test(arg));
-  if (design) await expectDesign(window, resolve(design));
+  if (design) expectDesign(window, resolve(design));
   await window.load();
 }
 
 async function openExtraWindow(path: string | null) {
   const window = await shell.open({ width: 1400, height: 880 }, page(''));
-  if (path) await expectDesign(window, path);
+  if (path) expectDesign(window, path);
   await window.load();
   log('extra window opened', ...(path ? ['for', path] : []));
   return true as const;
@@ -48,8 +49,6 @@ function expectDesign(window: ShellWindow, path: string) {
 }
 
 function followFirst(window: ShellWindow) {
-  const report = (kind: string, message: string) =>
-    writeError({ time: new Date().toISOString(), kind, message, where: { version: version() } });
   window.on('loaded', () => {
     log('page loaded');
     void sayResized(window);
@@ -57,11 +56,11 @@ function followFirst(window: ShellWindow) {
   window.on('failed', (reason, address) => log('PAGE FAILED TO LOAD', reason, address));
   window.on('crashed', (reason, code) => {
     log('RENDERER GONE', { reason, code });
-    report('crash', `The Kelderon window crashed (${reason}, exit code ${code})`);
+    hostReport('crash', `The Kelderon window crashed (${reason}, exit code ${code})`);
   });
   window.on('frozen', () => {
     log('RENDERER NOT RESPONDING');
-    report('freeze', 'Kelderon stopped responding (Windows would show "Not Responding")');
+    hostReport('freeze', 'Kelderon stopped responding (Windows would show "Not Responding")');
   });
   window.on('responsive', () => log('renderer responsive again'));
   window.on('console', (level, text, source, line) => {
@@ -73,10 +72,16 @@ function followFirst(window: ShellWindow) {
     clearTimeout(burst);
     burst = setTimeout(() => void sayResized(window), 60);
   });
-  window.on('closed', () => {
-    for (const extra of [...shell.windows]) extra.close().catch(error => log('could not close', error));
-  });
+  window.on('closed', closeNext);
   window.watch();
+}
+
+/** One after the other, since each may ask about its unsaved work. Who keeps one keeps the rest. */
+function closeNext() {
+  const [next] = shell.windows;
+  if (!next) return void shell.quit(); // some systems keep a browser without windows
+  next.once('closed', closeNext);
+  next.close().catch(error => log('could not close', error));
 }
 
 async function sayResized(window: ShellWindow) {

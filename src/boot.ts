@@ -31,6 +31,7 @@ import './app/timeline';
 import { APP_VERSION } from './base/version';
 import { initFonts, initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
+import { publishGlobals } from './scripting/globals';
 import { install } from './ui/errlog';
 import { bindFileDialogs } from './ui/filedialog';
 import { toast } from './ui/messages';
@@ -40,6 +41,12 @@ import { startSketcher } from './workspaces/sketch';
 
 const host = globalThis.kelderonHost;
 const byId = (id: string) => document.getElementById(id)!;
+
+/** On some screens a page that grows with its window keeps its old size until it is told. */
+function fitWindow(): void {
+  A.viewer.resize();
+  dispatchEvent(new Event('resize'));
+}
 
 /** What an error report says about the moment it happened. */
 const errorContext = () => ({
@@ -56,7 +63,7 @@ const errorContext = () => ({
 async function boot(): Promise<void> {
   install(errorContext, host && (entry => host.reportError(entry)));
   if (host) bindFileDialogs(host);
-  const kernel = initKernel(kernelFile); // loads while the window is built
+  const kernel = loadKernel(); // while the window is built
   buildChrome();
   A.viewer = new Viewer(byId('view'), byId('viewcube'));
   A.viewer.setTheme(theme());
@@ -76,9 +83,19 @@ async function boot(): Promise<void> {
   void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now
   A.viewer.setView('home');
   if (host) await openWaitingDesign();
+  host?.onResize(fitWindow);
   startScripting();
+  publishGlobals();
   void uiSize();
   document.body.classList.add('ready');
+}
+
+async function loadKernel(): Promise<void> {
+  try {
+    await initKernel(kernelFile);
+  } catch (cause) {
+    throw new Error(`The geometry kernel could not be loaded. ${(cause as Error).message}`, { cause });
+  }
 }
 
 /** The file named on the command line, or the one an extra window was opened for. */
@@ -92,22 +109,5 @@ async function openWaitingDesign(): Promise<void> {
   }
 }
 
-/** Stands in front of the splash, because the window behind it cannot be used. */
-function showCause(error: Error): void {
-  console.error(error);
-  const splash = byId('splash');
-  const cause = Object.assign(document.createElement('p'), {
-    className: 'cause',
-    textContent: `Kelderon could not start: ${error.message}`,
-  });
-  const stack = Object.assign(document.createElement('pre'), { textContent: error.stack ?? '' });
-  const again = Object.assign(document.createElement('button'), {
-    className: 'btn primary',
-    textContent: 'Try again',
-  });
-  again.addEventListener('click', () => location.reload());
-  splash.querySelector('span')?.remove();
-  splash.append(cause, stack, again);
-}
-
-boot().catch(showCause);
+// What the page begins with shows the cause, and the error log keeps it.
+boot().catch(reportError);

@@ -35,6 +35,8 @@ export interface Program {
   api(path: string, body?: unknown): Promise<any>;
   /** The start-up log. */
   log(): string;
+  /** Settles when the program has gone. */
+  ended: Promise<void>;
   stop(): Promise<void>;
   /** Ends host and browser as a power cut would, and answers the folder that they leave. */
   crash(): Promise<string>;
@@ -86,6 +88,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     page,
     home,
     url,
+    ended,
     async api(path, body) {
       const init =
         body === undefined

@@ -25,7 +25,8 @@ export interface Shell {
   setZoom(factor: number): Promise<void>;
   /** Closes every window and waits until the browser has let go of its profile. */
   quit(): Promise<void>;
-  ended: Promise<string>;
+  /** Settles when the browser has gone; with the reason, when it did not end as it should. */
+  ended: Promise<string | null>;
 }
 
 const SWITCHES = [
@@ -132,7 +133,10 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   return {
     version: product,
     windows,
-    ended: chromium.ended,
+    ended: chromium.ended.then(words => {
+      const { exitCode, signalCode } = chromium.process;
+      return exitCode === 0 ? null : `${signalCode ?? exitCode} ${words}`;
+    }),
     open(size, page) {
       const turn = opening.then(async () => {
         if (!windows.length) return adopt(await first, page);

@@ -73,7 +73,8 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   }
 
   async load(address = '/') {
-    await this.page.send('Page.navigate', { url: ORIGIN + address });
+    const { errorText } = await this.page.send('Page.navigate', { url: ORIGIN + address });
+    if (errorText) this.emit('failed', errorText, ORIGIN + address);
   }
 
   private followPage() {

@@ -1,0 +1,51 @@
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { explain, writeOut } from './fileout';
+
+const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
+const at = (name: string) => join(folder, name);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test('a write that fails leaves the old file, and nothing beside it', () => {
+  writeFileSync(at('lid'), 'old');
+  expect(() => writeOut(at('lid'), Symbol('no data') as any)).toThrow();
+  expect([readFileSync(at('lid'), 'utf8'), readdirSync(folder)]).toEqual(['old', ['lid']]);
+});
+
+test.skipIf(process.platform === 'win32')('keeps who may write to a file', () => {
+  writeFileSync(at('shared'), '');
+  chmodSync(at('shared'), 0o666);
+  writeOut(at('shared'), 'new');
+  expect(statSync(at('shared')).mode & 0o777).toBe(0o666);
+});
+
+test('a file in the way of a folder is named', () => {
+  writeFileSync(at('a.txt'), '');
+  expect(() => writeOut(at('a.txt/b/c'), 'x')).toThrow(new Error(`${at('a.txt')} is a file, not a folder`));
+});
+
+test.runIf(process.platform === 'linux')('says why the system refuses', () => {
+  // Nobody can make a folder in /proc; /dev/full is always full.
+  expect(() => writeOut('/proc/none/lid', 'x', '/home/me')).toThrow(
+    /^The folder \/proc\/none could not be reached.* such as \/home\/me\. \(Windows said: ENOENT\)$/,
+  );
+  expect(() => writeOut('/dev/full', 'x')).toThrow(
+    'The drive is full, so /dev/full could not be written. (Windows said: ENOSPC)',
+  );
+  expect(() => writeOut(folder, 'x')).toThrow(
+    `${folder} is a folder, not a file name. (Windows said: EISDIR)`,
+  );
+});
+
+test('a guarded folder is told from one that is gone; other errors pass unchanged', () => {
+  const error = (code: string) => Object.assign(new Error('as the system says'), { code });
+  expect(explain(error('EPERM'), at('lid'), '/safe').message).toMatch(
+    /^Windows blocked .*Ransomware protection.* such as \/safe\. \(Windows said: EPERM\)$/,
+  );
+  expect(explain(error('EPERM'), at('gone/lid')).message).toMatch(
+    /^The folder .*there\. \(Windows said: EPERM\)$/,
+  );
+  expect(explain(error('EMFILE'), at('lid')).message).toBe('as the system says');
+});

@@ -1,0 +1,53 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { pickHome, projectDir } from './place';
+import { newerVersion, programRoot } from './root';
+
+const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
+const at = (name: string) => join(folder, name);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** A folder of program files. */
+function copy(name: string, version: string, ...files: string[]) {
+  mkdirSync(at(name), { recursive: true });
+  writeFileSync(join(at(name), 'version.json'), version && JSON.stringify({ version }));
+  for (const file of files) writeFileSync(join(at(name), file), '');
+  return at(name);
+}
+
+test('runs the update only when it is whole, newer and made for an installed copy', () => {
+  const installed = copy('installed', '0.23.9', '.packaged');
+  const newer = copy('newer', '0.24.0', 'main.js', 'page');
+  expect(programRoot(installed, newer)).toBe(newer);
+  expect(programRoot(copy('source', '0.1.0'), newer)).toBe(copy('source', '0.1.0'));
+  const portable = copy('Stick/APP/Resources/program', '0.1.0', '.packaged');
+  expect(programRoot(portable, newer)).toBe(portable);
+  expect(projectDir(portable)).toBe(at('Stick'));
+  for (const update of [
+    copy('part', '0.24.0', 'main.js'),
+    copy('same', '0.23.9', 'main.js', 'page'),
+    copy('damaged', '', 'main.js', 'page'),
+  ])
+    expect(programRoot(installed, update)).toBe(installed);
+});
+
+test.each([
+  ['0.24.0', '0.23.9', true],
+  ['0.9.0', '0.10.0', false],
+  ['1.2', '1.2.0', false],
+  ['1.2.x', '1.2.0', false],
+  ['1.2.1', '1.2', true],
+])('%s is newer than %s: %s', (a, b, newer) => expect(newerVersion(a, b)).toBe(newer));
+
+test('lives in the first folder that can be written to, or where it is told to', () => {
+  writeFileSync(at('file'), '');
+  const [blocked, free] = [at('file/Kelderon'), at('free/Kelderon')];
+  vi.stubEnv('KELDERON_HOME', '');
+  expect(pickHome(null, [at('file'), blocked, free])).toBe(free);
+  expect(pickHome(null, [blocked])).toBe(blocked);
+  expect(pickHome('/project', [free])).toBe('/project');
+  vi.stubEnv('KELDERON_HOME', at('mine'));
+  expect(pickHome('/project', [free])).toBe(at('mine'));
+});

@@ -1,0 +1,68 @@
+// What tools, and people at the browser's console, can reach of a running page. Whatever may be
+// replaced while the program runs is read when it is asked for.
+import { closeCommand, openCommand, renderDialog } from '../app/commands';
+import { CMDS } from '../app/commands/table';
+import { docJSON, loadDoc } from '../app/document/file';
+import { rebuild } from '../app/document/rebuild';
+import { manips } from '../app/manip/handles';
+import { uiSize } from '../app/shell/interface-size';
+import { NA } from '../app/shell/not-yet';
+import { runCommand } from '../app/shell/run';
+import { setViewports } from '../app/shell/view-settings';
+import { setWorkspace } from '../app/shell/workspace';
+import { A } from '../app/state';
+import * as K from '../engine/kernel';
+import * as errors from '../ui/errlog';
+import { toast } from '../ui/messages';
+
+const kelderonUI = {
+  ...{ A, runCommand, closeCommand, setWorkspace },
+  get sketcher() {
+    return A.sketcher;
+  },
+  get viewer() {
+    return A.viewer;
+  },
+  get selection() {
+    return A.selection;
+  },
+  get cmd() {
+    return A.cmd;
+  },
+  /** Gives a field of the open command a value. */
+  set(key: string, value: unknown): void {
+    if (!A.cmd) return;
+    A.cmd.values[key] = value;
+    renderDialog();
+    A.cmd.update();
+  },
+};
+
+const diagnostics = {
+  ...{ docJSON, loadDoc, rebuild },
+  run: runCommand,
+  open: openCommand,
+  close: closeCommand,
+  render: renderDialog,
+  cmds: () => CMDS,
+  na: () => NA,
+  manips: () => manips,
+  viewerBodies: () => A.viewer.bodies,
+};
+
+export function publishGlobals(): void {
+  Object.assign(globalThis, {
+    kelderonUI,
+    __knRebuild: rebuild,
+    __A: A,
+    __V: A.viewer,
+    __R: K.R,
+    __K: K,
+    __T: diagnostics,
+    __ERR: errors,
+    __UI: { size: uiSize, state: () => A.uiZoom },
+    __setWs: setWorkspace,
+    __setViewports: setViewports,
+    __toast: toast,
+  });
+}
