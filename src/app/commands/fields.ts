@@ -6,6 +6,7 @@ import { refreshOverlay } from '../display/overlay';
 import { renderDialog } from './dialog';
 import { numberBox } from './number-box';
 import { isShown, typedText } from './numbers';
+import { commitSoon } from './open';
 import type { Caption, Command, DialogField, Option } from './types';
 
 type Row = (field: DialogField, cmd: Command) => TemplateResult | typeof nothing;
@@ -95,7 +96,13 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
       cmd,
       html`<label class="choice">
         ${chosen?.[2] ? icon(chosen[2], 14) : nothing}
-        <select @change=${(event: Event) => change(field, cmd, (event.target as HTMLSelectElement).value)}>
+        <select @change=${(event: Event) => change(field, cmd, (event.target as HTMLSelectElement).value)}
+          @keydown=${(event: KeyboardEvent) => {
+            // The open list keeps its Enter for itself.
+            if (event.key !== 'Enter') return;
+            event.preventDefault();
+            commitSoon(cmd);
+          }}>
           ${options.map(
             option =>
               html`<option value=${String(option[0])} .selected=${live(option === chosen)}>${option[1]}</option>`,
