@@ -22,7 +22,7 @@ export function noteEdge(p: Vec3, edge: KernelShape, shape: KernelShape, box: Bo
     n: rounded(placeIn(box, edgeMid(edge)), 9),
     d: rounded(edgeDir(edge), 5),
     t: curveType(edge),
-    a: facesAt(shape, edgeMid(edge)),
+    a: facesAt(shape, edgeMid(edge), edge),
   }));
 }
 
@@ -41,9 +41,9 @@ function note(p: Vec3, make: () => PickFingerprint): void {
   if (fingerprint) evaluation.CUR.refs[pickKey(p)] = fingerprint;
 }
 
-/** Normals and types of the faces through a point. */
-export const facesAt = (shape: KernelShape, p: Vec3): Neighbours =>
-  [...facesNear(shape, p, 0.0001)].flatMap(
+/** Normals and types of the faces through a point, which may be one of an edge. */
+export const facesAt = (shape: KernelShape, p: Vec3, edge?: KernelShape): Neighbours =>
+  [...facesNear(shape, p, 0.0001, edge)].flatMap(
     face => attempt(() => [{ d: rounded(normalAt(face, p), 5), t: surfaceType(face) }]) ?? [],
   );
 

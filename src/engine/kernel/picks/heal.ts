@@ -36,7 +36,7 @@ export function healEdge(p: Vec3, shape: KernelShape, box: Bounds): KernelShape 
     .sort((a, b) => a.score - b.score);
   const { a: neighbours } = stored;
   candidates = neighbours?.length
-    ? candidates.slice(0, 8).filter(c => sameNeighbours(facesAt(shape, edgeMid(c.edge)), neighbours))
+    ? candidates.slice(0, 8).filter(c => sameNeighbours(facesAt(shape, edgeMid(c.edge), c.edge), neighbours))
     : candidates.filter(c => c.score <= 0.25);
   const [best, next] = candidates;
   if (!best || isTie(best.score, next?.score)) return null;

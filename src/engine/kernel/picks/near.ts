@@ -1,8 +1,19 @@
 // Which faces and edges lie at a point. One exact distance takes the kernel longer than a thousand
 // boxes take here, so the boxes are asked first.
-import { near3, type Vec3 } from '../../../base/vec';
-import { attempt, bounds, distanceTo, edgesOf, facesOf, pointOnEdge } from '../occt';
+import { dot, near3, sub, type Vec3 } from '../../../base/vec';
+import {
+  attempt,
+  bounds,
+  distanceTo,
+  edgesOf,
+  facesOf,
+  planeOfFace,
+  pointOnEdge,
+  pointsOnEdge,
+  surfaceType,
+} from '../occt';
 import type { KernelShape } from '../types';
+import { liesClearlyWithin } from './flat';
 
 /** Parts of a shape with their boxes, six numbers each. A part without a box is left out. */
 interface Boxed {
@@ -10,9 +21,9 @@ interface Boxed {
   boxes: Float64Array;
 }
 const boxedFaces = new WeakMap<KernelShape, Boxed>();
-const boxedEdges = new WeakMap<KernelShape, Boxed>();
+export const boxedEdges = new WeakMap<KernelShape, Boxed>();
 
-function boxed(
+export function boxesOf(
   known: WeakMap<KernelShape, Boxed>,
   shape: KernelShape,
   partsOf: (shape: KernelShape) => readonly KernelShape[],
@@ -48,17 +59,33 @@ function holding({ parts, boxes }: Boxed, [x, y, z]: Vec3, gap: number): KernelS
   return found;
 }
 
-/** The faces that come closer to the point than `gap`, in the shape's order. */
-export function* facesNear(shape: KernelShape, p: Vec3, gap: number): Generator<KernelShape> {
-  for (const face of holding(boxed(boxedFaces, shape, facesOf), p, gap))
-    if ((attempt(() => distanceTo(face, p)) ?? gap) < gap) yield face;
+/** The faces that come closer to the point than `gap`, in the shape's order. Those of `edge` do, if it is given. */
+export function* facesNear(
+  shape: KernelShape,
+  p: Vec3,
+  gap: number,
+  edge?: KernelShape,
+): Generator<KernelShape> {
+  for (const face of holding(boxesOf(boxedFaces, shape, facesOf), p, gap))
+    if ((edge && edgesOf(face).includes(edge)) || attempt(() => isNear(face, p, gap))) yield face;
+}
+
+const MANY_EDGES = 30;
+
+function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
+  if (surfaceType(face) === 'PLANE') {
+    const { o, n } = planeOfFace(face);
+    if (Math.abs(dot(sub(p, o), n)) >= gap) return false;
+    if (edgesOf(face).length > MANY_EDGES && liesClearlyWithin(face, p)) return true;
+  }
+  return distanceTo(face, p) < gap;
 }
 
 /** The edges whose box, grown by `gap`, holds the point. */
 export function edgesAround(shape: KernelShape, p: Vec3, gap: number): KernelShape[] {
-  const faces = boxed(boxedFaces, shape, facesOf);
+  const faces = boxesOf(boxedFaces, shape, facesOf);
   const around = faces.parts.length ? holding(faces, p, gap) : [shape];
-  return [...new Set(around.flatMap(part => holding(boxed(boxedEdges, part, edgesOf), p, gap)))];
+  return [...new Set(around.flatMap(part => holding(boxesOf(boxedEdges, part, edgesOf), p, gap)))];
 }
 
 const mids = new WeakMap<KernelShape, Vec3>();
@@ -68,6 +95,16 @@ export function edgeMid(edge: KernelShape): Vec3 {
   let mid = mids.get(edge);
   if (!mid) mids.set(edge, (mid = pointOnEdge(edge, 0.5)));
   return mid;
+}
+
+export const SAMPLES: readonly number[] = Array.from({ length: 65 }, (_, i) => i / 64);
+const courses = new WeakMap<KernelShape, Vec3[]>();
+
+/** The points of an edge at the 65 parameters of `SAMPLES`. */
+export function courseOf(edge: KernelShape): Vec3[] {
+  let course = courses.get(edge);
+  if (!course) courses.set(edge, (course = pointsOnEdge(edge, SAMPLES)));
+  return course;
 }
 
 export const edgeWithMid = (edges: readonly KernelShape[], p: Vec3): KernelShape | undefined =>

@@ -126,3 +126,11 @@ test('a round face gives the axis beside the picked point', () => {
   expect([...o, r]).toEqual([p[0], 0, p[2], 10].map(v => expect.closeTo(v, 6)));
   expect(faceAxis(findFaceAt(bodies, [0, 0, 0])!.face, [0, 0, 0])).toBeNull();
 });
+
+test('points on a perforated disc are told from points in its holes', () => {
+  const holes = Array.from({ length: 36 }, (_, i) => cylinder(1, 9, [4 * (i % 6) - 10, 4 * Math.floor(i / 6) - 10, -4], UP));
+  const bodies = [body(cut(cylinder(20, 2, [0, 0, 0], UP), holes))];
+  const at = (x: number, y: number) => findFaceAt(bodies, [x, y, 2]) !== null;
+  // Beside, on the rim of and inside a hole; level with the corners of others; at the edge and beyond.
+  expect([at(0, 0), at(-8, 2), at(1, 2), at(2.5, 2), at(-16, -2), at(19.9995, 0), at(20.01, 0), at(15, 15)]).toEqual([true, true, true, false, true, true, false, false]);
+}); // biome-ignore format: one row of points

@@ -20,7 +20,7 @@ import type { BodyRecord, KernelShape } from '../types';
 import { findFaceAt } from './find';
 import { noteEdge, noteFace } from './fingerprint';
 import { healEdge, healFace } from './heal';
-import { edgeMid, edgesAround, edgeWithMid, facesNear } from './near';
+import { courseOf, edgeMid, edgesAround, edgeWithMid, facesNear, SAMPLES } from './near';
 
 export interface Rule {
   select?: string;
@@ -61,13 +61,11 @@ function searchEdges(selection: readonly unknown[], shape: KernelShape, heal: bo
   return { chosen, has: memberOf(chosen) };
 }
 
-const SAMPLES = Array.from({ length: 65 }, (_, i) => i / 64);
-
 /** The edge with a point of its own within 0.05; of two that meet there, the one picked nearer to its middle. */
 function nearestSample(edges: readonly KernelShape[], p: Vec3): KernelShape | undefined {
   let best: { edge: KernelShape; d: number; off: number } | undefined;
   for (const edge of edges) {
-    const distances = (attempt(() => pointsOnEdge(edge, SAMPLES)) ?? []).map(q => dist(q, p));
+    const distances = (attempt(() => courseOf(edge)) ?? []).map(q => dist(q, p));
     const d = Math.min(...distances);
     const off = Math.abs(SAMPLES[distances.indexOf(d)] - 0.5);
     if (!(d < 0.05)) continue;
