@@ -41,6 +41,7 @@ beforeEach(async () => {
   );
   await frames();
   await tool('sketch');
+  await frames();
   await click([50, 50]);
   await frames();
   await move(0, 0);

@@ -119,6 +119,12 @@ function same(a: any, b: any): boolean {
 /** Millimetres per pixel. The view of an empty design is meant for larger things than a first part. */
 const FIRST_PART = 0.3;
 
+/** How far the camera is to be from what it looks at. */
+export function workDistance({ A, v }: Sketcher2): number {
+  const near = A.features.length ? 1 : Math.min(1, FIRST_PART / v.pixelSize());
+  return near * v.camera.position.distanceTo(v.target);
+}
+
 /** Turns the view square onto the plane; `centre` leads to an empty sketch's origin. */
 export function lookAt(s: Sketcher2, centre = false): void {
   const { plane, v } = s;
@@ -126,6 +132,5 @@ export function lookAt(s: Sketcher2, centre = false): void {
   const box = new Box3();
   for (const e of s.ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane, p)));
   const target = !box.isEmpty() ? box.getCenter(new Vector3()) : centre ? plane.o : v.target;
-  const near = centre && !s.A.features.length ? Math.min(1, FIRST_PART / v.pixelSize()) : 1;
-  v.animateTo(plane.n, planeY(plane), target, near * v.camera.position.distanceTo(v.target));
+  v.animateTo(plane.n, planeY(plane), target, centre ? workDistance(s) : undefined);
 }
