@@ -8,6 +8,7 @@ import {
   DoubleSide,
   Line,
   LineBasicMaterial,
+  LinearFilter,
   Mesh,
   MeshBasicMaterial,
   MeshLambertMaterial,
@@ -156,22 +157,24 @@ export class ViewCube {
   }
 }
 
-const FONT = '"IBM Plex Sans", "Segoe UI", Arial, sans-serif';
+/** The system's own: a canvas does not wait for a typeface that is still loading. */
+const FONT = '"Segoe UI", Arial, sans-serif';
 /** How far each face's picture is turned, so that its word stands upright with Z up. */
 const UPRIGHT = [-Math.PI / 2, Math.PI / 2, Math.PI, 0, 0, 0];
 
-/** A picture with four dots for each unit, so that its words stay sharp on the small cube. */
+/** Two dots for each unit, about as many as are shown: a smaller copy of the picture would blur its words. */
 function picture(size: number, paint: (g: CanvasRenderingContext2D) => void): CanvasTexture {
   const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = 4 * size;
+  canvas.width = canvas.height = 2 * size;
   const g = canvas.getContext('2d')!;
-  g.scale(4, 4);
+  g.scale(2, 2);
   g.textAlign = 'center';
   g.textBaseline = 'middle';
   paint(g);
   const map = new CanvasTexture(canvas);
   map.colorSpace = SRGBColorSpace;
-  map.anisotropy = 16;
+  map.minFilter = LinearFilter;
+  map.generateMipmaps = false;
   return map;
 }
 
