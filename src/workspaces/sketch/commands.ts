@@ -11,9 +11,29 @@ import { addTool } from './tools/table';
 
 addTool('select', {});
 addCommands({
+  autocons: {
+    name: 'AutoConstrain',
+    icon: 'c_coin',
+    sketch: true,
+    run: () => A.sketcher.autoConstrain(true),
+  },
+  autoconsdatum: {
+    name: 'AutoConstrain from datum',
+    icon: 'c_fix',
+    sketch: true,
+    run: () => A.sketcher.autoConstrain(),
+  },
   construction: { name: 'Normal/Construction', sketch: true, run: () => A.sketcher.toggleConstruction() },
   sk_delete: { name: 'Delete', icon: 'remove', sketch: true, run: () => A.sketcher.deleteSelected() },
   finish: { name: 'Finish Sketch', sketch: true, run: () => A.sketcher.exit(true) },
+  finishauto: {
+    name: 'Finish with AutoConstrain',
+    sketch: true,
+    run() {
+      A.sketcher.autoConstrain();
+      A.sketcher.exit(true);
+    },
+  },
 });
 
 addUndoEditor('sketch', {

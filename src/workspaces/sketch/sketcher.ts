@@ -10,6 +10,7 @@ import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../engin
 import type { Viewer } from '../../viewer';
 import type { SketchDrawOptions } from '../../app/display/sketches';
 import { analyze } from './analyze';
+import { autoConstrain } from './constraints/auto';
 import { Drawing, render } from './display/drawing';
 import { buildSketchObject, type Drawn } from './display/object';
 import { type CurveOnShow, pickCurve, pickProfile, type ProfileOnShow } from './display/picks';
@@ -206,6 +207,9 @@ export class Sketcher2 {
   }
   escape(): void {
     change.stepBack(this);
+  }
+  autoConstrain(onlySelected?: boolean): void {
+    autoConstrain(this, onlySelected);
   }
   toggleConstruction(): void {
     change.toggleConstruction(this);
