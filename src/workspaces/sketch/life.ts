@@ -3,6 +3,7 @@ import { Box3, Vector3 } from 'three';
 import { rebuild } from '../../app/document/rebuild';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
+import { updateSelInfo } from '../../app/shell/info';
 import { markTool, setTabs } from '../../app/shell/toolbar';
 import { planeY, toWorld } from '../../engine/kernel/planes';
 import { resolvePlane } from '../../engine/kernel/resolve';
@@ -22,6 +23,7 @@ export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeatur
   A.mode = 'sketch';
   A.selection = [];
   A.hover = null;
+  updateSelInfo();
   s.plane = currentPlane(s, plane, feature);
   s.editF = feature;
   s.ents = structuredClone(feature?.entities ?? []);
