@@ -13,13 +13,11 @@ addTool('select', {});
 addCommands({
   autocons: {
     name: 'AutoConstrain',
-    icon: 'c_coin',
     sketch: true,
     run: () => A.sketcher.autoConstrain(true),
   },
   autoconsdatum: {
     name: 'AutoConstrain from datum',
-    icon: 'c_fix',
     sketch: true,
     run: () => A.sketcher.autoConstrain(),
   },

@@ -47,17 +47,9 @@ export interface UnderClick {
 
 export const TOOLS = new Map<string, SketchTool>();
 
-/** Tools that show the picture of a near relation. */
-const ICONS: Record<string, string> = {
-  circle3t: 'circle3', slotc: 'slot', slot3a: 'slot2', slotca: 'slot2', skchamfer2: 'skchamfer', skchamfer3: 'skchamfer',
-  projsurf: 'project', spunprofile: 'project', intcurve: 'intersect', isocurve: 'spline', blendcurve: 'spline',
-  c_poly: 'polygon',
-}; // biome-ignore format: a table
-
 export function addTool(id: string, tool: SketchTool): void {
   TOOLS.set(id, tool);
   const name = TOOL_TEXTS[id]?.name ?? id;
   const command = tool.command ?? id;
-  const icon = ICONS[id] ?? command;
-  addCommands({ [command]: { name, icon, sketch: true, run: () => A.sketcher.setTool(id) } });
+  addCommands({ [command]: { name, icon: command, sketch: true, run: () => A.sketcher.setTool(id) } });
 }
