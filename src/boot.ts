@@ -71,6 +71,7 @@ async function boot(): Promise<void> {
 
   setStatus('Loading geometry kernel…');
   await kernel;
+  performance.mark('kernel');
   setStatus('Ready');
 
   startSketcher(A);
@@ -88,6 +89,7 @@ async function boot(): Promise<void> {
   publishGlobals();
   void uiSize();
   document.body.classList.add('ready');
+  performance.mark('ready');
 }
 
 async function loadKernel(): Promise<void> {

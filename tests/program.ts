@@ -21,7 +21,7 @@ export interface ProgramOptions {
   root?: string;
   /** False: do not wait until the page is up, because the test is about its start. */
   ready?: boolean;
-  /** What `crash` answered: the program starts again with the same home and profile. */
+  /** What `crash` or `stop` answered: the program starts again with the same home and profile. */
   folder?: string;
 }
 
@@ -37,7 +37,8 @@ export interface Program {
   log(): string;
   /** Settles when the program has gone. */
   ended: Promise<void>;
-  stop(): Promise<void>;
+  /** Answers the folder of home and profile, which is gone unless `keep` is true. */
+  stop(keep?: boolean): Promise<string>;
   /** Ends host and browser as a power cut would, and answers the folder that they leave. */
   crash(): Promise<string>;
 }
@@ -100,11 +101,12 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
       const file = join(home, 'Logs/kelderon.log');
       return existsSync(file) ? readFileSync(file, 'utf8') : '';
     },
-    async stop() {
+    async stop(keep = false) {
       await browser.disconnect();
       child.kill();
       await ended;
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      if (!keep) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      return folder;
     },
     async crash() {
       const session = await browser.target().createCDPSession();
