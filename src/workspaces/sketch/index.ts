@@ -1,15 +1,16 @@
 // The sketch editor. Importing it makes its commands known; `startSketcher` puts it into the window.
 import { theme } from '../../app/shell/theme';
 import { type AppState, addState } from '../../app/state';
-import './commands';
-import './constraints';
-import './dimensions';
 import { followZoom } from './display/drawing';
 import { gridTick } from './grid';
 import { updateLabels } from './labels';
 import { Sketcher2 } from './sketcher';
 import './sketch.css';
+// In the order of the command search
 import './tools';
+import './dimensions';
+import './constraints';
+import './commands';
 
 declare module '../../app/state' {
   interface AppState {
