@@ -20,6 +20,7 @@ import {
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
 import { matrixOf } from './geometry';
+import { mirrorRoom } from './render-look';
 import { capFor } from './section';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
 import type { Viewer } from './viewer';
@@ -107,6 +108,7 @@ function bodyMaterial(v: Viewer, { look, ghost }: BodyDisplayInput): MeshStandar
     transparent: !!ghost || opacity < 1,
     opacity,
   });
+  if (!v.renderCfg) mirrorRoom(material);
   if (look?.tex) v._texturize(material, look.tex, look.texMap);
   return material;
 }

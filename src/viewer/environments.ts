@@ -134,9 +134,9 @@ const PRESETS: Record<string, Preset> = {
 };
 
 /** Linear red, green, blue and alpha, row by row from straight up to straight down. */
-export function paintEnvironment(name: string): Float32Array {
+export function paintEnvironment(name: string, lit = true): Float32Array {
   const { top, horizon, ground, lamps } = Object.hasOwn(PRESETS, name) ? PRESETS[name] : PRESETS.Photobooth;
-  const lights = lamps.map(l => ({
+  const lights = (lit ? lamps : []).map(l => ({
     ...l,
     dir: norm(l.dir),
     colour: l.colour ?? WHITE,
@@ -161,8 +161,9 @@ export function paintEnvironment(name: string): Float32Array {
   return data;
 }
 
-export function environmentPicture(name: string): DataTexture {
-  const picture = new DataTexture(paintEnvironment(name) as Float32Array<ArrayBuffer>, WIDTH, HEIGHT);
+/** `lit` is false for the sky alone, without its lamps. */
+export function environmentPicture(name: string, lit = true): DataTexture {
+  const picture = new DataTexture(paintEnvironment(name, lit) as Float32Array<ArrayBuffer>, WIDTH, HEIGHT);
   picture.type = FloatType;
   picture.flipY = true; // the first row is the sky
   picture.mapping = EquirectangularReflectionMapping;

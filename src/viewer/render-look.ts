@@ -183,13 +183,25 @@ export function updateRenderScene(v: Viewer): void {
   v.shadowAnchor = { c, r };
 }
 
+let room: DataTexture | undefined;
+
+/** Gives a metal something to mirror: with nothing around it, it would be black. */
+export function mirrorRoom(material: MeshStandardMaterial): void {
+  if (material.metalness <= 0.1) return;
+  material.envMap = room ??= environmentPicture('Soft Light', false);
+  material.envMapRotation.x = Math.PI / 2;
+  material.envMapIntensity = 0.7 * material.metalness;
+}
+
 export function applyRenderLook(v: Viewer, body: DisplayedBody): void {
   if (body._anTag) return;
   const material = body.mesh.material as MeshStandardMaterial;
   const on = !!v.renderCfg;
   body.mesh.castShadow = body.mesh.receiveShadow = on;
   material.envMapIntensity = on ? (v.renderCfg!.brightness ?? 1) : 1;
+  material.envMap = null;
   if (on) material.flatShading = false;
+  else mirrorRoom(material);
   v.applyVS(body);
   material.needsUpdate = true;
 }

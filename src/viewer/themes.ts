@@ -53,7 +53,7 @@ export function setTheme(v: Viewer, name: string): void {
   v.T = Object.hasOwn(THEMES, name) ? THEMES[name] : THEMES.dark;
   rebuildKeepingVisibility(v);
   for (const body of v.bodies) {
-    if (!body.look?.color) (body._mat as MeshStandardMaterial).color.set(v.T.body);
+    (body._mat as MeshStandardMaterial).color.set(body.look?.color ?? v.T.body);
     v.applyVS(body);
   }
   v.cube.restyle();
