@@ -12,5 +12,9 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
     modulePreload: { polyfill: false },
+    rolldownOptions: {
+      // The kernel asks for a module of Node, but only when it runs there.
+      onLog: (level, log, tell) => /"node:module"/.test(log.message) || tell(level, log),
+    },
   },
 });

@@ -11,7 +11,7 @@ import { seedHome } from './home';
 import { log } from './log';
 import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
 import { relayHandlers } from './relay';
-import { findChromium } from './shell/find-chromium.js';
+import { findChromium, noChromium } from './shell/find-chromium.js';
 import { claimProfile, type Profile } from './shell/profile';
 import { serveFiles } from './shell/server';
 import { type Shell, startShell } from './shell/shell';
@@ -69,8 +69,7 @@ async function open() {
 
 async function openShell(headless: boolean) {
   const program = findChromium();
-  if (!program)
-    fail('Kelderon needs Chromium or Chrome: install it, or name its program in KELDERON_CHROMIUM.');
+  if (!program) fail(noChromium());
   const files = await serveFiles([...new Set([ROOT, BASE])]);
   profile = await claimProfile(userDataDir(), files.port);
   const inspectable = process.env.KELDERON_INSPECT === '1';

@@ -38,6 +38,12 @@ function runs(file) {
   }
 }
 
+/** What to tell who has none. */
+export const noChromium = () =>
+  process.env.KELDERON_CHROMIUM
+    ? `KELDERON_CHROMIUM names ${process.env.KELDERON_CHROMIUM}, and that is no program.`
+    : 'Kelderon needs Chromium or Chrome: install it, or name its program in the variable KELDERON_CHROMIUM.';
+
 /**
  * The browser that shows the window: the setting first, then PATH, then the usual places.
  * @returns {string | null}
