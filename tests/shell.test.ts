@@ -153,6 +153,18 @@ test('Enter presses the button that has the focus, and Space repeats the last co
   expect(await run('A.cmd.def.name')).toBe('Box');
 });
 
+test('Delete and V act on the bodies whose faces are selected, Delete as one step', async () => {
+  await run(`A.features.push({ id: 'cy', type: 'cylinder', radius: 5, height: 9, at: [60, 0, 0], op: 'new' }); rebuild();
+    A.selection = A.result.bodies.flatMap(({ key }) => [{ kind: 'body', body: key }, { kind: 'face', body: key, id: 1 }])`);
+  await page.keyboard.press('v');
+  expect(await run('[A.hidden.bodies.size, A.selection.length]')).toEqual([2, 0]);
+  await run(`A.hidden.bodies.clear(); A.selection = [{ kind: 'face', body: A.result.bodies[0].key, id: 1 }]`);
+  await page.keyboard.press('Delete');
+  expect(await run(`[A.result.bodies.length, A.features.at(-1).type]`)).toEqual([1, 'remove']);
+  await click('#undo');
+  expect(await run(`[A.result.bodies.length, A.features.length]`)).toEqual([2, 2]);
+});
+
 test('the search finds commands by parts of their names, sketch tools only while sketching', async () => {
   const names = () =>
     page.$$eval('#search .item', items =>

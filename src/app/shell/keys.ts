@@ -9,6 +9,7 @@ import { refreshOverlay } from '../display/overlay';
 import { newDesign, openDoc, saveDesign } from '../document/commands';
 import { mayLeave, reloadPage } from '../document/leave';
 import { redo, undo } from '../document/undo';
+import { deleteSelection, toggleVisSelected } from '../selection/bodies';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { computeAll } from '../timeline/menus';
@@ -31,8 +32,6 @@ export const formKeys = {
   remove: hook((): void => undefined),
   display: hook((_style: 'box' | 'frame' | 'smooth'): void => undefined),
 };
-export const deleteSelection = hook((): void => undefined);
-export const toggleVisSelected = hook((): void => undefined);
 /** A screen that covers the window keeps the keys for itself. */
 export const screenOpen = hook(() => false);
 

@@ -68,7 +68,7 @@ export const COMING = read(`
   component New Component, config Configure, configtable Display Configuration Table,
   constrain Constrain Components, contourflange Contour Flange, convertmesh Convert Mesh,
   converttosm Convert to Sheet Metal, costing Cost Estimate, cpattern Circular Pattern,
-  curvcomb Curvature Comb Analysis, cutlist Cut List, decal Decal, delete Delete, derive Derive,
+  curvcomb Curvature Comb Analysis, cutlist Cut List, decal Decal, derive Derive,
   dfm Manufacturability Check, dovetail Dovetail, draft Draft, draftan Draft Analysis, drive Drive Joints,
   dupjoints Duplicate With Joints, emboss Emboss, erasefill Erase and Fill,
   extendsurf Extend, extrudesurf Extrude,

@@ -1,0 +1,41 @@
+// What can be done at once with the bodies that are selected, or whose faces are.
+import { toast } from '../../ui/messages';
+import { addCommands } from '../commands/table';
+import { rebuild } from '../document/rebuild';
+import { insertFeature } from '../document/timeline';
+import { snapshot } from '../document/undo';
+import { updateSelInfo } from '../shell/info';
+import { A } from '../state';
+import type { SelectionItem } from './types';
+
+const bodiesOf = (items: SelectionItem[]): string[] => [
+  ...new Set(items.flatMap(item => ('body' in item && item.body ? [item.body] : []))),
+];
+
+function unselect(): void {
+  A.selection = [];
+  rebuild();
+  updateSelInfo();
+}
+
+/** Takes the bodies out from here on in the timeline; what made them stays. */
+export function deleteSelection() {
+  const keys = bodiesOf(A.selection.filter(({ kind }) => kind === 'body' || kind === 'face'));
+  if (!keys.length) return toast('Select a body to delete (click it in the Browser)');
+  snapshot();
+  for (const body of keys) insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body });
+  unselect();
+}
+
+/** Hides what is shown and shows what is hidden. */
+export function toggleVisSelected() {
+  const keys = bodiesOf(A.selection);
+  if (!keys.length) return toast('Select a body or face first');
+  for (const key of keys) if (!A.hidden.bodies.delete(key)) A.hidden.bodies.add(key);
+  unselect();
+}
+
+addCommands({
+  delete: { name: 'Delete', icon: 'delete', run: deleteSelection },
+  showhide: { name: 'Show/Hide', icon: 'eye', run: toggleVisSelected },
+});
