@@ -105,5 +105,4 @@ export const COMING = read(`
   project Project, intersect Intersect, spunprofile Spun Profile, include Include 3D Geometry,
   projsurf Project To Surface, intcurve Intersection Curve, skfillet Fillet, trim Trim, offset Offset,
   skchamfer Equal Distance, skchamfer2 Distance and Angle, skchamfer3 Two Distance,
-  blendcurve Blend Curve, extend Extend, brk Break, skscale Sketch Scale, autocons AutoConstrain,
-  autoconsdatum AutoConstrain from datum, finishauto Finish with AutoConstrain`);
+  blendcurve Blend Curve, extend Extend, brk Break, skscale Sketch Scale`);
