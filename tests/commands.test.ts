@@ -112,3 +112,10 @@ test('a choice that asks for a face takes the next click', async () => {
   await page.select(`${row('extent')} select`, 'distance');
   expect(await run('A.cmd.activeField.key')).toBe('profiles');
 });
+
+test('a click on the dot of a hole takes it back', async () => {
+  await start([block]);
+  await tool('hole');
+  for (const x of [10, -10, 10]) await pick(x, 0, 20);
+  expect(await run('A.cmd.values.points.map(item => Math.round(item.point[0]))')).toEqual([-10]);
+});

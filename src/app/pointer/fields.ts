@@ -52,11 +52,21 @@ const part = ({ x, y, filter, field }: Click): Answer => {
   return item && field.planar && !(item.kind === 'face' && item.planar) ? 'Pick a flat face' : item;
 };
 
+/** The dot of a point that the field holds already: the preview may have taken the face from under it. */
+function dotAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
+  const held: SelectionItem[] = field.single ? [] : (cmd.values[field.key] ?? []);
+  return held.find(item => {
+    if (item.kind !== 'point') return false;
+    const [dotX, dotY] = A.viewer.toScreen(item.point);
+    return Math.hypot(dotX - x, dotY - y) < 7;
+  });
+}
+
 const RULES: Record<SelFilter, (click: Click) => Answer> = {
   bodies: part,
   faces: part,
   edges: part,
-  points: part,
+  points: click => dotAt(click) ?? part(click),
   planes: click =>
     datumOrPart(click) ??
     (click.field.anyFace
