@@ -64,7 +64,7 @@ test('work that was never saved comes back after a crash, with the sketch that w
 
   await start({ folder });
   await fileMenu('Recover Documents');
-  await page.click('#modal .table .btn');
+  await (await page.waitForSelector('#modal .table .btn'))!.click();
   await said('Recovered Untitled');
   const { features } = (await program.api('/state')).result;
   expect([features.map((f: any) => f.type), await title()]).toEqual([['box', 'sketch'], 'Untitled •']);
