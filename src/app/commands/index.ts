@@ -4,10 +4,10 @@ import './extrude';
 import './revolve';
 import './hole';
 import './primitives';
-import './simplify';
 import './modify';
 import './move';
 import './bodies';
+import './simplify';
 
 export { closeCommand, editFeature, openCommand } from './open';
 export { renderDialog, setDialogError } from './dialog';
