@@ -1,6 +1,7 @@
 // Sizes of whole shapes.
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
 
@@ -50,7 +51,7 @@ const measureBounds = (shape: KernelShape): Bounds =>
   scoped(keep => {
     const box = keep(new (oc().Bnd_Box)());
     oc().BRepBndLib.AddOptimal(shape.wrapped, box, false, false);
-    if (box.IsVoid()) throw new Error('An empty shape has no box');
+    if (box.IsVoid()) throw new KernelFailure('an empty shape has no box');
     return [
       [box.GetXMin(), box.GetYMin(), box.GetZMin()],
       [box.GetXMax(), box.GetYMax(), box.GetZMax()],

@@ -11,8 +11,13 @@ const ANY_KERNEL_TEXT = 'The geometry could not be built — check the profile, 
 export function describeFailure(error: unknown, type: string): { text: string; raw: string } {
   const fromKernel = kernelFailure(error);
   const message = fromKernel ?? ((error as Error)?.message || String(error));
+  // Features speak to the user in plain errors. Other kinds are slips of the program, told in words
+  // that help nobody but its developers.
+  const isSlip = error instanceof Error && error.constructor !== Error;
   const text =
-    fromKernel !== null || message.includes('Exception') ? (KERNEL_TEXTS[type] ?? ANY_KERNEL_TEXT) : message;
+    fromKernel !== null || isSlip || message.includes('Exception')
+      ? (KERNEL_TEXTS[type] ?? ANY_KERNEL_TEXT)
+      : message;
   const stack = (error as Error)?.stack?.split('\n').slice(1, 6).join('\n');
   return { text, raw: stack ? `${message}\n${stack}` : message };
 }

@@ -1,5 +1,4 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import type { Vec3 } from '../../../base/vec';
 import { bodyInfo, clearRegenCache, importCache, loadImport, regenerate, regenerateIsolated } from '..';
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
@@ -48,18 +47,19 @@ const lasting = (r: RegenResult) => ({
 });
 
 test('of a hundred holes only the one that changed is drilled again', () => {
-  const plate: FeatureRecord = { id: 'bx', type: 'box', w: 220, d: 220, h: 5 };
-  const holes = Array.from({ length: 100 }, (_, i): FeatureRecord => {
-    const at: Vec3 = [(i % 10) * 20 - 90, Math.floor(i / 10) * 20 - 90, -9];
-    return { id: `h${i}`, type: 'test drill', at };
+  const bars = Array.from({ length: 10 }, (_, i): FeatureRecord => {
+    return { id: `b${i}`, type: 'box', w: 10, d: 200, h: 5, at: [20 * i, 90, 0] };
   });
-  run([plate, ...holes]);
-  const changed = [plate, ...holes.slice(0, 99), { ...holes[99], r: 3 }];
+  const holes = Array.from({ length: 100 }, (_, i): FeatureRecord => {
+    return { id: `h${i}`, type: 'test drill', at: [20 * (i % 10), 20 * Math.floor(i / 10), -9] };
+  });
+  run([...bars, ...holes]);
+  const changed = [...bars, ...holes.with(99, { ...holes[99], r: 3 })];
   evaluated = [];
   const result = run(changed);
   expect(evaluated).toEqual(['h99']);
   expect(lasting(result)).toEqual(lasting(run(changed, { noCache: true })));
-  expect(bodyInfo(result.bodies[0]).volume_mm3).toBeCloseTo(220 * 220 * 5 - 5 * Math.PI * (99 + 9), 2);
+  expect(bodyInfo(result.bodies[9]).volume_mm3).toBeCloseTo(10 * 200 * 5 - 5 * Math.PI * (9 + 9), 2);
 });
 
 describe('the cache', () => {
@@ -105,19 +105,15 @@ describe('the cache', () => {
   });
 });
 
-test('what the kernel says is told in plain words', () => {
-  const kernelFails = () =>
-    fillet(boxBetween([0, 0, 0], [1, 1, 1]), edgesOf(boxBetween([0, 0, 0], [1, 1, 1])), 30);
-  feature('test kernel', kernelFails);
-  const { errors, rawErrors } = run([
-    { id: 'k', type: 'test kernel' },
-    { id: 'u', type: 'nonsense' },
-  ]);
-  expect(errors).toEqual({
-    k: 'The geometry could not be built — check the profile, path or selection',
-    u: 'Unknown feature nonsense',
-  });
-  expect(rawErrors.k).toBeTruthy();
+test('failures are told in plain words, and in full to developers', () => {
+  const cube = boxBetween([0, 0, 0], [1, 1, 1]);
+  feature('test kernel', () => void fillet(cube, edgesOf(cube), 30));
+  feature('test slip', f => f.nothing.there);
+  const types = ['test kernel', 'test slip', 'nonsense'];
+  const { errors, rawErrors } = run(types.map((type, i) => ({ id: `f${i}`, type })));
+  const general = 'The geometry could not be built — check the profile, path or selection';
+  expect(errors).toEqual({ f0: general, f1: general, f2: 'Unknown feature nonsense' });
+  expect(rawErrors.f1).toContain("reading 'there'");
 });
 
 test('references find their plane, axis or point, or say that it is gone', () => {
