@@ -46,7 +46,8 @@ function axisLine(axis: DatumAxis, color: number): Line {
 }
 
 function pointBall(point: DatumPoint, color: number): Mesh {
-  const ball = new Mesh(new SphereGeometry(1, 16, 12), new MeshBasicMaterial({ color, depthTest: false }));
+  const material = new MeshBasicMaterial({ color, depthTest: false, transparent: true });
+  const ball = new Mesh(new SphereGeometry(1, 16, 12), material);
   ball.position.set(...point.p);
   ball.renderOrder = 10;
   keepOnScreen(ball, 4);
