@@ -79,9 +79,11 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       };
     });
 
+  /** Links and keys of the browser may open windows that show something else than a design. */
   function strayWindow({ targetId, type, url }: { targetId: string; type: string; url: string }) {
-    if (type !== 'page' || ours.has(targetId) || !/^https?:/.test(url) || url.startsWith(`${ORIGIN}/`))
-      return;
+    // The dialog for printing is a page of the browser too.
+    const foreign = /^(https?:|file:|chrome:(?!..print))/.test(url) && !url.startsWith(`${ORIGIN}/`);
+    if (type !== 'page' || ours.has(targetId) || !foreign) return;
     ours.add(targetId);
     openAddress(url);
     chromium.send('Target.closeTarget', { targetId }).catch(() => undefined);

@@ -116,8 +116,20 @@ function followUndo(): void {
   document.getElementById('appbar')!.addEventListener('pointerenter', greyUndo);
 }
 
-/** Control and the wheel would scale the page, the middle button would paste. */
+/**
+ * Control and the wheel would scale the page, the middle button would paste; a few keys, and a file that
+ * is dropped where nothing takes it, would open a window of the browser.
+ */
 function keepBrowserOut(): void {
+  addEventListener('keydown', event => {
+    const { ctrlKey, shiftKey, code } = event;
+    if (ctrlKey && (code === 'KeyT' || (shiftKey && code === 'Delete'))) event.preventDefault();
+  });
+  addEventListener('dragover', event => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
   addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { passive: false });
   addEventListener('auxclick', event => event.button === 1 && event.preventDefault());
 }
