@@ -3,6 +3,7 @@
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import { crumb } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
+import { comeClose } from '../display/first-part';
 import { dropCommand, showDialogError } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
@@ -33,6 +34,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   else preselect(cmd);
   A.selection = [];
   onCommandOpen();
+  comeClose();
   def.onOpen?.(cmd);
   renderDialog();
   cmd.update();

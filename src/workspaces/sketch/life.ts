@@ -1,5 +1,6 @@
 // Into the sketch and out of it. The editor works on copies; only finishing writes to the design.
 import { Box3, Vector3 } from 'three';
+import { workDistance } from '../../app/display/first-part';
 import { rebuild } from '../../app/document/rebuild';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
@@ -45,7 +46,8 @@ export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeatur
     s._prevProj = v.projection;
     v.setProjection('orthographic');
   }
-  if (A.autoLook !== 'Never') lookAt(s, !feature);
+  s.cameFrom = A.autoLook === 'Never' ? null : viewNow(s);
+  if (s.cameFrom) lookAt(s, !feature);
   s.analyze();
   s.entered = { ents: structuredClone(s.ents), cons: structuredClone(s.cons) };
   setTool(s, feature ? 'select' : 'line');
@@ -76,6 +78,7 @@ export function exit(s: Sketcher2, commit: boolean): void {
   if (v.grid) v.grid.visible = true;
   if (s._prevProj) v.setProjection(s._prevProj);
   s._prevProj = null;
+  lookBack(s);
   markTool(''); // the buttons go on as those of other commands
   setTabs('model');
   rebuild();
@@ -118,15 +121,6 @@ function same(a: any, b: any): boolean {
   return [...keys].every(key => same(a[key], b[key]));
 }
 
-/** Millimetres per pixel. The view of an empty design is meant for larger things than a first part. */
-const FIRST_PART = 0.3;
-
-/** How far the camera is to be from what it looks at. */
-export function workDistance({ A, v }: Sketcher2): number {
-  const near = A.features.length ? 1 : Math.min(1, FIRST_PART / v.pixelSize());
-  return near * v.camera.position.distanceTo(v.target);
-}
-
 /** Turns the view square onto the plane; `centre` leads to an empty sketch's origin. */
 export function lookAt(s: Sketcher2, centre = false): void {
   const { plane, v } = s;
@@ -134,5 +128,18 @@ export function lookAt(s: Sketcher2, centre = false): void {
   const box = new Box3();
   for (const e of s.ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane, p)));
   const target = !box.isEmpty() ? box.getCenter(new Vector3()) : centre ? plane.o : v.target;
-  v.animateTo(plane.n, planeY(plane), target, centre ? workDistance(s) : undefined);
+  v.animateTo(plane.n, planeY(plane), target, centre ? workDistance() : undefined);
+}
+
+const viewNow = ({ v }: Sketcher2) => ({
+  dir: v.camera.position.clone().sub(v.target).normalize(),
+  up: v.camera.up.clone(),
+});
+
+/** What comes next is seen best from where the sketch was begun, unless the user has turned the view. */
+function lookBack(s: Sketcher2): void {
+  const { cameFrom, plane, v } = s;
+  s.cameFrom = null;
+  if (cameFrom && plane && viewNow(s).dir.dot(new Vector3(...plane.n)) > 0.9999)
+    v.animateTo(cameFrom.dir, cameFrom.up);
 }

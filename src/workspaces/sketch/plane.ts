@@ -1,4 +1,5 @@
 // Picking the plane of a sketch: squares for the origin and construction planes, and flat faces.
+import { comeClose } from '../../app/display/first-part';
 import { BufferGeometry, DoubleSide, LineBasicMaterial, LineLoop, Mesh, MeshBasicMaterial, PlaneGeometry, Vector3 } from 'three'; // biome-ignore format: a list
 import { clearGroup, refreshOverlay } from '../../app/display/overlay';
 import { rebuild } from '../../app/document/rebuild';
@@ -10,7 +11,6 @@ import { dot, norm, scale } from '../../base/vec';
 import { ORIGIN_PLANES, planeFromNormal } from '../../engine/kernel/planes';
 import type { PlaneFrame, SketchPlaneRef } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
-import { workDistance } from './life';
 import type { Sketcher2 } from './sketcher';
 import { planeMatrix } from './snap/hits';
 
@@ -29,11 +29,10 @@ const markPicking = (on: boolean): void =>
   void document.getElementById('view')?.classList.toggle('picking', on);
 
 export function startPlanePick(s: Sketcher2): void {
-  const { A, v } = s;
+  const { A } = s;
   A.mode = 'pickPlane';
   // The squares are small beside the grid of an empty design.
-  if (!A.features.length)
-    v.animateTo(v.camera.position.clone().sub(v.target), v.camera.up, v.target, workDistance(s));
+  comeClose();
   clearGroup(s.planes);
   for (const name of ['XY', 'XZ', 'YZ'] as const)
     s.planes.add(square(ORIGIN_PLANES[name], SIDE, SIDE / 2, COLOURS[name], { plane: name }));

@@ -1,7 +1,7 @@
 // The sketch editor: one for the whole page. The class keeps the fields, which every file of this
 // folder reads and sets; the work lies in functions beside it that take the editor first. The short
 // methods are what the rest of the program, and the tools everywhere, call.
-import { Group } from 'three';
+import { Group, type Vector3 } from 'three';
 import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { AppState } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
@@ -115,6 +115,8 @@ export class Sketcher2 {
 
   /** Projection to return to when the sketch is left. */
   _prevProj: Viewer['projection'] | null = null;
+  /** How the model was seen before the view turned to the sketch. */
+  cameFrom: { dir: Vector3; up: Vector3 } | null = null;
 
   constructor(
     readonly A: AppState,
