@@ -5,8 +5,8 @@ import { evaluation } from '../evaluation';
 import {
   attempt,
   type Bounds,
+  bounds,
   curveType,
-  distanceTo,
   edgeDir,
   edgesOf,
   faceCentre,
@@ -16,7 +16,7 @@ import {
 } from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
 import { facesAt, noteEdge, pickKey, placeIn, sameNeighbours } from './fingerprint';
-import { edgeMid } from './near';
+import { edgeMid, isNear } from './near';
 
 function storedFingerprint(p: Vec3, kind: 'e' | 'f'): PickFingerprint | undefined {
   const found = evaluation.CUR?.f.refs?.[pickKey(p)];
@@ -24,19 +24,31 @@ function storedFingerprint(p: Vec3, kind: 'e' | 'f'): PickFingerprint | undefine
 }
 
 /** Two candidates that are equally near could each be meant. */
-const isTie = (best: number, next: number | undefined) => next !== undefined && next - best < 1e-6;
+const TIE = 1e-6;
+const isTie = (best: number, next: number | undefined) => next !== undefined && next - best < TIE;
+
+/** The first few that pass; the others are not asked. */
+function firstOf<T>(all: readonly T[], count: number, passes: (item: T) => boolean): T[] {
+  const found: T[] = [];
+  for (const item of all) {
+    if (found.length === count) break;
+    if (passes(item)) found.push(item);
+  }
+  return found;
+}
 
 export function healEdge(p: Vec3, shape: KernelShape, box: Bounds): KernelShape | null {
   const stored = storedFingerprint(p, 'e');
   if (!stored) return null;
-  let candidates = edgesOf(shape)
-    .filter(edge => curveType(edge) === stored.t && Math.abs(dot(edgeDir(edge), stored.d)) >= 0.97)
+  const byDistance = edgesOf(shape)
+    .filter(edge => curveType(edge) === stored.t)
     .map(edge => ({ edge, score: dist(placeIn(box, edgeMid(edge)), stored.n) }))
     .filter(c => c.score <= 0.45)
     .sort((a, b) => a.score - b.score);
+  let candidates = firstOf(byDistance, 8, c => Math.abs(dot(edgeDir(c.edge), stored.d)) >= 0.97);
   const { a: neighbours } = stored;
   candidates = neighbours?.length
-    ? candidates.slice(0, 8).filter(c => sameNeighbours(facesAt(shape, edgeMid(c.edge), c.edge), neighbours))
+    ? candidates.filter(c => sameNeighbours(facesAt(shape, edgeMid(c.edge), c.edge), neighbours))
     : candidates.filter(c => c.score <= 0.25);
   const [best, next] = candidates;
   if (!best || isTie(best.score, next?.score)) return null;
@@ -52,6 +64,9 @@ export interface HealedFace {
   point: Vec3;
 }
 
+/** In diagonals of the body's box. */
+const FARTHEST = 0.3;
+
 /** The caller reports the move and notes the new fingerprint. */
 export function healFace(p: Vec3, faces: readonly KernelShape[], box: Bounds): HealedFace | null {
   const stored = storedFingerprint(p, 'f');
@@ -59,29 +74,42 @@ export function healFace(p: Vec3, faces: readonly KernelShape[], box: Bounds): H
   const [min, max] = box;
   const expected = min.map((v, i) => v + stored.n[i] * (max[i] - v)) as Vec3;
   const diagonal = dist(min, max) || 1;
-  const candidates = faces
-    .flatMap(face => attempt(() => candidate(face, stored, expected, diagonal)) ?? [])
-    .sort((a, b) => a.score - b.score);
+  const byDistance = faces
+    .filter(face => surfaceType(face) === stored.t)
+    .map(face => ({ face, least: (attempt(() => gapTo(bounds(face), expected)) ?? diagonal) / diagonal }))
+    .filter(c => c.least <= FARTHEST)
+    .sort((a, b) => a.least - b.least);
+  const candidates: HealedFace[] = [];
+  for (const { face, least } of byDistance) {
+    // No face from here on can come nearer, or as near.
+    if (least > (candidates[0]?.score ?? FARTHEST) + TIE) break;
+    const found = attempt(() => candidate(face, stored, expected, diagonal));
+    if (found) candidates.push(found);
+    candidates.sort((a, b) => a.score - b.score);
+  }
   const [best, next] = candidates;
-  if (!best || best.score > 0.3 || isTie(best.score, next?.score)) return null;
+  if (!best || best.score > FARTHEST || isTie(best.score, next?.score)) return null;
   // As near to the old point as the face allows.
   const nearest = attempt(() => surfacePoint(best.face, p));
   return nearest && pointOnFace2(best.face, nearest) ? { ...best, point: nearest } : best;
 }
+
+/** How far a point lies outside a box. */
+const gapTo = ([min, max]: Bounds, p: Vec3): number =>
+  Math.hypot(...p.map((v, i) => Math.max(min[i] - v, 0, v - max[i])));
 
 function candidate(
   face: KernelShape,
   stored: PickFingerprint,
   expected: Vec3,
   diagonal: number,
-): HealedFace[] {
-  if (surfaceType(face) !== stored.t) return [];
+): HealedFace | undefined {
   let point = surfacePoint(face, expected);
   if (!pointOnFace2(face, point)) point = faceCentre(face);
-  if (dot(normalAt(face, point), stored.d) < 0.97) return [];
-  return [{ face, point, score: dist(point, expected) / diagonal }];
+  if (dot(normalAt(face, point), stored.d) < 0.97) return undefined;
+  return { face, point, score: dist(point, expected) / diagonal };
 }
 
 /** True when the point lies within the bounds of the face. */
 export const pointOnFace2 = (face: KernelShape, p: Vec3): boolean =>
-  (attempt(() => distanceTo(face, p)) ?? 0) < 0.001;
+  attempt(() => isNear(face, p, 0.001)) ?? true;

@@ -72,7 +72,8 @@ export function* facesNear(
 
 const MANY_EDGES = 30;
 
-function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
+/** True when the face comes closer to the point than `gap`. */
+export function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
   if (surfaceType(face) === 'PLANE') {
     const { o, n } = planeOfFace(face);
     if (Math.abs(dot(sub(p, o), n)) >= gap) return false;
