@@ -39,6 +39,8 @@ export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
 }
 
 export function store(position: number, trail: Trail, state: RegenState): void {
+  // What followed another record here can hardly be met again, and holds the shapes of a closed design.
+  cache.length = position;
   cache[position] = { trail, state: copyState(state), counter: evaluation.bodyCounter };
 }
 

@@ -135,6 +135,15 @@ test('references find their plane, axis or point, or say that it is gone', () =>
   expect(Object.keys(result.warnings)).toEqual(['gone', 'pt']);
 });
 
+test('a board is as thick as boards are, unless told', () => {
+  const outline = [{ id: 'r', t: 'rect', a: [0, 0], b: [20, 10] }];
+  const sketch = { id: 's', type: 'sketch', plane: 'XY', entities: outline, constraints: [] };
+  const board: FeatureRecord = { id: 'p', type: 'pcb', sketch: 's', thickness: 0, op: 'cut', taper: 5 };
+  const { bodies, errors } = run([sketch, board, { ...board, id: 'q', thickness: 1 }]);
+  expect(errors).toEqual({});
+  expect(bodies.map(b => bodyInfo(b).volume_mm3)).toEqual([320, 200]);
+});
+
 test('a design inside another keeps the names outside as they were', () => {
   feature('test insert', (f, bodies) => {
     const inner = regenerateIsolated([step('in', { box: 1 }), step('no', { fails: 'gone' })]);
