@@ -57,7 +57,11 @@ async function open() {
     if (reason && !ending) log('CHILD PROCESS GONE', reason);
     return quit(reason ? 1 : 0);
   });
-  const api = startApi(Number(process.env.KELDERON_PORT || DEFAULT_PORT));
+  // A port that cannot be one costs the automation API, not the program.
+  const api = startApi(Number(process.env.KELDERON_PORT || DEFAULT_PORT)).catch(error => {
+    log('API error', error);
+    return null;
+  });
   await createWindow(shell, receiver(handlers), headless);
   log('window created');
   seedHome();

@@ -25,6 +25,15 @@ function storedPlace(panel: HTMLElement): { x: number; y: number } | null {
   }
 }
 
+function storePlace(panel: HTMLElement) {
+  const at = { x: parseFloat(panel.style.left), y: parseFloat(panel.style.top) };
+  try {
+    localStorage.setItem(key(panel), JSON.stringify(at));
+  } catch {
+    // The place then holds for this window only.
+  }
+}
+
 function makeMovable(panel: HTMLElement, moved: () => void) {
   const stored = storedPlace(panel);
   if (stored) {
@@ -34,8 +43,9 @@ function makeMovable(panel: HTMLElement, moved: () => void) {
   addEventListener('resize', () => keepInside(panel));
 
   const onTitle = (event: MouseEvent, not: string) => {
-    const at = event.target as Element;
-    return !!at.closest('.dhead') && !at.closest(not);
+    // After a drag the panel has the pointer: the event itself names nothing inside it.
+    const at = document.elementFromPoint(event.clientX, event.clientY);
+    return !!at?.closest('.dhead') && !at.closest(not);
   };
   panel.addEventListener('pointerdown', press => {
     if (press.button !== 0 || !onTitle(press, 'button, input, select')) return;
@@ -48,10 +58,7 @@ function makeMovable(panel: HTMLElement, moved: () => void) {
     panel.addEventListener('pointermove', drag);
     const release = () => {
       panel.removeEventListener('pointermove', drag);
-      if (isMoved(panel)) {
-        const at = { x: parseFloat(panel.style.left), y: parseFloat(panel.style.top) };
-        localStorage.setItem(key(panel), JSON.stringify(at));
-      }
+      if (isMoved(panel)) storePlace(panel);
       moved();
     };
     panel.addEventListener('lostpointercapture', release, { once: true });
