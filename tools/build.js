@@ -65,6 +65,7 @@ async function build() {
   const { build: vite } = await import('vite');
   const begun = Date.now();
   const fresh = join(root, `dist-${process.pid}`);
+  const old = `${fresh}-old`;
   try {
     await vite({ root, logLevel: 'warn', build: { outDir: fresh } });
     await buildHost(fresh);
@@ -80,10 +81,11 @@ async function build() {
     ])
       cpSync(join(root, 'node_modules/pyodide', file), join(fresh, 'python', file));
     writeFileSync(join(fresh, '.built'), String(begun));
-    rmSync(dist, { recursive: true, force: true });
+    // Removing takes a while, in which nobody could start the program.
+    if (existsSync(dist)) renameSync(dist, old);
     renameSync(fresh, dist);
   } finally {
-    rmSync(fresh, { recursive: true, force: true });
+    for (const folder of [fresh, old]) rmSync(folder, { recursive: true, force: true });
   }
 }
 
