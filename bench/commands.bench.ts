@@ -33,6 +33,7 @@ test('previews', async () => {
 
   await design(`[{ id: 's', type: 'sketch', plane: 'XY', constraints: [],
     entities: [{ id: 't', t: 'text', text: '${TEXT}', p: [0, 0], size: 8 }] }]`);
+  await page.waitForFunction('A.result.sketches.s?.regions.length'); // once the fonts are there
   const areas = await run('A.result.sketches.s.regions.length');
   await run(`openCommand('extrude')`);
   report(`a line of text with ${areas} areas, extruded`, ms(await preview('')));

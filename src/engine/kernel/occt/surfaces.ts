@@ -55,15 +55,16 @@ export function surfacePoint(face: KernelShape, p: Vec3): Vec3 {
 
 const orientedFace = lasting(k => new k.BRepGProp_Face(false));
 
-/** The unit normal at surface parameters, pointing out of the solid. */
-const normalAtParameters = (face: KernelShape, u: number, v: number): Vec3 =>
+/** The point at surface parameters, and the unit normal there, pointing out of the solid. */
+const tangentPlane = (face: KernelShape, u: number, v: number): { o: Vec3; n: Vec3 } =>
   scoped(keep => {
     const k = oc();
+    const point = keep(new k.gp_Pnt(0, 0, 0));
     const normal = keep(new k.gp_Vec(0, 0, 0));
     const oriented = orientedFace();
     oriented.Load(face.wrapped);
-    oriented.Normal(u, v, keep(new k.gp_Pnt(0, 0, 0)), normal);
-    return norm([normal.X(), normal.Y(), normal.Z()]);
+    oriented.Normal(u, v, point, normal);
+    return { o: [point.X(), point.Y(), point.Z()], n: norm([normal.X(), normal.Y(), normal.Z()]) };
   });
 
 const middle = ([a, b]: [number, number]) => (a + b) / 2;
@@ -77,9 +78,9 @@ export function middleOf(face: KernelShape): Vec3 {
 /** The unit normal out of the solid, at the surface point nearest to `p` or in the middle of the face. */
 export function normalAt(face: KernelShape, p?: Vec3): Vec3 {
   if (surfaceType(face) === 'PLANE') return planeOfFace(face).n;
-  if (p) return normalAtParameters(face, ...parametersAt(face, p));
+  if (p) return tangentPlane(face, ...parametersAt(face, p)).n;
   const { u, v } = parameterRange(face);
-  return normalAtParameters(face, middle(u), middle(v));
+  return tangentPlane(face, middle(u), middle(v)).n;
 }
 
 const planes = new WeakMap<KernelShape, { o: Vec3; n: Vec3 }>();
@@ -87,7 +88,7 @@ const planes = new WeakMap<KernelShape, { o: Vec3; n: Vec3 }>();
 /** A point of a planar face's plane, and its unit normal out of the solid. */
 export function planeOfFace(face: KernelShape): { o: Vec3; n: Vec3 } {
   let plane = planes.get(face);
-  if (!plane) planes.set(face, (plane = { o: pointAt(face, 0, 0), n: normalAtParameters(face, 0, 0) }));
+  if (!plane) planes.set(face, (plane = tangentPlane(face, 0, 0)));
   return plane;
 }
 
