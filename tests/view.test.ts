@@ -234,6 +234,32 @@ test('visual styles: which faces and edges are seen', async () => {
   });
 });
 
+test('a flat face is evenly lit, however thin its triangles are', async () => {
+  const spread = await run(`(() => {
+    // Two large triangles with a row of points between them, hardly off the line where they would meet.
+    const face = block([0, 0, 0], [1, 1, 1]), n = 60, vertices = [-50, -31, 0, 50, 27, 0, 60, -60, 0, -60, 60, 0], triangles = [0, 2, 1, 0, 1, n + 3];
+    for (let i = 1; i <= n; i++) {
+      const k = i / (n + 1), bow = .004 * k * (1 - k);
+      vertices.push(-50 + 100 * k - .5 * bow, -31 + 58 * k + bow, 0);
+      if (i < n) triangles.push(0, i + 4, i + 3, 3, i + 3, i + 4);
+    }
+    triangles.push(3, 0, 4, 3, n + 3, 1);
+    face.meshData = { vertices, triangles, normals: vertices.map((_, i) => i % 3 === 2 ? 1 : 0), faceGroups: [{ start: 0, count: triangles.length, faceId: 1 }] };
+    v.setProjection('orthographic'); v.grid.visible = false; v.setVisualStyle('shaded'); v.setBodies([face]);
+    let spread = 0;
+    for (const dir of [[1, -1.2, .9], [-1, -1.3, .7], [.2, -1, 2]]) {
+      v.fit(dir); const { at } = picture(), seen = [];
+      for (let k = .05; k < .95; k += .001) for (const off of [-.3, 0, .3]) {
+        const [x, y] = v.toScreen([-50 + 100 * k, -31 + 58 * k + off, 0]);
+        seen.push(at(Math.floor(x), Math.floor(y))[0]);
+      }
+      spread = Math.max(spread, Math.max(...seen) - Math.min(...seen));
+    }
+    v.grid.visible = true;
+    return spread; })()`);
+  expect(spread).toBeLessThan(5);
+});
+
 test('side views: their places, their size, and how they follow the model', async () => {
   const rects = await run('v.setLayout(4); [v.paneSize, ...v.panes.map(pane => pane.rect)]');
   expect(rects).toEqual([

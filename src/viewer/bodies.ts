@@ -15,6 +15,7 @@ import {
   MeshBasicMaterial,
   MeshStandardMaterial,
   type Object3D,
+  ShaderChunk,
   TubeGeometry,
 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
@@ -108,9 +109,20 @@ function bodyMaterial(v: Viewer, { look, ghost }: BodyDisplayInput): MeshStandar
     transparent: !!ghost || opacity < 1,
     opacity,
   });
+  material.onBeforeCompile = trustNormals;
   if (!v.renderCfg) mirrorRoom(material);
   if (look?.tex) v._texturize(material, look.tex, look.texMap);
   return material;
+}
+
+/** A thin triangle may count as seen from behind once its corners are rounded to pixels, and would show as dark
+ *  dots. Where the normal faces the viewer, so does the triangle. */
+function trustNormals(shader: { fragmentShader: string }): void {
+  const lines = ShaderChunk.normal_fragment_begin.replace(
+    'normal *= faceDirection;',
+    'normal *= dot(normal, vViewPosition) > 0.0 ? 1.0 : faceDirection;',
+  );
+  shader.fragmentShader = shader.fragmentShader.replace('#include <normal_fragment_begin>', lines);
 }
 
 const edgeMaterial = (v: Viewer) =>

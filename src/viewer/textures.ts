@@ -154,7 +154,9 @@ export function texturize(material: MeshStandardMaterial, kind: string, map?: Te
   tpSet(inputs, map);
   material.map = texture(kind);
   material.userData.tp = inputs;
-  material.onBeforeCompile = shader => {
+  const before = material.onBeforeCompile;
+  material.onBeforeCompile = (shader, renderer) => {
+    before(shader, renderer);
     Object.assign(shader.uniforms, inputs);
     shader.vertexShader = shader.vertexShader
       .replace('#include <common>', `#include <common>${VERTEX_HEAD}`)
