@@ -1,4 +1,4 @@
-// What the user sees when the program cannot start, and that it starts as soon as it can.
+// The program once it has started, and what the user sees when it cannot.
 import type { HTTPRequest } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from './program';
@@ -14,6 +14,13 @@ beforeAll(async () => {
   });
 });
 afterAll(() => program?.stop());
+
+test('tools work the window from its console', async () => {
+  const made = `kelderonUI.runCommand('box'); kelderonUI.set('h', 33); __T.close(true);
+    [kelderonUI.cmd, __T.viewerBodies().length, JSON.parse(__T.docJSON()).features[0].h]`;
+  expect(await program.page.evaluate(made)).toEqual([null, 1, 33]);
+  await program.page.evaluate('__A.dirty = false');
+});
 
 test.each([
   ['the kernel', /\.wasm$/, /^Kelderon could not start: The geometry kernel could not be loaded\. /],

@@ -62,7 +62,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     `--user-data-dir=${options.profile}`,
     `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${options.files.port}`,
     '--window-size=1600,950',
-    ...(options.headless ? ['--headless', '--screen-info={1920x1080}'] : ['--start-maximized']),
+    ...(options.headless ? ['--headless', '--screen-info={1920x1080}'] : []),
     ...(options.inspectable ? ['--remote-debugging-port=0'] : []),
     // Chromium refuses its sandbox to the super-user, and would say so across the window.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
