@@ -17,10 +17,14 @@ test('400 copies, and threads', async () => {
     translated(shape, [12 * (i % 20), 12 * Math.floor(i / 20), 0]),
   );
   const bare = median(() => fuse(apart), 3);
-  for (const [what, gap] of [['apart', 12], ['side by side', 10], ['overlapping', 7]] as const) {
+  for (const [what, gap] of [
+    ['apart', 12],
+    ['side by side', 10],
+    ['overlapping', 7],
+  ] as const) {
     const taken = time(cube, { ...grid, dx: gap, dy: gap });
     report(`400 cubes ${what}`, ms(taken), `${(taken / bare).toFixed(2)} x one boolean of cubes apart`);
-  } // biome-ignore format: a table
+  }
 
   const plate = { id: 'b', type: 'box', w: 210, d: 210, h: 10 };
   const hole = { id: 'h', type: 'hole', p: [-95, -95, 10], n: [0, 0, 1], diameter: 4, through: true };

@@ -82,7 +82,12 @@ test('the origin of a move is picked anew where the preview shows the body', asy
 test('picked edges are found again after the block has grown', async () => {
   await start([{ ...block, w: 20, d: 20 }]);
   await tool('fillet');
-  for (const [x, y] of [[10, -10], [-10, -10], [10, 10]]) await pick(x, y, 10); // biome-ignore format: corners
+  for (const [x, y] of [
+    [10, -10],
+    [-10, -10],
+    [10, 10],
+  ])
+    await pick(x, y, 10);
   await run(`A.viewer.setView('back')`);
   await pick(-10, 10, 10);
   await ok();

@@ -40,7 +40,8 @@ test('every kind of edit is undone and done again to the last digit', async () =
   await run('newDoc()');
   const edits = [
     () => run(`openCommand('box'); typeNumber(A.cmd, 'h', '30'); closeCommand(true)`),
-    () => run(`openCommand('fillet'); A.cmd.values.edges = A.viewer.bodies[0].edges.slice(0, 2).map(e => (
+    () =>
+      run(`openCommand('fillet'); A.cmd.values.edges = A.viewer.bodies[0].edges.slice(0, 2).map(e => (
       { kind: 'edge', body: e.body, id: e.id, mid: e.mid })); A.cmd.update(); closeCommand(true)`),
     // The picked edges move with the height.
     () => run(`editFeature(A.features[0].id); typeNumber(A.cmd, 'h', '45'); closeCommand(true)`),
@@ -52,7 +53,7 @@ test('every kind of edit is undone and done again to the last digit', async () =
     () => chooseOnChip(1, 'Suppress'),
     () => chooseOnChip(0, 'Move to End'),
     () => chooseOnChip(0, 'Delete'),
-  ]; // biome-ignore format: a list
+  ];
   const states = [await design()];
   for (const edit of edits) {
     await edit();
@@ -76,7 +77,9 @@ test('a sketch saved while it is drawn is in the file, and closing the window st
     A.sketcher.enter('XY'); A.sketcher.ents.push({ id: 'c', t: 'circle', c: [0, 0], r: 8 })`);
   await press('s', 'Control');
   await page.waitForFunction('globalThis.saved');
-  expect(await run('saved.features.map(f => [f.type, f.entities])')).toEqual([['sketch', [{ id: 'c', t: 'circle', c: [0, 0], r: 8 }]]]); // biome-ignore format: short
+  expect(await run('saved.features.map(f => [f.type, f.entities])')).toEqual([
+    ['sketch', [{ id: 'c', t: 'circle', c: [0, 0], r: 8 }]],
+  ]);
   expect(await run('[A.features.length, A.path, hasUnsavedWork()]')).toEqual([0, '/x/a.kelderon', true]);
   await page.click('#palette .primary');
   expect(await run('A.features[0].id === saved.features[0].id')).toBe(true);
@@ -121,7 +124,10 @@ test('a dialog that asks for a sketch shows it, hidden or not; construction geom
   await page.waitForFunction('A.viewer.sketchGroup.children.length === 1');
   await run('closeCommand(false); A.hideAllSketches = false');
   expect(await shown()).toBe(0);
-  const planes = () => run('displayPlanes(), A.viewer.planeGroup.children.map(o => [o.userData.planeId, o.material.color.getHex(), o.material.opacity])'); // biome-ignore format: short
+  const planes = () =>
+    run(
+      'displayPlanes(), A.viewer.planeGroup.children.map(o => [o.userData.planeId, o.material.color.getHex(), o.material.opacity])',
+    );
   expect(await planes()).toEqual([['p', 0xf0b24a, 0.18]]);
   await run(`A.selection = [{ kind: 'plane', id: 'p' }]`);
   expect(await planes()).toEqual([['p', 0x2f8fff, 0.35]]);
@@ -134,7 +140,10 @@ test('a flat pattern takes the place of the bodies, with its bend lines', async 
     A.flatPattern = { body: 'a' };
     A.flatResult = { ...A.result, bodies: [{ ...A.result.bodies[0], key: 'flat' }], bendLines: [{ a: [0, 0, 0], b: [9, 0, 0] }] };
     displayBodies()`);
-  const shown = () => run('[A.viewer.bodies.map(b => b.key), A.viewer.overlay.children.filter(o => o.userData.bendLine).length]'); // biome-ignore format: short
+  const shown = () =>
+    run(
+      '[A.viewer.bodies.map(b => b.key), A.viewer.overlay.children.filter(o => o.userData.bendLine).length]',
+    );
   expect(await shown()).toEqual([['flat'], 1]);
   await run('A.flatPattern = null; displayBodies()');
   expect(await shown()).toEqual([['a'], 0]);

@@ -108,7 +108,11 @@ test('saved, saved as, numbered, exported; a damaged file changes nothing', asyn
 
 test('a second window with unsaved work is asked when the first closes', async () => {
   await start();
-  const opened = page.browser().waitForTarget(target => target.type() === 'page' && target !== page.target() && /kelderon/.test(target.url())); // biome-ignore format: short
+  const opened = page
+    .browser()
+    .waitForTarget(
+      target => target.type() === 'page' && target !== page.target() && /kelderon/.test(target.url()),
+    );
   await page.evaluate(() => void globalThis.kelderonHost!.openWindow(null));
   const second = (await (await opened).page())!;
   await second.waitForSelector('body.ready');

@@ -38,7 +38,14 @@ test('a profile clicked on a picked plane becomes a body, and the body follows t
   await tool('sketch');
   await click(50, 50);
   expect(await run('[A.mode, A.viewer.projection]')).toEqual(['sketch', 'orthographic']);
-  for (const corner of [[-60, -50], [60, -50], [60, 50], [-60, 50], [-60, -50]]) await click(corner[0], corner[1]); // biome-ignore format: corners
+  for (const corner of [
+    [-60, -50],
+    [60, -50],
+    [60, 50],
+    [-60, 50],
+    [-60, -50],
+  ])
+    await click(corner[0], corner[1]);
   expect(await run('[A.sketcher.ents.length, A.sketcher.clicks.length]')).toEqual([4, 0]);
   await page.click('#palette .primary');
   expect(await run('[A.mode, A.viewer.projection, A.dirty]')).toEqual(['model', 'perspective', true]);
@@ -103,7 +110,11 @@ test('a sketch on a face stands in its plane; a construction plane just behind t
   await tool('sketch');
   await click(10, 10, 20);
   const { o, x, n, face } = await run('A.sketcher.plane');
-  expect([o, x, n]).toEqual([[0, 0, 20], [1, 0, 0], [0, 0, 1]]); // biome-ignore format: a frame
+  expect([o, x, n]).toEqual([
+    [0, 0, 20],
+    [1, 0, 0],
+    [0, 0, 1],
+  ]);
   expect(face.p[2]).toBeCloseTo(20, 6);
 });
 

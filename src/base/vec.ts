@@ -58,11 +58,23 @@ export function m4Rot(degrees: number, centre: Vec3, axis: Vec3): Mat4 {
   const s = Math.sin(a);
   const k = 1 - c;
   const r: Mat4 = [
-    c + x * x * k, x * y * k - z * s, x * z * k + y * s, 0,
-    y * x * k + z * s, c + y * y * k, y * z * k - x * s, 0,
-    z * x * k - y * s, z * y * k + x * s, c + z * z * k, 0,
-    0, 0, 0, 1,
-  ]; // biome-ignore format: rows read as rows
+    c + x * x * k,
+    x * y * k - z * s,
+    x * z * k + y * s,
+    0,
+    y * x * k + z * s,
+    c + y * y * k,
+    y * z * k - x * s,
+    0,
+    z * x * k - y * s,
+    z * y * k + x * s,
+    c + z * z * k,
+    0,
+    0,
+    0,
+    0,
+    1,
+  ];
   const moved = sub(centre, m4Pt(r, centre));
   r[3] = moved[0];
   r[7] = moved[1];

@@ -80,7 +80,10 @@ export function openMenu(items: MenuItem[], x: number, y: number, options: MenuO
   Object.assign(element.style, { position: 'fixed', zIndex: 'var(--z-menu)' });
   const menu: OpenMenu = { element, level: options.level ?? 0, aim: undefined, x: Number.NaN };
   const entries = items.map(normItem);
-  render(entries.map(entry => drawEntry(menu, entry)), element); // biome-ignore format: one line
+  render(
+    entries.map(entry => drawEntry(menu, entry)),
+    element,
+  );
   element.addEventListener('pointermove', event => (menu.x = event.clientX));
   element.addEventListener('pointerenter', () =>
     clearTimeout(chain.find(m => m.level === menu.level - 1)?.aim),
@@ -191,5 +194,9 @@ export const hideMenus = closeMenus;
 
 /** A context menu of (label, action) pairs. */
 export function showCtx(x: number, y: number, pairs: [string, () => void][]): HTMLElement {
-  return openMenu(pairs.map(([label, run]) => ({ label, run })), x, y); // biome-ignore format: one line
+  return openMenu(
+    pairs.map(([label, run]) => ({ label, run })),
+    x,
+    y,
+  );
 }

@@ -35,8 +35,12 @@ const summary = (size: 'radius' | 'distance'): DialogField => ({
   rows({ values: v }) {
     const count = v.edges.length;
     const which = !byPick(v)
-      ? v.sel === 'all' ? 'All edges' : `All ${v.sel} edges`
-      : count ? `${count} ${count === 1 ? 'Edge' : 'Edges'}` : ''; // biome-ignore format: one choice
+      ? v.sel === 'all'
+        ? 'All edges'
+        : `All ${v.sel} edges`
+      : count
+        ? `${count} ${count === 1 ? 'Edge' : 'Edges'}`
+        : '';
     return which ? [`${which} — ${fmtVal(v[size])} ${unitCaption('mm')}`] : [];
   },
 });

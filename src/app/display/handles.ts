@@ -1,9 +1,17 @@
 // The handles of an open command as the view draws them: over the model, and as large on the screen
 // at every zoom. Sizes are pixels.
 import {
-  BoxGeometry, type BufferGeometry, ConeGeometry, CylinderGeometry, Group, Mesh, MeshBasicMaterial, SphereGeometry,
-  TorusGeometry, Vector3,
-} from 'three'; // biome-ignore format: a list
+  BoxGeometry,
+  type BufferGeometry,
+  ConeGeometry,
+  CylinderGeometry,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  SphereGeometry,
+  TorusGeometry,
+  Vector3,
+} from 'three';
 import { add, scale, type Vec3 } from '../../base/vec';
 import type { ManipHandle } from '../commands/types';
 import { A } from '../state';

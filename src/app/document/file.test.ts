@@ -84,7 +84,12 @@ test.each([
   A.dirty = true;
   const sketch = { id: 's', type: 'sketch', plane: 'XY', entities: [{ id: 'e' }], constraints: [] } as any;
   openSketch.fill(() => (A.features.some(f => f.id === 's') ? null : sketch));
-  documentParts.cam = { write: () => null, read: value => { if (value === 'bad') throw new Error('bad part'); } }; // biome-ignore format: short
+  documentParts.cam = {
+    write: () => null,
+    read: value => {
+      if (value === 'bad') throw new Error('bad part');
+    },
+  };
   const before = docJSON();
   expect(() => loadDoc(text, '/x/New.kelderon')).toThrow(message);
   expect(docJSON()).toBe(before);

@@ -4,7 +4,19 @@ import { healPicks } from './heal';
 import { noResult } from './state';
 
 const refs = { edge: {} } as any;
-const moved = (id: string) => ({ ...noResult(), refs: { [id]: refs }, remaps: { [id]: [[[1, 2, 3], [7, 8, 9]]] } }) as any; // biome-ignore format: short
+const moved = (id: string) =>
+  ({
+    ...noResult(),
+    refs: { [id]: refs },
+    remaps: {
+      [id]: [
+        [
+          [1, 2, 3],
+          [7, 8, 9],
+        ],
+      ],
+    },
+  }) as any;
 
 beforeEach(() => {
   A.cmd = null;

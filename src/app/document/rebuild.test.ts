@@ -13,7 +13,10 @@ afterEach(() => {
 
 test('a feature that fails is reported once, until it fails in another way; a preview never', () => {
   vi.useFakeTimers(); // the log itself passes over what repeats within a minute
-  const reports = () => list().filter(entry => entry.kind === 'feature').map(entry => entry.message); // biome-ignore format: short
+  const reports = () =>
+    list()
+      .filter(entry => entry.kind === 'feature')
+      .map(entry => entry.message);
   const rebuildLater = () => {
     vi.advanceTimersByTime(120_000);
     rebuild();

@@ -84,11 +84,15 @@ test('the editor on show undoes its own document; without an open one the design
   editor('drawing', { ready: () => false });
   editor('panel', { undo: () => false });
   editor('sketch');
-  for (const [workspace, mode] of [['panel', 'sketch'], ['drawing', 'sketch'], ['drawing', 'model']] as const) {
+  for (const [workspace, mode] of [
+    ['panel', 'sketch'],
+    ['drawing', 'sketch'],
+    ['drawing', 'model'],
+  ] as const) {
     Object.assign(A, { workspace, mode });
     undo();
     redo();
-  } // biome-ignore format: pairs
+  }
   expect(asked).toEqual(['panel+', 'sketch', 'sketch+']);
   expect(notes).toEqual(['Nothing to undo', 'Nothing to undo']);
 });
@@ -99,7 +103,10 @@ test('an open dialog shows its record in place of the edited one, and nothing of
     A.cmd = { preview: feature('new'), editId } as any;
     return activeFeatures().map(f => f.id);
   };
-  expect([shown('b'), shown(null)]).toEqual([['a', 'new'], ['a', 'b', 'new']]); // biome-ignore format: pairs
+  expect([shown('b'), shown(null)]).toEqual([
+    ['a', 'new'],
+    ['a', 'b', 'new'],
+  ]);
   A.marker = 1;
   expect([shown('b'), shown(null)]).toEqual([['a'], ['a', 'new']]);
 });

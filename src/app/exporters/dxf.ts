@@ -15,9 +15,17 @@ export function exportDXF({ entities }: { entities: Drawn[] }): string {
 function dxf(entities: Pair[], nothing = 'Nothing to export'): string {
   if (!entities.length) throw new Error(nothing);
   const pairs: Pair[] = [
-    [0, 'SECTION'], [2, 'HEADER'], [9, '$INSUNITS'], [70, 4], [0, 'ENDSEC'],
-    [0, 'SECTION'], [2, 'ENTITIES'], ...entities, [0, 'ENDSEC'], [0, 'EOF'],
-  ]; // biome-ignore format: sections read as lines
+    [0, 'SECTION'],
+    [2, 'HEADER'],
+    [9, '$INSUNITS'],
+    [70, 4],
+    [0, 'ENDSEC'],
+    [0, 'SECTION'],
+    [2, 'ENTITIES'],
+    ...entities,
+    [0, 'ENDSEC'],
+    [0, 'EOF'],
+  ];
   return pairs.flat().join('\n');
 }
 
@@ -55,7 +63,10 @@ const degrees = (angle: number): number => ((((angle * 180) / Math.PI) % 360) + 
 
 function polyline(pts: Vec2[], closed: boolean, layer: string): Pair[] {
   if (pts.length < 2) return [];
-  const corners = pts.flatMap(([x, y]): Pair[] => [[10, x], [20, y]]); // biome-ignore format: a pair
+  const corners = pts.flatMap(([x, y]): Pair[] => [
+    [10, x],
+    [20, y],
+  ]);
   return [[0, 'LWPOLYLINE'], [8, layer], [90, pts.length], [70, closed ? 1 : 0], ...corners];
 }
 

@@ -81,7 +81,11 @@ test('3MF gives each body a closed skin and its name as text', () => {
   expect(model).toContain('<build><item objectid="1"/><item objectid="2"/></build></model>');
   const [, second] = model.split('<object ').slice(1);
   expect(second.match(/<vertex /g)).toHaveLength(8);
-  const sides = [...second.matchAll(/v1="(\d+)" v2="(\d+)" v3="(\d+)"/g)].flatMap(([, a, b, c]) => [a + '-' + b, b + '-' + c, c + '-' + a]); // biome-ignore format: short
+  const sides = [...second.matchAll(/v1="(\d+)" v2="(\d+)" v3="(\d+)"/g)].flatMap(([, a, b, c]) => [
+    a + '-' + b,
+    b + '-' + c,
+    c + '-' + a,
+  ]);
   expect([sides.length, new Set(sides).size]).toEqual([36, 36]);
   expect(sides.every(side => sides.includes(side.split('-').reverse().join('-')))).toBe(true);
 });

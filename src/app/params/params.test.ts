@@ -85,9 +85,13 @@ test('the numbers of the features are listed with their units and typed as expre
     { id: 'v', type: 'revolve', angle: 360, suppressed: true },
   ];
   const rows = paramRows();
-  expect(rows.map(({ feature, field, unit }) => `${feature.id}.${field} ${unit}`)).toEqual(
-    ['e.distance mm', 'e.taper deg', 'n.nx ', 'n.dx mm', 'v.angle deg'],
-  ); // biome-ignore format: short
+  expect(rows.map(({ feature, field, unit }) => `${feature.id}.${field} ${unit}`)).toEqual([
+    'e.distance mm',
+    'e.taper deg',
+    'n.nx ',
+    'n.dx mm',
+    'v.angle deg',
+  ]);
   expect(setModelParameter(rows[0], 'nothing')).toBe(false);
   expect([A.dirty, A.history.length]).toEqual([false, 0]);
   A.units = 'in';

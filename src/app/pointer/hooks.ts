@@ -2,7 +2,6 @@
 // and answers `onDown`, `onMove`, `onUp`, `onDouble`, `hoverPlane`, `pickPlaneAt`, `pickCurve` and
 // `pickProfile`.
 import { hook } from '../../base/hook';
-import type { PickHit } from '../../viewer/types';
 
 /** A press of the left button that nothing else took, until it is released. */
 export interface Press {
@@ -33,7 +32,3 @@ export interface FormPointer {
 export const formPointer = hook((): FormPointer | null => null);
 
 export const showMarkingMenu = hook((_x: number, _y: number): void => undefined);
-/** After a double click on an edge. */
-export const selectEdgeLoop = hook(
-  (_edge: PickHit & { kind: 'edge' }, _x: number, _y: number): void => undefined,
-);

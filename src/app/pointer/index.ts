@@ -4,8 +4,9 @@ import { renderDialog } from '../commands/dialog';
 import { manipHit, startManipDrag } from '../manip';
 import { A } from '../state';
 import { clickAt } from './click';
+import { noteClick, takeLoop } from './double';
 import { dropHover, hoverSoon, setHover } from './hover';
-import { type DragTool, dragTools, formPointer, type Press, selectEdgeLoop, showMarkingMenu } from './hooks';
+import { type DragTool, dragTools, formPointer, type Press, showMarkingMenu } from './hooks';
 
 export { browserFeedsCommand, clickAt } from './click';
 export { hoverAt } from './hover';
@@ -46,11 +47,10 @@ function press(event: PointerEvent) {
   // A drag that ends beside the view ends all the same.
   (event.currentTarget as Element).setPointerCapture(event.pointerId);
   if (A.mode === 'sketch') return A.sketcher.onDown(event);
+  // A number that is being typed goes on after a pick.
+  if (document.activeElement?.matches('#dialog [inputmode], #manip [inputmode]')) event.preventDefault();
   const handle = manipHit(x, y);
-  if (handle) {
-    event.preventDefault(); // the field that has the focus keeps it
-    return startManipDrag(handle, event);
-  }
+  if (handle) return startManipDrag(handle, event);
   const editor = form();
   if (editor) return editor.onDown(event);
   down = { x, y, shift: event.shiftKey || event.ctrlKey, drag: false };
@@ -83,11 +83,13 @@ function release(event: PointerEvent) {
   const ended = event.button === LEFT ? down : null;
   down = null;
   if (ended?.drag) dragTool()?.end(ended, event);
-  else if (ended) clickAt(event.clientX, event.clientY, ended.shift);
+  else if (ended) {
+    noteClick(event.clientX, event.clientY);
+    clickAt(event.clientX, event.clientY, ended.shift);
+  }
 }
 
 function double(event: MouseEvent) {
-  if (A.mode === 'sketch') return A.sketcher.onDouble(event);
-  const hit = A.viewer.pick(event.clientX, event.clientY, { edges: true, faces: true });
-  if (hit?.kind === 'edge') selectEdgeLoop(hit, event.clientX, event.clientY);
+  if (A.mode === 'sketch') A.sketcher.onDouble(event);
+  else takeLoop();
 }

@@ -3,7 +3,7 @@
 import type { Vec3 } from '../../base/vec';
 import { faceCentre, normalAt, surfacePoint, surfaceType } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
-import type { DisplayedBody, PickHit } from '../../viewer/types';
+import type { DisplayedBody, DisplayedEdge, PickHit } from '../../viewer/types';
 import { A } from '../state';
 import { snapPoint } from './snaps';
 import { nearestGroup } from './nearest';
@@ -27,10 +27,7 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
   if (!hit) return null;
   const { body } = hit;
   if (want === 'body') return { kind: 'body', body };
-  if (hit.kind === 'edge') {
-    const { id, mid, pts } = hit.edge;
-    return { kind: 'edge', body, id, mid: mid ?? (pts[pts.length >> 1].toArray() as Vec3) };
-  }
+  if (hit.kind === 'edge') return edgeItem(body, hit.edge);
   const faceId = hit.faceId ?? null;
   const face = faceId === null ? undefined : hit.bodyRef.faces.get(faceId);
   const surface = surfaceAt(face, hit.point.toArray() as Vec3, hit.normal.toArray() as Vec3);
@@ -41,6 +38,13 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
     ? { kind: 'point', body, point: snap.p, normal, faceId, snap: snap.kind }
     : { kind: 'point', body, point, normal, faceId };
 }
+
+export const edgeItem = (body: string, { id, mid, pts }: DisplayedEdge): SelectionItem => ({
+  kind: 'edge',
+  body,
+  id,
+  mid: mid ?? (pts[pts.length >> 1].toArray() as Vec3),
+});
 
 function surfaceAt(face: KernelShape | undefined, point: Vec3, normal: Vec3): Surface {
   const surface: Surface = { point, normal, planar: false, center: point };

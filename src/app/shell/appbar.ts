@@ -63,9 +63,12 @@ export function appbar() {
 /** Greys Undo and Redo while there is nothing to take back; a click on them still says so. */
 export function greyUndo(): void {
   const [back, forth] = undoSteps();
-  for (const [id, steps] of [['undo', back], ['redo', forth]] as const)
+  for (const [id, steps] of [
+    ['undo', back],
+    ['redo', forth],
+  ] as const)
     document.getElementById(id)?.setAttribute('aria-disabled', String(!steps));
-} // biome-ignore format: two rows
+}
 
 function closeTab(event: MouseEvent): void {
   event.stopPropagation();

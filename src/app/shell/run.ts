@@ -17,9 +17,20 @@ export const drawingReady = hook(() => false);
 const ANY_MODE = new Set(['scripts', 'measure', 'params', 'properties', 'showall', 'newview']);
 /** Space does not repeat these. */
 const NOT_REPEATED = new Set([
-  'scripts', 'mselect', 'showhide', 'showall', 'isolate', 'unisolate', 'properties', 'params',
-  'finish', 'finishauto', 'construction', 'sk_delete', 'select',
-]); // biome-ignore format: a list
+  'scripts',
+  'mselect',
+  'showhide',
+  'showall',
+  'isolate',
+  'unisolate',
+  'properties',
+  'params',
+  'finish',
+  'finishauto',
+  'construction',
+  'sk_delete',
+  'select',
+]);
 
 export function runCommand(id: string): void {
   const def = CMDS.get(id);

@@ -30,10 +30,20 @@ function setAll(): void {
 }
 
 const filterMenu = (): MenuItem[] => [
-  filter('Select Through', () => A.selFilter.through === true, () => (A.selFilter.through = !A.selFilter.through)),
+  filter(
+    'Select Through',
+    () => A.selFilter.through === true,
+    () => (A.selFilter.through = !A.selFilter.through),
+  ),
   filter('Select All', allOn, setAll),
-  ...FILTERS.map(([key, label]) => filter(label, () => on(key), () => (A.selFilter[key] = !on(key)))),
-]; // biome-ignore format: one filter a line
+  ...FILTERS.map(([key, label]) =>
+    filter(
+      label,
+      () => on(key),
+      () => (A.selFilter[key] = !on(key)),
+    ),
+  ),
+];
 
 const tool = (id: string, label: string, key: string, check: boolean): MenuEntry =>
   entryFor(id, label, { key, check });

@@ -101,7 +101,12 @@ function faceUnder(arr: Arrangement, p: Vec2): number {
   return found;
 }
 
-const AROUND: Vec2[] = [[1e-6, 3e-7], [-3e-7, 1e-6], [-1e-6, -3e-7], [3e-7, -1e-6]]; // biome-ignore format: directions
+const AROUND: Vec2[] = [
+  [1e-6, 3e-7],
+  [-3e-7, 1e-6],
+  [-1e-6, -3e-7],
+  [3e-7, -1e-6],
+];
 
 /** A curve drawn right through the point has cut the area that was picked: both sides are meant. */
 const facesUnder = (arr: Arrangement, [x, y]: Vec2): number[] =>

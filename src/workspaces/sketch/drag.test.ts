@@ -19,10 +19,21 @@ test('free curves follow the pointer from where they were pressed, not step by s
   const l = line([0, 0], [10, 0]);
   const s = openSketch([l]);
   const drag = curve(l, [5, 0]);
-  for (const p of [[6, 1], [5, 9], [7, 3]] as Vec2[]) dragToPoint(s, drag, p); // biome-ignore format: points
-  expect([l.a, l.b]).toEqual([[2, 3], [12, 3]]); // biome-ignore format: points
+  for (const p of [
+    [6, 1],
+    [5, 9],
+    [7, 3],
+  ] as Vec2[])
+    dragToPoint(s, drag, p);
+  expect([l.a, l.b]).toEqual([
+    [2, 3],
+    [12, 3],
+  ]);
   dragToPoint(s, end(l, 'b'), [20, 20]);
-  expect([l.a, l.b]).toEqual([[2, 3], [20, 20]]); // biome-ignore format: points
+  expect([l.a, l.b]).toEqual([
+    [2, 3],
+    [20, 20],
+  ]);
 });
 
 test('the rim of a free circle sets its radius, that of a sized one moves it', () => {

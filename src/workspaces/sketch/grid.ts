@@ -64,7 +64,11 @@ function covered(s: Sketcher2, step: number): [Vec2, Vec2] {
   const { left, right, top, bottom } = s.v.renderer.domElement.getBoundingClientRect();
   const pixels = [left, right].flatMap(x => [top, bottom].map(y => [x, y]));
   const points = [...pixels, [(left + right) / 2, (top + bottom) / 2]].map(([x, y]) => localAt(s, x, y));
-  if (points.includes(null)) return [[-60 * step, -60 * step], [60 * step, 60 * step]]; // biome-ignore format: a box
+  if (points.includes(null))
+    return [
+      [-60 * step, -60 * step],
+      [60 * step, 60 * step],
+    ];
   const span = (k: 0 | 1) => points.map(p => p![k]);
   return [
     [Math.min(...span(0)), Math.min(...span(1))],

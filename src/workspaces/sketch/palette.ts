@@ -35,9 +35,16 @@ const palette = (s: Sketcher2) => html`
   <div class="dbody scroll">
     <div id="pFeat">${featureOptions(s)}</div>
     ${group(s, 'Options', options(s))}
-    ${group(s, 'Polygon', field('Sides', html`
+    ${group(
+      s,
+      'Polygon',
+      field(
+        'Sides',
+        html`
       <label class="well"><input inputmode="numeric" .value=${String(s.sides)}
-        @input=${(event: Event) => setSides(s, (event.target as HTMLInputElement).value)}></label>`))}
+        @input=${(event: Event) => setSides(s, (event.target as HTMLInputElement).value)}></label>`,
+      ),
+    )}
   </div>
   <div class="says">
     <p class="hint" id="pHint">${TOOL_TEXTS[s.tool]?.hint}</p>
@@ -45,7 +52,7 @@ const palette = (s: Sketcher2) => html`
   </div>
   <footer class="dfoot">
     <button class="btn primary grow" @click=${() => s.exit(true)}>Finish Sketch</button>
-  </footer>`; // biome-ignore format: markup
+  </footer>`;
 
 const field = (label: string, control: TemplateResult) =>
   html`<div class="field"><span>${label}</span>${control}</div>`;
@@ -90,9 +97,13 @@ function featureOptions(s: Sketcher2) {
     { icon: icon('line', 18), title: 'Line', on: !s.arcMode, run: setArc(false) },
     { icon: icon('arct', 18), title: 'Tangent arc', on: s.arcMode, run: setArc(true) },
   ];
-  return group(s, 'Feature Options', html`
+  return group(
+    s,
+    'Feature Options',
+    html`
     ${field(family[0], buttons(members))}
-    ${s.tool === 'line' ? field('Line mode', buttons(modes)) : nothing}`); // biome-ignore format: markup
+    ${s.tool === 'line' ? field('Line mode', buttons(modes)) : nothing}`,
+  );
 }
 
 function options(s: Sketcher2) {

@@ -1,6 +1,15 @@
 // Picking the plane of a sketch: squares for the origin and construction planes, and flat faces.
 import { comeClose } from '../../app/display/first-part';
-import { BufferGeometry, DoubleSide, LineBasicMaterial, LineLoop, Mesh, MeshBasicMaterial, PlaneGeometry, Vector3 } from 'three'; // biome-ignore format: a list
+import {
+  BufferGeometry,
+  DoubleSide,
+  LineBasicMaterial,
+  LineLoop,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  Vector3,
+} from 'three';
 import { clearGroup, refreshOverlay } from '../../app/display/overlay';
 import { rebuild } from '../../app/document/rebuild';
 import { snapshot } from '../../app/document/undo';
@@ -51,7 +60,12 @@ function square(plane: PlaneFrame, side: number, shift: number, color: string, t
     new MeshBasicMaterial({ color, transparent: true, opacity: DIM, side: DoubleSide, depthWrite: false }),
   );
   const [lo, hi] = [shift - side / 2, shift + side / 2];
-  const corners = [[lo, lo], [hi, lo], [hi, hi], [lo, hi]].map(([x, y]) => new Vector3(x, y, 0)); // biome-ignore format: a list
+  const corners = [
+    [lo, lo],
+    [hi, lo],
+    [hi, hi],
+    [lo, hi],
+  ].map(([x, y]) => new Vector3(x, y, 0));
   const outline = new LineLoop(new BufferGeometry().setFromPoints(corners), new LineBasicMaterial({ color }));
   made.add(outline);
   made.matrixAutoUpdate = false;

@@ -51,7 +51,12 @@ export function threadTool(
 
 /** Longer than the thread by half a turn or more at either end. */
 function helicalRidge(t: Thread): KernelShape {
-  const { axis: { o, d }, r, pitch, length } = t; // biome-ignore format: one line
+  const {
+    axis: { o, d },
+    r,
+    pitch,
+    length,
+  } = t;
   const turns = Math.max(1, Math.ceil(length / pitch)) + 1;
   const base = sub(o, scale(d, pitch / 2));
   const path = helix(pitch, turns * pitch, r, base, d, t.lefthand);

@@ -20,9 +20,17 @@ function made(record: Partial<FeatureRecord>, before = part) {
   return result;
 }
 
-const [top, right, front] = [[10, 5, 10], [20, 5, 5], [18, 0, 5]].map(o => ({ o })); // biome-ignore format: faces
+const [top, right, front] = [
+  [10, 5, 10],
+  [20, 5, 5],
+  [18, 0, 5],
+].map(o => ({ o }));
 const bore = { o: [7, 5, 5] };
-const [topFront, topBack, frontRight] = [[10, 0, 10], [10, 10, 10], [20, 0, 5]].map(m => ({ mid: m })); // biome-ignore format: edges
+const [topFront, topBack, frontRight] = [
+  [10, 0, 10],
+  [10, 10, 10],
+  [20, 0, 5],
+].map(m => ({ mid: m }));
 const rim = { mid: [5, 0, 7] };
 
 describe('planes', () => {

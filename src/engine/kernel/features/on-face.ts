@@ -48,7 +48,12 @@ function blockAround(drawings: KernelShape[], plane: PlaneFrame, height: number)
   const [xs, ys] = [0, 1].map(i => corners.map(p => p[i]));
   const [x0, x1] = [Math.min(...xs), Math.max(...xs)];
   const [y0, y1] = [Math.min(...ys), Math.max(...ys)];
-  const base = polygonFace([toWorld(plane, [x0, y0]), toWorld(plane, [x1, y0]), toWorld(plane, [x1, y1]), toWorld(plane, [x0, y1])]); // biome-ignore format: four corners
+  const base = polygonFace([
+    toWorld(plane, [x0, y0]),
+    toWorld(plane, [x1, y0]),
+    toWorld(plane, [x1, y1]),
+    toWorld(plane, [x0, y1]),
+  ]);
   return extrude(base, scale(plane.n, height));
 }
 

@@ -20,10 +20,19 @@ export const countOf = (given: unknown): number => Math.max(1, Math.trunc(Number
 const firstOf = (f: FeatureRecord, n: number): number => (f.sym ? -Math.floor((n - 1) / 2) : 0);
 
 const AXES: Record<string, [Vec3, Vec3]> = {
-  xy: [[1, 0, 0], [0, 1, 0]],
-  xz: [[1, 0, 0], [0, 0, 1]],
-  yz: [[0, 1, 0], [0, 0, 1]],
-}; // biome-ignore format: a table
+  xy: [
+    [1, 0, 0],
+    [0, 1, 0],
+  ],
+  xz: [
+    [1, 0, 0],
+    [0, 0, 1],
+  ],
+  yz: [
+    [0, 1, 0],
+    [0, 0, 1],
+  ],
+};
 
 feature('pattern', (f, bodies, _sketches, ctx, resolve) => {
   const [a, b] = AXES[f.axes] ?? AXES.xy;

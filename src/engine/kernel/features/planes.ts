@@ -88,7 +88,11 @@ feature('ucs', (f, _bodies, _sketches, ctx) => {
   const size = Number(f.size) || 40;
 
   ctx.points[id] = { p: o, name: `${name} Origin`, id };
-  for (const [axis, d] of [['x', x], ['y', y], ['z', z]] as const) // biome-ignore format: pairs
+  for (const [axis, d] of [
+    ['x', x],
+    ['y', y],
+    ['z', z],
+  ] as const)
     ctx.axes[`${id}_${axis}`] = { o, d, name: `${name} ${axis.toUpperCase()}`, id: `${id}_${axis}` };
   const planes = { xy: { x, n: z }, xz: { x, n: scale(y, -1) }, yz: { x: y, n: x } };
   for (const [axes, way] of Object.entries(planes))

@@ -100,7 +100,14 @@ describe('sweep', () => {
   const bend = sketch('q', 'XZ', { t: 'arc', c: [50, 0], r: 50, a0: PI / 2, a1: PI });
   const angle = sketch('q', 'XZ', line([0, 0], [0, 20]), line([0, 20], [20, 20]));
   const upright = sketch('q', 'XZ', line([0, 0], [0, 20]));
-  const twist = sketch('g', 'XY', { t: 'curve3', pts: [[5, 0, 0], [3.53, 3.53, 10], [0, 5, 20]] }); // biome-ignore format: points
+  const twist = sketch('g', 'XY', {
+    t: 'curve3',
+    pts: [
+      [5, 0, 0],
+      [3.53, 3.53, 10],
+      [0, 5, 20],
+    ],
+  });
   // A section square to its path sweeps its area times the path's length, one that keeps its
   // attitude its area times the height.
   test.each<[string, FeatureRecord[], object, number, number]>([
@@ -132,7 +139,12 @@ describe('sweep', () => {
 describe('loft', () => {
   const loft = (fields: object) => feature('loft', { sketches: ['a', 'b'], ruled: true, ...fields });
   const frustum = (h: number, a: number, b: number) => (h / 3) * (a + b + Math.sqrt(a * b));
-  const corners: Vec2[] = [[-2, -2], [-2, 2], [2, 2], [2, -2]]; // biome-ignore format: a square
+  const corners: Vec2[] = [
+    [-2, -2],
+    [-2, 2],
+    [2, 2],
+    [2, -2],
+  ];
   const clockwise = corners.map((p, i) => line(p, corners[(i + 1) % 4]));
   test.each<[string, FeatureRecord[], object, number]>([
     [

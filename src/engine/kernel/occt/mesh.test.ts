@@ -26,7 +26,16 @@ function measure({ vertices: v, triangles }: MeshData) {
 }
 
 const box = { type: 'box', w: 60, d: 40, h: 20 };
-const holes = { type: 'hole', points: [[9, 0, 20], [0, 9, 20], [-9, 0, 20]], n: [0, 0, 1], diameter: 6 }; // biome-ignore format: short
+const holes = {
+  type: 'hole',
+  points: [
+    [9, 0, 20],
+    [0, 9, 20],
+    [-9, 0, 20],
+  ],
+  n: [0, 0, 1],
+  diameter: 6,
+};
 
 test.each<[string, object[]]>([
   ['drilled through', [box, { ...holes, through: true }]],

@@ -9,8 +9,11 @@ afterEach(() => void notes.splice(0));
 
 /** Four lines half a degree off, whose corners miss each other by a hundredth. */
 const loose = () => [
-  line([0, 0], [40, 0.3]), line([40.01, 0.3], [39.8, 30]), line([39.8, 30.01], [0, 30]), line([-0.01, 30], [0, 0.01]),
-]; // biome-ignore format: one frame
+  line([0, 0], [40, 0.3]),
+  line([40.01, 0.3], [39.8, 30]),
+  line([39.8, 30.01], [0, 30]),
+  line([-0.01, 30], [0, 0.01]),
+];
 const kinds = (ents: SketchEntity[], onlySelected = false, selected: number[] = []) => {
   const s = openSketch(ents);
   for (const i of selected) s.sel.add(ents[i].id);
@@ -36,14 +39,18 @@ test('a frame drawn by hand closes and stands straight, as one step', () => {
 });
 
 test.each<[string, SketchEntity[], string]>([
-  ['slanting lines', [line([0, 0], [10, 10]), line([0, 9], [10, 19.1]), line([20, 0], [12, 8.1])], 'parallel perpendicular perpendicular'],
+  [
+    'slanting lines',
+    [line([0, 0], [10, 10]), line([0, 9], [10, 19.1]), line([20, 0], [12, 8.1])],
+    'parallel perpendicular perpendicular',
+  ],
   ['one ring in another', [circle([0, 0], 10), circle([0, 0], 10.01)], 'concentric equal'],
   ['a line along a circle', [line([-5, 10], [9, 10]), circle([0, 0], 10)], 'horizontal tangent'],
   ['a line past the end of an arc', [line([5, 10], [9, 10]), arc([0, 0], 10, -1, 0)], 'horizontal'],
   ['projected curves', [{ ...line([0, 0], [10, 0]), proj: true } as SketchEntity], ''],
 ])('%s', (_, ents, made) => {
   expect(kinds(ents).made).toBe(made);
-}); // biome-ignore format: a table
+});
 
 test('the selection limits it only when it is asked to', () => {
   expect(kinds(loose(), true, [0]).made).toBe('horizontal');

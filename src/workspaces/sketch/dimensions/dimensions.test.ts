@@ -38,7 +38,15 @@ const ents = (): SketchEntity[] => [
   line([0, 0], [30, 30]),
   circle([20, 50], 5),
   arc([60, 50], 5, 0, 1),
-  { id: 'sp', t: 'spline', pts: [[0, 80], [5, 85], [9, 80]] }, // biome-ignore format: points
+  {
+    id: 'sp',
+    t: 'spline',
+    pts: [
+      [0, 80],
+      [5, 85],
+      [9, 80],
+    ],
+  },
 ];
 
 test.each([

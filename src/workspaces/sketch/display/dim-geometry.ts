@@ -61,9 +61,15 @@ function length(dim: SketchConstraint, p: Vec2, q: Vec2, px: number): DimGeometr
   const b = add(end, mul(n, off));
   const along = unit(sub(b, a));
   return {
-    lines: [[p, add(p, past)], [q, add(end, past)], [a, b], arrow(a, mul(along, -1), px), arrow(b, along, px)],
+    lines: [
+      [p, add(p, past)],
+      [q, add(end, past)],
+      [a, b],
+      arrow(a, mul(along, -1), px),
+      arrow(b, along, px),
+    ],
     label: mul(add(a, b), 0.5),
-  }; // biome-ignore format: one line each
+  };
 }
 
 function round(dim: SketchConstraint, { c, r }: { c: Vec2; r: number }, px: number): DimGeometry {
@@ -87,7 +93,14 @@ function angle(dim: SketchConstraint, l1: LineEntity, l2: LineEntity, px: number
   const a2 = towards(farEnd(l2, x));
   const am = towards(lp);
   const half = Math.PI;
-  const sectors = [[a1, a2], [a2, a1], [a1 + half, a2], [a2, a1 + half], [a1, a2 + half], [a2 + half, a1]]; // biome-ignore format: pairs
+  const sectors = [
+    [a1, a2],
+    [a2, a1],
+    [a1 + half, a2],
+    [a2, a1 + half],
+    [a1, a2 + half],
+    [a2 + half, a1],
+  ];
   const sweep = ([from, to]: number[]) => normAng(to - from);
   const holds = (sector: number[]) =>
     sweep(sector) <= half + 1e-9 && normAng(am - sector[0]) <= sweep(sector);

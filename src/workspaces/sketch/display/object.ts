@@ -1,6 +1,16 @@
 // A sketch as objects of the view, standing on its plane: finished ones in the model, and the one
 // being edited. Objects carry tags, by which a click finds out what it hit.
-import { BufferAttribute, BufferGeometry, DoubleSide, Group, Mesh, MeshBasicMaterial, type Object3D, ShapeUtils, Vector2 } from 'three'; // biome-ignore format: a list
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  ShapeUtils,
+  Vector2,
+} from 'three';
 import type { SketchDrawOptions } from '../../../app/display/sketches';
 import type { Vec2 } from '../../../base/vec';
 import { arrange } from '../../../engine/arrange';

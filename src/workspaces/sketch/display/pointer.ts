@@ -64,7 +64,12 @@ function snapMark(s: Sketcher2): Object3D[] {
   const px = s.v.pixelSize();
   const at = (x: number, y: number): Vec2 => [p[0] + x * px, p[1] + y * px];
   const square = [at(-5, -5), at(5, -5), at(5, 5), at(-5, 5), at(-5, -5)];
-  const ticks = [[1, 0], [0, 1], [-1, 0], [0, -1]].map(([x, y]) => [at(5 * x, 5 * y), at(9 * x, 9 * y)]); // biome-ignore format: directions
+  const ticks = [
+    [1, 0],
+    [0, 1],
+    [-1, 0],
+    [0, -1],
+  ].map(([x, y]) => [at(5 * x, 5 * y), at(9 * x, 9 * y)]);
   const marks: Object3D[] = [
     ...infer.map(({ from }) => fat(s, [from, p], C.sight, 1.8, true)),
     fat(s, square, C.snap, 1.2),
@@ -94,11 +99,16 @@ function drawHandle(s: Sketcher2, group: Object3D): void {
   group.add(
     fat(s, [p, from(0, REACH)], '#3FAE55', 1.4, true),
     fat(s, [p, from(REACH, 0)], '#C0443F', 1.4, true),
-    fat(s, Array.from({ length: 25 }, (_, i) => turn(i)), '#8A9099', 1),
+    fat(
+      s,
+      Array.from({ length: 25 }, (_, i) => turn(i)),
+      '#8A9099',
+      1,
+    ),
     plate(disc(8), '#FFFFFF', turn(12), 21),
     plate(disc(0.35 * 8), '#1D2229', turn(12), 22),
     plate(new PlaneGeometry(SIDE * px, SIDE * px), s.arcMode ? '#F3A660' : '#208F9C', s.handlePos, 21),
-  ); // biome-ignore format: one line each
+  );
 }
 
 function plate(geometry: CircleGeometry | PlaneGeometry, color: string, [x, y]: Vec2, order: number): Mesh {

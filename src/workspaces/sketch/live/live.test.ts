@@ -78,7 +78,10 @@ test('temporary dimensions measure the typed size, not the pointer', () => {
   const s = clicked('rect', [0, 0]);
   Object.assign(s, { cur: { p: [-7, -5], kind: 'grid' }, typedTouched: [true, false], typedVals: [20, 5] });
   // Pixels are 0.1 mm here: the width is drawn 44 of them below the rectangle.
-  expect(liveDims(s)[0].pts).toEqual([[-20, -9.4], [0, -9.4]]); // biome-ignore format: points
+  expect(liveDims(s)[0].pts).toEqual([
+    [-20, -9.4],
+    [0, -9.4],
+  ]);
 });
 
 test.each([

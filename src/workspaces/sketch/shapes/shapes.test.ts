@@ -30,7 +30,12 @@ test('the sides of a slot follow its centre line', () => {
   const slot = makeSlot([0, 0], [20, 0], 6);
   const { l1, l2, cl, ar1 } = slot.parts;
   expect(slot.cons).toHaveLength(11);
-  expect([l1.a, l1.b, l2.a, l2.b]).toEqual([[0, -3], [20, -3], [20, 3], [0, 3]]); // biome-ignore format: corners
+  expect([l1.a, l1.b, l2.a, l2.b]).toEqual([
+    [0, -3],
+    [20, -3],
+    [20, 3],
+    [0, 3],
+  ]);
   near(arcPts(ar1).s, [20, -3]);
   solve(slot.ents, [...numbered(slot), { id: 'len', t: 'len', refs: [{ e: cl.id }], v: 40 }]);
   for (const side of [l1, l2])

@@ -167,7 +167,7 @@ test('a circle over two points keeps them on it; a middle adds nothing', () => {
   place(s, at([0, 0], { kind: 'point', ref: { e: l.id, k: 'a' } }));
   place(s, at([0, 5], { kind: 'mid', mid: l.id }));
   expect(s.ents[1]).toMatchObject({ t: 'circle', r: 2.5 });
-  expect(s.cons.map(c => c.refs)).toEqual([[{ e: l.id, k: 'a' }, { e: s.ents[1].id }]]); // biome-ignore format: short
+  expect(s.cons.map(c => c.refs)).toEqual([[{ e: l.id, k: 'a' }, { e: s.ents[1].id }]]);
 });
 
 test('a typed diameter drives the circle that it made', () => {
