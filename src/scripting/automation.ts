@@ -70,7 +70,7 @@ function drawFrame(): void {
 const done = { ok: true };
 
 const KINDS: Record<string, (payload: any) => unknown> = {
-  run: ({ lang = 'python', code = '' }) => runScript(A, apiHooks(), lang, code),
+  run: ({ lang, code }) => runScript(A, apiHooks(), lang ?? 'python', code ?? ''),
   state: stateObj,
   export: async ({ format, path }) => ({
     saved: await exportAs(String(format || 'stl').toLowerCase(), path || null),

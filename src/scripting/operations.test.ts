@@ -153,6 +153,17 @@ test('sheet metal rules start from the built-in ones', () => {
   expect(A.smRules['Steel (mm)']).toMatchObject({ thickness: 1, radius: 3, gap: 0.25 });
 });
 
+test('features follow a parameter until they are given a value of their own', () => {
+  kn.sphere(5);
+  const { id } = last();
+  kn.setParam(id, 'exprs', { radius: 'width / 2' });
+  kn.userParam('width', 20);
+  expect(last().radius).toBe(10);
+  kn.setParam(id, 'radius', 3);
+  kn.userParam('width', 30);
+  expect(last().radius).toBe(3);
+});
+
 test('a configuration table is read from rows', () => {
   kn.userParam('width', 20);
   kn.box(1, 1, 1);

@@ -23,7 +23,7 @@ export const PARAMETERS: Record<string, string> = {
   body: BODY,
   target: BODY,
   tool: 'what cuts or is joined',
-  targets: 'the only bodies that are changed',
+  targets: 'names or keys of the only bodies that are changed',
   symmetric: 'half to each side',
   flip: 'the other way round',
   distance2: 'how far to the other side',

@@ -44,14 +44,20 @@ test('a script is one undo step, whether it fails or not, and keeps what it made
   expect(failed).toMatchObject({
     ok: false,
     log: ['so far'],
-    error: expect.stringContaining('Unknown plane nowhere'),
+    error: expect.stringMatching(
+      /line 4, in <module>\n {4}kn.sketch\("nowhere"\)\nError: Unknown plane nowhere/,
+    ),
   });
-  expect(failed.error!.split('\n')).toHaveLength(6);
   expect([A.features.length, A.marker, A.result.bodies.length, A._scripting]).toEqual([10, 8, 8, 0]);
   undo();
   expect([A.features.length, A.marker]).toEqual([5, 3]);
   await javascript('kn.newDocument(); kn.box(1, 1, 1)');
   expect(A.dirty).toBe(true);
+});
+
+test('of a long error the last six lines are told', async () => {
+  const text = [1, 2, 3, 4, 5, 6, 7].join('\n');
+  expect((await javascript(`throw new Error(${JSON.stringify(text)})`)).error).toBe(text.slice(2));
 });
 
 test('a feature that fails is no failure of the script', async () => {

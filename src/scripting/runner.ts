@@ -76,10 +76,15 @@ export function safe(value: unknown): unknown {
   }
 }
 
+/** What a traceback calls the text that was run. */
+const SCRIPT = 'script.py';
+/** Steps inside the program and the interpreter, which would push the lines of the script out. */
+const INNER_STEPS = new RegExp(`^  File "(?!${SCRIPT}").*\\n(?:    .*\\n)*|^pyodide.ffi.JsException: `, 'gm');
+
 /** The end of a traceback says what happened, and where in the script. */
 function lastLines(error: unknown): string {
   const text = (error as Error)?.message ?? String(error);
-  return text.trimEnd().split('\n').slice(-6).join('\n');
+  return text.replace(INNER_STEPS, '').trimEnd().split('\n').slice(-6).join('\n');
 }
 
 const AsyncFunction = (async () => undefined).constructor as new (
@@ -96,7 +101,7 @@ async function runPython(code: string, api: ScriptApi, log: string[]): Promise<u
   python.setStdout(streams[0]);
   python.setStderr(streams[1]);
   try {
-    return plainValue(python, await python.runPythonAsync(code));
+    return plainValue(python, await python.runPythonAsync(code, { filename: SCRIPT }));
   } finally {
     aside(python, 'import sys; sys.stdout.flush(); sys.stderr.flush()');
     for (const stream of streams) stream.end();

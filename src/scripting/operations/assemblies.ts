@@ -61,7 +61,7 @@ operations('Assemblies', {
       comp: p.component ? (find(kit, 'component', p.component)?.id ?? null) : null,
     }),
   },
-  'joint(component, origin1, origin2 / kind="rigid", normal1=[0,0,1], normal2=[0,0,1], flip=false, align=true, name?, limits?, path?, reverse_path=false)':
+  'joint(component, origin1, origin2 / kind="rigid", normal1?, normal2?, flip=false, align=true, name?, limits?, path?, reverse_path=false)':
     {
       doc: 'Moves a component so that its point origin2 lies on origin1, and lets it move there: "rigid", "revolute", "slider", "cylindrical", "pinslot", "planar", "ball" or "path".',
       feature: 'joint',
@@ -72,8 +72,8 @@ operations('Assemblies', {
         return {
           name: p.name || `Joint${kit.count('joint') + 1}`,
           comp2: component(kit, p.component),
-          n1: p.normal1,
-          n2: p.normal2,
+          n1: p.normal1 ?? [0, 0, 1],
+          n2: p.normal2 ?? [0, 0, 1],
           ...(path && { path, reversePath: p.reversePath }),
         };
       },

@@ -15,18 +15,14 @@ function cutter(tool: any, kit: Kit, bodies: boolean): Record<string, any> {
   return { tool: kit.bodyKey(tool) };
 }
 
-function frozen(chosen: any, { A }: Kit): Record<string, any>[] {
+function frozen(chosen: any, { A, bodyKey }: Kit): Record<string, any>[] {
   const { bodies } = A.result;
-  const wanted = chosen
-    ? [chosen]
-        .flat()
-        .map(idOf)
-        .map(key => {
-          const found = bodies.find(b => b.key === key);
-          if (!found) throw new Error(`Body not found: ${key}`);
-          return found;
-        })
-    : bodies;
+  const named = (body: any) => {
+    const found = bodies.find(b => b.key === bodyKey(body));
+    if (!found) throw new Error(`Body not found: ${idOf(body)}`);
+    return found;
+  };
+  const wanted = chosen === undefined ? bodies : [chosen].flat().map(named);
   return wanted.map(({ key, name, shape }) => ({ key, name, brep: serialize(shape) }));
 }
 

@@ -1,4 +1,5 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
+import { evaluateParams } from '../../app/params/propagate';
 import type { BodyInfo } from '../../engine/kernel/types';
 import { idOf, plain } from '../plain';
 import { operations } from '../table';
@@ -28,6 +29,8 @@ operations('The design and its features', {
       const feature = A.features.find(f => f.id === idOf(featureId));
       if (!feature) throw new Error(`No feature ${featureId}`);
       feature[key] = plain(value);
+      // An expression would bring the old value back.
+      delete feature.exprs?.[key];
       mark();
     },
   },
@@ -53,6 +56,7 @@ operations('The design and its features', {
     gives: 'nothing',
     run({ name, expr, unit }, { A, mark }) {
       A.params[name] = { expr: String(expr), unit, comment: '' };
+      evaluateParams();
       mark();
     },
   },
