@@ -49,6 +49,24 @@ test('a washer has four faces', () => {
 
 describe('taper', () => {
   const slope = Math.tan(Math.PI / 36);
+  const small = 4 - 10 * slope;
+  const hole = ((10 * Math.PI) / 3) * (16 + 4 * small + small ** 2);
+  // 40 x 20 with corners of radius 1.
+  const corners: Vec2[] = [
+    [1, 1],
+    [39, 1],
+    [39, 19],
+    [1, 19],
+  ];
+  const rounded = corners.flatMap((c, i): SketchEntity[] => {
+    const next = corners[(i + 1) % 4];
+    const [x, y] = [Math.sign(next[0] - c[0]), Math.sign(next[1] - c[1])]; // the way along this side
+    const a0 = Math.atan2(-y, -x);
+    return [
+      { id: `a${i}`, t: 'arc', c, r: 1, a0, a1: a0 + Math.PI / 2 },
+      { id: `l${i}`, t: 'line', a: [c[0] + y, c[1] - x], b: [next[0] + y, next[1] - x] },
+    ];
+  });
   test.each<[string, SketchEntity[], object, number]>([
     ['widens', oblong, { taper: 5 }, 2272.673],
     ['widens on the other side too', oblong, { distance: -10, taper: 5 }, 2272.673],
@@ -60,6 +78,10 @@ describe('taper', () => {
       (Math.PI / 3) * 10 * (25 + 5 * (5 + 10 * slope) + (5 + 10 * slope) ** 2),
     ],
     ['on each side its own', oblong, { distance2: 10, taper2: 5 }, 4272.673],
+    ['narrows a hole', [rect([0, 0], [20, 10]), circle([9, 5], 4)], { taper: 5 }, 2272.673 - hole],
+    ['widens a long strip', [rect([0, 0], [4, 40])], { distance: 100, taper: 5 }, 64_700.7],
+    ['rounds narrower than it takes off', rounded, { distance: 20, taper: -5 }, 13_964.749],
+    ['stops before the tip of a cone', [circle([0, 0], 5)], { taper: -60 }, (250 / 3) * Math.PI * 1.0204],
   ])('%s', (_, entities, fields, volume) => {
     const [body] = extrude(entities, { distance: 10, ...fields });
     expect(volOf(body.shape)).toBeCloseTo(volume, 2);

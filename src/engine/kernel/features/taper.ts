@@ -1,6 +1,7 @@
 // Extrusions whose sides lean.
 import { dot, scale, type Vec3 } from '../../../base/vec';
 import {
+  attempt,
   bounds,
   cut,
   draft,
@@ -26,19 +27,12 @@ const sideFaces = (solid: KernelShape, n: Vec3) =>
   });
 
 /** Tilts the sides about the start plane; null when the kernel cannot. */
-function drafted(solid: KernelShape, plane: PlaneFrame, degrees: number): KernelShape | null {
-  const before = volOf(solid);
-  const sides = sideFaces(solid, plane.n);
-  // Which sign widens depends on the side to which the solid grew: its volume tells.
-  for (const angle of [degrees, -degrees])
-    try {
-      const leaning = draft(solid, sides, angle, plane);
-      const after = volOf(leaning);
-      if (after > 1e-9 && after > before === degrees > 0) return leaning;
-    } catch {
-      return null; // neither will the other sign work
-    }
-  return null;
+function drafted(solid: KernelShape, plane: PlaneFrame, length: number, degrees: number): KernelShape | null {
+  const leaning = attempt(() =>
+    draft(solid, sideFaces(solid, plane.n), length > 0 ? -degrees : degrees, plane),
+  );
+  if (!leaning || !(volOf(leaning) > 1e-9)) return null;
+  return volOf(leaning) > volOf(solid) === degrees > 0 ? leaning : null;
 }
 
 /** Grows or shrinks the section evenly, for sides that cannot be tilted. */
@@ -64,5 +58,5 @@ export function tapered(
 ): KernelShape {
   const straight = extrude(onPlane(drawing, plane), scale(plane.n, length));
   if (!degrees) return straight;
-  return drafted(straight, plane, degrees) ?? flared(drawing, plane, length, degrees);
+  return drafted(straight, plane, length, degrees) ?? flared(drawing, plane, length, degrees);
 }

@@ -2,12 +2,13 @@
 // be, these fail.
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { KernelFailure } from './errors';
+import { attempt, KernelFailure } from './errors';
 import { oc } from './kernel';
 import { volume } from './measure';
 import { dir, pnt } from './points';
 import { scoped } from './scope';
-import { isKind, solidsOf, unpack, wrap } from './topology';
+import { runsThroughTip } from './surfaces';
+import { facesOf, isKind, solidsOf, unpack, wrap } from './topology';
 
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
@@ -44,22 +45,30 @@ export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): Kern
     return sound(unpack(wrap(builder.Shape())), 'chamfer', shape);
   });
 
-/** Tilts faces about the lines where they meet the neutral plane. A positive angle narrows the part along `n`. */
-export const draft = (
+/**
+ * Tilts faces about the lines where they meet the neutral plane. A positive angle narrows the part
+ * along `n`. Rounds between them become cones; where they are too small for that, they keep their radius.
+ */
+export function draft(
   shape: KernelShape,
   faces: readonly KernelShape[],
   degrees: number,
   neutral: { o: Vec3; n: Vec3 },
-): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const builder = keep(new k.BRepOffsetAPI_DraftAngle(shape.wrapped));
-    const along = keep(dir(neutral.n));
-    const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
-    for (const face of faces) builder.Add(face.wrapped, along, (degrees * Math.PI) / 180, plane, false);
-    builder.Build(keep(new k.Message_ProgressRange()));
-    return sound(unpack(wrap(builder.Shape())), 'draft', shape);
-  });
+): KernelShape {
+  const tilted = (cones: boolean) =>
+    scoped(keep => {
+      const k = oc();
+      const builder = keep(new k.BRepOffsetAPI_DraftAngle(shape.wrapped));
+      const along = keep(dir(neutral.n));
+      const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
+      for (const face of faces) builder.Add(face.wrapped, along, (degrees * Math.PI) / 180, plane, cones);
+      builder.Build(keep(new k.Message_ProgressRange()));
+      const result = sound(unpack(wrap(builder.Shape())), 'draft', shape);
+      if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');
+      return result;
+    });
+  return attempt(() => tilted(true)) ?? tilted(false);
+}
 
 /** A wall on one side of a sheet. */
 export const thickenShell = (sheet: KernelShape, thickness: number): KernelShape =>

@@ -6,29 +6,41 @@ import { wrap, wiresOf } from './topology';
 
 /**
  * A face in the XY plane. The outline runs counter-clockwise and the holes clockwise: a hole that
- * runs the way of the outline would be added to the face instead of taken out.
+ * runs the way of the outline would be added to the face instead of taken out. Outlines that were
+ * offset from a face are only true to the surface of that one: give it as `origin`.
  */
-export const flatFace = (outline: KernelShape, holes: readonly KernelShape[] = []): KernelShape =>
+export const flatFace = (
+  outline: KernelShape,
+  holes: readonly KernelShape[] = [],
+  origin?: KernelShape,
+): KernelShape =>
   scoped(keep => {
     const k = oc();
     const plane = keep(new k.gp_Pln(keep(pnt([0, 0, 0])), keep(dir([0, 0, 1]))));
-    const face = keep(new k.BRepBuilderAPI_MakeFace(plane, outline.wrapped, true));
+    const face = keep(
+      origin
+        ? new k.BRepBuilderAPI_MakeFace(keep(k.BRep_Tool.Surface(origin.wrapped)), outline.wrapped, true)
+        : new k.BRepBuilderAPI_MakeFace(plane, outline.wrapped, true),
+    );
     for (const hole of holes) face.Add(hole.wrapped);
     if (!face.IsDone()) throw new Error('Exception: no face within this outline');
     return wrap(face.Face());
   });
 
 /**
- * The outlines at a distance outside (or, when negative, inside) a flat face without holes, with
- * mitred corners. Inwards there may be several, or none.
+ * The outlines at a distance outside (or, when negative, inside) a flat face without holes. Inwards
+ * there may be several, or none. Corners are mitred, or rounded where the kernel cannot.
  */
-export const offsetOutlines = (face: KernelShape, distance: number): readonly KernelShape[] =>
+export function offsetOutlines(face: KernelShape, distance: number): readonly KernelShape[] {
+  const mitred = offset(face, distance, 'GeomAbs_Intersection');
+  return mitred.length ? mitred : offset(face, distance, 'GeomAbs_Arc');
+}
+
+const offset = (face: KernelShape, distance: number, corners: 'GeomAbs_Intersection' | 'GeomAbs_Arc') =>
   scoped(keep => {
     const k = oc();
-    const offset = keep(
-      new k.BRepOffsetAPI_MakeOffset(face.wrapped, k.GeomAbs_JoinType.GeomAbs_Intersection, false),
-    );
-    offset.Perform(distance, 0);
-    const result = offset.Shape();
+    const builder = keep(new k.BRepOffsetAPI_MakeOffset(face.wrapped, k.GeomAbs_JoinType[corners], false));
+    builder.Perform(distance, 0);
+    const result = builder.Shape();
     return result.IsNull() ? [] : wiresOf(wrap(result));
   });

@@ -142,6 +142,15 @@ function measureAxis(face: KernelShape): RoundAxis {
   return { o: centre, d, r: dist(centre, a) };
 }
 
+/** True for a cone that goes on behind its tip, upside down: the kernel takes that for a sound face. */
+export function runsThroughTip(face: KernelShape): boolean {
+  if (surfaceType(face) !== 'CONE') return false;
+  const { o, d } = axisOfFace(face)!;
+  const { u, v } = parameterRange(face);
+  const [a, b] = v.map(at => cross(sub(pointAt(face, u[0], at), o), d));
+  return dot(a, b) < 0;
+}
+
 const keys = new WeakMap<KernelShape, string>();
 
 /** Equal for faces that lie on one plane or one cylinder and face the same way; empty for other surfaces. */

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { arrange } from '../../arrange';
 import type { SketchEntity, Vec2 } from '../../sketchcore';
-import { area, bounds, edgesOf, facesOf, lengthOf } from '../occt';
+import { area, bounds, edgesOf, facesOf, isValid, lengthOf } from '../occt';
 import { loadKernel } from '../occt/node';
 import { ORIGIN_PLANES } from '../planes';
 import { regenerate } from '../regenerate';
@@ -125,12 +125,33 @@ describe('thin walls', () => {
     ['around an outline and its hole', [circle(5), circle(2)], { t: 1 }, 11 * PI + 5 * PI],
     ['left of an open line', corner, { t: 1 }, 19],
     ['right of it', corner, { t: 1, loc: 'side2' }, 21],
+    [
+      'inside a bend too tight for it',
+      [line([0, 0], [9, 0]), line([9, 0], [10, 1]), line([10, 1], [10, 10])],
+      { t: 3 },
+      50.5,
+    ],
+    [
+      'along a curve that begins upright',
+      [
+        {
+          t: 'curve3',
+          pts: [
+            [0, 0, 0],
+            [0, 0, 5],
+            [9, 0, 9],
+          ],
+        },
+      ],
+      { t: 1, chain: 'e0' },
+      9,
+    ],
     ['along a chain', [oblong, ...corner], { t: 1, chain: 'e0', loc: 'side2' }, 200 - 18 * 8],
   ])('%s', (_, entities, thin, wanted) => {
     const sketch = built(...entities);
     const walls = P.thinDrawings(sketch, thin.chain ? [] : sketch.regions.filter(r => !(r.depth % 2)), thin);
     expect(walls.reduce((sum, wall) => sum + area(wall), 0)).toBeCloseTo(wanted, 6);
-    expect(walls.every(wall => facesOf(wall).length === 1)).toBe(true);
+    expect(walls.every(wall => facesOf(wall).length === 1 && isValid(wall))).toBe(true);
   });
 
   test('a sharp corner is drawn out to five times the thickness at most', () => {

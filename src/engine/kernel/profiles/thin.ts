@@ -1,11 +1,12 @@
 // Walls along sketch curves.
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
-import type { ProfileRegion } from '../../arrange';
-import { flatFace, offsetOutlines, reversed, strokeWire, wiresOf } from '../occt';
+import { arrange, inPoly, mergeFaces, type ProfileRegion } from '../../arrange';
+import type { SketchChain } from '../../sketchcore/types';
+import { compound, flatFace, offsetOutlines, reversed, wiresOf } from '../occt';
 import type { BuiltSketch, KernelShape } from '../types';
-import { isSpaceChain, type PickedChain, pickChain, sketchChains } from './chains';
-import { chainDrawing, loopDrawing } from './drawings';
+import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChains } from './chains';
+import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
 
 export interface ThinWall {
   t?: number;
@@ -32,7 +33,7 @@ function bandWall(face: KernelShape, a: number, b: number): KernelShape {
   const inner = outline(b);
   if (outer.length !== 1) throw new Error('The wall does not fit on this outline');
   if (!inner.length) throw new Error('The wall is too thick for this outline');
-  return flatFace(outer[0], inner.map(reversed));
+  return flatFace(outer[0], inner.map(reversed), face);
 }
 
 /** Each point moved to the left by `k`, corners mitred. */
@@ -50,23 +51,33 @@ function parallel(pts: Vec2[], k: number): Vec2[] {
   });
 }
 
-const polygon = ([start, ...others]: Vec2[]): KernelShape =>
-  flatFace(
-    strokeWire(
-      start,
-      others.map(to => ({ t: 'line', to })),
-      true,
-    ),
-  );
+const TOO_SHORT = 'The curve is too short';
+
+/** What lies between two parallels. They cross where a bend is tighter than the wall is thick. */
+function strip(left: Vec2[], right: Vec2[]): KernelShape {
+  const fields = left.slice(1).map((p, i) => [left[i], p, right[i + 1], right[i]]);
+  const border = [...left, ...[...right].reverse()];
+  const arr = arrange(border.map((a, i) => ({ id: '', t: 'line', a, b: border[(i + 1) % border.length] })));
+  const covered = arr.regions.flatMap(({ pt }, i) => (pt && fields.some(f => inPoly(pt, f)) ? [i] : []));
+  const areas = mergeFaces(arr, covered).map(regionDrawing);
+  if (!areas.length) throw new Error(TOO_SHORT);
+  return areas.length > 1 ? compound(areas) : areas[0];
+}
+
+/** A curve in space seen from above. It may rise on the spot. */
+function flattened(chain: SpaceChain): SketchChain {
+  const flat = chain.pts.map(([x, y]): Vec2 => [x, y]);
+  const pts = flat.filter((p, i) => !i || Math.hypot(...sub(p, flat[i - 1])) >= 1e-7);
+  const [id] = chain.ids;
+  return { ...chain, pts, segs: [{ t: 'poly', p0: pts[0], p1: pts[pts.length - 1], pts, id }] };
+}
 
 /** The wall along one chain, between `a` and `b` to its left. */
-export function chainWall(chain: PickedChain, a: number, b: number): KernelShape {
-  const pts = chain.pts.map(([x, y]): Vec2 => [x, y]);
-  if (chain.closed) return bandWall(isSpaceChain(chain) ? polygon(pts) : flatFace(chainDrawing(chain)), a, b);
-  if (pts.length < 2) throw new Error('The curve is too short');
-  const border = [...parallel(pts, a), ...parallel(pts, b).reverse()];
-  const apart = (p: Vec2, i: number) => !i || Math.hypot(...sub(p, border[i - 1])) >= 1e-7;
-  return polygon(border.filter(apart));
+export function chainWall(picked: PickedChain, a: number, b: number): KernelShape {
+  const chain = isSpaceChain(picked) ? flattened(picked) : picked;
+  if (chain.pts.length < 2) throw new Error(TOO_SHORT);
+  if (chain.closed) return bandWall(flatFace(chainDrawing(chain)), a, b);
+  return strip(parallel(chain.pts, a), parallel(chain.pts, b));
 }
 
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
