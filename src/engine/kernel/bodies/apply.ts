@@ -42,6 +42,7 @@ export function applyOp(
   else if (op === 'join') join(bodies, hits, shape);
   else if (op === 'cut') cutFrom(bodies, hits, shape);
   else if (op === 'intersect') intersectWith(bodies, hits, shape);
+  else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
 }
 
 function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): void {

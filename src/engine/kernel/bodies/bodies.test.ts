@@ -62,6 +62,7 @@ describe('a solid meets the bodies', () => {
     ['intersect', [], 'Nothing to intersect — create a body first'],
     ['cut', scene, 'Cut does not touch any body'],
     ['intersect', scene, 'Intersect does not touch any body'],
+    ['substract', scene, '"substract" is no operation'],
   ])('%s in vain', (op, bodies, text) => {
     expect(() => applyOp(typeof bodies === 'function' ? bodies() : bodies, cube(70), op, 'f')).toThrow(text);
   });

@@ -17,6 +17,7 @@ const radians = (degrees: number) => (degrees * Math.PI) / 180;
 feature('hole', (f, bodies) => {
   const centres: Vec3[] = f.points ?? (f.p ? [f.p] : []);
   if (!centres.length) throw new Error('Hole point is not on a face');
+  if (!(f.diameter > 0)) throw new Error('The diameter must be more than 0');
   // Holes that run the same way are copies of one tool.
   const drills = new Map<string, KernelShape>();
   const tools = centres.map(picked => {

@@ -100,7 +100,7 @@ function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedg
 function sidesOf(face: KernelShape, flat: KernelShape[]): [KernelShape, KernelShape] {
   const out = normalAt(face);
   let best: [KernelShape, KernelShape] | undefined;
-  let most = -Infinity;
+  let most = 1e-6; // a face that only ends at both, as the top of a box, lies between none
   flat.forEach((a, i) => {
     for (const b of flat.slice(i + 1)) {
       const [na, nb] = [planeOfFace(a).n, planeOfFace(b).n];

@@ -59,6 +59,7 @@ describe('faces are removed', () => {
   test.each([
     ['Pick the faces', []],
     ['fillets and chamfers between flat faces', [[10, 8, 25]]],
+    ['fillets and chamfers between flat faces', [[20, 5, 5]]],
     ['no longer there', [[99, 0, 0]]],
   ])('refused: %s', (message, faces) => {
     const post = { id: 'p', type: 'cylinder', radius: 2, height: 10, at: [10, 10, 20], op: 'join' };
