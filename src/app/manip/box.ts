@@ -7,6 +7,7 @@ import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/numbers'
 import { closeCommand, commitSoon } from '../commands/open';
 import type { Command, ManipHandle } from '../commands/types';
 import { handleFoot } from '../display/handles';
+import { pressedAt } from '../pointer';
 import { A } from '../state';
 import { manips, numberOf } from './handles';
 
@@ -51,6 +52,23 @@ function draw(box: HTMLElement, cmd: Command, handle: ManipHandle): void {
   render(keyed(cmd, keyed(handle.key, content(cmd, handle))), box);
   const now = box.querySelector('input')!;
   if (now !== input || document.activeElement !== now) now.value = text;
+  if (now !== input) letThrough(now.closest<HTMLElement>('.well')!);
+}
+
+/** A box that comes up under the pointer leaves the second click of a double click to the view. */
+function letThrough(well: HTMLElement): void {
+  const { left, right, top, bottom } = well.getBoundingClientRect();
+  const over = (x: number, y: number) => x >= left && x <= right && y >= top && y <= bottom;
+  if (!over(...pressedAt)) return;
+  well.style.pointerEvents = 'none';
+  const moved = new AbortController();
+  const { signal } = moved;
+  const follow = ({ clientX, clientY }: PointerEvent) => {
+    if (over(clientX, clientY)) return;
+    well.style.pointerEvents = '';
+    moved.abort();
+  };
+  addEventListener('pointermove', follow, { signal });
 }
 
 const content = (cmd: Command, handle: ManipHandle) => html`

@@ -18,6 +18,8 @@ const LEFT = 0;
 const RIGHT = 2;
 
 let down: Press | null = null;
+/** The last press on the view, in page pixels. */
+export let pressedAt: readonly [x: number, y: number] = [-1, -1];
 
 export function bindViewport(): void {
   const canvas = A.viewer.renderer.domElement;
@@ -38,6 +40,7 @@ const form = () => (A.mode === 'form' ? formPointer() : null);
 
 function press(event: PointerEvent) {
   closeMenus();
+  pressedAt = [event.clientX, event.clientY];
   if (event.button === RIGHT) {
     down = null;
     if (A.mode !== 'pickPlane') showMarkingMenu(event.clientX, event.clientY);
@@ -47,9 +50,10 @@ function press(event: PointerEvent) {
   // A drag that ends beside the view ends all the same.
   (event.currentTarget as Element).setPointerCapture(event.pointerId);
   if (A.mode === 'sketch') return A.sketcher.onDown(event);
-  // A number that is being typed goes on after a pick.
-  if (document.activeElement?.matches('#dialog [inputmode], #manip [inputmode]')) event.preventDefault();
   const handle = manipHit(x, y);
+  // A field that has the focus keeps it during a drag, and a number waits for its value during picks.
+  if (handle || document.activeElement?.matches('.dialog [inputmode], #manip [inputmode]'))
+    event.preventDefault();
   if (handle) return startManipDrag(handle, event);
   const editor = form();
   if (editor) return editor.onDown(event);

@@ -1,0 +1,32 @@
+// The closed run of edges around a face that a double click on one of them means.
+import { dot, norm, sub, type Vec3 } from '../../base/vec';
+import { hashOf, partsOf, pointsOnEdge } from '../../engine/kernel/occt';
+import type { KernelShape } from '../../engine/kernel/types';
+import type { DisplayedBody } from '../../viewer/types';
+import { edgeItem } from './items';
+import type { SelectionItem } from './types';
+
+/** The shortest one through the edge; among equals the one around `face` is meant. */
+export function edgeLoop(body: DisplayedBody, edge: number, face?: number): SelectionItem[] {
+  const [loop] = [...body.faces]
+    .flatMap(([id, shape]) =>
+      partsOf(shape, 'wire').map(wire => ({ near: id === face, edges: partsOf(wire, 'edge') })),
+    )
+    .filter(({ edges }) => edges.some(one => hashOf(one) === edge))
+    .map(one => ({ ...one, length: withoutCorners(one.edges) ? 1 : one.edges.length }))
+    .sort((a, b) => a.length - b.length || Number(b.near) - Number(a.near));
+  const shown = new Map(body.edges.map(one => [one.id, one]));
+  return (loop?.edges ?? []).flatMap(one => shown.get(hashOf(one)) ?? []).map(one => edgeItem(body.key, one));
+}
+
+/** The rim of a plate with rounded corners is one edge to the eye. */
+function withoutCorners(edges: readonly KernelShape[]): boolean {
+  const ends = edges.flatMap(edge => {
+    const [a, afterA, beforeB, b] = pointsOnEdge(edge, [0, 0.001, 0.999, 1]);
+    return [{ at: a, away: norm(sub(afterA, a)) }, { at: b, away: norm(sub(beforeB, b)) }]; // biome-ignore format: a pair
+  });
+  const meets = (p: Vec3, q: Vec3) => p.every((v, i) => Math.abs(v - q[i]) < 1e-4);
+  return ends.every(end =>
+    ends.some(other => other !== end && meets(other.at, end.at) && dot(other.away, end.away) < -0.999),
+  );
+}
