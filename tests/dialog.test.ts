@@ -110,5 +110,5 @@ test('a choice may take away the box that has the focus', async () => {
   await type('distance2', '4');
   await page.select(`${row('ctype')} select`, 'equal');
   const rows = await page.$$eval('#dialog .field', fields => fields.map(f => (f as HTMLElement).dataset.key));
-  expect([rows, errors]).toEqual([['ctype', 'edges', 'distance'], []]);
+  expect([rows, errors]).toEqual([['ctype', 'edges', 'sel', 'distance'], []]);
 });

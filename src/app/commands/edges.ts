@@ -28,6 +28,22 @@ const edgesField: DialogField = {
   when: byPick,
 };
 
+/** Also the way to edges without a mouse. */
+const edgeRule: DialogField = {
+  key: 'sel',
+  type: 'select',
+  label: 'Edge Rule',
+  options: [
+    ['pick', 'Picked edges'],
+    ['all', 'All edges'],
+    ['vertical', 'All vertical edges'],
+    ['top', 'Top edges'],
+    ['bottom', 'Bottom edges'],
+    ['horizontal', 'All horizontal edges'],
+    ['circular', 'All round edges'],
+  ],
+};
+
 /** One line that says what is rounded or cut: "4 Edges — 2 mm". */
 const summary = (size: 'radius' | 'distance'): DialogField => ({
   key: 'list',
@@ -71,21 +87,7 @@ const fillet: CommandDef = {
     },
     summary('radius'),
     edgesField,
-    {
-      key: 'sel',
-      type: 'select',
-      label: 'Edge Rule',
-      when: v => v.ftype === 'rule' || !byPick(v),
-      options: [
-        ['pick', 'Picked edges'],
-        ['all', 'All edges'],
-        ['vertical', 'All vertical edges'],
-        ['top', 'Top edges'],
-        ['bottom', 'Bottom edges'],
-        ['horizontal', 'All horizontal edges'],
-        ['circular', 'All round edges'],
-      ],
-    },
+    { ...edgeRule, when: v => v.ftype === 'rule' || !byPick(v) },
     { key: 'radius', type: 'number', label: 'Radius', step: 0.5 },
   ],
   build: v => ({ type: 'fillet', name: 'Fillet', edges: edgesOf(v), radius: v.radius }),
@@ -139,6 +141,7 @@ const chamfer: CommandDef = {
       ],
     },
     edgesField,
+    edgeRule,
     {
       key: 'distance',
       type: 'number',
