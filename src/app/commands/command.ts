@@ -27,6 +27,7 @@ export class LiveCommand implements Command {
   typed: Record<string, TypedText> = {};
   owned = new Set<string>();
   error = '';
+  asks = false;
   _shown?: Values;
   private timer: ReturnType<typeof setTimeout> | null = null;
   /** The pending frame of a drag; the end of the drag cancels it. */
@@ -98,6 +99,11 @@ export class LiveCommand implements Command {
     this.update();
   }
 
+  private waits(): boolean {
+    const { activeField: field } = this;
+    return !!field && !this.values[field.key]?.length;
+  }
+
   /** Asks for a preview of the latest values. */
   update(): void {
     if (this.timer) clearTimeout(this.timer);
@@ -134,7 +140,7 @@ export class LiveCommand implements Command {
       message = (error as Error).message;
     }
     if (this.preview) this.preview.id = this.editId ?? (this.preview.id || 'preview');
-    setDialogError(message);
+    setDialogError(message, !!message && this.waits());
     attempt(() => this.def.live?.(this));
     rebuild();
     this._shown = { ...this.values };

@@ -28,11 +28,15 @@ export function renderDialog(): void {
   showHandles(cmd);
 }
 
-/** Shows what is wrong with the values, or with what came of them; an empty text clears the line. */
-export function setDialogError(message: string): void {
+/**
+ * Shows what is wrong with the values, or with what came of them; an empty text clears the line.
+ * What only asks for the first pick is no error yet.
+ */
+export function setDialogError(message: string, asks = false): void {
   const { cmd } = A;
-  if (!cmd || cmd.error === message) return;
+  if (!cmd || (cmd.error === message && cmd.asks === asks)) return;
   cmd.error = message;
+  cmd.asks = asks;
   const panel = dialogPanel();
   if (panel && !panel.hidden) render(keyed(cmd, dialog(cmd)), panel);
 }
@@ -51,7 +55,9 @@ const dialog = (cmd: Command): TemplateResult => html`
       field => (field.type === 'group' ? groupHeader(field, cmd) : fieldRow(field, cmd)),
     )}
     ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
-    <div class="message" id="dialogError" role="alert" ?hidden=${!cmd.error}>${micon('warn', 14)}<span>${cmd.error}</span></div>
+    <div class="message ${cmd.asks ? 'info' : ''}" id="dialogError" role="alert" ?hidden=${!cmd.error}>
+      ${micon(cmd.asks ? 'select' : 'warn', 14)}<span>${cmd.error}</span>
+    </div>
   </div>
   <footer class="dfoot">
     ${helpText(cmd) ? helpButton(cmd) : nothing}

@@ -87,7 +87,7 @@ export function closeCommand(ok: boolean): void {
   A.hover = null;
   renderDialog();
   rebuild();
-  if (committed) sayWarning(committed.id);
+  if (committed) sayTrouble(committed.id);
   onCommandClose();
 }
 
@@ -129,9 +129,10 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
   return record;
 }
 
-function sayWarning(id: string): void {
-  const warning = A.result.warnings[id];
-  if (warning && !A.result.errors[id]) toast(warning);
+function sayTrouble(id: string): void {
+  const { errors, warnings } = A.result;
+  if (errors[id]) toast(errors[id], 'err');
+  else if (warnings[id]) toast(warnings[id]);
 }
 
 // ---------- editing
@@ -163,6 +164,9 @@ export function commandFor(record: FeatureRecord): string | undefined {
 }
 
 export function editFeature(id: string): void {
+  // What has been drawn until now is kept.
+  if (A.mode === 'sketch') A.sketcher.exit(true);
+  else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   const record = A.features.find(f => f.id === id);
   if (!record) return;
   if (record.type === 'sketch' || record.type === 'form') {

@@ -125,6 +125,8 @@ export interface Command {
   /** Text that stands in a number box as the user typed it, while the value is still `at`. */
   typed: Record<string, TypedText>;
   error: string;
+  /** The message only asks for the first pick. */
+  asks: boolean;
   /** Every field that the dialog has had, those of other tabs included. */
   known: Map<string, DialogField>;
   /** The record being edited, as it was when the dialog opened. */
