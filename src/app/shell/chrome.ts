@@ -3,6 +3,7 @@
 import { html, render } from 'lit-html';
 import { micon } from '../../ui/icon';
 import { fastTitles } from '../../ui/tooltip';
+import { showUndoSteps } from '../document/hooks';
 import { A } from '../state';
 import { greyControls, provided } from './actions';
 import { appbar, greyUndo } from './appbar';
@@ -109,11 +110,11 @@ function keepFocus(): void {
   });
 }
 
-/** Any press or key may add a step; a script's step is seen when the pointer comes to the buttons. */
+/** Editors with steps of their own add them on any press or key. */
 function followUndo(): void {
   greyUndo();
+  showUndoSteps.fill(greyUndo);
   for (const name of ['pointerup', 'keyup']) addEventListener(name, () => setTimeout(greyUndo));
-  document.getElementById('appbar')!.addEventListener('pointerenter', greyUndo);
 }
 
 /**
@@ -131,7 +132,9 @@ function keepBrowserOut(): void {
     event.dataTransfer.dropEffect = 'none';
   });
   addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { passive: false });
-  addEventListener('auxclick', event => event.button === 1 && event.preventDefault());
+  // A field with the focus takes the paste wherever the pointer is.
+  for (const name of ['pointerup', 'mouseup'] as const)
+    addEventListener(name, event => event.button === 1 && event.preventDefault());
 }
 
 function refitOnResize(): void {
