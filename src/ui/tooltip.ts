@@ -48,15 +48,29 @@ function showSoon(element: Element, tip: Tip): void {
   pending = setTimeout(show, Date.now() - last < WARM_MS ? 0 : DELAY_MS);
 }
 
+let pressedAt = '';
+const placeOf = ({ clientX, clientY }: PointerEvent) => `${clientX},${clientY}`;
+
+function press(event: PointerEvent): void {
+  pressedAt = placeOf(event);
+  hideTips();
+}
+
+/** What a click puts under the resting pointer was not asked about. */
+const cameItself = (event: PointerEvent) => placeOf(event) === pressedAt;
+
 function leave(): void {
   hideTips();
   last = Date.now();
 }
 
 export function bindTip(element: Element, ...tip: Tip): void {
-  element.addEventListener('pointerenter', () => showSoon(element, tip));
+  element.addEventListener(
+    'pointerenter',
+    event => cameItself(event as PointerEvent) || showSoon(element, tip),
+  );
   element.addEventListener('pointerleave', leave);
-  element.addEventListener('pointerdown', hideTips);
+  element.addEventListener('pointerdown', event => press(event as PointerEvent));
 }
 
 /** Tips for everything inside `within` that matches, also for what is drawn there later. */
@@ -68,9 +82,12 @@ export function bindTips(within: Element, selector: string, describe: (element: 
     current = element;
     if (element) showSoon(element, describe(element));
   };
-  within.addEventListener('pointerover', event => point((event.target as Element).closest(selector)));
+  within.addEventListener('pointerover', event => {
+    const over = event as PointerEvent;
+    if (!cameItself(over)) point((over.target as Element).closest(selector));
+  });
   within.addEventListener('pointerleave', () => point(null));
-  within.addEventListener('pointerdown', hideTips);
+  within.addEventListener('pointerdown', event => press(event as PointerEvent));
 }
 
 /** Titles of the app bar and the toolbar become tips, which show sooner than the browser's own. */
