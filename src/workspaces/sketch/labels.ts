@@ -6,6 +6,7 @@ import { add, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
+import { clearOfFields } from './live';
 import { isDimension } from './dimensions/kinds';
 import { dimGeom, dimText } from './display/dim-geometry';
 import type { Sketcher2 } from './sketcher';
@@ -76,12 +77,13 @@ export function wanted(s: Sketcher2): Label[] {
   }
   if (isKind(s.tool, 'create') && s.cur) {
     const { p: at } = s.cur;
+    const [x, y] = toPage(s)(at);
     labels.push({
       key: 'PROMPT',
       kind: 'prompt',
       at,
       dx: 26,
-      dy: s.liveMode ? 60 : 36, // below a value field that gave way to the pointer
+      dy: clearOfFields(s, x + 26, y + 36) - y,
       text: promptFor(s.tool, s.clicks.length),
     });
     const sign = snapSign(s.cur.kind);

@@ -1,5 +1,5 @@
 export { hideInline, showInline, type ValueBox } from './box';
 export { drawLiveDims } from './dims';
 export { onKey } from './keys';
-export { liveInputs, updateLive } from './live';
+export { clearOfFields, liveInputs, updateLive } from './live';
 export { boxEnd, isTyped, lineEnd, liveLineRef, radiusTo, typedSize } from './segment';

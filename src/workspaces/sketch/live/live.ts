@@ -57,12 +57,16 @@ export function updateLive(s: Sketcher2): void {
 const CLEAR = 14;
 const BELOW = 20;
 const GAP = 4;
+const WORDS = { w: 150, h: 20 };
+
+/** Where the fields stand, by their middles, in page pixels. */
+let taken: { x: number; y: number; w: number; h: number }[] = [];
 
 export function positionLive(s: Sketcher2): void {
   const inputs = boxFields();
   const { left, top } = document.getElementById('view')!.getBoundingClientRect();
   const page = toPage(s);
-  const taken: { x: number; y: number }[] = [];
+  taken = [];
   fieldPlaces(s, s.cur!.p).forEach((place, i) => {
     const field = inputs[i].closest<HTMLElement>('.live')!;
     const [w, h] = [field.offsetWidth, field.offsetHeight];
@@ -71,8 +75,20 @@ export function positionLive(s: Sketcher2): void {
       y = s.mouse.y + BELOW + h / 2;
     for (const other of taken)
       if (Math.abs(other.x - x) < w + GAP && Math.abs(other.y - y) < h + GAP) y = other.y + h + GAP;
-    taken.push({ x, y });
+    taken.push({ x, y, w, h });
     field.style.left = `${x - left}px`;
     field.style.top = `${y - top}px`;
   });
+}
+
+/** The y at which a line of words that begins at (x, y) is clear of the fields. */
+export function clearOfFields(s: Sketcher2, x: number, y: number): number {
+  if (!s.liveMode) return y;
+  const lower = taken.toSorted((a, b) => a.y - b.y);
+  for (const field of lower) {
+    const beside = x > field.x + field.w / 2 || x + WORDS.w < field.x - field.w / 2;
+    if (!beside && Math.abs(field.y - y) < (field.h + WORDS.h) / 2)
+      y = field.y + (field.h + WORDS.h) / 2 + GAP;
+  }
+  return y;
 }
