@@ -69,6 +69,8 @@ test('calls from outside are answered once each, and most leave the home screen'
 
 test('a picture is taken after the camera has come to rest, also when nothing moves the frames on', async () => {
   await evaluate(`A.viewer.setView('top')`);
-  await evaluate(`globalThis.requestAnimationFrame = () => 0; drawNow()`);
-  expect(await evaluate('[A.viewer.anim, A.viewer.camera.position.x.toFixed(3)]')).toEqual([null, '0.000']);
+  const there = '[A.viewer.anim, A.viewer.camera.position.x.toFixed(3)]';
+  const taken = `globalThis.kelderonHost = { capture: () => ${there} }; apiHooks().screenshotPNG()`;
+  expect(await evaluate(`globalThis.requestAnimationFrame = () => 0; ${taken}`)).toEqual([null, '0.000']);
+  await evaluate('delete globalThis.kelderonHost');
 });

@@ -16,6 +16,10 @@ const run = async (code: string) => (await program.api('/run', `import kelderon 
 const picture = async (query = '') =>
   Buffer.from(await (await fetch(`${program.url}/screenshot${query}`)).arrayBuffer());
 
+test('a script can be undone as soon as it has run', async () => {
+  expect(await program.page.$eval('#undo', button => button.ariaDisabled)).toBe('false');
+});
+
 test('a picture shows the view that was asked for, and the next one shows it still', async () => {
   await run('kn.box(60, 40, 25)');
   const front = await picture('?view=front');

@@ -2,13 +2,14 @@
 import type { ApiCallMessage } from '../../contract/bridge';
 import { exportAs } from '../app/exporters/export-as';
 import { loadDoc, newDoc } from '../app/document/file';
+import { drawNow } from '../app/display/draw-now';
 import { provided } from '../app/shell/actions';
 import { A } from '../app/state';
 import { bodyInfo } from '../engine/kernel';
 import type { BodyInfo } from '../engine/kernel/types';
 import { apiHooks } from './hooks';
 import { runScript, type ScriptResult } from './runner';
-import { showView, wait } from './view';
+import { showView } from './view';
 
 export interface DesignState {
   document: string;
@@ -44,27 +45,6 @@ export function stateObj(): DesignState {
     bodies: bodies.map(bodyInfo),
     errors,
   };
-}
-
-/** A window that delivers no animation frames is not waited for. */
-const FRAMES_MS = 250;
-
-/** Ends any camera move and settles once the view has drawn the state that it is in. */
-export async function drawNow(): Promise<void> {
-  if (A.viewer?.anim) A.viewer.anim.t0 = Number.NEGATIVE_INFINITY;
-  drawFrame();
-  const frame = () => new Promise(requestAnimationFrame);
-  await Promise.race([frame().then(frame), wait(FRAMES_MS)]);
-  drawFrame();
-}
-
-function drawFrame(): void {
-  try {
-    A.viewer?.tick();
-    A.viewer?.onAfterRender?.();
-  } catch (error) {
-    console.warn('A frame could not be drawn:', error);
-  }
 }
 
 const done = { ok: true };

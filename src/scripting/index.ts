@@ -5,8 +5,9 @@ import { handleApiCall } from './automation';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
 
+export { drawNow } from '../app/display/draw-now';
 export { makeApi } from './api';
-export { drawNow, stateObj } from './automation';
+export { stateObj } from './automation';
 export { addScriptServices, apiHooks } from './hooks';
 export { loadPy } from './interpreter';
 export { runScript, type ScriptResult } from './runner';

@@ -1,6 +1,5 @@
+import { wait } from '../base/wait';
 import type { ScriptHooks } from './hooks';
-
-export const wait = (ms: number) => new Promise<void>(done => setTimeout(done, ms));
 
 /** Longer than a camera move. */
 const VIEW_MS = 520;

@@ -8,6 +8,9 @@ const silent = () => hook<() => void>(() => undefined);
 export const drawTimeline = silent();
 export const drawBrowser = silent();
 
+/** Steps to undo or to redo may have come or gone. */
+export const showUndoSteps = silent();
+
 /** Sets parameters, suppression, looks and visibility from the active configuration. */
 export const applyConfiguration = silent();
 export const displayFaceGroups = silent();

@@ -1,11 +1,13 @@
 import { A } from '../state';
+import { showUndoSteps } from './hooks';
 
-/** Shows the design's name, with a dot while it has changes that are not saved. */
+/** Shows the design's name, with a dot while it has changes that are not saved, and whether they can be undone. */
 export function updateTitle(): void {
   if (!globalThis.document) return;
   const tab = document.getElementById('docTitle');
   if (tab) tab.textContent = A.docName + (A.dirty ? ' •' : '');
   document.title = `${A.docName} - Kelderon`;
+  showUndoSteps();
 }
 
 export function markChanged(): void {

@@ -6,6 +6,7 @@ import { docJSON } from '../document/file';
 import { flatPatternDxf } from '../document/hooks';
 import { writeFile } from '../document/write';
 import { A } from '../state';
+import { drawNow } from '../display/draw-now';
 import type { Detail } from '../display/meshes';
 import { exportGLB } from './glb';
 import { meshesOf, NOTHING, visibleBodies } from './meshes';
@@ -58,10 +59,10 @@ export async function exportAs(
   return written;
 }
 
-/** The whole window; without a host, the 3D view. */
+/** The whole window with its camera at rest; without a host, the 3D view. */
 export async function screenshotPNG(): Promise<Uint8Array> {
+  await drawNow();
   if (globalThis.kelderonHost) return kelderonHost!.capture();
-  A.viewer.tick();
   const canvas: HTMLCanvasElement = A.viewer.renderer.domElement;
   const blob = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'));
   if (!blob) throw new Error('The picture could not be taken');

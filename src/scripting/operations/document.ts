@@ -1,9 +1,10 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
 import { evaluateParams } from '../../app/params/propagate';
+import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
 import { idOf, plain } from '../plain';
 import { operations } from '../table';
-import { showView, wait } from '../view';
+import { showView } from '../view';
 
 /** Until the window has drawn the last change. */
 const DRAWN_MS = 120;
