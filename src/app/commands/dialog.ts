@@ -12,9 +12,6 @@ import { isShown } from './numbers';
 import { closeCommand } from './open';
 import type { Command, DialogField } from './types';
 
-/** The first text box takes the focus once the panel stands. */
-const FOCUS_MS = 30;
-
 export const dialogPanel = (): HTMLElement | null => globalThis.document?.getElementById('dialog') ?? null;
 
 export function renderDialog(): void {
@@ -115,14 +112,12 @@ const helpButton = (cmd: Command) => html`
     renderDialog();
   }}>${micon('help', 14)}</button>`;
 
+/** At once: the first key after the one that opened the dialog is for its first text box. */
 function focusFirst(cmd: Command, panel: HTMLElement): void {
-  const box = '.well input';
-  if (cmd.focused || !panel.querySelector(box)) return;
+  const input = panel.querySelector<HTMLInputElement>('.well input');
+  if (cmd.focused || !input) return;
   cmd.focused = true;
-  setTimeout(() => {
-    const input = A.cmd === cmd ? panel.querySelector<HTMLInputElement>(box) : null;
-    if (!input || panel.contains(document.activeElement)) return;
-    input.focus();
-    input.select();
-  }, FOCUS_MS);
+  if (panel.contains(document.activeElement)) return;
+  input.focus();
+  input.select();
 }
