@@ -1,7 +1,7 @@
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';
 import { applyOp } from '../bodies';
-import { revolve } from '../occt';
+import { revolve, volOf } from '../occt';
 import { planeY } from '../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../profiles';
 import type { PlaneFrame, Resolvers } from '../types';
@@ -32,5 +32,7 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
   const regions = profileRegions(sketch, f as ProfilePick);
   if (!regions.length) throw new Error('No closed profiles in the sketch');
   const solids = regions.map(region => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle));
+  if (solids.some(solid => !(volOf(solid) > 1e-9)))
+    throw new Error('The profile turns within its own plane — pick an axis that lies in it');
   applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
 });

@@ -43,6 +43,12 @@ describe('revolve', () => {
     expect(bounds(body.shape)[0]).toEqual(low.map(v => expect.closeTo(v, 4)));
   });
 
+  test('an axis that stands upright on the profile makes no solid', () => {
+    expect(() => make(ring, feature('revolve', { sketch: 's', axis: { d: [0, 1, 0] } }))).toThrow(
+      'pick an axis',
+    );
+  });
+
   test('an open line becomes a surface', () => {
     const { body, faces } = make(
       sketch('s', 'XZ', line([5, 0], [5, 4]), line([5, 4], [9, 9])),
@@ -164,6 +170,21 @@ describe('loft', () => {
       [sketch('a', 'XY', circle(3), circle(1)), sketch('b', at(6), circle(3), circle(2))],
       {},
       54 * PI - frustum(6, PI, 4 * PI),
+    ],
+    [
+      'holes side by side, whichever was drawn first',
+      [
+        sketch('a', 'XY', square(5), circle(1, [-3, 0]), circle(1, [3, 0])),
+        sketch('b', at(6), square(5), circle(1, [3, 0]), circle(1, [-3, 0])),
+      ],
+      {},
+      600 - 12 * PI,
+    ],
+    [
+      'around a corner',
+      [sketch('a', 'XY', rect([5, -1], [7, 1])), sketch('b', 'YZ', rect([-1, 5], [1, 7]))],
+      {},
+      24,
     ],
     [
       'no hole where a section has none',

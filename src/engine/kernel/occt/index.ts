@@ -9,6 +9,7 @@ export * from './faces';
 export * from './errors';
 export * from './extend';
 export { initKernel, kernelReady, R } from './kernel';
+export * from './loft';
 export * from './measure';
 export * from './mesh';
 export * from './relief';

@@ -59,17 +59,3 @@ export const sweep = (section: KernelShape, path: KernelShape, options: SweepOpt
     if (!options.sheet && !builder.MakeSolid()) throw new KernelFailure('the sweep is not closed');
     return unpack(wrap(builder.Shape()));
   });
-
-/** A smooth (or ruled) shape through closed wires, in their order. */
-export const loft = (
-  sections: readonly KernelShape[],
-  { ruled = false, sheet = false }: { ruled?: boolean; sheet?: boolean } = {},
-): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const builder = keep(new k.BRepOffsetAPI_ThruSections(!sheet, ruled, 1e-6));
-    for (const wire of sections) builder.AddWire(wire.wrapped);
-    builder.Build(keep(new k.Message_ProgressRange()));
-    if (!builder.IsDone()) throw new KernelFailure('no surface through these sections');
-    return unpack(wrap(builder.Shape()));
-  });

@@ -1,0 +1,101 @@
+// Shapes through wires that lie one behind the other.
+import type { BRepOffsetAPI_ThruSections } from 'replicad-opencascadejs';
+import {
+  add,
+  cross,
+  dot,
+  len,
+  m4I,
+  m4Move,
+  m4Mul,
+  m4Rot,
+  type Mat4,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { faceIn } from './curves';
+import { attempt, KernelFailure } from './errors';
+import { oc } from './kernel';
+import { scoped } from './scope';
+import { faceCentre, planeOfFace, wiresOfFace } from './surfaces';
+import { edgesOf, unpack, wrap } from './topology';
+import { moved } from './transform';
+import { reversed } from './wires';
+
+/** A smooth (or ruled) shape through closed wires, in their order: a solid, or the sheet around it. */
+export function loft(
+  sections: readonly KernelShape[],
+  { ruled = false, sheet = false }: { ruled?: boolean; sheet?: boolean } = {},
+): KernelShape {
+  const matched = attempt(() => matchedAroundCorners(sections));
+  return through(matched ?? sections, { ruled, sheet, matched: !!matched }, builder =>
+    unpack(wrap(builder.Shape())),
+  );
+}
+
+/** `matched`: the edges of the wires belong together in their order. Else the kernel sorts them out. */
+const through = <T>(
+  sections: readonly KernelShape[],
+  { ruled = false, sheet = false, matched = false },
+  read: (builder: BRepOffsetAPI_ThruSections) => T,
+): T =>
+  scoped(keep => {
+    const k = oc();
+    const builder = keep(new k.BRepOffsetAPI_ThruSections(!sheet, ruled, 1e-6));
+    builder.CheckCompatibility(!matched);
+    for (const wire of sections) builder.AddWire(wire.wrapped);
+    builder.Build(keep(new k.Message_ProgressRange()));
+    if (!builder.IsDone()) throw new KernelFailure('no surface through these sections');
+    return read(builder);
+  });
+
+/**
+ * Where the way turns by a right angle or more, the kernel joins corners that lie across from each
+ * other, and gives a solid without volume. It matches them well between parallel planes. So each
+ * section is laid beside the one before, matched there, and taken back.
+ */
+function matchedAroundCorners(sections: readonly KernelShape[]): KernelShape[] | undefined {
+  const counts = new Set(sections.map(wire => edgesOf(wire).length));
+  if (counts.size > 1 || counts.has(1)) return undefined; // these it matches by another rule, which holds
+  const planes = sections.map(planeOf);
+  if (planes.every(({ n }) => isParallel(n, planes[0].n))) return undefined;
+  const matched: KernelShape[] = [];
+  for (let i = 1; i < sections.length; i++) {
+    const { there, back } = besideFirst(planes[i - 1], planes[i]);
+    const pair = [matched[i - 1] ?? sections[0], moved(sections[i], there)];
+    const [first, last] = through(pair, { ruled: true }, builder =>
+      [builder.FirstShape(), builder.LastShape()].map(end => wiresOfFace(wrap(end)).outer),
+    );
+    if (i === 1) matched.push(reversed(first)); // both ends look out of the solid
+    matched.push(moved(last, back));
+  }
+  return matched;
+}
+
+interface Plane {
+  o: Vec3;
+  n: Vec3;
+}
+const isParallel = (a: Vec3, b: Vec3): boolean => len(cross(a, b)) < 1e-6;
+
+function planeOf(wire: KernelShape): Plane {
+  const face = faceIn(wire);
+  return { o: faceCentre(face), n: planeOfFace(face).n };
+}
+
+/** Turns the second plane about the line where the two meet until it lies just above the first. */
+function besideFirst(a: Plane, b: Plane): { there: Mat4; back: Mat4 } {
+  if (isParallel(a.n, b.n)) return { there: m4I(), back: m4I() };
+  const hinge = norm(cross(a.n, b.n));
+  const along = cross(hinge, a.n);
+  const foot = add(a.o, scale(along, dot(sub(b.o, a.o), b.n) / dot(along, b.n)));
+  const [toA, toB] = [a.o, b.o].map(o => cross(hinge, sub(o, foot)));
+  const angle = (Math.atan2(dot(cross(toB, toA), hinge), dot(toB, toA)) * 180) / Math.PI;
+  return {
+    there: m4Mul(m4Move(a.n), m4Rot(angle, foot, hinge)),
+    back: m4Mul(m4Rot(-angle, foot, hinge), m4Move(scale(a.n, -1))),
+  };
+}
