@@ -70,6 +70,15 @@ describe('planes', () => {
   });
 });
 
+test('a plane square to an edge goes with the edge', () => {
+  const block = (h: number): FeatureRecord[] => [{ id: 'b', type: 'box', w: 20, d: 20, h }];
+  const record = { type: 'plane', kind: 'perpendicular', edge: { mid: [0, 10, 10], point: [0, 10, 10] } };
+  const { refs } = made(record, block(10));
+  const { planes, remaps } = made({ ...record, refs: refs.d }, block(15));
+  expect(planes.d.o).toEqual(near([0, 10, 15]));
+  expect(remaps.d).toEqual([[[0, 10, 10], near([0, 10, 15])]]);
+});
+
 test.each<[string, object, Vec3, Vec3]>([
   ['cylinder', { face: bore }, [5, 5, 5], [0, 1, 0]],
   ['perpendicular', { face: top }, [10, 5, 10], [0, 0, 1]],

@@ -1,6 +1,15 @@
 // The faces and edges that construction geometry refers to.
 import type { Vec3 } from '../../../base/vec';
-import { type EdgePick, type FoundFace, findEdgeAt, findFaceAt, pointOfPick } from '../picks';
+import { bounds, edgesOf } from '../occt';
+import {
+  type EdgePick,
+  type FoundFace,
+  findEdgeAt,
+  findFaceAt,
+  healEdge,
+  noteEdge,
+  pointOfPick,
+} from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
@@ -10,9 +19,17 @@ export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
 }
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
-  const edge = findEdgeAt(bodies, pointOfPick(pick));
-  if (!edge) throw new Error('Edge not found');
-  return edge;
+  const p = pointOfPick(pick);
+  const exact = findEdgeAt(bodies, p);
+  for (const { shape } of bodies) {
+    if (exact && edgesOf(shape).includes(exact)) {
+      noteEdge(p, exact, shape, bounds(shape));
+      return exact;
+    }
+    const healed = exact ? null : healEdge(p, shape, bounds(shape));
+    if (healed) return healed;
+  }
+  throw new Error('Edge not found');
 }
 
 /** How far along an edge, from 0 at its start to 1 at its end. */

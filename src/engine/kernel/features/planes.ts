@@ -1,6 +1,6 @@
 // Construction planes, and coordinate systems made of planes, axes and a point.
 import { add, cross, len, m4Pt, m4Rot, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../occt';
+import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../occt';
 import { faceAxis } from '../picks';
 import { offsetPlane, planeFromNormal } from '../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../types';
@@ -40,7 +40,9 @@ const KINDS: Record<string, PlaneKind> = {
   perpendicular(f, _base, bodies) {
     if (!f.edge) return null;
     const edge = edgeOf(bodies, f.edge);
-    return planeFromNormal(f.edge.point ?? pointOnEdge(edge, 0.5), tangentAt(edge, 0.5));
+    const { point } = f.edge;
+    const isOnEdge = point && distanceTo(edge, point) < 0.001; // the edge may have moved
+    return planeFromNormal(isOnEdge ? point : pointOnEdge(edge, 0.5), tangentAt(edge, 0.5));
   },
 
   twoedges(f, _base, bodies) {
