@@ -5,7 +5,7 @@ export * from './curves';
 export { buildLoops, loopSample } from './loops';
 export * from './edit';
 export * from './points';
-export { arcMid, arcSegPts, polyArea } from './segments';
+export { arcMid, arcSegPts, polyArea, segmentPoints } from './segments';
 export { curveRes, distPtLine, dofInfo, gaussSolve, redundant, residuals, solve } from './solver';
 export { refreshTextPaths, setTextOutliner, type TextOutliner, textPolys } from './text';
 export type * from './types';

@@ -15,7 +15,7 @@ import {
 } from '../../../base/vec';
 import { existingBody } from '../bodies';
 import { moved } from '../occt';
-import { chainPoints, pickChain, unite } from '../profiles';
+import { chainRuns, pickChain, unite } from '../profiles';
 import { countOf } from './patterns';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
@@ -23,12 +23,12 @@ import { sketchOf } from './sketch-based';
 feature('pathpattern', (f, bodies, sketches) => {
   const body = existingBody(bodies, f.body);
   const sketch = sketchOf(sketches, f.path, 'Path sketch is missing');
-  const path = chainPoints(sketch, pickChain(sketch, f.pathEntity));
+  const path = chainRuns(sketch, pickChain(sketch, f.pathEntity)).flatMap(stepsAlong);
   const { n: normal } = sketch.plane;
   const n = countOf(f.n);
   const distance = Number(f.distance) || 0;
-  const gaps = Math.max(1, n - 1);
-  const spacing = f.extent === 'spacing' ? distance : (distance > 0 ? distance : lengthOf(path)) / gaps;
+  const whole = path.reduce((sum, step) => sum + step.length, 0);
+  const spacing = f.extent === 'spacing' ? distance : (distance > 0 ? distance : whole) / Math.max(1, n - 1);
 
   const start = placeOn(path, 0);
   const places = Array.from({ length: n - 1 }, (_, i) => {
@@ -42,21 +42,48 @@ feature('pathpattern', (f, bodies, sketches) => {
   if (apart.size > 1) body.shape = unite([...apart.values()].map(m => moved(body.shape, m)));
 });
 
-const lengthOf = (path: Vec3[]): number => path.slice(1).reduce((sum, p, i) => sum + dist(p, path[i]), 0);
+/** A straight piece of a path, with the direction of the curve at both its ends. */
+interface Step {
+  from: Vec3;
+  to: Vec3;
+  length: number;
+  d0: Vec3;
+  d1: Vec3;
+}
+
+/** Neighbouring steps along a smooth curve differ by less than 12 degrees; at more there is a corner. */
+const SMOOTH = Math.cos((12 * Math.PI) / 180);
+
+/**
+ * The steps between the points of one curve. Directions are those of the curve itself: with those of
+ * the steps, copies on an arc would lag behind its turn.
+ */
+function stepsAlong(points: Vec3[]): Step[] {
+  const pts = points.filter((p, i) => !i || dist(p, points[i - 1]) > 1e-9);
+  const ways = pts.slice(1).map((p, i) => norm(sub(p, pts[i])));
+  const tangentAt = (i: number): Vec3 | null =>
+    i > 0 && i < ways.length && dot(ways[i - 1], ways[i]) > SMOOTH ? norm(add(ways[i - 1], ways[i])) : null;
+  return ways.map((way, i) => {
+    const [d0, d1] = [tangentAt(i), tangentAt(i + 1)];
+    // At the end of a curve its bend goes on as on the other side of the step.
+    const beyond = (d: Vec3 | null) => (d ? sub(scale(way, 2 * dot(way, d)), d) : way);
+    const [from, to] = [pts[i], pts[i + 1]];
+    return { from, to, length: dist(from, to), d0: d0 ?? beyond(d1), d1: d1 ?? beyond(d0) };
+  });
+}
 
 /** The point at a way from the start, and the direction of the path there. */
-function placeOn(path: Vec3[], way: number): { p: Vec3; d: Vec3 } {
-  let before = 0;
-  for (let i = 1; i < path.length; i++) {
-    const step = sub(path[i], path[i - 1]);
-    const length = dist(path[i], path[i - 1]);
-    if (before + length >= way || i === path.length - 1) {
-      const t = length ? Math.min(1, Math.max(0, (way - before) / length)) : 0;
-      return { p: add(path[i - 1], scale(step, t)), d: norm(step) };
+function placeOn(path: Step[], way: number): { p: Vec3; d: Vec3 } {
+  let left = way;
+  for (const [i, { from, to, length, d0, d1 }] of path.entries()) {
+    if (left <= length || i === path.length - 1) {
+      const t = Math.min(1, Math.max(0, left / length));
+      const between = (a: Vec3, b: Vec3) => add(scale(a, 1 - t), scale(b, t));
+      return { p: between(from, to), d: norm(between(d0, d1)) };
     }
-    before += length;
+    left -= length;
   }
-  return { p: path[0], d: [1, 0, 0] };
+  return { p: [0, 0, 0], d: [1, 0, 0] };
 }
 
 /** The angle in degrees from one direction to another, seen from the tip of `n`. */

@@ -1,6 +1,6 @@
 // Runs of sketch curves that features follow.
-import type { Vec3 } from '../../../base/vec';
-import { buildChains } from '../../sketchcore';
+import type { Vec2, Vec3 } from '../../../base/vec';
+import { buildChains, segmentPoints } from '../../sketchcore';
 import type { Curve3Entity, SketchChain } from '../../sketchcore/types';
 import { polylineWire, smoothWire } from '../occt';
 import { toWorld } from '../planes';
@@ -36,6 +36,12 @@ export function pickChain(sketch: BuiltSketch, entity?: string | null): PickedCh
 
 export const chainPoints = (sketch: BuiltSketch, chain: PickedChain): Vec3[] =>
   chain.pts.map(p => toWorld(sketch.plane, p));
+
+/** The points of a chain in the world, for each of its curves by itself. */
+export const chainRuns = (sketch: BuiltSketch, chain: PickedChain): Vec3[][] =>
+  (isSpaceChain(chain) ? [chain.pts] : chain.segs.map(segmentPoints)).map(pts =>
+    pts.map((p: Vec2 | Vec3) => toWorld(sketch.plane, p)),
+  );
 
 /** A chain as a wire at its place in the world. */
 export function chainWire(sketch: BuiltSketch, chain: PickedChain): KernelShape {
