@@ -95,6 +95,25 @@ describe('patterns', () => {
     expect([volumes, boxes[0][1]]).toEqual([[volume], max]);
   });
 
+  test('copies turn as far as the arc that they follow', () => {
+    const arc = { id: 'a', t: 'arc', c: [0, 0], r: 50, a0: 0, a1: Math.PI / 2 };
+    const way = { ...path, plane: 'XY', entities: [arc] };
+    const bar = block('b', [40, -1], [60, 1], 5);
+    const along = { id: 'p', type: 'pathpattern', path: 's', n: 2, orientation: 'path' };
+    expect(built(way, bar, along).boxes).toEqual([[[-1, -1, 0], [60, 60, 5]]]); // biome-ignore format: one box
+  });
+
+  test('a hole may stand after its pattern, and change there', () => {
+    const plate = block('b', [-50, -50], [50, 50], 10);
+    const drilled = (diameter: number) =>
+      built(
+        plate,
+        { id: 'p', type: 'pattern', feature: 'h', nx: 3, dx: 20 },
+        { id: 'h', type: 'hole', p: [0, 0, 10], n: [0, 0, 1], through: true, diameter },
+      ).volumes[0];
+    expect([2, 4].map(drilled)).toEqual([2, 4].map(d => expect.closeTo(1e5 - 7.5 * Math.PI * d * d, 2)));
+  });
+
   test('holes are repeated, each its own way in', () => {
     const plate = block('b', [-50, -50], [50, 50], 10);
     const hole = { id: 'h', type: 'hole', p: [30, 0, 10], n: [0, 0, 1], diameter: 2, through: true };

@@ -28,7 +28,7 @@ export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
   let known = 0;
   for (; known < upto; known++) {
     const entry = cache[known];
-    if (!entry || !sameSignature(entry.trail, sigOf(features[known]))) break;
+    if (!entry || !sameSignature(entry.trail, sigOf(features[known], features))) break;
     if (!sameTrail(entry.trail.before, trail)) break;
     // Linked to the new trail, so that the next comparison ends at once.
     entry.trail.before = trail;

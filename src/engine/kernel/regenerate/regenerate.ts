@@ -52,9 +52,9 @@ export function regenerate(
   for (let i = found.known; i < upto; i++) {
     const f = features[i];
     // A timeline that still waits for a file or for the fonts would be remembered without them.
-    if (!f.suppressed && isPending(f)) storing = false;
+    if (!f.suppressed && isPending(f, features)) storing = false;
     if (!f.suppressed) evaluate(f, result, ctx);
-    if (storing) store(i, (trail = { ...sigOf(f), before: trail }), state);
+    if (storing) store(i, (trail = { ...sigOf(f, features), before: trail }), state);
   }
   result.bends = sm.bends;
   result.bendLines = bendLinesOf(sm.bends);
@@ -63,8 +63,8 @@ export function regenerate(
   return result;
 }
 
-const isPending = (f: FeatureRecord): boolean =>
-  (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f).text.includes('"t":"text"'));
+const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
+  (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
 
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
   const outer = evaluation.CUR;

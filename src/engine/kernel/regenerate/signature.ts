@@ -8,7 +8,10 @@ export interface Signature {
   file?: string;
 }
 
-export function sigOf(f: FeatureRecord): Signature {
+/** `all` is the whole timeline: a pattern repeats a hole as its record says, wherever that stands. */
+export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signature {
+  const repeated = f.feature && all.find(other => other.id === f.feature);
+  if (repeated) return { text: textOf([f, repeated]) };
   if (typeof f.data !== 'string') return { text: textOf(f) };
   const { data, ...rest } = f;
   return { text: textOf(rest), file: data };
