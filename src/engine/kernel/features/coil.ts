@@ -38,7 +38,7 @@ feature('coil', (f, bodies) => {
   const width = given(f.section, 2);
   const path = helix(pitch, height, given(f.radius, 10), f.at ?? [0, 0, 0], [0, 0, 1], !!f.lefthand);
   const coil = led(SECTIONS[f.sectionType] ?? ROUND, width, path, { frenet: true });
-  if (height > pitch && width > pitch) warn('The turns of the coil run into each other');
+  if (height > pitch && width >= pitch) warn('The turns of the coil run into each other');
   applyOp(bodies, coil, f.op ?? 'new', f.id);
 });
 

@@ -26,6 +26,7 @@ describe('hole', () => {
     ['with a counterbore', { depth: 5, cbore: { d: 10, depth: 2 } }, bore(5, 2) + bore(3, 3)],
     ['with a counterbore too narrow to matter', { depth: 5, cbore: { d: 5, depth: 2 } }, bore(3, 5)],
     ['square to its face when no direction is given', { p: [20, 0, 5], n: undefined, depth: 4 }, bore(3, 4)],
+    ['at a slant', { n: [1, 0, 1], through: true }, bore(3, 10 * Math.SQRT2)],
     ['two at once', { points: [[-9, 0, 10], [9, 0, 10]], depth: 4 }, 2 * bore(3, 4)],
   ])('%s', (_, fields, removed) => {
     expect(made('hole', { ...hole, ...fields }, plate).volumes[0]).toBeCloseTo(16_000 - removed, 2);
@@ -58,6 +59,17 @@ describe('edges', () => {
     ['chamfer', 'an angle', { edges: [[5, 0, 10]], distance: 2, angle: 30 }, 20 * tan(PI / 6)],
   ])('%s %s', (type, _, fields, removed) => {
     expect(made(type, fields).volumes[0]).toBeCloseTo(1000 - removed, 1);
+  });
+
+  test('round bodies without edges keep no others from theirs', () => {
+    const post = { id: 'a', type: 'cylinder', radius: 2, height: 5, at: [-9, 0, 0] };
+    const { volumes } = built(post, cube, {
+      id: 'f',
+      type: 'fillet',
+      edges: { select: 'vertical' },
+      radius: 2,
+    });
+    expect(volumes).toEqual([expect.closeTo(20 * PI, 2), expect.closeTo(1000 - 40 * (4 - PI), 1)]);
   });
 
   test.each<[string, object, number[]]>([
@@ -96,6 +108,14 @@ describe('faces', () => {
       volumes: [volume],
       faces: [6],
     });
+  });
+
+  test('a wall that goes all round cannot be pushed one way', () => {
+    const post = { id: 'c', type: 'cylinder', radius: 5, height: 10 };
+    for (const distance of [1, -1])
+      expect(() => made('presspull', { face: { p: [5, 0, 5] }, distance }, post)).toThrow(
+        'bends too far round',
+      );
   });
 
   test.each<[string, object, number]>([

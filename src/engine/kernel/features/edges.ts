@@ -1,7 +1,7 @@
 // Fillet and chamfer: edges rounded or cut off.
 import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
-import { chamfer, edgesOf, facesOf, fillet, normalAt } from '../occt';
+import { chamfer, edgesOf, facesByEdge, fillet, normalAt } from '../occt';
 import { edgeMid, edgePredicate, edgeTargets } from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
@@ -21,12 +21,12 @@ feature('chamfer', (f, bodies) => {
         edges.map(edge => ({ edge, distance: d })),
       ),
     );
-  onEdges(f, bodies, (shape, edges) => {
+  onEdges(f, bodies, (shape, edges, sidesOf) => {
     if (other === null) return equal(shape, edges);
     try {
       return chamfer(
         shape,
-        edges.map(edge => ({ edge, distance, other, face: firstFace(shape, edge, !!f.flip) })),
+        edges.map(edge => ({ edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) })),
       );
     } catch {
       const beveled = equal(shape, edges);
@@ -42,18 +42,25 @@ function sizeOf(given: unknown): number {
   return size;
 }
 
+type SidesOf = (edge: KernelShape) => KernelShape[];
+
 /** Changes the chosen edges of each body that has some. */
 function onEdges(
   f: FeatureRecord,
   bodies: BodyRecord[],
-  change: (shape: KernelShape, edges: KernelShape[]) => KernelShape,
+  change: (shape: KernelShape, edges: KernelShape[], sidesOf: SidesOf) => KernelShape,
 ): void {
   const targets = edgeTargets(bodies, f.edges, f.body);
   if (!targets.length) throw new Error('No body');
   let count = 0;
   for (const { b, sel } of targets) {
-    const edges = edgesOf(b.shape).filter(edgePredicate(sel, b.shape));
-    if (edges.length) b.shape = change(b.shape, edges);
+    const faces = facesByEdge(b.shape);
+    const sidesOf = (edge: KernelShape) => faces.get(edge) ?? [];
+    // The seam of a round face is an edge to the kernel alone.
+    const edges = edgesOf(b.shape)
+      .filter(edgePredicate(sel, b.shape))
+      .filter(edge => sidesOf(edge).length > 1);
+    if (edges.length) b.shape = change(b.shape, edges, sidesOf);
     count += edges.length;
   }
   if (!count) throw new Error('The picked edges are no longer there — edit this feature and pick them again');
@@ -81,10 +88,9 @@ function otherDistance(f: FeatureRecord, distance: number): number | null {
   return f.distance2 == null ? null : Number(f.distance2) || distance;
 }
 
-/** The face beside an edge on which the first distance is measured: the one that looks up more. */
-function firstFace(shape: KernelShape, edge: KernelShape, flip: boolean): KernelShape {
-  const beside = facesOf(shape).filter(face => edgesOf(face).includes(edge));
-  const up = beside.map(face => ({ face, n: normalAt(face, edgeMid(edge)) }));
+/** Of the faces at an edge, the one on which the first distance is measured: it looks up more. */
+function firstFace(faces: KernelShape[], edge: KernelShape, flip: boolean): KernelShape {
+  const up = faces.map(face => ({ face, n: normalAt(face, edgeMid(edge)) }));
   up.sort((a, b) => upwards(b.n, a.n));
   return up[flip ? up.length - 1 : 0].face;
 }

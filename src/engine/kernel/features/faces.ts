@@ -1,8 +1,8 @@
 // Faces pushed, opened and tilted.
-import { scale } from '../../../base/vec';
+import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
-import { draft, extrude, facesOf, fuse, normalAt, shell } from '../occt';
+import { draft, extrude, facesOf, fuse, normalAt, shell, surfaceType, trianglesOf } from '../occt';
 import { bodyWithFaces, facePredicate, findFaceAt, type Selection } from '../picks';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
@@ -13,10 +13,25 @@ feature('presspull', (f, bodies) => {
   const distance = Number(f.distance) || 0;
   if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
   const { body, face, point } = found;
-  const slab = extrude(face, scale(normalAt(face, point), distance));
+  const out = normalAt(face, point);
+  if (!looksAlong(face, out)) throw new Error('This face bends too far round to be pushed — pick a flat one');
+  const slab = extrude(face, scale(out, distance));
   if (distance > 0) body.shape = fuse([body.shape, slab]);
   else applyOp(bodies, slab, 'cut', f.id, { targets: [body.key] });
 });
+
+/** False for a face that would run through itself on its way, such as the whole wall of a hole. */
+function looksAlong(face: KernelShape, way: Vec3): boolean {
+  if (surfaceType(face) === 'PLANE') return true;
+  const { pos, idx } = trianglesOf(face);
+  const corner = (i: number) => [...pos.subarray(3 * idx[i], 3 * idx[i] + 3)] as Vec3;
+  for (let i = 0; i < idx.length; i += 3) {
+    const a = corner(i);
+    const n = cross(sub(corner(i + 1), a), sub(corner(i + 2), a));
+    if (dot(n, way) < -1e-6 * len(n)) return false;
+  }
+  return true;
+}
 
 feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
@@ -43,7 +58,10 @@ feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
 /** The faces of a selection. Only an empty list may choose none. */
 function chosenFaces(selection: Selection, shape: KernelShape): readonly KernelShape[] {
   const faces = facesOf(shape).filter(facePredicate(selection, shape));
-  if (!faces.length && !(Array.isArray(selection) && !selection.length))
-    throw new Error('The picked faces are no longer there — edit this feature and pick them again');
-  return faces;
+  if (faces.length || (Array.isArray(selection) && !selection.length)) return faces;
+  throw new Error(
+    Array.isArray(selection)
+      ? 'The picked faces are no longer there — edit this feature and pick them again'
+      : 'The body has no flat face there — pick the faces to open',
+  );
 }

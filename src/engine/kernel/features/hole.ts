@@ -2,8 +2,9 @@
 import { dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { applyOp, threadBore } from '../bodies';
 import { warn } from '../evaluation';
-import { bboxOverlap, bounds, normalAt, translated } from '../occt';
+import { bboxOverlap, bounds, normalAt, surfacePoint, translated } from '../occt';
 import { findFaceAt } from '../picks';
+import { planeFromNormal, toWorld } from '../planes';
 import { unite } from '../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
@@ -18,13 +19,15 @@ feature('hole', (f, bodies) => {
   const centres: Vec3[] = f.points ?? (f.p ? [f.p] : []);
   if (!centres.length) throw new Error('Hole point is not on a face');
   if (!(f.diameter > 0)) throw new Error('The diameter must be more than 0');
-  // Holes that run the same way are copies of one tool.
+  // Holes of one form that run the same way are copies of one tool.
   const drills = new Map<string, KernelShape>();
   const tools = centres.map(picked => {
-    const { p, into, reach } = startOf(f, bodies, picked);
+    const { p, into, face, reach } = startOf(f, bodies, picked);
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
-    const key = [...into, thread].join();
-    const drill = drills.get(key) ?? makeDrill(f, into, thread);
+    const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter);
+    if (face) form.push(...wayIn(face, p, into, Math.max(...form.map(stage => stage.r0))));
+    const key = JSON.stringify([into, thread, form]);
+    const drill = drills.get(key) ?? makeDrill(f, form, into, thread);
     drills.set(key, drill);
     return translated(drill, p);
   });
@@ -33,7 +36,7 @@ feature('hole', (f, bodies) => {
   if (missed) warn(`${missed} of the ${tools.length} holes lie beside the body`);
 });
 
-/** Where a hole begins, which way it goes, and how far the bodies reach that way. */
+/** Where a hole begins, on which face, which way it goes, and how far the bodies reach that way. */
 function startOf(f: FeatureRecord, bodies: BodyRecord[], picked: Vec3) {
   // The face is looked for also where the direction is known: the hole follows a face that moved.
   const found = findFaceAt(bodies, picked);
@@ -41,7 +44,23 @@ function startOf(f: FeatureRecord, bodies: BodyRecord[], picked: Vec3) {
   const p = found?.point ?? picked;
   const into = scale(norm(f.n ?? normalAt(found!.face, p)), -1);
   const reach = () => Math.max(...(found ? [found.body] : bodies).map(b => depthOfBox(b.shape, p, into)));
-  return { p, into, reach };
+  return { p, into, face: found?.face, reach };
+}
+
+/** Slanting and hollow faces rise beside the centre of a hole: what stands in its way there goes too. */
+function wayIn(face: KernelShape, p: Vec3, into: Vec3, r: number): Stage[] {
+  const mouth = planeFromNormal(p, into);
+  const heights = Array.from({ length: 16 }, (_, i) => {
+    const a = (Math.PI * i) / 8;
+    // A little wider, for the highest point may lie between two of these.
+    const q = toWorld(mouth, [1.05 * r * Math.cos(a), 1.05 * r * Math.sin(a)]);
+    const above = surfacePoint(face, q);
+    const n = normalAt(face, above);
+    const slope = -dot(n, into);
+    return slope > 0.1 ? dot(sub(above, q), n) / slope : 0;
+  });
+  const height = Math.max(...heights);
+  return height > 1e-6 ? [{ from: -height - ABOVE, to: 0, r0: r, r1: r }] : [];
 }
 
 /** How far the box of a shape goes on from a point. */
@@ -58,12 +77,12 @@ function threadLength(f: FeatureRecord, reach: () => number): number {
 }
 
 /** The tool of a hole at the origin, with a thread of a length when that is not 0. */
-function makeDrill(f: FeatureRecord, into: Vec3, thread: number): KernelShape {
-  const r = (thread ? f.minor || 0.85 * f.diameter : f.diameter) / 2;
-  const drill = turned(stages(f, r), [0, 0, 0], into);
+function makeDrill(f: FeatureRecord, form: Stage[], into: Vec3, thread: number): KernelShape {
+  const drill = turned(form, [0, 0, 0], into);
   if (!thread) return drill;
   try {
     const axis = { o: [0, 0, 0] as Vec3, d: into };
+    const [{ r0: r }] = form;
     return threadBore(drill, { axis, r, pitch: f.pitch || 1, length: thread, external: false });
   } catch (error) {
     console.warn('A hole is left without its thread:', error);
@@ -72,15 +91,16 @@ function makeDrill(f: FeatureRecord, into: Vec3, thread: number): KernelShape {
   }
 }
 
-/** The radii of the tool along its way in, 0 at the face. */
-function stages(f: FeatureRecord, r: number): Stage[] {
+/** The radii of the tool along its way in, 0 at the face. The bore comes first. */
+function stages(f: FeatureRecord, diameter: number): Stage[] {
   const { cbore, csink } = f;
+  const r = diameter / 2;
   const depth = f.through ? THROUGH : f.depth || 10;
   const all: Stage[] = [{ from: -ABOVE, to: depth, r0: r, r1: r }];
   if (f.drillpoint === 'angle' && !f.through)
     all.push({ from: depth, to: depth + r / Math.tan(radians(59)), r0: r, r1: 0 });
-  if (cbore?.d > 2 * r) all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
-  if (csink?.d > 2 * r) {
+  if (cbore?.d > diameter) all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
+  if (csink?.d > diameter) {
     const slope = Math.tan(radians((csink.angle || 90) / 2));
     all.push({ from: -ABOVE, to: csink.d / 2 / slope, r0: csink.d / 2 + ABOVE * slope, r1: 0 });
   }

@@ -7,7 +7,7 @@ import {
   cut,
   edgesOf,
   extrude,
-  facesOf,
+  facesByEdge,
   fuse,
   mergeFaces,
   middleOf,
@@ -66,9 +66,7 @@ function sharpen(body: BodyRecord, picked: KernelShape[]): void {
 type Beside = (face: KernelShape) => KernelShape[];
 
 function neighbours(shape: KernelShape): Beside {
-  const around = new Map<KernelShape, KernelShape[]>();
-  for (const face of facesOf(shape))
-    for (const edge of edgesOf(face)) around.set(edge, [...(around.get(edge) ?? []), face]);
+  const around = facesByEdge(shape);
   return face =>
     [...new Set(edgesOf(face).flatMap(edge => around.get(edge) ?? []))].filter(one => one !== face);
 }

@@ -34,10 +34,12 @@ feature('thread', (f, bodies, _sketches, ctx) => {
   });
 });
 
-/** Where a cylinder ends along `d`, seen from the picked point, the nearer end first. */
+/**
+ * Where a cylinder ends along `d`, seen from the picked point, the nearer end first; of two equally
+ * near ones that which `d` points to.
+ */
 function endsOf(face: KernelShape, d: Vec3, picked: Vec3): number[] {
   const { u, v } = parameterRange(face);
-  return v
-    .map(end => dot(sub(pointAt(face, u[0], end), picked), d))
-    .sort((a, b) => Math.abs(a) - Math.abs(b));
+  const [low, high] = v.map(end => dot(sub(pointAt(face, u[0], end), picked), d)).sort((a, b) => a - b);
+  return high < 1e-6 - low ? [high, low] : [low, high];
 }

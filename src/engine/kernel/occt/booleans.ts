@@ -6,7 +6,7 @@ import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
 import { surfaceKey } from './surfaces';
-import { edgesOf, facesOf, listOf, unpack, wrap } from './topology';
+import { edgesOf, facesByEdge, facesOf, listOf, unpack, wrap } from './topology';
 
 export const fuse = (shapes: readonly KernelShape[]): KernelShape =>
   shapes.length === 1 ? shapes[0] : boolean('BRepAlgoAPI_Fuse', shapes.slice(0, 1), shapes.slice(1));
@@ -95,14 +95,7 @@ export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[]
   });
 
 /** Edges between two faces of one surface. */
-function seamsOf(shape: KernelShape): KernelShape[] {
-  const beside = new Map<KernelShape, KernelShape>();
-  const seams: KernelShape[] = [];
-  for (const face of facesOf(shape))
-    for (const edge of edgesOf(face)) {
-      const other = beside.get(edge);
-      if (other && surfaceKey(face) && surfaceKey(face) === surfaceKey(other)) seams.push(edge);
-      beside.set(edge, face);
-    }
-  return seams;
-}
+const seamsOf = (shape: KernelShape): KernelShape[] =>
+  [...facesByEdge(shape)]
+    .filter(([, [a, b]]) => b && surfaceKey(a) && surfaceKey(a) === surfaceKey(b))
+    .map(([edge]) => edge);

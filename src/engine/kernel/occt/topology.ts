@@ -109,6 +109,18 @@ export const edgesOf = (shape: KernelShape) => partsOf(shape, 'edge');
 export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');
 export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
 
+/** The faces that meet at each edge: one at the rim of a sheet, and at the seam of a round face. */
+export function facesByEdge(shape: KernelShape): Map<KernelShape, KernelShape[]> {
+  const around = new Map<KernelShape, KernelShape[]>();
+  for (const face of facesOf(shape))
+    for (const edge of edgesOf(face)) {
+      const faces = around.get(edge);
+      if (faces) faces.push(face);
+      else around.set(edge, [face]);
+    }
+  return around;
+}
+
 function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
   const { ReplicadShapeHasher } = oc();
   const found = new Map<number, KernelShape | KernelShape[]>();
