@@ -35,7 +35,8 @@ function strokes(s: CurveSegment): Stroke[] {
 
 function segmentsWire(segs: readonly CurveSegment[], closed: boolean): KernelShape {
   const [first] = segs;
-  if (segs.length === 1 && first.t === 'arc' && arcSweep(first.e) > 2 * Math.PI - 1e-9)
+  // An arc whose ends meet is a full circle, be it a hair short of it.
+  if (closed && segs.length === 1 && first.t === 'arc' && arcSweep(first.e) > Math.PI)
     return circleWire(first.e.c, first.e.r);
   return strokeWire(first.p0, segs.flatMap(strokes), closed);
 }

@@ -73,6 +73,8 @@ describe('drawings', () => {
     expect(bounds(face)[1]).toEqual([3, 7, 0].map(v => expect.closeTo(v, 4)));
     const [chain] = P.sketchChains(built(ellipse));
     expect(edgesOf(P.chainDrawing(chain))).toHaveLength(1);
+    const almostRound = built({ t: 'arc', c: [0, 0], r: 5, a0: 0, a1: 2 * PI - 1e-5 });
+    expect(area(P.regionDrawing(almostRound.regions[0]))).toBeCloseTo(25 * PI, 6);
   });
 
   test('holes are cut out, whichever way they were drawn', () => {
