@@ -1,4 +1,4 @@
-import { dot, scale, sub } from '../../../base/vec';
+import { dot, len, scale, sub } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';
 import { applyOp } from '../bodies';
@@ -7,7 +7,7 @@ import { extrude, surfaceType } from '../occt';
 import { type FoundFace, findFaceAt } from '../picks';
 import { offsetPlane } from '../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../profiles';
-import type { BuiltSketch, FeatureRecord, KernelShape, PlaneFrame } from '../types';
+import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 import { feature } from './registry';
 import { addSurface, sketchOf } from './sketch-based';
 import { tapered } from './taper';
@@ -17,39 +17,34 @@ const ZERO = 1e-6;
 
 feature('extrude', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
-  const distance = Number(f.distance) || 0;
-  if (f.surface) {
-    if (Math.abs(distance) < ZERO) throw new Error('Distance is zero');
-    const along = scale(sketch.plane.n, distance);
-    const wires = profilesOf(profileOf(sketch, f as ProfilePick)).flatMap(p => [p.wire, ...p.holes]);
-    addSurface(
-      bodies,
-      f,
-      wires.map(wire => extrude(wire, along)),
-    );
-    return;
-  }
+  if (f.surface) addSurface(bodies, f, sheetsOf(sketch, f));
+  else applyOp(bodies, unite(solidsOf(sketch, f, bodies)), f.op ?? 'new', f.id);
+});
 
+function sheetsOf(sketch: BuiltSketch, f: FeatureRecord): KernelShape[] {
+  const along = scale(sketch.plane.n, Number(f.distance) || 0);
+  if (len(along) < ZERO) throw new Error('Distance is zero');
+  const wires = profilesOf(profileOf(sketch, f as ProfilePick)).flatMap(p => [p.wire, ...p.holes]);
+  return wires.map(wire => extrude(wire, along));
+}
+
+function solidsOf(sketch: BuiltSketch, f: FeatureRecord, bodies: BodyRecord[]): KernelShape[] {
   const drawings = drawingsOf(sketch, f);
   let start = startPlane(sketch, f);
-  let length = distance;
+  let length = Number(f.distance) || 0;
   if (f.symmetric) {
-    length = Math.abs(distance) * (f.half ? 2 : 1);
+    length = Math.abs(length) * (f.half ? 2 : 1);
     start = offsetPlane(start, -length / 2);
   }
-  if (f.extent === 'object' && f.toFace) {
-    const found = findFaceAt(bodies, f.toFace.o);
-    if (found && !Number(f.toOffset) && f.extend !== 'selected') {
-      if (f.taper || f.taper2 || f.distance2)
-        warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
-      const solids = drawings.map(drawing => extrudeToFace(drawing, start, found, length));
-      applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
-      return;
-    }
-    length = lengthToObject(found, start, f);
-  }
-  applyOp(bodies, unite(bothSides(drawings, start, length, f)), f.op ?? 'new', f.id);
-});
+  if (f.extent !== 'object' || !f.toFace) return bothSides(drawings, start, length, f);
+
+  const found = findFaceAt(bodies, f.toFace.o);
+  if (!found || Number(f.toOffset) || f.extend === 'selected')
+    return bothSides(drawings, start, lengthToObject(found, start, f), f);
+  if (f.taper || f.taper2 || f.distance2)
+    warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
+  return drawings.map(drawing => extrudeToFace(drawing, start, found, length));
+}
 
 /** To the plane through the "To" point, and as far beyond it as the record says. */
 function lengthToObject(found: FoundFace | null, start: PlaneFrame, f: FeatureRecord): number {

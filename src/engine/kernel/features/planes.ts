@@ -90,19 +90,13 @@ feature('ucs', (f, _bodies, _sketches, ctx) => {
   const size = Number(f.size) || 40;
 
   ctx.points[id] = { p: o, name: `${name} Origin`, id };
-  for (const [axis, d] of [
-    ['x', x],
-    ['y', y],
-    ['z', z],
-  ] as const)
-    ctx.axes[`${id}_${axis}`] = { o, d, name: `${name} ${axis.toUpperCase()}`, id: `${id}_${axis}` };
+  for (const [axis, d] of Object.entries({ x, y, z })) {
+    const key = `${id}_${axis}`;
+    ctx.axes[key] = { o, d, name: `${name} ${axis.toUpperCase()}`, id: key };
+  }
   const planes = { xy: { x, n: z }, xz: { x, n: scale(y, -1) }, yz: { x: y, n: x } };
-  for (const [axes, way] of Object.entries(planes))
-    ctx.planes[`${id}_${axes}`] = {
-      o,
-      ...way,
-      name: `${name} ${axes.toUpperCase()}`,
-      id: `${id}_${axes}`,
-      size,
-    };
+  for (const [axes, way] of Object.entries(planes)) {
+    const key = `${id}_${axes}`;
+    ctx.planes[key] = { o, ...way, name: `${name} ${axes.toUpperCase()}`, id: key, size };
+  }
 });

@@ -3,7 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
 import { arrange, inPoly, mergeFaces, type ProfileRegion } from '../../arrange';
 import type { SketchChain } from '../../sketchcore/types';
-import { compound, flatFace, offsetOutlines, reversed, wiresOf } from '../occt';
+import { flatFace, offsetOutlines, reversed, wiresOf } from '../occt';
 import type { BuiltSketch, KernelShape } from '../types';
 import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChains } from './chains';
 import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
@@ -54,14 +54,13 @@ function parallel(pts: Vec2[], k: number): Vec2[] {
 const TOO_SHORT = 'The curve is too short';
 
 /** What lies between two parallels. They cross where a bend is tighter than the wall is thick. */
-function strip(left: Vec2[], right: Vec2[]): KernelShape {
+function strip(left: Vec2[], right: Vec2[]): KernelShape[] {
   const fields = left.slice(1).map((p, i) => [left[i], p, right[i + 1], right[i]]);
   const border = [...left, ...[...right].reverse()];
   const arr = arrange(border.map((a, i) => ({ id: '', t: 'line', a, b: border[(i + 1) % border.length] })));
   const covered = arr.regions.flatMap(({ pt }, i) => (pt && fields.some(f => inPoly(pt, f)) ? [i] : []));
-  const areas = mergeFaces(arr, covered).map(regionDrawing);
-  if (!areas.length) throw new Error(TOO_SHORT);
-  return areas.length > 1 ? compound(areas) : areas[0];
+  if (!covered.length) throw new Error(TOO_SHORT);
+  return mergeFaces(arr, covered).map(regionDrawing);
 }
 
 /** A curve in space seen from above. It may rise on the spot. */
@@ -73,22 +72,22 @@ function flattened(chain: SpaceChain): SketchChain {
 }
 
 /** The wall along one chain, between `a` and `b` to its left. */
-export function chainWall(picked: PickedChain, a: number, b: number): KernelShape {
+export function chainWall(picked: PickedChain, a: number, b: number): KernelShape[] {
   const chain = isSpaceChain(picked) ? flattened(picked) : picked;
   if (chain.pts.length < 2) throw new Error(TOO_SHORT);
-  if (chain.closed) return bandWall(flatFace(chainDrawing(chain)), a, b);
+  if (chain.closed) return [bandWall(flatFace(chainDrawing(chain)), a, b)];
   return strip(parallel(chain.pts, a), parallel(chain.pts, b));
 }
 
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
 export function thinDrawings(sketch: BuiltSketch, regions: ProfileRegion[], thin: ThinWall): KernelShape[] {
   const [a, b] = sides(thin);
-  if (thin.chain) return [chainWall(pickChain(sketch, thin.chain), a, b)];
+  if (thin.chain) return chainWall(pickChain(sketch, thin.chain), a, b);
   if (regions.length)
     return regions.flatMap(({ outer, holes }) =>
       [outer, ...holes].map(loop => bandWall(loopDrawing(loop), a, b)),
     );
   const chains = sketchChains(sketch);
   if (!chains.length) throw new Error('No profiles to thin extrude');
-  return chains.map(chain => chainWall(chain, a, b));
+  return chains.flatMap(chain => chainWall(chain, a, b));
 }
