@@ -2,7 +2,7 @@
 import { evalExpr } from '../../base/expr';
 import { getAt, setAt } from '../../base/path';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
-import { refreshTextPaths, solve } from '../../engine/sketchcore';
+import { refreshTextPaths, resize, type SketchConstraint } from '../../engine/sketchcore';
 import { rebuild } from '../document/rebuild';
 import { A } from '../state';
 
@@ -37,18 +37,15 @@ function evaluateFields(f: FeatureRecord): boolean {
 }
 
 export function evaluateDimensions(sketch: Pick<SketchFeature, 'entities' | 'constraints'>): boolean {
-  let changed = false;
+  const sizes = new Map<SketchConstraint, number>();
   for (const c of sketch.constraints ?? []) {
     if (!c.expr) continue;
     const value = evalExpr2(c.expr);
-    if (!(value > 0) || Math.abs(value - (c.v ?? 0)) <= 1e-9) continue;
-    c.v = value;
-    changed = true;
+    if (value > 0 && Math.abs(value - (c.v ?? 0)) > 1e-9) sizes.set(c, value);
   }
+  if (!sizes.size) return false;
   // What cannot be met leaves the curves at their best positions.
-  if (changed) {
-    solve(sketch.entities, sketch.constraints);
-    refreshTextPaths(sketch.entities);
-  }
-  return changed;
+  resize(sketch.entities, sketch.constraints, sizes);
+  refreshTextPaths(sketch.entities);
+  return true;
 }

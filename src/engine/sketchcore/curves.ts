@@ -1,12 +1,28 @@
 // The shape of each curve kind, and its polyline.
 import type { Vec2 } from '../../base/vec';
-import { add, dot, len, mul, normAng, polar, sub, TAU } from '../../base/vec2';
+import { add, dot, len, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
 import { textPolys } from './text';
-import type { ArcEntity, ConicEntity, PolygonEntity, RectEntity, SketchEntity, SplineEntity } from './types';
+import type {
+  ArcEntity,
+  ConicEntity,
+  PolygonEntity,
+  RectEntity,
+  SketchEntity,
+  SketchPointRef,
+  SplineEntity,
+} from './types';
 
 export type BezierSpan = [Vec2, Vec2, Vec2, Vec2];
 
 export const lineDir = (line: { a: Vec2; b: Vec2 }): Vec2 => sub(line.b, line.a);
+
+/** The direction in which a line or an arc leaves one of its ends; null for other curves and points. */
+export function endDirection(e: SketchEntity, key: SketchPointRef['k']): Vec2 | null {
+  if (e.t === 'line') return key === 'b' ? unit(lineDir(e)) : unit(sub(e.a, e.b));
+  if (e.t !== 'arc' || (key !== 's' && key !== 'e')) return null;
+  const forward = perp(polar([0, 0], 1, key === 'e' ? e.a1 : e.a0));
+  return key === 'e' ? forward : mul(forward, -1);
+}
 
 /** The angle an arc runs through, in (0, 2π]. */
 export function arcSweep(arc: Pick<ArcEntity, 'a0' | 'a1'>): number {

@@ -6,6 +6,16 @@ export { buildLoops, loopSample } from './loops';
 export * from './edit';
 export * from './points';
 export { arcMid, arcSegPts, polyArea, segmentPoints } from './segments';
-export { curveRes, distPtLine, dofInfo, gaussSolve, redundant, residuals, solve } from './solver';
+export {
+  curveRes,
+  distPtLine,
+  dofInfo,
+  gaussSolve,
+  redundant,
+  residuals,
+  resize,
+  solve,
+  turnedOver,
+} from './solver';
 export { refreshTextPaths, setTextOutliner, type TextOutliner, textPolys } from './text';
 export type * from './types';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
-import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
+import { entPt, type SketchConstraint, type SketchEntity, turnedOver } from '../../engine/sketchcore';
 import { dragToPoint, endDrag } from './drag';
 import { openSketch } from './open-sketch.test-kit';
-import { arc, circle, line } from './shapes';
+import { arc, circle, line, makePolygon, makeSlot, ref, type Shape, tie } from './shapes';
 import type { DragTarget } from './types';
 
 const near = (p: Vec2) => p.map(v => expect.closeTo(v, 3));
@@ -76,6 +76,30 @@ test('what hangs on a dragged line comes along, and its constraints hold', () =>
   expect(next.a).toEqual(near(l.b));
   expect(l.b[0] - l.a[0]).toBeCloseTo(10, 3);
   expect(s.conflict).toBe(false);
+});
+
+const slot = makeSlot([0, 0], [20, 0], 6);
+slot.cons.push(
+  tie('coincident', [ref(slot.parts.cl, 'a'), { e: 'O', k: 'p' }]),
+  tie('len', [ref(slot.parts.cl)], { v: 20 }),
+);
+
+test.each<[string, Shape, key: string, number]>([
+  ['hexagon', makePolygon([0, 0], 10, 0, 6, true), 'b', -30],
+  ['slot', slot, 'a', 8],
+])('a %s dragged through its own middle and back is whole', (_, { ents, cons }, key, way) => {
+  const s = openSketch(
+    ents,
+    cons.map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  const before = structuredClone(ents);
+  const [x, y] = entPt(ents[0], key)!;
+  const drag = end(ents[0], key);
+  for (let i = 1; i <= 60; i++) dragToPoint(s, drag, [x, y + way * (1 - Math.abs(i / 30 - 1))]);
+  endDrag(s);
+  expect(s.conflict).toBe(false);
+  expect(turnedOver(before, s.ents, s.cons, 1)).toBe(false);
+  expect(entPt(s.ents[0], key)).toEqual(near([x, y]));
 });
 
 test('a drag that the constraints cannot follow stays as dragged, and shows the conflict', () => {

@@ -1,15 +1,17 @@
 // Dragging points and curves. What nothing is tied to follows the pointer itself; otherwise the solver
 // moves the sketch, with the pointer as a pull that gives way to the constraints.
 import type { Vec2 } from '../../base/vec';
-import { add, len, sub } from '../../base/vec2';
+import { add, len, mul, sub } from '../../base/vec2';
 import {
   type ArcEntity,
   type CircleEntity,
   entPt,
+  getPt,
   pointKeys,
   type SketchConstraint,
   type SketchEntity,
   solve,
+  turnedOver,
 } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
 import { isSized } from './constraints/add';
@@ -17,6 +19,8 @@ import { point, ref, tie } from './shapes';
 import type { Sketcher2 } from './sketcher';
 import { localAt } from './snap/hits';
 import type { DragTarget, PointerLike } from './types';
+
+type Round = CircleEntity | ArcEntity;
 
 /** Gentle, and few steps of the solver: the next move of the pointer goes on from here. */
 const PULL = { w: 0.05, steps: 30 };
@@ -27,15 +31,52 @@ export function dragTo(s: Sketcher2, drag: DragTarget, { clientX, clientY }: Poi
 }
 
 export function dragToPoint(s: Sketcher2, drag: DragTarget, to: Vec2): void {
-  const e = s.E(drag.kind === 'pt' ? drag.ref.e : drag.id);
+  const e = s.E(idOf(drag));
   if (!e || e.proj) return;
-  if (drag.kind === 'cv' && (e.t === 'circle' || e.t === 'arc')) {
-    dragRim(s, e, drag.orig as CircleEntity | ArcEntity, to);
-    s.analyze();
-  } else if (isTied(s, e)) solve(s.ents, s.cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
+  if (isTied(s, e) || !canFollow(e, drag)) drag.held = !pullTo(s, drag, to);
   else follow(e, drag, to);
+  if (isRim(drag)) s.analyze();
   s.render();
 }
+
+const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
+
+/** How often the way to the pointer is halved where the sketch would turn over on it. */
+const HALVINGS = 4;
+
+/** Moves what is tied as near to the pointer as it comes while it stays itself. False when it stopped before. */
+function pullTo(s: Sketcher2, drag: DragTarget, to: Vec2, halvings = HALVINGS): boolean {
+  // From where it was held it goes on in small steps, lest it leap to another shape farther on.
+  if ((!drag.held || !halvings) && pullOnce(s, drag, to)) return true;
+  if (!halvings) return false;
+  const half = mul(add(drag.reached ?? pressed(s, drag), to), 0.5);
+  return pullTo(s, drag, half, halvings - 1) && pullTo(s, drag, to, halvings - 1);
+}
+
+function pullOnce(s: Sketcher2, drag: DragTarget, to: Vec2): boolean {
+  const before = structuredClone(s.ents);
+  const e = s.E(idOf(drag))!;
+  if (isRim(drag)) dragRim(s, e as Round, (drag.orig as Round).c, to);
+  else solve(s.ents, s.cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
+  solve(s.ents, s.cons); // what gave way to the pull
+  // What has become smaller than a pixel could not be dragged apart again.
+  if (turnedOver(before, s.ents, s.cons, s.v.pixelSize())) {
+    s.ents = before;
+    return false;
+  }
+  drag.reached = to;
+  return true;
+}
+
+const pressed = (s: Sketcher2, drag: DragTarget): Vec2 =>
+  drag.kind === 'cv' ? drag.start : getPt(s.ents, drag.ref)!;
+
+const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
+  drag.kind === 'cv' && (drag.orig.t === 'circle' || drag.orig.t === 'arc');
+
+/** The bend of an arc and the corners of rectangles and polygons follow from other numbers. */
+const canFollow = (e: SketchEntity, drag: DragTarget): boolean =>
+  drag.kind === 'cv' ? e.t !== 'arc' : !/^q/.test(String(drag.ref.k));
 
 const isTied = (s: Sketcher2, e: SketchEntity): boolean => s.cons.some(c => c.refs.some(r => r.e === e.id));
 
@@ -50,15 +91,10 @@ function pulls(drag: DragTarget, to: Vec2): SketchConstraint[] {
 }
 
 /** A free circle grows about its centre; a sized one moves; an arc bends through the pointer. */
-function dragRim(s: Sketcher2, e: CircleEntity | ArcEntity, orig: CircleEntity | ArcEntity, to: Vec2): void {
-  const grows = e.t === 'circle' && !isSized(s, e);
-  if (grows && !isTied(s, e)) {
-    e.r = Math.max(len(sub(to, orig.c)), 1e-6);
-    return;
-  }
+function dragRim(s: Sketcher2, e: Round, centre: Vec2, to: Vec2): void {
   const at = point(to);
   const cons = [pull('coincident', [ref(at, 'p'), ref(e)]), hold(at, 'p', to)];
-  if (grows) cons.push(hold(e, 'c', orig.c));
+  if (e.t === 'circle' && !isSized(s, e)) cons.push(hold(e, 'c', centre));
   for (let i = 0; i < 4; i++) solve([...s.ents, at], s.cons, { cons, w: 1 });
 }
 
@@ -75,6 +111,10 @@ function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
     return;
   }
   const orig = drag.orig as any;
+  if (e.t === 'circle') {
+    e.r = Math.max(len(sub(to, orig.c)), 1e-6);
+    return;
+  }
   const moved = sub(to, drag.start);
   for (const key of POINTS) if (orig[key]) e[key] = add(orig[key], moved);
   // The points of a curve in space keep their height.

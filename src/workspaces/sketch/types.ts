@@ -35,10 +35,12 @@ export interface CurveHit {
 /** A point, or with `e` a whole curve, that a constraint, dimension or pick tool holds. */
 export type PickItem = { pt: SketchPointRef; p?: Vec2; e?: undefined } | { e: string; pt?: undefined };
 
-export type DragTarget =
+/** `reached`: the last place of the pointer that the sketch could follow to; `held`: the pointer has gone on. */
+export type DragTarget = { reached?: Vec2; held?: boolean } & (
   | { kind: 'pt'; ref: SketchPointRef }
   /** `orig` is the curve as it was at the press. */
-  | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity };
+  | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity }
+);
 
 export interface PointerPress {
   x: number;

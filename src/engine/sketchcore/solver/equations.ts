@@ -36,8 +36,8 @@ export class Equations {
   add(cons: SketchConstraint[], weight = 1): void {
     this.pulls = this.own !== null;
     this.own ??= cons;
-    this.weight = weight;
     for (const c of cons) {
+      this.weight = this.pulls ? weight * (c.w ?? 1) : weight;
       // Numbers that no equation moves in the end still count as free to move.
       for (const ref of c.refs) this.numbers.find(ref);
       if (!Object.hasOwn(ASKS, c.t)) continue;

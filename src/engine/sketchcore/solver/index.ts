@@ -5,7 +5,9 @@ import { Equations } from './equations';
 
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
+export { resize } from './resize';
 export { solve } from './solve';
+export { turnedOver } from './turned-over';
 
 /** What every active constraint is off by, appended to `out`. */
 export function residuals(ents: SketchEntity[], cons: SketchConstraint[], out: number[] = []): number[] {

@@ -1,7 +1,7 @@
 // The value of a dimension, typed beside its label.
 import { evaluate } from '../../../base/expr';
 import { A } from '../../../app/state';
-import { type SketchConstraint, solve } from '../../../engine/sketchcore';
+import { resize, type SketchConstraint } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
 import { labelScreenPos } from '../labels';
@@ -40,9 +40,8 @@ export function setDimension(s: Sketcher2, id: string, value: number, text: stri
   const before = state(s);
   const ents = structuredClone(s.ents);
   const { v, expr } = dim;
-  dim.v = value;
   setExpression(dim, named);
-  if (solve(s.ents, s.cons).ok) push(s, before);
+  if (resize(s.ents, s.cons, new Map([[dim, value]])).ok) push(s, before);
   else {
     s.ents = ents;
     dim.v = v;

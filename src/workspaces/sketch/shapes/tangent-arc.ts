@@ -1,6 +1,11 @@
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
-import type { ArcEntity, SketchEntity, SketchPointRef } from '../../../engine/sketchcore';
+import { add, dot, mul, perp, sub } from '../../../base/vec2';
+import {
+  type ArcEntity,
+  endDirection,
+  type SketchEntity,
+  type SketchPointRef,
+} from '../../../engine/sketchcore';
 import { arc } from './shape';
 
 export interface TangentArc {
@@ -17,7 +22,7 @@ export function tangentArc(
   end: Vec2,
 ): TangentArc | null {
   const e = from && ents.find(other => other.id === from.e);
-  const direction = e && onward(e, from.k, p);
+  const direction = e && endDirection(e, from.k);
   if (!direction) return null;
   const left = perp(direction);
   const d = sub(end, p);
@@ -29,12 +34,4 @@ export function tangentArc(
   return radius > 0
     ? { arc: arc(c, radius, angle(p), angle(end)), startKey: 's' }
     : { arc: arc(c, -radius, angle(end), angle(p)), startKey: 'e' };
-}
-
-/** The direction in which a curve leaves its end at `p`. */
-function onward(e: SketchEntity, key: SketchPointRef['k'], p: Vec2): Vec2 | null {
-  if (e.t === 'line') return key === 'b' ? unit(sub(e.b, e.a)) : unit(sub(e.a, e.b));
-  if (e.t !== 'arc') return null;
-  const forward = perp(unit(sub(p, e.c)));
-  return key === 'e' ? forward : mul(forward, -1);
 }
