@@ -36,6 +36,18 @@ test('the marker goes back and forth with the feature that was put in at it', ()
   expect(A.features.map(f => f.id).join('')).toBe('abfcde');
 });
 
+test('a sketch is seen again when the feature made from it is undone, and hidden when that comes back', () => {
+  A.features = [feature('s1', { type: 'sketch' })];
+  A.hidden.sketches.clear();
+  snapshot();
+  insertFeature(feature('e1', { sketch: 's1' }));
+  A.hidden.sketches.add('s1');
+  undo();
+  expect([...A.hidden.sketches]).toEqual([]);
+  redo();
+  expect([...A.hidden.sketches]).toEqual(['s1']);
+});
+
 test('undo brings typed expressions in step with parameters that moved on, and marks the design changed', () => {
   A.params = { w: { expr: '10' } };
   A.features = [feature('a', { offset: 10, exprs: { offset: 'w' } })];

@@ -66,13 +66,24 @@ function step(from: UndoSnapshot[], to: UndoSnapshot[]): void {
 }
 
 export function restore(shot: UndoSnapshot): void {
+  const before = A.features;
   A.features = shot.f.map(unpack);
+  showUnusedSketches(before);
   A.marker = shot.m;
   A.selection = [];
   // Parameters may have moved on since the snapshot.
   evaluateParams();
   markChanged();
   rebuild();
+}
+
+/** A command hides the sketch that it builds on; without its feature there may be nothing else to see. */
+function showUnusedSketches(before: FeatureRecord[]): void {
+  const used = (features: FeatureRecord[]) => new Set(features.map(f => f.sketch as string | undefined));
+  const [then, now] = [used(before), used(A.features)];
+  for (const id of then) if (id && !now.has(id)) A.hidden.sketches.delete(id);
+  if (A.autoHideSketch === false) return;
+  for (const id of now) if (id && !then.has(id)) A.hidden.sketches.add(id);
 }
 
 /** For what is not undone but named by the timeline: every step holds the new name. */
