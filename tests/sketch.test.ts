@@ -130,3 +130,55 @@ test('a sketch moves to another plane as one step, and parameters drive it while
   await tool('finish');
   expect(await run('A.features[0].constraints[1].v')).toBe(45);
 });
+
+test('undo takes back the last line of a chain; opening another sketch keeps what was drawn', async () => {
+  await run(`A.features = [${SKETCH}, { ...${SKETCH}, id: 'sk2', plane: 'XZ' }]; rebuild()`);
+  await page.click('#strip .chip', { count: 2 });
+  await tool('line');
+  for (const y of [40, 60, 80]) await click(-40, y);
+  await page.keyboard.down('Control');
+  await press('z');
+  await page.keyboard.up('Control');
+  expect(await run('A.sketcher.ents.length')).toBe(2);
+  await page.click('#strip .chip:nth-child(2)', { count: 2 });
+  expect(await run('[A.mode, A.sketcher.editF.id, A.features[0].entities.length]')).toEqual([
+    'sketch',
+    'sk2',
+    2,
+  ]);
+});
+
+test('the view turns back to the model after a sketch, also when the design takes long to rebuild', async () => {
+  const ways = await run(`(async () => {
+    const { drawTimeline } = await load('/src/app/document/hooks.ts');
+    const towards = () => A.viewer.camera.position.clone().sub(A.viewer.target).normalize();
+    const before = towards();
+    const frame = () => new Promise(requestAnimationFrame).then(() => towards().dot(before));
+    A.sketcher.enter('XY', null);
+    await frame();
+    let now = 0;
+    performance.now = () => now;
+    A.viewer.animDur = 450;
+    drawTimeline.fill(() => (now += 1000));
+    A.sketcher.exit(false);
+    const ways = [await frame()];
+    now += 450;
+    ways.push(await frame());
+    delete performance.now;
+    A.viewer.animDur = 0;
+    return ways;
+  })()`);
+  expect(ways[0]).toBeLessThan(0.9);
+  expect(ways[1]).toBeCloseTo(1, 6);
+});
+
+test('the grid lies under the sketch, however flat the view', async () => {
+  await run(`A.sketcher.enter('XY', null); A.viewer.setProjection('perspective');
+    A.viewer.animateTo([1, -1.2, 0.5], [0, 0, 1], [0, 0, 0], 250)`);
+  await frames();
+  const seen = await run(`A.sketcher.gridGroup.children.map(({ geometry }) => {
+    geometry.computeBoundingBox();
+    return geometry.boundingBox.containsPoint({ x: 0, y: 0, z: geometry.boundingBox.min.z });
+  })`);
+  expect(seen).toEqual([true, true]);
+});

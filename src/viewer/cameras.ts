@@ -28,7 +28,8 @@ const VIEWS: Record<string, { dir: Vec3; up: Vec3 }> = {
 };
 
 export interface CameraMove {
-  t0: number;
+  /** When its first picture was drawn: what holds that up, such as a long rebuild, cuts nothing off the way. */
+  t0?: number;
   dur: number;
   p0: Vector3;
   p1: Vector3;
@@ -137,7 +138,6 @@ export function animateTo(v: Viewer, dir: PointLike, up: PointLike, target?: Poi
   if (u1.lengthSq() < 1e-6) u1.set(0, 1, 0).projectOnPlane(d);
   if (u1.lengthSq() < 1e-6) u1.set(0, 0, 1);
   const move: CameraMove = {
-    t0: performance.now(),
     dur: v.animDur ?? 450,
     p0: camera.position.clone(),
     p1: t1v.clone().addScaledVector(d, dist || distance(v)),
@@ -171,7 +171,8 @@ function goesStraight(m: CameraMove): boolean {
 export function stepMove(v: Viewer): void {
   const m = v.anim;
   if (!m) return;
-  const t = m.dur > 0 ? Math.min(1, Math.max(0, (performance.now() - m.t0) / m.dur)) : 1;
+  m.t0 ??= performance.now();
+  const t = m.dur > 0 ? Math.min(1, (performance.now() - m.t0) / m.dur) : 1;
   const k = t < 0.5 ? 2 * t * t : 1 - (2 - 2 * t) ** 2 / 2;
   v.target.lerpVectors(m.t0v, m.t1v, k);
   if (m.turn && t < 1) {

@@ -29,7 +29,8 @@ export const dropHover = (): void => {
 
 export function hoverAt(x: number, y: number): void {
   if (A.mode === 'pickPlane') A.sketcher.hoverPlane(x, y);
-  else setHover(under(x, y));
+  // A click may have opened a sketch since the pointer moved.
+  else if (A.mode !== 'sketch') setHover(under(x, y));
 }
 
 function under(x: number, y: number): SelectionItem | null {

@@ -2,6 +2,7 @@
 import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments } from 'three';
 import { clearGroup } from '../../app/display/overlay';
 import type { Vec2 } from '../../base/vec';
+import { mul } from '../../base/vec2';
 import type { Sketcher2 } from './sketcher';
 import { localAt, planeMatrix } from './snap/hits';
 import { C } from './themes';
@@ -47,9 +48,9 @@ export function gridTick(s: Sketcher2, force = false): void {
 
 function lines(s: Sketcher2): LineSegments[] {
   const step = gridStep(s);
-  const [lo, hi] = covered(s, step);
-  const xs = indices(lo[0] / step, hi[0] / step);
-  const ys = indices(lo[1] / step, hi[1] / step);
+  const [lo, middle, hi] = covered(s, step).map(p => mul(p, 1 / step));
+  const xs = indices(lo[0], middle[0], hi[0]);
+  const ys = indices(lo[1], middle[1], hi[1]);
   const minor: number[] = [];
   const major: number[] = [];
   const put = (i: number, ...ends: number[]) => (i % 5 ? minor : major).push(...ends);
@@ -59,29 +60,29 @@ function lines(s: Sketcher2): LineSegments[] {
   return [segments(minor, C.grid, -12), segments(major, C.grid2, -11)];
 }
 
-/** The part of the plane that the view shows; a wide field when it reaches the horizon. */
-function covered(s: Sketcher2, step: number): [Vec2, Vec2] {
+/** The part of the plane that the view shows, by its lower end, what is seen in the middle of the view, and
+ *  its upper end; a wide field when the view reaches the horizon. */
+function covered(s: Sketcher2, step: number): [Vec2, Vec2, Vec2] {
   const { left, right, top, bottom } = s.v.renderer.domElement.getBoundingClientRect();
-  const pixels = [left, right].flatMap(x => [top, bottom].map(y => [x, y]));
-  const points = [...pixels, [(left + right) / 2, (top + bottom) / 2]].map(([x, y]) => localAt(s, x, y));
-  if (points.includes(null))
-    return [
-      [-60 * step, -60 * step],
-      [60 * step, 60 * step],
-    ];
-  const span = (k: 0 | 1) => points.map(p => p![k]);
-  return [
-    [Math.min(...span(0)), Math.min(...span(1))],
-    [Math.max(...span(0)), Math.max(...span(1))],
+  const corners = [left, right].flatMap(x => [top, bottom].map(y => localAt(s, x, y)));
+  const middle = localAt(s, (left + right) / 2, (top + bottom) / 2);
+  const points = [middle, ...corners].filter(p => p !== null);
+  const wide = 60 * step;
+  if (!middle || points.length < 5) return [[-wide, -wide], [0, 0], [wide, wide]]; // biome-ignore format: three points
+  const end = (pick: typeof Math.min): Vec2 => [
+    pick(...points.map(p => p[0])),
+    pick(...points.map(p => p[1])),
   ];
+  return [end(Math.min), middle, end(Math.max)];
 }
 
-function indices(from: number, to: number): [number, number] {
+/** The first and the last line. Where the view goes far into the distance, lines near its middle count. */
+function indices(from: number, middle: number, to: number): [number, number] {
   const lo = Math.floor(from) - 1;
   const hi = Math.ceil(to) + 1;
   if (hi - lo <= MOST) return [lo, hi];
-  const middle = Math.round((lo + hi) / 2);
-  return [middle - MOST / 2, middle + MOST / 2];
+  const first = Math.min(Math.max(lo, Math.round(middle) - MOST / 2), hi - MOST);
+  return [first, first + MOST];
 }
 
 function segments(points: number[], color: string, order: number): LineSegments {

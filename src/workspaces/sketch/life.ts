@@ -131,10 +131,11 @@ export function lookAt(s: Sketcher2, centre = false): void {
   v.animateTo(plane.n, planeY(plane), target, centre ? workDistance() : undefined);
 }
 
-const viewNow = ({ v }: Sketcher2) => ({
-  dir: v.camera.position.clone().sub(v.target).normalize(),
-  up: v.camera.up.clone(),
-});
+/** Where the view is seen from, or will be at the end of the move that it is making. */
+function viewNow({ v: { anim, camera, target } }: Sketcher2) {
+  const [from, to, up] = anim ? [anim.p1, anim.t1v, anim.u1] : [camera.position, target, camera.up];
+  return { dir: from.clone().sub(to).normalize(), up: up.clone() };
+}
 
 /** What comes next is seen best from where the sketch was begun, unless the user has turned the view. */
 function lookBack(s: Sketcher2): void {

@@ -13,7 +13,7 @@ export function setTool(s: Sketcher2, tool: string) {
   if (s.skDialog && s.skDialog.tool !== tool) s.skDialog.cancel();
   s.tool = tool;
   s.toolState = null;
-  s.cursor = null;
+  s.hoverKey = s.cur = s.cursor = null; // until the pointer moves with this tool
   dropClicks(s);
   s.arcMode = false;
   hideInline(s);

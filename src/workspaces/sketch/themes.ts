@@ -14,6 +14,7 @@ const dark = {
   /** Finished sketches. */
   done: '#5AA9FF',
   dim: '#D8DDE3',
+  point: '#9FB4C6',
   grid: '#494E59',
   grid2: '#6E737C',
   axisX: '#B04A55',
@@ -36,6 +37,7 @@ const light: typeof dark = {
   profile: '#7FA8D4',
   done: '#1D5FBF',
   dim: '#333333',
+  point: '#5F7488',
   grid: '#D2D7DD',
   grid2: '#A9B1BB',
   axisX: '#C0443F',
@@ -51,4 +53,3 @@ export const C = { ...dark };
 export const useTheme = (name: string): void => void Object.assign(C, name === 'light' ? light : dark);
 
 export const CONFLICT = '#FF8A8A';
-export const POINT = '#9FB4C6';

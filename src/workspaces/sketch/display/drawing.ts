@@ -11,7 +11,7 @@ import { isDimension } from '../dimensions/kinds';
 import { gridTick } from '../grid';
 import type { Sketcher2 } from '../sketcher';
 import { allPoints, planeMatrix } from '../snap/hits';
-import { C, CONFLICT, POINT } from '../themes';
+import { C, CONFLICT } from '../themes';
 import { CurveStore } from './curve-store';
 import { dimGeom } from './dim-geometry';
 import { dots } from './dots';
@@ -124,7 +124,7 @@ function lookOf(s: Sketcher2, e: SketchEntity) {
 function drawPoints(s: Sketcher2): void {
   const { points } = s.drawing;
   clearGroup(points);
-  if (s.opt.points) points.add(dots(allPoints(s).slice(1).map(({ p }) => p), POINT, 5, 7)); // biome-ignore format: short
+  if (s.opt.points) points.add(dots(allPoints(s).slice(1).map(({ p }) => p), C.point, 5, 7)); // biome-ignore format: short
 }
 
 /** Shows what is selected and what lies under the pointer. */

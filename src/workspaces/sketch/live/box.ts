@@ -6,6 +6,7 @@ import { readLength, showLength, showNumber } from '../../../base/units';
 import { A } from '../../../app/state';
 import type { Sketcher2 } from '../sketcher';
 import { dropClicks } from '../tools/place';
+import { isTyped } from './segment';
 import './box.css';
 
 export interface ValueBox {
@@ -132,12 +133,21 @@ function startFresh(fields: HTMLInputElement[], keepText: boolean): void {
 
 const isPrintable = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey;
 
+/** While the fields only read out what is drawn, Undo and Redo mean the sketch. */
+function takesStep(s: Sketcher2, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  if (!s.liveMode || isTyped(s) || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return false;
+  if (shiftKey || key === 'y') s.redo();
+  else s.undo();
+  return true;
+}
+
 function onBoxKey(s: Sketcher2, event: KeyboardEvent, commit: () => void): void {
   // The window keeps its own keys, such as Ctrl+S; all others belong to the field.
   if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
   const fields = boxFields();
   const at = fields.indexOf(event.target as HTMLInputElement);
   if (event.key === 'Enter') commit();
+  else if (takesStep(s, event)) event.stopPropagation();
   else if (event.key === 'Escape') cancel(s);
   else if (event.key === 'Tab')
     fields[(at + (event.shiftKey ? -1 : 1) + fields.length) % fields.length].focus();
