@@ -9,48 +9,54 @@ import type { DisplayedBody } from '../../viewer/types';
 import { A } from '../state';
 
 interface Aim {
-  body: DisplayedBody;
-  edge: number;
-  /** The face under the pointer, on one side of the edge. */
-  face?: number;
+  at: Press;
+  /** Null when no edge is there. */
+  loop: (() => SelectionItem[]) | null;
   /** What the open command held before. */
   held: SelectionItem[];
 }
 
+/** A pointer event, as far as it matters here. */
+type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp'>;
+
+const TOGETHER = { ms: 1000, px: 5 };
+
+const together = (a: Press, b: Press) =>
+  b.timeStamp - a.timeStamp < TOGETHER.ms &&
+  Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < TOGETHER.px;
+
 const edgeField = (): DialogField | null =>
   A.cmd?.activeField?.filter === 'edges' ? A.cmd.activeField : null;
 
-/** Null when no edge is there. */
-function aimAt(x: number, y: number): Aim | null {
+let first: Aim | null = null;
+
+/** Before every click is handled. */
+export function noteClick(at: Press): void {
+  if (first && together(first.at, at)) return;
+  const field = edgeField();
+  const held = (field && A.cmd!.values[field.key]) ?? [];
+  first = { at, held, loop: A.mode === 'model' ? loopAt(at.clientX, at.clientY) : null };
+}
+
+function loopAt(x: number, y: number): Aim['loop'] {
   const hit = A.viewer.pick(x, y, { edges: true, faces: true });
   const body = A.viewer.bodies.find((one: DisplayedBody) => one.key === hit?.body);
   if (hit?.kind !== 'edge' || !body) return null;
   const side = A.viewer.pick(x, y, { faces: true });
   const face = side?.kind === 'face' && side.bodyRef === body ? side.faceId : undefined;
-  const field = edgeField();
-  return { body, edge: hit.edge.id, face, held: (field && A.cmd!.values[field.key]) ?? [] };
+  return () => edgeLoop(body, hit.edge.id, face);
 }
 
-let first: Aim | null = null;
-let second: Aim | null = null;
-
-/** Before every click is handled. */
-export function noteClick(x: number, y: number): void {
-  first = second;
-  second = A.mode === 'model' ? aimAt(x, y) : null;
-}
-
-export function takeLoop(): void {
+export function takeLoop(at: Press): void {
   const aim = first;
-  first = second = null;
-  if (!aim) return;
-  const loop = edgeLoop(aim.body, aim.edge, aim.face);
+  first = null;
+  if (!aim?.loop || !together(aim.at, at)) return;
   const field = edgeField();
   if (field) {
     A.cmd!.values[field.key] = aim.held;
-    for (const item of loop) A.cmd!.addSelection(field, item, true);
+    for (const item of aim.loop()) A.cmd!.addSelection(field, item, true);
   } else {
-    A.selection = loop;
+    A.selection = aim.loop();
     refreshOverlay();
     updateSelInfo();
   }

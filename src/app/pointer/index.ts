@@ -88,12 +88,12 @@ function release(event: PointerEvent) {
   down = null;
   if (ended?.drag) dragTool()?.end(ended, event);
   else if (ended) {
-    noteClick(event.clientX, event.clientY);
+    noteClick(event);
     clickAt(event.clientX, event.clientY, ended.shift);
   }
 }
 
 function double(event: MouseEvent) {
   if (A.mode === 'sketch') A.sketcher.onDouble(event);
-  else takeLoop();
+  else takeLoop(event);
 }
