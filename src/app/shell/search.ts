@@ -48,6 +48,12 @@ function keys(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
+/** The other half of the commands may hold what was meant. */
+const noHit = () =>
+  A.mode === 'sketch'
+    ? 'No sketch tool has this name. Finish the sketch to find other commands.'
+    : 'No command has this name. Sketch tools are found while a sketch is open.';
+
 function draw(text: string): void {
   const row = (id: string, i: number) => {
     const { name, icon: picture, key } = cmdInfo(id);
@@ -56,6 +62,7 @@ function draw(text: string): void {
         <i class="slot">${icon(picture)}</i>${name}${key ? html`<span class="key">${key}</span>` : nothing}
       </button>`;
   };
+  const found = hits(text);
   render(
     html`
       <label class="well">
@@ -63,7 +70,7 @@ function draw(text: string): void {
         <input placeholder="Search commands, e.g. extrude" spellcheck="false" autocomplete="off"
           @keydown=${keys} @input=${(event: Event) => draw((event.target as HTMLInputElement).value)}>
       </label>
-      <div class="menu scroll">${hits(text).map(row)}</div>`,
+      <div class="menu scroll">${found.length ? found.map(row) : html`<p class="head">${noHit()}</p>`}</div>`,
     box!,
   );
 }
