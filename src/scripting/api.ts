@@ -11,12 +11,14 @@ export interface ScriptApi {
   print(...items: unknown[]): void;
   /** Brings the design up to date. */
   _flush(): void;
+  /** False while the script has only asked. */
+  _touched(): boolean;
   [operation: string]: any;
 }
 
 export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = []): ScriptApi {
   const kit = makeKit(A, hooks, log);
-  const api: ScriptApi = { print: kit.print, _flush: kit.ensure, FORM: {} };
+  const api: ScriptApi = { print: kit.print, _flush: kit.ensure, _touched: kit.touched, FORM: {} };
   for (const operation of OPERATIONS) {
     const [name, member] = operation.js.split('.');
     const run = (...values: any[]) => call(operation, kit, values);

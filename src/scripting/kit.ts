@@ -30,10 +30,11 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
   globalThis.__knPerf ??= { rebuildMs: 0, rebuilds: 0, infoMs: 0, infoCalls: 0 };
   let dirty = false;
   let awaited = false;
+  let touched = false;
 
   /** The design has changed: it is rebuilt once, when somebody looks or the script pauses. */
   function mark(): void {
-    dirty = true;
+    dirty = touched = true;
     A.dirty = true; // unsaved work, also in a design that the script itself has begun
     if (awaited) return;
     awaited = true;
@@ -166,11 +167,15 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     /** Nothing is left to rebuild. */
     settled() {
       dirty = false;
+      touched = true;
     },
+    /** The script may have changed what the window shows. */
+    touched: () => touched,
     /** A service of the window that comes with its part of the program. */
     service(path: string, name: string): (...values: any[]) => any {
       const found = path.split('.').reduce((from: any, key) => from?.[key], hooks);
       if (!found) throw new Error(coming(name));
+      touched = true;
       return found;
     },
     /** Takes a feature out of the timeline; the same ones before the marker stay active. */

@@ -66,10 +66,12 @@ test('a feature that fails is no failure of the script', async () => {
   expect(result).toEqual(errors);
 });
 
-test('panels are drawn once, at the end', async () => {
+test('panels are drawn once, at the end, and nothing for a script that only asks', async () => {
   let drawn = 0;
   drawTimeline.fill(() => void drawn++);
   await javascript('for (let i = 0; i < 3; i++) { kn.box(1, 1, 1); kn.bodies(); }');
+  expect(drawn).toBe(1);
+  expect(await javascript('return kn.errors()')).toMatchObject({ ok: true, bodies: { length: 3 } });
   expect(drawn).toBe(1);
 });
 

@@ -37,7 +37,8 @@ export async function runScript(
   const show = () => {
     release();
     try {
-      hooks.rebuild();
+      // A window that draws the same again keeps the next script waiting.
+      if (api._touched()) hooks.rebuild();
     } finally {
       hooks.flushPanels();
     }
