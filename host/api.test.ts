@@ -47,6 +47,14 @@ test('lists the newest errors', async () => {
   expect(await list('?n=0')).toEqual([20, '24']);
 });
 
+test('asks for the design to open', async () => {
+  const answer = await fetch(`http://127.0.0.1:${port}/open`);
+  expect([answer.status, (await answer.json()).error]).toEqual([
+    500,
+    expect.stringMatching('needs the path'),
+  ]);
+});
+
 test('a script may take between two minutes and an hour', () => {
   expect([1000, 7_200_000, undefined, 0, 'x', 300_000].map(patience)).toEqual([
     120_000, 3_600_000, 600_000, 600_000, 600_000, 300_000,

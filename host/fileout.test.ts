@@ -1,6 +1,6 @@
 import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { explain, writeOut } from './fileout';
 
@@ -19,6 +19,10 @@ test.skipIf(process.platform === 'win32')('keeps who may write to a file', () =>
   chmodSync(at('shared'), 0o666);
   writeOut(at('shared'), 'new');
   expect(statSync(at('shared')).mode & 0o777).toBe(0o666);
+});
+
+test('answers where the file lies', () => {
+  expect(writeOut(relative('.', at('part')), 'x')).toBe(at('part'));
 });
 
 test('a file in the way of a folder is named', () => {

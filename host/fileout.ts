@@ -43,7 +43,7 @@ export function makeDir(folder: string): string {
   return folder;
 }
 
-/** Writes a whole file; `safe` is a folder to recommend where this one refuses. */
+/** Writes a whole file and answers where it lies; `safe` is a folder to recommend where this one refuses. */
 export function writeOut(file: string, data: string | Uint8Array, safe?: string): string {
   try {
     makeDir(dirname(resolve(file)));
@@ -51,7 +51,7 @@ export function writeOut(file: string, data: string | Uint8Array, safe?: string)
   } catch (error) {
     throw explain(error as NodeJS.ErrnoException, file, safe);
   }
-  return file;
+  return resolve(file);
 }
 
 /** A full drive or a crash in the middle leaves the old file as it was. */
