@@ -337,13 +337,13 @@ test('the surroundings stand upright however they are turned, in both projection
 
 test('draws when something has changed, and only then', async () => {
   await run(
-    'globalThis.mark = new THREE.Mesh(new THREE.BoxGeometry(9, 9, 9), new THREE.MeshBasicMaterial({ transparent: true }))',
+    'globalThis.mark = new THREE.Mesh(new THREE.BoxGeometry(9, 9, 9), new THREE.MeshBasicMaterial({ transparent: true, side: THREE.DoubleSide }))',
   );
   const drawn = await run(`(async () => {
     const answer = {};
     for (const [what, change] of Object.entries({
       nothing: () => {}, added: () => v.overlay.add(mark), moved: () => (mark.position.x = 5), coloured: () => mark.material.color.set('red'),
-      faded: () => (mark.material.opacity = .5), hidden: () => (mark.visible = false), 'while hidden': () => (mark.position.x = 9),
+      faded: () => (mark.material.opacity = .5), 'left alone': () => {}, hidden: () => (mark.visible = false), 'while hidden': () => (mark.position.x = 9),
       turned: () => v.orbit(3, 0), 'at rest': () => {},
     })) {
       await frames(3);
@@ -354,7 +354,7 @@ test('draws when something has changed, and only then', async () => {
     }
     return Object.entries(answer).filter(([, drawn]) => !drawn).map(([what]) => what).join();
   })()`);
-  expect(drawn).toBe('nothing,while hidden,at rest');
+  expect(drawn).toBe('nothing,left alone,while hidden,at rest');
 });
 
 test('ruler numbers keep apart, without a sign, whatever the view', async () => {

@@ -4,7 +4,7 @@
 // before (objects added, removed, moved, shown, hidden; geometry and material swapped or marked with
 // `needsUpdate`; colour, opacity, order). What it cannot see, such as a new value of a shader input, is told
 // with `viewer.requestRender()`. `afterTick` and `onAfterRender` run at every animation frame, drawn or not.
-import type { Material, Object3D } from 'three';
+import { DoubleSide, type Material, type Object3D } from 'three';
 import { setDepthRange, stepMove, syncOrtho } from './cameras';
 import { gridMoved } from './grid';
 import { drawScene } from './render-look';
@@ -40,7 +40,8 @@ const versionOf = (attribute: any): number => (attribute ? (attribute.data ?? at
 
 function logMaterial(log: ChangeLog, m: Material & Record<string, any>): void {
   log.put(m.id);
-  log.put(m.version);
+  // Both sides of a translucent face are drawn one after the other, and each draw raises the version.
+  if (!m.transparent || m.side !== DoubleSide || m.forceSinglePass) log.put(m.version);
   log.put(m.opacity);
   log.put(m.side);
   log.put((m.visible ? 1 : 0) + (m.transparent ? 2 : 0) + (m.depthTest ? 4 : 0) + (m.depthWrite ? 8 : 0));
