@@ -10,6 +10,8 @@ const dark = {
   hover: '#BFE6FF',
   /** What is not in the sketch yet. */
   pre: '#9A9FA8',
+  /** Under it, since a body may have nearly its colour. */
+  casing: '#2B303A',
   profile: '#6F8FB0',
   /** Finished sketches. */
   done: '#5AA9FF',
@@ -34,6 +36,7 @@ const light: typeof dark = {
   sel: '#00A0E0',
   hover: '#5FA8FF',
   pre: '#3A86E0',
+  casing: '#E9EDF2',
   profile: '#7FA8D4',
   done: '#1D5FBF',
   dim: '#333333',

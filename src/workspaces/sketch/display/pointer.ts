@@ -35,13 +35,21 @@ function preview(s: Sketcher2): Object3D[] {
     const made = TOOLS.get(s.tool)?.preview?.(s) ?? [];
     const { ents, width = 1.2, dashed = false } = Array.isArray(made) ? { ents: made } : made;
     return ents.flatMap(e =>
-      curveLines(e).map(pts => fat(s, pts, e.cons ? C.cons : C.pre, width, dashed || !!e.cons)),
+      curveLines(e).flatMap(pts => [
+        behind(fat(s, pts, C.casing, width + 2)),
+        fat(s, pts, e.cons ? C.cons : C.pre, width, dashed || !!e.cons),
+      ]),
     );
   } catch (error) {
     console.warn('No preview:', error);
     return [];
   }
 }
+
+const behind = (line: Object3D): Object3D => {
+  line.renderOrder -= 1;
+  return line;
+};
 
 function picks(s: Sketcher2): Object3D[] {
   return s.pick.flatMap(item => {
