@@ -7,6 +7,7 @@ export * from './edit';
 export * from './points';
 export { arcMid, arcSegPts, polyArea, segmentPoints } from './segments';
 export {
+  adapt,
   curveRes,
   distPtLine,
   dofInfo,

@@ -3,9 +3,9 @@ import { crs, len, sub } from '../../../base/vec2';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { Equations } from './equations';
 
+export { adapt, resize } from './adapt';
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
-export { resize } from './resize';
 export { solve } from './solve';
 export { turnedOver } from './turned-over';
 

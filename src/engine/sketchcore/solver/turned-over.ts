@@ -10,7 +10,7 @@ export function turnedOver(
   before: SketchEntity[],
   after: SketchEntity[],
   cons: SketchConstraint[],
-  least = 1e-6,
+  least = 1e-3,
 ): boolean {
   // Solving leaves small differences also in what it should not move.
   if (after.some((e, i) => sizeOf(e) < Math.min(least, 0.999 * sizeOf(before[i])))) return true;

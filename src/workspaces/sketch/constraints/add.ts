@@ -1,6 +1,6 @@
-// Adds constraints so that little moves: circles keep their size if they can, and a circle goes to a
+// Adds constraints so that little changes: circles keep their size if they can, and a circle goes to a
 // line, not the line to the circle. What cannot hold beside the others is taken back.
-import { type SketchConstraint, type SketchEntity, solve } from '../../../engine/sketchcore';
+import { adapt, type SketchConstraint, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { isDimension } from '../dimensions/kinds';
 import { cid } from '../edit';
@@ -24,8 +24,7 @@ function settles(s: Sketcher2, c: SketchConstraint): boolean {
   const before = structuredClone(s.ents);
   const keep = whatToKeep(s, c);
   s.cons.push(c);
-  if (keep.length) solve(s.ents, s.cons, { cons: keep, w: KEEP });
-  if (solve(s.ents, s.cons).ok) return true;
+  if (adapt(s.ents, s.cons, keep).ok) return true;
   s.cons.pop();
   s.ents = before;
   return false;
@@ -39,7 +38,7 @@ function whatToKeep(s: Sketcher2, c: SketchConstraint): SketchConstraint[] {
     const round = e.t === 'circle' || e.t === 'arc';
     return round && !isSized(s, e) ? [tie('keepr', [ref(e)], { r: e.r })] : [];
   });
-  return terms.map(term => ({ ...term, id: '' }));
+  return terms.map(term => ({ ...term, id: '', w: KEEP }));
 }
 
 /** Whether a dimension gives the size of the whole curve. */

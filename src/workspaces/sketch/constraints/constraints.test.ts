@@ -3,7 +3,7 @@ import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../../en
 import { notes } from '../../../ui/messages';
 import { freedomText } from '../analyze';
 import { openSketch } from '../open-sketch.test-kit';
-import { arc, circle, line } from '../shapes';
+import { arc, circle, joined, line, sidesOf } from '../shapes';
 import { TOOLS } from '../tools/table';
 import type { PickItem } from '../types';
 import '.';
@@ -81,6 +81,24 @@ test('what cannot hold beside the others is taken back and leaves no undo step',
   expect(s.ents).toEqual(before);
   expect([s.cons.length, s.hist.length, s.conflict]).toEqual([3, 0, false]);
   expect(notes).toEqual(['That constraint conflicts with the others']);
+});
+
+test('what would make a curve vanish is taken back too', () => {
+  const l = line([0, 0], [40, 0]);
+  const s = openSketch([l]);
+  TOOLS.get('c_coin')!.take!(s, [pick(l, 'a'), pick(l, 'b')]);
+  expect([s.cons.length, s.hist.length, notes.length]).toEqual([0, 0, 1]);
+});
+
+test('opposite sides come to stand square without flying off', () => {
+  const sides = sidesOf([[3, 2], [40, 6], [45, 30], [8, 25]]); // biome-ignore format: corners
+  const s = openSketch(
+    sides,
+    joined(sides).map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  TOOLS.get('c_perp')!.take!(s, [pick(sides[0]), pick(sides[2])]);
+  expect([s.cons.length, s.conflict]).toEqual([5, false]);
+  expect(sides.every(({ a }) => Math.hypot(...a) < 100)).toBe(true);
 });
 
 test('the third pick of a symmetry has to be a line', () => {

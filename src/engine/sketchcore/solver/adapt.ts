@@ -1,32 +1,44 @@
-// Gives dimensions new values. Where they leave a choice, the curves keep their looks: a rectangle moves
-// along instead of being squeezed, and a larger side takes its neighbours with it.
+// Solves a sketch after its constraints have changed. Where they leave a choice, the curves keep their
+// looks: a rectangle moves along instead of being squeezed, and a larger side takes its neighbours with it.
 import { len, sub } from '../../../base/vec2';
 import { entPt, pointKeys } from '../points';
 import type { SketchConstraint, SketchEntity, SketchPointRef, SolveResult } from '../types';
 import { solve } from './solve';
 import { turnedOver } from './turned-over';
 
+/** As `solve`, but it also fails when a curve would vanish or turn over. `keep` holds on to more than looks. */
+export function adapt(
+  ents: SketchEntity[],
+  cons: SketchConstraint[],
+  keep: SketchConstraint[] = [],
+): SolveResult {
+  const before = structuredClone(ents);
+  solve(ents, cons, { cons: [...looks(ents), ...keep], w: 1 });
+  const { ok, err } = solve(ents, cons);
+  return { ok: ok && !turnedOver(before, ents, cons), err };
+}
+
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
 
-/** As `solve`, which it also is for a sketch that cannot take the values. */
+/** Gives dimensions new values. */
 export function resize(
   ents: SketchEntity[],
   cons: SketchConstraint[],
   sizes: Map<SketchConstraint, number>,
 ): SolveResult {
-  const changes = [...sizes].map(([dim, to]) => ({ dim, to, by: dim.v! > 0 ? to / dim.v! : 1 }));
-  const steps = Math.max(1, ...changes.map(({ by }) => Math.ceil(Math.abs(Math.log(by) / Math.log(STEP)))));
-  let upright = true;
-  let result = { ok: true, err: 0 };
-  for (let left = steps - 1; left >= 0; left--) {
-    for (const { dim, to, by } of changes) dim.v = to / by ** (left / steps);
-    const before = structuredClone(ents);
-    solve(ents, cons, { cons: looks(ents), w: 1 });
-    result = solve(ents, cons);
-    upright &&= !turnedOver(before, ents, cons);
+  const changes = [...sizes].map(([dim, to]) => ({ dim, from: dim.v || to, to }));
+  const steps = Math.max(
+    ...changes.map(({ from, to }) => Math.ceil(Math.abs(Math.log(to / from) / Math.log(STEP)))),
+    1,
+  );
+  let result: SolveResult = { ok: true, err: 0 };
+  for (let i = 1; i <= steps && result.ok; i++) {
+    for (const { dim, from, to } of changes) dim.v = i < steps ? from + ((to - from) * i) / steps : to;
+    result = adapt(ents, cons);
   }
-  return { ...result, ok: result.ok && upright };
+  for (const { dim, to } of changes) dim.v = to;
+  return result;
 }
 
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
