@@ -3,16 +3,17 @@ import { dot, scale, type Vec3 } from '../../../base/vec';
 import {
   attempt,
   bounds,
-  cut,
   draft,
   extrude,
   facesOf,
   loft,
   normalAt,
   scaled,
+  sew,
+  solidInside,
   translated,
   volOf,
-  wiresOfFace,
+  wiresOf,
 } from '../occt';
 import { onPlane } from '../profiles';
 import type { KernelShape, PlaneFrame } from '../types';
@@ -42,11 +43,12 @@ function flared(drawing: KernelShape, plane: PlaneFrame, length: number, degrees
   const slope = Math.tan((degrees * Math.PI) / 180);
   const factor = Math.max(0.02, 1 + (2 * Math.abs(length) * slope) / size);
   const centre: Vec3 = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, 0];
-  const grown = (wire: KernelShape) =>
-    loft([wire, translated(scaled(wire, factor, centre), [0, 0, length])], { ruled: true });
-  const { outer, holes } = wiresOfFace(drawing);
-  const solid = grown(outer);
-  return onPlane(holes.length ? cut(solid, holes.map(grown)) : solid, plane);
+  const end = translated(scaled(drawing, factor, centre), [0, 0, length]);
+  const far = wiresOf(end);
+  const sides = wiresOf(drawing).map((wire, i) =>
+    loft([wire, far[i]], { ruled: true, sheet: true, matched: true }),
+  );
+  return onPlane(solidInside(sew([drawing, end, ...sides])), plane);
 }
 
 /** A drawing extruded by a signed length; a positive taper widens it away from the plane. */

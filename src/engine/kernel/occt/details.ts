@@ -7,7 +7,7 @@ import { oc } from './kernel';
 import { volume } from './measure';
 import { dir, pnt } from './points';
 import { scoped } from './scope';
-import { runsThroughTip } from './surfaces';
+import { runsThroughTip, surfaceType } from './surfaces';
 import { facesOf, isKind, solidsOf, unpack, wrap } from './topology';
 
 /** Rounds edges: one radius, or one at each end. */
@@ -67,7 +67,8 @@ export function draft(
       if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');
       return result;
     });
-  return attempt(() => tilted(true)) ?? tilted(false);
+  const hasRounds = facesOf(shape).some(face => surfaceType(face) === 'CYLINDRE');
+  return (hasRounds && attempt(() => tilted(true))) || tilted(!hasRounds);
 }
 
 /** A wall on one side of a sheet. */

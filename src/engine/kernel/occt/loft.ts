@@ -25,21 +25,25 @@ import { edgesOf, unpack, wrap } from './topology';
 import { moved } from './transform';
 import { reversed } from './wires';
 
-/** A smooth (or ruled) shape through closed wires, in their order: a solid, or the sheet around it. */
-export function loft(
-  sections: readonly KernelShape[],
-  { ruled = false, sheet = false }: { ruled?: boolean; sheet?: boolean } = {},
-): KernelShape {
-  const matched = attempt(() => matchedAroundCorners(sections));
-  return through(matched ?? sections, { ruled, sheet, matched: !!matched }, builder =>
+export interface LoftOptions {
+  ruled?: boolean;
+  /** Give the sheet through the wires instead of the solid inside. */
+  sheet?: boolean;
+  /** The edges of the wires belong together in their order. Else this is found out, which takes time. */
+  matched?: boolean;
+}
+
+/** A smooth (or ruled) shape through closed wires, in their order. */
+export function loft(sections: readonly KernelShape[], options: LoftOptions = {}): KernelShape {
+  const matched = options.matched ? sections : attempt(() => matchedAroundCorners(sections));
+  return through(matched ?? sections, { ...options, matched: !!matched }, builder =>
     unpack(wrap(builder.Shape())),
   );
 }
 
-/** `matched`: the edges of the wires belong together in their order. Else the kernel sorts them out. */
 const through = <T>(
   sections: readonly KernelShape[],
-  { ruled = false, sheet = false, matched = false },
+  { ruled = false, sheet = false, matched = false }: LoftOptions,
   read: (builder: BRepOffsetAPI_ThruSections) => T,
 ): T =>
   scoped(keep => {
