@@ -140,12 +140,10 @@ test('undo takes back the last line of a chain; opening another sketch keeps wha
   await press('z');
   await page.keyboard.up('Control');
   expect(await run('A.sketcher.ents.length')).toBe(2);
+  await tool('spline');
+  for (const y of [40, 60]) await click(40, y);
   await page.click('#strip .chip:nth-child(2)', { count: 2 });
-  expect(await run('[A.mode, A.sketcher.editF.id, A.features[0].entities.length]')).toEqual([
-    'sketch',
-    'sk2',
-    2,
-  ]);
+  expect(await run('[A.sketcher.editF.id, A.features[0].entities.length]')).toEqual(['sk2', 3]);
 });
 
 test('the view turns back to the model after a sketch, also when the design takes long to rebuild', async () => {

@@ -9,10 +9,6 @@ import { A } from '../state';
 import { clearGroup } from './overlay';
 
 export interface SketchDrawOptions {
-  editing?: boolean;
-  sel?: Set<string>;
-  hoverKey?: string | null;
-  free?: Set<string>;
   regions?: SketchRegion[];
   showDims?: boolean;
   hideProfile?: boolean;

@@ -67,8 +67,7 @@ function covered(s: Sketcher2, step: number): [Vec2, Vec2, Vec2] {
   const corners = [left, right].flatMap(x => [top, bottom].map(y => localAt(s, x, y)));
   const middle = localAt(s, (left + right) / 2, (top + bottom) / 2);
   const points = [middle, ...corners].filter(p => p !== null);
-  const wide = 60 * step;
-  if (!middle || points.length < 5) return [[-wide, -wide], [0, 0], [wide, wide]]; // biome-ignore format: three points
+  if (!middle || points.length < 5) return [-60, 0, 60].map(i => [i * step, i * step]) as [Vec2, Vec2, Vec2];
   const end = (pick: typeof Math.min): Vec2 => [
     pick(...points.map(p => p[0])),
     pick(...points.map(p => p[1])),

@@ -7,17 +7,14 @@ import { drawPointer } from './display/pointer';
 import { renderPalette } from './palette';
 import { clickSelect, drawBox, finishBox, hideBox } from './select';
 import type { Sketcher2 } from './sketcher';
-import { curveAt, localAt, pointAt, scr } from './snap/hits';
+import { curveAt, keyAt, localAt, pointAt, REACH, scr } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { hideInline, isTyped, updateLive } from './live';
-import { place } from './tools/place';
-import { dropClicks } from './switch';
+import { dropClicks, place } from './tools/place';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/texts';
 import type { DragTarget, PointerLike } from './types';
 
-/** Pixels within which a point or a curve is meant. */
-export const REACH = 8;
 /** A press that stays within this is a click. */
 const STILL = 4;
 
@@ -62,8 +59,7 @@ export function onMove(s: Sketcher2, event: PointerLike): void {
 }
 
 function hover(s: Sketcher2, x: number, y: number): void {
-  const point = pointAt(s, x, y, REACH);
-  const key = point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
+  const key = keyAt(s, x, y);
   const changed = key !== s.hoverKey;
   s.hoverKey = key;
   s.cursor = s.tool === 'dimension' && s.pick.length ? localAt(s, x, y) : null;

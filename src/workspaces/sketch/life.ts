@@ -18,6 +18,7 @@ import type { Sketcher2 } from './sketcher';
 import { sampled } from './snap/hits';
 import { setSlice } from './slice';
 import { setTool } from './switch';
+import { TOOLS } from './tools/table';
 
 export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature | null = null): void {
   const { A, v } = s;
@@ -25,6 +26,18 @@ export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeatur
   A.selection = [];
   A.hover = null;
   updateSelInfo();
+  takeCopies(s, plane, feature);
+  setTabs('sketch');
+  showPalette(s);
+  if (v.grid) v.grid.visible = false;
+  rebuild();
+  turnToPlane(s);
+  s.analyze();
+  s.entered = { ents: structuredClone(s.ents), cons: structuredClone(s.cons) };
+  setTool(s, feature ? 'select' : 'line');
+}
+
+function takeCopies(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature | null): void {
   s.plane = currentPlane(s, plane, feature);
   s.editF = feature;
   s.ents = structuredClone(feature?.entities ?? []);
@@ -37,20 +50,16 @@ export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeatur
   s.clicks = [];
   s.inferPts = [];
   s.cur = s.cursor = s.down = s.newId = null;
+}
 
-  setTabs('sketch');
-  showPalette(s);
-  if (v.grid) v.grid.visible = false;
-  rebuild();
+function turnToPlane(s: Sketcher2): void {
+  const { A, v } = s;
   if (A.autoLook === 'Always Orthographic') {
     s._prevProj = v.projection;
     v.setProjection('orthographic');
   }
   s.cameFrom = A.autoLook === 'Never' ? null : viewNow(s);
-  if (s.cameFrom) lookAt(s, !feature);
-  s.analyze();
-  s.entered = { ents: structuredClone(s.ents), cons: structuredClone(s.cons) };
-  setTool(s, feature ? 'select' : 'line');
+  if (s.cameFrom) lookAt(s, !s.editF);
 }
 
 /** Where the plane is now: what it was picked on may have moved since. */
@@ -69,7 +78,10 @@ export function exit(s: Sketcher2, commit: boolean): void {
   if (s.opt.slice) setSlice(s, false);
   hideInline(s);
   s.skDialog?.cancel();
-  if (commit) write(s);
+  if (commit) {
+    TOOLS.get(s.tool)?.finish?.(s); // a spline that waits for more points
+    write(s);
+  }
   A.mode = 'model';
   clearDrawing(s);
   clearLabels();

@@ -1,19 +1,12 @@
 // Clicks and boxes of the select tool.
-import { curveAt, pointAt, sampled, toPage } from './snap/hits';
+import { keyAt, sampled, toPage } from './snap/hits';
 import type { Sketcher2 } from './sketcher';
 import type { PointerLike, PointerPress } from './types';
 
-const REACH = 8;
-
 export function clickSelect(s: Sketcher2, x: number, y: number, additive: boolean): void {
-  const point = pointAt(s, x, y, REACH);
-  const key = point
-    ? point.ref.e === 'O'
-      ? null
-      : `${point.ref.e}|${point.ref.k}`
-    : curveAt(s, x, y, REACH)?.id;
+  const key = keyAt(s, x, y);
   if (!additive) s.sel.clear();
-  if (key && !s.sel.delete(key)) s.sel.add(key);
+  if (key && !key.startsWith('O|') && !s.sel.delete(key)) s.sel.add(key);
   s.render();
 }
 

@@ -4,6 +4,7 @@ import { toast } from '../../ui/messages';
 import { hideInline } from './live';
 import { renderPalette } from './palette';
 import type { Sketcher2 } from './sketcher';
+import { dropClicks } from './tools/place';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/texts';
 import type { PickItem } from './types';
@@ -23,14 +24,6 @@ export function setTool(s: Sketcher2, tool: string) {
   TOOLS.get(tool)?.start?.(s);
   if (isKind(tool, 'constraint') && s.sel.size) applyConstraintFromSelection(s, tool);
   s.render();
-}
-
-/** Forgets what was clicked or picked for a shape that is not there yet, and the chain it belongs to. */
-export function dropClicks(s: Sketcher2): void {
-  s.clicks = [];
-  s.pick = [];
-  s.pending = null;
-  s.chainStart = s.chainStartPt = null;
 }
 
 /** Picks that do not fit stay as the tool's first ones. */

@@ -5,6 +5,7 @@ import { clearGroup } from '../../../app/display/overlay';
 import { displaySketches } from '../../../app/display/sketches';
 import { markTool } from '../../../app/shell/toolbar';
 import type { Vec2 } from '../../../base/vec';
+import { mul } from '../../../base/vec2';
 import { arrange } from '../../../engine/arrange';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
@@ -98,9 +99,8 @@ function drawAreas(s: Sketcher2, shapes: string): void {
 function drawCurves(s: Sketcher2): void {
   const { curves, store } = s.drawing;
   clearGroup(curves);
-  const axis = (x: number, y: number, colour: string) =>
-    fat(s, [[-x, -y], [x, y]], colour, 1.2); // biome-ignore format: two ends
-  curves.add(axis(10_000, 0, C.axisX), axis(0, 10_000, C.axisY));
+  const axis = (end: Vec2, colour: string) => fat(s, [mul(end, -1), end], colour, 1.2);
+  curves.add(axis([10_000, 0], C.axisX), axis([0, 10_000], C.axisY));
   for (const e of s.ents) {
     const { lines, frame } = store.get(e.id);
     for (const geometry of lines) {
@@ -124,7 +124,8 @@ function lookOf(s: Sketcher2, e: SketchEntity) {
 function drawPoints(s: Sketcher2): void {
   const { points } = s.drawing;
   clearGroup(points);
-  if (s.opt.points) points.add(dots(allPoints(s).slice(1).map(({ p }) => p), C.point, 5, 7)); // biome-ignore format: short
+  const [, ...own] = allPoints(s);
+  if (s.opt.points) points.add(dots(own, C.point, 5, 7));
 }
 
 /** Shows what is selected and what lies under the pointer. */
@@ -139,7 +140,7 @@ export function drawHover(s: Sketcher2): void {
   const keys = [...s.sel, s.hoverKey].filter(key => key?.includes('|'));
   if (s.opt.points && keys.length) {
     const lit = allPoints(s).filter(({ ref }) => keys.includes(`${ref.e}|${ref.k}`));
-    marked.add(dots(lit.map(({ p }) => p), C.sel, 7, 9)); // biome-ignore format: short
+    marked.add(dots(lit, C.sel, 7, 9));
   }
   s.drawing.version++;
 }

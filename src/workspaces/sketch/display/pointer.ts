@@ -83,7 +83,7 @@ function snapMark(s: Sketcher2): Object3D[] {
     fat(s, square, C.snap, 1.2),
     fatLines(s, ticks, C.snap, 1),
   ];
-  if (kind === 'point' || kind === 'mid' || kind === 'on') marks.push(dots([p], C.snap, 5, 20));
+  if (kind === 'point' || kind === 'mid' || kind === 'on') marks.push(dots([{ p }], C.snap, 5, 20));
   return marks;
 }
 

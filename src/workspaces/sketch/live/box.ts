@@ -136,7 +136,7 @@ const isPrintable = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length ===
 /** While the fields only read out what is drawn, Undo and Redo mean the sketch. */
 function takesStep(s: Sketcher2, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   if (!s.liveMode || isTyped(s) || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return false;
-  if (shiftKey || key === 'y') s.redo();
+  if (shiftKey || /y/i.test(key)) s.redo();
   else s.undo();
   return true;
 }

@@ -91,6 +91,15 @@ export function curveAt(
   return best;
 }
 
+/** Pixels within which a click means a point or a curve. */
+export const REACH = 8;
+
+/** What a click would select: the point under it, else the curve. */
+export function keyAt(s: Sketcher2, x: number, y: number): string | null {
+  const point = pointAt(s, x, y, REACH);
+  return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
+}
+
 function pixelsTo(pts: Vec2[], page: (p: Vec2) => Vec3, x: number, y: number): number {
   if (!pts.length) return Infinity;
   let a = page(pts[0]);

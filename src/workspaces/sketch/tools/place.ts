@@ -54,7 +54,7 @@ export function takeBack(s: Sketcher2): void {
   s.render();
 }
 
-/** What was clicked or picked for a shape that is not there yet, and the chain that it goes on. */
+/** Forgets what was clicked or picked for a shape that is not there yet, and the chain it belongs to. */
 export function dropClicks(s: Sketcher2): void {
   s.clicks = [];
   s.pick = [];
