@@ -14,8 +14,6 @@ export const editForm = hook((_form: FeatureRecord): void => undefined);
 
 /** A command has opened: notices that lie over its dialog go. */
 export const onCommandOpen = hook((): void => undefined);
-/** A command has closed: what the window says about the selection is out of date. */
-export const onCommandClose = hook((): void => undefined);
 
 /** False while the user wants no taper angles in Extrude. */
 export const taperShown = hook(() => true);

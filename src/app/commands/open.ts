@@ -8,10 +8,11 @@ import { dropCommand, showDialogError } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
+import { updateHoverInfo, updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
-import { editForm, editSketch, onCommandClose, onCommandOpen } from './hooks';
+import { editForm, editSketch, onCommandOpen } from './hooks';
 import { unreadable } from './numbers';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import './state';
@@ -33,6 +34,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   if (record) cmd.owned = ownedFields(cmd);
   else preselect(cmd);
   A.selection = [];
+  updateSelInfo();
   onCommandOpen();
   comeClose();
   def.onOpen?.(cmd);
@@ -88,7 +90,8 @@ export function closeCommand(ok: boolean): void {
   renderDialog();
   rebuild();
   if (committed) sayTrouble(committed.id);
-  onCommandClose();
+  updateSelInfo();
+  updateHoverInfo(null);
 }
 
 /** Says what is missing, so that nothing is closed or committed before it is complete. */

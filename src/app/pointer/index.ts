@@ -30,7 +30,7 @@ export function bindViewport(): void {
   canvas.addEventListener('dblclick', double);
   canvas.addEventListener('pointerleave', () => {
     dropHover();
-    if (A.hover) setHover(null);
+    setHover(null);
   });
 }
 
