@@ -1,8 +1,8 @@
 // Runs of sketch curves that features follow.
-import type { Vec2, Vec3 } from '../../../base/vec';
+import { dist, type Vec2, type Vec3 } from '../../../base/vec';
 import { buildChains, segmentPoints } from '../../sketchcore';
 import type { Curve3Entity, SketchChain } from '../../sketchcore/types';
-import { polylineWire, smoothWire } from '../occt';
+import { polylineWire, smoothWire, splineThrough, wireOf } from '../occt';
 import { toWorld } from '../planes';
 import type { BuiltSketch, KernelShape } from '../types';
 import { chainDrawing, onPlane } from './drawings';
@@ -46,13 +46,13 @@ export const chainRuns = (sketch: BuiltSketch, chain: PickedChain): Vec3[][] =>
 /** A chain as a wire at its place in the world. */
 export function chainWire(sketch: BuiltSketch, chain: PickedChain): KernelShape {
   if (!isSpaceChain(chain)) return onPlane(chainDrawing(chain), sketch.plane);
-  const pts = chainPoints(sketch, chain);
-  if (chain.closed) pts.push(pts[0]);
+  const all = chainPoints(sketch, chain);
+  // A point told twice in a row, or at both ends of a closed curve, would stop the kernel.
+  const isFirst = (i: number) => !i && !chain.closed;
+  const pts = all.filter((p, i) => isFirst(i) || dist(p, all.at(i - 1)!) > 1e-6);
   try {
-    return smoothWire(pts, 0.01);
+    return chain.closed ? wireOf([splineThrough(pts, true)]) : smoothWire(pts, 0.01);
   } catch {
-    return polylineWire(pts); // a curve with doubled or jumping points still has its course
+    return polylineWire(chain.closed ? [...pts, pts[0]] : pts); // points that jump still show the way
   }
 }
-
-export const lineSpine = (p0: Vec3, p1: Vec3): KernelShape => polylineWire([p0, p1]);

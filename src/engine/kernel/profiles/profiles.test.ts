@@ -106,6 +106,9 @@ describe('chains', () => {
     const curve = (pts: number[][]) => built({ t: 'curve3', pts });
     const wire = (s: BuiltSketch) => P.chainWire(s, P.pickChain(s, 'e0'));
     expect(edgesOf(wire(curve([[0, 0, 0], [0, 0, 5], [2, 0, 9], [5, 3, 12]])))).toHaveLength(1); // biome-ignore format: points
+    const round = Array.from({ length: 37 }, (_, i) => [Math.cos((PI * i) / 18), Math.sin((PI * i) / 18), 0]);
+    const ring = wire(built({ t: 'curve3', pts: round, closed: true }));
+    expect([edgesOf(ring).length, lengthOf(ring)]).toEqual([1, expect.closeTo(2 * PI, 3)]);
     expect(() => P.pickChain(curve([[0, 0, 0], [1, 0, 0]]))).toThrow('The sketch has no curves'); // biome-ignore format: points
     expect(() => P.profileOf(built(), {})).toThrow('The sketch is empty');
   });
