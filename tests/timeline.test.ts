@@ -20,6 +20,10 @@ const chip = (id: string) =>
   const { left, right, top } = document.querySelector('.chip[data-index="' + index + '"]').getBoundingClientRect();
   return { left, right, y: top + 12 };
 })()`);
+const middle = (selector: string) =>
+  run(
+    `(({ x, width }) => ({ x: x + width / 2 }))(document.querySelector('${selector}').getBoundingClientRect())`,
+  );
 const choose = async (label: string) => {
   await run(
     `[...document.querySelectorAll('.menu .item')].find(i => i.textContent.trim().startsWith('${label}')).click()`,
@@ -80,6 +84,15 @@ test('a range picked with Shift becomes a group that hides its chips', async () 
   expect(await run('A.features.filter(f => f.group).map(f => f.id).join("")')).toBe('bcd');
   await page.click('.gchip');
   expect(await run('document.querySelectorAll(".chip").length')).toBe(2);
+  await menuOn('e');
+  await choose('Delete');
+  await page.mouse.move((await middle('.marker')).x, b.y);
+  await page.mouse.down();
+  await page.mouse.move((await middle('.chip')).x - 9, b.y, { steps: 3 });
+  expect(await state()).toBe('|abcd');
+  await page.mouse.move((await middle('.gchip')).x + 9, b.y, { steps: 3 });
+  await page.mouse.up();
+  expect(await state()).toBe('abcd');
 });
 
 test('play runs through the history, and ends when another design comes', async () => {

@@ -22,7 +22,8 @@ export { computeAll, featureMenu, sketchMenu, timelineMenu } from './menus';
 drawTimeline.fill(renderTimeline);
 provide({ timelineStep, timelineMenu });
 
-type Piece = 'marker' | { group: string } | { index: number };
+/** A feature's chip, or that of the group which begins with the feature. */
+type Piece = 'marker' | { index: number; group?: string };
 
 /** What stands on the bar, from left to right. */
 function pieces(): Piece[] {
@@ -34,7 +35,7 @@ function pieces(): Piece[] {
     const group = groupOf(f);
     if (group && !shown.has(f.group!)) {
       shown.add(f.group!);
-      list.push({ group: f.group! });
+      list.push({ index, group: f.group });
     }
     if (!group?.collapsed) list.push({ index });
   });
@@ -43,7 +44,7 @@ function pieces(): Piece[] {
 }
 
 const keyOf = (piece: Piece): string =>
-  piece === 'marker' ? piece : 'group' in piece ? `group ${piece.group}` : A.features[piece.index].id;
+  piece === 'marker' ? piece : piece.group ? `group ${piece.group}` : A.features[piece.index].id;
 
 let strip: HTMLElement | null = null;
 let count = -1;
@@ -56,7 +57,7 @@ export function renderTimeline(): void {
   const range = tlRange();
   const draw = (piece: Piece) => {
     if (piece === 'marker') return markerSign(bar);
-    return 'group' in piece ? groupChip(piece.group) : chip(piece.index, range);
+    return piece.group ? groupChip(piece.group, piece.index) : chip(piece.index, range);
   };
   render(repeat(pieces(), keyOf, draw), bar);
   keepInView(bar);
@@ -111,10 +112,10 @@ function choose(id: string, more: boolean): void {
   renderTimeline();
 }
 
-function groupChip(id: string) {
+function groupChip(id: string, index: number) {
   const group = A.tlGroups[id];
   return html`
-    <button class="gchip" data-group=${id} aria-expanded=${!group.collapsed}
+    <button class="gchip" data-group=${id} data-index=${index} aria-expanded=${!group.collapsed}
       @click=${() => switchGroup(group)}
       @contextmenu=${menu((x, y) => groupMenu(id, x, y))}>${icon('folder', 15)}${group.name}</button>`;
 }

@@ -58,11 +58,11 @@ export function dragMarker(press: PointerEvent, strip: HTMLElement): void {
   });
 }
 
-/** Behind the last chip whose middle the pointer has passed. Chips of closed groups are not there. */
+/** Before the first chip whose middle the pointer has not passed. A closed group is passed as a whole. */
 function placeAt(x: number, strip: HTMLElement): number {
-  const passed = [...strip.querySelectorAll<HTMLElement>('.chip')].findLast(chip => {
+  const next = [...strip.querySelectorAll<HTMLElement>('.chip, .gchip')].find(chip => {
     const { left, width } = chip.getBoundingClientRect();
-    return left + width / 2 < x;
+    return left + width / 2 >= x;
   });
-  return passed ? Number(passed.dataset.index) + 1 : 0;
+  return next ? Number(next.dataset.index) : A.features.length;
 }
