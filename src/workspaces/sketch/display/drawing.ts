@@ -10,6 +10,7 @@ import { arrange } from '../../../engine/arrange';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import { gridTick } from '../grid';
+import { updateLive } from '../live';
 import type { Sketcher2 } from '../sketcher';
 import { allPoints, planeMatrix } from '../snap/hits';
 import { C, CONFLICT } from '../themes';
@@ -96,11 +97,15 @@ function drawAreas(s: Sketcher2, shapes: string): void {
   s.drawing.areasMs = performance.now() - begun;
 }
 
+/** Millimetres along an axis. In one piece it would show gaps when it ends far behind the camera. */
+const STOPS = Array.from({ length: 24 }, (_, i) => 10_000 * 0.7 ** i);
+const AXIS = [...STOPS.map(d => -d), ...STOPS.toReversed()];
+
 function drawCurves(s: Sketcher2): void {
   const { curves, store } = s.drawing;
   clearGroup(curves);
-  const axis = (end: Vec2, colour: string) => fat(s, [mul(end, -1), end], colour, 1.2);
-  curves.add(axis([10_000, 0], C.axisX), axis([0, 10_000], C.axisY));
+  const axis = (along: Vec2) => AXIS.map(d => mul(along, d));
+  curves.add(fat(s, axis([1, 0]), C.axisX, 1.2), fat(s, axis([0, 1]), C.axisY, 1.2));
   for (const e of s.ents) {
     const { lines, frame } = store.get(e.id);
     for (const geometry of lines) {
@@ -173,6 +178,7 @@ export function followZoom(s: Sketcher2): void {
   if (A.mode === 'sketch' && px !== drawing.px) {
     drawDims(s);
     drawPointer(s);
+    updateLive(s);
   } else if (A.skView.dims?.length && Math.abs(Math.log(px / drawing.px)) > 0.2) {
     drawing.px = px;
     displaySketches(); // anew as a whole, so only now and then
