@@ -77,16 +77,13 @@ export function setTabs(mode: ToolbarMode): void {
     <button class=${name === context ? 'tab context' : 'tab'} aria-selected=${String(name === active)}
       @click=${() => clickTab(name)}>${name}</button>`;
   render([...names, ...(context ? [context] : [])].map(tab), row);
-  drawPanels(PANELS[active] ?? [], mode);
+  drawPanels(PANELS[active] ?? []);
   fitToolbar();
 }
 
-function drawPanels(rows: PanelRow[], mode: ToolbarMode): void {
+function drawPanels(rows: PanelRow[]): void {
   const box = document.getElementById('panels')!;
-  render(
-    rows.map(row => drawPanel(row, mode)),
-    box,
-  );
+  render(rows.map(drawPanel), box);
   if (box.dataset.tips) return;
   box.dataset.tips = 'on';
   bindTips(box, '.tool', tool => {
@@ -95,18 +92,18 @@ function drawPanels(rows: PanelRow[], mode: ToolbarMode): void {
   });
 }
 
-function drawPanel([name, tools, menu]: PanelRow, mode: ToolbarMode) {
+function drawPanel([name, tools, menu]: PanelRow) {
   const label = (event: MouseEvent) => openPanelMenu(event.currentTarget as HTMLElement, menu);
   return html`
     <section class=${name.startsWith('FINISH ') ? 'tpanel finish' : 'tpanel'}>
-      <div class="tools">${tools.map(id => drawTool(id, name === 'CONSTRAINTS' && id !== 'dimension', mode))}</div>
+      <div class="tools">${tools.map(id => drawTool(id, name === 'CONSTRAINTS' && id !== 'dimension'))}</div>
       <button class="tlabel" data-caret data-menu @click=${label}>${name}</button>
     </section>`;
 }
 
-function drawTool(id: string, small: boolean, mode: ToolbarMode) {
+function drawTool(id: string, small: boolean) {
   const info = cmdInfo(id);
-  const on = id === 'incanvas' ? A.inCanvas : mode === 'sketch' && id === A.sketcher?.tool;
+  const on = id === 'incanvas' ? A.inCanvas : A.mode === 'sketch' && id === A.sketcher?.tool;
   return html`
     <button class=${small ? 'tool small' : 'tool'} data-id=${id} aria-label=${info.name}
       aria-disabled=${info.available ? nothing : 'true'} aria-pressed=${on ? 'true' : nothing}
