@@ -124,3 +124,13 @@ test('a click on the dot of a hole takes it back', async () => {
   for (const x of [10, -10, 10]) await pick(x, 0, 20);
   expect(await run('A.cmd.values.points.map(item => Math.round(item.point[0]))')).toEqual([-10]);
 });
+
+test('a number goes into the dialog after picks in the view, and the middle button adds nothing to it', async () => {
+  await start([block]);
+  await tool('fillet');
+  await pick(30, -20, 5);
+  const [x, y] = await seen([0, -20, 10]);
+  await page.mouse.click(x, y, { button: 'middle' });
+  await page.keyboard.type('5');
+  expect(await run('[A.cmd.values.edges.length, A.cmd.values.radius]')).toEqual([1, 5]);
+});

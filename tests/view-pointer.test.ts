@@ -63,6 +63,16 @@ test('clicks select, add and take away', async () => {
   expect(await normals()).toEqual([]);
 });
 
+test('a double click on an edge takes the edges around the face beside the pointer', async () => {
+  const [x, y] = await seen(EDGE);
+  const around = async (beside: number) => {
+    await page.mouse.click(x, y + beside, { count: 2 });
+    return run('A.selection.map(({ mid }) => mid.map(Math.round).join()).sort()');
+  };
+  expect(await around(-3)).toEqual(['-20,0,20', '0,-15,20', '0,15,20', '20,0,20']);
+  expect(await around(3)).toEqual(['-20,-15,10', '0,-15,0', '0,-15,20', '20,-15,10']);
+});
+
 test('the selection filter decides what a face and an edge give', async () => {
   const given: Record<string, string> = {};
   for (const off of [
