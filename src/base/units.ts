@@ -18,8 +18,8 @@ export function readLength(text: unknown, unit?: string, names: NamedValues = {}
 }
 
 /** A length in the active unit, `decimals` being those wanted for millimetres. */
-export const showLength = (mm: number, unit?: string, decimals = 2): string =>
-  showNumber(mm / unitMm(unit), decimals + FINER[known(unit)]);
+export const showLength = (mm: number, unit?: string, decimals = 2, show = showNumber): string =>
+  show(mm / unitMm(unit), decimals + FINER[known(unit)]);
 
 /** Rounded, and without trailing zeros. */
 export function showNumber(value: number, decimals = 2): string {

@@ -41,6 +41,9 @@ export function resize(
   return result;
 }
 
+/** How firmly a line keeps its looks. It gives way first: an arc drawn to fit its neighbours goes on fitting them. */
+const LINE = 0.2;
+
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
 function looks(ents: SketchEntity[]): SketchConstraint[] {
   return ents.flatMap((e): SketchConstraint[] => {
@@ -50,7 +53,7 @@ function looks(ents: SketchEntity[]): SketchConstraint[] {
     const sides = points
       .slice(1)
       .map(({ ref, p }, i) => ({ refs: [points[i].ref, ref], d: sub(p, points[i].p) }));
-    const w = 1 / (Math.max(...sides.map(({ d }) => len(d))) || 1);
+    const w = (e.t === 'line' ? LINE : 1) / (Math.max(...sides.map(({ d }) => len(d))) || 1);
     return sides.flatMap(({ refs, d }) => [apart(refs, 'h', d[0], w), apart(refs, 'v', d[1], w)]);
   });
 }

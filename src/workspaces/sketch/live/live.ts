@@ -1,9 +1,11 @@
 // The fields that ride along with the shape being drawn. Until the user types into one, it shows what
 // the pointer gives; a typed value holds until the shape is done or dropped.
+import { A } from '../../../app/state';
+import { showLength } from '../../../base/units';
 import { place } from '../tools/place';
 import type { Sketcher2 } from '../sketcher';
 import { toPage } from '../snap/hits';
-import { boxFields, showInline, showValue } from './box';
+import { boxFields, showInline } from './box';
 import { fieldPlaces } from './dims';
 import { liveFields } from './fields';
 
@@ -33,6 +35,12 @@ export function liveInputs(s: Sketcher2): void {
   updateLive(s);
 }
 
+/** Always with all its decimals, lest the text jump about while the pointer moves. */
+function readOut(label: string, value: number): string {
+  const steady = (v: number, decimals = 0) => v.toFixed(decimals);
+  return label === 'Angle' ? steady(value, 1) : showLength(value, A.units, 3, steady);
+}
+
 /** Shows the values at the pointer in every field that nobody has typed into. */
 export function updateLive(s: Sketcher2): void {
   const inputs = s.liveMode ? boxFields() : [];
@@ -45,7 +53,7 @@ export function updateLive(s: Sketcher2): void {
   inputs.forEach((input, i) => {
     if (s.typedTouched?.[i]) values[i] = s.typedVals?.[i] ?? values[i];
     else {
-      input.value = showValue(fields.labels[i], values[i], fields.labels[i] === 'Angle' ? 1 : 3);
+      input.value = readOut(fields.labels[i], values[i]);
       if (input === document.activeElement) input.select();
     }
   });
