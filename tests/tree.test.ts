@@ -24,6 +24,13 @@ async function click(label: string, part = 'span', options = {}) {
   const rows = await page.$$('#tree .trow');
   await (await rows[at].$(part))!.click(options);
 }
+/** Chooses from the menu that a right-click on the row opens. */
+async function choose(label: string, entry: string) {
+  await click(label, '.pill', { button: 'right' });
+  await run(
+    `[...document.querySelectorAll('.menu .item')].find(i => i.textContent.trim().startsWith('${entry}')).click()`,
+  );
+}
 const hidden = () => run('[...A.hidden.bodies].join()');
 const shown = () => run('A.viewer.bodies.filter(b => b.mesh.visible).map(b => b.key).join()');
 
@@ -34,7 +41,11 @@ beforeEach(() =>
 
 test('a name is text, whatever it holds', async () => {
   const name = '<img src=x onerror=alert(1)>';
-  await run(`A.names.a = '${name}'; renderBrowser()`);
+  await choose('Body1', 'Rename');
+  await page.waitForSelector('input:focus');
+  await page.keyboard.type(name);
+  await page.keyboard.press('Enter');
+  await page.waitForFunction('A.names.a');
   expect(await labels()).toContain(name);
   expect(await page.$('#tree img')).toBeNull();
 });
@@ -77,6 +88,21 @@ test('a body goes into the field that asks for bodies, else into the selection',
     { key: 'a', type: 'sel', filter: 'edges' }, { key: 'p', type: 'sel', filter: 'planes' }] } }); openCommand('probe')`);
   await click('XZ');
   expect(await run('[A.cmd.values.p[0].id, A.cmd.activeField.key]')).toEqual(['XZ', 'p']);
+});
+
+test('the menus of sketches and planes work on the row that was clicked', async () => {
+  await run(`A.features.push({ id: 'p', type: 'plane', name: 'Shelf', base: 'XY', offset: 5 },
+    { id: 's', type: 'sketch', name: 'Ring', plane: 'XY', constraints: [], entities: [{ id: 'c', t: 'circle', c: [0, 0], r: 3 }] });
+    A.expand.add('construction'); rebuild()`);
+  await choose('Ring', 'Extrude');
+  expect(await run('[A.cmd.values.sketch, A.cmd.values.profiles.length]')).toEqual(['s', 1]);
+  await run('closeCommand(false)');
+  await choose('Ring', 'Redefine Sketch Plane');
+  await click('Shelf');
+  expect(await run('A.features.at(-1).plane.ref')).toBe('p');
+  await choose('Shelf', 'Create Sketch');
+  expect(await run('A.sketcher.plane.ref ?? A.mode')).toBe('p');
+  await run('A.sketcher.exit(false)');
 });
 
 test('the wheel over a long tree scrolls it and leaves the view alone', async () => {

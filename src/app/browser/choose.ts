@@ -1,8 +1,11 @@
 // What a click on a thing in the tree does: it goes to the open command, or it is selected.
-import type { PlaneFrame } from '../../engine/kernel/types';
+import type { SketchPlaneRef } from '../../engine/kernel/types';
 import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
+import { rebuild } from '../document/rebuild';
+import { insertFeature } from '../document/timeline';
 import type { NamedView } from '../document/types';
+import { snapshot } from '../document/undo';
 import { browserFeedsCommand } from '../pointer/click';
 import { sameItem } from '../selection/same-item';
 import type { SelectionItem } from '../selection/types';
@@ -18,16 +21,23 @@ export function select(items: SelectionItem[]): void {
   updateSelInfo();
 }
 
-export function chooseOriginPlane(id: string): void {
+/** An origin plane by its name, a construction plane where it lies now. */
+function planeRef(id: string): SketchPlaneRef {
+  const plane = A.result.planes[id];
+  return plane ? { o: plane.o, x: plane.x, n: plane.n, ref: id } : id;
+}
+
+export function choosePlane(id: string): void {
   if (browserFeedsCommand({ kind: 'plane', id })) return;
-  if (A.mode === 'pickPlane') A.sketcher.choosePlane(id);
+  if (A.mode === 'pickPlane') A.sketcher.choosePlane(planeRef(id));
+  else if (A.result.planes[id]) select([{ kind: 'plane', id }]);
   else runCommand('sketch');
 }
 
-export function choosePlane(id: string, { o, x, n }: PlaneFrame): void {
-  if (browserFeedsCommand({ kind: 'plane', id })) return;
-  if (A.mode === 'pickPlane') A.sketcher.choosePlane({ o, x, n, ref: id });
-  else select([{ kind: 'plane', id }]);
+export function sketchOn(id: string): void {
+  if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
+  runCommand('sketch');
+  if (A.mode === 'pickPlane') A.sketcher.choosePlane(planeRef(id));
 }
 
 export function chooseBody(body: string, { shiftKey, ctrlKey }: MouseEvent) {
@@ -42,4 +52,12 @@ export function gotoNamedView({ pos, target, up, projection }: NamedView): void 
   const dir = pos.map((v, i) => v - target[i]);
   A.viewer.animateTo(dir, up, target, Math.hypot(...dir));
   if (projection) setProjection(projection);
+}
+
+/** What is made from here on in the timeline belongs to the component; null is the design itself. */
+export function activateComponent(comp: string | null): void {
+  const name = A.result.comps.list.find(one => one.id === comp)?.name ?? A.docName;
+  snapshot();
+  insertFeature({ id: A.nid('ac'), type: 'activate', name: `Activate ${name}`, comp });
+  rebuild();
 }

@@ -2,14 +2,15 @@
 import { drawBrowser } from '../document/hooks';
 import { massFor } from '../document/parts';
 import { changeUnits } from '../document/units';
-import { applySelectionSet } from '../selection/sets';
+import { applySelectionSet, setMenu } from '../selection/sets';
 import { gridShown, showGrid } from '../shell/view-settings';
 import { A } from '../state';
-import { chooseOriginPlane, gotoNamedView } from './choose';
-import { activateComponent, applyAnalyses, drawCanvases, showSection, switchFlatPattern } from './hooks';
+import { activateComponent, choosePlane, gotoNamedView } from './choose';
+import { applyAnalyses, drawCanvases, showSection, switchFlatPattern } from './hooks';
 import { bodies, components, construction, joints, sketches } from './made';
+import { originItemMenu, originMenu, rootMenu } from './menus';
 import { folder, type Row, some } from './row';
-import { hideEverything, showAgain } from './visibility';
+import { rootEye } from './visibility';
 
 export const designRows = (): Row[] => {
   const { comps } = A.result;
@@ -19,22 +20,16 @@ export const designRows = (): Row[] => {
       label: rootLabel(),
       icon: 'doc',
       root: true,
-      eye: {
-        hidden: A.hideAll,
-        flip() {
-          hideEverything(!A.hideAll);
-          showAgain();
-        },
-      },
+      eye: rootEye(),
       dot: { title: 'Active', on: !comps.active, set: () => comps.active && activateComponent(null) },
-      menu: ['root'],
+      menu: rootMenu,
       rows: () => [
         folder('settings', 'Document Settings', settings, { icon: 'gear' }),
-        folder('views', 'Named Views', views, { menu: ['views'] }),
+        folder('views', 'Named Views', views),
         ...some(A.selSets, folder('selsets', 'Selection Sets', selectionSets)),
         folder('origin', 'Origin', origin, {
           eye: { hidden: !gridShown(), flip: () => showGrid(!gridShown()) },
-          menu: ['origin'],
+          menu: originMenu,
         }),
         ...some([...A.sections, ...A.analyses], folder('analysis', 'Analysis', analyses)),
         ...some(A.canvases, folder('canvases', 'Canvases', canvases)),
@@ -43,7 +38,6 @@ export const designRows = (): Row[] => {
           icon: 'flatpattern',
           selected: !!A.flatPattern,
           edit: switchFlatPattern,
-          menu: ['flatpattern'],
         }),
         ...joints(),
         ...construction(),
@@ -81,14 +75,7 @@ const views = (): Row[] => [
     icon: 'views',
     click: () => A.viewer.setView(label.toLowerCase()),
   })),
-  ...A.namedViews.map(
-    (view): Row => ({
-      label: view.name,
-      icon: 'views',
-      click: () => gotoNamedView(view),
-      menu: ['view', view],
-    }),
-  ),
+  ...A.namedViews.map(view => ({ label: view.name, icon: 'views', click: () => gotoNamedView(view) })),
 ];
 
 const selectionSets = (): Row[] =>
@@ -96,7 +83,7 @@ const selectionSets = (): Row[] =>
     label: `${set.name} (${set.items.length})`,
     icon: 'select',
     click: () => applySelectionSet(set),
-    menu: ['selset', set],
+    menu: () => setMenu(set),
   }));
 
 const origin = (): Row[] =>
@@ -105,8 +92,8 @@ const origin = (): Row[] =>
     return {
       label,
       icon: plane ? 'plane' : label === 'Origin' ? 'point' : 'axis',
-      click: plane ? () => chooseOriginPlane(label) : undefined,
-      menu: ['originitem', label],
+      click: plane ? () => choosePlane(label) : undefined,
+      menu: () => originItemMenu(label),
     };
   });
 
@@ -120,7 +107,6 @@ const analyses = (): Row[] => [
       label: section.name,
       icon: 'section',
       eye: flag(section, 'on', true, () => showSection(section.on ? (section.plane ?? null) : null)),
-      menu: ['section', section],
     }),
   ),
   ...A.analyses.map(
@@ -128,7 +114,6 @@ const analyses = (): Row[] => [
       label: analysis.name,
       icon: ANALYSIS_ICONS[analysis.kind] ?? 'curvcomb',
       eye: flag(analysis, 'on', true, applyAnalyses),
-      menu: ['analysis', analysis],
     }),
   ),
 ];
@@ -138,7 +123,6 @@ const canvases = (): Row[] =>
     label: canvas.name,
     icon: 'canvas',
     eye: flag(canvas, 'hidden', false, drawCanvases),
-    menu: ['canvas', canvas],
   }));
 
 /** The eye of a record that holds its own switch. */

@@ -1,29 +1,32 @@
 // The rows of what the features have made: joints, construction geometry, bodies, sketches, components.
 import type { BodyRecord } from '../../engine/kernel/types';
+import type { MenuItem } from '../../ui/menu';
 import { editFeature } from '../commands/open';
 import { bodyName } from '../document/names';
 import type { BrowserGroup } from '../document/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { chooseBody, choosePlane, select } from './choose';
-import { activateComponent } from './hooks';
+import { activateComponent, chooseBody, choosePlane, select } from './choose';
+import {
+  axisMenu, bodiesMenu, bodyMenu, componentMenu, jointMenu, planeMenu, pointMenu, sketchesMenu, sketchMenu,
+} from './menus'; // biome-ignore format: a list
 import { folder, type Row, some } from './row';
-import { eyeOf, hideSketches, showAgain } from './visibility';
+import { eyeOf, sketchesEye } from './visibility';
 
 /** A row under the id of what it stands for. */
 type Entry = [id: string, row: Row];
 
 /** The row of a feature, or of what it made under its own id. */
-const made = (kind: string, id: string, row: Row): Row => ({
+const made = (id: string, menu: (id: string) => MenuItem[], row: Row): Row => ({
   ...row,
   failed: !!A.result.errors[id],
   edit: () => editFeature(id),
-  menu: [kind, id],
+  menu: () => menu(id),
 });
 
 export function joints(): Row[] {
   const list = A.features.filter(f => f.type === 'joint');
-  const rows = () => list.map(f => made('joint', f.id, { label: f.name || 'Joint', icon: 'joint' }));
+  const rows = () => list.map(f => made(f.id, jointMenu, { label: f.name || 'Joint', icon: 'joint' }));
   return some(list, folder('joints', 'Joints', rows));
 }
 
@@ -31,17 +34,17 @@ export function construction(): Row[] {
   const { planes, axes, points } = A.result;
   const rows = [
     ...Object.entries(planes).map(([id, plane]) =>
-      made('plane', id, {
+      made(id, planeMenu, {
         label: plane.name || 'Plane',
         icon: 'offplane',
         eye: eyeOf('planes', [id]),
-        click: () => choosePlane(id, plane),
+        click: () => choosePlane(id),
       }),
     ),
     ...Object.entries(axes)
       .filter(([, axis]) => !axis.hidden && !axis.joint)
       .map(([id, axis]) =>
-        made('axis', id, {
+        made(id, axisMenu, {
           label: axis.name || 'Axis',
           icon: 'axis',
           eye: eyeOf('axes', [id]),
@@ -49,7 +52,7 @@ export function construction(): Row[] {
         }),
       ),
     ...Object.entries(points).map(([id, point]) =>
-      made('cpoint', id, {
+      made(id, pointMenu, {
         label: point.name || 'Point',
         icon: 'point',
         eye: eyeOf('points', [id]),
@@ -79,7 +82,7 @@ function bodyEntries(list: BodyRecord[]): Entry[] {
       selected: selected.has(body.key),
       eye: eyeOf('bodies', [body.key]),
       click: event => chooseBody(body.key, event),
-      menu: ['body', body.key],
+      menu: () => bodyMenu(body.key),
     },
   ]);
 }
@@ -91,9 +94,10 @@ export function bodies(): Row {
       const gone = (item: SelectionItem) => 'body' in item && !!item.body && ids.includes(item.body);
       if (hidden) A.selection = A.selection.filter(item => !gone(item));
     });
+  const all = eyeOf('bodies', keysOf(A.result.bodies), keysOf(free));
   return folder('bodies', 'Bodies', () => grouped('bg', A.brGroups.bodies, bodyEntries(free), eye), {
-    eye: eyeOf('bodies', keysOf(A.result.bodies), keysOf(free)),
-    menu: ['bodies'],
+    eye: all,
+    menu: () => bodiesMenu(all),
   });
 }
 
@@ -107,7 +111,7 @@ export const components = (): Row[] =>
       eye: eyeOf('bodies', keysOf(list)),
       dot: { title: 'Activate', on: A.result.comps.active === id, set: () => activateComponent(id) },
       click: () => select(list.map(itemOf)),
-      menu: ['component', id],
+      menu: () => componentMenu(id, keysOf(list)),
       rows: () => [folder(`cb:${id}`, 'Bodies', () => bodyEntries(list).map(([, row]) => row))],
     };
   });
@@ -118,17 +122,11 @@ export function sketches(): Row {
   const entries = () =>
     Object.entries(A.result.sketches).map(([id, { feature }]): Entry => {
       const row = { label: feature.name || 'Sketch', icon: 'sketch', eye: eyeOf('sketches', [id]) };
-      return [id, made('sketch', id, row)];
+      return [id, made(id, sketchMenu, row)];
     });
-  const eye = {
-    hidden: A.hideAllSketches,
-    flip() {
-      hideSketches(!A.hideAllSketches);
-      showAgain();
-    },
-  };
+  const eye = sketchesEye();
   const rows = () => grouped('sg', A.brGroups.sketches, entries(), ids => eyeOf('sketches', ids));
-  return folder('sketches', 'Sketches', rows, { eye, menu: ['sketches'] });
+  return folder('sketches', 'Sketches', rows, { eye, menu: () => sketchesMenu(eye) });
 }
 
 /** The user's groups first, then what is in none of them. */
@@ -144,7 +142,6 @@ function grouped(
       const members = entries.filter(([id]) => group.items.includes(id));
       return folder(`${prefix}:${group.id}`, group.name, () => members.map(([, row]) => row), {
         eye: eye(members.map(([id]) => id)),
-        menu: [prefix, group],
       });
     }),
     ...entries.filter(([id]) => !placed.has(id)).map(([, row]) => row),

@@ -2,9 +2,9 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon, micon } from '../../ui/icon';
+import { type MenuItem, openMenu } from '../../ui/menu';
 import { drawBrowser } from '../document/hooks';
 import { A } from '../state';
-import { rowMenus } from './hooks';
 
 export interface Row {
   label: string;
@@ -23,8 +23,8 @@ export interface Row {
   failed?: boolean;
   click?: (event: MouseEvent) => void;
   edit?: () => void;
-  /** The kind of its right-click menu, and what the menu is about. */
-  menu?: [kind: string, about?: unknown];
+  /** Made when the row is right-clicked. */
+  menu?: () => MenuItem[];
 }
 
 export const folder = (key: string, label: string, rows: () => Row[], more: Partial<Row> = {}): Row => ({
@@ -90,5 +90,5 @@ const dot = ({ title, on, set }: NonNullable<Row['dot']>) => html`
 
 function openRowMenu(event: MouseEvent, { menu }: Row): void {
   event.preventDefault();
-  if (menu) rowMenus[menu[0]]?.(menu[1], event.clientX, event.clientY);
+  if (menu) openMenu(menu(), event.clientX, event.clientY);
 }

@@ -16,12 +16,12 @@ export function showAgain(): void {
   refreshOverlay();
 }
 
-type Eye = Row['eye'];
+type Eye = NonNullable<Row['eye']>;
 type Kind = keyof HiddenThings;
 
 const allHidden = (kind: Kind, ids: string[]) => ids.length > 0 && ids.every(id => A.hidden[kind].has(id));
 
-export function setHidden(kind: Kind, ids: string[], hidden: boolean): void {
+function setHidden(kind: Kind, ids: string[], hidden: boolean): void {
   for (const id of ids) {
     if (hidden) A.hidden[kind].add(id);
     else A.hidden[kind].delete(id);
@@ -45,12 +45,21 @@ export function hideSketches(hidden: boolean): void {
   A.vis.sketches = !hidden;
 }
 
-export function hideEverything(hidden: boolean): void {
-  A.hideAll = hidden;
-  setHidden(
-    'bodies',
-    A.result.bodies.map(body => body.key),
-    hidden,
-  );
-  hideSketches(hidden);
-}
+export const rootEye = (): Eye => ({
+  hidden: A.hideAll,
+  flip() {
+    A.hideAll = !A.hideAll;
+    const bodies = A.result.bodies.map(body => body.key);
+    setHidden('bodies', bodies, A.hideAll);
+    hideSketches(A.hideAll);
+    showAgain();
+  },
+});
+
+export const sketchesEye = (): Eye => ({
+  hidden: A.hideAllSketches,
+  flip() {
+    hideSketches(!A.hideAllSketches);
+    showAgain();
+  },
+});

@@ -1,6 +1,7 @@
 // Selections kept in the design under a name. Faces and edges are kept by their place, since the
 // kernel's numbers for them hold for one session only.
 import { near3 } from '../../base/vec';
+import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog';
 import { refreshOverlay } from '../display/overlay';
@@ -50,3 +51,27 @@ export function applySelectionSet({ items }: SelectionSet) {
   const gone = items.length - kept.length;
   if (gone) toast(`${gone} item(s) in this set no longer exist`);
 }
+
+function keep(change: () => void): void {
+  change();
+  markChanged();
+  drawBrowser();
+}
+
+async function renameSet(set: SelectionSet): Promise<void> {
+  const name = await ask('Selection set name', set.name);
+  if (name) keep(() => (set.name = name));
+}
+
+export const setMenu = (set: SelectionSet): MenuItem[] => [
+  { label: 'Select', run: () => applySelectionSet(set) },
+  {
+    label: 'Update with current selection',
+    run() {
+      if (!A.selection.length) toast('Select something first', 'err');
+      else keep(() => (set.items = A.selection.map(toStored)));
+    },
+  },
+  { label: 'Rename', run: () => renameSet(set) },
+  { label: 'Delete', run: () => keep(() => (A.selSets = A.selSets.filter(one => one !== set))) },
+];

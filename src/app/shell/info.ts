@@ -4,6 +4,7 @@ import type { KernelShape } from '../../engine/kernel/types';
 import { setStatus } from '../../ui/status';
 import type { DisplayedBody } from '../../viewer/types';
 import { drawBrowser } from '../document/hooks';
+import { bodyName } from '../document/names';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 
@@ -36,7 +37,7 @@ function edgeById(shape: KernelShape, id: number | null): KernelShape | undefine
 function describe(item: SelectionItem): string {
   if (item.kind !== 'edge' && item.kind !== 'face') return '';
   const body: DisplayedBody | undefined = A.viewer?.bodies.find((b: DisplayedBody) => b.key === item.body);
-  if (item.kind === 'face') return `Face · ${item.planar ? 'flat · ' : ''}${body?.name ?? ''}`;
+  if (item.kind === 'face') return `Face · ${item.planar ? 'flat · ' : ''}${body ? bodyName(body) : ''}`;
   if (!body) return '';
   // A moved copy shows the edges of the shape it was made from.
   const shape = body.shape.__knXf?.src ?? body.shape;

@@ -17,7 +17,7 @@ import './timeline.css';
 export { createTimelineGroup, tlRange } from './groups';
 export { featureIcon } from './icons';
 export { timelineStep } from './marker';
-export { computeAll, featureMenu, sketchMenu, timelineMenu } from './menus';
+export { computeAll, featureMenu, timelineMenu } from './menus';
 
 drawTimeline.fill(renderTimeline);
 provide({ timelineStep, timelineMenu });
@@ -110,6 +110,12 @@ function choose(id: string, more: boolean): void {
     A.tlSel2 = null;
   }
   renderTimeline();
+}
+
+/** Marks the feature's chip and brings it into view. */
+export function findInTimeline(id: string): void {
+  choose(id, false);
+  strip?.querySelector('.chip[aria-pressed=true]')?.scrollIntoView({ inline: 'nearest' });
 }
 
 function groupChip(id: string, index: number) {

@@ -1,5 +1,4 @@
 // The menus of a feature and of the whole timeline.
-import { hook } from '../../base/hook';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
@@ -9,6 +8,7 @@ import { deleteFeature, renameFeature } from '../document/features';
 import { drawBrowser } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { snapshot } from '../document/undo';
+import { sketchWork } from '../browser/sketch-menu';
 import { createSelectionSet } from '../selection/sets';
 import { runCommand } from '../shell/run';
 import { uiToggle } from '../shell/view-settings';
@@ -16,9 +16,6 @@ import { A } from '../state';
 import { createTimelineGroup, tlRange } from './groups';
 import { featureIcon } from './icons';
 import { rollTo } from './marker';
-
-/** The menu that sketches have of their own; false where there is none. */
-export const sketchMenu = hook((_id: string, _x: number, _y: number): boolean => false);
 
 /** Without an action the entry is greyed. */
 const entry = (label: string, run?: (() => void) | false, more: MenuEntry = {}): MenuEntry => ({
@@ -35,14 +32,19 @@ const step = (change: () => void) => () => {
   rebuild();
 };
 
+export const suppressEntry = (f: FeatureRecord, what = ''): MenuEntry =>
+  entry(
+    `${f.suppressed ? 'Unsuppress' : 'Suppress'} ${what}`.trim(),
+    step(() => (f.suppressed = !f.suppressed)),
+  );
+
 export function featureMenu(index: number, x: number, y: number): void {
   const f = A.features[index];
-  if (f.type === 'sketch' && sketchMenu(f.id, x, y)) return;
   const edit = (label: string, id: string, icon: string) => entry(label, () => editFeature(id), { icon });
   const items: MenuItem[] = [
     entry('Create Selection Set', createSelectionSet, { icon: 'select' }),
     '-',
-    edit('Edit Feature', f.id, featureIcon(f)),
+    ...(f.type === 'sketch' ? sketchWork(f.id) : [edit('Edit Feature', f.id, featureIcon(f))]),
     ...(f.sketch ? [edit('Edit Profile Sketch', f.sketch, 'sketch')] : []),
     entry('Configure', CMDS.has('config') && (() => runCommand('config')), { icon: 'config' }),
     '-',
@@ -51,17 +53,14 @@ export function featureMenu(index: number, x: number, y: number): void {
     '-',
     entry('Roll Timeline Marker Here', () => rollTo(index + 1)),
     entry('Convert to DM Feature'),
-    entry(
-      f.suppressed ? 'Unsuppress Features' : 'Suppress Features',
-      step(() => (f.suppressed = !f.suppressed)),
-    ),
+    suppressEntry(f, 'Features'),
     entry(
       'Move to End',
       step(() => A.features.push(...A.features.splice(A.features.indexOf(f), 1))),
     ),
     entry('Create Group', () => groupFrom(f), { icon: 'folder' }),
     '-',
-    entry('Find in Browser', findInBrowser),
+    entry('Find in Browser', () => findInBrowser(f.type === 'sketch' ? 'sketches' : 'bodies')),
     entry('Find in Window', () => A.viewer.fit()),
   ];
   openMenu(items, x, y);
@@ -72,8 +71,8 @@ function groupFrom(f: FeatureRecord): void {
   createTimelineGroup();
 }
 
-function findInBrowser(): void {
-  A.expand.add('bodies');
+function findInBrowser(folder: string): void {
+  A.expand.add(folder);
   drawBrowser();
 }
 

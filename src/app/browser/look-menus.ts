@@ -1,0 +1,42 @@
+// How the chosen bodies are shown: see-through, and how finely they are meshed.
+import type { MenuItem } from '../../ui/menu';
+import { displayBodies } from '../display/bodies';
+import type { Detail } from '../display/meshes';
+import { rebuild } from '../document/rebuild';
+import { markChanged } from '../document/title';
+import { A } from '../state';
+
+const allBodies = () => A.result.bodies.map(body => body.key);
+
+/** Of one body the present value is ticked. */
+export const opacityMenu = (one?: string): MenuItem => [
+  'Opacity Control',
+  [100, 90, 75, 50, 25, 10].map(percent => ({
+    label: `${percent}%`,
+    check: !!one && Math.round((A.looks[one]?.opacity ?? 1) * 100) === percent,
+    run() {
+      for (const key of one ? [one] : allBodies()) A.looks[key] = { ...A.looks[key], opacity: percent / 100 };
+      markChanged();
+      displayBodies();
+    },
+  })),
+];
+
+const DETAILS: [Detail, string][] = [
+  ['low', 'Low (faster)'],
+  ['medium', 'Medium'],
+  ['high', 'High (smoother)'],
+];
+
+export const detailMenu = (one?: string): MenuItem => [
+  'Display Detail Control',
+  DETAILS.map(([detail, label]) => ({
+    label,
+    check: !!one && (A.detail[one] ?? 'medium') === detail,
+    run() {
+      for (const key of one ? [one] : allBodies()) A.detail[key] = detail;
+      markChanged();
+      rebuild();
+    },
+  })),
+];

@@ -1,0 +1,186 @@
+// What a right-click on a row offers. A command is listed as soon as the program has it.
+import { type MenuEntry, type MenuItem, menuHooks } from '../../ui/menu';
+import { ask } from '../../ui/messages';
+import { renderDialog } from '../commands/dialog';
+import { editFeature } from '../commands/open';
+import { CMDS } from '../commands/table';
+import { saveDesign, saveVersion } from '../document/commands';
+import { deleteFeature, renameFeature } from '../document/features';
+import { drawBrowser } from '../document/hooks';
+import { bodyName } from '../document/names';
+import { markChanged } from '../document/title';
+import { exportDialog } from '../exporters/dialogs';
+import { deleteSelection } from '../selection/bodies';
+import { createSelectionSet } from '../selection/sets';
+import { showHistory } from '../shell/history';
+import { runCommand } from '../shell/run';
+import { applyVisibility, gridShown, showGrid } from '../shell/view-settings';
+import { A } from '../state';
+import { findInTimeline } from '../timeline';
+import { suppressEntry } from '../timeline/menus';
+import { activateComponent, select, sketchOn } from './choose';
+import { detailMenu, opacityMenu } from './look-menus';
+import { sketchDisplay, sketchWork } from './sketch-menu';
+import { eyeOf, hideSketches, rootEye, showAgain } from './visibility';
+
+const item = (label: string, run: () => unknown, icon?: string, key?: string): MenuEntry => ({
+  label,
+  icon,
+  key,
+  run: () => void run(),
+});
+const commands = (...ids: string[]) => ids.filter(id => CMDS.has(id));
+
+/** With a line between those groups that hold something. */
+const groups = (...list: MenuItem[][]): MenuItem[] =>
+  list.filter(group => group.length).flatMap((group, i) => (i ? ['-', ...group] : group));
+
+const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
+const findAll = () => item('Find in Window', () => A.viewer.fit());
+const inTimeline = (id: string) => item('Find in Timeline', () => findInTimeline(id));
+const showHide = ({ flip }: { flip: () => void }) => item('Show/Hide', flip, 'eye', 'V');
+const edit = (id: string, icon: string, label = 'Edit Feature') => item(label, () => editFeature(id), icon);
+const ofFeature = (id: string) => [
+  item('Delete', () => deleteFeature(id), 'delete', 'Del'),
+  item('Rename', () => renameFeature(A.features.find(f => f.id === id))),
+];
+
+// ---------- the design
+
+function showAllBodies(): void {
+  A.hidden.bodies.clear();
+  showAgain();
+}
+
+export const rootMenu = (): MenuItem[] =>
+  groups(
+    [createSet(), item('Create Version', saveVersion, 'save')],
+    [
+      ...commands('material', 'appearance', 'properties'),
+      item('Export…', exportDialog, 'print3d'),
+      item('Save Copy As', () => saveDesign(true)),
+      item('History', showHistory, 'history'),
+    ],
+    [
+      detailMenu(),
+      showHide(rootEye()),
+      item('Show All Bodies', showAllBodies, 'eye'),
+      opacityMenu(),
+      findAll(),
+    ],
+  );
+
+const flipGrid = () => item('Show/Hide', () => showGrid(!gridShown()));
+
+function flipPlanes(): void {
+  A.vis.planes = !A.vis.planes;
+  applyVisibility();
+}
+
+export const originMenu = (): MenuItem[] => [
+  createSet(),
+  flipGrid(),
+  item('Show/Hide Planes', flipPlanes),
+  findAll(),
+];
+
+export const originItemMenu = (name: string): MenuItem[] => [
+  ...(name.length === 2 ? [item('Create Sketch', () => sketchOn(name))] : []),
+  createSet(),
+  flipGrid(),
+  findAll(),
+];
+
+// ---------- what features have made
+
+export const planeMenu = (id: string): MenuItem[] =>
+  groups(
+    [item('Create Sketch', () => sketchOn(id), 'sketch')],
+    [edit(id, 'offplane'), createSet()],
+    ofFeature(id),
+    [showHide(eyeOf('planes', [id])), findAll(), inTimeline(id)],
+  );
+
+function revolveAround(id: string): void {
+  runCommand('revolve');
+  if (A.cmdId !== 'revolve' || !A.cmd) return;
+  A.cmd.values.axisPick = [{ kind: 'axis', id }];
+  renderDialog();
+  A.cmd.update();
+}
+
+export const axisMenu = (id: string): MenuItem[] =>
+  groups(
+    [edit(id, 'axis'), item('Revolve around this axis', () => revolveAround(id), 'revolve')],
+    ofFeature(id),
+    [showHide(eyeOf('axes', [id]))],
+  );
+
+export const pointMenu = (id: string): MenuItem[] =>
+  groups([edit(id, 'point')], ofFeature(id), [showHide(eyeOf('points', [id]))]);
+
+export const jointMenu = (id: string): MenuItem[] =>
+  groups(
+    [edit(id, 'joint', 'Edit Joint')],
+    [suppressEntry(A.features.find(f => f.id === id)!), ...ofFeature(id)],
+  );
+
+export function componentMenu(id: string, bodies: string[]): MenuItem[] {
+  const active = A.result.comps.active === id;
+  const forBodies = (command: string): MenuItem => ({
+    ...menuHooks.command(command),
+    run() {
+      select(bodies.map(body => ({ kind: 'body', body })));
+      runCommand(command);
+    },
+  });
+  return groups(
+    [{ label: 'Activate', check: active, run: () => activateComponent(active ? null : id) }],
+    commands('move', 'material', 'appearance', 'properties').map(forBodies),
+    [showHide(eyeOf('bodies', bodies))],
+    ofFeature(id),
+  );
+}
+
+// ---------- bodies and sketches
+
+export const bodiesMenu = (eye: { flip: () => void }): MenuItem[] =>
+  groups([createSet()], [showHide(eye), item('Show All', showAllBodies, 'eye')]);
+
+async function renameBody(key: string): Promise<void> {
+  const body = A.result.bodies.find(one => one.key === key);
+  const name = await ask('Name', body ? bodyName(body) : 'Body');
+  if (!name) return;
+  A.names[key] = name;
+  markChanged();
+  drawBrowser();
+}
+
+export function bodyMenu(body: string): MenuItem[] {
+  select([{ kind: 'body', body }]);
+  return groups(
+    [createSet()],
+    commands('move'),
+    commands('material', 'appearance', 'properties'),
+    [showHide(eyeOf('bodies', [body])), opacityMenu(body), detailMenu(body)],
+    [item('Find in Window', () => A.viewer.fitBody(body), 'fit'), inTimeline(body)],
+    [item('Delete', deleteSelection, 'delete', 'Del'), item('Rename', () => renameBody(body))],
+  );
+}
+
+function showAllSketches(): void {
+  hideSketches(false);
+  A.hidden.sketches.clear();
+  showAgain();
+}
+
+export const sketchesMenu = (eye: { flip: () => void }): MenuItem[] =>
+  groups([createSet()], [showHide(eye), item('Show All', showAllSketches, 'eye')]);
+
+export const sketchMenu = (id: string): MenuItem[] =>
+  groups([createSet(), ...sketchWork(id)], ofFeature(id), [
+    ...sketchDisplay(id),
+    showHide(eyeOf('sketches', [id])),
+    findAll(),
+    inTimeline(id),
+  ]);
