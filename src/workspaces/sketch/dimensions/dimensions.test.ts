@@ -63,8 +63,10 @@ test.each([
   ['3 4', 'dist 3c 4c'],
   ['3 0', 'pldist 3c 0'],
   ['3 O', 'dist 3c -1p'],
-  // These two make nothing together: the second alone is what stays picked.
+  // These make nothing together: the second alone is what stays picked.
   ['0a 5', null],
+  ['0a 0', 'len 0'],
+  ['3c 3', 'diam 3'],
   ['5 0', 'len 0'],
 ])('clicks on %s are about to make %s', (clicks, made) => {
   const s = openSketch(ents());

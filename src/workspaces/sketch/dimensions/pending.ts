@@ -22,7 +22,9 @@ export function pendingFrom(s: Sketcher2, picks: PickItem[]): PendingDimension |
     const e = curves[i];
     return pt ?? (e && CENTRED.includes(e.t) ? { e: e.id, k: 'c' } : null);
   });
-  if (points[0] && points[1]) return { kind: 'dist', refs: [points[0], points[1]] };
+  const [p, q] = points;
+  // A point has no distance from itself, nor from the line that it ends.
+  if (p && q) return p.e === q.e && p.k === q.k ? null : { kind: 'dist', refs: [p, q] };
   const [first, second] = curves;
   if (first?.t === 'line' && second?.t === 'line') {
     const parallel = Math.abs(crs(unit(lineDir(first)), unit(lineDir(second)))) < 0.001;
@@ -31,6 +33,6 @@ export function pendingFrom(s: Sketcher2, picks: PickItem[]): PendingDimension |
       : { kind: 'angle', refs: [{ e: first.id }, { e: second.id }] };
   }
   const line = first?.t === 'line' ? first : second?.t === 'line' ? second : null;
-  const point = points[0] ?? points[1];
-  return line && point ? { kind: 'pldist', refs: [point, { e: line.id }] } : null;
+  const point = p ?? q;
+  return line && point && point.e !== line.id ? { kind: 'pldist', refs: [point, { e: line.id }] } : null;
 }

@@ -149,9 +149,11 @@ function onBoxKey(s: Sketcher2, event: KeyboardEvent, commit: () => void): void 
   if (event.key === 'Enter') commit();
   else if (takesStep(s, event)) event.stopPropagation();
   else if (event.key === 'Escape') cancel(s);
-  else if (event.key === 'Tab')
-    fields[(at + (event.shiftKey ? -1 : 1) + fields.length) % fields.length].focus();
-  else {
+  else if (event.key === 'Tab') {
+    const next = fields[(at + (event.shiftKey ? -1 : 1) + fields.length) % fields.length];
+    next.focus();
+    next.select(); // also when it is the only field
+  } else {
     // A read-out gives way to the first key.
     if (s.liveMode && isPrintable(event) && !s.typedTouched?.[at]) fields[at].value = '';
     return;
