@@ -18,7 +18,10 @@ export function toast(message: unknown, kind: '' | 'err' = ''): void {
   const box = document.createElement('div');
   box.className = kind === 'err' ? 'toast error' : 'toast';
   box.textContent = text;
-  toastArea().append(box);
+  const area = toastArea();
+  // Said again, it begins anew instead of standing there twice.
+  for (const old of [...area.children]) if (old.textContent === text) old.remove();
+  area.append(box);
   setTimeout(
     () => {
       box.style.opacity = '0';
