@@ -15,7 +15,7 @@ beforeAll(async () => {
     addCommands({ probe: {
       name: 'Probe',
       defaults: () => ({ arrow: 10, ball: 2, factor: 1, angle: 10 }),
-      fields: () => [{ key: 'arrow', type: 'number', label: 'Length' }],
+      fields: () => ['arrow', 'ball'].map(key => ({ key, type: 'number', label: key })),
       manip: () => [
         { o, n, key: 'arrow', tip: 'Specify length' }, { o, n, key: 'ball', ball: true },
         { o, n, key: 'factor', scale: true, unit: '×' }, { o, n, key: 'angle', ring: true, unit: 'deg', radius: 20 },
@@ -47,6 +47,8 @@ test('in a slanting view a handle follows the pointer, in steps unless Shift is 
   expect(await value('arrow')).toBeCloseTo(13.2, 1);
   await drag('[2, 3, 4]', '[2, 3, -30]');
   expect(await value('ball')).toBe(0.1);
+  await page.keyboard.type('7');
+  expect(await value('ball')).toBe(7);
   await drag('[2, 3, 4 + 35 * px]', '[2, 3, 4 + 65 * px]');
   expect(await value('factor')).toBe(1.5);
   expect(await run('[A.dragging, document.body.className]')).toEqual([false, 'app ready']);

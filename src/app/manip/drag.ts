@@ -71,6 +71,7 @@ export function startManipDrag(handle: ManipHandle, press: PointerEvent): void {
     document.body.classList.remove('dragging');
     endDrag();
     renderDialog();
+    expectTyping(handle.key);
   };
   const follow = ({ clientX, clientY, shiftKey }: PointerEvent) => {
     if (A.cmd !== cmd) return end(); // closed with a key in the middle of the drag
@@ -81,6 +82,13 @@ export function startManipDrag(handle: ManipHandle, press: PointerEvent): void {
   addEventListener('pointermove', follow, { signal });
   addEventListener('pointerup', end, { signal });
   addEventListener('pointercancel', end, { signal });
+}
+
+/** A number typed after a drag is meant for the value that was dragged. */
+function expectTyping(key: string): void {
+  const box = document.querySelector<HTMLInputElement>(`#dialog [data-key="${key}"] input`);
+  box?.focus();
+  box?.select();
 }
 
 function setValue(cmd: Command, key: string, value: number): void {
