@@ -23,6 +23,7 @@ export const showLength = (mm: number, unit?: string, decimals = 2, show = showN
 
 /** Rounded, and without trailing zeros. */
 export function showNumber(value: number, decimals = 2): string {
-  const text = String(Number(value.toFixed(decimals)));
+  // 28.575 is stored as a little less, but 1 1/8 inches are meant: 28.58.
+  const text = String(Number((value * (1 + 4 * Number.EPSILON)).toFixed(decimals)));
   return text === '-0' ? '0' : text;
 }

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { hook } from '../../base/hook';
 import { choice, field, form, tick, ticked, typed } from '../../ui/form';
 import { renderDialog } from '../commands/dialog';
+import { displaySketches } from '../display/sketches';
 import { A } from '../state';
 import { drawBrowser } from './hooks';
 import { massFor } from './parts';
@@ -36,6 +37,7 @@ export function changeUnits(): void {
     A.massUnit = massFor(unit);
     markChanged();
     drawBrowser();
+    displaySketches(); // with the values of their dimensions
     if (A.cmd) renderDialog();
   });
 }

@@ -33,24 +33,35 @@ export function dragTo(s: Sketcher2, drag: DragTarget, { clientX, clientY }: Poi
 export function dragToPoint(s: Sketcher2, drag: DragTarget, to: Vec2): void {
   const e = s.E(idOf(drag));
   if (!e || e.proj) return;
-  if (isTied(s, e) || !canFollow(e, drag)) drag.held = !pullTo(s, drag, to);
-  else follow(e, drag, to);
+  if (isTied(s, e) || !canFollow(e, drag)) {
+    drag.held = !pullTo(s, drag, to);
+    if (drag.held) slide(s, drag, to);
+  } else follow(e, drag, to);
   if (isRim(drag)) s.analyze();
   s.render();
 }
 
 const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
 
-/** How often the way to the pointer is halved where the sketch would turn over on it. */
-const HALVINGS = 4;
+/** Where the sketch would turn over on its way to the pointer it goes in strides, as far as it can. */
+const STRIDE = 8; // pixels
+const MOST_STRIDES = 16;
 
-/** Moves what is tied as near to the pointer as it comes while it stays itself. False when it stopped before. */
-function pullTo(s: Sketcher2, drag: DragTarget, to: Vec2, halvings = HALVINGS): boolean {
-  // From where it was held it goes on in small steps, lest it leap to another shape farther on.
-  if ((!drag.held || !halvings) && pullOnce(s, drag, to)) return true;
-  if (!halvings) return false;
-  const half = mul(add(drag.reached ?? pressed(s, drag), to), 0.5);
-  return pullTo(s, drag, half, halvings - 1) && pullTo(s, drag, to, halvings - 1);
+/** Moves what is tied. False when the sketch could not follow all the way. */
+function pullTo(s: Sketcher2, drag: DragTarget, to: Vec2): boolean {
+  // Where it was held it may not leap: farther on it would find another shape.
+  if (!drag.held && pullOnce(s, drag, to)) return true;
+  const from = drag.reached ?? pressed(s, drag);
+  const way = sub(to, from);
+  const strides = Math.min(Math.ceil(len(way) / (STRIDE * s.v.pixelSize())), MOST_STRIDES);
+  for (let i = 1; i <= strides; i++) if (!pullOnce(s, drag, add(from, mul(way, i / strides)))) return false;
+  return true;
+}
+
+/** Along one axis there may be room when there is none straight on. */
+function slide(s: Sketcher2, drag: DragTarget, to: Vec2): void {
+  const [x, y] = drag.reached ?? pressed(s, drag);
+  if (!pullTo(s, drag, [to[0], y])) pullTo(s, drag, [x, to[1]]);
 }
 
 function pullOnce(s: Sketcher2, drag: DragTarget, to: Vec2): boolean {

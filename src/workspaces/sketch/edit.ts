@@ -46,9 +46,6 @@ export function replace(s: Sketcher2, ids: string[], ents: SketchEntity[]): void
 /** The numbers that a fixed curve is held at. */
 export const paramVals = (e: SketchEntity): number[] => paramSlots(e).map(({ o, k }) => o[k] ?? 0);
 
-/** At most two decimals, none that say nothing. */
-export const fmt = (value: number): string => String(Math.round(value * 100) / 100 || 0);
-
 /** The end of a line that lies farther from `p`. */
 export const farEnd = (line: { a: Vec2; b: Vec2 }, p: Vec2): Vec2 =>
   Math.hypot(line.a[0] - p[0], line.a[1] - p[1]) > Math.hypot(line.b[0] - p[0], line.b[1] - p[1])

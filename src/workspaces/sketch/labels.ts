@@ -62,7 +62,7 @@ export function updateLabels(s: Sketcher2): void {
   const { cam, renderer } = s.v;
   const { clientWidth, clientHeight } = renderer.domElement;
   const view = [...cam.matrixWorld.elements, ...cam.projectionMatrix.elements, clientWidth, clientHeight];
-  const now = `${s.drawing.version} ${view}`;
+  const now = `${s.drawing.version} ${s.A.units} ${view}`;
   if (now === drawn) return;
   drawn = now;
   box.dataset.tool = s.tool;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
+import { A } from '../../../app/state';
 import type { SketchConstraint, SketchEntity } from '../../../engine/sketchcore';
 import { dimGeom, dimText } from './dim-geometry';
 
@@ -62,5 +63,8 @@ test('nothing is drawn for a curve that is gone, or for parallel lines', () => {
 
 test('values say what they measure', () => {
   const text = (t: SketchConstraint['t'], v: number) => dimText(dim(t, [0, 0], { v }));
-  expect([text('len', 12.504), text('diam', 3), text('rad', 2.5), text('angle', 45)]).toEqual(['12.5', 'Ø3', 'R2.5', '45°']); // biome-ignore format: a row
+  expect([text('len', 12.504), text('diam', 28.575), text('rad', 2.5), text('angle', 45)]).toEqual(['12.5', 'Ø28.58', 'R2.5', '45°']); // biome-ignore format: a row
+  A.units = 'in';
+  expect([text('diam', 3.175), text('angle', 45)]).toEqual(['Ø0.125', '45°']);
+  A.units = 'mm';
 });

@@ -1,4 +1,6 @@
 // The lines and the label point of every kind of dimension.
+import { A } from '../../../app/state';
+import { showLength, showNumber } from '../../../base/units';
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, len, mul, normAng, perp, polar, sub, unit } from '../../../base/vec2';
 import {
@@ -9,7 +11,7 @@ import {
   type SketchEntity,
 } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
-import { farEnd, fmt } from '../edit';
+import { farEnd } from '../edit';
 
 export interface DimGeometry {
   lines: Vec2[][];
@@ -18,7 +20,8 @@ export interface DimGeometry {
 
 /** What the label of a dimension says. */
 export function dimText({ t, v = 0 }: SketchConstraint): string {
-  return `${t === 'diam' ? 'Ø' : t === 'rad' ? 'R' : ''}${fmt(v)}${t === 'angle' ? '°' : ''}`;
+  if (t === 'angle') return `${showNumber(v)}°`;
+  return `${t === 'diam' ? 'Ø' : t === 'rad' ? 'R' : ''}${showLength(v, A.units)}`;
 }
 
 /** `px` is the length of a pixel. Null when a curve is gone, or for what is no dimension. */
