@@ -185,6 +185,10 @@ test('the search finds commands by parts of their names, sketch tools only while
   await page.keyboard.type('cyl');
   await page.keyboard.press('Enter');
   expect(await run('A.cmd.def.name')).toBe('Cylinder');
+  await run(`closeCommand(false); openSearch()`);
+  const [, second] = await names();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key);
+  expect(await page.$eval('#search [aria-selected]', item => item.textContent)).toContain(second);
   await run(`closeCommand(false); A.sketcher.enter('XY'); openSearch()`);
   expect(await names()).toContain('Line');
   expect(await names()).not.toContain('Extrude');

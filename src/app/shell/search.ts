@@ -7,6 +7,8 @@ import { cmdInfo, runCommand } from './run';
 
 let box: HTMLElement | null = null;
 let candidates: string[] = [];
+/** The entry that Enter runs. */
+let marked = 0;
 
 export const searchOpen = (): boolean => !!box?.isConnected;
 
@@ -24,6 +26,7 @@ export function openSearch(): void {
     box.className = 'search';
   }
   document.body.append(box);
+  marked = 0;
   draw('');
   const field = box.querySelector('input')!;
   field.value = '';
@@ -42,10 +45,24 @@ function run(id: string | undefined): void {
 }
 
 function keys(event: KeyboardEvent): void {
-  if (event.key === 'Escape') closeSearch();
-  else if (event.key === 'Enter') run(hits((event.target as HTMLInputElement).value)[0]);
+  const { key } = event;
+  const text = (event.target as HTMLInputElement).value;
+  if (key === 'Escape') closeSearch();
+  else if (key === 'Enter') run(hits(text)[marked]);
+  else if (key === 'ArrowDown' || key === 'ArrowUp') mark(text, key === 'ArrowDown' ? 1 : -1);
   else return;
   event.stopPropagation();
+}
+
+function mark(text: string, step: number): void {
+  marked = Math.max(0, Math.min(hits(text).length - 1, marked + step));
+  draw(text);
+  box!.querySelector('.item[aria-selected]')?.scrollIntoView({ block: 'nearest' });
+}
+
+function typed(event: Event): void {
+  marked = 0;
+  draw((event.target as HTMLInputElement).value);
 }
 
 /** The other half of the commands may hold what was meant. */
@@ -58,7 +75,7 @@ function draw(text: string): void {
   const row = (id: string, i: number) => {
     const { name, icon: picture, key } = cmdInfo(id);
     return html`
-      <button class="item" aria-selected=${i ? nothing : 'true'} @click=${() => run(id)}>
+      <button class="item" aria-selected=${i === marked ? 'true' : nothing} @click=${() => run(id)}>
         <i class="slot">${icon(picture)}</i>${name}${key ? html`<span class="key">${key}</span>` : nothing}
       </button>`;
   };
@@ -68,7 +85,7 @@ function draw(text: string): void {
       <label class="well">
         ${micon('search')}
         <input placeholder="Search commands, e.g. extrude" spellcheck="false" autocomplete="off"
-          @keydown=${keys} @input=${(event: Event) => draw((event.target as HTMLInputElement).value)}>
+          @keydown=${keys} @input=${typed}>
       </label>
       <div class="menu scroll">${found.length ? found.map(row) : html`<p class="head">${noHit()}</p>`}</div>`,
     box!,
