@@ -102,6 +102,24 @@ test.each<[string, Shape, key: string, number]>([
   expect(entPt(s.ents[0], key)).toEqual(near([x, y]));
 });
 
+test('what can go no further one way still follows the other way', () => {
+  const { ents, cons, parts } = makeSlot([0, 0], [20, 0], 6);
+  const level = [
+    tie('horizontal', [ref(parts.cl)]),
+    tie('horizontal', [ref(parts.cl, 'a'), { e: 'O', k: 'p' }]),
+  ];
+  const s = openSketch(
+    ents,
+    [...cons, ...level].map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  // Up, the side meets the middle of the slot.
+  const drag = end(parts.l1, 'a');
+  for (let i = 1; i <= 10; i++) dragToPoint(s, drag, [i / 2, i - 3]);
+  const [x, y] = (s.E(parts.l1.id) as typeof parts.l1).a;
+  expect(x).toBeCloseTo(5, 1);
+  expect(y).toBeLessThan(0);
+});
+
 test('a drag that the constraints cannot follow stays as dragged, and shows the conflict', () => {
   const l = line([0, 0], [10, 0]);
   const held = (id: string, at: Vec2): SketchConstraint => ({
