@@ -128,9 +128,16 @@ const isParallel = (a: Vector3, b: Vector3) =>
   a.clone().normalize().cross(b.clone().normalize()).length() < 1e-4;
 const screenUp = (camera: PerspectiveCamera) => new Vector3(0, 1, 0).applyQuaternion(camera.quaternion);
 
+/** How the view is seen, or will be at the end of the move that it is making. */
+export function seenFrom({ anim, camera, target }: Viewer): { dir: Vector3; up: Vector3; target: Vector3 } {
+  const [from, at, up] = anim ? [anim.p1, anim.t1v, anim.u1] : [camera.position, target, camera.up];
+  return { dir: from.clone().sub(at), up: up.clone(), target: at.clone() };
+}
+
 export function animateTo(v: Viewer, dir: PointLike, up: PointLike, target?: PointLike, dist?: number): void {
   const { camera } = v;
-  const t1v = target ? toVector(target) : v.target.clone();
+  const now = seenFrom(v);
+  const t1v = target ? toVector(target) : now.target;
   const d = toVector(dir).normalize();
   let u1 = toVector(up).normalize();
   // Straight down with up along the line of sight: the picture stays turned as it is.
@@ -140,7 +147,7 @@ export function animateTo(v: Viewer, dir: PointLike, up: PointLike, target?: Poi
   const move: CameraMove = {
     dur: v.animDur ?? 450,
     p0: camera.position.clone(),
-    p1: t1v.clone().addScaledVector(d, dist || distance(v)),
+    p1: t1v.clone().addScaledVector(d, dist || now.dir.length()),
     t0v: v.target.clone(),
     t1v,
     u0: camera.up.clone(),
@@ -233,7 +240,7 @@ export function fit(v: Viewer, dir?: PointLike): void {
   if (box.isEmpty()) addDrawn(box, v.bodyGroup, false, true);
   if (box.isEmpty()) box.set(new Vector3(-260, -260, 0), new Vector3(260, 260, 0));
   const r = box.getSize(new Vector3()).length() / 2;
-  const towards = dir ? toVector(dir) : v.camera.position.clone().sub(v.target);
+  const towards = dir ? toVector(dir) : seenFrom(v).dir;
   const flat = dir && Math.abs(towards.z) > 0.99;
   const dist = (Math.max(r, 5) / Math.sin(halfFov(v.camera))) * 1.15;
   animateTo(v, towards, flat ? [0, 1, 0] : UP, box.getCenter(new Vector3()), dist);
@@ -246,6 +253,6 @@ export function fitBody(v: Viewer, key: string): boolean {
   if (box.isEmpty()) return false;
   const r = box.getSize(new Vector3()).length() / 2;
   const dist = (Math.max(r, 25) / Math.sin(halfFov(v.camera))) * 1.4;
-  animateTo(v, v.camera.position.clone().sub(v.target), UP, box.getCenter(new Vector3()), dist);
+  animateTo(v, seenFrom(v).dir, UP, box.getCenter(new Vector3()), dist);
   return true;
 }

@@ -216,6 +216,9 @@ export class Viewer {
   pointOnTargetPlane(x: number, y: number) {
     return cameras.pointOnTargetPlane(this, x, y);
   }
+  seenFrom() {
+    return cameras.seenFrom(this);
+  }
   animateTo(dir: PointLike, up: PointLike, target?: PointLike, dist?: number) {
     cameras.animateTo(this, dir, up, target, dist);
   }

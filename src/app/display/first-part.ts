@@ -15,5 +15,6 @@ export function workDistance(): number {
 export function comeClose(): void {
   const v = A.viewer;
   if (!v || A.features.length || v.pixelSize() <= FIRST_PART) return;
-  v.animateTo(v.camera.position.clone().sub(v.target), v.camera.up, v.target, workDistance());
+  const { dir, up, target } = v.seenFrom();
+  v.animateTo(dir, up, target, workDistance());
 }

@@ -58,7 +58,7 @@ function turnToPlane(s: Sketcher2): void {
     s._prevProj = v.projection;
     v.setProjection('orthographic');
   }
-  s.cameFrom = A.autoLook === 'Never' ? null : viewNow(s);
+  s.cameFrom = A.autoLook === 'Never' ? null : v.seenFrom();
   if (s.cameFrom) lookAt(s, !s.editF);
 }
 
@@ -139,20 +139,14 @@ export function lookAt(s: Sketcher2, centre = false): void {
   if (!plane) return;
   const box = new Box3();
   for (const e of s.ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane, p)));
-  const target = !box.isEmpty() ? box.getCenter(new Vector3()) : centre ? plane.o : v.target;
+  const target = !box.isEmpty() ? box.getCenter(new Vector3()) : centre ? plane.o : undefined;
   v.animateTo(plane.n, planeY(plane), target, centre ? workDistance() : undefined);
-}
-
-/** Where the view is seen from, or will be at the end of the move that it is making. */
-function viewNow({ v: { anim, camera, target } }: Sketcher2) {
-  const [from, to, up] = anim ? [anim.p1, anim.t1v, anim.u1] : [camera.position, target, camera.up];
-  return { dir: from.clone().sub(to).normalize(), up: up.clone() };
 }
 
 /** What comes next is seen best from where the sketch was begun, unless the user has turned the view. */
 function lookBack(s: Sketcher2): void {
   const { cameFrom, plane, v } = s;
   s.cameFrom = null;
-  if (cameFrom && plane && viewNow(s).dir.dot(new Vector3(...plane.n)) > 0.9999)
-    v.animateTo(cameFrom.dir, cameFrom.up);
+  const square = plane && v.seenFrom().dir.angleTo(new Vector3(...plane.n)) < 0.01;
+  if (cameFrom && square) v.animateTo(cameFrom.dir, cameFrom.up);
 }
