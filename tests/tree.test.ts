@@ -12,6 +12,7 @@ beforeAll(async () => {
     'app/document/file',
     'app/browser/index',
   );
+  await run('A.viewer.animDur = 0');
 });
 afterAll(closePages);
 
@@ -68,7 +69,7 @@ test('carets open and close; eyes hide one, a group and all without touching the
   expect(await run('[A.dirty, A.history.length]')).toEqual([false, 0]);
 });
 
-test('a body goes into the field that asks for bodies, else into the selection', async () => {
+test('bodies, planes and axes go into the field that asks for them, else into the selection', async () => {
   await click('Body1');
   await page.keyboard.down('Shift');
   await click('Body3');
@@ -78,6 +79,10 @@ test('a body goes into the field that asks for bodies, else into the selection',
   await run(`openCommand('shell'); A.cmd.activeField = A.cmd.fields.find(f => f.filter === 'bodies')`);
   await click('Body2');
   expect(await run('A.cmd.allSelections().map(i => i.body).join()')).toBe('b');
+  await run(`A.features.push({ id: 'x', type: 'axis', name: 'Pivot', d: [0, 0, 1] }); A.expand.add('construction'); rebuild();
+    openCommand('revolve'); A.cmd.activeField = A.cmd.fields.find(f => f.filter === 'axes')`);
+  await click('Pivot');
+  expect(await run('A.cmd.values.axisPick[0].id')).toBe('x');
   await run('openCommand("box")');
   await run('A.expand.add("origin"); renderBrowser()');
   await click('XY');

@@ -1,5 +1,6 @@
 // What a click on a thing in the tree does: it goes to the open command, or it is selected.
 import type { SketchPlaneRef } from '../../engine/kernel/types';
+import type { SelFilter } from '../commands/types';
 import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { rebuild } from '../document/rebuild';
@@ -40,12 +41,23 @@ export function sketchOn(id: string): void {
   if (A.mode === 'pickPlane') A.sketcher.choosePlane(planeRef(id));
 }
 
-export function chooseBody(body: string, { shiftKey, ctrlKey }: MouseEvent) {
-  const item: SelectionItem = { kind: 'body', body };
+/** True when the open command waits for such a thing and has got it. */
+function feeds(filter: SelFilter, item: SelectionItem): boolean {
   const field = A.cmd?.activeField;
-  if (field?.filter === 'bodies') return A.cmd!.addSelection(field, item);
-  if (!shiftKey && !ctrlKey) return select([item]);
-  if (!A.selection.some(one => sameItem(one, item))) select([...A.selection, item]);
+  if (field?.filter !== filter) return false;
+  A.cmd!.addSelection(field, item);
+  return true;
+}
+
+export function chooseDatum(filter: 'axes' | 'cpoints', item: SelectionItem): void {
+  if (!feeds(filter, item)) select([item]);
+}
+
+export function chooseBody(body: string, { shiftKey, ctrlKey }: MouseEvent): void {
+  const item: SelectionItem = { kind: 'body', body };
+  if (feeds('bodies', item)) return;
+  const others = shiftKey || ctrlKey ? A.selection.filter(one => !sameItem(one, item)) : [];
+  select([...others, item]);
 }
 
 export function gotoNamedView({ pos, target, up, projection }: NamedView): void {

@@ -6,7 +6,7 @@ import { bodyName } from '../document/names';
 import type { BrowserGroup } from '../document/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { activateComponent, chooseBody, choosePlane, select } from './choose';
+import { activateComponent, chooseBody, chooseDatum, choosePlane, select } from './choose';
 import {
   axisMenu, bodiesMenu, bodyMenu, componentMenu, jointMenu, planeMenu, pointMenu, sketchesMenu, sketchMenu,
 } from './menus'; // biome-ignore format: a list
@@ -48,7 +48,7 @@ export function construction(): Row[] {
           label: axis.name || 'Axis',
           icon: 'axis',
           eye: eyeOf('axes', [id]),
-          click: () => select([{ kind: 'axis', id }]),
+          click: () => chooseDatum('axes', { kind: 'axis', id }),
         }),
       ),
     ...Object.entries(points).map(([id, point]) =>
@@ -56,7 +56,7 @@ export function construction(): Row[] {
         label: point.name || 'Point',
         icon: 'point',
         eye: eyeOf('points', [id]),
-        click: () => select([{ kind: 'cpoint', id, point: point.p }]),
+        click: () => chooseDatum('cpoints', { kind: 'cpoint', id, point: point.p }),
       }),
     ),
   ];
