@@ -7,35 +7,27 @@ import type { PickFilter, SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { itemAt } from './pick';
 
-interface Click {
+/** Where the pointer is, and what is asked for there. */
+interface Aim {
   x: number;
   y: number;
   filter: PickFilter;
   field: DialogField;
+}
+interface Click extends Aim {
   cmd: Command;
 }
 /** A text says what the field wants; null ignores the click. */
 type Answer = SelectionItem | string | null;
 
-/** A face, edge or point of a body for a field that also takes construction geometry. */
-export function bodyPart({
-  x,
-  y,
-  filter,
-  field,
-}: Pick<Click, 'x' | 'y' | 'filter' | 'field'>): SelectionItem | null {
+/** For fields that take construction geometry: that first, else a face, an edge or a point of a body. */
+export function datumOrPart({ x, y, filter, field }: Aim): SelectionItem | null {
+  const datum = pickConstruction(x, y, [filter.planes ? 'plane' : filter.axes ? 'axis' : 'cpoint']);
+  if (datum) return datum;
   const item = pickToItem(A.viewer.pick(x, y, filter), filter.cpoints ? 'point' : undefined);
   if (filter.planes) return item?.kind === 'face' && (item.planar || field.anyFace) ? item : null;
   return item?.kind === (filter.axes ? 'edge' : 'point') ? item : null;
 }
-
-export const datumOf = (x: number, y: number, filter: PickFilter): SelectionItem | null => {
-  const kind = filter.planes ? 'plane' : filter.axes ? 'axis' : 'cpoint';
-  return pickConstruction(x, y, [kind]);
-};
-
-const datumOrPart = (click: Click): SelectionItem | null =>
-  datumOf(click.x, click.y, click.filter) ?? bodyPart(click);
 
 function profileAt(x: number, y: number): SelectionItem | null {
   const hit = A.sketcher.pickProfile(x, y);
