@@ -200,6 +200,9 @@ test('construction geometry is picked through its lines, the nearest first', asy
   expect(await at([0, 5, 28], 'plane')).toBe('pl');
   expect(await at([8, 8, 24], 'cpoint')).toBe('pt');
   expect(await at([-5, -5, 24], 'axis cpoint')).toBeNull();
+  await run(`A.result.planes.pl.o[2] = 5; load('/src/app/display/datums.ts').then(m => m.displayPlanes())`);
+  expect(await at(TOP, 'plane')).toBeNull();
+  expect(await at([28, -25, 5], 'plane')).toBe('pl');
 });
 
 test('the face at a point is the one whose surface is nearest, not the nearest centre', async () => {

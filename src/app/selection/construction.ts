@@ -9,6 +9,7 @@ type Kind = 'plane' | 'axis' | 'cpoint';
 
 /** Lines are thin: this many pixels beside them count. */
 const REACH = 6;
+const ON_FACE = 0.5; // mm
 
 export function pickConstruction(x: number, y: number, kinds: readonly Kind[]): SelectionItem | null {
   const { viewer } = A;
@@ -19,11 +20,19 @@ export function pickConstruction(x: number, y: number, kinds: readonly Kind[]): 
   raycaster.params.Line.threshold = REACH * viewer.pixelSize();
   const hits = raycaster.intersectObjects(viewer.planeGroup.children, true);
   raycaster.params.Line.threshold = threshold;
-  for (const { object } of hits) {
+  let end: number | undefined;
+  for (const { object, distance } of hits) {
     const item = itemOf(object.userData);
-    if (item && kinds.includes(item.kind as Kind)) return item;
+    if (!item || !kinds.includes(item.kind as Kind)) continue;
+    if (item.kind !== 'plane' || distance <= (end ??= sight(x, y))) return item;
   }
   return null;
+}
+
+/** How far a plane may lie from the eye to be seen in front of the bodies, or on their faces. */
+function sight(x: number, y: number): number {
+  const hit = A.viewer.pick(x, y, { faces: true });
+  return hit?.kind === 'face' ? hit.dist + ON_FACE : Infinity;
 }
 
 function itemOf({ planeId, axisId, pointId }: Record<string, string>): SelectionItem | null {
