@@ -43,6 +43,17 @@ const rounded = [
   .concat('horizontal a', 'vertical b')
   .map(text => con(text));
 
+test('a longer line leaves the arc at its end as it is', () => {
+  const length = con('len a', 20);
+  const ents = corner();
+  expect(resize(ents, [...rounded, length], new Map([[length, 45]])).ok).toBe(true);
+  expect(ents[1]).toMatchObject({
+    c: [expect.closeTo(45, 4), expect.closeTo(5, 4)],
+    r: expect.closeTo(5, 4),
+  });
+  expect(ents[2].b).toEqual([50, 15].map(v => expect.closeTo(v, 4)));
+});
+
 test('a rounded corner grows tenfold without turning over, or is refused', () => {
   const radius = con('rad r', 5);
   const ents = corner();

@@ -13,7 +13,7 @@ export function adapt(
   keep: SketchConstraint[] = [],
 ): SolveResult {
   const before = structuredClone(ents);
-  solve(ents, cons, { cons: [...looks(ents), ...keep], w: 1 });
+  for (const line of LINES) solve(ents, cons, { cons: [...looks(before, line), ...keep], w: 1 });
   const { ok, err } = solve(ents, cons);
   return { ok: ok && !turnedOver(before, ents, cons), err };
 }
@@ -41,19 +41,24 @@ export function resize(
   return result;
 }
 
-/** How firmly a line keeps its looks. It gives way first: an arc drawn to fit its neighbours goes on fitting them. */
-const LINE = 0.2;
+/**
+ * How firmly lines keep their looks, first and then. They give way before arcs, which fit their neighbours
+ * only as they are; but a line that is soft from the start is soon used up.
+ */
+const LINES = [0.2, 0.01];
 
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
-function looks(ents: SketchEntity[]): SketchConstraint[] {
+function looks(ents: SketchEntity[], line: number): SketchConstraint[] {
   return ents.flatMap((e): SketchConstraint[] => {
     if (e.proj) return [];
     if (e.t === 'circle') return [{ id: '', t: 'keepr', refs: [{ e: e.id }], r: e.r, w: 1 / (e.r || 1) }];
     const points = pointKeys(e).map(k => ({ ref: { e: e.id, k }, p: entPt(e, k)! }));
-    const sides = points
-      .slice(1)
-      .map(({ ref, p }, i) => ({ refs: [points[i].ref, ref], d: sub(p, points[i].p) }));
-    const w = (e.t === 'line' ? LINE : 1) / (Math.max(...sides.map(({ d }) => len(d))) || 1);
+    const centre = points.find(({ ref }) => ref.k === 'c');
+    const sides = points.flatMap(({ ref, p }, i) => {
+      const from = centre ?? points[i - 1];
+      return from && from.p !== p ? [{ refs: [from.ref, ref], d: sub(p, from.p) }] : [];
+    });
+    const w = (e.t === 'line' ? line : 1) / (Math.max(...sides.map(({ d }) => len(d))) || 1);
     return sides.flatMap(({ refs, d }) => [apart(refs, 'h', d[0], w), apart(refs, 'v', d[1], w)]);
   });
 }

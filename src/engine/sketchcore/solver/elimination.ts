@@ -9,93 +9,121 @@ export interface Elimination {
   ties: Int32Array[];
 }
 
-/**
- * Each clique is a list of variables that some equation ties together. A variable that goes leaves
- * its neighbours as one new clique; the one with the fewest neighbours goes first.
- */
+/** Each clique is a list of variables that some equation ties together. Who has the fewest neighbours goes first. */
 export function eliminate(count: number, cliques: number[][]): Elimination {
-  const members = cliques.map(c => c);
-  const alive: boolean[] = members.map(() => true);
-  const of: number[][] = Array.from({ length: count }, () => []);
-  members.forEach((clique, c) => {
-    for (const v of clique) of[v].push(c);
-  });
-  const degree = new Int32Array(count);
-  const queue: number[][] = [];
-  const enqueue = (v: number, d: number) => {
-    degree[v] = d;
-    while (queue.length <= d) queue.push([]);
-    queue[d].push(v);
-  };
-  for (let v = count - 1; v >= 0; v--) {
-    let d = 0;
-    for (const c of of[v]) d += members[c].length - 1;
-    enqueue(v, Math.min(d, count - 1));
-  }
-
+  const graph = new Graph(count, cliques);
+  const queue = new Queue(count);
+  for (let v = count - 1; v >= 0; v--) queue.put(v, Math.min(graph.degree(v), count - 1));
   const order = new Int32Array(count);
-  const step = new Int32Array(count).fill(-1);
+  const step = new Int32Array(count);
   const neighbours: number[][] = [];
-  const taken = new Int32Array(count).fill(-1);
-  const visited: number[] = members.map(() => -1);
-  const outside: number[] = members.map(() => 0);
-  let lowest = 0;
   for (let k = 0; k < count; k++) {
-    let v: number;
-    for (;;) {
-      while (!queue[lowest].length) lowest++;
-      v = queue[lowest].pop()!;
-      if (step[v] < 0 && degree[v] === lowest) break; // others were put elsewhere since
-    }
+    const v = queue.take();
     order[k] = v;
     step[v] = k;
-    taken[v] = k;
-
-    const left: number[] = [];
-    for (const c of of[v]) {
-      if (!alive[c]) continue;
-      for (const u of members[c])
-        if (taken[u] !== k) {
-          taken[u] = k;
-          left.push(u);
-        }
-      alive[c] = false;
-    }
+    const left = graph.remove(v);
     neighbours.push(left);
-    const made = members.push(left) - 1;
-    alive.push(true);
-    visited.push(-1);
-    outside.push(0);
-
-    // How many members of each neighbouring clique lie outside the new one.
-    for (const u of left)
-      for (const c of of[u]) {
-        if (!alive[c]) continue;
-        if (visited[c] !== k) {
-          visited[c] = k;
-          outside[c] = members[c].length;
-        }
-        outside[c]--;
-      }
-    for (const u of left) {
-      let d = left.length - 1;
-      let kept = 0;
-      for (const c of of[u]) {
-        if (!alive[c]) continue;
-        if (!outside[c]) {
-          alive[c] = false; // wholly inside the new one
-          continue;
-        }
-        d += outside[c];
-        of[u][kept++] = c;
-      }
-      of[u].length = kept;
-      of[u].push(made);
-      d = Math.min(d, count - k - 2);
-      if (d !== degree[u]) enqueue(u, d);
-      lowest = Math.min(lowest, d);
-    }
+    for (const u of left) queue.put(u, Math.min(graph.degree(u), count - k - 2));
   }
   const ties = neighbours.map(list => Int32Array.from(list, u => step[u]).sort());
   return { order, step, ties };
+}
+
+/** Variables by their number of neighbours. */
+class Queue {
+  private degree: Int32Array;
+  private buckets: number[][] = [];
+  private lowest = 0;
+
+  constructor(count: number) {
+    this.degree = new Int32Array(count).fill(-1);
+  }
+
+  put(v: number, degree: number): void {
+    if (this.degree[v] === degree) return;
+    this.degree[v] = degree;
+    while (this.buckets.length <= degree) this.buckets.push([]);
+    this.buckets[degree].push(v);
+    this.lowest = Math.min(this.lowest, degree);
+  }
+
+  take(): number {
+    for (;;) {
+      while (!this.buckets[this.lowest].length) this.lowest++;
+      const v = this.buckets[this.lowest].pop()!;
+      if (this.degree[v] !== this.lowest) continue; // it was put elsewhere since
+      this.degree[v] = -1;
+      return v;
+    }
+  }
+}
+
+/** Who neighbours whom, as cliques: far fewer than the single pairs. */
+class Graph {
+  /** The cliques of each variable, and what is left in each clique; null for one that another holds. */
+  private of: number[][];
+  private members: (number[] | null)[];
+  /** How many members of each clique lie outside the newest. */
+  private outside: number[];
+  private newest = -1;
+  private seen: Int32Array;
+  private visited: number[];
+
+  constructor(count: number, cliques: number[][]) {
+    this.members = [...cliques];
+    this.outside = cliques.map(c => c.length - 1);
+    this.visited = cliques.map(() => -1);
+    this.seen = new Int32Array(count).fill(-1);
+    this.of = Array.from({ length: count }, () => []);
+    cliques.forEach((clique, c) => {
+      for (const v of clique) this.of[v].push(c);
+    });
+  }
+
+  /** Not less than the number of neighbours; exact counting would take longer than it saves. */
+  degree(v: number): number {
+    let degree = this.newest < 0 ? 0 : this.members[this.newest]!.length - 1;
+    for (const c of this.of[v]) if (c !== this.newest) degree += this.outside[c];
+    return degree;
+  }
+
+  /** Takes a variable out, which leaves its neighbours as one new clique. */
+  remove(v: number): number[] {
+    const { members, of, seen } = this;
+    const made = members.length;
+    const left: number[] = [];
+    seen[v] = made;
+    for (const c of of[v]) {
+      for (const u of members[c] ?? []) {
+        if (seen[u] === made) continue;
+        seen[u] = made;
+        left.push(u);
+      }
+      members[c] = null;
+    }
+    members.push(left);
+    this.visited.push(-1);
+    this.outside.push(0);
+    this.newest = made;
+    this.countOutside(left);
+    for (const u of left) {
+      of[u] = of[u].filter(c => members[c]);
+      of[u].push(made);
+    }
+    return left;
+  }
+
+  /** Cliques that lie wholly inside the newest say nothing more. */
+  private countOutside(left: number[]): void {
+    const { members, of, outside, visited, newest } = this;
+    for (const u of left)
+      for (const c of of[u]) {
+        if (!members[c]) continue;
+        if (visited[c] !== newest) {
+          visited[c] = newest;
+          outside[c] = members[c].length;
+        }
+        if (!--outside[c]) members[c] = null;
+      }
+  }
 }

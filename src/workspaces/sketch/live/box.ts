@@ -62,49 +62,55 @@ export function readValue(label: string, text: string): number {
 // ---------- opening and closing
 
 export function showInline(s: Sketcher2, box: ValueBox): void {
-  const { labels, values = [], texts = [], live = false } = box;
+  const { labels, values = [], texts = [], live = false, keepText = false } = box;
   hideInline(s);
-  const view = boxElement();
   const shown = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
   const read = () =>
     boxFields().map(({ value }, i) =>
       !live && value === shown[i] ? values[i] : readValue(labels[i], value),
     );
-  const commit = () => {
-    const touched = s.typedTouched;
-    s.lastRaw = boxFields().map(field => field.value);
-    const given = read();
-    hideInline(s);
-    s.typedTouched = touched;
-    box.onEnter(given);
-    // Unless the next fields are open already, with marks of their own.
-    if (s.typedTouched === touched) s.typedTouched = null;
-  };
+  const commit = () => commitBox(s, box, read());
+  fillBox(box, shown, field => box.onInput?.(read(), field));
+  element!.onkeydown = event => onBoxKey(s, event, commit);
+  s.inlineAt = box.at ?? null;
+  s.liveMode = live;
+  s.inlineCommit = commit;
+  placeInline(s);
+  const fields = boxFields();
+  fields[0].focus({ preventScroll: true });
+  if (live) return;
+  startFresh(fields, keepText);
+  if (keepText) fields[0].setSelectionRange(fields[0].value.length, fields[0].value.length);
+  box.onInput?.(read());
+}
+
+function commitBox(s: Sketcher2, box: ValueBox, given: number[]): void {
+  const touched = s.typedTouched;
+  s.lastRaw = boxFields().map(field => field.value);
+  hideInline(s);
+  s.typedTouched = touched;
+  box.onEnter(given);
+  // Unless the next fields are open already, with marks of their own.
+  if (s.typedTouched === touched) s.typedTouched = null;
+}
+
+function fillBox({ labels, live, unit }: ValueBox, shown: string[], onInput: (field: number) => void): void {
+  const view = boxElement();
   const field = (label: string, i: number) => html`
     <label class=${live ? 'live' : 'field'}>
       <span class="cap">${label}</span>
       <span class=${live ? 'value' : 'well'}>
         <input autocomplete="off" spellcheck="false" placeholder=${label}
           .value=${shown[i]}
-          @input=${() => box.onInput?.(read(), i)}
+          @input=${() => onInput(i)}
           @focus=${(event: Event) => (event.target as HTMLInputElement).select()}>
         <span class="unit">${caption(label)}</span>
       </span>
     </label>`;
   view.className = live ? 'livebox' : 'float inlinebox';
-  render(html`${labels.map(field)}${box.unit ? html`<span class="unit">${box.unit}</span>` : nothing}`, view);
+  render(html`${labels.map(field)}${unit ? html`<span class="unit">${unit}</span>` : nothing}`, view);
   view.hidden = false;
   view.style.translate = '';
-  view.onkeydown = event => onBoxKey(s, event, commit);
-  s.inlineAt = box.at ?? null;
-  s.liveMode = live;
-  s.inlineCommit = commit;
-  const fields = boxFields();
-  if (!live) startFresh(fields, !!box.keepText);
-  placeInline(s);
-  fields[0].focus({ preventScroll: true });
-  if (box.keepText) fields[0].setSelectionRange(fields[0].value.length, fields[0].value.length);
-  if (!live) box.onInput?.(read());
 }
 
 export function hideInline(s: Sketcher2): void {
