@@ -1,6 +1,18 @@
 // The one place where a new solid meets the bodies that are there.
 import { nextBodyName, warn, evaluation } from '../evaluation';
-import { bboxOverlap, common, cut, facesOf, fuse, solidsIn, surfaceKey, volOf } from '../occt';
+import {
+  area,
+  attempt,
+  bboxOverlap,
+  common,
+  cut,
+  facesOf,
+  fuse,
+  solidsIn,
+  solidsOf,
+  surfaceKey,
+  volOf,
+} from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
@@ -62,8 +74,8 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
       removed += 1;
       continue;
     }
-    const before = volOf(body.shape);
-    const after = volOf(rest);
+    const before = sizeOf(body.shape);
+    const after = sizeOf(rest);
     if (isGone(rest, before, after)) {
       warn(`The cut removed all of ${body.name || 'the body'}`);
       remove(bodies, body);
@@ -73,7 +85,7 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
       removed += before - after;
     }
   }
-  // Not a number when a volume could not be measured: then nothing is known.
+  // Not a number when a size could not be measured: then nothing is known.
   if (Math.abs(removed) < 1e-7) warn('The cut did not remove anything — check its direction and depth');
 }
 
@@ -81,7 +93,7 @@ function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelSha
   if (!hits.length) throw new Error('Intersect does not touch any body');
   for (const body of hits) {
     const rest = common(body.shape, [tool]);
-    if (isGone(rest, volOf(body.shape), volOf(rest))) {
+    if (isGone(rest, sizeOf(body.shape), sizeOf(rest))) {
       warn(`The intersection left nothing of ${body.name || 'the body'}`);
       remove(bodies, body);
     } else body.shape = rest;
@@ -92,6 +104,10 @@ function hasNewWall(rest: KernelShape, before: KernelShape): boolean {
   const old = new Set(facesOf(before).map(surfaceKey));
   return facesOf(rest).some(face => surfaceKey(face) && !old.has(surfaceKey(face)));
 }
+
+/** The volume, or the area of a sheet, which has no volume to lose. */
+const sizeOf = (shape: KernelShape): number =>
+  solidsOf(shape).length ? volOf(shape) : (attempt(() => area(shape)) ?? Number.NaN);
 
 const isGone = (rest: KernelShape, before: number, after: number): boolean =>
   !facesOf(rest).length || (before > 1e-9 && after < 1e-9 * before);

@@ -67,6 +67,14 @@ describe('a solid meets the bodies', () => {
     expect(() => applyOp(typeof bodies === 'function' ? bodies() : bodies, cube(70), op, 'f')).toThrow(text);
   });
 
+  test('or a sheet, which has no volume to lose', () => {
+    const wing = K.planeFace({ o: [0, 0, 5], x: [1, 0, 0], n: UP }, [0, 0], [10, 10]);
+    const bodies = [{ ...body('s', wing), surface: true }];
+    applyOp(bodies, K.boxBetween([4, -1, 0], [11, 11, 9]), 'cut', 'f');
+    applyOp(bodies, K.boxBetween([1, -1, 0], [11, 11, 9]), 'intersect', 'f');
+    expect([K.area(bodies[0].shape), evaluation.CUR!.warn]).toEqual([expect.closeTo(30, 9), undefined]);
+  });
+
   test('as new bodies with keys of their own', () => {
     const bodies = [body('f', cube(0))];
     applyOp(bodies, K.compound([cube(20), cube(40)]), 'new', 'f');
