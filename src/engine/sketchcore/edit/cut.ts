@@ -33,7 +33,8 @@ export function trimAt(ents: SketchEntity[], e: SketchEntity, pick: Vec2): TrimR
   const result: TrimResult = { remove: [e.id], add: [] };
   if (e.t !== 'line' && e.t !== 'arc' && e.t !== 'circle') return result;
   const cutters = ents.filter(o => o !== e && !o.cons);
-  const cuts = intersectionsOn(e, cutters).map(p => paramOn(e, p));
+  const crossed = intersectionsOn(e, cutters).map(p => paramOn(e, p));
+  const cuts = e.t === 'circle' ? crossed : crossed.filter(t => t > END && t < 1 - END);
   const at = paramOn(e, pick);
   const below = cuts.filter(t => t < at);
   const above = cuts.filter(t => t > at);
@@ -46,8 +47,8 @@ export function trimAt(ents: SketchEntity[], e: SketchEntity, pick: Vec2): TrimR
     result.add.push(arc);
     return result;
   }
-  const lo = Math.max(0, ...below.filter(t => t > END));
-  const hi = Math.min(1, ...above.filter(t => t < 1 - END));
+  const lo = Math.max(0, ...below);
+  const hi = Math.min(1, ...above);
   if (lo > 0) result.add.push(piece(e, 0, lo));
   if (hi < 1) result.add.push(piece(e, hi, 1));
   return result;

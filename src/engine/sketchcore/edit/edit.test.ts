@@ -76,6 +76,9 @@ test('trimming takes away what lies between the crossings around the pick', () =
   ]);
   expect(trimmed(own, [2, 0.1], bars)).toMatchObject([{ a: close([3, 0]), b: [10, 0] }]);
   expect(trimmed(own, [5, 0], [line('end', [0, -1], [0, 1])])).toEqual([]);
+  // The pick may lie a little past the end, where another line touches.
+  const corner = line('corner', [10, 0], [10, 5]);
+  expect(trimmed(own, [10.1, 0], [...bars, corner])).toMatchObject([{ a: [0, 0], b: close([7, 0]) }]);
 
   const half = arc([0, 0], 5, 0, Math.PI);
   const [left] = trimmed(half, [5, 1], [line('v', [0, 0], [0, 9])]) as ArcEntity[];
