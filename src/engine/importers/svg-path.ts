@@ -36,14 +36,17 @@ function commands(d: string): { letter: string; tokens: string[] }[] {
   return found;
 }
 
+const FLAG = /^[01](?:\.0*)?$/;
+
 /** Numbers of an arc. Compact writers run the two flags into what follows: "01-3" is 0, 1, -3. */
 function arcNumbers(tokens: string[]): number[] {
-  if (tokens.length % 7 === 0) return tokens.map(Number);
+  const isFlag = (i: number) => i % 7 === 3 || i % 7 === 4;
+  if (tokens.length % 7 === 0 && tokens.every((token, i) => !isFlag(i) || FLAG.test(token)))
+    return tokens.map(Number);
   const out: number[] = [];
   let rest = tokens.join(' ');
   while (rest) {
-    const flag = out.length % 7 === 3 || out.length % 7 === 4;
-    const taken = flag ? rest[0] : (NUMBER.exec(rest)?.[0] ?? rest);
+    const taken = isFlag(out.length) ? rest[0] : (NUMBER.exec(rest)?.[0] ?? rest);
     out.push(Number(taken));
     rest = rest.slice(taken.length).trimStart();
   }

@@ -83,6 +83,8 @@ describe('path data', () => {
     expect(poly).toHaveLength(10);
     for (const p of poly) expect(Math.abs(Math.hypot(...p) - 10)).toBeLessThan(1e-9);
     expect(svgPathToPolys('M10 0a10 10 0 01-10 10', plain)[0]).toEqual(poly); // flags run into the end point
+    const seven = svgPathToPolys(`M0 0a${'5 5 0 01 5 5 '.repeat(7)}`, plain)[0];
+    expect(seven[seven.length - 1]).toEqual([35, 35]);
   });
 
   test.each<[string, string, Vec2]>([
