@@ -1,11 +1,14 @@
+/** How many milliseconds a call takes. */
+export function timeOf(run: () => void): number {
+  const begun = performance.now();
+  run();
+  return performance.now() - begun;
+}
+
 /** The median time of `runs` calls, in milliseconds, after one call that is not counted. */
 export function median(run: () => void, runs = 9): number {
   run();
-  const times = Array.from({ length: runs }, () => {
-    const begun = performance.now();
-    run();
-    return performance.now() - begun;
-  });
+  const times = Array.from({ length: runs }, () => timeOf(run));
   return times.sort((a, b) => a - b)[runs >> 1];
 }
 

@@ -1,12 +1,12 @@
 // What a user waits for after changing the first or the last of a hundred features.
 import { beforeAll, test } from 'vitest';
 import type { Vec3 } from '../src/base/vec';
-import { clearRegenCache, regenerate } from '../src/engine/kernel';
+import { regenerate } from '../src/engine/kernel';
 import { boxBetween, cylinder, wrap } from '../src/engine/kernel/occt';
 import { oc } from '../src/engine/kernel/occt/kernel';
 import { loadKernel } from '../src/engine/kernel/occt/node';
 import type { FeatureRecord, KernelShape } from '../src/engine/kernel/types';
-import { median, ms, report } from './measure';
+import { median, ms, report, timeOf } from './measure';
 
 beforeAll(loadKernel);
 
@@ -37,11 +37,18 @@ test('a timeline of 100 features', () => {
   regenerate(timeline(220, 6));
   report('the last one changed', ms(median(() => regenerate(timeline(220, 6 + ++n / 100)), 15)));
 
-  const whole = median(() => regenerate(timeline(220 + ++n / 100, 6)), 3);
-  clearRegenCache();
-  const bare = median(() => {
-    let plate = boxBetween([-110, -110, 0], [110, 110, 10]);
-    for (const [x, y] of centres) plate = bareCut(plate, cylinder(3, 30, [x, y, -10], [0, 0, 1]));
-  }, 3);
-  report('the first one changed', ms(whole), `${(whole / bare).toFixed(2)} x the bare cuts`);
+  // In turns, so that whatever else the machine does meets both alike.
+  const whole: number[] = [];
+  const bare: number[] = [];
+  for (let i = 0; i < 7; i++) {
+    whole.push(timeOf(() => regenerate(timeline(220 + ++n / 100, 6))));
+    bare.push(
+      timeOf(() => {
+        let plate = boxBetween([-110, -110, 0], [110, 110, 10]);
+        for (const [x, y] of centres) plate = bareCut(plate, cylinder(3, 30, [x, y, -10], [0, 0, 1]));
+      }),
+    );
+  }
+  const [ours, least] = [Math.min(...whole), Math.min(...bare)];
+  report('the first one changed', ms(ours), `${(ours / least).toFixed(2)} x the bare cuts`);
 });

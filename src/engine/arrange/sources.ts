@@ -3,8 +3,15 @@
 import { type Box2, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
-import { type BezierSpan, bez, polyCorners, polyOf, rectCorners, splineSpans } from '../sketchcore/curves';
-import { arcSweep } from '../sketchcore/curves';
+import {
+  arcSweep,
+  type BezierSpan,
+  bez,
+  polyCorners,
+  polyOf,
+  rectCorners,
+  splineSpans,
+} from '../sketchcore/curves';
 import { textPolys } from '../sketchcore/text';
 import type { EllipseEntity, SketchEntity } from '../sketchcore/types';
 
