@@ -153,8 +153,26 @@ describe('faces', () => {
     expect(volumes[0]).toBeCloseTo(whole - inner - 36, 2);
   });
 
+  test.each<[string, number, number]>([
+    ['vertical', 2, 6 * 6 * 8],
+    ['vertical', 3, 4 * 4 * 7],
+    ['all', 2, 6 * 6 * 8],
+  ])('a wall thicker than rounded edges (%s) is sharp inside: %d', (select, thickness, space) => {
+    const round = { ...rounded[1], edges: { select } };
+    const [whole] = built(cube, round).volumes;
+    expect(built(cube, round, { id: 's', type: 'shell', thickness }).volumes[0]).toBeCloseTo(
+      whole - space,
+      2,
+    );
+  });
+
   // The kernel itself reports none of these.
-  test.each([2, 5, 6, 100])('a wall of %d in a rounded cube fails', thickness => {
+  test('a wall that leaves next to no rounding inside fails', () => {
+    const round = { ...rounded[1], edges: { select: 'bottom' } };
+    const box = block('c', [-40, -30], [40, 30], 25);
+    expect(() => built(box, round, { id: 's', type: 'shell', thickness: 1.999 })).toThrow(shellText);
+  });
+  test.each([5, 6, 100])('a wall of %d in a rounded cube fails', thickness => {
     expect(() => built(...rounded, { id: 's', type: 'shell', thickness })).toThrow(shellText);
   });
   test.each([5, 100])('a wall of %d in a cube fails', thickness => {

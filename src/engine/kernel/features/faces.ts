@@ -2,9 +2,10 @@
 import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
-import { draft, extrude, facesOf, fuse, normalAt, shell, surfaceType, trianglesOf } from '../occt';
+import { draft, extrude, facesOf, fuse, normalAt, surfaceType, trianglesOf } from '../occt';
 import { bodyWithFaces, facePredicate, findFaceAt, type Selection } from '../picks';
 import type { KernelShape } from '../types';
+import { hollow } from './hollow';
 import { feature } from './registry';
 
 feature('presspull', (f, bodies) => {
@@ -40,8 +41,8 @@ feature('shell', (f, bodies) => {
   const open = chosenFaces(f.faces, shape);
   const wall = Number(f.thickness) || 1;
   if (f.direction === 'center')
-    body.shape = fuse([shell(shape, open, wall / 2), shell(shape, open, -wall / 2)]);
-  else body.shape = shell(shape, open, f.direction === 'outside' ? -wall : wall);
+    body.shape = fuse([hollow(shape, open, wall / 2), hollow(shape, open, -wall / 2)]);
+  else body.shape = hollow(shape, open, f.direction === 'outside' ? -wall : wall);
 });
 
 feature('draft', (f, bodies, _sketches, _ctx, resolve) => {

@@ -36,7 +36,7 @@ feature('removefaces', (f, bodies) => {
   for (const [body, faces] of picked) {
     const walls = [...faces].filter(face => isHoleWall(face, body.shape));
     const edges = [...faces].filter(face => !walls.includes(face));
-    if (edges.length) sharpen(body, edges);
+    if (edges.length) body.shape = sharpened(body.shape, edges);
     if (walls.length) fillHoles(body, walls);
   }
 });
@@ -50,8 +50,8 @@ interface Wedge {
   outside: boolean;
 }
 
-function sharpen(body: BodyRecord, picked: KernelShape[]): void {
-  const { shape } = body;
+/** A solid without some of its fillets and chamfers. */
+export function sharpened(shape: KernelShape, picked: KernelShape[]): KernelShape {
   const beside = neighbours(shape);
   // Where three rounded edges meet there is a face without flat neighbours: it goes with them.
   const corners = picked.filter(face => beside(face).every(other => picked.includes(other)));
@@ -60,7 +60,7 @@ function sharpen(body: BodyRecord, picked: KernelShape[]): void {
   const surplus = wedges.filter(wedge => !wedge.outside).map(wedge => wedge.shape);
   const filled = missing.length ? fuse([shape, ...missing]) : shape;
   const sharp = surplus.length ? cut(filled, surplus) : filled;
-  body.shape = attempt(() => mergeFaces(sharp)) ?? sharp;
+  return attempt(() => mergeFaces(sharp)) ?? sharp;
 }
 
 type Beside = (face: KernelShape) => KernelShape[];

@@ -3,7 +3,7 @@
 import { dist, dot, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { cut, fuse } from './booleans';
-import { offsetSheet } from './details';
+import { isValid, offsetSheet } from './details';
 import { distanceTo } from './distance';
 import { pointOnEdge } from './edges';
 import { attempt, KernelFailure } from './errors';
@@ -96,6 +96,7 @@ function isWall(
   const after = volume(hollow);
   if (!(after > 0) || Math.abs(after - before) < 1e-9 * before || (wall > 0 && after > before)) return false;
   if (facesOf(hollow).some(face => area(face) < 1e-9)) return false; // nothing is left between two walls
+  if (!isValid(hollow) && isValid(shape)) return false; // faces are missing
   const old = new Set(edgesOf(shape));
   const kept = compound(facesOf(shape).filter(face => !open.includes(face)));
   const onRim = (p: Vec3) => open.some(face => dist(surfacePoint(face, p), p) < 1e-4);

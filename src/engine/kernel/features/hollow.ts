@@ -1,0 +1,64 @@
+// Solids hollowed out, also where the wall is thicker than their edges are round.
+import { dot, sub } from '../../../base/vec';
+import {
+  attempt,
+  axisOfFace,
+  common,
+  distance,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isValid,
+  middleOf,
+  normalAt,
+  shell,
+  surfaceKey,
+  surfaceType,
+  volume,
+} from '../occt';
+import type { KernelShape } from '../types';
+import { sharpened } from './sharpen';
+
+/** Leaves a wall and opens the given faces. A positive wall grows inwards. */
+export function hollow(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
+  try {
+    return shell(shape, open, wall);
+  } catch (failure) {
+    const hollowed = attempt(() => behindSharpEdges(shape, open, wall));
+    if (!hollowed) throw failure;
+    return hollowed;
+  }
+}
+
+/**
+ * The kernel cannot make a round smaller than nothing. Behind a wall as thick as that the corner is
+ * sharp, as if the edge had never been rounded.
+ */
+function behindSharpEdges(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+): KernelShape | null {
+  const rounds = facesOf(shape).filter(face => !open.includes(face) && isRoundedEdge(face, wall));
+  const faces = facesByEdge(shape);
+  const around = rounds.flatMap(round => edgesOf(round).flatMap(edge => faces.get(edge)!));
+  // Beside other curved faces the corner does not come out true, and the kernel may never end on it.
+  if (!rounds.length || around.some(face => surfaceType(face) !== 'PLANE' && !rounds.includes(face)))
+    return null;
+  const sharp = sharpened(shape, rounds);
+  if (!isValid(sharp)) return null;
+  const openToo = facesOf(sharp).filter(face =>
+    open.some(one => surfaceKey(one) && surfaceKey(one) === surfaceKey(face) && distance(one, face) < 1e-6),
+  );
+  const box = shell(sharp, openToo, wall);
+  const hollowed = common(shape, [box]);
+  const expected = volume(box) - volume(sharp) + volume(shape);
+  return Math.abs(volume(hollowed) - expected) < 1e-6 * expected ? hollowed : null;
+}
+
+function isRoundedEdge(face: KernelShape, largest: number): boolean {
+  if (!['CYLINDRE', 'SPHERE'].includes(surfaceType(face))) return false;
+  const { o, r } = axisOfFace(face)!;
+  const p = middleOf(face);
+  return r < largest + 1e-6 && dot(sub(p, o), normalAt(face, p)) > 0;
+}
