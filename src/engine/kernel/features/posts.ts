@@ -15,7 +15,7 @@ import {
 } from '../occt';
 import { offsetPlane, toWorld } from '../planes';
 import { sketchChains, unite } from '../profiles';
-import type { BuiltSketch, FeatureRecord, KernelShape, PlaneFrame } from '../types';
+import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
@@ -43,24 +43,14 @@ function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): Kern
 
 // ---------- walls along open curves
 
-type Ids = (string | undefined)[];
+const wall: FeatureCase = (f, bodies, sketches) =>
+  applyOp(bodies, walls(f, sketchOf(sketches, f.sketch)), 'join', f.id);
+feature('rib', wall);
+feature('web', wall);
 
-feature('rib', (f, bodies, sketches) => {
-  const own = (ids: Ids) => !f.entity || ids.includes(f.entity);
-  applyOp(bodies, walls(f, sketchOf(sketches, f.sketch), own), 'join', f.id);
-});
-
-feature('web', (f, bodies, sketches) =>
-  applyOp(
-    bodies,
-    walls(f, sketchOf(sketches, f.sketch), () => true),
-    'join',
-    f.id,
-  ),
-);
-
-function walls(f: FeatureRecord, sketch: BuiltSketch, isChosen: (ids: Ids) => boolean): KernelShape {
-  const chains = sketchChains(sketch).filter(chain => !chain.closed && isChosen(chain.ids));
+function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
+  const only = f.type === 'rib' ? f.entity : null;
+  const chains = sketchChains(sketch).filter(chain => !chain.closed && (!only || chain.ids.includes(only)));
   if (!chains.length) throw new Error(`Draw an open line/curve in the sketch for the ${f.type}`);
   const depth = Number(f.depth) || 10;
   const thickness = Number(f.thickness) || 2;

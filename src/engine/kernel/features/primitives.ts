@@ -1,34 +1,27 @@
 // Box, cylinder, sphere and torus from their sizes, and the box or cylinder around a body.
 import { mid, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
-import { bounds, boxBetween, cylinder, kernelFailure, sphere, torus, volOf } from '../occt';
+import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
 import { planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
 
 const ORIGIN: Vec3 = [0, 0, 0];
 const UP: Vec3 = [0, 0, 1];
+const NO_SIZE = 'Every size must be more than 0';
 
 const primitive = (type: string, make: (f: FeatureRecord, at: Vec3, bodies: BodyRecord[]) => KernelShape) =>
   feature(type, (f, bodies) => {
-    const solid = sized(() => make(f, f.at ?? ORIGIN, bodies));
+    const solid = make(f, f.at ?? ORIGIN, bodies);
+    // A size of zero gives the kernel's idea of a solid, without an error.
+    if (!(volOf(solid) > 0)) throw new Error(NO_SIZE);
     applyOp(bodies, solid, f.op ?? 'new', f.id);
   });
-
-/** Of some sizes of zero the kernel makes its own idea of a solid; others it refuses. */
-function sized(make: () => KernelShape): KernelShape {
-  try {
-    const solid = make();
-    if (volOf(solid) > 0) return solid;
-  } catch (error) {
-    if (kernelFailure(error) === null) throw error;
-  }
-  throw new Error('Every size must be more than 0');
-}
 
 /** `w` x `d` x `h` (or `size`), centred on `at` and standing on it; `dir` is one of the world's axes. */
 primitive('box', (f, at) => {
   const [w, d, h] = [f.w, f.d, f.h].map((given, i) => Number(given ?? f.size?.[i]));
+  if (!(w && d && h)) throw new Error(NO_SIZE);
   const base = planeFromNormal(at, f.dir ?? UP);
   return boxBetween(toWorld(base, [-w / 2, -d / 2]), toWorld(base, [w / 2, d / 2, h]));
 });
