@@ -136,8 +136,18 @@ test('a drag that the constraints cannot follow stays as dragged, and shows the 
   expect(s.conflict).toBe(true);
 });
 
-test('geometry that came from the model stays where it is', () => {
-  const l = { ...line([0, 0], [10, 0]), proj: true };
-  dragToPoint(openSketch([l]), end(l, 'b'), [12, 5]);
-  expect(l.b).toEqual([10, 0]);
+test('what cannot move takes no undo step', () => {
+  const projected = { ...line([0, 0], [10, 0]), proj: true };
+  const fixed = line([0, 5], [10, 5]);
+  const s = openSketch(
+    [projected, fixed],
+    [{ id: 'f', t: 'fix', refs: [{ e: fixed.id }], vals: [0, 5, 10, 5] }],
+  );
+  for (const l of [projected, fixed]) {
+    s.push();
+    dragToPoint(s, end(l, 'b'), [12, 7]);
+    endDrag(s);
+  }
+  expect(s.ents.map(e => (e as typeof fixed).b)).toEqual([[10, 0], near([10, 5])]);
+  expect(s.hist).toEqual([]);
 });

@@ -15,6 +15,7 @@ import {
 } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
 import { isSized } from './constraints/add';
+import { same } from './life';
 import { point, ref, tie } from './shapes';
 import type { Sketcher2 } from './sketcher';
 import { localAt } from './snap/hits';
@@ -141,6 +142,9 @@ export function endDrag(s: Sketcher2): void {
     s.ents = dragged;
     report('sketch', error);
   }
+  // What could not move needs no step back.
+  const begun = s.hist.at(-1);
+  if (begun && same(JSON.parse(begun).e, s.ents)) s.hist.pop();
   s.analyze();
   s.render();
 }

@@ -126,7 +126,7 @@ const isChanged = ({ entered, editF, ents, cons }: Sketcher2): boolean =>
   !(same(entered!.ents, ents) && same(entered!.cons, cons)) &&
   !(same(editF!.entities, ents) && same(editF!.constraints ?? [], cons));
 
-function same(a: any, b: any): boolean {
+export function same(a: any, b: any): boolean {
   if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) < SAME || a === b;
   if (!a || !b || typeof a !== 'object' || typeof b !== 'object') return a === b;
   const keys = new Set([...Object.keys(a), ...Object.keys(b)]);
