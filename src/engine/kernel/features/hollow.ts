@@ -50,6 +50,7 @@ function behindSharpEdges(
   const openToo = facesOf(sharp).filter(face =>
     open.some(one => surfaceKey(one) && surfaceKey(one) === surfaceKey(face) && distance(one, face) < 1e-6),
   );
+  if (openToo.length !== open.length) return null;
   const box = shell(sharp, openToo, wall);
   const hollowed = common(shape, [box]);
   const expected = volume(box) - volume(sharp) + volume(shape);
