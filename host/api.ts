@@ -14,7 +14,7 @@ const HELP = {
   endpoints: {
     'POST /run':
       'Run a script in the open design. Body: {"lang": "python" or "js", "code": "print(6*7)"}, or the Python text alone',
-    'GET /state': 'Read the open design: features, bodies, parameters',
+    'GET /state': 'Read the open design: features, bodies, errors',
     'GET /screenshot':
       'A PNG of the window. Query: view=iso|home|top|front|right|back|left|bottom|fit, out=path to write it to',
     'POST /export':

@@ -72,7 +72,10 @@ export const relayHandlers = {
     waiting.get(id)?.({ result, error });
   },
   rendererReady(_, from) {
-    if (from === first) openGate();
+    if (from !== first) return;
+    // The page that was there before the load will not answer any more.
+    if (!gate.open) for (const settle of waiting.values()) settle({ error: 'Timed out' });
+    openGate();
   },
   capture: async (_, from) => new Uint8Array(await from.capture()),
 } satisfies Partial<Handlers>;

@@ -98,3 +98,12 @@ test('a script that fails is a failed request; a number alone is a script too', 
   });
   expect(await program.api('/nothing')).toEqual({ error: 'Unknown endpoint. GET /help' });
 });
+
+test('a page that is loaded anew answers again, and nobody waits for the one before', async () => {
+  const lost = program.api('/run', { lang: 'js', code: 'print("sent"); await new Promise(() => {})' });
+  await program.page.waitForFunction('__A._scripting > 0');
+  program.page.once('dialog', dialog => void dialog.accept()); // about unsaved work
+  await program.page.reload();
+  expect(await lost).toEqual({ error: 'Timed out' });
+  expect((await program.api('/run', '42')).result.result).toBe(42);
+});
