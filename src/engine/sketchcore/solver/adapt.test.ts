@@ -54,6 +54,12 @@ test('a longer line leaves the arc at its end as it is', () => {
   expect(ents[2].b).toEqual([50, 15].map(v => expect.closeTo(v, 4)));
 });
 
+test('a size that ends a conflict is taken', () => {
+  const fixed = { ...con('fix a'), vals: [0, 0, 40, 0] };
+  const length = con('len a', 10);
+  expect(resize([line('a', [0, 0], [40, 0])], [fixed, length], new Map([[length, 40]])).ok).toBe(true);
+});
+
 test('a rounded corner grows tenfold without turning over, or is refused', () => {
   const radius = con('rad r', 5);
   const ents = corner();

@@ -21,7 +21,7 @@ export function adapt(
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
 
-/** Gives dimensions new values. */
+/** Gives dimensions new values. Where they do not fit, the curves come as near as they can. */
 export function resize(
   ents: SketchEntity[],
   cons: SketchConstraint[],
@@ -32,13 +32,16 @@ export function resize(
     ...changes.map(({ from, to }) => Math.ceil(Math.abs(Math.log(to / from) / Math.log(STEP)))),
     1,
   );
-  let result: SolveResult = { ok: true, err: 0 };
-  for (let i = 1; i <= steps && result.ok; i++) {
-    for (const { dim, from, to } of changes) dim.v = i < steps ? from + ((to - from) * i) / steps : to;
-    result = adapt(ents, cons);
-  }
-  for (const { dim, to } of changes) dim.v = to;
-  return result;
+  const setTo = (part: number) => {
+    for (const { dim, from, to } of changes) dim.v = part < 1 ? from + (to - from) * part : to;
+    return adapt(ents, cons);
+  };
+  const before = structuredClone(ents);
+  let i = 1;
+  while (i < steps && setTo(i / steps).ok) i++;
+  // The new values may fit although those on the way do not.
+  if (i < steps) for (const [n, e] of ents.entries()) Object.assign(e, before[n]);
+  return setTo(1);
 }
 
 /**
