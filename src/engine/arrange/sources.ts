@@ -50,80 +50,73 @@ export type ArrangementSource = SegmentSource | ArcSource | PolylineSource;
 
 export const BLOCK = 16;
 
-/** Every curve of a sketch that can bound an area. */
-export function sources(entities: SketchEntity[]): ArrangementSource[] {
-  const out: ArrangementSource[] = [];
+const segment = (id: string, a: Vec2, b: Vec2): ArrangementSource[] =>
+  Math.hypot(b[0] - a[0], b[1] - a[1]) > TOL
+    ? [{ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) }]
+    : [];
 
-  const segment = (id: string, a: Vec2, b: Vec2) => {
-    if (Math.hypot(b[0] - a[0], b[1] - a[1]) > TOL)
-      out.push({ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) });
-  };
-  const ring = (id: string, corners: Vec2[]) => {
-    for (let i = 0; i < corners.length; i++) segment(id, corners[i], corners[(i + 1) % corners.length]);
-  };
+const ring = (id: string, corners: Vec2[]): ArrangementSource[] =>
+  corners.flatMap((corner, i) => segment(id, corner, corners[(i + 1) % corners.length]));
 
-  const arc = (id: string, c: Vec2, r: number, a0: number, sw: number) => {
-    if (!(r > TOL)) return;
-    const reach = r + TOL;
-    const box: Box2 = [c[0] - reach, c[1] - reach, c[0] + reach, c[1] + reach];
-    out.push({ k: 'A', id, c, r, a0, sw, T: 1, closed: sw > TAU - 1e-9, box });
-  };
-
-  const polyline = (id: string, raw: Vec2[], closed: boolean, src: PolylineSource['src']) => {
-    const apart = (p: Vec2, q: Vec2) => Math.hypot(p[0] - q[0], p[1] - q[1]) > 1e-9;
-    const pts = raw.filter((p, i) => i === 0 || apart(p, raw[i - 1]));
-    if (pts.length < 2) return;
-    if (closed && apart(pts[pts.length - 1], pts[0])) pts.push([...pts[0]]);
-    const T = pts.length - 1;
-    const blocks: Box2[] = [];
-    for (let i = 0; i < T; i += BLOCK) blocks.push(boxOf(pts, TOL, i, Math.min(T, i + BLOCK)));
-    out.push({ k: 'P', id, pts, T, closed, src, blocks, box: boxOf(pts, TOL) });
-  };
-
-  for (const e of entities) {
-    if (e.cons) continue;
-    switch (e.t) {
-      case 'line':
-        segment(e.id, e.a, e.b);
-        break;
-      case 'rect':
-        ring(e.id, rectCorners(e));
-        break;
-      case 'polygon':
-        ring(e.id, polyCorners(e));
-        break;
-      case 'circle':
-        arc(e.id, e.c, e.r, 0, TAU);
-        break;
-      case 'arc':
-        arc(e.id, e.c, e.r, e.a0, arcSweep(e));
-        break;
-      case 'ellipse':
-        polyline(e.id, polyOf(e, 2), true, { t: 'ellipse', e });
-        break;
-      case 'spline':
-        for (const b of splineSpans(e))
-          polyline(
-            e.id,
-            Array.from({ length: 33 }, (_, i) => bez(...b, i / 32)),
-            false,
-            { t: 'bez', b },
-          );
-        break;
-      case 'spline2':
-        polyline(e.id, polyOf(e, 2), !!e.closed, { t: 'poly' });
-        break;
-      case 'conic':
-        polyline(e.id, polyOf(e), false, { t: 'poly' });
-        break;
-      case 'text':
-        for (const poly of textPolys(e))
-          if (poly.length > 2) polyline(e.id, poly, true, { t: 'poly', text: true });
-        break;
-    }
-  }
-  return out;
+function arc(id: string, c: Vec2, r: number, a0: number, sw: number): ArrangementSource[] {
+  if (!(r > TOL)) return [];
+  const reach = r + TOL;
+  const box: Box2 = [c[0] - reach, c[1] - reach, c[0] + reach, c[1] + reach];
+  return [{ k: 'A', id, c, r, a0, sw, T: 1, closed: sw > TAU - 1e-9, box }];
 }
+
+function polyline(id: string, raw: Vec2[], closed: boolean, src: PolylineSource['src']): ArrangementSource[] {
+  const apart = (p: Vec2, q: Vec2) => Math.hypot(p[0] - q[0], p[1] - q[1]) > 1e-9;
+  const pts = raw.filter((p, i) => i === 0 || apart(p, raw[i - 1]));
+  if (pts.length < 2) return [];
+  if (closed && apart(pts[pts.length - 1], pts[0])) pts.push([...pts[0]]);
+  const T = pts.length - 1;
+  const blocks: Box2[] = [];
+  for (let i = 0; i < T; i += BLOCK) blocks.push(boxOf(pts, TOL, i, Math.min(T, i + BLOCK)));
+  return [{ k: 'P', id, pts, T, closed, src, blocks, box: boxOf(pts, TOL) }];
+}
+
+/** A spline span, sampled. */
+const span = (id: string, b: BezierSpan): ArrangementSource[] =>
+  polyline(
+    id,
+    Array.from({ length: 33 }, (_, i) => bez(...b, i / 32)),
+    false,
+    { t: 'bez', b },
+  );
+
+function sourcesOf(e: SketchEntity): ArrangementSource[] {
+  switch (e.t) {
+    case 'line':
+      return segment(e.id, e.a, e.b);
+    case 'rect':
+      return ring(e.id, rectCorners(e));
+    case 'polygon':
+      return ring(e.id, polyCorners(e));
+    case 'circle':
+      return arc(e.id, e.c, e.r, 0, TAU);
+    case 'arc':
+      return arc(e.id, e.c, e.r, e.a0, arcSweep(e));
+    case 'ellipse':
+      return polyline(e.id, polyOf(e, 2), true, { t: 'ellipse', e });
+    case 'spline':
+      return splineSpans(e).flatMap(b => span(e.id, b));
+    case 'spline2':
+      return polyline(e.id, polyOf(e, 2), !!e.closed, { t: 'poly' });
+    case 'conic':
+      return polyline(e.id, polyOf(e), false, { t: 'poly' });
+    case 'text':
+      return textPolys(e)
+        .filter(poly => poly.length > 2)
+        .flatMap(poly => polyline(e.id, poly, true, { t: 'poly', text: true }));
+    default:
+      return [];
+  }
+}
+
+/** Every curve of a sketch that can bound an area. */
+export const sources = (entities: SketchEntity[]): ArrangementSource[] =>
+  entities.filter(e => !e.cons).flatMap(sourcesOf);
 
 /** The point at parameter `t`. */
 export function pointAt(s: ArrangementSource, t: number): Vec2 {

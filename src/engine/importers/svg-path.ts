@@ -1,6 +1,7 @@
 // SVG path data as polylines. Glyph outlines come this way too.
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
+import { bez } from '../sketchcore/curves';
 
 export interface PathOptions {
   /** Negates y. */
@@ -15,7 +16,6 @@ const MOST_STEPS = 10_000;
 
 const steps = (wanted: number) => Math.min(MOST_STEPS, Math.max(4, Math.ceil(wanted)));
 
-const ARGUMENTS: Record<string, number> = { M: 2, L: 2, H: 1, V: 1, C: 6, S: 4, Q: 4, T: 2, A: 7, Z: 0 };
 const NUMBER = /^-?(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?/;
 
 /** Commands with their numbers. An unknown letter takes the token after it and all its numbers along. */
@@ -26,7 +26,7 @@ function commands(d: string): { letter: string; tokens: string[] }[] {
   for (let i = 0; i < all.length; i++) {
     const token = all[i];
     if (!/[a-zA-Z]/.test(token[0])) current?.push(token);
-    else if (Object.hasOwn(ARGUMENTS, token.toUpperCase()))
+    else if (Object.hasOwn(COMMANDS, token.toUpperCase()))
       found.push({ letter: token, tokens: (current = []) });
     else {
       current = null;
@@ -53,106 +53,107 @@ function arcNumbers(tokens: string[]): number[] {
   return out;
 }
 
+/** What the next command goes on from. */
+interface Pen {
+  polys: Vec2[][];
+  /** The outline being drawn; none where one was closed. */
+  poly: Vec2[] | null;
+  at: Vec2;
+  start: Vec2;
+  /** The control point of the curve just before, which S or T reflects if it was of their kind. */
+  cubic: Vec2 | null;
+  quadratic: Vec2 | null;
+  tol: number;
+}
+
+function lineTo(pen: Pen, p: Vec2): void {
+  if (!pen.poly) pen.polys.push((pen.poly = [pen.at]));
+  pen.poly.push(p);
+  pen.at = p;
+}
+
+function cubicTo(pen: Pen, p1: Vec2, p2: Vec2, p3: Vec2): void {
+  const p0 = pen.at;
+  const n = steps(Math.hypot(p3[0] - p0[0], p3[1] - p0[1]) / pen.tol / 4);
+  for (let k = 1; k <= n; k++) lineTo(pen, bez(p0, p1, p2, p3, k / n));
+  pen.cubic = p2;
+}
+
+function quadraticTo(pen: Pen, c: Vec2, end: Vec2): void {
+  const towards = (p: Vec2): Vec2 => [p[0] + ((c[0] - p[0]) * 2) / 3, p[1] + ((c[1] - p[1]) * 2) / 3];
+  cubicTo(pen, towards(pen.at), towards(end), end);
+  pen.quadratic = c;
+}
+
+const mirrored = ({ at }: Pen, c: Vec2 | null): Vec2 => (c ? [2 * at[0] - c[0], 2 * at[1] - c[1]] : at);
+
+interface PathCommand {
+  /** How many numbers it takes. */
+  count: number;
+  /** `p` gives the point that begins at one of the numbers `v`; both count from `o`. */
+  run(pen: Pen, p: (i: number) => Vec2, v: number[], o: Vec2): void;
+}
+
+const COMMANDS: Record<string, PathCommand> = {
+  M: {
+    count: 2,
+    run(pen, p) {
+      pen.at = pen.start = p(0);
+      pen.polys.push((pen.poly = [pen.at]));
+    },
+  },
+  L: { count: 2, run: (pen, p) => lineTo(pen, p(0)) },
+  H: { count: 1, run: (pen, _, [x], o) => lineTo(pen, [x + o[0], pen.at[1]]) },
+  V: { count: 1, run: (pen, _, [y], o) => lineTo(pen, [pen.at[0], y + o[1]]) },
+  C: { count: 6, run: (pen, p) => cubicTo(pen, p(0), p(2), p(4)) },
+  S: { count: 4, run: (pen, p) => cubicTo(pen, mirrored(pen, pen.cubic), p(0), p(2)) },
+  Q: { count: 4, run: (pen, p) => quadraticTo(pen, p(0), p(2)) },
+  T: { count: 2, run: (pen, p) => quadraticTo(pen, mirrored(pen, pen.quadratic), p(0)) },
+  A: {
+    count: 7,
+    run(pen, p, v) {
+      for (const q of arcPoints(pen.at, p(5), v, pen.tol)) lineTo(pen, q);
+      pen.at = p(5);
+    },
+  },
+  Z: {
+    count: 0,
+    run(pen) {
+      if (pen.poly) pen.at = pen.start;
+      pen.poly = null;
+    },
+  },
+};
+
+function draw(pen: Pen, kind: string, relative: boolean, v: number[]): void {
+  const o: Vec2 = relative ? pen.at : [0, 0];
+  COMMANDS[kind].run(pen, i => [v[i] + o[0], v[i + 1] + o[1]], v, o);
+  if (!'CS'.includes(kind)) pen.cubic = null;
+  if (!'QT'.includes(kind)) pen.quadratic = null;
+}
+
 /** Flattens path data; closed outlines come without a repeated end point. */
 export function svgPathToPolys(d: string, options: PathOptions = {}): Vec2[][] {
   const { flipY = true, scale = 1, tol = 0.15 } = options;
-  const polys: Vec2[][] = [];
-  let poly: Vec2[] | null = null;
-  let at: Vec2 = [0, 0];
-  let start: Vec2 = [0, 0];
-  // The control point that S or T reflects: only that of a curve of its own kind just before.
-  let cubic: Vec2 | null = null;
-  let quadratic: Vec2 | null = null;
-
-  const draw = (p: Vec2) => {
-    if (!poly) polys.push((poly = [at]));
-    poly.push(p);
-  };
-  const curve = (p1: Vec2, p2: Vec2, p3: Vec2) => {
-    const p0 = at;
-    const n = steps(Math.hypot(p3[0] - p0[0], p3[1] - p0[1]) / tol / 4);
-    for (let k = 1; k <= n; k++) {
-      const t = k / n;
-      const u = 1 - t;
-      const [a, b, c, e] = [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t];
-      draw([a * p0[0] + b * p1[0] + c * p2[0] + e * p3[0], a * p0[1] + b * p1[1] + c * p2[1] + e * p3[1]]);
-    }
-    at = p3;
-  };
-  const quad = (c: Vec2, end: Vec2) => {
-    const towards = (p: Vec2): Vec2 => [p[0] + ((c[0] - p[0]) * 2) / 3, p[1] + ((c[1] - p[1]) * 2) / 3];
-    curve(towards(at), towards(end), end);
-    quadratic = c;
-  };
-  const mirrored = (c: Vec2 | null): Vec2 => (c ? [2 * at[0] - c[0], 2 * at[1] - c[1]] : at);
-
-  const run = (letter: string, relative: boolean, v: number[]) => {
-    const [ox, oy] = relative ? at : [0, 0];
-    const p = (i: number): Vec2 => [v[i] + ox, v[i + 1] + oy];
-    const [lastCubic, lastQuadratic] = [cubic, quadratic];
-    cubic = quadratic = null;
-    switch (letter) {
-      case 'M':
-        at = start = p(0);
-        polys.push((poly = [at]));
-        break;
-      case 'L':
-        draw(p(0));
-        at = p(0);
-        break;
-      case 'H':
-      case 'V': {
-        const end: Vec2 = letter === 'H' ? [v[0] + ox, at[1]] : [at[0], v[0] + oy];
-        draw(end);
-        at = end;
-        break;
-      }
-      case 'C':
-        curve(p(0), p(2), p(4));
-        cubic = p(2);
-        break;
-      case 'S':
-        curve(mirrored(lastCubic), p(0), p(2));
-        cubic = p(0);
-        break;
-      case 'Q':
-        quad(p(0), p(2));
-        break;
-      case 'T':
-        quad(mirrored(lastQuadratic), p(0));
-        break;
-      case 'A': {
-        const end = p(5);
-        for (const q of arcPoints(at, end, v, tol)) draw(q);
-        at = end;
-        break;
-      }
-      case 'Z':
-        if (poly) at = start;
-        poly = null;
-        break;
-    }
-  };
-
+  const pen: Pen = { polys: [], poly: null, at: [0, 0], start: [0, 0], cubic: null, quadratic: null, tol };
   for (const { letter, tokens } of commands(d)) {
     const kind = letter.toUpperCase();
+    const relative = letter !== kind;
     const numbers = kind === 'A' ? arcNumbers(tokens) : tokens.map(Number);
-    const count = ARGUMENTS[kind];
-    if (!count) run(kind, false, []);
+    const { count } = COMMANDS[kind];
+    if (!count) draw(pen, kind, relative, []);
     else
       for (let i = 0; i + count <= numbers.length; i += count)
-        run(kind === 'M' && i > 0 ? 'L' : kind, letter !== kind, numbers.slice(i, i + count));
+        draw(pen, kind === 'M' && i > 0 ? 'L' : kind, relative, numbers.slice(i, i + count));
   }
+  const placed = ([x, y]: Vec2): Vec2 => [x * scale, flipY ? 0 - y * scale : y * scale];
+  return pen.polys.filter(points => points.length > 1).map(points => withoutRepeat(points).map(placed));
+}
 
-  return polys
-    .filter(points => points.length > 1)
-    .map(points => {
-      const [first, last] = [points[0], points[points.length - 1]];
-      const closed = points.length > 2 && Math.hypot(first[0] - last[0], first[1] - last[1]) < 1e-6;
-      return (closed ? points.slice(0, -1) : points).map(
-        ([x, y]): Vec2 => [x * scale, flipY ? 0 - y * scale : y * scale],
-      );
-    });
+function withoutRepeat(points: Vec2[]): Vec2[] {
+  const [first, last] = [points[0], points[points.length - 1]];
+  const repeats = points.length > 2 && Math.hypot(first[0] - last[0], first[1] - last[1]) < 1e-6;
+  return repeats ? points.slice(0, -1) : points;
 }
 
 /** An elliptical arc by its end points, as the SVG implementation notes turn it into a centre. */
