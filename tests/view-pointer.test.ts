@@ -124,6 +124,46 @@ test('a press that moves is no click, and many moves in a frame look once, at th
   expect(looks).toEqual([[600, 300]]);
 });
 
+/** Answers how much is selected then. */
+async function drag(from: number[], ...way: number[][]) {
+  await page.mouse.move(from[0], from[1]);
+  await page.mouse.down();
+  for (const [x, y] of way) await page.mouse.move(x, y, { steps: 3 });
+  await page.mouse.up();
+  return run('A.selection.length');
+}
+
+test('a box to the right takes what lies inside, to the left what it touches; hidden faces only when told', async () => {
+  await run('A.viewer.zoomAt(640, 450, 2)'); // with room around the part
+  await frame();
+  const [[left], [right], [, top], [, bottom]] = await Promise.all(
+    [[-20, -15, 0], [20, 15, 0], [-20, 15, 20], [20, -15, 0]].map(seen), // biome-ignore format: a list
+  );
+  const corners = [
+    [left - 20, top - 20],
+    [right + 20, bottom + 20],
+  ];
+  expect(await drag(corners[0], corners[1])).toBe(3);
+  // Far from the middle of a triangle.
+  const [x, y] = await seen([18, -13, 20]);
+  expect(await drag([x - 3, y - 3], [x + 3, y + 3])).toBe(0);
+  expect(await drag([x + 3, y + 3], [x - 3, y - 3])).toBe(1);
+  await run('A.selFilter.through = true');
+  expect(await drag(corners[0], corners[1])).toBe(6);
+  await ask("filter: 'edges'");
+  await drag(corners[0], corners[1]);
+  expect(await run('A.cmd.values.p.length')).toBe(12);
+});
+
+test('an outline takes the edges wholly inside it, paint what the pointer crosses', async () => {
+  const [[x, y], [u, v]] = await Promise.all([seen([-20, -15, 20]), seen([20, -15, 20])]);
+  await run(`A.selTool = 'freeform'`);
+  expect(await drag([x - 9, y - 30], [u + 9, v - 30], [u + 9, v + 9], [x - 9, y + 9])).toBe(1);
+  await run(`A.selTool = 'paint'; A.selFilter.edges = false`);
+  expect(await drag(await seen(TOP), await seen(FRONT))).toBe(2);
+  await run('A.selTool = null');
+});
+
 test('fields take what they ask for and say so when they get something else', async () => {
   await run(
     `A.features.push({ id: 'cy', type: 'cylinder', radius: 15, height: 20, at: [60, 0, 0], op: 'new' }); rebuild(); A.viewer.fit()`,

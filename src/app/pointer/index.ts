@@ -5,10 +5,12 @@ import { manipHit, startManipDrag } from '../manip';
 import { A } from '../state';
 import { clickAt } from './click';
 import { noteClick, takeLoop } from './double';
+import { hideAreas } from './drag-select';
 import { dropHover, hoverSoon, setHover } from './hover';
 import { type DragTool, dragTools, formPointer, type Press, showMarkingMenu } from './hooks';
 
 export { browserFeedsCommand, clickAt } from './click';
+export { drawBox, hideAreas } from './drag-select';
 export { hoverAt } from './hover';
 export * from './hooks';
 
@@ -26,7 +28,10 @@ export function bindViewport(): void {
   canvas.addEventListener('pointerdown', press);
   canvas.addEventListener('pointermove', move);
   canvas.addEventListener('pointerup', release);
-  canvas.addEventListener('pointercancel', () => (down = null));
+  canvas.addEventListener('pointercancel', () => {
+    down = null;
+    hideAreas();
+  });
   canvas.addEventListener('dblclick', double);
   canvas.addEventListener('pointerleave', () => {
     dropHover();

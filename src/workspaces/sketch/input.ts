@@ -1,11 +1,12 @@
 // The pointer in the sketch: what it hovers over, clicks, drags and selects, by the active tool.
+import { drawBox, hideAreas } from '../../app/pointer';
 import type { Vec2 } from '../../base/vec';
 import { report } from '../../ui/errlog';
 import { dragTo, endDrag } from './drag';
 import { drawHover } from './display/drawing';
 import { drawPointer } from './display/pointer';
 import { renderPalette } from './palette';
-import { clickSelect, drawBox, finishBox, hideBox } from './select';
+import { clickSelect, finishBox } from './select';
 import type { Sketcher2 } from './sketcher';
 import { curveAt, keyAt, localAt, pointAt, REACH, scr } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
@@ -53,7 +54,7 @@ export function onMove(s: Sketcher2, event: PointerLike): void {
   }
   if (down?.moved && s.tool === 'select') {
     if (down.drag) dragTo(s, down.drag, event);
-    else drawBox(s, down, event);
+    else drawBox(down, event);
   } else if (isKind(s.tool, 'create')) drawOn(s, x, y);
   else hover(s, x, y);
 }
@@ -81,7 +82,7 @@ export function onUp(s: Sketcher2, event: PointerLike) {
   s.down = null;
   if (!down) return;
   if (!down.moved) return onClick(s, event, down.shift);
-  hideBox();
+  hideAreas();
   if (down.drag) endDrag(s);
   else if (s.tool === 'select') finishBox(s, down, event);
 }
