@@ -30,7 +30,8 @@ export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = []): Sc
   return api;
 }
 
-function call(operation: Operation, kit: Kit, values: any[]): unknown {
+function call(operation: Operation, kit: Kit, handed: any[]): unknown {
+  const values = handed.map(plain);
   const given = settleAll(operation.signature, values);
   const { idle, needs, fresh, run, feature, signature } = operation;
   if (needs) kit.need(needs, signature.name);
@@ -64,6 +65,6 @@ function forward(
   values: any[],
 ): unknown {
   const service = kit.service(via ?? js, name);
-  const settled = args.map((argument, i) => settle(argument, plain(values[i])));
-  return service(...settled, ...(hasOptions ? [plain(values[args.length] ?? {})] : []));
+  const settled = args.map((argument, i) => settle(argument, values[i]));
+  return service(...settled, ...(hasOptions ? [values[args.length] ?? {}] : []));
 }

@@ -79,7 +79,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
 
   /** Where a sketch goes: the name of a plane, `top` or `bottom` of the newest body, or a record. */
   function planeArg(plane?: any, offset = 0): PlaneFrame {
-    const frame = !plane || typeof plane === 'string' ? namedPlane(plane || 'XY') : givenPlane(plain(plane));
+    const frame = !plane || typeof plane === 'string' ? namedPlane(plane || 'XY') : givenPlane(plane);
     if (!offset) return plain(frame);
     // Beside the moved frame, a reference keeps the distance, so that both go with the plane.
     return plain({ ...offsetPlane(frame, offset), offset: frame.ref ? offset : undefined });
@@ -193,13 +193,12 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
 /** Regions of a sketch, by number or by a point inside each. */
 export function profArg(list: any): Record<string, any> {
   if (!list) return { profiles: null };
-  const chosen = plain(list);
-  if (chosen.length && typeof chosen[0] !== 'number') return { profiles: null, profilePts: chosen };
-  return { profiles: chosen, profileV: 2 };
+  if (list.length && typeof list[0] !== 'number') return { profiles: null, profilePts: list };
+  return { profiles: list, profileV: 2 };
 }
 
 /** A named set of edges or faces, or a point on each. */
-export const pickArg = (picks: any): any => (typeof picks === 'string' ? { select: picks } : plain(picks));
+export const pickArg = (picks: any): any => (typeof picks === 'string' ? { select: picks } : picks);
 
 /** One point, or several. */
 export const pointList = (points: any): Vec3[] => (Array.isArray(points?.[0]) ? points : [points]);

@@ -6,8 +6,11 @@ export const idOf = (thing: any): any => thing?.id ?? thing;
 export function plain<T>(value: T): T {
   if (!value || typeof value !== 'object') return value;
   const any = value as any;
-  // A Python object that a script passed without the module's help.
-  if (typeof any.toJs === 'function') return plain(any.toJs({ dict_converter: Object.fromEntries }));
+  // Python data that a script passed without the module's help; a Python object stays what it is.
+  if (typeof any.toJs === 'function') {
+    const data = any.toJs({ dict_converter: Object.fromEntries });
+    return typeof data?.toJs === 'function' ? data : plain(data);
+  }
   if (Symbol.iterator in any) return Array.from(any, plain) as T;
   return Object.fromEntries(
     Object.entries(any)

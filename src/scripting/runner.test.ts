@@ -60,6 +60,16 @@ test('of a long error the last six lines are told', async () => {
   expect((await javascript(`throw new Error(${JSON.stringify(text)})`)).error).toBe(text.slice(2));
 });
 
+test('a script may hand its own lists to the operations without the module', async () => {
+  const { result } = await python(`import _kn, kelderon as kn
+kn.box(10, 10, 10)
+_kn.draft([(5, 0, 5)], 5)
+_kn.component("Arm", ["Body1"])
+_kn.extrude(kn.sketch().rect(5, 5), 20)
+[kn.features()[i][key] for i, key in [(1, "faces"), (2, "bodies"), (4, "sketch")]]`);
+  expect(result).toEqual([[[5, 0, 5]], [A.features[0].id], A.features[3].id]);
+});
+
 test('a feature that fails is no failure of the script', async () => {
   const { ok, error, errors, result } = await javascript('kn.fillet(1); return kn.errors()');
   expect([ok, error, Object.keys(errors!)]).toEqual([false, undefined, [A.features[0].id]]);

@@ -2,7 +2,7 @@
 import { evaluateParams } from '../../app/params/propagate';
 import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
-import { idOf, plain } from '../plain';
+import { idOf } from '../plain';
 import { operations } from '../table';
 import { showView } from '../view';
 
@@ -29,7 +29,7 @@ operations('The design and its features', {
     run({ featureId, key, value }, { A, mark }) {
       const feature = A.features.find(f => f.id === idOf(featureId));
       if (!feature) throw new Error(`No feature ${featureId}`);
-      feature[key] = plain(value);
+      feature[key] = value;
       // An expression would bring the old value back.
       delete feature.exprs?.[key];
       mark();

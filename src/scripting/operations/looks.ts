@@ -44,7 +44,7 @@ operations('Looks and pictures', {
     doc: 'Sets up the scene of rendered pictures: environment, brightness, rotation, background, ground, shadows, exposure, focal.',
     gives: 'nothing',
     run(changes, kit) {
-      kit.A.scene = { ...kit.A.scene, ...plain(changes) };
+      kit.A.scene = { ...kit.A.scene, ...changes };
       kit.mark();
       kit.hooks.applyScene?.();
     },
@@ -67,11 +67,10 @@ operations('Configurations', {
     gives: 'nothing',
     fresh: true,
     run({ rows, active }, kit) {
-      const given: Record<string, any> = plain(rows);
-      const names = [...new Set(Object.values(given).flatMap(values => Object.keys(values)))];
+      const names = [...new Set(Object.values<Given>(rows).flatMap(values => Object.keys(values)))];
       const items = names.flatMap(name => column(kit, name) ?? []);
       const value = (values: Given, { ref, label }: ConfigColumn) => values[ref] ?? values[label];
-      const table = Object.entries(given).map(([name, values]): ConfigRow => {
+      const table = Object.entries<Given>(rows).map(([name, values]): ConfigRow => {
         const set = items.filter(item => (value(values, item) ?? null) !== null);
         return {
           name,

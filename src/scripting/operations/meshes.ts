@@ -1,6 +1,5 @@
 // Bodies of triangles, and smooth forms from coarse cages.
 import type { Kit } from '../kit';
-import { plain } from '../plain';
 import { type Given, operations, type Row } from '../table';
 
 const body = (p: Given, kit: Kit) => ({ body: kit.bodyKey(p.body) });
@@ -71,7 +70,7 @@ operations('Forms', {
     fresh: true,
     keep: 'op levels thicken',
     record(p, kit) {
-      const { verts, faces, creases } = plain(p.cage);
+      const { verts, faces, creases } = p.cage;
       return { name: p.name || `Form${kit.count('form') + 1}`, cage: { verts, faces, creases } };
     },
   },
