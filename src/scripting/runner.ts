@@ -48,15 +48,7 @@ export async function runScript(
     const value = await (python ? runPython(code, api, log) : runJavaScript(code, api));
     api._flush();
     show();
-    const { bodies, errors } = A.result;
-    const failed = Object.keys(errors).length > 0;
-    return {
-      ok: !failed,
-      result: safe(value),
-      log,
-      bodies: bodies.map(hooks.bodyInfo),
-      ...(failed && { errors: { ...errors } }),
-    };
+    return completed(A, hooks, value, log);
   } catch (error) {
     try {
       api._flush();
@@ -66,6 +58,18 @@ export async function runScript(
     show();
     return { ok: false, error: lastLines(error), log };
   }
+}
+
+function completed(A: AppState, hooks: ScriptHooks, value: unknown, log: string[]): ScriptResult {
+  const { bodies, errors } = A.result;
+  const failed = Object.keys(errors).length > 0;
+  return {
+    ok: !failed,
+    result: safe(value),
+    log,
+    bodies: bodies.map(hooks.bodyInfo),
+    ...(failed && { errors: { ...errors } }),
+  };
 }
 
 /** A JSON copy; what JSON cannot hold becomes text. */

@@ -5,7 +5,7 @@ import { idOf } from '../plain';
 import { type Given, operations, type Row } from '../table';
 
 /** Most operations here name one body. */
-const body = (p: Given, kit: Kit) => ({ body: kit.bodyKey(p.body) });
+export const body = (p: Given, kit: Kit) => ({ body: kit.bodyKey(p.body) });
 
 /** What cuts a body or a face: a plane, a curve of a sketch, or, where `bodies` may cut, another body. */
 function cutter(tool: any, kit: Kit, bodies: boolean): Record<string, any> {

@@ -1,5 +1,5 @@
 // Changes to edges and faces.
-import { pickArg, pointList } from '../kit';
+import { pickArg, pointList } from '../references';
 import { operations } from '../table';
 
 /** Faces as records store them: a point on each. */

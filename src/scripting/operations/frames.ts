@@ -1,5 +1,5 @@
 // Frames of standard bars, routed wires and pipes, circuit boards.
-import { profArg } from '../kit';
+import { profArg } from '../references';
 import { idOf } from '../plain';
 import { type Given, operations } from '../table';
 

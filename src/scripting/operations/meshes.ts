@@ -1,8 +1,5 @@
-// Bodies of triangles, and smooth forms from coarse cages.
-import type { Kit } from '../kit';
-import { type Given, operations, type Row } from '../table';
-
-const body = (p: Given, kit: Kit) => ({ body: kit.bodyKey(p.body) });
+import { operations, type Row } from '../table';
+import { body } from './bodies';
 
 const rows: Record<string, Row> = {
   'tessellate(body? / tolerance=0.05)': {

@@ -1,5 +1,6 @@
 import { SM_RULES } from '../../engine/sheetmetal/rules';
-import { type Kit, pointList, profArg } from '../kit';
+import type { Kit } from '../kit';
+import { pointList, profArg } from '../references';
 import { type Given, operations, type Row } from '../table';
 
 /** Edges as records store them: any point on each. */

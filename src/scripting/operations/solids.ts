@@ -1,5 +1,6 @@
 // Solids and surfaces that grow out of sketches.
-import { type Kit, profArg } from '../kit';
+import type { Kit } from '../kit';
+import { profArg } from '../references';
 import { idOf } from '../plain';
 import { type Given, operations } from '../table';
 
