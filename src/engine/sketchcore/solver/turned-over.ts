@@ -1,7 +1,7 @@
 // Tells a sketch that has moved from one that was turned over on the way. The equations hold for both:
 // they know nothing against a side of no length, or a fillet that loops round its corner.
 import { dot } from '../../../base/vec2';
-import { arcSweep, endDirection } from '../curves';
+import { arcSweep, endDirection, lineDir } from '../curves';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { Contacts } from './contacts';
 
@@ -29,12 +29,15 @@ export function turnedOver(
       const [u, v] = [p0, p1].map(at => endDirection(ents.get(at.e)!, at.k));
       return u && v ? dot(u, v) : 0;
     };
-    return kink(was) * kink(is) < 0 || pair.some(e => loops(e!, is.get(e!.id)!));
+    return kink(was) * kink(is) < 0 || pair.some(e => turns(e!, is.get(e!.id)!));
   });
 }
 
-const loops = (was: SketchEntity, is: SketchEntity): boolean =>
-  was.t === 'arc' && is.t === 'arc' && Math.abs(arcSweep(is) - arcSweep(was)) > Math.PI / 2;
+/** A line that runs the other way, or an arc that shrank to nothing and came back as nearly a circle. */
+function turns(was: SketchEntity, is: SketchEntity): boolean {
+  if (was.t === 'line' && is.t === 'line') return dot(lineDir(was), lineDir(is)) < 0;
+  return was.t === 'arc' && is.t === 'arc' && Math.abs(arcSweep(is) - arcSweep(was)) > Math.PI;
+}
 
 function sizeOf(e: SketchEntity): number {
   if (e.t === 'line') return Math.hypot(e.b[0] - e.a[0], e.b[1] - e.a[1]);

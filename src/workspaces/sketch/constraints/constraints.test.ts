@@ -1,9 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
-import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../../engine/sketchcore';
+import {
+  arcSweep,
+  type SketchConstraint,
+  type SketchEntity,
+  type SketchPointRef,
+} from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { freedomText } from '../analyze';
 import { openSketch } from '../open-sketch.test-kit';
-import { arc, circle, joined, line, sidesOf } from '../shapes';
+import { arc, circle, joined, line, ref, sidesOf, tie } from '../shapes';
 import { TOOLS } from '../tools/table';
 import type { PickItem } from '../types';
 import '.';
@@ -88,6 +93,23 @@ test('what would make a curve vanish is taken back too', () => {
   const s = openSketch([l]);
   TOOLS.get('c_coin')!.take!(s, [pick(l, 'a'), pick(l, 'b')]);
   expect([s.cons.length, s.hist.length, notes.length]).toEqual([0, 0, 1]);
+});
+
+test('a flat arc between two parallel lines becomes the half circle that touches both', () => {
+  const lines = [line([0, 0], [50, 0]), line([50, 20], [0, 20])];
+  const cap = arc([26, 10], 26, -Math.asin(10 / 26), Math.asin(10 / 26));
+  const s = openSketch(
+    [...lines, cap],
+    [
+      tie('horizontal', [ref(lines[0])]),
+      tie('horizontal', [ref(lines[1])]),
+      tie('coincident', [ref(cap, 's'), ref(lines[0], 'b')]),
+      tie('coincident', [ref(cap, 'e'), ref(lines[1], 'a')]),
+    ].map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  for (const l of lines) TOOLS.get('c_tan')!.take!(s, [pick(cap), pick(l)]);
+  expect([s.cons.length, s.conflict]).toEqual([6, false]);
+  expect(arcSweep(cap)).toBeCloseTo(Math.PI, 4);
 });
 
 test('opposite sides come to stand square without flying off', () => {
