@@ -1,6 +1,8 @@
 // Bodies made of triangles.
+import type { TopoDS_Shell } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
+import { sortHollows } from './hollows';
 import { oc, type R } from './kernel';
 import { scoped } from './scope';
 import { compound, visit, wrap } from './topology';
@@ -18,9 +20,13 @@ export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2)
   return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
 }
 
-/** One solid for each closed piece of the mesh; open pieces stay sheets. */
+/** One solid for each closed piece of the mesh, less its hollows; open pieces stay sheets. */
 export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number>): KernelShape {
-  const pieces = piecesOf(pos, idx).map(triangles => closed(readFaces(stl(pos, idx, triangles))));
+  const pieces = sortHollows({ pos, idx }, piecesOf(pos, idx)).flatMap(({ piece, hollows }) => {
+    const shells = [piece, ...hollows].map(triangles => shellOf(readFaces(stl(pos, idx, triangles))));
+    if (shells.every(shell => shell.Closed())) return solidOf(shells);
+    return shells.map(shell => (shell.Closed() ? solidOf([shell]) : wrap(shell)));
+  });
   if (!pieces.length) throw new KernelFailure('there are no triangles');
   return pieces.length > 1 ? compound(pieces) : pieces[0];
 }
@@ -89,19 +95,26 @@ const readFaces = (file: Uint8Array): KernelShape =>
     }
   });
 
-/** The solid inside the faces, or the sheet when they leave a gap. */
-function closed(faces: KernelShape): KernelShape {
-  const k = oc();
-  // The reader lets neighbours share their edges, which is all that a shell needs: sewing takes minutes.
-  const shell = new k.TopoDS_Shell();
-  const builder = new k.TopoDS_Builder();
-  builder.MakeShell(shell);
-  visit(faces, 'face', face => builder.Add(shell, face));
-  if (!k.BRep_Tool.IsClosed(shell)) return wrap(shell);
-  shell.Closed(true);
-  const solid = new k.TopoDS_Solid();
-  builder.MakeSolid(solid);
-  builder.Add(solid, shell);
-  k.BRepLib.OrientClosedSolid(solid);
-  return wrap(solid);
-}
+// The reader lets neighbours share their edges, which is all that a shell needs: sewing takes minutes.
+const shellOf = (faces: KernelShape): TopoDS_Shell =>
+  scoped(keep => {
+    const k = oc();
+    const shell = new k.TopoDS_Shell();
+    const builder = keep(new k.TopoDS_Builder());
+    builder.MakeShell(shell);
+    visit(faces, 'face', face => builder.Add(shell, face));
+    shell.Closed(k.BRep_Tool.IsClosed(shell));
+    return shell;
+  });
+
+/** The solid between closed shells: the outer one, and those of its hollows. */
+const solidOf = (shells: readonly TopoDS_Shell[]): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const solid = new k.TopoDS_Solid();
+    const builder = keep(new k.TopoDS_Builder());
+    builder.MakeSolid(solid);
+    for (const shell of shells) builder.Add(solid, keep(shell));
+    k.BRepLib.OrientClosedSolid(solid);
+    return wrap(solid);
+  });

@@ -194,6 +194,16 @@ describe('files', () => {
     expect(bodyInfo(run([mesh]).bodies[0]).volume_mm3).toBeCloseTo(36, 3);
   });
 
+  test('of triangles keep their hollows, and what lies in those', async () => {
+    // Pyramids in each other, the second one inside out.
+    const sizes = [1, 0.5, 0.25];
+    const points = sizes.flatMap(s => corners.map(c => `v ${c.split(' ').map(v => 1 + (Number(v) - 1) * s).join(' ')}`));
+    const faces = sizes.flatMap((_, i) => [[1, 3, 2], [1, 2, 4], [2, 3, 4], [1, 4, 3]].map(f => `f ${(i === 1 ? f.reverse() : f).map(v => v + 4 * i).join(' ')}`));
+    const mesh = file('ho', 'obj', base64([...points, ...faces].join('\n')));
+    await loadImport(mesh);
+    expect(run([mesh]).bodies.map(b => bodyInfo(b).volume_mm3)).toEqual([31.5, 0.563]);
+  }); // biome-ignore format: short lists
+
   test('that cannot be read say so, and hold nothing up', async () => {
     const broken = file('no', 'stl', base64('solid nothing'));
     await expect(loadImport(broken)).rejects.toThrow('No triangles found in the file');
