@@ -42,7 +42,7 @@ export interface FeatureRecord {
   suppressed?: boolean;
   refs?: Record<string, PickFingerprint>;
   targets?: string[];
-  op?: 'new' | 'join' | 'cut' | 'intersect' | 'newcomp';
+  op?: 'new' | 'join' | 'cut' | 'intersect';
   body?: string | null;
   exprs?: Record<string, string>;
   group?: string;
