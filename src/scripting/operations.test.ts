@@ -146,6 +146,11 @@ test('undo takes the last record, also behind the marker, and the marker stays w
   expect(kn.bodies().map((b: any) => b.size[0])).toEqual([4]);
 });
 
+test('a surface has an area but no volume', () => {
+  kn.extrude(kn.sketch().rect(10, 10), 10, { surface: true });
+  expect(kn.bodies()).toMatchObject([{ area_mm2: 400, volume_mm3: 0 }]);
+});
+
 test('sheet metal rules start from the built-in ones', () => {
   kn.sheetMetalRule('Steel (mm)');
   expect([A.smActive, A.smRules]).toEqual(['Steel (mm)', {}]);

@@ -8,7 +8,7 @@ const measured = new WeakMap<KernelShape, Measured>();
 /** Box, volume, area and counts of a body, rounded to 0.001. Each shape is measured once. */
 export function bodyInfo(body: BodyRecord): BodyInfo {
   let m = measured.get(body.shape);
-  if (!m) measured.set(body.shape, (m = measure(body.shape)));
+  if (!m) measured.set(body.shape, (m = measure(body)));
   return { key: body.key, name: body.name, ...m, min: [...m.min], max: [...m.max], size: [...m.size] };
 }
 
@@ -17,13 +17,14 @@ export function bodyInfoFresh(body: BodyRecord): BodyInfo {
   return bodyInfo(body);
 }
 
-function measure(shape: KernelShape): Measured {
+function measure({ shape, surface }: BodyRecord): Measured {
   const [min, max] = bounds(shape);
   return {
     min: min.map(round) as Vec3,
     max: max.map(round) as Vec3,
     size: max.map((v, i) => round(v - min[i])) as Vec3,
-    volume_mm3: round(orZero(() => volume(shape))),
+    // The kernel gives an open surface some volume or other.
+    volume_mm3: surface ? 0 : round(orZero(() => volume(shape))),
     area_mm2: round(orZero(() => area(shape))),
     faces: facesOf(shape).length,
     edges: edgesOf(shape).length,
