@@ -1,9 +1,8 @@
 // Edges, wires and faces made from points.
 import type { Vec3 } from '../../../base/vec';
-
 import type { KernelShape, PlaneFrame } from '../types';
 import { oc } from './kernel';
-import { dir, frame2, frame3, pnt } from './points';
+import { dir, frame2, frame3, pnt, pointList } from './points';
 import { type Keep, scoped } from './scope';
 import { wrap } from './topology';
 import { polylineWire } from './wires';
@@ -29,10 +28,7 @@ export const circle = (o: Vec3, n: Vec3, radius: number): KernelShape =>
 export const splineThrough = (points: readonly Vec3[], closed = false): KernelShape =>
   scoped(keep => {
     const k = oc();
-    const list = keep(new k.NCollection_Array1_gp_Pnt(1, points.length));
-    points.forEach((p, i) => {
-      list.SetValue(i + 1, keep(pnt(p)));
-    });
+    const list = pointList(keep, points);
     const spline = keep(new k.GeomAPI_Interpolate(new k.NCollection_HArray1_gp_Pnt(list), closed, 1e-7));
     spline.Perform();
     return wrap(keep(new k.BRepBuilderAPI_MakeEdge(keep(spline.Curve()))).Edge());

@@ -1,5 +1,14 @@
 // Points and directions between lists of numbers and the kernel's own objects.
-import type { gp_Ax1, gp_Ax2, gp_Ax3, gp_Dir, gp_Pnt, gp_Trsf, gp_Vec } from 'replicad-opencascadejs';
+import type {
+  NCollection_Array1_gp_Pnt,
+  gp_Ax1,
+  gp_Ax2,
+  gp_Ax3,
+  gp_Dir,
+  gp_Pnt,
+  gp_Trsf,
+  gp_Vec,
+} from 'replicad-opencascadejs';
 import type { Mat4, Vec3 } from '../../../base/vec';
 import { oc } from './kernel';
 import { type Keep, scoped } from './scope';
@@ -21,6 +30,14 @@ export function take(p: Xyz): Vec3 {
 export const pnt = ([x, y, z]: Vec3): gp_Pnt => new (oc().gp_Pnt)(x, y, z);
 export const vec = ([x, y, z]: Vec3): gp_Vec => new (oc().gp_Vec)(x, y, z);
 export const dir = ([x, y, z]: Vec3): gp_Dir => new (oc().gp_Dir)(x, y, z);
+
+export function pointList(keep: Keep, points: readonly Vec3[]): NCollection_Array1_gp_Pnt {
+  const list = keep(new (oc().NCollection_Array1_gp_Pnt)(1, points.length));
+  points.forEach((p, i) => {
+    list.SetValue(i + 1, keep(pnt(p)));
+  });
+  return list;
+}
 
 export const axis = (keep: Keep, o: Vec3, d: Vec3): gp_Ax1 =>
   keep(new (oc().gp_Ax1)(keep(pnt(o)), keep(dir(d))));

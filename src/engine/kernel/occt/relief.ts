@@ -7,6 +7,7 @@ import { area, volume } from './measure';
 import { dir, pnt } from './points';
 import { scoped } from './scope';
 import { planeOfFace, wiresOfFace } from './surfaces';
+import { shellOf, solidOf } from './sewing';
 import { extrude } from './sweeps';
 import { facesOf, isKind, partsOf, sameShape, wrap } from './topology';
 import { reversed } from './wires';
@@ -32,7 +33,7 @@ export function relief(
     ...inner(outlines.flatMap(w => w.holes)).map(hole => flat(o, n, hole, [])),
     ...areas.flatMap(part => sidesAndEnd(part, scale(n, height))),
   ];
-  const result = solidOf(faces);
+  const result = solidOf([shellOf(faces)]);
   const wanted = areas.reduce((sum, part) => sum + area(part) * height, volume(solid));
   return Math.abs(volume(result) - wanted) < 1e-6 * volume(solid) ? result : null;
 }
@@ -52,17 +53,3 @@ function sidesAndEnd(part: KernelShape, along: Vec3): KernelShape[] {
   // Of a hollow, the faces look into it.
   return dot(planeOfFace(part).n, along) < 0 ? faces.map(reversed) : faces;
 }
-
-const solidOf = (faces: readonly KernelShape[]): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const builder = keep(new k.TopoDS_Builder());
-    const shell = keep(new k.TopoDS_Shell());
-    const solid = new k.TopoDS_Solid();
-    builder.MakeShell(shell);
-    for (const face of faces) builder.Add(shell, face.wrapped);
-    shell.Closed(k.BRep_Tool.IsClosed(shell));
-    builder.MakeSolid(solid);
-    builder.Add(solid, shell);
-    return wrap(solid);
-  });

@@ -4,7 +4,7 @@ import { splitBy } from './booleans';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
-import { copyOf, partsOf, solidsOf, unpack, wrap } from './topology';
+import { copyOf, partsOf, solidsOf, unpack, visit, wrap } from './topology';
 
 /** Faces and sheets joined along edges that lie closer than the tolerance. */
 export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelShape =>
@@ -16,20 +16,38 @@ export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelSha
     return unpack(wrap(sewing.SewedShape()));
   });
 
-/** The solid inside a closed sheet. */
-export const solidInside = (sheet: KernelShape): KernelShape =>
+/** One sheet of faces that share their edges already, which sewing would take minutes to find out for thousands. */
+export const shellOf = (parts: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
     const k = oc();
-    const shells = partsOf(sheet, 'shell');
-    if (shells.length !== 1 || !k.BRep_Tool.IsClosed(shells[0].wrapped))
-      throw new KernelFailure('the sheet is not closed');
+    const shell = new k.TopoDS_Shell();
+    const builder = keep(new k.TopoDS_Builder());
+    builder.MakeShell(shell);
+    for (const part of parts) visit(part, 'face', face => builder.Add(shell, face));
+    shell.Closed(k.BRep_Tool.IsClosed(shell));
+    return wrap(shell);
+  });
+
+export const isClosed = (sheet: KernelShape): boolean => oc().BRep_Tool.IsClosed(sheet.wrapped);
+
+/** The solid inside a closed sheet, less the hollows that further ones enclose. */
+export const solidOf = (shells: readonly KernelShape[]): KernelShape =>
+  scoped(keep => {
+    const k = oc();
     const solid = new k.TopoDS_Solid();
     const builder = keep(new k.TopoDS_Builder());
     builder.MakeSolid(solid);
-    builder.Add(solid, shells[0].wrapped);
+    for (const shell of shells) builder.Add(solid, shell.wrapped);
     k.BRepLib.OrientClosedSolid(solid);
     return wrap(solid);
   });
+
+/** The solid inside a closed sheet. */
+export function solidInside(sheet: KernelShape): KernelShape {
+  const shells = partsOf(sheet, 'shell');
+  if (shells.length !== 1 || !isClosed(shells[0])) throw new KernelFailure('the sheet is not closed');
+  return solidOf(shells);
+}
 
 /** The solids of a shape, cut apart where the tools pass through. */
 export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): KernelShape[] {

@@ -1,11 +1,11 @@
 // Bodies made of triangles.
-import type { TopoDS_Shell } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { sortHollows } from './hollows';
 import { oc, type R } from './kernel';
 import { scoped } from './scope';
-import { compound, visit, wrap } from './topology';
+import { isClosed, shellOf, solidOf } from './sewing';
+import { compound, wrap } from './topology';
 
 /** Corners as x, y, z, one after another, and three of them for each triangle. */
 export interface Triangles {
@@ -23,9 +23,9 @@ export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2)
 /** One solid for each closed piece of the mesh, less its hollows; open pieces stay sheets. */
 export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number>): KernelShape {
   const pieces = sortHollows({ pos, idx }, piecesOf(pos, idx)).flatMap(({ piece, hollows }) => {
-    const shells = [piece, ...hollows].map(triangles => shellOf(readFaces(stl(pos, idx, triangles))));
-    if (shells.every(shell => shell.Closed())) return solidOf(shells);
-    return shells.map(shell => (shell.Closed() ? solidOf([shell]) : wrap(shell)));
+    const shells = [piece, ...hollows].map(triangles => shellOf([readFaces(stl(pos, idx, triangles))]));
+    if (shells.every(isClosed)) return solidOf(shells);
+    return shells.map(shell => (isClosed(shell) ? solidOf([shell]) : shell));
   });
   if (!pieces.length) throw new KernelFailure('there are no triangles');
   return pieces.length > 1 ? compound(pieces) : pieces[0];
@@ -93,28 +93,4 @@ const readFaces = (file: Uint8Array): KernelShape =>
     } finally {
       k.FS.unlink(name);
     }
-  });
-
-// The reader lets neighbours share their edges, which is all that a shell needs: sewing takes minutes.
-const shellOf = (faces: KernelShape): TopoDS_Shell =>
-  scoped(keep => {
-    const k = oc();
-    const shell = new k.TopoDS_Shell();
-    const builder = keep(new k.TopoDS_Builder());
-    builder.MakeShell(shell);
-    visit(faces, 'face', face => builder.Add(shell, face));
-    shell.Closed(k.BRep_Tool.IsClosed(shell));
-    return shell;
-  });
-
-/** The solid between closed shells: the outer one, and those of its hollows. */
-const solidOf = (shells: readonly TopoDS_Shell[]): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const solid = new k.TopoDS_Solid();
-    const builder = keep(new k.TopoDS_Builder());
-    builder.MakeSolid(solid);
-    for (const shell of shells) builder.Add(solid, keep(shell));
-    k.BRepLib.OrientClosedSolid(solid);
-    return wrap(solid);
   });

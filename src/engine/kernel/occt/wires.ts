@@ -3,7 +3,7 @@ import type { TopoDS_Edge, TopoDS_Vertex } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './kernel';
-import { frame2, pnt } from './points';
+import { frame2, pnt, pointList } from './points';
 import { type Keep, scoped } from './scope';
 import { wrap } from './topology';
 
@@ -52,7 +52,7 @@ function strokeEdge(keep: Keep, from: Vec2, v0: TopoDS_Vertex, s: Stroke, v1: To
     if (arc.IsDone()) return keep(keep(new k.BRepBuilderAPI_MakeEdge(keep(arc.Value()), v0, v1)).Edge());
   }
   if (s.t === 'bez') {
-    const poles = points(
+    const poles = pointList(
       keep,
       [from, s.c1, s.c2, s.to].map(([x, y]): Vec3 => [x, y, 0]),
     );
@@ -60,14 +60,6 @@ function strokeEdge(keep: Keep, from: Vec2, v0: TopoDS_Vertex, s: Stroke, v1: To
     return keep(keep(new k.BRepBuilderAPI_MakeEdge(curve, v0, v1, 0, 1)).Edge());
   }
   return keep(keep(new k.BRepBuilderAPI_MakeEdge(v0, v1)).Edge());
-}
-
-function points(keep: Keep, pts: readonly Vec3[]) {
-  const list = keep(new (oc().NCollection_Array1_gp_Pnt)(1, pts.length));
-  pts.forEach((p, i) => {
-    list.SetValue(i + 1, keep(pnt(p)));
-  });
-  return list;
 }
 
 const wireOfEdge = (keep: Keep, edge: { Edge(): TopoDS_Edge; delete(): void }): KernelShape =>
@@ -106,7 +98,7 @@ export const smoothWire = (pts: readonly Vec3[], tolerance: number): KernelShape
   scoped(keep => {
     const k = oc();
     const fit = keep(
-      new k.GeomAPI_PointsToBSpline(points(keep, pts), 3, 8, k.GeomAbs_Shape.GeomAbs_C2, tolerance),
+      new k.GeomAPI_PointsToBSpline(pointList(keep, pts), 3, 8, k.GeomAbs_Shape.GeomAbs_C2, tolerance),
     );
     if (!fit.IsDone()) throw new Error('Exception: no curve through these points');
     return wireOfEdge(keep, new k.BRepBuilderAPI_MakeEdge(keep(fit.Curve())));
