@@ -164,6 +164,26 @@ test('an outline takes the edges wholly inside it, paint what the pointer crosse
   await run('A.selTool = null');
 });
 
+test('a right press selects what it hits, and a flick from there runs a command', async () => {
+  const [x, y] = await seen(FRONT);
+  await page.mouse.click(x, y, { button: 'right' });
+  expect(await normals()).toEqual(['0,-1,0']);
+  await page.keyboard.press('Escape');
+  const flick = async (dx: number, dy: number) => {
+    await page.mouse.move(x, y);
+    await page.mouse.down({ button: 'right' });
+    await page.mouse.move(x + dx, y + dy, { steps: 3 });
+    await page.mouse.up({ button: 'right' });
+    return run('A.cmd && A.cmdId');
+  };
+  expect(await flick(40, -36)).toBe('presspull');
+  expect(await flick(8, -8)).toBe('presspull');
+  // The menu stays, and its whole left side means Cancel now.
+  const middle = await run('document.querySelector("#marking").getBoundingClientRect().toJSON()');
+  await page.mouse.click(middle.x - 300, middle.y);
+  expect(await run('A.cmd')).toBeNull();
+});
+
 test('fields take what they ask for and say so when they get something else', async () => {
   await run(
     `A.features.push({ id: 'cy', type: 'cylinder', radius: 15, height: 20, at: [60, 0, 0], op: 'new' }); rebuild(); A.viewer.fit()`,

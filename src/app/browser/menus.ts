@@ -1,9 +1,8 @@
-// What a right-click on a row offers. A command is listed as soon as the program has it.
-import { type MenuEntry, type MenuItem, menuHooks } from '../../ui/menu';
+// What a right-click on a row offers.
+import { type MenuItem, menuHooks } from '../../ui/menu';
 import { ask } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog';
 import { editFeature } from '../commands/open';
-import { CMDS } from '../commands/table';
 import { saveDesign, saveVersion } from '../document/commands';
 import { deleteFeature, renameFeature } from '../document/features';
 import { drawBrowser } from '../document/hooks';
@@ -13,6 +12,7 @@ import { exportDialog } from '../exporters/dialogs';
 import { deleteSelection } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { showHistory } from '../shell/history';
+import { commands, groups, item } from '../shell/menu-items';
 import { runCommand } from '../shell/run';
 import { applyVisibility, gridShown, showGrid } from '../shell/view-settings';
 import { A } from '../state';
@@ -21,19 +21,7 @@ import { suppressEntry } from '../timeline/menus';
 import { activateComponent, select, sketchOn } from './choose';
 import { detailMenu, opacityMenu } from './look-menus';
 import { sketchDisplay, sketchWork } from './sketch-menu';
-import { eyeOf, hideSketches, rootEye, showAgain } from './visibility';
-
-const item = (label: string, run: () => unknown, icon?: string, key?: string): MenuEntry => ({
-  label,
-  icon,
-  key,
-  run: () => void run(),
-});
-const commands = (...ids: string[]) => ids.filter(id => CMDS.has(id));
-
-/** With a line between those groups that hold something. */
-const groups = (...list: MenuItem[][]): MenuItem[] =>
-  list.filter(group => group.length).flatMap((group, i) => (i ? ['-', ...group] : group));
+import { eyeOf, hideSketches, isolateSelection, rootEye, showAgain, unisolate } from './visibility';
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
 const findAll = () => item('Find in Window', () => A.viewer.fit());
@@ -147,6 +135,9 @@ export function componentMenu(id: string, bodies: string[]): MenuItem[] {
 export const bodiesMenu = (eye: { flip: () => void }): MenuItem[] =>
   groups([createSet()], [showHide(eye), item('Show All', showAllBodies, 'eye')]);
 
+export const isolation = () =>
+  A.isolated ? item('Unisolate', unisolate, 'eye') : item('Isolate', isolateSelection, 'eye');
+
 async function renameBody(key: string): Promise<void> {
   const body = A.result.bodies.find(one => one.key === key);
   const name = await ask('Name', body ? bodyName(body) : 'Body');
@@ -162,7 +153,7 @@ export function bodyMenu(body: string): MenuItem[] {
     [createSet()],
     commands('move'),
     commands('material', 'appearance', 'properties'),
-    [showHide(eyeOf('bodies', [body])), opacityMenu(body), detailMenu(body)],
+    [showHide(eyeOf('bodies', [body])), isolation(), opacityMenu(body), detailMenu(body)],
     [item('Find in Window', () => A.viewer.fitBody(body), 'fit'), inTimeline(body)],
     [item('Delete', deleteSelection, 'delete', 'Del'), item('Rename', () => renameBody(body))],
   );

@@ -63,3 +63,27 @@ export const sketchesEye = (): Eye => ({
     showAgain();
   },
 });
+
+/** Shows these bodies alone, until `unisolate` brings back what was shown before. */
+export function isolate(keys: string[]): void {
+  A.isolated ??= { prev: new Set(A.hidden.bodies) };
+  A.hidden.bodies = new Set(A.result.bodies.map(body => body.key).filter(key => !keys.includes(key)));
+  showAgain();
+}
+
+export function unisolate(): void {
+  if (A.isolated) A.hidden.bodies = A.isolated.prev;
+  A.isolated = null;
+  showAgain();
+}
+
+export const isolateSelection = (): void =>
+  isolate(A.selection.flatMap(one => ('body' in one && one.body ? [one.body] : [])));
+
+export function showEverything(): void {
+  for (const things of Object.values(A.hidden)) things.clear();
+  A.isolated = null;
+  A.hideAll = false;
+  hideSketches(false);
+  showAgain();
+}

@@ -7,6 +7,7 @@ import { clickAt } from './click';
 import { noteClick, takeLoop } from './double';
 import { hideAreas } from './drag-select';
 import { dropHover, hoverSoon, setHover } from './hover';
+import './marking';
 import { type DragTool, dragTools, formPointer, type Press, showMarkingMenu } from './hooks';
 
 export { browserFeedsCommand, clickAt } from './click';

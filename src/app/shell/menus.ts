@@ -123,7 +123,7 @@ const workspaceEntry = (id: string): MenuEntry => {
 /** The one that is shown has a tick in place of its picture. */
 const ticked = (id: string) => (currentWorkspace() === id ? { check: true } : {});
 
-function workspaceMenu(): MenuItem[] {
+export function workspaceMenu(): MenuItem[] {
   const generative = provided('generative');
   const shown = isGenerative() ? { check: true } : {};
   return [

@@ -71,7 +71,7 @@ function groupFrom(f: FeatureRecord): void {
   createTimelineGroup();
 }
 
-function findInBrowser(folder: string): void {
+export function findInBrowser(folder: string): void {
   A.expand.add(folder);
   drawBrowser();
 }
