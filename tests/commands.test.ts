@@ -118,6 +118,20 @@ test('a choice that asks for a face takes the next click', async () => {
   expect(await run('A.cmd.activeField.key')).toBe('profiles');
 });
 
+test('a hole goes exactly to a point of a sketch, and opens again with its screw size', async () => {
+  const top = { o: [0, 0, 20], x: [1, 0, 0], n: [0, 0, 1] };
+  const entities = [{ id: 'p', t: 'point', p: [12.5, 7.25] }];
+  await start([block, { id: 's', type: 'sketch', plane: top, entities, constraints: [] }]);
+  await tool('hole');
+  await page.select(`${row('size')} select`, 'M6');
+  const [x, y] = await seen([12.5, 7.25, 20]);
+  await page.mouse.click(x + 3, y + 2);
+  await ok();
+  expect(await run('A.features[2].points')).toEqual([[12.5, 7.25, 20]]);
+  await run('editFeature(A.features[2].id)');
+  expect(await page.$eval(`${row('size')} select`, select => (select as HTMLSelectElement).value)).toBe('M6');
+});
+
 test('a click on the dot of a hole takes it back', async () => {
   await start([block]);
   await tool('hole');

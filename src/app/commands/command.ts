@@ -6,7 +6,7 @@ import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { renderDialog, setDialogError } from './dialog';
 import { openEdgeLoop } from './hooks';
-import { readExprs } from './numbers';
+import { isShown, readExprs } from './numbers';
 import { makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from './types';
 
@@ -86,6 +86,7 @@ export class LiveCommand implements Command {
       field.single &&
       this.values[field.key].length &&
       next?.type === 'sel' &&
+      isShown(next, this) &&
       !this.values[next.key]?.length
     ) {
       this.activeField = next;

@@ -25,14 +25,14 @@ const FIRST: Values = {
 
 function defaults(record: FeatureRecord | null): Values {
   if (!record) return { ...structuredClone(FIRST), ...firstSketch(), op: firstOp() };
-  const { thin, startFace, toFace, startOffset = 0, distance2 = 0 } = record;
+  const { thin, startFace, toFace, startOffset = 0, distance2 = 0, exprs = {} } = record;
   return {
     ...storedSketch(record, record.profileChain ?? thin?.chain),
     type: record.surface ? 'surface' : thin ? 'thin' : 'solid',
-    start: startFace ? 'object' : startOffset ? 'offset' : 'profile',
+    start: startFace ? 'object' : startOffset || exprs.startOffset ? 'offset' : 'profile',
     startOffset,
     startObj: startFace ? [storedFace(startFace.o)] : [],
-    dir: record.symmetric ? 'sym' : distance2 ? 'two' : 'one',
+    dir: record.symmetric ? 'sym' : distance2 || exprs.distance2 ? 'two' : 'one',
     half: record.half === false ? 'whole' : 'half',
     extent: record.extent ?? 'distance',
     distance: record.distance,

@@ -1,8 +1,10 @@
 // Hole: round bores where the user clicks on faces, plain or to a screw size.
 import { near3, scale, type Vec3 } from '../../base/vec';
+import { holeCentres } from '../../engine/kernel';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
-import { HOLE_SIZES, pts, THREADS } from './shared';
+import { A } from '../state';
+import { HOLE_SIZES, pickedNormal, pts, THREADS } from './shared';
 import { tapDrill } from './sizes';
 import { addCommands } from './table';
 import type { Command, DialogField, MadeRecord, ManipHandle, Values } from './types';
@@ -17,17 +19,27 @@ const FIRST: Values = {
 
 function defaults(record: FeatureRecord | null): Values {
   if (!record) return { ...FIRST, points: [], lastSize: FIRST.size };
-  const { points = [record.p], n, cbore, csink } = record;
+  const { n, cbore, csink, diameter } = record;
+  const size = Object.keys(HOLE_SIZES).find(name => HOLE_SIZES[name] === diameter) ?? 'custom';
   return {
-    points: points.map((point: Vec3): SelectionItem => ({ kind: 'point', body: null, point, normal: n })),
+    points: holeCentres(record, A.result.sketches).map(
+      (point, i): SelectionItem => ({
+        kind: 'point',
+        body: null,
+        point,
+        normal: n ?? pickedNormal(record, point),
+        on: record.sketchPts?.[i],
+      }),
+    ),
     extents: record.through ? 'all' : 'distance',
     holetype: cbore ? 'cbore' : csink ? 'csink' : 'simple',
     drillpoint: record.drillpoint ?? 'flat',
-    taptype: record.tapped ? 'tapped' : 'clearance',
-    size: 'custom',
+    taptype: record.tapped ? 'tapped' : (record.taptype ?? 'clearance'),
+    size,
+    lastSize: size,
     thread: record.thread ?? (record.tapped ? 'Custom' : FIRST.thread),
     modeled: !!record.modeled,
-    diameter: record.diameter,
+    diameter,
     depth: record.depth || 10,
     cbd: cbore?.d ?? 8,
     cbdepth: cbore?.depth ?? 3,
@@ -43,7 +55,10 @@ const tap = (type: string) => (v: Values) => v.taptype === type;
 const blind = (v: Values) => v.extents !== 'all';
 
 const fields = (): DialogField[] => [
-  { key: 'points', type: 'sel', filter: 'points', label: 'Face/Sketch Points', hint: 'a face (click where the hole goes)' },
+  {
+    key: 'points', type: 'sel', filter: 'points', sketchPoints: true, label: 'Face/Sketch Points',
+    hint: 'a face (click where the hole goes)',
+  },
   { key: 'gShape', type: 'group', label: 'Shape Settings' },
   {
     key: 'extents', type: 'select', label: 'Extents',
@@ -112,6 +127,9 @@ function build(v: Values): MadeRecord {
     type: 'hole',
     name: 'Hole',
     points: pts(v.points),
+    sketchPts: v.points.some((item: any) => item.on)
+      ? v.points.map((item: any) => item.on ?? null)
+      : undefined,
     n: commonNormal(v.points),
     diameter: v.diameter,
     through: !blind(v),
@@ -119,6 +137,7 @@ function build(v: Values): MadeRecord {
     cbore: kind('cbore')(v) ? { d: v.cbd, depth: v.cbdepth } : null,
     csink: csink ? { d: Number(v.csd), angle: Number(v.csa) || 90 } : null,
     drillpoint: v.drillpoint === 'angle' ? 'angle' : 'flat',
+    taptype: v.taptype === 'simple' ? 'simple' : undefined,
     ...thread(v),
   };
 }

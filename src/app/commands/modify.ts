@@ -1,9 +1,9 @@
 // Press Pull and Shell: faces of a body moved, or opened and hollowed out. Between them in the
 // command list stand those for edges.
-import { scale } from '../../base/vec';
+import { scale, type Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { edgeCommands } from './edges';
-import { bodyOf, picksFor, pts, storedBody, storedFace } from './shared';
+import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from './shared';
 import { addCommands } from './table';
 import type { Command, CommandDef, MadeRecord, ManipHandle, Values } from './types';
 
@@ -13,7 +13,10 @@ const presspull: CommandDef = {
   icon: 'presspull',
   feature: 'presspull',
   presel: { key: 'face', accept: item => item.kind === 'face' && !!item.planar },
-  defaults: record => ({ face: record ? [storedFace(record.face.p)] : [], distance: record?.distance ?? 5 }),
+  defaults: record => ({
+    face: record ? [wall(record, record.face.p)] : [],
+    distance: record?.distance ?? 5,
+  }),
   fields: () => [
     {
       key: 'face',
@@ -33,6 +36,10 @@ const presspull: CommandDef = {
   manip: ({ values: v }) => arrow(v.face[0], 1, { key: 'distance', tip: 'Specify distance' }),
 };
 
+/** A face of a stored record, for an arrow that stands on it. */
+const wall = (record: FeatureRecord, point: Vec3) =>
+  storedFace(point, { normal: pickedNormal(record, point) });
+
 function arrow(face: any, way: 1 | -1, handle: { key: string; tip: string }): ManipHandle[] {
   return face ? [{ ...handle, o: face.point, n: scale(face.normal ?? [0, 0, 1], way), unit: 'mm' }] : [];
 }
@@ -45,7 +52,7 @@ function shellDefaults(record: FeatureRecord | null): Values {
   const picked = Array.isArray(faces) ? faces : [];
   return {
     stype: Array.isArray(faces) && !faces.length ? 'body' : 'faces',
-    faces: picked.map(point => storedFace(point)),
+    faces: picked.map(point => wall(record!, point)),
     rule: record && !Array.isArray(faces) ? (faces ?? { select: 'top' }) : null,
     body: storedBody(body),
     thickness,

@@ -14,7 +14,7 @@ const AXES = ['x', 'y', 'z'] as const;
 /** Of several angles the first one shows; the others stay as they are. */
 function defaults(record: FeatureRecord | null): Values {
   const t = record?.t ?? [0, 0, 0];
-  const turns = AXES.filter(axis => record?.[`r${axis}`]);
+  const turns = AXES.filter(axis => record?.[`r${axis}`] || record?.exprs?.[`r${axis}`]);
   const [axis = 'z', ...rest] = turns;
   const shifted = t.some((way: number) => way);
   return {
@@ -88,7 +88,10 @@ function build(v: Values, cmd: Command): MadeRecord {
   const body = bodyOf(v.body);
   if (!body) throw new Error('Select a body');
   const turns = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
-  const [rx, ry, rz] = AXES.map(axis => Number(turns[axis]) || undefined);
+  // No turn is written, unless a parameter may bring one later.
+  const none = (axis: string) => (turning(v) && axis === v.axis && cmd.exprs.angle ? 0 : undefined);
+  const [rx, ry, rz] = AXES.map(axis => Number(turns[axis]) || none(axis));
+  const turned = [rx, ry, rz].some(angle => angle !== undefined);
   return {
     type: 'move',
     name: v.copy ? 'Copy' : 'Move',
@@ -97,7 +100,7 @@ function build(v: Values, cmd: Command): MadeRecord {
     rx,
     ry,
     rz,
-    pivot: (rx || ry || rz) && v.pivotPt.length ? pointOnBody(v.pivotPt[0], cmd) : undefined,
+    pivot: turned && v.pivotPt.length ? pointOnBody(v.pivotPt[0], cmd) : undefined,
     copy: !!v.copy,
   };
 }

@@ -43,6 +43,29 @@ test('a parameter typed into a dialog drives the body, also after an edit of ano
   expect(A.history).toHaveLength(2);
 });
 
+test('a parameter that is 0 now may turn a body later', () => {
+  A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
+  A.params = { turn: { expr: '0' } };
+  rebuild();
+  openCommand('move');
+  A.cmd!.values.body = [{ kind: 'body', body: A.result.bodies[0].key }];
+  typeNumber(A.cmd!, 'angle', 'turn');
+  closeCommand(true);
+  A.params.turn.expr = '90';
+  rebuildFromParams();
+  expect(bodyInfo(A.result.bodies[0]).size[0]).toBeCloseTo(20);
+});
+
+test('after a pick no field waits that nobody sees', () => {
+  openCommand('move');
+  const cmd = A.cmd!;
+  cmd.values.mtype = 'p2pos';
+  const from = cmd.fields.find(field => field.key === 'from')!;
+  cmd.activeField = from;
+  cmd.addSelection(from, { kind: 'point', body: 'b', point: [0, 0, 0] });
+  expect(cmd.activeField).toBe(from);
+});
+
 test.each<[string, (edge: KernelShape) => boolean, object]>([
   [
     'an edge',

@@ -106,6 +106,7 @@ test.each<object>([
   { type: 'revolve', sketch: 's', profiles: null, axis: { a: [0, 0, 0], b: [0, 0, 9] }, angle: 90, op: 'join' },
   { type: 'hole', points: [[0, 0, 5], [9, 0, 5]], n: [0, 0, 1], diameter: 6, through: false, depth: 4, cbore: { d: 9, depth: 2 }, csink: null, drillpoint: 'angle' },
   { type: 'hole', points: [[0, 0, 5], [9, 5, 0]], diameter: 6, through: true, depth: 4, cbore: null, csink: { d: 9, angle: 82 }, drillpoint: 'flat' },
+  { type: 'hole', points: [[0, 0, 5], [9, 0, 5]], sketchPts: [null, { sketch: 's', e: 'p', k: 'p' }], n: [0, 0, 1], diameter: 5, through: true, depth: 4, cbore: null, csink: null, drillpoint: 'flat', taptype: 'simple' },
   { type: 'cylinder', radius: 3, height: 8, at: [1, 2, 3], dir: [1, 0, 0], op: 'new' },
   { type: 'fillet', edges: { select: 'vertical' }, radius: 2 },
   { type: 'chamfer', edges: [[0, 0, 5]], distance: 1, distance2: 3, flip: true },

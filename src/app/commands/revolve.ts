@@ -25,7 +25,7 @@ function defaults(record: FeatureRecord | null): Values {
     ...storedSketch(record),
     ...storedAxis(record.axis ?? 'y'),
     type: record.surface ? 'surface' : 'solid',
-    extent: angle >= 360 ? 'full' : 'angle',
+    extent: angle >= 360 && !record.exprs?.angle ? 'full' : 'angle',
     angle,
     op: record.op ?? 'new',
   };

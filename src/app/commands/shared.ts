@@ -2,7 +2,9 @@
 // the view to the reference that a record stores.
 import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../base/vec';
 import '../document/state';
+import { pickKey } from '../../engine/kernel';
 import { edgesOf, hashOf, pointsOnEdge } from '../../engine/kernel/occt';
+import type { FeatureRecord } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
@@ -172,6 +174,10 @@ export const storedFace = (point: Vec3, more: { normal?: Vec3; planar?: boolean 
   normal: [0, 0, 1],
   ...more,
 });
+
+/** Which way the picked face looked when the model was last built. */
+export const pickedNormal = ({ refs }: FeatureRecord, point: Vec3): Vec3 | undefined =>
+  refs?.[pickKey(point)]?.d;
 
 /** An edge of which the record holds only the midpoint. */
 export const storedEdge = (mid: Vec3): SelectionItem => ({ kind: 'edge', body: null, id: null, mid });

@@ -15,7 +15,7 @@ export const firstSketch = (): Values => {
 /** The picks of a stored record: areas, or the open curve that it uses instead. */
 export function storedSketch(record: FeatureRecord, chain = record.profileChain): Values {
   const curve: SelectionItem[] = chain ? [{ kind: 'curve', sketch: record.sketch, entity: chain }] : [];
-  return { sketch: record.sketch, profiles: record.profileChain ? [] : featProfiles(record), curve };
+  return { sketch: record.sketch, profiles: chain ? [] : featProfiles(record), curve };
 }
 
 /** The drop-down of the design's sketches, where there is a choice. */

@@ -25,6 +25,8 @@ export interface DialogField {
   planar?: boolean;
   anyFace?: boolean;
   snap?: boolean;
+  /** Points of sketches are shown, and taken too. */
+  sketchPoints?: boolean;
   unit?: string | ((values: Values, cmd: Command) => string);
   step?: number;
   /** Where the number goes in the record: so a parameter typed here drives the record later. The key

@@ -1,6 +1,7 @@
 // One look at what lies under the pointer, by the rules of the moment.
 import type { PickHit } from '../../viewer/types';
 import { ofKind, pickToItem, plainItem } from '../selection/items';
+import { sketchPointAt } from '../selection/sketch-points';
 import type { PickFilter, SelectionItem } from '../selection/types';
 import { A } from '../state';
 
@@ -23,6 +24,8 @@ export function pickNear(x: number, y: number, filter: PickFilter): PickHit | nu
 /** The body, face, edge or point under the pointer, as the open command or a plain selection takes it. */
 export function itemAt(x: number, y: number, filter: PickFilter): SelectionItem | null {
   if (filter.want === 'nothing') return null;
+  const onSketch = A.cmd?.activeField?.sketchPoints && sketchPointAt(x, y);
+  if (onSketch) return onSketch;
   const hit = pickNear(x, y, filter);
   return A.cmd?.activeField ? ofKind(pickToItem(hit, filter.want), filter.want) : plainItem(hit, filter);
 }

@@ -21,6 +21,8 @@ export type SelectionItem =
       normal?: Vec3;
       faceId?: number | null;
       snap?: 'corner' | 'midpoint' | 'centre';
+      /** The point of a sketch that it was picked on. */
+      on?: { sketch: string; e: string; k: string };
     }
   | { kind: 'curve'; sketch: string; entity: string; point?: Vec3 }
   | { kind: 'profile'; sketch: string; region: number }

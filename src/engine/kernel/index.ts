@@ -3,6 +3,7 @@ import './features';
 
 export { add, cross, dot, len, norm, scale, sub } from '../../base/vec';
 export * from './bodies';
+export { holeCentres } from './features/hole';
 export { canMake } from './features/registry';
 export * from './imports';
 export { initKernel, kernelReady, meshShape, R } from './occt';

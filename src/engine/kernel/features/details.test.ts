@@ -40,6 +40,23 @@ describe('hole', () => {
     ]);
   });
 
+  test('on a point of a sketch it stands where that is now, and so do its copies', () => {
+    const sketch = { id: 's', type: 'sketch', plane: 'XY', entities: [{ id: 'e', t: 'point', p: [20, 0] }] };
+    const sketchPts = [{ sketch: 's', e: 'e', k: 'p' }];
+    const drill = {
+      id: 'h',
+      type: 'hole',
+      points: [[5, 5, 0]],
+      sketchPts,
+      n: [0, 0, -1],
+      diameter: 6,
+      depth: 4,
+    };
+    const row = { id: 'r', type: 'pattern', feature: 'h', nx: 2, dx: -20 };
+    // Half of the first one lies beside the plate.
+    expect(built(sketch, plate, drill, row).volumes[0]).toBeCloseTo(16_000 - 1.5 * bore(3, 4), 2);
+  });
+
   test('one follows its face when the block grows', () => {
     const drill: FeatureRecord = { id: 'h', type: 'hole', ...hole, depth: 4 };
     const { refs } = built(plate, drill);

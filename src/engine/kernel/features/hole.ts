@@ -1,12 +1,13 @@
 // Round holes: a bore, with what widens it at its mouth, drilled at points on faces.
 import { dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { getPt } from '../../sketchcore';
 import { applyOp, threadBore } from '../bodies';
 import { warn } from '../evaluation';
 import { bboxOverlap, bounds, normalAt, surfacePoint, translated } from '../occt';
 import { findFaceAt } from '../picks';
 import { planeFromNormal, toWorld } from '../planes';
 import { unite } from '../profiles';
-import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
 import { type Stage, turned } from './turned';
 
@@ -15,8 +16,19 @@ const THROUGH = 10_000;
 const ABOVE = 0.01;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-feature('hole', (f, bodies) => {
-  const centres: Vec3[] = f.points ?? (f.p ? [f.p] : []);
+/** The middles of the holes. Those that were put on points of a sketch follow them. */
+export function holeCentres(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
+  const stored: Vec3[] = f.points ?? (f.p ? [f.p] : []);
+  return stored.map((p, i) => {
+    const { sketch, ...ref } = f.sketchPts?.[i] ?? {};
+    const built = sketches[sketch];
+    const at = built && getPt(built.feature.entities, ref);
+    return at ? toWorld(built.plane, at) : p;
+  });
+}
+
+feature('hole', (f, bodies, sketches) => {
+  const centres = holeCentres(f, sketches);
   if (!centres.length) throw new Error('Hole point is not on a face');
   if (!(f.diameter > 0)) throw new Error('The diameter must be more than 0');
   // Holes of one form that run the same way are copies of one tool.

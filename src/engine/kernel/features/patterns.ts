@@ -3,7 +3,8 @@ import { m4I, m4Move, m4Mul, m4Pt, m4Rot, type Mat4, norm, scale, sub, type Vec3
 import { existingBody } from '../bodies';
 import { moved } from '../occt';
 import { unite } from '../profiles';
-import type { BodyRecord, FeatureRecord, KernelShape, RegenContext, Resolvers } from '../types';
+import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, RegenContext, Resolvers } from '../types';
+import { holeCentres } from './hole';
 import { feature } from './registry';
 
 /** Copies with equal steps between them: the i-th stands at `place(i)`, the original at 0. */
@@ -34,32 +35,33 @@ const AXES: Record<string, [Vec3, Vec3]> = {
   ],
 };
 
-feature('pattern', (f, bodies, _sketches, ctx, resolve) => {
+feature('pattern', (f, bodies, sketches, ctx, resolve) => {
   const [a, b] = AXES[f.axes] ?? AXES.xy;
   const row = (count: unknown, gap: unknown, along: Vec3): Row => {
     const n = countOf(count);
     return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
   };
-  repeat(f, [row(f.nx, f.dx, a), row(f.ny, f.dy, b)], bodies, ctx, resolve);
+  repeat(f, [row(f.nx, f.dx, a), row(f.ny, f.dy, b)], bodies, sketches, ctx, resolve);
 });
 
-feature('cpattern', (f, bodies, _sketches, ctx, resolve) => {
+feature('cpattern', (f, bodies, sketches, ctx, resolve) => {
   const { o, d } = resolve.axisOf(f.axis ?? 'z');
   const n = countOf(f.n);
   const total = Number(f.angle) || 360;
   const step = f.full !== false && Math.abs(total) >= 360 ? 360 / n : total / Math.max(1, n - 1);
-  repeat(f, [{ n, first: firstOf(f, n), place: i => m4Rot(step * i, o, d) }], bodies, ctx, resolve);
+  repeat(f, [{ n, first: firstOf(f, n), place: i => m4Rot(step * i, o, d) }], bodies, sketches, ctx, resolve);
 });
 
 function repeat(
   f: FeatureRecord,
   rows: Row[],
   bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
   ctx: RegenContext,
   resolve: Resolvers,
 ): void {
   if (f.feature) {
-    for (const drill of repeatedHoles(f, rows, ctx)) resolve.run(drill);
+    for (const drill of repeatedHoles(f, rows, sketches, ctx)) resolve.run(drill);
     return;
   }
   const body = existingBody(bodies, f.body);
@@ -89,15 +91,26 @@ function joinRow(shape: KernelShape, n: number, place: Row['place']): KernelShap
 }
 
 /** The copies of a hole. Those that run the same way are one record, which takes one boolean. */
-function repeatedHoles(f: FeatureRecord, rows: Row[], ctx: RegenContext): Iterable<FeatureRecord> {
+function repeatedHoles(
+  f: FeatureRecord,
+  rows: Row[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+): Iterable<FeatureRecord> {
   const hole = ctx.features.find(other => other.id === f.feature && other.type === 'hole');
   if (!hole) throw new Error('Pick a Hole feature to pattern');
-  const centres: Vec3[] = hole.points ?? [hole.p];
+  const centres = holeCentres(hole, sketches);
   const drills = new Map<string, FeatureRecord>();
   for (const m of placesOf(rows)) {
     const n: Vec3 | undefined = hole.n && norm(sub(m4Pt(m, hole.n), m4Pt(m, [0, 0, 0])));
     const way = String(n?.map(v => v.toFixed(9)));
-    const drill = drills.get(way) ?? { ...hole, id: `${f.id}_${drills.size + 1}`, n, points: [] };
+    const drill = drills.get(way) ?? {
+      ...hole,
+      id: `${f.id}_${drills.size + 1}`,
+      n,
+      points: [],
+      sketchPts: null,
+    };
     drill.points.push(...centres.map(p => m4Pt(m, p)));
     drills.set(way, drill);
   }

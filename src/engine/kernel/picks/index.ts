@@ -1,6 +1,6 @@
 export { edgeDir, surfacePoint } from '../occt';
 export * from './find';
-export { facesAt, noteEdge, noteFace } from './fingerprint';
+export { facesAt, noteEdge, noteFace, pickKey } from './fingerprint';
 export * from './heal';
 export { edgeMid } from './near';
 export * from './select';
