@@ -1,16 +1,13 @@
 // Solids hollowed out, also where the wall is thicker than their edges are round.
-import { dot, sub } from '../../../base/vec';
 import {
   attempt,
-  axisOfFace,
+  bulgeOf,
   common,
   distance,
   edgesOf,
   facesByEdge,
   facesOf,
   isValid,
-  middleOf,
-  normalAt,
   shell,
   surfaceKey,
   surfaceType,
@@ -42,7 +39,7 @@ function behindSharpEdges(
   const rounds = facesOf(shape).filter(face => !open.includes(face) && isRoundedEdge(face, wall));
   const faces = facesByEdge(shape);
   const around = rounds.flatMap(round => edgesOf(round).flatMap(edge => faces.get(edge)!));
-  // Beside other curved faces the corner does not come out true, and the kernel may never end on it.
+  // Beside other curved faces the corner does not come out true.
   if (!rounds.length || around.some(face => surfaceType(face) !== 'PLANE' && !rounds.includes(face)))
     return null;
   const sharp = sharpened(shape, rounds);
@@ -57,9 +54,5 @@ function behindSharpEdges(
   return Math.abs(volume(hollowed) - expected) < 1e-6 * expected ? hollowed : null;
 }
 
-function isRoundedEdge(face: KernelShape, largest: number): boolean {
-  if (!['CYLINDRE', 'SPHERE'].includes(surfaceType(face))) return false;
-  const { o, r } = axisOfFace(face)!;
-  const p = middleOf(face);
-  return r < largest + 1e-6 && dot(sub(p, o), normalAt(face, p)) > 0;
-}
+const isRoundedEdge = (face: KernelShape, largest: number): boolean =>
+  surfaceType(face) !== 'TORUS' && bulgeOf(face) < largest + 1e-6;

@@ -11,7 +11,7 @@ export function kernelFailure(error: unknown): string | null {
     const [type, text] = (oc() as any).getExceptionMessage(error) as [string, string];
     return text ? `${type}: ${text}` : type;
   }
-  if (error instanceof WebAssembly.RuntimeError) return error.message;
+  if (isCrash(error)) return (error as Error).message;
   if (typeof error === 'number') return 'OpenCascade exception #' + error;
   return null;
 }
@@ -20,7 +20,11 @@ export function kernelFailure(error: unknown): string | null {
 export function attempt<T>(ask: () => T): T | undefined {
   try {
     return ask();
-  } catch {
+  } catch (error) {
+    if (isCrash(error)) throw error;
     return undefined;
   }
 }
+
+/** A crash leaves the kernel's memory in disorder: what it is asked next may never end. */
+export const isCrash = (error: unknown): boolean => error instanceof WebAssembly.RuntimeError;

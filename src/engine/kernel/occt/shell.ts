@@ -10,7 +10,7 @@ import { attempt, KernelFailure } from './errors';
 import { oc } from './kernel';
 import { area, volume } from './measure';
 import { scoped } from './scope';
-import { normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
+import { bulgeOf, normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
 import { extrude } from './sweeps';
 import { listOf, compound, edgesOf, facesOf, solidsOf, unpack, wrap } from './topology';
 
@@ -26,6 +26,9 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
         return own.length || !open.length ? shell(solid, own, wall) : solid;
       }),
     );
+  // Asked to make a round smaller than nothing, the kernel fails, crashes or never ends.
+  if (facesOf(shape).some(face => !open.includes(face) && bulgeOf(face) < wall + 1e-6))
+    throw new KernelFailure(NO_ROOM);
   if (!open.length) return closedShell(shape, wall);
   // Round outer corners do not work out beside inner corners. Sharp ones do.
   for (const corners of ['GeomAbs_Arc', 'GeomAbs_Intersection'] as const) {

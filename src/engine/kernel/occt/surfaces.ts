@@ -142,6 +142,20 @@ function measureAxis(face: KernelShape): RoundAxis {
   return { o: centre, d, r: dist(centre, a) };
 }
 
+/** The smallest radius with which a round face bulges out of the solid; infinite for any other face. */
+export function bulgeOf(face: KernelShape): number {
+  if (!['CYLINDRE', 'SPHERE', 'TORUS'].includes(surfaceType(face))) return Infinity;
+  const { u, v } = parameterRange(face);
+  const at = (s: number, t: number): Vec3 =>
+    pointAt(face, u[0] + (u[1] - u[0]) * s, v[0] + (v[1] - v[0]) * t);
+  const turns = [at(0.6, 0.5), at(0.5, 0.6)].map(p => {
+    const way = sub(p, at(0.5, 0.5));
+    return dot(sub(normalAt(face, p), normalAt(face, at(0.5, 0.5))), way) / dot(way, way);
+  });
+  const sharpest = Math.max(...turns);
+  return sharpest > 1e-9 ? 1 / sharpest : Infinity;
+}
+
 /** True for a cone that goes on behind its tip, upside down: the kernel takes that for a sound face. */
 export function runsThroughTip(face: KernelShape): boolean {
   if (surfaceType(face) !== 'CONE') return false;

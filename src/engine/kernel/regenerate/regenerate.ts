@@ -2,6 +2,7 @@
 // its text in the result, and the walk goes on.
 import { type CurrentFeature, evaluation } from '../evaluation';
 import { importCache } from '../imports';
+import { isCrash } from '../occt';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
@@ -66,17 +67,22 @@ export function regenerate(
 const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
   (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
 
+let kernelCrashed = false;
+
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
   const outer = evaluation.CUR;
   const current: CurrentFeature = { f, refs: {}, remap: [] };
   evaluation.CUR = current;
   try {
+    if (kernelCrashed)
+      throw new Error('The geometry kernel has crashed — save your design, then start Kelderon again');
     runFeature(f, result.bodies, result.sketches, ctx);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;
     if (current.warn) result.warnings[f.id] = [...new Set(current.warn)].join(' · ');
   } catch (error) {
+    kernelCrashed ||= isCrash(error);
     const { text, raw } = describeFailure(error, f.type);
     result.errors[f.id] = text;
     result.rawErrors[f.id] = raw;
