@@ -1,9 +1,12 @@
 // Sizes of whole shapes.
+import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
+import { surfaceType } from './surfaces';
+import { facesOf } from './topology';
 
 export type Bounds = [min: Vec3, max: Vec3];
 
@@ -32,12 +35,54 @@ export const lengthOf = (shape: KernelShape): number =>
 
 const boxes = new WeakMap<KernelShape, Bounds>();
 
-/** The exact bounding box. An empty shape has none, and raises. */
+/** The bounding box, true to a thousandth of a micrometre. An empty shape has none, and raises. */
 export function bounds(shape: KernelShape): Bounds {
   let box = boxes.get(shape);
   if (!box) boxes.set(shape, (box = measureBounds(shape)));
   return box;
 }
+
+// The kernel takes long for the exact box of a round face, and most lie well inside the others.
+function measureBounds(shape: KernelShape): Bounds {
+  const faces = facesOf(shape);
+  if (faces.length < 2) return boxOf((k, box) => k.BRepBndLib.AddOptimal(shape.wrapped, box, false, false));
+  const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+  let whole: Bounds = [
+    [Infinity, Infinity, Infinity],
+    [-Infinity, -Infinity, -Infinity],
+  ];
+  for (const face of [...faces.filter(isFlat), ...faces.filter(face => !isFlat(face))])
+    if (reachesOut(roughBounds(face), whole)) whole = together(whole, bounds(face));
+  return whole;
+}
+
+const reachesOut = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
+  min.some((v, i) => v < low[i] - 1e-6) || max.some((v, i) => v > high[i] + 1e-6);
+
+const together = ([min, max]: Bounds, [low, high]: Bounds): Bounds => [
+  min.map((v, i) => Math.min(v, low[i])) as Vec3,
+  max.map((v, i) => Math.max(v, high[i])) as Vec3,
+];
+
+const roughBoxes = new WeakMap<KernelShape, Bounds>();
+
+/** A box that holds the shape, and may be larger than it must: hundreds of times as quick. */
+export function roughBounds(shape: KernelShape): Bounds {
+  let box = roughBoxes.get(shape);
+  if (!box) roughBoxes.set(shape, (box = boxOf((k, b) => k.BRepBndLib.Add(shape.wrapped, b, false))));
+  return box;
+}
+
+const boxOf = (fill: (k: OpenCascadeInstance, box: Bnd_Box) => void): Bounds =>
+  scoped(keep => {
+    const box = keep(new (oc().Bnd_Box)());
+    fill(oc(), box);
+    if (box.IsVoid()) throw new KernelFailure('an empty shape has no box');
+    return [
+      [box.GetXMin(), box.GetYMin(), box.GetZMin()],
+      [box.GetXMax(), box.GetYMax(), box.GetZMax()],
+    ];
+  });
 
 /** How large a shape is from corner to corner, give or take a little: quick also for many round faces. */
 export const roughSize = (shape: KernelShape): number =>
@@ -45,17 +90,6 @@ export const roughSize = (shape: KernelShape): number =>
     const box = keep(new (oc().Bnd_Box)());
     oc().BRepBndLib.Add(shape.wrapped, box, true);
     return box.IsVoid() ? 0 : Math.sqrt(box.SquareExtent());
-  });
-
-const measureBounds = (shape: KernelShape): Bounds =>
-  scoped(keep => {
-    const box = keep(new (oc().Bnd_Box)());
-    oc().BRepBndLib.AddOptimal(shape.wrapped, box, false, false);
-    if (box.IsVoid()) throw new KernelFailure('an empty shape has no box');
-    return [
-      [box.GetXMin(), box.GetYMin(), box.GetZMin()],
-      [box.GetXMax(), box.GetYMax(), box.GetZMax()],
-    ];
   });
 
 const volumes = new WeakMap<KernelShape, number>();

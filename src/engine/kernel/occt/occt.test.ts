@@ -141,6 +141,15 @@ test('sweeps, lofts and turned faces', () => {
   expect(K.volume(K.extrude(washer, [0, 0, 1]))).toBeCloseTo(16 * Math.PI, 6);
 });
 
+test('a box is exact also where only a round face reaches out', () => {
+  const d: Vec3 = [1 / 3, 2 / 3, 2 / 3];
+  const ring = K.torus(10, 2, [0, 0, 0], d);
+  const reach = d.map(v => 10 * Math.sqrt(1 - v * v) + 2);
+  const [min, max] = K.bounds(K.compound([K.boxBetween([-1, -1, -1], [1, 1, 1]), ring]));
+  expect(max).toEqual(reach.map(v => expect.closeTo(v, 5)));
+  expect(min).toEqual(reach.map(v => expect.closeTo(-v, 5)));
+});
+
 test('solids come apart at a plane, and six sewn squares hold one', () => {
   const box = cube(10);
   const halves = K.splitSolids(box, K.planeFace({ o: [0, 0, 4], x: [1, 0, 0], n: UP }, [-20, -20], [20, 20]));

@@ -5,12 +5,12 @@ import { evaluation } from '../evaluation';
 import {
   attempt,
   type Bounds,
-  bounds,
   curveType,
   edgeDir,
   edgesOf,
   faceCentre,
   normalAt,
+  roughBounds,
   surfacePoint,
   surfaceType,
 } from '../occt';
@@ -76,7 +76,10 @@ export function healFace(p: Vec3, faces: readonly KernelShape[], box: Bounds): H
   const diagonal = dist(min, max) || 1;
   const byDistance = faces
     .filter(face => surfaceType(face) === stored.t)
-    .map(face => ({ face, least: (attempt(() => gapTo(bounds(face), expected)) ?? diagonal) / diagonal }))
+    .map(face => ({
+      face,
+      least: (attempt(() => gapTo(roughBounds(face), expected)) ?? diagonal) / diagonal,
+    }))
     .filter(c => c.least <= FARTHEST)
     .sort((a, b) => a.least - b.least);
   const candidates: HealedFace[] = [];

@@ -3,13 +3,13 @@
 import { dot, near3, sub, type Vec3 } from '../../../base/vec';
 import {
   attempt,
-  bounds,
   distanceTo,
   edgesOf,
   facesOf,
   planeOfFace,
   pointOnEdge,
   pointsOnEdge,
+  roughBounds,
   surfaceType,
 } from '../occt';
 import type { KernelShape } from '../types';
@@ -33,7 +33,7 @@ export function boxesOf(
     const parts: KernelShape[] = [];
     const boxes: number[] = [];
     for (const part of partsOf(shape)) {
-      const box = attempt(() => bounds(part));
+      const box = attempt(() => roughBounds(part));
       if (!box) continue;
       parts.push(part);
       boxes.push(...box[0], ...box[1]);
