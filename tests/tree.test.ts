@@ -1,5 +1,5 @@
 // The model browser as a user works it.
-import type { Page } from 'puppeteer-core';
+import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { closePages } from './browser';
 import { openWindow } from './window';
@@ -26,11 +26,14 @@ async function click(label: string, part = 'span', options = {}) {
   await (await rows[at].$(part))!.click(options);
 }
 /** Chooses from the menu that a right-click on the row opens. */
-async function choose(label: string, entry: string) {
+async function choose(label: string, ...way: string[]) {
   await click(label, '.pill', { button: 'right' });
-  await run(
-    `[...document.querySelectorAll('.menu .item')].find(i => i.textContent.trim().startsWith('${entry}')).click()`,
-  );
+  for (const entry of way) {
+    await run(`globalThis.entry = [...document.querySelectorAll('.menu .item')]
+      .find(item => item.textContent.trim().startsWith('${entry}'))`);
+    const item = (await page.evaluateHandle('entry')) as ElementHandle;
+    await (entry === way.at(-1) ? item.click() : item.hover());
+  }
 }
 const hidden = () => run('[...A.hidden.bodies].join()');
 const shown = () => run('A.viewer.bodies.filter(b => b.mesh.visible).map(b => b.key).join()');
@@ -93,6 +96,27 @@ test('bodies, planes and axes go into the field that asks for them, else into th
     { key: 'a', type: 'sel', filter: 'edges' }, { key: 'p', type: 'sel', filter: 'planes' }] } }); openCommand('probe')`);
   await click('XZ');
   expect(await run('[A.cmd.values.p[0].id, A.cmd.activeField.key]')).toEqual(['XZ', 'p']);
+});
+
+test('the user keeps bodies in groups and places of the camera in views', async () => {
+  const enter = async () => {
+    await page.waitForSelector('input:focus');
+    await page.keyboard.press('Enter');
+    await page.waitForSelector('input:focus', { hidden: true });
+  };
+  await run(`A.selection = [{ kind: 'body', body: 'b' }]`);
+  await choose('Bodies', 'New Body Group');
+  await enter();
+  await choose('Body1', 'Move to Group', 'New Group');
+  await enter();
+  await choose('Body2', 'Move to Group', 'Body Group2');
+  expect(await run('A.brGroups.bodies.map(group => group.items.join())')).toEqual(['', 'a,b']);
+  await run('A.viewer.setView("front")');
+  await choose('Named Views', 'New Named View');
+  await enter();
+  await run('A.viewer.setView("top")');
+  await click('View1');
+  await page.waitForFunction('A.viewer.camera.position.clone().sub(A.viewer.target).normalize().y < -0.99');
 });
 
 test('the menus of sketches and planes work on the row that was clicked', async () => {

@@ -5,14 +5,12 @@ import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
-import type { NamedView } from '../document/types';
 import { snapshot } from '../document/undo';
 import { browserFeedsCommand } from '../pointer/click';
 import { sameItem } from '../selection/same-item';
 import type { SelectionItem } from '../selection/types';
 import { updateSelInfo } from '../shell/info';
 import { runCommand } from '../shell/run';
-import { setProjection } from '../shell/view-settings';
 import { A } from '../state';
 
 export function select(items: SelectionItem[]): void {
@@ -58,12 +56,6 @@ export function chooseBody(body: string, { shiftKey, ctrlKey }: MouseEvent): voi
   if (feeds('bodies', item)) return;
   const others = shiftKey || ctrlKey ? A.selection.filter(one => !sameItem(one, item)) : [];
   select([...others, item]);
-}
-
-export function gotoNamedView({ pos, target, up, projection }: NamedView): void {
-  const dir = pos.map((v, i) => v - target[i]);
-  A.viewer.animateTo(dir, up, target, Math.hypot(...dir));
-  if (projection) setProjection(projection);
 }
 
 /** What is made from here on in the timeline belongs to the component; null is the design itself. */

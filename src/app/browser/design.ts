@@ -5,11 +5,12 @@ import { changeUnits } from '../document/units';
 import { applySelectionSet, setMenu } from '../selection/sets';
 import { gridShown, showGrid } from '../shell/view-settings';
 import { A } from '../state';
-import { activateComponent, choosePlane, gotoNamedView } from './choose';
+import { activateComponent, choosePlane } from './choose';
 import { applyAnalyses, drawCanvases, showSection, switchFlatPattern } from './hooks';
 import { bodies, components, construction, joints, sketches } from './made';
 import { originItemMenu, originMenu, rootMenu } from './menus';
 import { folder, type Row, some } from './row';
+import { gotoNamedView, viewMenu, viewsMenu } from './views';
 import { rootEye } from './visibility';
 
 export const designRows = (): Row[] => {
@@ -25,7 +26,7 @@ export const designRows = (): Row[] => {
       menu: rootMenu,
       rows: () => [
         folder('settings', 'Document Settings', settings, { icon: 'gear' }),
-        folder('views', 'Named Views', views),
+        folder('views', 'Named Views', views, { menu: viewsMenu }),
         ...some(A.selSets, folder('selsets', 'Selection Sets', selectionSets)),
         folder('origin', 'Origin', origin, {
           eye: { hidden: !gridShown(), flip: () => showGrid(!gridShown()) },
@@ -75,7 +76,12 @@ const views = (): Row[] => [
     icon: 'views',
     click: () => A.viewer.setView(label.toLowerCase()),
   })),
-  ...A.namedViews.map(view => ({ label: view.name, icon: 'views', click: () => gotoNamedView(view) })),
+  ...A.namedViews.map(view => ({
+    label: view.name,
+    icon: 'views',
+    click: () => gotoNamedView(view),
+    menu: () => viewMenu(view),
+  })),
 ];
 
 const selectionSets = (): Row[] =>

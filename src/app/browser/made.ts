@@ -3,10 +3,10 @@ import type { BodyRecord } from '../../engine/kernel/types';
 import type { MenuItem } from '../../ui/menu';
 import { editFeature } from '../commands/open';
 import { bodyName } from '../document/names';
-import type { BrowserGroup } from '../document/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { activateComponent, chooseBody, chooseDatum, choosePlane, select } from './choose';
+import { GROUP_KEYS, groupMenu } from './groups';
 import {
   axisMenu, bodiesMenu, bodyMenu, componentMenu, jointMenu, planeMenu, pointMenu, sketchesMenu, sketchMenu,
 } from './menus'; // biome-ignore format: a list
@@ -95,7 +95,7 @@ export function bodies(): Row {
       if (hidden) A.selection = A.selection.filter(item => !gone(item));
     });
   const all = eyeOf('bodies', keysOf(A.result.bodies), keysOf(free));
-  return folder('bodies', 'Bodies', () => grouped('bg', A.brGroups.bodies, bodyEntries(free), eye), {
+  return folder('bodies', 'Bodies', () => grouped('bodies', bodyEntries(free), eye), {
     eye: all,
     menu: () => bodiesMenu(all),
   });
@@ -125,23 +125,25 @@ export function sketches(): Row {
       return [id, made(id, sketchMenu, row)];
     });
   const eye = sketchesEye();
-  const rows = () => grouped('sg', A.brGroups.sketches, entries(), ids => eyeOf('sketches', ids));
+  const rows = () => grouped('sketches', entries(), ids => eyeOf('sketches', ids));
   return folder('sketches', 'Sketches', rows, { eye, menu: () => sketchesMenu(eye) });
 }
 
 /** The user's groups first, then what is in none of them. */
 function grouped(
-  prefix: string,
-  groups: BrowserGroup[],
+  kind: keyof typeof GROUP_KEYS,
   entries: Entry[],
-  eye: (ids: string[]) => Row['eye'],
+  eyeFor: (ids: string[]) => NonNullable<Row['eye']>,
 ): Row[] {
+  const groups = A.brGroups[kind];
   const placed = new Set(groups.flatMap(group => group.items));
   return [
     ...groups.map(group => {
       const members = entries.filter(([id]) => group.items.includes(id));
-      return folder(`${prefix}:${group.id}`, group.name, () => members.map(([, row]) => row), {
-        eye: eye(members.map(([id]) => id)),
+      const eye = eyeFor(members.map(([id]) => id));
+      return folder(`${GROUP_KEYS[kind]}:${group.id}`, group.name, () => members.map(([, row]) => row), {
+        eye,
+        menu: () => groupMenu(kind, group, eye),
       });
     }),
     ...entries.filter(([id]) => !placed.has(id)).map(([, row]) => row),

@@ -5,11 +5,10 @@ import { renderDialog } from '../commands/dialog';
 import { editFeature } from '../commands/open';
 import { saveDesign, saveVersion } from '../document/commands';
 import { deleteFeature, renameFeature } from '../document/features';
-import { drawBrowser } from '../document/hooks';
 import { bodyName } from '../document/names';
-import { markChanged } from '../document/title';
+import { changeTree } from '../document/title';
 import { exportDialog } from '../exporters/dialogs';
-import { deleteSelection } from '../selection/bodies';
+import { deleteSelection, selectedBodies } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { showHistory } from '../shell/history';
 import { commands, groups, item } from '../shell/menu-items';
@@ -19,9 +18,10 @@ import { A } from '../state';
 import { findInTimeline } from '../timeline';
 import { suppressEntry } from '../timeline/menus';
 import { activateComponent, select, sketchOn } from './choose';
+import { moveToGroup, newGroup } from './groups';
 import { detailMenu, opacityMenu } from './look-menus';
 import { sketchDisplay, sketchWork } from './sketch-menu';
-import { eyeOf, hideSketches, isolateSelection, rootEye, showAgain, unisolate } from './visibility';
+import { eyeOf, hideSketches, isolate, rootEye, showAgain, unisolate } from './visibility';
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
 const findAll = () => item('Find in Window', () => A.viewer.fit());
@@ -133,24 +133,25 @@ export function componentMenu(id: string, bodies: string[]): MenuItem[] {
 // ---------- bodies and sketches
 
 export const bodiesMenu = (eye: { flip: () => void }): MenuItem[] =>
-  groups([createSet()], [showHide(eye), item('Show All', showAllBodies, 'eye')]);
+  groups(
+    [item('New Body Group', () => newGroup('bodies', selectedBodies()), 'folder'), createSet()],
+    [showHide(eye), item('Show All', showAllBodies, 'eye')],
+  );
 
 export const isolation = () =>
-  A.isolated ? item('Unisolate', unisolate, 'eye') : item('Isolate', isolateSelection, 'eye');
+  A.isolated ? item('Unisolate', unisolate, 'eye') : item('Isolate', () => isolate(selectedBodies()), 'eye');
 
 async function renameBody(key: string): Promise<void> {
   const body = A.result.bodies.find(one => one.key === key);
   const name = await ask('Name', body ? bodyName(body) : 'Body');
   if (!name) return;
-  A.names[key] = name;
-  markChanged();
-  drawBrowser();
+  changeTree(() => (A.names[key] = name));
 }
 
 export function bodyMenu(body: string): MenuItem[] {
   select([{ kind: 'body', body }]);
   return groups(
-    [createSet()],
+    [moveToGroup('bodies', body), createSet()],
     commands('move'),
     commands('material', 'appearance', 'properties'),
     [showHide(eyeOf('bodies', [body])), isolation(), opacityMenu(body), detailMenu(body)],
@@ -166,10 +167,13 @@ function showAllSketches(): void {
 }
 
 export const sketchesMenu = (eye: { flip: () => void }): MenuItem[] =>
-  groups([createSet()], [showHide(eye), item('Show All', showAllSketches, 'eye')]);
+  groups(
+    [item('New Sketch Group', () => newGroup('sketches'), 'folder'), createSet()],
+    [showHide(eye), item('Show All', showAllSketches, 'eye')],
+  );
 
 export const sketchMenu = (id: string): MenuItem[] =>
-  groups([createSet(), ...sketchWork(id)], ofFeature(id), [
+  groups([moveToGroup('sketches', id), createSet(), ...sketchWork(id)], ofFeature(id), [
     ...sketchDisplay(id),
     showHide(eyeOf('sketches', [id])),
     findAll(),

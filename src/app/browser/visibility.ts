@@ -77,9 +77,6 @@ export function unisolate(): void {
   showAgain();
 }
 
-export const isolateSelection = (): void =>
-  isolate(A.selection.flatMap(one => ('body' in one && one.body ? [one.body] : [])));
-
 export function showEverything(): void {
   for (const things of Object.values(A.hidden)) things.clear();
   A.isolated = null;

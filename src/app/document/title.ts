@@ -1,5 +1,5 @@
 import { A } from '../state';
-import { showUndoSteps } from './hooks';
+import { drawBrowser, showUndoSteps } from './hooks';
 
 /** Shows the design's name, with a dot while it has changes that are not saved, and whether they can be undone. */
 export function updateTitle(): void {
@@ -13,4 +13,11 @@ export function updateTitle(): void {
 export function markChanged(): void {
   A.dirty = true;
   updateTitle();
+}
+
+/** For what the tree shows and no undo step keeps: names, groups, views. */
+export function changeTree(change: () => void): void {
+  change();
+  markChanged();
+  drawBrowser();
 }

@@ -12,6 +12,8 @@ const bodiesOf = (items: SelectionItem[]): string[] => [
   ...new Set(items.flatMap(item => ('body' in item && item.body ? [item.body] : []))),
 ];
 
+export const selectedBodies = (): string[] => bodiesOf(A.selection);
+
 function unselect(): void {
   A.selection = [];
   rebuild();
@@ -29,7 +31,7 @@ export function deleteSelection() {
 
 /** Hides what is shown and shows what is hidden. */
 export function toggleVisSelected() {
-  const keys = bodiesOf(A.selection);
+  const keys = selectedBodies();
   if (!keys.length) return toast('Select a body or face first');
   for (const key of keys) if (!A.hidden.bodies.delete(key)) A.hidden.bodies.add(key);
   unselect();

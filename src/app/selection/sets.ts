@@ -5,8 +5,7 @@ import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog';
 import { refreshOverlay } from '../display/overlay';
-import { drawBrowser } from '../document/hooks';
-import { markChanged } from '../document/title';
+import { changeTree } from '../document/title';
 import type { SelectionSet } from '../document/types';
 import { A } from '../state';
 import { faceItemAtPoint } from './items';
@@ -33,10 +32,8 @@ export async function createSelectionSet() {
   const items = A.selection.map(toStored);
   const name = await ask('Selection set name', `Selection Set${A.selSets.length + 1}`);
   if (!name) return;
-  A.selSets.push({ name, items });
   A.expand.add('selsets');
-  markChanged();
-  drawBrowser();
+  changeTree(() => A.selSets.push({ name, items }));
   toast(`Saved ${items.length} item${items.length === 1 ? '' : 's'} as "${name}"`);
 }
 
@@ -52,15 +49,9 @@ export function applySelectionSet({ items }: SelectionSet) {
   if (gone) toast(`${gone} item(s) in this set no longer exist`);
 }
 
-function keep(change: () => void): void {
-  change();
-  markChanged();
-  drawBrowser();
-}
-
 async function renameSet(set: SelectionSet): Promise<void> {
   const name = await ask('Selection set name', set.name);
-  if (name) keep(() => (set.name = name));
+  if (name) changeTree(() => (set.name = name));
 }
 
 export const setMenu = (set: SelectionSet): MenuItem[] => [
@@ -69,9 +60,9 @@ export const setMenu = (set: SelectionSet): MenuItem[] => [
     label: 'Update with current selection',
     run() {
       if (!A.selection.length) toast('Select something first', 'err');
-      else keep(() => (set.items = A.selection.map(toStored)));
+      else changeTree(() => (set.items = A.selection.map(toStored)));
     },
   },
   { label: 'Rename', run: () => renameSet(set) },
-  { label: 'Delete', run: () => keep(() => (A.selSets = A.selSets.filter(one => one !== set))) },
+  { label: 'Delete', run: () => changeTree(() => (A.selSets = A.selSets.filter(one => one !== set))) },
 ];
