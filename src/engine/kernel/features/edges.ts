@@ -1,7 +1,7 @@
 // Fillet and chamfer: edges rounded or cut off.
 import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
-import { chamfer, edgesOf, facesByEdge, fillet, normalAt } from '../occt';
+import { attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
 import { edgeMid, edgePredicate, edgeTargets } from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
@@ -23,16 +23,17 @@ feature('chamfer', (f, bodies) => {
     );
   onEdges(f, bodies, (shape, edges, sidesOf) => {
     if (other === null) return equal(shape, edges);
-    try {
-      return chamfer(
-        shape,
-        edges.map(edge => ({ edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) })),
-      );
-    } catch {
-      const beveled = equal(shape, edges);
-      warn('These distances do not fit — the chamfer is cut with the first one on both sides');
-      return beveled;
-    }
+    const uneven = edges.map(edge => {
+      return { edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) };
+    });
+    return orElse(
+      () => chamfer(shape, uneven),
+      () => {
+        const beveled = equal(shape, edges);
+        warn('These distances do not fit — the chamfer is cut with the first one on both sides');
+        return beveled;
+      },
+    );
   });
 });
 
@@ -67,17 +68,15 @@ function onEdges(
 }
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
-function withRoom(size: number, make: (size: number) => KernelShape): KernelShape {
-  try {
-    return make(size);
-  } catch (failure) {
-    try {
-      return make(size * (1 - 2e-6));
-    } catch {
-      throw failure;
-    }
-  }
-}
+const withRoom = (size: number, make: (size: number) => KernelShape): KernelShape =>
+  orElse(
+    () => make(size),
+    failure => {
+      const made = attempt(() => make(size * (1 - 2e-6)));
+      if (!made) throw failure;
+      return made;
+    },
+  );
 
 /** Null for a chamfer with one distance. */
 function otherDistance(f: FeatureRecord, distance: number): number | null {

@@ -3,7 +3,7 @@ import { dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { getPt } from '../../sketchcore';
 import { applyOp, threadBore } from '../bodies';
 import { warn } from '../evaluation';
-import { bboxOverlap, bounds, normalAt, surfacePoint, translated } from '../occt';
+import { bboxOverlap, bounds, isCrash, normalAt, surfacePoint, translated } from '../occt';
 import { findFaceAt } from '../picks';
 import { planeFromNormal, toWorld } from '../planes';
 import { unite } from '../profiles';
@@ -97,6 +97,7 @@ function makeDrill(f: FeatureRecord, form: Stage[], into: Vec3, thread: number):
     const [{ r0: r }] = form;
     return threadBore(drill, { axis, r, pitch: f.pitch || 1, length: thread, external: false });
   } catch (error) {
+    if (isCrash(error)) throw error;
     console.warn('A hole is left without its thread:', error);
     warn('The thread could not be cut — the hole is plain');
     return drill;

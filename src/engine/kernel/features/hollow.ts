@@ -8,6 +8,7 @@ import {
   facesByEdge,
   facesOf,
   isValid,
+  orElse,
   shell,
   surfaceKey,
   surfaceType,
@@ -17,15 +18,15 @@ import type { KernelShape } from '../types';
 import { sharpened } from './sharpen';
 
 /** Leaves a wall and opens the given faces. A positive wall grows inwards. */
-export function hollow(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
-  try {
-    return shell(shape, open, wall);
-  } catch (failure) {
-    const hollowed = attempt(() => behindSharpEdges(shape, open, wall));
-    if (!hollowed) throw failure;
-    return hollowed;
-  }
-}
+export const hollow = (shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape =>
+  orElse(
+    () => shell(shape, open, wall),
+    failure => {
+      const hollowed = attempt(() => behindSharpEdges(shape, open, wall));
+      if (!hollowed) throw failure;
+      return hollowed;
+    },
+  );
 
 /**
  * The kernel cannot make a round smaller than nothing. Behind a wall as thick as that the corner is

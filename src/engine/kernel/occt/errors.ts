@@ -16,15 +16,18 @@ export function kernelFailure(error: unknown): string | null {
   return null;
 }
 
-/** Nothing where the kernel cannot answer. */
-export function attempt<T>(ask: () => T): T | undefined {
+/** A crash leaves the kernel's memory in disorder: what it is asked next may never end. */
+export const isCrash = (error: unknown): boolean => error instanceof WebAssembly.RuntimeError;
+
+/** Another way where the first one fails. */
+export function orElse<T>(ask: () => T, otherwise: (failure: unknown) => T): T {
   try {
     return ask();
-  } catch (error) {
-    if (isCrash(error)) throw error;
-    return undefined;
+  } catch (failure) {
+    if (isCrash(failure)) throw failure;
+    return otherwise(failure);
   }
 }
 
-/** A crash leaves the kernel's memory in disorder: what it is asked next may never end. */
-export const isCrash = (error: unknown): boolean => error instanceof WebAssembly.RuntimeError;
+/** Nothing where the kernel cannot answer. */
+export const attempt = <T>(ask: () => T): T | undefined => orElse<T | undefined>(ask, () => undefined);
