@@ -8,6 +8,7 @@ export * from './points';
 export { arcMid, arcSegPts, polyArea, segmentPoints } from './segments';
 export {
   adapt,
+  changesSides,
   curveRes,
   distPtLine,
   dofInfo,

@@ -120,6 +120,26 @@ test('what can go no further one way still follows the other way', () => {
   expect(y).toBeLessThan(0);
 });
 
+test('an angle does not leap to its other side', () => {
+  const [level, slant] = [line([0, 0], [40, 0]), line([0, 0], [34.64, 20])];
+  const cons = [
+    tie('coincident', [ref(level, 'a'), { e: 'O', k: 'p' }]),
+    tie('coincident', [ref(slant, 'a'), ref(level, 'a')]),
+    tie('horizontal', [ref(level)]),
+    tie('angle', [ref(level), ref(slant)], { v: 30 }),
+  ];
+  const s = openSketch(
+    [level, slant],
+    cons.map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  const drag = curve(level, [20, 0]);
+  for (let i = 1; i <= 30; i++) dragToPoint(s, drag, [20 - 2 * i, 0]);
+  endDrag(s);
+  const [x, y] = (s.E(slant.id) as typeof slant).b;
+  expect(y).toBeGreaterThan(0);
+  expect(Math.atan2(y, x)).toBeCloseTo(Math.PI / 6, 3);
+});
+
 test('a drag that the constraints cannot follow stays as dragged, and shows the conflict', () => {
   const l = line([0, 0], [10, 0]);
   const held = (id: string, at: Vec2): SketchConstraint => ({

@@ -5,6 +5,7 @@ import { add, len, mul, sub } from '../../base/vec2';
 import {
   type ArcEntity,
   type CircleEntity,
+  changesSides,
   entPt,
   getPt,
   pointKeys,
@@ -72,7 +73,7 @@ function pullOnce(s: Sketcher2, drag: DragTarget, to: Vec2): boolean {
   else solve(s.ents, s.cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
   solve(s.ents, s.cons); // what gave way to the pull
   // What has become smaller than a pixel could not be dragged apart again.
-  if (turnedOver(before, s.ents, s.cons, s.v.pixelSize())) {
+  if (turnedOver(before, s.ents, s.cons, s.v.pixelSize()) || changesSides(before, s.ents, s.cons)) {
     s.ents = before;
     return false;
   }

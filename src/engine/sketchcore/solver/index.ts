@@ -6,6 +6,7 @@ import { Equations } from './equations';
 export { adapt, resize } from './adapt';
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
+export { changesSides } from './sides';
 export { solve } from './solve';
 export { turnedOver } from './turned-over';
 
