@@ -6,7 +6,7 @@ import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { renderDialog, setDialogError } from './dialog';
 import { openEdgeLoop } from './hooks';
-import { isShown, readExprs } from './numbers';
+import { isShown, readExprs, shownPicks } from './numbers';
 import { makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from './types';
 
@@ -49,7 +49,7 @@ export class LiveCommand implements Command {
     const fresh = this.fields.filter(field => !this.known.has(field.key));
     for (const field of this.fields) this.known.set(field.key, field);
     readExprs(this, fresh);
-    const picks = this.fields.filter(field => field.type === 'sel');
+    const picks = shownPicks(this);
     this.activeField = picks.find(field => field.key === this.activeField?.key) ?? picks[0] ?? null;
   }
 

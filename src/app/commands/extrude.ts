@@ -5,7 +5,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { taperShown } from './hooks';
-import { profileCentroid, profSel } from './profiles';
+import { curveCentre, profileCentroid, profSel } from './profiles';
 import { askFor, bodyOf, curveOf, firstOp, lastSketchId, OPS, opOf, pts, storedFace } from './shared';
 import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from './sketch-based';
 import { addCommands } from './table';
@@ -123,8 +123,10 @@ const limited = (op: string) => op === 'cut' || op === 'intersect';
 
 // ---------- record
 
+const pickedCurve = (v: Values) => (v.type === 'solid' ? null : curveOf(v.curve));
+
 function build(v: Values): MadeRecord {
-  const curve = v.type === 'solid' ? null : curveOf(v.curve);
+  const curve = pickedCurve(v);
   return v.type === 'surface' ? buildSurface(v, curve) : buildSolid(v, curve);
 }
 
@@ -189,7 +191,8 @@ function throughAll(v: Values, sketch: string): number {
 // ---------- handles
 
 function handles({ values: v }: Command): ManipHandle[] {
-  const centre = profileCentroid(v.sketch, v.profiles);
+  const curve = pickedCurve(v);
+  const centre = curve ? curveCentre(curve) : profileCentroid(v.sketch, v.profiles);
   if (!centre) return [];
   const o = v.start === 'offset' ? add(centre.o, scale(centre.n, v.startOffset)) : centre.o;
   const arrow = { o, tip: 'Specify distance and taper angle', unit: 'mm' };

@@ -5,7 +5,7 @@ import { icon, micon } from '../../ui/icon';
 import { refreshOverlay } from '../display/overlay';
 import { renderDialog } from './dialog';
 import { numberBox } from './number-box';
-import { isShown, typedText } from './numbers';
+import { isShown, shownPicks, typedText } from './numbers';
 import { commitSoon } from './open';
 import type { Caption, Command, DialogField, Option } from './types';
 
@@ -25,9 +25,7 @@ const isChosen = (option: Option, value: unknown) => String(option[0]) === Strin
 function change(field: DialogField, cmd: Command, value: unknown): void {
   cmd.values[field.key] = value;
   field.onChange?.(value, cmd);
-  // A click must not go into a field that nobody sees.
-  if (cmd.activeField && !isShown(cmd.activeField, cmd))
-    cmd.activeField = cmd.fields.find(one => one.type === 'sel' && isShown(one, cmd)) ?? null;
+  if (cmd.activeField && !isShown(cmd.activeField, cmd)) cmd.activeField = shownPicks(cmd)[0] ?? null;
   renderDialog();
   cmd.update();
 }

@@ -83,6 +83,10 @@ export function typedText(cmd: Command, field: DialogField) {
 export const isShown = (field: DialogField, cmd: Command): boolean =>
   !field.when || field.when(cmd.values, cmd);
 
+/** Where a click in the view may go: never into a field that nobody sees. */
+export const shownPicks = (cmd: Command): DialogField[] =>
+  cmd.fields.filter(field => field.type === 'sel' && isShown(field, cmd));
+
 // ---------- expressions in records: path to text
 
 function place({ to, key }: DialogField, { values }: Command): { path: string; times: number } {

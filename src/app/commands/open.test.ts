@@ -56,7 +56,9 @@ test('a parameter that is 0 now may turn a body later', () => {
   expect(bodyInfo(A.result.bodies[0]).size[0]).toBeCloseTo(20);
 });
 
-test('after a pick no field waits that nobody sees', () => {
+test('no field waits for picks that nobody sees', () => {
+  openCommand('shell', { id: 's', type: 'shell', faces: [], body: 'b', thickness: 1 });
+  expect(A.cmd!.activeField!.key).toBe('body');
   openCommand('move');
   const cmd = A.cmd!;
   cmd.values.mtype = 'p2pos';

@@ -1,8 +1,9 @@
 // Picked areas of a sketch: what a record stores of them, and how a dialog finds them again.
-import type { Vec3 } from '../../base/vec';
+import type { Vec2, Vec3 } from '../../base/vec';
 import { defaultFaces, profileIndices } from '../../engine/arrange';
 import { toWorld } from '../../engine/kernel/planes';
 import type { BuiltSketch, FeatureRecord } from '../../engine/kernel/types';
+import { polyOf } from '../../engine/sketchcore/curves';
 import type { ProfilePick } from '../../engine/sketchcore/types';
 import '../document/state';
 import { A } from '../state';
@@ -68,8 +69,21 @@ export function profileCentroid(sketch: string | null, areas?: number[] | null):
   const found = built(sketch);
   if (!found) return null;
   const regions = areas?.length ? areas.map(i => found.regions[i]).filter(Boolean) : found.regions;
-  const points = regions.flatMap(region => region.outer.pts);
+  return middleOn(
+    found,
+    regions.flatMap(region => region.outer.pts),
+  );
+}
+
+/** The same for a feature made from an open curve. */
+export function curveCentre({ sketch, entity }: { sketch: string; entity: string }) {
+  const found = built(sketch);
+  const curve = found?.feature.entities.find(e => e.id === entity);
+  return found && curve ? middleOn(found, polyOf(curve)) : null;
+}
+
+function middleOn({ plane }: BuiltSketch, points: Vec2[]): { o: Vec3; n: Vec3 } | null {
   if (!points.length) return null;
   const middle = (k: 0 | 1) => points.reduce((sum, p) => sum + p[k], 0) / points.length;
-  return { o: toWorld(found.plane, [middle(0), middle(1)]), n: found.plane.n };
+  return { o: toWorld(plane, [middle(0), middle(1)]), n: plane.n };
 }
