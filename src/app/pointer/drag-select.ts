@@ -1,6 +1,7 @@
 // Selecting by dragging: a box, an outline drawn by hand, or painting over things.
 import type { Vec2 } from '../../base/vec';
 import { toast } from '../../ui/messages';
+import { renderDialog } from '../commands/dialog';
 import { closeCommand } from '../commands/open';
 import { addCommands } from '../commands/table';
 import { refreshOverlay } from '../display/overlay';
@@ -20,16 +21,23 @@ type Pointer = Pick<PointerEvent, 'clientX' | 'clientY'>;
 export function take(items: SelectionItem[], add: boolean): void {
   const { cmd } = A;
   const field = cmd?.activeField;
-  if (field) {
-    for (const item of items) cmd.addSelection(field, item, true);
-    return;
+  if (cmd && field?.single) {
+    if (items.length) cmd.addSelection(field, items[0], true);
+  } else if (cmd && field) {
+    cmd.values[field.key] = joined(cmd.values[field.key] ?? [], items);
+    renderDialog();
+    cmd.update();
+  } else {
+    A.selection = add ? joined(A.selection, items) : items;
+    refreshOverlay();
+    updateSelInfo();
   }
-  const all = add ? [...A.selection] : [];
-  for (const item of items) if (!all.some(one => sameItem(one, item))) all.push(item);
-  A.selection = all;
-  refreshOverlay();
-  updateSelInfo();
 }
+
+const joined = (list: SelectionItem[], more: SelectionItem[]): SelectionItem[] => [
+  ...list,
+  ...more.filter(item => !list.some(one => sameItem(one, item))),
+];
 
 /** What an area asks about; null when the open command's field takes no such thing. */
 function kindWanted(): AreaKind | null {

@@ -1,5 +1,5 @@
 // What of the shown bodies lies in an area of the screen. Places are page pixels.
-import type { Vec2 } from '../../base/vec';
+import type { Vec2, Vec3 } from '../../base/vec';
 import { inPoly } from '../../engine/arrange/faces';
 import { projector } from '../../viewer';
 import type { DisplayedBody, PickHit } from '../../viewer/types';
@@ -84,20 +84,26 @@ function placer(matrix?: DisplayedBody['mesh']['matrixWorld']) {
 }
 
 function facesOf(body: DisplayedBody): Thing[] {
-  const { index, attributes } = body.mesh.geometry;
+  const { geometry, matrixWorld, position: origin } = body.mesh;
+  const { index, attributes } = geometry;
   const { position } = attributes;
-  const place = placer(body.mesh.matrixWorld);
+  if (!index) return [];
+  const place = placer(matrixWorld);
   const places: Vec2[] = [];
   const corner = (i: number) => (places[i] ??= place(position.getX(i), position.getY(i), position.getZ(i)));
   return body.faceGroups.map(({ start, count, faceId }) => {
     const parts: Vec2[][] = [];
-    for (let i = start; index && i < start + count; i += 3)
-      parts.push([0, 1, 2].map(k => corner(index.getX(i + k))));
+    for (let i = start; i < start + count; i += 3) parts.push([0, 1, 2].map(k => corner(index.getX(i + k))));
+    /** A body without faces of the kernel has corners all the same. */
+    const bare = (): SelectionItem => {
+      const first = origin.clone().fromBufferAttribute(position, index.getX(start)).applyMatrix4(matrixWorld);
+      const point = first.toArray() as Vec3;
+      return { kind: 'face', body: body.key, faceId, point, center: point, normal: [0, 0, 1], planar: false };
+    };
     return {
       parts,
       is: hit => hit.kind === 'face' && hit.bodyRef === body && hit.faceId === faceId,
-      item: () =>
-        faceItem(body, faceId) ?? { kind: 'face', body: body.key, faceId, point: [0, 0, 0], planar: false },
+      item: () => faceItem(body, faceId) ?? bare(),
     };
   });
 }
