@@ -102,6 +102,14 @@ describe('edges', () => {
     expect([volumes, warning]).toEqual([[995], expect.stringContaining('do not fit')]);
   });
 
+  test('a chamfer that would stick out at an inner corner fails', () => {
+    const notch = { ...block('n', [5, 5], [11, 11], 12, -1), op: 'cut' };
+    const edges = [[5, 5, 5], [7.5, 5, 10]]; // biome-ignore format: two points
+    expect(() => built(cube, notch, { id: 'f', type: 'chamfer', edges, distance: 1 })).toThrow(
+      'does not fit',
+    );
+  });
+
   test.each<[string, string, object]>([
     ['fillet', 'try a smaller radius', { edges: { select: 'all' }, radius: 9 }],
     ['chamfer', 'try a smaller distance', { edges: { select: 'all' }, distance: 9 }],

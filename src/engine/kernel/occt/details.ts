@@ -4,7 +4,7 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './errors';
 import { oc } from './kernel';
-import { volume } from './measure';
+import { bounds, volume } from './measure';
 import { dir, pnt } from './points';
 import { scoped } from './scope';
 import { runsThroughTip, surfaceType } from './surfaces';
@@ -23,7 +23,7 @@ export const fillet = (
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return sound(unpack(wrap(builder.Shape())), 'fillet', shape);
+    return inside(sound(unpack(wrap(builder.Shape())), 'fillet', shape), shape);
   });
 
 export interface ChamferEdge {
@@ -42,7 +42,7 @@ export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): Kern
       if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
       else builder.Add(distance, edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return sound(unpack(wrap(builder.Shape())), 'chamfer', shape);
+    return inside(sound(unpack(wrap(builder.Shape())), 'chamfer', shape), shape);
   });
 
 /**
@@ -101,6 +101,14 @@ export const offsetSheet = (sheet: KernelShape, distance: number): KernelShape =
 function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
   if (solidsOf(shape).length && !(volume(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
+  return shape;
+}
+
+/** Rounded or cut edges never make a solid larger. Beside an inner corner the kernel may let one stick out. */
+function inside(shape: KernelShape, from: KernelShape): KernelShape {
+  const [[min, max], [low, high]] = [bounds(shape), bounds(from)];
+  if (min.some((v, i) => v < low[i] - 1e-3) || max.some((v, i) => v > high[i] + 1e-3))
+    throw new KernelFailure('the corner sticks out of the solid');
   return shape;
 }
 
