@@ -58,13 +58,15 @@ function takeArea(press: Press, area: Area, kind: AreaKind | null): void {
 
 // ---------- what shows the area
 
-const shape = (id: string): HTMLElement => document.getElementById(id)!;
+/** Sketches are also edited without a page. */
+const shape = (id: string): HTMLElement | undefined => globalThis.document?.getElementById(id) ?? undefined;
 export function hideAreas(): void {
-  for (const id of ['selbox', 'sellasso']) shape(id).removeAttribute('style');
+  for (const id of ['selbox', 'sellasso']) shape(id)?.removeAttribute('style');
 }
 
 export function drawBox(press: Pick<Press, 'x' | 'y'>, { clientX: x, clientY: y }: Pointer): void {
   const box = shape('selbox');
+  if (!box) return;
   const room = box.parentElement!.getBoundingClientRect();
   const [left, top] = [Math.min(x, press.x) - room.left, Math.min(y, press.y) - room.top];
   const size = `width:${Math.abs(x - press.x)}px;height:${Math.abs(y - press.y)}px`;
@@ -73,7 +75,7 @@ export function drawBox(press: Pick<Press, 'x' | 'y'>, { clientX: x, clientY: y 
 }
 
 function drawOutline(outline: Vec2[]): void {
-  const drawing = shape('sellasso');
+  const drawing = shape('sellasso')!;
   const { left, top } = drawing.parentElement!.getBoundingClientRect();
   drawing.style.display = 'block';
   const points = outline.map(([x, y]) => [x - left, y - top].join()).join(' ');
