@@ -68,6 +68,14 @@ test('OK refuses a text that is no number, and takes it once it is mended', asyn
   expect(await run('[A.features[0].h, A.cmd]')).toEqual([12.5, null]);
 });
 
+test('OK opens the group in which a text is no number', async () => {
+  await open('hole');
+  await type('diameter', '5,,');
+  await page.click('#dialog .group');
+  await page.click('#dialog .primary');
+  expect(await run('document.activeElement.value')).toBe('5,,');
+});
+
 test('Enter commits its own command only, however soon the next one opens', async () => {
   await open('cylinder');
   await type('dia', '7');

@@ -6,7 +6,7 @@ import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { renderDialog, setDialogError } from './dialog';
 import { openEdgeLoop } from './hooks';
-import { isShown, readExprs, shownPicks } from './numbers';
+import { readExprs, shownPicks } from './numbers';
 import { makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from './types';
 
@@ -82,15 +82,8 @@ export class LiveCommand implements Command {
     else if (!onlyAdd) this.values[field.key] = list.toSpliced(at, 1);
     else this.values[field.key] = list;
     const next = this.fields[this.fields.indexOf(field) + 1];
-    if (
-      field.single &&
-      this.values[field.key].length &&
-      next?.type === 'sel' &&
-      isShown(next, this) &&
-      !this.values[next.key]?.length
-    ) {
-      this.activeField = next;
-    }
+    const filled = field.single && this.values[field.key].length > 0;
+    if (filled && shownPicks(this).includes(next) && !this.values[next.key]?.length) this.activeField = next;
   }
 
   toggleProfile(region: number): void {

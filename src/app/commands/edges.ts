@@ -64,7 +64,7 @@ const summary = (size: 'radius' | 'distance'): DialogField => ({
 const ball =
   (key: string, tip: string) =>
   ({ values: v }: Command): ManipHandle[] => {
-    const o = v.edges[0]?.mid;
+    const o = byPick(v) ? v.edges[0]?.mid : undefined;
     return o ? [{ o, n: [0, 0, 1], key, tip, unit: 'mm', ball: true }] : [];
   };
 

@@ -98,6 +98,8 @@ export function closeCommand(ok: boolean): void {
 function mayCommit(cmd: Command): boolean {
   const field = unreadable(cmd);
   if (field) {
+    cmd.collapsed = {};
+    renderDialog();
     dialogPanel()
       ?.querySelector<HTMLInputElement>(`[data-key="${CSS.escape(field.key)}"] input`)
       ?.focus();

@@ -14,13 +14,14 @@ import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { AMBER, COL } from './colours';
+import { dots } from './dots';
 import { keepOnScreen } from './datums';
 
 /** Corners, middles and centre of a face that a click snaps to. */
 export const snapCandidates = hook((_face: KernelShape): { p: Vec3; kind: string }[] => []);
 
 /** Points of sketches that the open command takes. */
-export const sketchPoints = hook((): { point: Vec3 }[] => []);
+export const sketchPoints = hook((): { p: Vec3 }[] => []);
 
 /** Objects in the overlay that other tools look after. */
 const KEPT = ['bendLine', 'iso', 'comb', 'com', 'interf', 'persist'];
@@ -28,8 +29,7 @@ const KEPT = ['bendLine', 'iso', 'comb', 'com', 'interf', 'persist'];
 export function refreshOverlay(): void {
   if (!A.viewer) return;
   clearGroup(A.viewer.overlay, tags => !KEPT.some(tag => tags[tag]));
-  if (A.cmd?.activeField?.sketchPoints)
-    for (const { point } of sketchPoints()) A.viewer.overlay.add(ball(point, 3, COL.hover));
+  if (A.cmd?.activeField?.sketchPoints) A.viewer.overlay.add(dots(sketchPoints(), COL.hover, 7, 11));
   const chosen = A.cmd?.allSelections() ?? A.selection;
   for (const item of chosen) show(item, COL.sel, 0.55);
   if (A.hover) show(A.hover, COL.hover, 0.3);

@@ -2,7 +2,7 @@
 // corners and centres of curves.
 import { dot, scale, type Vec3 } from '../../base/vec';
 import { toWorld } from '../../engine/kernel/planes';
-import type { PlaneFrame } from '../../engine/kernel/types';
+import type { BuiltSketch, PlaneFrame } from '../../engine/kernel/types';
 import { entPt, pointKeys } from '../../engine/sketchcore/points';
 import { sketchPoints as overlayPoints } from '../display/overlay';
 import { A } from '../state';
@@ -10,23 +10,33 @@ import { faceItemAtPoint } from './items';
 import type { SelectionItem } from './types';
 
 type PointItem = Extract<SelectionItem, { kind: 'point' }>;
-type SketchPoint = Required<Pick<PointItem, 'point' | 'on'>> & { plane: PlaneFrame };
+type SketchPoint = { p: Vec3; plane: PlaneFrame; on: PointItem['on'] };
 
+/** Those of sketches that the open command comes after, each place once. */
 export function sketchPoints(): SketchPoint[] {
+  const edited = A.features.findIndex(f => f.id === A.cmd?.editId);
+  const before = edited < 0 ? A.features : A.features.slice(0, edited);
   const found = new Map<string, SketchPoint>();
-  for (const [sketch, { feature, plane }] of Object.entries(A.result.sketches)) {
-    const inView = !A.hideAllSketches && !A.hidden.sketches.has(sketch);
-    for (const entity of feature.entities) {
-      if (entity.t === 'text' || !(inView || entity.t === 'point')) continue;
-      for (const k of pointKeys(entity)) {
-        const point = toWorld(plane, entPt(entity, k)!);
-        const place = point.map(v => v.toFixed(4)).join();
-        if (!found.has(place) || entity.t === 'point')
-          found.set(place, { point, plane, on: { sketch, e: entity.id, k } });
-      }
-    }
+  for (const one of before.flatMap(f => pointsOn(A.result.sketches[f.id]))) {
+    const place = one.p.map(v => v.toFixed(4)).join();
+    if (!found.has(place)) found.set(place, one);
   }
   return [...found.values()];
+}
+
+function pointsOn(sketch: BuiltSketch | undefined): SketchPoint[] {
+  if (!sketch) return [];
+  const { feature, plane } = sketch;
+  const inView = !A.hideAllSketches && !A.hidden.sketches.has(feature.id);
+  return feature.entities
+    .filter(e => e.t === 'point' || (inView && e.t !== 'text'))
+    .flatMap(e =>
+      pointKeys(e).map(k => ({
+        p: toWorld(plane, entPt(e, k)!),
+        plane,
+        on: { sketch: feature.id, e: e.id, k },
+      })),
+    );
 }
 
 overlayPoints.fill(sketchPoints);
@@ -37,15 +47,15 @@ export function sketchPointAt(x: number, y: number): PointItem | null {
   let best: SketchPoint | undefined;
   let reach = REACH;
   for (const one of sketchPoints()) {
-    const [px, py] = A.viewer.toScreen(one.point);
+    const [px, py] = A.viewer.toScreen(one.p);
     const off = Math.hypot(px - x, py - y);
     if (off < reach) [best, reach] = [one, off];
   }
-  return best ? { kind: 'point', body: null, point: best.point, normal: outward(best), on: best.on } : null;
+  return best ? { kind: 'point', body: null, point: best.p, normal: outward(best), on: best.on } : null;
 }
 
 /** A sketch may lie on a face with its back to the body. */
-function outward({ point, plane }: SketchPoint): Vec3 {
-  const n = faceItemAtPoint(point)?.normal;
+function outward({ p, plane }: SketchPoint): Vec3 {
+  const n = faceItemAtPoint(p)?.normal;
   return n && dot(n, plane.n) < 0 ? scale(plane.n, -1) : plane.n;
 }

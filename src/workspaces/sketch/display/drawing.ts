@@ -16,7 +16,7 @@ import { allPoints, planeMatrix } from '../snap/hits';
 import { C, CONFLICT } from '../themes';
 import { CurveStore } from './curve-store';
 import { dimGeom } from './dim-geometry';
-import { dots } from './dots';
+import { dots } from '../../../app/display/dots';
 import { fat, fatLine, fatLines, mat, scaleDashes } from './lines';
 import { fills } from './object';
 import { drawPointer } from './pointer';

@@ -12,7 +12,7 @@ import { isKind } from '../tools/texts';
 import { TOOLS } from '../tools/table';
 import { C } from '../themes';
 import { dimGeom } from './dim-geometry';
-import { dots } from './dots';
+import { dots } from '../../../app/display/dots';
 import { fat, fatLines } from './lines';
 import { curveLines } from './object';
 

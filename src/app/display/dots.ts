@@ -1,10 +1,15 @@
 import { BufferAttribute, BufferGeometry, DataTexture, Points, PointsMaterial } from 'three';
-import type { Vec2 } from '../../../base/vec';
+import type { Vec2, Vec3 } from '../../base/vec';
 
 /** Dots of `size` pixels over everything else. */
-export function dots(points: { p: Vec2 }[], color: string, size: number, order: number): Points {
+export function dots(
+  points: { p: Vec2 | Vec3 }[],
+  color: string | number,
+  size: number,
+  order: number,
+): Points {
   const geometry = new BufferGeometry();
-  const at = new Float32Array(points.flatMap(({ p: [x, y] }) => [x, y, 0]));
+  const at = new Float32Array(points.flatMap(({ p: [x, y, z = 0] }) => [x, y, z]));
   geometry.setAttribute('position', new BufferAttribute(at, 3));
   const material = new PointsMaterial({
     color,
