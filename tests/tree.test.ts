@@ -30,7 +30,7 @@ async function choose(label: string, ...way: string[]) {
   await click(label, '.pill', { button: 'right' });
   for (const entry of way) {
     await run(`globalThis.entry = [...document.querySelectorAll('.menu .item')]
-      .find(item => item.textContent.trim().startsWith('${entry}'))`);
+      .find(item => item.textContent.includes('${entry}'))`);
     const item = (await page.evaluateHandle('entry')) as ElementHandle;
     await (entry === way.at(-1) ? item.click() : item.hover());
   }
@@ -126,6 +126,12 @@ test('the menus of sketches and planes work on the row that was clicked', async 
   await choose('Ring', 'Extrude');
   expect(await run('[A.cmd.values.sketch, A.cmd.values.profiles.length]')).toEqual(['s', 1]);
   await run('closeCommand(false)');
+  await run(`globalThis.kelderonHost = { saveFile: async file => (globalThis.saved = file).defaultName }`);
+  await choose('Ring', 'Export DXF');
+  await page.waitForFunction('globalThis.saved');
+  expect(await run('delete globalThis.kelderonHost; saved.defaultName + /CIRCLE/.test(saved.data)')).toBe(
+    'Ring.dxftrue',
+  );
   await choose('Ring', 'Redefine Sketch Plane');
   await click('Shelf');
   expect(await run('A.features.at(-1).plane.ref')).toBe('p');

@@ -8,6 +8,7 @@ import { deleteFeature, renameFeature } from '../document/features';
 import { bodyName } from '../document/names';
 import { changeTree } from '../document/title';
 import { exportDialog } from '../exporters/dialogs';
+import { saveSketchDXF } from '../exporters/dxf-files';
 import { deleteSelection, selectedBodies } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { showHistory } from '../shell/history';
@@ -173,9 +174,9 @@ export const sketchesMenu = (eye: { flip: () => void }): MenuItem[] =>
   );
 
 export const sketchMenu = (id: string): MenuItem[] =>
-  groups([moveToGroup('sketches', id), createSet(), ...sketchWork(id)], ofFeature(id), [
-    ...sketchDisplay(id),
-    showHide(eyeOf('sketches', [id])),
-    findAll(),
-    inTimeline(id),
-  ]);
+  groups(
+    [moveToGroup('sketches', id), createSet(), ...sketchWork(id)],
+    [item('Export DXF', () => saveSketchDXF(id), 'insdxf')],
+    ofFeature(id),
+    [...sketchDisplay(id), showHide(eyeOf('sketches', [id])), findAll(), inTimeline(id)],
+  );

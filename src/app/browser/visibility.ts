@@ -66,7 +66,7 @@ export const sketchesEye = (): Eye => ({
 
 /** Shows these bodies alone, until `unisolate` brings back what was shown before. */
 export function isolate(keys: string[]): void {
-  A.isolated ??= { prev: new Set(A.hidden.bodies) };
+  A.isolated = { prev: new Set(A.hidden.bodies) };
   A.hidden.bodies = new Set(A.result.bodies.map(body => body.key).filter(key => !keys.includes(key)));
   showAgain();
 }

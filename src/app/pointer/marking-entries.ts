@@ -4,6 +4,7 @@ import { toast } from '../../ui/messages';
 import { closeCommand, editFeature } from '../commands/open';
 import { isolation } from '../browser/menus';
 import { showEverything } from '../browser/visibility';
+import { saveFaceDXF } from '../exporters/dxf-files';
 import { redo, undo, undoSteps } from '../document/undo';
 import { deleteSelection, toggleVisSelected } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
@@ -115,11 +116,14 @@ const sketchList = (): MenuItem[] =>
   );
 
 function selectionList(): MenuItem[] {
+  const [only, more] = A.selection;
+  const face = !more && only.kind === 'face' ? only : null;
   const body = A.selection.map(one => ('body' in one ? one.body : null)).find(Boolean);
   return groups(
     [ok(), cancelItem()],
     commands('presspull', 'extrude', 'fillet', 'chamfer', 'shell', 'hole'),
     commands('move', 'delete', 'remove'),
+    face ? [item('Save As DXF', () => saveFaceDXF(face), 'insdxf')] : [],
     commands('material', 'appearance', 'properties'),
     [
       item('Create Selection Set', createSelectionSet, 'select'),

@@ -1,0 +1,37 @@
+// Sketches and flat faces as drawings for machines that cut sheets.
+import { cross, norm, type Vec3 } from '../../base/vec';
+import { safeName } from '../../base/file-names';
+import { normalAt } from '../../engine/kernel/occt';
+import { toast } from '../../ui/messages';
+import type { DisplayedBody } from '../../viewer/types';
+import { bodyName } from '../document/names';
+import { orSay } from '../document/say';
+import { writeFile } from '../document/write';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+import { exportDXF, exportFaceDXF } from './dxf';
+
+async function save(name: string, text: string, done: string): Promise<void> {
+  const path = await writeFile(`${safeName(name)}.dxf`, text, [{ name: 'DXF', extensions: ['dxf'] }]);
+  if (path !== null) toast(done);
+}
+
+export async function saveSketchDXF(id: string): Promise<void> {
+  const feature = A.result.sketches[id]?.feature;
+  const write = async () => feature && save(feature.name || 'Sketch', exportDXF(feature), 'Exported DXF');
+  await orSay(write());
+}
+
+export async function saveFaceDXF(item: Extract<SelectionItem, { kind: 'face' }>): Promise<void> {
+  const body: DisplayedBody | undefined = A.viewer.bodies.find(one => one.key === item.body);
+  const face = body && item.faceId !== null && body.faces.get(item.faceId);
+  if (!face) return toast('Pick a face first', 'err');
+  if (!item.planar) return toast('Save As DXF works on flat faces', 'err');
+  const write = async () => {
+    const n = normalAt(face, item.point);
+    const up: Vec3 = Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0];
+    const text = exportFaceDXF(face, item.point, norm(cross(up, n)), n);
+    await save(`${bodyName(body)}_face`, text, 'Saved the face as DXF');
+  };
+  await orSay(write(), 'Could not export the face: ');
+}
