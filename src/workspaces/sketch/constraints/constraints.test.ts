@@ -40,6 +40,12 @@ test.each<[tool: string, ents: SketchEntity[], picks: string[], made: string[]]>
   ],
   [
     'c_sym',
+    [line([0, 0], [0, 40]), line([62, 41], [60, 0]), line([30, 0], [30, 9])],
+    ['0', '1', '2'],
+    ['symmetric 0a 1b 2', 'symmetric 0b 1a 2'],
+  ],
+  [
+    'c_sym',
     [circle([0, 0], 3), circle([0, 9], 4), line([0, 5], [9, 5])],
     ['0', '1', '2'],
     ['symmetric 0c 1c 2', 'equal 0 1'],

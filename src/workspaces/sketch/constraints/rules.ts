@@ -1,7 +1,13 @@
 // Which constraints the picks of a constraint tool make. A tool takes its first picks that fit;
 // null while they do not.
-import { len, sub } from '../../../base/vec2';
-import { getPt, lineDir, type SketchEntity, type SketchPointRef } from '../../../engine/sketchcore';
+import { dot, len, mul, sub, unit } from '../../../base/vec2';
+import {
+  getPt,
+  lineDir,
+  type LineEntity,
+  type SketchEntity,
+  type SketchPointRef,
+} from '../../../engine/sketchcore';
 import { type NewConstraint, tie } from '../shapes';
 import type { PickItem } from '../types';
 import { closedLoop } from './closed-loop';
@@ -62,7 +68,10 @@ const RULES: Record<string, Rule> = {
     if (!isLine(mirror)) return null;
     const across = (a: SketchPointRef, b: SketchPointRef) => tie('symmetric', [a, b, mirror.ref]);
     if (isPoint(p) && isPoint(q)) return [across(p.ref, q.ref)];
-    if (isLine(p) && isLine(q)) return ['a', 'b'].map(k => across(key(p, k), key(q, k)));
+    if (isLine(p) && isLine(q)) {
+      const [from, to] = mirrorsBackwards(p, q, mirror) ? ['b', 'a'] : ['a', 'b'];
+      return [across(key(p, 'a'), key(q, from)), across(key(p, 'b'), key(q, to))];
+    }
     if (!hasCentre(p) || !hasCentre(q)) return null;
     const centres = across(key(p, 'c'), key(q, 'c'));
     return hasRadius(p) && hasRadius(q) ? [centres, tie('equal', [p.ref, q.ref])] : [centres];
@@ -81,6 +90,12 @@ const RULES: Record<string, Rule> = {
 };
 
 const nearerAxis = ([x, y]: number[]) => (Math.abs(x) >= Math.abs(y) ? 'horizontal' : 'vertical');
+
+/** Opposite sides of a rectangle run opposite ways: start on start would squeeze them to nothing. */
+function mirrorsBackwards(...lines: Picked[]): boolean {
+  const [d, other, axis] = lines.map(({ curve }) => unit(lineDir(curve as LineEntity)));
+  return dot(sub(mul(axis, 2 * dot(d, axis)), d), other) < 0;
+}
 
 /** One round curve touches the other from inside when the larger one holds its centre. */
 function isInside(e: SketchEntity, other: SketchEntity): boolean {
