@@ -42,11 +42,12 @@ export function bounds(shape: KernelShape): Bounds {
   return box;
 }
 
-// The kernel takes long for the exact box of a round face, and most lie well inside the others.
+// The kernel takes long for the exact box of a doubly curved face, and most lie well inside the others.
 function measureBounds(shape: KernelShape): Bounds {
   const faces = facesOf(shape);
-  if (faces.length < 2) return boxOf((k, box) => k.BRepBndLib.AddOptimal(shape.wrapped, box, false, false));
   const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+  if (faces.length < 2 || faces.every(face => isFlat(face) || surfaceType(face) === 'CYLINDRE'))
+    return boxOf((k, box) => k.BRepBndLib.AddOptimal(shape.wrapped, box, false, false));
   let whole: Bounds = [
     [Infinity, Infinity, Infinity],
     [-Infinity, -Infinity, -Infinity],
