@@ -59,7 +59,7 @@ const fields = (): DialogField[] => [
   point('to', 'Target Point', 'where that point should end up', ofType('p2p')),
   ...XYZ().map((field, i): DialogField => ({
     ...field,
-    to: `t.${i}`,
+    to: v => ({ path: `t.${i}`, plus: v.mtype === 'p2pos' ? -(placed.get(v.from[0])?.[i] ?? 0) : 0 }),
     label: v => `${'XYZ'[i]} ${v.mtype === 'p2pos' ? 'Position' : 'Distance'}`,
     when: ofType('free', 'translate', 'p2pos'),
   })),
@@ -116,7 +116,8 @@ function wayOf(v: Values, cmd: Command): Vec3 {
   return between(pointOnBody(from, cmd), pointOf(v.to[0]));
 }
 
-const between = (from: Vec3, to: Vec3) => sub(to, from).map(way => Number(way.toFixed(6))) as Vec3;
+const rounded = (p: Vec3) => p.map(v => Number(v.toFixed(6))) as Vec3;
+const between = (from: Vec3, to: Vec3) => rounded(sub(to, from));
 
 const pointOf = (item: any): Vec3 => item.point ?? item.center ?? item.mid ?? item.p;
 
@@ -126,12 +127,12 @@ const placed = new WeakMap<SelectionItem, Vec3>();
 function pointOnBody(item: SelectionItem, { preview }: Command): Vec3 {
   let p = placed.get(item);
   if (!p) {
-    p = pointOf(item);
+    p = rounded(pointOf(item));
     const key = 'body' in item ? item.body : null;
     const m = A.result.bodies.find(body => body.key === key)?.shape.__knXf?.m;
     if (m && preview && !preview.copy && preview.body === key) {
       const way = sub(p, [m[3], m[7], m[11]]);
-      p = [0, 1, 2].map(k => dot(way, [m[k], m[4 + k], m[8 + k]])) as Vec3;
+      p = rounded([0, 1, 2].map(k => dot(way, [m[k], m[4 + k], m[8 + k]])) as Vec3);
     }
     placed.set(item, p);
   }

@@ -89,9 +89,15 @@ export const shownPicks = (cmd: Command): DialogField[] =>
 
 // ---------- expressions in records: path to text
 
-function place({ to, key }: DialogField, { values }: Command): { path: string; times: number } {
+function place({ to, key }: DialogField, { values }: Command) {
   const found = (typeof to === 'function' ? to(values) : to) ?? key;
-  return typeof found === 'string' ? { path: found, times: 1 } : found;
+  return { times: 1, plus: 0, ...(typeof found === 'string' ? { path: found } : found) };
+}
+
+/** What gives the record's number when the text gives the one in the dialog. */
+function converted(text: string, times: number, plus: number): string {
+  const multiple = times === 1 ? text : `(${text}) * ${times}`;
+  return plus ? `(${multiple}) ${plus < 0 ? '-' : '+'} ${Math.abs(plus)}` : multiple;
 }
 
 const same = (a: unknown, b: unknown) =>
@@ -123,12 +129,11 @@ export function recordExprs(
     if (!dropped && getAt(record, path) === getAt(old, path)) exprs[path] = text;
   }
   for (const field of numbers) {
-    const { path, times } = place(field, cmd);
+    const { path, times, plus } = place(field, cmd);
     const text = liveExpr(cmd, field);
     if (text === undefined || !isShown(field, cmd)) continue;
-    if (same(getAt(record, path), cmd.values[field.key] * times)) {
-      exprs[path] = times === 1 ? text : `(${text}) * ${times}`;
-    }
+    if (same(getAt(record, path), cmd.values[field.key] * times + plus))
+      exprs[path] = converted(text, times, plus);
   }
   return Object.keys(exprs).length ? exprs : undefined;
 }

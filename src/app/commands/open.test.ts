@@ -56,6 +56,23 @@ test('a parameter that is 0 now may turn a body later', () => {
   expect(bodyInfo(A.result.bodies[0]).size[0]).toBeCloseTo(20);
 });
 
+test('a parameter gives the place that a point of a body moves to', () => {
+  A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
+  A.params = { x: { expr: '30' } };
+  rebuild();
+  const [{ key: body }] = A.result.bodies;
+  openCommand('move');
+  Object.assign(A.cmd!.values, {
+    ...{ mtype: 'p2pos', body: [{ kind: 'body', body }] },
+    from: [{ kind: 'point', body, point: [-5, -10, 0] }],
+  });
+  typeNumber(A.cmd!, 'x', 'x');
+  closeCommand(true);
+  A.params.x.expr = '40';
+  rebuildFromParams();
+  expect(bodyInfo(A.result.bodies[0]).min[0]).toBeCloseTo(40);
+});
+
 test('no field waits for picks that nobody sees', () => {
   openCommand('shell', { id: 's', type: 'shell', faces: [], body: 'b', thickness: 1 });
   expect(A.cmd!.activeField!.key).toBe('body');

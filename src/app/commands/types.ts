@@ -40,8 +40,8 @@ export interface DialogField {
   html?: TemplateResult | ((cmd: Command) => TemplateResult);
 }
 
-/** A path such as "at.0" and, for a number that is converted on its way, the factor. */
-export type RecordPlace = string | { path: string; times: number };
+/** A path such as "at.0" and, for a number that is converted on its way, by what. */
+export type RecordPlace = string | { path: string; times?: number; plus?: number };
 
 /** Value, caption or tooltip, and icon id. */
 export type Option = [value: any, caption: string, icon?: string];
