@@ -126,6 +126,7 @@ test('an export says what it cannot do and writes nothing', async () => {
   expect(() => exportSTL()).toThrow('No visible bodies to export');
   expect(saved).toHaveLength(1);
   await exportAs('kelderon');
+  vi.stubGlobal('requestAnimationFrame', setTimeout);
   await exportAs('png');
   expect(saved.slice(1)).toEqual(['Untitled.kelderon', 'Untitled.png']);
   globalThis.kelderonHost = undefined as any;
