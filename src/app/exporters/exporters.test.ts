@@ -2,7 +2,7 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { Box3, type Mesh } from 'three';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { readStep, volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import { solidsOf } from '../../engine/kernel/occt/topology';
