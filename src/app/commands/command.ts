@@ -136,7 +136,7 @@ export class LiveCommand implements Command {
     if (this.preview) this.preview.id = this.editId ?? (this.preview.id || 'preview');
     setDialogError(message, !!message && this.waits());
     attempt(() => this.def.live?.(this));
-    rebuild();
+    if (!this.def.sketch) rebuild();
     this._shown = { ...this.values };
   }
 }

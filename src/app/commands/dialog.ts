@@ -8,7 +8,7 @@ import { A } from '../state';
 import './dialog.css';
 import { fieldRow, groupHeader } from './fields';
 import { showHandles } from './hooks';
-import { isShown } from './numbers';
+import { askFor, isShown } from './numbers';
 import { closeCommand } from './open';
 import type { Command, DialogField } from './types';
 
@@ -102,8 +102,8 @@ function shownFields(cmd: Command): DialogField[] {
 
 /** What the command does, and what the field that waits for picks wants. */
 function helpText(cmd: Command): string {
-  const hint = cmd.activeField?.hint;
-  return [cmd.def.tip, hint && `Select ${hint}.`].filter(Boolean).join(' ');
+  const field = cmd.activeField;
+  return [cmd.def.tip, field?.hint && `${askFor(field)}.`].filter(Boolean).join(' ');
 }
 
 const helpButton = (cmd: Command) => html`
@@ -114,7 +114,7 @@ const helpButton = (cmd: Command) => html`
 
 /** At once: the first key after the one that opened the dialog is for its first text box. */
 function focusFirst(cmd: Command, panel: HTMLElement): void {
-  const input = panel.querySelector<HTMLInputElement>('.well input');
+  const input = panel.querySelector<HTMLInputElement | HTMLTextAreaElement>('.well :is(input, textarea)');
   if (cmd.focused || !input) return;
   cmd.focused = true;
   if (panel.contains(document.activeElement)) return;

@@ -5,7 +5,7 @@ import { icon, micon } from '../../ui/icon';
 import { refreshOverlay } from '../display/overlay';
 import { renderDialog } from './dialog';
 import { numberBox } from './number-box';
-import { isShown, shownPicks, typedText } from './numbers';
+import { askFor, isShown, shownPicks, typedText } from './numbers';
 import { commitSoon } from './open';
 import type { Caption, Command, DialogField, Option } from './types';
 
@@ -47,7 +47,7 @@ export const groupHeader: Row = (field, cmd) => html`
 
 const ROWS: Partial<Record<DialogField['type'], Row>> = {
   sel(field, cmd) {
-    const count = cmd.values[field.key]?.length ?? 0;
+    const count = field.count?.() ?? cmd.values[field.key]?.length ?? 0;
     const set = (run: () => void) => () => {
       run();
       renderDialog();
@@ -62,10 +62,10 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
       field,
       cmd,
       html`<div class="pick">
-        <button aria-pressed=${field === cmd.activeField} title=${`Select ${field.hint ?? ''}`} @click=${activate}>
+        <button aria-pressed=${field === cmd.activeField} title=${askFor(field)} @click=${activate}>
           ${micon('select', 14)}${count ? `${count} selected` : 'Select'}
         </button>
-        ${count ? html`<button class="ibtn" title="Clear" @click=${clear}>${micon('close', 11)}</button>` : nothing}
+        ${count && !field.count ? html`<button class="ibtn" title="Clear" @click=${clear}>${micon('close', 11)}</button>` : nothing}
       </div>`,
     );
   },
@@ -121,6 +121,28 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
             @click=${() => change(field, cmd, String(option[0]))}>${icon(option[1], 18)}</button>`,
         )}
       </div>`,
+    ),
+
+  /** Each option is a value of its own, on or off. */
+  toggles: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<div class="seg">
+        ${optionsOf(field, cmd).map(
+          ([key, caption, tip]) => html`<button title=${tip ?? ''} aria-pressed=${!!cmd.values[key]}
+            @mousedown=${(event: Event) => event.preventDefault() /* one goes on typing */}
+            @click=${() => change({ ...field, key }, cmd, !cmd.values[key])}><b>${caption}</b></button>`,
+        )}
+      </div>`,
+    ),
+
+  textarea: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<label class="well"><textarea rows="2" spellcheck="false" .value=${live(String(cmd.values[field.key] ?? ''))}
+        @input=${(event: Event) => change(field, cmd, (event.target as HTMLTextAreaElement).value)}></textarea></label>`,
     ),
 
   text: (field, cmd) =>

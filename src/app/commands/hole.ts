@@ -1,4 +1,4 @@
-// Hole: round bores where the user clicks on faces, plain or to a screw size.
+// Hole: round bores where the user clicks on faces or points of sketches, plain or to a screw size.
 import { near3, scale, type Vec3 } from '../../base/vec';
 import { holeCentres } from '../../engine/kernel';
 import type { FeatureRecord } from '../../engine/kernel/types';

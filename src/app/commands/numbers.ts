@@ -70,15 +70,20 @@ export function liveExpr(cmd: Command, field: DialogField): string | undefined {
     : undefined;
 }
 
-/** The first visible box whose text gives no number. */
+/** The first visible box whose text gives no number, though it has to. */
 export const unreadable = (cmd: Command): DialogField | undefined =>
-  cmd.fields.find(field => typedText(cmd, field)?.bad && isShown(field, cmd));
+  cmd.fields.find(
+    field => field.otherwise === undefined && typedText(cmd, field)?.bad && isShown(field, cmd),
+  );
 
 /** What the user typed into the box, as long as nothing else has changed the value since. */
 export function typedText(cmd: Command, field: DialogField) {
   const typed = cmd.typed[field.key];
   return typed && Object.is(typed.at, cmd.values[field.key]) ? typed : undefined;
 }
+
+/** What a pick field asks for. */
+export const askFor = ({ hint = '' }: DialogField): string => (/^[A-Z]/.test(hint) ? hint : `Select ${hint}`);
 
 export const isShown = (field: DialogField, cmd: Command): boolean =>
   !field.when || field.when(cmd.values, cmd);

@@ -13,7 +13,7 @@ import { A } from '../state';
 import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { editForm, editSketch, onCommandOpen } from './hooks';
-import { unreadable } from './numbers';
+import { typedText, unreadable } from './numbers';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import './state';
 import { CMDS } from './table';
@@ -36,7 +36,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   A.selection = [];
   updateSelInfo();
   onCommandOpen();
-  comeClose();
+  if (!def.sketch) comeClose();
   def.onOpen?.(cmd);
   renderDialog();
   cmd.update();
@@ -88,7 +88,7 @@ export function closeCommand(ok: boolean): void {
   A.cmd = null;
   A.hover = null;
   renderDialog();
-  rebuild();
+  if (!cmd.def.sketch) rebuild();
   if (committed) sayTrouble(committed.id);
   updateSelInfo();
   updateHoverInfo(null);
@@ -105,6 +105,8 @@ function mayCommit(cmd: Command): boolean {
       ?.focus();
     return false;
   }
+  for (const { key, otherwise, ...one } of cmd.fields)
+    if (otherwise !== undefined && typedText(cmd, { key, ...one })?.bad) cmd.values[key] = otherwise;
   if (cmd.def.onOk?.(cmd) === false) return false;
   try {
     const record = makeRecord(cmd);

@@ -78,6 +78,11 @@ describe('edges', () => {
     expect(made(type, fields).volumes[0]).toBeCloseTo(1000 - removed, 1);
   });
 
+  test('one picked beside its middle is found; one that is not there is told of', () => {
+    const { volumes, warning } = made('chamfer', { edges: [[4.1234, 0, 10], [3, 3, 3]], distance: 2 }); // biome-ignore format: two points
+    expect([volumes[0], warning]).toEqual([expect.closeTo(980, 2), expect.stringMatching('1 of the picked')]);
+  });
+
   test('round bodies without edges keep no others from theirs', () => {
     const post = { id: 'a', type: 'cylinder', radius: 2, height: 5, at: [-9, 0, 0] };
     const { volumes } = built(post, cube, {

@@ -2,7 +2,7 @@
 import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
 import { attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
-import { edgeMid, edgePredicate, edgeTargets } from '../picks';
+import { edgeMid, edgePredicate, edgeTargets, pickEdges } from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
 
@@ -54,17 +54,23 @@ function onEdges(
   const targets = edgeTargets(bodies, f.edges, f.body);
   if (!targets.length) throw new Error('No body');
   let count = 0;
+  let lost = 0;
   for (const { b, sel } of targets) {
     const faces = facesByEdge(b.shape);
     const sidesOf = (edge: KernelShape) => faces.get(edge) ?? [];
+    const points: readonly unknown[] | null = Array.isArray(sel) ? sel : null;
+    const picked = points && pickEdges(points, b.shape, true);
+    if (picked) lost += points.length - picked.chosen.length;
     // The seam of a round face is an edge to the kernel alone.
     const edges = edgesOf(b.shape)
-      .filter(edgePredicate(sel, b.shape))
+      .filter(picked?.has ?? edgePredicate(sel, b.shape))
       .filter(edge => sidesOf(edge).length > 1);
     if (edges.length) b.shape = change(b.shape, edges, sidesOf);
     count += edges.length;
   }
   if (!count) throw new Error('The picked edges are no longer there — edit this feature and pick them again');
+  if (lost)
+    warn(`${lost} of the picked edges ${lost === 1 ? 'is' : 'are'} not there — pick again what is missing`);
 }
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */

@@ -1,20 +1,11 @@
 // Finds what a picked point stands for.
 import { add, dist, dot, len, type Vec3, cross, scale, sub } from '../../../base/vec';
 import { evaluation } from '../evaluation';
-import {
-  attempt,
-  axisOfFace,
-  bounds,
-  distanceTo,
-  edgesOf,
-  facesOf,
-  pointsOnEdge,
-  surfaceType,
-} from '../occt';
+import { attempt, axisOfFace, bounds, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 import { noteFace } from './fingerprint';
 import { type HealedFace, healFace } from './heal';
-import { edgesAround, edgeWithMid, facesNear } from './near';
+import { edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
 
 export interface FoundFace {
   body: BodyRecord;
@@ -49,15 +40,7 @@ function healOverBodies(bodies: BodyRecord[], p: Vec3): FoundFace | null {
 /** The edge at a point, without fingerprint or healing. */
 export function findEdgeAt(bodies: BodyRecord[], p: Vec3): KernelShape | null {
   const around = bodies.flatMap(body => edgesAround(body.shape, p, 0.001));
-  const exact = edgeWithMid(around, p);
-  if (exact) return exact;
-  let best: KernelShape | null = null;
-  let nearest = 0.001;
-  for (const edge of around) {
-    const d = attempt(() => distanceTo(edge, p)) ?? nearest;
-    if (d < nearest) [best, nearest] = [edge, d];
-  }
-  return best;
+  return edgeWithMid(around, p) ?? nearestEdge(around, p, 0.001);
 }
 
 export type EdgePick = Vec3 | { mid?: Vec3; point?: Vec3 };

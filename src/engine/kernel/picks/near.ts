@@ -108,5 +108,16 @@ export function courseOf(edge: KernelShape): Vec3[] {
   return course;
 }
 
+/** The edge that passes nearest to the point, if it comes closer than `gap`. */
+export function nearestEdge(edges: readonly KernelShape[], p: Vec3, gap: number): KernelShape | null {
+  let best: KernelShape | null = null;
+  let nearest = gap;
+  for (const edge of edges) {
+    const d = attempt(() => distanceTo(edge, p)) ?? gap;
+    if (d < nearest) [best, nearest] = [edge, d];
+  }
+  return best;
+}
+
 export const edgeWithMid = (edges: readonly KernelShape[], p: Vec3): KernelShape | undefined =>
   edges.find(edge => near3(edgeMid(edge), p, 0.001));

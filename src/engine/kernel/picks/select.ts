@@ -20,7 +20,7 @@ import type { BodyRecord, KernelShape } from '../types';
 import { findFaceAt } from './find';
 import { noteEdge, noteFace } from './fingerprint';
 import { healEdge, healFace } from './heal';
-import { courseOf, edgeMid, edgesAround, edgeWithMid, facesNear, SAMPLES } from './near';
+import { courseOf, edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge, SAMPLES } from './near';
 
 export interface Rule {
   select?: string;
@@ -53,7 +53,8 @@ function searchEdges(selection: readonly unknown[], shape: KernelShape, heal: bo
   for (const p of selection) {
     if (!isPoint(p)) continue;
     const around = edgesAround(shape, p, 0.05);
-    const found = edgeWithMid(around, p) ?? nearestSample(around, p);
+    // Picked while a preview showed the edge shorter, the point is any one of the edge.
+    const found = edgeWithMid(around, p) ?? nearestSample(around, p) ?? nearestEdge(around, p, 0.001);
     if (found && heal) noteEdge(p, found, shape, bounds(shape));
     const edge = found ?? (heal ? healEdge(p, shape, bounds(shape)) : null);
     if (edge) chosen.push(edge);
