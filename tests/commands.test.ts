@@ -139,6 +139,19 @@ test('a click on the dot of a hole takes it back', async () => {
   expect(await run('A.cmd.values.points.map(item => Math.round(item.point[0]))')).toEqual([-10]);
 });
 
+test('an edge that a preview shortened or took away can be picked and taken back', async () => {
+  await start([block]);
+  await tool('fillet');
+  await pick(30, 0, 20);
+  const one = await volume();
+  await pick(0, -20, 20);
+  expect(await run('A.cmd.values.edges.length')).toBe(2);
+  // The rounding is as long as the other edge, less what the corner shares.
+  expect(one - (await volume())).toBeCloseTo((2 ** 2 * (4 - Math.PI) * 60) / 4, -1);
+  await pick(...(await run('A.cmd.values.edges[1].mid')));
+  expect(await run('A.cmd.values.edges.length')).toBe(1);
+});
+
 test('a number goes into the dialog after picks in the view, and the middle button adds nothing to it', async () => {
   await start([block]);
   await tool('fillet');

@@ -42,17 +42,30 @@ function show(item: SelectionItem, colour: number, opacity: number): void {
 }
 
 function highlight(item: SelectionItem, colour: number, opacity: number): Object3D | null {
-  if (item.kind === 'point') return ball(item.point, 5, colour);
-  if (item.kind !== 'body' && item.kind !== 'face' && item.kind !== 'edge') return null;
-  const body: DisplayedBody | undefined = A.viewer.bodies.find((b: DisplayedBody) => b.key === item.body);
+  const dot = dotOf(item);
+  if (dot) return ball(dot, 5, colour);
+  const body = bodyOf(item);
   if (!body?.mesh.visible) return null;
   if (item.kind === 'body') return A.viewer.bodyOverlay(body, colour);
-  if (item.kind === 'edge') {
-    const edge = body.edges.find((e: DisplayedEdge) => e.id === item.id);
-    return edge ? A.viewer.edgeOverlay(edge, colour) : null;
-  }
-  const group = body.faceGroups.find(g => g.faceId === item.faceId);
+  const edge = edgeOn(body, item);
+  if (edge) return A.viewer.edgeOverlay(edge, colour);
+  const group = faceOn(body, item);
   return group ? A.viewer.faceOverlay(body, group, colour, opacity) : null;
+}
+
+const bodyOf = (item: SelectionItem): DisplayedBody | undefined =>
+  'body' in item ? A.viewer.bodies.find((b: DisplayedBody) => b.key === item.body) : undefined;
+const edgeOn = (body: DisplayedBody | undefined, item: SelectionItem): DisplayedEdge | undefined =>
+  item.kind === 'edge' ? body?.edges.find(edge => edge.id === item.id) : undefined;
+const faceOn = (body: DisplayedBody | undefined, item: SelectionItem) =>
+  item.kind === 'face' ? body?.faceGroups.find(group => group.faceId === item.faceId) : undefined;
+
+/** Where a dot stands for a pick: at points, and where a preview has taken the edge or face away. */
+export function dotOf(item: SelectionItem): Vec3 | null {
+  if (item.kind === 'point') return item.point;
+  if (!A.cmd) return null;
+  if (item.kind === 'edge') return edgeOn(bodyOf(item), item) ? null : item.mid;
+  return item.kind !== 'face' || faceOn(bodyOf(item), item) ? null : item.point;
 }
 
 function showSnaps(item: SelectionItem & { kind: 'face' }): void {

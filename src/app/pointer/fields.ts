@@ -1,6 +1,7 @@
 // How the selection fields of a command take a click: one rule for each kind of field.
 import { dist, dot, sub, type Vec3 } from '../../base/vec';
 import type { Command, DialogField, SelFilter } from '../commands/types';
+import { dotOf } from '../display/overlay';
 import { pickConstruction } from '../selection/construction';
 import { pickToItem } from '../selection/items';
 import type { PickFilter, SelectionItem } from '../selection/types';
@@ -44,21 +45,32 @@ const part = ({ x, y, filter, field }: Click): Answer => {
   return item && field.planar && !(item.kind === 'face' && item.planar) ? 'Pick a flat face' : item;
 };
 
-/** The dot of a point that the field holds already: the preview may have taken the face from under it. */
+/** What the field holds already and the view shows as a dot: a click on that takes it back. */
 function dotAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
   const held: SelectionItem[] = field.single ? [] : (cmd.values[field.key] ?? []);
   return held.find(item => {
-    if (item.kind !== 'point') return false;
-    const [dotX, dotY] = A.viewer.toScreen(item.point);
-    return Math.hypot(dotX - x, dotY - y) < 7;
+    const place = dotOf(item);
+    if (!place) return false;
+    const [dotX, dotY] = A.viewer.toScreen(place);
+    return Math.hypot(dotX - x, dotY - y) < 7 && !isCovered(place, x, y);
   });
 }
 
+/** True behind a body, give or take what a rounding adds in a corner. */
+function isCovered(p: Vec3, x: number, y: number): boolean {
+  const hit = A.viewer.pick(x, y, { faces: true });
+  const { origin, direction } = A.viewer.setRay(x, y);
+  const depth = (q: Vec3) => dot(sub(q, origin.toArray()), direction.toArray());
+  return !!hit && depth(p) - depth(hit.point.toArray()) > 20 * A.viewer.pixelSize();
+}
+
+const dotOrPart = (click: Click): Answer => dotAt(click) ?? part(click);
+
 const RULES: Record<SelFilter, (click: Click) => Answer> = {
   bodies: part,
-  faces: part,
-  edges: part,
-  points: click => dotAt(click) ?? part(click),
+  faces: dotOrPart,
+  edges: dotOrPart,
+  points: dotOrPart,
   planes: click =>
     datumOrPart(click) ??
     (click.field.anyFace
