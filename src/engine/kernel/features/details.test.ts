@@ -183,6 +183,14 @@ describe('faces', () => {
     expect(volumes[0]).toBeCloseTo(whole - inner - 36, 2);
   });
 
+  test('a face beside one rounded edge can be opened', () => {
+    const round = { id: 'r', type: 'fillet', edges: [[10, 5, 10]], radius: 2 };
+    const { volumes } = built(cube, round, { id: 's', type: 'shell', faces: [[5, 5, 10]] });
+    const corner = (r: number, length: number) => r ** 2 * (1 - PI / 4) * length;
+    const space = 8 ** 3 - corner(1, 8) + 7 * 8;
+    expect(volumes[0]).toBeCloseTo(1000 - corner(2, 10) - space, 2);
+  });
+
   test.each<[string, number, number]>([
     ['vertical', 2, 6 * 6 * 8],
     ['vertical', 3, 4 * 4 * 7],

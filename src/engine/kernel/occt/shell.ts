@@ -1,6 +1,6 @@
 // Solids hollowed out. The kernel makes a wall also where none fits, without an error: too thick a
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
-import { dist, dot, scale, type Vec3 } from '../../../base/vec';
+import { add, dist, dot, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { cut, fuse } from './booleans';
 import { isValid, offsetSheet } from './details';
@@ -35,7 +35,7 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
     const hollow = attempt(() => thickSolid(shape, open, wall, corners));
     if (hollow && isWall(shape, open, wall, hollow)) return hollow;
   }
-  if (open.every(face => isRoundedOff(shape, face))) return openedShell(shape, open, wall);
+  if (opensStraight(shape, open, wall)) return openedShell(shape, open, wall);
   throw new KernelFailure(NO_ROOM);
 }
 
@@ -49,26 +49,56 @@ function closedShell(shape: KernelShape, wall: number): KernelShape {
   return hollow;
 }
 
-/** Whether a flat face goes over into all its neighbours without an edge to see. */
-function isRoundedOff(shape: KernelShape, face: KernelShape): boolean {
-  if (surfaceType(face) !== 'PLANE') return false;
-  const { n } = planeOfFace(face);
-  const border = new Set(edgesOf(face));
-  return facesOf(shape).every(other =>
-    edgesOf(other).every(
-      edge => !border.has(edge) || dot(normalAt(other, pointOnEdge(edge, 0.5)), n) > 1 - 1e-6,
-    ),
+/**
+ * Whether the cavity behind flat faces can be opened straight through the wall: where a face goes over
+ * into a rounding without an edge to see, and, with the wall inside, also at right angles.
+ */
+function opensStraight(shape: KernelShape, open: readonly KernelShape[], wall: number): boolean {
+  const borders = open.flatMap(edgesOf);
+  // Between two open faces that meet a bar would stay.
+  if (open.some(face => surfaceType(face) !== 'PLANE') || new Set(borders).size < borders.length)
+    return false;
+  const slopes = open.flatMap(face => slopesAround(shape, face));
+  const isSmooth = (slope: number) => slope > 1 - 1e-6;
+  return (
+    slopes.some(isSmooth) && slopes.every(slope => isSmooth(slope) || (wall > 0 && Math.abs(slope) < 1e-6))
   );
 }
 
-/** The kernel cannot open such a face, but the wall behind it can be cut out straight. */
+/** How the neighbours of a flat face lie to it: 1 goes on smoothly, 0 stands at a right angle. */
+function slopesAround(shape: KernelShape, face: KernelShape): number[] {
+  const { n } = planeOfFace(face);
+  const border = new Set(edgesOf(face));
+  return facesOf(shape)
+    .filter(other => other !== face)
+    .flatMap(other =>
+      edgesOf(other)
+        .filter(edge => border.has(edge))
+        .map(edge => dot(normalAt(other, pointOnEdge(edge, 0.5)), n)),
+    );
+}
+
+/** The kernel cannot open a face beside a rounding, but the wall behind it can be cut out straight. */
 function openedShell(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
   const whole = closedShell(shape, wall);
-  const plugs = open.map(face => extrude(face, scale(planeOfFace(face).n, -wall)));
+  const mouths = open.map(face => (wall > 0 ? behind(whole, face, wall) : face));
+  const plugs = mouths.map((mouth, i) => extrude(mouth, scale(planeOfFace(open[i]).n, Math.abs(wall))));
   const hollow = cut(whole, plugs);
-  const wanted = volume(whole) - open.reduce((sum, face) => sum + area(face) * Math.abs(wall), 0);
+  const wanted = volume(whole) - mouths.reduce((sum, mouth) => sum + area(mouth) * Math.abs(wall), 0);
   if (Math.abs(volume(hollow) - wanted) > 1e-6 * wanted) throw new KernelFailure(NO_ROOM);
   return hollow;
+}
+
+/** The flat end of the cavity under a face. */
+function behind(whole: KernelShape, face: KernelShape, wall: number): KernelShape {
+  const { n } = planeOfFace(face);
+  const found = facesOf(whole).find(other => {
+    if (surfaceType(other) !== 'PLANE' || dot(planeOfFace(other).n, n) > 1e-6 - 1) return false;
+    const above = add(pointOnEdge(edgesOf(other)[0], 0.5), scale(n, wall));
+    return distanceTo(face, above) < 1e-3;
+  });
+  if (!found) throw new KernelFailure(NO_ROOM);
+  return found;
 }
 
 const thickSolid = (
