@@ -180,3 +180,27 @@ test('the grid lies under the sketch, however flat the view', async () => {
   })`);
   expect(seen).toEqual([true, true]);
 });
+
+test('a text is typed beside the sketch, follows its dialog live, and becomes a body', async () => {
+  const box = (key: string) => `#dialog [data-key=${key}] :is(input, textarea)`;
+  await run(`A.sketcher.enter('XY'); A.sketcher.setTool('sktext')`);
+  await click(-20, 10);
+  await press('I', 'Enter', 'l'); // the click left the caret in the box, and Enter stays there
+  expect(await run('A.cmd.values.text')).toBe('I\nl');
+  await press('Backspace', 'Backspace');
+  await page.click(box('size'), { count: 3 });
+  await press(...'20.48');
+  await page.waitForFunction('A.sketcher.skText?.size === 20.48');
+  await press('Enter');
+  await page.waitForFunction('!A.cmd');
+  await run(`A.sketcher.setTool('sktext')`);
+  await click(10, 10);
+  await press('x');
+  await tool('finish');
+  expect(await run('[A.mode, A.cmd, A.features[0].entities.length]')).toEqual(['model', null, 1]);
+
+  await tool('extrude');
+  await page.click('#dialog .primary');
+  // The I of the font is 202 by 1493 of its 2048 units.
+  expect(await volume()).toBeCloseTo(2.02 * 14.93 * (await run('A.features[1].distance')), 1);
+});

@@ -105,8 +105,8 @@ function mayCommit(cmd: Command): boolean {
       ?.focus();
     return false;
   }
-  for (const { key, otherwise, ...one } of cmd.fields)
-    if (otherwise !== undefined && typedText(cmd, { key, ...one })?.bad) cmd.values[key] = otherwise;
+  for (const box of cmd.fields)
+    if (box.otherwise !== undefined && typedText(cmd, box)?.bad) cmd.values[box.key] = box.otherwise;
   if (cmd.def.onOk?.(cmd) === false) return false;
   try {
     const record = makeRecord(cmd);

@@ -101,7 +101,7 @@ export const COMING = read(`
   arc 3-Point Arc, arcc Center Point Arc, arct Tangent Arc, polygon Circumscribed Polygon,
   polyin Inscribed Polygon, polyedge Edge Polygon, ellipse Ellipse, slot Center to Center Slot,
   slot2 Overall Slot, slotc Center Point Slot, slot3a Three Point Arc Slot, slotca Center Point Arc Slot,
-  conic Conic Curve, sktext Text, skmirror Mirror, skcpat Circular Pattern, skrpat Rectangular Pattern,
+  conic Conic Curve, skmirror Mirror, skcpat Circular Pattern, skrpat Rectangular Pattern,
   project Project, intersect Intersect, spunprofile Spun Profile, include Include 3D Geometry,
   projsurf Project To Surface, intcurve Intersection Curve, skfillet Fillet, trim Trim, offset Offset,
   skchamfer Equal Distance, skchamfer2 Distance and Angle, skchamfer3 Two Distance,

@@ -100,6 +100,12 @@ test('texts', () => {
   const bar = textPolys({ ...text, italic: true, underline: true })[2];
   expect(bar.map(([x]) => x - 100)).toEqual([0, 11.1, 11.1, 0].map(x => expect.closeTo(x, 9)));
   expect(bar.map(([, y]) => y - 50)).toEqual([-1.8, -1.8, -2.4, -2.4].map(y => expect.closeTo(y, 9)));
+
+  const lower = textPolys({ ...text, text: 'ab\nc', underline: true }).slice(-2);
+  expect(lower.map(([p, q]) => [p, q].flat())).toEqual([
+    [100, 38, 105, 38],
+    [100, 36.2, 105, 36.2].map(v => expect.closeTo(v, 9)),
+  ]);
 });
 
 test('a text follows its curve, stands on it, and piles up at its end', () => {

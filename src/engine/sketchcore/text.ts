@@ -41,27 +41,38 @@ function extentX(polys: Vec2[][]): [number, number] {
   return [lo, hi];
 }
 
+/** From one baseline to the next, by the height of the letters. */
+const LINE = 1.2;
+
+/** Every line of a text below the one before. */
+function lines(e: TextEntity, size: number): Vec2[][] {
+  return (e.text ?? '').split('\n').flatMap((text, i) => {
+    const polys = [...outline(e, text)];
+    if (e.underline && polys.length) polys.push(underline(polys, size));
+    return i ? polys.map(poly => poly.map(([x, y]): Vec2 => [x, y - i * LINE * size])) : polys;
+  });
+}
+
+function underline(polys: Vec2[][], size: number): Vec2[] {
+  const [x0, x1] = extentX(polys);
+  const top = -0.18 * size;
+  const bottom = top - 0.06 * size;
+  return [
+    [x0, top],
+    [x1, top],
+    [x1, bottom],
+    [x0, bottom],
+  ];
+}
+
 /** The outline polygons of a text, placed in the sketch. */
 export function textPolys(e: TextEntity): Vec2[][] {
   if (!TEXT_OUTLINER) return [];
   if (e.path && e.pathPts && e.pathPts.length > 1) return textOnPath(e, e.pathPts);
-  const size = e.size || 10;
-  const polys = [...outline(e, e.text)];
-  if (e.underline && polys.length) {
-    const [x0, x1] = extentX(polys);
-    const top = -0.18 * size;
-    const bottom = top - 0.06 * size;
-    polys.push([
-      [x0, top],
-      [x1, top],
-      [x1, bottom],
-      [x0, bottom],
-    ]);
-  }
   const cos = Math.cos(e.angle || 0);
   const sin = Math.sin(e.angle || 0);
   const [px, py] = e.p ?? [0, 0];
-  return polys.map(poly =>
+  return lines(e, e.size || 10).map(poly =>
     poly.map(([x0, y0]): Vec2 => {
       const x = e.mirror ? -x0 : x0;
       const y = e.flipv ? -y0 : y0;
@@ -76,7 +87,7 @@ function textOnPath(e: TextEntity, path: Vec2[]): Vec2[][] {
   const out: Vec2[][] = [];
   let d = 0;
   for (const char of e.text ?? '') {
-    if (char === ' ') {
+    if (char === ' ' || char === '\n') {
       d += 0.3 * size;
       continue;
     }

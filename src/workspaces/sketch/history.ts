@@ -25,6 +25,7 @@ export function load(s: Sketcher2, text: string): void {
   hideInline(s);
   s.analyze();
   s.render();
+  s.skDialog?.refresh();
 }
 
 export const undo = (s: Sketcher2): void => step(s, s.hist, s.fut);

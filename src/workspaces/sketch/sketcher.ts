@@ -6,7 +6,7 @@ import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { AppState } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
-import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
+import type { SketchConstraint, SketchEntity, SketchPointRef, TextEntity } from '../../engine/sketchcore';
 import type { Viewer } from '../../viewer';
 import type { SketchDrawOptions } from '../../app/display/sketches';
 import { analyze } from './analyze';
@@ -102,10 +102,13 @@ export class Sketcher2 {
 
   // Dialogs and previews of single tools
   skDialog: T.SketchDialog | null = null;
+  /** Where a new text starts, and the click that said so. */
   textPos: Vec2 | null = null;
   textSnap: T.SnapResult | null = null;
+  /** The curve that a new text follows. */
   textPath: string | null = null;
-  skText: string | null = null;
+  /** The text as it would be made now. */
+  skText: TextEntity | null = null;
   conicRho = 0.5;
   offsetPreview: { chain: SketchEntity[]; d: number } | null = null;
   movePreview: any = null;

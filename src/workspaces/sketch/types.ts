@@ -71,9 +71,9 @@ export interface SketchOptions {
 /** An open dialog of a sketch tool. */
 export interface SketchDialog {
   tool: string;
+  /** Shows what was picked or changed outside the dialog. */
   refresh(): void;
   cancel(): void;
   /** While it is there, a click in the view goes to the dialog: the curve under it, or null. */
   pickCurve?(id: string | null): void;
-  [more: string]: any;
 }

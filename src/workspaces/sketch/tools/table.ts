@@ -1,6 +1,7 @@
 // The tools of the sketch editor. Each adds itself with what it does; its name, hint and class stand
 // in `texts.ts`. A tool becomes a command of the same id, so toolbar, menus and keys find it.
 import { addCommands } from '../../../app/commands/table';
+import type { CommandDef } from '../../../app/commands/types';
 import { A } from '../../../app/state';
 import type { Vec2 } from '../../../base/vec';
 import type { SketchEntity } from '../../../engine/sketchcore';
@@ -27,6 +28,8 @@ export interface SketchTool {
   preview?(s: Sketcher2): SketchEntity[] | Preview;
   /** The tool was chosen; for those that act on the selection or open a dialog. */
   start?(s: Sketcher2): void;
+  /** The dialog that `openToolDialog` opens. */
+  dialog?: CommandDef;
 }
 
 export interface Preview {
@@ -51,5 +54,6 @@ export function addTool(id: string, tool: SketchTool): void {
   TOOLS.set(id, tool);
   const name = TOOL_TEXTS[id]?.name ?? id;
   const command = tool.command ?? id;
-  addCommands({ [command]: { name, icon: command, sketch: true, run: () => A.sketcher.setTool(id) } });
+  const run = () => A.sketcher.setTool(id);
+  addCommands({ [command]: { ...tool.dialog, name, icon: command, sketch: true, run } });
 }

@@ -1,0 +1,167 @@
+// The dialog of the Text tool. Where the text goes is clicked in the view, before or after it is typed.
+import { dialogPanel } from '../../../app/commands/dialog';
+import type { Command, DialogField, Option, Values } from '../../../app/commands/types';
+import { A } from '../../../app/state';
+import {
+  nid,
+  polyOf,
+  refreshTextPaths,
+  type SketchEntity,
+  type TextEntity,
+} from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { drawPointer } from '../display/pointer';
+import { ref, snapTies } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+import { addShape } from '../tools/place';
+import { openToolDialog, toolDialog } from './open';
+
+const HEIGHT = 10;
+
+const defaults = (): Values => ({
+  ttype: 'text',
+  text: '',
+  size: HEIGHT,
+  font: 'DejaVu Sans',
+  bold: false,
+  italic: false,
+  underline: false,
+  angle: 0,
+  mirror: false,
+  flipv: false,
+});
+
+const followsCurve = (values: Values): boolean => values.ttype === 'path';
+const standsFree = (values: Values): boolean => !followsCurve(values);
+
+/** A text on a curve is neither underlined nor mirrored. */
+const only = (options: Option[]) => (cmd: Command) =>
+  options.filter(([key]) => standsFree(cmd.values) || (key !== 'underline' && key !== 'mirror'));
+
+const fields = (): DialogField[] => [
+  {
+    key: 'ttype',
+    label: 'Type',
+    type: 'icons',
+    options: [
+      ['text', 'sktext', 'Text'],
+      ['path', 'spline', 'Text On Path'],
+    ],
+  },
+  {
+    key: 'path',
+    label: 'Path',
+    type: 'sel',
+    hint: 'Click the curve the text follows',
+    count: () => (pathOf(A.sketcher) ? 1 : 0),
+    when: followsCurve,
+  },
+  {
+    key: 'pos',
+    label: 'Position',
+    type: 'sel',
+    hint: 'Click where the text starts',
+    count: () => (A.sketcher.textPos ? 1 : 0),
+    when: standsFree,
+  },
+  { key: 'text', label: 'Text', type: 'textarea' },
+  { key: 'size', label: 'Height', type: 'number', otherwise: HEIGHT },
+  {
+    key: 'font',
+    label: 'Font',
+    type: 'select',
+    options: ['DejaVu Sans', 'DejaVu Serif', 'DejaVu Sans Mono'].map(name => [name, name]),
+  },
+  {
+    key: 'style',
+    label: 'Text Style',
+    type: 'toggles',
+    options: only([
+      ['bold', 'B', 'Bold'],
+      ['italic', 'I', 'Italic'],
+      ['underline', 'U', 'Underline'],
+    ]),
+  },
+  { key: 'angle', label: 'Angle', type: 'number', unit: 'deg', otherwise: 0, when: standsFree },
+  {
+    key: 'flip',
+    label: 'Flip',
+    type: 'toggles',
+    options: only([
+      ['mirror', '⇄', 'Horizontal Flip'],
+      ['flipv', '⇅', 'Vertical Flip'],
+    ]),
+  },
+];
+
+/** The picked curve, unless an undo has taken it away. */
+const pathOf = (s: Sketcher2): SketchEntity | undefined => (s.textPath ? s.E(s.textPath) : undefined);
+
+/** Null until the place that its kind needs is picked. */
+function textOf(s: Sketcher2, values: Values): TextEntity | null {
+  const { text, size, font, bold, italic, underline, angle, mirror, flipv } = values;
+  const path = followsCurve(values) ? pathOf(s) : undefined;
+  const p = followsCurve(values) ? path && [0, 0] : s.textPos;
+  if (!p) return null;
+  const made: TextEntity = {
+    id: nid(),
+    t: 'text',
+    p: [p[0], p[1]],
+    ...{ text, size: size || HEIGHT, font, bold, italic, underline, mirror, flipv },
+    angle: (angle * Math.PI) / 180,
+  };
+  if (path) {
+    made.path = path.id;
+    refreshTextPaths([made, path]);
+  }
+  return made;
+}
+
+const MISSING = {
+  path: 'Click the curve the text should follow',
+  text: 'Click where the text goes',
+};
+
+function accept(s: Sketcher2, values: Values): boolean {
+  const made = textOf(s, values);
+  if (!made || !values.text.trim()) {
+    toast(values.text.trim() ? MISSING[values.ttype as keyof typeof MISSING] : 'Type the text first');
+    return false;
+  }
+  const ties = made.path || !s.textSnap ? [] : snapTies(s.textSnap, ref(made, 'p'));
+  const isThere = ({ e }: { e: string }) => e === 'O' || e === made.id || !!s.E(e);
+  addShape(s, { ents: [made], cons: ties.filter(({ refs }) => refs.every(isThere)) });
+  s.analyze();
+  return true;
+}
+
+export const textDialog = toolDialog({
+  defaults,
+  fields,
+  accept,
+  preview(s, values) {
+    s.skText = textOf(s, values);
+    drawPointer(s);
+  },
+  clear(s) {
+    s.textPos = s.textSnap = s.textPath = s.skText = null;
+  },
+});
+
+export function openTextDialog(s: Sketcher2): void {
+  openToolDialog(s, 'sktext', values => (followsCurve(values) ? id => pickPath(s, id) : undefined));
+}
+
+function pickPath(s: Sketcher2, id: string | null): void {
+  const e = id && s.E(id);
+  if (!e || e.t === 'text' || polyOf(e).length < 2) return;
+  s.textPath = id;
+  picked(s);
+}
+
+/** What comes next is the text: it wants the focus, which the click took away, and no mark on it. */
+export function picked(s: Sketcher2): void {
+  s.cur = null;
+  s.skDialog?.refresh();
+  dialogPanel()?.querySelector('textarea')?.focus({ preventScroll: true });
+}
