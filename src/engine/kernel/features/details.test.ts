@@ -183,6 +183,14 @@ describe('faces', () => {
     expect(volumes[0]).toBeCloseTo(whole - inner - 36, 2);
   });
 
+  test('a face picked on the outside of a previewed wall is opened', () => {
+    const shell = { id: 's', type: 'shell', thickness: 2, direction: 'outside' };
+    const opened = (y: number) => built(cube, { ...shell, faces: [[5, 5, 10], [5, y, 5]] }); // biome-ignore format: two points
+    const picked = opened(-2);
+    expect([picked.volumes, picked.remaps.s]).toEqual([opened(0).volumes, [[[5, -2, 5], [5, 0, 5]]]]); // biome-ignore format: one move
+    expect(opened(-1).warning).toMatch('1 of the picked faces is not there');
+  });
+
   test('a face beside one rounded edge can be opened', () => {
     const round = { id: 'r', type: 'fillet', edges: [[10, 5, 10]], radius: 2 };
     const { volumes } = built(cube, round, { id: 's', type: 'shell', faces: [[5, 5, 10]] });

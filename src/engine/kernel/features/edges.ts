@@ -2,7 +2,7 @@
 import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
 import { attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
-import { edgeMid, edgePredicate, edgeTargets, pickEdges } from '../picks';
+import { edgeMid, edgePredicate, edgeTargets, missing, pickEdges } from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
 
@@ -69,8 +69,7 @@ function onEdges(
     count += edges.length;
   }
   if (!count) throw new Error('The picked edges are no longer there — edit this feature and pick them again');
-  if (lost)
-    warn(`${lost} of the picked edges ${lost === 1 ? 'is' : 'are'} not there — pick again what is missing`);
+  if (lost) warn(missing(lost, 'edges'));
 }
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */

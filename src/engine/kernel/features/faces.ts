@@ -1,9 +1,9 @@
 // Faces pushed, opened and tilted.
-import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
-import { warn } from '../evaluation';
-import { draft, extrude, facesOf, fuse, normalAt, surfaceType, trianglesOf } from '../occt';
-import { bodyWithFaces, facePredicate, findFaceAt, type Selection } from '../picks';
+import { evaluation, warn } from '../evaluation';
+import { draft, extrude, facesOf, fuse, normalAt, surfacePoint, surfaceType, trianglesOf } from '../occt';
+import { bodyWithFaces, facePredicate, facesNear, findFaceAt, type Selection } from '../picks';
 import type { KernelShape } from '../types';
 import { hollow } from './hollow';
 import { feature } from './registry';
@@ -38,12 +38,28 @@ feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
   if (!body) throw new Error('No body');
   const { shape } = body;
-  const open = chosenFaces(f.faces, shape);
   const wall = Number(f.thickness) || 1;
+  const out = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
+  const open = chosenFaces(underWall(f.faces, shape, out), shape);
   if (f.direction === 'center')
     body.shape = fuse([hollow(shape, open, wall / 2), hollow(shape, open, -wall / 2)]);
   else body.shape = hollow(shape, open, f.direction === 'outside' ? -wall : wall);
 });
+
+/** Faces picked while a preview showed the wall outside them: those points lie that much too far out. */
+function underWall(selection: Selection, shape: KernelShape, out: number): Selection {
+  if (!out || !Array.isArray(selection)) return selection;
+  return selection.map((p: Vec3) => {
+    if (!facesNear(shape, p, 0.001).next().done) return p;
+    for (const face of facesNear(shape, p, out + 0.001)) {
+      const under = surfacePoint(face, p);
+      if (!near3(add(under, scale(normalAt(face, under), out)), p, 1e-3)) continue;
+      evaluation.CUR?.remap.push([[...p], [...under]]);
+      return under;
+    }
+    return p;
+  });
+}
 
 feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
   const faces = f.faces ?? [];

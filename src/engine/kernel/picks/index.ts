@@ -2,5 +2,5 @@ export { edgeDir, surfacePoint } from '../occt';
 export * from './find';
 export { facesAt, noteEdge, noteFace, pickKey } from './fingerprint';
 export * from './heal';
-export { edgeMid } from './near';
+export { edgeMid, facesNear } from './near';
 export * from './select';

@@ -2,7 +2,7 @@
 // test, and finds the bodies that it speaks of.
 import { dist, sub, type Vec3 } from '../../../base/vec';
 import { findBody } from '../bodies/find';
-import { evaluation } from '../evaluation';
+import { evaluation, warn } from '../evaluation';
 import {
   attempt,
   bounds,
@@ -114,8 +114,15 @@ export function facePredicate(selection: Selection, shape?: KernelShape | null):
   if (!Array.isArray(selection)) return faceRule((selection as Rule)?.select ?? 'top', shape);
   const points = selection.filter(isPoint);
   if (!shape) return face => points.some(p => !facesNear(face, p, 0.001).next().done);
-  return memberOf(points.flatMap(p => facesAtPick(p, shape)));
+  const found = points.map(p => facesAtPick(p, shape));
+  const lost = found.filter(faces => !faces.length).length;
+  if (lost && lost < points.length) warn(missing(lost, 'faces'));
+  return memberOf(found.flat());
 }
+
+/** For picks of which only some are found. */
+export const missing = (count: number, what: 'edges' | 'faces'): string =>
+  `${count} of the picked ${what} ${count === 1 ? 'is' : 'are'} not there — pick again what is missing`;
 
 function facesAtPick(p: Vec3, shape: KernelShape): KernelShape[] {
   const faces = [...facesNear(shape, p, 0.001)];
