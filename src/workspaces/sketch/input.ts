@@ -91,16 +91,7 @@ export function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
   const { clientX: x, clientY: y } = event;
   if (s.tool === 'select') return clickSelect(s, x, y, additive);
   if (isKind(s.tool, 'constraint')) return clickConstraint(s, x, y);
-  const tool = TOOLS.get(s.tool);
-  if (isKind(s.tool, 'pick')) {
-    return tool?.click?.(s, {
-      x,
-      y,
-      point: pointAt(s, x, y, REACH),
-      curve: curveAt(s, x, y, REACH),
-      at: localAt(s, x, y),
-    });
-  }
+  if (isKind(s.tool, 'pick')) return clickPickTool(s, event);
   if (s.skDialog?.pickCurve) return s.skDialog.pickCurve(curveAt(s, x, y, REACH)?.id ?? null);
   if (onHandle(s, x, y)) {
     s.arcMode = !s.arcMode;
@@ -111,6 +102,17 @@ export function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
   if (!found) return;
   if (s.typedTouched && !isTyped(s)) s.typedVals = null;
   place(s, found);
+}
+
+/** Tells the active pick tool what lies under the click. */
+export function clickPickTool(s: Sketcher2, { clientX: x, clientY: y }: PointerLike): void {
+  TOOLS.get(s.tool)?.click?.(s, {
+    x,
+    y,
+    point: pointAt(s, x, y, REACH),
+    curve: curveAt(s, x, y, REACH),
+    at: localAt(s, x, y),
+  });
 }
 
 function onHandle(s: Sketcher2, x: number, y: number): boolean {

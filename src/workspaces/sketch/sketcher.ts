@@ -237,6 +237,9 @@ export class Sketcher2 {
   onUp(event: T.PointerLike): void {
     input.onUp(this, event);
   }
+  clickPickTool(event: T.PointerLike): void {
+    input.clickPickTool(this, event);
+  }
   onDouble(_event?: T.PointerLike): void {
     input.onDouble(this);
   }
