@@ -98,7 +98,7 @@ function mirrorsBackwards(...lines: Picked[]): boolean {
 }
 
 /** One round curve touches the other from inside when the larger one holds its centre. */
-function isInside(e: SketchEntity, other: SketchEntity): boolean {
+export function isInside(e: SketchEntity, other: SketchEntity): boolean {
   if (e.t === 'line' || other.t === 'line') return false;
   return len(sub(e.c, other.c)) < Math.max(e.r, other.r);
 }

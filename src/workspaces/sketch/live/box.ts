@@ -45,8 +45,9 @@ export const boxFields = (): HTMLInputElement[] =>
 
 // ---------- values
 
+const PLAIN = new Set(['Scale', 'Rho']);
 const kindOf = (label: string) =>
-  label === 'Angle' ? 'deg' : label === 'Scale' || label.startsWith('Count') ? '' : 'mm';
+  label === 'Angle' ? 'deg' : PLAIN.has(label) || label.startsWith('Count') ? '' : 'mm';
 const caption = (label: string) => (kindOf(label) === 'mm' ? A.units || 'mm' : kindOf(label));
 
 /** A value as its field shows it. */

@@ -3,11 +3,12 @@ import type { Vec2 } from '../../../base/vec';
 import { add, len, sub } from '../../../base/vec2';
 import { entPt, redundant, type SketchPointRef } from '../../../engine/sketchcore';
 import { hideInline, isTyped, lineEnd, liveInputs } from '../live';
-import { line, type NewConstraint, point, ref, type Shape, snapTies, tangentArc, tie } from '../shapes';
+import { line, type NewConstraint, point, ref, snapTies, tangentArc, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
 import { addShape, addShapeTool, awaitClick, dropClicks, takeBack, TINY } from './place';
 import { addTool } from './table';
+import { type Piece, tangentPiece } from './tangent-arc';
 import { typedLength } from './typed';
 
 /** A line that is exactly level or upright stays so. */
@@ -15,9 +16,6 @@ function levelOrUpright(e: { id: string; a: Vec2; b: Vec2 }): NewConstraint[] {
   if (Math.abs(e.b[1] - e.a[1]) < 1e-9) return [tie('horizontal', [ref(e)])];
   return Math.abs(e.b[0] - e.a[0]) < 1e-9 ? [tie('vertical', [ref(e)])] : [];
 }
-
-/** A piece of the chain, and its end from which the next one goes on. */
-type Piece = Shape & { end: SketchPointRef };
 
 function linePiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
   const end = lineEnd(s, first.p, click.p);
@@ -37,26 +35,9 @@ function linePiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
   };
 }
 
-function arcPiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
-  const from = first.chainRef!;
-  const found = tangentArc(s.ents, from, first.p, click.p);
-  if (!found) return null;
-  const { arc, startKey } = found;
-  const end = ref(arc, startKey === 's' ? 'e' : 's');
-  return {
-    ents: [arc],
-    cons: [
-      tie('coincident', [ref(arc, startKey), from]),
-      tie('tangent', [ref(arc), { e: from.e }]),
-      ...snapTies(click, end),
-    ],
-    end,
-  };
-}
-
 function placePiece(s: Sketcher2): void {
   const asArc = s.arcMode && !!s.clicks[0].chainRef;
-  const piece = (asArc ? arcPiece : linePiece)(s, s.clicks);
+  const piece = (asArc ? tangentPiece : linePiece)(s, s.clicks);
   if (!piece) {
     takeBack(s);
     return;

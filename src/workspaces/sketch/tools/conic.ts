@@ -1,0 +1,59 @@
+// A conic between two points, drawn towards a third. How far it goes there is typed.
+import type { Vec2 } from '../../../base/vec';
+import { type ConicEntity, nid } from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { showInline } from '../live';
+import { construction, line, ref, snapTies } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+import { awaitClick, finishShape } from './place';
+import { addTool } from './table';
+
+/** Makes a parabola. */
+const MIDDLE = 0.5;
+
+const conic = (a: Vec2, b: Vec2, apex: Vec2, rho: number): ConicEntity => ({
+  id: nid(),
+  t: 'conic',
+  a: [...a],
+  b: [...b],
+  apex: [...apex],
+  rho: Math.min(0.99, Math.max(0.01, rho)),
+});
+
+function askRho(s: Sketcher2, start: number): void {
+  showInline(s, {
+    labels: ['Rho'],
+    values: [start],
+    onInput([rho]) {
+      if (Number.isFinite(rho)) s.conicRho = rho;
+      s.render();
+    },
+    onEnter([rho]) {
+      if (Number.isFinite(rho)) return finish(s, rho);
+      toast('Enter a value from 0.01 to 0.99');
+      askRho(s, s.conicRho);
+    },
+  });
+}
+
+function finish(s: Sketcher2, rho: number): void {
+  const [a, b, apex] = s.clicks;
+  const made = conic(a.p, b.p, apex.p, rho);
+  finishShape(s, { ents: [made], cons: [...snapTies(a, ref(made, 'a')), ...snapTies(b, ref(made, 'b'))] });
+}
+
+addTool('conic', {
+  place(s) {
+    if (s.clicks.length < 3) return awaitClick(s);
+    // A click beside the open field keeps what was typed into it.
+    const start = s.inlineCommit ? s.conicRho : MIDDLE;
+    s.clicks.length = 3;
+    askRho(s, start);
+  },
+  preview(s) {
+    if (!s.clicks.length || !s.cur) return [];
+    const [a, b, apex] = s.clicks.map(({ p }) => p);
+    if (apex) return [conic(a, b, apex, s.conicRho)];
+    return b ? [construction(line(a, b)), conic(a, b, s.cur.p, MIDDLE)] : [construction(line(a, s.cur.p))];
+  },
+});

@@ -1,0 +1,49 @@
+// Arcs that go on from the end of a line or another arc without a kink.
+import type { SketchPointRef } from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { isInside } from '../constraints/rules';
+import { ref, type Shape, snapTies, tangentArc, tie } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+import type { SnapResult } from '../types';
+import { awaitClick, finishShape, takeBack } from './place';
+import { addTool } from './table';
+
+/** A curve of a chain, and its end from which the next one goes on. */
+export type Piece = Shape & { end: SketchPointRef };
+
+/** The arc from the end that was clicked first, or that the chain has come to. */
+export function tangentPiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
+  const from = first.chainRef ?? first.ref!;
+  const found = tangentArc(s.ents, from, first.p, click.p);
+  if (!found) return null;
+  const { arc, startKey } = found;
+  const end = ref(arc, startKey === 's' ? 'e' : 's');
+  return {
+    ents: [arc],
+    cons: [
+      tie('coincident', [ref(arc, startKey), from]),
+      tie('tangent', [ref(arc), { e: from.e }], isInside(arc, s.E(from.e)!) ? { inner: true } : {}),
+      ...snapTies(click, end),
+    ],
+    end,
+  };
+}
+
+addTool('arct', {
+  place(s) {
+    const [{ ref: from }, end] = s.clicks;
+    if (!from || from.e === 'O') {
+      toast('Start on the end of a line or arc');
+      return takeBack(s);
+    }
+    if (!end) return awaitClick(s);
+    const made = tangentPiece(s, s.clicks);
+    if (made) finishShape(s, made);
+    else takeBack(s);
+  },
+  preview(s) {
+    const [first] = s.clicks;
+    const found = first && s.cur && tangentArc(s.ents, first.ref, first.p, s.cur.p);
+    return found ? [found.arc] : [];
+  },
+});
