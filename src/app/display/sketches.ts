@@ -22,6 +22,9 @@ export const buildSketchObject = hook(
   (_sketch: SketchFeature, _plane: PlaneFrame, _options: SketchDrawOptions): Object3D | null => null,
 );
 
+/** Whether a finished sketch is seen while another one is edited. */
+export const seenWhileSketching = hook((_id: string): boolean => false);
+
 /** What an object on the screen was made from. */
 const sources = new WeakMap<Object3D, { sketch: BuiltSketch; look: string }>();
 
@@ -30,7 +33,8 @@ export function displaySketches(anew = true): void {
   if (!A.viewer) return;
   const group: Object3D = A.viewer.sketchGroup;
   const shown: Object3D[] = [];
-  for (const [id, sketch] of A.mode === 'sketch' ? [] : Object.entries(A.result.sketches)) {
+  for (const [id, sketch] of Object.entries(A.result.sketches)) {
+    if (A.mode === 'sketch' && !seenWhileSketching(id)) continue;
     const needed = isNeeded(id);
     if (!needed && (A.hideAllSketches || A.hidden.sketches.has(id))) continue;
     const options = optionsFor(id, sketch, needed);

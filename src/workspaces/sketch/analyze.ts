@@ -19,8 +19,8 @@ export function analyze(s: Sketcher2): void {
 /** What the palette says about the sketch. */
 export function freedomText({ ents, free }: Pick<Sketcher2, 'ents' | 'free'>): string {
   if (!ents.length) return '';
-  // Construction lines may stay loose: nothing is built from them.
-  if (!ents.some(e => !e.cons && !e.proj && free?.has(e.id))) return 'Fully constrained';
+  // Construction lines may stay loose: nothing is built from them. Curves in space cannot be held.
+  if (!ents.some(e => !e.cons && !e.proj && e.t !== 'curve3' && free?.has(e.id))) return 'Fully constrained';
   return `Free to move: ${free!.size} curve${free!.size === 1 ? '' : 's'}`;
 }
 

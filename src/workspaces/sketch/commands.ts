@@ -1,13 +1,13 @@
 // The commands of the sketch that are no drawing tools, and what the rest of the program asks the editor.
 import { editSketch } from '../../app/commands/hooks';
 import { addCommands } from '../../app/commands/table';
-import { buildSketchObject } from '../../app/display/sketches';
+import { buildSketchObject, seenWhileSketching } from '../../app/display/sketches';
 import { dropSketch, openSketch } from '../../app/document/hooks';
 import { addUndoEditor } from '../../app/document/undo';
 import { alsoEvaluate, evaluateDimensions } from '../../app/params/propagate';
 import { A } from '../../app/state';
 import { sketchNow } from './life';
-import { addTool } from './tools/table';
+import { addTool, TOOLS } from './tools/table';
 
 addTool('select', {});
 addCommands({
@@ -53,3 +53,4 @@ dropSketch.fill(() => A.sketcher?.exit(false));
 buildSketchObject.fill(
   (sketch, plane, options) => A.sketcher?.buildSketchObject(sketch, plane, options) ?? null,
 );
+seenWhileSketching.fill(id => !!TOOLS.get(A.sketcher.tool)?.others && id !== A.sketcher.editF?.id);

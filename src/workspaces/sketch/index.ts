@@ -8,6 +8,7 @@ import { Sketcher2 } from './sketcher';
 import './sketch.css';
 // In the order of the command search
 import './tools';
+import './project';
 import './dimensions';
 import './constraints';
 import './commands';

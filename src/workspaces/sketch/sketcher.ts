@@ -111,7 +111,8 @@ export class Sketcher2 {
   skText: TextEntity | null = null;
   conicRho = 0.5;
   offsetPreview: { chain: SketchEntity[]; d: number } | null = null;
-  movePreview: any = null;
+  /** The selected curves as Move/Copy would leave them. */
+  movePreview: SketchEntity[] = [];
 
   /** The square beside the end of a chain that switches to arcs and back. */
   handlePos: Vec2 | null = null;

@@ -1,4 +1,5 @@
 // Changing tools, and the keys and buttons that act on the selection.
+import { displaySketches } from '../../app/display/sketches';
 import { markTool } from '../../app/shell/toolbar';
 import { toast } from '../../ui/messages';
 import { hideInline } from './live';
@@ -12,7 +13,9 @@ import type { PickItem } from './types';
 export function setTool(s: Sketcher2, tool: string) {
   if (tool === 'construction') return toggleConstruction(s);
   if (s.skDialog && s.skDialog.tool !== tool) s.skDialog.cancel();
+  const others = TOOLS.get(s.tool)?.others;
   s.tool = tool;
+  if (others !== TOOLS.get(tool)?.others) displaySketches(false);
   s.toolState = null;
   s.hoverKey = s.cur = s.cursor = null; // until the pointer moves with this tool
   dropClicks(s);

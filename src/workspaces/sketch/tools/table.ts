@@ -12,6 +12,8 @@ import { TOOL_TEXTS } from './texts';
 export interface SketchTool {
   /** The id of the command, where another command has the tool's own. */
   command?: string;
+  /** Where it is not that of the command. */
+  icon?: string;
 
   /** Create tools: the newest of `s.clicks` was just placed. */
   place?(s: Sketcher2): void;
@@ -20,6 +22,8 @@ export interface SketchTool {
 
   /** Pick tools: a click, with what lies under it. */
   click?(s: Sketcher2, under: UnderClick): void;
+  /** Other sketches are shown too, for their curves to be picked. */
+  others?: boolean;
 
   /** Constraint tools: true when the picks were used up. */
   take?(s: Sketcher2, picks: PickItem[]): boolean;
@@ -55,5 +59,5 @@ export function addTool(id: string, tool: SketchTool): void {
   const name = TOOL_TEXTS[id]?.name ?? id;
   const command = tool.command ?? id;
   const run = () => A.sketcher.setTool(id);
-  addCommands({ [command]: { ...tool.dialog, name, icon: command, sketch: true, run } });
+  addCommands({ [command]: { ...tool.dialog, name, icon: tool.icon ?? command, sketch: true, run } });
 }
