@@ -41,6 +41,7 @@ export function replace(s: Sketcher2, ids: string[], ents: SketchEntity[]): void
   const gone = new Set(ids);
   s.ents = [...s.ents.filter(e => !gone.has(e.id)), ...ents];
   s.cons = s.cons.filter(c => !c.refs.some(ref => gone.has(ref.e)));
+  for (const key of s.sel) if (gone.has(key.split('|')[0])) s.sel.delete(key);
 }
 
 /** The numbers that a fixed curve is held at. */

@@ -8,6 +8,7 @@ import { Sketcher2 } from './sketcher';
 import './sketch.css';
 // In the order of the command search
 import './tools';
+import './modify';
 import './project';
 import './dimensions';
 import './constraints';

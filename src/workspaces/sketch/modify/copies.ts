@@ -1,0 +1,123 @@
+// The tools that work on the selected curves: copies that are mirrored, turned or moved, and scaling.
+import { TAU } from '../../../base/vec2';
+import {
+  type PointMap,
+  reflectFn,
+  rotateFn,
+  type SketchEntity,
+  transformEnt,
+} from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { paramVals } from '../edit';
+import type { Sketcher2 } from '../sketcher';
+import { addTool } from '../tools/table';
+import { askNumbers } from './ask';
+
+const selected = (s: Sketcher2): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
+
+/** One undo step for all copies. */
+function addCopies(s: Sketcher2, curves: SketchEntity[], maps: PointMap[], mirror = false): void {
+  s.push();
+  s.ents.push(...maps.flatMap(map => copyCurves(curves, map, mirror)));
+}
+
+/** A text that runs along one of the curves runs along its copy. */
+export function copyCurves(curves: SketchEntity[], map: PointMap, mirror = false): SketchEntity[] {
+  const copies = curves.map(e => transformEnt(e, map, mirror));
+  for (const copy of copies) {
+    const path = copy.t === 'text' ? curves.findIndex(e => e.id === copy.path) : -1;
+    if (path >= 0) copy.path = copies[path].id;
+  }
+  return copies;
+}
+
+function finish(s: Sketcher2): void {
+  s.analyze();
+  s.setTool('select');
+}
+
+/** What is selected; without anything a word to the user, who then has to select first. */
+function needSelected(s: Sketcher2): SketchEntity[] | null {
+  const curves = selected(s);
+  if (curves.length) return curves;
+  toast('Select the curves first');
+  s.setTool('select');
+  return null;
+}
+
+addTool('skmirror', {
+  click(s, { curve }) {
+    const line = curve && s.E(curve.id);
+    const chosen = selected(s);
+    const curves = chosen.filter(e => e !== line);
+    if (!curves.length) {
+      if (line && !chosen.length) {
+        s.sel.add(line.id);
+        toast('Select more curves (Shift), then use Mirror again');
+      } else toast('Select the curves to mirror first');
+      return s.setTool('select');
+    }
+    if (line?.t !== 'line') return toast('Click a straight line to mirror across');
+    addCopies(s, curves, [reflectFn(line.a, line.b)], true);
+    s.sel.clear();
+    finish(s);
+  },
+});
+
+addTool('skcpat', {
+  click(s, { point, at }) {
+    const curves = needSelected(s);
+    const centre = point?.p ?? at;
+    if (!curves || !centre) return;
+    askNumbers(s, { Count: 6 }, count => {
+      const n = Math.max(2, Math.round(count));
+      const turns = Array.from({ length: n - 1 }, (_, i) => rotateFn(centre, ((i + 1) * TAU) / n));
+      addCopies(s, curves, turns);
+      finish(s);
+    });
+  },
+});
+
+addTool('skrpat', {
+  start(s) {
+    const curves = needSelected(s);
+    if (!curves) return;
+    const defaults = { 'Count X': 3, 'Spacing X': 10, 'Count Y': 1, 'Spacing Y': 10 };
+    askNumbers(s, defaults, (countX, stepX, countY, stepY) => {
+      const places = (count: number) => Array.from({ length: Math.max(1, Math.round(count)) }, (_, i) => i);
+      const moves = places(countX).flatMap(i =>
+        places(countY).map(
+          (j): PointMap =>
+            ([x, y]) => [x + i * stepX, y + j * stepY],
+        ),
+      );
+      addCopies(s, curves, moves.slice(1));
+      finish(s);
+    });
+  },
+});
+
+addTool('skscale', {
+  start(s) {
+    const curves = needSelected(s);
+    if (!curves) return;
+    askNumbers(s, { Scale: 2 }, factor => {
+      if (!(factor > 0)) return toast('Enter a value above 0');
+      s.push();
+      for (const e of curves) scale(e, factor);
+      const wanted = curves.map(paramVals);
+      finish(s);
+      const held = curves.some((e, i) => paramVals(e).some((v, k) => Math.abs(v - wanted[i][k]) > 1e-3));
+      if (held) toast('Dimensions or constraints hold some of these curves');
+    });
+  },
+});
+
+/** About the origin of the sketch. A text keeps its height. */
+function scale(e: SketchEntity, factor: number): void {
+  const record = e as any;
+  const times = (p: number[]) => p.map(v => v * factor);
+  for (const k of ['a', 'b', 'c', 'p', 'apex']) if (record[k]) record[k] = times(record[k]);
+  for (const k of ['r', 'rx', 'ry']) if (record[k]) record[k] *= factor;
+  if (record.pts) record.pts = record.pts.map(times);
+}

@@ -1,0 +1,5 @@
+// Importing this makes known the tools that change curves.
+import './cut';
+import './offset';
+import './corners';
+import './copies';

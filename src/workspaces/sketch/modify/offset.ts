@@ -1,0 +1,46 @@
+// Offset: copies of a curve, or of the whole outline that it belongs to, at a distance.
+import { chainFrom, offsetEnts, type SketchEntity } from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { constrainOffset } from '../constraints/offset';
+import { drawPointer } from '../display/pointer';
+import { showInline } from '../live';
+import type { Sketcher2 } from '../sketcher';
+import { addTool } from '../tools/table';
+
+/** Pixels between a curve and the first preview of its copy. */
+const ASIDE = 20;
+
+addTool('offset', {
+  click(s, { curve }) {
+    const e = curve && s.E(curve.id);
+    if (!e) return;
+    const chain = chainFrom(
+      s.ents.filter(other => other === e || !other.cons),
+      e,
+    );
+    showInline(s, {
+      labels: ['Distance'],
+      values: [Number((ASIDE * s.v.pixelSize()).toFixed(2))],
+      onInput([d]) {
+        s.offsetPreview = { chain, d };
+        drawPointer(s);
+      },
+      onEnter: ([d]) => addOffset(s, chain, d),
+    });
+  },
+  preview({ offsetPreview: shown }) {
+    const ents = shown && Number.isFinite(shown.d) ? offsetEnts([], shown.chain, shown.d) : [];
+    return { ents, width: 2, dashed: true };
+  },
+});
+
+function addOffset(s: Sketcher2, chain: SketchEntity[], d: number): void {
+  const copies = Number.isFinite(d) ? offsetEnts(s.ents, chain, d) : [];
+  if (copies.length) {
+    s.push();
+    s.ents.push(...copies);
+    constrainOffset(s, chain, copies, Math.abs(d));
+    s.analyze();
+  } else toast(Number.isFinite(d) ? 'That curve has no copy at this distance' : 'Enter a number');
+  s.render();
+}
