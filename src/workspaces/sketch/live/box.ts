@@ -27,6 +27,9 @@ export interface ValueBox {
   live?: boolean;
 }
 
+/** Pixels that a panel keeps from the edge of the view. */
+const EDGE = 8;
+
 let element: HTMLElement | null = null;
 
 /** The box is made on first use: nothing but this editor needs it. */
@@ -176,11 +179,25 @@ function cancel(s: Sketcher2): void {
   s.render();
 }
 
-/** Puts a panel where it was asked for, or beside the pointer. */
+/** Puts a panel where it was asked for, or beside the pointer; in the view, and not under the palette. */
 export function placeInline(s: Sketcher2): void {
   if (!inlineOpen() || s.liveMode) return;
-  const { left, top } = document.getElementById('view')!.getBoundingClientRect();
-  const beside = s.mouse ? { x: s.mouse.x + 16, y: s.mouse.y + 16 } : { x: left + 200, y: top + 200 };
-  const { x, y } = s.inlineAt ?? beside;
-  element!.style.translate = `${x - left}px ${y - top}px`;
+  const view = document.getElementById('view')!.getBoundingClientRect();
+  const beside = s.mouse
+    ? { x: s.mouse.x + 16, y: s.mouse.y + 16 }
+    : { x: view.left + 200, y: view.top + 200 };
+  let { x, y } = s.inlineAt ?? beside;
+  const { offsetWidth: w, offsetHeight: h } = element!;
+  x = Math.min(x, view.right - w - EDGE);
+  y = Math.min(y, view.bottom - h - EDGE);
+  const palette = document.getElementById('palette')?.getBoundingClientRect();
+  if (
+    palette?.width &&
+    x < palette.right &&
+    x + w > palette.left &&
+    y < palette.bottom &&
+    y + h > palette.top
+  )
+    x = palette.left - w - EDGE;
+  element!.style.translate = `${Math.max(x - view.left, EDGE)}px ${Math.max(y - view.top, EDGE)}px`;
 }
