@@ -204,3 +204,20 @@ test('a text is typed beside the sketch, follows its dialog live, and becomes a 
   // The I of the font is 202 by 1493 of its 2048 units.
   expect(await volume()).toBeCloseTo(2.02 * 14.93 * (await run('A.features[1].distance')), 1);
 });
+
+test('a conic asks how far it goes to its apex, in plain numbers whatever the unit', async () => {
+  await run(`A.units = 'in'; A.sketcher.enter('XY'); A.sketcher.setTool('conic')`);
+  await click(-40, 0);
+  await click(40, 0);
+  await click(0, 40);
+  await press('Escape'); // closes the field, but keeps what was clicked
+  await click(20, 60);
+  await press('0', '.', '7');
+  expect(await run('[A.sketcher.clicks.length, A.sketcher.conicRho]')).toEqual([3, 0.7]);
+  await press('x', 'Enter');
+  expect(await run('[A.sketcher.ents.length, A.sketcher.clicks.length]')).toEqual([0, 3]);
+  await press('1', '.', '5', 'Enter');
+  await run(`A.units = 'mm'`);
+  const [{ apex, rho }] = await run('A.sketcher.ents');
+  expect([apex, rho]).toEqual([[0, 40], 0.99]);
+});

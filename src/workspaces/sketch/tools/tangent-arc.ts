@@ -1,11 +1,12 @@
 // Arcs that go on from the end of a line or another arc without a kink.
-import type { SketchPointRef } from '../../../engine/sketchcore';
+import { len, sub } from '../../../base/vec2';
+import { endDirection, entPt, pointKeys, type SketchPointRef } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { isInside } from '../constraints/rules';
 import { ref, type Shape, snapTies, tangentArc, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
-import { awaitClick, finishShape, takeBack } from './place';
+import { awaitClick, finishShape, takeBack, TINY } from './place';
 import { addTool } from './table';
 
 /** A curve of a chain, and its end from which the next one goes on. */
@@ -29,14 +30,26 @@ export function tangentPiece(s: Sketcher2, [first, click]: SnapResult[]): Piece 
   };
 }
 
+/** The end of a line or an arc that was clicked. The origin or another point may lie over it. */
+function endUnder(s: Sketcher2, { ref: clicked, p }: SnapResult): SketchPointRef | undefined {
+  if (!clicked) return undefined;
+  const ends = s.ents.flatMap(e =>
+    pointKeys(e).flatMap(k => (endDirection(e, k) && len(sub(entPt(e, k)!, p)) < TINY ? [ref(e, k)] : [])),
+  );
+  return ends.find(({ e, k }) => e === clicked.e && k === clicked.k) ?? ends[0];
+}
+
 addTool('arct', {
   place(s) {
-    const [{ ref: from }, end] = s.clicks;
-    if (!from || from.e === 'O') {
+    if (s.clicks.length < 2) {
+      const end = endUnder(s, s.clicks[0]);
+      if (end) {
+        s.clicks[0] = { ...s.clicks[0], ref: end };
+        return awaitClick(s);
+      }
       toast('Start on the end of a line or arc');
       return takeBack(s);
     }
-    if (!end) return awaitClick(s);
     const made = tangentPiece(s, s.clicks);
     if (made) finishShape(s, made);
     else takeBack(s);

@@ -1,17 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
-import type { LineEntity, SketchEntity } from '../../../engine/sketchcore';
+import type { LineEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
-import { openSketch } from '../open-sketch.test-kit';
 import { circle, line } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
-import type { SnapResult } from '../types';
-import '.';
 import { place } from './place';
+import { at, kinds, start, type } from './tools.test-kit';
 
 afterEach(() => void notes.splice(0));
 
-const at = (p: Vec2, more: Partial<SnapResult> = {}): SnapResult => ({ p, kind: 'grid', ...more });
 /** Clicks as a pointer would that lands on a point when there is one. */
 function click(s: Sketcher2, ...points: Vec2[]): void {
   for (const p of points) {
@@ -24,13 +21,6 @@ function click(s: Sketcher2, ...points: Vec2[]): void {
     );
   }
 }
-function type(s: Sketcher2, ...values: (number | null)[]): void {
-  s.typedTouched = values.map(v => v !== null);
-  s.typedVals = values.map(v => v ?? 1);
-}
-const start = (tool: string, ents: SketchEntity[] = []): Sketcher2 =>
-  Object.assign(openSketch(ents), { tool });
-const kinds = (s: Sketcher2) => s.cons.map(c => (c.v ? `${c.t} ${c.v}` : c.t)).join(', ');
 const lengthOf = ({ a, b }: LineEntity) => Math.hypot(b[0] - a[0], b[1] - a[1]);
 
 test('a chain of lines closes at its first point and is undone line by line', () => {
