@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
 import { arrange } from '../../arrange';
 import type { SketchEntity, Vec2 } from '../../sketchcore';
-import { boxBetween, facesOf, rotated, sphere, volOf } from '../occt';
+import { boxBetween, facesOf, isValid, rotated, sphere, volOf } from '../occt';
 import { loadKernel } from '../occt/node';
 import { ORIGIN_PLANES } from '../planes';
 import { runFeature } from '../regenerate';
@@ -45,6 +45,13 @@ test('a washer has four faces', () => {
   const [washer] = extrude([circle([0, 0], 10), circle([0, 0], 5)], { distance: 1 });
   expect(volOf(washer.shape)).toBeCloseTo(75 * Math.PI, 6);
   expect(facesOf(washer.shape)).toHaveLength(4);
+});
+
+test('holes may touch each other and the outline', () => {
+  const holes = [circle([10, 10], 4), circle([17, 10], 3), circle([30, 5], 5)];
+  const [{ shape }] = extrude([rect([0, 0], [40, 20]), ...holes], { distance: 1, profilePts: [[1, 1]] });
+  expect(volOf(shape)).toBeCloseTo(800 - 50 * Math.PI, 6);
+  expect(isValid(shape)).toBe(true);
 });
 
 describe('taper', () => {

@@ -1,10 +1,21 @@
 // Sketch loops, chains and regions as drawings: flat kernel shapes in the XY plane that `onPlane`
 // puts where the sketch lies. Arcs and splines stay what they are.
+import { boxesMeet, boxOf } from '../../../base/box2';
 import type { Mat4 } from '../../../base/vec';
 import type { ProfileRegion } from '../../arrange';
 import { arcMid, arcSweep, buildLoops, polyArea } from '../../sketchcore';
 import type { CurveSegment, SketchChain, SketchLoop } from '../../sketchcore/types';
-import { circleWire, ellipseWire, flatFace, moved, reversed, type Stroke, strokeWire } from '../occt';
+import {
+  circleWire,
+  cut,
+  ellipseWire,
+  flatFace,
+  isValid,
+  moved,
+  reversed,
+  type Stroke,
+  strokeWire,
+} from '../occt';
 import { planeY } from '../planes';
 import type { KernelShape, PlaneFrame } from '../types';
 
@@ -63,12 +74,25 @@ export const loopDrawing = (loop: SketchLoop): KernelShape => flatFace(loopWire(
 const runsClockwise = (loop: SketchLoop) => loop.kind === 'path' && polyArea(loop.pts) < 0;
 
 /** The face of a region, without its holes. */
-export function regionDrawing({ outer, holes }: ProfileRegion): KernelShape {
+export function regionDrawing(region: ProfileRegion): KernelShape {
+  const { outer, holes } = region;
   const outline = runsClockwise(outer) ? reversed(loopWire(outer)) : loopWire(outer);
-  return flatFace(
+  const face = flatFace(
     outline,
     holes.map(hole => (runsClockwise(hole) ? loopWire(hole) : reversed(loopWire(hole)))),
   );
+  // Where boundaries touch they need a corner in common, which a boolean gives them.
+  return mayTouch(region) && !isValid(face) ? cut(flatFace(outline), holes.map(loopDrawing)) : face;
+}
+
+/** A rough look, since the kernel's own takes long for many holes. */
+function mayTouch({ outer, holes }: ProfileRegion): boolean {
+  const sides = outer.pts.map((p, i) => boxOf([p, outer.pts.at(i - 1)!]));
+  const boxes = holes.map(({ pts }) => {
+    const [x0, y0, x1, y1] = boxOf(pts);
+    return boxOf(pts, 1e-3 + 0.02 * Math.max(x1 - x0, y1 - y0)); // curves bulge between their points
+  });
+  return boxes.some((a, i) => [...sides, ...boxes.slice(0, i)].some(b => boxesMeet(a, b)));
 }
 
 /** The boundaries of a region at their place in the world. */
