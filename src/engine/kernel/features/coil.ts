@@ -1,21 +1,12 @@
 // Round, square and triangular sections led along a curve: coils along a screw line, pipes along a sketch.
-import { dist, type Vec3 } from '../../../base/vec';
+import type { Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
-import {
-  circleWire,
-  edgesOf,
-  helix,
-  pointOnEdge,
-  pointsOnEdge,
-  polylineWire,
-  type SweepOptions,
-  sweep,
-  tangentAt,
-} from '../occt';
+import { circleWire, edgesOf, helix, pointOnEdge, polylineWire, type SweepOptions, tangentAt } from '../occt';
 import { planeFromNormal } from '../planes';
 import { chainWire, onPlane, pickChain } from '../profiles';
 import type { KernelShape } from '../types';
+import { led } from './led';
 import { feature } from './registry';
 import { sketchOf, withHoles } from './sketch-based';
 
@@ -37,7 +28,7 @@ feature('coil', (f, bodies) => {
   const height = given(f.height, 20);
   const width = given(f.section, 2);
   const path = helix(pitch, height, given(f.radius, 10), f.at ?? [0, 0, 0], [0, 0, 1], !!f.lefthand);
-  const coil = led(SECTIONS[f.sectionType] ?? ROUND, width, path, { frenet: true });
+  const coil = ledSection(SECTIONS[f.sectionType] ?? ROUND, width, path, { frenet: true });
   if (height > pitch && width >= pitch) warn('The turns of the coil run into each other');
   applyOp(bodies, coil, f.op ?? 'new', f.id);
 });
@@ -46,7 +37,7 @@ feature('pipe', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.path, 'Path sketch is missing');
   const path = chainWire(sketch, pickChain(sketch, f.pathEntity));
   const section = f.sectionType === 'square' ? SECTIONS.square : ROUND;
-  const pipe = (width: number) => led(section, width, path, { square: true, transition: 'round' });
+  const pipe = (width: number) => ledSection(section, width, path, { square: true, transition: 'round' });
   const diameter = Number(f.diameter) || 6;
   const wall = f.hollow ? Number(f.thickness) || 0 : 0;
   const bore = diameter - 2 * wall;
@@ -55,10 +46,8 @@ feature('pipe', (f, bodies, sketches) => {
 });
 
 /** A section set square to the start of a path and led along it. */
-function led({ corners, radius }: Section, width: number, path: KernelShape, options: SweepOptions) {
+function ledSection({ corners, radius }: Section, width: number, path: KernelShape, options: SweepOptions) {
   const reach = radius * width;
-  // The kernel makes a solid that runs through itself, without an error.
-  if (reach >= tightestBend(path)) throw new Error('The path bends too sharply for this section');
   const [first] = edgesOf(path);
   const plane = planeFromNormal(pointOnEdge(first, 0), tangentAt(first, 0));
   const corner = (i: number): Vec3 => {
@@ -68,16 +57,5 @@ function led({ corners, radius }: Section, width: number, path: KernelShape, opt
   const outline = corners
     ? polylineWire(Array.from({ length: corners + 1 }, (_, i) => corner(i)))
     : circleWire([0, 0], reach);
-  return sweep(onPlane(outline, plane), path, options);
-}
-
-/** The smallest radius along the edges of a path. Corners between them do not count. */
-function tightestBend(path: KernelShape): number {
-  const steps = Array.from({ length: 33 }, (_, i) => i / 32);
-  const radii = edgesOf(path).flatMap(edge => {
-    const points = pointsOnEdge(edge, steps);
-    const ways = steps.map(t => tangentAt(edge, t));
-    return steps.slice(1).map((_, i) => dist(points[i], points[i + 1]) / dist(ways[i], ways[i + 1]));
-  });
-  return Math.min(...radii);
+  return led(onPlane(outline, plane), plane.n, path, options);
 }

@@ -1,7 +1,7 @@
 // What revolve, emboss, sweep and loft make of sketches.
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
-import { bounds, facesOf, volume } from '../occt';
+import { bounds, facesOf, isValid, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '../regenerate';
 import type { FeatureRecord, SketchPlaneRef } from '../types';
@@ -47,6 +47,11 @@ describe('revolve', () => {
     expect(() => make(ring, feature('revolve', { sketch: 's', axis: { d: [0, 1, 0] } }))).toThrow(
       'pick an axis',
     );
+  });
+
+  test('a profile on both sides of the axis says so', () => {
+    const across = sketch('s', 'XZ', rect([-2, 0], [5, 3]));
+    expect(() => make(across, feature('revolve', { sketch: 's' }))).toThrow('crosses the axis');
   });
 
   test('an open line becomes a surface', () => {
@@ -134,11 +139,45 @@ describe('sweep', () => {
     expect([made.faces, made.warnings]).toEqual([[faces], {}]);
   });
 
-  test('a bend too sharp for the profile fails instead of giving a solid inside out', () => {
-    const hook = sketch('q', 'XZ', { t: 'arc', c: [2, 0], r: 2, a0: 0, a1: PI });
-    expect(() => make(pipe, hook, feature('sweep', { sketch: 'p', path: 'q' }))).toThrow(
-      'could not be built',
+  // Rises and falls twice on its way around; 130.5488 is its length, by summing short steps.
+  const wave = Array.from({ length: 16 }, (_, i) => (i * PI) / 8).map(a => [
+    20 * Math.cos(a),
+    20 * Math.sin(a),
+    4 * Math.sin(2 * a),
+  ]);
+  test.each([
+    ['marked as closed', { pts: wave, closed: true }],
+    ['ending where it began', { pts: [...wave, wave[0]] }],
+  ])('around a ring in space, %s', (_, path) => {
+    const { body, faces } = make(
+      sketch('p', 'XZ', circle(2, [20, 0])),
+      sketch('q', 'XY', { t: 'curve3', ...path }),
+      feature('sweep', { sketch: 'p', path: 'q', pathEntity: 'q0' }),
     );
+    expect(volume(body.shape) / (4 * PI * 130.5488)).toBeCloseTo(1, 2);
+    expect([faces, isValid(body.shape)]).toEqual([[1], true]);
+  });
+
+  test('the natural frame does not flip over in the middle of an S', () => {
+    const pts = [[0, 0], [10, 40], [50, 60], [60, 100]]; // biome-ignore format: points
+    const swept = (frenet: boolean) =>
+      make(
+        pipe,
+        sketch('q', 'XZ', { t: 'spline', pts }),
+        feature('sweep', { sketch: 'p', path: 'q', frenet }),
+      );
+    expect(swept(true).warnings).toEqual({});
+    expect(volume(swept(true).body.shape)).toBeCloseTo(volume(swept(false).body.shape), 6);
+  });
+
+  const hook = [line([0, 0], [0, 20]), { t: 'arc', c: [4, 20], r: 4, a0: 0, a1: PI }];
+  test.each<[string, object[], object]>([
+    ['bends too sharply', hook, {}],
+    ['choose Perpendicular', [line([0, 0], [0, 20]), line([0, 20], [20, 20])], { orientation: 'parallel' }],
+    ['runs into itself', [line([0, 0], [0, 20]), line([0, 20], [4, 20]), line([4, 20], [4, 0])], {}],
+  ])('a path that the profile cannot follow: %s', (message, path, fields) => {
+    const sweep = feature('sweep', { sketch: 'p', path: 'q', ...fields });
+    expect(() => make(pipe, sketch('q', 'XZ', ...path), sweep)).toThrow(message);
   });
 });
 

@@ -3,6 +3,7 @@ import { applyOp } from '../bodies';
 import { type SweepOptions, sweep } from '../occt';
 import { chainWire, pickChain, profileOf, profilesOf, unite } from '../profiles';
 import type { BuiltSketch, FeatureRecord } from '../types';
+import { led } from './led';
 import { feature } from './registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
@@ -35,8 +36,8 @@ feature('sweep', (f, bodies, sketches) => {
     throw new Error('The profile must be a closed shape for a solid sweep');
   const solids = profiles.map(({ wire, holes }) =>
     withHoles(
-      sweep(wire, path, options),
-      holes.map(hole => () => sweep(hole, path, options)),
+      led(wire, sketch.plane.n, path, options),
+      holes.map(hole => () => led(hole, sketch.plane.n, path, options)),
     ),
   );
   applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
