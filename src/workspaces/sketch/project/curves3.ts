@@ -1,9 +1,10 @@
 // Project To Surface, Intersection Curve and Isoparametric Curve: curves on a face of the model, which
 // stay in the sketch with their height above its plane.
-import { add, dist, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import {
   attempt,
   distanceTo,
+  normalAt,
   parameterRange,
   parametersAt,
   piercings,
@@ -78,10 +79,13 @@ const ON = 1e-3; // millimetres
 
 const onFace = (face: KernelShape, p: Vec3): boolean => (attempt(() => distanceTo(face, p)) ?? 0) <= ON;
 
-/** The nearest point of the surface, where the face reaches that far. */
+/** The foot of `w` on a face. From beside the face the nearest point is one of its rim, which is none. */
 export function closestOnFace(face: KernelShape, w: Vec3): Vec3 | undefined {
   const p = attempt(() => surfacePoint(face, w));
-  return p && onFace(face, p) ? p : undefined;
+  if (!p || !onFace(face, p)) return undefined;
+  const up = sub(w, p);
+  const isFoot = len(up) <= ON || len(cross(norm(up), normalAt(face, p))) < 0.01;
+  return isFoot ? p : undefined;
 }
 
 /**

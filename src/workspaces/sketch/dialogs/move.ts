@@ -1,0 +1,130 @@
+// Move/Copy: the selected curves, and those clicked while the dialog is open, turned and moved together.
+import type { DialogField, Values } from '../../../app/commands/types';
+import { A } from '../../../app/state';
+import type { Vec2 } from '../../../base/vec';
+import { add } from '../../../base/vec2';
+import {
+  type PointMap,
+  polyOf,
+  rectCorners,
+  rotateFn,
+  type SketchEntity,
+  transformEnt,
+} from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
+import { drawPointer } from '../display/pointer';
+import { copyCurves } from '../modify/copies';
+import { sidesOf } from '../shapes';
+import type { Sketcher2 } from '../sketcher';
+import { addTool } from '../tools/table';
+import { openToolDialog, toolDialog } from './open';
+
+const defaults = (): Values => ({ mtype: 'free', dx: 0, dy: 0, angle: 0, copy: false });
+
+const moves = ({ mtype }: Values): boolean => mtype !== 'rotate';
+const turns = ({ mtype }: Values): boolean => mtype === 'free' || mtype === 'rotate';
+
+const fields = (): DialogField[] => [
+  {
+    key: 'mtype',
+    label: 'Move Type',
+    type: 'icons',
+    options: [
+      ['free', 'move', 'Free Move'],
+      ['translate', 'align', 'Translate'],
+      ['rotate', 'skcpat', 'Rotate'],
+      ['p2p', 'skpoint', 'Point to Point'],
+    ],
+  },
+  {
+    key: 'sel',
+    label: 'Selection',
+    type: 'sel',
+    hint: 'Click sketch curves to move',
+    count: () => chosen(A.sketcher).length,
+  },
+  { key: 'dx', label: 'X Distance', type: 'number', otherwise: 0, when: moves },
+  { key: 'dy', label: 'Y Distance', type: 'number', otherwise: 0, when: moves },
+  { key: 'angle', label: 'Angle', type: 'number', unit: 'deg', otherwise: 0, when: turns },
+  { key: 'copy', label: 'Create Copy', type: 'check' },
+];
+
+const chosen = (s: Sketcher2): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
+
+/** The middle of the box around the curves. */
+function centreOf(curves: SketchEntity[]): Vec2 {
+  const pts = curves.flatMap(e => polyOf(e));
+  if (!pts.length) return [0, 0];
+  const middle = (k: 0 | 1) => {
+    const [min, max] = pts.reduce(
+      ([a, b], p) => [Math.min(a, p[k]), Math.max(b, p[k])],
+      [Infinity, -Infinity],
+    );
+    return (min + max) / 2;
+  };
+  return [middle(0), middle(1)];
+}
+
+function mapOf(curves: SketchEntity[], values: Values): PointMap {
+  const turn = rotateFn(centreOf(curves), turns(values) ? ((values.angle || 0) * Math.PI) / 180 : 0);
+  const by: Vec2 = moves(values) ? [values.dx || 0, values.dy || 0] : [0, 0];
+  return p => add(turn(p), by);
+}
+
+/** An upright rectangle cannot stand at a slant, but its sides can. */
+const partsOf = (curves: SketchEntity[], values: Values): SketchEntity[] =>
+  turns(values) && values.angle % 90
+    ? curves.flatMap((e): SketchEntity[] => (e.t === 'rect' ? sidesOf(rectCorners(e)) : [e]))
+    : curves;
+
+function accept(s: Sketcher2, values: Values): boolean {
+  const curves = chosen(s);
+  if (!curves.length) {
+    toast('Select the curves to move');
+    return false;
+  }
+  const parts = partsOf(curves, values);
+  const map = mapOf(curves, values);
+  s.push();
+  if (values.copy) s.ents.push(...copyCurves(parts, map));
+  else {
+    const moved = new Map(parts.map(e => [e.id, { ...transformEnt(e, map), id: e.id }]));
+    s.ents = s.ents.map(e => moved.get(e.id) ?? e);
+    const split = curves.filter(e => !moved.has(e.id)).map(e => e.id);
+    if (split.length)
+      s.replace(
+        split,
+        [...moved.values()].filter(e => !s.E(e.id)),
+      );
+  }
+  s.sel.clear();
+  s.analyze();
+  return true;
+}
+
+addTool('skmove', {
+  dialog: toolDialog({
+    defaults,
+    fields,
+    accept,
+    preview(s, values) {
+      const curves = chosen(s);
+      const map = mapOf(curves, values);
+      s.movePreview = partsOf(curves, values).map(e => transformEnt(e, map));
+      drawPointer(s);
+    },
+    clear(s) {
+      s.movePreview = [];
+    },
+  }),
+  icon: 'move',
+  start(s) {
+    if (!s.skDialog) openToolDialog(s, 'skmove');
+  },
+  click(s, { curve }) {
+    if (curve) s.sel.add(curve.id);
+    s.render();
+    s.skDialog?.refresh();
+  },
+  preview: s => ({ ents: s.movePreview, width: 1.6 }),
+});
