@@ -107,13 +107,16 @@ describe('edges', () => {
     expect([volumes, warning]).toEqual([[995], expect.stringContaining('do not fit')]);
   });
 
-  test('a chamfer that would stick out at an inner corner fails', () => {
+  test.each([
+    ['chamfer', [[5, 5, 5], [7.5, 5, 10]]],
+    ['fillet', [[5, 5, 5], [7.5, 5, 10], [7.5, 5, 0]]],
+  ])('a %s that takes only some edges of an inner corner says what helps', (type, edges) => {
     const notch = { ...block('n', [5, 5], [11, 11], 12, -1), op: 'cut' };
-    const edges = [[5, 5, 5], [7.5, 5, 10]]; // biome-ignore format: two points
-    expect(() => built(cube, notch, { id: 'f', type: 'chamfer', edges, distance: 1 })).toThrow(
-      'does not fit',
-    );
-  });
+    const made = (picked: number[][]) =>
+      built(cube, notch, { id: 'f', type, edges: picked, distance: 1, radius: 1 }).faces;
+    expect(() => made(edges)).toThrow('pick all edges that meet there');
+    expect(made([[5, 5, 5], [7.5, 5, 10], [5, 7.5, 10], [7.5, 5, 0], [5, 7.5, 0]])).toEqual([15]);
+  }); // biome-ignore format: points
 
   test.each<[string, string, object]>([
     ['fillet', 'try a smaller radius', { edges: { select: 'all' }, radius: 9 }],

@@ -1,7 +1,7 @@
 // Fillet and chamfer: edges rounded or cut off.
 import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
-import { attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
+import { APART, attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
 import { edgeMid, edgePredicate, edgeTargets, missing, pickEdges } from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
@@ -78,8 +78,9 @@ const withRoom = (size: number, make: (size: number) => KernelShape): KernelShap
     () => make(size),
     failure => {
       const made = attempt(() => make(size * (1 - 2e-6)));
-      if (!made) throw failure;
-      return made;
+      if (made) return made;
+      // Where a tiny size fails as well, a smaller one is no help.
+      throw attempt(() => make(size / 100)) ? failure : new Error(APART);
     },
   );
 

@@ -10,6 +10,10 @@ import { scoped } from './scope';
 import { runsThroughTip, surfaceType } from './surfaces';
 import { facesOf, isKind, solidsOf, unpack, wrap } from './topology';
 
+/** What fails at any size. */
+export const APART =
+  'These edges do not fit together at a corner — pick all edges that meet there, or take them one after the other';
+
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
   shape: KernelShape,
@@ -107,8 +111,7 @@ function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShap
 /** Rounded or cut edges never make a solid larger. Beside an inner corner the kernel may let one stick out. */
 function inside(shape: KernelShape, from: KernelShape): KernelShape {
   const [[min, max], [low, high]] = [bounds(shape), bounds(from)];
-  if (min.some((v, i) => v < low[i] - 1e-3) || max.some((v, i) => v > high[i] + 1e-3))
-    throw new KernelFailure('the corner sticks out of the solid');
+  if (min.some((v, i) => v < low[i] - 1e-3) || max.some((v, i) => v > high[i] + 1e-3)) throw new Error(APART);
   return shape;
 }
 
