@@ -221,3 +221,22 @@ test('a conic asks how far it goes to its apex, in plain numbers whatever the un
   const [{ apex, rho }] = await run('A.sketcher.ents');
   expect([apex, rho]).toEqual([[0, 40], 0.99]);
 });
+
+test('a face projected into a sketch extrudes, and a curve of another sketch lands on that face', async () => {
+  await run(`A.features = [
+    { id: 'sk1', type: 'sketch', plane: 'XY', constraints: [], entities: [
+      { id: 'r', t: 'rect', a: [-30, -20], b: [30, 20] }, { id: 'h', t: 'circle', c: [10, 0], r: 8 }] },
+    { id: 'ex1', type: 'extrude', sketch: 'sk1', profiles: [0], distance: 10, op: 'new' },
+    { id: 'sk2', type: 'sketch', plane: { o: [0, 0, 30], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [],
+      entities: [{ id: 'q', t: 'line', a: [-25, 15], b: [60, 15] }] }]; rebuild()`);
+  const plate = await volume();
+  await run(`A.sketcher.enter({ o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] }); A.sketcher.setTool('project')`);
+  await click(-20, 0, 10);
+  await run(`A.sketcher.setTool('intcurve')`);
+  await click(-10, 15, 30);
+  await click(-20, 0, 10);
+  expect(await run(`A.sketcher.ents.at(-1).pts.at(-1).map(v => +v.toFixed(3))`)).toEqual([30, 15, 0]);
+  await run(`A.sketcher.exit(true);
+    A.features.push({ id: 'ex2', type: 'extrude', sketch: A.features[3].id, profiles: [0], distance: 10, op: 'new' }); rebuild()`);
+  expect(await volume()).toBeCloseTo(2 * plate, 3);
+});
