@@ -8,6 +8,7 @@ import {
   m4Move,
   m4Mul,
   m4Rot,
+  type Mat4,
   norm,
   scale,
   sub,
@@ -23,7 +24,7 @@ import { sketchOf } from './sketch-based';
 feature('pathpattern', (f, bodies, sketches) => {
   const body = existingBody(bodies, f.body);
   const sketch = sketchOf(sketches, f.path, 'Path sketch is missing');
-  const path = chainRuns(sketch, pickChain(sketch, f.pathEntity)).flatMap(stepsAlong);
+  const path = closedSmoothly(chainRuns(sketch, pickChain(sketch, f.pathEntity)).flatMap(stepsAlong));
   const { n: normal } = sketch.plane;
   const n = countOf(f.n);
   const distance = Number(f.distance) || 0;
@@ -37,9 +38,11 @@ feature('pathpattern', (f, bodies, sketches) => {
     if (f.orientation !== 'path') return move;
     return m4Mul(m4Rot(angleAbout(normal, start.d, at.d), at.p, normal), move);
   });
-  // Past the end of the path copies would lie on top of each other.
-  const apart = new Map([m4I(), ...places].map(m => [m.map(v => v.toFixed(6)).join(), m]));
-  if (apart.size > 1) body.shape = unite([...apart.values()].map(m => moved(body.shape, m)));
+  // Past the end of the path, and where it closes, copies would lie on top of each other.
+  const apart: Mat4[] = [];
+  for (const m of [m4I(), ...places])
+    if (!apart.some(other => other.every((v, i) => Math.abs(v - m[i]) < 1e-6))) apart.push(m);
+  if (apart.length > 1) body.shape = unite(apart.map(m => moved(body.shape, m)));
 });
 
 /** A straight piece of a path, with the direction of the curve at both its ends. */
@@ -70,6 +73,14 @@ function stepsAlong(points: Vec3[]): Step[] {
     const [from, to] = [pts[i], pts[i + 1]];
     return { from, to, length: dist(from, to), d0: d0 ?? beyond(d1), d1: d1 ?? beyond(d0) };
   });
+}
+
+/** Where a path closes without a corner, its end has the direction of its start. */
+function closedSmoothly(path: Step[]): Step[] {
+  const [first, last] = [path[0], path.at(-1)];
+  if (last && dist(first.from, last.to) < 1e-6 && dot(first.d0, last.d1) > SMOOTH)
+    first.d0 = last.d1 = norm(add(first.d0, last.d1));
+  return path;
 }
 
 /** The point at a way from the start, and the direction of the path there. */

@@ -103,6 +103,15 @@ describe('patterns', () => {
     expect(built(way, bar, along).boxes).toEqual([[[-1, -1, 0], [60, 60, 5]]]); // biome-ignore format: one box
   });
 
+  test('where the path closes, the last copy lies on the first', () => {
+    const ring = { ...path, plane: 'XY', entities: [{ id: 'a', t: 'ellipse', c: [0, 0], rx: 50, ry: 20 }] };
+    const along = { id: 'p', type: 'pathpattern', path: 's', n: 5, orientation: 'path' };
+    expect(built(ring, block('b', [40, -1], [60, 1], 5), along)).toMatchObject({
+      volumes: [800],
+      faces: [24],
+    });
+  });
+
   test('a hole may stand after its pattern, and change there', () => {
     const plate = block('b', [-50, -50], [50, 50], 10);
     const drilled = (diameter: number) =>
