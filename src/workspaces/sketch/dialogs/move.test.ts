@@ -59,6 +59,14 @@ test('an upright rectangle that is turned becomes its four sides', () => {
   );
 });
 
+test('a curve that its constraints hold goes back, and the user is told', () => {
+  const s = start({ dx: 5 });
+  s.cons.push({ id: 'f', t: 'fix', refs: [{ e: 'a' }], vals: [0, 0, 10, 0] });
+  closeCommand(true);
+  expect(s.E('a')).toMatchObject({ a: [expect.closeTo(0, 6), 0], b: [expect.closeTo(10, 6), 0] });
+  expect(notes.at(-1)).toBe('Dimensions or constraints hold some of these curves');
+});
+
 test('without a curve OK says so; Cancel leaves the sketch as it was', () => {
   const s = start({ dx: 5 });
   s.sel.clear();

@@ -3,18 +3,10 @@ import type { DialogField, Values } from '../../../app/commands/types';
 import { A } from '../../../app/state';
 import type { Vec2 } from '../../../base/vec';
 import { add } from '../../../base/vec2';
-import {
-  type PointMap,
-  polyOf,
-  rectCorners,
-  rotateFn,
-  type SketchEntity,
-  transformEnt,
-} from '../../../engine/sketchcore';
+import { type PointMap, polyOf, rotateFn, type SketchEntity, transformEnt } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { drawPointer } from '../display/pointer';
-import { copyCurves } from '../modify/copies';
-import { sidesOf } from '../shapes';
+import { copyCurves, partsFor, settle } from '../modify/copies';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
 import { openToolDialog, toolDialog } from './open';
@@ -71,34 +63,30 @@ function mapOf(curves: SketchEntity[], values: Values): PointMap {
   return p => add(turn(p), by);
 }
 
-/** An upright rectangle cannot stand at a slant, but its sides can. */
-const partsOf = (curves: SketchEntity[], values: Values): SketchEntity[] =>
-  turns(values) && values.angle % 90
-    ? curves.flatMap((e): SketchEntity[] => (e.t === 'rect' ? sidesOf(rectCorners(e)) : [e]))
-    : curves;
-
 function accept(s: Sketcher2, values: Values): boolean {
   const curves = chosen(s);
   if (!curves.length) {
     toast('Select the curves to move');
     return false;
   }
-  const parts = partsOf(curves, values);
   const map = mapOf(curves, values);
   s.push();
-  if (values.copy) s.ents.push(...copyCurves(parts, map));
-  else {
-    const moved = new Map(parts.map(e => [e.id, { ...transformEnt(e, map), id: e.id }]));
-    s.ents = s.ents.map(e => moved.get(e.id) ?? e);
-    const split = curves.filter(e => !moved.has(e.id)).map(e => e.id);
-    if (split.length)
+  if (values.copy) {
+    s.ents.push(...copyCurves(curves, map));
+    s.analyze();
+  } else {
+    const moved = partsFor(curves, map).map(e => ({ ...transformEnt(e, map), id: e.id }));
+    const byId = new Map(moved.map(e => [e.id, e]));
+    const sides = moved.filter(e => !s.E(e.id));
+    s.ents = s.ents.map(e => byId.get(e.id) ?? e);
+    if (sides.length)
       s.replace(
-        split,
-        [...moved.values()].filter(e => !s.E(e.id)),
+        curves.filter(e => !byId.has(e.id)).map(e => e.id),
+        sides,
       );
+    settle(s, moved);
   }
   s.sel.clear();
-  s.analyze();
   return true;
 }
 
@@ -109,8 +97,7 @@ addTool('skmove', {
     accept,
     preview(s, values) {
       const curves = chosen(s);
-      const map = mapOf(curves, values);
-      s.movePreview = partsOf(curves, values).map(e => transformEnt(e, map));
+      s.movePreview = copyCurves(curves, mapOf(curves, values));
       drawPointer(s);
     },
     clear(s) {

@@ -1,7 +1,8 @@
 // The tools that work on the selected curves: copies that are mirrored, turned or moved, and scaling.
-import { TAU } from '../../../base/vec2';
+import { sub, TAU } from '../../../base/vec2';
 import {
   type PointMap,
+  rectCorners,
   reflectFn,
   rotateFn,
   type SketchEntity,
@@ -11,6 +12,7 @@ import { toast } from '../../../ui/messages';
 import { paramVals } from '../edit';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
+import { sidesOf } from '../shapes';
 import { askNumbers } from './ask';
 
 const selected = (s: Sketcher2): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
@@ -21,14 +23,34 @@ function addCopies(s: Sketcher2, curves: SketchEntity[], maps: PointMap[], mirro
   s.ents.push(...maps.flatMap(map => copyCurves(curves, map, mirror)));
 }
 
+/** An upright rectangle cannot stand at a slant, but its sides can. */
+export function partsFor(curves: SketchEntity[], map: PointMap): SketchEntity[] {
+  const [dx, dy] = sub(map([1, 0]), map([0, 0]));
+  if (Math.abs(dx * dy) < 1e-9) return curves;
+  return curves.flatMap((e): SketchEntity[] => {
+    if (e.t !== 'rect') return [e];
+    const { id: _, a, b, ...more } = e;
+    return sidesOf(rectCorners({ a, b })).map(side => ({ ...more, ...side }));
+  });
+}
+
 /** A text that runs along one of the curves runs along its copy. */
 export function copyCurves(curves: SketchEntity[], map: PointMap, mirror = false): SketchEntity[] {
-  const copies = curves.map(e => transformEnt(e, map, mirror));
+  const parts = partsFor(curves, map);
+  const copies = parts.map(e => transformEnt(e, map, mirror));
   for (const copy of copies) {
-    const path = copy.t === 'text' ? curves.findIndex(e => e.id === copy.path) : -1;
+    const path = copy.t === 'text' ? parts.findIndex(e => e.id === copy.path) : -1;
     if (path >= 0) copy.path = copies[path].id;
   }
   return copies;
+}
+
+/** Solves the sketch, and says so when curves do not stay where they were just put. */
+export function settle(s: Sketcher2, curves: SketchEntity[]): void {
+  const wanted = curves.map(paramVals);
+  s.analyze();
+  const held = curves.some((e, i) => paramVals(e).some((v, k) => Math.abs(v - wanted[i][k]) > 1e-3));
+  if (held) toast('Dimensions or constraints hold some of these curves');
 }
 
 function finish(s: Sketcher2): void {
@@ -105,10 +127,8 @@ addTool('skscale', {
       if (!(factor > 0)) return toast('Enter a value above 0');
       s.push();
       for (const e of curves) scale(e, factor);
-      const wanted = curves.map(paramVals);
-      finish(s);
-      const held = curves.some((e, i) => paramVals(e).some((v, k) => Math.abs(v - wanted[i][k]) > 1e-3));
-      if (held) toast('Dimensions or constraints hold some of these curves');
+      settle(s, curves);
+      s.setTool('select');
     });
   },
 });
