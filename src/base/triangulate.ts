@@ -1,6 +1,7 @@
 // Fills an outline with triangles, around its holes: the holes are tied to the outline by bridges, then
 // corners are cut off until nothing is left. Only corners that point inwards can lie in the way of a cut,
 // so these alone stand in a grid.
+import { clamp } from './numbers';
 import type { Vec2 } from './vec';
 
 interface Corner {
@@ -207,7 +208,7 @@ function gridOf(inward: Corner[], all: Corner[]): Near {
   const [y0, height] = range(c => c.y);
   const n = Math.max(1, Math.ceil(Math.sqrt(inward.length / 2)));
   const place = (value: number, start: number, length: number) =>
-    Math.min(n - 1, Math.max(0, Math.floor(((value - start) / length) * n)));
+    clamp(Math.floor(((value - start) / length) * n), 0, n - 1);
   const cells: Corner[][] = Array.from({ length: n * n }, () => []);
   for (const c of inward) cells[place(c.y, y0, height) * n + place(c.x, x0, width)].push(c);
   return (low, high, meet) => {

@@ -1,5 +1,6 @@
 // 3D vectors as lists of three numbers, and 4 x 4 matrices as 16 numbers in row order,
 // the translation in elements 3, 7 and 11. Every function returns a new value.
+import { clamp } from './numbers';
 
 export type Vec3 = [number, number, number];
 export type Vec2 = [number, number];
@@ -23,6 +24,12 @@ export const cross = (a: Vec3, b: Vec3): Vec3 => [
 export function norm(a: Vec3): Vec3 {
   const l = len(a);
   return l ? scale(a, 1 / l) : [0, 0, 0];
+}
+
+/** How far along the segment a-b, from 0 to 1, the point nearest to `p` lies. */
+export function partOnSegment(p: Vec3, a: Vec3, b: Vec3): number {
+  const d = sub(b, a);
+  return clamp(dot(sub(p, a), d) / (dot(d, d) || 1), 0, 1);
 }
 
 /** True when every coordinate differs by less than `tol`. */

@@ -1,4 +1,5 @@
 // Plane vectors as pairs of numbers. Every function returns a new value.
+import { clamp } from './numbers';
 import type { Vec2 } from './vec';
 
 export const TAU = 2 * Math.PI;
@@ -9,6 +10,7 @@ export const mul = (a: Vec2, s: number): Vec2 => [a[0] * s, a[1] * s];
 export const dot = (a: Vec2, b: Vec2): number => a[0] * b[0] + a[1] * b[1];
 export const crs = (a: Vec2, b: Vec2): number => a[0] * b[1] - a[1] * b[0];
 export const len = (a: Vec2): number => Math.hypot(a[0], a[1]);
+export const dist = (a: Vec2, b: Vec2): number => Math.hypot(a[0] - b[0], a[1] - b[1]);
 /** A quarter turn counter-clockwise. */
 export const perp = (a: Vec2): Vec2 => [-a[1], a[0]];
 
@@ -16,6 +18,12 @@ export const perp = (a: Vec2): Vec2 => [-a[1], a[0]];
 export function unit(a: Vec2): Vec2 {
   const l = len(a);
   return l ? [a[0] / l, a[1] / l] : [0, 0];
+}
+
+/** How far along the segment a-b, from 0 to 1, the point nearest to `p` lies. */
+export function partOnSegment(p: Vec2, a: Vec2, b: Vec2): number {
+  const d = sub(b, a);
+  return clamp(dot(sub(p, a), d) / (dot(d, d) || 1), 0, 1);
 }
 
 /** The point at distance `r` from `c` in the direction `angle`. */

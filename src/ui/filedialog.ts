@@ -3,6 +3,7 @@
 import { html, nothing, render } from 'lit-html';
 import type { ChoiceAnswer, FileDialog, FileFilter, Folder, HostBridge } from '../../contract/bridge';
 import './filedialog.css';
+import { clamp } from '../base/numbers';
 import { icon, micon } from './icon';
 
 interface Row {
@@ -107,7 +108,7 @@ const extensionsOf = ({ asked, filter }: State): string[] => asked.filters[filte
 
 function select(state: State, index: number): void {
   if (!state.rows.length) return;
-  state.selected = Math.max(0, Math.min(state.rows.length - 1, index));
+  state.selected = clamp(index, 0, state.rows.length - 1);
   const row = state.rows[state.selected];
   if (!row.folder) state.name = row.name;
   state.reason = '';

@@ -1,5 +1,6 @@
 // Tips beside what the pointer rests on. Once one was shown, its neighbours answer at once.
 import { hook } from '../base/hook';
+import { clamp } from '../base/numbers';
 
 const DELAY_MS = 120;
 const WARM_MS = 600;
@@ -33,7 +34,7 @@ export function showTipFor(element: Element, title: string, text = '', key = '')
     position: 'fixed',
     zIndex: 'var(--z-tip)',
     pointerEvents: 'none',
-    left: `${Math.max(4, Math.min(left, innerWidth - 310))}px`,
+    left: `${clamp(left, 4, innerWidth - 310)}px`,
   });
   document.body.append(tip);
   const height = tip.offsetHeight + GAP;

@@ -1,5 +1,6 @@
 // Mouse and wheel on the main canvas: orbit, pan and zoom.
 import { Plane, Vector3 } from 'three';
+import { clamp } from '../base/numbers';
 import { distance, pointOnTargetPlane, setRay } from './cameras';
 import { nearestFace } from './picking';
 import type { Viewer } from './viewer';
@@ -24,8 +25,8 @@ export function orbit(v: Viewer, dx: number, dy: number): void {
   } else {
     const [hx, hy] = horizontalSide(v, off, d);
     const a = Math.atan2(hy, hx) + turn;
-    const down = Math.acos(Math.min(1, Math.max(-1, off.z / d))) + tilt;
-    const t = Math.min(Math.PI - 0.001, Math.max(0.001, down));
+    const down = Math.acos(clamp(off.z / d, -1, 1)) + tilt;
+    const t = clamp(down, 0.001, Math.PI - 0.001);
     off.set(Math.sin(t) * Math.cos(a), Math.sin(t) * Math.sin(a), Math.cos(t)).multiplyScalar(d);
     camera.up.copy(Z);
   }

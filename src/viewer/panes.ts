@@ -1,6 +1,7 @@
 // Side views. The main view keeps the top left rectangle with everything that lies over it; one second renderer
 // draws all other rectangles into one canvas laid over the view.
 import { type Box3, OrthographicCamera, Vector3, WebGLRenderer } from 'three';
+import { clamp } from '../base/numbers';
 import type { Vec3 } from '../base/vec';
 import { modelBox } from './cameras';
 import { drawScene } from './render-look';
@@ -228,7 +229,7 @@ function bindPane(v: Viewer, pane: ViewPane): void {
       const k = 1.0015 ** (e.deltaY * v.zoomDir);
       const r = div.getBoundingClientRect();
       const under = v._paneWorld(pane, e.clientX - r.left, e.clientY - r.top);
-      pane.half = Math.min(100000, Math.max(0.5, pane.half * k));
+      pane.half = clamp(pane.half * k, 0.5, 100000);
       pane.c.sub(under).multiplyScalar(k).add(under);
       pane.moved = true;
       v._aimPane(pane);

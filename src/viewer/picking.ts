@@ -1,6 +1,7 @@
 // What lies under the cursor: an edge within a few pixels that is not hidden, else the face.
 import { type Matrix4, type PerspectiveCamera, Vector3, Vector4 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
+import { clamp } from '../base/numbers';
 import type { FaceGroup } from '../engine/kernel/types';
 import { setRay } from './cameras';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from './types';
@@ -18,7 +19,7 @@ export function segDist2(px: number, py: number, a: ArrayLike<number>, b: ArrayL
   const dx = b[0] - a[0];
   const dy = b[1] - a[1];
   const l = dx * dx + dy * dy;
-  const t = l ? Math.min(1, Math.max(0, ((px - a[0]) * dx + (py - a[1]) * dy) / l)) : 0;
+  const t = l ? clamp(((px - a[0]) * dx + (py - a[1]) * dy) / l, 0, 1) : 0;
   return { d: Math.hypot(px - a[0] - t * dx, py - a[1] - t * dy), t };
 }
 

@@ -8,6 +8,7 @@ import {
   SRGBColorSpace,
   Vector2,
 } from 'three';
+import { clamp } from '../base/numbers';
 import type { DisplayedBody } from './types';
 
 const SIZE = 512;
@@ -76,7 +77,7 @@ export function paint(kind: string): Float32Array {
   for (let y = 0; y < SIZE; y++) {
     for (let x = 0; x < SIZE; x++) {
       for (const [cells, noise] of noises) n[cells] = noise(x / SIZE, y / SIZE);
-      grey[y * SIZE + x] = Math.min(1, Math.max(0, formula(x / SIZE, y / SIZE, n)));
+      grey[y * SIZE + x] = clamp(formula(x / SIZE, y / SIZE, n), 0, 1);
     }
   }
   return grey;

@@ -1,4 +1,5 @@
 import { BufferAttribute, BufferGeometry, DataTexture, Points, PointsMaterial } from 'three';
+import { clamp } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';
 
 /** Dots of `size` pixels over everything else. */
@@ -35,7 +36,7 @@ function disc(): DataTexture {
   const data = new Uint8Array(4 * n * n).fill(255);
   for (let i = 0; i < n * n; i++) {
     const d = Math.hypot((i % n) - (n - 1) / 2, Math.floor(i / n) - (n - 1) / 2);
-    data[4 * i + 3] = 255 * Math.min(1, Math.max(0, n / 2 - d));
+    data[4 * i + 3] = 255 * clamp(n / 2 - d, 0, 1);
   }
   round = new DataTexture(data, n, n);
   round.needsUpdate = true;

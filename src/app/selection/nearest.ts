@@ -1,5 +1,4 @@
-// Which face of the bodies on show lies nearest to a point, measured to its triangles.
-import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dist, dot, len, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
 import type { DisplayedBody } from '../../viewer/types';
 
 /** Distance of `p` from the triangle a-b-c. */
@@ -11,12 +10,8 @@ export function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
   return Math.min(segmentDistance(p, a, b), segmentDistance(p, b, c), segmentDistance(p, c, a));
 }
 
-function segmentDistance(p: Vec3, a: Vec3, b: Vec3): number {
-  const d = sub(b, a);
-  const l = dot(d, d);
-  const t = l ? Math.min(1, Math.max(0, dot(sub(p, a), d) / l)) : 0;
-  return dist(p, add(a, scale(d, t)));
-}
+const segmentDistance = (p: Vec3, a: Vec3, b: Vec3): number =>
+  dist(p, add(a, scale(sub(b, a), partOnSegment(p, a, b))));
 
 /** The nearest face within `reach`; of equally near ones the first. */
 export function nearestGroup(

@@ -1,5 +1,6 @@
 // The size of the whole page, which the host scales; without a host that can, nothing here acts.
 import type { UiZoomState } from '../../../contract/bridge';
+import { clamp } from '../../base/numbers';
 import type { MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
@@ -47,7 +48,7 @@ function stored(): 'auto' | number {
 export function uiSizeStep(direction: -1 | 1): void {
   const found = UI_SIZES.findIndex(size => size >= A.uiZoom.factor - 0.001);
   const now = found < 0 ? UI_SIZES.length - 1 : found;
-  uiSize(UI_SIZES[Math.min(UI_SIZES.length - 1, Math.max(0, now + direction))], false);
+  uiSize(UI_SIZES[clamp(now + direction, 0, UI_SIZES.length - 1)], false);
 }
 
 export function uiSizeMenu(): MenuItem[] {

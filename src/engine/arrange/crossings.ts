@@ -1,6 +1,7 @@
 // Where two curves meet, as parameters on each. Results go into flat lists [t, u, t, u, …], because
 // the sketch editor asks for thousands of them at every redraw.
 import { type Box2, boxesMeet } from '../../base/box2';
+import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
 import { type ArcSource, type ArrangementSource, BLOCK, type PolylineSource, TOL } from './sources';
@@ -28,7 +29,7 @@ export function paramOn(s: ArrangementSource, p: Vec2): number {
 function nearestOn(a: Vec2, b: Vec2, p: Vec2, within: number): { t: number; d: number } {
   const dx = b[0] - a[0];
   const dy = b[1] - a[1];
-  const t = Math.min(1, Math.max(0, ((p[0] - a[0]) * dx + (p[1] - a[1]) * dy) / (dx * dx + dy * dy)));
+  const t = clamp(((p[0] - a[0]) * dx + (p[1] - a[1]) * dy) / (dx * dx + dy * dy), 0, 1);
   const d = Math.hypot(a[0] + dx * t - p[0], a[1] + dy * t - p[1]);
   return { t: d < within ? t : -1, d };
 }
@@ -56,7 +57,7 @@ function segSeg(a: Vec2, b: Vec2, c: Vec2, d: Vec2, at: number, bt: number, out:
   const t = (qx * sy - qy * sx) / cross;
   const u = (qx * ry - qy * rx) / cross;
   if (t < -TOL / r || t > 1 + TOL / r || u < -TOL / s || u > 1 + TOL / s) return;
-  out.push(at + Math.min(1, Math.max(0, t)), bt + Math.min(1, Math.max(0, u)));
+  out.push(at + clamp(t, 0, 1), bt + clamp(u, 0, 1));
 }
 
 function segArc(a: Vec2, b: Vec2, arc: ArcSource, at: number, out: number[]): void {
@@ -74,7 +75,7 @@ function segArc(a: Vec2, b: Vec2, arc: ArcSource, at: number, out: number[]): vo
   for (const sign of root ? [-1, 1] : [0]) {
     const t = (-qb + sign * root) / (2 * qa);
     if (t < -slack || t > 1 + slack) continue;
-    const at1 = Math.min(1, Math.max(0, t));
+    const at1 = clamp(t, 0, 1);
     const u = sweepParam(arc, a[0] + dx * at1, a[1] + dy * at1);
     if (u >= 0) out.push(at + at1, u);
   }

@@ -1,6 +1,7 @@
 // The curves of a sketch as the arrangement sees them: straight segments, arcs and polylines, each
 // with a parameter along it by which it is cut.
 import { type Box2, boxOf } from '../../base/box2';
+import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
 import {
@@ -125,7 +126,7 @@ export function pointAt(s: ArrangementSource, t: number): Vec2 {
     const angle = s.a0 + s.sw * t;
     return [s.c[0] + s.r * Math.cos(angle), s.c[1] + s.r * Math.sin(angle)];
   }
-  const at = s.closed ? ((t % s.T) + s.T) % s.T : Math.min(s.T, Math.max(0, t));
+  const at = s.closed ? ((t % s.T) + s.T) % s.T : clamp(t, 0, s.T);
   const i = Math.min(s.T - 1, Math.floor(at));
   const [p, q] = [s.pts[i], s.pts[i + 1]];
   return [p[0] + (q[0] - p[0]) * (at - i), p[1] + (q[1] - p[1]) * (at - i)];
@@ -133,7 +134,7 @@ export function pointAt(s: ArrangementSource, t: number): Vec2 {
 
 /** Steps for an arc: chords stay within 0.005 mm of the curve at middling radii. */
 export function arcSteps(r: number, sweep: number): number {
-  const perTurn = Math.min(400, Math.max(72, 10 * Math.PI * Math.sqrt(r)));
+  const perTurn = clamp(10 * Math.PI * Math.sqrt(r), 72, 400);
   return Math.max(2, Math.ceil((sweep / TAU) * perTurn));
 }
 

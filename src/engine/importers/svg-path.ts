@@ -1,4 +1,5 @@
 // SVG path data as polylines. Glyph outlines come this way too.
+import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
 import { bez } from '../sketchcore/curves';
@@ -14,7 +15,7 @@ export interface PathOptions {
 /** No single curve gets more points than this, whatever numbers a file holds. */
 const MOST_STEPS = 10_000;
 
-const steps = (wanted: number) => Math.min(MOST_STEPS, Math.max(4, Math.ceil(wanted)));
+const steps = (wanted: number) => clamp(Math.ceil(wanted), 4, MOST_STEPS);
 
 const NUMBER = /^-?(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?/;
 

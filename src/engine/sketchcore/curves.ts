@@ -1,6 +1,7 @@
 // The shape of each curve kind, and its polyline.
+import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { add, dot, len, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
+import { add, dist, mul, normAng, partOnSegment, perp, polar, sub, TAU, unit } from '../../base/vec2';
 import { textPolys } from './text';
 import type {
   ArcEntity,
@@ -110,7 +111,7 @@ export function bsplinePoly(pts: Vec2[], closed = false, per = 12): Vec2[] {
 }
 
 export function conicPoly({ a, b, apex, rho }: ConicEntity, n = 48): Vec2[] {
-  const r = Math.min(0.999, Math.max(0.001, rho ?? 0.5));
+  const r = clamp(rho ?? 0.5, 0.001, 0.999);
   const w = r / (1 - r);
   return Array.from({ length: n + 1 }, (_, i) => {
     const t = i / n;
@@ -177,8 +178,5 @@ export const polylinesOf = (e: SketchEntity, fine = 1): Vec2[][] =>
 
 /** Distance from a point to a segment, its ends included. */
 export function segDist(p: Vec2, a: Vec2, b: Vec2): number {
-  const d = sub(b, a);
-  const dd = dot(d, d);
-  const t = dd ? Math.min(1, Math.max(0, dot(sub(p, a), d) / dd)) : 0;
-  return len(sub(p, add(a, mul(d, t))));
+  return dist(p, add(a, mul(sub(b, a), partOnSegment(p, a, b))));
 }

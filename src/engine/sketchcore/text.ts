@@ -1,4 +1,5 @@
 // Text as outline polygons, along its baseline or along a curve.
+import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { add, len, mul, sub } from '../../base/vec2';
 import { polyOf } from './curves';
@@ -114,7 +115,7 @@ function walker(path: Vec2[]): (distance: number) => { p: Vec2; u: Vec2 } {
   for (let i = 1; i < path.length; i++) ends.push(ends[i - 1] + len(sub(path[i], path[i - 1])));
   const total = ends[ends.length - 1];
   return distance => {
-    const at = Math.min(total, Math.max(0, distance));
+    const at = clamp(distance, 0, total);
     let i = 1;
     while (i < path.length - 1 && ends[i] < at) i++;
     const step = sub(path[i], path[i - 1]);

@@ -1,4 +1,5 @@
 // A body repeated along a sketch curve, beside which it keeps its distance.
+import { clamp } from '../../../base/numbers';
 import {
   add,
   cross,
@@ -88,7 +89,7 @@ function placeOn(path: Step[], way: number): { p: Vec3; d: Vec3 } {
   let left = way;
   for (const [i, { from, to, length, d0, d1 }] of path.entries()) {
     if (left <= length || i === path.length - 1) {
-      const t = Math.min(1, Math.max(0, left / length));
+      const t = clamp(left / length, 0, 1);
       const between = (a: Vec3, b: Vec3) => add(scale(a, 1 - t), scale(b, t));
       return { p: between(from, to), d: norm(between(d0, d1)) };
     }

@@ -1,4 +1,5 @@
 // The faces and edges that construction geometry refers to.
+import { clamp } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import { bounds, edgesOf } from '../occt';
 import {
@@ -33,4 +34,4 @@ export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
 }
 
 /** How far along an edge, from 0 at its start to 1 at its end. */
-export const clampedT = (f: FeatureRecord): number => Math.min(1, Math.max(0, Number(f.t) || 0));
+export const clampedT = (f: FeatureRecord): number => clamp(Number(f.t) || 0, 0, 1);

@@ -1,6 +1,4 @@
-// Whether a point lies within a flat face. For a plate with a thousand holes the kernel takes as long
-// to answer as for everything else that a pick needs.
-import { dist, dot, sub, type Vec3 } from '../../../base/vec';
+import { add, dist, partOnSegment, scale, sub, type Vec3 } from '../../../base/vec';
 import { curveType, edgesOf, planeOfFace, pointsOnEdge } from '../occt';
 import type { KernelShape } from '../types';
 import { boxedEdges, boxesOf, courseOf } from './near';
@@ -47,9 +45,6 @@ export function liesClearlyWithin(face: KernelShape, p: Vec3): boolean {
 
 /** A curve bulges out of the line between two of its points by less than half their distance. */
 function isNear(p: Vec3, a: Vec3, b: Vec3, curved: boolean): boolean {
-  const along = sub(b, a);
-  const length = dist(a, b);
-  const t = length ? Math.min(1, Math.max(0, dot(sub(p, a), along) / length ** 2)) : 0;
-  const foot: Vec3 = [a[0] + t * along[0], a[1] + t * along[1], a[2] + t * along[2]];
-  return dist(p, foot) < CLEAR + (curved ? length / 2 : 0);
+  const foot = add(a, scale(sub(b, a), partOnSegment(p, a, b)));
+  return dist(p, foot) < CLEAR + (curved ? dist(a, b) / 2 : 0);
 }

@@ -1,4 +1,5 @@
 // Cuts the corner between two lines, straight or round.
+import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, len, mul, normAng, sub, unit } from '../../../base/vec2';
 import { nid } from '../points';
@@ -43,7 +44,7 @@ function cornerOf(l1: LineEntity, l2: LineEntity): Corner | null {
 function legs(l1: LineEntity, l2: LineEntity, { k1, k2, p }: Corner) {
   const [w1, w2] = [sub(l1[other(k1)], p), sub(l2[other(k2)], p)];
   const [u1, u2] = [unit(w1), unit(w2)];
-  return { u1, u2, len1: len(w1), len2: len(w2), angle: Math.acos(Math.min(1, Math.max(-1, dot(u1, u2)))) };
+  return { u1, u2, len1: len(w1), len2: len(w2), angle: Math.acos(clamp(dot(u1, u2), -1, 1)) };
 }
 
 function cutBack(l1: LineEntity, l2: LineEntity, { k1, k2 }: Corner, t1: Vec2, t2: Vec2) {

@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, sub, unit } from '../../../base/vec2';
+import { add, len, mul, partOnSegment, sub, unit } from '../../../base/vec2';
 import { arcPts, polylinesOf } from '../curves';
 import type { SketchEntity } from '../types';
 import { paramOn } from './crossings';
@@ -25,8 +25,4 @@ export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
   return best;
 }
 
-function onSegment(a: Vec2, b: Vec2, p: Vec2): Vec2 {
-  const d = sub(b, a);
-  const t = Math.min(1, Math.max(0, dot(sub(p, a), d) / (dot(d, d) || 1)));
-  return add(a, mul(d, t));
-}
+const onSegment = (a: Vec2, b: Vec2, p: Vec2): Vec2 => add(a, mul(sub(b, a), partOnSegment(p, a, b)));

@@ -1,6 +1,5 @@
-// A point on a curve that has no equation of its own: its distance from the curve's polyline.
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
+import { add, dot, len, mul, partOnSegment, perp, sub, unit } from '../../../base/vec2';
 import { polyOf } from '../curves';
 import { paramSlots } from '../points';
 import type { SketchEntity } from '../types';
@@ -44,8 +43,7 @@ const pointAt = (poly: Vec2[], segment: number, t: number): Vec2 =>
 function nearest(poly: Vec2[], p: Vec2): { d: number; segment: number; t: number } {
   let best = { d: Infinity, segment: 0, t: 0 };
   for (let i = 0; i + 1 < poly.length; i++) {
-    const along = sub(poly[i + 1], poly[i]);
-    const t = Math.min(1, Math.max(0, dot(sub(p, poly[i]), along) / (dot(along, along) || 1)));
+    const t = partOnSegment(p, poly[i], poly[i + 1]);
     const d = len(sub(p, pointAt(poly, i, t)));
     if (d < best.d) best = { d, segment: i, t };
   }

@@ -1,4 +1,5 @@
 // The upper rim of many lines drawn over one another.
+import { clamp } from '../../../base/numbers';
 import { crs, len, sub } from '../../../base/vec2';
 
 /** A position along the ground, and a height of 0 or more. */
@@ -33,7 +34,7 @@ function raise(spans: [number, number][], stops: number[], p: Point, q: Point): 
   const last = stopAt(stops, b[0]);
   for (let i = stopAt(stops, a[0]); i < last; i++) {
     const height = (t: number) => {
-      const part = Math.min(1, Math.max(0, (t - a[0]) / (b[0] - a[0])));
+      const part = clamp((t - a[0]) / (b[0] - a[0]), 0, 1);
       return a[1] + part * (b[1] - a[1]);
     };
     spans[i][0] = Math.max(spans[i][0], height(stops[i]));

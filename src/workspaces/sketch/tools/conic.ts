@@ -1,4 +1,5 @@
 // A conic between two points, drawn towards a third. How far it goes there is typed.
+import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { type ConicEntity, nid } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
@@ -17,7 +18,7 @@ const conic = (a: Vec2, b: Vec2, apex: Vec2, rho: number): ConicEntity => ({
   a: [...a],
   b: [...b],
   apex: [...apex],
-  rho: Math.min(0.99, Math.max(0.01, rho)),
+  rho: clamp(rho, 0.01, 0.99),
 });
 
 function askRho(s: Sketcher2, start: number): void {
