@@ -165,7 +165,7 @@ test('Delete and V act on the bodies whose faces are selected, Delete as one ste
   expect(await run(`[A.result.bodies.length, A.features.length]`)).toEqual([2, 2]);
 });
 
-test('the search finds commands by parts of their names, sketch tools only while sketching', async () => {
+test('the search finds commands by parts of their names, in a sketch what runs there', async () => {
   const names = () =>
     page.$$eval('#search .item', items =>
       items.map(item =>
@@ -190,7 +190,7 @@ test('the search finds commands by parts of their names, sketch tools only while
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key);
   expect(await page.$eval('#search [aria-selected]', item => item.textContent)).toContain(second);
   await run(`closeCommand(false); A.sketcher.enter('XY'); openSearch()`);
-  expect(await names()).toContain('Line');
+  expect(await names()).toEqual(expect.arrayContaining(['Line', 'Change Parameters']));
   expect(await names()).not.toContain('Extrude');
 });
 

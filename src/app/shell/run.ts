@@ -14,7 +14,8 @@ import { COMING, NA } from './not-yet';
 /** Whether a drawing was opened in this window. */
 export const drawingReady = hook(() => false);
 
-const ANY_MODE = new Set(['scripts', 'measure', 'params', 'properties', 'showall', 'newview']);
+/** These run while a sketch or form is open, too. */
+export const ANY_MODE = new Set(['scripts', 'measure', 'params', 'properties', 'showall', 'newview']);
 /** Space does not repeat these. */
 const NOT_REPEATED = new Set([
   'scripts',

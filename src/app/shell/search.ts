@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { icon, micon } from '../../ui/icon';
 import { CMDS } from '../commands/table';
 import { A } from '../state';
-import { cmdInfo, runCommand } from './run';
+import { ANY_MODE, cmdInfo, runCommand } from './run';
 
 let box: HTMLElement | null = null;
 let candidates: string[] = [];
@@ -16,10 +16,12 @@ export function closeSearch(): void {
   box?.remove();
 }
 
-/** While sketching it finds sketch tools only, else everything but them. */
+/** While sketching it finds what runs in a sketch, else everything but the sketch tools. */
 export function openSearch(): void {
   const sketching = A.mode === 'sketch';
-  candidates = [...CMDS].filter(([, def]) => !!def.sketch === sketching).map(([id]) => id);
+  candidates = [...CMDS]
+    .filter(([id, def]) => !!def.sketch === sketching || (sketching && ANY_MODE.has(id)))
+    .map(([id]) => id);
   if (!box) {
     box = document.createElement('div');
     box.id = 'search';

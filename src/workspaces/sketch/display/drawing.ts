@@ -133,7 +133,7 @@ function drawPoints(s: Sketcher2): void {
   if (s.opt.points) points.add(dots(own, C.point, 5, 7));
 }
 
-/** Shows what is selected and what lies under the pointer. */
+/** Shows what is selected or picked, and what lies under the pointer. */
 export function drawHover(s: Sketcher2): void {
   const { curves, marked } = s.drawing;
   const ents = new Map(s.ents.map(e => [e.id, e]));
@@ -142,7 +142,8 @@ export function drawHover(s: Sketcher2): void {
     if (e) line.material = lookOf(s, e);
   }
   clearGroup(marked);
-  const keys = [...s.sel, s.hoverKey].filter(key => key?.includes('|'));
+  const picked = s.pick.flatMap(({ pt }) => (pt ? `${pt.e}|${pt.k}` : []));
+  const keys = [...s.sel, ...picked, s.hoverKey].filter(key => key?.includes('|'));
   if (s.opt.points && keys.length) {
     const lit = allPoints(s).filter(({ ref }) => keys.includes(`${ref.e}|${ref.k}`));
     marked.add(dots(lit, C.sel, 7, 9));
