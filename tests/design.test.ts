@@ -148,3 +148,23 @@ test('a flat pattern takes the place of the bodies, with its bend lines', async 
   await run('A.flatPattern = null; displayBodies()');
   expect(await shown()).toEqual([['a'], 0]);
 });
+
+test('a parameter is added with the keyboard: its name, Tab, its expression', async () => {
+  await run('newDoc()');
+  await page.click('#panels .tool[data-id=params]');
+  for (const [name, expr] of [
+    ['d', '30'],
+    ['l', 'd*2'],
+  ]) {
+    // biome-ignore format: pairs
+    await page.click('[title="Add user parameter"]');
+    await page.keyboard.type(name);
+    await page.keyboard.press('Tab');
+    await page.keyboard.type(`${expr}\n`);
+  }
+  expect(await run('Object.entries(A.params).map(([name, p]) => [name, p.expr])')).toEqual([
+    ['d', '30'],
+    ['l', 'd*2'],
+  ]);
+  await page.keyboard.press('Escape');
+});

@@ -80,7 +80,10 @@ function openBox(title: string, body: unknown, titleStyle: string): void {
   shownTitle = title;
   const box = layer!.querySelector<HTMLElement>('.modal')!;
   if (width) box.style.minWidth = `min(${width}px, 96vw)`;
-  if (!box.contains(document.activeElement)) box.focus();
+  const keep = () => box.contains(document.activeElement) || box.focus();
+  // While a field tells its change, the focus is on its way from there to the next one.
+  if (again) setTimeout(keep);
+  else keep();
 }
 
 const frame = (title: string, body: unknown, titleStyle: string) => html`

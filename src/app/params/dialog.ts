@@ -24,7 +24,7 @@ export function showParameters(): void {
   const own = Object.entries(A.params);
   const stars = own.filter(([, param]) => param.fav);
   const model = paramRows();
-  const plus = html`<button class="ibtn" title="Add user parameter" @click=${then(addParameter)}>${micon('plus', 12)}</button>`;
+  const plus = html`<button class="ibtn" title="Add user parameter" @click=${add}>${micon('plus', 12)}</button>`;
   modal(
     'PARAMETERS',
     html`<div class="mbody scroll params">
@@ -53,6 +53,14 @@ const then = (act: () => void) => () => {
   act();
   showParameters();
 };
+
+/** The name of a new parameter is what gets typed next. */
+function add(): void {
+  addParameter();
+  showParameters();
+  const rows = document.querySelectorAll<HTMLInputElement>('#modal input[aria-label=Name]');
+  rows[rows.length - 1].select();
+}
 
 const cell = (text: string, name: string, commit: (text: string) => void) => html`
   <td><label class="well"><input aria-label=${name} spellcheck="false" autocomplete="off" .value=${live(text)}
