@@ -1,6 +1,6 @@
 // Standard sizes for round things in the view: the thread that fits a hole or a shaft, the screw
 // that fits a rim, and the stock length that comes nearest to a typed one.
-import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { fitSize, INCH_LENGTHS, isInch, LENGTHS } from '../../engine/fasteners/sizes';
 import type { DisplayedBody } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
@@ -107,7 +107,7 @@ export function sizeForEdge(edge: SelectionItem, type = 'shcs'): string | null {
   );
   if (!points || points.length < 3) return null;
   const centre = scale(points.reduce(add), 1 / points.length);
-  const radius = points.reduce((sum: number, p: Vec3) => sum + len(sub(p, centre)), 0) / points.length;
+  const radius = points.reduce((sum: number, p: Vec3) => sum + dist(p, centre), 0) / points.length;
   return fitSize(type, 2 * radius) ?? null;
 }
 

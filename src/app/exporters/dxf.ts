@@ -1,5 +1,6 @@
 // Flat drawings: a sketch in the coordinates of its plane, or one planar face of a body.
 import { cross, dot, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { dist } from '../../base/vec2';
 import { curveType, edgesOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import { arcSweep, polyOf, type SketchEntity, textPolys } from '../../engine/sketchcore';
@@ -127,7 +128,7 @@ interface Circle {
 }
 
 function roundEdge({ c, r }: Circle, a: Vec2, q: Vec2, m: Vec2, b: Vec2): Pair[] {
-  if (Math.hypot(a[0] - b[0], a[1] - b[1]) < 1e-6) return circle(c, r, '0');
+  if (dist(a, b) < 1e-6) return circle(c, r, '0');
   const leftTurn = (q[0] - a[0]) * (m[1] - a[1]) - (q[1] - a[1]) * (m[0] - a[0]) > 0;
   const [from, to] = leftTurn ? [a, b] : [b, a];
   const angle = (p: Vec2) => Math.atan2(p[1] - c[1], p[0] - c[0]);

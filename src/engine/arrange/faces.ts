@@ -1,6 +1,7 @@
 // The enclosed areas of a graph: outlines, holes, nesting, and a point inside each.
 import { boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
+import { dist } from '../../base/vec2';
 import type { SketchRegion } from '../sketchcore/types';
 import type { Graph } from './half-edges';
 import { loopSplitter, makeLoop, type TracedLoop } from './loops';
@@ -68,7 +69,7 @@ function pointBesideOutline({ H }: Graph, face: SketchRegion, outline: number[])
       const { pts } = H[h];
       const i = (pts.length - 1) >> 1;
       const [p, q] = i + 1 < pts.length ? [pts[i], pts[i + 1]] : [pts[i - 1], pts[i]];
-      const d = Math.hypot(q[0] - p[0], q[1] - p[1]) || 1;
+      const d = dist(q, p) || 1;
       const side = (step * size) / d;
       const at: Vec2 = [(p[0] + q[0]) / 2 - (q[1] - p[1]) * side, (p[1] + q[1]) / 2 + (q[0] - p[0]) * side];
       if (regionHas(face, at)) return at;

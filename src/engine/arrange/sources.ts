@@ -3,7 +3,7 @@
 import { type Box2, boxOf } from '../../base/box2';
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { TAU } from '../../base/vec2';
+import { dist, TAU } from '../../base/vec2';
 import {
   arcSweep,
   type BezierSpan,
@@ -52,9 +52,7 @@ export type ArrangementSource = SegmentSource | ArcSource | PolylineSource;
 export const BLOCK = 16;
 
 const segment = (id: string, a: Vec2, b: Vec2): ArrangementSource[] =>
-  Math.hypot(b[0] - a[0], b[1] - a[1]) > TOL
-    ? [{ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) }]
-    : [];
+  dist(b, a) > TOL ? [{ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) }] : [];
 
 const ring = (id: string, corners: Vec2[]): ArrangementSource[] =>
   corners.flatMap((corner, i) => segment(id, corner, corners[(i + 1) % corners.length]));
@@ -67,7 +65,7 @@ function arc(id: string, c: Vec2, r: number, a0: number, sw: number): Arrangemen
 }
 
 function polyline(id: string, raw: Vec2[], closed: boolean, src: PolylineSource['src']): ArrangementSource[] {
-  const apart = (p: Vec2, q: Vec2) => Math.hypot(p[0] - q[0], p[1] - q[1]) > 1e-9;
+  const apart = (p: Vec2, q: Vec2) => dist(p, q) > 1e-9;
   const pts = raw.filter((p, i) => i === 0 || apart(p, raw[i - 1]));
   if (pts.length < 2) return [];
   if (closed && apart(pts[pts.length - 1], pts[0])) pts.push([...pts[0]]);

@@ -1,7 +1,7 @@
 // SVG path data as polylines. Glyph outlines come this way too.
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { TAU } from '../../base/vec2';
+import { dist, TAU } from '../../base/vec2';
 import { bez } from '../sketchcore/curves';
 
 export interface PathOptions {
@@ -75,7 +75,7 @@ function lineTo(pen: Pen, p: Vec2): void {
 
 function cubicTo(pen: Pen, p1: Vec2, p2: Vec2, p3: Vec2): void {
   const p0 = pen.at;
-  const n = steps(Math.hypot(p3[0] - p0[0], p3[1] - p0[1]) / pen.tol / 4);
+  const n = steps(dist(p3, p0) / pen.tol / 4);
   for (let k = 1; k <= n; k++) lineTo(pen, bez(p0, p1, p2, p3, k / n));
   pen.cubic = p2;
 }
@@ -153,7 +153,7 @@ export function svgPathToPolys(d: string, options: PathOptions = {}): Vec2[][] {
 
 function withoutRepeat(points: Vec2[]): Vec2[] {
   const [first, last] = [points[0], points[points.length - 1]];
-  const repeats = points.length > 2 && Math.hypot(first[0] - last[0], first[1] - last[1]) < 1e-6;
+  const repeats = points.length > 2 && dist(first, last) < 1e-6;
   return repeats ? points.slice(0, -1) : points;
 }
 

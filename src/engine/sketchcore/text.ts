@@ -1,7 +1,7 @@
 // Text as outline polygons, along its baseline or along a curve.
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { add, len, mul, sub } from '../../base/vec2';
+import { add, dist, mul, sub } from '../../base/vec2';
 import { polyOf } from './curves';
 import type { SketchEntity, TextEntity } from './types';
 
@@ -112,7 +112,7 @@ function textOnPath(e: TextEntity, path: Vec2[]): Vec2[][] {
 /** Finds the point and the direction of a polyline at a distance from its start. */
 function walker(path: Vec2[]): (distance: number) => { p: Vec2; u: Vec2 } {
   const ends = [0];
-  for (let i = 1; i < path.length; i++) ends.push(ends[i - 1] + len(sub(path[i], path[i - 1])));
+  for (let i = 1; i < path.length; i++) ends.push(ends[i - 1] + dist(path[i], path[i - 1]));
   const total = ends[ends.length - 1];
   return distance => {
     const at = clamp(distance, 0, total);

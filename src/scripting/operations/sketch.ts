@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../base/vec';
-import { polar } from '../../base/vec2';
+import { dist, polar } from '../../base/vec2';
 import { random36 } from '../../app/document/ids';
 import type { SketchFeature } from '../../engine/kernel/types';
 import { arc3 } from '../../engine/sketchcore';
@@ -114,8 +114,7 @@ export const SKETCH_METHODS = Object.entries(METHODS).map(([text, method]) => {
 
 function slot(a: Vec2, b: Vec2, width: number): Curve[] {
   const along = Math.atan2(b[1] - a[1], b[0] - a[0]);
-  if (!(width > 0) || Math.hypot(b[0] - a[0], b[1] - a[1]) < 1e-9)
-    throw new Error('A slot needs two different points and a width');
+  if (!(width > 0) || dist(b, a) < 1e-9) throw new Error('A slot needs two different points and a width');
   const r = width / 2;
   const quarter = Math.PI / 2;
   const [left, right] = [along + quarter, along - quarter];

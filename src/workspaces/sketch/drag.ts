@@ -1,7 +1,7 @@
 // Dragging points and curves. What nothing is tied to follows the pointer itself; otherwise the solver
 // moves the sketch, with the pointer as a pull that gives way to the constraints.
 import type { Vec2 } from '../../base/vec';
-import { add, len, mul, sub } from '../../base/vec2';
+import { add, dist, len, mul, sub } from '../../base/vec2';
 import {
   type ArcEntity,
   type CircleEntity,
@@ -125,7 +125,7 @@ function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
   }
   const orig = drag.orig as any;
   if (e.t === 'circle') {
-    e.r = Math.max(len(sub(to, orig.c)), 1e-6);
+    e.r = Math.max(dist(to, orig.c), 1e-6);
     return;
   }
   const moved = sub(to, drag.start);

@@ -1,6 +1,6 @@
 // Solids of revolution described by their radius along the axis, as drills and bores are.
 import { add, scale, type Vec2, type Vec3 } from '../../../base/vec';
-import { crs, len, sub, unit } from '../../../base/vec2';
+import { crs, dist, sub, unit } from '../../../base/vec2';
 import { cylinder, polygonFace, revolve } from '../occt';
 import { planeFromNormal, toWorld } from '../planes';
 import type { KernelShape } from '../types';
@@ -44,7 +44,7 @@ export function outline(stages: readonly Stage[]): Vec2[] {
 /** Goes on to a point; a straight line stays one line, and so becomes one face. */
 function drawTo(points: Vec2[], p: Vec2): void {
   const last = points[points.length - 1];
-  if (len(sub(p, last)) < 1e-7) return;
+  if (dist(p, last) < 1e-7) return;
   const before = points[points.length - 2];
   if (before && Math.abs(crs(unit(sub(last, before)), unit(sub(p, last)))) < 1e-9) points.pop();
   points.push(p);

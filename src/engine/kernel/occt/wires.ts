@@ -1,6 +1,7 @@
 // Edges and wires from numbers. Plane wires lie in the XY plane, ready to be placed.
 import type { TopoDS_Edge, TopoDS_Vertex } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../base/vec';
+import { dist } from '../../../base/vec2';
 import type { KernelShape } from '../types';
 import { oc } from './kernel';
 import { frame2, pnt, pointList } from './points';
@@ -17,7 +18,7 @@ export type Stroke = { to: Vec2 } & (
 /** Ends this near to each other are one corner. */
 const JOIN = 1e-3;
 const flat = ([x, y]: Vec2) => pnt([x, y, 0]);
-const near = (a: Vec2, b: Vec2, d: number) => Math.hypot(a[0] - b[0], a[1] - b[1]) < d;
+const near = (a: Vec2, b: Vec2, d: number) => dist(a, b) < d;
 
 /** A wire drawn from `start`; a closed one comes back to it, with a line of its own where it must. */
 export function strokeWire(start: Vec2, strokes: readonly Stroke[], closed: boolean): KernelShape {

@@ -1,6 +1,6 @@
 // Circles through points and touching lines.
 import type { Vec2 } from '../../../base/vec';
-import { add, crs, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
+import { add, crs, dist, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
 import type { ArcEntity, LineEntity } from '../types';
 
 export interface CircleResult {
@@ -59,7 +59,7 @@ export function tangentCircle3(lines: LineEntity[], q: Vec2): (CircleResult & { 
         const found = solve3([row(l1, s1), row(l2, s2), row(l3, s3)]);
         if (!found || !(found[2] > 1e-9)) continue;
         const c: Vec2 = [found[0], found[1]];
-        const d = len(sub(c, q));
+        const d = dist(c, q);
         if (!best || d < best.d) best = { c, r: found[2], d };
       }
   return best;

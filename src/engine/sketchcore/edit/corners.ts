@@ -1,7 +1,7 @@
 // Cuts the corner between two lines, straight or round.
 import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, normAng, sub, unit } from '../../../base/vec2';
+import { add, dist, dot, len, mul, normAng, sub, unit } from '../../../base/vec2';
 import { nid } from '../points';
 import type { ArcEntity, LineEntity } from '../types';
 import { lineLineInf, near } from './crossings';
@@ -36,7 +36,7 @@ function cornerOf(l1: LineEntity, l2: LineEntity): Corner | null {
   if (shared) return shared;
   const p = lineLineInf(l1.a, l1.b, l2.a, l2.b);
   if (!p) return null;
-  const nearer = (l: LineEntity): End => (len(sub(l.b, p)) < len(sub(l.a, p)) ? 'b' : 'a');
+  const nearer = (l: LineEntity): End => (dist(l.b, p) < dist(l.a, p) ? 'b' : 'a');
   return { k1: nearer(l1), k2: nearer(l2), p };
 }
 

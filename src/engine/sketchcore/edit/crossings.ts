@@ -1,7 +1,7 @@
 // Where curves cross: exactly for lines, circles and arcs, between sampled points for all others.
 import { boxesMeet, boxOf } from '../../../base/box2';
 import type { Vec2 } from '../../../base/vec';
-import { add, crs, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
+import { add, crs, dist, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
 import { arcSweep, polylinesOf } from '../curves';
 import type { ArcEntity, CircleEntity, SketchEntity } from '../types';
 import { nearestOn } from './nearest';
@@ -16,7 +16,7 @@ export interface SegmentHit {
 /** Ends and points nearer than this are one. */
 export const SAME = 1e-5;
 
-export const near = (p: Vec2, q: Vec2): boolean => len(sub(p, q)) < SAME;
+export const near = (p: Vec2, q: Vec2): boolean => dist(p, q) < SAME;
 export const isRound = (e: SketchEntity): e is CircleEntity | ArcEntity => e.t === 'circle' || e.t === 'arc';
 
 function crossing(a: Vec2, b: Vec2, c: Vec2, d: Vec2): SegmentHit | null {
@@ -58,7 +58,7 @@ export function wholeCrossings(e: SketchEntity, o: SketchEntity): Vec2[] | null 
   if (e.t === 'line' && isRound(o)) {
     const d = unit(sub(e.b, e.a));
     const foot = add(e.a, mul(d, dot(sub(o.c, e.a), d)));
-    return aside(foot, d, o.r, len(sub(foot, o.c)));
+    return aside(foot, d, o.r, dist(foot, o.c));
   }
   if (o.t === 'line' && isRound(e)) return wholeCrossings(o, e);
   if (!isRound(e) || !isRound(o)) return null;
@@ -83,7 +83,7 @@ function aside(foot: Vec2, direction: Vec2, r: number, distance: number): Vec2[]
 export function refine(e: SketchEntity, o: SketchEntity, p: Vec2): Vec2 {
   const [first, second] = wholeCrossings(e, o) ?? [];
   if (!second) return first ?? p;
-  return len(sub(second, p)) < len(sub(first, p)) ? second : first;
+  return dist(second, p) < dist(first, p) ? second : first;
 }
 
 /** Where a curve crosses or touches the others; in the order of the list, then along the curve. */

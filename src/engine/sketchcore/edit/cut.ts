@@ -1,6 +1,6 @@
 // Takes pieces out of curves, makes them longer, and cuts them in two.
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, sub, unit } from '../../../base/vec2';
+import { add, dist, dot, mul, sub, unit } from '../../../base/vec2';
 import { arcSweep, lineDir } from '../curves';
 import { nid } from '../points';
 import type { ArcEntity, LineEntity, SketchEntity } from '../types';
@@ -59,7 +59,7 @@ const FARTHEST = 1e5;
 /** The line with the end nearer to the pick moved on to the next curve; null when there is none. */
 export function extendAt(ents: SketchEntity[], e: SketchEntity, pick: Vec2): LineEntity | null {
   if (e.t !== 'line') return null;
-  const k = len(sub(pick, e.b)) < len(sub(pick, e.a)) ? 'b' : 'a';
+  const k = dist(pick, e.b) < dist(pick, e.a) ? 'b' : 'a';
   const end = e[k];
   const ahead = unit(sub(end, e[k === 'b' ? 'a' : 'b']));
   const ray: LineEntity = { id: '', t: 'line', a: [...end], b: add(end, mul(ahead, FARTHEST)) };
@@ -80,7 +80,7 @@ export function extendAt(ents: SketchEntity[], e: SketchEntity, pick: Vec2): Lin
 /** The two pieces on either side of the crossing nearest to the pick. */
 export function breakAt(ents: SketchEntity[], e: SketchEntity, pick: Vec2): SketchEntity[] | null {
   if (e.t !== 'line' && e.t !== 'arc') return null;
-  const away = (p: Vec2) => len(sub(p, pick));
+  const away = (p: Vec2) => dist(p, pick);
   const [first, ...others] = intersectionsOn(e, ents);
   if (!first) return null;
   const at = paramOn(

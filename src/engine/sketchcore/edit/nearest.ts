@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { add, len, mul, partOnSegment, sub, unit } from '../../../base/vec2';
+import { add, dist, mul, partOnSegment, sub, unit } from '../../../base/vec2';
 import { arcPts, polylinesOf } from '../curves';
 import type { SketchEntity } from '../types';
 import { paramOn } from './crossings';
@@ -10,14 +10,14 @@ export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
   if (e.t === 'circle' || (e.t === 'arc' && paramOn(e, p) <= 1)) return add(e.c, mul(unit(sub(p, e.c)), e.r));
   if (e.t === 'arc') {
     const ends = arcPts(e);
-    return len(sub(ends.s, p)) < len(sub(ends.e, p)) ? ends.s : ends.e;
+    return dist(ends.s, p) < dist(ends.e, p) ? ends.s : ends.e;
   }
   let best: Vec2 | null = null;
   let least = Infinity;
   for (const pts of polylinesOf(e))
     for (let i = 0; i + 1 < pts.length; i++) {
       const foot = onSegment(pts[i], pts[i + 1], p);
-      const d = len(sub(foot, p));
+      const d = dist(foot, p);
       if (d >= least) continue;
       least = d;
       best = foot;

@@ -1,6 +1,6 @@
 // An outline that was moved aside can cross itself. This finds what it still encloses.
 import type { Vec2 } from '../../../base/vec';
-import { crs, dot, len, sub, unit } from '../../../base/vec2';
+import { crs, dist, dot, sub, unit } from '../../../base/vec2';
 import { arrange, inPoly, mergeFaces } from '../../arrange';
 import type { SketchLoop } from '../types';
 import { near, SAME } from './crossings';
@@ -15,7 +15,7 @@ export function clearOutline(moved: ChainPiece[], original: ChainPiece[], d: num
   const belongs = (p: Vec2): boolean =>
     d > 0
       ? windings(around, p) !== 0
-      : inPoly(p, before) && original.every(({ e }) => len(sub(nearestOn(e, p)!, p)) > -d);
+      : inPoly(p, before) && original.every(({ e }) => dist(nearestOn(e, p)!, p) > -d);
   const inside = cut.regions.flatMap(({ pt }, i) => (pt && belongs(pt) ? [i] : []));
   const merged = mergeFaces(cut, inside).flatMap(({ outer, holes }) => [outer, ...holes].map(loopPieces));
   return merged.length === 1 && merged[0].length === moved.length ? moved : merged.flat();

@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, partOnSegment, perp, sub, unit } from '../../../base/vec2';
+import { add, dist, dot, mul, partOnSegment, perp, sub, unit } from '../../../base/vec2';
 import { polyOf } from '../curves';
 import { paramSlots } from '../points';
 import type { SketchEntity } from '../types';
@@ -44,7 +44,7 @@ function nearest(poly: Vec2[], p: Vec2): { d: number; segment: number; t: number
   let best = { d: Infinity, segment: 0, t: 0 };
   for (let i = 0; i + 1 < poly.length; i++) {
     const t = partOnSegment(p, poly[i], poly[i + 1]);
-    const d = len(sub(p, pointAt(poly, i, t)));
+    const d = dist(p, pointAt(poly, i, t));
     if (d < best.d) best = { d, segment: i, t };
   }
   return best;

@@ -7,7 +7,7 @@ import {
   type SketchEntity,
   type SketchPointRef,
 } from '../../../engine/sketchcore';
-import { crs, dot, len, sub, unit } from '../../../base/vec2';
+import { crs, dist, dot, sub, unit } from '../../../base/vec2';
 import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
 import type { Sketcher2 } from '../sketcher';
@@ -27,7 +27,7 @@ export function autoConstrain(s: Sketcher2, onlySelected = false): void {
   const before = state(s);
   const count = s.cons.length;
   const near = Math.max(2 * s.v.pixelSize(), 0.02);
-  const lines = curves.filter((e): e is Line => e.t === 'line' && len(sub(e.b, e.a)) > 1e-9);
+  const lines = curves.filter((e): e is Line => e.t === 'line' && dist(e.b, e.a) > 1e-9);
   const rounds = curves.filter((e): e is Round => e.t === 'circle' || e.t === 'arc');
 
   for (const line of lines) level(s, line);
@@ -35,7 +35,7 @@ export function autoConstrain(s: Sketcher2, onlySelected = false): void {
   for (const [a, b] of pairs(lines)) relateLines(s, a, b);
   for (const line of lines) for (const round of rounds) touch(s, line, round, near);
   for (const [a, b] of pairs(rounds)) {
-    if (len(sub(a.c, b.c)) < near) tie(s, 'concentric', { e: a.id }, { e: b.id });
+    if (dist(a.c, b.c) < near) tie(s, 'concentric', { e: a.id }, { e: b.id });
     if (Math.abs(a.r - b.r) < near) tie(s, 'equal', { e: a.id }, { e: b.id });
   }
 
@@ -84,7 +84,7 @@ function joinEnds(s: Sketcher2, curves: SketchEntity[], near: number): void {
       .map(k => ({ ref: { e: e.id, k }, p: getPt(s.ents, { e: e.id, k }) as Vec2 })),
   );
   for (const [a, b] of pairs(ends))
-    if (a.ref.e !== b.ref.e && len(sub(a.p, b.p)) < near) tie(s, 'coincident', a.ref, b.ref);
+    if (a.ref.e !== b.ref.e && dist(a.p, b.p) < near) tie(s, 'coincident', a.ref, b.ref);
 }
 
 function relateLines(s: Sketcher2, a: Line, b: Line): void {
@@ -96,7 +96,7 @@ function relateLines(s: Sketcher2, a: Line, b: Line): void {
 
 /** An arc has to be met at an end of the line: the rest of its circle is not there. */
 function touch(s: Sketcher2, line: Line, round: Round, near: number): void {
-  const offRim = (p: Vec2) => Math.abs(len(sub(p, round.c)) - round.r);
+  const offRim = (p: Vec2) => Math.abs(dist(p, round.c) - round.r);
   const away = Math.abs(crs(unit(sub(line.b, line.a)), sub(round.c, line.a)));
   if (Math.abs(away - round.r) >= near) return;
   if (round.t === 'circle' || [line.a, line.b].some(p => offRim(p) < near))

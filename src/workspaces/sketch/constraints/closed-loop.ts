@@ -1,9 +1,9 @@
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import type { Vec2 } from '../../../base/vec';
 import type { LineEntity, SketchEntity } from '../../../engine/sketchcore';
 
 const MOST_SIDES = 64;
-const meet = (p: Vec2, q: Vec2): boolean => len(sub(p, q)) < 1e-4;
+const meet = (p: Vec2, q: Vec2): boolean => dist(p, q) < 1e-4;
 
 /** The lines that lead from this one round to its start again, in their order; null when none do. */
 export function closedLoop(ents: SketchEntity[], first: LineEntity): LineEntity[] | null {

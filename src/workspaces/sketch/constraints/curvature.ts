@@ -1,7 +1,7 @@
 // Lets a spline flow into a line, a circle or an arc: its last three fit points come to lie on that
 // curve, so that both bend alike where they meet.
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, normAng, perp, polar, sub, TAU, unit } from '../../../base/vec2';
+import { add, dist, dot, mul, normAng, perp, polar, sub, TAU, unit } from '../../../base/vec2';
 import {
   type ArcEntity,
   type CircleEntity,
@@ -23,7 +23,7 @@ export function flowInto(s: Sketcher2, spline: SplineEntity, into: FlowTarget): 
   const last = pts.length - 1;
   const atEnd = away(pts[last], into) < away(pts[0], into);
   const [p0, p1] = atEnd ? [pts[last], pts[last - 1]] : [pts[0], pts[1]];
-  const span = len(sub(p1, p0)) || 1;
+  const span = dist(p1, p0) || 1;
   const made = STEPS.map(part => onward(into, p0, p1, part * span));
   if (atEnd) made.reverse();
   insertPoints(s, spline, atEnd ? last : 1, made);
@@ -34,7 +34,7 @@ export function flowInto(s: Sketcher2, spline: SplineEntity, into: FlowTarget): 
 }
 
 const away = (p: Vec2, e: FlowTarget): number =>
-  e.t === 'line' ? Math.abs(distPtLine(p, e)) : Math.abs(len(sub(p, e.c)) - e.r);
+  e.t === 'line' ? Math.abs(distPtLine(p, e)) : Math.abs(dist(p, e.c) - e.r);
 
 /** The point at distance `d` from `p0` on the way that the curve would go on. */
 function onward(e: FlowTarget, p0: Vec2, p1: Vec2, d: number): Vec2 {

@@ -1,6 +1,6 @@
 // Ties offset curves to each other and to the curves that they came from.
 import type { Vec2 } from '../../../base/vec';
-import { crs, len, mul, add, sub, unit } from '../../../base/vec2';
+import { add, crs, dist, mul, unit } from '../../../base/vec2';
 import {
   type ArcEntity,
   type CircleEntity,
@@ -18,7 +18,7 @@ import { type NewConstraint, ref, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 
 const SAME = 1e-6;
-const near = (p: Vec2, q: Vec2): boolean => len(sub(p, q)) < SAME;
+const near = (p: Vec2, q: Vec2): boolean => dist(p, q) < SAME;
 
 interface End {
   ref: SketchPointRef;

@@ -1,6 +1,6 @@
 // Which constraints the picks of a constraint tool make. A tool takes its first picks that fit;
 // null while they do not.
-import { dot, len, mul, sub, unit } from '../../../base/vec2';
+import { dist, dot, mul, sub, unit } from '../../../base/vec2';
 import {
   getPt,
   lineDir,
@@ -100,7 +100,7 @@ function mirrorsBackwards(...lines: Picked[]): boolean {
 /** One round curve touches the other from inside when the larger one holds its centre. */
 export function isInside(e: SketchEntity, other: SketchEntity): boolean {
   if (e.t === 'line' || other.t === 'line') return false;
-  return len(sub(e.c, other.c)) < Math.max(e.r, other.r);
+  return dist(e.c, other.c) < Math.max(e.r, other.r);
 }
 
 /** The constraints that the picks make, or null. A curve or point picked again adds nothing. */

@@ -2,7 +2,7 @@
 import { A } from '../../../app/state';
 import { showLength, showNumber } from '../../../base/units';
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, normAng, perp, polar, sub, unit } from '../../../base/vec2';
+import { add, dist, dot, len, mul, normAng, perp, polar, sub, unit } from '../../../base/vec2';
 import {
   getPt,
   type LineEntity,
@@ -90,7 +90,7 @@ function angle(dim: SketchConstraint, l1: LineEntity, l2: LineEntity, px: number
   const x = lineLineInf(l1.a, l1.b, l2.a, l2.b);
   if (!x) return null;
   const lp = dim.lp ?? x;
-  const r = len(sub(lp, x)) || 40 * px;
+  const r = dist(lp, x) || 40 * px;
   const towards = (p: Vec2) => Math.atan2(p[1] - x[1], p[0] - x[0]);
   const a1 = towards(farEnd(l1, x));
   const a2 = towards(farEnd(l2, x));

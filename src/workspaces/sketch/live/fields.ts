@@ -1,6 +1,6 @@
 // Which values ride along with the shape that is being drawn, and what they read.
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import { circle3, distPtLine, type LineEntity, tangentCircle2 } from '../../../engine/sketchcore';
 import type { Sketcher2 } from '../sketcher';
 import { liveLineRef } from './segment';
@@ -15,13 +15,11 @@ export interface LiveFields {
   read(s: Sketcher2, p: Vec2): number[];
 }
 
-const distance = (p: Vec2, q: Vec2) => len(sub(p, q));
-
 const line = (times: number): LiveFields => ({
   labels: ['Length', 'Angle'],
   after: 1,
   shape: 'line',
-  read: ({ clicks: [{ p: from }] }, p) => [times * distance(from, p), liveLineRef(from, p)?.degrees ?? 0],
+  read: ({ clicks: [{ p: from }] }, p) => [times * dist(from, p), liveLineRef(from, p)?.degrees ?? 0],
 });
 const box = (times: number): LiveFields => ({
   labels: ['Width', 'Height'],
@@ -33,7 +31,7 @@ const round: LiveFields = {
   labels: ['Diameter'],
   after: 1,
   shape: 'round',
-  read: ({ clicks: [{ p: centre }] }, p) => [2 * distance(centre, p)],
+  read: ({ clicks: [{ p: centre }] }, p) => [2 * dist(centre, p)],
 };
 const width = (after: number, half: (clicks: Vec2[], p: Vec2) => number): LiveFields => ({
   labels: ['Width'],
@@ -59,9 +57,9 @@ const FIELDS: Record<string, LiveFields> = {
   slotc: slot,
   slot3a: width(3, ([a, b, c], p) => {
     const arc = circle3(a, b, c);
-    return arc ? distance(arc.c, p) - arc.r : 0;
+    return arc ? dist(arc.c, p) - arc.r : 0;
   }),
-  slotca: width(3, ([c, start], p) => distance(c, p) - distance(c, start)),
+  slotca: width(3, ([c, start], p) => dist(c, p) - dist(c, start)),
   circlet: {
     labels: ['Diameter'],
     after: 2,

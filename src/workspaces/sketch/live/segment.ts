@@ -1,6 +1,6 @@
 // Where typed values put the end of the shape that is being drawn, and how its angle is told.
 import type { Vec2 } from '../../../base/vec';
-import { add, len, polar, sub, unit } from '../../../base/vec2';
+import { add, dist, len, polar, sub, unit } from '../../../base/vec2';
 import type { Sketcher2 } from '../sketcher';
 
 /** The angle of a segment as it is shown and typed, from 0° to 180°: from +x upwards, from −x downwards. */
@@ -69,7 +69,7 @@ export function boxEnd(s: Sketcher2, from: Vec2, to: Vec2, half = false): Vec2 {
 
 /** Half the typed diameter, or the distance to the pointer. */
 export const radiusTo = (s: Sketcher2, centre: Vec2, p: Vec2): number =>
-  (typedSize(s) ?? 2 * len(sub(p, centre))) / 2;
+  (typedSize(s) ?? 2 * dist(p, centre)) / 2;
 
 /** The line being drawn with the pointer at `p`. */
 export function drawnLine(s: Sketcher2, p: Vec2): { from: Vec2; start: Vec2; end: Vec2 } {

@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import type { LineEntity, SketchEntity } from '../../../engine/sketchcore';
 import type { Sketcher2 } from '../sketcher';
 import { toPage } from '../snap/hits';
@@ -10,7 +10,7 @@ export type Corner = [LineEntity, LineEntity];
 const REACH = 40;
 /** Ends nearer than this, in millimetres, meet. */
 export const MEET = 1e-5;
-export const meet = (p: Vec2, q: Vec2): boolean => len(sub(p, q)) < MEET;
+export const meet = (p: Vec2, q: Vec2): boolean => dist(p, q) < MEET;
 
 const isDrawnLine = (e?: SketchEntity): e is LineEntity => e?.t === 'line' && !e.cons;
 

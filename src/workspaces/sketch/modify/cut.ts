@@ -1,7 +1,7 @@
 // Trim, Extend and Break: where a curve ends is given by the curves that cross it.
 import { breakAt, extendAt, type SketchEntity, trimAt } from '../../../engine/sketchcore';
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
 import type { Sketcher2 } from '../sketcher';
@@ -29,11 +29,11 @@ addCutTool('extend', (s, e, at) => {
   if (!longer || e.t !== 'line') return toast('Nothing to extend to');
   const before = state(s);
   const ents = structuredClone(s.ents);
-  const k = len(sub(longer.a, e.a)) > 0 ? 'a' : 'b';
+  const k = dist(longer.a, e.a) > 0 ? 'a' : 'b';
   const end = longer[k];
   e[k] = [...end];
   s.analyze();
-  if (len(sub(e[k], end)) < 1e-3) push(s, before);
+  if (dist(e[k], end) < 1e-3) push(s, before);
   else {
     // A length would push the line along instead of making it longer.
     s.ents = ents;

@@ -1,7 +1,7 @@
 // What a trimmed curve hands on: the constraints that its pieces still fulfil, and new ties to the
 // curves that it was cut at.
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import {
   type ConstraintKind,
   entPt,
@@ -21,7 +21,7 @@ import { type NewConstraint, ref, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 
 export const SAME = 1e-6;
-const same = (p: Vec2, q?: Vec2 | null): boolean => !!q && len(sub(p, q)) < SAME;
+const same = (p: Vec2, q?: Vec2 | null): boolean => !!q && dist(p, q) < SAME;
 
 /** True of a part of a curve when it is true of the whole. */
 const OF_ANY_PART = new Set<ConstraintKind>([

@@ -1,6 +1,6 @@
 // Blend Curve: a smooth curve from the end of one curve to the end of another.
 import type { Vec2 } from '../../../base/vec';
-import { add, len, mul, sub, unit } from '../../../base/vec2';
+import { add, dist, mul, sub, unit } from '../../../base/vec2';
 import { nid, polyOf, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import type { Sketcher2 } from '../sketcher';
@@ -23,7 +23,7 @@ addTool('blendcurve', {
     const first: CurveEnd | undefined = s.toolState?.a;
     s.toolState = first ? null : { a: end };
     if (!first) return toast('Now click near the end of the second curve');
-    const gap = len(sub(end.p, first.p));
+    const gap = dist(end.p, first.p);
     if (gap < SAME) return toast('Pick two different ends');
     const out = ({ p, t }: CurveEnd) => add(p, mul(t, gap / 3));
     const pts = [first.p, out(first), out(end), end.p];
@@ -35,7 +35,7 @@ addTool('blendcurve', {
 const hasEnds = (e: SketchEntity): boolean => {
   if (e.t === 'point' || e.t === 'text' || e.t === 'curve3') return false;
   const pts = polyOf(e);
-  return pts.length > 1 && len(sub(pts[0], pts[pts.length - 1])) > SAME;
+  return pts.length > 1 && dist(pts[0], pts[pts.length - 1]) > SAME;
 };
 
 function endAt(s: Sketcher2, x: number, y: number): CurveEnd | null {
@@ -44,7 +44,7 @@ function endAt(s: Sketcher2, x: number, y: number): CurveEnd | null {
   const click = localAt(s, x, y);
   if (!e || !click) return null;
   const pts = polyOf(e, 16);
-  const away = (p: Vec2) => len(sub(p, click));
+  const away = (p: Vec2) => dist(p, click);
   if (away(pts[0]) >= away(pts[pts.length - 1])) pts.reverse();
   const [p, next, third] = pts;
   // A curve bends between two samples: the third one tells how much.

@@ -96,7 +96,7 @@ export function alongOnFace(face: KernelShape, d: Vec3): (w: Vec3) => Vec3 | und
   const [min, max] = roughBounds(face);
   let height: number | undefined;
   return w => {
-    const reach = scale(d, len(sub(max, min)) + dist(w, min) + 1);
+    const reach = scale(d, dist(max, min) + dist(w, min) + 1);
     const found = attempt(() => piercings(face, sub(w, reach), add(w, reach))) ?? [];
     const from = height ?? 1e-6; // of two as near, the one along the normal
     const heightOf = (p: Vec3) => dot(sub(p, w), d);

@@ -1,6 +1,6 @@
 // Edges of the model laid flat on the sketch plane.
 import { dot, type Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import { attempt, circleOf, curveType, pointsOnEdge } from '../../../engine/kernel/occt';
 import { toLocal } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
@@ -31,7 +31,7 @@ function flatCurve(edge: KernelShape, plane: PlaneFrame): SketchEntity | null {
   const at = (...ts: number[]) => pointsOnEdge(edge, ts).map(p => toLocal(plane, p));
   const [a, m, b] = at(0, 0.5, 1);
   if (curveType(edge) === 'LINE') return lineThrough([a, b]);
-  const closed = len(sub(b, a)) < SAME;
+  const closed = dist(b, a) < SAME;
   const round = circleOf(edge);
   // Seen at a slant a circle is an ellipse.
   if (round && Math.abs(dot(round.n, plane.n)) > 1 - 1e-9) {
@@ -46,17 +46,17 @@ function flatCurve(edge: KernelShape, plane: PlaneFrame): SketchEntity | null {
 }
 
 const farthest = (pts: Vec2[], from: Vec2): Vec2 =>
-  pts.reduce((far, p) => (len(sub(p, from)) > len(sub(far, from)) ? p : far), from);
+  pts.reduce((far, p) => (dist(p, from) > dist(far, from) ? p : far), from);
 
 /** True for a bent curve that is seen from its side. */
 function isStraight(pts: Vec2[]): boolean {
   const a = farthest(pts, pts[0]);
   const b = farthest(pts, a);
-  return len(sub(b, a)) < SAME || pts.every(p => Math.abs(distPtLine(p, { a, b })) < SAME);
+  return dist(b, a) < SAME || pts.every(p => Math.abs(distPtLine(p, { a, b })) < SAME);
 }
 
 function lineThrough(pts: Vec2[]): SketchEntity | null {
   const b = farthest(pts, pts[0]);
   const a = farthest(pts, b);
-  return len(sub(b, a)) < SAME ? null : line(a, b);
+  return dist(b, a) < SAME ? null : line(a, b);
 }

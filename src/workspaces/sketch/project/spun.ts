@@ -1,5 +1,5 @@
 // Spun Profile: the outline that a body sweeps when it turns about a line of the sketch, as on a lathe.
-import { add, cross, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { dot as dot2, perp, sub as sub2, unit } from '../../../base/vec2';
 import { attempt, curveType, edgesOf, planeSection, pointsOnEdge } from '../../../engine/kernel/occt';
 import { planeY, toWorld } from '../../../engine/kernel/planes';
@@ -66,7 +66,7 @@ export function spunOutline(shape: KernelShape, o: Vec3, d: Vec3): Point[] {
       sampled(edge, true).map(w => {
         const from = sub(w, o);
         const t = dot(from, d);
-        return [t, len(sub(from, scale(d, t)))];
+        return [t, dist(from, scale(d, t))];
       }),
     );
   return envelope(lines);

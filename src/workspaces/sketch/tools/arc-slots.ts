@@ -1,6 +1,6 @@
 // Slots along an arc. Three clicks draw the arc as the arc tools do, the fourth sets the width.
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import type { ArcEntity } from '../../../engine/sketchcore';
 import { typedSize } from '../live';
 import { circle, construction, line, makeArcSlot, type NewConstraint, ref, snapTies } from '../shapes';
@@ -11,7 +11,7 @@ import { addShapeTool, TINY } from './place';
 
 /** The slot about an arc with the pointer at `p`; null when it has no width or would close over its centre. */
 function slotAlong(s: Sketcher2, arc: ArcEntity, p: Vec2) {
-  const w = typedSize(s) ?? 2 * Math.abs(len(sub(p, arc.c)) - arc.r);
+  const w = typedSize(s) ?? 2 * Math.abs(dist(p, arc.c) - arc.r);
   return w < TINY || w / 2 >= arc.r - TINY ? null : makeArcSlot(arc, w);
 }
 
@@ -48,5 +48,5 @@ addArcSlot('slotca', {
     ...snapTies(end, ref(arc, 'e')),
     ...snapTies(centre, ref(arc, 'c')),
   ],
-  guide: (centre, p) => circle(centre, len(sub(p, centre))),
+  guide: (centre, p) => circle(centre, dist(p, centre)),
 });

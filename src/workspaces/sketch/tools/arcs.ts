@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist, len, sub } from '../../../base/vec2';
 import { type ArcEntity, arc3, arcPts } from '../../../engine/sketchcore';
 import { arc, circle, construction, line, type NewConstraint, ref, snapTies } from '../shapes';
 import type { SnapResult } from '../types';
@@ -21,7 +21,7 @@ export function arcAbout([centre, start, end]: Vec2[]): ArcEntity | null {
 /** The first two clicks hold the ends. An arc runs counter-clockwise, so either may be its start. */
 export function endTies([start, end]: SnapResult[], e: ArcEntity): NewConstraint[] {
   const ends = arcPts(e);
-  const forward = len(sub(ends.s, start.p)) < len(sub(ends.e, start.p));
+  const forward = dist(ends.s, start.p) < dist(ends.e, start.p);
   return [...snapTies(start, ref(e, forward ? 's' : 'e')), ...snapTies(end, ref(e, forward ? 'e' : 's'))];
 }
 
@@ -51,5 +51,5 @@ addShapeTool('arcc', {
     );
   },
   preview: (_s, [centre, start], p) =>
-    start ? shown(arcAbout([centre, start, p])) : [construction(circle(centre, len(sub(p, centre))))],
+    start ? shown(arcAbout([centre, start, p])) : [construction(circle(centre, dist(p, centre)))],
 });

@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist, len, sub } from '../../../base/vec2';
 import { distPtLine, type EllipseEntity, nid } from '../../../engine/sketchcore';
 import { ref, snapTies } from '../shapes';
 import { addShapeTool, TINY } from './place';
@@ -21,6 +21,6 @@ addShapeTool('ellipse', {
   },
   preview: (_s, [c, end], p) => [
     // Too flat, it would not show.
-    ellipse(c, end ?? p, Math.max(end ? aside(c, end, p) : len(sub(p, c)) / 2, 1e-3)),
+    ellipse(c, end ?? p, Math.max(end ? aside(c, end, p) : dist(p, c) / 2, 1e-3)),
   ],
 });

@@ -1,6 +1,6 @@
 // Lines, drawn as a chain: each starts where the one before ended. A piece may be a tangent arc.
 import type { Vec2 } from '../../../base/vec';
-import { add, len, sub } from '../../../base/vec2';
+import { add, dist, sub } from '../../../base/vec2';
 import { entPt, redundant, type SketchPointRef } from '../../../engine/sketchcore';
 import { hideInline, isTyped, lineEnd, liveInputs } from '../live';
 import { line, type NewConstraint, point, ref, snapTies, tangentArc, tie } from '../shapes';
@@ -19,7 +19,7 @@ function levelOrUpright(e: { id: string; a: Vec2; b: Vec2 }): NewConstraint[] {
 
 function linePiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
   const end = lineEnd(s, first.p, click.p);
-  if (len(sub(end, first.p)) < TINY) return null;
+  if (dist(end, first.p) < TINY) return null;
   const made = line(first.p, end);
   return {
     ents: [made],
@@ -68,7 +68,7 @@ function goOn(s: Sketcher2, end: SketchPointRef): void {
 function closeChain(s: Sketcher2, piece: Piece): boolean {
   const first = s.chainStart ? s.E(s.chainStart) : null;
   const end = entPt(piece.ents[0], piece.end.k)!;
-  if (first?.t !== 'line' || len(sub(end, first.a)) > TINY) return false;
+  if (first?.t !== 'line' || dist(end, first.a) > TINY) return false;
   const start = ref(first, 'a');
   if (piece.cons.some(c => c.refs[0].e === piece.end.e && c.refs[0].k === piece.end.k)) return true;
   const length = piece.cons.findIndex(c => c.t === 'len');
@@ -103,7 +103,7 @@ addShapeTool('midline', {
   clicks: 2,
   make(s, [first, click]) {
     const ends = aboutMiddle(s, first.p, click.p);
-    if (len(sub(ends[1], first.p)) < TINY) return null;
+    if (dist(ends[1], first.p) < TINY) return null;
     const made = line(...ends);
     const middle = point(first.p);
     return {

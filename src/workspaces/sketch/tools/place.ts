@@ -1,7 +1,7 @@
 // Turns clicks into shapes. Every create tool collects clicks here and, once it has enough, gives the
 // curves and constraints that they stand for; those go into the sketch as one undo step.
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { cid } from '../edit';
 import { hideInline, isTyped, liveInputs } from '../live';
@@ -48,7 +48,7 @@ export function addShapeTool(id: string, tool: ShapeTool): void {
 export function awaitClick(s: Sketcher2): void {
   const [before, last] = s.clicks.slice(-2);
   // Two clicks in one place give no shape, wherever the next one lands.
-  if (last && len(sub(last.p, before.p)) < TINY) s.clicks.pop();
+  if (last && dist(last.p, before.p) < TINY) s.clicks.pop();
   s.render();
   liveInputs(s);
 }

@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
+import { add, dist, dot, mul, perp, sub, unit } from '../../../base/vec2';
 import { type LineEntity, nid, type RectEntity } from '../../../engine/sketchcore';
 import { boxEnd } from '../live';
 import {
@@ -71,7 +71,7 @@ addShapeTool('rectc', {
 function overEdge(a: Vec2, b: Vec2, p: Vec2): LineEntity[] | null {
   const n = perp(unit(sub(b, a)));
   const height = dot(sub(p, b), n);
-  if (Math.abs(height) < TINY || len(sub(b, a)) < TINY) return null;
+  if (Math.abs(height) < TINY || dist(b, a) < TINY) return null;
   const up = mul(n, height);
   return sidesOf([a, b, add(b, up), add(a, up)]);
 }

@@ -1,6 +1,6 @@
 // Splines through points, or along control points, of as many clicks as the user likes.
 import type { Vec2 } from '../../../base/vec';
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import { nid, type SketchEntity, type SplineEntity } from '../../../engine/sketchcore';
 import { construction, line, ref, snapTies } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
@@ -21,12 +21,12 @@ function closes(s: Sketcher2, { ref: at, p }: SnapResult): boolean {
   const [first] = s.clicks;
   if (s.clicks.length < 3) return false;
   if (at && first.ref && at.e === first.ref.e && at.k === first.ref.k) return true;
-  return len(sub(p, first.p)) < CLOSES * s.v.pixelSize();
+  return dist(p, first.p) < CLOSES * s.v.pixelSize();
 }
 
 function finish(s: Sketcher2, t: SplineEntity['t'], closed = false): void {
   // The second click of a double click lands on the point before.
-  const clicks = s.clicks.filter(({ p }, i) => !i || len(sub(p, s.clicks[i - 1].p)) > TINY);
+  const clicks = s.clicks.filter(({ p }, i) => !i || dist(p, s.clicks[i - 1].p) > TINY);
   if (clicks.length < 2) {
     s.clicks = [];
     s.render();

@@ -1,5 +1,5 @@
 // Arcs that go on from the end of a line or another arc without a kink.
-import { len, sub } from '../../../base/vec2';
+import { dist } from '../../../base/vec2';
 import { endDirection, entPt, pointKeys, type SketchPointRef } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { isInside } from '../constraints/rules';
@@ -34,7 +34,7 @@ export function tangentPiece(s: Sketcher2, [first, click]: SnapResult[]): Piece 
 function endUnder(s: Sketcher2, { ref: clicked, p }: SnapResult): SketchPointRef | undefined {
   if (!clicked) return undefined;
   const ends = s.ents.flatMap(e =>
-    pointKeys(e).flatMap(k => (endDirection(e, k) && len(sub(entPt(e, k)!, p)) < TINY ? [ref(e, k)] : [])),
+    pointKeys(e).flatMap(k => (endDirection(e, k) && dist(entPt(e, k)!, p) < TINY ? [ref(e, k)] : [])),
   );
   return ends.find(({ e, k }) => e === clicked.e && k === clicked.k) ?? ends[0];
 }
