@@ -91,8 +91,7 @@ async function sayResized(window: ShellWindow) {
 }
 
 /** The size at which toolbars and panels, which need about 1600 points, fit a screen. */
-export const fittingZoom = (width: number) =>
-  Math.min(1, Math.max(0.75, Math.round((width / 1600) * 20) / 20));
+const fittingZoom = (width: number) => Math.min(1, Math.max(0.75, Math.round((width / 1600) * 20) / 20));
 
 async function uiZoom(value: unknown, from: ShellWindow): Promise<UiZoomState> {
   const { width: screen, scale } = await from.display().catch(() => ({ width: 1920, scale: 1 }));

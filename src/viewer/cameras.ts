@@ -42,7 +42,7 @@ export interface CameraMove {
 }
 
 export type PointLike = Vector3 | ArrayLike<number>;
-export const toVector = (p: PointLike): Vector3 =>
+const toVector = (p: PointLike): Vector3 =>
   'isVector3' in p ? (p as Vector3).clone() : new Vector3(...(Array.from(p as ArrayLike<number>) as Vec3));
 
 const halfFov = (camera: PerspectiveCamera) => (camera.fov * Math.PI) / 360;

@@ -7,7 +7,7 @@ import { icon, micon } from '../../ui/icon';
 import { A } from '../state';
 import './dialog.css';
 import { fieldRow, groupHeader } from './fields';
-import { showHandles } from './hooks';
+import { onDialogDrawn } from './hooks';
 import { askFor, isShown } from './numbers';
 import { closeCommand } from './open';
 import type { Command, DialogField } from './types';
@@ -22,7 +22,7 @@ export function renderDialog(): void {
     render(cmd ? keyed(cmd, dialog(cmd)) : nothing, panel);
     if (cmd) focusFirst(cmd, panel);
   }
-  showHandles(cmd);
+  onDialogDrawn();
 }
 
 /**

@@ -2,10 +2,9 @@
 import { hook } from '../../base/hook';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
-import type { Command } from './types';
 
-/** Draws the handles of the open command in the view; null takes them away. */
-export const showHandles = hook((_cmd: Command | null): void => undefined);
+/** The dialog shows other values, or is gone: the handles in the view follow. */
+export const onDialogDrawn = hook((): void => undefined);
 /** The free edges that are joined end to end with the picked one, itself included. */
 export const openEdgeLoop = hook((_edge: SelectionItem): SelectionItem[] => []);
 

@@ -4,7 +4,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { displayedBody, middleOf, slider } from '../display/slide';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { showHandles } from './hooks';
+import { onDialogDrawn } from './hooks';
 import { askFor, bodiesFor, bodyOf, storedBody, XYZ } from './shared';
 import { addCommands } from './table';
 import type { Command, CommandDef, DialogField, MadeRecord, ManipHandle, Values } from './types';
@@ -166,7 +166,7 @@ function dragMove(cmd: Command): boolean {
   if (!body || !shown || !cmd.preview || v.copy || others.some(key => v[key] !== shown[key])) return false;
   if (cmd._dragBase?.mesh !== body.mesh) cmd._dragBase = { mesh: body.mesh, slide: slider(body) };
   cmd._dragBase.slide(AXES.map(axis => v[axis] - shown[axis]));
-  showHandles(cmd);
+  onDialogDrawn();
   return true;
 }
 

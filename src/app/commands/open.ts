@@ -160,7 +160,7 @@ const BY_KIND: Record<string, Record<string, string>> = {
 }; // biome-ignore format: a table
 
 /** The command that edits the record. */
-export function commandFor(record: FeatureRecord): string | undefined {
+function commandFor(record: FeatureRecord): string | undefined {
   const { type } = record;
   const kinds = BY_KIND[type];
   if (kinds) return Object.hasOwn(kinds, record.kind) ? kinds[record.kind] : kinds.other;

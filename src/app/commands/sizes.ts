@@ -9,7 +9,7 @@ import { shownEdge, THREADS } from './shared';
 import type { Values } from './types';
 
 /** Millimetres: M6 is 6, 1/4-20 a quarter of an inch. */
-export function nominalDiameter(size: string): number {
+function nominalDiameter(size: string): number {
   if (size.startsWith('M')) return Number(size.slice(1));
   const [over, under = '1'] = size.split('-')[0].split('/');
   return (Number(over) / Number(under)) * 25.4;
@@ -58,7 +58,7 @@ function faceTriangles(face: SelectionItem): Triangle[] {
 }
 
 /** The cylinder through the corners of a round face; null for a flat one. */
-export function fitCylinder(triangles: Triangle[]): { diameter: number; internal: boolean } | null {
+function fitCylinder(triangles: Triangle[]): { diameter: number; internal: boolean } | null {
   const normals = triangles
     .map(([a, b, c]) => cross(sub(b, a), sub(c, a)))
     .filter(n => dot(n, n) > 1e-12)
@@ -78,7 +78,7 @@ export function fitCylinder(triangles: Triangle[]): { diameter: number; internal
 }
 
 /** The circle with the least algebraic distance from all points. */
-export function fitCircle(points: number[][]): { x: number; y: number; diameter: number } | null {
+function fitCircle(points: number[][]): { x: number; y: number; diameter: number } | null {
   // Sums about the middle of the points stay exact far from the origin.
   const mean = (k: number) => points.reduce((sum, p) => sum + p[k], 0) / points.length;
   const [mx, my] = [mean(0), mean(1)];

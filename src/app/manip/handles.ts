@@ -1,6 +1,6 @@
 // The handles of the open command, made anew from its values whenever they may have changed.
 import { norm } from '../../base/vec';
-import { showHandles as onDialogDrawn } from '../commands/hooks';
+import { onDialogDrawn } from '../commands/hooks';
 import type { Command, ManipHandle } from '../commands/types';
 import { handleAt, showHandles } from '../display/handles';
 import { A } from '../state';

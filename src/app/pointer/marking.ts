@@ -18,7 +18,7 @@ const LIST = { top: 94, half: 110, row: 22, margin: 8 };
 const SIDE = 190;
 
 /** The direction of a pointer that is so far from the middle; -1 near it and beside the list. */
-export function seatAt(dx: number, dy: number): number {
+function seatAt(dx: number, dy: number): number {
   if (Math.hypot(dx, dy) < STILL || dy > LIST.top - 4) return -1;
   const angle = (Math.atan2(dy, dx) * 180) / Math.PI;
   return SEATS.findIndex((_, i) => Math.abs(((angle - 45 * i + 540) % 360) - 180) <= 22.5);

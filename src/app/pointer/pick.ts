@@ -8,7 +8,7 @@ import { A } from '../state';
 const RINGS = [3, 6, 9]; // pixels
 
 /** A field that snaps also takes what lies a little beside the pointer. */
-export function pickNear(x: number, y: number, filter: PickFilter): PickHit | null {
+function pickNear(x: number, y: number, filter: PickFilter): PickHit | null {
   const hit = A.viewer.pick(x, y, filter);
   if (hit || !A.cmd?.activeField?.snap) return hit;
   for (const r of RINGS) {

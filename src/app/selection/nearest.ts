@@ -2,7 +2,7 @@ import { add, cross, dist, dot, len, partOnSegment, scale, sub, type Vec3 } from
 import type { DisplayedBody } from '../../viewer/types';
 
 /** Distance of `p` from the triangle a-b-c. */
-export function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
+function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
   const normal = cross(sub(b, a), sub(c, a));
   const size = len(normal);
   const inside = (from: Vec3, to: Vec3) => dot(cross(sub(to, from), sub(p, from)), normal) >= 0;

@@ -11,7 +11,7 @@ import { A } from '../state';
 import { faceItemAtPoint } from './items';
 import type { SelectionItem } from './types';
 
-export function toStored(item: SelectionItem): SelectionItem {
+function toStored(item: SelectionItem): SelectionItem {
   const copy = structuredClone(item);
   if (copy.kind === 'edge') copy.id = null;
   if (copy.kind === 'face' || copy.kind === 'point') copy.faceId = null;

@@ -131,7 +131,7 @@ export function pointAt(s: ArrangementSource, t: number): Vec2 {
 }
 
 /** Steps for an arc: chords stay within 0.005 mm of the curve at middling radii. */
-export function arcSteps(r: number, sweep: number): number {
+function arcSteps(r: number, sweep: number): number {
   const perTurn = clamp(10 * Math.PI * Math.sqrt(r), 72, 400);
   return Math.max(2, Math.ceil((sweep / TAU) * perTurn));
 }

@@ -43,7 +43,7 @@ const MARKUP =
 const ATTRIBUTE = /([^\s=/]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 
 /** The reader for Node, where there is no browser to ask. */
-export function readXml(text: string): XmlElement | null {
+function readXml(text: string): XmlElement | null {
   const top: XmlElement = { name: '', attributes: new Map(), children: [] };
   const open = [{ tag: '', element: top }];
   let end = 0;

@@ -53,7 +53,7 @@ function segmentsWire(segs: readonly CurveSegment[], closed: boolean): KernelSha
 }
 
 /** The boundary of a loop as a wire. */
-export function loopWire(loop: SketchLoop): KernelShape {
+function loopWire(loop: SketchLoop): KernelShape {
   if (loop.kind === 'circle') return circleWire(loop.c, loop.r);
   if (loop.kind === 'path') return segmentsWire(loop.segs, true);
   const { c, rx, ry, rot = 0 } = loop.e;

@@ -56,7 +56,7 @@ const copyState = (s: RegenState): RegenState => ({
   sm: copySheetMetal(s.sm),
 });
 
-export const copySheetMetal = (sm: SheetMetalState): SheetMetalState => ({
+const copySheetMetal = (sm: SheetMetalState): SheetMetalState => ({
   rules: sm.rules && { ...sm.rules },
   active: sm.active,
   bends: sm.bends.map(b => ({ ...b })),

@@ -10,7 +10,7 @@ const ORIGIN = 0;
 const LACKING = 2;
 
 /** The place of what a reference does not find; stays so whatever is added to it. */
-export const NOWHERE = NaN;
+const NOWHERE = NaN;
 
 /** Rates that are always there: of a number that stands for itself, and of one that counts half. */
 const WHOLE = 0;

@@ -42,7 +42,7 @@ function boxElement(): HTMLElement {
   return element;
 }
 
-export const inlineOpen = (): boolean => !!element?.isConnected && !element.hidden;
+const inlineOpen = (): boolean => !!element?.isConnected && !element.hidden;
 export const boxFields = (): HTMLInputElement[] =>
   inlineOpen() ? [...element!.querySelectorAll('input')] : [];
 
@@ -54,7 +54,7 @@ const kindOf = (label: string) =>
 const caption = (label: string) => (kindOf(label) === 'mm' ? A.units || 'mm' : kindOf(label));
 
 /** A value as its field shows it. */
-export const showValue = (label: string, value: number, decimals: number): string =>
+const showValue = (label: string, value: number, decimals: number): string =>
   kindOf(label) === 'mm' ? showLength(value, A.units, decimals) : showNumber(value, decimals);
 
 /** The millimetres or degrees that a field holds; NaN when its text gives no number. */

@@ -9,7 +9,7 @@ export type Corner = [LineEntity, LineEntity];
 /** Pixels from a click to the corner that it means. */
 const REACH = 40;
 /** Ends nearer than this, in millimetres, meet. */
-export const MEET = 1e-5;
+const MEET = 1e-5;
 export const meet = (p: Vec2, q: Vec2): boolean => dist(p, q) < MEET;
 
 const isDrawnLine = (e?: SketchEntity): e is LineEntity => e?.t === 'line' && !e.cons;
