@@ -118,6 +118,24 @@ test('a sketch on a face stands in its plane; a construction plane just behind t
   expect(face.p[2]).toBeCloseTo(20, 6);
 });
 
+test('over the labels of a sketch, too, the wheel zooms and the middle button moves the view', async () => {
+  await run(`A.features = [${SKETCH}]; rebuild()`);
+  await page.click('#strip .chip', { count: 2 });
+  await frames();
+  await page.hover('#labels .dimlabel');
+  const seen = () => run('[A.viewer.pixelSize(), A.viewer.target.x]');
+  const [size] = await seen();
+  await page.mouse.wheel({ deltaY: 300 });
+  const [closer, x] = await seen();
+  expect(closer).toBeLessThan(size * 0.9);
+  await frames();
+  await page.hover('#labels .dimlabel');
+  await page.mouse.down({ button: 'middle' });
+  await page.mouse.move(900, 300);
+  await page.mouse.up({ button: 'middle' });
+  expect((await seen())[1]).not.toBeCloseTo(x, 3);
+});
+
 test('a sketch moves to another plane as one step, and parameters drive it while it is open', async () => {
   await run(`A.params = { width: { expr: '30' } };
     A.features = [${SKETCH}]; A.features[0].constraints[1].expr = 'width'; rebuild();

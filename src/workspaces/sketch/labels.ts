@@ -163,6 +163,7 @@ function made(s: Sketcher2, { key, kind, con }: Label): HTMLElement {
   element.className = kind;
   element.dataset.key = key;
   if (!con) return element;
+  letThrough(element, s.v.renderer.domElement);
   if (kind === 'skglyph') element.title = con.t;
   else
     element.addEventListener('dblclick', () => {
@@ -176,6 +177,16 @@ function made(s: Sketcher2, { key, kind, con }: Label): HTMLElement {
     s.render();
   });
   return element;
+}
+
+/** The wheel and the other buttons are meant for the view behind. */
+function letThrough(element: HTMLElement, view: HTMLElement): void {
+  element.addEventListener('wheel', event => view.dispatchEvent(new WheelEvent(event.type, event)), {
+    passive: true,
+  });
+  element.addEventListener('pointerdown', event => {
+    if (event.button) view.dispatchEvent(new PointerEvent(event.type, event));
+  });
 }
 
 function show(element: HTMLElement, { text, icon: id, kind }: Label): void {
