@@ -92,6 +92,17 @@ test('fitting a cube; zooming leaves what is under the pointer there', async () 
   }
 });
 
+test('zooming over empty space, seen from the side, keeps the target by the part', async () => {
+  for (const projection of ['perspective', 'orthographic'])
+    for (const y of [300, 400, 401, 500]) {
+      const [target, camera] = await run(`(() => { v.setProjection('${projection}'); v.target.set(0, 0, 0);
+        v.animateTo([0, -1, 1e-17], [0, 0, 1], [0, 0, 0], 300); v.tick();
+        for (let i = 0; i < 5; i++) v.zoomAt(900, ${y}, .9);
+        return [v.target.y, v.camera.position.y]; })()`);
+      expect([target, camera]).toEqual([expect.closeTo(0, 3), expect.closeTo(-300 * 0.9 ** 5, 3)]);
+    }
+});
+
 test('zooming ends at both ends of its range, and always leads back into it', async () => {
   const zoom = (from: number, f: number) =>
     run(`v.camera.position.sub(v.target).setLength(${from}).add(v.target); v.zoomAt(600, 400, ${f});

@@ -72,7 +72,12 @@ function pivotAt(v: Viewer, x: number, y: number): Vector3 {
   const ray = setRay(v, x, y).clone();
   const face = nearestFace(v);
   if (face) return face.point;
-  const ground = ray.intersectPlane(new Plane(Z, -(v.grid?.position.z ?? 0)), new Vector3());
+  // Without perspective, and from within the ground, the way to it can be any: the target would be
+  // carried off unseen, and the part would be gone with the next turn of the view.
+  const level = v.grid?.position.z ?? 0;
+  const above = Math.abs(v.camera.position.z - level) > distance(v) / 40;
+  const ground =
+    above && v.projection !== 'orthographic' && ray.intersectPlane(new Plane(Z, -level), new Vector3());
   if (ground && ground.distanceTo(v.camera.position) < 40 * distance(v)) return ground;
   return pointOnTargetPlane(v, x, y);
 }
