@@ -1,6 +1,6 @@
 // 3D vectors as lists of three numbers, and 4 x 4 matrices as 16 numbers in row order,
 // the translation in elements 3, 7 and 11. Every function returns a new value.
-import { clamp } from './numbers';
+import { clamp, toRadians } from './numbers';
 
 export type Vec3 = [number, number, number];
 export type Vec2 = [number, number];
@@ -38,6 +38,9 @@ export const near3 = (a: Vec3, b: Vec3, tol: number): boolean =>
 
 export const m4I = (): Mat4 => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
+/** True when the matrix leaves every point in its place. */
+export const isIdentity = (m: Mat4): boolean => m4I().every((v, i) => Math.abs(v - m[i]) < 1e-9);
+
 export function m4Mul(a: Mat4, b: Mat4): Mat4 {
   const out: Mat4 = new Array(16);
   for (let r = 0; r < 4; r++)
@@ -59,7 +62,7 @@ export const m4Move = (d: Vec3): Mat4 => [1, 0, 0, d[0], 0, 1, 0, d[1], 0, 0, 1,
 /** Rotation about the line through `centre` along `axis`; a positive angle turns
  *  counter-clockwise seen from the tip of the axis. */
 export function m4Rot(degrees: number, centre: Vec3, axis: Vec3): Mat4 {
-  const a = (degrees * Math.PI) / 180;
+  const a = toRadians(degrees);
   const [x, y, z] = norm(axis);
   const c = Math.cos(a);
   const s = Math.sin(a);

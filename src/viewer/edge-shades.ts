@@ -1,9 +1,10 @@
 // Where two faces run smoothly into each other, at the end of a fillet or at the seam of a cylinder, the edge is
 // drawn fainter, so that the shape reads before its construction.
 import { BufferAttribute, type BufferGeometry } from 'three';
+import { toRadians } from '../base/numbers';
 import { PointTable, SideTable } from './weld';
 
-const SMOOTH = Math.cos((8 * Math.PI) / 180);
+const SMOOTH = Math.cos(toRadians(8));
 const FAINT = Math.round(0.28 * 255);
 
 /** A white colour for every line point, with the strength of its edge as alpha. */

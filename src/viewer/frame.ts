@@ -5,6 +5,7 @@
 // `needsUpdate`; colour, opacity, order). What it cannot see, such as a new value of a shader input, is told
 // with `viewer.requestRender()`. `afterTick` and `onAfterRender` run at every animation frame, drawn or not.
 import { DoubleSide, type Material, type Object3D } from 'three';
+import { toRadians } from '../base/numbers';
 import { setDepthRange, stepMove, syncOrtho } from './cameras';
 import { gridMoved } from './grid';
 import { drawScene } from './render-look';
@@ -104,7 +105,7 @@ export function placeKeyLight(v: Viewer): void {
   const { keyLight: light, shadowAnchor: anchor } = v;
   if (v.renderCfg && anchor) {
     const { c, r } = anchor;
-    const a = ((v.renderCfg.rotation ?? 0) * Math.PI) / 180 + 0.6;
+    const a = toRadians(v.renderCfg.rotation ?? 0) + 0.6;
     light.position.set(c.x + Math.sin(a) * 2.5 * r, c.y - Math.cos(a) * 2.5 * r, c.z + 3.5 * r);
     light.target.position.copy(c);
   } else {

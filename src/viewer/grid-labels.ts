@@ -1,4 +1,5 @@
 // Ruler numbers along the two edges of the grid nearest the camera, running outwards with the lines.
+import { toDegrees, toRadians } from '../base/numbers';
 import { projector } from './cameras';
 import { segDist2 } from './picking';
 import type { Viewer } from './viewer';
@@ -48,8 +49,8 @@ function collide(a: Label, b: Label): boolean {
   if (Math.hypot(a.x - b.x, a.y - b.y) > (widthOf(a.text) + widthOf(b.text)) / 2 + HEIGHT) return false;
   const ends = ({ text, x, y, turn }: Label) => {
     const half = Math.max(0, widthOf(text) - HEIGHT) / 2;
-    const dx = half * Math.cos((turn * Math.PI) / 180);
-    const dy = half * Math.sin((turn * Math.PI) / 180);
+    const dx = half * Math.cos(toRadians(turn));
+    const dy = half * Math.sin(toRadians(turn));
     return [
       [x - dx, y - dy],
       [x + dx, y + dy],
@@ -123,7 +124,7 @@ function edgeLabels(v: Viewer, axis: 0 | 1): Label[] {
     const text = textOf(i * step);
     const [ux, uy] = unit(q, outside(t));
     const out = 5 + widthOf(text) / 2;
-    let turn = (Math.atan2(uy, ux) * 180) / Math.PI;
+    let turn = toDegrees(Math.atan2(uy, ux));
     if (turn > 90) turn -= 180;
     if (turn < -90) turn += 180;
     labels.push({ text, x: q[0] + ux * out, y: q[1] + uy * out, turn });

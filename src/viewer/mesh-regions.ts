@@ -1,5 +1,6 @@
 // Mesh bodies have no B-rep faces: their facets are gathered into smooth regions, and only creases are drawn.
 import type { BufferGeometry } from 'three';
+import { toRadians } from '../base/numbers';
 import type { FaceGroup } from '../engine/kernel/types';
 import { PointTable, SideTable } from './weld';
 
@@ -51,7 +52,7 @@ const dot = (n: Float64Array, a: number, b: number) =>
 export function meshRegions(geometry: BufferGeometry, groups: FaceGroup[], degrees: number): void {
   const mesh = weld(geometry);
   const { index, place } = mesh;
-  const limit = Math.cos((degrees * Math.PI) / 180);
+  const limit = Math.cos(toRadians(degrees));
   const normals = new Float64Array(3 * groups.length);
   const sides = new SideTable(index.length);
   const owner = new Int32Array(sides.capacity).fill(-1);
@@ -90,7 +91,7 @@ export function meshRegions(geometry: BufferGeometry, groups: FaceGroup[], degre
 export function creaseLines(geometry: BufferGeometry, degrees: number): Float32Array {
   const mesh = weld(geometry);
   const { positions, index, place } = mesh;
-  const limit = Math.cos((degrees * Math.PI) / 180);
+  const limit = Math.cos(toRadians(degrees));
   const normals = new Float64Array(index.length); // three numbers a triangle, as many as it has index entries
   for (let t = 0; t < index.length; t += 3) addNormal(mesh, t, normals, t / 3);
   makeUnit(normals);

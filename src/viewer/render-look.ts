@@ -19,6 +19,7 @@ import {
   Vector3,
   type WebGLRenderer,
 } from 'three';
+import { toRadians } from '../base/numbers';
 import { environmentPicture } from './environments';
 import type { DisplayedBody } from './types';
 import type { Viewer } from './viewer';
@@ -88,7 +89,7 @@ function switchOn(v: Viewer, cfg: RenderSettings): void {
   const environment = surroundings(v, cfg.environment ?? PLAIN);
   const brightness = cfg.brightness ?? 1;
   // The picture has Y up, the world Z: it is stood upright first, then turned about the vertical.
-  const turn = new Euler(Math.PI / 2, 0, ((cfg.rotation ?? 0) * Math.PI) / 180, 'ZYX');
+  const turn = new Euler(Math.PI / 2, 0, toRadians(cfg.rotation ?? 0), 'ZYX');
   scene.environment = environment.env;
   scene.environmentIntensity = brightness;
   scene.environmentRotation.copy(turn);

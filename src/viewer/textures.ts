@@ -8,7 +8,7 @@ import {
   SRGBColorSpace,
   Vector2,
 } from 'three';
-import { clamp } from '../base/numbers';
+import { clamp, toRadians } from '../base/numbers';
 import type { DisplayedBody } from './types';
 
 const SIZE = 512;
@@ -116,7 +116,7 @@ export interface TexInputs {
 
 export function tpSet(inputs: TexInputs, map?: TexMap): void {
   inputs.tpScale.value = Math.max(1, Number(map?.scale) || 200);
-  inputs.tpRot.value = ((Number(map?.rot) || 0) * Math.PI) / 180;
+  inputs.tpRot.value = toRadians(Number(map?.rot) || 0);
   inputs.tpOff.value.set(Number(map?.ox) || 0, Number(map?.oy) || 0);
   inputs.tpProj.value = map?.proj === 'planar' ? 1 : map?.proj === 'cyl' ? 2 : 0;
 }

@@ -1,4 +1,5 @@
 // Move/Copy: a body shifted, turned, or brought from one point to another.
+import { roundTo } from '../../base/numbers';
 import { dot, sub, type Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { displayedBody, middleOf, slider } from '../display/slide';
@@ -116,7 +117,7 @@ function wayOf(v: Values, cmd: Command): Vec3 {
   return between(pointOnBody(from, cmd), pointOf(v.to[0]));
 }
 
-const rounded = (p: Vec3) => p.map(v => Number(v.toFixed(6))) as Vec3;
+const rounded = (p: Vec3) => p.map(v => roundTo(v, 6)) as Vec3;
 const between = (from: Vec3, to: Vec3) => rounded(sub(to, from));
 
 const pointOf = (item: any): Vec3 => item.point ?? item.center ?? item.mid ?? item.p;

@@ -1,4 +1,5 @@
 // Flat drawings: a sketch in the coordinates of its plane, or one planar face of a body.
+import { toDegrees } from '../../base/numbers';
 import { cross, dot, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { curveType, edgesOf, pointsOnEdge } from '../../engine/kernel/occt';
@@ -60,7 +61,7 @@ const arc = (c: Vec2, r: number, from: number, to: number, layer: string): Pair[
   [51, degrees(to)],
 ];
 
-const degrees = (angle: number): number => ((((angle * 180) / Math.PI) % 360) + 360) % 360;
+const degrees = (angle: number): number => ((toDegrees(angle) % 360) + 360) % 360;
 
 function polyline(pts: Vec2[], closed: boolean, layer: string): Pair[] {
   if (pts.length < 2) return [];

@@ -1,4 +1,5 @@
 // Dragging a handle: the pointer's way along the axis or around the ring becomes the value.
+import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { renderDialog } from '../commands/dialog';
 import type { Command, ManipHandle } from '../commands/types';
@@ -17,7 +18,7 @@ export const manipParam = ({ o, n }: ManipHandle, x: number, y: number): number 
 const angleAt = ({ o, n }: ManipHandle, x: number, y: number): number | null => ringAngle(rayAt(x, y), o, n);
 
 const rounded = (value: number, step: number, decimals: number): number =>
-  Number((step ? Math.round(value / step) * step : value).toFixed(decimals));
+  roundTo(step ? Math.round(value / step) * step : value, decimals);
 
 interface Kind {
   read(handle: ManipHandle, x: number, y: number): number | null;

@@ -1,4 +1,5 @@
 // The handles of the open command, made anew from its values whenever they may have changed.
+import { toRadians } from '../../base/numbers';
 import { norm } from '../../base/vec';
 import { onDialogDrawn } from '../commands/hooks';
 import type { Command, ManipHandle } from '../commands/types';
@@ -23,7 +24,7 @@ export function updateManip(): void {
   showHandles(
     manips.map(handle => {
       const value = handle.rel ? 0 : numberOf(cmd!, handle.key);
-      const knob = handle.ring ? { x: ringStart(handle.n), angle: (value * Math.PI) / 180 } : undefined;
+      const knob = handle.ring ? { x: ringStart(handle.n), angle: toRadians(value) } : undefined;
       return { handle, value, knob };
     }),
   );

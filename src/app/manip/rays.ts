@@ -1,4 +1,5 @@
 // Where the pointer's ray meets the axis or the ring of a handle.
+import { toDegrees } from '../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
 
 export interface Ray {
@@ -27,7 +28,7 @@ export function ringAngle({ p, d }: Ray, o: Vec3, n: Vec3): number | null {
   if (s < 0) return null;
   const hit = sub(add(p, scale(d, s)), o);
   const x = ringStart(n);
-  return (Math.atan2(dot(hit, cross(n, x)), dot(hit, x)) * 180) / Math.PI;
+  return toDegrees(Math.atan2(dot(hit, cross(n, x)), dot(hit, x)));
 }
 
 /** The shorter way round. */

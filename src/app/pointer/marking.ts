@@ -1,6 +1,7 @@
 // The menu of a right press on the view: a command in each direction, taken with a flick or a click,
 // and a list below.
 import { html, nothing, render } from 'lit-html';
+import { toDegrees, toRadians } from '../../base/numbers';
 import { icon, micon } from '../../ui/icon';
 import { closeMenus, menuHooks, openMenu } from '../../ui/menu';
 import { A } from '../state';
@@ -20,7 +21,7 @@ const SIDE = 190;
 /** The direction of a pointer that is so far from the middle; -1 near it and beside the list. */
 function seatAt(dx: number, dy: number): number {
   if (Math.hypot(dx, dy) < STILL || dy > LIST.top - 4) return -1;
-  const angle = (Math.atan2(dy, dx) * 180) / Math.PI;
+  const angle = toDegrees(Math.atan2(dy, dx));
   return SEATS.findIndex((_, i) => Math.abs(((angle - 45 * i + 540) % 360) - 180) <= 22.5);
 }
 
@@ -105,7 +106,7 @@ function choose(): void {
 // ---------- drawing
 
 const at = (radius: number, degrees: number): string => {
-  const a = (degrees * Math.PI) / 180;
+  const a = toRadians(degrees);
   return `${radius * Math.cos(a)} ${radius * Math.sin(a)}`;
 };
 

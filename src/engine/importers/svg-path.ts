@@ -1,5 +1,5 @@
 // SVG path data as polylines. Glyph outlines come this way too.
-import { clamp } from '../../base/numbers';
+import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, TAU } from '../../base/vec2';
 import { bez } from '../sketchcore/curves';
@@ -162,8 +162,8 @@ function arcPoints(from: Vec2, to: Vec2, [rx0, ry0, degrees, large, sweep]: numb
   if (from[0] === to[0] && from[1] === to[1]) return [];
   if (!rx0 || !ry0) return [to];
   let [rx, ry] = [Math.abs(rx0), Math.abs(ry0)];
-  const cos = Math.cos((degrees * Math.PI) / 180);
-  const sin = Math.sin((degrees * Math.PI) / 180);
+  const cos = Math.cos(toRadians(degrees));
+  const sin = Math.sin(toRadians(degrees));
   const hx = (from[0] - to[0]) / 2;
   const hy = (from[1] - to[1]) / 2;
   const x = cos * hx + sin * hy;

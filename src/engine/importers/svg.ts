@@ -1,4 +1,5 @@
 // SVG artwork as sketch lines, circles and ellipses, in mm with y upward.
+import { toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import type { SketchEntity } from '../sketchcore/types';
 import { freshIds } from './ids';
@@ -35,7 +36,7 @@ function oneTransform(name: string, v: number[]): Transform {
     case 'scale':
       return [v[0] ?? 1, 0, 0, v[1] ?? v[0] ?? 1, 0, 0];
     case 'rotate': {
-      const angle = ((v[0] ?? 0) * Math.PI) / 180;
+      const angle = toRadians(v[0] ?? 0);
       const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
       const [x, y] = [v[1] ?? 0, v[2] ?? 0];
       return [cos, sin, -sin, cos, x - cos * x + sin * y, y - sin * x - cos * y];

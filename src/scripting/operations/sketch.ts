@@ -1,3 +1,4 @@
+import { toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, polar } from '../../base/vec2';
 import { random36 } from '../../app/document/ids';
@@ -17,7 +18,6 @@ export interface SketchBuilder {
 
 /** A curve that has no id yet. */
 type Curve = { t: SketchEntity['t'] } & Record<string, any>;
-const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 const line = (a: Vec2, b: Vec2): Curve => ({ t: 'line', a, b });
 
 interface Method {
@@ -65,7 +65,13 @@ const METHODS: Record<string, Method> = {
   },
   'arc(cx, cy, radius, start_deg, end_deg)': {
     doc: 'An arc around (cx, cy), counter-clockwise from one angle to the other.',
-    draw: p => ({ t: 'arc', c: [p.cx, p.cy], r: p.radius, a0: radians(p.startDeg), a1: radians(p.endDeg) }),
+    draw: p => ({
+      t: 'arc',
+      c: [p.cx, p.cy],
+      r: p.radius,
+      a0: toRadians(p.startDeg),
+      a1: toRadians(p.endDeg),
+    }),
   },
   'arc3(x1, y1, x2, y2, x3, y3)': {
     doc: 'An arc from the first point to the third, through the second.',
@@ -77,7 +83,7 @@ const METHODS: Record<string, Method> = {
   },
   'ellipse(x, y, rx, ry, rotation=0)': {
     doc: 'An ellipse by its two radii, turned by an angle.',
-    draw: p => ({ t: 'ellipse', c: [p.x, p.y], rx: p.rx, ry: p.ry, rot: radians(p.rotation) }),
+    draw: p => ({ t: 'ellipse', c: [p.x, p.y], rx: p.rx, ry: p.ry, rot: toRadians(p.rotation) }),
   },
   'spline(points, closed=false)': {
     doc: 'A smooth curve through the points.',
@@ -96,7 +102,7 @@ const METHODS: Record<string, Method> = {
     doc: 'A line of text that can be extruded or embossed.',
     draw: ({ x, y, text, height, font, bold, italic, angle, mirror }) => ({
       ...{ t: 'text', p: [x, y], text: String(text), size: height, font: font || 'DejaVu Sans' },
-      ...{ bold, italic, mirror, angle: radians(angle) },
+      ...{ bold, italic, mirror, angle: toRadians(angle) },
     }),
   },
   'construction(on=true)': {

@@ -1,10 +1,11 @@
 // For tests: what a timeline comes to, in round numbers.
+import { roundTo } from '../../../base/numbers';
 import { bounds, facesOf, volume } from '../occt';
 import { regenerate } from '../regenerate';
 import type { FeatureRecord } from '../types';
 import './index';
 
-const round = (v: number) => Number(v.toFixed(3)) + 0;
+const round = (v: number) => roundTo(v, 3);
 
 /** Fails with the text of the first feature that failed. */
 export function built(...records: object[]) {

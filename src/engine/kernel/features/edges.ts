@@ -1,4 +1,5 @@
 // Fillet and chamfer: edges rounded or cut off.
+import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
 import { APART, attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
@@ -88,7 +89,7 @@ const withRoom = (size: number, make: (size: number) => KernelShape): KernelShap
 function otherDistance(f: FeatureRecord, distance: number): number | null {
   if (f.angle != null) {
     const angle = Number(f.angle);
-    return distance * Math.tan(((Number.isNaN(angle) ? 45 : angle) * Math.PI) / 180);
+    return distance * Math.tan(toRadians(Number.isNaN(angle) ? 45 : angle));
   }
   return f.distance2 == null ? null : Number(f.distance2) || distance;
 }

@@ -1,4 +1,5 @@
 // Round holes: a bore, with what widens it at its mouth, drilled at points on faces.
+import { toRadians } from '../../../base/numbers';
 import { dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { getPt } from '../../sketchcore';
 import { applyOp, threadBore } from '../bodies';
@@ -14,7 +15,6 @@ import { type Stage, turned } from './turned';
 const THROUGH = 10_000;
 /** Tools begin this far above the face, so that no skin is left on it. */
 const ABOVE = 0.01;
-const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
 /** The middles of the holes. Those that were put on points of a sketch follow them. */
 export function holeCentres(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
@@ -111,10 +111,10 @@ function stages(f: FeatureRecord, diameter: number): Stage[] {
   const depth = f.through ? THROUGH : f.depth || 10;
   const all: Stage[] = [{ from: -ABOVE, to: depth, r0: r, r1: r }];
   if (f.drillpoint === 'angle' && !f.through)
-    all.push({ from: depth, to: depth + r / Math.tan(radians(59)), r0: r, r1: 0 });
+    all.push({ from: depth, to: depth + r / Math.tan(toRadians(59)), r0: r, r1: 0 });
   if (cbore?.d > diameter) all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
   if (csink?.d > diameter) {
-    const slope = Math.tan(radians((csink.angle || 90) / 2));
+    const slope = Math.tan(toRadians((csink.angle || 90) / 2));
     all.push({ from: -ABOVE, to: csink.d / 2 / slope, r0: csink.d / 2 + ABOVE * slope, r1: 0 });
   }
   return all;

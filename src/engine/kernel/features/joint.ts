@@ -1,8 +1,10 @@
 // Joints put one component in its place at another.
+import { toDegrees } from '../../../base/numbers';
 import {
   cross,
   dist,
   dot,
+  isIdentity,
   len,
   m4I,
   m4Move,
@@ -51,12 +53,10 @@ const movingWith = (f: FeatureRecord, { rigid }: RegenContext): Set<string> =>
 function turnOnto(a: Vec3, b: Vec3, centre: Vec3): Mat4 {
   const axis = cross(a, b);
   const sine = len(axis);
-  if (sine > 1e-6) return m4Rot((Math.atan2(sine, dot(a, b)) * 180) / Math.PI, centre, axis);
+  if (sine > 1e-6) return m4Rot(toDegrees(Math.atan2(sine, dot(a, b))), centre, axis);
   if (dot(a, b) > 0) return m4I();
   return m4Rot(180, centre, cross(a, Math.abs(a[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
 }
-
-const isIdentity = (m: Mat4): boolean => m4I().every((v, i) => Math.abs(v - m[i]) < 1e-12);
 
 function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
   const sketch = sketchOf(sketches, f.path?.s, 'The path sketch is missing');

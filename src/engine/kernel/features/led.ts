@@ -1,5 +1,6 @@
 // Solids drawn by a section that travels along a path. The kernel makes some that run through
 // themselves, and says nothing: whether the section can go there is found out here.
+import { toDegrees } from '../../../base/numbers';
 import {
   cross,
   dist,
@@ -91,7 +92,7 @@ function motion(a: Place, b: Place): Mat4 {
   const move = m4Move(sub(b.p, a.p));
   const hinge = cross(a.t, b.t);
   const angle = Math.atan2(len(hinge), dot(a.t, b.t));
-  return len(hinge) < 1e-12 ? move : m4Mul(move, m4Rot((angle * 180) / Math.PI, a.p, hinge));
+  return len(hinge) < 1e-12 ? move : m4Mul(move, m4Rot(toDegrees(angle), a.p, hinge));
 }
 
 /** Sets a section square to the path at a place. */
@@ -150,7 +151,7 @@ function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShap
   const [{ p, t }] = places;
   const side = norm(cross(t, Math.abs(t[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
   const back = sub(m4Pt(ways[STEPS], [p[0] + side[0], p[1] + side[1], p[2] + side[2]]), p);
-  const turn = (Math.atan2(dot(cross(back, side), t), dot(back, side)) * 180) / Math.PI;
+  const turn = toDegrees(Math.atan2(dot(cross(back, side), t), dot(back, side)));
   const square = squaring(n, places[0]);
   const sections = ways
     .slice(0, STEPS)

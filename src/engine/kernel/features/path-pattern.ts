@@ -1,5 +1,5 @@
 // A body repeated along a sketch curve, beside which it keeps its distance.
-import { clamp } from '../../../base/numbers';
+import { clamp, toDegrees, toRadians } from '../../../base/numbers';
 import {
   add,
   cross,
@@ -56,7 +56,7 @@ interface Step {
 }
 
 /** Neighbouring steps along a smooth curve differ by less than 12 degrees; at more there is a corner. */
-const SMOOTH = Math.cos((12 * Math.PI) / 180);
+const SMOOTH = Math.cos(toRadians(12));
 
 /**
  * The steps between the points of one curve. Directions are those of the curve itself: with those of
@@ -100,4 +100,4 @@ function placeOn(path: Step[], way: number): { p: Vec3; d: Vec3 } {
 
 /** The angle in degrees from one direction to another, seen from the tip of `n`. */
 const angleAbout = (n: Vec3, a: Vec3, b: Vec3): number =>
-  (Math.atan2(dot(cross(a, b), n), dot(a, b) - dot(a, n) * dot(b, n)) * 180) / Math.PI;
+  toDegrees(Math.atan2(dot(cross(a, b), n), dot(a, b) - dot(a, n) * dot(b, n)));

@@ -1,5 +1,16 @@
 // Bodies and holes repeated in rows and around an axis.
-import { m4I, m4Move, m4Mul, m4Pt, m4Rot, type Mat4, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import {
+  isIdentity,
+  m4Move,
+  m4Mul,
+  m4Pt,
+  m4Rot,
+  type Mat4,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../base/vec';
 import { existingBody } from '../bodies';
 import { moved } from '../occt';
 import { unite } from '../profiles';
@@ -67,8 +78,6 @@ function repeat(
   const body = existingBody(bodies, f.body);
   body.shape = rows.reduce(repeated, body.shape);
 }
-
-const isIdentity = (m: Mat4): boolean => m4I().every((v, i) => Math.abs(v - m[i]) < 1e-9);
 
 /** A row of copies as one shape. */
 function repeated(shape: KernelShape, { n, first, place }: Row): KernelShape {

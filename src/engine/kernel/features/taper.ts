@@ -1,4 +1,5 @@
 // Extrusions whose sides lean.
+import { toRadians } from '../../../base/numbers';
 import { dot, scale, type Vec3 } from '../../../base/vec';
 import {
   attempt,
@@ -40,7 +41,7 @@ function drafted(solid: KernelShape, plane: PlaneFrame, length: number, degrees:
 function flared(drawing: KernelShape, plane: PlaneFrame, length: number, degrees: number): KernelShape {
   const [min, max] = bounds(drawing);
   const size = Math.max(1e-3, Math.min(max[0] - min[0], max[1] - min[1]));
-  const slope = Math.tan((degrees * Math.PI) / 180);
+  const slope = Math.tan(toRadians(degrees));
   const factor = Math.max(0.02, 1 + (2 * Math.abs(length) * slope) / size);
   const centre: Vec3 = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, 0];
   const end = translated(scaled(drawing, factor, centre), [0, 0, length]);

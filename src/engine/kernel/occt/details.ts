@@ -1,5 +1,6 @@
 // Changes to the faces and edges of one solid. Where the kernel answers with a solid that cannot
 // be, these fail.
+import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './errors';
@@ -65,7 +66,7 @@ export function draft(
       const builder = keep(new k.BRepOffsetAPI_DraftAngle(shape.wrapped));
       const along = keep(dir(neutral.n));
       const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
-      for (const face of faces) builder.Add(face.wrapped, along, (degrees * Math.PI) / 180, plane, cones);
+      for (const face of faces) builder.Add(face.wrapped, along, toRadians(degrees), plane, cones);
       builder.Build(keep(new k.Message_ProgressRange()));
       const result = sound(unpack(wrap(builder.Shape())), 'draft', shape);
       if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');

@@ -1,4 +1,5 @@
 // Solids and sheets swept out by faces and wires.
+import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
@@ -22,7 +23,7 @@ export const revolve = (shape: KernelShape, o: Vec3, d: Vec3, degrees = 360): Ke
     const builder =
       Math.abs(degrees) >= 360
         ? new k.BRepPrimAPI_MakeRevol(shape.wrapped, line, false)
-        : new k.BRepPrimAPI_MakeRevol(shape.wrapped, line, (degrees * Math.PI) / 180, false);
+        : new k.BRepPrimAPI_MakeRevol(shape.wrapped, line, toRadians(degrees), false);
     return wrap(keep(builder).Shape());
   });
 

@@ -1,4 +1,5 @@
 // What is noted of a picked face or edge, so that it can be found again when the model has changed.
+import { roundTo } from '../../../base/numbers';
 import { dot, type Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import { attempt, type Bounds, curveType, edgeDir, normalAt, surfaceType } from '../occt';
@@ -7,7 +8,7 @@ import { edgeMid, facesNear } from './near';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
 
-const rounded = (v: Vec3, digits: number): Vec3 => v.map(x => Number(x.toFixed(digits)) + 0) as Vec3;
+const rounded = (v: Vec3, digits: number): Vec3 => v.map(x => roundTo(x, digits)) as Vec3;
 
 /** The text under which the fingerprint of a picked point is kept. */
 export const pickKey = (p: Vec3): string => rounded(p, 4).join(',');

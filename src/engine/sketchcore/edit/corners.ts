@@ -1,5 +1,5 @@
 // Cuts the corner between two lines, straight or round.
-import { clamp } from '../../../base/numbers';
+import { clamp, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, dot, len, mul, normAng, sub, unit } from '../../../base/vec2';
 import { nid } from '../points';
@@ -73,7 +73,7 @@ export function chamferCornerAngle(
 ): CornerResult | null {
   const corner = sharedCorner(l1, l2);
   if (!corner) return null;
-  const at1 = (angle * Math.PI) / 180;
+  const at1 = toRadians(angle);
   const at2 = Math.PI - legs(l1, l2, corner).angle - at1;
   return at2 > 1e-6 ? chamferCorner2(l1, l2, d, (d * Math.sin(at1)) / Math.sin(at2)) : null;
 }

@@ -1,4 +1,5 @@
 // Turns constraints into equations: a formula, and the places of its arguments in one list of numbers.
+import { toRadians } from '../../../base/numbers';
 import { TAU } from '../../../base/vec2';
 import type { ConstraintKind, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 import { Contacts } from './contacts';
@@ -175,7 +176,7 @@ const ASKS: Record<ConstraintKind, (n: Numbers, c: SketchConstraint, add: Add) =
   diam: (n, { refs: [r0], v }, add) => add(F.twice, v ?? NaN, n.radius(r0)),
   rad: (n, { refs: [r0], v }, add) => add(F.value, v ?? NaN, n.radius(r0)),
   angle(n, { refs: [r0, r1], v, sup }, add) {
-    add(sup ? F.supplement : F.angle, ((v ?? NaN) * Math.PI) / 180, n.line(r0), n.line(r1));
+    add(sup ? F.supplement : F.angle, toRadians(v ?? NaN), n.line(r0), n.line(r1));
   },
 };
 

@@ -1,4 +1,5 @@
 // Ties offset curves to each other and to the curves that they came from.
+import { roundTo } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add, crs, dist, mul, unit } from '../../../base/vec2';
 import {
@@ -83,7 +84,7 @@ function distance(lines: LineEntity[], src: SketchEntity[], d: number): NewConst
     const from = sourceOf(line, src, d);
     if (!from) continue;
     const lp = mul(add(middle(line), middle(from)), 0.5);
-    return [tie('pldist', [ref(line, 'a'), ref(from)], { v: Number(d.toFixed(4)), lp })];
+    return [tie('pldist', [ref(line, 'a'), ref(from)], { v: roundTo(d, 4), lp })];
   }
   return [];
 }

@@ -1,6 +1,7 @@
 // Move/Copy: the selected curves, and those clicked while the dialog is open, turned and moved together.
 import type { DialogField, Values } from '../../../app/commands/types';
 import { A } from '../../../app/state';
+import { toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add } from '../../../base/vec2';
 import { type PointMap, polyOf, rotateFn, type SketchEntity, transformEnt } from '../../../engine/sketchcore';
@@ -58,7 +59,7 @@ function centreOf(curves: SketchEntity[]): Vec2 {
 }
 
 function mapOf(curves: SketchEntity[], values: Values): PointMap {
-  const turn = rotateFn(centreOf(curves), turns(values) ? ((values.angle || 0) * Math.PI) / 180 : 0);
+  const turn = rotateFn(centreOf(curves), turns(values) ? toRadians(values.angle || 0) : 0);
   const by: Vec2 = moves(values) ? [values.dx || 0, values.dy || 0] : [0, 0];
   return p => add(turn(p), by);
 }

@@ -2,6 +2,7 @@
 import { dialogPanel } from '../../../app/commands/dialog';
 import type { Command, DialogField, Option, Values } from '../../../app/commands/types';
 import { A } from '../../../app/state';
+import { toRadians } from '../../../base/numbers';
 import {
   nid,
   polyOf,
@@ -108,7 +109,7 @@ function textOf(s: Sketcher2, values: Values): TextEntity | null {
     t: 'text',
     p: [p[0], p[1]],
     ...{ text, size: size || HEIGHT, font, bold, italic, underline, mirror, flipv },
-    angle: (angle * Math.PI) / 180,
+    angle: toRadians(angle),
   };
   if (path) {
     made.path = path.id;

@@ -1,5 +1,6 @@
 // The dimension tool: picks one or two things, shows the dimension that they make at the pointer, places
 // it with the next click, and asks for its value.
+import { roundTo } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import {
   type LineEntity,
@@ -61,7 +62,7 @@ export function placeDimension(s: Sketcher2, at: Vec2): void {
     )
   )
     dim.sup = true;
-  dim.v = Number(currentValue(s, dim).toFixed(4));
+  dim.v = roundTo(currentValue(s, dim), 4);
   if (isSet(s.ents, s.cons, dim)) {
     toast('That size is already set by the other dimensions and constraints');
     s.render();

@@ -1,4 +1,5 @@
 // What a dimension measures.
+import { toDegrees } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { crs, dot, len, sub, unit } from '../../../base/vec2';
 import {
@@ -35,7 +36,7 @@ export function currentValue(s: Pick<Sketcher2, 'ents'>, dim: Omit<SketchConstra
       return first.r;
     case 'angle': {
       const [u, v] = [lineDir(first), lineDir(second)];
-      const degrees = (Math.atan2(Math.abs(crs(u, v)), dot(u, v)) * 180) / Math.PI;
+      const degrees = toDegrees(Math.atan2(Math.abs(crs(u, v)), dot(u, v)));
       return dim.sup ? 180 - degrees : degrees;
     }
     default:

@@ -1,4 +1,5 @@
 // Where typed values put the end of the shape that is being drawn, and how its angle is told.
+import { toDegrees, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, len, polar, sub, unit } from '../../../base/vec2';
 import type { Sketcher2 } from '../sketcher';
@@ -26,7 +27,7 @@ export function liveLineRef(from: Vec2, to: Vec2): Reading | null {
   return {
     length,
     u: unit(d),
-    degrees: (sweep * 180) / Math.PI,
+    degrees: toDegrees(sweep),
     a0: down ? Math.PI : 0,
     sweep,
     ref: [down ? -1 : 1, 0],
@@ -52,9 +53,7 @@ export function lineEnd(s: Sketcher2, from: Vec2, to: Vec2, half = false): Vec2 
   const typedLength = !!s.typedTouched?.[0];
   if (!(length > 0) || !(typedLength || typedAngle)) return to;
   const d = sub(to, from);
-  const turn = typedAngle
-    ? (to[1] < from[1] ? Math.PI : 0) + (angle * Math.PI) / 180
-    : Math.atan2(d[1], d[0]);
+  const turn = typedAngle ? (to[1] < from[1] ? Math.PI : 0) + toRadians(angle) : Math.atan2(d[1], d[0]);
   return polar(from, typedLength ? length / (half ? 2 : 1) : len(d), turn);
 }
 

@@ -1,4 +1,5 @@
 // Offset: copies of a curve, or of the whole outline that it belongs to, at a distance.
+import { roundTo } from '../../../base/numbers';
 import { chainFrom, offsetEnts, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { constrainOffset } from '../constraints/offset';
@@ -20,7 +21,7 @@ addTool('offset', {
     );
     showInline(s, {
       labels: ['Distance'],
-      values: [Number((ASIDE * s.v.pixelSize()).toFixed(2))],
+      values: [roundTo(ASIDE * s.v.pixelSize(), 2)],
       onInput([d]) {
         s.offsetPreview = { chain, d };
         drawPointer(s);
