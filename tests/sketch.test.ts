@@ -188,6 +188,21 @@ test('the view turns back to the model after a sketch, also when the design take
   expect(ways[1]).toBeCloseTo(1, 6);
 });
 
+test('the part stays in the middle after a sketch in which the view was zoomed over low and high faces', async () => {
+  await run(`A.features = [{ id: 'bx1', type: 'box', w: 80, d: 60, h: 10 },
+    { id: 'bx2', type: 'box', w: 20, d: 20, h: 90, op: 'join' }]; rebuild();
+    A.sketcher.enter({ o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] })`);
+  for (const x of [30, 0]) {
+    await frames();
+    const [px, py] = await run(`A.viewer.toScreen([${x}, 0, 10])`);
+    await page.mouse.move(px, py);
+    await page.mouse.wheel({ deltaY: x ? 600 : -600 });
+  }
+  await run('A.sketcher.exit(false)');
+  await frames();
+  expect(await run('A.viewer.target.z')).toBeCloseTo(10, 6);
+});
+
 test('the grid lies under the sketch, however flat the view', async () => {
   await run(`A.sketcher.enter('XY', null); A.viewer.setProjection('perspective');
     A.viewer.animateTo([1, -1.2, 0.5], [0, 0, 1], [0, 0, 0], 250)`);

@@ -147,6 +147,14 @@ export function lookAt(s: Sketcher2, centre = false): void {
 function lookBack(s: Sketcher2): void {
   const { cameFrom, plane, v } = s;
   s.cameFrom = null;
-  const square = plane && v.seenFrom().dir.angleTo(new Vector3(...plane.n)) < 0.01;
-  if (cameFrom && square) v.animateTo(cameFrom.dir, cameFrom.up);
+  if (!cameFrom || !plane) return;
+  const { dir, target } = v.seenFrom();
+  const normal = new Vector3(...plane.n);
+  if (dir.angleTo(normal) >= 0.01) return;
+  // Zooming over high and low faces has moved the target to and fro along the line of sight.
+  const depth = target
+    .clone()
+    .sub(new Vector3(...plane.o))
+    .dot(normal);
+  v.animateTo(cameFrom.dir, cameFrom.up, target.addScaledVector(normal, -depth));
 }
