@@ -5,7 +5,7 @@ import type { Vec2 } from '../../base/vec';
 import { mul } from '../../base/vec2';
 import type { Sketcher2 } from './sketcher';
 import { localAt, planeMatrix } from './snap/hits';
-import { C } from './themes';
+import { C } from './colours';
 
 const STEPS = [0.1, 0.25, 0.5, 1, 2, 2.5, 5, 10, 20, 25, 50, 100];
 const CLOSEST = 14; // pixels between two lines

@@ -13,7 +13,7 @@ import { rememberInfer, snap } from './snap/snap';
 import { hideInline, isTyped, updateLive } from './live';
 import { dropClicks, place } from './tools/place';
 import { TOOLS } from './tools/table';
-import { isKind } from './tools/texts';
+import { isKind } from './tools/catalogue';
 import type { DragTarget, PointerLike } from './types';
 
 /** A press that stays within this is a click. */

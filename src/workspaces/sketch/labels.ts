@@ -12,7 +12,7 @@ import { dimGeom, dimText } from './display/dim-geometry';
 import type { Sketcher2 } from './sketcher';
 import { sampled, toPage } from './snap/hits';
 import { promptFor } from './tools/prompts';
-import { isKind } from './tools/texts';
+import { isKind } from './tools/catalogue';
 
 const GLYPHS: Record<string, string> = {
   polygon: 'c_poly',

@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../ui/icon';
 import type { Sketcher2 } from './sketcher';
 import { setSlice } from './slice';
-import { TOOL_TEXTS } from './tools/texts';
+import { TOOL_TEXTS } from './tools/catalogue';
 
 const FAMILIES: [label: string, tools: string[]][] = [
   ['Rectangle', ['rect', 'rect3', 'rectc']],

@@ -7,7 +7,7 @@ import { renderPalette } from './palette';
 import type { Sketcher2 } from './sketcher';
 import { dropClicks } from './tools/place';
 import { TOOLS } from './tools/table';
-import { isKind } from './tools/texts';
+import { isKind } from './tools/catalogue';
 import type { PickItem } from './types';
 
 export function setTool(s: Sketcher2, tool: string) {

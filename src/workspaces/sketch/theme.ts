@@ -1,6 +1,6 @@
 import { displaySketches } from '../../app/display/sketches';
 import type { Sketcher2 } from './sketcher';
-import { useTheme } from './themes';
+import { useTheme } from './colours';
 
 export function setTheme(s: Sketcher2, name: string): void {
   useTheme(name);

@@ -6,7 +6,7 @@ import { circleWire, edgesOf, helix, pointOnEdge, polylineWire, type SweepOption
 import { planeFromNormal } from '../planes';
 import { chainWire, onPlane, pickChain } from '../profiles';
 import type { KernelShape } from '../types';
-import { led } from './led';
+import { led } from './along-path';
 import { feature } from './registry';
 import { sketchOf, withHoles } from './sketch-based';
 

@@ -5,7 +5,7 @@ import { edgesOf, pointOnEdge, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import { runFeature } from '../regenerate';
 import type { FeatureRecord } from '../types';
-import { block, built } from './built';
+import { block, built } from './built.test-kit';
 
 beforeAll(loadKernel);
 

@@ -1,5 +1,6 @@
 // Every file that registers feature types.
 import './axes-points';
+import './bosses-ribs';
 import './coil';
 import './combine';
 import './components';
@@ -11,17 +12,16 @@ import './fill-holes';
 import './form';
 import './hole';
 import './joint';
-import './layout';
 import './loft';
 import './path-pattern';
 import './patterns';
 import './place';
 import './planes';
-import './posts';
 import './primitives';
 import './revolve';
 import './scale';
 import './sharpen';
+import './simplify';
 import './sketch';
 import './sweep';
 import './thread';

@@ -1,7 +1,7 @@
 // Bodies placed, repeated and joined.
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadKernel } from '../occt/node';
-import { block, built } from './built';
+import { block, built } from './built.test-kit';
 
 beforeAll(loadKernel);
 

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
-import { block, built } from './built';
+import { block, built } from './built.test-kit';
 
 beforeAll(loadKernel);
 

@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
 import { boxBetween, facesOf } from '../occt';
 import { loadKernel } from '../occt/node';
-import { block, built } from './built';
+import { block, built } from './built.test-kit';
 import { cageToBRep } from './form';
 
 beforeAll(loadKernel);

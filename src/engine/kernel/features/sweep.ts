@@ -3,7 +3,7 @@ import { applyOp } from '../bodies';
 import { type SweepOptions, sweep } from '../occt';
 import { chainWire, pickChain, profileOf, profilesOf, unite } from '../profiles';
 import type { BuiltSketch, FeatureRecord } from '../types';
-import { led } from './led';
+import { led } from './along-path';
 import { feature } from './registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 

@@ -13,7 +13,7 @@ import {
   surfaceType,
 } from '../occt';
 import type { KernelShape } from '../types';
-import { liesClearlyWithin } from './flat';
+import { liesClearlyWithin } from './within-flat-face';
 
 /** Parts of a shape with their boxes, six numbers each. A part without a box is left out. */
 interface Boxed {

@@ -6,7 +6,7 @@ import { isCrash } from '../occt';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
-import { bendLinesOf } from './flat';
+import { bendLinesOf } from './sheet-metal';
 import { lookUp, type RegenState, store } from './prefix-cache';
 import { emptyContext, runFeature } from './run-feature';
 import { sigOf, type Trail } from './signature';

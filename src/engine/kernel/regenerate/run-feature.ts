@@ -3,7 +3,7 @@ import { evaluation } from '../evaluation';
 import { featureCase } from '../features/registry';
 import { makeResolvers } from '../resolve';
 import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../types';
-import { mapToFlat } from './flat';
+import { mapToFlat } from './sheet-metal';
 
 export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
   rigid: [],

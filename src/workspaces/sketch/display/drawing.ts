@@ -13,7 +13,7 @@ import { gridTick } from '../grid';
 import { updateLive } from '../live';
 import type { Sketcher2 } from '../sketcher';
 import { allPoints, planeMatrix } from '../snap/hits';
-import { C, CONFLICT } from '../themes';
+import { C, CONFLICT } from '../colours';
 import { CurveStore } from './curve-store';
 import { dimGeom } from './dim-geometry';
 import { dots } from '../../../app/display/dots';

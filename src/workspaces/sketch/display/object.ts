@@ -19,7 +19,7 @@ import { polyOf, type SketchEntity, type SketchRegion, textPolys } from '../../.
 import { isDimension } from '../dimensions/kinds';
 import type { Sketcher2 } from '../sketcher';
 import { planeMatrix } from '../snap/hits';
-import { C } from '../themes';
+import { C } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
 import { dimSprite, fatLine, fatLines, lineGeometry, mat } from './lines';
 

@@ -5,7 +5,7 @@ import type { Vec2 } from '../../../base/vec';
 import { add, len, mul, perp, polar, sub, unit } from '../../../base/vec2';
 import { fat } from '../display/lines';
 import type { Sketcher2 } from '../sketcher';
-import { C } from '../themes';
+import { C } from '../colours';
 import { liveFields } from './fields';
 import { boxEnd, drawnLine, liveLineRef, radiusTo } from './segment';
 

@@ -13,7 +13,7 @@ import { paramVals } from '../edit';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
 import { sidesOf } from '../shapes';
-import { askNumbers } from './ask';
+import { askNumbers } from './ask-numbers';
 
 const selected = (s: Sketcher2): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
 

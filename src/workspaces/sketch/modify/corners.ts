@@ -16,7 +16,7 @@ import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
 import { type Corner, cornerAt, meet } from './corner-at';
-import { keepSharp } from './sharp';
+import { keepSharp } from './corner-ties';
 
 /** Pixels from a fillet to the label of its radius. */
 const ASIDE = 40;

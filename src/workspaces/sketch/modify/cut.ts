@@ -6,7 +6,7 @@ import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
-import { trimKeep } from './keep';
+import { trimKeep } from './kept-constraints';
 
 function addCutTool(id: string, cut: (s: Sketcher2, e: SketchEntity, at: Vec2) => void): void {
   addTool(id, {

@@ -6,7 +6,7 @@ import { toast } from '../../../ui/messages';
 import type { Sketcher2 } from '../sketcher';
 import { curveAt, localAt } from '../snap/hits';
 import { addTool } from '../tools/table';
-import { addCurves, SAME } from './flat';
+import { addCurves, SAME } from './flatten';
 
 interface CurveEnd {
   p: Vec2;

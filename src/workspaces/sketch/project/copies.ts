@@ -3,8 +3,8 @@ import { attempt, edgesOf, planeSection, wiresOfFace } from '../../../engine/ker
 import type { KernelShape } from '../../../engine/kernel/types';
 import { toast } from '../../../ui/messages';
 import { addTool } from '../tools/table';
-import { addCurves, flatCurves } from './flat';
-import { bodyOf, edgesOfHit, faceOfHit } from './under';
+import { addCurves, flatCurves } from './flatten';
+import { bodyOf, edgesOfHit, faceOfHit } from './under-click';
 
 addTool('project', {
   click(s, { x, y }) {

@@ -18,8 +18,8 @@ import { type Curve3Entity, nid } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
-import { addCurves } from './flat';
-import { curveWorldAt, faceAt, type WorldCurve } from './under';
+import { addCurves } from './flatten';
+import { curveWorldAt, faceAt, type WorldCurve } from './under-click';
 
 /** Adds what is long enough to be seen, and says how many curves that were. */
 export function addCurve3(s: Sketcher2, runs: Vec3[][]): number {

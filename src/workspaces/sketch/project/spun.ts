@@ -10,7 +10,7 @@ import { line } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
 import { envelope, type Point } from './envelope';
-import { addCurves } from './flat';
+import { addCurves } from './flatten';
 
 addTool('spunprofile', {
   click(s, { x, y, curve, at }) {

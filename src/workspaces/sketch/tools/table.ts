@@ -7,7 +7,7 @@ import type { Vec2 } from '../../../base/vec';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import type { Sketcher2 } from '../sketcher';
 import type { CurveHit, PickItem, PointHit, SnapResult } from '../types';
-import { TOOL_TEXTS } from './texts';
+import { TOOL_TEXTS } from './catalogue';
 
 export interface SketchTool {
   /** The id of the command, where another command has the tool's own. */
