@@ -2,19 +2,10 @@
 import type { FeatureRecord } from '../../engine/kernel/types';
 import '../document/state';
 import { A } from '../state';
-import { bodiesFor, bodyOf, OPS, storedBody } from './shared';
+import { bodiesFor, bodyOf, pickedBody, storedBody } from './picks';
+import { bodyField, OPS } from './shared-fields';
 import { addCommands } from './table';
 import type { CommandDef, DialogField, Option, Values } from './types';
-
-const bodyField = (when?: DialogField['when']): DialogField => ({
-  key: 'body', type: 'sel', filter: 'bodies', single: true, label: 'Objects', hint: 'a body', when,
-}); // biome-ignore format: a record
-
-function pickedBody(v: Values): string {
-  const body = bodyOf(v.body);
-  if (!body) throw new Error('Select a body');
-  return body;
-}
 
 const mirror: CommandDef = {
   name: 'Mirror',
@@ -28,7 +19,7 @@ const mirror: CommandDef = {
     join: record ? !!record.join : true,
   }),
   fields: () => [
-    bodyField(),
+    bodyField('Objects', 'a body'),
     {
       key: 'plane',
       type: 'select',
@@ -100,7 +91,7 @@ const pattern: CommandDef = {
         key: 'ptype', type: 'select', label: 'Pattern Type',
         options: [['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']],
       },
-      bodyField(v => !ofFeature(v)),
+      bodyField('Objects', 'a body', v => !ofFeature(v)),
       { key: 'feat', type: 'select', label: 'Feature', options: features, when: ofFeature },
       {
         key: 'axes', type: 'select', label: 'Axes',

@@ -1,7 +1,7 @@
 // Fillet and Chamfer: edges rounded or cut off.
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { fmtVal, unitCaption } from './numbers';
-import { mids, picksFor, storedEdge } from './shared';
+import { mids, picksFor, storedEdge } from './picks';
 import type { Command, CommandDef, DialogField, ManipHandle, MadeRecord, Values } from './types';
 
 /** Picked edges, or the rule that stands for them. */

@@ -5,8 +5,9 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { taperShown } from './hooks';
+import { bodyOf, curveOf, pts, storedFace } from './picks';
 import { curveCentre, profileCentroid, profSel } from './profiles';
-import { askFor, bodyOf, curveOf, firstOp, lastSketchId, OPS, opOf, pts, storedFace } from './shared';
+import { firstOp, lastSketchId, opOf, OPS, waitForPick } from './shared-fields';
 import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from './sketch-based';
 import { addCommands } from './table';
 import type { Command, DialogField, MadeRecord, ManipHandle, Values } from './types';
@@ -68,7 +69,7 @@ const fields = (): DialogField[] => [
   },
   sketchField(),
   {
-    key: 'start', type: 'select', label: 'Start', when: solid, onChange: askFor('object', 'startObj'),
+    key: 'start', type: 'select', label: 'Start', when: solid, onChange: waitForPick('object', 'startObj'),
     options: [['profile', 'Profile Plane', 'plane'], ['offset', 'Offset', 'offplane'], ['object', 'Object', 'body']],
   },
   { key: 'startOffset', type: 'number', label: 'Offset', when: v => solid(v) && v.start !== 'profile' },
@@ -86,7 +87,7 @@ const fields = (): DialogField[] => [
   },
   { key: 'g1', type: 'group', label: 'Side 1', when: two },
   {
-    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: askFor('object', 'toObj'),
+    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: waitForPick('object', 'toObj'),
     options: [['distance', 'Distance', 'dimension'], ['object', 'To Object', 'body'], ['all', 'All', 'extrude']],
   },
   { key: 'distance', type: 'number', label: 'Distance', when: v => !solid(v) || v.extent === 'distance' },

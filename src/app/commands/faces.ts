@@ -3,7 +3,7 @@
 import { scale, type Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { edgeCommands } from './edges';
-import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from './shared';
+import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from './picks';
 import { addCommands } from './table';
 import type { Command, CommandDef, MadeRecord, ManipHandle, Values } from './types';
 

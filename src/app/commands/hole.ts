@@ -4,8 +4,8 @@ import { holeCentres } from '../../engine/kernel';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { HOLE_SIZES, pickedNormal, pts, THREADS } from './shared';
-import { tapDrill } from './sizes';
+import { pickedNormal, pts } from './picks';
+import { HOLE_SIZES, tapDrill, THREADS } from './sizes';
 import { addCommands } from './table';
 import type { Command, DialogField, MadeRecord, ManipHandle, Values } from './types';
 

@@ -6,7 +6,8 @@ import { displayedBody, middleOf, slider } from '../display/slide';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { onDialogDrawn } from './hooks';
-import { askFor, bodiesFor, bodyOf, storedBody, XYZ } from './shared';
+import { bodiesFor, bodyOf, pickedBody, storedBody } from './picks';
+import { waitForPick, XYZ } from './shared-fields';
 import { addCommands } from './table';
 import type { Command, CommandDef, DialogField, MadeRecord, ManipHandle, Values } from './types';
 
@@ -50,7 +51,7 @@ const point = (key: string, label: string, hint: string, when: DialogField['when
 const fields = (): DialogField[] => [
   { key: 'body', type: 'sel', filter: 'bodies', single: true, label: 'Selection', hint: 'a body' },
   {
-    key: 'mtype', type: 'icons', label: 'Move Type', onChange: askFor('p2p', 'from'),
+    key: 'mtype', type: 'icons', label: 'Move Type', onChange: waitForPick('p2p', 'from'),
     options: [
       ['free', 'move', 'Free Move'], ['translate', 'align', 'Translate'], ['rotate', 'revolve', 'Rotate'],
       ['p2p', 'point', 'Point to Point'], ['p2pos', 'ptvertex', 'Point to Position'],
@@ -86,8 +87,7 @@ function chooseAxis(axis: string, { values: v }: Command): void {
 // ---------- record
 
 function build(v: Values, cmd: Command): MadeRecord {
-  const body = bodyOf(v.body);
-  if (!body) throw new Error('Select a body');
+  const body = pickedBody(v);
   const turns = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
   // No turn is written, unless a parameter may bring one later.
   const none = (axis: string) => (turning(v) && axis === v.axis && cmd.exprs.angle ? 0 : undefined);

@@ -1,7 +1,7 @@
 // Box, cylinder and sphere: a size, a place and what happens to the bodies that are there.
 import type { Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
-import { firstOp, OPS, opOf, XYZ } from './shared';
+import { firstOp, opOf, OPS, XYZ } from './shared-fields';
 import { addCommands } from './table';
 import type { CommandDef, DialogField, Values } from './types';
 

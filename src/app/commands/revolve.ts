@@ -2,8 +2,9 @@
 import { add, scale } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
+import { axisRefOf, curveOf, storedEdge } from './picks';
 import { profSel } from './profiles';
-import { axisRefOf, curveOf, firstOp, OPS, opOf, storedEdge } from './shared';
+import { firstOp, opOf, OPS } from './shared-fields';
 import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from './sketch-based';
 import { addCommands } from './table';
 import type { DialogField, MadeRecord, Values } from './types';

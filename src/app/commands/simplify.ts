@@ -1,25 +1,11 @@
 // Commands for parts without history: features, faces and whole bodies are replaced by simpler ones.
 import type { Vec3 } from '../../base/vec';
-import { bodiesFor, bodyOf, picksFor, pts, storedBody, storedFace } from './shared';
+import { bodiesFor, pickedBody, picksFor, pts, storedBody, storedFace } from './picks';
+import { bodyField } from './shared-fields';
 import { addCommands } from './table';
-import type { DialogField, Values } from './types';
+import type { DialogField } from './types';
 
 const info = (text: string): DialogField => ({ key: 'info', type: 'info', text });
-
-const bodyField = (hint: string): DialogField => ({
-  key: 'body',
-  type: 'sel',
-  filter: 'bodies',
-  single: true,
-  label: 'Body',
-  hint,
-});
-
-function pickedBody(v: Values): string {
-  const body = bodyOf(v.body);
-  if (!body) throw new Error('Pick a body');
-  return body;
-}
 
 addCommands({
   simp1: {
@@ -29,7 +15,7 @@ addCommands({
     presel: bodiesFor('body'),
     defaults: record => ({ body: storedBody(record?.body), maxd: record?.maxd ?? 10 }),
     fields: () => [
-      bodyField('the body to simplify'),
+      bodyField('Body', 'the body to simplify'),
       { key: 'maxd', type: 'number', label: 'Holes up to Ø', unit: 'mm', step: 1 },
       info(
         'Fills every round hole up to this diameter — makes supplier parts lighter for simulation, rendering and export.',
@@ -38,7 +24,7 @@ addCommands({
     build: v => ({
       type: 'defeature',
       name: 'Remove Features',
-      body: pickedBody(v),
+      body: pickedBody(v, 'Pick a body'),
       maxd: Number(v.maxd) || 10,
     }),
   },
@@ -72,7 +58,7 @@ addCommands({
       axis: record?.axis ?? 'auto',
     }),
     fields: () => [
-      bodyField('the body to replace'),
+      bodyField('Body', 'the body to replace'),
       {
         key: 'prim',
         type: 'select',
@@ -101,7 +87,7 @@ addCommands({
     build: v => ({
       type: 'replprim',
       name: 'Replace with Primitive',
-      body: pickedBody(v),
+      body: pickedBody(v, 'Pick a body'),
       prim: v.prim,
       axis: v.axis,
     }),

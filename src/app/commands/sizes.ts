@@ -5,8 +5,19 @@ import { fitSize, INCH_LENGTHS, isInch, LENGTHS } from '../../engine/fasteners/s
 import type { DisplayedBody } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { shownEdge, THREADS } from './shared';
+import { shownEdge } from './picks';
 import type { Values } from './types';
+
+/** Clearance holes of metric screws. */
+export const HOLE_SIZES: Record<string, number> = {
+  M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
+}; // biome-ignore format: a table
+
+/** Pitches by size; inch sizes give the diameter and the threads per inch. */
+export const THREADS: Record<string, number> = {
+  M2: 0.4, 'M2.5': 0.45, M3: 0.5, M4: 0.7, M5: 0.8, M6: 1, M8: 1.25, M10: 1.5, M12: 1.75, M16: 2, M20: 2.5,
+  '1/4-20': 1.27, '5/16-18': 1.411, '3/8-16': 1.5875, '1/2-13': 1.954,
+}; // biome-ignore format: a table
 
 /** Millimetres: M6 is 6, 1/4-20 a quarter of an inch. */
 function nominalDiameter(size: string): number {

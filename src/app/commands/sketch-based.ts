@@ -3,8 +3,8 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { allProfiles, featProfiles } from './profiles';
-import { lastSketchId, sketchOptions } from './shared';
 import './state';
+import { lastSketchId, sketchOptions } from './shared-fields';
 import type { Command, DialogField, Values } from './types';
 
 export const firstSketch = (): Values => {

@@ -1,91 +1,12 @@
-// What command definitions have in common: option lists, first values, and the way from a pick in
-// the view to the reference that a record stores.
+// The way from a pick in the view to the reference that a record stores, and back.
 import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../base/vec';
-import '../document/state';
 import { pickKey } from '../../engine/kernel';
 import { edgesOf, hashOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import type { Command, CommandDef, DialogField, Option } from './types';
-
-export const OPS: Option[] = [
-  ['join', 'Join', 'combine'],
-  ['cut', 'Cut', 'remove'],
-  ['intersect', 'Intersect', 'intersect'],
-  ['new', 'New Body', 'body'],
-  ['newcomp', 'New Component', 'component'],
-];
-
-type Op = 'new' | 'join' | 'cut' | 'intersect';
-export const opOf = (op: string): Op => (op === 'newcomp' ? 'new' : (op as Op));
-
-/** Clearance holes of metric screws. */
-export const HOLE_SIZES: Record<string, number> = {
-  M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
-}; // biome-ignore format: a table
-
-/** Pitches by size; inch sizes give the diameter and the threads per inch. */
-export const THREADS: Record<string, number> = {
-  M2: 0.4, 'M2.5': 0.45, M3: 0.5, M4: 0.7, M5: 0.8, M6: 1, M8: 1.25, M10: 1.5, M12: 1.75, M16: 2, M20: 2.5,
-  '1/4-20': 1.27, '5/16-18': 1.411, '3/8-16': 1.5875, '1/2-13': 1.954,
-}; // biome-ignore format: a table
-
-// ---------- options and fields
-
-export const sketchOptions = (): Option[] =>
-  A.features.filter(f => f.type === 'sketch').map(f => [f.id, f.name || 'Sketch', 'sketch']);
-
-export const PLANE_OPTS = (): Option[] => [
-  ['XY', 'XY plane', 'plane'],
-  ['XZ', 'XZ plane', 'plane'],
-  ['YZ', 'YZ plane', 'plane'],
-  ...Object.entries(A.result.planes).map(([id, plane]): Option => [id, plane.name || 'Plane', 'offplane']),
-  ['face', 'Picked face…', 'presspull'],
-];
-
-export const XYZ = (prefix = '', x = 'X Distance', y = 'Y Distance', z = 'Z Distance'): DialogField[] => [
-  { key: `${prefix}x`, type: 'number', label: x },
-  { key: `${prefix}y`, type: 'number', label: y },
-  { key: `${prefix}z`, type: 'number', label: z },
-];
-
-export const TYPE_ICONS = (solid: string, surface: string): DialogField => ({
-  key: 'type',
-  type: 'icons',
-  label: 'Type',
-  options: [
-    ['solid', solid, 'Solid'],
-    ['surface', surface, 'Surface'],
-  ],
-});
-
-/** For a choice that asks for a pick: the next click answers it. */
-export const askFor =
-  (choice: string, key: string) =>
-  (value: unknown, cmd: Command): void => {
-    if (value === choice) cmd.activeField = cmd.fields.find(field => field.key === key) ?? null;
-  };
-
-// ---------- first values
-
-/** The last sketch that the new feature comes after. */
-export const lastSketchId = (): string | null =>
-  A.features.slice(0, A.marker ?? A.features.length).findLast(f => f.type === 'sketch')?.id ?? null;
-
-export const hasBodies = (): boolean => A.result.bodies.length > 0;
-export const firstOp = (): Op => (hasBodies() ? 'join' : 'new');
-
-/** The sheet thickness of the active rule, or 2 mm. */
-export function smThickness(): number {
-  const rules = A.smRules ?? {};
-  const active = A.smActive ?? '';
-  const thickness = Number(Object.hasOwn(rules, active) ? rules[active]?.thickness : 0);
-  return thickness > 0 && Number.isFinite(thickness) ? thickness : 2;
-}
-
-// ---------- picks
+import type { CommandDef, Values } from './types';
 
 type Items = SelectionItem[] | null | undefined;
 
@@ -93,6 +14,12 @@ export const mids = (items: Items): Vec3[] => (items ?? []).map((item: any) => i
 export const pts = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.point);
 export const bodyOf = (items: Items): string | null =>
   (items?.[0] as { body?: string } | undefined)?.body ?? null;
+/** The body that the values hold; without one, `missing` is said to the user. */
+export function pickedBody({ body }: Values, missing = 'Select a body'): string {
+  const picked = bodyOf(body);
+  if (!picked) throw new Error(missing);
+  return picked;
+}
 export const curveOf = (items: Items): any => items?.[0] ?? null;
 
 type PlaneRef = string | { o: Vec3; n: Vec3 };
