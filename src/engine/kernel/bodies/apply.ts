@@ -59,7 +59,10 @@ export function applyOp(
 
 function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): void {
   const [first, ...others] = hits;
-  first.shape = fuse([first.shape, shape, ...others.map(b => b.shape)]);
+  const before = first.shape;
+  first.shape = fuse([before, shape, ...others.map(b => b.shape)]);
+  if (!others.length && !hasNewWall(first.shape, before) && isSameSize(first.shape, before))
+    warn('The join did not add anything — check its direction and depth');
   for (const b of others) remove(bodies, b);
 }
 
@@ -108,6 +111,9 @@ function hasNewWall(rest: KernelShape, before: KernelShape): boolean {
 /** The volume, or the area of a sheet, which has no volume to lose. */
 const sizeOf = (shape: KernelShape): number =>
   solidsOf(shape).length ? volOf(shape) : (attempt(() => area(shape)) ?? Number.NaN);
+
+const isSameSize = (a: KernelShape, b: KernelShape): boolean =>
+  Math.abs(sizeOf(a) - sizeOf(b)) < 1e-9 * sizeOf(b);
 
 const isGone = (rest: KernelShape, before: number, after: number): boolean =>
   !facesOf(rest).length || (before > 1e-9 && after < 1e-9 * before);
