@@ -26,6 +26,11 @@ export function openSearch(): void {
     box = document.createElement('div');
     box.id = 'search';
     box.className = 'search';
+    document.addEventListener(
+      'pointerdown',
+      event => box!.contains(event.target as Node) || closeSearch(),
+      true,
+    );
   }
   document.body.append(box);
   marked = 0;

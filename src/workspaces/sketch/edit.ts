@@ -12,9 +12,14 @@ import type { Sketcher2 } from './sketcher';
 
 export const cid = (): string => `k${random36(7)}`;
 
-/** The selected curves. */
-export const selEnts = (s: Sketcher2): string[] =>
-  [...s.sel].filter(key => !key.includes('|') && !key.startsWith('C:'));
+/** The selected curves, and the points that stand alone: they can only be selected by their point. */
+export function selEnts(s: Sketcher2): string[] {
+  const ids = [...s.sel].flatMap(key => {
+    const [id, point] = key.split('|');
+    return key.startsWith('C:') || (point && s.E(id)?.t !== 'point') ? [] : [id];
+  });
+  return [...new Set(ids)];
+}
 
 export function addEnt(s: Sketcher2, e: SketchEntity): string {
   e.id ||= nid();

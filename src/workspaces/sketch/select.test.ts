@@ -39,6 +39,20 @@ test('Shift adds and takes away, and spares the selection beside it', () => {
   expect([...s.sel]).toEqual(['out|a']);
 });
 
+test('Delete removes a point that stands alone, and no curve by its end', () => {
+  const s = sketch();
+  s.ents.push({ id: 'p', t: 'point', p: [20, 14] });
+  for (const at of [
+    [20, 14],
+    [0, 20],
+  ] as const) {
+    // biome-ignore format: points
+    click(s, [...at]);
+    s.deleteSelected();
+  }
+  expect(s.ents.map(e => e.id)).toEqual(['in', 'through', 'out']);
+});
+
 test.each([
   [4, 1],
   [5, 0],
