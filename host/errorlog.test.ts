@@ -21,7 +21,10 @@ test('writes what a person can read', () => {
   writeError({
     ...report,
     where: { version: '2.0.0', workspace: 'design', mode: 'sketch', design: 'Lid', features: 0, bodies: 0 },
-    ...{ extra: { at: 1 }, stack: 'a\nb', steps: ['1  open'], repeatsBefore: 2 },
+    extra: { at: 1 },
+    stack: 'a\nb',
+    steps: ['1  open'],
+    repeatsBefore: 2,
   });
   const head = '==== 2026-01-02T03:04:05.678Z · Kelderon';
   const bare = [`${head} 1.2.3 · error`, 'What happened: It broke', 'Where: app', ''];

@@ -16,7 +16,10 @@ import * as errors from '../ui/errlog';
 import { toast } from '../ui/messages';
 
 const kelderonUI = {
-  ...{ A, runCommand, closeCommand, setWorkspace },
+  A,
+  runCommand,
+  closeCommand,
+  setWorkspace,
   get sketcher() {
     return A.sketcher;
   },
@@ -39,7 +42,9 @@ const kelderonUI = {
 };
 
 const diagnostics = {
-  ...{ docJSON, loadDoc, rebuild },
+  docJSON,
+  loadDoc,
+  rebuild,
   run: runCommand,
   open: openCommand,
   close: closeCommand,

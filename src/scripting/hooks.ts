@@ -25,7 +25,14 @@ export type ScriptHooks = ReturnType<typeof ownHooks> & Record<string, any>;
 export const apiHooks = (): ScriptHooks => ({ ...joined, ...ownHooks() });
 
 const ownHooks = () => ({
-  ...{ rebuild, snapshot, newDoc, exportAs, saveDoc, screenshotPNG, bodyInfo, closeCommand },
+  rebuild,
+  snapshot,
+  newDoc,
+  exportAs,
+  saveDoc,
+  screenshotPNG,
+  bodyInfo,
+  closeCommand,
   insertFeature: (record: Parameters<typeof insertFeature>[0]) => insertFeature(record),
   hidden: A.hidden,
   /** Draws the panels that rebuilds left as they were while scripts ran. */

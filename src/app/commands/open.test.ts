@@ -63,7 +63,8 @@ test('a parameter gives the place that a point of a body moves to', () => {
   const [{ key: body }] = A.result.bodies;
   openCommand('move');
   Object.assign(A.cmd!.values, {
-    ...{ mtype: 'p2pos', body: [{ kind: 'body', body }] },
+    mtype: 'p2pos',
+    body: [{ kind: 'body', body }],
     from: [{ kind: 'point', body, point: [-5, -10, 0] }],
   });
   typeNumber(A.cmd!, 'x', 'x');

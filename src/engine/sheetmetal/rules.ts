@@ -19,8 +19,17 @@ export interface SheetMetalRule {
 
 /** Bend radius and relief are as large as the sheet is thick. */
 const rule = (thickness: number, gap: number, unit: 'mm' | 'in'): SheetMetalRule => ({
-  ...{ thickness, radius: thickness, reliefWidth: thickness, reliefDepth: thickness, gap, unit },
-  ...{ k: 0.44, reliefShape: 'Rectangular', remnant: 0, twoBend: 'Round', threeBend: 'Round' },
+  thickness,
+  radius: thickness,
+  reliefWidth: thickness,
+  reliefDepth: thickness,
+  gap,
+  unit,
+  k: 0.44,
+  reliefShape: 'Rectangular',
+  remnant: 0,
+  twoBend: 'Round',
+  threeBend: 'Round',
 });
 
 export const SM_RULES: Readonly<Record<string, SheetMetalRule>> = {

@@ -25,8 +25,13 @@ function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): R
   const [one, two] = [at(face1), at(face2)];
   if (!one || !two) throw new Error('No face at one of the points');
   const record = {
-    ...{ comp1: one.comp, body1: one.body, p1: one.center, n1: one.normal },
-    ...{ body2: two.body, p2: two.center, n2: two.normal },
+    comp1: one.comp,
+    body1: one.body,
+    p1: one.center,
+    n1: one.normal,
+    body2: two.body,
+    p2: two.center,
+    n2: two.normal,
   };
   if (kind !== 'width') return record;
   const [wall, other] = [at(face1b), at(face2b)];
@@ -57,7 +62,11 @@ operations('Assemblies', {
     keep: 'angle flip',
     record: (p, kit) => ({
       name: p.name || `Joint Origin${kit.count('jointorigin') + 1}`,
-      ...{ p: p.point, n: p.normal, ox: p.x, oy: p.y, oz: p.z },
+      p: p.point,
+      n: p.normal,
+      ox: p.x,
+      oy: p.y,
+      oz: p.z,
       comp: p.component ? (find(kit, 'component', p.component)?.id ?? null) : null,
     }),
   },

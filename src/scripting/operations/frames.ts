@@ -48,8 +48,13 @@ operations('Frames, routes and boards', {
     run(p, kit) {
       const { A } = kit;
       const { id } = kit.push({
-        ...{ type: 'pcb', name: 'PCB', sketch: idOf(p.sketch), ...profArg(p.profiles) },
-        ...{ thickness: p.thickness, layers: p.layers, copper: p.copper },
+        type: 'pcb',
+        name: 'PCB',
+        sketch: idOf(p.sketch),
+        ...profArg(p.profiles),
+        thickness: p.thickness,
+        layers: p.layers,
+        copper: p.copper,
       });
       A.names[id] = p.name || `PCB${kit.count('pcb')}`;
       A.looks[id] = { ...BOARD_LOOK };

@@ -101,8 +101,15 @@ const METHODS: Record<string, Method> = {
   'text(x, y, text, height=10 / font?, bold=false, italic=false, angle=0, mirror=false)': {
     doc: 'A line of text that can be extruded or embossed.',
     draw: ({ x, y, text, height, font, bold, italic, angle, mirror }) => ({
-      ...{ t: 'text', p: [x, y], text: String(text), size: height, font: font || 'DejaVu Sans' },
-      ...{ bold, italic, mirror, angle: toRadians(angle) },
+      t: 'text',
+      p: [x, y],
+      text: String(text),
+      size: height,
+      font: font || 'DejaVu Sans',
+      bold,
+      italic,
+      mirror,
+      angle: toRadians(angle),
     }),
   },
   'construction(on=true)': {

@@ -6,7 +6,11 @@ type Answer = 'data' | 'nothing' | 'value';
 const to =
   (workspace: string, more: Partial<Row> = {}) =>
   (member: string, doc: string, gives: Answer = 'value', own: Partial<Row> = {}): Row => ({
-    ...{ via: `${workspace}.${member}`, doc, gives, ...more, ...own },
+    via: `${workspace}.${member}`,
+    doc,
+    gives,
+    ...more,
+    ...own,
   });
 const fresh = { fresh: true };
 const waits = { waits: true };
@@ -136,7 +140,9 @@ operations('Electronics', {
 
 /** Bodies go by any of their names here too. */
 const withBodies = (member: string, doc: string, args: string[]): Row => ({
-  ...{ doc, gives: 'data', ...fresh },
+  doc,
+  gives: 'data',
+  ...fresh,
   run({ bodies, ...p }, kit) {
     const keys = [bodies].flat().map(body => kit.bodyKey(body));
     return kit.service(`anim.${member}`, `anim_${member}`)(keys, ...args.map(name => p[name]), p);

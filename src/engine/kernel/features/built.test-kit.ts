@@ -26,6 +26,10 @@ export function built(...records: object[]) {
 
 /** A block standing on z = 0, by its two lower corners and height. */
 export const block = (id: string, [x0, y0]: number[], [x1, y1]: number[], h: number, z = 0) => ({
-  ...{ id, type: 'box', w: x1 - x0, d: y1 - y0, h },
+  id,
+  type: 'box',
+  w: x1 - x0,
+  d: y1 - y0,
+  h,
   at: [(x0 + x1) / 2, (y0 + y1) / 2, z],
 });

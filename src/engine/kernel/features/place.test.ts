@@ -78,7 +78,10 @@ describe('patterns', () => {
 
   const plane = { o: [0, 0, 0], x: [0, 1, 0], n: [1, 0, 0] };
   const path = {
-    ...{ id: 's', type: 'sketch', plane, constraints: [] },
+    id: 's',
+    type: 'sketch',
+    plane,
+    constraints: [],
     entities: [
       { id: 'l1', t: 'line', a: [0, 0], b: [100, 0] },
       { id: 'l2', t: 'line', a: [100, 0], b: [100, 100] },

@@ -7,7 +7,12 @@ beforeAll(loadKernel);
 
 const cube = block('c', [0, 0], [20, 20], 20);
 const hole = (id: string, x: number, diameter: number, more = {}) => ({
-  ...{ id, type: 'hole', points: [[x, 10, 20]], n: [0, 0, 1], diameter, through: true },
+  id,
+  type: 'hole',
+  points: [[x, 10, 20]],
+  n: [0, 0, 1],
+  diameter,
+  through: true,
   ...more,
 });
 const result = (...steps: object[]) => built(...steps.map((step, i) => ({ id: `step${i}`, ...step })));

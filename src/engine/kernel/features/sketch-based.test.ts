@@ -11,7 +11,10 @@ beforeAll(loadKernel);
 
 const { PI } = Math;
 const sketch = (id: string, plane: SketchPlaneRef, ...entities: object[]): FeatureRecord => ({
-  ...{ id, type: 'sketch', plane, constraints: [] },
+  id,
+  type: 'sketch',
+  plane,
+  constraints: [],
   entities: entities.map((e, i) => ({ id: `${id}${i}`, ...e })),
 });
 const rect = (a: Vec2, b: Vec2) => ({ t: 'rect', a, b });

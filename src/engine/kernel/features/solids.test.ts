@@ -12,7 +12,10 @@ const { PI, SQRT2, hypot } = Math;
 const plate = block('p', [-20, -20], [20, 20], 10);
 const line = (a: Vec2, b: Vec2) => ({ t: 'line', a, b });
 const sketch = (...entities: object[]) => ({
-  ...{ id: 's', type: 'sketch', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [] },
+  id: 's',
+  type: 'sketch',
+  plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] },
+  constraints: [],
   entities: entities.map((e, i) => ({ id: `e${i}`, ...e })),
 });
 

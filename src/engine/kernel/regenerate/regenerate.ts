@@ -28,7 +28,13 @@ export function regenerate(
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state: RegenState = found.state ?? {
-    ...{ bodies: [], sketches: {}, errors: {}, warnings: {}, planes: {}, axes: {}, points: {} },
+    bodies: [],
+    sketches: {},
+    errors: {},
+    warnings: {},
+    planes: {},
+    axes: {},
+    points: {},
     comps: { list: [], active: null },
     sm: { rules: smRules && { ...smRules }, active: smActive, bends: [], unfolded: null },
   };
@@ -46,7 +52,13 @@ export function regenerate(
   };
   const result: RegenResult = {
     ...state,
-    ...{ rawErrors: {}, refs: {}, remaps: {}, bends: sm.bends, bendLines: [], smActive: null, smRules: null },
+    rawErrors: {},
+    refs: {},
+    remaps: {},
+    bends: sm.bends,
+    bendLines: [],
+    smActive: null,
+    smRules: null,
   };
 
   let storing = cached;

@@ -108,7 +108,14 @@ function textOf(s: Sketcher2, values: Values): TextEntity | null {
     id: nid(),
     t: 'text',
     p: [p[0], p[1]],
-    ...{ text, size: size || HEIGHT, font, bold, italic, underline, mirror, flipv },
+    text,
+    size: size || HEIGHT,
+    font,
+    bold,
+    italic,
+    underline,
+    mirror,
+    flipv,
     angle: toRadians(angle),
   };
   if (path) {
