@@ -156,7 +156,6 @@ test('a parameter is added with the keyboard: its name, Tab, its expression', as
     ['d', '30'],
     ['l', 'd*2'],
   ]) {
-    // biome-ignore format: pairs
     await page.click('[title="Add user parameter"]');
     await page.keyboard.type(name);
     await page.keyboard.press('Tab');

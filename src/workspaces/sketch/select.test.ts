@@ -46,7 +46,6 @@ test('Delete removes a point that stands alone, and no curve by its end', () => 
     [20, 14],
     [0, 20],
   ] as const) {
-    // biome-ignore format: points
     click(s, [...at]);
     s.deleteSelected();
   }
