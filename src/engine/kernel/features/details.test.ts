@@ -1,7 +1,7 @@
 // Bodies changed in their details. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
 import { near3, type Vec3 } from '../../../base/vec';
-import { edgesOf, pointOnEdge, volume } from '../occt';
+import { edgesOf, pointOnEdge, volume, isValid } from '../occt';
 import { loadKernel } from '../occt/node';
 import { runFeature } from '../regenerate';
 import type { FeatureRecord } from '../types';
@@ -192,6 +192,19 @@ describe('faces', () => {
     const picked = opened(-2);
     expect([picked.volumes, picked.remaps.s]).toEqual([opened(0).volumes, [[[5, -2, 5], [5, 0, 5]]]]); // biome-ignore format: one move
     expect(opened(-1).warning).toMatch('1 of the picked faces is not there');
+  });
+
+  test('a wall behind doubly rounded corners keeps its volume, and can be mirrored', () => {
+    const rounded = (size: number, height: number, radius: number, below: number) => [
+      block('b', [0, 0], [size, size], height),
+      { id: 'r', type: 'fillet', edges: { select: 'vertical' }, radius },
+      { id: 'u', type: 'fillet', edges: { select: 'bottom' }, radius: below },
+    ];
+    const tray = [...rounded(30, 15, 3, 5), { id: 's', type: 'shell', thickness: 1 }];
+    const wall = built(...rounded(30, 15, 3, 5)).volumes[0] - built(...rounded(28, 14, 2, 4)).volumes[0];
+    const { shapes, volumes } = built(...tray, { id: 'm', type: 'mirror' });
+    expect(volumes.map(v => v / wall)).toEqual([expect.closeTo(1, 3), expect.closeTo(1, 3)]);
+    expect(shapes.map(isValid)).toEqual([true, true]);
   });
 
   test('a face beside one rounded edge can be opened', () => {

@@ -9,6 +9,7 @@ import { pointOnEdge } from './edges';
 import { attempt, KernelFailure } from './errors';
 import { oc } from './kernel';
 import { area, volume } from './measure';
+import { refitted } from './refit';
 import { scoped } from './scope';
 import { bulgeOf, normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
 import { extrude } from './sweeps';
@@ -33,14 +34,14 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
   // Round outer corners do not work out beside inner corners. Sharp ones do.
   for (const corners of ['GeomAbs_Arc', 'GeomAbs_Intersection'] as const) {
     const hollow = attempt(() => thickSolid(shape, open, wall, corners));
-    if (hollow && isWall(shape, open, wall, hollow)) return hollow;
+    if (hollow && isWall(shape, open, wall, hollow)) return refitted(hollow);
   }
   if (opensStraight(shape, open, wall)) return openedShell(shape, open, wall);
   throw new KernelFailure(NO_ROOM);
 }
 
 function closedShell(shape: KernelShape, wall: number): KernelShape {
-  const other = attempt(() => offsetSheet(shape, -wall));
+  const other = attempt(() => refitted(offsetSheet(shape, -wall)));
   const [outer, inner] = wall > 0 ? [shape, other] : [other, shape];
   if (!outer || !inner || !(volume(inner) > 0)) throw new KernelFailure(NO_ROOM);
   const hollow = cut(outer, [inner]);

@@ -3,6 +3,7 @@ import { m4Move, m4Rot, type Mat4, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './kernel';
 import { frame2, matrix, pnt } from './points';
+import { refitted } from './refit';
 import { scoped } from './scope';
 import { wrap } from './topology';
 
@@ -26,7 +27,7 @@ export const rotated = (shape: KernelShape, degrees: number, centre: Vec3, axis:
 
 /** Mirrored in the plane through `o` with the normal `n`. */
 export const mirrored = (shape: KernelShape, o: Vec3, n: Vec3): KernelShape =>
-  rebuilt(shape, keep => {
+  rebuilt(refitted(shape), keep => {
     const t = keep(new (oc().gp_Trsf)());
     t.SetMirror(frame2(keep, o, n));
     return t;
