@@ -33,22 +33,25 @@ test('a file in the way of a folder is named', () => {
 test.runIf(process.platform === 'linux')('says why the system refuses', () => {
   // Nobody can make a folder in /proc; /dev/full is always full.
   expect(() => writeOut('/proc/none/lid', 'x', '/home/me')).toThrow(
-    /^The folder \/proc\/none could not be reached.* such as \/home\/me\. \(Windows said: ENOENT\)$/,
+    /^The folder \/proc\/none could not be reached.* such as \/home\/me\. \(The system said: ENOENT\)$/,
   );
   expect(() => writeOut('/dev/full', 'x')).toThrow(
-    'The drive is full, so /dev/full could not be written. (Windows said: ENOSPC)',
+    'The drive is full, so /dev/full could not be written. (The system said: ENOSPC)',
   );
   expect(() => writeOut(folder, 'x')).toThrow(
-    `${folder} is a folder, not a file name. (Windows said: EISDIR)`,
+    `${folder} is a folder, not a file name. (The system said: EISDIR)`,
   );
 });
 
 test('a guarded folder is told from one that is gone; other errors pass unchanged', () => {
   const error = (code: string) => Object.assign(new Error('as the system says'), { code });
-  expect(explain(error('EPERM'), at('lid'), '/safe').message).toMatch(
+  expect(explain(error('EACCES'), at('lid'), '/safe', false).message).toMatch(
+    /^Kelderon may not write to .* such as \/safe\. \(The system said: EACCES\)$/,
+  );
+  expect(explain(error('EPERM'), at('lid'), '/safe', true).message).toMatch(
     /^Windows blocked .*Ransomware protection.* such as \/safe\. \(Windows said: EPERM\)$/,
   );
-  expect(explain(error('EPERM'), at('gone/lid')).message).toMatch(
+  expect(explain(error('EPERM'), at('gone/lid'), undefined, true).message).toMatch(
     /^The folder .*there\. \(Windows said: EPERM\)$/,
   );
   expect(explain(error('EMFILE'), at('lid')).message).toBe('as the system says');

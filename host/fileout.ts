@@ -89,7 +89,12 @@ function keepRights(handle: number, mode: number) {
 }
 
 /** The reason in words that a person can act on; the system's own error where there are none. */
-export function explain(error: NodeJS.ErrnoException, file: string, safe?: string): Error {
+export function explain(
+  error: NodeJS.ErrnoException,
+  file: string,
+  safe?: string,
+  windows = process.platform === 'win32',
+): Error {
   const { code } = error;
   const folder = dirname(resolve(file));
   const tip = safe ? ` Or save somewhere Kelderon can always write, such as ${safe}.` : '';
@@ -97,7 +102,11 @@ export function explain(error: NodeJS.ErrnoException, file: string, safe?: strin
   if (code === 'ENOSPC') reason = `The drive is full, so ${file} could not be written.`;
   else if (code === 'EBUSY') reason = `${file} is open in another program. Close it there and try again.`;
   else if (code === 'EISDIR') reason = `${file} is a folder, not a file name.`;
-  else if (!['ENOENT', 'EPERM', 'EACCES', 'UNKNOWN'].includes(code ?? '')) return error;
+  else if (!['ENOENT', 'EPERM', 'EACCES', 'EROFS', 'UNKNOWN'].includes(code ?? '')) return error;
+  else if (!windows)
+    reason = isFolder(folder)
+      ? `Kelderon may not write to ${folder}. Check the rights of the folder, or whether its drive is read-only.${tip}`
+      : `The folder ${folder} could not be reached or made. Check the path, and whether its drive is connected.${tip}`;
   else if (isFolder(folder))
     reason =
       `Windows blocked Kelderon from writing to ${folder}. The folder is there, so this is usually Windows Security ` +
@@ -107,5 +116,8 @@ export function explain(error: NodeJS.ErrnoException, file: string, safe?: strin
     reason =
       `The folder ${folder} could not be reached or made. Check the drive letter and the path (a network or mapped ` +
       `drive may be disconnected), or Windows may be blocking Kelderon there.${tip}`;
-  return Object.assign(new Error(`${reason} (Windows said: ${code})`), { code, blocked: true });
+  return Object.assign(new Error(`${reason} (${windows ? 'Windows' : 'The system'} said: ${code})`), {
+    code,
+    blocked: true,
+  });
 }
