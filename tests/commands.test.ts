@@ -2,7 +2,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closePages } from './browser';
-import { openWindow } from './window';
+import { inWindow, openWindow } from './window';
 
 let page: Page;
 beforeAll(async () => {
@@ -11,10 +11,7 @@ beforeAll(async () => {
 });
 afterAll(closePages);
 
-const run = (code: string): Promise<any> => page.evaluate(code);
-const frames = () =>
-  page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
-const tool = (id: string) => page.click(`#panels .tool[data-id=${id}]`);
+const { run, frames, tool } = inWindow(() => page);
 const row = (key: string) => `#dialog [data-key="${key}"]`;
 const type = async (key: string, text: string) => {
   await page.click(`${row(key)} input`, { count: 3 });

@@ -1,8 +1,8 @@
 // Drawing as a person does it, with values typed on the way.
-import type { KeyInput, Page } from 'puppeteer-core';
+import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { closePages } from './browser';
-import { openWindow } from './window';
+import { inWindow, openWindow } from './window';
 
 let page: Page;
 beforeAll(async () => {
@@ -11,13 +11,7 @@ beforeAll(async () => {
 });
 afterAll(closePages);
 
-const run = (code: string): Promise<any> => page.evaluate(code);
-const frames = () =>
-  page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
-const tool = (id: string) => page.click(`#panels .tool[data-id=${id}]`);
-const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key as KeyInput);
-};
+const { run, frames, tool, press } = inWindow(() => page);
 const typed = (text: string) => press(...text, 'Enter');
 
 async function move(x: number, y: number) {

@@ -2,7 +2,7 @@
 //
 //   const page = await openWindow('app/commands/index');
 //   await page.evaluate('openCommand("box")');
-import type { Page } from 'puppeteer-core';
+import type { KeyInput, Page } from 'puppeteer-core';
 import { openPage } from './browser';
 
 export async function openWindow(...modules: string[]): Promise<Page> {
@@ -21,3 +21,15 @@ export async function openWindow(...modules: string[]): Promise<Page> {
   );
   return page;
 }
+
+/** What a person does in the window, and what a test asks of it. `page` may not be open yet. */
+export const inWindow = (page: () => Page) => ({
+  run: (code: string): Promise<any> => page().evaluate(code),
+  /** Waits until what was asked for is on the screen. */
+  frames: () =>
+    page().evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))),
+  tool: (id: string) => page().click(`#panels .tool[data-id=${id}]`),
+  press: async (...keys: string[]) => {
+    for (const key of keys) await page().keyboard.press(key as KeyInput);
+  },
+});
