@@ -34,10 +34,13 @@ export function partsFor(curves: SketchEntity[], map: PointMap): SketchEntity[] 
   });
 }
 
+/** A copy of a projected curve is drawn like any other: it may move, and takes dimensions. */
+export const asDrawn = ({ proj: _proj, include: _include, ...e }: SketchEntity) => e as SketchEntity;
+
 /** A text that runs along one of the curves runs along its copy. */
 export function copyCurves(curves: SketchEntity[], map: PointMap, mirror = false): SketchEntity[] {
   const parts = partsFor(curves, map);
-  const copies = parts.map(e => transformEnt(e, map, mirror));
+  const copies = parts.map(e => asDrawn(transformEnt(e, map, mirror)));
   for (const copy of copies) {
     const path = copy.t === 'text' ? parts.findIndex(e => e.id === copy.path) : -1;
     if (path >= 0) copy.path = copies[path].id;

@@ -250,3 +250,11 @@ test('Mirror, patterns and Scale work on what is selected', () => {
   s.setTool('skrpat');
   expect([s.tool, notes.at(-1)]).toEqual(['select', 'Select the curves first']);
 });
+
+test('copies of projected curves may move', () => {
+  const s = openSketch([{ ...circle([0, 0], 8), proj: true }, line([0, -20], [0, 20])]);
+  use(s, 'offset', [8, 0], 2);
+  s.sel.add(s.ents[0].id);
+  use(s, 'skmirror', [0, 15]);
+  expect(s.ents.map(e => !!e.proj)).toEqual([true, false, false, false]);
+});

@@ -7,6 +7,7 @@ import { drawPointer } from '../display/pointer';
 import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
+import { asDrawn } from './copies';
 
 /** Pixels between a curve and the first preview of its copy. */
 const ASIDE = 20;
@@ -36,7 +37,7 @@ addTool('offset', {
 });
 
 function addOffset(s: Sketcher2, chain: SketchEntity[], d: number): void {
-  const copies = Number.isFinite(d) ? offsetEnts(s.ents, chain, d) : [];
+  const copies = Number.isFinite(d) ? offsetEnts(s.ents, chain, d).map(asDrawn) : [];
   if (copies.length) {
     s.push();
     s.ents.push(...copies);
