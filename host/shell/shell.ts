@@ -1,5 +1,5 @@
 // The desktop shell: Chromium without its tabs and bars, one window for each design.
-import { startChromium } from './devtools';
+import { type Chromium, startChromium } from './devtools';
 import { type FileServer, HOST, ORIGIN } from './server';
 import { openAddress } from './system';
 import { type PageOptions, type Rect, ShellWindow } from './window';
@@ -55,58 +55,21 @@ const SWITCHES = [
 // Not about:blank: that would open an ordinary window with tabs.
 const BLANK = 'data:text/html,<title>Kelderon</title><body style="background:%232e323f">';
 
-export async function startShell(options: ShellOptions): Promise<Shell> {
-  const chromium = startChromium(options.program, [
-    ...SWITCHES,
-    `--app=${BLANK}`,
-    `--user-data-dir=${options.profile}`,
-    `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${options.files.port}`,
-    '--window-size=1600,950',
-    ...(options.headless ? ['--headless', '--screen-info={1920x1080}'] : []),
-    ...(options.inspectable ? ['--remote-debugging-port=0'] : []),
-    // Chromium refuses its sandbox to the super-user, and would say so across the window.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-  ]);
-  const windows: ShellWindow[] = [];
-  const ours = new Set<string>();
-  let expected: ((id: string) => void) | undefined;
-  const nextTarget = () =>
-    new Promise<string>(resolve => {
-      expected = id => {
-        expected = undefined;
-        ours.add(id);
-        resolve(id);
-      };
-    });
+const switchesFor = ({ profile, files, headless, inspectable }: ShellOptions): string[] => [
+  ...SWITCHES,
+  `--app=${BLANK}`,
+  `--user-data-dir=${profile}`,
+  `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${files.port}`,
+  '--window-size=1600,950',
+  ...(headless ? ['--headless', '--screen-info={1920x1080}'] : []),
+  ...(inspectable ? ['--remote-debugging-port=0'] : []),
+  // Chromium refuses its sandbox to the super-user, and would say so across the window.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+];
 
-  /** Links and keys of the browser may open windows that show something else than a design. */
-  function strayWindow({ targetId, type, url }: { targetId: string; type: string; url: string }) {
-    // The dialog for printing is a page of the browser too.
-    const foreign = /^(https?:|file:|chrome:(?!..print))/.test(url) && !url.startsWith(`${ORIGIN}/`);
-    if (type !== 'page' || ours.has(targetId) || !foreign) return;
-    ours.add(targetId);
-    openAddress(url);
-    chromium.send('Target.closeTarget', { targetId }).catch(() => undefined);
-  }
-  chromium.on('Target.targetCreated', ({ targetInfo }) => {
-    if (targetInfo.type === 'page' && expected) expected(targetInfo.targetId);
-    else strayWindow(targetInfo);
-  });
-  chromium.on('Target.targetInfoChanged', ({ targetInfo }) => strayWindow(targetInfo));
-  chromium.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
-    windows.find(w => w.id === targetId)?.emit('crashed', status, errorCode),
-  );
-  const gone = (id: string) => {
-    const at = windows.findIndex(w => w.id === id);
-    if (at < 0) return;
-    const [window] = windows.splice(at, 1);
-    window.closed = true;
-    window.emit('closed');
-  };
-  chromium.on('Target.targetDestroyed', ({ targetId }) => gone(targetId));
-  void chromium.ended.then(() => {
-    for (const { id } of [...windows]) gone(id);
-  });
+export async function startShell(options: ShellOptions): Promise<Shell> {
+  const chromium = startChromium(options.program, switchesFor(options));
+  const { windows, nextPage } = watchPages(chromium);
 
   async function adopt(targetId: string, page: PageOptions) {
     const [{ sessionId }, { windowId }] = await Promise.all([
@@ -119,7 +82,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     return window;
   }
 
-  const first = nextTarget();
+  const first = nextPage();
   const started = Promise.all([
     chromium.send('Browser.getVersion'),
     chromium.send('Target.setDiscoverTargets', { discover: true }),
@@ -142,7 +105,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     open(size, page) {
       const turn = opening.then(async () => {
         if (!windows.length) return adopt(await first, page);
-        const target = nextTarget();
+        const target = nextPage();
         // With an opener the two windows would share one event loop.
         const expression = "void window.open('about:blank', '_blank', 'popup,noopener')";
         await windows[0].page.send('Runtime.evaluate', { expression, userGesture: true });
@@ -153,23 +116,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       opening = turn.catch(() => undefined);
       return turn;
     },
-    async setZoom(factor) {
-      // Only the settings page may set the zoom of an address for good.
-      const target = nextTarget();
-      await chromium.send('Target.createTarget', {
-        url: 'chrome://settings/appearance',
-        newWindow: true,
-        windowState: 'minimized',
-      });
-      const targetId = await target;
-      const { sessionId } = await chromium.send('Target.attachToTarget', { targetId, flatten: true });
-      const expression = `new Promise(done => {
-        const wait = () => chrome.settingsPrivate ? chrome.settingsPrivate.setDefaultZoom(${factor}, done) : setTimeout(wait, 10);
-        wait();
-      })`;
-      await chromium.session(sessionId).send('Runtime.evaluate', { expression, awaitPromise: true });
-      await chromium.send('Target.closeTarget', { targetId });
-    },
+    setZoom: factor => setZoom(chromium, nextPage(), factor),
     async quit() {
       chromium.send('Browser.close').catch(() => undefined);
       const patience = setTimeout(() => chromium.process.kill('SIGKILL'), 5000);
@@ -177,4 +124,69 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       clearTimeout(patience);
     },
   };
+}
+
+/** Follows the pages of the browser. Those that nobody here asked for do not stay. */
+function watchPages(chromium: Chromium) {
+  const windows: ShellWindow[] = [];
+  const ours = new Set<string>();
+  let expected: ((id: string) => void) | undefined;
+
+  /** Links and keys of the browser may open windows that show something else than a design. */
+  function strayWindow({ targetId, type, url }: { targetId: string; type: string; url: string }) {
+    // The dialog for printing is a page of the browser too.
+    const foreign = /^(https?:|file:|chrome:(?!..print))/.test(url) && !url.startsWith(`${ORIGIN}/`);
+    if (type !== 'page' || ours.has(targetId) || !foreign) return;
+    ours.add(targetId);
+    openAddress(url);
+    chromium.send('Target.closeTarget', { targetId }).catch(() => undefined);
+  }
+  function gone(id: string) {
+    const at = windows.findIndex(w => w.id === id);
+    if (at < 0) return;
+    const [window] = windows.splice(at, 1);
+    window.closed = true;
+    window.emit('closed');
+  }
+
+  chromium.on('Target.targetCreated', ({ targetInfo }) => {
+    if (targetInfo.type === 'page' && expected) expected(targetInfo.targetId);
+    else strayWindow(targetInfo);
+  });
+  chromium.on('Target.targetInfoChanged', ({ targetInfo }) => strayWindow(targetInfo));
+  chromium.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
+    windows.find(w => w.id === targetId)?.emit('crashed', status, errorCode),
+  );
+  chromium.on('Target.targetDestroyed', ({ targetId }) => gone(targetId));
+  void chromium.ended.then(() => {
+    for (const { id } of [...windows]) gone(id);
+  });
+
+  /** The id of the next page that opens. */
+  const nextPage = () =>
+    new Promise<string>(resolve => {
+      expected = id => {
+        expected = undefined;
+        ours.add(id);
+        resolve(id);
+      };
+    });
+  return { windows, nextPage };
+}
+
+/** Only the browser's settings page may set the zoom of an address for good. */
+async function setZoom(chromium: Chromium, page: Promise<string>, factor: number): Promise<void> {
+  await chromium.send('Target.createTarget', {
+    url: 'chrome://settings/appearance',
+    newWindow: true,
+    windowState: 'minimized',
+  });
+  const targetId = await page;
+  const { sessionId } = await chromium.send('Target.attachToTarget', { targetId, flatten: true });
+  const expression = `new Promise(done => {
+    const wait = () => chrome.settingsPrivate ? chrome.settingsPrivate.setDefaultZoom(${factor}, done) : setTimeout(wait, 10);
+    wait();
+  })`;
+  await chromium.session(sessionId).send('Runtime.evaluate', { expression, awaitPromise: true });
+  await chromium.send('Target.closeTarget', { targetId });
 }
