@@ -62,74 +62,105 @@ function collide(a: Label, b: Label): boolean {
   return near(a0, b0, b1) || near(a1, b0, b1) || near(b0, a0, a1) || near(b1, a0, a1);
 }
 
-/** The numbers of the x coordinates (axis 0) or of the y coordinates (axis 1). */
-function edgeLabels(v: Viewer, axis: 0 | 1): Label[] {
-  const { gridC: centre, gridHalf: half, gridRatio: ratio } = v;
+/** The edge along one axis on the camera's side. `t` runs along it, from `-half` to `half`. */
+interface GridEdge {
+  centre: number;
+  half: number;
+  at(t: number): ScreenPoint;
+  /** A little further out, where the lines of the grid would go on. */
+  outside(t: number): ScreenPoint;
+  isInView(point: ScreenPoint): boolean;
+}
+
+function gridEdge(v: Viewer, axis: 0 | 1): GridEdge {
+  const { gridC: centre, gridHalf: half } = v;
   const { clientWidth: w, clientHeight: h } = v.renderer.domElement;
   const project = projector(v);
   const z = v.grid!.position.z;
   const eye = v.cam.position.getComponent(1 - axis);
   const side = eye > centre[1 - axis] ? 1 : -1;
-  const at = (t: number, beyond = 0): ScreenPoint => {
+  const point = (t: number, beyond: number): ScreenPoint => {
     const across = centre[1 - axis] + side * (half + beyond);
     return axis === 0 ? project(centre[0] + t, across, z) : project(across, centre[1] + t, z);
   };
-  const outside = (t: number) => at(t, 0.05 * half);
-  const usable = ([x, y, depth]: ScreenPoint) =>
-    depth < 1 && x >= -NEAR && x <= w + NEAR && y >= -NEAR && y <= h + NEAR;
-
-  // The part of the edge that can be seen.
-  const sample = (i: number) => -half + (i * half) / 48;
-  let first = -1;
-  let last = -1;
-  for (let i = 0; i <= 96; i++) {
-    if (!usable(at(sample(i)))) continue;
-    if (first < 0) first = i;
-    last = i;
-  }
-  if (first < 0) return [];
-  const from = Math.max(-half, sample(first - 1));
-  const to = Math.min(half, sample(last + 1));
-  const c = centre[axis];
-  const widest = widthOf(textOf(Math.max(Math.abs(c + from), Math.abs(c + to))));
-
-  const hasRoom = (t: number, step: number): boolean => {
-    const a = at(t);
-    const b = at(t + step);
-    const o = outside(t);
-    if (a[2] >= 1 || b[2] >= 1 || o[2] >= 1) return true;
-    const [ux, uy] = unit(a, o);
-    const dx = b[0] - a[0];
-    const dy = b[1] - a[1];
-    return Math.abs(dx * uy - dy * ux) >= 12.5 || Math.abs(dx * ux + dy * uy) >= widest + 7;
+  return {
+    centre: centre[axis],
+    half,
+    at: t => point(t, 0),
+    outside: t => point(t, 0.05 * half),
+    isInView: ([x, y, depth]) => depth < 1 && x >= -NEAR && x <= w + NEAR && y >= -NEAR && y <= h + NEAR,
   };
+}
 
-  let step = v.gridM;
-  for (let tries = 0; tries < 6; tries++) {
-    const span = to - step - from;
-    let room = 0;
-    for (let i = 0; span >= 0 && i < 13; i++) if (hasRoom(from + (span * i) / 12, step)) room++;
-    if (span < 0 || room >= 6.5 || step * ratio > 2 * half) break;
-    step *= ratio;
-  }
+/** The numbers of the x coordinates (axis 0) or of the y coordinates (axis 1). */
+function edgeLabels(v: Viewer, axis: 0 | 1): Label[] {
+  const edge = gridEdge(v, axis);
+  const { centre, half } = edge;
+  const seen = seenPart(edge);
+  if (!seen) return [];
+  const [from, to] = seen;
+  const widest = widthOf(textOf(Math.max(Math.abs(centre + from), Math.abs(centre + to))));
+  const step = stepWithRoom(edge, seen, widest, v.gridM, v.gridRatio);
 
-  const lo = Math.ceil((c + from) / step - 1e-9);
-  const hi = Math.floor((c + to) / step + 1e-9);
+  const lo = Math.ceil((centre + from) / step - 1e-9);
+  const hi = Math.floor((centre + to) / step + 1e-9);
   if (hi - lo + 1 > 401) return [];
   const labels: Label[] = [];
   for (let i = lo; i <= hi; i++) {
-    const t = i * step - c;
-    const q = at(t);
-    if (!usable(q) || !hasRoom(Math.min(t, half - step), step)) continue;
-    const text = textOf(i * step);
-    const [ux, uy] = unit(q, outside(t));
-    const out = 5 + widthOf(text) / 2;
-    let turn = toDegrees(Math.atan2(uy, ux));
-    if (turn > 90) turn -= 180;
-    if (turn < -90) turn += 180;
-    labels.push({ text, x: q[0] + ux * out, y: q[1] + uy * out, turn });
+    const t = i * step - centre;
+    if (!edge.isInView(edge.at(t)) || !hasRoom(edge, widest, Math.min(t, half - step), step)) continue;
+    labels.push(labelAt(edge, t, textOf(i * step)));
   }
   return labels;
+}
+
+function labelAt(edge: GridEdge, t: number, text: string): Label {
+  const [x, y] = edge.at(t);
+  const [ux, uy] = unit(edge.at(t), edge.outside(t));
+  const out = 5 + widthOf(text) / 2;
+  let turn = toDegrees(Math.atan2(uy, ux));
+  if (turn > 90) turn -= 180;
+  if (turn < -90) turn += 180;
+  return { text, x: x + ux * out, y: y + uy * out, turn };
+}
+
+/** The part of the edge that can be seen. */
+function seenPart({ half, at, isInView }: GridEdge): [from: number, to: number] | null {
+  const sample = (i: number) => -half + (i * half) / 48;
+  const seen = Array.from({ length: 97 }, (_, i) => i).filter(i => isInView(at(sample(i))));
+  if (!seen.length) return null;
+  return [Math.max(-half, sample(seen[0] - 1)), Math.min(half, sample(seen.at(-1)! + 1))];
+}
+
+/** The finest step of the grid at which the numbers stand clear of each other along half of the edge. */
+function stepWithRoom(
+  edge: GridEdge,
+  [from, to]: [number, number],
+  widest: number,
+  finest: number,
+  ratio: number,
+): number {
+  let step = finest;
+  for (let tries = 0; tries < 6; tries++) {
+    const span = to - step - from;
+    let room = 0;
+    for (let i = 0; span >= 0 && i < 13; i++) if (hasRoom(edge, widest, from + (span * i) / 12, step)) room++;
+    if (span < 0 || room >= 6.5 || step * ratio > 2 * edge.half) break;
+    step *= ratio;
+  }
+  return step;
+}
+
+/** Whether the numbers at `t` and one step on stand clear of each other, side by side or one behind the other. */
+function hasRoom({ at, outside }: GridEdge, widest: number, t: number, step: number): boolean {
+  const a = at(t);
+  const b = at(t + step);
+  const o = outside(t);
+  if (a[2] >= 1 || b[2] >= 1 || o[2] >= 1) return true;
+  const [ux, uy] = unit(a, o);
+  const dx = b[0] - a[0];
+  const dy = b[1] - a[1];
+  return Math.abs(dx * uy - dy * ux) >= 12.5 || Math.abs(dx * ux + dy * uy) >= widest + 7;
 }
 
 function unit(a: ScreenPoint, b: ScreenPoint): [number, number] {

@@ -49,14 +49,8 @@ const ratioOf = (v: Viewer) => Math.max(2, majorStep(v) / minorStep(v));
 /** Colour values as they are written: the grid's shader writes to the screen without conversion. */
 const rgb = (css: string) => new Color().setStyle(css, LinearSRGBColorSpace);
 
-export function buildGrid(v: Viewer): void {
-  const old = v.grid;
-  old?.traverse(object => {
-    const { geometry, material } = object as Mesh<BufferGeometry, Material>;
-    geometry?.dispose();
-    material?.dispose();
-  });
-  old?.removeFromParent();
+/** What the shader is told. The places and directions follow with every frame. */
+function uniformsOf(v: Viewer): Viewer['gridUniforms'] {
   const T = v.T ?? THEMES.dark;
   const light = T === THEMES.light;
   const values = {
@@ -83,11 +77,14 @@ export function buildGrid(v: Viewer): void {
     uView: new Vector4(0, 0, 1, 1),
     uOrtho: 0,
   };
-  v.gridUniforms = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }]));
-  const material = new ShaderMaterial({
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }]));
+}
+
+const gridMaterial = (uniforms: Viewer['gridUniforms']) =>
+  new ShaderMaterial({
     vertexShader: GRID_VERTEX,
     fragmentShader: GRID_FRAGMENT,
-    uniforms: v.gridUniforms,
+    uniforms,
     transparent: true,
     depthWrite: false,
     side: DoubleSide,
@@ -95,7 +92,17 @@ export function buildGrid(v: Viewer): void {
     polygonOffsetFactor: 2,
     polygonOffsetUnits: 2,
   });
-  const quad = new Mesh(new PlaneGeometry(2, 2), material);
+
+export function buildGrid(v: Viewer): void {
+  const old = v.grid;
+  old?.traverse(object => {
+    const { geometry, material } = object as Mesh<BufferGeometry, Material>;
+    geometry?.dispose();
+    material?.dispose();
+  });
+  old?.removeFromParent();
+  v.gridUniforms = uniformsOf(v);
+  const quad = new Mesh(new PlaneGeometry(2, 2), gridMaterial(v.gridUniforms));
   quad.renderOrder = -1;
   quad.frustumCulled = false;
   quad.raycast = () => undefined;

@@ -6,9 +6,9 @@ import { isCrash } from '../occt';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
-import { bendLinesOf } from './sheet-metal';
 import { lookUp, type RegenState, store } from './prefix-cache';
 import { emptyContext, runFeature } from './run-feature';
+import { bendLinesOf } from './sheet-metal';
 import { sigOf, type Trail } from './signature';
 
 export function regenerate(
@@ -17,39 +17,17 @@ export function regenerate(
   options: RegenOptions = {},
 ): RegenResult {
   const { smRules = null, smActive = null, flat = null } = options;
-  const rigid = features
-    .slice(0, upto)
-    .filter(f => f.type === 'rigidgroup' && !f.suppressed)
-    .map((f): string[] => [...(f.comps ?? [])]);
+  const rigid = rigidGroups(features.slice(0, upto));
   const head: Trail = { text: JSON.stringify([smRules, smActive, rigid]), before: null };
   const cached = !flat && !options.noCache;
 
   evaluation.bodyCounter = 0;
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
-  const state: RegenState = found.state ?? {
-    bodies: [],
-    sketches: {},
-    errors: {},
-    warnings: {},
-    planes: {},
-    axes: {},
-    points: {},
-    comps: { list: [], active: null },
-    sm: { rules: smRules && { ...smRules }, active: smActive, bends: [], unfolded: null },
-  };
+  const state = found.state ?? emptyState(smRules, smActive);
   const { planes, axes, points, comps, sm } = state;
-  const ctx: RegenContext = {
-    rigid,
-    planes,
-    axes,
-    points,
-    comps,
-    sm,
-    flat,
-    features,
-    smOpts: { smRules, smActive },
-  };
+  const smOpts = { smRules, smActive };
+  const ctx: RegenContext = { rigid, planes, axes, points, comps, sm, flat, features, smOpts };
   const result: RegenResult = {
     ...state,
     rawErrors: {},
@@ -75,6 +53,22 @@ export function regenerate(
   result.smRules = sm.rules;
   return result;
 }
+
+const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): RegenState => ({
+  bodies: [],
+  sketches: {},
+  errors: {},
+  warnings: {},
+  planes: {},
+  axes: {},
+  points: {},
+  comps: { list: [], active: null },
+  sm: { rules: smRules ? { ...smRules } : null, active: smActive, bends: [], unfolded: null },
+});
+
+/** The components that joints move together. */
+const rigidGroups = (features: FeatureRecord[]): string[][] =>
+  features.filter(f => f.type === 'rigidgroup' && !f.suppressed).map(f => [...(f.comps ?? [])]);
 
 const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
   (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
