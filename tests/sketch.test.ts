@@ -182,10 +182,18 @@ test('the view turns back to the model after a sketch, also when the design take
   expect(ways[1]).toBeCloseTo(1, 6);
 });
 
-test('the part stays in the middle after a sketch in which the view was zoomed over low and high faces', async () => {
+test('the part stays where it was after a sketch, and in sight when the view was zoomed over low and high faces', async () => {
+  const sketch = 'A.sketcher.enter({ o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] })';
   await run(`A.features = [{ id: 'bx1', type: 'box', w: 80, d: 60, h: 10 },
     { id: 'bx2', type: 'box', w: 20, d: 20, h: 90, op: 'join' }]; rebuild();
-    A.sketcher.enter({ o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] })`);
+    A.viewer.animateTo([1, -1, 1], [0, 0, 1], [5, 6, 45])`);
+  await frames();
+  await run(sketch);
+  await frames();
+  await run('A.sketcher.exit(false)');
+  await frames();
+  expect(await run('A.viewer.target.toArray()')).toEqual([5, 6, 45]);
+  await run(sketch);
   for (const x of [30, 0]) {
     await frames();
     const [px, py] = await run(`A.viewer.toScreen([${x}, 0, 10])`);

@@ -58,8 +58,11 @@ function turnToPlane(s: Sketcher2): void {
     s._prevProj = v.projection;
     v.setProjection('orthographic');
   }
-  s.cameFrom = A.autoLook === 'Never' ? null : v.seenFrom();
-  if (s.cameFrom) lookAt(s, !s.editF);
+  s.cameFrom = null;
+  if (A.autoLook === 'Never') return;
+  const from = v.seenFrom();
+  lookAt(s, !s.editF);
+  s.cameFrom = { ...from, turnedTo: v.seenFrom().target };
 }
 
 /** Where the plane is now: what it was picked on may have moved since. */
@@ -143,7 +146,7 @@ export function lookAt(s: Sketcher2, centre = false): void {
   v.animateTo(plane.n, planeY(plane), target, centre ? workDistance() : undefined);
 }
 
-/** What comes next is seen best from where the sketch was begun, unless the user has turned the view. */
+/** What comes next is seen best from where the sketch was begun, unless the user has turned the view or moved it. */
 function lookBack(s: Sketcher2): void {
   const { cameFrom, plane, v } = s;
   s.cameFrom = null;
@@ -151,10 +154,12 @@ function lookBack(s: Sketcher2): void {
   const { dir, target } = v.seenFrom();
   const normal = new Vector3(...plane.n);
   if (dir.angleTo(normal) >= 0.01) return;
+  const moved = target.distanceTo(cameFrom.turnedTo) > 1e-6;
   // Zooming over high and low faces has moved the target to and fro along the line of sight.
   const depth = target
     .clone()
     .sub(new Vector3(...plane.o))
     .dot(normal);
-  v.animateTo(cameFrom.dir, cameFrom.up, target.addScaledVector(normal, -depth));
+  const on = moved ? target.addScaledVector(normal, -depth) : cameFrom.target;
+  v.animateTo(cameFrom.dir, cameFrom.up, on);
 }

@@ -120,7 +120,7 @@ export class Sketcher2 {
   /** Projection to return to when the sketch is left. */
   _prevProj: Viewer['projection'] | null = null;
   /** How the model was seen before the view turned to the sketch. */
-  cameFrom: { dir: Vector3; up: Vector3 } | null = null;
+  cameFrom: { dir: Vector3; up: Vector3; target: Vector3; turnedTo: Vector3 } | null = null;
 
   constructor(
     readonly A: AppState,
