@@ -1,3 +1,4 @@
+// Points in the 3D view, as round dots that keep their size on the screen.
 import { BufferAttribute, BufferGeometry, DataTexture, Points, PointsMaterial } from 'three';
 import { clamp } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';

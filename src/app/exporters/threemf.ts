@@ -1,3 +1,4 @@
+// 3MF: the bodies as triangles with their names, in a package of XML files.
 import { joinBytes, zip2 } from '../../base/zip';
 import { PointTable } from '../../viewer/weld';
 import { asciiText } from './ascii';

@@ -1,3 +1,4 @@
+// Which face of the bodies on show lies nearest to a point, measured to its triangles.
 import { add, cross, dist, dot, len, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
 import type { DisplayedBody } from '../../viewer/types';
 

@@ -1,3 +1,4 @@
+// Bodies of triangles, and free forms with the cages that shape them.
 import { operations, type Row } from '../table';
 import { body } from './bodies';
 

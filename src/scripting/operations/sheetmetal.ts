@@ -1,3 +1,4 @@
+// Sheet metal: flanges, bends and the flat pattern.
 import { SM_RULES } from '../../engine/sheetmetal/rules';
 import type { Kit } from '../kit';
 import { pointList, profArg } from '../references';

@@ -1,3 +1,4 @@
+// Sketches drawn by scripts: `sketch` answers a builder, whose methods draw one curve after the other.
 import { toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, polar } from '../../base/vec2';

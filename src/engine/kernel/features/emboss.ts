@@ -1,3 +1,4 @@
+// Text and shapes of a sketch raised on a face, or sunk into it.
 import { scale } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';

@@ -1,3 +1,4 @@
+// Areas and curves of a sketch drawn out along its normal: by a length, to both sides, or up to a face.
 import { dot, len, scale, sub } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';

@@ -1,3 +1,4 @@
+// Solids and sheets through the areas of several sketches, with the holes that all of them have.
 import { dist, mid } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { bounds, loft } from '../occt';

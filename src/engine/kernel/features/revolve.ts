@@ -1,3 +1,4 @@
+// Areas and curves of a sketch turned about an axis.
 import { cross, dot, norm, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { profileRegions } from '../../arrange';
 import type { ProfilePick } from '../../sketchcore/types';

@@ -1,3 +1,4 @@
+// Where a sketch lies once the features before it are built, and the areas that its curves enclose.
 import { dot, scale, add, sub } from '../../../base/vec';
 import { arrange } from '../../arrange';
 import { warn } from '../evaluation';

@@ -1,3 +1,4 @@
+// Areas of a sketch led along a curve of another, with a guide rail if there is one.
 import type { ProfilePick } from '../../sketchcore/types';
 import { applyOp } from '../bodies';
 import { type SweepOptions, sweep } from '../occt';

@@ -1,3 +1,4 @@
+// STEP files. The kernel reads and writes only in a file system of its own, in memory.
 import type { KernelShape } from '../types';
 import { oc } from './kernel';
 import { scoped } from './scope';

@@ -1,3 +1,5 @@
+// Whether a point lies within a flat face. For a plate with a thousand holes the kernel takes as long
+// to answer as for everything else that a pick needs.
 import { add, dist, partOnSegment, scale, sub, type Vec3 } from '../../../base/vec';
 import { curveType, edgesOf, planeOfFace, pointsOnEdge } from '../occt';
 import type { KernelShape } from '../types';

@@ -1,3 +1,4 @@
+// What lists, scripts and dialogs tell of a body.
 import type { Vec3 } from '../../../base/vec';
 import { area, bounds, edgesOf, facesOf, volume } from '../occt';
 import type { BodyInfo, BodyRecord, KernelShape } from '../types';

@@ -1,3 +1,4 @@
+// A point on a curve that has no equation of its own: its distance from the curve's polyline.
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, dot, mul, partOnSegment, perp, sub, unit } from '../../../base/vec2';
 import { polyOf } from '../curves';

@@ -1,3 +1,4 @@
+// Slots, straight and along an arc, with the constraints that keep them whole.
 import type { Vec2 } from '../../../base/vec';
 import { add, mul, perp, polar, sub, TAU, unit } from '../../../base/vec2';
 import { type ArcEntity, arcSweep, type LineEntity } from '../../../engine/sketchcore';

@@ -1,3 +1,4 @@
+// Arcs through three points, and about a centre.
 import type { Vec2 } from '../../../base/vec';
 import { dist, len, sub } from '../../../base/vec2';
 import { type ArcEntity, arc3, arcPts } from '../../../engine/sketchcore';

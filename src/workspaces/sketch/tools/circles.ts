@@ -1,3 +1,4 @@
+// Circles by centre, by the ends of a diameter, and through three points; and single points.
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, mul } from '../../../base/vec2';
 import { type CircleEntity, circle3 } from '../../../engine/sketchcore';

@@ -1,3 +1,4 @@
+// Regular polygons about a centre, or on one of their sides.
 import type { Vec2 } from '../../../base/vec';
 import { add, len, mul, perp, sub } from '../../../base/vec2';
 import { nid, type PolygonEntity } from '../../../engine/sketchcore';

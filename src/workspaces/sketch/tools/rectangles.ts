@@ -1,3 +1,4 @@
+// Rectangles by two corners, by centre and corner, and at an angle by three points.
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, dot, mul, perp, sub, unit } from '../../../base/vec2';
 import { type LineEntity, nid, type RectEntity } from '../../../engine/sketchcore';
