@@ -8,7 +8,7 @@ import { drawPointer } from './display/pointer';
 import { renderPalette } from './palette';
 import { clickSelect, finishBox } from './select';
 import type { Sketcher2 } from './sketcher';
-import { curveAt, keyAt, localAt, pointAt, REACH, scr } from './snap/hits';
+import { curveAt, keyAt, localAt, pointUnder, REACH, scr } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { hideInline, isTyped, updateLive } from './live';
 import { dropClicks, place } from './tools/place';
@@ -37,7 +37,7 @@ export function onDown(s: Sketcher2, event: PointerLike): void {
 }
 
 function dragTarget(s: Sketcher2, x: number, y: number): DragTarget | undefined {
-  const point = pointAt(s, x, y, REACH);
+  const point = pointUnder(s, x, y);
   if (point) return point.ref.e === 'O' ? undefined : { kind: 'pt', ref: point.ref };
   const curve = curveAt(s, x, y, REACH);
   const start = curve && localAt(s, x, y);
@@ -109,7 +109,7 @@ export function clickPickTool(s: Sketcher2, { clientX: x, clientY: y }: PointerL
   TOOLS.get(s.tool)?.click?.(s, {
     x,
     y,
-    point: pointAt(s, x, y, REACH),
+    point: pointUnder(s, x, y),
     curve: curveAt(s, x, y, REACH),
     at: localAt(s, x, y),
   });
@@ -122,7 +122,7 @@ function onHandle(s: Sketcher2, x: number, y: number): boolean {
 }
 
 function clickConstraint(s: Sketcher2, x: number, y: number): void {
-  const point = pointAt(s, x, y, REACH);
+  const point = pointUnder(s, x, y);
   const curve = point ? null : curveAt(s, x, y, REACH);
   if (point) s.pick.push({ pt: point.ref, p: point.p });
   else if (curve) s.pick.push({ e: curve.id });

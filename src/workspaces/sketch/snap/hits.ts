@@ -1,6 +1,7 @@
 // Between the screen and the sketch plane, and what of the sketch lies near a pixel.
 import { Matrix4, Vector3 } from 'three';
 import type { Vec2, Vec3 } from '../../../base/vec';
+import { dist } from '../../../base/vec2';
 import { planeY } from '../../../engine/kernel/planes';
 import type { PlaneFrame } from '../../../engine/kernel/types';
 import { entPt, pointKeys, polyOf, type SketchEntity, type SketchPointRef } from '../../../engine/sketchcore';
@@ -94,9 +95,17 @@ export function curveAt(
 /** Pixels within which a click means a point or a curve. */
 export const REACH = 8;
 
+/** The point that a click means. The centre of a small circle leaves the clicks on its line to the circle. */
+export function pointUnder(s: Sketcher2, x: number, y: number): PointHit | null {
+  const point = pointAt(s, x, y, REACH);
+  const curve = point && curveAt(s, x, y, point.d);
+  const centre = curve && s.E(curve.id)!.c;
+  return centre && dist(centre, point.p) < 1e-6 ? null : point;
+}
+
 /** What a click would select: the point under it, else the curve. */
 export function keyAt(s: Sketcher2, x: number, y: number): string | null {
-  const point = pointAt(s, x, y, REACH);
+  const point = pointUnder(s, x, y);
   return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
 }
 
