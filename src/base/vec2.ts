@@ -11,6 +11,7 @@ export const dot = (a: Vec2, b: Vec2): number => a[0] * b[0] + a[1] * b[1];
 export const crs = (a: Vec2, b: Vec2): number => a[0] * b[1] - a[1] * b[0];
 export const len = (a: Vec2): number => Math.hypot(a[0], a[1]);
 export const dist = (a: Vec2, b: Vec2): number => Math.hypot(a[0] - b[0], a[1] - b[1]);
+export const mid = (a: Vec2, b: Vec2): Vec2 => mul(add(a, b), 0.5);
 /** A quarter turn counter-clockwise. */
 export const perp = (a: Vec2): Vec2 => [-a[1], a[0]];
 

@@ -1,5 +1,5 @@
 // What can be done with a sketch from its row and from its chip.
-import { cross } from '../../base/vec';
+import { planeY } from '../../engine/kernel/planes';
 import type { MenuEntry } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog';
@@ -52,5 +52,5 @@ export const sketchDisplay = (id: string): MenuEntry[] => [
 
 function lookAt(id: string): void {
   const plane = A.result.sketches[id]?.plane;
-  if (plane) A.viewer.animateTo(plane.n, cross(plane.n, plane.x));
+  if (plane) A.viewer.animateTo(plane.n, planeY(plane));
 }

@@ -1,5 +1,5 @@
 // Revolve: areas or an open curve of a sketch, turned about an axis.
-import { add, scale } from '../../base/vec';
+import { mid } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 import { axisRefOf, curveOf, storedEdge } from './picks';
@@ -36,7 +36,7 @@ function defaults(record: FeatureRecord | null): Values {
 function storedAxis(axis: any): Values {
   if (axis === 'x' || axis === 'y') return { axis, axisPick: [] };
   const item: SelectionItem = axis.a
-    ? storedEdge(scale(add(axis.a, axis.b), 0.5))
+    ? storedEdge(mid(axis.a, axis.b))
     : { kind: 'axis', id: axis.ref ?? String(axis) };
   return { axis: 'y', axisPick: [item], stored: { item, axis } };
 }

@@ -3,7 +3,7 @@ import {
   BufferGeometry, DoubleSide, Line, LineBasicMaterial, LineDashedMaterial, LineLoop, Matrix4, Mesh,
   MeshBasicMaterial, type Object3D, PlaneGeometry, SphereGeometry, Vector3,
 } from 'three'; // biome-ignore format: a list
-import { cross } from '../../base/vec';
+import { planeY } from '../../engine/kernel/planes';
 import type { DatumAxis, DatumPoint, PlaneFrame } from '../../engine/kernel/types';
 import { A } from '../state';
 import { AMBER, COL } from './colours';
@@ -80,7 +80,7 @@ function planeSquare(plane: PlaneFrame, lit: boolean): Mesh {
   const h = side / 2;
   const corners = [[-h, -h], [h, -h], [h, h], [-h, h]].map(([x, y]) => new Vector3(x, y, 0)); // biome-ignore format: a list
   square.add(new LineLoop(new BufferGeometry().setFromPoints(corners), new LineBasicMaterial({ color })));
-  const axes = [plane.x, cross(plane.n, plane.x), plane.n].map(v => new Vector3(...v));
+  const axes = [plane.x, planeY(plane), plane.n].map(v => new Vector3(...v));
   square.applyMatrix4(new Matrix4().makeBasis(axes[0], axes[1], axes[2]).setPosition(...plane.o));
   return square;
 }

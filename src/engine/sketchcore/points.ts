@@ -1,5 +1,6 @@
 // How constraints and snapping address an entity: its named points, and the numbers the solver may move.
 import type { Vec2 } from '../../base/vec';
+import { mid } from '../../base/vec2';
 import { arcPts, polyCorners, rectCorners } from './curves';
 import type { SketchEntity, SketchPointRef } from './types';
 
@@ -44,7 +45,7 @@ export function pointKeys(e: SketchEntity): string[] {
 export function entPt(e: SketchEntity, key: string | number | undefined): Vec2 | undefined {
   const k = String(key);
   if (k === 'a' || k === 'b' || k === 'c' || k === 'p' || k === 'apex') return copy(e[k]);
-  if (e.t === 'line' && k === 'm') return [(e.a[0] + e.b[0]) / 2, (e.a[1] + e.b[1]) / 2];
+  if (e.t === 'line' && k === 'm') return mid(e.a, e.b);
   if (e.t === 'arc' && (k === 's' || k === 'e')) return arcPts(e)[k];
   const index = /^[iq]\d+$/.test(k) ? Number(k.slice(1)) : -1;
   if (index < 0) return undefined;

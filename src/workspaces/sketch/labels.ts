@@ -2,7 +2,7 @@
 // constraints, what the tool asks for, and how the pointer snapped.
 import { html, render } from 'lit-html';
 import type { Vec2 } from '../../base/vec';
-import { add, mul, perp, sub, unit } from '../../base/vec2';
+import { add, mid, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
@@ -130,7 +130,7 @@ export function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
 
 /** Next to the middle of a curve. */
 function beside(e: SketchEntity, off: number): Vec2 {
-  if (e.t === 'line') return add(mul(add(e.a, e.b), 0.5), mul(perp(unit(sub(e.b, e.a))), off));
+  if (e.t === 'line') return add(mid(e.a, e.b), mul(perp(unit(sub(e.b, e.a))), off));
   const pts = sampled(e);
   return add(pts[pts.length >> 1], mul([0.7, 0.7], off));
 }

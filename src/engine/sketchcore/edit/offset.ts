@@ -1,6 +1,6 @@
 // Curves at a distance from others.
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, dot, mul, normAng, perp, sub, TAU, unit } from '../../../base/vec2';
+import { add, dist, dot, mid, mul, normAng, perp, sub, TAU, unit } from '../../../base/vec2';
 import { arcPts, arcSweep, splineTangents } from '../curves';
 import { nid } from '../points';
 import { polyArea } from '../segments';
@@ -92,7 +92,7 @@ function meet(pieces: ChainPiece[], reach: number | null): ChainPiece[] {
   pieces.forEach((piece, i) => {
     const next = pieces[(i + 1) % pieces.length];
     if ((i === pieces.length - 1 && reach === null) || near(piece.p1, next.p0)) return;
-    const middle = mul(add(piece.p1, next.p0), 0.5);
+    const middle = mid(piece.p1, next.p0);
     const away = (p: Vec2) => dist(p, middle);
     const [p] = (wholeCrossings(piece.e, next.e) ?? []).sort((q, r) => away(q) - away(r));
     const curls = piece.e.t === 'arc' || next.e.t === 'arc';

@@ -2,7 +2,7 @@
 import { A } from '../../../app/state';
 import { showLength, showNumber } from '../../../base/units';
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, dot, len, mul, normAng, perp, polar, sub, unit } from '../../../base/vec2';
+import { add, dist, dot, len, mid, mul, normAng, perp, polar, sub, unit } from '../../../base/vec2';
 import {
   getPt,
   type LineEntity,
@@ -71,7 +71,7 @@ function length(dim: SketchConstraint, p: Vec2, q: Vec2, px: number): DimGeometr
       arrow(a, mul(along, -1), px),
       arrow(b, along, px),
     ],
-    label: mul(add(a, b), 0.5),
+    label: mid(a, b),
   };
 }
 
@@ -83,7 +83,7 @@ function round(dim: SketchConstraint, { c, r }: { c: Vec2; r: number }, px: numb
   const outside = len(to) > r;
   const lines = [[near, outside ? dim.lp! : far], arrow(far, d, px)];
   if (dim.t === 'diam') lines.push(arrow(near, mul(d, -1), px));
-  return { lines, label: outside ? dim.lp! : mul(add(near, far), 0.5) };
+  return { lines, label: outside ? dim.lp! : mid(near, far) };
 }
 
 function angle(dim: SketchConstraint, l1: LineEntity, l2: LineEntity, px: number): DimGeometry | null {

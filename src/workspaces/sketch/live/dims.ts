@@ -2,7 +2,7 @@
 // stand. Sizes of marks are in pixels.
 import type { Object3D } from 'three';
 import type { Vec2 } from '../../../base/vec';
-import { add, len, mul, perp, polar, sub, unit } from '../../../base/vec2';
+import { add, len, mid, mul, perp, polar, sub, unit } from '../../../base/vec2';
 import { fat } from '../display/lines';
 import type { Sketcher2 } from '../sketcher';
 import { C } from '../colours';
@@ -123,7 +123,7 @@ function linePlaces(s: Sketcher2, p: Vec2, px: number): Vec2[] {
   if (!reading) return [add(p, [0, OFF.line * px]), add(p, [60 * px, 24 * px])];
   const { u, length, a0, sweep, ref, side } = reading;
   return [
-    add(mul(add(from, end), 0.5), mul(perp(u), OFF.line * px)),
+    add(mid(from, end), mul(perp(u), OFF.line * px)),
     sweep > 0.25
       ? polar(start, length, a0 + sweep / 2)
       : add(start, add(mul(ref, 60 * px), mul(side, 24 * px))),

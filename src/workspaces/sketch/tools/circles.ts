@@ -1,6 +1,6 @@
 // Circles by centre, by the ends of a diameter, and through three points; and single points.
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, mul } from '../../../base/vec2';
+import { dist, mid } from '../../../base/vec2';
 import { type CircleEntity, circle3 } from '../../../engine/sketchcore';
 import { radiusTo } from '../live';
 import { circle, line, type NewConstraint, point, ref, snapTies, tie } from '../shapes';
@@ -23,7 +23,7 @@ addShapeTool('circle', {
   preview: (s, [centre], p) => [circle(centre, radiusTo(s, centre, p))],
 });
 
-const onDiameter = (a: Vec2, b: Vec2) => circle(mul(add(a, b), 0.5), dist(b, a) / 2);
+const onDiameter = (a: Vec2, b: Vec2) => circle(mid(a, b), dist(b, a) / 2);
 
 addShapeTool('circle2', {
   clicks: 2,

@@ -1,6 +1,6 @@
 // Regular polygons about a centre, or on one of their sides.
 import type { Vec2 } from '../../../base/vec';
-import { add, len, mul, perp, sub } from '../../../base/vec2';
+import { add, len, mid, mul, perp, sub } from '../../../base/vec2';
 import { nid, type PolygonEntity } from '../../../engine/sketchcore';
 import { radiusTo } from '../live';
 import { circle, construction, makePolygon, ref, snapTies } from '../shapes';
@@ -45,7 +45,7 @@ function onSide(a: Vec2, b: Vec2, n: number): PolygonEntity | null {
   const side = sub(b, a);
   if (len(side) < TINY) return null;
   const half = Math.PI / n;
-  const centre = add(mul(add(a, b), 0.5), mul(perp(side), 0.5 / Math.tan(half)));
+  const centre = add(mid(a, b), mul(perp(side), 0.5 / Math.tan(half)));
   return regular(centre, len(side) / (2 * Math.sin(half)), n, angleTo(centre, a));
 }
 
