@@ -228,6 +228,19 @@ describe('faces', () => {
     );
   });
 
+  test('a shape that takes no wall at all says what to do instead', () => {
+    const sketch = (id: string, z: number, entity: object) => ({
+      ...{ id, type: 'sketch', plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [] },
+      entities: [{ id: `${id}1`, ...entity }],
+    });
+    const funnel = [
+      sketch('a', 0, { t: 'rect', a: [-15, -15], b: [15, 15] }),
+      sketch('b', 30, { t: 'circle', c: [0, 0], r: 8 }),
+      { id: 'l', type: 'loft', sketches: ['a', 'b'], ruled: true },
+    ];
+    expect(() => built(...funnel, { id: 's', type: 'shell' })).toThrow('cut a smaller one');
+  });
+
   // The kernel itself reports none of these.
   test('a wall that leaves next to no rounding inside fails', () => {
     const round = { ...rounded[1], edges: { select: 'bottom' } };

@@ -7,6 +7,7 @@ import {
   edgesOf,
   facesByEdge,
   facesOf,
+  isFreeForm,
   isValid,
   orElse,
   shell,
@@ -23,8 +24,11 @@ export const hollow = (shape: KernelShape, open: readonly KernelShape[], wall: n
     () => shell(shape, open, wall),
     failure => {
       const hollowed = attempt(() => behindSharpEdges(shape, open, wall));
-      if (!hollowed) throw failure;
-      return hollowed;
+      if (hollowed) return hollowed;
+      // Some lofts take no wall at all: then a thinner one is no help.
+      if (isFreeForm(shape) && !attempt(() => shell(shape, open, wall / 50)))
+        throw new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
+      throw failure;
     },
   );
 

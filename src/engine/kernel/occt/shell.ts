@@ -31,14 +31,19 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
   if (facesOf(shape).some(face => !open.includes(face) && bulgeOf(face) < wall + 1e-6))
     throw new KernelFailure(NO_ROOM);
   if (!open.length) return closedShell(shape, wall);
-  // Round outer corners do not work out beside inner corners. Sharp ones do.
-  for (const corners of ['GeomAbs_Arc', 'GeomAbs_Intersection'] as const) {
+  // Round outer corners do not work out beside inner corners. Sharp ones do, but beside free-form faces
+  // these fail too, after half a minute.
+  const kinds = ['GeomAbs_Arc', 'GeomAbs_Intersection'] as const;
+  for (const corners of isFreeForm(shape) ? kinds.slice(0, 1) : kinds) {
     const hollow = attempt(() => thickSolid(shape, open, wall, corners));
     if (hollow && isWall(shape, open, wall, hollow)) return refitted(hollow);
   }
   if (opensStraight(shape, open, wall)) return openedShell(shape, open, wall);
   throw new KernelFailure(NO_ROOM);
 }
+
+export const isFreeForm = (shape: KernelShape): boolean =>
+  facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE');
 
 function closedShell(shape: KernelShape, wall: number): KernelShape {
   const other = attempt(() => refitted(offsetSheet(shape, -wall)));
