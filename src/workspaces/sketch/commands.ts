@@ -6,7 +6,7 @@ import { dropSketch, openSketch } from '../../app/document/hooks';
 import { addUndoEditor } from '../../app/document/undo';
 import { alsoEvaluate, evaluateDimensions } from '../../app/params/propagate';
 import { A } from '../../app/state';
-import { sketchNow } from './life';
+import { sketchNow } from './enter-exit';
 import { addTool, TOOLS } from './tools/table';
 
 addTool('select', {});

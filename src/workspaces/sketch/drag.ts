@@ -16,7 +16,7 @@ import {
 } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
 import { isSized } from './constraints/add';
-import { same } from './life';
+import { same } from './enter-exit';
 import { point, ref, tie } from './shapes';
 import type { Sketcher2 } from './sketcher';
 import { localAt } from './snap/hits';

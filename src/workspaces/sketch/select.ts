@@ -1,8 +1,10 @@
-// Clicks and boxes of the select tool.
+// The selection: made by clicks and boxes of the select tool, and what is done with it.
 import { boxArea } from '../../app/selection/area';
 import type { Vec2 } from '../../base/vec';
+import { toast } from '../../ui/messages';
 import { keyAt, sampled, toPage } from './snap/hits';
 import type { Sketcher2 } from './sketcher';
+import { dropClicks } from './tools/place';
 import type { PointerLike, PointerPress } from './types';
 
 export function clickSelect(s: Sketcher2, x: number, y: number, additive: boolean): void {
@@ -21,5 +23,33 @@ export function finishBox(s: Sketcher2, press: PointerPress, { clientX: x, clien
     const taken = cut ? pts.some((p, i) => cut([pts[i - 1] ?? p, p]).length) : pts.every(holds);
     if (pts.length && taken) s.sel.add(e.id);
   }
+  s.render();
+}
+
+export function toggleConstruction(s: Sketcher2) {
+  const chosen = s.selEnts().flatMap(id => s.E(id) ?? []);
+  if (!chosen.length) return toast('Select sketch curves first');
+  s.push();
+  for (const e of chosen) {
+    if (e.cons) delete e.cons;
+    else e.cons = true;
+  }
+  s.analyze();
+  s.render();
+}
+
+export function deleteSelected(s: Sketcher2): void {
+  if (!s.sel.size) return;
+  const gone = s.selEnts();
+  const ties = new Set([...s.sel].flatMap(key => (key.startsWith('C:') ? [key.slice(2)] : [])));
+  if (gone.length || ties.size) {
+    s.push();
+    s.replace(gone, []);
+    s.cons = s.cons.filter(c => !ties.has(c.id));
+    dropClicks(s); // they may hang on what is gone
+  }
+  s.sel.clear();
+  s.hoverKey = null;
+  s.analyze();
   s.render();
 }

@@ -17,11 +17,12 @@ import { type CurveOnShow, pickCurve, pickProfile, type ProfileOnShow } from './
 import * as edit from './edit';
 import * as history from './history';
 import * as input from './input';
-import * as life from './life';
+import * as life from './enter-exit';
 import { onKey } from './live';
 import { renderPalette } from './palette';
 import * as plane from './plane';
-import * as change from './switch';
+import * as selection from './select';
+import * as tools from './set-tool';
 import { setTheme } from './theme';
 import type * as T from './types';
 
@@ -205,23 +206,23 @@ export class Sketcher2 {
   // ---------------------------------------------------------------- tools, keys, pointer
 
   setTool(tool: string): void {
-    change.setTool(this, tool);
+    tools.setTool(this, tool);
   }
   /** Shows the choices of the active tool anew. */
   featureOptions(): void {
     renderPalette(this);
   }
   escape(): void {
-    change.stepBack(this);
+    tools.stepBack(this);
   }
   autoConstrain(onlySelected?: boolean): void {
     autoConstrain(this, onlySelected);
   }
   toggleConstruction(): void {
-    change.toggleConstruction(this);
+    selection.toggleConstruction(this);
   }
   deleteSelected(): void {
-    change.deleteSelected(this);
+    selection.deleteSelected(this);
   }
   setTheme(name: string): void {
     setTheme(this, name);

@@ -17,7 +17,7 @@ import { hidePalette, showPalette } from './palette';
 import type { Sketcher2 } from './sketcher';
 import { sampled } from './snap/hits';
 import { setSlice } from './slice';
-import { setTool } from './switch';
+import { setTool } from './set-tool';
 import { TOOLS } from './tools/table';
 
 export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature | null = null): void {

@@ -1,9 +1,10 @@
-// Changing tools, and the keys and buttons that act on the selection.
+// Which tool is active: chosen by the user, or given up step by step with Escape.
 import { displaySketches } from '../../app/display/sketches';
 import { markTool } from '../../app/shell/toolbar';
 import { toast } from '../../ui/messages';
 import { hideInline } from './live';
 import { renderPalette } from './palette';
+import { toggleConstruction } from './select';
 import type { Sketcher2 } from './sketcher';
 import { dropClicks } from './tools/place';
 import { TOOLS } from './tools/table';
@@ -63,32 +64,4 @@ export function stepBack(s: Sketcher2): void {
     s.sel.clear();
     s.render();
   } else toast('Press Finish Sketch when you are done');
-}
-
-export function toggleConstruction(s: Sketcher2) {
-  const chosen = s.selEnts().flatMap(id => s.E(id) ?? []);
-  if (!chosen.length) return toast('Select sketch curves first');
-  s.push();
-  for (const e of chosen) {
-    if (e.cons) delete e.cons;
-    else e.cons = true;
-  }
-  s.analyze();
-  s.render();
-}
-
-export function deleteSelected(s: Sketcher2): void {
-  if (!s.sel.size) return;
-  const gone = s.selEnts();
-  const ties = new Set([...s.sel].flatMap(key => (key.startsWith('C:') ? [key.slice(2)] : [])));
-  if (gone.length || ties.size) {
-    s.push();
-    s.replace(gone, []);
-    s.cons = s.cons.filter(c => !ties.has(c.id));
-    dropClicks(s); // they may hang on what is gone
-  }
-  s.sel.clear();
-  s.hoverKey = null;
-  s.analyze();
-  s.render();
 }
