@@ -57,6 +57,18 @@ test('a profile clicked on a picked plane becomes a body, and the body follows t
   expect(await volume()).toBeCloseTo(200 * 100 * depth, 3);
 });
 
+test('a new sketch closes the command that is open, but keeps one that Enter has just confirmed', async () => {
+  await run(`openCommand('box')`);
+  await press('Enter');
+  await tool('sketch');
+  expect(await run('[A.mode, A.cmd, A.features.length]')).toEqual(['pickPlane', null, 1]);
+  await press('Escape');
+  await tool('extrude');
+  await tool('sketch');
+  expect(await run('[A.mode, A.cmd, A.features.length]')).toEqual(['pickPlane', null, 1]);
+  await press('Escape');
+});
+
 const SKETCH = `{ id: 'sk1', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [
   { id: 'k1', t: 'horizontal', refs: [{ e: 'a' }] }, { id: 'k2', t: 'len', refs: [{ e: 'a' }], v: 30, lp: [0, -9] }],
   entities: [{ id: 'a', t: 'line', a: [0, 1e-8], b: [30, 0] }] }`;
@@ -141,6 +153,23 @@ test('a sketch moves to another plane as one step, and parameters drive it while
   expect(await run('A.sketcher.ents[0].b[0] - A.sketcher.ents[0].a[0]')).toBeCloseTo(45, 6);
   await tool('finish');
   expect(await run('A.features[0].constraints[1].v')).toBe(45);
+});
+
+test('sizes typed with parameters while drawing follow them', async () => {
+  await run(`A.params = { w: { expr: '30' } }; A.sketcher.enter('XY', null)`);
+  await tool('rect');
+  await click(0, 0);
+  await press('2', '*', 'w', 'Tab', 'w', 'Enter');
+  await tool('slot');
+  for (const x of [0, 40]) await click(x, -40);
+  await press('w');
+  await click(20, -30);
+  await run(`A.params.w.expr = '20'; rebuildFromParams()`);
+  expect(await run(`A.sketcher.cons.flatMap(({ expr, v }) => expr ? [[expr, v]] : [])`)).toEqual([
+    ['2*w', 40],
+    ['w', 20],
+    ['(w)/2', 10],
+  ]);
 });
 
 test('undo takes back the last line of a chain; opening another sketch keeps what was drawn', async () => {

@@ -27,6 +27,7 @@ export function liveInputs(s: Sketcher2): void {
     onInput(values, field) {
       if (s.typedTouched) s.typedTouched[field!] = true;
       s.typedVals = values;
+      s.lastRaw = boxFields().map(input => input.value);
       s.render();
       positionLive(s);
     },

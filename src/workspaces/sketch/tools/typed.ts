@@ -1,4 +1,6 @@
 // Typed sizes become dimensions of the new shape, with their labels beside it.
+import { A } from '../../../app/state';
+import { evaluate } from '../../../base/expr';
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, perp, polar, sub, unit } from '../../../base/vec2';
 import {
@@ -16,6 +18,12 @@ import type { Sketcher2 } from '../sketcher';
 /** Pixels between a shape and the label of its size. */
 const ASIDE = 34;
 
+/** The value of a dimension; where the typed text names a parameter, the dimension follows it. */
+function typedAs(v: number, text = ''): { v: number; expr?: string } {
+  const { named, value } = evaluate(text, A.params);
+  return named && Math.abs(value - v) < 1e-9 ? { v, expr: text.trim() } : { v };
+}
+
 /** The label stands to the right of the line's way, unless the shape is known to lie there. */
 export function typedLength(s: Sketcher2, e: LineEntity, field = 0, inside?: Vec2 | null): NewConstraint[] {
   const v = typedSize(s, field);
@@ -23,12 +31,14 @@ export function typedLength(s: Sketcher2, e: LineEntity, field = 0, inside?: Vec
   const middle = entPt(e, 'm')!;
   const right = mul(perp(unit(lineDir(e))), -ASIDE * s.v.pixelSize());
   const out = inside && dot(sub(inside, middle), right) > 1e-9 ? mul(right, -1) : right;
-  return [tie('len', [ref(e)], { v, lp: add(middle, out) })];
+  return [tie('len', [ref(e)], { ...typedAs(v, s.lastRaw[field]), lp: add(middle, out) })];
 }
 
 export function typedDiameter(s: Sketcher2, e: CircleEntity): NewConstraint[] {
   const v = typedSize(s);
-  return v ? [tie('diam', [ref(e)], { v, lp: polar(e.c, e.r + ASIDE * s.v.pixelSize(), Math.PI / 4) })] : [];
+  if (!v) return [];
+  const lp = polar(e.c, e.r + ASIDE * s.v.pixelSize(), Math.PI / 4);
+  return [tie('diam', [ref(e)], { ...typedAs(v, s.lastRaw[0]), lp })];
 }
 
 /** Half the typed width, on the round end of a shape. */
@@ -36,5 +46,6 @@ export function typedRadius(s: Sketcher2, e: ArcEntity): NewConstraint[] {
   const width = typedSize(s);
   if (!width) return [];
   const out = unit(sub(arcMid({ e }), e.c));
-  return [tie('rad', [ref(e)], { v: width / 2, lp: add(e.c, mul(out, e.r + ASIDE * s.v.pixelSize())) })];
+  const lp = add(e.c, mul(out, e.r + ASIDE * s.v.pixelSize()));
+  return [tie('rad', [ref(e)], { ...typedAs(width / 2, `(${s.lastRaw[0]})/2`), lp })];
 }
