@@ -26,8 +26,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   const def = CMDS.get(id);
   if (!def) throw new Error(`There is no command "${id}"`);
   crumb(`open ${def.name ?? id}${record ? ` (edit ${record.name || record.type})` : ''}`);
-  finishPending();
-  closeCommand(false);
+  leaveCommand();
   const cmd = new LiveCommand(def, record);
   A.cmd = cmd;
   A.cmdId = id;
@@ -67,6 +66,12 @@ function finishPending(): void {
   clearTimeout(timer);
   pending = null;
   if (A.cmd === cmd) closeCommand(true);
+}
+
+/** Makes room for what opens next. */
+export function leaveCommand(): void {
+  finishPending();
+  closeCommand(false);
 }
 
 export function closeCommand(ok: boolean): void {

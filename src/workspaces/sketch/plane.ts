@@ -10,6 +10,7 @@ import {
   PlaneGeometry,
   Vector3,
 } from 'three';
+import { leaveCommand } from '../../app/commands/open';
 import { clearGroup, refreshOverlay } from '../../app/display/overlay';
 import { rebuild } from '../../app/document/rebuild';
 import { snapshot } from '../../app/document/undo';
@@ -39,6 +40,7 @@ const markPicking = (on: boolean): void =>
 
 export function startPlanePick(s: Sketcher2): void {
   const { A } = s;
+  leaveCommand();
   A.mode = 'pickPlane';
   // The squares are small beside the grid of an empty design.
   comeClose();
