@@ -2,6 +2,7 @@
 // corners are cut off until nothing is left. Only corners that point inwards can lie in the way of a cut,
 // so these alone stand in a grid.
 import { clamp } from './numbers';
+import { polyArea } from './polygon';
 import type { Vec2 } from './vec';
 
 interface Corner {
@@ -47,12 +48,8 @@ export function triangulate(rings: readonly (readonly Vec2[])[]): number[] {
 
 /** The outline runs to the left, holes to the right. */
 function ringOf(ring: readonly Vec2[], first: number, left: boolean): Corner {
-  const area = ring.reduce((sum, [x, y], i) => {
-    const [u, v] = ring[(i + 1) % ring.length];
-    return sum + x * v - u * y;
-  }, 0);
   const all = ring.map(([x, y], i) => corner(first + i, x, y));
-  if (area > 0 !== left) all.reverse();
+  if (polyArea(ring) > 0 !== left) all.reverse();
   for (let i = 0; i < all.length; i++) join(all[i], all[(i + 1) % all.length]);
   return all[0];
 }

@@ -1,6 +1,7 @@
 // Mesh bodies have no B-rep faces: their facets are gathered into smooth regions, and only creases are drawn.
 import type { BufferGeometry } from 'three';
 import { toRadians } from '../base/numbers';
+import { Sets } from '../base/sets';
 import type { FaceGroup } from '../engine/kernel/types';
 import { PointTable, SideTable } from './weld';
 
@@ -69,17 +70,13 @@ export function meshRegions(geometry: BufferGeometry, groups: FaceGroup[], degre
   });
   makeUnit(normals);
 
-  const parent = Int32Array.from(groups, (_, i) => i);
-  const root = (i: number) => {
-    while (parent[i] !== i) i = parent[i] = parent[parent[i]];
-    return i;
-  };
+  const smooth = new Sets(groups.length);
   for (let i = 0; i < pairs.length; i += 2) {
-    if (dot(normals, pairs[i], pairs[i + 1]) >= limit) parent[root(pairs[i])] = root(pairs[i + 1]);
+    if (dot(normals, pairs[i], pairs[i + 1]) >= limit) smooth.join(pairs[i], pairs[i + 1]);
   }
   const regions = new Map<number, { idx: number[] }>();
   groups.forEach((group, g) => {
-    const r = root(g);
+    const r = smooth.root(g);
     let region = regions.get(r);
     if (!region) regions.set(r, (region = { idx: [] }));
     for (let i = group.start; i < group.start + group.count; i++) region.idx.push(index[i]);

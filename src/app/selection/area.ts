@@ -1,6 +1,6 @@
 // What of the shown bodies lies in an area of the screen. Places are page pixels.
+import { inPoly } from '../../base/polygon';
 import type { Vec2, Vec3 } from '../../base/vec';
-import { inPoly } from '../../engine/arrange/faces';
 import { projector } from '../../viewer';
 import type { DisplayedBody, PickHit } from '../../viewer/types';
 import { A } from '../state';

@@ -1,5 +1,7 @@
 // The enclosed areas of a graph: outlines, holes, nesting, and a point inside each.
 import { boxOf } from '../../base/box2';
+import { inPoly } from '../../base/polygon';
+import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import type { SketchRegion } from '../sketchcore/types';
@@ -7,18 +9,6 @@ import type { Graph } from './half-edges';
 import { loopSplitter, makeLoop, type TracedLoop } from './loops';
 
 const NO_AREA = 1e-8;
-
-/** Even-odd test. */
-export function inPoly(p: Vec2, poly: Vec2[]): boolean {
-  const [x, y] = p;
-  let inside = false;
-  let a = poly[poly.length - 1];
-  for (const b of poly) {
-    if (b[1] > y !== a[1] > y && x < ((a[0] - b[0]) * (y - b[1])) / (a[1] - b[1]) + b[0]) inside = !inside;
-    a = b;
-  }
-  return inside;
-}
 
 /** True when the point lies in the region and in none of its holes. */
 export const regionHas = (region: Pick<SketchRegion, 'outer' | 'holes'>, p: Vec2): boolean =>
@@ -93,15 +83,11 @@ interface Outside {
   host: number;
 }
 
-/** For each vertex its connected group. */
-function groups({ V, H }: Graph): Int32Array {
-  const parent = Int32Array.from(V, (_, v) => v);
-  const root = (v: number) => {
-    while (parent[v] !== v) v = parent[v] = parent[parent[v]];
-    return v;
-  };
-  for (let h = 0; h < H.length; h += 2) parent[root(H[h].from)] = root(H[h].to);
-  return parent.map((_, v) => root(v));
+/** The vertices by connected groups. */
+function groups({ V, H }: Graph): Sets {
+  const sets = new Sets(V.length);
+  for (let h = 0; h < H.length; h += 2) sets.join(H[h].from, H[h].to);
+  return sets;
 }
 
 function splitCycles(graph: Graph): { faces: Face[]; outsides: Outside[] } {
@@ -115,7 +101,7 @@ function splitCycles(graph: Graph): { faces: Face[]; outsides: Outside[] } {
       .map(run => makeLoop(graph, run))
       .filter(l => l.loop.area > NO_AREA);
     const total = loops.reduce((sum, l) => sum + l.signed, 0);
-    const comp = comps[H[hs[0]].from];
+    const comp = comps.root(H[hs[0]].from);
     const negative = loops.filter(l => l.signed < 0);
     if (total > NO_AREA) {
       const outer = loops.reduce((a, b) => (b.signed > a.signed ? b : a));

@@ -1,5 +1,5 @@
 export { arrange } from './arrange';
-export { inPoly, insidePoint, regionHas } from './faces';
+export { insidePoint, regionHas } from './faces';
 export {
   arrOf,
   defaultFaces,

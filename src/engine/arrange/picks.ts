@@ -1,10 +1,11 @@
 // Which areas of a sketch a feature means, also after the sketch has changed.
+import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import type { BuiltSketch, SketchFeature } from '../kernel/types';
 import { buildLoops, polyArea } from '../sketchcore';
 import type { ProfilePick, SketchLoop, SketchRegion } from '../sketchcore/types';
 import { arrange } from './arrange';
-import { inPoly, regionHas } from './faces';
+import { regionHas } from './faces';
 import { loopSplitter } from './loops';
 import type { Arrangement } from './types';
 

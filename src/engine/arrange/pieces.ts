@@ -1,5 +1,6 @@
 // Cuts every curve where others cross it or end on it, and merges the ends into vertices.
 import { boxesMeet } from '../../base/box2';
+import { polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import { crossings, paramOn } from './crossings';
 import { type ArrangementSource, piecePts, pointAt, TOL } from './sources';
@@ -102,13 +103,6 @@ class Vertices {
   }
 }
 
-function lengthOf(pts: Vec2[]): number {
-  let sum = 0;
-  for (let i = 1; i < pts.length; i++)
-    sum += Math.hypot(pts[i][0] - pts[i - 1][0], pts[i][1] - pts[i - 1][1]);
-  return sum;
-}
-
 /** Keeps one of each run of pieces drawn over each other: the one of the earliest source. */
 function withoutDoubles(
   src: ArrangementSource[],
@@ -137,7 +131,7 @@ export function cutSources(src: ArrangementSource[]): { V: Vec2[]; edges: Arrang
     const ids = at.map(t => vertices.at(pointAt(source, t)));
     for (let i = 0; i + 1 < at.length; i++) {
       const [t0, t1, v0, v1] = [at[i], at[i + 1], ids[i], ids[i + 1]];
-      if (v0 !== v1 || whole || lengthOf(piecePts(source, t0, t1)) >= 4 * TOL)
+      if (v0 !== v1 || whole || polyLength(piecePts(source, t0, t1)) >= 4 * TOL)
         edges.push({ s, t0, t1, v0, v1 });
     }
   });

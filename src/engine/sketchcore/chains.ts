@@ -1,6 +1,6 @@
 // Runs of curves joined end to end, open or closed; every curve is part of exactly one.
+import { polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import { dist } from '../../base/vec2';
 import { polyOf } from './curves';
 import { Joints, near } from './joints';
 import { openSegment, reverseSegment, segmentPoints } from './segments';
@@ -60,7 +60,5 @@ function wholeSegment(e: SketchEntity): CurveSegment | null {
 
 function makeChain(segs: CurveSegment[], closed: boolean): SketchChain {
   const pts = segs.flatMap((seg, i) => segmentPoints(seg).slice(i ? 1 : 0));
-  let length = 0;
-  for (let i = 1; i < pts.length; i++) length += dist(pts[i], pts[i - 1]);
-  return { segs, closed, pts, length, ids: segs.map(seg => seg.id) };
+  return { segs, closed, pts, length: polyLength(pts), ids: segs.map(seg => seg.id) };
 }

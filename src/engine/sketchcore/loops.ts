@@ -1,8 +1,9 @@
 // Closed boundaries: whole closed curves, and open curves joined end to end.
+import { polyArea } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import { bsplinePoly, polyCorners, polyOf, rectCorners, splineSpans } from './curves';
 import { Joints, near } from './joints';
-import { openSegment, polyArea, reverseSegment, segmentPoints } from './segments';
+import { openSegment, reverseSegment, segmentPoints } from './segments';
 import { textPolys } from './text';
 import type { CurveSegment, SketchEntity, SketchLoop } from './types';
 

@@ -14,16 +14,6 @@ export function arcSegPts({ e, rev }: Pick<ArcSegment, 'e' | 'rev'>, n = 24): Ve
 
 export const arcMid = (seg: Pick<ArcSegment, 'e' | 'rev'>): Vec2 => arcSegPts(seg, 2)[1];
 
-/** Signed area of a polygon, positive when its points run counter-clockwise. */
-export function polyArea(pts: Vec2[]): number {
-  if (!pts.length) return 0;
-  const [ox, oy] = pts[0]; // measured from a corner, far from the origin nothing is lost
-  let sum = 0;
-  for (let i = 1; i + 1 < pts.length; i++)
-    sum += (pts[i][0] - ox) * (pts[i + 1][1] - oy) - (pts[i + 1][0] - ox) * (pts[i][1] - oy);
-  return sum / 2;
-}
-
 /** An open curve as a piece; null when it has no length to join. */
 export function openSegment(e: SketchEntity): CurveSegment | null {
   switch (e.t) {

@@ -1,5 +1,6 @@
 // Triangles of flat faces, from the lines along their edges. The kernel takes seconds for a plate with
 // many holes; and neighbours that share a line leave no gap.
+import { polyArea } from '../../../base/polygon';
 import { triangulate } from '../../../base/triangulate';
 import type { Vec2, Vec3 } from '../../../base/vec';
 
@@ -48,15 +49,7 @@ function flattened(n: Vec3): (p: Vec3) => Vec2 {
   return p => [p[u], p[v]];
 }
 
-function area(ring: readonly Vec2[]): number {
-  let sum = 0;
-  let [x, y] = ring[ring.length - 1];
-  for (const [u, v] of ring) {
-    sum += x * v - u * y;
-    [x, y] = [u, v];
-  }
-  return Math.abs(sum) / 2;
-}
+const area = (ring: readonly Vec2[]): number => Math.abs(polyArea(ring));
 
 // An odd scale, so that the borders between two keys do not fall on round numbers.
 const key = (p: Vec3) => p.map(v => Math.round(v * 1234.567)).join();

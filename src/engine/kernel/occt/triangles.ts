@@ -1,4 +1,5 @@
 // Bodies made of triangles.
+import { Sets } from '../../../base/sets';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { sortHollows } from './hollows';
@@ -33,18 +34,13 @@ export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number
 
 /** The triangles of each piece that hangs together. */
 function piecesOf(pos: ArrayLike<number>, idx: ArrayLike<number>): number[][] {
-  const parent: number[] = [];
-  const root = (i: number): number => {
-    while (parent[i] !== i) i = parent[i] = parent[parent[i]];
-    return i;
-  };
+  const joined = new Sets(idx.length);
   const corners = new Map<string, number>();
   const cornerOf = (v: number): number => {
     const key = [0, 1, 2].map(i => Math.round(pos[3 * v + i] * 1e5)).join();
     let corner = corners.get(key);
     if (corner === undefined) {
-      corner = parent.length;
-      parent.push(corner);
+      corner = corners.size;
       corners.set(key, corner);
     }
     return corner;
@@ -53,14 +49,15 @@ function piecesOf(pos: ArrayLike<number>, idx: ArrayLike<number>): number[][] {
   for (let t = 0; t < idx.length / 3; t++) {
     const [a, b, c] = [0, 1, 2].map(i => cornerOf(idx[3 * t + i]));
     first.push(a);
-    parent[root(b)] = root(a);
-    parent[root(c)] = root(a);
+    joined.join(b, a);
+    joined.join(c, a);
   }
   const pieces = new Map<number, number[]>();
   first.forEach((corner, t) => {
-    const piece = pieces.get(root(corner));
+    const root = joined.root(corner);
+    const piece = pieces.get(root);
     if (piece) piece.push(t);
-    else pieces.set(root(corner), [t]);
+    else pieces.set(root, [t]);
   });
   return [...pieces.values()];
 }

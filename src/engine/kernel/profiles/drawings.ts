@@ -1,9 +1,10 @@
 // Sketch loops, chains and regions as drawings: flat kernel shapes in the XY plane that `onPlane`
 // puts where the sketch lies. Arcs and splines stay what they are.
 import { boxesMeet, boxOf } from '../../../base/box2';
+import { polyArea } from '../../../base/polygon';
 import type { Mat4 } from '../../../base/vec';
 import type { ProfileRegion } from '../../arrange';
-import { arcMid, arcSweep, buildLoops, polyArea } from '../../sketchcore';
+import { arcMid, arcSweep, buildLoops } from '../../sketchcore';
 import type { CurveSegment, SketchChain, SketchLoop } from '../../sketchcore/types';
 import {
   circleWire,

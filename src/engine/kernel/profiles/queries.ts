@@ -1,6 +1,7 @@
 // Questions about sketch records, for scripts and for the shading of an open sketch.
+import { inPoly } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
-import { arrange, inPoly } from '../../arrange';
+import { arrange } from '../../arrange';
 import { buildLoops, polyCorners, rectCorners } from '../../sketchcore';
 import type { SketchEntity, SketchLoop, SketchRegion } from '../../sketchcore/types';
 import type { SketchFeature } from '../types';

@@ -1,7 +1,8 @@
 // Walls along sketch curves.
+import { inPoly } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
-import { arrange, inPoly, mergeFaces, type ProfileRegion } from '../../arrange';
+import { arrange, mergeFaces, type ProfileRegion } from '../../arrange';
 import type { SketchChain } from '../../sketchcore/types';
 import { flatFace, offsetOutlines, reversed, wiresOf } from '../occt';
 import type { BuiltSketch, KernelShape } from '../types';

@@ -1,9 +1,9 @@
 // Curves at a distance from others.
+import { polyArea } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, dot, mid, mul, normAng, perp, sub, TAU, unit } from '../../../base/vec2';
 import { arcPts, arcSweep, splineTangents } from '../curves';
 import { nid } from '../points';
-import { polyArea } from '../segments';
 import type { ArcEntity, LineEntity, SketchEntity } from '../types';
 import { near, wholeCrossings } from './crossings';
 import { clearOutline } from './outline';

@@ -1,7 +1,8 @@
 // An outline that was moved aside can cross itself. This finds what it still encloses.
+import { inPoly } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { crs, dist, dot, sub, unit } from '../../../base/vec2';
-import { arrange, inPoly, mergeFaces } from '../../arrange';
+import { arrange, mergeFaces } from '../../arrange';
 import type { SketchLoop } from '../types';
 import { near, SAME } from './crossings';
 import { nearestOn } from './nearest';

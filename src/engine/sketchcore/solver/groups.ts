@@ -1,6 +1,6 @@
 // Equations that share numbers, directly or through others, belong together.
 import type { Equation, Equations } from './equations';
-import { Sets } from './sets';
+import { Sets } from '../../../base/sets';
 
 /** The groups that hold a wanted equation; what nothing can move is in none. */
 export function groups({ list, numbers }: Equations, wanted: (eq: Equation) => boolean): Equation[][] {

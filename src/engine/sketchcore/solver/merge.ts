@@ -2,7 +2,7 @@
 // equal radii. Such numbers are solved as one, which leaves a much smaller system.
 import type { Equation, Equations } from './equations';
 import { difference } from './formulas';
-import { Sets } from './sets';
+import { Sets } from '../../../base/sets';
 
 export class Merger {
   private sets: Sets;
