@@ -15,6 +15,7 @@ import { toast } from '../../../ui/messages';
 import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
+import { typedAs } from '../tools/typed';
 import { type Corner, cornerAt, meet } from './corner-at';
 import { keepSharp } from './corner-ties';
 
@@ -64,7 +65,7 @@ function cutCorner(s: Sketcher2, corner: Corner, { l1, l2, add: piece }: CornerR
     for (const line of corner) s.cons_('tangent', [{ e: line.id }, { e: piece.id }]);
     const middle = piece.a0 + arcSweep(piece) / 2;
     const lp = polar(piece.c, piece.r + ASIDE * s.v.pixelSize(), middle);
-    s.cons_('rad', [{ e: piece.id }], { v: size, lp });
+    s.cons_('rad', [{ e: piece.id }], { ...typedAs(size, s.lastRaw[0]), lp });
   }
   adapt(s.ents, s.cons); // lines that did not meet may have lengths to keep
   s.analyze();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { A } from '../../../app/state';
 import type { Vec2 } from '../../../base/vec';
 import type { LineEntity, SketchEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
@@ -257,4 +258,18 @@ test('copies of projected curves may move', () => {
   s.sel.add(s.ents[0].id);
   use(s, 'skmirror', [0, 15]);
   expect(s.ents.map(e => !!e.proj)).toEqual([true, false, false, false]);
+});
+
+test('an offset and a fillet typed with a parameter follow it', () => {
+  A.params = { w: { expr: '2' } };
+  const corner = [line([-20, 0], [20, 0]), line([20, 0], [20, 15])];
+  const s = openSketch(corner);
+  s.lastRaw = ['-w'];
+  use(s, 'offset', [0, 0], -2);
+  s.lastRaw = ['2*w'];
+  use(s, 'skfillet', [20, 0], 4);
+  expect(s.cons.flatMap(({ expr, v }) => (expr ? [[expr, v]] : []))).toEqual([
+    ['-(-w)', 2],
+    ['2*w', 4],
+  ]);
 });

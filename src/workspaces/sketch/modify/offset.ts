@@ -7,6 +7,7 @@ import { drawPointer } from '../display/pointer';
 import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
 import { addTool } from '../tools/table';
+import { typedAs } from '../tools/typed';
 import { asDrawn } from './copies';
 
 /** Pixels between a curve and the first preview of its copy. */
@@ -42,6 +43,8 @@ function addOffset(s: Sketcher2, chain: SketchEntity[], d: number): void {
     s.push();
     s.ents.push(...copies);
     constrainOffset(s, chain, copies, Math.abs(d));
+    const dim = s.cons.findLast(c => c.t === 'pldist' && copies.some(e => e.id === c.refs[0].e));
+    if (dim) Object.assign(dim, typedAs(dim.v!, d < 0 ? `-(${s.lastRaw[0]})` : s.lastRaw[0]));
     s.analyze();
   } else toast(Number.isFinite(d) ? 'That curve has no copy at this distance' : 'Enter a number');
   s.render();

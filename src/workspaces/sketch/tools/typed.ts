@@ -19,7 +19,7 @@ import type { Sketcher2 } from '../sketcher';
 const ASIDE = 34;
 
 /** The value of a dimension; where the typed text names a parameter, the dimension follows it. */
-function typedAs(v: number, text = ''): { v: number; expr?: string } {
+export function typedAs(v: number, text = ''): { v: number; expr?: string } {
   const { named, value } = evaluate(text, A.params);
   return named && Math.abs(value - v) < 1e-9 ? { v, expr: text.trim() } : { v };
 }
