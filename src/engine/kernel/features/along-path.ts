@@ -2,6 +2,7 @@
 // themselves, and says nothing: whether the section can go there is found out here.
 import { toDegrees } from '../../../base/numbers';
 import {
+  add,
   cross,
   dist,
   dot,
@@ -48,7 +49,7 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
       'A parallel profile cannot follow a path that turns back or runs in its plane — choose Perpendicular',
     );
   const isTurned = !options.parallel && !options.rail;
-  if (isTurned && foldsOver(section, n, edges))
+  if (isTurned && foldsOver(section, n, edges, options.transition === 'round'))
     throw new Error('The path bends too sharply for this profile — draw a wider bend or a smaller profile');
   const [first, last] = [places[0], places.at(-1)!];
   const isRing = edges.length === 1 && dist(first.p, last.p) < 1e-6 && dot(first.t, last.t) > 0.9;
@@ -102,7 +103,7 @@ const squaring = (n: Vec3, { p, t }: Place): Mat4 =>
 /** The place that the section starts from: where the path goes through its plane, if it does. */
 function startOf(points: Vec3[], n: Vec3, places: Place[]): number {
   const middle = scale(
-    points.reduce((a, b) => [a[0] + b[0], a[1] + b[1], a[2] + b[2]]),
+    points.reduce((a, b) => add(a, b)),
     1 / points.length,
   );
   const far = places.map(({ p }) => dist(p, middle) + 10 * Math.abs(dot(sub(p, middle), n)));
@@ -119,7 +120,7 @@ const outlineOf = (section: KernelShape): Vec3[] =>
   });
 
 /** True where a bend is so sharp that its inner side would have to travel backwards. */
-function foldsOver(section: KernelShape, n: Vec3, edges: Place[][]): boolean {
+function foldsOver(section: KernelShape, n: Vec3, edges: Place[][], round: boolean): boolean {
   const places = edges.flat();
   const outline = outlineOf(section);
   const start = startOf(outline, n, places);
@@ -131,12 +132,22 @@ function foldsOver(section: KernelShape, n: Vec3, edges: Place[][]): boolean {
     const from = places[i];
     const m = motion(from, place);
     const next = points.map(p => m4Pt(m, p));
-    // At a corner the section turns on the spot.
-    const folds = dist(from.p, place.p) > 1e-9 && next.some((p, k) => dot(sub(p, points[k]), from.t) < 1e-9);
+    // At a corner the section turns on the spot, and cuts the straight pieces beside it short.
+    const before = (p: Vec3) => mitre(sub(p, from.p), from.t, places[i - 1]?.t);
+    const after = (p: Vec3) => mitre(sub(p, from.p), from.t, places[i + 2]?.t);
+    const isStraight = dist(from.t, place.t) < 1e-9;
+    const cutOff = (p: Vec3) =>
+      round ? Math.max(0, before(p)) - Math.min(0, after(p)) : before(p) - after(p);
+    const folds =
+      dist(from.p, place.p) > 1e-9 &&
+      next.some((p, k) => dot(sub(p, points[k]), from.t) - (isStraight ? cutOff(points[k]) : 0) < 1e-9);
     points = next;
     return folds;
   });
 }
+
+/** How far along `t` a point beside the path lies on the plane halfway between two directions. */
+const mitre = (beside: Vec3, t: Vec3, other = t): number => -dot(beside, other) / (1 + dot(t, other));
 
 /**
  * Around a closed curve that does not lie in a plane, the kernel brings the section back turned. Here
@@ -150,7 +161,7 @@ function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShap
   for (let i = 0; i < STEPS; i++) ways.push(m4Mul(motion(places[i], places[i + 1]), ways[i]));
   const [{ p, t }] = places;
   const side = norm(cross(t, Math.abs(t[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
-  const back = sub(m4Pt(ways[STEPS], [p[0] + side[0], p[1] + side[1], p[2] + side[2]]), p);
+  const back = sub(m4Pt(ways[STEPS], add(p, side)), p);
   const turn = toDegrees(Math.atan2(dot(cross(back, side), t), dot(back, side)));
   const square = squaring(n, places[0]);
   const sections = ways

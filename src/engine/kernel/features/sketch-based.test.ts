@@ -177,7 +177,8 @@ describe('sweep', () => {
   test.each<[string, object[], object]>([
     ['bends too sharply', hook, {}],
     ['choose Perpendicular', [line([0, 0], [0, 20]), line([0, 20], [20, 20])], { orientation: 'parallel' }],
-    ['runs into itself', [line([0, 0], [0, 20]), line([0, 20], [4, 20]), line([4, 20], [4, 0])], {}],
+    ['bends too sharply', [line([0, 0], [0, 20]), line([0, 20], [9, 20]), line([9, 20], [9, 0])], {}],
+    ['without a corner', [{ t: 'spline', pts: [[0, 0], [-40, 60], [0, 90], [40, 60], [0, 0]] }], {}], // biome-ignore format: points
   ])('a path that the profile cannot follow: %s', (message, path, fields) => {
     const sweep = feature('sweep', { sketch: 'p', path: 'q', ...fields });
     expect(() => make(pipe, sketch('q', 'XZ', ...path), sweep)).toThrow(message);
