@@ -2,7 +2,8 @@
 import { roundTo } from '../../base/numbers';
 import { dot, sub, type Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
-import { displayedBody, middleOf, slider } from '../display/slide';
+import { displayedBody } from '../display/displayed-body';
+import { middleOf, slider } from '../display/slide';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { onDialogDrawn } from './hooks';

@@ -3,7 +3,7 @@ import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { pickKey } from '../../engine/kernel';
 import { edgesOf, hashOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { FeatureRecord } from '../../engine/kernel/types';
-import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
+import { displayedBody } from '../display/displayed-body';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import type { CommandDef, Values } from './types';
@@ -39,8 +39,7 @@ export function axisRefOf(item: Item): AxisRef {
 /** The edge as the view shows it. */
 export function shownEdge(item: Item) {
   if (item?.kind !== 'edge') return undefined;
-  const body = A.viewer?.bodies.find((b: DisplayedBody) => b.key === item.body);
-  return body?.edges.find((edge: DisplayedEdge) => edge.id === item.id);
+  return displayedBody(item.body)?.edges.find(edge => edge.id === item.id);
 }
 
 type Line = { a: Vec3; b: Vec3 };

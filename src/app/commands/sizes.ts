@@ -2,9 +2,8 @@
 // that fits a rim, and the stock length that comes nearest to a typed one.
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { fitSize, INCH_LENGTHS, isInch, LENGTHS } from '../../engine/fasteners/sizes';
-import type { DisplayedBody } from '../../viewer/types';
+import { displayedBody } from '../display/displayed-body';
 import type { SelectionItem } from '../selection/types';
-import { A } from '../state';
 import { shownEdge } from './picks';
 import type { Values } from './types';
 
@@ -50,7 +49,7 @@ type Triangle = [Vec3, Vec3, Vec3];
 /** The face as the view shows it, in world coordinates. */
 function faceTriangles(face: SelectionItem): Triangle[] {
   if (face.kind !== 'face') return [];
-  const body: DisplayedBody | undefined = A.viewer?.bodies.find((b: DisplayedBody) => b.key === face.body);
+  const body = displayedBody(face.body);
   const group = body?.faceGroups.find(g => g.faceId === face.faceId);
   const { position } = body?.mesh.geometry.attributes ?? {};
   const corners = body?.mesh.geometry.index;

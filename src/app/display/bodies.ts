@@ -1,10 +1,11 @@
 // Hands the bodies of the last rebuild to the 3D view, each with its triangles and its look.
 import { BufferGeometry, Line, LineDashedMaterial, Vector3 } from 'three';
-import type { BodyLook, DisplayedBody } from '../../viewer/types';
+import type { BodyLook } from '../../viewer/types';
 import type { Command, Values } from '../commands/types';
 import { appearance, MATERIAL_LOOKS } from '../looks/appearances';
 import { A } from '../state';
 import { AMBER } from './colours';
+import { displayedBody } from './displayed-body';
 import { meshFast } from './meshes';
 import { clearGroup } from './overlay';
 
@@ -89,6 +90,6 @@ export function texmapVals(values: Values): TexMap {
 /** Shows the mapping that an open command sets, without a rebuild. */
 export function texmapLive(cmd: Command): void {
   const key = cmd.values.body?.[0]?.body;
-  const body = A.viewer?.bodies.find((shown: DisplayedBody) => shown.key === key);
+  const body = displayedBody(key);
   if (body) A.viewer.setTexMap(body, texmapVals(cmd.values));
 }

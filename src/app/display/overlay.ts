@@ -14,6 +14,7 @@ import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { AMBER, COL } from './colours';
+import { displayedBody } from './displayed-body';
 import { dots } from './dots';
 import { keepOnScreen } from './datums';
 
@@ -54,7 +55,7 @@ function highlight(item: SelectionItem, colour: number, opacity: number): Object
 }
 
 const bodyOf = (item: SelectionItem): DisplayedBody | undefined =>
-  'body' in item ? A.viewer.bodies.find((b: DisplayedBody) => b.key === item.body) : undefined;
+  'body' in item ? displayedBody(item.body) : undefined;
 const edgeOn = (body: DisplayedBody | undefined, item: SelectionItem): DisplayedEdge | undefined =>
   item.kind === 'edge' ? body?.edges.find(edge => edge.id === item.id) : undefined;
 const faceOn = (body: DisplayedBody | undefined, item: SelectionItem) =>
@@ -69,8 +70,7 @@ export function dotOf(item: SelectionItem): Vec3 | null {
 }
 
 function showSnaps(item: SelectionItem & { kind: 'face' }): void {
-  const body: DisplayedBody | undefined = A.viewer.bodies.find((b: DisplayedBody) => b.key === item.body);
-  const face = item.faceId !== null && body?.faces.get(item.faceId);
+  const face = item.faceId !== null && displayedBody(item.body)?.faces.get(item.faceId);
   if (!face) return;
   for (const { p, kind } of snapCandidates(face))
     A.viewer.overlay.add(kind === 'corner' ? ball(p, 4, AMBER) : ball(p, 3, COL.hover));

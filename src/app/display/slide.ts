@@ -5,9 +5,6 @@ import type { DisplayedBody } from '../../viewer/types';
 import { A } from '../state';
 import { refreshOverlay } from './overlay';
 
-export const displayedBody = (key: string | null): DisplayedBody | undefined =>
-  A.viewer?.bodies.find((body: DisplayedBody) => body.key === key);
-
 /** The middle of the box around the body where it is seen now. */
 export const middleOf = (body: DisplayedBody): Vec3 =>
   new Box3().setFromObject(body.mesh).getCenter(new Vector3()).toArray();

@@ -3,7 +3,7 @@ import { cross, norm, type Vec3 } from '../../base/vec';
 import { safeName } from '../../base/file-names';
 import { normalAt } from '../../engine/kernel/occt';
 import { toast } from '../../ui/messages';
-import type { DisplayedBody } from '../../viewer/types';
+import { displayedBody } from '../display/displayed-body';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { writeFile } from '../document/write';
@@ -23,7 +23,7 @@ export async function saveSketchDXF(id: string): Promise<void> {
 }
 
 export async function saveFaceDXF(item: Extract<SelectionItem, { kind: 'face' }>): Promise<void> {
-  const body: DisplayedBody | undefined = A.viewer.bodies.find(one => one.key === item.body);
+  const body = displayedBody(item.body);
   const face = body && item.faceId !== null && body.faces.get(item.faceId);
   if (!face) return toast('Pick a face first', 'err');
   if (!item.planar) return toast('Save As DXF works on flat faces', 'err');

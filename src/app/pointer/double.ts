@@ -1,11 +1,11 @@
 // A double click on an edge takes the whole loop around a face. Both its clicks were handled as
 // clicks, and the preview of the first may have taken the edge away: so the first says what is meant.
 import type { DialogField } from '../commands/types';
+import { displayedBody } from '../display/displayed-body';
 import { refreshOverlay } from '../display/overlay';
 import { edgeLoop } from '../selection/loops';
 import type { SelectionItem } from '../selection/types';
 import { updateSelInfo } from '../shell/info';
-import type { DisplayedBody } from '../../viewer/types';
 import { A } from '../state';
 
 interface Aim {
@@ -40,7 +40,7 @@ export function noteClick(at: Press): void {
 
 function loopAt(x: number, y: number): Aim['loop'] {
   const hit = A.viewer.pick(x, y, { edges: true, faces: true });
-  const body = A.viewer.bodies.find((one: DisplayedBody) => one.key === hit?.body);
+  const body = displayedBody(hit?.body);
   if (hit?.kind !== 'edge' || !body) return null;
   const side = A.viewer.pick(x, y, { faces: true });
   const face = side?.kind === 'face' && side.bodyRef === body ? side.faceId : undefined;

@@ -4,6 +4,7 @@ import { near3 } from '../../base/vec';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog';
+import { displayedBody } from '../display/displayed-body';
 import { refreshOverlay } from '../display/overlay';
 import { changeTree } from '../document/title';
 import type { SelectionSet } from '../document/types';
@@ -22,8 +23,7 @@ function toStored(item: SelectionItem): SelectionItem {
 function fromStored(item: SelectionItem): SelectionItem {
   if (item.kind === 'face') return faceItemAtPoint(item.point) ?? { ...item };
   if (item.kind !== 'edge') return structuredClone(item);
-  const body = A.viewer.bodies.find(one => one.key === item.body);
-  const edge = body?.edges.find(one => one.mid && near3(one.mid, item.mid, 1e-3));
+  const edge = displayedBody(item.body)?.edges.find(one => one.mid && near3(one.mid, item.mid, 1e-3));
   return { ...item, id: edge?.id ?? null };
 }
 

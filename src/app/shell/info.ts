@@ -2,7 +2,7 @@
 import { hashOf, lengthOf, partsOf } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import { setStatus } from '../../ui/status';
-import type { DisplayedBody } from '../../viewer/types';
+import { displayedBody } from '../display/displayed-body';
 import { drawBrowser } from '../document/hooks';
 import { bodyName } from '../document/names';
 import type { SelectionItem } from '../selection/types';
@@ -36,7 +36,7 @@ function edgeById(shape: KernelShape, id: number | null): KernelShape | undefine
 
 function describe(item: SelectionItem): string {
   if (item.kind !== 'edge' && item.kind !== 'face') return '';
-  const body: DisplayedBody | undefined = A.viewer?.bodies.find((b: DisplayedBody) => b.key === item.body);
+  const body = displayedBody(item.body);
   if (item.kind === 'face') return `Face · ${item.planar ? 'flat · ' : ''}${body ? bodyName(body) : ''}`;
   if (!body) return '';
   // A moved copy shows the edges of the shape it was made from.
