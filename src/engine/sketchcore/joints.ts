@@ -1,4 +1,5 @@
 // Finds the curve pieces that end at a point, for joining pieces end to end.
+import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import type { CurveSegment } from './types';
 
@@ -19,11 +20,7 @@ export class Joints {
   constructor(private pieces: CurveSegment[]) {
     pieces.forEach((seg, piece) => {
       for (const at of ['p0', 'p1'] as const)
-        this.eachCell(seg[at], key => {
-          const cell = this.cells.get(key);
-          if (cell) cell.push({ piece, at });
-          else this.cells.set(key, [{ piece, at }]);
-        });
+        this.eachCell(seg[at], key => addTo(this.cells, key, { piece, at }));
     });
   }
 

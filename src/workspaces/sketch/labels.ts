@@ -1,6 +1,7 @@
 // The words and signs that lie over the sketch and follow it: values of dimensions, signs of
 // constraints, what the tool asks for, and how the pointer snapped.
 import { html, render } from 'lit-html';
+import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import { add, mid, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
@@ -101,7 +102,7 @@ function glyphs(s: Sketcher2): Label[] {
   const of = new Map<string, SketchConstraint[]>();
   for (const con of s.cons) {
     if (con.t === 'coincident' || isDimension(con)) continue;
-    for (const id of new Set(con.refs.map(ref => ref.e))) of.set(id, [...(of.get(id) ?? []), con]);
+    for (const id of new Set(con.refs.map(ref => ref.e))) addTo(of, id, con);
   }
   const px = s.v.pixelSize();
   return s.ents.flatMap(e => {

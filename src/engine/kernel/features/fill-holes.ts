@@ -1,4 +1,5 @@
 // Round holes filled up: one by one at their walls, or all up to a diameter.
+import { addTo } from '../../../base/maps';
 import { dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { existingBody } from '../bodies';
 import {
@@ -33,7 +34,7 @@ feature('fillhole', (f, bodies) => {
   for (const p of points) {
     const found = findFaceAt(bodies, p);
     if (!found) throw new Error('Hole face not found');
-    walls.set(found.body, [...(walls.get(found.body) ?? []), found.face]);
+    addTo(walls, found.body, found.face);
   }
   for (const [body, faces] of walls) fillHoles(body, faces);
 });

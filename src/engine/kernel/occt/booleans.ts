@@ -1,6 +1,7 @@
 // Union, difference and intersection, each with any number of tools at once: one boolean with
 // fifty tools takes a fraction of the time of fifty booleans. The inputs stay as they are.
 import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
+import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
@@ -66,12 +67,7 @@ function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): Ker
   // Two faces met anew when one of them changed, or when each came from another input.
   const from = new Map(inputs.flatMap((input, i) => facesOf(input).map(face => [face, i] as const)));
   const surfaces = new Map<string, KernelShape[]>();
-  for (const face of facesOf(result)) {
-    const key = surfaceKey(face);
-    const faces = surfaces.get(key);
-    if (faces) faces.push(face);
-    else surfaces.set(key, [face]);
-  }
+  for (const face of facesOf(result)) addTo(surfaces, surfaceKey(face), face);
   surfaces.delete('');
   const mayMerge = [...surfaces.values()].some(faces => {
     const sources = new Set(faces.map(face => from.get(face)));

@@ -1,5 +1,6 @@
 // Triangles of flat faces, from the lines along their edges. The kernel takes seconds for a plate with
 // many holes; and neighbours that share a line leave no gap.
+import { addTo } from '../../../base/maps';
 import { polyArea } from '../../../base/polygon';
 import { triangulate } from '../../../base/triangulate';
 import type { Vec2, Vec3 } from '../../../base/vec';
@@ -60,7 +61,7 @@ function ringsOf(lines: readonly Points[]): Vec3[][] | null {
   const ends = new Map<string, number[]>();
   const keys = lines.map(line => [key(at(line, 0)), key(at(line, count(line) - 1))]);
   keys.forEach(([a, b], i) => {
-    if (a !== b) for (const end of [a, b]) ends.get(end)?.push(i) ?? ends.set(end, [i]);
+    if (a !== b) for (const end of [a, b]) addTo(ends, end, i);
   });
   if ([...ends.values()].some(meeting => meeting.length !== 2)) return null;
 

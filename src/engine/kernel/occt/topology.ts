@@ -1,5 +1,6 @@
 // Shapes as the rest of the program holds them, and the parts that they are made of.
 import type { NCollection_List_TopoDS_Shape, TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
+import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
 import { oc, R } from './kernel';
 import type { Keep } from './scope';
@@ -112,12 +113,7 @@ export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
 /** The faces that meet at each edge: one at the rim of a sheet, and at the seam of a round face. */
 export function facesByEdge(shape: KernelShape): Map<KernelShape, KernelShape[]> {
   const around = new Map<KernelShape, KernelShape[]>();
-  for (const face of facesOf(shape))
-    for (const edge of edgesOf(face)) {
-      const faces = around.get(edge);
-      if (faces) faces.push(face);
-      else around.set(edge, [face]);
-    }
+  for (const face of facesOf(shape)) for (const edge of edgesOf(face)) addTo(around, edge, face);
   return around;
 }
 

@@ -1,4 +1,5 @@
 // Bodies made of triangles.
+import { addTo } from '../../../base/maps';
 import { Sets } from '../../../base/sets';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
@@ -53,12 +54,7 @@ function piecesOf(pos: ArrayLike<number>, idx: ArrayLike<number>): number[][] {
     joined.join(c, a);
   }
   const pieces = new Map<number, number[]>();
-  first.forEach((corner, t) => {
-    const root = joined.root(corner);
-    const piece = pieces.get(root);
-    if (piece) piece.push(t);
-    else pieces.set(root, [t]);
-  });
+  for (const [t, corner] of first.entries()) addTo(pieces, joined.root(corner), t);
   return [...pieces.values()];
 }
 

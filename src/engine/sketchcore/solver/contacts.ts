@@ -3,6 +3,7 @@
 // Where such curves are tangent, "the distance equals the radius" is at its extreme: it says nothing
 // about small movements, so solving creeps and the freedom comes out too large. There the curves
 // are asked for one common direction instead.
+import { addTo } from '../../../base/maps';
 import type { SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
 const keyOf = (ref: SketchPointRef): string => (ref.e === 'O' ? 'O' : `${ref.e}.${ref.k}`);
@@ -17,7 +18,7 @@ export class Contacts {
       if (t !== 'coincident' || refs.length < 2) continue;
       const [p, q] = refs;
       if (q.k !== undefined || q.e === 'O') this.same.set(this.root(keyOf(p)), this.root(keyOf(q)));
-      else this.on.set(q.e, [...(this.on.get(q.e) ?? []), p]);
+      else addTo(this.on, q.e, p);
     }
   }
 
