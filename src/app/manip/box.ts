@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { add, scale } from '../../base/vec';
-import { renderDialog } from '../commands/dialog';
+import { dialogPanel, renderDialog } from '../commands/dialog';
 import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/numbers';
 import { closeCommand, commitSoon } from '../commands/open';
 import type { Command, ManipHandle } from '../commands/types';
@@ -32,9 +32,21 @@ export function placeBox(): void {
     return;
   }
   const room = box.parentElement!.getBoundingClientRect();
-  box.style.left = `${Math.round(x - room.left + 10)}px`;
+  box.style.left = `${Math.round(besideDialog(box, x, y) - room.left)}px`;
   box.style.top = `${Math.round(y - room.top - 14)}px`;
   draw(box, cmd, handle);
+}
+
+/** Right of the handle, but left of it where the dialog would lie over the box. */
+function besideDialog({ offsetWidth, offsetHeight }: HTMLElement, x: number, y: number): number {
+  const dialog = dialogPanel()?.getBoundingClientRect();
+  const free =
+    !dialog?.width ||
+    x + 10 + offsetWidth < dialog.left ||
+    x > dialog.right ||
+    y + offsetHeight < dialog.top ||
+    y - offsetHeight > dialog.bottom;
+  return free ? x + 10 : Math.min(x, dialog.left) - 10 - offsetWidth;
 }
 
 function anchor(cmd: Command, handle: ManipHandle) {
