@@ -3,7 +3,7 @@
 import { html, render } from 'lit-html';
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
-import { add, mid, mul, perp, sub, unit } from '../../base/vec2';
+import { add, dist, mid, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
@@ -97,6 +97,7 @@ const snapSign = (kind: string): string | undefined =>
   ({ h: 'c_hv', v: 'c_hv', point: 'c_coin', on: 'c_coin', mid: 'c_mid' })[kind];
 
 const MOST = 4; // signs on one curve
+const STEP = 17; // pixels from sign to sign
 
 function glyphs(s: Sketcher2): Label[] {
   const of = new Map<string, SketchConstraint[]>();
@@ -107,19 +108,28 @@ function glyphs(s: Sketcher2): Label[] {
   const px = s.v.pixelSize();
   return s.ents.flatMap(e => {
     const shown = (of.get(e.id) ?? []).filter(con => !e.cons || con.t === 'tangent').slice(0, MOST);
-    if (!shown.length) return [];
+    if (!shown.length || (lengthOf(e) < shown.length * STEP * px && !isChosen(s, e, shown))) return [];
     const at = beside(e, 14 * px);
     return shown.map(
       (con, i): Label => ({
         key: `G${con.id}${e.id}`,
         kind: 'skglyph',
         at,
-        dx: (i - (shown.length - 1) / 2) * 17,
+        dx: (i - (shown.length - 1) / 2) * STEP,
         icon: GLYPHS[con.t] ?? 'c_coin',
         con,
       }),
     );
   });
+}
+
+/** Signs that are longer than their curve would bury a small shape. They come with zooming in or a click on it. */
+const isChosen = (s: Sketcher2, e: SketchEntity, shown: SketchConstraint[]): boolean =>
+  s.sel.has(e.id) || shown.some(con => s.sel.has(`C:${con.id}`));
+
+function lengthOf(e: SketchEntity): number {
+  const pts = e.t === 'line' ? [e.a, e.b] : sampled(e);
+  return pts.reduce((sum, p, i) => (i ? sum + dist(pts[i - 1], p) : 0), 0);
 }
 
 /** Where the value of a dimension is typed: beside its label. */
