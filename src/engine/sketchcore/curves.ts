@@ -5,6 +5,7 @@ import { add, dist, mul, normAng, partOnSegment, perp, polar, sub, TAU, unit } f
 import { textPolys } from './text';
 import type {
   ArcEntity,
+  CircleEntity,
   ConicEntity,
   PolygonEntity,
   RectEntity,
@@ -12,6 +13,8 @@ import type {
   SketchPointRef,
   SplineEntity,
 } from './types';
+
+export const isRound = (e: SketchEntity): e is CircleEntity | ArcEntity => e.t === 'circle' || e.t === 'arc';
 
 export type BezierSpan = [Vec2, Vec2, Vec2, Vec2];
 

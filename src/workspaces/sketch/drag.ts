@@ -4,10 +4,11 @@ import type { Vec2 } from '../../base/vec';
 import { add, dist, len, mul, sub } from '../../base/vec2';
 import {
   type ArcEntity,
-  type CircleEntity,
   changesSides,
+  type CircleEntity,
   entPt,
   getPt,
+  isRound,
   pointKeys,
   type SketchConstraint,
   type SketchEntity,
@@ -85,7 +86,7 @@ const pressed = (s: Sketcher2, drag: DragTarget): Vec2 =>
   drag.kind === 'cv' ? drag.start : getPt(s.ents, drag.ref)!;
 
 const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
-  drag.kind === 'cv' && (drag.orig.t === 'circle' || drag.orig.t === 'arc');
+  drag.kind === 'cv' && isRound(drag.orig);
 
 /** The bend of an arc and the corners of rectangles and polygons follow from other numbers. */
 const canFollow = (e: SketchEntity, drag: DragTarget): boolean =>

@@ -142,15 +142,13 @@ function endsOf(
   beside: Beside,
 ): Plane[] {
   const others = beside(face).filter(other => !sides.includes(other));
-  const behind = others.flatMap(other =>
-    isFlat(other)
-      ? [other]
-      : picked.includes(other)
-        ? beside(other).flatMap(next =>
-            next === face || !picked.includes(next) ? [] : beside(next).filter(isFlat),
-          )
-        : [],
-  );
+  const behind = others.flatMap(other => {
+    if (isFlat(other)) return [other];
+    if (!picked.includes(other)) return [];
+    // A corner that goes too: what lies behind the other edges that meet there.
+    const edges = beside(other).filter(next => next !== face && picked.includes(next));
+    return edges.flatMap(next => beside(next).filter(isFlat));
+  });
   const planes = [...new Set(behind)].filter(other => !sides.includes(other)).map(planeOfFace);
   const height = (p: Vec3) => dot(sub(p, q), along);
   const heights = edgesOf(face).flatMap(edge => pointsOnEdge(edge, [0, 0.5, 1]).map(height));

@@ -2,8 +2,8 @@
 import { boxesMeet, boxOf } from '../../../base/box2';
 import type { Vec2 } from '../../../base/vec';
 import { add, crs, dist, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
-import { arcSweep, polylinesOf } from '../curves';
-import type { ArcEntity, CircleEntity, SketchEntity } from '../types';
+import { arcSweep, isRound, polylinesOf } from '../curves';
+import type { SketchEntity } from '../types';
 import { nearestOn } from './nearest';
 
 /** A crossing of two segments, with its place along each from 0 to 1. */
@@ -17,7 +17,6 @@ export interface SegmentHit {
 export const SAME = 1e-5;
 
 export const near = (p: Vec2, q: Vec2): boolean => dist(p, q) < SAME;
-export const isRound = (e: SketchEntity): e is CircleEntity | ArcEntity => e.t === 'circle' || e.t === 'arc';
 
 function crossing(a: Vec2, b: Vec2, c: Vec2, d: Vec2): SegmentHit | null {
   const r = sub(b, a);

@@ -1,6 +1,7 @@
 // Turns constraints into equations: a formula, and the places of its arguments in one list of numbers.
 import { toRadians } from '../../../base/numbers';
 import { TAU } from '../../../base/vec2';
+import { isRound } from '../curves';
 import type { ConstraintKind, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 import { Contacts } from './contacts';
 import * as F from './formulas';
@@ -105,8 +106,6 @@ export class Equations {
 type Add = (formula: F.Formula, v: number, ...places: number[]) => void;
 
 const centre = (n: Numbers, ref: SketchPointRef): number => n.point(ref && { e: ref.e, k: 'c' });
-
-const isRound = (e: SketchEntity): boolean => e.t === 'circle' || e.t === 'arc';
 
 function samePlace(add: Add, p: number, q: number): void {
   add(F.difference, 0, p, q);

@@ -1,7 +1,7 @@
 // Tells a sketch that has moved from one that was turned over on the way. The equations hold for both:
 // they know nothing against a side of no length, or a fillet that loops round its corner.
 import { dot } from '../../../base/vec2';
-import { arcSweep, endDirection, lineDir } from '../curves';
+import { arcSweep, endDirection, isRound, lineDir } from '../curves';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { Contacts } from './contacts';
 
@@ -41,5 +41,5 @@ function turns(was: SketchEntity, is: SketchEntity): boolean {
 
 function sizeOf(e: SketchEntity): number {
   if (e.t === 'line') return Math.hypot(e.b[0] - e.a[0], e.b[1] - e.a[1]);
-  return e.t === 'circle' || e.t === 'arc' ? e.r : Infinity;
+  return isRound(e) ? e.r : Infinity;
 }

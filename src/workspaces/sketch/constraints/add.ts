@@ -1,6 +1,6 @@
 // Adds constraints so that little changes: circles keep their size if they can, and a circle goes to a
 // line, not the line to the circle. What cannot hold beside the others is taken back.
-import { adapt, type SketchConstraint, type SketchEntity } from '../../../engine/sketchcore';
+import { adapt, isRound, type SketchConstraint, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { isDimension } from '../dimensions/kinds';
 import { cid } from '../edit';
@@ -35,7 +35,7 @@ function whatToKeep(s: Sketcher2, c: SketchConstraint): SketchConstraint[] {
   const terms = curves.flatMap((e): NewConstraint[] => {
     if (c.t === 'tangent')
       return e.t === 'line' ? (['a', 'b'] as const).map(k => tie('fix', [ref(e, k)], { at: [...e[k]] })) : [];
-    const round = e.t === 'circle' || e.t === 'arc';
+    const round = isRound(e);
     return round && !isSized(s, e) ? [tie('keepr', [ref(e)], { r: e.r })] : [];
   });
   return terms.map(term => ({ ...term, id: '', w: KEEP }));

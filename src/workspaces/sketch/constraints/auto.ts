@@ -2,6 +2,7 @@
 import type { Vec2 } from '../../../base/vec';
 import {
   getPt,
+  isRound,
   pointKeys,
   type SketchConstraint,
   type SketchEntity,
@@ -28,7 +29,7 @@ export function autoConstrain(s: Sketcher2, onlySelected = false): void {
   const count = s.cons.length;
   const near = Math.max(2 * s.v.pixelSize(), 0.02);
   const lines = curves.filter((e): e is Line => e.t === 'line' && dist(e.b, e.a) > 1e-9);
-  const rounds = curves.filter((e): e is Round => e.t === 'circle' || e.t === 'arc');
+  const rounds = curves.filter(isRound);
 
   for (const line of lines) level(s, line);
   joinEnds(s, curves, near);

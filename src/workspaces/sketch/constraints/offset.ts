@@ -7,8 +7,9 @@ import {
   type CircleEntity,
   distPtLine,
   entPt,
-  type LineEntity,
+  isRound,
   lineDir,
+  type LineEntity,
   pointKeys,
   type SketchEntity,
   type SketchPointRef,
@@ -27,7 +28,6 @@ interface End {
 }
 
 const isLine = (e: SketchEntity): e is LineEntity => e.t === 'line';
-const isRound = (e: SketchEntity): e is CircleEntity | ArcEntity => e.t === 'circle' || e.t === 'arc';
 const middle = (line: LineEntity): Vec2 => entPt(line, 'm')!;
 
 /** `out` are the copies of `src` at the distance `d`. All constraints go in, or none. */
