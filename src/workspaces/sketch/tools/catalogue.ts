@@ -86,7 +86,7 @@ const PICK = list('pick', {
   skcpat: ['Circular Pattern', 'Select curves, then click the pattern center.'],
   skrpat: ['Rectangular Pattern', 'Select curves, then type the counts and spacing.'],
   skscale: ['Sketch Scale', 'Select curves, then type the scale factor.'],
-  skmove: ['Move/Copy', 'Select the curves, then drag the arrows or type the move values.'],
+  skmove: ['Move/Copy', 'Select the curves, then type the move values.'],
 });
 
 const CONSTRAINT = list('constraint', {
