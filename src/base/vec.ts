@@ -1,6 +1,6 @@
 // 3D vectors as lists of three numbers, and 4 x 4 matrices as 16 numbers in row order,
 // the translation in elements 3, 7 and 11. Every function returns a new value.
-import { clamp, toRadians } from './numbers';
+import { clamp, toDegrees, toRadians } from './numbers';
 
 export type Vec3 = [number, number, number];
 export type Vec2 = [number, number];
@@ -25,6 +25,10 @@ export function norm(a: Vec3): Vec3 {
   const l = len(a);
   return l ? scale(a, 1 / l) : [0, 0, 0];
 }
+
+/** The angle in degrees from one direction to another, seen from the tip of the unit vector `n`. */
+export const angleAbout = (n: Vec3, a: Vec3, b: Vec3): number =>
+  toDegrees(Math.atan2(dot(cross(a, b), n), dot(a, b) - dot(a, n) * dot(b, n)));
 
 /** How far along the segment a-b, from 0 to 1, the point nearest to `p` lies. */
 export function partOnSegment(p: Vec3, a: Vec3, b: Vec3): number {

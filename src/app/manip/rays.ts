@@ -1,6 +1,5 @@
 // Where the pointer's ray meets the axis or the ring of a handle.
-import { toDegrees } from '../../base/numbers';
-import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { add, angleAbout, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
 
 export interface Ray {
   p: Vec3;
@@ -27,8 +26,7 @@ export function ringAngle({ p, d }: Ray, o: Vec3, n: Vec3): number | null {
   const s = towards ? dot(sub(o, p), n) / towards : -1;
   if (s < 0) return null;
   const hit = sub(add(p, scale(d, s)), o);
-  const x = ringStart(n);
-  return toDegrees(Math.atan2(dot(hit, cross(n, x)), dot(hit, x)));
+  return angleAbout(n, ringStart(n), hit);
 }
 
 /** The shorter way round. */

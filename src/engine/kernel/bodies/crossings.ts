@@ -25,7 +25,9 @@ export function closestOfLines(a0: Vec3, a1: Vec3, b0: Vec3, b1: Vec3): Vec3 {
   return mid(add(a0, scale(u, s)), add(b0, scale(v, t)));
 }
 
-export function threePlanes(...planes: [PlaneFrame, PlaneFrame, PlaneFrame]): Vec3 {
+type Plane = Pick<PlaneFrame, 'o' | 'n'>;
+
+export function threePlanes(...planes: [Plane, Plane, Plane]): Vec3 {
   const [n1, n2, n3] = planes.map(p => p.n);
   const [d1, d2, d3] = planes.map(p => dot(p.n, p.o));
   const det = dot(n1, cross(n2, n3));

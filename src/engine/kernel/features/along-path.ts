@@ -3,6 +3,7 @@
 import { toDegrees } from '../../../base/numbers';
 import {
   add,
+  angleAbout,
   cross,
   dist,
   dot,
@@ -162,7 +163,7 @@ function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShap
   const [{ p, t }] = places;
   const side = norm(cross(t, Math.abs(t[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
   const back = sub(m4Pt(ways[STEPS], add(p, side)), p);
-  const turn = toDegrees(Math.atan2(dot(cross(back, side), t), dot(back, side)));
+  const turn = angleAbout(t, back, side);
   const square = squaring(n, places[0]);
   const sections = ways
     .slice(0, STEPS)

@@ -1,8 +1,8 @@
 // A body repeated along a sketch curve, beside which it keeps its distance.
-import { clamp, toDegrees, toRadians } from '../../../base/numbers';
+import { clamp, toRadians } from '../../../base/numbers';
 import {
   add,
-  cross,
+  angleAbout,
   dist,
   dot,
   m4I,
@@ -97,7 +97,3 @@ function placeOn(path: Step[], way: number): { p: Vec3; d: Vec3 } {
   }
   return { p: [0, 0, 0], d: [1, 0, 0] };
 }
-
-/** The angle in degrees from one direction to another, seen from the tip of `n`. */
-const angleAbout = (n: Vec3, a: Vec3, b: Vec3): number =>
-  toDegrees(Math.atan2(dot(cross(a, b), n), dot(a, b) - dot(a, n) * dot(b, n)));

@@ -1,6 +1,6 @@
 // Fillets and chamfers taken back: the flat faces beside them meet in a corner again.
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { halfSpace } from '../bodies';
+import { halfSpace, threePlanes } from '../bodies';
 import {
   attempt,
   bounds,
@@ -80,7 +80,7 @@ function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedg
 
   // The cross-section, in the plane through the middle of the face.
   const along = norm(cross(pa.n, pb.n));
-  const corner = meet(pa, pb, { o: q, n: along });
+  const corner = threePlanes(pa, pb, { o: q, n: along });
   const [toA, toB] = [a, b].map(side => touch(face, side, corner, along));
   const reach = dist(...bounds(face)) + dist(corner, q);
   const turned = dot(cross(sub(toA, corner), sub(toB, corner)), along) < 0;
@@ -114,13 +114,6 @@ function sidesOf(face: KernelShape, flat: KernelShape[]): [KernelShape, KernelSh
 interface Plane {
   o: Vec3;
   n: Vec3;
-}
-
-function meet(...planes: [Plane, Plane, Plane]): Vec3 {
-  const [a, b, c] = planes.map(plane => plane.n);
-  const [i, j, k] = planes.map(plane => dot(plane.o, plane.n));
-  const sum = add(add(scale(cross(b, c), i), scale(cross(c, a), j)), scale(cross(a, b), k));
-  return scale(sum, 1 / dot(a, cross(b, c)));
 }
 
 /** Where the face ends on a side, seen along the corner; for one that widens, at its widest. */

@@ -1,8 +1,8 @@
 // Shapes through wires that lie one behind the other.
 import type { BRepOffsetAPI_ThruSections } from 'replicad-opencascadejs';
-import { toDegrees } from '../../../base/numbers';
 import {
   add,
+  angleAbout,
   cross,
   dot,
   len,
@@ -98,7 +98,7 @@ function besideFirst(a: Plane, b: Plane): { there: Mat4; back: Mat4 } {
   const along = cross(hinge, a.n);
   const foot = add(a.o, scale(along, dot(sub(b.o, a.o), b.n) / dot(along, b.n)));
   const [toA, toB] = [a.o, b.o].map(o => cross(hinge, sub(o, foot)));
-  const angle = toDegrees(Math.atan2(dot(cross(toB, toA), hinge), dot(toB, toA)));
+  const angle = angleAbout(hinge, toB, toA);
   return {
     there: m4Mul(m4Move(a.n), m4Rot(angle, foot, hinge)),
     back: m4Mul(m4Rot(-angle, foot, hinge), m4Move(scale(a.n, -1))),
