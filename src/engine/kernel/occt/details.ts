@@ -95,8 +95,14 @@ export const offsetSheet = (sheet: KernelShape, distance: number): KernelShape =
     const k = oc();
     const builder = keep(new k.BRepOffsetAPI_MakeOffsetShape());
     builder.PerformByJoin(
-      ...([sheet.wrapped, distance, 1e-6, k.BRepOffset_Mode.BRepOffset_Skin] as const),
-      ...([false, false, k.GeomAbs_JoinType.GeomAbs_Arc, false] as const),
+      sheet.wrapped,
+      distance,
+      1e-6,
+      k.BRepOffset_Mode.BRepOffset_Skin,
+      false,
+      false,
+      k.GeomAbs_JoinType.GeomAbs_Arc,
+      false,
       keep(new k.Message_ProgressRange()),
     );
     return unpack(wrap(builder.Shape()));

@@ -117,8 +117,15 @@ const thickSolid = (
     const k = oc();
     const builder = keep(new k.BRepOffsetAPI_MakeThickSolid());
     builder.MakeThickSolidByJoin(
-      ...([shape.wrapped, listOf(keep, open), -wall, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin] as const),
-      ...([false, false, k.GeomAbs_JoinType[corners], false] as const),
+      shape.wrapped,
+      listOf(keep, open),
+      -wall,
+      1e-3,
+      k.BRepOffset_Mode.BRepOffset_Skin,
+      false,
+      false,
+      k.GeomAbs_JoinType[corners],
+      false,
       keep(new k.Message_ProgressRange()),
     );
     return unpack(wrap(builder.Shape()));
