@@ -26,6 +26,9 @@ export function norm(a: Vec3): Vec3 {
   return l ? scale(a, 1 / l) : [0, 0, 0];
 }
 
+/** Some unit vector at a right angle to a direction. */
+export const squareTo = (d: Vec3): Vec3 => norm(cross(d, Math.abs(d[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
+
 /** The angle in degrees from one direction to another, seen from the tip of the unit vector `n`. */
 export const angleAbout = (n: Vec3, a: Vec3, b: Vec3): number =>
   toDegrees(Math.atan2(dot(cross(a, b), n), dot(a, b) - dot(a, n) * dot(b, n)));

@@ -1,6 +1,6 @@
 // Standard sizes for round things in the view: the thread that fits a hole or a shaft, the screw
 // that fits a rim, and the stock length that comes nearest to a typed one.
-import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, squareTo, sub, type Vec3 } from '../../base/vec';
 import { fitSize, INCH_LENGTHS, isInch, LENGTHS } from '../../engine/fasteners/sizes';
 import { displayedBody } from '../display/displayed-body';
 import type { SelectionItem } from '../selection/types';
@@ -76,7 +76,7 @@ function fitCylinder(triangles: Triangle[]): { diameter: number; internal: boole
   const axis = normals.map(n => cross(normals[0], n)).find(n => len(n) > 0.3);
   if (!axis) return null;
   const z = norm(axis);
-  const x = norm(cross(Math.abs(z[0]) < 0.9 ? [1, 0, 0] : [0, 1, 0], z));
+  const x = squareTo(z);
   const y = cross(z, x);
   const circle = fitCircle(triangles.flat().map(p => [dot(p, x), dot(p, y)]));
   if (!circle) return null;

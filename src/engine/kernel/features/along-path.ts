@@ -14,8 +14,8 @@ import {
   m4Pt,
   m4Rot,
   type Mat4,
-  norm,
   scale,
+  squareTo,
   sub,
   type Vec3,
 } from '../../../base/vec';
@@ -161,7 +161,7 @@ function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShap
   const ways = [m4I()];
   for (let i = 0; i < STEPS; i++) ways.push(m4Mul(motion(places[i], places[i + 1]), ways[i]));
   const [{ p, t }] = places;
-  const side = norm(cross(t, Math.abs(t[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
+  const side = squareTo(t);
   const back = sub(m4Pt(ways[STEPS], add(p, side)), p);
   const turn = angleAbout(t, back, side);
   const square = squaring(n, places[0]);

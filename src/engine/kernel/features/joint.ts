@@ -13,6 +13,7 @@ import {
   type Mat4,
   norm,
   scale,
+  squareTo,
   sub,
   type Vec3,
 } from '../../../base/vec';
@@ -55,7 +56,7 @@ function turnOnto(a: Vec3, b: Vec3, centre: Vec3): Mat4 {
   const sine = len(axis);
   if (sine > 1e-6) return m4Rot(toDegrees(Math.atan2(sine, dot(a, b))), centre, axis);
   if (dot(a, b) > 0) return m4I();
-  return m4Rot(180, centre, cross(a, Math.abs(a[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]));
+  return m4Rot(180, centre, squareTo(a));
 }
 
 function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
