@@ -7,7 +7,7 @@ import type { ChoiceAnswer, FileChoice, FileDialog, FileFilter, Folder } from '.
 import { type Handlers, push } from './bridge';
 import { isFolder } from './fileout';
 import { projectRoot } from './files';
-import { HOME_DIR } from './place';
+import { canWrite, HOME_DIR } from './place';
 import { documentsDir } from './shell/system';
 import type { ShellWindow } from './shell/window';
 
@@ -17,7 +17,7 @@ interface Open {
 }
 const open = new Map<number, Open>();
 let last = 0;
-/** Where the last dialog ended; the next one starts there. */
+/** Where the last dialog ended; the next one starts there, unless nothing can be saved there. */
 let lately: string | null = null;
 
 /** Shows a dialog over the window whose page asked, and waits for the choice: a path, or null. */
@@ -34,7 +34,8 @@ export function askForFile(
     function end(path: string | null) {
       open.delete(id);
       over.off('loading', giveUp).off('closed', giveUp);
-      if (path) lately = kind === 'folder' ? path : dirname(path);
+      const folder = path && (kind === 'folder' ? path : dirname(path));
+      if (folder && (kind !== 'save' || canWrite(folder))) lately = folder;
       resolve(path);
     }
     open.set(id, { kind, end });

@@ -40,7 +40,7 @@ export function pickHome(project: string | null, candidates: string[]): string {
   return process.env.KELDERON_HOME || project || candidates.find(canWrite) || candidates[0];
 }
 
-function canWrite(folder: string): boolean {
+export function canWrite(folder: string): boolean {
   const probe = join(folder, '.kelderon-write-test');
   try {
     makeDir(folder);
