@@ -1,5 +1,5 @@
 // Spun Profile: the outline that a body sweeps when it turns about a line of the sketch, as on a lathe.
-import { add, cross, dist, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, norm, scale, squareTo, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { dot as dot2, perp, sub as sub2, unit } from '../../../base/vec2';
 import { attempt, curveType, edgesOf, planeSection, pointsOnEdge } from '../../../engine/kernel/occt';
 import { planeY, toWorld } from '../../../engine/kernel/planes';
@@ -50,7 +50,7 @@ const SAMPLES = 97;
 
 /** How far from an axis a body reaches all along it: [position, radius], from the axis back to the axis. */
 export function spunOutline(shape: KernelShape, o: Vec3, d: Vec3): Point[] {
-  const aside = norm(cross(d, Math.abs(d[0]) < 0.9 ? [1, 0, 0] : [0, 1, 0]));
+  const aside = squareTo(d);
   const third = cross(d, aside);
   const lines: Point[][] = [];
   for (let i = 0; i < HALF_TURN; i++) {
