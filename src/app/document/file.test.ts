@@ -115,3 +115,9 @@ test("the user's own materials travel with the bodies that use them", () => {
   loadDoc(text);
   expect(MATERIALS2.Ebony).toBe(1.2);
 });
+
+test('an opened design shows the sketches that nothing is built on', () => {
+  const sketch = (id: string) => ({ id, type: 'sketch', plane: 'XY', entities: [], constraints: [] });
+  loadDoc(file({ features: [sketch('s1'), sketch('s2'), { id: 'e', type: 'extrude', sketch: 's1' }] }));
+  expect([...A.hidden.sketches]).toEqual(['s1']);
+});

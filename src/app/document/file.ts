@@ -12,7 +12,7 @@ import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
 import { updateTitle } from './title';
 import type { RevisionStamp } from './types';
-import { snapshot } from './undo';
+import { snapshot, usedSketches } from './undo';
 
 /** Changes with every design that comes into this window. */
 export let designSession = newSession();
@@ -114,7 +114,8 @@ function showDesign(): void {
   designSession = newSession();
   A.selection = [];
   A.hover = null;
-  hideOnly({});
+  // As the commands that built on them left them.
+  hideOnly(A.autoHideSketch === false ? {} : { sketches: usedSketches(A.features) });
   A.isolated = null;
   A.analyses = [];
   A.sections = [];

@@ -79,12 +79,15 @@ export function restore(shot: UndoSnapshot): void {
 
 /** A command hides the sketch that it builds on; without its feature there may be nothing else to see. */
 function showUnusedSketches(before: FeatureRecord[]): void {
-  const used = (features: FeatureRecord[]) => new Set(features.map(f => f.sketch as string | undefined));
-  const [then, now] = [used(before), used(A.features)];
-  for (const id of then) if (id && !now.has(id)) A.hidden.sketches.delete(id);
+  const [then, now] = [usedSketches(before), usedSketches(A.features)];
+  for (const id of then) if (!now.includes(id)) A.hidden.sketches.delete(id);
   if (A.autoHideSketch === false) return;
-  for (const id of now) if (id && !then.has(id)) A.hidden.sketches.add(id);
+  for (const id of now) if (!then.includes(id)) A.hidden.sketches.add(id);
 }
+
+/** The sketches that features are built on. */
+export const usedSketches = (features: FeatureRecord[]): string[] =>
+  features.flatMap(f => (typeof f.sketch === 'string' ? [f.sketch] : []));
 
 /** For what is not undone but named by the timeline: every step holds the new name. */
 export function changeSnapshots(change: (f: FeatureRecord) => void): void {
