@@ -7,3 +7,6 @@ export const toDegrees = (radians: number): number => (radians * 180) / Math.PI;
 
 /** Rounded to a number of decimals; never minus zero, which would be written as another text. */
 export const roundTo = (value: number, decimals: number): number => Number(value.toFixed(decimals)) + 0;
+
+/** The numbers from 0 to 1 in `n` equal steps, both ends included. */
+export const inSteps = (n: number): number[] => Array.from({ length: n + 1 }, (_, i) => i / n);

@@ -1,5 +1,5 @@
 // Flat drawings: a sketch in the coordinates of its plane, or one planar face of a body.
-import { toDegrees } from '../../base/numbers';
+import { inSteps, toDegrees } from '../../base/numbers';
 import { cross, dot, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { curveType, edgesOf, pointsOnEdge } from '../../engine/kernel/occt';
@@ -120,7 +120,7 @@ function faceEdge(edge: KernelShape, flat: (p: Vec3) => Vec2): Pair[] {
     const round = circleThrough(a, q, m);
     if (round) return roundEdge(round, a, q, m, b);
   }
-  return polyline(at(...Array.from({ length: 65 }, (_, i) => i / 64)), false, '0');
+  return polyline(at(...inSteps(64)), false, '0');
 }
 
 interface Circle {

@@ -1,5 +1,5 @@
 // Joints put one component in its place at another.
-import { toDegrees } from '../../../base/numbers';
+import { inSteps, toDegrees } from '../../../base/numbers';
 import {
   cross,
   dist,
@@ -65,7 +65,7 @@ function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[]
   return f.reversePath ? points.reverse() : points;
 }
 
-const SAMPLES = Array.from({ length: 25 }, (_, i) => i / 24);
+const SAMPLES = inSteps(24);
 
 /** Points along a wire, ends that edges share only once. */
 const samplesAlong = (wire: KernelShape): Vec3[] =>

@@ -1,4 +1,5 @@
 // Ordinary surfaces in place of those that the kernel describes as "so far from another one".
+import { inSteps } from '../../../base/numbers';
 import { add, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { isValid } from './details';
@@ -25,7 +26,7 @@ export function refitted(solid: KernelShape): KernelShape {
 }
 
 const STEPS = 20;
-const ALONG = Array.from({ length: STEPS + 1 }, (_, i) => i / STEPS);
+const ALONG = inSteps(STEPS);
 
 function refit(face: KernelShape): KernelShape {
   const { u, v } = parameterRange(face);
@@ -41,12 +42,7 @@ const between = ([from, to]: [number, number], t: number): number => from + (to 
  * is pulled there, and less and less towards its middle.
  */
 function pulledTo(outline: KernelShape, grid: Vec3[][]): Vec3[][] {
-  const lines = edgesOf(outline).map(edge =>
-    pointsOnEdge(
-      edge,
-      Array.from({ length: 101 }, (_, i) => i / 100),
-    ),
-  );
+  const lines = edgesOf(outline).map(edge => pointsOnEdge(edge, inSteps(100)));
   const miss = (p: Vec3): Vec3 => {
     const gaps = lines.flatMap(pts => pts.slice(1).map((b, i) => sub(nearestBetween(pts[i], b, p), p)));
     return gaps.reduce((a, b) => (dot(b, b) < dot(a, a) ? b : a));

@@ -1,5 +1,6 @@
 // Which faces and edges lie at a point. One exact distance takes the kernel longer than a thousand
 // boxes take here, so the boxes are asked first.
+import { inSteps } from '../../../base/numbers';
 import { dot, near3, sub, type Vec3 } from '../../../base/vec';
 import {
   attempt,
@@ -98,7 +99,7 @@ export function edgeMid(edge: KernelShape): Vec3 {
   return mid;
 }
 
-export const SAMPLES: readonly number[] = Array.from({ length: 65 }, (_, i) => i / 64);
+export const SAMPLES: readonly number[] = inSteps(64);
 const courses = new WeakMap<KernelShape, Vec3[]>();
 
 /** The points of an edge at the 65 parameters of `SAMPLES`. */

@@ -1,7 +1,7 @@
 // Ties offset curves to each other and to the curves that they came from.
 import { roundTo } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
-import { add, crs, dist, mul, unit } from '../../../base/vec2';
+import { crs, dist, mid, unit } from '../../../base/vec2';
 import {
   type ArcEntity,
   type CircleEntity,
@@ -83,7 +83,7 @@ function distance(lines: LineEntity[], src: SketchEntity[], d: number): NewConst
   for (const line of lines) {
     const from = sourceOf(line, src, d);
     if (!from) continue;
-    const lp = mul(add(middle(line), middle(from)), 0.5);
+    const lp = mid(middle(line), middle(from));
     return [tie('pldist', [ref(line, 'a'), ref(from)], { v: roundTo(d, 4), lp })];
   }
   return [];

@@ -1,4 +1,5 @@
 // Spun Profile: the outline that a body sweeps when it turns about a line of the sketch, as on a lathe.
+import { inSteps } from '../../../base/numbers';
 import { add, cross, dist, dot, norm, scale, squareTo, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { dot as dot2, perp, sub as sub2, unit } from '../../../base/vec2';
 import { attempt, curveType, edgesOf, planeSection, pointsOnEdge } from '../../../engine/kernel/occt';
@@ -46,7 +47,7 @@ function addProfile(s: Sketcher2, shape: KernelShape, { a, b }: LineEntity, clic
 }
 
 const HALF_TURN = 36; // planes
-const SAMPLES = 97;
+const STEPS = 96;
 
 /** How far from an axis a body reaches all along it: [position, radius], from the axis back to the axis. */
 export function spunOutline(shape: KernelShape, o: Vec3, d: Vec3): Point[] {
@@ -73,15 +74,8 @@ export function spunOutline(shape: KernelShape, o: Vec3, d: Vec3): Point[] {
 }
 
 const sampled = (edge: KernelShape, all = false): Vec3[] => {
-  const n = !all && curveType(edge) === 'LINE' ? 2 : SAMPLES;
-  return (
-    attempt(() =>
-      pointsOnEdge(
-        edge,
-        Array.from({ length: n }, (_, i) => i / (n - 1)),
-      ),
-    ) ?? []
-  );
+  const steps = !all && curveType(edge) === 'LINE' ? 1 : STEPS;
+  return attempt(() => pointsOnEdge(edge, inSteps(steps))) ?? [];
 };
 
 /** A line in a plane through the axis, with what lies behind the axis turned to the front. */
