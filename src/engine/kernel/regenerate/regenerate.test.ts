@@ -36,14 +36,12 @@ const run = (features: FeatureRecord[], options = {}) => regenerate(features, fe
 /** All that must not depend on the cache. */
 const lasting = (r: RegenResult) => ({
   bodies: r.bodies.map(b => ({ ...bodyInfo(b), comp: b.comp })),
-  ...{
-    errors: r.errors,
-    warnings: r.warnings,
-    planes: r.planes,
-    axes: r.axes,
-    points: r.points,
-    comps: r.comps,
-  },
+  errors: r.errors,
+  warnings: r.warnings,
+  planes: r.planes,
+  axes: r.axes,
+  points: r.points,
+  comps: r.comps,
 });
 
 test('of a hundred holes only the one that changed is drilled again', () => {
