@@ -65,7 +65,8 @@ export const openPath = (path: string) => order(OPENER, [resolve(path)]);
 
 /** Opens an outside link in the user's own browser. */
 export function openAddress(address: string) {
-  if (/^(https?|mailto):/i.test(address)) order(OPENER, [address]).catch(() => undefined);
+  if (!/^(https?|mailto):/i.test(address)) return;
+  order(OPENER, [address]).catch(error => console.error(`${address} could not be opened:`, error.message));
 }
 
 /** Shows a file in the system's file manager, selected where the manager can do that. */
