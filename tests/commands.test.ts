@@ -35,7 +35,7 @@ async function pick(...p: number[]) {
   const [x, y] = await seen(p);
   await page.mouse.move(x - 2, y);
   await page.mouse.click(x, y);
-  await page.waitForFunction('!A.cmd || A.cmd._shown === undefined || !A.cmd.timer');
+  await page.waitForFunction('!A.cmd?.timer');
 }
 const block = { id: 'b', type: 'box', w: 60, d: 40, h: 20 };
 
