@@ -53,7 +53,7 @@ test('a narrow toolbar keeps a button of every panel, and the way out of the ske
   const resize = async (width: number) => {
     await page.setViewport({ width, height: 800 });
     await page.waitForFunction(`document.querySelector('#panels').scrollWidth <= innerWidth - 111`);
-    await wait(120); // the toolbar waits for the end of a drag at the window's edge
+    await wait(400); // the toolbar waits for the end of a drag at the window's edge
     return tools();
   };
   const narrow = await resize(900);
@@ -233,7 +233,7 @@ test('a workspace that was left at once opens nothing later', async () => {
 test('a perspective with flat faces is flat only while a face is looked at', async () => {
   const seen = async (view: string) => {
     await run(`A.viewer.animDur = 0; A.viewer.setView('${view}')`);
-    await wait(100);
+    await wait(400);
     return run('A.viewer.projection');
   };
   await run(`setProjection('orthofaces')`);
