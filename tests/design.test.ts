@@ -8,7 +8,7 @@ let page: Page;
 beforeAll(async () => {
   page = await openWindow(
     'app/commands/index',
-    'app/commands/numbers',
+    'app/commands/dialog/numbers',
     'app/document/file',
     'app/document/leave',
     'app/document/recovery',

@@ -1,7 +1,7 @@
 // What the pictures of commands look like: drawn by a browser at the size of a menu, then compared.
 import { afterAll, expect, test } from 'vitest';
-import { SELECTION } from '../src/app/shell/panels';
-import { PANELS } from '../src/app/shell/tabs';
+import { SELECTION } from '../src/app/shell/toolbar/panels';
+import { PANELS } from '../src/app/shell/toolbar/tabs';
 import * as icons from '../src/ui/icons/index.js';
 import type { MenuItem } from '../src/ui/menu';
 import { closePages, openPage } from './browser';

@@ -14,9 +14,9 @@ beforeAll(async () => {
     'app/commands/table',
     'app/shell/interface-size',
     'app/shell/run',
-    'app/shell/search',
-    'app/shell/view-settings',
-    'app/shell/workspace',
+    'app/shell/keys/search',
+    'app/shell/bars/view-settings',
+    'app/workspace/switch',
     'ui/menu',
     'ui/messages',
   );

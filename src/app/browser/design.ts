@@ -3,7 +3,7 @@ import { drawBrowser } from '../document/hooks';
 import { massFor } from '../document/parts';
 import { changeUnits } from '../document/units';
 import { applySelectionSet, setMenu } from '../selection/sets';
-import { gridShown, showGrid } from '../shell/view-settings';
+import { gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { activateComponent, choosePlane } from './choose';
 import { applyAnalyses, drawCanvases, showSection, switchFlatPattern } from './hooks';

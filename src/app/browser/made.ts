@@ -1,7 +1,7 @@
 // The rows of what the features have made: joints, construction geometry, bodies, sketches, components.
 import type { BodyRecord } from '../../engine/kernel/types';
 import type { MenuItem } from '../../ui/menu';
-import { editFeature } from '../commands/open';
+import { editFeature } from '../commands/dialog/open';
 import { bodyName } from '../document/names';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';

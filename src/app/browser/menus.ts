@@ -1,8 +1,8 @@
 // What a right-click on a row offers.
 import { type MenuItem, menuHooks } from '../../ui/menu';
 import { ask } from '../../ui/messages';
-import { renderDialog } from '../commands/dialog';
-import { editFeature } from '../commands/open';
+import { renderDialog } from '../commands/dialog/dialog';
+import { editFeature } from '../commands/dialog/open';
 import { saveDesign, saveVersion } from '../document/commands';
 import { deleteFeature, renameFeature } from '../document/features';
 import { bodyName } from '../document/names';
@@ -11,10 +11,10 @@ import { exportDialog } from '../exporters/dialogs';
 import { saveSketchDXF } from '../exporters/dxf-files';
 import { deleteSelection, selectedBodies } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
-import { showHistory } from '../shell/history';
+import { showHistory } from '../shell/windows/history';
 import { commands, groups, item } from '../shell/menu-items';
 import { runCommand } from '../shell/run';
-import { applyVisibility, gridShown, showGrid } from '../shell/view-settings';
+import { applyVisibility, gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { findInTimeline } from '../timeline';
 import { suppressEntry } from '../timeline/menus';

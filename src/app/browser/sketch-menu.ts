@@ -2,9 +2,9 @@
 import { planeY } from '../../engine/kernel/planes';
 import type { MenuEntry } from '../../ui/menu';
 import { toast } from '../../ui/messages';
-import { renderDialog } from '../commands/dialog';
-import { editFeature } from '../commands/open';
-import { allProfiles } from '../commands/profiles';
+import { renderDialog } from '../commands/dialog/dialog';
+import { editFeature } from '../commands/dialog/open';
+import { allProfiles } from '../commands/kit/profiles';
 import { skViewOn, skViewToggle } from '../display/sketches';
 import { runCommand } from '../shell/run';
 import { A } from '../state';

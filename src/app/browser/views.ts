@@ -6,7 +6,7 @@ import { addCommands } from '../commands/table';
 import { changeTree } from '../document/title';
 import type { NamedView } from '../document/types';
 import { item } from '../shell/menu-items';
-import { setProjection } from '../shell/view-settings';
+import { setProjection } from '../shell/bars/view-settings';
 import { A } from '../state';
 
 function captureView(name: string): NamedView {

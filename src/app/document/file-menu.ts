@@ -2,10 +2,10 @@
 import { type MenuItem, openMenu } from '../../ui/menu';
 import { captureImageDialog, exportDialog, print3dDialog } from '../exporters/dialogs';
 import { provide, provided } from '../shell/actions';
-import { resetLayout } from '../shell/keys';
+import { resetLayout } from '../shell/keys/keys';
 import { entryFor, soon } from '../shell/run';
 import type { Layout } from '../shell/state';
-import { toggleFullScreen, uiToggle } from '../shell/view-settings';
+import { toggleFullScreen, uiToggle } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { newDesign, openDoc, recoverDocuments, saveDesign, saveVersion } from './commands';
 

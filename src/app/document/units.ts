@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { hook } from '../../base/hook';
 import { choice, field, form, tick, ticked, typed } from '../../ui/form';
-import { renderDialog } from '../commands/dialog';
+import { renderDialog } from '../commands/dialog/dialog';
 import { displaySketches } from '../display/sketches';
 import { A } from '../state';
 import { drawBrowser } from './hooks';

@@ -2,9 +2,9 @@
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { add, scale } from '../../base/vec';
-import { dialogPanel, renderDialog } from '../commands/dialog';
-import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/numbers';
-import { closeCommand, commitSoon } from '../commands/open';
+import { dialogPanel, renderDialog } from '../commands/dialog/dialog';
+import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/dialog/numbers';
+import { closeCommand, commitSoon } from '../commands/dialog/open';
 import type { Command, ManipHandle } from '../commands/types';
 import { handleFoot } from '../display/handles';
 import { pressedAt } from '../pointer';

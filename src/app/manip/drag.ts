@@ -1,7 +1,7 @@
 // Dragging a handle: the pointer's way along the axis or around the ring becomes the value.
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import { renderDialog } from '../commands/dialog';
+import { renderDialog } from '../commands/dialog/dialog';
 import type { Command, ManipHandle } from '../commands/types';
 import { A } from '../state';
 import { numberOf } from './handles';

@@ -1,6 +1,6 @@
 // A click in the 3D view: into the open command's field, or a new plain selection.
 import { toast } from '../../ui/messages';
-import { isShown } from '../commands/numbers';
+import { isShown } from '../commands/dialog/numbers';
 import { refreshOverlay } from '../display/overlay';
 import { currentFilter } from '../selection/filter';
 import { sameItem } from '../selection/same-item';

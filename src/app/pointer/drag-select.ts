@@ -1,8 +1,8 @@
 // Selecting by dragging: a box, an outline drawn by hand, or painting over things.
 import type { Vec2 } from '../../base/vec';
 import { toast } from '../../ui/messages';
-import { renderDialog } from '../commands/dialog';
-import { closeCommand } from '../commands/open';
+import { renderDialog } from '../commands/dialog/dialog';
+import { closeCommand } from '../commands/dialog/open';
 import { addCommands } from '../commands/table';
 import { refreshOverlay } from '../display/overlay';
 import { type Area, type AreaKind, boxArea, itemsIn, outlineArea } from '../selection/area';
@@ -11,7 +11,7 @@ import { pickToItem } from '../selection/items';
 import { sameItem } from '../selection/same-item';
 import type { SelectionItem } from '../selection/types';
 import { updateSelInfo } from '../shell/info';
-import { setNavOverride } from '../shell/navbar';
+import { setNavOverride } from '../shell/bars/navbar';
 import { A } from '../state';
 import { dragTools, type Press } from './hooks';
 

@@ -1,6 +1,6 @@
 // The pointer on the 3D view, which several editors share: each event goes to the first that wants it.
 import { closeMenus } from '../../ui/menu';
-import { renderDialog } from '../commands/dialog';
+import { renderDialog } from '../commands/dialog/dialog';
 import { manipHit, startManipDrag } from '../manip';
 import { A } from '../state';
 import { clickAt } from './click';

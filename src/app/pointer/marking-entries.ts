@@ -1,7 +1,7 @@
 // What the marking menu offers: a command in each direction, and a list that fits what the user does.
 import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
-import { closeCommand, editFeature } from '../commands/open';
+import { closeCommand, editFeature } from '../commands/dialog/open';
 import { isolation } from '../browser/menus';
 import { showEverything } from '../browser/visibility';
 import { saveFaceDXF } from '../exporters/dxf-files';
@@ -9,8 +9,8 @@ import { redo, undo, undoSteps } from '../document/undo';
 import { deleteSelection, toggleVisSelected } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { commands, groups, item } from '../shell/menu-items';
-import { workspaceMenu } from '../shell/menus';
-import { navButton } from '../shell/navbar';
+import { workspaceMenu } from '../shell/bars/menus';
+import { navButton } from '../shell/bars/navbar';
 import { cmdInfo, runCommand } from '../shell/run';
 import { A } from '../state';
 import { findInTimeline } from '../timeline';

@@ -3,7 +3,7 @@
 import { near3 } from '../../base/vec';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
-import { renderDialog } from '../commands/dialog';
+import { renderDialog } from '../commands/dialog/dialog';
 import { displayedBody } from '../display/displayed-body';
 import { refreshOverlay } from '../display/overlay';
 import { changeTree } from '../document/title';

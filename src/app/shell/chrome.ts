@@ -6,18 +6,18 @@ import { fastTitles } from '../../ui/tooltip';
 import { showUndoSteps } from '../document/hooks';
 import { A } from '../state';
 import { greyControls, provided } from './actions';
-import { appbar, greyUndo } from './appbar';
-import { commentsPanel, switchBrowser } from './panels-on-view';
-import { dataPanel } from './datapanel';
-import { fitToolbar } from './fit-toolbar';
-import { closeMenusOnPress } from './menus';
-import { cubeHome, navbar } from './navbar';
-import './feedback';
-import './history';
-import './navigator';
+import { appbar, greyUndo } from './bars/appbar';
+import { commentsPanel, switchBrowser } from './bars/panels-on-view';
+import { dataPanel } from './bars/datapanel';
+import { fitToolbar } from './toolbar/fit-toolbar';
+import { closeMenusOnPress } from './bars/menus';
+import { cubeHome, navbar } from './bars/navbar';
+import './windows/feedback';
+import './windows/history';
+import './windows/navigator';
 import './shell.css';
 import './state';
-import { setTabs, toolbar } from './toolbar';
+import { setTabs, toolbar } from './toolbar/toolbar';
 import { applyTheme } from './theme';
 
 export function buildChrome(): void {

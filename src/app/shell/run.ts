@@ -4,12 +4,12 @@ import { crumb } from '../../ui/errlog';
 import { ownIcon } from '../../ui/icon';
 import { closeMenus, type MenuEntry, menuHooks } from '../../ui/menu';
 import { toast } from '../../ui/messages';
-import { openCommand } from '../commands/open';
+import { openCommand } from '../commands/dialog/open';
 import { CMDS } from '../commands/table';
 import type { CommandDef } from '../commands/types';
 import { A } from '../state';
-import { keyFor } from './keymap';
-import { COMING, NA } from './not-yet';
+import { keyFor } from './keys/keymap';
+import { COMING, NA } from './toolbar/not-yet';
 
 /** Whether a drawing was opened in this window. */
 export const drawingReady = hook(() => false);

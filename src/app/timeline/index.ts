@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { icon } from '../../ui/icon';
 import { bindTips, type Tip } from '../../ui/tooltip';
-import { editFeature } from '../commands/open';
+import { editFeature } from '../commands/dialog/open';
 import { drawTimeline } from '../document/hooks';
 import { provide } from '../shell/actions';
 import { A } from '../state';

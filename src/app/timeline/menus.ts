@@ -2,7 +2,7 @@
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
-import { editFeature } from '../commands/open';
+import { editFeature } from '../commands/dialog/open';
 import { CMDS } from '../commands/table';
 import { deleteFeature, renameFeature } from '../document/features';
 import { drawBrowser } from '../document/hooks';
@@ -11,7 +11,7 @@ import { snapshot } from '../document/undo';
 import { sketchWork } from '../browser/sketch-menu';
 import { createSelectionSet } from '../selection/sets';
 import { runCommand } from '../shell/run';
-import { uiToggle } from '../shell/view-settings';
+import { uiToggle } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { createTimelineGroup, tlRange } from './groups';
 import { featureIcon } from './icons';

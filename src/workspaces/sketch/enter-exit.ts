@@ -5,7 +5,7 @@ import { rebuild } from '../../app/document/rebuild';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
 import { updateSelInfo } from '../../app/shell/info';
-import { markTool, setTabs } from '../../app/shell/toolbar';
+import { markTool, setTabs } from '../../app/shell/toolbar/toolbar';
 import { planeY, toWorld } from '../../engine/kernel/planes';
 import { resolvePlane } from '../../engine/kernel/resolve';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';

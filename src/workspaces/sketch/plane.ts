@@ -10,13 +10,13 @@ import {
   PlaneGeometry,
   Vector3,
 } from 'three';
-import { leaveCommand } from '../../app/commands/open';
+import { leaveCommand } from '../../app/commands/dialog/open';
 import { clearGroup, refreshOverlay } from '../../app/display/overlay';
 import { rebuild } from '../../app/document/rebuild';
 import { snapshot } from '../../app/document/undo';
 import { pickToItem, sameItem } from '../../app/selection';
 import type { SelectionItem } from '../../app/selection/types';
-import { setTabs } from '../../app/shell/toolbar';
+import { setTabs } from '../../app/shell/toolbar/toolbar';
 import { dot, norm, scale } from '../../base/vec';
 import { ORIGIN_PLANES, planeFromNormal } from '../../engine/kernel/planes';
 import type { PlaneFrame, SketchPlaneRef } from '../../engine/kernel/types';

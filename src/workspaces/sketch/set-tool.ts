@@ -1,6 +1,6 @@
 // Which tool is active: chosen by the user, or given up step by step with Escape.
 import { displaySketches } from '../../app/display/sketches';
-import { markTool } from '../../app/shell/toolbar';
+import { markTool } from '../../app/shell/toolbar/toolbar';
 import { toast } from '../../ui/messages';
 import { hideInline } from './live';
 import { renderPalette } from './palette';

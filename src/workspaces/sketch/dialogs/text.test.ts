@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { closeCommand } from '../../../app/commands';
-import { typeNumber } from '../../../app/commands/numbers';
+import { typeNumber } from '../../../app/commands/dialog/numbers';
 import { A } from '../../../app/state';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';

@@ -1,5 +1,5 @@
 // The dialog of the Text tool. Where the text goes is clicked in the view, before or after it is typed.
-import { dialogPanel } from '../../../app/commands/dialog';
+import { dialogPanel } from '../../../app/commands/dialog/dialog';
 import type { Command, DialogField, Option, Values } from '../../../app/commands/types';
 import { A } from '../../../app/state';
 import { toRadians } from '../../../base/numbers';

@@ -3,7 +3,7 @@
 import { Group } from 'three';
 import { clearGroup } from '../../../app/display/overlay';
 import { displaySketches } from '../../../app/display/sketches';
-import { markTool } from '../../../app/shell/toolbar';
+import { markTool } from '../../../app/shell/toolbar/toolbar';
 import type { Vec2 } from '../../../base/vec';
 import { mul } from '../../../base/vec2';
 import { arrange } from '../../../engine/arrange';

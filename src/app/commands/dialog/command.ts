@@ -1,0 +1,152 @@
+// The live command: its values, the picks that go into them, and its preview.
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import { rebuild } from '../../document/rebuild';
+import { sameItem } from '../../selection/same-item';
+import type { SelectionItem } from '../../selection/types';
+import { A } from '../../state';
+import { renderDialog, setDialogError } from './dialog';
+import { openEdgeLoop } from '../hooks';
+import { readExprs, shownPicks } from './numbers';
+import { makeRecord } from './record';
+import type { Command, CommandDef, DialogField, TypedText, Values } from '../types';
+
+/** Keystrokes closer together than this give one preview. */
+const QUIET_MS = 60;
+
+export class LiveCommand implements Command {
+  editId: string | null;
+  values: Values;
+  fields: DialogField[] = [];
+  known = new Map<string, DialogField>();
+  activeField: DialogField | null = null;
+  preview: FeatureRecord | null = null;
+  profileSketch: string | null = null;
+  tab = 0;
+  collapsed: Record<string, boolean> = {};
+  exprs: Record<string, string> = {};
+  typed: Record<string, TypedText> = {};
+  owned = new Set<string>();
+  error = '';
+  asks = false;
+  _shown?: Values;
+  private timer: ReturnType<typeof setTimeout> | null = null;
+  /** The pending frame of a drag; the end of the drag cancels it. */
+  _raf: number | null = null;
+  [scratch: string]: any;
+
+  constructor(
+    public def: CommandDef,
+    public record: FeatureRecord | null,
+  ) {
+    this.editId = record?.id ?? null;
+    this.values = def.defaults?.(record) ?? {};
+    this.loadFields();
+  }
+
+  /** Reads the fields again, which may differ from tab to tab; the active one stays if it is there. */
+  loadFields(): void {
+    this.fields = this.def.fields?.(this) ?? [];
+    const fresh = this.fields.filter(field => !this.known.has(field.key));
+    for (const field of this.fields) this.known.set(field.key, field);
+    readExprs(this, fresh);
+    const picks = shownPicks(this);
+    this.activeField = picks.find(field => field.key === this.activeField?.key) ?? picks[0] ?? null;
+  }
+
+  allSelections(): SelectionItem[] {
+    return this.fields
+      .filter(field => field.type === 'sel' && field.filter !== 'profiles')
+      .flatMap(field => this.values[field.key] ?? []);
+  }
+
+  addSelection(field: DialogField, item: SelectionItem, onlyAdd = false): void {
+    const chain = this.def.chainOpen && item.kind === 'edge' && this.values.chain !== false && !onlyAdd;
+    const loop = chain ? openEdgeLoop(item) : [];
+    if (loop.length > 1) this.toggleLoop(field, item, loop);
+    else this.toggleItem(field, item, onlyAdd);
+    renderDialog();
+    this.update();
+  }
+
+  private toggleLoop(field: DialogField, item: SelectionItem, loop: SelectionItem[]): void {
+    const list: SelectionItem[] = this.values[field.key] ?? [];
+    const others = list.filter(one => !loop.some(edge => sameItem(edge, one)));
+    const picked = list.some(one => sameItem(one, item));
+    this.values[field.key] = picked ? others : [...others, ...loop];
+  }
+
+  private toggleItem(field: DialogField, item: SelectionItem, onlyAdd: boolean): void {
+    const list: SelectionItem[] = this.values[field.key] ?? [];
+    const at = list.findIndex(one => sameItem(one, item));
+    if (at < 0) this.values[field.key] = field.single ? [item] : [...list, item];
+    else if (!onlyAdd) this.values[field.key] = list.toSpliced(at, 1);
+    else this.values[field.key] = list;
+    const next = this.fields[this.fields.indexOf(field) + 1];
+    const filled = field.single && this.values[field.key].length > 0;
+    if (filled && shownPicks(this).includes(next) && !this.values[next.key]?.length) this.activeField = next;
+  }
+
+  toggleProfile(region: number): void {
+    const picked: number[] = this.values.profiles ?? [];
+    this.values.profiles = picked.includes(region) ? picked.filter(i => i !== region) : [...picked, region];
+    renderDialog();
+    this.update();
+  }
+
+  private waits(): boolean {
+    const { activeField: field } = this;
+    return !!field && !this.values[field.key]?.length;
+  }
+
+  /** Asks for a preview of the latest values. */
+  update(): void {
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = null;
+    if (A.dragging) {
+      this._raf ??= requestAnimationFrame(() => {
+        this._raf = null;
+        this._run();
+      });
+    } else {
+      this.timer = setTimeout(() => {
+        this.timer = null;
+        this._run();
+      }, QUIET_MS);
+    }
+  }
+
+  /** True when a preview was still to come. */
+  cancelPreview(): boolean {
+    const pending = this.timer !== null || this._raf !== null;
+    if (this.timer) clearTimeout(this.timer);
+    if (this._raf !== null) cancelAnimationFrame(this._raf);
+    this.timer = this._raf = null;
+    return pending;
+  }
+
+  _run(): void {
+    if (A.dragging && attempt(() => this.def.dragMove?.(this))) return;
+    let message = '';
+    try {
+      this.preview = makeRecord(this);
+    } catch (error) {
+      this.preview = null;
+      message = (error as Error).message;
+    }
+    if (this.preview) this.preview.id = this.editId ?? (this.preview.id || 'preview');
+    setDialogError(message, !!message && this.waits());
+    attempt(() => this.def.live?.(this));
+    if (!this.def.sketch) rebuild();
+    this._shown = { ...this.values };
+  }
+}
+
+/** A hook that fails takes only itself away, not the preview. */
+function attempt<T>(run: () => T): T | undefined {
+  try {
+    return run();
+  } catch (error) {
+    console.warn('A live preview failed', error);
+    return undefined;
+  }
+}

@@ -1,0 +1,191 @@
+// One row of a command dialog for each kind of field, and how its input gets back into the values.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { icon, micon } from '../../../ui/icon';
+import { refreshOverlay } from '../../display/overlay';
+import { renderDialog } from './dialog';
+import { numberBox } from './number-box';
+import { askFor, isShown, shownPicks, typedText } from './numbers';
+import { commitSoon } from './open';
+import type { Caption, Command, DialogField, Option } from '../types';
+
+type Row = (field: DialogField, cmd: Command) => TemplateResult | typeof nothing;
+
+const labelOf = (field: DialogField, cmd: Command): Caption =>
+  (typeof field.label === 'function' ? field.label(cmd.values, cmd) : field.label) ?? '';
+const textOf = (field: DialogField, cmd: Command): Caption =>
+  (typeof field.text === 'function' ? field.text(cmd) : field.text) ?? '';
+const optionsOf = (field: DialogField, cmd: Command): Option[] =>
+  (typeof field.options === 'function' ? field.options(cmd) : field.options) ?? [];
+
+/** Options are compared by their text: a drop-down gives text back, a record may hold a number. */
+const isChosen = (option: Option, value: unknown) => String(option[0]) === String(value);
+
+/** Stores a finished change and lets everything that depends on it follow. */
+function change(field: DialogField, cmd: Command, value: unknown): void {
+  cmd.values[field.key] = value;
+  field.onChange?.(value, cmd);
+  if (cmd.activeField && !isShown(cmd.activeField, cmd)) cmd.activeField = shownPicks(cmd)[0] ?? null;
+  renderDialog();
+  cmd.update();
+}
+
+/** A long caption such as "Edges/Faces/Features" may break behind its slashes. */
+const breakable = (caption: Caption) =>
+  typeof caption === 'string' ? caption.split(/(?<=\/)/).map(part => html`${part}<wbr>`) : caption;
+
+const row = (field: DialogField, cmd: Command, control: unknown) => html`
+  <div class="field" data-key=${field.key}><span>${breakable(labelOf(field, cmd))}</span>${control}</div>`;
+
+export const fieldRow: Row = (field, cmd) => ROWS[field.type]?.(field, cmd) ?? nothing;
+
+export const groupHeader: Row = (field, cmd) => html`
+  <button class="group" aria-expanded=${!cmd.collapsed[field.key]} @click=${() => {
+    cmd.collapsed[field.key] = !cmd.collapsed[field.key];
+    renderDialog();
+  }}>${micon('down', 10)}${labelOf(field, cmd)}</button>`;
+
+const ROWS: Partial<Record<DialogField['type'], Row>> = {
+  sel(field, cmd) {
+    const count = field.count?.() ?? cmd.values[field.key]?.length ?? 0;
+    const set = (run: () => void) => () => {
+      run();
+      renderDialog();
+      refreshOverlay();
+    };
+    const activate = set(() => (cmd.activeField = field));
+    const clear = set(() => {
+      cmd.values[field.key] = [];
+      cmd.update();
+    });
+    return row(
+      field,
+      cmd,
+      html`<div class="pick">
+        <button aria-pressed=${field === cmd.activeField} title=${askFor(field)} @click=${activate}>
+          ${micon('select', 14)}${count ? `${count} selected` : 'Select'}
+        </button>
+        ${count && !field.count ? html`<button class="ibtn" title="Clear" @click=${clear}>${micon('close', 11)}</button>` : nothing}
+      </div>`,
+    );
+  },
+
+  number: (field, cmd) => html`
+    ${row(field, cmd, numberBox(field, cmd))}
+    ${
+      typedText(cmd, field)?.bad
+        ? html`<div class="message">${micon('warn', 14)}Not a number. Type 12.5 or width / 2.</div>`
+        : nothing
+    }`,
+
+  check: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<label class="check"><input type="checkbox" .checked=${live(!!cmd.values[field.key])}
+        @change=${(event: Event) => change(field, cmd, (event.target as HTMLInputElement).checked)}></label>`,
+    ),
+
+  select(field, cmd) {
+    const options = optionsOf(field, cmd);
+    const chosen = options.find(option => isChosen(option, cmd.values[field.key])) ?? options[0];
+    return row(
+      field,
+      cmd,
+      html`<label class="choice">
+        ${chosen?.[2] ? icon(chosen[2], 14) : nothing}
+        <select @change=${(event: Event) => change(field, cmd, (event.target as HTMLSelectElement).value)}
+          @keydown=${(event: KeyboardEvent) => {
+            // The open list keeps its Enter for itself.
+            if (event.key !== 'Enter') return;
+            event.preventDefault();
+            commitSoon(cmd);
+          }}>
+          ${options.map(
+            option =>
+              html`<option value=${String(option[0])} .selected=${live(option === chosen)}>${option[1]}</option>`,
+          )}
+        </select>
+        ${micon('down', 10)}
+      </label>`,
+    );
+  },
+
+  icons: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<div class="seg">
+        ${optionsOf(field, cmd).map(
+          option => html`<button title=${option[2] ?? ''} aria-pressed=${isChosen(option, cmd.values[field.key])}
+            @click=${() => change(field, cmd, String(option[0]))}>${icon(option[1], 18)}</button>`,
+        )}
+      </div>`,
+    ),
+
+  /** Each option is a value of its own, on or off. */
+  toggles: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<div class="seg">
+        ${optionsOf(field, cmd).map(
+          ([key, caption, tip]) => html`<button title=${tip ?? ''} aria-pressed=${!!cmd.values[key]}
+            @mousedown=${(event: Event) => event.preventDefault() /* one goes on typing */}
+            @click=${() => change({ ...field, key }, cmd, !cmd.values[key])}><b>${caption}</b></button>`,
+        )}
+      </div>`,
+    ),
+
+  textarea: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<label class="well"><textarea rows="2" spellcheck="false" .value=${live(String(cmd.values[field.key] ?? ''))}
+        @input=${(event: Event) => change(field, cmd, (event.target as HTMLTextAreaElement).value)}></textarea></label>`,
+    ),
+
+  text: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<label class="well"><input spellcheck="false" .value=${live(String(cmd.values[field.key] ?? ''))}
+        @input=${(event: Event) => {
+          // The search box of a list filters while one types; other texts wait until they are finished.
+          if (field.key !== 'q') return;
+          cmd.values.q = (event.target as HTMLInputElement).value;
+          renderDialog();
+        }}
+        @change=${(event: Event) => change(field, cmd, (event.target as HTMLInputElement).value)}></label>`,
+    ),
+
+  color: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<input type="color" .value=${live(cmd.values[field.key] || '#8d9096')}
+        @input=${(event: Event) => {
+          cmd.values[field.key] = (event.target as HTMLInputElement).value;
+          field.onChange?.(cmd.values[field.key], cmd);
+          cmd.update();
+        }}>`,
+    ),
+
+  button: (field, cmd) =>
+    row(
+      field,
+      cmd,
+      html`<button class="btn" @click=${() => field.run?.(cmd)}>${textOf(field, cmd)}</button>`,
+    ),
+
+  list(field, cmd) {
+    const rows = field.rows?.(cmd) ?? [];
+    return html`<div class="picked scroll" data-key=${field.key}>
+      ${rows.length ? rows.map(one => html`<p>${one}</p>`) : html`<p class="faint">Nothing selected</p>`}
+    </div>`;
+  },
+
+  info: (field, cmd) => html`<div class="message info" data-key=${field.key}>${textOf(field, cmd)}</div>`,
+
+  html: (field, cmd) => html`${typeof field.html === 'function' ? field.html(cmd) : field.html}`,
+};

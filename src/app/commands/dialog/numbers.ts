@@ -1,0 +1,144 @@
+// Numbers in command dialogs: how they are written, what a typed text means, and the expressions
+// that keep a record tied to user parameters.
+import { evalExpr, evaluate } from '../../../base/expr';
+import { getAt } from '../../../base/path';
+import { readLength, showLength, showNumber, unitMm } from '../../../base/units';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import '../../document/state';
+import { A } from '../../state';
+import '../state';
+import type { Command, DialogField } from '../types';
+
+/** The number that a typed text stands for, in millimetres where it is a length; NaN for none. */
+export const evalNum = (text: unknown): number => evalExpr(text, A.params);
+
+/** Captions of plain numbers. A counterbore is none. */
+const COUNTED =
+  /triangles|count\b|number of|quantity|sides|teeth|lines per|instances|copies|segments|iterations/i;
+
+/** "mm" marks a length, which is shown in the design's own unit; "" a plain number. */
+export function unitOf(field: DialogField, cmd: Command): string {
+  const unit = typeof field.unit === 'function' ? field.unit(cmd.values, cmd) : field.unit;
+  if (unit !== undefined) return unit;
+  const label = typeof field.label === 'function' ? field.label(cmd.values, cmd) : field.label;
+  return COUNTED.test(String(label)) ? '' : 'mm';
+}
+
+export const unitCaption = (unit: string): string => (unit === 'mm' ? A.units || 'mm' : unit);
+
+const isAngle = (unit: string) => unit === 'deg' || unit === '°';
+
+/** A value as dialogs and handles write it. */
+export function fmtVal(value: unknown, unit = 'mm'): string {
+  if (typeof value !== 'number') return String(value ?? '');
+  if (isAngle(unit)) return showNumber(value, 2);
+  return unit === 'mm' ? showLength(value, A.units, A.precision) : showNumber(value, A.precision);
+}
+
+export const readTyped = (text: string, unit: string): number =>
+  unit === 'mm' ? readLength(text, A.units, A.params) : evalNum(text);
+
+/** Takes over what was typed for a number; `unit` is for a value without a field. False when it gives
+ *  none: the value stays as it was. */
+export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm'): boolean {
+  const field = cmd.fields.find(f => f.key === key);
+  const value = readTyped(text, field ? unitOf(field, cmd) : unit);
+  if (Number.isNaN(value)) {
+    cmd.typed[key] = { text, at: cmd.values[key], bad: true };
+    return false;
+  }
+  cmd.values[key] = value;
+  cmd.typed[key] = { text, at: value };
+  if (evaluate(text, A.params).named) cmd.exprs[key] = text;
+  else delete cmd.exprs[key];
+  field?.onChange?.(value, cmd);
+  return true;
+}
+
+/** The text of a number box after an arrow key, or null when there is nothing to step from. */
+export function stepped(text: string, field: DialogField, cmd: Command, direction: 1 | -1): string | null {
+  const unit = unitOf(field, cmd);
+  const value = readTyped(text, unit) / (unit === 'mm' ? unitMm(A.units) : 1);
+  return Number.isNaN(value) ? null : showNumber(value + direction * (field.step ?? 1), 4);
+}
+
+/** The expression that gives the field its present value. */
+export function liveExpr(cmd: Command, field: DialogField): string | undefined {
+  const text = cmd.exprs[field.key];
+  return text !== undefined && same(readTyped(text, unitOf(field, cmd)), cmd.values[field.key])
+    ? text
+    : undefined;
+}
+
+/** The first visible box whose text gives no number, though it has to. */
+export const unreadable = (cmd: Command): DialogField | undefined =>
+  cmd.fields.find(
+    field => field.otherwise === undefined && typedText(cmd, field)?.bad && isShown(field, cmd),
+  );
+
+/** What the user typed into the box, as long as nothing else has changed the value since. */
+export function typedText(cmd: Command, field: DialogField) {
+  const typed = cmd.typed[field.key];
+  return typed && Object.is(typed.at, cmd.values[field.key]) ? typed : undefined;
+}
+
+/** What a pick field asks for. */
+export const askFor = ({ hint = '' }: DialogField): string => (/^[A-Z]/.test(hint) ? hint : `Select ${hint}`);
+
+export const isShown = (field: DialogField, cmd: Command): boolean =>
+  !field.when || field.when(cmd.values, cmd);
+
+/** Where a click in the view may go: never into a field that nobody sees. */
+export const shownPicks = (cmd: Command): DialogField[] =>
+  cmd.fields.filter(field => field.type === 'sel' && isShown(field, cmd));
+
+// ---------- expressions in records: path to text
+
+function place({ to, key }: DialogField, { values }: Command) {
+  const found = (typeof to === 'function' ? to(values) : to) ?? key;
+  return { times: 1, plus: 0, ...(typeof found === 'string' ? { path: found } : found) };
+}
+
+/** What gives the record's number when the text gives the one in the dialog. */
+function converted(text: string, times: number, plus: number): string {
+  const multiple = times === 1 ? text : `(${text}) * ${times}`;
+  return plus ? `(${multiple}) ${plus < 0 ? '-' : '+'} ${Math.abs(plus)}` : multiple;
+}
+
+const same = (a: unknown, b: unknown) =>
+  typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) <= 1e-9 * Math.max(1, Math.abs(a));
+
+/** The expressions that the record being edited holds for these fields, as the dialog shows them. */
+export function readExprs(cmd: Command, fields: DialogField[]): void {
+  for (const field of fields) {
+    const { path, times } = place(field, cmd);
+    const text = cmd.record?.exprs?.[path];
+    if (field.type !== 'number' || text === undefined) continue;
+    const end = `) * ${times}`;
+    if (times === 1) cmd.exprs[field.key] = text;
+    else cmd.exprs[field.key] = text.endsWith(end) ? text.slice(1, -end.length) : `(${text}) * ${1 / times}`;
+  }
+}
+
+/** What the new record is to keep: typed expressions, and those of the old one whose values stayed. */
+export function recordExprs(
+  cmd: Command,
+  record: FeatureRecord,
+  old?: FeatureRecord,
+): Record<string, string> | undefined {
+  const exprs: Record<string, string> = {};
+  const numbers = [...cmd.known.values()].filter(field => field.type === 'number');
+  for (const [path, text] of Object.entries(old?.exprs ?? {})) {
+    const field = numbers.find(f => place(f, cmd).path === path);
+    const dropped = field && cmd.exprs[field.key] === undefined;
+    if (!dropped && getAt(record, path) === getAt(old, path)) exprs[path] = text;
+  }
+  for (const field of numbers) {
+    const { path, times, plus } = place(field, cmd);
+    const text = liveExpr(cmd, field);
+    if (text === undefined || !isShown(field, cmd)) continue;
+    if (same(getAt(record, path), cmd.values[field.key] * times + plus))
+      exprs[path] = converted(text, times, plus);
+  }
+  return Object.keys(exprs).length ? exprs : undefined;
+}

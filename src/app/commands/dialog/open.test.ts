@@ -1,0 +1,119 @@
+import { near3 } from '../../../base/vec';
+import type { KernelShape } from '../../../engine/kernel/types';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { bodyInfo } from '../../../engine/kernel';
+import { curveType, edgesOf, hashOf, pointOnEdge } from '../../../engine/kernel/occt';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import { rebuild } from '../../document/rebuild';
+import { noResult } from '../../document/state';
+import { rebuildFromParams } from '../../params/propagate';
+import { A } from '../../state';
+import { closeCommand, editFeature, openCommand } from '..';
+import { typeNumber } from './numbers';
+
+beforeAll(loadKernel);
+beforeEach(() => {
+  closeCommand(false);
+  Object.assign(A, {
+    features: [],
+    marker: null,
+    history: [],
+    future: [],
+    params: {},
+    units: 'mm',
+    result: noResult(),
+  });
+});
+
+const height = () => bodyInfo(A.result.bodies[0]).size[2];
+
+test('a parameter typed into a dialog drives the body, also after an edit of another value', () => {
+  A.params = { h: { expr: '10' } };
+  openCommand('box');
+  typeNumber(A.cmd!, 'h', 'h*2');
+  closeCommand(true);
+  expect(height()).toBe(20);
+
+  editFeature(A.features[0].id);
+  typeNumber(A.cmd!, 'w', '30');
+  closeCommand(true);
+  A.params.h.expr = '15';
+  rebuildFromParams();
+  expect(height()).toBe(30);
+  expect(A.history).toHaveLength(2);
+});
+
+test('a parameter that is 0 now may turn a body later', () => {
+  A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
+  A.params = { turn: { expr: '0' } };
+  rebuild();
+  openCommand('move');
+  A.cmd!.values.body = [{ kind: 'body', body: A.result.bodies[0].key }];
+  typeNumber(A.cmd!, 'angle', 'turn');
+  closeCommand(true);
+  A.params.turn.expr = '90';
+  rebuildFromParams();
+  expect(bodyInfo(A.result.bodies[0]).size[0]).toBeCloseTo(20);
+});
+
+test('a parameter gives the place that a point of a body moves to', () => {
+  A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
+  A.params = { x: { expr: '30' } };
+  rebuild();
+  const [{ key: body }] = A.result.bodies;
+  openCommand('move');
+  Object.assign(A.cmd!.values, {
+    mtype: 'p2pos',
+    body: [{ kind: 'body', body }],
+    from: [{ kind: 'point', body, point: [-5, -10, 0] }],
+  });
+  typeNumber(A.cmd!, 'x', 'x');
+  closeCommand(true);
+  A.params.x.expr = '40';
+  rebuildFromParams();
+  expect(bodyInfo(A.result.bodies[0]).min[0]).toBeCloseTo(40);
+});
+
+test('no field waits for picks that nobody sees', () => {
+  openCommand('shell', { id: 's', type: 'shell', faces: [], body: 'b', thickness: 1 });
+  expect(A.cmd!.activeField!.key).toBe('body');
+  openCommand('move');
+  const cmd = A.cmd!;
+  cmd.values.mtype = 'p2pos';
+  const from = cmd.fields.find(field => field.key === 'from')!;
+  cmd.activeField = from;
+  cmd.addSelection(from, { kind: 'point', body: 'b', point: [0, 0, 0] });
+  expect(cmd.activeField).toBe(from);
+});
+
+test.each<[string, (edge: KernelShape) => boolean, object]>([
+  [
+    'an edge',
+    e => near3(pointOnEdge(e, 0.5), [5.3, -5.3, 4.5], 1e-6),
+    { a: [5.3, -5.3, 0], b: [5.3, -5.3, 9] },
+  ],
+  ['a rim', e => curveType(e) === 'CIRCLE' && pointOnEdge(e, 0)[2] === 9, { a: [0, 0, 9], b: [0, 0, 8] }],
+])('%s picked as an axis is exact, and stays when the preview takes it away', (_, wanted, axis) => {
+  A.features = [
+    {
+      id: 's',
+      type: 'sketch',
+      plane: 'XZ',
+      constraints: [],
+      entities: [{ id: 'c', t: 'circle', c: [40, 4], r: 3 }],
+    },
+    { id: 'b', type: 'box', w: 10.6, d: 10.6, h: 9 },
+    { id: 'h', type: 'hole', points: [[0, 0, 9]], n: [0, 0, 1], diameter: 4, through: true },
+  ];
+  rebuild();
+  const id = hashOf(edgesOf(A.result.bodies[0].shape).find(wanted)!);
+  openCommand('revolve');
+  A.cmd!.values.axisPick = [{ kind: 'edge', body: 'b', id, mid: [0, 0, 0] }];
+  A.cmd!._run();
+  A.features[1].w = 12;
+  rebuild();
+  closeCommand(true);
+  const round = (_key: string, value: unknown) =>
+    typeof value === 'number' ? Number(value.toFixed(9)) + 0 : value;
+  expect(JSON.parse(JSON.stringify(A.features[3].axis, round))).toEqual(axis);
+});

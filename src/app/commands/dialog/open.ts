@@ -1,0 +1,193 @@
+// The life of a command: opened, previewed after every change, committed as one undo step, and
+// opened again on the record that it made.
+import type { FeatureRecord, SketchFeature } from '../../../engine/kernel/types';
+import { crumb } from '../../../ui/errlog';
+import { toast } from '../../../ui/messages';
+import { comeClose } from '../../display/first-part';
+import { dropCommand, showDialogError } from '../../document/hooks';
+import { rebuild } from '../../document/rebuild';
+import { insertFeature } from '../../document/timeline';
+import { snapshot } from '../../document/undo';
+import { updateHoverInfo, updateSelInfo } from '../../shell/info';
+import { A } from '../../state';
+import { LiveCommand } from './command';
+import { dialogPanel, renderDialog, setDialogError } from './dialog';
+import { editForm, editSketch, onCommandOpen } from '../hooks';
+import { typedText, unreadable } from './numbers';
+import { editedRecord, makeRecord, ownedFields } from './record';
+import '../state';
+import { CMDS } from '../table';
+import type { Command, CommandDef } from '../types';
+
+showDialogError.fill(setDialogError);
+dropCommand.fill(() => closeCommand(false));
+
+export function openCommand(id: string, record: FeatureRecord | null = null): void {
+  const def = CMDS.get(id);
+  if (!def) throw new Error(`There is no command "${id}"`);
+  crumb(`open ${def.name ?? id}${record ? ` (edit ${record.name || record.type})` : ''}`);
+  leaveCommand();
+  const cmd = new LiveCommand(def, record);
+  A.cmd = cmd;
+  A.cmdId = id;
+  if (record) cmd.owned = ownedFields(cmd);
+  else preselect(cmd);
+  A.selection = [];
+  updateSelInfo();
+  onCommandOpen();
+  if (!def.sketch) comeClose();
+  def.onOpen?.(cmd);
+  renderDialog();
+  cmd.update();
+}
+
+function preselect(cmd: Command): void {
+  const { presel } = cmd.def;
+  if (!presel || !cmd.fields.some(field => field.key === presel.key)) return;
+  const items = A.selection.filter(presel.accept);
+  if (items.length) cmd.values[presel.key] = presel.map ? items.map(presel.map) : items;
+}
+
+// ---------- closing
+
+/** Enter in a text box leaves a moment to see the value it committed. */
+const ENTER_MS = 80;
+let pending: { cmd: Command; timer: ReturnType<typeof setTimeout> } | null = null;
+
+export function commitSoon(cmd: Command): void {
+  if (pending) clearTimeout(pending.timer);
+  pending = { cmd, timer: setTimeout(finishPending, ENTER_MS) };
+}
+
+/** Whoever pressed Enter meant this command, even when the next one is already being opened. */
+function finishPending(): void {
+  if (!pending) return;
+  const { cmd, timer } = pending;
+  clearTimeout(timer);
+  pending = null;
+  if (A.cmd === cmd) closeCommand(true);
+}
+
+/** Makes room for what opens next. */
+export function leaveCommand(): void {
+  finishPending();
+  closeCommand(false);
+}
+
+export function closeCommand(ok: boolean): void {
+  const { cmd } = A;
+  if (!cmd) return;
+  crumb(`${ok ? 'OK' : 'cancel'} ${cmd.def.name ?? A.cmdId}`);
+  const stale = cmd.cancelPreview();
+  let committed: FeatureRecord | null = null;
+  if (ok) {
+    if (!mayCommit(cmd)) {
+      if (stale) cmd.update();
+      return;
+    }
+    cmd.def.onClose?.(cmd, true);
+    const record = makeRecord(cmd);
+    if (record) committed = commit(cmd, record);
+  } else cmd.def.onClose?.(cmd, false);
+
+  A.cmd = null;
+  A.hover = null;
+  renderDialog();
+  if (!cmd.def.sketch) rebuild();
+  if (committed) sayTrouble(committed.id);
+  updateSelInfo();
+  updateHoverInfo(null);
+}
+
+/** Says what is missing, so that nothing is closed or committed before it is complete. */
+function mayCommit(cmd: Command): boolean {
+  const field = unreadable(cmd);
+  if (field) {
+    cmd.collapsed = {};
+    renderDialog();
+    dialogPanel()
+      ?.querySelector<HTMLInputElement>(`[data-key="${CSS.escape(field.key)}"] input`)
+      ?.focus();
+    return false;
+  }
+  for (const box of cmd.fields)
+    if (box.otherwise !== undefined && typedText(cmd, box)?.bad) cmd.values[box.key] = box.otherwise;
+  if (cmd.def.onOk?.(cmd) === false) return false;
+  try {
+    const record = makeRecord(cmd);
+    if (!record || !cmd.editId || editedRecord(cmd)) return true;
+    throw new Error('The feature being edited is no longer in the timeline. Cancel, and make it anew.');
+  } catch (error) {
+    setDialogError((error as Error).message);
+    return false;
+  }
+}
+
+function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
+  snapshot();
+  const old = editedRecord(cmd);
+  if (old) {
+    record.id = old.id;
+    if (old.name) record.name = old.name;
+    if (old.suppressed) record.suppressed = true;
+    A.features[A.features.indexOf(old)] = record;
+  } else {
+    record.id = A.nid(record.type.slice(0, 2));
+    insertFeature(record);
+  }
+  cmd.def.after?.(record);
+  A.lastCmd = A.cmdId;
+  A.selection = [];
+  return record;
+}
+
+function sayTrouble(id: string): void {
+  const { errors, warnings } = A.result;
+  if (errors[id]) toast(errors[id], 'err');
+  else if (warnings[id]) toast(warnings[id]);
+}
+
+// ---------- editing
+
+const BY_KIND: Record<string, Record<string, string>> = {
+  plane: {
+    offset: 'offplane', midplane: 'midplane', angle: 'angplane', tangent: 'tanplane', perpendicular: 'perpplane',
+    twoedges: 'plane2e', threepoints: 'plane3p', alongpath: 'planepath', other: 'offplane',
+  },
+  axis: {
+    cylinder: 'axiscyl', perpendicular: 'axisperp', twoplanes: 'axis2pl', twopoints: 'axis2pt', edge: 'axisedge',
+    other: 'axisedge',
+  },
+  point: {
+    vertex: 'ptvertex', twoedges: 'pt2e', threeplanes: 'pt3pl', center: 'ptcenter', edgeplane: 'ptedgepl',
+    alongpath: 'ptpath', other: 'ptvertex',
+  },
+}; // biome-ignore format: a table
+
+/** The command that edits the record. */
+function commandFor(record: FeatureRecord): string | undefined {
+  const { type } = record;
+  const kinds = BY_KIND[type];
+  if (kinds) return Object.hasOwn(kinds, record.kind) ? kinds[record.kind] : kinds.other;
+  if (record.surface && CMDS.get(`${type}surf`)?.feature === type) return `${type}surf`;
+  if (type === 'rip' && record.face) return 'seam';
+  const makes = ([, def]: [string, CommandDef]) => def.feature === type;
+  return [...CMDS].find(makes)?.[0];
+}
+
+export function editFeature(id: string): void {
+  // What has been drawn until now is kept.
+  if (A.mode === 'sketch') A.sketcher.exit(true);
+  else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
+  const record = A.features.find(f => f.id === id);
+  if (!record) return;
+  if (record.type === 'sketch' || record.type === 'form') {
+    closeCommand(false);
+    if (record.type === 'sketch') editSketch(record as SketchFeature);
+    else editForm(record);
+    return;
+  }
+  const command = commandFor(record);
+  if (command && CMDS.has(command)) openCommand(command, record);
+  else toast('This feature has no editor yet');
+}

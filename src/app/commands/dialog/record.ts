@@ -1,0 +1,43 @@
+// From the values of an open command to the record that stands in the timeline.
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import { A } from '../../state';
+import { recordExprs } from './numbers';
+import { stampProfiles } from '../kit/profiles';
+import type { Command } from '../types';
+
+/** Kept by an edit whatever the dialog writes. */
+const OWN = new Set(['id', 'name', 'suppressed', 'refs', 'exprs', 'group']);
+
+export const editedRecord = (cmd: Command): FeatureRecord | undefined =>
+  cmd.editId ? A.features.find(f => f.id === cmd.editId) : undefined;
+
+/**
+ * What the dialog makes of its values, with everything else that the edited record holds. Throws a
+ * sentence for the user when the values are not enough.
+ */
+export function makeRecord(cmd: Command): FeatureRecord | null {
+  const made = cmd.def.build?.(cmd.values, cmd);
+  if (!made) return null;
+  const old = editedRecord(cmd);
+  const record = { ...made } as FeatureRecord;
+  if (old) {
+    for (const [key, value] of Object.entries(old)) {
+      if (!(key in made) && !OWN.has(key) && !cmd.owned.has(key)) record[key] = value;
+    }
+    record.refs ??= old.refs;
+    record.group = old.group;
+  }
+  record.exprs = recordExprs(cmd, record, old);
+  for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
+  return stampProfiles(record);
+}
+
+/** The fields that the dialog writes for the record it was opened on. */
+export function ownedFields(cmd: Command): Set<string> {
+  try {
+    const made = cmd.def.build?.(cmd.values, cmd);
+    return new Set(Object.keys(made ?? {}));
+  } catch {
+    return new Set(); // picks that have to be made anew: then only what is written replaces
+  }
+}

@@ -1,0 +1,156 @@
+// Mirror, Rectangular Pattern and Combine: whole bodies reflected, repeated, and taken together.
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import '../../../document/state';
+import { A } from '../../../state';
+import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
+import { bodyField, OPS } from '../../kit/shared-fields';
+import { addCommands } from '../../table';
+import type { CommandDef, DialogField, Option, Values } from '../../types';
+
+const mirror: CommandDef = {
+  name: 'Mirror',
+  tip: 'Makes the mirror image of a body.',
+  icon: 'mirror',
+  feature: 'mirror',
+  presel: bodiesFor('body'),
+  defaults: record => ({
+    body: storedBody(record?.body),
+    plane: record?.plane ?? 'YZ',
+    join: record ? !!record.join : true,
+  }),
+  fields: () => [
+    bodyField('Objects', 'a body'),
+    {
+      key: 'plane',
+      type: 'select',
+      label: 'Mirror Plane',
+      options: ['YZ', 'XZ', 'XY'].map(plane => [plane, `${plane} plane`, 'plane']),
+    },
+    { key: 'join', type: 'check', label: 'Join to original' },
+  ],
+  build: v => ({ type: 'mirror', name: 'Mirror', body: pickedBody(v), plane: v.plane, join: !!v.join }),
+};
+
+// ---------- rectangular pattern
+
+/** A record holds spacings; a pattern that was given by its whole extent shows those when edited. */
+function patternDefaults(record: FeatureRecord | null): Values {
+  const {
+    feature,
+    body,
+    axes = 'xy',
+    nx = 3,
+    dx = 20,
+    ny = 1,
+    dy = 20,
+    sym,
+  }: Partial<FeatureRecord> = record ?? {};
+  return {
+    ptype: feature ? 'features' : 'bodies',
+    body: storedBody(body),
+    feat: feature ?? '',
+    axes,
+    dist: 'spacing',
+    nx,
+    dx,
+    ny,
+    dy,
+    dtype: sym ? 'sym' : 'one',
+  };
+}
+
+const holes = (): Option[] =>
+  A.features.filter(f => f.type === 'hole').map(f => [f.id, f.name || 'Hole', 'hole']);
+
+const ofFeature = (v: Values) => v.ptype === 'features';
+const byExtent = (v: Values) => v.dist === 'extent';
+/** The gaps that the typed distance spans. */
+const gaps = (v: Values, count: 'nx' | 'ny') => (byExtent(v) ? Math.max(1, Math.trunc(v[count]) - 1) : 1);
+
+const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): DialogField[] => [
+  { key: count, type: 'number', label: 'Quantity' },
+  {
+    key: gap,
+    type: 'number',
+    label: v => (byExtent(v) ? 'Distance' : 'Spacing'),
+    to: v => ({ path: gap, times: 1 / gaps(v, count) }),
+  },
+];
+
+const pattern: CommandDef = {
+  name: 'Rectangular Pattern',
+  tip: 'Repeats a body or a hole in rows.',
+  icon: 'pattern',
+  feature: 'pattern',
+  presel: bodiesFor('body'),
+  defaults: patternDefaults,
+  fields: () => {
+    const features: Option[] = [['', '(pick a Hole feature)', 'hole'], ...holes()];
+    return [
+      {
+        key: 'ptype', type: 'select', label: 'Pattern Type',
+        options: [['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']],
+      },
+      bodyField('Objects', 'a body', v => !ofFeature(v)),
+      { key: 'feat', type: 'select', label: 'Feature', options: features, when: ofFeature },
+      {
+        key: 'axes', type: 'select', label: 'Axes',
+        options: ['xy', 'xz', 'yz'].map(axes => [axes, `${axes[0].toUpperCase()} and ${axes[1].toUpperCase()} axes`, 'axis']),
+      },
+      {
+        key: 'dist', type: 'select', label: 'Distribution',
+        options: [['spacing', 'Spacing', 'pattern'], ['extent', 'Extent', 'dimension']],
+      },
+      ...row('nx', 'dx'),
+      ...row('ny', 'dy'),
+      {
+        key: 'dtype', type: 'select', label: 'Direction Type',
+        options: [['one', 'One Direction', 'extrude'], ['sym', 'Symmetric', 'mirror']],
+      },
+    ];
+  }, // biome-ignore format: a table
+  build(v) {
+    if (ofFeature(v) && !v.feat)
+      throw new Error('Pick the Hole feature to pattern (Features works with holes)');
+    return {
+      type: 'pattern',
+      name: 'Rectangular Pattern',
+      feature: ofFeature(v) ? v.feat : undefined,
+      body: ofFeature(v) ? undefined : pickedBody(v),
+      nx: v.nx,
+      dx: v.dx / gaps(v, 'nx'),
+      ny: v.ny,
+      dy: v.dy / gaps(v, 'ny'),
+      axes: v.axes,
+      sym: v.dtype === 'sym' || undefined,
+    };
+  },
+};
+
+// ---------- combine
+
+const combine: CommandDef = {
+  name: 'Combine',
+  tip: 'Joins two bodies, or cuts one with the other.',
+  icon: 'combine',
+  feature: 'combine',
+  defaults: record => ({
+    target: storedBody(record?.target),
+    tool: storedBody(record?.tool),
+    op: record?.op ?? 'join',
+    keep: !!record?.keepTool,
+  }),
+  fields: () => [
+    { key: 'target', type: 'sel', filter: 'bodies', single: true, label: 'Target Body', hint: 'target body' },
+    { key: 'tool', type: 'sel', filter: 'bodies', single: true, label: 'Tool Bodies', hint: 'tool body' },
+    { key: 'op', type: 'select', label: 'Operation', options: OPS.slice(0, 3) },
+    { key: 'keep', type: 'check', label: 'Keep Tools' },
+  ],
+  build(v) {
+    const [target, tool] = [bodyOf(v.target), bodyOf(v.tool)];
+    if (!target || !tool) throw new Error('Pick a target and a tool body');
+    return { type: 'combine', name: 'Combine', target, tool, op: v.op, keepTool: !!v.keep };
+  },
+};
+
+addCommands({ mirror, pattern, combine });

@@ -1,0 +1,159 @@
+// Fillet and Chamfer: edges rounded or cut off.
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import { fmtVal, unitCaption } from '../../dialog/numbers';
+import { mids, picksFor, storedEdge } from '../../kit/picks';
+import type { Command, CommandDef, DialogField, ManipHandle, MadeRecord, Values } from '../../types';
+
+/** Picked edges, or the rule that stands for them. */
+function storedEdges(record: FeatureRecord | null): Values {
+  const edges = record?.edges ?? [];
+  return Array.isArray(edges)
+    ? { sel: 'pick', edges: edges.map(storedEdge) }
+    : { sel: edges.select, edges: [] };
+}
+
+const byPick = (v: Values) => v.sel === 'pick';
+
+function edgesOf(v: Values) {
+  if (byPick(v) && !v.edges.length) throw new Error('Select edges');
+  return byPick(v) ? mids(v.edges) : { select: v.sel };
+}
+
+const edgesField: DialogField = {
+  key: 'edges',
+  type: 'sel',
+  filter: 'edges',
+  label: 'Edges/Faces/Features',
+  hint: 'edges (double-click = loop)',
+  when: byPick,
+};
+
+/** Also the way to edges without a mouse. */
+const edgeRule: DialogField = {
+  key: 'sel',
+  type: 'select',
+  label: 'Edge Rule',
+  options: [
+    ['pick', 'Picked edges'],
+    ['all', 'All edges'],
+    ['vertical', 'All vertical edges'],
+    ['top', 'Top edges'],
+    ['bottom', 'Bottom edges'],
+    ['horizontal', 'All horizontal edges'],
+    ['circular', 'All round edges'],
+  ],
+};
+
+/** One line that says what is rounded or cut: "4 Edges — 2 mm". */
+const summary = (size: 'radius' | 'distance'): DialogField => ({
+  key: 'list',
+  type: 'list',
+  rows({ values: v }) {
+    const count = v.edges.length;
+    const which = !byPick(v)
+      ? v.sel === 'all'
+        ? 'All edges'
+        : `All ${v.sel} edges`
+      : count
+        ? `${count} ${count === 1 ? 'Edge' : 'Edges'}`
+        : '';
+    return which ? [`${which} — ${fmtVal(v[size])} ${unitCaption('mm')}`] : [];
+  },
+});
+
+const ball =
+  (key: string, tip: string) =>
+  ({ values: v }: Command): ManipHandle[] => {
+    const o = byPick(v) ? v.edges[0]?.mid : undefined;
+    return o ? [{ o, n: [0, 0, 1], key, tip, unit: 'mm', ball: true }] : [];
+  };
+
+const fillet: CommandDef = {
+  name: 'Fillet',
+  tip: 'Rounds edges.',
+  icon: 'fillet',
+  feature: 'fillet',
+  presel: picksFor('edges', 'edge'),
+  defaults: record => ({ ftype: 'fillet', ...storedEdges(record), radius: record?.radius ?? 2 }),
+  fields: () => [
+    {
+      key: 'ftype',
+      type: 'select',
+      label: 'Type',
+      options: [
+        ['fillet', 'Fillet', 'fillet'],
+        ['rule', 'Rule Fillet', 'fillet'],
+      ],
+    },
+    summary('radius'),
+    edgesField,
+    { ...edgeRule, when: v => v.ftype === 'rule' || !byPick(v) },
+    { key: 'radius', type: 'number', label: 'Radius', step: 0.5 },
+  ],
+  build: v => ({ type: 'fillet', name: 'Fillet', edges: edgesOf(v), radius: v.radius }),
+  manip: ball('radius', 'Specify radius'),
+};
+
+// ---------- chamfer
+
+const ofType = (type: string) => (v: Values) => v.ctype === type;
+
+function buildChamfer(v: Values): MadeRecord {
+  const edges = edgesOf(v);
+  if (ofType('angle')(v) && !(v.angle > 0 && v.angle < 90)) {
+    throw new Error('The angle must be between 0 and 90 degrees');
+  }
+  return {
+    type: 'chamfer',
+    name: 'Chamfer',
+    edges,
+    distance: v.distance,
+    distance2: ofType('two')(v) ? Number(v.distance2) || v.distance : undefined,
+    angle: ofType('angle')(v) ? Number(v.angle) : undefined,
+    flip: v.flip || undefined,
+  };
+}
+
+const chamfer: CommandDef = {
+  name: 'Chamfer',
+  tip: 'Cuts edges off.',
+  icon: 'chamfer',
+  feature: 'chamfer',
+  presel: picksFor('edges', 'edge'),
+  defaults: record => ({
+    ...storedEdges(record),
+    ctype: record?.distance2 ? 'two' : record?.angle ? 'angle' : 'equal',
+    distance: record?.distance ?? 1,
+    distance2: record?.distance2 ?? record?.distance ?? 1,
+    angle: record?.angle ?? 45,
+    flip: !!record?.flip,
+  }),
+  fields: () => [
+    summary('distance'),
+    {
+      key: 'ctype',
+      type: 'select',
+      label: 'Type',
+      options: [
+        ['equal', 'Equal Distance', 'chamfer'],
+        ['two', 'Two Distances', 'chamfer'],
+        ['angle', 'Distance and Angle', 'chamfer'],
+      ],
+    },
+    edgesField,
+    edgeRule,
+    {
+      key: 'distance',
+      type: 'number',
+      label: v => (ofType('equal')(v) ? 'Distance' : 'Distance 1'),
+      step: 0.5,
+    },
+    { key: 'distance2', type: 'number', label: 'Distance 2', step: 0.5, when: ofType('two') },
+    { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', when: ofType('angle') },
+    { key: 'flip', type: 'check', label: 'Flip', when: v => !ofType('equal')(v) },
+  ],
+  build: buildChamfer,
+  manip: ball('distance', 'Specify distance'),
+};
+
+export const edgeCommands = { fillet, chamfer };

@@ -1,0 +1,222 @@
+// Extrude: areas or an open curve of a sketch, drawn out along its normal.
+import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { bodyInfo } from '../../../../engine/kernel';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import { toast } from '../../../../ui/messages';
+import { A } from '../../../state';
+import { taperShown } from '../../hooks';
+import { bodyOf, curveOf, pts, storedFace } from '../../kit/picks';
+import { curveCentre, profileCentroid, profSel } from '../../kit/profiles';
+import { firstOp, lastSketchId, opOf, OPS, waitForPick } from '../../kit/shared-fields';
+import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from '../../kit/sketch-based';
+import { addCommands } from '../../table';
+import type { Command, DialogField, MadeRecord, ManipHandle, Values } from '../../types';
+
+// ---------- values
+
+const FIRST: Values = {
+  type: 'solid',
+  start: 'profile', startOffset: 0, startObj: [],
+  dir: 'one', half: 'half',
+  extent: 'distance', distance: 10, toObj: [], extend: 'adjacent', toOffset: 0, flip: false,
+  taper: 0, distance2: 10, taper2: 0,
+  wallT: 1, wallLoc: 'side1',
+  targets: [],
+}; // biome-ignore format: values that belong together stand together
+
+function defaults(record: FeatureRecord | null): Values {
+  if (!record) return { ...structuredClone(FIRST), ...firstSketch(), op: firstOp() };
+  const { thin, startFace, toFace, startOffset = 0, distance2 = 0, exprs = {} } = record;
+  return {
+    ...storedSketch(record, record.profileChain ?? thin?.chain),
+    type: record.surface ? 'surface' : thin ? 'thin' : 'solid',
+    start: startFace ? 'object' : startOffset || exprs.startOffset ? 'offset' : 'profile',
+    startOffset,
+    startObj: startFace ? [storedFace(startFace.o)] : [],
+    dir: record.symmetric ? 'sym' : distance2 || exprs.distance2 ? 'two' : 'one',
+    half: record.half === false ? 'whole' : 'half',
+    extent: record.extent ?? 'distance',
+    distance: record.distance,
+    toObj: toFace ? [storedFace(toFace.o)] : [],
+    extend: record.extend ?? 'adjacent',
+    toOffset: record.toOffset ?? 0,
+    flip: !!record.flip,
+    taper: record.taper ?? 0,
+    distance2,
+    taper2: record.taper2 ?? 0,
+    wallT: thin?.t ?? 1,
+    wallLoc: thin?.loc ?? 'side1',
+    op: record.op ?? 'new',
+    targets: (record.targets ?? []).map(body => ({ kind: 'body', body })),
+  };
+}
+
+// ---------- fields
+
+const solid = (v: Values) => v.type !== 'surface';
+const two = (v: Values) => solid(v) && v.dir === 'two';
+const extent = (kind: string) => (v: Values) => solid(v) && v.extent === kind;
+
+const fields = (): DialogField[] => [
+  {
+    key: 'type', type: 'icons', label: 'Type', when: solid,
+    options: [['solid', 'extrude', 'Extrude'], ['thin', 'shell', 'Thin Extrude']],
+  },
+  { key: 'profiles', type: 'sel', filter: 'profiles', label: 'Profiles', hint: 'sketch profiles or planar faces' },
+  {
+    key: 'curve', type: 'sel', filter: 'curves', single: true, label: 'Open Curve', hint: 'an open sketch curve',
+    when: v => v.type !== 'solid',
+  },
+  sketchField(),
+  {
+    key: 'start', type: 'select', label: 'Start', when: solid, onChange: waitForPick('object', 'startObj'),
+    options: [['profile', 'Profile Plane', 'plane'], ['offset', 'Offset', 'offplane'], ['object', 'Object', 'body']],
+  },
+  { key: 'startOffset', type: 'number', label: 'Offset', when: v => solid(v) && v.start !== 'profile' },
+  {
+    key: 'startObj', type: 'sel', filter: 'faces', single: true, label: 'Object', hint: 'a face or plane to start from',
+    when: v => solid(v) && v.start === 'object',
+  },
+  {
+    key: 'dir', type: 'select', label: 'Direction', when: solid,
+    options: [['one', 'One Side', 'extrude'], ['two', 'Two Sides', 'extrude'], ['sym', 'Symmetric', 'mirror']],
+  },
+  {
+    key: 'half', type: 'icons', label: 'Measurement', when: v => solid(v) && v.dir === 'sym',
+    options: [['half', 'dimension', 'Half Length'], ['whole', 'extrude', 'Whole Length']],
+  },
+  { key: 'g1', type: 'group', label: 'Side 1', when: two },
+  {
+    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: waitForPick('object', 'toObj'),
+    options: [['distance', 'Distance', 'dimension'], ['object', 'To Object', 'body'], ['all', 'All', 'extrude']],
+  },
+  { key: 'distance', type: 'number', label: 'Distance', when: v => !solid(v) || v.extent === 'distance' },
+  {
+    key: 'toObj', type: 'sel', filter: 'faces', single: true, label: 'Object',
+    hint: 'the face or plane to extrude up to', when: extent('object'),
+  },
+  {
+    key: 'extend', type: 'icons', label: 'Extend', when: extent('object'),
+    options: [['selected', 'presspull', 'To Selected Face'], ['adjacent', 'extrude', 'To Adjacent Faces']],
+  },
+  { key: 'toOffset', type: 'number', label: 'Offset', when: extent('object') },
+  { key: 'flip', type: 'check', label: 'Flip', when: extent('all') },
+  { key: 'taper', type: 'number', label: 'Taper Angle', unit: 'deg', when: v => solid(v) && taperShown() },
+  { key: 'g2', type: 'group', label: 'Side 2', when: two },
+  { key: 'distance2', type: 'number', label: 'Distance', when: two },
+  { key: 'taper2', type: 'number', label: 'Taper Angle', unit: 'deg', when: v => two(v) && taperShown() },
+  { key: 'gE', type: 'groupend', when: two },
+  { key: 'wallT', type: 'number', label: 'Wall Thickness', to: 'thin.t', when: v => v.type === 'thin' },
+  {
+    key: 'wallLoc', type: 'icons', label: 'Wall Location', when: v => v.type === 'thin',
+    options: [['side1', 'offsetface', 'Side 1'], ['side2', 'offsetface', 'Side 2'], ['center', 'mirror', 'Center']],
+  },
+  { key: 'op', type: 'select', label: 'Operation', options: OPS, when: solid },
+  {
+    key: 'targets', type: 'sel', filter: 'bodies', label: 'Objects To Cut',
+    hint: 'the bodies to cut (all touched bodies when empty)',
+    when: v => solid(v) && limited(v.op),
+  },
+]; // biome-ignore format: a table
+
+/** Operations that may be kept to some of the bodies. */
+const limited = (op: string) => op === 'cut' || op === 'intersect';
+
+// ---------- record
+
+const pickedCurve = (v: Values) => (v.type === 'solid' ? null : curveOf(v.curve));
+
+function build(v: Values): MadeRecord {
+  const curve = pickedCurve(v);
+  return v.type === 'surface' ? buildSurface(v, curve) : buildSolid(v, curve);
+}
+
+function buildSurface(v: Values, curve: any): MadeRecord {
+  const record = { type: 'extrude', name: 'Extrude', surface: true, distance: v.distance };
+  if (curve) return { ...record, sketch: curve.sketch, profileChain: curve.entity };
+  if (!v.sketch || !v.profiles.length) throw new Error('Pick a profile or an open curve');
+  return { ...record, sketch: v.sketch, profiles: profSel(v.sketch, v.profiles) };
+}
+
+function buildSolid(v: Values, curve: any): MadeRecord {
+  const thin = v.type === 'thin';
+  const sketch = curve?.sketch ?? v.sketch;
+  if (!sketch) throw new Error('Pick a sketch');
+  if (!curve && !v.profiles.length) throw new Error('Select at least one profile');
+  if (thin && !(v.wallT > 0)) throw new Error('Wall Thickness must be greater than zero');
+  if (v.start === 'object' && !v.startObj.length) throw new Error('Pick the face or plane to start from');
+  const toObject = v.extent === 'object';
+  if (toObject && !v.toObj.length) throw new Error('Pick the face to extrude up to');
+  const all = v.extent === 'all';
+  const symmetric = v.dir === 'sym';
+  return {
+    type: 'extrude',
+    name: 'Extrude',
+    targets: limited(v.op) && v.targets.length ? v.targets.map((item: any) => bodyOf([item])) : undefined,
+    sketch,
+    profiles: curve ? null : profSel(sketch, v.profiles),
+    distance: all ? throughAll(v, sketch) : v.distance,
+    distance2: v.dir === 'two' ? v.distance2 : 0,
+    symmetric,
+    half: symmetric ? v.half !== 'whole' : undefined,
+    taper: v.taper || 0,
+    taper2: v.dir === 'two' ? v.taper2 || 0 : 0,
+    startOffset: v.start === 'profile' ? 0 : v.startOffset,
+    startFace: v.start === 'object' ? { o: pts(v.startObj)[0] } : null,
+    extent: v.extent,
+    toFace: toObject ? { o: pts(v.toObj)[0] } : null,
+    extend: toObject ? v.extend : undefined,
+    toOffset: toObject ? Number(v.toOffset) || 0 : 0,
+    flip: all ? v.flip : undefined,
+    thin: thin
+      ? { t: Number(v.wallT), loc: v.wallLoc || 'side1', chain: curve?.entity ?? null, tangent: true }
+      : undefined,
+    op: opOf(v.op),
+  };
+}
+
+/** A metre, or as many as it takes to leave the model on the far side. */
+function throughAll(v: Values, sketch: string): number {
+  const plane = A.result.sketches[sketch]?.plane;
+  const corners = A.result.bodies.flatMap(body => {
+    const { min, max } = bodyInfo(body);
+    return [0, 1, 2, 3, 4, 5, 6, 7].map(
+      (i): Vec3 => [0, 1, 2].map(k => ((i >> k) & 1 ? max : min)[k]) as Vec3,
+    );
+  });
+  const far = plane ? Math.max(0, ...corners.map(p => Math.abs(dot(sub(p, plane.o), plane.n)))) : 0;
+  const length = Math.max(1, Math.ceil(far / 1000)) * 1000;
+  return v.flip ? -length : length;
+}
+
+// ---------- handles
+
+function handles({ values: v }: Command): ManipHandle[] {
+  const curve = pickedCurve(v);
+  const centre = curve ? curveCentre(curve) : profileCentroid(v.sketch, v.profiles);
+  if (!centre) return [];
+  const o = v.start === 'offset' ? add(centre.o, scale(centre.n, v.startOffset)) : centre.o;
+  const arrow = { o, tip: 'Specify distance and taper angle', unit: 'mm' };
+  const list: ManipHandle[] = [];
+  if (!solid(v) || v.extent === 'distance') list.push({ ...arrow, n: centre.n, key: 'distance' });
+  if (two(v)) list.push({ ...arrow, n: scale(centre.n, -1), key: 'distance2' });
+  return list;
+}
+
+addCommands({
+  extrude: {
+    name: 'Extrude',
+    tip: 'Adds depth to a closed shape or an open curve of a sketch.',
+    icon: 'extrude',
+    feature: 'extrude',
+    defaults,
+    fields,
+    build,
+    onOpen(cmd) {
+      showSketch(cmd);
+      if (!cmd.editId && !lastSketchId()) toast('Create a sketch first (it needs a closed shape)');
+    },
+    after: hideSketch,
+    manip: handles,
+  },
+});

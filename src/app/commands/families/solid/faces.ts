@@ -1,0 +1,135 @@
+// Press Pull and Shell: faces of a body moved, or opened and hollowed out. Between them in the
+// command list stand those for edges.
+import { scale, type Vec3 } from '../../../../base/vec';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import { edgeCommands } from './edges';
+import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
+import { addCommands } from '../../table';
+import type { Command, CommandDef, MadeRecord, ManipHandle, Values } from '../../types';
+
+const presspull: CommandDef = {
+  name: 'Press Pull',
+  tip: 'Moves a flat face out or in.',
+  icon: 'presspull',
+  feature: 'presspull',
+  presel: { key: 'face', accept: item => item.kind === 'face' && !!item.planar },
+  defaults: record => ({
+    face: record ? [wall(record, record.face.p)] : [],
+    distance: record?.distance ?? 5,
+  }),
+  fields: () => [
+    {
+      key: 'face',
+      type: 'sel',
+      filter: 'faces',
+      planar: true,
+      single: true,
+      label: 'Selection',
+      hint: 'a flat face',
+    },
+    { key: 'distance', type: 'number', label: 'Distance', when: v => v.face.length > 0 },
+  ],
+  build(v) {
+    if (!v.face.length) throw new Error('Select a flat face');
+    return { type: 'presspull', name: 'Press Pull', face: { p: pts(v.face)[0] }, distance: v.distance };
+  },
+  manip: ({ values: v }) => arrow(v.face[0], 1, { key: 'distance', tip: 'Specify distance' }),
+};
+
+/** A face of a stored record, for an arrow that stands on it. */
+const wall = (record: FeatureRecord, point: Vec3) =>
+  storedFace(point, { normal: pickedNormal(record, point) });
+
+function arrow(face: any, way: 1 | -1, handle: { key: string; tip: string }): ManipHandle[] {
+  return face ? [{ ...handle, o: face.point, n: scale(face.normal ?? [0, 0, 1], way), unit: 'mm' }] : [];
+}
+
+// ---------- shell
+
+/** A rule such as "top" comes from scripts; it holds until faces are picked. */
+function shellDefaults(record: FeatureRecord | null): Values {
+  const { faces, body, thickness = 2, direction = 'inside' }: Partial<FeatureRecord> = record ?? {};
+  const picked = Array.isArray(faces) ? faces : [];
+  return {
+    stype: Array.isArray(faces) && !faces.length ? 'body' : 'faces',
+    faces: picked.map(point => wall(record!, point)),
+    rule: record && !Array.isArray(faces) ? (faces ?? { select: 'top' }) : null,
+    body: storedBody(body),
+    thickness,
+    direction,
+  };
+}
+
+const hollow = (v: Values) => v.stype === 'body';
+const WALL: Record<string, string> = { inside: 'Inside Thickness', outside: 'Outside Thickness' };
+
+function buildShell(v: Values): MadeRecord {
+  const record = { type: 'shell', name: 'Shell', thickness: v.thickness, direction: v.direction };
+  if (hollow(v)) {
+    const body = bodyOf(v.body);
+    if (!body) throw new Error('Select the body to hollow out');
+    return { ...record, faces: [], body };
+  }
+  if (!v.faces.length && !v.rule) throw new Error('Select the face(s) to open up');
+  return { ...record, faces: v.faces.length ? pts(v.faces) : v.rule };
+}
+
+const shell: CommandDef = {
+  name: 'Shell',
+  tip: 'Hollows a body out and leaves a wall.',
+  icon: 'shell',
+  feature: 'shell',
+  presel: picksFor('faces', 'face'),
+  defaults: shellDefaults,
+  fields: () => [
+    {
+      key: 'stype',
+      type: 'icons',
+      label: 'Shell Type',
+      options: [
+        ['faces', 'shell', 'Remove faces'],
+        ['body', 'box', 'Hollow body'],
+      ],
+    },
+    {
+      key: 'faces',
+      type: 'sel',
+      filter: 'faces',
+      label: 'Faces/Body',
+      hint: 'face(s) to open',
+      when: v => !hollow(v),
+    },
+    {
+      key: 'body',
+      type: 'sel',
+      filter: 'bodies',
+      single: true,
+      label: 'Body',
+      hint: 'the body to hollow',
+      when: hollow,
+    },
+    {
+      key: 'direction',
+      type: 'select',
+      label: 'Direction',
+      options: [
+        ['inside', 'Inside', 'shell'],
+        ['outside', 'Outside', 'thicken'],
+        ['center', 'Center', 'mirror'],
+      ],
+    },
+    {
+      key: 'thickness',
+      type: 'number',
+      label: v => WALL[v.direction] ?? 'Thickness',
+      when: v => (hollow(v) ? v.body.length > 0 : v.faces.length > 0 || !!v.rule),
+    },
+  ],
+  build: buildShell,
+  manip: ({ values: v }: Command) =>
+    hollow(v)
+      ? []
+      : arrow(v.faces[0], v.direction === 'outside' ? 1 : -1, { key: 'thickness', tip: 'Specify thickness' }),
+};
+
+addCommands({ presspull, ...edgeCommands, shell });

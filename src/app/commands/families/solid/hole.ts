@@ -1,0 +1,182 @@
+// Hole: round bores where the user clicks on faces or points of sketches, plain or to a screw size.
+import { near3, scale, type Vec3 } from '../../../../base/vec';
+import { holeCentres } from '../../../../engine/kernel';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { SelectionItem } from '../../../selection/types';
+import { A } from '../../../state';
+import { pickedNormal, pts } from '../../kit/picks';
+import { HOLE_SIZES, tapDrill, THREADS } from '../../kit/sizes';
+import { addCommands } from '../../table';
+import type { Command, DialogField, MadeRecord, ManipHandle, Values } from '../../types';
+
+const FIRST: Values = {
+  points: [],
+  extents: 'all', holetype: 'simple', drillpoint: 'flat',
+  taptype: 'clearance', size: 'M4', thread: 'M5', modeled: false,
+  diameter: 4.5, depth: 10,
+  cbd: 8, cbdepth: 4, csd: 9, csa: 90,
+}; // biome-ignore format: values that belong together stand together
+
+function defaults(record: FeatureRecord | null): Values {
+  if (!record) return { ...FIRST, points: [], lastSize: FIRST.size };
+  const { n, cbore, csink, diameter } = record;
+  const size = Object.keys(HOLE_SIZES).find(name => HOLE_SIZES[name] === diameter) ?? 'custom';
+  return {
+    points: holeCentres(record, A.result.sketches).map(
+      (point, i): SelectionItem => ({
+        kind: 'point',
+        body: null,
+        point,
+        normal: n ?? pickedNormal(record, point),
+        on: record.sketchPts?.[i],
+      }),
+    ),
+    extents: record.through ? 'all' : 'distance',
+    holetype: cbore ? 'cbore' : csink ? 'csink' : 'simple',
+    drillpoint: record.drillpoint ?? 'flat',
+    taptype: record.tapped ? 'tapped' : (record.taptype ?? 'clearance'),
+    size,
+    lastSize: size,
+    thread: record.thread ?? (record.tapped ? 'Custom' : FIRST.thread),
+    modeled: !!record.modeled,
+    diameter,
+    depth: record.depth || 10,
+    cbd: cbore?.d ?? 8,
+    cbdepth: cbore?.depth ?? 3,
+    csd: csink?.d ?? 9,
+    csa: csink?.angle || 90,
+  };
+}
+
+// ---------- fields
+
+const kind = (type: string) => (v: Values) => v.holetype === type;
+const tap = (type: string) => (v: Values) => v.taptype === type;
+const blind = (v: Values) => v.extents !== 'all';
+
+const fields = (): DialogField[] => [
+  {
+    key: 'points', type: 'sel', filter: 'points', sketchPoints: true, label: 'Face/Sketch Points',
+    hint: 'a face (click where the hole goes)',
+  },
+  { key: 'gShape', type: 'group', label: 'Shape Settings' },
+  {
+    key: 'extents', type: 'select', label: 'Extents',
+    options: [['distance', 'Distance', 'dimension'], ['all', 'All', 'hole']],
+  },
+  {
+    key: 'holetype', type: 'icons', label: 'Hole Type',
+    options: [['simple', 'hole', 'Simple'], ['cbore', 'cylinder', 'Counterbore'], ['csink', 'chamfer', 'Countersink']],
+  },
+  {
+    key: 'taptype', type: 'icons', label: 'Hole Tap Type',
+    options: [['simple', 'hole', 'Simple'], ['clearance', 'cylinder', 'Clearance'], ['tapped', 'thread', 'Tapped']],
+    onChange(type, cmd) {
+      if (type === 'tapped') setThread(cmd.values.thread, cmd);
+      if (type === 'clearance') setSize(cmd.values.size, cmd);
+    },
+  },
+  {
+    key: 'drillpoint', type: 'icons', label: 'Drill Point', when: blind,
+    options: [['flat', 'box', 'Flat'], ['angle', 'conic', 'Angle']],
+  },
+  {
+    key: 'size', type: 'select', label: 'Fastener Size', when: tap('clearance'), onChange: setSize,
+    options: [
+      ...Object.entries(HOLE_SIZES).map(([size, d]): [string, string] => [size, `${size} clearance (${d} mm)`]),
+      ['custom', 'Custom'],
+    ],
+  },
+  {
+    key: 'thread', type: 'select', label: 'Thread Size', when: tap('tapped'), onChange: setThread,
+    options: ({ values }) => [...new Set([...Object.keys(THREADS), values.thread])].map(size => [size, size]),
+  },
+  { key: 'modeled', type: 'check', label: 'Modeled', when: tap('tapped') },
+  { key: 'diameter', type: 'number', label: 'Hole Diameter', step: 0.1, onChange: matchSize },
+  { key: 'depth', type: 'number', label: 'Hole Depth', when: blind },
+  { key: 'cbd', type: 'number', label: 'Counterbore Diameter', to: 'cbore.d', when: kind('cbore') },
+  { key: 'cbdepth', type: 'number', label: 'Counterbore Depth', to: 'cbore.depth', when: kind('cbore') },
+  { key: 'csd', type: 'number', label: 'Countersink Diameter', to: 'csink.d', when: kind('csink') },
+  { key: 'csa', type: 'number', label: 'Countersink Angle', unit: 'deg', to: 'csink.angle', when: kind('csink') },
+]; // biome-ignore format: a table
+
+function setSize(size: string, { values: v }: Command): void {
+  if (!Object.hasOwn(HOLE_SIZES, size)) return;
+  v.lastSize = size;
+  v.diameter = HOLE_SIZES[size];
+  v.cbd = Math.round(v.diameter * 18) / 10;
+}
+
+function setThread(size: string, { values: v }: Command): void {
+  if (Object.hasOwn(THREADS, size)) v.diameter = tapDrill(size);
+}
+
+/** On the way to 6.6 the box holds 6, so the size that was picked is remembered. */
+function matchSize(diameter: number, { values: v }: Command): void {
+  if (v.taptype === 'clearance') v.size = HOLE_SIZES[v.lastSize] === diameter ? v.lastSize : 'custom';
+}
+
+// ---------- record
+
+function build(v: Values): MadeRecord {
+  if (!v.points.length) throw new Error('Click on a face to place the hole');
+  const csink = kind('csink')(v);
+  if (csink && !(v.csd > v.diameter))
+    throw new Error('The countersink diameter must be bigger than the hole');
+  return {
+    type: 'hole',
+    name: 'Hole',
+    points: pts(v.points),
+    sketchPts: v.points.some((item: any) => item.on)
+      ? v.points.map((item: any) => item.on ?? null)
+      : undefined,
+    n: commonNormal(v.points),
+    diameter: v.diameter,
+    through: !blind(v),
+    depth: v.depth,
+    cbore: kind('cbore')(v) ? { d: v.cbd, depth: v.cbdepth } : null,
+    csink: csink ? { d: Number(v.csd), angle: Number(v.csa) || 90 } : null,
+    drillpoint: v.drillpoint === 'angle' ? 'angle' : 'flat',
+    taptype: v.taptype === 'simple' ? 'simple' : undefined,
+    ...thread(v),
+  };
+}
+
+function thread(v: Values): Values {
+  if (!tap('tapped')(v)) return { tapped: undefined, modeled: undefined };
+  const pitch = THREADS[v.thread];
+  // A thread of no standard size came from a script, and its own numbers stay.
+  return { tapped: true, modeled: !!v.modeled, ...(pitch && { thread: v.thread, pitch, minor: v.diameter }) };
+}
+
+/** The direction of all holes; holes on several faces have none in common and follow their own. */
+function commonNormal(points: any[]): Vec3 | undefined {
+  const n = points[0].normal;
+  return n && points.every(item => item.normal && near3(item.normal, n, 1e-6)) ? n : undefined;
+}
+
+const handles = ({ values: v }: Command): ManipHandle[] => {
+  const first = v.points[0];
+  if (!first?.normal || !blind(v)) return [];
+  return [
+    { o: first.point, n: scale(first.normal, -1), key: 'depth', tip: 'Specify hole depth', unit: 'mm' },
+  ];
+};
+
+addCommands({
+  hole: {
+    name: 'Hole',
+    tip: 'Drills round holes where you click on faces.',
+    icon: 'hole',
+    feature: 'hole',
+    presel: {
+      key: 'points',
+      accept: item => item.kind === 'face',
+      map: (face: any) => ({ kind: 'point', body: face.body, point: face.point, normal: face.normal }),
+    },
+    defaults,
+    fields,
+    build,
+    manip: handles,
+  },
+});

@@ -1,0 +1,188 @@
+// Move/Copy: a body shifted, turned, or brought from one point to another.
+import { roundTo } from '../../../../base/numbers';
+import { dot, sub, type Vec3 } from '../../../../base/vec';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import { displayedBody } from '../../../display/displayed-body';
+import { middleOf, slider } from '../../../display/slide';
+import type { SelectionItem } from '../../../selection/types';
+import { A } from '../../../state';
+import { onDialogDrawn } from '../../hooks';
+import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
+import { waitForPick, XYZ } from '../../kit/shared-fields';
+import { addCommands } from '../../table';
+import type { Command, CommandDef, DialogField, MadeRecord, ManipHandle, Values } from '../../types';
+
+const AXES = ['x', 'y', 'z'] as const;
+
+/** Of several angles the first one shows; the others stay as they are. */
+function defaults(record: FeatureRecord | null): Values {
+  const t = record?.t ?? [0, 0, 0];
+  const turns = AXES.filter(axis => record?.[`r${axis}`] || record?.exprs?.[`r${axis}`]);
+  const [axis = 'z', ...rest] = turns;
+  const shifted = t.some((way: number) => way);
+  return {
+    body: storedBody(record?.body),
+    mtype: !record || (turns.length && shifted) ? 'free' : turns.length ? 'rotate' : 'translate',
+    x: t[0],
+    y: t[1],
+    z: t[2],
+    axis,
+    angle: record?.[`r${axis}`] || 0,
+    shownAxis: axis,
+    others: Object.fromEntries(rest.map(other => [other, record![`r${other}`]])),
+    from: [],
+    to: [],
+    pivotPt: record?.pivot ? [{ kind: 'point', body: null, point: record.pivot }] : [],
+    copy: !!record?.copy,
+  };
+}
+
+// ---------- fields
+
+const ofType =
+  (...types: string[]) =>
+  (v: Values) =>
+    types.includes(v.mtype);
+const turning = ofType('rotate', 'free');
+
+const point = (key: string, label: string, hint: string, when: DialogField['when']): DialogField => ({
+  key, type: 'sel', filter: 'points', single: true, snap: true, label, hint, when,
+}); // biome-ignore format: a record
+
+const fields = (): DialogField[] => [
+  { key: 'body', type: 'sel', filter: 'bodies', single: true, label: 'Selection', hint: 'a body' },
+  {
+    key: 'mtype', type: 'icons', label: 'Move Type', onChange: waitForPick('p2p', 'from'),
+    options: [
+      ['free', 'move', 'Free Move'], ['translate', 'align', 'Translate'], ['rotate', 'revolve', 'Rotate'],
+      ['p2p', 'point', 'Point to Point'], ['p2pos', 'ptvertex', 'Point to Position'],
+    ],
+  },
+  point('from', 'Origin Point', 'the point on the body to move from (a vertex, edge or face centre)', ofType('p2p', 'p2pos')),
+  point('to', 'Target Point', 'where that point should end up', ofType('p2p')),
+  ...XYZ().map((field, i): DialogField => ({
+    ...field,
+    to: v => ({ path: `t.${i}`, plus: v.mtype === 'p2pos' ? -(placed.get(v.from[0])?.[i] ?? 0) : 0 }),
+    label: v => `${'XYZ'[i]} ${v.mtype === 'p2pos' ? 'Position' : 'Distance'}`,
+    when: ofType('free', 'translate', 'p2pos'),
+  })),
+  {
+    key: 'axis', type: 'select', label: 'Axis', when: turning, onChange: chooseAxis,
+    options: [['z', 'Z axis', 'axis'], ['x', 'X axis', 'axis'], ['y', 'Y axis', 'axis']],
+  },
+  { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', to: v => `r${v.axis}`, when: turning },
+  point('pivotPt', 'Pivot', 'a point to rotate about (leave empty for the body centre)', turning),
+  { key: 'copy', type: 'check', label: 'Create Copy' },
+]; // biome-ignore format: a table
+
+/** The angle goes along to the chosen axis, unless the body turns about that one already. */
+function chooseAxis(axis: string, { values: v }: Command): void {
+  const { [axis]: known, ...rest } = v.others;
+  if (known !== undefined) {
+    v.others = { ...rest, [v.shownAxis]: v.angle };
+    v.angle = known;
+  }
+  v.shownAxis = axis;
+}
+
+// ---------- record
+
+function build(v: Values, cmd: Command): MadeRecord {
+  const body = pickedBody(v);
+  const turns = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
+  // No turn is written, unless a parameter may bring one later.
+  const none = (axis: string) => (turning(v) && axis === v.axis && cmd.exprs.angle ? 0 : undefined);
+  const [rx, ry, rz] = AXES.map(axis => Number(turns[axis]) || none(axis));
+  const turned = [rx, ry, rz].some(angle => angle !== undefined);
+  return {
+    type: 'move',
+    name: v.copy ? 'Copy' : 'Move',
+    body,
+    t: wayOf(v, cmd),
+    rx,
+    ry,
+    rz,
+    pivot: turned && v.pivotPt.length ? pointOnBody(v.pivotPt[0], cmd) : undefined,
+    copy: !!v.copy,
+  };
+}
+
+function wayOf(v: Values, cmd: Command): Vec3 {
+  if (v.mtype === 'rotate') return [0, 0, 0];
+  const typed = [v.x, v.y, v.z].map(way => Number(way) || 0) as Vec3;
+  const [from] = v.from;
+  if (v.mtype === 'p2pos' && from) return between(pointOnBody(from, cmd), typed);
+  if (v.mtype !== 'p2p') return typed;
+  if (!from) throw new Error('Pick the origin point on the body');
+  if (!v.to.length) throw new Error('Pick the target point');
+  return between(pointOnBody(from, cmd), pointOf(v.to[0]));
+}
+
+const rounded = (p: Vec3) => p.map(v => roundTo(v, 6)) as Vec3;
+const between = (from: Vec3, to: Vec3) => rounded(sub(to, from));
+
+const pointOf = (item: any): Vec3 => item.point ?? item.center ?? item.mid ?? item.p;
+
+const placed = new WeakMap<SelectionItem, Vec3>();
+
+/** The point as it lay before the move: it may have been picked where the preview shows the body. */
+function pointOnBody(item: SelectionItem, { preview }: Command): Vec3 {
+  let p = placed.get(item);
+  if (!p) {
+    p = rounded(pointOf(item));
+    const key = 'body' in item ? item.body : null;
+    const m = A.result.bodies.find(body => body.key === key)?.shape.__knXf?.m;
+    if (m && preview && !preview.copy && preview.body === key) {
+      const way = sub(p, [m[3], m[7], m[11]]);
+      p = rounded([0, 1, 2].map(k => dot(way, [m[k], m[4 + k], m[8 + k]])) as Vec3);
+    }
+    placed.set(item, p);
+  }
+  return p;
+}
+
+// ---------- handles
+
+const ARROWS = [0xe84c3d, 0x4caf50, 0x3d7de8];
+
+function handles({ values: v }: Command): ManipHandle[] {
+  const body = ofType('rotate', 'p2p')(v) ? undefined : displayedBody(bodyOf(v.body));
+  if (!body) return [];
+  const o = middleOf(body);
+  return AXES.map((key, i) => ({
+    o,
+    n: [0, 1, 2].map(k => (k === i ? 1 : 0)) as Vec3,
+    key,
+    tip: `${key.toUpperCase()} Distance`,
+    unit: 'mm',
+    color: ARROWS[i],
+    rel: true,
+  }));
+}
+
+/** Shows the body shifted while nothing but its way has changed since the last rebuild. */
+function dragMove(cmd: Command): boolean {
+  const { values: v, _shown: shown } = cmd;
+  const body = displayedBody(bodyOf(v.body));
+  const others = Object.keys(v).filter(key => !['x', 'y', 'z'].includes(key));
+  if (!body || !shown || !cmd.preview || v.copy || others.some(key => v[key] !== shown[key])) return false;
+  if (cmd._dragBase?.mesh !== body.mesh) cmd._dragBase = { mesh: body.mesh, slide: slider(body) };
+  cmd._dragBase.slide(AXES.map(axis => v[axis] - shown[axis]));
+  onDialogDrawn();
+  return true;
+}
+
+const move: CommandDef = {
+  name: 'Move/Copy',
+  tip: 'Moves or turns a body, or makes a copy of it.',
+  icon: 'move',
+  feature: 'move',
+  presel: bodiesFor('body'),
+  defaults,
+  fields,
+  build,
+  manip: handles,
+  dragMove,
+};
+
+addCommands({ move });

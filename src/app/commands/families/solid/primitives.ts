@@ -1,0 +1,102 @@
+// Box, cylinder and sphere: a size, a place and what happens to the bodies that are there.
+import type { Vec3 } from '../../../../base/vec';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import { firstOp, opOf, OPS, XYZ } from '../../kit/shared-fields';
+import { addCommands } from '../../table';
+import type { CommandDef, DialogField, Values } from '../../types';
+
+interface Primitive {
+  name: string;
+  tip: string;
+  size: DialogField[];
+  first: Values;
+  /** What the size fields put into the record. */
+  build(values: Values): object;
+  /** The size fields of a record. */
+  read(record: FeatureRecord): Values;
+}
+
+/** Which way is up from the chosen plane. */
+const UP: Record<string, Vec3 | undefined> = { xy: undefined, xz: [0, 1, 0], yz: [1, 0, 0] };
+
+const placementOf = ({ dir }: FeatureRecord): string => (dir?.[1] ? 'xz' : dir?.[0] ? 'yz' : 'xy');
+
+/** The centre of the base, or of the sphere. */
+const place = (stands: boolean): DialogField[] =>
+  XYZ().map((field, i) => ({
+    ...field,
+    to: `at.${i}`,
+    label: v =>
+      `${stands && i === ['yz', 'xz', 'xy'].indexOf(v.placement) ? 'Bottom' : 'Center'} ${'XYZ'[i]}`,
+  }));
+
+export function primitive(type: string, { name, tip, size, first, build, read }: Primitive): CommandDef {
+  // A sphere looks the same from every plane.
+  const stands = type !== 'sphere';
+  const placement: DialogField = {
+    key: 'placement',
+    type: 'select',
+    label: 'Placement',
+    when: () => stands,
+    options: ['xy', 'xz', 'yz'].map(plane => [plane, `${plane.toUpperCase()} plane`, 'plane']),
+  };
+  return {
+    name,
+    tip,
+    icon: type,
+    feature: type,
+    defaults(record) {
+      if (!record) return { ...first, placement: 'xy', x: 0, y: 0, z: 0, op: firstOp() };
+      const [x, y, z] = record.at ?? [0, 0, 0];
+      return { ...read(record), placement: placementOf(record), x, y, z, op: record.op ?? 'new' };
+    },
+    fields: () => [
+      placement,
+      ...place(stands),
+      ...size,
+      { key: 'op', type: 'select', label: 'Operation', options: OPS },
+    ],
+    build: v => ({
+      type,
+      name,
+      ...build(v),
+      at: [v.x, v.y, v.z],
+      dir: stands ? UP[v.placement] : undefined,
+      op: opOf(v.op),
+    }),
+  };
+}
+
+addCommands({
+  box: primitive('box', {
+    name: 'Box',
+    tip: 'Makes a block from its length, width and height.',
+    size: [
+      { key: 'w', type: 'number', label: 'Length' },
+      { key: 'd', type: 'number', label: 'Width' },
+      { key: 'h', type: 'number', label: 'Height' },
+    ],
+    first: { w: 20, d: 20, h: 20 },
+    build: ({ w, d, h }) => ({ size: [w, d, h], w: Number(w), d: Number(d), h: Number(h) }),
+    read: ({ w, d, h, size }) => ({ w: w ?? size?.[0], d: d ?? size?.[1], h: h ?? size?.[2] }),
+  }),
+  cylinder: primitive('cylinder', {
+    name: 'Cylinder',
+    tip: 'Makes a round post from its diameter and height.',
+    size: [
+      { key: 'dia', type: 'number', label: 'Diameter', to: { path: 'radius', times: 0.5 } },
+      { key: 'h', type: 'number', label: 'Height', to: 'height' },
+    ],
+    first: { dia: 20, h: 20 },
+    build: ({ dia, h }) => ({ radius: dia / 2, height: h }),
+    read: ({ radius, height }) => ({ dia: 2 * radius, h: height }),
+  }),
+  sphere: primitive('sphere', {
+    name: 'Sphere',
+    tip: 'Makes a ball from its diameter.',
+    size: [{ key: 'dia', type: 'number', label: 'Diameter', to: { path: 'radius', times: 0.5 } }],
+    first: { dia: 20 },
+    build: ({ dia }) => ({ radius: dia / 2 }),
+    read: ({ radius }) => ({ dia: 2 * radius }),
+  }),
+});

@@ -1,0 +1,132 @@
+// What the dialogs write into the timeline.
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { SelectionItem } from '../../../selection/types';
+import { A } from '../../../state';
+import '../..';
+import { LiveCommand } from '../../dialog/command';
+import { makeRecord } from '../../dialog/record';
+import { CMDS } from '../../table';
+import type { Values } from '../../types';
+
+beforeEach(() => {
+  A.features = [];
+  A.params = {};
+});
+
+function opened(id: string, values: Values = {}, record: FeatureRecord | null = null) {
+  const cmd = new LiveCommand(CMDS.get(id)!, record);
+  Object.assign(cmd.values, values);
+  return cmd;
+}
+const made = (id: string, values: Values) => makeRecord(opened(id, values));
+
+const body: SelectionItem[] = [{ kind: 'body', body: 'b' }];
+const point = (...p: number[]): SelectionItem[] => [{ kind: 'point', body: 'b', point: p as any }];
+
+describe('move', () => {
+  const from = point(0, 0, 0);
+  test.each<[string, Values, object]>([
+    ['point to point', { mtype: 'p2p', from, to: point(10, 0.1234567, 0) }, { t: [10, 0.123457, 0] }],
+    ['to a position', { mtype: 'p2pos', from: point(1, 2, 3), x: 5 }, { t: [4, -2, -3] }],
+    ['free', { x: 5, axis: 'y', angle: 30, pivotPt: from }, { t: [5, 0, 0], ry: 30, pivot: [0, 0, 0] }],
+    ['free, not turned', { x: 5, pivotPt: from }, { t: [5, 0, 0] }],
+    ['translate', { mtype: 'translate', angle: 30, y: 2 }, { t: [0, 2, 0] }],
+    ['rotate', { mtype: 'rotate', x: 5, angle: 30 }, { t: [0, 0, 0], rz: 30 }],
+    ['copy', { copy: true }, { name: 'Copy', t: [0, 0, 0], copy: true }],
+  ])('%s', (_, values, fields) => {
+    const plain = { type: 'move', name: 'Move', body: 'b', copy: false };
+    expect(made('move', { body, ...values })).toEqual({ ...plain, ...fields });
+  });
+
+  test('several angles stay, and each can be changed', () => {
+    const record = {
+      id: 'm',
+      type: 'move',
+      name: 'Move',
+      body: 'b',
+      t: [1, 0, 0],
+      rx: 10,
+      rz: 30,
+      copy: false,
+    };
+    A.features = [record];
+    const cmd = opened('move', {}, record);
+    expect(makeRecord(cmd)).toMatchObject({ t: [1, 0, 0], rx: 10, rz: 30 });
+    cmd.values.axis = 'z';
+    cmd.fields.find(field => field.key === 'axis')!.onChange!('z', cmd);
+    cmd.values.angle += 5;
+    expect(makeRecord(cmd)).toMatchObject({ rx: 10, rz: 35 });
+  });
+});
+
+test.each([
+  ['spacing', 5, 100],
+  ['extent', 5, 25],
+  ['extent', 1, 100],
+])('a pattern by %s of %d has gaps of %d', (dist, nx, dx) => {
+  expect(made('pattern', { body, dist, nx, dx: 100 })).toMatchObject({ nx, dx });
+});
+
+test.each<[string, Values, string]>([
+  ['extrude', {}, 'Pick a sketch'],
+  ['extrude', { sketch: 's', profiles: [] }, 'Select at least one profile'],
+  ['extrude', { sketch: 's', profiles: [0], type: 'thin', wallT: 0 }, 'Wall Thickness must be greater'],
+  ['extrude', { sketch: 's', profiles: [0], extent: 'object' }, 'Pick the face to extrude up to'],
+  ['hole', {}, 'Click on a face to place the hole'],
+  [
+    'hole',
+    { points: point(0, 0, 0), holetype: 'csink', csd: 5, diameter: 5 },
+    'must be bigger than the hole',
+  ],
+  ['fillet', {}, 'Select edges'],
+  ['chamfer', { sel: 'all', ctype: 'angle', angle: 90 }, 'between 0 and 90'],
+  ['shell', { stype: 'body' }, 'Select the body to hollow out'],
+  ['move', { body, mtype: 'p2p', from: point(0, 0, 0) }, 'Pick the target point'],
+  ['pattern', { ptype: 'features' }, 'Pick the Hole feature'],
+  ['combine', { target: body }, 'Pick a target and a tool body'],
+])('%s refuses %o: %s', (id, values, message) => {
+  expect(() => made(id, values)).toThrow(message);
+});
+
+/** Records that a dialog must give back as they are when nothing in it was changed. */
+const face = { o: [0, 0, 5] };
+const extrude = {
+  type: 'extrude', sketch: 's', profiles: [1], profilePts: [[1, 2]], profileV: 2, distance: 7, distance2: 0,
+  symmetric: false, taper: 0, taper2: 0, startOffset: 0, startFace: null, extent: 'distance', toFace: null,
+  toOffset: 0, op: 'cut',
+}; // biome-ignore format: short
+test.each<object>([
+  extrude,
+  { ...extrude, targets: ['b', 'c'], symmetric: true, half: false },
+  { ...extrude, distance2: 3, taper: 2, taper2: 1, startOffset: 1, startFace: face },
+  { ...extrude, extent: 'object', toFace: face, toOffset: 2, extend: 'selected' },
+  { ...extrude, profiles: null, profilePts: undefined, profileV: undefined, thin: { t: 2, loc: 'center', chain: 'l', tangent: true } },
+  { type: 'extrude', surface: true, sketch: 's', profileChain: 'l', distance: 4 },
+  { type: 'revolve', sketch: 's', profiles: null, axis: { a: [0, 0, 0], b: [0, 0, 9] }, angle: 90, op: 'join' },
+  { type: 'hole', points: [[0, 0, 5], [9, 0, 5]], n: [0, 0, 1], diameter: 6, through: false, depth: 4, cbore: { d: 9, depth: 2 }, csink: null, drillpoint: 'angle' },
+  { type: 'hole', points: [[0, 0, 5], [9, 5, 0]], diameter: 6, through: true, depth: 4, cbore: null, csink: { d: 9, angle: 82 }, drillpoint: 'flat' },
+  { type: 'hole', points: [[0, 0, 5], [9, 0, 5]], sketchPts: [null, { sketch: 's', e: 'p', k: 'p' }], n: [0, 0, 1], diameter: 5, through: true, depth: 4, cbore: null, csink: null, drillpoint: 'flat', taptype: 'simple' },
+  { type: 'cylinder', radius: 3, height: 8, at: [1, 2, 3], dir: [1, 0, 0], op: 'new' },
+  { type: 'fillet', edges: { select: 'vertical' }, radius: 2 },
+  { type: 'chamfer', edges: [[0, 0, 5]], distance: 1, distance2: 3, flip: true },
+  { type: 'chamfer', edges: [[0, 0, 5]], distance: 1, angle: 30 },
+  { type: 'shell', faces: { select: 'top' }, thickness: 1, direction: 'center' },
+  { type: 'shell', faces: [], body: 'b', thickness: 1, direction: 'inside' },
+  { type: 'presspull', face: { p: [0, 0, 5] }, distance: -3 },
+  { type: 'defeature', body: 'b', maxd: 4 },
+  { type: 'removefaces', faces: [{ p: [0, 0, 5] }] },
+  { type: 'replprim', body: 'b', prim: 'cylinder', axis: 'x' },
+  { type: 'fillhole', faces: [face] },
+  { type: 'mirror', body: 'b', plane: 'XZ', join: false },
+  { type: 'pattern', feature: 'h', nx: 2, dx: 5, ny: 3, dy: 6, axes: 'yz', sym: true },
+  { type: 'combine', target: 'b', tool: 'c', op: 'intersect', keepTool: true },
+])('%o comes back from its dialog unchanged', fields => {
+  const record = JSON.parse(JSON.stringify({ id: 'f', name: 'Mine', group: 'g', note: 'kept', ...fields }));
+  A.features = [record];
+  const before = JSON.stringify(record);
+  const command = [...CMDS].find(([, def]) => def.feature === record.type)![0];
+  const { name, ...made } = makeRecord(opened(command, {}, record))!;
+  expect({ ...made, id: 'f', name: 'Mine' }).toEqual(record);
+  expect(JSON.stringify(record)).toBe(before);
+}); // biome-ignore format: a table

@@ -1,0 +1,97 @@
+// Revolve: areas or an open curve of a sketch, turned about an axis.
+import { mid } from '../../../../base/vec';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { SelectionItem } from '../../../selection/types';
+import { axisRefOf, curveOf, storedEdge } from '../../kit/picks';
+import { profSel } from '../../kit/profiles';
+import { firstOp, opOf, OPS } from '../../kit/shared-fields';
+import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from '../../kit/sketch-based';
+import { addCommands } from '../../table';
+import type { DialogField, MadeRecord, Values } from '../../types';
+
+function defaults(record: FeatureRecord | null): Values {
+  if (!record) {
+    return {
+      type: 'solid',
+      ...firstSketch(),
+      axisPick: [],
+      axis: 'y',
+      extent: 'full',
+      angle: 360,
+      op: firstOp(),
+    };
+  }
+  const angle = record.angle ?? 360;
+  return {
+    ...storedSketch(record),
+    ...storedAxis(record.axis ?? 'y'),
+    type: record.surface ? 'surface' : 'solid',
+    extent: angle >= 360 && !record.exprs?.angle ? 'full' : 'angle',
+    angle,
+    op: record.op ?? 'new',
+  };
+}
+
+/** An axis that is none of the sketch's own shows as a pick and goes back as it was. */
+function storedAxis(axis: any): Values {
+  if (axis === 'x' || axis === 'y') return { axis, axisPick: [] };
+  const item: SelectionItem = axis.a
+    ? storedEdge(mid(axis.a, axis.b))
+    : { kind: 'axis', id: axis.ref ?? String(axis) };
+  return { axis: 'y', axisPick: [item], stored: { item, axis } };
+}
+
+const surface = (v: Values) => v.type === 'surface';
+
+const fields = (): DialogField[] => [
+  {
+    key: 'type', type: 'icons', label: 'Type',
+    options: [['solid', 'revolve', 'Solid'], ['surface', 'revolvesurf', 'Surface']],
+  },
+  { key: 'profiles', type: 'sel', filter: 'profiles', label: 'Profile', hint: 'profile' },
+  {
+    key: 'curve', type: 'sel', filter: 'curves', single: true, label: 'Open Curve',
+    hint: 'an open sketch curve (surface only)', when: surface,
+  },
+  sketchField(),
+  {
+    key: 'axisPick', type: 'sel', filter: 'axes', single: true, label: 'Axis',
+    hint: 'an edge or construction axis (or pick a sketch axis below)',
+  },
+  {
+    key: 'axis', type: 'select', label: 'Sketch Axis', when: v => !v.axisPick.length,
+    options: [['y', 'Sketch Y axis', 'axis'], ['x', 'Sketch X axis', 'axis']],
+  },
+  {
+    key: 'extent', type: 'select', label: 'Type',
+    options: [['full', 'Full', 'revolve'], ['angle', 'Angle', 'dimension']],
+  },
+  { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', when: v => v.extent === 'angle' },
+  { key: 'op', type: 'select', label: 'Operation', options: OPS, when: v => !surface(v) },
+]; // biome-ignore format: a table
+
+function build(v: Values): MadeRecord {
+  const [picked] = v.axisPick;
+  const axis = !picked ? v.axis : picked === v.stored?.item ? v.stored.axis : axisRefOf(picked);
+  const record = { type: 'revolve', name: 'Revolve', axis, angle: v.extent === 'full' ? 360 : v.angle };
+  const curve = surface(v) ? curveOf(v.curve) : null;
+  if (curve) return { ...record, surface: true, sketch: curve.sketch, profileChain: curve.entity };
+  if (surface(v) && !(v.sketch && v.profiles.length)) throw new Error('Pick a profile or an open curve');
+  if (!v.sketch) throw new Error('Pick a sketch');
+  const profiles = profSel(v.sketch, v.profiles);
+  return { ...record, sketch: v.sketch, profiles, ...(surface(v) ? { surface: true } : { op: opOf(v.op) }) };
+}
+
+addCommands({
+  revolve: {
+    name: 'Revolve',
+    tip: 'Turns a closed shape or an open curve of a sketch about an axis.',
+    icon: 'revolve',
+    feature: 'revolve',
+    defaults,
+    fields,
+    build,
+    onOpen: showSketch,
+    after: hideSketch,
+  },
+});

@@ -1,0 +1,122 @@
+// Commands for parts without history: features, faces and whole bodies are replaced by simpler ones.
+import type { Vec3 } from '../../../../base/vec';
+import { bodiesFor, pickedBody, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
+import { bodyField } from '../../kit/shared-fields';
+import { addCommands } from '../../table';
+import type { DialogField } from '../../types';
+
+const info = (text: string): DialogField => ({ key: 'info', type: 'info', text });
+
+addCommands({
+  simp1: {
+    name: 'Remove Features',
+    icon: 'simp1',
+    feature: 'defeature',
+    presel: bodiesFor('body'),
+    defaults: record => ({ body: storedBody(record?.body), maxd: record?.maxd ?? 10 }),
+    fields: () => [
+      bodyField('Body', 'the body to simplify'),
+      { key: 'maxd', type: 'number', label: 'Holes up to Ø', unit: 'mm', step: 1 },
+      info(
+        'Fills every round hole up to this diameter — makes supplier parts lighter for simulation, rendering and export.',
+      ),
+    ],
+    build: v => ({
+      type: 'defeature',
+      name: 'Remove Features',
+      body: pickedBody(v, 'Pick a body'),
+      maxd: Number(v.maxd) || 10,
+    }),
+  },
+
+  simp2: {
+    name: 'Remove Faces',
+    icon: 'simp2',
+    feature: 'removefaces',
+    presel: picksFor('faces', 'face'),
+    defaults: record => ({ faces: (record?.faces ?? []).map((face: any) => storedFace(face.p ?? face)) }),
+    fields: () => [
+      { key: 'faces', type: 'sel', filter: 'faces', label: 'Faces', hint: 'fillets, chamfers or hole walls' },
+      info(
+        'Takes the picked fillets, chamfers and round holes out and heals the body: rounded and chamfered corners go back to sharp corners, holes are filled.',
+      ),
+    ],
+    build(v) {
+      if (!v.faces.length) throw new Error('Pick the faces to remove');
+      return { type: 'removefaces', name: 'Remove Faces', faces: pts(v.faces).map(p => ({ p })) };
+    },
+  },
+
+  simp3: {
+    name: 'Replace with Primitives',
+    icon: 'simp3',
+    feature: 'replprim',
+    presel: bodiesFor('body'),
+    defaults: record => ({
+      body: storedBody(record?.body),
+      prim: record?.prim ?? 'box',
+      axis: record?.axis ?? 'auto',
+    }),
+    fields: () => [
+      bodyField('Body', 'the body to replace'),
+      {
+        key: 'prim',
+        type: 'select',
+        label: 'Primitive',
+        options: [
+          ['box', 'Box', 'box'],
+          ['cylinder', 'Cylinder', 'cylinder'],
+        ],
+      },
+      {
+        key: 'axis',
+        type: 'select',
+        label: 'Cylinder Axis',
+        when: v => v.prim === 'cylinder',
+        options: [
+          ['auto', 'Longest side'],
+          ['x', 'X'],
+          ['y', 'Y'],
+          ['z', 'Z'],
+        ],
+      },
+      info(
+        'Swaps the body for a simple box or cylinder that encloses it — good for space claims and fast assemblies.',
+      ),
+    ],
+    build: v => ({
+      type: 'replprim',
+      name: 'Replace with Primitive',
+      body: pickedBody(v, 'Pick a body'),
+      prim: v.prim,
+      axis: v.axis,
+    }),
+  },
+
+  fillhole: {
+    name: 'Fill Hole',
+    icon: 'hole',
+    feature: 'fillhole',
+    presel: picksFor('faces', 'face'),
+    defaults: record => ({
+      faces: (record?.faces ?? []).map((face: any) => storedFace(face.o ?? face.point ?? face)),
+    }),
+    fields: () => [
+      {
+        key: 'faces',
+        type: 'sel',
+        filter: 'faces',
+        label: 'Hole walls',
+        hint: 'the round wall of each hole to fill',
+      },
+      info(
+        'Fills holes back to solid — handy for cleaning up supplier parts that have no history. Works on round hole walls.',
+      ),
+    ],
+    build(v) {
+      const faces = pts(v.faces).map((o: Vec3) => ({ o }));
+      if (!faces.length) throw new Error('Pick the wall of a hole');
+      return { type: 'fillhole', name: 'Fill Hole', faces };
+    },
+  },
+});

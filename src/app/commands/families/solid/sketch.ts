@@ -1,0 +1,10 @@
+import { A } from '../../../state';
+import { addCommands } from '../../table';
+
+addCommands({
+  sketch: {
+    name: 'Create Sketch',
+    icon: 'sketch',
+    run: () => A.sketcher.startPlanePick(),
+  },
+});

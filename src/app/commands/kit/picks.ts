@@ -1,0 +1,144 @@
+// The way from a pick in the view to the reference that a record stores, and back.
+import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { pickKey } from '../../../engine/kernel';
+import { edgesOf, hashOf, pointsOnEdge } from '../../../engine/kernel/occt';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import { displayedBody } from '../../display/displayed-body';
+import type { SelectionItem } from '../../selection/types';
+import { A } from '../../state';
+import type { CommandDef, Values } from '../types';
+
+type Items = SelectionItem[] | null | undefined;
+
+export const mids = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.mid);
+export const pts = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.point);
+export const bodyOf = (items: Items): string | null =>
+  (items?.[0] as { body?: string } | undefined)?.body ?? null;
+/** The body that the values hold; without one, `missing` is said to the user. */
+export function pickedBody({ body }: Values, missing = 'Select a body'): string {
+  const picked = bodyOf(body);
+  if (!picked) throw new Error(missing);
+  return picked;
+}
+export const curveOf = (items: Items): any => items?.[0] ?? null;
+
+type PlaneRef = string | { o: Vec3; n: Vec3 };
+type AxisRef = 'z' | { ref: string } | { a: Vec3; b: Vec3 };
+type Item = SelectionItem | null | undefined;
+
+export function planeRefOf(item: Item): PlaneRef {
+  if (item?.kind === 'plane') return item.id;
+  return item?.kind === 'face' ? { o: item.point, n: item.normal! } : 'XY';
+}
+
+export function axisRefOf(item: Item): AxisRef {
+  if (item?.kind === 'axis') return { ref: item.id };
+  return item?.kind === 'edge' ? edgeAxis(item) : 'z';
+}
+
+/** The edge as the view shows it. */
+export function shownEdge(item: Item) {
+  if (item?.kind !== 'edge') return undefined;
+  return displayedBody(item.body)?.edges.find(edge => edge.id === item.id);
+}
+
+type Line = { a: Vec3; b: Vec3 };
+const axes = new WeakMap<SelectionItem, Line>();
+
+/** The line through the ends of an edge, or through the middle of a ring. */
+export function edgeAxis(item: Item): 'z' | Line {
+  if (item?.kind !== 'edge') return 'z';
+  // A preview may change the body, and the picked edge with it: it is looked up once.
+  const axis = axes.get(item) ?? findAxis(item.body, item.id);
+  if (axis) axes.set(item, axis);
+  return axis ?? 'z';
+}
+
+function findAxis(key: string | null, id: number | null): Line | undefined {
+  const body = A.result.bodies.find(one => one.key === key);
+  const edge = body && edgesOf(body.shape).find(one => hashOf(one) === id);
+  if (!edge) return undefined;
+  const [a, b, p, q] = pointsOnEdge(edge, [0, 1, 1 / 3, 2 / 3]);
+  if (!near3(a, b, 1e-6)) return { a, b };
+  const middle = scale(add(add(a, p), q), 1 / 3);
+  return { a: middle, b: add(middle, norm(cross(sub(p, a), sub(q, a)))) };
+}
+
+export const edgeRef = (item: Item) => (item?.kind === 'edge' ? { mid: item.mid, point: item.mid } : null);
+
+export function splitToolOf(item: Item): object {
+  switch (item?.kind) {
+    case 'plane':
+      return { plane: item.id };
+    case 'curve':
+      return { curve: { sketch: item.sketch, entity: item.entity } };
+    case 'body':
+      return { tool: item.body };
+    case 'face':
+      return item.planar ? { plane: { o: item.point, n: item.normal } } : { face: { p: item.point } };
+    default:
+      return {};
+  }
+}
+
+/** The split tool of a stored record as the dialog's selection. */
+export function splitToolItem(record: any): SelectionItem[] {
+  const { curve, tool, face, plane } = record;
+  if (curve) return [{ kind: 'curve', sketch: curve.sketch, entity: curve.entity }];
+  if (tool) return [{ kind: 'body', body: tool }];
+  if (face) return [storedFace(face.p, { planar: false })];
+  if (plane?.n) return [storedFace(plane.o, { normal: plane.n, planar: true })];
+  return [{ kind: 'plane', id: plane || 'XY' }];
+}
+
+/** A face of which the record holds only a point; the next pick on it has an id again. */
+export const storedFace = (point: Vec3, more: { normal?: Vec3; planar?: boolean } = {}): SelectionItem => ({
+  kind: 'face',
+  body: null,
+  faceId: null,
+  point,
+  normal: [0, 0, 1],
+  ...more,
+});
+
+/** Which way the picked face looked when the model was last built. */
+export const pickedNormal = ({ refs }: FeatureRecord, point: Vec3): Vec3 | undefined =>
+  refs?.[pickKey(point)]?.d;
+
+/** An edge of which the record holds only the midpoint. */
+export const storedEdge = (mid: Vec3): SelectionItem => ({ kind: 'edge', body: null, id: null, mid });
+
+export const storedBody = (body: string | null | undefined): SelectionItem[] =>
+  body ? [{ kind: 'body', body }] : [];
+
+/** Preselections: what of the selection fills a field of bodies, faces or edges. */
+export const bodiesFor = (key: string): CommandDef['presel'] => ({
+  key,
+  accept: item => 'body' in item && !!item.body,
+  map: item => ({ kind: 'body', body: (item as { body: string }).body }),
+});
+export const picksFor = (key: string, kind: 'face' | 'edge'): CommandDef['presel'] => ({
+  key,
+  accept: item => item.kind === kind,
+});
+
+export function ptRef(item: Item): { ref: string } | Vec3 | null {
+  if (!item) return null;
+  return item.kind === 'cpoint' ? { ref: item.id } : (item as { point: Vec3 }).point;
+}
+
+export interface JointPick {
+  point: Vec3;
+  normal: Vec3;
+  body: string | null;
+  ref?: string;
+}
+
+export function jointPick(item: any): JointPick | null {
+  if (!item) return null;
+  if (item.kind !== 'cpoint') {
+    return { point: item.center ?? item.point, normal: item.normal ?? [0, 0, 1], body: item.body };
+  }
+  const found: any = Object.hasOwn(A.result.points, item.id) ? A.result.points[item.id] : null;
+  return found && { point: found.p, normal: found.n ?? [0, 0, 1], body: found.body ?? null, ref: item.id };
+}

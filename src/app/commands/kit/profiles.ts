@@ -1,0 +1,89 @@
+// Picked areas of a sketch: what a record stores of them, and how a dialog finds them again.
+import type { Vec2, Vec3 } from '../../../base/vec';
+import { defaultFaces, profileIndices } from '../../../engine/arrange';
+import { toWorld } from '../../../engine/kernel/planes';
+import type { BuiltSketch, FeatureRecord } from '../../../engine/kernel/types';
+import { polyOf } from '../../../engine/sketchcore/curves';
+import type { ProfilePick } from '../../../engine/sketchcore/types';
+import '../../document/state';
+import { A } from '../../state';
+
+const built = (sketch: string | null | undefined): BuiltSketch | undefined =>
+  sketch ? A.result.sketches[sketch] : undefined;
+
+/** The areas that a feature uses when nothing was picked. */
+export function allProfiles(sketch: string | null | undefined): number[] {
+  const found = built(sketch);
+  if (!found) return [];
+  return found.arr ? defaultFaces(found.arr) : found.regions.map((_, i) => i);
+}
+
+/** What to store: null means the default areas, and then follows the sketch when they change. */
+export function profSel(sketch: string | null | undefined, picked: number[]): number[] | null {
+  const own = [...new Set(picked)];
+  const all = allProfiles(sketch);
+  return own.length === all.length && own.every(i => all.includes(i)) ? null : own;
+}
+
+/** The areas that a stored pick means in the sketch as it is now. */
+export function featProfiles(
+  record: FeatureRecord,
+  sketch = record.sketch,
+  pick = record as ProfilePick,
+): number[] {
+  const found = built(sketch);
+  const stored = pick.profiles && [...pick.profiles];
+  if (!found) return stored ?? [];
+  try {
+    return profileIndices(found, pick);
+  } catch (error) {
+    console.warn('Picked areas could not be found again', error);
+    return stored ?? allProfiles(sketch);
+  }
+}
+
+/** Adds a point inside each picked area: it finds the area again when the sketch has changed. */
+export function stampProfiles<T>(made: T): T {
+  const record = made as FeatureRecord;
+  if (!record || typeof record !== 'object') return made;
+  if (!Array.isArray(record.profiles)) {
+    delete record.profilePts;
+    delete record.profileV;
+    return made;
+  }
+  const sketches: string[] = record.sketches ?? [record.sketch];
+  // Without the built sketch there is nothing better than the points that the record has.
+  if (record.profilePts && !sketches.some(built)) return made;
+  const point = (sketch: string, i: number) => built(sketch)?.regions[i]?.pt ?? null;
+  record.profilePts = record.sketches
+    ? record.profiles.map((picked: number | number[], k: number) =>
+        [picked].flat().map(i => point(sketches[k], i)),
+      )
+    : record.profiles.map((i: number) => point(record.sketch, i));
+  record.profileV = 2;
+  return made;
+}
+
+/** Where the handles of a feature made from these areas stand: their middle, and the sketch's normal. */
+export function profileCentroid(sketch: string | null, areas?: number[] | null): { o: Vec3; n: Vec3 } | null {
+  const found = built(sketch);
+  if (!found) return null;
+  const regions = areas?.length ? areas.map(i => found.regions[i]).filter(Boolean) : found.regions;
+  return middleOn(
+    found,
+    regions.flatMap(region => region.outer.pts),
+  );
+}
+
+/** The same for a feature made from an open curve. */
+export function curveCentre({ sketch, entity }: { sketch: string; entity: string }) {
+  const found = built(sketch);
+  const curve = found?.feature.entities.find(e => e.id === entity);
+  return found && curve ? middleOn(found, polyOf(curve)) : null;
+}
+
+function middleOn({ plane }: BuiltSketch, points: Vec2[]): { o: Vec3; n: Vec3 } | null {
+  if (!points.length) return null;
+  const middle = (k: 0 | 1) => points.reduce((sum, p) => sum + p[k], 0) / points.length;
+  return { o: toWorld(plane, [middle(0), middle(1)]), n: plane.n };
+}

@@ -1,0 +1,69 @@
+// Fields, option lists and first values that several commands have in common.
+import '../../document/state';
+import { A } from '../../state';
+import type { Command, DialogField, Option } from '../types';
+
+export const OPS: Option[] = [
+  ['join', 'Join', 'combine'],
+  ['cut', 'Cut', 'remove'],
+  ['intersect', 'Intersect', 'intersect'],
+  ['new', 'New Body', 'body'],
+  ['newcomp', 'New Component', 'component'],
+];
+
+type Op = 'new' | 'join' | 'cut' | 'intersect';
+export const opOf = (op: string): Op => (op === 'newcomp' ? 'new' : (op as Op));
+
+export const sketchOptions = (): Option[] =>
+  A.features.filter(f => f.type === 'sketch').map(f => [f.id, f.name || 'Sketch', 'sketch']);
+
+export const PLANE_OPTS = (): Option[] => [
+  ['XY', 'XY plane', 'plane'],
+  ['XZ', 'XZ plane', 'plane'],
+  ['YZ', 'YZ plane', 'plane'],
+  ...Object.entries(A.result.planes).map(([id, plane]): Option => [id, plane.name || 'Plane', 'offplane']),
+  ['face', 'Picked face…', 'presspull'],
+];
+
+export const XYZ = (prefix = '', x = 'X Distance', y = 'Y Distance', z = 'Z Distance'): DialogField[] => [
+  { key: `${prefix}x`, type: 'number', label: x },
+  { key: `${prefix}y`, type: 'number', label: y },
+  { key: `${prefix}z`, type: 'number', label: z },
+];
+
+export const TYPE_ICONS = (solid: string, surface: string): DialogField => ({
+  key: 'type',
+  type: 'icons',
+  label: 'Type',
+  options: [
+    ['solid', solid, 'Solid'],
+    ['surface', surface, 'Surface'],
+  ],
+});
+
+/** For a choice that asks for a pick: the next click answers it. */
+export const waitForPick =
+  (choice: string, key: string) =>
+  (value: unknown, cmd: Command): void => {
+    if (value === choice) cmd.activeField = cmd.fields.find(field => field.key === key) ?? null;
+  };
+
+/** The last sketch that the new feature comes after. */
+export const lastSketchId = (): string | null =>
+  A.features.slice(0, A.marker ?? A.features.length).findLast(f => f.type === 'sketch')?.id ?? null;
+
+export const hasBodies = (): boolean => A.result.bodies.length > 0;
+export const firstOp = (): Op => (hasBodies() ? 'join' : 'new');
+
+/** The sheet thickness of the active rule, or 2 mm. */
+export function smThickness(): number {
+  const rules = A.smRules ?? {};
+  const active = A.smActive ?? '';
+  const thickness = Number(Object.hasOwn(rules, active) ? rules[active]?.thickness : 0);
+  return thickness > 0 && Number.isFinite(thickness) ? thickness : 2;
+}
+
+/** A field for one body. */
+export const bodyField = (label: string, hint: string, when?: DialogField['when']): DialogField => ({
+  key: 'body', type: 'sel', filter: 'bodies', single: true, label, hint, when,
+}); // biome-ignore format: a record

@@ -1,0 +1,133 @@
+// What the menus of the navigation bar offer.
+import type { MenuEntry, MenuItem } from '../../../ui/menu';
+import { toast } from '../../../ui/messages';
+import type { Viewer } from '../../../viewer';
+import { A } from '../../state';
+import { setNavOverride } from './navbar';
+import { gridSettings, groundPlaneOffset, setIncrements } from './view-dialogs';
+import {
+  applyVisibility, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,
+} from './view-settings'; // biome-ignore format: a list
+
+/** One of several: [value, label] pairs, the one in force ticked. */
+const choices = <T>(rows: [T, string][], now: T, pick: (value: T, label: string) => void): MenuItem[] =>
+  rows.map(([value, label]) => ({ label, check: value === now, run: () => pick(value, label) }));
+
+/** Flips and leaves the menu open. */
+const flip = (label: string, isOn: () => boolean, run: () => void): MenuEntry => ({
+  label,
+  check: isOn(),
+  isOn,
+  stay: true,
+  run,
+});
+
+const ORBITS: [Viewer['orbitMode'], string][] = [
+  ['free', 'Free Orbit'],
+  ['constrained', 'Constrained Orbit'],
+];
+
+export const orbitMenu = (): MenuItem[] =>
+  choices(ORBITS, A.viewer.orbitMode, mode => (A.viewer.orbitMode = mode));
+
+function zoomWindow(): void {
+  setNavOverride('zoom', false);
+  toast('Drag in the viewport to zoom');
+}
+
+export const fitMenu = (): MenuItem[] => [
+  { label: 'Fit', icon: 'fit', key: 'F6', run: () => A.viewer.fit() },
+  { label: 'Zoom Window', icon: 'zoom', run: zoomWindow },
+];
+
+const STYLES: [string, string][] = [
+  ['shaded', 'Shaded'],
+  ['hidden', 'Shaded with Hidden Edges'],
+  ['edges', 'Shaded with Visible Edges Only'],
+  ['wire', 'Wireframe'],
+  ['wirehidden', 'Wireframe with Hidden Edges'],
+  ['wirevis', 'Wireframe with Visible Edges Only'],
+];
+/** The kinds that can be hidden as a whole. */
+const KINDS: [string, string][] = [
+  ['bodies', 'Bodies'],
+  ['sketches', 'Sketches'],
+  ['planes', 'Construction Planes'],
+  ['axes', 'Construction Axes'],
+  ['points', 'Construction Points'],
+  ['profiles', 'Sketch Profiles'],
+  ['origins', 'Origin'],
+  ['texture', 'Textures'],
+];
+const PROJECTIONS: [string, string][] = [
+  ['perspective', 'Perspective'],
+  ['orthographic', 'Orthographic'],
+  ['orthofaces', 'Perspective with Ortho Faces'],
+];
+const ENVIRONMENTS: [string, string][] = [
+  ['photobooth', 'Photobooth'],
+  ['grey', 'Grey Room'],
+  ['tranquil', 'Tranquility Blue'],
+  ['infinity', 'Infinity Pool'],
+  ['sharp', 'Sharp Highlights'],
+  ['field', 'Field'],
+  ['softlight', 'Soft Light'],
+  ['plaza', 'Plaza'],
+  ['cool', 'Cool Light'],
+  ['drylake', 'Dry Lake Bed'],
+  ['rim', 'Rim Highlights'],
+  ['nordic', 'Nordic'],
+  ['snow', 'Snow Field'],
+  ['sunset', 'Sunset Sky'],
+];
+const PRESETS: ['perf' | 'balanced' | 'quality', string][] = [
+  ['perf', 'Performance'],
+  ['balanced', 'Balanced'],
+  ['quality', 'Quality'],
+];
+
+function flipKind(kind: string): void {
+  A.vis[kind] = !A.vis[kind];
+  applyVisibility();
+}
+
+export const displayMenu = (): MenuItem[] => [
+  ['Visual Style', choices(STYLES, A.viewer.visualStyle, setVS)],
+  ['Environment', choices(ENVIRONMENTS, A.env, setEnvironment)],
+  ['Graphics Preset', choices(PRESETS, A.gfx ?? 'balanced', setGraphics)],
+  [
+    'Object Visibility',
+    KINDS.map(([kind, label]) =>
+      flip(
+        label,
+        () => A.vis[kind],
+        () => flipKind(kind),
+      ),
+    ),
+  ],
+  ['Camera', choices(PROJECTIONS, A.projection ?? A.viewer.projection, setProjection)],
+  { label: 'Ground Plane Offset', run: groundPlaneOffset },
+  '-',
+  { label: 'Enter Full Screen', icon: 'viewports', key: 'Ctrl+Shift+F', run: toggleFullScreen },
+];
+
+export const gridMenu = (): MenuItem[] => [
+  flip('Layout Grid', gridShown, () => showGrid(!gridShown())),
+  ...(A.sketcher ? [flip('Snap to Grid', () => A.sketcher.snapGrid, () => (A.sketcher.snapGrid = !A.sketcher.snapGrid))] : []),
+  { label: 'Grid Settings', icon: 'grid', run: gridSettings },
+  '-',
+  flip('Incremental Move', () => A.incMove, () => (A.incMove = !A.incMove)),
+  { label: 'Set Increments', icon: 'params', run: setIncrements },
+]; // biome-ignore format: one entry a line
+
+export const viewportsMenu = (): MenuItem[] =>
+  choices(
+    [
+      [1, 'Single Viewport'],
+      [2, 'Two Views'],
+      [3, 'Three Views'],
+      [4, 'Four Views'],
+    ],
+    A.viewports,
+    setViewports,
+  );

@@ -1,0 +1,238 @@
+// The one key handler of the page. The order of its steps is what makes the keys reliable: what is
+// typed into a field stays there, then the editor on show, then Escape and the keys of the window,
+// and the table of shortcuts last.
+import { hook } from '../../../base/hook';
+import { closeMenus, menuOpen } from '../../../ui/menu';
+import { closeModal, modalOpen } from '../../../ui/messages';
+import { closeCommand } from '../../commands/dialog/open';
+import { refreshOverlay } from '../../display/overlay';
+import { newDesign, openDoc, saveDesign } from '../../document/commands';
+import { mayLeave, reloadPage } from '../../document/leave';
+import { redo, undo } from '../../document/undo';
+import { deleteSelection, toggleVisSelected } from '../../selection/bodies';
+import type { SelectionItem } from '../../selection/types';
+import { A } from '../../state';
+import { computeAll } from '../../timeline/menus';
+import { provided } from '../actions';
+import { updateSelInfo } from '../info';
+import { uiSize, uiSizeStep } from '../interface-size';
+import { KEYMAP, keyCtx, keyMatch, keyPlace } from './keymap';
+import { setNavOverride } from '../bars/navbar';
+import { runCommand } from '../run';
+import { closeSearch, openSearch, searchOpen } from './search';
+import { type Layout, saveUi } from '../state';
+import { toggleFullScreen, uiToggle } from '../bars/view-settings';
+import { currentWorkspace, setWorkspace, WORKSPACES, workspaceExists } from '../../workspace/switch';
+
+/** What the form editor does with the keys of the window. */
+export const formKeys = {
+  /** Clears the form's selection; false when there is none. */
+  clear: hook(() => false),
+  finish: hook((): void => undefined),
+  remove: hook((): void => undefined),
+  display: hook((_style: 'box' | 'frame' | 'smooth'): void => undefined),
+};
+/** A screen that covers the window keeps the keys for itself. */
+export const screenOpen = hook(() => false);
+
+export function bindKeys(): void {
+  addEventListener('keydown', event => {
+    if (event.defaultPrevented || event.isComposing) return;
+    if ((event.ctrlKey || event.metaKey ? withControl : plain)(event)) event.preventDefault();
+  });
+}
+
+const typing = ({ target }: KeyboardEvent): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable ||
+    target.matches('input:not([type=checkbox], [type=radio], [type=range]), textarea, select'));
+
+/** A window or a screen lies over the design, and the keys with it. */
+const covered = () => modalOpen() || screenOpen();
+
+// ---------- with Control
+
+const RING = ['design', 'render', 'animation', 'electronics', 'simulation', 'manufacture'];
+const DISPATCHED = new Set(['animation', 'simulation', 'manufacture', 'schematic', 'board', 'pcb3d']);
+const PANEL_KEYS: Record<string, keyof Layout> = {
+  V: 'cube',
+  B: 'browser',
+  A: 'comments',
+  N: 'navbar',
+  P: 'data',
+};
+
+/** True when the key was taken. */
+function withControl(event: KeyboardEvent): boolean {
+  if (zoomKey(event)) return true;
+  if (covered()) return browserKey(event);
+  const free = !typing(event);
+  if (event.altKey && free && layoutKey(keyPlace(event))) return true;
+  if (free && (event.key === '[' || event.key === ']')) {
+    nextWorkspace(event.key === ']' ? 1 : -1);
+    return true;
+  }
+  if (free && !A.cmd && DISPATCHED.has(keyCtx()) && keyDispatch(event)) return true;
+  if (free && currentWorkspace() === 'controls' && keyPlace(event) === 'D') {
+    return WORKSPACES.controls.onKey?.(event) ?? false;
+  }
+  return fileKey(event, free) || browserKey(event);
+}
+
+/** What the browser would do with them (save the page, print it, search it) has no place here. */
+const browserKey = ({ altKey, key }: KeyboardEvent) => !altKey && /^[sonfghjpu]$/i.test(key);
+
+function zoomKey({ altKey, key }: KeyboardEvent): boolean {
+  if (altKey || A.cmd || !globalThis.kelderonHost?.uiZoom || !/^[=+\-_0]$/.test(key)) return false;
+  if (key === '0') uiSize('auto', false);
+  else uiSizeStep(key === '-' || key === '_' ? -1 : 1);
+  return true;
+}
+
+function layoutKey(key: string): boolean {
+  if (PANEL_KEYS[key]) uiToggle(PANEL_KEYS[key]);
+  else if (key === 'C') runCommand('scripts');
+  else if (key === 'R') resetLayout();
+  else return false;
+  return true;
+}
+
+/** All panels back, in their places. */
+export async function resetLayout(): Promise<void> {
+  if (!(await mayLeave('The window loads anew.'))) return;
+  for (const key of Object.keys(A.ui) as (keyof Layout)[]) A.ui[key] = true;
+  saveUi(A.ui);
+  reloadPage();
+}
+
+function nextWorkspace(step: 1 | -1): void {
+  const ring = RING.filter(workspaceExists);
+  if (ring.length < 2) return;
+  const at = ring.indexOf(currentWorkspace());
+  // From a workspace outside the ring, forward leads to design and back to the one before the last.
+  const next = at < 0 ? (step > 0 ? 0 : ring.length - 2) : at + step;
+  setWorkspace(ring[(next + ring.length) % ring.length]);
+}
+
+function fileKey(event: KeyboardEvent, free: boolean): boolean {
+  const { shiftKey, altKey } = event;
+  if (altKey) return false;
+  const act: Record<string, (() => void) | false> = {
+    z: free && (shiftKey ? redo : undo),
+    y: free && redo,
+    s: () => saveDesign(shiftKey),
+    o: openDoc,
+    n: newDesign,
+    b: free && computeAll,
+    f: shiftKey && toggleFullScreen,
+    a: free && selectAll,
+  };
+  const run = act[event.key.toLowerCase()];
+  if (run) run();
+  return !!run;
+}
+
+function selectAll(): void {
+  if (A.mode === 'sketch') return;
+  A.selection = A.result.bodies
+    .filter(body => !A.hidden.bodies.has(body.key))
+    .map((body): SelectionItem => ({ kind: 'body', body: body.key }));
+  refreshOverlay();
+  updateSelInfo();
+}
+
+// ---------- without Control
+
+function plain(event: KeyboardEvent): boolean {
+  const free = !typing(event);
+  const onView = free && !A.cmd && !covered();
+  if (onView && WORKSPACES[currentWorkspace()]?.onKey?.(event)) return true;
+  if (event.key === 'Escape') return onEscape(free);
+  if (!free || covered() || pressesButton(event)) return false;
+  if (event.key === 'Enter' && A.cmd) closeCommand(true);
+  else if (event.key === 'F6') A.viewer.fit();
+  else if (event.key === ' ' && A.spaceRepeat !== false && !A.cmd) {
+    if (A.lastCmd) runCommand(A.lastCmd);
+  } else if (A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
+  else if (event.key === 'Delete' || event.key === 'Backspace') remove();
+  else return letterKey(event);
+  return true;
+}
+
+/** Enter and Space on a button that has the focus press that button. */
+const pressesButton = ({ key, target }: KeyboardEvent): boolean =>
+  (key === 'Enter' || key === ' ') &&
+  target instanceof Element &&
+  !!target.closest('button, a[href], summary');
+
+function onEscape(free: boolean): boolean {
+  if (searchOpen()) closeSearch();
+  else if (modalOpen()) closeModal();
+  else if (screenOpen() || (!free && provided('scriptsOpen')?.())) return false;
+  else if (menuOpen()) closeMenus();
+  else {
+    closeMenus();
+    stepBack();
+  }
+  return true;
+}
+
+/** Ends the innermost thing that is going on. */
+function stepBack(): void {
+  if (A.pickOrbit) A.pickOrbit = false;
+  else if (A.mode === 'sketch') A.sketcher.escape();
+  else if (A.mode === 'form') {
+    if (A.cmd) closeCommand(false);
+    else if (!formKeys.clear()) formKeys.finish();
+  } else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
+  else if (A.cmd) closeCommand(false);
+  else if (A.viewer?.navOverride) setNavOverride(null);
+  else {
+    A.selection = [];
+    refreshOverlay();
+    updateSelInfo();
+  }
+}
+
+function remove(): void {
+  if (A.mode === 'sketch') A.sketcher.deleteSelected();
+  else if (A.mode === 'form') formKeys.remove();
+  else deleteSelection();
+}
+
+function letterKey(event: KeyboardEvent): boolean {
+  const { altKey, shiftKey } = event;
+  const key = keyPlace(event);
+  const display = ({ '1': 'box', '2': 'frame', '3': 'smooth' } as const)[key];
+  if (A.mode === 'form' && altKey && display) formKeys.display(display);
+  else if (shiftKey && !altKey && key === 'S') runCommand('scripts');
+  else if (shiftKey && key === 'F' && A.mode !== 'sketch' && currentWorkspace() === 'design')
+    runCommand('meshgroups');
+  else if (keyDispatch(event)) return true;
+  else if (key === 'S' && !shiftKey && !altKey) openSearch();
+  else return false;
+  return true;
+}
+
+// ---------- the table of shortcuts
+
+export function keyDispatch(event: KeyboardEvent): boolean {
+  const found = KEYMAP[keyCtx()].find(([, key]) => keyMatch(event, key));
+  if (!found) return false;
+  event.preventDefault();
+  keyRun(found[0]);
+  return true;
+}
+
+/** Four of them are no commands to repeat or refuse. */
+const DIRECT: Record<string, () => void> = {
+  computeall: computeAll,
+  showhide: toggleVisSelected,
+  delete: deleteSelection,
+  sk_delete: () => A.sketcher.deleteSelected(),
+};
+
+export function keyRun(id: string): void {
+  if (Object.hasOwn(DIRECT, id)) DIRECT[id]();
+  else runCommand(id);
+}

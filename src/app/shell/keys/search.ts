@@ -1,0 +1,100 @@
+// Type a few letters, press Enter, and the command runs.
+import { html, nothing, render } from 'lit-html';
+import { icon, micon } from '../../../ui/icon';
+import { CMDS } from '../../commands/table';
+import { A } from '../../state';
+import { ANY_MODE, cmdInfo, runCommand } from '../run';
+
+let box: HTMLElement | null = null;
+let candidates: string[] = [];
+/** The entry that Enter runs. */
+let marked = 0;
+
+export const searchOpen = (): boolean => !!box?.isConnected;
+
+export function closeSearch(): void {
+  box?.remove();
+}
+
+/** While sketching it finds what runs in a sketch, else everything but the sketch tools. */
+export function openSearch(): void {
+  const sketching = A.mode === 'sketch';
+  candidates = [...CMDS]
+    .filter(([id, def]) => !!def.sketch === sketching || (sketching && ANY_MODE.has(id)))
+    .map(([id]) => id);
+  if (!box) {
+    box = document.createElement('div');
+    box.id = 'search';
+    box.className = 'search';
+    document.addEventListener(
+      'pointerdown',
+      event => box!.contains(event.target as Node) || closeSearch(),
+      true,
+    );
+  }
+  document.body.append(box);
+  marked = 0;
+  draw('');
+  const field = box.querySelector('input')!;
+  field.value = '';
+  field.focus();
+}
+
+function hits(text: string): string[] {
+  const query = text.toLowerCase();
+  return candidates.filter(id => id.includes(query) || cmdInfo(id).name.toLowerCase().includes(query));
+}
+
+function run(id: string | undefined): void {
+  if (!id) return;
+  closeSearch();
+  runCommand(id);
+}
+
+function keys(event: KeyboardEvent): void {
+  const { key } = event;
+  const text = (event.target as HTMLInputElement).value;
+  if (key === 'Escape') closeSearch();
+  else if (key === 'Enter') run(hits(text)[marked]);
+  else if (key === 'ArrowDown' || key === 'ArrowUp') mark(text, key === 'ArrowDown' ? 1 : -1);
+  else return;
+  event.stopPropagation();
+}
+
+function mark(text: string, step: number): void {
+  marked = Math.max(0, Math.min(hits(text).length - 1, marked + step));
+  draw(text);
+  box!.querySelector('.item[aria-selected]')?.scrollIntoView({ block: 'nearest' });
+}
+
+function typed(event: Event): void {
+  marked = 0;
+  draw((event.target as HTMLInputElement).value);
+}
+
+/** The other half of the commands may hold what was meant. */
+const noHit = () =>
+  A.mode === 'sketch'
+    ? 'No sketch tool has this name. Finish the sketch to find other commands.'
+    : 'No command has this name. Sketch tools are found while a sketch is open.';
+
+function draw(text: string): void {
+  const row = (id: string, i: number) => {
+    const { name, icon: picture, key } = cmdInfo(id);
+    return html`
+      <button class="item" aria-selected=${i === marked ? 'true' : nothing} @click=${() => run(id)}>
+        <i class="slot">${icon(picture)}</i>${name}${key ? html`<span class="key">${key}</span>` : nothing}
+      </button>`;
+  };
+  const found = hits(text);
+  render(
+    html`
+      <label class="well">
+        ${micon('search')}
+        <input placeholder="Search commands, e.g. extrude" spellcheck="false" autocomplete="off"
+          @keydown=${keys} @input=${typed}>
+      </label>
+      <div class="menu scroll">${found.length ? found.map(row) : html`<p class="head">${noHit()}</p>`}</div>`,
+    box!,
+  );
+}

@@ -1,0 +1,94 @@
+// The menu of selection tools, priority and filters.
+import type { MenuEntry, MenuItem } from '../../../ui/menu';
+import type { DisplayedBody } from '../../../viewer/types';
+import { refreshOverlay } from '../../display/overlay';
+import { A } from '../../state';
+import { updateSelInfo } from '../info';
+import { entryFor } from '../run';
+
+/** The kinds of things that a pick outside a command asks about. */
+const FILTERS: [key: string, label: string][] = [
+  ['bodies', 'Bodies'],
+  ['edges', 'Body Edges'],
+  ['faces', 'Body Faces'],
+];
+
+const on = (key: string) => A.selFilter[key] !== false;
+const allOn = () => FILTERS.every(([key]) => on(key));
+
+const filter = (label: string, isOn: () => boolean, run: () => void): MenuEntry => ({
+  label,
+  check: isOn(),
+  isOn,
+  stay: true,
+  run,
+});
+
+function setAll(): void {
+  const next = !allOn();
+  for (const [key] of FILTERS) A.selFilter[key] = next;
+}
+
+const filterMenu = (): MenuItem[] => [
+  filter(
+    'Select Through',
+    () => A.selFilter.through === true,
+    () => (A.selFilter.through = !A.selFilter.through),
+  ),
+  filter('Select All', allOn, setAll),
+  ...FILTERS.map(([key, label]) =>
+    filter(
+      label,
+      () => on(key),
+      () => (A.selFilter[key] = !on(key)),
+    ),
+  ),
+];
+
+const tool = (id: string, label: string, key: string, check: boolean): MenuEntry =>
+  entryFor(id, label, { key, check });
+
+const PRIORITIES = [
+  ['body', 'Body', 'body'],
+  ['face', 'Face', 'presspull'],
+  ['edge', 'Edge', 'fillet'],
+] as const;
+
+const priorityMenu = (): MenuItem[] =>
+  PRIORITIES.map(([kind, name, icon]) => ({
+    label: `Select ${name} Priority`,
+    icon,
+    check: (A.priority ?? 'face') === kind,
+    run: () => (A.priority = kind),
+  }));
+
+export const selectMenuItems = (): MenuItem[] => [
+  entryFor('mselect', 'Select', { icon: 'select' }),
+  tool('mselect', 'Window Selection', '1', A.selTool !== 'freeform' && A.selTool !== 'paint'),
+  tool('freeform', 'Freeform Selection', '2', A.selTool === 'freeform'),
+  tool('paint', 'Paint Selection', '3', A.selTool === 'paint'),
+  [
+    'Selection Tools',
+    [
+      'selname',
+      'selbound',
+      'selsize',
+      { label: 'Invert Selection', icon: 'invert', run: invertSelection },
+      'seed',
+    ],
+  ],
+  '-',
+  ['Selection Priority', priorityMenu()],
+  ['Selection Filters', filterMenu()],
+];
+
+/** Selects the bodies in view that are not selected; picked faces and edges are dropped. */
+export function invertSelection(): void {
+  const selected = new Set(A.selection.filter(item => item.kind === 'body').map(item => item.body));
+  const bodies: DisplayedBody[] = A.viewer?.bodies ?? [];
+  A.selection = bodies
+    .filter(body => body.mesh.visible && !selected.has(body.key))
+    .map(({ key }) => ({ kind: 'body', body: key }));
+  refreshOverlay();
+  updateSelInfo();
+}
