@@ -40,6 +40,15 @@ export interface UiZoomState {
   screen: number;
   scale: number;
 }
+/** The release that waits for a restart, else the running one. */
+export interface UpdateInfo {
+  version: string;
+  /** Newest first. */
+  notes: string[];
+  downloaded?: true;
+  /** Why a check that the user asked for found nothing. */
+  error?: string;
+}
 export interface ApiCallMessage {
   id: number;
   kind: string;
@@ -133,6 +142,8 @@ export const OPERATIONS = {
   uiZoom: ask<'auto' | number | null | void, UiZoomState | null>('ui-zoom'),
   onResize: hear<{ w: number; h: number }>('win-resize'),
   capture: ask<void, Uint8Array>('capture'),
+  /** True for a check that the user asked for. */
+  checkUpdate: ask<boolean, UpdateInfo | null>('check-update'),
   relaunch: ask<void, { error: string } | null>('relaunch'),
 
   onApiCall: hear<ApiCallMessage>('api-call', 'renderer-ready'),

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { pickHome, projectDir } from './place';
-import { newerVersion, programRoot } from './root';
+import { programRoot } from './root';
 
 const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
 const at = (name: string) => join(folder, name);
@@ -19,7 +19,7 @@ function copy(name: string, version: string, ...files: string[]) {
 
 test('runs the update only when it is whole, newer and made for an installed copy', () => {
   const installed = copy('installed', '0.23.9', '.packaged');
-  const newer = copy('newer', '0.24.0', 'main.js', 'page');
+  const newer = copy('newer', '0.24.0', 'main.js', 'index.html', 'page');
   expect(programRoot(installed, newer)).toBe(newer);
   expect(programRoot(copy('source', '0.1.0'), newer)).toBe(copy('source', '0.1.0'));
   const portable = copy('Stick/APP/Resources/program', '0.1.0', '.packaged');
@@ -27,19 +27,11 @@ test('runs the update only when it is whole, newer and made for an installed cop
   expect(projectDir(portable)).toBe(at('Stick'));
   for (const update of [
     copy('part', '0.24.0', 'main.js'),
-    copy('same', '0.23.9', 'main.js', 'page'),
-    copy('damaged', '', 'main.js', 'page'),
+    copy('same', '0.23.9', 'main.js', 'index.html', 'page'),
+    copy('damaged', '', 'main.js', 'index.html', 'page'),
   ])
     expect(programRoot(installed, update)).toBe(installed);
 });
-
-test.each([
-  ['0.24.0', '0.23.9', true],
-  ['0.9.0', '0.10.0', false],
-  ['1.2', '1.2.0', false],
-  ['1.2.x', '1.2.0', false],
-  ['1.2.1', '1.2', true],
-])('%s is newer than %s: %s', (a, b, newer) => expect(newerVersion(a, b)).toBe(newer));
 
 test('lives in the first folder that can be written to, or where it is told to', () => {
   writeFileSync(at('file'), '');

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { startApi } from './api';
 import { type Handlers, receiver } from './bridge';
 import { dialogHandlers } from './dialogs';
+import { releaseAll } from './ending';
 import { appError, errorHandlers } from './errorlog';
 import { fileHandlers } from './files';
 import { guideHandlers } from './guide';
@@ -16,6 +17,8 @@ import { claimProfile, type Profile } from './shell/profile';
 import { serveFiles } from './shell/server';
 import { type Shell, startShell } from './shell/shell';
 import { hasDisplay, userDataDir } from './shell/system';
+import type { ShellWindow } from './shell/window';
+import { updater } from './updates';
 import { createWindow, windowHandlers } from './windows';
 
 const DEFAULT_PORT = 7777;
@@ -90,17 +93,26 @@ function fail(reason: string): never {
 let ending = false;
 async function quit(code = 0) {
   if (ending) return;
-  ending = true;
-  await shell.quit();
-  profile.release();
+  await letGo();
   process.exit(code);
 }
 
-/** Starts the program anew; the old one has let go of everything by then. */
-async function relaunch(): Promise<null> {
+async function letGo() {
   ending = true;
   await shell.quit();
+  await releaseAll();
   profile.release();
+}
+
+/** Installs the update that waits, if any, and starts anew; the old program has let go of everything by then. */
+async function relaunch(from: ShellWindow): Promise<{ error: string }> {
+  // The window that asks has had its say about its own work; the others have not.
+  for (const other of shell.windows.filter(window => window !== from))
+    if (await other.objectsToClosing())
+      return { error: 'Another Kelderon window has unsaved changes. Save or close it first.' };
+  const error = updater().applyUpdate();
+  if (error) return { error };
+  await letGo();
   spawn(process.execPath, [join(BASE, 'main.js'), ...process.argv.slice(2)], {
     detached: true,
     stdio: 'ignore',
@@ -115,5 +127,6 @@ const handlers: Handlers = {
   ...guideHandlers,
   ...relayHandlers,
   ...windowHandlers,
-  relaunch: () => relaunch(),
+  checkUpdate: manual => updater().checkUpdate(!!manual),
+  relaunch: (_, from) => relaunch(from),
 };

@@ -231,6 +231,12 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     }
   }
 
+  /** Whether the page would ask about unsaved work if it were closed now. */
+  async objectsToClosing(): Promise<boolean> {
+    const expression = "!dispatchEvent(new Event('beforeunload', { cancelable: true }))";
+    return (await this.tell('Runtime.evaluate', { expression }))?.result.value === true;
+  }
+
   /** The page may ask about unsaved work, and the window then stays if the user wants it to. */
   async close() {
     if (!this.closed) await this.page.send('Page.close');
