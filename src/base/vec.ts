@@ -98,3 +98,11 @@ export function m4Rot(degrees: number, centre: Vec3, axis: Vec3): Mat4 {
   r[11] = moved[2];
   return r;
 }
+
+/** The rotation about a point that turns one unit direction onto another. */
+export function turnOnto(a: Vec3, b: Vec3, centre: Vec3): Mat4 {
+  const axis = cross(a, b);
+  const sine = len(axis);
+  if (sine > 1e-6) return m4Rot(toDegrees(Math.atan2(sine, dot(a, b))), centre, axis);
+  return dot(a, b) > 0 ? m4I() : m4Rot(180, centre, squareTo(a));
+}

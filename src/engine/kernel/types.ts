@@ -95,12 +95,21 @@ export interface DatumAxis {
   path?: Vec3[];
   cum?: number[];
   length?: number;
+  /** On the axis of a duplicate: the component that it moves. */
+  comp2?: string;
 }
 
 export interface DatumPoint {
   p: Vec3;
   name?: string;
   id?: string;
+  /** A joint origin is a whole frame on a body. */
+  jointOrigin?: boolean;
+  n?: Vec3;
+  ex?: Vec3;
+  ey?: Vec3;
+  comp?: string | null;
+  body?: string | null;
 }
 
 export interface ComponentEntry {
@@ -108,6 +117,8 @@ export interface ComponentEntry {
   name: string;
   parent: string | null;
   transform: any;
+  /** The component that this one duplicates. */
+  dupOf?: string;
 }
 
 export interface Components {

@@ -1,4 +1,7 @@
 // The parts of an assembly. Bodies made while one is active belong to it.
+import { isIdentity, type Mat4 } from '../../../base/vec';
+import { moved } from '../occt';
+import type { BodyRecord } from '../types';
 import { feature } from './registry';
 
 feature('component', (f, bodies, _sketches, { comps }) => {
@@ -16,3 +19,9 @@ feature('activate', (f, _bodies, _sketches, { comps }) => {
 feature('rigidgroup', () => {
   // Joints read the groups of the whole timeline from the context.
 });
+
+/** Gives the bodies of these components their new place. */
+export function placeComponent(bodies: BodyRecord[], moving: Set<string>, place: Mat4): void {
+  if (isIdentity(place)) return;
+  for (const body of bodies) if (body.comp && moving.has(body.comp)) body.shape = moved(body.shape, place);
+}

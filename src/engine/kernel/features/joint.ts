@@ -1,25 +1,11 @@
 // Joints put one component in its place at another.
-import { inSteps, toDegrees } from '../../../base/numbers';
-import {
-  cross,
-  dist,
-  dot,
-  isIdentity,
-  len,
-  m4I,
-  m4Move,
-  m4Mul,
-  m4Rot,
-  type Mat4,
-  norm,
-  scale,
-  squareTo,
-  sub,
-  type Vec3,
-} from '../../../base/vec';
-import { curveType, edgesOf, moved, pointsOnEdge } from '../occt';
+import { inSteps } from '../../../base/numbers';
+import { dist, m4I, m4Move, m4Mul, m4Rot, norm, scale, sub, turnOnto, type Vec3 } from '../../../base/vec';
+import { movingWith } from '../../motion/joints';
+import { curveType, edgesOf, pointsOnEdge } from '../occt';
 import { chainWire, pickChain } from '../profiles';
-import type { BuiltSketch, DatumAxis, FeatureRecord, KernelShape, RegenContext } from '../types';
+import type { BuiltSketch, DatumAxis, FeatureRecord, KernelShape } from '../types';
+import { placeComponent } from './components';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
@@ -38,26 +24,11 @@ feature('joint', (f, bodies, sketches, ctx, resolve) => {
     m4Move(scale(along, Number(f.driveDist) || 0)),
   ];
   const place = steps.reduce((done, step) => m4Mul(step, done));
-  const moving = movingWith(f, ctx);
-  if (!isIdentity(place))
-    for (const body of bodies) if (body.comp && moving.has(body.comp)) body.shape = moved(body.shape, place);
+  placeComponent(bodies, movingWith(f.comp1, f.comp2, ctx.rigid), place);
 
   const axis: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
   ctx.axes[f.id] = path ? { ...axis, ...lengths(path) } : axis;
 });
-
-/** The second component, and what is rigidly tied to it but not to the first. */
-const movingWith = (f: FeatureRecord, { rigid }: RegenContext): Set<string> =>
-  new Set([f.comp2, ...rigid.filter(g => g.includes(f.comp2) && !g.includes(f.comp1)).flat()]);
-
-/** The rotation about a point that turns one unit direction onto another. */
-function turnOnto(a: Vec3, b: Vec3, centre: Vec3): Mat4 {
-  const axis = cross(a, b);
-  const sine = len(axis);
-  if (sine > 1e-6) return m4Rot(toDegrees(Math.atan2(sine, dot(a, b))), centre, axis);
-  if (dot(a, b) > 0) return m4I();
-  return m4Rot(180, centre, squareTo(a));
-}
 
 function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
   const sketch = sketchOf(sketches, f.path?.s, 'The path sketch is missing');

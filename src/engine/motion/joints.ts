@@ -1,0 +1,65 @@
+// What each kind of joint lets move, and where a drive puts the component that it moves.
+import { clamp } from '../../base/numbers';
+import { add, type Mat4, m4Move, m4Mul, m4Rot, scale, sub, type Vec3 } from '../../base/vec';
+import type { DatumAxis, FeatureRecord } from '../kernel/types';
+import type { Drive, Joint, JointFields, Mechanism, MotionLink } from './types';
+
+export const turns = (kind: string): boolean => ['revolute', 'cylindrical', 'pinslot', 'ball'].includes(kind);
+export const slides = (kind: string): boolean =>
+  ['slider', 'cylindrical', 'pinslot', 'planar', 'path'].includes(kind);
+
+export const AT_REST: Readonly<Drive> = { angle: 0, dist: 0 };
+
+/** One number turns a joint that can turn, and slides any other. */
+export const driveOf = (kind: string, value: number): Drive =>
+  turns(kind) ? { angle: value, dist: 0 } : { angle: 0, dist: value };
+
+/** The second component, and what is rigidly tied to it but not to the first. */
+export const movingWith = (comp1: string | null | undefined, comp2: string, rigid: string[][]): Set<string> =>
+  new Set([comp2, ...rigid.filter(g => g.includes(comp2) && !(comp1 && g.includes(comp1))).flat()]);
+
+/** The joints of a timeline in its order, then those of duplicates, which are of their source's kind. */
+export function mechanismOf(
+  features: FeatureRecord[],
+  axes: Record<string, DatumAxis>,
+  links: MotionLink[],
+): Mechanism {
+  const active = features.filter(f => !f.suppressed);
+  const own = active
+    .filter(f => f.type === 'joint')
+    .map((f): Joint => {
+      const { kind = 'rigid', comp1, comp2, limits } = f as Partial<JointFields> as JointFields;
+      return { id: f.id, name: f.name || 'Joint', kind, comp1, comp2, limits, axis: axes[f.id] };
+    });
+  const copies = Object.entries(axes).flatMap(([id, axis]): Joint[] => {
+    const { comp2, name = '' } = axis;
+    const source = own.find(j => j.kind !== 'rigid' && name.startsWith(`${j.name} (`));
+    return comp2 && source ? [{ id, name, kind: source.kind, comp2, axis, copy: true }] : [];
+  });
+  const rigid = active.filter(f => f.type === 'rigidgroup').map(f => (f.comps ?? []) as string[]);
+  return { joints: new Map([...own, ...copies].map(j => [j.id, j])), links, rigid };
+}
+
+/** Holds a drive within the joint's limits and on its path. */
+export function clampDrive(joint: Joint | undefined, drive: Partial<Drive>): Drive {
+  let [angle, dist] = [Number(drive.angle) || 0, Number(drive.dist) || 0];
+  const { limits, axis } = joint ?? {};
+  if (limits?.angle) angle = clamp(angle, limits.amin ?? -Infinity, limits.amax ?? Infinity);
+  if (limits?.dist) dist = clamp(dist, limits.dmin ?? -Infinity, limits.dmax ?? Infinity);
+  if (axis?.path) dist = clamp(dist, 0, axis.length ?? 0);
+  return { angle, dist };
+}
+
+/** The point at an arc length along the axis of a path joint. */
+export function pathAt({ o, path = [o], cum = [0], length = 0 }: DatumAxis, s: number): Vec3 {
+  if (s <= 0) return path[0];
+  if (s >= length) return path[path.length - 1];
+  const i = cum.findIndex(reached => reached >= s);
+  return add(path[i - 1], scale(sub(path[i], path[i - 1]), (s - cum[i - 1]) / (cum[i] - cum[i - 1] || 1)));
+}
+
+/** A turn about the joint's axis and a slide along it, or a way along its path. */
+export function placementOf(axis: DatumAxis, { angle, dist }: Drive): Mat4 {
+  if (axis.path) return m4Move(sub(pathAt(axis, dist), axis.path[0]));
+  return m4Mul(m4Move(scale(axis.d, dist)), m4Rot(angle, axis.o, axis.d));
+}

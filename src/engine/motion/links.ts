@@ -1,0 +1,63 @@
+// Motion links: how one joint drives another through a ratio, gears, a rack, a screw or a cam.
+import { roundTo } from '../../base/numbers';
+import { dot, len, m4Pt, m4Rot, norm, scale, squareTo, sub, type Vec3 } from '../../base/vec';
+import type { DatumAxis } from '../kernel/types';
+import type { Drive, MotionLink } from './types';
+
+/** The drive of joint 2 for a drive of joint 1. */
+export function linkValue(
+  link: Omit<MotionLink, 'id' | 'j1' | 'j2'>,
+  { angle = 0, dist = 0 }: Partial<Drive>,
+): Drive {
+  const sign = link.reverse ? -1 : 1;
+  const travelling = (mmPerTurn: number): Drive =>
+    link.from === 'dist'
+      ? { angle: (sign * dist * 360) / mmPerTurn, dist: 0 }
+      : { angle: 0, dist: (sign * angle * mmPerTurn) / 360 };
+  switch (link.kind) {
+    case 'gear':
+      return { angle: (angle * sign * (link.internal ? 1 : -1) * (link.z1 || 1)) / (link.z2 || 1), dist: 0 };
+    case 'rack':
+      return travelling(Math.PI * (link.pitchDia || 1));
+    case 'screw':
+      return travelling(link.lead || 1);
+    case 'cam':
+      return { angle: 0, dist: sign * liftAt(link.table ?? [], angle) };
+    default: {
+      const ratio = sign * (link.ratio || 1);
+      return { angle: angle * ratio, dist: dist * ratio };
+    }
+  }
+}
+
+function liftAt(table: number[], angle: number): number {
+  const n = table.length;
+  if (!n) return 0;
+  const place = ((((angle % 360) + 360) % 360) * n) / 360;
+  const i = Math.floor(place);
+  return table[i % n] + (table[(i + 1) % n] - table[i % n]) * (place - i);
+}
+
+/**
+ * The lift of a flat-faced follower at each degree of the cam, counted from its place at 0°.
+ * `meshes` hold the cam's points, three numbers each.
+ */
+export function camLifts(cam: DatumAxis, follower: DatumAxis, meshes: ArrayLike<number>[]): number[] {
+  const a = norm(cam.d);
+  const apart = sub(follower.o, cam.o);
+  const across = sub(apart, scale(a, dot(apart, a)));
+  const u = len(across) < 1e-9 ? squareTo(a) : norm(across);
+  const heights = Array.from({ length: 360 }, (_, k) => {
+    const towards = m4Pt(m4Rot(-k, [0, 0, 0], a), u);
+    return reach(meshes, towards) - dot(cam.o, towards);
+  });
+  const sign = dot(u, follower.d) < 0 ? -1 : 1;
+  return heights.map(h => roundTo((h - heights[0]) * sign, 4));
+}
+
+function reach(meshes: ArrayLike<number>[], [x, y, z]: Vec3): number {
+  let most = -Infinity;
+  for (const p of meshes)
+    for (let i = 0; i < p.length; i += 3) most = Math.max(most, p[i] * x + p[i + 1] * y + p[i + 2] * z);
+  return most;
+}

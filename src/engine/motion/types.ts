@@ -1,0 +1,127 @@
+// The records of an assembly and of its motion. Angles are degrees, lengths millimetres.
+import type { Vec3 } from '../../base/vec';
+import type { DatumAxis } from '../kernel/types';
+
+export type JointKind =
+  'rigid' | 'revolute' | 'slider' | 'cylindrical' | 'pinslot' | 'planar' | 'ball' | 'path';
+
+export interface JointLimits {
+  angle?: boolean;
+  amin?: number;
+  amax?: number;
+  dist?: boolean;
+  dmin?: number;
+  dmax?: number;
+}
+
+export interface JointFields {
+  kind: JointKind;
+  /** The fixed side; none stands for the ground. */
+  comp1?: string | null;
+  comp2: string;
+  origin1: Vec3;
+  origin2: Vec3;
+  n1?: Vec3;
+  n2?: Vec3;
+  flip?: boolean;
+  align?: boolean;
+  asBuilt?: boolean;
+  limits?: JointLimits;
+  path?: { s: string; e: string | null };
+  reversePath?: boolean;
+  /** A captured position. */
+  driveAngle?: number;
+  driveDist?: number;
+}
+
+export type ConstraintKind = 'align' | 'angle' | 'center' | 'tangent' | 'width';
+
+export interface ConstraintFields {
+  kind: ConstraintKind;
+  comp1: string | null;
+  comp2: string;
+  body1: string;
+  body2: string;
+  p1: Vec3;
+  n1: Vec3;
+  p2: Vec3;
+  n2: Vec3;
+  /** The second wall and the second face of a width. */
+  p1b?: Vec3;
+  n1b?: Vec3;
+  p2b?: Vec3;
+  n2b?: Vec3;
+  flip?: boolean;
+  offset?: number;
+  angle?: number;
+}
+
+export interface JointOriginFields {
+  p: Vec3;
+  n: Vec3;
+  body: string | null;
+  comp: string | null;
+  ox: number;
+  oy: number;
+  oz: number;
+  angle: number;
+  flip: boolean;
+}
+
+export interface DuplicateFields {
+  comp: string;
+  compBody?: string;
+  targets: { point: Vec3; normal: Vec3; body?: string | null }[];
+  pivot?: Vec3;
+}
+
+export interface Drive {
+  angle: number;
+  dist: number;
+}
+
+/** By the id of a joint, or of the axis of a duplicate. */
+export type JointDrives = Record<string, Drive>;
+
+export interface MotionLink {
+  id: string;
+  kind: 'ratio' | 'gear' | 'rack' | 'screw' | 'cam';
+  j1: string;
+  j2: string;
+  ratio?: number;
+  reverse?: boolean;
+  z1?: number;
+  z2?: number;
+  internal?: boolean;
+  pitchDia?: number;
+  lead?: number;
+  /** What joint 1 of a rack or screw does. */
+  from?: 'angle' | 'dist';
+  /** The follower's lift at each degree of a cam. */
+  table?: number[];
+}
+
+export type Keyframe = [step: number, value: number];
+
+export interface MotionStudy {
+  steps: number;
+  joints: Record<string, Keyframe[]>;
+  mode: 'once' | 'loop' | 'pingpong';
+  pos?: number;
+}
+
+/** What a drive needs to know of a joint. */
+export interface Joint extends Pick<JointFields, 'kind' | 'comp1' | 'comp2' | 'limits'> {
+  id: string;
+  name: string;
+  /** Missing while the joint is rolled back or has failed. */
+  axis?: DatumAxis;
+  /** Made by duplicating a component, not by a record of its own. */
+  copy?: boolean;
+}
+
+export interface Mechanism {
+  joints: Map<string, Joint>;
+  links: MotionLink[];
+  rigid: string[][];
+}
