@@ -1,0 +1,19 @@
+// Tables as text, the way spreadsheets read and write them.
+
+/** Comma, semicolon and tab all part cells. Cells are trimmed, and blank rows left out. */
+export function parseCSV(text: string): string[][] {
+  const rows = [['']];
+  // A quoted stretch, a line end, a separator, or plain text.
+  for (const [token, quoted] of text.matchAll(/"((?:[^"]+|"")*)"?|\r\n?|[\n,;\t]|[^"\r\n,;\t]+/g)) {
+    const row = rows.at(-1)!;
+    if (/^[\r\n]/.test(token)) rows.push(['']);
+    else if (/^[,;\t]/.test(token)) row.push('');
+    else row[row.length - 1] += quoted?.replaceAll('""', '"') ?? token;
+  }
+  return rows.map(row => row.map(cell => cell.trim())).filter(row => row.some(Boolean));
+}
+
+export const csvCell = (value: unknown): string => `"${String(value ?? '').replaceAll('"', '""')}"`;
+
+/** Every cell in quotes; no line end after the last row. */
+export const csvText = (rows: unknown[][]): string => rows.map(row => row.map(csvCell).join(',')).join('\n');
