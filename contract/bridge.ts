@@ -1,5 +1,6 @@
 // Everything that a page and the host say to each other, in one table: `OPERATIONS`. The page finds
 // its operations as the global `kelderonHost`; the host must answer each one that is asked.
+import type { ShareAnswer, ShareFailure, ShareRequest } from './share';
 
 export interface FileFilter {
   name: string;
@@ -112,6 +113,8 @@ const hear = <Pushed>(channel: string, announce?: string): Hear<Pushed> => ({
 
 export const OPERATIONS = {
   saveFile: ask<SaveOptions, string | null>('save-file'),
+  /** Only asks where a file is to go. */
+  pickSave: ask<Pick<SaveOptions, 'defaultName' | 'filters'>, string | null>('pick-save'),
   openFile: ask<{ filters?: FileFilter[] } | void, OpenedFile | null>('open-file'),
   takeOpenFile: ask<void, OpenedFile | null>('take-open-file'),
   openBinary: ask<{ filters?: FileFilter[] } | void, OpenedBinary | null>('open-binary'),
@@ -125,8 +128,9 @@ export const OPERATIONS = {
   pickDir: ask<void, string | null>('pick-dir'),
   copyIn: ask<{ dir: string }, string | null>('copy-in'),
   showItem: ask<string, void>('show-item'),
-  /** Joins folders and a name with the separator of this system. */
+  /** Joins folders and a name with the separator of this system; refuses what leads out of the first. */
   joinPath: ask<string[], string>('join-path'),
+  share: ask<ShareRequest, ShareAnswer | ShareFailure>('share'),
 
   onFileDialog: hear<FileDialog>('file-dialog'),
   chooseFile: ask<FileChoice, ChoiceAnswer>('choose-file'),

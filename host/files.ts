@@ -1,7 +1,7 @@
 // What a page can do with the user's files.
 import { constants, copyFileSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, join, parse } from 'node:path';
+import { basename, isAbsolute, join, parse, relative, sep } from 'node:path';
 import type { DirListing, FileEntry } from '../contract/bridge';
 import type { Handlers } from './bridge';
 import { askForFile } from './dialogs';
@@ -62,12 +62,22 @@ function copyBeside(source: string, dir: string): string {
   }
 }
 
+/** Names come from other people's files too: none may lead out of the folder. */
+export function joinInside([folder, ...names]: string[]): string {
+  const path = join(folder, ...names);
+  const way = relative(folder, path);
+  if (way.split(sep)[0] === '..' || isAbsolute(way))
+    throw new Error(`${names.join(sep)} lies outside ${folder}`);
+  return path;
+}
+
 export const fileHandlers = {
   async saveFile({ path, defaultName, data, filters }, from) {
     const target = path || (await askForFile(from, 'save', { name: defaultName, filters }));
     if (!target) return null;
     return writeOut(target, typeof data === 'string' ? data : new Uint8Array(data), HOME_DIR);
   },
+  pickSave: ({ defaultName, filters }, from) => askForFile(from, 'save', { name: defaultName, filters }),
   async openFile(options, from) {
     const path = await askForFile(from, 'open', options ?? {});
     return path ? { path, text: readFileSync(path, 'utf8') } : null;
@@ -94,5 +104,5 @@ export const fileHandlers = {
     return copyBeside(source, dir);
   },
   showItem,
-  joinPath: parts => join(...parts),
+  joinPath: joinInside,
 } satisfies Partial<Handlers>;

@@ -12,6 +12,7 @@ import { seedHome } from './home';
 import { log } from './log';
 import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
 import { relayHandlers } from './relay';
+import { releaseLocks, shareHandlers } from './share/requests';
 import { findChromium, noChromium } from './shell/find-chromium.js';
 import { claimProfile, type Profile } from './shell/profile';
 import { serveFiles } from './shell/server';
@@ -34,6 +35,7 @@ export async function start(root: string, base: string) {
     `dir ${ROOT}`,
     `argv ${JSON.stringify(process.argv)}`,
   );
+  process.on('exit', releaseLocks);
   process.on('uncaughtException', error => {
     log('UNCAUGHT', error);
     appError('app error', error);
@@ -126,6 +128,7 @@ const handlers: Handlers = {
   ...errorHandlers,
   ...guideHandlers,
   ...relayHandlers,
+  ...shareHandlers,
   ...windowHandlers,
   checkUpdate: manual => updater().checkUpdate(!!manual),
   relaunch: (_, from) => relaunch(from),

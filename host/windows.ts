@@ -16,9 +16,9 @@ let receive: Receiver;
 /** The design that waits for a window's page. */
 const pendingOpen = new Map<ShellWindow, string>();
 
-const page = (osUser: string) => ({
+const page = () => ({
   table: OPERATIONS,
-  values: { portable: !!projectDir(), osUser },
+  values: { portable: !!projectDir(), osUser: userName() },
   receive,
 });
 
@@ -26,7 +26,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
   shell = on;
   receive = answers;
   log('createWindow');
-  const window = await shell.open({ width: 1600, height: 950 }, page(userName()));
+  const window = await shell.open({ width: 1600, height: 950 }, page());
   if (!headless) await window.setBounds({ windowState: 'maximized' });
   followFirst(window);
   relayTo(window);
@@ -36,7 +36,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
 }
 
 async function openExtraWindow(path: string | null) {
-  const window = await shell.open({ width: 1400, height: 880 }, page(''));
+  const window = await shell.open({ width: 1400, height: 880 }, page());
   if (path) expectDesign(window, path);
   await window.load();
   log('extra window opened', ...(path ? ['for', path] : []));
