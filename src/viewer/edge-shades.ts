@@ -2,7 +2,7 @@
 // drawn fainter, so that the shape reads before its construction.
 import { BufferAttribute, type BufferGeometry } from 'three';
 import { toRadians } from '../base/numbers';
-import { PointTable, SideTable } from './weld';
+import { PointTable, SideTable } from '../base/weld';
 
 const SMOOTH = Math.cos(toRadians(8));
 const FAINT = Math.round(0.28 * 255);

@@ -3,7 +3,7 @@ import type { BufferGeometry } from 'three';
 import { toRadians } from '../base/numbers';
 import { Sets } from '../base/sets';
 import type { FaceGroup } from '../engine/kernel/types';
-import { PointTable, SideTable } from './weld';
+import { PointTable, SideTable } from '../base/weld';
 
 interface Welded {
   positions: ArrayLike<number>;

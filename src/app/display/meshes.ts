@@ -1,6 +1,6 @@
 // The triangles of each shape, made once. A moved copy borrows those of its source.
 import { type Mat4, m4Mul, m4Pt, type Vec3 } from '../../base/vec';
-import { edgesOf, facesOf, hashOf, meshShape, roughSize } from '../../engine/kernel/occt';
+import { edgesOf, facesOf, hashOf, meshShape, roughSize, usualTolerance } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape, ShapeMesh } from '../../engine/kernel/types';
 import { A } from '../state';
 
@@ -22,7 +22,7 @@ export const meshCache = new WeakMap<KernelShape, MeshCacheEntry>();
 const DETAIL = { low: 4, medium: 1, high: 0.25 };
 export type Detail = keyof typeof DETAIL;
 
-const detailOf = (key: string): Detail => A.detail[key] ?? 'medium';
+export const detailOf = (key: string): Detail => A.detail[key] ?? 'medium';
 
 export function meshFast(body: BodyRecord): MeshCacheEntry {
   const moved = body.shape.__knXf && !meshCache.has(body.shape) ? meshMoved(body) : null;
@@ -40,10 +40,13 @@ export function meshBody(body: BodyRecord): MeshCacheEntry {
   return entry;
 }
 
-export function tessellate(shape: KernelShape, detail: Detail): ShapeMesh {
+export const tessellate = (shape: KernelShape, detail: Detail): ShapeMesh =>
+  meshShape(shape, ...finenessOf(roughSize(shape), detail));
+
+/** Millimetres and radians, for a body that measures `size` from corner to corner. */
+export function finenessOf(size: number, detail: Detail): [tolerance: number, angular: number] {
   const factor = DETAIL[detail];
-  const tolerance = Math.max(0.004, 0.0004 * roughSize(shape)) * factor;
-  return meshShape(shape, tolerance, Math.min(0.6, 0.15 * Math.sqrt(factor)));
+  return [usualTolerance(size) * factor, Math.min(0.6, 0.15 * Math.sqrt(factor))];
 }
 
 /** Null when no source is meshed yet or the copy is not built like its source. */

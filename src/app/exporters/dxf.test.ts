@@ -7,15 +7,18 @@ import { exportDXF, exportFaceDXF } from './dxf';
 
 beforeAll(() => Promise.all([loadKernel(), loadFontFiles()]));
 
-/** Each entity as its pairs in one line, without those that say z = 0. */
+/** Each entity as its pairs in one line, without handles, markers and z = 0. */
 function entities(text: string): string[] {
   const lines = text.split('\n');
   const pairs = lines.flatMap((code, i) => (i % 2 ? [] : [[code, lines[i + 1]]]));
   const from = pairs.findIndex(([, value]) => value === 'ENTITIES') + 1;
   const list: string[] = [];
-  for (const [code, value] of pairs.slice(from, -2)) {
+  for (const [code, value] of pairs.slice(
+    from,
+    pairs.findIndex(([, value], i) => i >= from && value === 'ENDSEC'),
+  )) {
     if (code === '0') list.push(value);
-    else if (code !== '30' && code !== '31')
+    else if (!['30', '31', '5', '330', '100'].includes(code))
       list.push(`${list.pop()} ${code}:${Number.isNaN(+value) ? value : +(+value).toFixed(3)}`);
   }
   return list;
@@ -40,10 +43,21 @@ test('a sketch without curves gives no file', () => {
 
 test('the file names its unit and ends without an empty line', () => {
   const text = exportDXF({ entities: [{ id: 'p', t: 'point', p: [0, 0] }] });
-  expect(text).toMatch(
-    /^0\nSECTION\n2\nHEADER\n9\n\$INSUNITS\n70\n4\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nPOINT\n/,
-  );
+  expect(text).toContain('\n9\n$INSUNITS\n70\n4\n');
   expect(text).toMatch(/\n0\nENDSEC\n0\nEOF$/);
+});
+
+test('a strict reader finds the version, subclass markers, its layers and a handle for each record', () => {
+  const text = exportDXF({ entities: [{ id: 'r', t: 'rect', a: [0, 0], b: [4, 2], cons: true }] });
+  expect(text).toContain('$ACADVER\n1\nAC1015\n');
+  expect(text).toMatch(/LWPOLYLINE\n5\n\w+\n330\n1\n100\nAcDbEntity\n8\nCONSTRUCTION\n100\nAcDbPolyline\n/);
+  expect(text).toContain('AcDbLayerTableRecord\n2\nCONSTRUCTION\n');
+  const lines = text.split('\n');
+  const [seed, ...handles] = lines.flatMap((code, i) =>
+    i % 2 === 0 && ['5', '105'].includes(code) ? [Number.parseInt(lines[i + 1], 16)] : [],
+  );
+  expect(new Set(handles).size).toBe(handles.length);
+  expect(seed).toBeGreaterThan(Math.max(...handles));
 });
 
 test('text gives one closed outline for each stroke and hole', () => {

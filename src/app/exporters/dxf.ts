@@ -5,8 +5,8 @@ import { dist } from '../../base/vec2';
 import { curveType, edgesOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import { arcSweep, polyOf, type SketchEntity, textPolys } from '../../engine/sketchcore';
+import { type DxfEntity, dxfText, groups } from './dxf-frame';
 
-type Pair = [code: number, value: string | number];
 /** A curve for the file; flat patterns bring layers of their own. */
 type Drawn = SketchEntity & { layer?: string };
 
@@ -14,65 +14,37 @@ export function exportDXF({ entities }: { entities: Drawn[] }): string {
   return dxf(entities.flatMap(e => entity(e, e.layer ?? (e.cons ? 'CONSTRUCTION' : '0'))));
 }
 
-function dxf(entities: Pair[], nothing = 'Nothing to export'): string {
+function dxf(entities: DxfEntity[], nothing = 'Nothing to export'): string {
   if (!entities.length) throw new Error(nothing);
-  const pairs: Pair[] = [
-    [0, 'SECTION'],
-    [2, 'HEADER'],
-    [9, '$INSUNITS'],
-    [70, 4],
-    [0, 'ENDSEC'],
-    [0, 'SECTION'],
-    [2, 'ENTITIES'],
-    ...entities,
-    [0, 'ENDSEC'],
-    [0, 'EOF'],
-  ];
-  return pairs.flat().join('\n');
+  return dxfText(entities);
 }
 
-const point = ([x, y]: ArrayLike<number> & Iterable<number>, code = 10): Pair[] => [
-  [code, x],
-  [code + 10, y],
-  [code + 20, 0],
+const point = ([x, y]: Iterable<number>, code = 10) => [code, x, code + 10, y, code + 20, 0];
+
+const made = (type: string, layer: string, list: (string | number)[]): DxfEntity[] => [
+  { type, layer, pairs: groups(list) },
 ];
 
-const line = (a: Vec2, b: Vec2, layer: string): Pair[] => [
-  [0, 'LINE'],
-  [8, layer],
-  ...point(a),
-  ...point(b, 11),
-];
+const line = (a: Vec2, b: Vec2, layer: string) =>
+  made('LINE', layer, [100, 'AcDbLine', ...point(a), ...point(b, 11)]);
 
-const circle = (c: Vec2, r: number, layer: string): Pair[] => [
-  [0, 'CIRCLE'],
-  [8, layer],
-  ...point(c),
-  [40, r],
-];
+const ring = (c: Vec2, r: number) => [100, 'AcDbCircle', ...point(c), 40, r];
+
+const circle = (c: Vec2, r: number, layer: string) => made('CIRCLE', layer, ring(c, r));
 
 /** Counter-clockwise; angles in radians. */
-const arc = (c: Vec2, r: number, from: number, to: number, layer: string): Pair[] => [
-  [0, 'ARC'],
-  [8, layer],
-  ...point(c),
-  [40, r],
-  [50, degrees(from)],
-  [51, degrees(to)],
-];
+const arc = (c: Vec2, r: number, from: number, to: number, layer: string) =>
+  made('ARC', layer, [...ring(c, r), 100, 'AcDbArc', 50, degrees(from), 51, degrees(to)]);
 
 const degrees = (angle: number): number => ((toDegrees(angle) % 360) + 360) % 360;
 
-function polyline(pts: Vec2[], closed: boolean, layer: string): Pair[] {
+function polyline(pts: Vec2[], closed: boolean, layer: string): DxfEntity[] {
   if (pts.length < 2) return [];
-  const corners = pts.flatMap(([x, y]): Pair[] => [
-    [10, x],
-    [20, y],
-  ]);
-  return [[0, 'LWPOLYLINE'], [8, layer], [90, pts.length], [70, closed ? 1 : 0], ...corners];
+  const corners = pts.flatMap(([x, y]) => [10, x, 20, y]);
+  return made('LWPOLYLINE', layer, [100, 'AcDbPolyline', 90, pts.length, 70, closed ? 1 : 0, ...corners]);
 }
 
-function entity(e: Drawn, layer: string): Pair[] {
+function entity(e: Drawn, layer: string): DxfEntity[] {
   switch (e.t) {
     case 'line':
       return line(e.a, e.b, layer);
@@ -81,7 +53,7 @@ function entity(e: Drawn, layer: string): Pair[] {
     case 'arc':
       return arc(e.c, e.r, e.a0, e.a0 + arcSweep(e), layer);
     case 'point':
-      return [[0, 'POINT'], [8, layer], ...point(e.p)];
+      return made('POINT', layer, [100, 'AcDbPoint', ...point(e.p)]);
     case 'text':
       return textPolys(e).flatMap(outline => polyline(outline, true, layer));
     case 'ellipse':
@@ -108,7 +80,7 @@ export function exportFaceDXF(face: KernelShape, o: Vec3, x: Vec3, n: Vec3): str
 
 const round = (value: number): number => Math.round(value * 1e6) / 1e6 || 0;
 
-function faceEdge(edge: KernelShape, flat: (p: Vec3) => Vec2): Pair[] {
+function faceEdge(edge: KernelShape, flat: (p: Vec3) => Vec2): DxfEntity[] {
   const at = (...ts: number[]) => pointsOnEdge(edge, ts).map(flat);
   const type = curveType(edge);
   if (type === 'LINE') {
@@ -128,7 +100,7 @@ interface Circle {
   r: number;
 }
 
-function roundEdge({ c, r }: Circle, a: Vec2, q: Vec2, m: Vec2, b: Vec2): Pair[] {
+function roundEdge({ c, r }: Circle, a: Vec2, q: Vec2, m: Vec2, b: Vec2): DxfEntity[] {
   if (dist(a, b) < 1e-6) return circle(c, r, '0');
   const leftTurn = (q[0] - a[0]) * (m[1] - a[1]) - (q[1] - a[1]) * (m[0] - a[0]) > 0;
   const [from, to] = leftTurn ? [a, b] : [b, a];

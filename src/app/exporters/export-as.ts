@@ -9,7 +9,7 @@ import { A } from '../state';
 import { drawNow } from '../display/draw-now';
 import type { Detail } from '../display/meshes';
 import { exportGLB } from './glb';
-import { meshesOf, NOTHING, visibleBodies } from './meshes';
+import { meshesOf, NOTHING, shadedMeshesOf, visibleBodies } from './meshes';
 import { exportOBJ } from './obj';
 import { exportSTEP2 } from './step';
 import { exportSTL } from './stl';
@@ -30,7 +30,7 @@ const step: Format = { extension: 'step', filter: 'STEP', make: exportSTEP2 };
 const FORMATS: Record<string, Format> = {
   stl: { extension: 'stl', filter: 'STL', make: (...what) => exportSTL(meshesOf(...what)) },
   obj: { extension: 'obj', filter: 'OBJ', make: (...what) => exportOBJ(meshesOf(...what)) },
-  glb: { extension: 'glb', filter: 'glTF binary', make: (...what) => exportGLB(meshesOf(...what)) },
+  glb: { extension: 'glb', filter: 'glTF binary', make: (...what) => exportGLB(shadedMeshesOf(...what)) },
   '3mf': { extension: '3mf', filter: '3MF', make: (...what) => export3MF(meshesOf(...what)) },
   step,
   stp: step,

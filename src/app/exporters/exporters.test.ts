@@ -67,6 +67,7 @@ test('OBJ numbers its corners through the whole file', () => {
     .filter(line => line.startsWith('v '))
     .map(line => line.slice(2).split(' ').map(Number));
   const faces = lines.filter(line => line.startsWith('f ')).map(line => line.slice(2).split(' ').map(Number));
+  expect(corners).toHaveLength(16);
   expect(enclosed((i, j) => corners[faces[i][j] - 1], faces.length)).toBeCloseTo(2000, 6);
   expect(lines.find(line => line.startsWith('v '))).toMatch(/^v( -?\d+\.\d{5}){3}$/);
 });
@@ -107,6 +108,15 @@ test('STEP keeps the exact solids, of one body and of several', async () => {
     expect(back.map(volume).map(Math.round)).toEqual(bodies.map(body => Math.round(volume(body.shape))));
   }
   await expect(exportSTEP2([])).rejects.toThrow('Nothing to export');
+});
+
+test('STEP names each part after its body', async () => {
+  A.names = { b: "Bob's Tür" };
+  for (const _again of [1, 2]) {
+    const text = strFromU8(await exportSTEP2(A.result.bodies));
+    const names = [...text.matchAll(/PRODUCT\(\s*'(.*?)',/g)].map(found => found[1]);
+    expect(names).toEqual(['Body1', "Bob''s T\\X2\\00FC\\X0\\r", 'Body3']);
+  }
 });
 
 test('an export says what it cannot do and writes nothing', async () => {

@@ -1,6 +1,6 @@
 // Binary glTF: metres with Y up, which one node above all bodies sees to.
 import { joinBytes } from '../../base/zip';
-import { type ExportMesh, meshesOf } from './meshes';
+import { type ShadedMesh, shadedMeshesOf } from './meshes';
 
 const FLOAT = 5126;
 const UINT = 5125;
@@ -8,7 +8,7 @@ const VERTICES = 34962;
 const INDICES = 34963;
 const TURN = Math.SQRT1_2;
 
-export async function exportGLB(meshes: ExportMesh[] = meshesOf()): Promise<Uint8Array> {
+export async function exportGLB(meshes: ShadedMesh[] = shadedMeshesOf()): Promise<Uint8Array> {
   const data: Uint8Array[] = [];
   const bufferViews: object[] = [];
   const accessors: object[] = [];

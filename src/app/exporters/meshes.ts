@@ -1,7 +1,8 @@
 // What the mesh formats write: the visible bodies of the design, whatever the view shows of them.
-import { m4Pt, type Vec3 } from '../../base/vec';
-import type { BodyRecord } from '../../engine/kernel/types';
-import { type Detail, meshFast, tessellate } from '../display/meshes';
+import { dist, type Vec3 } from '../../base/vec';
+import { closedMesh, facesOf, kernelFailure, meshAnew, roughBounds } from '../../engine/kernel/occt';
+import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
+import { type Detail, detailOf, finenessOf } from '../display/meshes';
 import { bodyName } from '../document/names';
 import { A } from '../state';
 
@@ -9,9 +10,12 @@ export interface ExportMesh {
   name: string;
   /** x, y, z of each vertex in world millimetres. */
   positions: Float32Array;
-  normals: Float32Array;
   /** Three vertex numbers for each triangle. */
   triangles: ArrayLike<number>;
+}
+
+export interface ShadedMesh extends ExportMesh {
+  normals: Float32Array;
 }
 
 export const NOTHING = 'No visible bodies to export';
@@ -19,24 +23,36 @@ export const NOTHING = 'No visible bodies to export';
 export const visibleBodies = (): BodyRecord[] =>
   A.result.bodies.filter(body => body.shape && !A.hidden.bodies.has(body.key));
 
-/** The triangles as they are on the screen, unless `refinement` asks for coarser or finer ones. */
-export function meshesOf(bodies = visibleBodies(), refinement: Detail = 'medium'): ExportMesh[] {
+/** The closed skin of each body, as fine as on the screen unless `refinement` asks otherwise. */
+export const meshesOf = (bodies = visibleBodies(), refinement: Detail = 'medium'): ExportMesh[] =>
+  eachBody(bodies, refinement, (shape, fineness) => {
+    const { pos, idx } = closedMesh(shape, ...fineness);
+    return { positions: Float32Array.from(pos), triangles: idx };
+  });
+
+/** For pictures: each face has corners of its own, with their normals. */
+export const shadedMeshesOf = (bodies = visibleBodies(), refinement: Detail = 'medium'): ShadedMesh[] =>
+  eachBody(bodies, refinement, (shape, fineness) => {
+    const { vertices, normals, triangles } = meshAnew(facesOf(shape), ...fineness);
+    return { positions: Float32Array.from(vertices), normals: Float32Array.from(normals), triangles };
+  });
+
+function eachBody<T>(
+  bodies: BodyRecord[],
+  refinement: Detail,
+  mesh: (shape: KernelShape, fineness: [tolerance: number, angular: number]) => T,
+): (T & { name: string })[] {
   if (!bodies.length) throw new Error(NOTHING);
   return bodies.map(body => {
-    const own = refinement === 'medium' || A.detail[body.key] === refinement;
-    const entry = own ? meshFast(body) : { ...tessellate(body.shape, refinement), xf: undefined };
-    const { vertices, normals, triangles } = entry.meshData;
-    const positions = Float32Array.from(vertices);
-    const directions = Float32Array.from(normals);
-    const { xf } = entry;
-    if (xf) {
-      const turn = [xf[0], xf[1], xf[2], 0, xf[4], xf[5], xf[6], 0, xf[8], xf[9], xf[10], 0, 0, 0, 0, 1];
-      for (let i = 0; i < vertices.length; i += 3) {
-        positions.set(m4Pt(xf, [vertices[i], vertices[i + 1], vertices[i + 2]]), i);
-        directions.set(m4Pt(turn, [normals[i], normals[i + 1], normals[i + 2]]), i);
-      }
+    const name = bodyName(body);
+    const detail = refinement === 'medium' ? detailOf(body.key) : refinement;
+    try {
+      return { name, ...mesh(body.shape, finenessOf(dist(...roughBounds(body.shape)), detail)) };
+    } catch (cause) {
+      throw new Error(`${name} cannot be exported. ${kernelFailure(cause) ?? (cause as Error).message}`, {
+        cause,
+      });
     }
-    return { name: bodyName(body), positions, normals: directions, triangles };
   });
 }
 

@@ -1,6 +1,5 @@
 // 3MF: the bodies as triangles with their names, in a package of XML files.
 import { joinBytes, zip2 } from '../../base/zip';
-import { PointTable } from '../../viewer/weld';
 import { asciiText } from './ascii';
 import { type ExportMesh, meshesOf } from './meshes';
 
@@ -45,26 +44,17 @@ export function export3MF(meshes: ExportMesh[] = meshesOf()): Uint8Array {
 }
 
 function object({ name, positions: p, triangles: t }: ExportMesh, index: number): Uint8Array {
-  // The mesh of the view has corners of its own for each face; a slicer takes those for gaps.
-  const points = new PointTable(p.length / 3);
-  const number = new Uint32Array(p.length / 3);
   const text = asciiText();
   text.add('<vertices>');
-  for (let i = 0; i < number.length; i++) {
-    const known = points.count;
-    number[i] = points.id(p, i);
-    if (points.count > known) text.add(`<vertex x="${p[3 * i]}" y="${p[3 * i + 1]}" z="${p[3 * i + 2]}"/>`);
-  }
+  for (let i = 0; i < p.length; i += 3) text.add(`<vertex x="${p[i]}" y="${p[i + 1]}" z="${p[i + 2]}"/>`);
   text.add('</vertices><triangles>');
   for (let i = 0; i < t.length; i += 3) {
-    const [a, b, c] = [number[t[i]], number[t[i + 1]], number[t[i + 2]]];
-    if (a === b || b === c || c === a) continue;
     text.add('<triangle v1="');
-    text.count(a);
+    text.count(t[i]);
     text.add('" v2="');
-    text.count(b);
+    text.count(t[i + 1]);
     text.add('" v3="');
-    text.count(c);
+    text.count(t[i + 2]);
     text.add('"/>');
   }
   text.add('</triangles></mesh></object>');

@@ -10,6 +10,8 @@ export interface CurrentFeature {
   /** Picks that were found at another place than the record says: [old, new]. */
   remap: [Vec3, Vec3][];
   warn?: string[];
+  /** When its evaluation began, by `performance.now()`. */
+  since?: number;
 }
 
 export const evaluation = {

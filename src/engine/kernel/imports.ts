@@ -1,7 +1,7 @@
 // Shapes read from files. They are loaded before a design is regenerated, and kept by feature and
 // content, so that changed data never shows the old shape.
 import { parseMeshFile } from '../importers';
-import { readStep, shapeFromTriangles } from './occt';
+import { onKernelReplaced, readStep, shapeFromTriangles } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
 export interface LoadedImport {
@@ -14,6 +14,7 @@ interface Entry extends LoadedImport {
   format: string;
 }
 const loaded = new Map<string, Entry>();
+onKernelReplaced(() => loaded.clear());
 
 export const importCache = {
   get(f: FeatureRecord): LoadedImport | undefined {

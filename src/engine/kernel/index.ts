@@ -6,7 +6,7 @@ export * from './bodies';
 export { holeCentres } from './features/hole';
 export { canMake } from './features/registry';
 export * from './imports';
-export { initKernel, kernelReady, meshShape, R } from './occt';
+export { closedMesh, initKernel, kernelReady, meshShape, onKernelReplaced, R } from './occt';
 export * from './picks';
 export * from './planes';
 export {

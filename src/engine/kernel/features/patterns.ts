@@ -25,8 +25,16 @@ interface Row {
   place(i: number): Mat4;
 }
 
+/** Ten thousand copies of a cube take the kernel most of a minute and of its memory. */
+const MOST_COPIES = 10_000;
+
 /** How many, the original included. */
-export const countOf = (given: unknown): number => Math.max(1, Math.trunc(Number(given)) || 1);
+export function countOf(given: unknown): number {
+  const count = Math.max(1, Math.trunc(Number(given)) || 1);
+  if (count > MOST_COPIES)
+    throw new Error(`A pattern can have ${MOST_COPIES} copies at the most — use fewer`);
+  return count;
+}
 
 /** With `sym` the original stands in the middle; an even row has one more on the far side. */
 const firstOf = (f: FeatureRecord, n: number): number => (f.sym ? -Math.floor((n - 1) / 2) : 0);
@@ -52,6 +60,7 @@ feature('pattern', (f, bodies, sketches, ctx, resolve) => {
     const n = countOf(count);
     return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
   };
+  countOf(countOf(f.nx) * countOf(f.ny));
   repeat(f, [row(f.nx, f.dx, a), row(f.ny, f.dy, b)], bodies, sketches, ctx, resolve);
 });
 

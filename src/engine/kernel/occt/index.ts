@@ -1,6 +1,7 @@
 // The one door to the B-rep kernel. No function here changes or uses up the shapes it is given.
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export * from './booleans';
+export * from './closed-mesh';
 export * from './curves';
 export * from './details';
 export * from './distance';
@@ -8,7 +9,17 @@ export * from './edges';
 export * from './faces';
 export * from './errors';
 export * from './extend';
-export { initKernel, kernelReady, R } from './kernel';
+export {
+  giveUpKernel,
+  initKernel,
+  kernelLost,
+  kernelReady,
+  onKernelCrash,
+  onKernelReplaced,
+  R,
+  replaceKernel,
+} from './kernel';
+export * from './in-hand';
 export * from './loft';
 export * from './measure';
 export * from './mesh';

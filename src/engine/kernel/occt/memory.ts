@@ -1,6 +1,7 @@
 // In this build of the kernel, deleting an object frees the object alone and leaves everything that
 // it refers to: each builder would keep its result for good, each shape its faces. Here `delete`
 // learns to let go of the rest first.
+import type { Life } from './guard';
 
 interface Handle {
   delete(): void;
@@ -12,12 +13,12 @@ const FILE = 1;
 const TRANSFER = 7;
 
 /** `functions` is the kernel's own table of functions. */
-export function letDeleteFreeAll(kernel: any, functions: WebAssembly.Table): void {
+export function letDeleteFreeAll(kernel: any, functions: WebAssembly.Table, life: Life): void {
   const before = (kind: string, release: (object: Handle) => unknown) => {
     const handle: Handle = kernel[kind].prototype;
     const free = handle.delete;
     handle.delete = function () {
-      release(this);
+      if (!life.lost) release(this);
       free.call(this);
     };
   };

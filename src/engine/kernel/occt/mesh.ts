@@ -4,6 +4,7 @@ import { mid, type Vec3 } from '../../../base/vec';
 import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../types';
 import { pointOnEdge, segmentOf } from './edges';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
+import { withShapeInHand } from './in-hand';
 import type { R } from './kernel';
 import { planeOfFace, surfaceType } from './surfaces';
 import { compound, edgesOf, facesOf, hashOf } from './topology';
@@ -19,24 +20,58 @@ interface Piece extends FacePiece, Fineness {
   border?: Points[];
 }
 
-const pieces = new WeakMap<KernelShape, Piece>();
-const lines = new WeakMap<KernelShape, Points>();
+interface Store {
+  pieces: WeakMap<KernelShape, Piece>;
+  lines: WeakMap<KernelShape, Points>;
+}
+
+const emptyStore = (): Store => ({ pieces: new WeakMap(), lines: new WeakMap() });
+const shown = emptyStore();
 
 /** `tolerance` in millimetres, `angularTolerance` in radians. */
-export function meshShape(shape: KernelShape, tolerance: number, angularTolerance: number): ShapeMesh {
-  const fineness = { tolerance, angularTolerance };
+export const meshShape = (shape: KernelShape, tolerance: number, angularTolerance: number): ShapeMesh =>
+  withShapeInHand(shape, () => meshForDisplay(shape, { tolerance, angularTolerance }));
+
+function meshForDisplay(shape: KernelShape, fineness: Fineness): ShapeMesh {
   const faces = facesOf(shape);
   const edges = edgesOf(shape);
-  const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
-  const round = faces.filter(face => !isFlat(face) && !isFineEnough(pieces.get(face), fineness));
-  meshAll(round, edges, fineness);
-  for (const face of faces) if (isFlat(face)) meshFlat(face, fineness);
   return {
-    meshData: joinPieces(faces),
+    meshData: meshFaces(shown, faces, edges, fineness),
     edgeData: joinLines(edges),
     edgeMids: new Map(edges.map((edge): [number, Vec3] => [hashOf(edge), midOf(edge)])),
     faces: new Map(faces.map(face => [hashOf(face), face])),
   };
+}
+
+/** Faces meshed at different times do not meet; these are meshed together. */
+export const meshAnew = (
+  faces: readonly KernelShape[],
+  tolerance: number,
+  angularTolerance: number,
+): MeshData => meshFaces(emptyStore(), faces, faces.flatMap(edgesOf), { tolerance, angularTolerance });
+
+/** The same with the flat faces left to the kernel too: slow where they have many holes. */
+export function meshByKernel(
+  faces: readonly KernelShape[],
+  tolerance: number,
+  angularTolerance: number,
+): MeshData {
+  const store = emptyStore();
+  meshAll(store, faces, [], { tolerance, angularTolerance });
+  return joinPieces(store, faces);
+}
+
+function meshFaces(
+  store: Store,
+  faces: readonly KernelShape[],
+  edges: readonly KernelShape[],
+  fineness: Fineness,
+): MeshData {
+  const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+  const round = faces.filter(face => !isFlat(face) && !isFineEnough(store.pieces.get(face), fineness));
+  meshAll(store, round, edges, fineness);
+  for (const face of faces) if (isFlat(face)) meshFlat(store, face, fineness);
+  return joinPieces(store, faces);
 }
 
 const mids = new WeakMap<KernelShape, Vec3>();
@@ -57,7 +92,12 @@ function isFineEnough(piece: Piece | undefined, { tolerance, angularTolerance }:
 }
 
 /** Leaves the triangles, and the lines along the edges, to the kernel. */
-function meshAll(faces: readonly KernelShape[], edges: readonly KernelShape[], fineness: Fineness): void {
+function meshAll(
+  { pieces, lines }: Store,
+  faces: readonly KernelShape[],
+  edges: readonly KernelShape[],
+  fineness: Fineness,
+): void {
   if (!faces.length) return;
   const all = compound(faces) as any as InstanceType<typeof R.Compound>;
   const { vertices, normals, triangles, faceGroups } = all.mesh(fineness);
@@ -88,20 +128,21 @@ function meshAll(faces: readonly KernelShape[], edges: readonly KernelShape[], f
 }
 
 /** Fills a flat face between the lines that its neighbours have. */
-function meshFlat(face: KernelShape, fineness: Fineness): void {
+function meshFlat(store: Store, face: KernelShape, fineness: Fineness): void {
+  const { pieces } = store;
   const edges = edgesOf(face);
-  const border = edges.map(lineOf);
+  const border = edges.map(edge => lineOf(store, edge));
   const known = pieces.get(face);
   if (known?.border?.every((line, i) => line === border[i])) return;
   if (known && !known.border && isFineEnough(known, fineness)) return;
   const closed = border.filter(line => line !== null);
   const piece = closed.length === border.length && fillFlat(closed, planeOfFace(face).n);
   if (piece) pieces.set(face, { ...piece, ...fineness, border: closed });
-  else meshAll([face], edges, fineness);
+  else meshAll(store, [face], edges, fineness);
 }
 
 /** Null for a curve that no other face has lined. */
-function lineOf(edge: KernelShape): Points | null {
+function lineOf({ lines }: Store, edge: KernelShape): Points | null {
   const known = lines.get(edge);
   const ends = known ? null : segmentOf(edge);
   if (!ends) return known ?? null;
@@ -112,7 +153,7 @@ function lineOf(edge: KernelShape): Points | null {
 
 // ---------- from the parts to the whole
 
-function joinPieces(faces: readonly KernelShape[]): MeshData {
+function joinPieces({ pieces }: Store, faces: readonly KernelShape[]): MeshData {
   const parts = faces.map(face => pieces.get(face)!);
   const total = (of: 'vertices' | 'triangles') => parts.reduce((sum, part) => sum + part[of].length, 0);
   const vertices = new Float32Array(total('vertices'));
@@ -135,7 +176,7 @@ function joinPieces(faces: readonly KernelShape[]): MeshData {
 
 function joinLines(edges: readonly KernelShape[]): EdgeData {
   const all = edges.flatMap(edge => {
-    const line = lineOf(edge);
+    const line = lineOf(shown, edge);
     return line ? [{ edgeId: hashOf(edge), line }] : [];
   });
   const pairs = new Float32Array(all.reduce((sum, { line }) => sum + 2 * (line.length - 3), 0));

@@ -1,8 +1,6 @@
 // Kernel objects live outside the garbage collector's sight. Shapes are freed when their wrappers
 // are collected; builders, points and lists are freed here, as soon as the call is done.
 
-import { isCrash } from './errors';
-
 interface Deletable {
   delete(): void;
 }
@@ -16,9 +14,6 @@ export function scoped<T>(work: (keep: Keep) => T): T {
       objects.push(object);
       return object;
     });
-  } catch (error) {
-    if (isCrash(error)) objects.length = 0; // freeing them could take for ever
-    throw error;
   } finally {
     for (let i = objects.length - 1; i >= 0; i--) objects[i].delete();
   }

@@ -23,25 +23,38 @@ export const readStep = (bytes: Uint8Array): KernelShape =>
     }
   });
 
-/** Several shapes go into the file as one compound. */
-export const writeStep = (shapes: readonly KernelShape[]): Uint8Array =>
+/** Each shape is one part of the file, under its name. */
+export const writeStep = (shapes: readonly KernelShape[], names: readonly string[] = []): Uint8Array =>
   scoped(keep => {
     const k = oc();
     const file = 'export.step';
-    const all = keep(new k.TopoDS_Compound());
-    const builder = keep(new k.TopoDS_Builder());
-    builder.MakeCompound(all);
-    for (const shape of shapes) builder.Add(all, shape.wrapped);
     const writer = keep(new k.STEPControl_Writer());
     const done = k.IFSelect_ReturnStatus.IFSelect_RetDone;
     const asIs = k.STEPControl_StepModelType.STEPControl_AsIs;
-    const progress = keep(new k.Message_ProgressRange());
-    const whole = shapes.length === 1 ? shapes[0].wrapped : all;
-    if (writer.Transfer(whole, asIs, true, progress) !== done || writer.Write(file) !== done)
+    const taken = (shape: KernelShape) =>
+      writer.Transfer(shape.wrapped, asIs, true, keep(new k.Message_ProgressRange())) === done;
+    if (!shapes.every(taken) || writer.Write(file) !== done)
       throw new Error('The shapes could not be written as STEP');
-    const bytes = k.FS.readFile(file);
+    const text = new TextDecoder().decode(k.FS.readFile(file));
     k.FS.unlink(file);
-    return bytes;
+    return new TextEncoder().encode(named(text, names));
+  });
+
+/** The kernel names each part after itself with a running number, and its pieces with further ones. */
+function named(text: string, names: readonly string[]): string {
+  const numbers: string[] = [];
+  return text.replace(/'[^'\n]*STEP translator [\d.]+ (\d+)([\d.]*)'/g, (_, number, piece) => {
+    if (!numbers.includes(number)) numbers.push(number);
+    const part = numbers.indexOf(number);
+    return `'${stepString(names[part] ?? `Body${part + 1}`)}${piece}'`;
+  });
+}
+
+/** ISO 10303-21 doubles quotes and backslashes, and spells out what is not ASCII. */
+const stepString = (text: string): string =>
+  text.replace(/['\\]/g, '$&$&').replace(/[^ -~]/gu, char => {
+    const hex = char.codePointAt(0)!.toString(16).toUpperCase();
+    return hex.length > 4 ? `\\X4\\${hex.padStart(8, '0')}\\X0\\` : `\\X2\\${hex.padStart(4, '0')}\\X0\\`;
   });
 
 /** The kernel's own text of a shape. */

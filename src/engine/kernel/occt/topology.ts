@@ -2,7 +2,7 @@
 import type { NCollection_List_TopoDS_Shape, TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
-import { oc, R } from './kernel';
+import { oc, onKernelReplaced, R } from './kernel';
 import type { Keep } from './scope';
 
 export type PartKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid';
@@ -71,6 +71,7 @@ export function visit(shape: KernelShape, kind: PartKind, see: (part: TopoDS_Sha
 // is known of them (box, surface, triangles) need not be worked out again.
 const interned = new Map<number, WeakRef<KernelShape>[]>();
 let sweepAt = 20_000;
+onKernelReplaced(() => interned.clear());
 
 function intern(raw: TopoDS_Shape, hash: number, kind: PartKind): KernelShape {
   const oriented = kind !== 'edge' && kind !== 'vertex';

@@ -1,6 +1,6 @@
 // What lists, scripts and dialogs tell of a body.
 import type { Vec3 } from '../../../base/vec';
-import { area, bounds, edgesOf, facesOf, volume } from '../occt';
+import { area, bounds, edgesOf, facesOf, volume, withShapeInHand } from '../occt';
 import type { BodyInfo, BodyRecord, KernelShape } from '../types';
 
 type Measured = Omit<BodyInfo, 'key' | 'name'>;
@@ -9,7 +9,7 @@ const measured = new WeakMap<KernelShape, Measured>();
 /** Box, volume, area and counts of a body, rounded to 0.001. Each shape is measured once. */
 export function bodyInfo(body: BodyRecord): BodyInfo {
   let m = measured.get(body.shape);
-  if (!m) measured.set(body.shape, (m = measure(body)));
+  if (!m) measured.set(body.shape, (m = withShapeInHand(body.shape, () => measure(body))));
   return { key: body.key, name: body.name, ...m, min: [...m.min], max: [...m.max], size: [...m.size] };
 }
 

@@ -1,25 +1,51 @@
-// In a file of its own: after a crash nothing more can be built.
-import { expect, test } from 'vitest';
-import { regenerate } from '.';
+// A kernel that crashed or was broken off is replaced, and the feature that did it is not tried again.
+import { runInNewContext } from 'node:vm';
+import { beforeAll, expect, test } from 'vitest';
+import { bodyInfo, clearRegenCache, markStopped, regenerate, workInHand } from '..';
 import { feature } from '../features/registry';
-import { attempt } from '../occt';
+import { kernelLost, replaceKernel } from '../occt';
+import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 
-test('after a crash the kernel is asked nothing more, and the user is told', () => {
-  const asked: string[] = [];
-  const crash = () => {
-    throw new WebAssembly.RuntimeError('memory access out of bounds');
-  };
-  feature('test crash', f => {
-    asked.push(f.id);
-    attempt(crash);
-    asked.push('went on');
+beforeAll(loadKernel);
+
+const cube: FeatureRecord = { id: 'cube', type: 'box', size: [10, 10, 10], at: [99, 0, 0], op: 'new' };
+const doubleWall: FeatureRecord[] = [
+  { id: 'box', type: 'box', size: [44, 26, 10] },
+  { id: 'wall', type: 'shell', thickness: 2, faces: { select: 'bottom' } },
+  { id: 'skin', type: 'shell', thickness: 0.5, faces: { select: 'top' } },
+  { id: 'round', type: 'fillet', radius: 2, edges: { select: 'horizontal' } },
+];
+
+test('after a crash a fresh kernel builds everything but the guilty feature', async () => {
+  const features = [...doubleWall, cube];
+  regenerate(features);
+  expect(kernelLost()).toBe(true);
+  await replaceKernel();
+  const { errors, bodies } = regenerate(features);
+  expect(errors).toEqual({ round: expect.stringContaining('The fillet does not fit') });
+  expect([kernelLost(), bodyInfo(bodies.at(-1)!).volume_mm3]).toEqual([false, 1000]);
+  // What it stands on has changed, so it gets another try.
+  expect(regenerate(features.filter(f => f.id !== 'skin' && f.id !== 'wall')).errors).toEqual({});
+});
+
+test('a feature that was stopped fails at once until its values change', async () => {
+  let hangs = true;
+  feature('test hang', () => {
+    while (hangs);
   });
-  const records: FeatureRecord[] = ['a', 'b'].map(id => ({ id, type: 'test crash' }));
-  const { errors } = regenerate(records);
-  expect(asked).toEqual(['a']);
-  expect(errors).toEqual({
-    a: expect.stringContaining('could not be built'),
-    b: expect.stringContaining('save your design'),
-  });
+  const slow: FeatureRecord = { id: 'slow', type: 'test hang', n: 1 };
+  const run = () => regenerate([slow, cube]);
+  expect(() => runInNewContext('run()', { run }, { timeout: 500 })).toThrow('timed out');
+  hangs = false;
+  markStopped(workInHand()!.f);
+  await replaceKernel();
+  const failed = (f: FeatureRecord) => Object.keys(regenerate([f, cube]).errors);
+  expect([failed({ ...slow, name: 'Renamed' }), failed({ ...slow, n: 2 }), failed(slow)]).toEqual([
+    ['slow'],
+    [],
+    ['slow'],
+  ]);
+  clearRegenCache();
+  expect(failed(slow)).toEqual([]);
 });

@@ -8,16 +8,16 @@ const KERNEL_TEXTS: Record<string, string> = {
 };
 const ANY_KERNEL_TEXT = 'The geometry could not be built — check the profile, path or selection';
 
+export const kernelText = (type: string): string =>
+  Object.hasOwn(KERNEL_TEXTS, type) ? KERNEL_TEXTS[type] : ANY_KERNEL_TEXT;
+
 export function describeFailure(error: unknown, type: string): { text: string; raw: string } {
   const fromKernel = kernelFailure(error);
   const message = fromKernel ?? ((error as Error)?.message || String(error));
   // Features speak to the user in plain errors. Other kinds are slips of the program, told in words
   // that help nobody but its developers.
   const isSlip = error instanceof Error && error.constructor !== Error;
-  const text =
-    fromKernel !== null || isSlip || message.includes('Exception')
-      ? (KERNEL_TEXTS[type] ?? ANY_KERNEL_TEXT)
-      : message;
+  const text = fromKernel !== null || isSlip || message.includes('Exception') ? kernelText(type) : message;
   const stack = (error as Error)?.stack?.split('\n').slice(1, 6).join('\n');
   return { text, raw: stack ? `${message}\n${stack}` : message };
 }

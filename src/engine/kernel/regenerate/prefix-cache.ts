@@ -1,7 +1,9 @@
 // The state after every position of the timelines regenerated before. Entries share the kernel
 // shapes with results and with each other; everything else is copied on the way in and out.
 import { evaluation } from '../evaluation';
+import { onKernelReplaced } from '../occt';
 import type { BodyRecord, FeatureRecord, RegenResult, SheetMetalState } from '../types';
+import { forgetHalts } from './halted';
 import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 
 /** What grows while a timeline is walked. */
@@ -18,9 +20,14 @@ interface Entry {
 
 let cache: Entry[] = [];
 
+/** Everything is computed again, also the features that were stopped. */
 export function clearRegenCache(): void {
   cache = [];
+  forgetHalts();
 }
+onKernelReplaced(() => {
+  cache = [];
+});
 
 /** How many records from the start are known, with their state; `trail` leads on from there. */
 export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {

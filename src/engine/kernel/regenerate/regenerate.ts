@@ -2,10 +2,11 @@
 // its text in the result, and the walk goes on.
 import { type CurrentFeature, evaluation } from '../evaluation';
 import { importCache } from '../imports';
-import { isCrash } from '../occt';
+import { kernelLost } from '../occt';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
+import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, store } from './prefix-cache';
 import { emptyContext, runFeature } from './run-feature';
 import { bendLinesOf } from './sheet-metal';
@@ -21,6 +22,7 @@ export function regenerate(
   const head: Trail = { text: JSON.stringify([smRules, smActive, rigid]), before: null };
   const cached = !flat && !options.noCache;
 
+  if (!evaluation.CUR) watchTimeline(features);
   evaluation.bodyCounter = 0;
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
@@ -73,27 +75,25 @@ const rigidGroups = (features: FeatureRecord[]): string[][] =>
 const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
   (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
 
-let kernelCrashed = false;
-
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
   const outer = evaluation.CUR;
-  const current: CurrentFeature = { f, refs: {}, remap: [] };
+  const current: CurrentFeature = { f, refs: {}, remap: [], since: performance.now() };
   evaluation.CUR = current;
   try {
-    if (kernelCrashed)
-      throw new Error('The geometry kernel has crashed — save your design, then start Kelderon again');
+    const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
+    if (halted) throw new Error(halted);
     runFeature(f, result.bodies, result.sketches, ctx);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;
     if (current.warn) result.warnings[f.id] = [...new Set(current.warn)].join(' · ');
   } catch (error) {
-    kernelCrashed ||= isCrash(error);
     const { text, raw } = describeFailure(error, f.type);
     result.errors[f.id] = text;
     result.rawErrors[f.id] = raw;
   } finally {
     evaluation.CUR = outer;
+    noteMaker(f, result.bodies);
   }
 }
 
