@@ -61,7 +61,7 @@ test('a million triangles', () => {
     const a = i + Math.floor(i / (side - 1));
     triangles.set([a, a + 1, a + side, a + 1, a + side + 1, a + side], 6 * i);
   }
-  const meshes: ExportMesh[] = [{ name: 'sheet', positions, normals: positions, triangles }];
+  const meshes: ExportMesh[] = [{ name: 'sheet', positions, triangles }];
   for (const write of [exportSTL, exportOBJ, export3MF])
     report(`${write.name} of ${triangles.length / 3} triangles`, ms(median(() => write(meshes), 3)));
 });
