@@ -19,7 +19,7 @@ export interface ThreadRow {
 
 /** Screws: head diameter, head height, socket (hex and flange: across flats, height, flange
  *  diameter). Nuts: across flats, height. Washers: inside, outside, thickness. */
-const THREADED: Record<string, ThreadRow> = {
+export const THREADED: Record<string, ThreadRow> = {
   M2: { D: 2, shcs: [3.8, 2, 1.5], hex: [4, 1.4], button: [3.5, 1.1, 1.3], csk: [4.4, 1.2, 1.3], nut: [4, 1.6], washer: [2.2, 5, 0.3] },
   'M2.5': { D: 2.5, shcs: [4.5, 2.5, 2], hex: [5, 1.7], button: [4.7, 1.5, 1.5], csk: [5.5, 1.5, 1.5], nut: [5, 2], washer: [2.7, 6, 0.5] },
   M3: { D: 3, shcs: [5.5, 3, 2.5], hex: [5.5, 2], button: [5.7, 1.65, 2], csk: [6.72, 1.86, 2], setscrew: [1.5], nut: [5.5, 2.4], nylock: [5.5, 4], washer: [3.2, 7, 0.5], lockwasher: [3.1, 6.2, 0.8] },

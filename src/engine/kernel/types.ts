@@ -58,6 +58,15 @@ export interface SketchFeature extends FeatureRecord {
   constraints: SketchConstraint[];
 }
 
+/** A standard part: where it is seated, and the unit direction of the side that goes into the hole. */
+export interface FastenerInfo {
+  o: Vec3;
+  d: Vec3;
+  ftype: string;
+  size: string;
+  length: number;
+}
+
 export interface BodyRecord {
   key: string;
   name: string;
@@ -68,7 +77,7 @@ export interface BodyRecord {
   weld?: any;
   route?: any;
   fastener?: boolean;
-  fastenerInfo?: any;
+  fastenerInfo?: FastenerInfo;
   mesh?: boolean;
   meshBody?: boolean;
   meshGroups?: any;

@@ -47,9 +47,10 @@ export function applyOp(
   }
 
   const targets = options.targets ?? (removes ? evaluation.opTargets : null);
-  const hits = bodies.filter(
-    b => (!targets || targets.includes(b.key) || targets.includes(b.name)) && bboxOverlap(b.shape, shape),
-  );
+  // A bought part is not joined to the model just because it stands near what is added.
+  const mayChange = (b: BodyRecord) =>
+    targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !b.fastener;
+  const hits = bodies.filter(b => mayChange(b) && bboxOverlap(b.shape, shape));
   if (op === 'join' && !hits.length) pushNew(bodies, shape, key);
   else if (op === 'join') join(bodies, hits, shape);
   else if (op === 'cut') cutFrom(bodies, hits, shape);

@@ -16,6 +16,7 @@ import {
 import { offsetPlane, toWorld } from '../planes';
 import { sketchChains, unite } from '../profiles';
 import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../types';
+import { standingPoint } from './picked';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
@@ -25,10 +26,10 @@ feature('boss', (f, bodies) => {
   const outside = Number(f.od) || 8;
   const bore = Number(f.hd) || 3;
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
-  const post = cylinder(outside / 2, height, f.p, n);
-  const hollow =
-    bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(f.p, scale(n, -0.01)), n)]) : post;
-  applyOp(bodies, roundedTop(hollow, add(f.p, scale(n, height)), n, Number(f.fillet) || 0), 'join', f.id);
+  const p = standingPoint(bodies, f.p);
+  const post = cylinder(outside / 2, height, p, n);
+  const hollow = bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(p, scale(n, -0.01)), n)]) : post;
+  applyOp(bodies, roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0), 'join', f.id);
 });
 
 function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): KernelShape {

@@ -3,8 +3,15 @@ import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../bas
 import { applyOp } from '../bodies';
 import { evaluation, warn } from '../evaluation';
 import { draft, extrude, facesOf, fuse, normalAt, surfacePoint, surfaceType, trianglesOf } from '../occt';
-import { bodyWithFaces, facePredicate, facesNear, findFaceAt, type Selection } from '../picks';
-import type { KernelShape } from '../types';
+import {
+  bodyWithFaces,
+  facePredicate,
+  facesNear,
+  findFaceAt,
+  type FoundFace,
+  type Selection,
+} from '../picks';
+import type { BodyRecord, KernelShape } from '../types';
 import { hollow } from './hollow';
 import { feature } from './registry';
 
@@ -13,13 +20,22 @@ feature('presspull', (f, bodies) => {
   if (!found) throw new Error('Face not found');
   const distance = Number(f.distance) || 0;
   if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
-  const { body, face, point } = found;
+  pushFace(bodies, found, distance, f.id);
+});
+
+/** Adds what a face passes through on its way along its normal, or removes it when the way leads inwards. */
+export function pushFace(
+  bodies: BodyRecord[],
+  { body, face, point }: FoundFace,
+  distance: number,
+  key: string,
+) {
   const out = normalAt(face, point);
   if (!looksAlong(face, out)) throw new Error('This face bends too far round to be pushed — pick a flat one');
   const slab = extrude(face, scale(out, distance));
   if (distance > 0) body.shape = fuse([body.shape, slab]);
-  else applyOp(bodies, slab, 'cut', f.id, { targets: [body.key] });
-});
+  else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });
+}
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {

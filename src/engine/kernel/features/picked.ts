@@ -1,4 +1,4 @@
-// The faces and edges that construction geometry refers to.
+// The faces and edges that features refer to.
 import { clamp } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import { bounds, edgesOf } from '../occt';
@@ -19,7 +19,24 @@ export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
   return found;
 }
 
-export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
+/** The face at a point; where two bodies touch there, that of the body that was picked. */
+export const faceOnBody = (
+  bodies: BodyRecord[],
+  p: Vec3 | undefined,
+  key?: string | null,
+): FoundFace | null => findFaceAt(narrowed(bodies, key), p);
+
+/** The named body alone; all of them when it is not there. */
+export function narrowed(bodies: BodyRecord[], key?: string | null): BodyRecord[] {
+  const named = bodies.filter(b => b.key === key || b.name === key);
+  return named.length ? named : bodies;
+}
+
+/** Where something that was put on a face stands now: it goes with a face that has moved. */
+export const standingPoint = (bodies: BodyRecord[], p: Vec3): Vec3 => findFaceAt(bodies, p)?.point ?? p;
+
+/** The edge at a point, or the one that the point's fingerprint leads to. */
+export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | null {
   const p = pointOfPick(pick);
   const exact = findEdgeAt(bodies, p);
   for (const { shape } of bodies) {
@@ -30,7 +47,13 @@ export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
     const healed = exact ? null : healEdge(p, shape, bounds(shape));
     if (healed) return healed;
   }
-  throw new Error('Edge not found');
+  return null;
+}
+
+export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
+  const edge = findEdge(bodies, pick);
+  if (!edge) throw new Error('Edge not found');
+  return edge;
 }
 
 /** How far along an edge, from 0 at its start to 1 at its end. */

@@ -12,6 +12,10 @@ import { edgesOf, facesByEdge, facesOf, listOf, unpack, wrap } from './topology'
 export const fuse = (shapes: readonly KernelShape[]): KernelShape =>
   shapes.length === 1 ? shapes[0] : boolean('BRepAlgoAPI_Fuse', shapes.slice(0, 1), shapes.slice(1));
 
+/** One solid of pieces that lie side by side, with an edge wherever two of them met. */
+export const fuseKeepingSeams = ([first, ...others]: readonly KernelShape[]): KernelShape =>
+  unpack(operate('BRepAlgoAPI_Fuse', [first], others));
+
 export const cut = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
   boolean('BRepAlgoAPI_Cut', [shape], tools);
 
