@@ -1,23 +1,10 @@
 // Free forms: a cage of points whose smooth surface becomes bodies.
-import { type Hook, hook } from '../../../base/hook';
+import { cageToBRep } from '../../form/brep';
 import { applyOp } from '../bodies';
 import { nextBodyName, warn } from '../evaluation';
 import { attempt, isKind, thickenShell } from '../occt';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
-
-export interface FormCage {
-  verts: [number, number, number][];
-  faces: number[][];
-  creases: string[];
-  frozen: number[];
-}
-
-/** The smooth surface of a cage as solids or, where it is open, sheets. Free-form modelling fills this hook. */
-export const cageToBRep: Hook<(cage: FormCage, options: { levels: number }) => { shapes: KernelShape[] }> =
-  hook(() => {
-    throw new Error('Free-form modelling is not loaded');
-  });
 
 feature('form', (f, bodies) => {
   if (!f.cage?.faces?.length) return;

@@ -1,10 +1,9 @@
 // Solids added to the design: simple ones, posts and walls, and what is led along a curve.
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
-import { boxBetween, facesOf } from '../occt';
+
 import { loadKernel } from '../occt/node';
 import { block, built } from './built.test-kit';
-import { cageToBRep } from './form';
 
 beforeAll(loadKernel);
 
@@ -125,20 +124,6 @@ describe('pipe', () => {
   test('a path that bends too sharply fails', () => {
     expect(() => pipe({}, { t: 'circle', c: [0, 0], r: 2 })).toThrow('bends too sharply');
   });
-});
-
-test('closed forms become solids, open ones surfaces until they are thickened', () => {
-  const cage = { verts: [], faces: [[0, 1, 2, 3]], creases: [], frozen: [] };
-  const form = (fields: object) => built(plate, { id: 'a', type: 'form', cage, ...fields });
-  const solid = boxBetween([0, 0, 0], [10, 10, 10]);
-  cageToBRep.fill(() => ({ shapes: [solid, facesOf(solid)[0]] }));
-  const open = form({ op: 'join' });
-  expect(open.bodies.map(b => `${b.key} ${b.name} ${!!b.surface}`)).toEqual([
-    'p Body1 false',
-    'a:1 Body2 true',
-  ]);
-  expect(form({ thicken: 2 }).volumes).toEqual([16_000, 1000, 200]);
-  expect(form({ cage: { ...cage, faces: [] } }).volumes).toEqual([16_000]);
 });
 
 describe('threads', () => {

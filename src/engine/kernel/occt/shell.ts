@@ -9,6 +9,7 @@ import { pointOnEdge } from './edges';
 import { attempt, KernelFailure } from './errors';
 import { oc } from './kernel';
 import { area, volume } from './measure';
+import { hollowQuilt, isQuilt } from './patch-wall';
 import { refitted } from './refit';
 import { scoped } from './scope';
 import { bulgeOf, normalAt, planeOfFace, surfacePoint, surfaceType } from './surfaces';
@@ -30,6 +31,7 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
   // Asked to make a round smaller than nothing, the kernel fails, crashes or never ends.
   if (facesOf(shape).some(face => !open.includes(face) && bulgeOf(face) < wall + 1e-6))
     throw new KernelFailure(NO_ROOM);
+  if (isQuilt(shape)) return hollowQuilt(shape, open, wall);
   if (!open.length) return closedShell(shape, wall);
   // Round outer corners do not work out beside inner corners. Sharp ones do, but beside free-form faces
   // these fail too, after half a minute.

@@ -56,7 +56,7 @@ export function surfacePoint(face: KernelShape, p: Vec3): Vec3 {
 const orientedFace = lasting(k => new k.BRepGProp_Face(false));
 
 /** The point at surface parameters, and the unit normal there, pointing out of the solid. */
-const tangentPlane = (face: KernelShape, u: number, v: number): { o: Vec3; n: Vec3 } =>
+export const tangentPlane = (face: KernelShape, u: number, v: number): { o: Vec3; n: Vec3 } =>
   scoped(keep => {
     const k = oc();
     const point = keep(new k.gp_Pnt(0, 0, 0));

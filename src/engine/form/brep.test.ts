@@ -1,0 +1,95 @@
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { block, built } from '../kernel/features/built.test-kit';
+import * as occt from '../kernel/occt';
+import { loadKernel } from '../kernel/occt/node';
+import * as F from '.';
+import { sewingTolerance } from './brep';
+
+beforeAll(loadKernel);
+afterEach(() => vi.restoreAllMocks());
+
+const form = (cage: object, fields: object = {}) => ({ id: 'a', type: 'form', cage, ...fields });
+const pebble = () => F.primBox(40, 30, 20);
+
+test('a box of six quads is one sound solid of 24 faces', () => {
+  const { shapes, ...rest } = F.cageToBRep(pebble());
+  expect(rest).toEqual({ patches: 24, fallback: 0, closed: true });
+  expect(shapes.map(s => [occt.facesOf(s).length, occt.isKind(s, 'solid'), occt.isValid(s)])).toEqual([
+    [24, true, true],
+  ]);
+  expect(Math.abs(occt.volume(shapes[0]) - 10_000)).toBeLessThan(100);
+});
+
+test('patches that cannot be fitted leave no hole', () => {
+  const fitted = occt.faceThroughGrid;
+  vi.spyOn(occt, 'faceThroughGrid').mockImplementation(grid => {
+    if (grid[0][0][2] > 10 && grid[0][0][0] > 0) throw new Error('no fit');
+    return fitted(grid);
+  });
+  const { shapes, patches, fallback } = F.cageToBRep(pebble());
+  expect([patches, fallback, occt.facesOf(shapes[0]).length]).toEqual([18, 96, 18 + 192]);
+  expect(occt.isKind(shapes[0], 'solid')).toBe(true);
+  expect(Math.abs(occt.volume(shapes[0]) - 10_000)).toBeLessThan(100);
+});
+
+test('the first piece joins by the operation, further ones are new bodies', () => {
+  const cage = F.appendCage(pebble(), F.primCylinder(9, 9, 3, 1, [90, 0, 0]));
+  const { bodies, volumes } = built(block('p', [-30, -30], [30, 30], 30, -5), form(cage, { op: 'cut' }));
+  expect(bodies.map(b => b.key)).toEqual(['p', 'a:1']);
+  expect(volumes[0]).toBeCloseTo(108_000 - 10_027, -1);
+});
+
+test('an open form is a surface until it is thickened; a closed one is never thickened', () => {
+  const sheet = built(form(F.primPlane(60, 40, 4, 3)));
+  expect([sheet.faces, sheet.bodies[0].surface]).toEqual([[48], true]);
+  const wall = built(form(F.primPlane(60, 40, 4, 3), { thicken: 2 }));
+  expect(wall.volumes[0]).toBeCloseTo(2 * occt.area(sheet.shapes[0]), 0);
+  expect(built(form(pebble(), { thicken: 2 })).faces).toEqual([24]);
+  expect(built(form(F.newCage())).bodies).toEqual([]);
+});
+
+test('a cage that is inside out gives a solid all the same', () => {
+  const cage = pebble();
+  for (const face of cage.faces) face.reverse();
+  expect(built(form(cage)).volumes[0]).toBeCloseTo(10_027, -1);
+});
+
+test('a damaged cage fails in plain words', () => {
+  expect(() => built(form({ ...pebble(), faces: [[0, 1, 99]] }))).toThrow('Face 0 of the cage');
+  expect(() => built(form({ ...pebble(), verts: [[0, null, 0]] }))).toThrow('Vertex 0 of the cage');
+});
+
+test('the sewing tolerance follows the size', () => {
+  expect([0, 0.25, 1000].map(size => sewingTolerance(F.primBox(size, 0, 0)))).toEqual([0.002, 0.001, 2]);
+});
+
+describe('a form is worked on like any solid', () => {
+  const solid = () => F.cageToBRep(F.primBox(40, 40, 20, 2, 2, 1)).shapes[0];
+  const dome = () => occt.cut(solid(), [occt.boxBetween([-50, -50, -50], [50, 50, 6])]);
+  const isFlat = (face: ReturnType<typeof solid>) => occt.surfaceType(face) === 'PLANE';
+
+  test('fillet', () => {
+    const body = dome();
+    const rounded = occt.fillet(body, occt.edgesOf(occt.facesOf(body).find(isFlat)!), 1);
+    expect(occt.volume(body) - occt.volume(rounded)).toBeGreaterThan(5);
+  });
+
+  test.each([
+    ['closed', solid, () => false],
+    ['with patches open', solid, (_: unknown, i: number) => i < 4],
+    ['open at a cut', dome, isFlat],
+    ['closed at a cut', dome, () => false],
+  ])('shell, %s', (_, make, isOpen) => {
+    const body = make();
+    const open = occt.facesOf(body).filter(isOpen);
+    const skin = occt.area(body) - occt.area(occt.compound(open));
+    // A convex body's wall has less than its skin times its thickness, but not much less.
+    const share = occt.volume(occt.shell(body, open, 1)) / skin;
+    expect(share).toBeGreaterThan(0.9);
+    expect(share).toBeLessThan(1);
+  });
+
+  test('a wall that does not fit is refused', () => {
+    expect(() => occt.shell(solid(), [], 12)).toThrow('the wall');
+  });
+});

@@ -1,0 +1,83 @@
+// Mirrored and turned copies of a cage, and edits that repeat on them. Twins are paired by position.
+import type { Vec3 } from '../../base/vec';
+import { type Axis, appendCage, axisIndex, cloneCage, type FormCage } from './cage';
+import { weldVerts } from './weld';
+
+export interface Symmetry {
+  /** The plane square to `axis` at the coordinate `at`. */
+  mirror: { axis: Axis; at: number } | null;
+  /** Repeats about a world axis through the origin. */
+  circular: { axis: Axis; count: number } | null;
+}
+
+const withCoordinate = (p: Vec3, k: number, value: number) => p.map((c, i) => (i === k ? value : c)) as Vec3;
+const mirrored = (p: Vec3, k: number, at: number): Vec3 => withCoordinate(p, k, 2 * at - p[k]);
+
+/** Turned by a part of a full turn, in the plane of the other two axes taken in the order x, y, z. */
+function turned(p: Vec3, axis: Axis, part: number): Vec3 {
+  const [u, v] = [0, 1, 2].filter(k => k !== axisIndex(axis));
+  const [cos, sin] = [Math.cos(part * 2 * Math.PI), Math.sin(part * 2 * Math.PI)];
+  const q: Vec3 = [...p];
+  q[u] = p[u] * cos - p[v] * sin;
+  q[v] = p[u] * sin + p[v] * cos;
+  return q;
+}
+
+/** Adds the mirror image and welds the seam. */
+export function mirrorCage(cage: FormCage, axis: Axis = 'x', at = 0): FormCage {
+  const k = axisIndex(axis);
+  const image = cloneCage(cage);
+  image.verts = image.verts.map(p => mirrored(p, k, at));
+  for (const face of image.faces) face.reverse();
+  return weldVerts(appendCage(cage, image));
+}
+
+/** Repeats the cage about an axis, `count` times in all, and welds the seams. */
+export function repeatAround(cage: FormCage, count: number, axis: Axis): FormCage {
+  const sector = cloneCage(cage);
+  for (let k = 1; k < count; k++)
+    appendCage(cage, { ...sector, verts: sector.verts.map(p => turned(p, axis, k / count)) });
+  return weldVerts(cage);
+}
+
+/** Finds the vertex at a position, on a grid of 0.001 mm. */
+function finder(cage: FormCage): (p: Vec3) => number | undefined {
+  const cell = (p: Vec3) => p.map(c => Math.round(c * 1000)).join();
+  const vertices = new Map(cage.verts.map((p, v) => [cell(p), v]));
+  return p => vertices.get(cell(p));
+}
+
+/**
+ * Puts vertices at new places, and their twins and sector copies with them. `base` is the cage before
+ * the move, in which they are paired. Frozen vertices stay.
+ */
+export function moveSymmetric(
+  cage: FormCage,
+  base: FormCage,
+  places: ReadonlyMap<number, Vec3>,
+  { mirror, circular }: Symmetry,
+): void {
+  const frozen = new Set(cage.frozen);
+  const moving = [...places].filter(([v]) => !frozen.has(v));
+  for (const [v, p] of moving) cage.verts[v] = p;
+  if (!mirror && !circular) return;
+
+  const at = finder(base);
+  const follow = (v: number | undefined, p: Vec3) => {
+    if (v !== undefined && !places.has(v) && !frozen.has(v)) cage.verts[v] = p;
+  };
+  if (mirror) {
+    const k = axisIndex(mirror.axis);
+    for (const [v, p] of moving) {
+      const twin = at(mirrored(base.verts[v], k, mirror.at));
+      if (twin === v) cage.verts[v] = withCoordinate(p, k, mirror.at);
+      else follow(twin, mirrored(p, k, mirror.at));
+    }
+  }
+  if (circular)
+    for (const [v] of moving)
+      for (let k = 1; k < circular.count; k++) {
+        const turn = (p: Vec3) => turned(p, circular.axis, k / circular.count);
+        follow(at(turn(base.verts[v])), turn(cage.verts[v]));
+      }
+}
