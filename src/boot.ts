@@ -12,7 +12,7 @@ import './ui/look/window.css';
 import './ui/splash.css';
 import { kernelFile } from './engine/kernel/occt/file';
 import './app/browser';
-import './app/commands';
+import './app/commands/families';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
 import { guardWindow } from './app/document/leave';
@@ -37,6 +37,7 @@ import { bindFileDialogs } from './ui/filedialog';
 import { toast } from './ui/messages';
 import { setStatus } from './ui/status';
 import { Viewer } from './viewer';
+import './workspaces';
 import { startSketcher } from './workspaces/sketch';
 
 const host = globalThis.kelderonHost;

@@ -1,20 +1,15 @@
 // What the pictures of commands look like: drawn by a browser at the size of a menu, then compared.
 import { afterAll, expect, test } from 'vitest';
-import { SELECTION } from '../src/app/shell/toolbar/panels';
-import { PANELS } from '../src/app/shell/toolbar/tabs';
+import { allPanels } from '../src/app/shell/toolbar/order';
+import { menuCommands } from '../src/app/shell/toolbar/panels';
 import * as icons from '../src/ui/icons/index.js';
-import type { MenuItem } from '../src/ui/menu';
+import '../src/workspaces';
 import { closePages, openPage } from './browser';
 
 afterAll(closePages);
 
-const ids = (items: MenuItem[]): string[] =>
-  items.flatMap(item => (Array.isArray(item) ? ids(item[1]) : item === '-' ? [] : [item as string]));
-
 /** Each panel's buttons and each menu, in the order in which they stand. */
-const rows = Object.values(PANELS)
-  .flat()
-  .flatMap(([, tools, menu]) => [tools, menu === SELECTION ? [] : ids(menu)]);
+const rows = allPanels().flatMap(({ tools, menu }) => [tools, menuCommands(menu)]);
 
 test('every command has a picture of its own, or shares that of a plain one', () => {
   const shared = [...new Set(rows.flat())].filter(id => !icons.has(id));
@@ -36,7 +31,7 @@ test('commands side by side can be told apart at 16 pixels', async () => {
       async (shown, theme) => {
         await load('/src/ui/look/tokens.css');
         const { icon } = await load('/src/ui/icon.ts');
-        const { html, render } = await load('/node_modules/lit-html/lit-html.js');
+        const { html, render } = await load('lit-html');
         document.documentElement.dataset.theme = theme;
         document.body.style.cssText =
           'margin: 0; display: grid; grid-template-columns: repeat(40, 16px); background: var(--panel)';
@@ -89,7 +84,7 @@ test('a flat picture already shown follows the theme', async () => {
   const strokes = await page.evaluate(async () => {
     await load('/src/ui/look/tokens.css');
     const { icon } = await load('/src/ui/icon.ts');
-    const { render } = await load('/node_modules/lit-html/lit-html.js');
+    const { render } = await load('lit-html');
     render(icon('undo', 16), document.body);
     return ['dark', 'light'].map(theme => {
       document.documentElement.dataset.theme = theme;

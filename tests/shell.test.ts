@@ -16,6 +16,8 @@ beforeAll(async () => {
     'app/shell/run',
     'app/shell/keys/search',
     'app/shell/bars/view-settings',
+    'app/workspace/add',
+    'app/workspace/editors',
     'app/workspace/switch',
     'ui/menu',
     'ui/messages',
@@ -198,9 +200,11 @@ test.each([
   ['extrude', `A.sketcher.enter('XY')`, 'Finish the sketch first'],
   ['line', 'A.sketcher.startPlanePick()', 'Select a plane or a flat face to sketch on first'],
   ['line', '', undefined],
-  ['probe', '', 'Create or open a drawing first (Design workspace › File › New Drawing)'],
+  ['probe', '', 'Open a drawing first'],
 ])('%s is refused where it does not fit: %s', async (id, before, message) => {
-  await run(`addCommands({ probe: { name: 'Probe', needsDrawing: true, run() {} } }); ${before}`);
+  await run(
+    `addCommands({ probe: { name: 'Probe', refusal: () => 'Open a drawing first', run() {} } }); ${before}`,
+  );
   await run(`runCommand('${id}')`);
   expect(await run('notes.at(-1)')).toBe(message);
   expect(await run('A.cmd')).toBeNull();
@@ -219,12 +223,14 @@ test('a question whose place another window takes is cancelled; an empty answer 
 });
 
 test('a workspace that was left at once opens nothing later', async () => {
-  await run(`globalThis.left = 0; addWorkspace('manufacture', {
-    enter: () => whileIn('manufacture', 60, () => openCommand('box')), exit: () => left++ })`);
-  await run(`setWorkspace('manufacture'); setWorkspace('design')`);
+  await run(`globalThis.left = 0; addManifest({ id: 'trial', tabs: { TRIAL: [] }, editor: async () => ({ editor: {
+    enter: () => whileIn('trial', 60, () => openCommand('box')), exit: () => left++ } }) })`);
+  // Left before its editor has come, and then left right after it was entered.
+  await run(`Promise.all([setWorkspace('trial'), setWorkspace('design')])`);
+  await run(`setWorkspace('trial'); setWorkspace('design')`);
   await wait(200);
   expect(await run('[A.cmd, left, document.body.dataset.workspace]')).toEqual([null, 1, 'design']);
-  await run(`setWorkspace('manufacture')`);
+  await run(`setWorkspace('trial')`);
   await page.waitForFunction('A.cmd');
   await run(`setWorkspace('design')`);
   expect(await run('[A.cmd, A.workspace]')).toEqual([null, 'design']);

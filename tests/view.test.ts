@@ -13,7 +13,7 @@ beforeAll(async () => {
       #gridlabels { pointer-events: none }</style>
       <div id="view"><div id="gridlabels"></div><div style="inset: 8px 14px auto auto"><div id="cube"></div></div></div>`;
     const { Viewer } = await load('/src/viewer/index.ts');
-    const THREE = await load('/node_modules/three/build/three.module.js');
+    const THREE = await load('three');
     const v = new Viewer(document.getElementById('view')!, document.getElementById('cube')!);
 
     /** A block from one corner to the other, with six faces and twelve edges. */

@@ -17,7 +17,6 @@ import { fileURLToPath } from 'node:url';
 import { root } from './ready.js';
 
 const dist = join(root, 'dist');
-const stamp = join(dist, '.built');
 const SOURCES = [
   'src',
   'host',
@@ -60,6 +59,13 @@ export async function buildHost(outDir) {
   writeFileSync(join(outDir, 'package.json'), '{ "type": "module" }\n');
 }
 
+/** @param {string} outDir */
+export function copyFonts(outDir) {
+  mkdirSync(join(outDir, 'fonts'), { recursive: true });
+  for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
+    cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(outDir, `fonts/${font}.ttf`));
+}
+
 /** Builds beside the old program and takes its place at once, since that may be running. */
 async function build() {
   const { build: vite } = await import('vite');
@@ -69,9 +75,7 @@ async function build() {
   try {
     await vite({ root, logLevel: 'warn', build: { outDir: fresh } });
     await buildHost(fresh);
-    mkdirSync(join(fresh, 'fonts'), { recursive: true });
-    for (const font of ['DejaVuSans', 'DejaVuSans-Bold', 'DejaVuSerif', 'DejaVuSansMono'])
-      cpSync(join(root, `node_modules/dejavu-fonts-ttf/ttf/${font}.ttf`), join(fresh, `fonts/${font}.ttf`));
+    copyFonts(fresh);
     for (const file of [
       'pyodide.js',
       'pyodide.asm.js',
@@ -89,9 +93,23 @@ async function build() {
   }
 }
 
-export function buildIfStale() {
+/** @param {string} folder */
+function isStale(folder) {
+  const stamp = join(folder, '.built');
   const built = existsSync(stamp) ? Number(readFileSync(stamp, 'utf8')) : 0;
-  if (Math.max(...SOURCES.map(name => newest(join(root, name)))) < built) return;
+  return Math.max(...SOURCES.map(name => newest(join(root, name)))) >= built;
+}
+
+/** For something else that is made from the sources. @param {string} folder @param {() => Promise<void>} make */
+export async function whenStale(folder, make) {
+  if (!isStale(folder)) return;
+  const begun = Date.now();
+  await make();
+  writeFileSync(join(folder, '.built'), String(begun));
+}
+
+export function buildIfStale() {
+  if (!isStale(dist)) return;
   console.log('Building Kelderon…');
   // A process of its own, because a test run sets NODE_ENV, which would give a slower program.
   execFileSync(process.execPath, [fileURLToPath(import.meta.url)], {

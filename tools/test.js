@@ -2,6 +2,7 @@
 // runner (`npm test -- src/engine/arrange`); with any, the checks are left out.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
+import { myTurn } from './one-at-a-time.js';
 import { getChromium, getPackages, root } from './ready.js';
 
 getPackages();
@@ -11,6 +12,7 @@ const args = process.argv.slice(2);
 const passes = (script, ...rest) =>
   spawnSync(process.execPath, [join(root, script), ...rest], { cwd: root, stdio: 'inherit' }).status === 0;
 
+if (!args.length) await myTurn();
 const checked = args.length > 0 || passes('tools/check.js');
 const tested = passes('node_modules/vitest/vitest.mjs', 'run', ...args);
 process.exitCode = checked && tested ? 0 : 1;

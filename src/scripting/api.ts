@@ -26,7 +26,7 @@ export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = []): Sc
     else if (!operation.python) api[name] = run;
   }
   // The cage functions work on the very cage that they are given.
-  Object.assign(api.FORM, hooks.FORM);
+  Object.assign(api.FORM, (hooks.services as Record<string, any>).FORM);
   return api;
 }
 

@@ -9,22 +9,18 @@ import { saveDoc } from '../app/document/save';
 import { insertFeature } from '../app/document/timeline';
 import { snapshot } from '../app/document/undo';
 import { faceItemAtPoint } from '../app/selection';
+import { scriptServices } from '../app/script-services';
+import { loadEditors } from '../app/workspace/editors';
 import { A } from '../app/state';
 import type { Vec3 } from '../base/vec';
 import { bodyInfo } from '../engine/kernel';
 
-/** Services that come with a workspace or a report: functions, and groups of them such as `cam`. */
-const joined: Record<string, any> = {};
+export type ScriptHooks = ReturnType<typeof apiHooks>;
 
-export function addScriptServices(services: Record<string, any>): void {
-  Object.assign(joined, services);
-}
-
-export type ScriptHooks = ReturnType<typeof ownHooks> & Record<string, any>;
-
-export const apiHooks = (): ScriptHooks => ({ ...joined, ...ownHooks() });
-
-const ownHooks = () => ({
+export const apiHooks = () => ({
+  /** Filled as the parts of the program load. */
+  services: scriptServices,
+  loadEditors,
   rebuild,
   snapshot,
   newDoc,

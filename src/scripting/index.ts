@@ -8,7 +8,7 @@ import { runScript } from './runner';
 export { drawNow } from '../app/display/draw-now';
 export { makeApi } from './api';
 export { stateObj } from './automation';
-export { addScriptServices, apiHooks } from './hooks';
+export { apiHooks } from './hooks';
 export { loadPy } from './interpreter';
 export { runScript, type ScriptResult } from './runner';
 

@@ -88,7 +88,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     touched: () => touched,
     /** A service of the window that comes with its part of the program. */
     service(path: string, name: string): (...values: any[]) => any {
-      const found = path.split('.').reduce((from: any, key) => from?.[key], hooks);
+      const found = path.split('.').reduce((from: any, key) => from?.[key], { ...hooks, ...hooks.services });
       if (!found) throw new Error(coming(name));
       touched = true;
       return found;

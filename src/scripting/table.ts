@@ -47,10 +47,26 @@ export interface Operation extends Row {
 
 export const OPERATIONS: Operation[] = [];
 
+/** The headings that the help begins with; the others follow by name. */
+const FIRST = [
+  'The design and its features',
+  'What the design holds',
+  'Files and pictures',
+  'Sketches',
+  'Solids and surfaces from sketches',
+  'Solids without a sketch',
+  'Holes, threads and standard parts',
+  'Edges and faces',
+  'Bodies',
+  'Construction geometry',
+];
+const rank = (group: string) => (FIRST.includes(group) ? FIRST.indexOf(group) : FIRST.length);
+
 /** Adds rows under a heading; each key is a signature. */
 export function operations(group: string, rows: Record<string, Row>): void {
   for (const [text, row] of Object.entries(rows)) {
     const signature = readSignature(text);
     OPERATIONS.push({ ...row, signature, js: row.js ?? camelCase(signature.name), group });
   }
+  OPERATIONS.sort((a, b) => rank(a.group) - rank(b.group) || a.group.localeCompare(b.group));
 }

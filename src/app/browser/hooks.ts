@@ -1,7 +1,6 @@
 // What the model browser switches and opens in other parts of the program.
 import { hook } from '../../base/hook';
 import type { PlaneFrame } from '../../engine/kernel/types';
-import type { Row } from './row';
 
 /** Enters the flat pattern of the sheet metal body, or leaves it. */
 export const switchFlatPattern = hook((): void => undefined);
@@ -9,6 +8,3 @@ export const switchFlatPattern = hook((): void => undefined);
 export const showSection = hook((_plane: PlaneFrame | null): void => undefined);
 export const applyAnalyses = hook((): void => undefined);
 export const drawCanvases = hook((): void => undefined);
-
-/** The trees of other workspaces: rows or a template; null leaves the place to the design's tree. */
-export const trees: Record<string, () => Row[] | object | null> = {};

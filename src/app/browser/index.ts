@@ -2,9 +2,9 @@
 import { render } from 'lit-html';
 import { drawBrowser } from '../document/hooks';
 import { A } from '../state';
+import { editorNow } from '../workspace/table';
 import './browser.css';
 import { designRows } from './design';
-import { trees } from './hooks';
 import { treeRows } from './row';
 import { initTreeScroll } from './scroll';
 
@@ -18,6 +18,6 @@ export function renderBrowser(): void {
   const place = globalThis.document?.getElementById('tree');
   if (!place || !A.viewer) return;
   initTreeScroll();
-  const own = trees[A.workspace ?? 'design']?.() ?? designRows();
+  const own = editorNow()?.tree?.() ?? designRows();
   render(Array.isArray(own) ? treeRows(own) : own, place);
 }

@@ -1,6 +1,6 @@
 // Calls from commands to parts of the window that show or edit something of their own.
 import { hook } from '../../base/hook';
-import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
+import type { SketchFeature } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 
 /** The dialog shows other values, or is gone: the handles in the view follow. */
@@ -9,7 +9,6 @@ export const onDialogDrawn = hook((): void => undefined);
 export const openEdgeLoop = hook((_edge: SelectionItem): SelectionItem[] => []);
 
 export const editSketch = hook((_sketch: SketchFeature): void => undefined);
-export const editForm = hook((_form: FeatureRecord): void => undefined);
 
 /** A command has opened: notices that lie over its dialog go. */
 export const onCommandOpen = hook((): void => undefined);

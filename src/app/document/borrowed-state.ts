@@ -7,8 +7,6 @@ import type { LengthUnit } from './types';
 declare module '../state' {
   interface AppState {
     viewer: Viewer;
-    /** Unset at start, which counts as "design". */
-    workspace: string | undefined;
     defaultUnits: LengthUnit | undefined;
     /** How many scripts are running. */
     _scripting: number;
@@ -25,14 +23,9 @@ declare module '../state' {
     customMats: Record<string, number>;
     canvases: any[];
     scene: any;
-    drawings: any[];
     motionLinks: any[];
     motionStudy: any;
     drive: Record<string, any>;
-    panels: any[];
-    panelCur: string | null;
-    controls: any;
-    ctSheet: string | null;
   }
 }
 
@@ -51,12 +44,7 @@ addState({
   customMats: {},
   canvases: [],
   scene: null,
-  drawings: [],
   motionLinks: [],
   motionStudy: null,
   drive: {},
-  panels: [],
-  panelCur: null,
-  controls: null,
-  ctSheet: null,
 });

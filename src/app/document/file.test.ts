@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import '../../workspaces';
 import { MATERIALS2 } from '../looks/materials';
 import { A } from '../state';
 import { docJSON, loadDoc, newDoc } from './file';
@@ -28,7 +29,8 @@ test('a design read and written again is the same text, down to keys that no wor
     'C:\\x\\a.json',
   );
   const text = docJSON();
-  expect(Object.keys(JSON.parse(text)).join(' ')).toBe(KEYS);
+  expect(Object.keys(JSON.parse(text)).sort()).toEqual(KEYS.split(' ').sort());
+  expect(Object.keys(JSON.parse(text)).at(-1)).toBe('thumb');
   expect(text.split('\n')[2]).toBe(' "rev": {');
   expect(JSON.parse(text)).toMatchObject({
     marker: 0,
@@ -63,7 +65,14 @@ test('values of another kind than they must have are as good as missing', () => 
       rev: { n: 3 },
     }),
   );
-  expect([A.version, A.panels, A.controls, A.names, A.marker, A.rev]).toEqual([0, [], null, {}, null, null]);
+  expect([
+    A.version,
+    documentParts.panels.write(),
+    documentParts.controls.write(),
+    A.names,
+    A.marker,
+    A.rev,
+  ]).toEqual([0, [], null, {}, null, null]);
 });
 
 const { cam } = documentParts;

@@ -4,16 +4,10 @@ import { user } from '../shell/user';
 import { A, type AppState } from '../state';
 import './borrowed-state';
 import './state';
+import { type DocumentPart, held, list, optional, record } from './part';
 import { makeThumb } from './thumb';
 import { timelineToSave } from './timeline';
 import type { MassUnit } from './types';
-
-export interface DocumentPart {
-  /** The value for the file; undefined leaves the key out. */
-  write(): unknown;
-  /** Takes the value of a file; undefined for a new design. */
-  read(value: any): void;
-}
 
 /** The mass unit that goes with a length unit. */
 export function massFor(unit: string): MassUnit {
@@ -22,35 +16,7 @@ export function massFor(unit: string): MassUnit {
   return unit === 'ft' ? 'lb' : 'g';
 }
 
-const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
-
-/** A part that the state holds as the file does. `fresh` gives the value of a new design, which
- *  also stands in for a value of another kind; null stands for no record. */
-function held<K extends keyof AppState>(field: K, fresh: () => AppState[K]): DocumentPart {
-  return {
-    write: () => A[field] ?? fresh(),
-    read(value) {
-      const start = fresh();
-      A[field] = value != null && (start === null || kindOf(value) === kindOf(start)) ? value : start;
-    },
-  };
-}
-const list = (field: keyof AppState) => held(field, () => [] as any);
-const record = (field: keyof AppState) => held(field, () => ({}) as any);
-const optional = (field: keyof AppState) => held(field, () => null as any);
-
 const written = (write: () => unknown): DocumentPart => ({ write, read: () => undefined });
-
-/** The document of a workspace that is not there yet: what was found is written again. */
-function kept(): DocumentPart {
-  let found: unknown = null;
-  return {
-    write: () => found,
-    read: value => {
-      found = value ?? null;
-    },
-  };
-}
 
 export const documentParts = {
   app: written(() => 'Kelderon'),
@@ -101,36 +67,22 @@ export const documentParts = {
   smActive: optional('smActive'),
   config: optional('config'),
   scene: optional('scene'),
-  drawings: list('drawings'),
-  cam: kept(),
-  sim: kept(),
   motionLinks: list('motionLinks'),
   motionStudy: optional('motionStudy'),
   costRates: optional('costRates'),
   routeSlack: optional('routeSlack'),
-  anim: kept(),
-  elec: kept(),
-  panels: list('panels'),
-  panelCur: optional('panelCur'),
-  controls: {
-    write: () => A.controls,
-    read: value => {
-      A.controls = Array.isArray(value?.sheets) ? value : null;
-    },
-  },
-  ctSheet: optional('ctSheet'),
-  draft: kept(),
-  draftName: kept(),
-  author: written(() => user().name || undefined),
-  thumb: written(makeThumb),
 } satisfies Record<string, DocumentPart> as Record<string, DocumentPart>;
 
-/** For a workspace with a document of its own. It is given what the open design holds for it. */
-export function setDocumentPart(key: string, part: DocumentPart): void {
-  const found = documentParts[key].write();
-  documentParts[key] = part;
-  if (found != null) part.read(found);
+/** They close the file, whatever was added before them. */
+const CLOSING = { author: written(() => user().name || undefined), thumb: written(makeThumb) };
+
+/** For a workspace, or any other folder with a document of its own. */
+export function addDocumentParts(parts: Record<string, DocumentPart>): void {
+  for (const key of Object.keys(CLOSING)) delete documentParts[key];
+  Object.assign(documentParts, parts, CLOSING);
+  for (const part of Object.values(parts)) part.read(undefined);
 }
+addDocumentParts({});
 
 /** The user's own materials travel in the designs that use them. */
 function usedMaterials(): Record<string, number> {

@@ -1,6 +1,7 @@
 // Undo and redo. Editors with documents of their own answer first; otherwise the timeline is put
 // back. What is not on the timeline (looks, names, parameters) is not undone.
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { UndoStack } from '../../base/undo-stack';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { evaluateParams } from '../params/propagate';
@@ -35,9 +36,7 @@ function editor(): UndoEditor | undefined {
 }
 
 export function snapshot(): void {
-  A.history.push(take());
-  if (A.history.length > STEPS) A.history.shift();
-  A.future = [];
+  timelineSteps().push();
   markChanged();
 }
 
@@ -45,25 +44,21 @@ export function undo(): void {
   const other = editor();
   if (other) {
     if (other.undo() === false) toast('Nothing to undo');
-  } else if (A.history.length) step(A.history, A.future);
-  else toast('Nothing to undo');
+  } else if (!timelineSteps().undo()) toast('Nothing to undo');
 }
 
 export function redo(): void {
   const other = editor();
   if (other) other.redo();
-  else if (A.future.length) step(A.future, A.history);
+  else timelineSteps().redo();
 }
 
 export function undoSteps(): [back: number, forth: number] {
   const other = editor();
-  return other ? (other.steps?.() ?? [1, 1]) : [A.history.length, A.future.length];
+  return other ? (other.steps?.() ?? [1, 1]) : timelineSteps().steps();
 }
 
-function step(from: UndoSnapshot[], to: UndoSnapshot[]): void {
-  to.push(take());
-  restore(from.pop()!);
-}
+const timelineSteps = () => new UndoStack({ take, restore, limit: STEPS }, A.history, A.future);
 
 export function restore(shot: UndoSnapshot): void {
   const before = A.features;

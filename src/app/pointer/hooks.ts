@@ -23,12 +23,4 @@ export interface DragTool {
 /** Selection by dragging, by the names of `A.selTool`. Outside the model the window tool draws its box. */
 export const dragTools: Partial<Record<'window' | 'freeform' | 'paint', DragTool>> = {};
 
-export interface FormPointer {
-  onDown(event: PointerEvent): void;
-  onMove(event: PointerEvent): void;
-  onUp(event: PointerEvent): void;
-}
-/** The form editor while there is one; null leaves the pointer to the model. */
-export const formPointer = hook((): FormPointer | null => null);
-
 export const showMarkingMenu = hook((_x: number, _y: number): void => undefined);

@@ -3,12 +3,13 @@ import { closeMenus } from '../../ui/menu';
 import { renderDialog } from '../commands/dialog/dialog';
 import { manipHit, startManipDrag } from '../manip';
 import { A } from '../state';
+import { editorNow } from '../workspace/table';
 import { clickAt } from './click';
 import { noteClick, takeLoop } from './double';
 import { hideAreas } from './drag-select';
 import { dropHover, hoverSoon, setHover } from './hover';
 import './marking';
-import { type DragTool, dragTools, formPointer, type Press, showMarkingMenu } from './hooks';
+import { type DragTool, dragTools, type Press, showMarkingMenu } from './hooks';
 
 export { browserFeedsCommand, clickAt } from './click';
 export { drawBox, hideAreas } from './drag-select';
@@ -42,7 +43,8 @@ export function bindViewport(): void {
 
 /** The left button, unless it moves the view. */
 const works = (event: PointerEvent) => event.button === LEFT && !A.viewer.navOverride;
-const form = () => (A.mode === 'form' ? formPointer() : null);
+/** The editor on show, when it wants the pointer for itself. */
+const own = () => editorNow()?.pointer?.();
 
 function press(event: PointerEvent) {
   closeMenus();
@@ -61,14 +63,14 @@ function press(event: PointerEvent) {
   if (handle || document.activeElement?.matches('.dialog [inputmode], #manip [inputmode]'))
     event.preventDefault();
   if (handle) return startManipDrag(handle, event);
-  const editor = form();
+  const editor = own();
   if (editor) return editor.onDown(event);
   down = { x, y, shift: event.shiftKey || event.ctrlKey, drag: false };
 }
 
 function move(event: PointerEvent) {
   if (A.mode === 'sketch') return A.sketcher.onMove(event);
-  const editor = A.dragging ? null : form();
+  const editor = A.dragging ? null : own();
   if (editor) return editor.onMove(event);
   const { clientX: x, clientY: y } = event;
   if (down && Math.hypot(x - down.x, y - down.y) > STILL) down.drag = true;
@@ -80,7 +82,7 @@ function move(event: PointerEvent) {
 const dragTool = (): DragTool | undefined => dragTools[(A.mode === 'model' && A.selTool) || 'window'];
 
 function release(event: PointerEvent) {
-  const editor = form();
+  const editor = own();
   if (works(event)) {
     if (A.mode === 'sketch') return A.sketcher.onUp(event);
     if (editor) {
@@ -101,5 +103,6 @@ function release(event: PointerEvent) {
 
 function double(event: MouseEvent) {
   if (A.mode === 'sketch') A.sketcher.onDouble(event);
+  else if (own()) own()!.onDouble?.(event);
   else takeLoop(event);
 }

@@ -9,7 +9,7 @@ import { redo, undo, undoSteps } from '../document/undo';
 import { deleteSelection, toggleVisSelected } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { commands, groups, item } from '../shell/menu-items';
-import { workspaceMenu } from '../shell/bars/menus';
+import { workspaceMenu } from '../workspace/menu';
 import { navButton } from '../shell/bars/navbar';
 import { cmdInfo, runCommand } from '../shell/run';
 import { A } from '../state';

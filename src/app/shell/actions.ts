@@ -1,8 +1,7 @@
 // What other folders bring to the window's controls. A control whose action is not there yet is
 // greyed, so a part of the program appears in the window by providing what it does.
 
-import type { MenuItem } from '../../ui/menu';
-import { CMDS } from '../commands/table';
+import { hasCommand } from '../commands/table';
 
 export interface WindowActions {
   /** Home screen: shown or hidden. */
@@ -28,9 +27,6 @@ export interface WindowActions {
   /** Where the automation link listens. */
   linkPort(): number;
   scriptsOpen(): boolean;
-  generative(): void;
-  /** Menu entries that open the drawings of the design. */
-  drawings(): MenuItem[];
 }
 
 const actions: Partial<WindowActions> = {};
@@ -48,6 +44,6 @@ export function greyControls(): void {
   if (!globalThis.document) return;
   for (const control of document.querySelectorAll<HTMLButtonElement>('[data-needs]')) {
     const needs = control.dataset.needs!;
-    control.disabled = !CMDS.has(needs) && !actions[needs as keyof WindowActions];
+    control.disabled = !hasCommand(needs) && !actions[needs as keyof WindowActions];
   }
 }

@@ -10,7 +10,7 @@ import { appbar, greyUndo } from './bars/appbar';
 import { commentsPanel, switchBrowser } from './bars/panels-on-view';
 import { dataPanel } from './bars/datapanel';
 import { fitToolbar } from './toolbar/fit-toolbar';
-import { closeMenusOnPress } from './bars/menus';
+import { closeMenusOnPress, openWorkspaceMenu } from './bars/menus';
 import { cubeHome, navbar } from './bars/navbar';
 import './windows/feedback';
 import './windows/history';
@@ -36,7 +36,7 @@ export function buildChrome(): void {
 
 const skeleton = () => html`
   ${dataPanel()}
-  <div class="work" id="work">${appbar()}${toolbar()}${viewport()}${timelineBar()}</div>
+  <div class="work" id="work">${appbar()}${toolbar(openWorkspaceMenu)}${viewport()}${timelineBar()}</div>
   <div class="marking" id="marking" hidden></div>
   <div id="scripts" hidden></div>`;
 

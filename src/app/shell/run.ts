@@ -1,18 +1,15 @@
 // Every way to start a command ends here: toolbar, menus, keys, the search, the marking menu, scripts.
-import { hook } from '../../base/hook';
 import { crumb } from '../../ui/errlog';
 import { ownIcon } from '../../ui/icon';
 import { closeMenus, type MenuEntry, menuHooks } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { openCommand } from '../commands/dialog/open';
-import { CMDS } from '../commands/table';
+import { CMDS, DECLARED, hasCommand } from '../commands/table';
 import type { CommandDef } from '../commands/types';
 import { A } from '../state';
+import { withEditor } from '../workspace/editors';
 import { keyFor } from './keys/keymap';
-import { COMING, NA } from './toolbar/not-yet';
-
-/** Whether a drawing was opened in this window. */
-export const drawingReady = hook(() => false);
+import { NA } from './toolbar/not-yet';
 
 /** These run while a sketch or form is open, too. */
 export const ANY_MODE = new Set(['scripts', 'measure', 'params', 'properties', 'showall', 'newview']);
@@ -35,6 +32,8 @@ const NOT_REPEATED = new Set([
 
 export function runCommand(id: string): void {
   const def = CMDS.get(id);
+  const home = DECLARED.get(id)?.workspace;
+  if (!def && home) return void withEditor(home, () => CMDS.has(id) && runCommand(id));
   crumb(`run ${def?.name ?? id}`);
   if (!def) return;
   if (id === 'move' && A.mode === 'sketch') {
@@ -59,11 +58,12 @@ export function runCommand(id: string): void {
 }
 
 /** Why a command does not fit what the user is doing; an empty text is not worth a message. */
-function refuse(id: string, { sketch, form, needsDrawing }: CommandDef): string | null {
-  if (needsDrawing && !drawingReady()) {
-    return 'Create or open a drawing first (Design workspace › File › New Drawing)';
-  }
-  const anyMode = ANY_MODE.has(id);
+function refuse(
+  id: string,
+  { sketch, form, refusal, anyMode = ANY_MODE.has(id) }: CommandDef,
+): string | null {
+  const own = refusal?.();
+  if (own) return own;
   if (A.mode === 'sketch') return sketch || anyMode ? null : 'Finish the sketch first';
   if (sketch) return A.mode === 'pickPlane' ? 'Select a plane or a flat face to sketch on first' : '';
   if (A.mode === 'form') return form || anyMode ? null : 'Finish the form first (Finish Form)';
@@ -75,16 +75,25 @@ export interface CommandInfo {
   name: string;
   icon: string;
   key: string;
+  tip?: string;
+  /** What it switches is on. */
+  pressed: boolean;
   available: boolean;
 }
 
 /** What menus and the toolbar show of a command. */
 export function cmdInfo(id: string): CommandInfo {
   const def = CMDS.get(id);
-  const known = NA[id] ?? COMING[id];
-  const name = def?.name ?? known?.name ?? id;
-  const icon = def?.icon ?? ownIcon(id, known?.icon ?? 'box');
-  return { id, name, icon, key: keyFor(id), available: !!def };
+  const known = def ?? DECLARED.get(id);
+  return {
+    id,
+    name: known?.name ?? NA[id] ?? id,
+    icon: known?.icon ?? ownIcon(id, 'box'),
+    key: keyFor(id),
+    tip: def?.tip,
+    pressed: !!def?.pressed?.(),
+    available: hasCommand(id),
+  };
 }
 
 menuHooks.command.fill(id => {

@@ -20,10 +20,8 @@ declare module '../state' {
 
     // Toolbar tabs; the design tab is kept while other workspaces are shown.
     tab: string;
-    elecTab: string;
-    panelTab: string;
-    cam: any;
-    sim: any;
+    /** The open tab of each other workspace. */
+    tabs: Record<string, string>;
     /** Renders in the view of the design workspace. */
     inCanvas: boolean;
 
@@ -74,10 +72,7 @@ addState({
   notes,
   uiZoom: { want: 'auto', factor: 1, auto: 1 },
   tab: 'SOLID',
-  elecTab: 'SCHEMATIC',
-  panelTab: 'SCHEDULE',
-  cam: { setups: [], tools: null, sel: null, mfgTab: 'MILLING' },
-  sim: { studies: [], sel: null, tab: 'SETUP' },
+  tabs: {},
   inCanvas: false,
   viewports: 1,
   env: 'photobooth',

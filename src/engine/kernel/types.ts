@@ -34,8 +34,8 @@ export interface PickFingerprint {
   a?: { d: Vec3; t: string }[];
 }
 
-/** One item of the timeline; the fields of its type follow. */
-export interface FeatureRecord {
+/** What every item of the timeline may hold. */
+export interface FeatureBase {
   id: string;
   type: string;
   name?: string;
@@ -46,8 +46,31 @@ export interface FeatureRecord {
   body?: string | null;
   exprs?: Record<string, string>;
   group?: string;
+}
+
+/** One item of the timeline, of whatever type. */
+export interface FeatureRecord extends FeatureBase {
   [field: string]: any;
 }
+
+/**
+ * The fields of each type of feature. The file that builds a type adds them:
+ *
+ *   declare module '../types' { interface FeatureFields { sphere: { radius: number } } }
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: the types are merged in
+export interface FeatureFields {}
+
+/** The record of one type of feature. */
+export type FeatureOf<T extends string> = T extends keyof FeatureFields
+  ? Omit<FeatureBase, keyof FeatureFields[T]> & { type: T } & FeatureFields[T]
+  : FeatureRecord;
+
+/** The same before it has entered the timeline, which gives it its id. */
+export type FieldsOf<T extends string> = T extends keyof FeatureFields
+  ? Omit<FeatureBase, 'id' | 'type' | keyof FeatureFields[T]> & FeatureFields[T]
+  : Record<string, any>;
+export type MadeOf<T extends string> = FieldsOf<T> & { type: T };
 
 export type SketchPlaneRef = string | (Partial<PlaneFrame> & { ref?: string });
 
@@ -186,8 +209,8 @@ export interface Resolvers {
  * One feature type. It reads its record, adds or replaces bodies, fills the tables of the
  * context, and fails by throwing a sentence for the user. It never changes a shape in place.
  */
-export type FeatureCase = (
-  f: FeatureRecord,
+export type FeatureCase<T extends string = string> = (
+  f: FeatureOf<T>,
   bodies: BodyRecord[],
   sketches: Record<string, BuiltSketch>,
   ctx: RegenContext,

@@ -1,15 +1,2 @@
-// Every file that adds operations, in the order in which the help lists them.
-import './document';
-import './sketch';
-import './solids';
-import './primitives';
-import './holes';
-import './faces';
-import './bodies';
-import './construction';
-import './sheetmetal';
-import './frames';
-import './meshes';
-import './looks';
-import './assemblies';
-import './workspaces';
+// Every file in or below this folder adds its operations.
+import.meta.glob(['./**/*.ts', '!**/*.test.ts', '!**/*.test-kit.ts'], { eager: true });

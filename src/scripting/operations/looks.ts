@@ -2,6 +2,7 @@
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
 import type { Kit } from '../kit';
 import { plain } from '../plain';
+import { applyScene } from '../../app/workspace/switch';
 import { type Given, operations } from '../table';
 
 function look(p: Given, kit: Kit, change: Record<string, any>): void {
@@ -46,7 +47,7 @@ operations('Looks and pictures', {
     run(changes, kit) {
       kit.A.scene = { ...kit.A.scene, ...changes };
       kit.mark();
-      kit.hooks.applyScene?.();
+      applyScene();
     },
   },
   'render(path, width=1920, height=1080 / quality="final", transparent=false)': {

@@ -1,4 +1,5 @@
 // Undo inside the open sketch. The design takes one step for the whole sketch when it is finished.
+import { UndoStack } from '../../base/undo-stack';
 import { hideInline } from './live';
 import type { Sketcher2 } from './sketcher';
 import { dropClicks } from './tools/place';
@@ -9,11 +10,7 @@ const STEPS = 200;
 export const state = (s: Sketcher2): string => JSON.stringify({ e: s.ents, c: s.cons });
 
 /** `before` for a change that only counts once it is known to have worked. */
-export function push(s: Sketcher2, before = state(s)): void {
-  s.hist.push(before);
-  if (s.hist.length > STEPS) s.hist.shift();
-  s.fut = [];
-}
+export const push = (s: Sketcher2, before?: string): void => steps(s).push(before);
 
 export function load(s: Sketcher2, text: string): void {
   const { e, c } = JSON.parse(text);
@@ -28,12 +25,8 @@ export function load(s: Sketcher2, text: string): void {
   s.skDialog?.refresh();
 }
 
-export const undo = (s: Sketcher2): void => step(s, s.hist, s.fut);
-export const redo = (s: Sketcher2): void => step(s, s.fut, s.hist);
+const steps = (s: Sketcher2) =>
+  new UndoStack({ take: () => state(s), restore: text => load(s, text), limit: STEPS }, s.hist, s.fut);
 
-function step(s: Sketcher2, from: string[], to: string[]): void {
-  const text = from.pop();
-  if (text === undefined) return;
-  to.push(state(s));
-  load(s, text);
-}
+export const undo = (s: Sketcher2): void => void steps(s).undo();
+export const redo = (s: Sketcher2): void => void steps(s).redo();

@@ -9,6 +9,7 @@ import { noResult } from '../../document/state';
 import { rebuildFromParams } from '../../params/propagate';
 import { A } from '../../state';
 import { closeCommand, editFeature, openCommand } from '..';
+import '../families';
 import { typeNumber } from './numbers';
 
 beforeAll(loadKernel);

@@ -10,14 +10,16 @@ import { insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
 import { updateHoverInfo, updateSelInfo } from '../../shell/info';
 import { A } from '../../state';
+import { withEditor } from '../../workspace/editors';
+import { manifestEditing } from '../../workspace/table';
 import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
-import { editForm, editSketch, onCommandOpen } from '../hooks';
+import { editSketch, onCommandOpen } from '../hooks';
 import { typedText, unreadable } from './numbers';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import '../state';
 import { CMDS } from '../table';
-import type { Command, CommandDef } from '../types';
+import type { Command } from '../types';
 
 showDialogError.fill(setDialogError);
 dropCommand.fill(() => closeCommand(false));
@@ -149,30 +151,10 @@ function sayTrouble(id: string): void {
 
 // ---------- editing
 
-const BY_KIND: Record<string, Record<string, string>> = {
-  plane: {
-    offset: 'offplane', midplane: 'midplane', angle: 'angplane', tangent: 'tanplane', perpendicular: 'perpplane',
-    twoedges: 'plane2e', threepoints: 'plane3p', alongpath: 'planepath', other: 'offplane',
-  },
-  axis: {
-    cylinder: 'axiscyl', perpendicular: 'axisperp', twoplanes: 'axis2pl', twopoints: 'axis2pt', edge: 'axisedge',
-    other: 'axisedge',
-  },
-  point: {
-    vertex: 'ptvertex', twoedges: 'pt2e', threeplanes: 'pt3pl', center: 'ptcenter', edgeplane: 'ptedgepl',
-    alongpath: 'ptpath', other: 'ptvertex',
-  },
-}; // biome-ignore format: a table
-
-/** The command that edits the record. */
+/** Of the commands that make its type, the one that claims the record, else the one that claims none. */
 function commandFor(record: FeatureRecord): string | undefined {
-  const { type } = record;
-  const kinds = BY_KIND[type];
-  if (kinds) return Object.hasOwn(kinds, record.kind) ? kinds[record.kind] : kinds.other;
-  if (record.surface && CMDS.get(`${type}surf`)?.feature === type) return `${type}surf`;
-  if (type === 'rip' && record.face) return 'seam';
-  const makes = ([, def]: [string, CommandDef]) => def.feature === type;
-  return [...CMDS].find(makes)?.[0];
+  const makers = [...CMDS].filter(([, def]) => def.feature === record.type);
+  return (makers.find(([, def]) => def.edits?.(record)) ?? makers.find(([, def]) => !def.edits))?.[0];
 }
 
 export function editFeature(id: string): void {
@@ -181,13 +163,14 @@ export function editFeature(id: string): void {
   else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   const record = A.features.find(f => f.id === id);
   if (!record) return;
-  if (record.type === 'sketch' || record.type === 'form') {
-    closeCommand(false);
-    if (record.type === 'sketch') editSketch(record as SketchFeature);
-    else editForm(record);
-    return;
-  }
-  const command = commandFor(record);
-  if (command && CMDS.has(command)) openCommand(command, record);
-  else toast('This feature has no editor yet');
+  const open = () => {
+    const command = commandFor(record);
+    if (command) openCommand(command, record);
+    else toast('This feature has no editor yet');
+  };
+  const owner = manifestEditing(record.type);
+  if (record.type === 'sketch' || owner?.mode) closeCommand(false);
+  if (record.type === 'sketch') editSketch(record as SketchFeature);
+  else if (owner?.editor) void withEditor(owner.id, editor => (editor.edit ?? open)(record));
+  else open();
 }

@@ -8,11 +8,10 @@ import { showErrorLog } from '../windows/error-log';
 import { uiSizeMenu } from '../interface-size';
 import { entryFor } from '../run';
 import { showShortcuts } from '../keys/shortcuts';
-import { isGenerative } from '../study';
 import { setTheme, theme } from '../theme';
 import { user } from '../user';
 import { openUserGuide } from '../windows/user-guide';
-import { currentWorkspace, setWorkspace, WORKSPACES, workspaceExists } from '../../workspace/switch';
+import { workspaceMenu } from '../../workspace/menu';
 
 /** Pressed again, the button of an open menu closes it. */
 function toggleMenu(event: MouseEvent, items: () => MenuItem[], fromRight?: number) {
@@ -115,39 +114,6 @@ export const stepsMenu = (event: MouseEvent, way: 'undo' | 'redo'): void =>
 // ---------- workspaces
 
 export const openWorkspaceMenu = (event: MouseEvent): void => toggleMenu(event, workspaceMenu);
-
-const workspaceEntry = (id: string): MenuEntry => {
-  const { name, icon } = WORKSPACES[id];
-  return { label: name, icon, na: !workspaceExists(id), ...ticked(id), run: () => setWorkspace(id) };
-};
-/** The one that is shown has a tick in place of its picture. */
-const ticked = (id: string) => (currentWorkspace() === id ? { check: true } : {});
-
-export function workspaceMenu(): MenuItem[] {
-  const generative = provided('generative');
-  const shown = isGenerative() ? { check: true } : {};
-  return [
-    workspaceEntry('design'),
-    { label: 'Generative Design', icon: 'generative', na: !generative, run: generative, ...shown },
-    ...[
-      'render',
-      'animation',
-      'electronics',
-      'panel',
-      'controls',
-      'simulation',
-      'manufacture',
-      'drafting',
-    ].map(workspaceEntry),
-    ['Drawing', ['dwg_create', 'dwg_createanim', ...openDrawings()]],
-  ];
-}
-
-/** The drawings of this design, brought by the drawing workspace. */
-function openDrawings(): MenuItem[] {
-  const list = provided('drawings')?.() ?? [];
-  return list.length ? ['-', ...list] : [];
-}
 
 // ---------- closing
 

@@ -16,22 +16,16 @@ import { computeAll } from '../../timeline/menus';
 import { provided } from '../actions';
 import { updateSelInfo } from '../info';
 import { uiSize, uiSizeStep } from '../interface-size';
-import { KEYMAP, keyCtx, keyMatch, keyPlace } from './keymap';
+import { keyMatch, keyPlace, keysNow } from './keymap';
 import { setNavOverride } from '../bars/navbar';
 import { runCommand } from '../run';
 import { closeSearch, openSearch, searchOpen } from './search';
 import { type Layout, saveUi } from '../state';
 import { toggleFullScreen, uiToggle } from '../bars/view-settings';
-import { currentWorkspace, setWorkspace, WORKSPACES, workspaceExists } from '../../workspace/switch';
+import { stopJobs } from '../../jobs';
+import { setWorkspace } from '../../workspace/switch';
+import { currentWorkspace, editorNow, manifestNow, workspaceRing } from '../../workspace/table';
 
-/** What the form editor does with the keys of the window. */
-export const formKeys = {
-  /** Clears the form's selection; false when there is none. */
-  clear: hook(() => false),
-  finish: hook((): void => undefined),
-  remove: hook((): void => undefined),
-  display: hook((_style: 'box' | 'frame' | 'smooth'): void => undefined),
-};
 /** A screen that covers the window keeps the keys for itself. */
 export const screenOpen = hook(() => false);
 
@@ -52,8 +46,6 @@ const covered = () => modalOpen() || screenOpen();
 
 // ---------- with Control
 
-const RING = ['design', 'render', 'animation', 'electronics', 'simulation', 'manufacture'];
-const DISPATCHED = new Set(['animation', 'simulation', 'manufacture', 'schematic', 'board', 'pcb3d']);
 const PANEL_KEYS: Record<string, keyof Layout> = {
   V: 'cube',
   B: 'browser',
@@ -72,10 +64,8 @@ function withControl(event: KeyboardEvent): boolean {
     nextWorkspace(event.key === ']' ? 1 : -1);
     return true;
   }
-  if (free && !A.cmd && DISPATCHED.has(keyCtx()) && keyDispatch(event)) return true;
-  if (free && currentWorkspace() === 'controls' && keyPlace(event) === 'D') {
-    return WORKSPACES.controls.onKey?.(event) ?? false;
-  }
+  if (free && !A.cmd && editorNow()?.onControlKey?.(event)) return true;
+  if (free && !A.cmd && manifestNow()?.controlKeys && keyDispatch(event)) return true;
   return fileKey(event, free) || browserKey(event);
 }
 
@@ -106,7 +96,7 @@ export async function resetLayout(): Promise<void> {
 }
 
 function nextWorkspace(step: 1 | -1): void {
-  const ring = RING.filter(workspaceExists);
+  const ring = workspaceRing();
   if (ring.length < 2) return;
   const at = ring.indexOf(currentWorkspace());
   // From a workspace outside the ring, forward leads to design and back to the one before the last.
@@ -146,7 +136,8 @@ function selectAll(): void {
 function plain(event: KeyboardEvent): boolean {
   const free = !typing(event);
   const onView = free && !A.cmd && !covered();
-  if (onView && WORKSPACES[currentWorkspace()]?.onKey?.(event)) return true;
+  if (event.key === 'Escape' && !covered() && !menuOpen() && stopJobs()) return true;
+  if (onView && editorNow()?.onKey?.(event)) return true;
   if (event.key === 'Escape') return onEscape(free);
   if (!free || covered() || pressesButton(event)) return false;
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
@@ -181,13 +172,10 @@ function onEscape(free: boolean): boolean {
 function stepBack(): void {
   if (A.pickOrbit) A.pickOrbit = false;
   else if (A.mode === 'sketch') A.sketcher.escape();
-  else if (A.mode === 'form') {
-    if (A.cmd) closeCommand(false);
-    else if (!formKeys.clear()) formKeys.finish();
-  } else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
+  else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   else if (A.cmd) closeCommand(false);
   else if (A.viewer?.navOverride) setNavOverride(null);
-  else {
+  else if (!editorNow()?.escape?.()) {
     A.selection = [];
     refreshOverlay();
     updateSelInfo();
@@ -196,16 +184,14 @@ function stepBack(): void {
 
 function remove(): void {
   if (A.mode === 'sketch') A.sketcher.deleteSelected();
-  else if (A.mode === 'form') formKeys.remove();
+  else if (editorNow()?.remove) editorNow()!.remove!();
   else deleteSelection();
 }
 
 function letterKey(event: KeyboardEvent): boolean {
   const { altKey, shiftKey } = event;
   const key = keyPlace(event);
-  const display = ({ '1': 'box', '2': 'frame', '3': 'smooth' } as const)[key];
-  if (A.mode === 'form' && altKey && display) formKeys.display(display);
-  else if (shiftKey && !altKey && key === 'S') runCommand('scripts');
+  if (shiftKey && !altKey && key === 'S') runCommand('scripts');
   else if (shiftKey && key === 'F' && A.mode !== 'sketch' && currentWorkspace() === 'design')
     runCommand('meshgroups');
   else if (keyDispatch(event)) return true;
@@ -217,7 +203,7 @@ function letterKey(event: KeyboardEvent): boolean {
 // ---------- the table of shortcuts
 
 export function keyDispatch(event: KeyboardEvent): boolean {
-  const found = KEYMAP[keyCtx()].find(([, key]) => keyMatch(event, key));
+  const found = Object.entries(keysNow()).find(([, key]) => keyMatch(event, key));
   if (!found) return false;
   event.preventDefault();
   keyRun(found[0]);

@@ -1,8 +1,9 @@
 // Type a few letters, press Enter, and the command runs.
 import { html, nothing, render } from 'lit-html';
 import { icon, micon } from '../../../ui/icon';
-import { CMDS } from '../../commands/table';
+import { CMDS, DECLARED, hasCommand } from '../../commands/table';
 import { A } from '../../state';
+import { toolbarOrder } from '../toolbar/order';
 import { ANY_MODE, cmdInfo, runCommand } from '../run';
 
 let box: HTMLElement | null = null;
@@ -19,9 +20,9 @@ export function closeSearch(): void {
 /** While sketching it finds what runs in a sketch, else everything but the sketch tools. */
 export function openSearch(): void {
   const sketching = A.mode === 'sketch';
-  candidates = [...CMDS]
-    .filter(([id, def]) => !!def.sketch === sketching || (sketching && ANY_MODE.has(id)))
-    .map(([id]) => id);
+  const fits = (id: string) => !!CMDS.get(id)?.sketch === sketching || (sketching && ANY_MODE.has(id));
+  const all = new Set([...toolbarOrder(), ...CMDS.keys(), ...DECLARED.keys()]);
+  candidates = [...all].filter(id => hasCommand(id) && fits(id));
   if (!box) {
     box = document.createElement('div');
     box.id = 'search';
@@ -42,7 +43,9 @@ export function openSearch(): void {
 
 function hits(text: string): string[] {
   const query = text.toLowerCase();
-  return candidates.filter(id => id.includes(query) || cmdInfo(id).name.toLowerCase().includes(query));
+  const name = (id: string) => cmdInfo(id).name.toLowerCase();
+  const found = candidates.filter(id => id.includes(query) || name(id).includes(query));
+  return found.toSorted((a, b) => Number(name(b).startsWith(query)) - Number(name(a).startsWith(query)));
 }
 
 function run(id: string | undefined): void {

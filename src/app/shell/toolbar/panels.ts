@@ -1,22 +1,24 @@
-// How the toolbar's panels are written down. A menu is one text: command ids in order, "/" for a
-// line, and `"Label" (ids)` for a submenu.
+// A panel of the toolbar: some buttons over a label that opens its menu.
 import type { MenuItem } from '../../../ui/menu';
 
-export type PanelRow = [name: string, tools: string[], menu: MenuItem[] | typeof SELECTION];
+export interface Panel {
+  name: string;
+  /** Ids of the commands that have a button. */
+  tools: string[];
+  /** Without one, the menu lists the buttons. */
+  menu?: MenuItem[] | typeof SELECTION;
+}
 
 /** Stands for the menu of selection tools and filters, which changes with their state. */
 export const SELECTION = '@selection';
 
-/** Without a menu of its own, a panel lists its buttons. */
-export const panel = (name: string, tools: string, menu = tools): PanelRow => [
-  name,
-  tools.split(' '),
-  menu === SELECTION ? SELECTION : readMenu(menu),
-];
+/** The commands of a menu and its submenus, in order. */
+export const menuCommands = (menu: Panel['menu'] = []): string[] =>
+  menu === SELECTION
+    ? []
+    : menu.flatMap(item => {
+        if (Array.isArray(item)) return menuCommands(item[1]);
+        return typeof item === 'string' && item !== '-' ? [item] : [];
+      });
 
-function readMenu(text: string): MenuItem[] {
-  return [...text.matchAll(/"([^"]+)" \(([^)]+)\)|\S+/g)].map(([word, label, ids]) => {
-    if (label) return [label, ids.split(' ')];
-    return word === '/' ? '-' : word;
-  });
-}
+export const panelCommands = ({ tools, menu }: Panel): string[] => [...menuCommands(menu), ...tools];

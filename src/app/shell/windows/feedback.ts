@@ -4,7 +4,7 @@ import { APP_VERSION } from '../../../base/version';
 import { closeModal, modal, toast } from '../../../ui/messages';
 import { addCommands } from '../../commands/table';
 import { readStore, writeStore } from '../store';
-import { currentWorkspace } from '../../workspace/switch';
+import { currentWorkspace } from '../../workspace/table';
 
 export function feedbackModal(): void {
   modal(

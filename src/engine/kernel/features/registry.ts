@@ -1,10 +1,10 @@
-// The table of feature types. Each file beside this one registers its own cases.
+// The table of feature types. Each file in or below this folder registers its own cases.
 import type { FeatureCase } from '../types';
 
 const cases = new Map<string, FeatureCase>();
 
-export function feature(type: string, run: FeatureCase): void {
-  cases.set(type, run);
+export function feature<T extends string>(type: T, run: FeatureCase<T>): void {
+  cases.set(type, run as FeatureCase);
 }
 
 export function featureCase(type: string): FeatureCase {

@@ -2,6 +2,7 @@
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import { fmtVal, unitCaption } from '../../dialog/numbers';
 import { mids, picksFor, storedEdge } from '../../kit/picks';
+import { addCommands } from '../../table';
 import type { Command, CommandDef, DialogField, ManipHandle, MadeRecord, Values } from '../../types';
 
 /** Picked edges, or the rule that stands for them. */
@@ -156,4 +157,4 @@ const chamfer: CommandDef = {
   manip: ball('distance', 'Specify distance'),
 };
 
-export const edgeCommands = { fillet, chamfer };
+addCommands({ fillet, chamfer });

@@ -2,7 +2,6 @@
 // command list stand those for edges.
 import { scale, type Vec3 } from '../../../../base/vec';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
-import { edgeCommands } from './edges';
 import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
 import { addCommands } from '../../table';
 import type { Command, CommandDef, MadeRecord, ManipHandle, Values } from '../../types';
@@ -132,4 +131,4 @@ const shell: CommandDef = {
       : arrow(v.faces[0], v.direction === 'outside' ? 1 : -1, { key: 'thickness', tip: 'Specify thickness' }),
 };
 
-addCommands({ presspull, ...edgeCommands, shell });
+addCommands({ presspull, shell });

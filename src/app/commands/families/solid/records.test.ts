@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
-import '../..';
+import '..';
 import { LiveCommand } from '../../dialog/command';
 import { makeRecord } from '../../dialog/record';
 import { CMDS } from '../../table';

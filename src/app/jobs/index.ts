@@ -1,0 +1,65 @@
+// Runs a job in a worker, with its progress in the status line, until it ends, Escape is pressed, or
+// another design takes the window.
+import type { Job, Progress } from '../../base/job';
+import { setStatus } from '../../ui/status';
+import { designChanged } from '../document/hooks';
+import type { JobReport } from './worker';
+
+export interface JobOptions {
+  /** "Reducing the mesh" */
+  label: string;
+  /** Stops it, as when a newer preview takes its place. */
+  signal?: AbortSignal;
+  onProgress?: Progress;
+}
+
+const running = new Set<() => void>();
+
+/** False when none was running. */
+export function stopJobs(): boolean {
+  const any = running.size > 0;
+  for (const stop of [...running]) stop();
+  return any;
+}
+designChanged.push(stopJobs);
+
+/** The job's result; null when it was stopped. What the job throws is thrown here. */
+export function runJob<In, Out>(
+  job: Job<In, Out>,
+  input: In,
+  options: JobOptions,
+): Promise<Awaited<Out> | null> {
+  const { label, signal, onProgress } = options;
+  if (signal?.aborted) return Promise.resolve(null);
+  // Where there are no workers, there is no page to keep alive either.
+  if (typeof Worker === 'undefined')
+    return Promise.resolve().then(() => job(input, onProgress) as Awaited<Out>);
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+    const end = (status: string, settle: () => void) => {
+      if (!running.delete(stop)) return;
+      worker.terminate();
+      if (!running.size) setStatus(status);
+      settle();
+    };
+    const stop = () => end(signal?.aborted ? 'Ready' : `${label}: stopped`, () => resolve(null));
+    const fail = (error: Error) => end('Ready', () => reject(error));
+    running.add(stop);
+    signal?.addEventListener('abort', stop);
+    worker.onerror = ({ message }) => fail(new Error(`${label} could not be started. ${message ?? ''}`));
+    worker.onmessage = ({ data }: MessageEvent<JobReport>) => {
+      if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
+      else if ('error' in data) fail(Object.assign(new Error(data.error), { stack: data.stack }));
+      else if (running.has(stop)) {
+        setStatus(`${data.text ?? label}… ${Math.round(100 * data.done)} % (Esc stops)`);
+        onProgress?.(data.done, data.text);
+      }
+    };
+    setStatus(`${label}… (Esc stops)`);
+    try {
+      worker.postMessage({ id: job.id, input });
+    } catch (error) {
+      fail(error as Error);
+    }
+  });
+}
