@@ -14,6 +14,7 @@ beforeAll(async () => {
     );
     const { kernelFile } = await load('/src/engine/kernel/occt/file.ts');
     await (await load('/src/engine/kernel/index.ts')).initKernel(kernelFile);
+    await load('/src/app/commands/families/index.ts');
     const commands = await load('/src/app/commands/index.ts');
     Object.assign(globalThis, commands, { A: (await load('/src/app/state.ts')).A });
   });

@@ -33,12 +33,12 @@ export const record = (field: keyof AppState) => held(field, () => ({}) as any);
 export const optional = (field: keyof AppState) => held(field, () => null as any);
 
 /** The document of a workspace that has no editor yet: what was found is written again. */
-export function kept(fresh: unknown = null): DocumentPart {
+export function kept(fresh: unknown = null, fits = (value: any) => value != null): DocumentPart {
   let found = fresh;
   return {
     write: () => found,
     read: value => {
-      found = value ?? fresh;
+      found = fits(value) ? value : fresh;
     },
   };
 }

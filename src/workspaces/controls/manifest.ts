@@ -6,5 +6,5 @@ export const manifest: Manifest = {
   id: 'controls',
   switcher: { label: 'CONTROLS', name: 'Control Panel', icon: 'ct_sheet', order: 60 },
   tabs: TABS,
-  document: { controls: kept(), ctSheet: kept() },
+  document: { controls: kept(null, value => Array.isArray(value?.sheets)), ctSheet: kept() },
 };

@@ -16,5 +16,5 @@ export const manifest: Manifest = {
     dwg_balloon: 'B',
   },
   commands: { dwg_create: ['From Design', 'drawing'], dwg_createanim: ['From Animation', 'animation'] },
-  document: { drawings: kept([]) },
+  document: { drawings: kept([], Array.isArray) },
 };

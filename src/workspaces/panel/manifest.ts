@@ -6,5 +6,5 @@ export const manifest: Manifest = {
   id: 'panel',
   switcher: { label: 'PANEL', name: 'Panel', icon: 'grid4', order: 50 },
   tabs: TABS,
-  document: { panels: kept([]), panelCur: kept() },
+  document: { panels: kept([], Array.isArray), panelCur: kept() },
 };
