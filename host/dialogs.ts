@@ -6,7 +6,7 @@ import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path
 import type { ChoiceAnswer, FileChoice, FileDialog, FileFilter, Folder } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
 import { isFolder } from './fileout';
-import { projectRoot } from './files';
+import { projectRoot } from './home';
 import { canWrite, HOME_DIR } from './place';
 import { documentsDir } from './shell/system';
 import type { ShellWindow } from './shell/window';

@@ -9,18 +9,10 @@ import { isFolder, makeDir, writeOut } from './fileout';
 import { HOME_DIR } from './place';
 import { showItem } from './shell/system';
 import { thumbOf } from './thumbs';
+import { projectRoot } from './home';
 
 const LARGEST_BINARY = 60 * 1024 * 1024;
 const isDesign = (name: string) => /\.kelderon$/i.test(name);
-
-/** The folder of the user's designs; the home folder where it cannot be made. */
-export function projectRoot(): string {
-  try {
-    return makeDir(join(HOME_DIR, 'Parts'));
-  } catch {
-    return HOME_DIR;
-  }
-}
 
 async function fileInfo(path: string): Promise<FileEntry | null> {
   try {

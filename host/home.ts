@@ -29,3 +29,12 @@ export function seedHome() {
 }
 
 const runningProgram = () => `${process.execPath} ${join(ROOT, 'main.js')}`;
+
+/** The folder of the user's designs; the home folder where it cannot be made. */
+export function projectRoot(): string {
+  try {
+    return makeDir(join(HOME_DIR, 'Parts'));
+  } catch {
+    return HOME_DIR;
+  }
+}

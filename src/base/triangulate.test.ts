@@ -27,6 +27,7 @@ test.each<[string, Vec2[][]]>([
   ['a ring', [circle(0, 0, 9), circle(0, 0, 5)]],
   ['rows of round holes', [square(-10, -10, 100), ...grid(9, (x, y) => circle(x, y, 4))]],
   ['rows of square holes', [square(-10, -10, 100), ...grid(9, (x, y) => square(x, y, 4))]],
+  ['holes in line with each other and with the outline', [[[0, 0], [3, 0], [6, 0], [30, 0], [30, 9], [0, 9], [0, 6], [0, 3]], square(3, 3, 3), square(9, 3, 3), square(15, 3, 3)]],
   ['a hole behind a tongue', [[[0, 0], [20, 0], [20, 20], [0, 20], [0, 11], [15, 10], [0, 9]], square(4, 3, 3), square(2, 14, 3)]],
   ['points on straight lines', [[[0, 0], [5, 0], [10, 0], [10, 5], [10, 10], [5, 10], [0, 10], [0, 5]], square(4, 4, 2)]],
 ])('%s is filled once', (_, rings) => {

@@ -4,7 +4,7 @@ import { closeCommand, openCommand, renderDialog } from '../app/commands';
 import { CMDS } from '../app/commands/table';
 import { docJSON, loadDoc } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
-import { manips } from '../app/manip/handles';
+import { manips } from '../app/manip/shown';
 import { uiSize } from '../app/shell/interface-size';
 import { NA } from '../app/shell/toolbar/not-yet';
 import { runCommand } from '../app/shell/run';

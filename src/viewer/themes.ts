@@ -1,8 +1,3 @@
-// Colours of the 3D view. The strengths (`…Op`) keep the grid weaker than the edges of the part on either ground.
-import type { MeshStandardMaterial } from 'three';
-import { rebuildKeepingVisibility } from './grid';
-import type { Viewer } from './viewer';
-
 export interface Theme {
   body: string;
   edge: string;
@@ -48,13 +43,3 @@ export const THEMES: Record<string, Theme> = {
     cubeEdge: '#9aa0a8',
   },
 };
-
-export function setTheme(v: Viewer, name: string): void {
-  v.T = Object.hasOwn(THEMES, name) ? THEMES[name] : THEMES.dark;
-  rebuildKeepingVisibility(v);
-  for (const body of v.bodies) {
-    (body._mat as MeshStandardMaterial).color.set(body.look?.color ?? v.T.body);
-    v.applyVS(body);
-  }
-  v.cube.restyle();
-}

@@ -37,7 +37,8 @@ import * as section from './section';
 import { renderImage, type StillOptions } from './stills';
 import { applyVS, setVisualStyle } from './styles';
 import * as textures from './textures';
-import { setTheme, THEMES } from './themes';
+import { THEMES } from './themes';
+import { setTheme } from './set-theme';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge, PickFlags } from './types';
 import { ViewCube } from './view-cube';
 

@@ -2,9 +2,13 @@
 import { hook } from '../../base/hook';
 import type { SketchFeature } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
+import type { Command } from './types';
 
 /** The dialog shows other values, or is gone: the handles in the view follow. */
 export const onDialogDrawn = hook((): void => undefined);
+/** What the buttons of the dialog, and Enter in one of its boxes, do. */
+export const closeDialog = hook((_ok: boolean): void => undefined);
+export const enterPressed = hook((_cmd: Command): void => undefined);
 /** The free edges that are joined end to end with the picked one, itself included. */
 export const openEdgeLoop = hook((_edge: SelectionItem): SelectionItem[] => []);
 

@@ -161,6 +161,8 @@ export interface Command<V = Values> {
   allSelections(): SelectionItem[];
   addSelection(field: DialogField, item: SelectionItem, onlyAdd?: boolean): void;
   toggleProfile(region: number): void;
+  /** Draws the dialog again. */
+  redraw(): void;
   update(): void;
   _run(): void;
   cancelPreview(): boolean;

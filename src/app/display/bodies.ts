@@ -7,7 +7,7 @@ import { A } from '../state';
 import { AMBER } from './colours';
 import { displayedBody } from './displayed-body';
 import { meshFast } from './meshes';
-import { clearGroup } from './overlay';
+import { clearGroup } from './groups';
 
 /** Runs when the bodies were handed over: results, poses and pictures that lie on them. */
 export const afterBodies: (() => void)[] = [];

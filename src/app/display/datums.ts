@@ -7,7 +7,7 @@ import { planeY } from '../../engine/kernel/planes';
 import type { DatumAxis, DatumPoint, PlaneFrame } from '../../engine/kernel/types';
 import { A } from '../state';
 import { AMBER, COL } from './colours';
-import { clearGroup } from './overlay';
+import { clearGroup } from './groups';
 
 export function displayPlanes(): void {
   if (!A.viewer) return;

@@ -15,7 +15,7 @@ import {
 import { add, scale, type Vec3 } from '../../base/vec';
 import type { ManipHandle } from '../commands/types';
 import { A } from '../state';
-import { clearGroup } from './overlay';
+import { clearGroup } from './groups';
 
 const ORANGE = 0xf7a24a;
 const ROD = 1.6;

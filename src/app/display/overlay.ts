@@ -1,12 +1,5 @@
 // Highlights of what is selected and of what lies under the pointer.
-import {
-  type BufferGeometry,
-  type Material,
-  Mesh,
-  MeshBasicMaterial,
-  type Object3D,
-  SphereGeometry,
-} from 'three';
+import { Mesh, MeshBasicMaterial, type Object3D, SphereGeometry } from 'three';
 import { hook } from '../../base/hook';
 import type { Vec3 } from '../../base/vec';
 import type { KernelShape } from '../../engine/kernel/types';
@@ -17,6 +10,7 @@ import { AMBER, COL } from './colours';
 import { displayedBody } from './displayed-body';
 import { dots } from './dots';
 import { keepOnScreen } from './datums';
+import { clearGroup } from './groups';
 
 /** Corners, middles and centre of a face that a click snaps to. */
 export const snapCandidates = hook((_face: KernelShape): { p: Vec3; kind: string }[] => []);
@@ -85,25 +79,4 @@ function ball(p: Vec3, pixels: number, color: number): Mesh {
   made.renderOrder = 12;
   keepOnScreen(made, pixels);
   return made;
-}
-
-/** Takes the objects whose tags match out of the group and frees what is theirs alone. */
-export function clearGroup(
-  group: Object3D,
-  match: (tags: Record<string, any>) => unknown = () => true,
-): void {
-  for (const object of group.children.filter(child => match(child.userData))) {
-    group.remove(object);
-    object.traverse(free);
-  }
-}
-
-function free(object: Object3D): void {
-  const { geometry, material } = object as { geometry?: BufferGeometry; material?: Material | Material[] };
-  if (geometry && !object.userData.sharedGeo) {
-    // These belong to the body under the highlight.
-    if (object.userData.srcAttrs) for (const name of ['position', 'normal']) geometry.deleteAttribute(name);
-    geometry.dispose();
-  }
-  for (const one of [material ?? []].flat()) if (!one.userData.keep) one.dispose();
 }

@@ -6,7 +6,7 @@ import type { SketchRegion } from '../../engine/sketchcore/types';
 import type { SelFilter } from '../commands/types';
 import { markChanged } from '../document/title';
 import { A } from '../state';
-import { clearGroup } from './overlay';
+import { clearGroup } from './groups';
 
 export interface SketchDrawOptions {
   regions?: SketchRegion[];

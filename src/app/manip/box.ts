@@ -7,9 +7,9 @@ import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/dialog/n
 import { closeCommand, commitSoon } from '../commands/dialog/open';
 import type { Command, ManipHandle } from '../commands/types';
 import { handleFoot } from '../display/handles';
-import { pressedAt } from '../pointer';
+import { pressedAt } from '../pointer/hooks';
 import { A } from '../state';
-import { manips, numberOf } from './handles';
+import { manips, numberOf } from './shown';
 
 /** From the foot of an arrow to the box beside its head. */
 const REACH = 60;

@@ -4,7 +4,7 @@ import type { Vec3 } from '../../base/vec';
 import { renderDialog } from '../commands/dialog/dialog';
 import type { Command, ManipHandle } from '../commands/types';
 import { A } from '../state';
-import { numberOf } from './handles';
+import { numberOf } from './shown';
 import { axisParam, type Ray, ringAngle, turn } from './rays';
 
 function rayAt(x: number, y: number): Ray {

@@ -7,18 +7,11 @@ import { handleAt, showHandles } from '../display/handles';
 import { A } from '../state';
 import { placeBox } from './box';
 import { ringStart } from './rays';
-
-export let manips: ManipHandle[] = [];
-
-/** The value as a number; `otherwise` stands for one that is none. */
-export const numberOf = (cmd: Command, key: string, otherwise = 0): number => {
-  const value = Number(cmd.values[key]);
-  return Number.isFinite(value) ? value : otherwise;
-};
+import { manips, numberOf } from './shown';
 
 export function updateManip(): void {
   if (!A.viewer) return;
-  manips = A.cmd ? handlesOf(A.cmd) : [];
+  manips.splice(0, Infinity, ...(A.cmd ? handlesOf(A.cmd) : []));
   const { cmd } = A;
   drawnAt = A.viewer.pixelSize();
   showHandles(
@@ -62,7 +55,7 @@ export function manipSoon(): void {
 }
 
 export function clearManip(): void {
-  manips = [];
+  manips.length = 0;
   showHandles([]);
   A.viewer.afterTick = null;
   placeBox();

@@ -11,7 +11,7 @@ import { pickToItem } from '../selection/items';
 import { sameItem } from '../selection/same-item';
 import type { SelectionItem } from '../selection/types';
 import { updateSelInfo } from '../shell/info';
-import { setNavOverride } from '../shell/bars/navbar';
+import { setNavOverride } from '../shell/bars/nav-drag';
 import { A } from '../state';
 import { dragTools, type Press } from './hooks';
 

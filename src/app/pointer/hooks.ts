@@ -15,6 +15,9 @@ export interface Press {
   [scratch: string]: any;
 }
 
+/** The last press on the view, in page pixels. */
+export const pressedAt: [x: number, y: number] = [-1, -1];
+
 export interface DragTool {
   move(press: Press, event: PointerEvent): void;
   end(press: Press, event: PointerEvent): void;

@@ -9,7 +9,7 @@ import { noteClick, takeLoop } from './double';
 import { hideAreas } from './drag-select';
 import { dropHover, hoverSoon, setHover } from './hover';
 import './marking';
-import { type DragTool, dragTools, type Press, showMarkingMenu } from './hooks';
+import { type DragTool, dragTools, type Press, pressedAt, showMarkingMenu } from './hooks';
 
 export { browserFeedsCommand, clickAt } from './click';
 export { drawBox, hideAreas } from './drag-select';
@@ -22,8 +22,6 @@ const LEFT = 0;
 const RIGHT = 2;
 
 let down: Press | null = null;
-/** The last press on the view, in page pixels. */
-export let pressedAt: readonly [x: number, y: number] = [-1, -1];
 
 export function bindViewport(): void {
   const canvas = A.viewer.renderer.domElement;
@@ -48,7 +46,7 @@ const own = () => editorNow()?.pointer?.();
 
 function press(event: PointerEvent) {
   closeMenus();
-  pressedAt = [event.clientX, event.clientY];
+  pressedAt.splice(0, 2, event.clientX, event.clientY);
   if (event.button === RIGHT) {
     down = null;
     if (A.mode !== 'pickPlane') showMarkingMenu(event.clientX, event.clientY);

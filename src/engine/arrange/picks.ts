@@ -2,7 +2,8 @@
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import type { BuiltSketch, SketchFeature } from '../kernel/types';
-import { buildLoops, polyArea } from '../sketchcore';
+import { polyArea } from '../../base/polygon';
+import { buildLoops } from '../sketchcore/loops';
 import type { ProfilePick, SketchLoop, SketchRegion } from '../sketchcore/types';
 import { arrange } from './arrange';
 import { regionHas } from './faces';

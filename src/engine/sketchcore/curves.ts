@@ -183,3 +183,12 @@ export const polylinesOf = (e: SketchEntity, fine = 1): Vec2[][] =>
 export function segDist(p: Vec2, a: Vec2, b: Vec2): number {
   return dist(p, add(a, mul(sub(b, a), partOnSegment(p, a, b))));
 }
+
+/** Brings `pathPts` of every text on a curve up to date. */
+export function refreshTextPaths(ents: SketchEntity[]): void {
+  for (const e of ents) {
+    if (e.t !== 'text' || !e.path) continue;
+    const path = ents.find(other => other.id === e.path);
+    e.pathPts = path ? polyOf(path, 2) : null;
+  }
+}

@@ -20,5 +20,6 @@ export {
   solve,
   turnedOver,
 } from './solver';
-export { refreshTextPaths, setTextOutliner, type TextOutliner, textPolys } from './text';
+export { setTextOutliner, type TextOutliner, textPolys } from './text';
+export { refreshTextPaths } from './curves';
 export type * from './types';

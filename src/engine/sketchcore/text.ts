@@ -2,8 +2,7 @@
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { add, dist, mul, sub } from '../../base/vec2';
-import { polyOf } from './curves';
-import type { SketchEntity, TextEntity } from './types';
+import type { TextEntity } from './types';
 
 /** Closed polygons without a repeated end point, in mm, starting at x = 0 on the baseline y = 0. */
 export type TextOutliner = (text: string, size: number, font: string, bold: boolean) => Vec2[][];
@@ -125,13 +124,4 @@ function walker(path: Vec2[]): (distance: number) => { p: Vec2; u: Vec2 } {
       u: l ? mul(step, 1 / l) : [0, 0],
     };
   };
-}
-
-/** Brings `pathPts` of every text on a curve up to date. */
-export function refreshTextPaths(ents: SketchEntity[]): void {
-  for (const e of ents) {
-    if (e.t !== 'text' || !e.path) continue;
-    const path = ents.find(other => other.id === e.path);
-    e.pathPts = path ? polyOf(path, 2) : null;
-  }
 }

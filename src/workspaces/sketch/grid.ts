@@ -1,6 +1,6 @@
 // The grid of the sketch plane: as wide as the view, and as fine as the zoom allows.
 import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments } from 'three';
-import { clearGroup } from '../../app/display/overlay';
+import { clearGroup } from '../../app/display/groups';
 import type { Vec2 } from '../../base/vec';
 import { mul } from '../../base/vec2';
 import type { Sketcher2 } from './sketcher';

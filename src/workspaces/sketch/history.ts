@@ -2,7 +2,7 @@
 import { UndoStack } from '../../base/undo-stack';
 import { hideInline } from './live';
 import type { Sketcher2 } from './sketcher';
-import { dropClicks } from './tools/place';
+import { dropClicks } from './tools/clicks';
 
 const STEPS = 200;
 

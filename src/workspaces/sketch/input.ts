@@ -11,7 +11,7 @@ import type { Sketcher2 } from './sketcher';
 import { curveAt, keyAt, localAt, pointUnder, REACH, scr } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { hideInline, isTyped, updateLive } from './live';
-import { dropClicks, place } from './tools/place';
+import { dropClicks, place } from './tools/clicks';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
 import type { DragTarget, PointerLike } from './types';

@@ -9,7 +9,7 @@ import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
 import { clearOfFields } from './live';
 import { isDimension } from './dimensions/kinds';
-import { dimGeom, dimText } from './display/dim-geometry';
+import { dimText } from './display/dim-geometry';
 import type { Sketcher2 } from './sketcher';
 import { sampled, toPage } from './snap/hits';
 import { promptFor } from './tools/prompts';
@@ -130,13 +130,6 @@ const isChosen = (s: Sketcher2, e: SketchEntity, shown: SketchConstraint[]): boo
 function lengthOf(e: SketchEntity): number {
   const pts = e.t === 'line' ? [e.a, e.b] : sampled(e);
   return pts.reduce((sum, p, i) => (i ? sum + dist(pts[i - 1], p) : 0), 0);
-}
-
-/** Where the value of a dimension is typed: beside its label. */
-export function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
-  const at = s.drawing.labels.get(dim.id) ?? dimGeom(dim, s.ents, s.v.pixelSize())?.label ?? dim.lp ?? [0, 0];
-  const [x, y] = toPage(s)(at);
-  return [x - 30, y - 12];
 }
 
 /** Next to the middle of a curve. */

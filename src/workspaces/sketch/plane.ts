@@ -11,7 +11,8 @@ import {
   Vector3,
 } from 'three';
 import { leaveCommand } from '../../app/commands/dialog/open';
-import { clearGroup, refreshOverlay } from '../../app/display/overlay';
+import { refreshOverlay } from '../../app/display/overlay';
+import { clearGroup } from '../../app/display/groups';
 import { rebuild } from '../../app/document/rebuild';
 import { snapshot } from '../../app/document/undo';
 import { pickToItem, sameItem } from '../../app/selection';

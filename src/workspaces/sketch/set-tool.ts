@@ -6,7 +6,7 @@ import { hideInline } from './live';
 import { renderPalette } from './palette';
 import { toggleConstruction } from './select';
 import type { Sketcher2 } from './sketcher';
-import { dropClicks } from './tools/place';
+import { dropClicks } from './tools/clicks';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
 import type { PickItem } from './types';

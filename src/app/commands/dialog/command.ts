@@ -53,6 +53,10 @@ export class LiveCommand implements Command {
     this.activeField = picks.find(field => field.key === this.activeField?.key) ?? picks[0] ?? null;
   }
 
+  redraw(): void {
+    renderDialog();
+  }
+
   allSelections(): SelectionItem[] {
     return this.fields
       .filter(field => field.type === 'sel' && field.filter !== 'profiles')

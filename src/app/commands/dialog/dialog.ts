@@ -7,9 +7,8 @@ import { icon, micon } from '../../../ui/icon';
 import { A } from '../../state';
 import './dialog.css';
 import { fieldRow, groupHeader } from './fields';
-import { onDialogDrawn } from '../hooks';
+import { closeDialog, onDialogDrawn } from '../hooks';
 import { askFor, isShown } from './numbers';
-import { closeCommand } from './open';
 import type { Command, DialogField } from '../types';
 
 export const dialogPanel = (): HTMLElement | null => globalThis.document?.getElementById('dialog') ?? null;
@@ -42,7 +41,7 @@ const dialog = (cmd: Command): TemplateResult => html`
   <header class="dhead">
     ${cmd.def.icon ? icon(cmd.def.icon) : nothing}
     <span class="caps grow">${titleOf(cmd)}</span>
-    <button class="ibtn" title="Close" @click=${() => closeCommand(false)}>${micon('close', 12)}</button>
+    <button class="ibtn" title="Close" @click=${() => closeDialog(false)}>${micon('close', 12)}</button>
   </header>
   ${cmd.def.tabs ? tabStrip(cmd, cmd.def.tabs) : nothing}
   <div class="dbody scroll">
@@ -62,9 +61,9 @@ const dialog = (cmd: Command): TemplateResult => html`
     ${
       cmd.def.okLabel === null
         ? nothing
-        : html`<button class="btn primary" @click=${() => closeCommand(true)}>${cmd.def.okLabel ?? 'OK'}</button>`
+        : html`<button class="btn primary" @click=${() => closeDialog(true)}>${cmd.def.okLabel ?? 'OK'}</button>`
     }
-    <button class="btn" @click=${() => closeCommand(false)}>${cmd.def.cancelLabel ?? 'Cancel'}</button>
+    <button class="btn" @click=${() => closeDialog(false)}>${cmd.def.cancelLabel ?? 'Cancel'}</button>
   </footer>`;
 
 function titleOf(cmd: Command): string {

@@ -3,10 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../../ui/icon';
 import { refreshOverlay } from '../../display/overlay';
-import { renderDialog } from './dialog';
 import { numberBox } from './number-box';
 import { askFor, isShown, shownPicks, typedText } from './numbers';
-import { commitSoon } from './open';
+import { enterPressed } from '../hooks';
 import type { Caption, Command, DialogField, Option } from '../types';
 
 type Row = (field: DialogField, cmd: Command) => TemplateResult | typeof nothing;
@@ -26,7 +25,7 @@ function change(field: DialogField, cmd: Command, value: unknown): void {
   cmd.values[field.key] = value;
   field.onChange?.(value, cmd);
   if (cmd.activeField && !isShown(cmd.activeField, cmd)) cmd.activeField = shownPicks(cmd)[0] ?? null;
-  renderDialog();
+  cmd.redraw();
   cmd.update();
 }
 
@@ -42,7 +41,7 @@ export const fieldRow: Row = (field, cmd) => ROWS[field.type]?.(field, cmd) ?? n
 export const groupHeader: Row = (field, cmd) => html`
   <button class="group" aria-expanded=${!cmd.collapsed[field.key]} @click=${() => {
     cmd.collapsed[field.key] = !cmd.collapsed[field.key];
-    renderDialog();
+    cmd.redraw();
   }}>${micon('down', 10)}${labelOf(field, cmd)}</button>`;
 
 const ROWS: Partial<Record<DialogField['type'], Row>> = {
@@ -50,7 +49,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     const count = field.count?.() ?? cmd.values[field.key]?.length ?? 0;
     const set = (run: () => void) => () => {
       run();
-      renderDialog();
+      cmd.redraw();
       refreshOverlay();
     };
     const activate = set(() => (cmd.activeField = field));
@@ -99,7 +98,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
             // The open list keeps its Enter for itself.
             if (event.key !== 'Enter') return;
             event.preventDefault();
-            commitSoon(cmd);
+            enterPressed(cmd);
           }}>
           ${options.map(
             option =>
@@ -154,7 +153,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
           // The search box of a list filters while one types; other texts wait until they are finished.
           if (field.key !== 'q') return;
           cmd.values.q = (event.target as HTMLInputElement).value;
-          renderDialog();
+          cmd.redraw();
         }}
         @change=${(event: Event) => change(field, cmd, (event.target as HTMLInputElement).value)}></label>`,
     ),

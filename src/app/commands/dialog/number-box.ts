@@ -2,9 +2,8 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { A } from '../../state';
-import { renderDialog } from './dialog';
 import { fmtVal, liveExpr, stepped, typedText, typeNumber, unitCaption, unitOf } from './numbers';
-import { commitSoon } from './open';
+import { enterPressed } from '../hooks';
 import type { Command, DialogField } from '../types';
 
 export function numberBox(field: DialogField, cmd: Command) {
@@ -14,13 +13,13 @@ export function numberBox(field: DialogField, cmd: Command) {
 
   const read = (text: string) => {
     const accepted = typeNumber(cmd, field.key, text);
-    renderDialog();
+    cmd.redraw();
     if (accepted) cmd.update();
   };
   const onKey = (event: KeyboardEvent) => {
     if (event.key === 'Enter') {
       event.preventDefault();
-      commitSoon(cmd);
+      enterPressed(cmd);
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault();
       const text = stepped(box(event).value, field, cmd, event.key === 'ArrowUp' ? 1 : -1);
@@ -50,12 +49,12 @@ function enter(field: DialogField, cmd: Command, input: HTMLInputElement): void 
     input.value = text;
     input.select();
   }
-  renderDialog();
+  cmd.redraw();
 }
 
 function leave(field: DialogField, cmd: Command): void {
   if (A.cmd !== cmd || typedText(cmd, field)?.bad) return;
   delete cmd.typed[field.key];
   // A box also loses the focus when it is taken away, in the middle of a drawing.
-  queueMicrotask(renderDialog);
+  queueMicrotask(() => cmd.redraw());
 }

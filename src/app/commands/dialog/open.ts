@@ -14,13 +14,15 @@ import { withEditor } from '../../workspace/editors';
 import { manifestEditing } from '../../workspace/table';
 import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
-import { editSketch, onCommandOpen } from '../hooks';
+import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
 import { typedText, unreadable } from './numbers';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import '../state';
 import { CMDS } from '../table';
 import type { Command } from '../types';
 
+closeDialog.fill(closeCommand);
+enterPressed.fill(commitSoon);
 showDialogError.fill(setDialogError);
 dropCommand.fill(() => closeCommand(false));
 

@@ -3,7 +3,7 @@ import type { MenuEntry, MenuItem } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import type { Viewer } from '../../../viewer';
 import { A } from '../../state';
-import { setNavOverride } from './navbar';
+import { setNavOverride } from './nav-drag';
 import { gridSettings, groundPlaneOffset, setIncrements } from './view-dialogs';
 import {
   applyVisibility, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,

@@ -5,8 +5,7 @@ import { closeMenus, type MenuItem, openMenu } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import { A } from '../../state';
 import { displayMenu, fitMenu, gridMenu, orbitMenu, viewportsMenu } from './nav-menus';
-
-type Drag = 'orbit' | 'pan' | 'zoom';
+import { type Drag, setNavOverride } from './nav-drag';
 
 const MENUS: Record<string, () => MenuItem[]> = {
   orbit: orbitMenu,
@@ -41,16 +40,6 @@ export function navButton(name: string, from: HTMLElement): void {
   else if (name === 'lookat') lookAt();
   else if (name in MENUS && name !== 'orbit') navMenu(name, from);
   else setNavOverride(A.viewer.navOverride === name ? null : (name as Drag));
-}
-
-/** While set, a drag with the left button moves the view; `mark` shows it on the bar. */
-export function setNavOverride(drag: Drag | null, mark = true): void {
-  A.viewer.navOverride = drag;
-  for (const element of document.querySelectorAll<HTMLElement>('#navbar [data-nav]')) {
-    if (mark && element.dataset.nav === drag) element.setAttribute('aria-pressed', 'true');
-    else element.removeAttribute('aria-pressed');
-  }
-  document.getElementById('view')?.classList.toggle('grab', !!drag);
 }
 
 function lookAt() {

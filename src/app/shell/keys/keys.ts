@@ -17,7 +17,7 @@ import { provided } from '../actions';
 import { updateSelInfo } from '../info';
 import { uiSize, uiSizeStep } from '../interface-size';
 import { keyMatch, keyPlace, keysNow } from './keymap';
-import { setNavOverride } from '../bars/navbar';
+import { setNavOverride } from '../bars/nav-drag';
 import { runCommand } from '../run';
 import { closeSearch, openSearch, searchOpen } from './search';
 import { type Layout, saveUi } from '../state';

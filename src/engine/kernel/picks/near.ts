@@ -1,48 +1,11 @@
-// Which faces and edges lie at a point. One exact distance takes the kernel longer than a thousand
-// boxes take here, so the boxes are asked first.
-import { inSteps } from '../../../base/numbers';
 import { dot, near3, sub, type Vec3 } from '../../../base/vec';
-import {
-  attempt,
-  distanceTo,
-  edgesOf,
-  facesOf,
-  planeOfFace,
-  pointOnEdge,
-  pointsOnEdge,
-  roughBounds,
-  surfaceType,
-} from '../occt';
+import { attempt, distanceTo, edgesOf, facesOf, planeOfFace, pointOnEdge, surfaceType } from '../occt';
 import type { KernelShape } from '../types';
 import { liesClearlyWithin } from './within-flat-face';
+import { boxesOf } from './boxes';
+import { type Boxed, boxedEdges } from './boxes';
 
-/** Parts of a shape with their boxes, six numbers each. A part without a box is left out. */
-interface Boxed {
-  parts: KernelShape[];
-  boxes: Float64Array;
-}
 const boxedFaces = new WeakMap<KernelShape, Boxed>();
-export const boxedEdges = new WeakMap<KernelShape, Boxed>();
-
-export function boxesOf(
-  known: WeakMap<KernelShape, Boxed>,
-  shape: KernelShape,
-  partsOf: (shape: KernelShape) => readonly KernelShape[],
-): Boxed {
-  let found = known.get(shape);
-  if (!found) {
-    const parts: KernelShape[] = [];
-    const boxes: number[] = [];
-    for (const part of partsOf(shape)) {
-      const box = attempt(() => roughBounds(part));
-      if (!box) continue;
-      parts.push(part);
-      boxes.push(...box[0], ...box[1]);
-    }
-    known.set(shape, (found = { parts, boxes: Float64Array.from(boxes) }));
-  }
-  return found;
-}
 
 /** The parts whose box, grown by `gap`, holds the point. */
 function holding({ parts, boxes }: Boxed, [x, y, z]: Vec3, gap: number): KernelShape[] {
@@ -97,16 +60,6 @@ export function edgeMid(edge: KernelShape): Vec3 {
   let mid = mids.get(edge);
   if (!mid) mids.set(edge, (mid = pointOnEdge(edge, 0.5)));
   return mid;
-}
-
-export const SAMPLES: readonly number[] = inSteps(64);
-const courses = new WeakMap<KernelShape, Vec3[]>();
-
-/** The points of an edge at the 65 parameters of `SAMPLES`. */
-export function courseOf(edge: KernelShape): Vec3[] {
-  let course = courses.get(edge);
-  if (!course) courses.set(edge, (course = pointsOnEdge(edge, SAMPLES)));
-  return course;
 }
 
 /** The edge that passes nearest to the point, if it comes closer than `gap`. */

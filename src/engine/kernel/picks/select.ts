@@ -20,7 +20,9 @@ import type { BodyRecord, KernelShape } from '../types';
 import { findFaceAt } from './find';
 import { noteEdge, noteFace } from './fingerprint';
 import { healEdge, healFace } from './heal';
-import { courseOf, edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge, SAMPLES } from './near';
+import { edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
+import { SAMPLES } from './boxes';
+import { courseOf } from './boxes';
 
 export interface Rule {
   select?: string;

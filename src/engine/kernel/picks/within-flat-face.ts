@@ -3,7 +3,8 @@
 import { add, dist, partOnSegment, scale, sub, type Vec3 } from '../../../base/vec';
 import { curveType, edgesOf, planeOfFace, pointsOnEdge } from '../occt';
 import type { KernelShape } from '../types';
-import { boxedEdges, boxesOf, courseOf } from './near';
+import { boxedEdges } from './boxes';
+import { boxesOf, courseOf } from './boxes';
 
 /** Nearer to an edge than this, the kernel decides. */
 const CLEAR = 0.0011;

@@ -1,10 +1,11 @@
 // Where curves cross: exactly for lines, circles and arcs, between sampled points for all others.
 import { boxesMeet, boxOf } from '../../../base/box2';
 import type { Vec2 } from '../../../base/vec';
-import { add, crs, dist, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
-import { arcSweep, isRound, polylinesOf } from '../curves';
+import { add, crs, dist, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
+import { isRound, polylinesOf } from '../curves';
 import type { SketchEntity } from '../types';
 import { nearestOn } from './nearest';
+import { paramOn } from './nearest';
 
 /** A crossing of two segments, with its place along each from 0 to 1. */
 export interface SegmentHit {
@@ -36,17 +37,6 @@ export function segInt(a: Vec2, b: Vec2, c: Vec2, d: Vec2): SegmentHit | null {
 /** Where two infinite lines cross, each given by two points. */
 export const lineLineInf = (a: Vec2, b: Vec2, c: Vec2, d: Vec2): Vec2 | null =>
   crossing(a, b, c, d)?.p ?? null;
-
-/** How far along a curve a point lies: a fraction, or the angle on a circle. */
-export function paramOn(e: SketchEntity, p: Vec2): number {
-  if (e.t === 'line') {
-    const d = sub(e.b, e.a);
-    return dot(sub(p, e.a), d) / (dot(d, d) || 1);
-  }
-  if (!isRound(e)) return 0;
-  const angle = Math.atan2(p[1] - e.c[1], p[0] - e.c[0]);
-  return e.t === 'circle' ? normAng(angle) : normAng(angle - e.a0) / arcSweep(e);
-}
 
 /** All points where the infinite line or the whole circle of each meet; null for other kinds. */
 export function wholeCrossings(e: SketchEntity, o: SketchEntity): Vec2[] | null {

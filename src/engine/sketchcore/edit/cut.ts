@@ -4,7 +4,8 @@ import { add, dist, dot, mul, sub, unit } from '../../../base/vec2';
 import { arcSweep, lineDir } from '../curves';
 import { nid } from '../points';
 import type { ArcEntity, LineEntity, SketchEntity } from '../types';
-import { intersectionsOn, paramOn } from './crossings';
+import { intersectionsOn } from './crossings';
+import { paramOn } from './nearest';
 
 export interface TrimResult {
   remove: string[];

@@ -8,7 +8,8 @@ export {
   tangentCircle3,
 } from './circles';
 export { type CornerResult, chamferCorner2, chamferCornerAngle, filletCorner } from './corners';
-export { intersectionsOn, lineLineInf, paramOn, refine, type SegmentHit, segInt } from './crossings';
+export { intersectionsOn, lineLineInf, refine, type SegmentHit, segInt } from './crossings';
+export { paramOn } from './nearest';
 export { breakAt, extendAt, type TrimResult, trimAt } from './cut';
 export { nearestOn } from './nearest';
 export { offsetEnts } from './offset';

@@ -2,7 +2,8 @@ import type { Vec2 } from '../../../base/vec';
 import { add, dist, mul, partOnSegment, sub, unit } from '../../../base/vec2';
 import { arcPts, polylinesOf } from '../curves';
 import type { SketchEntity } from '../types';
-import { paramOn } from './crossings';
+import { dot, normAng } from '../../../base/vec2';
+import { arcSweep, isRound } from '../curves';
 
 /** The point of a curve that is nearest to another; null for what has no length. */
 export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
@@ -26,3 +27,14 @@ export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
 }
 
 const onSegment = (a: Vec2, b: Vec2, p: Vec2): Vec2 => add(a, mul(sub(b, a), partOnSegment(p, a, b)));
+
+/** How far along a curve a point lies: a fraction, or the angle on a circle. */
+export function paramOn(e: SketchEntity, p: Vec2): number {
+  if (e.t === 'line') {
+    const d = sub(e.b, e.a);
+    return dot(sub(p, e.a), d) / (dot(d, d) || 1);
+  }
+  if (!isRound(e)) return 0;
+  const angle = Math.atan2(p[1] - e.c[1], p[0] - e.c[0]);
+  return e.t === 'circle' ? normAng(angle) : normAng(angle - e.a0) / arcSweep(e);
+}

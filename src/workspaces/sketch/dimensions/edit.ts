@@ -4,9 +4,11 @@ import { A } from '../../../app/state';
 import { resize, type SketchConstraint } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
-import { labelScreenPos } from '../labels';
 import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
+import type { Vec2 } from '../../../base/vec';
+import { dimGeom } from '../display/dim-geometry';
+import { toPage } from '../snap/hits';
 
 const LABELS: Partial<Record<SketchConstraint['t'], string>> = {
   angle: 'Angle',
@@ -55,4 +57,11 @@ export function setDimension(s: Sketcher2, id: string, value: number, text: stri
 function setExpression(dim: SketchConstraint, expr: string | undefined): void {
   if (expr === undefined) delete dim.expr;
   else dim.expr = expr;
+}
+
+/** Where the value of a dimension is typed: beside its label. */
+export function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
+  const at = s.drawing.labels.get(dim.id) ?? dimGeom(dim, s.ents, s.v.pixelSize())?.label ?? dim.lp ?? [0, 0];
+  const [x, y] = toPage(s)(at);
+  return [x - 30, y - 12];
 }

@@ -1,7 +1,7 @@
 // The picture of the sketch being edited, in layers that change at different times: a pointer move
 // redraws the pointer's marks alone, a hover only changes materials.
 import { Group } from 'three';
-import { clearGroup } from '../../../app/display/overlay';
+import { clearGroup } from '../../../app/display/groups';
 import { displaySketches } from '../../../app/display/sketches';
 import { markTool } from '../../../app/shell/toolbar/toolbar';
 import type { Vec2 } from '../../../base/vec';

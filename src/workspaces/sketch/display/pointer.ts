@@ -1,7 +1,7 @@
 // What follows the pointer while drawing: the shape to come, the snapping mark with its lines of
 // sight, picked curves, and the handle that turns a chain of lines into arcs.
 import { CircleGeometry, Mesh, MeshBasicMaterial, type Object3D, PlaneGeometry } from 'three';
-import { clearGroup } from '../../../app/display/overlay';
+import { clearGroup } from '../../../app/display/groups';
 import type { Vec2 } from '../../../base/vec';
 import { add, mul, polar } from '../../../base/vec2';
 import type { SketchConstraint } from '../../../engine/sketchcore';

@@ -5,7 +5,7 @@ import { evalExpr } from '../../../base/expr';
 import { readLength, showLength, showNumber } from '../../../base/units';
 import { A } from '../../../app/state';
 import type { Sketcher2 } from '../sketcher';
-import { dropClicks } from '../tools/place';
+import { dropClicks } from '../tools/clicks';
 import { isTyped } from './segment';
 import './box.css';
 

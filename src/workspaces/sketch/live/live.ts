@@ -2,7 +2,7 @@
 // the pointer gives; a typed value holds until the shape is done or dropped.
 import { A } from '../../../app/state';
 import { showLength } from '../../../base/units';
-import { place } from '../tools/place';
+import { place } from '../tools/clicks';
 import type { Sketcher2 } from '../sketcher';
 import { toPage } from '../snap/hits';
 import { boxFields, showInline } from './box';

@@ -3,7 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import type { SplineEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { arc, line } from '../shapes';
-import { place } from './place';
+import { place } from './clicks';
 import { TOOLS } from './table';
 import { at, kinds, start, type } from './tools.test-kit';
 

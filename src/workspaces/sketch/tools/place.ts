@@ -4,21 +4,15 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { cid } from '../edit';
-import { hideInline, isTyped, liveInputs } from '../live';
+import { hideInline, liveInputs } from '../live';
 import type { Shape } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
-import { addTool, TOOLS } from './table';
+import { addTool } from './table';
+import { dropClicks } from './clicks';
 
 /** Below this, in millimetres, a shape has no size. */
 export const TINY = 1e-6;
-
-/** One click of the active create tool. */
-export function place(s: Sketcher2, click: SnapResult): void {
-  // Where a value was typed, the pointer only shows the way: the shape need not end at the click.
-  s.clicks.push(s.clicks.length && isTyped(s) ? { p: click.p, kind: 'grid' } : click);
-  TOOLS.get(s.tool)?.place?.(s);
-}
 
 /** A tool that makes its whole shape from a fixed number of clicks. */
 export interface ShapeTool {
@@ -56,14 +50,6 @@ export function awaitClick(s: Sketcher2): void {
 export function takeBack(s: Sketcher2): void {
   s.clicks.pop();
   s.render();
-}
-
-/** Forgets what was clicked or picked for a shape that is not there yet, and the chain it belongs to. */
-export function dropClicks(s: Sketcher2): void {
-  s.clicks = [];
-  s.pick = [];
-  s.pending = null;
-  s.chainStart = s.chainStartPt = null;
 }
 
 export function addShape(s: Sketcher2, { ents, cons }: Shape): void {

@@ -4,7 +4,7 @@ import type { LineEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { circle, line } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
-import { place } from './place';
+import { place } from './clicks';
 import { at, kinds, start, type } from './tools.test-kit';
 
 afterEach(() => void notes.splice(0));
