@@ -45,6 +45,9 @@ export function shownEdge(item: Item) {
 type Line = { a: Vec3; b: Vec3 };
 const axes = new WeakMap<SelectionItem, Line>();
 
+/** For an edge of which a record holds only the line. */
+export const noteEdgeAxis = (item: SelectionItem, line: Line): void => void axes.set(item, line);
+
 /** The line through the ends of an edge, or through the middle of a ring. */
 export function edgeAxis(item: Item): 'z' | Line {
   if (item?.kind !== 'edge') return 'z';
@@ -120,6 +123,14 @@ export const bodiesFor = (key: string): CommandDef['presel'] => ({
 export const picksFor = (key: string, kind: 'face' | 'edge'): CommandDef['presel'] => ({
   key,
   accept: item => item.kind === kind,
+});
+
+/** Selected faces as the points where they were clicked. */
+export const facePointsFor = (key: string): CommandDef['presel'] => ({
+  key,
+  accept: item => item.kind === 'face',
+  map: item =>
+    item.kind === 'face' ? { kind: 'point', body: item.body, point: item.point, normal: item.normal } : item,
 });
 
 export function ptRef(item: Item): { ref: string } | Vec3 | null {

@@ -116,18 +116,24 @@ export function sizeForEdge(edge: SelectionItem, type = 'shcs'): string | null {
     (p: any): Vec3 => (Array.isArray(p) ? (p as Vec3) : [p.x, p.y, p.z]),
   );
   if (!points || points.length < 3) return null;
-  const centre = scale(points.reduce(add), 1 / points.length);
-  const radius = points.reduce((sum: number, p: Vec3) => sum + dist(p, centre), 0) / points.length;
-  return fitSize(type, 2 * radius) ?? null;
+  // By the circle through three of its points: the rim of an imported hole is often two halves.
+  const [a, b, c] = [0, 1, 2].map(i => points[Math.floor((i * points.length) / 3)]);
+  const diameter = (dist(a, b) * dist(b, c) * dist(c, a)) / len(cross(sub(b, a), sub(c, a)));
+  return (Number.isFinite(diameter) && fitSize(type, diameter)) || null;
 }
 
 const RACK_LENGTHS = [50, 100, 150, 200, 300, 500];
 
+/** The lengths that a part is made in, in millimetres. */
+export function stockLengths(type: string, size: string): number[] {
+  if (type === 'rack') return RACK_LENGTHS;
+  return isInch(size) ? INCH_LENGTHS.map(inches => Math.round(inches * 25.4 * 1e4) / 1e4) : LENGTHS;
+}
+
 /** Moves a fastener's length to the nearest one that is made. */
 export function fixLen(v: Values, size = v.size): void {
   const typed = Number(v.length) || 10;
-  const inch = INCH_LENGTHS.map(inches => Math.round(inches * 25.4 * 1e4) / 1e4);
-  const stock = v.ftype === 'rack' ? RACK_LENGTHS : isInch(size) ? inch : LENGTHS;
+  const stock = stockLengths(v.ftype, size);
   const off = (length: number) => Math.abs(length - typed);
   const nearest = stock.reduce((best, length) => (off(length) < off(best) ? length : best));
   if (off(nearest) > 0.001) v.length = String(nearest);

@@ -12,6 +12,12 @@ export const firstSketch = (): Values => {
   return { sketch, profiles: allProfiles(sketch), curve: [] };
 };
 
+/** The values `sketch` and `profiles`: those of the record, or the default areas of the last sketch. */
+export function areasOf(record: FeatureRecord | null): { sketch: string | null; profiles: number[] } {
+  const sketch = record?.sketch ?? lastSketchId();
+  return { sketch, profiles: record ? featProfiles(record) : allProfiles(sketch) };
+}
+
 /** The picks of a stored record: areas, or the open curve that it uses instead. */
 export function storedSketch(record: FeatureRecord, chain = record.profileChain): Values {
   const curve: SelectionItem[] = chain ? [{ kind: 'curve', sketch: record.sketch, entity: chain }] : [];
@@ -35,10 +41,14 @@ export function sketchField(): DialogField {
 }
 
 /** Keeps the sketch in view while its areas are picked. */
-export const showSketch = (cmd: Command): void => {
+export const showSketch = (cmd: Pick<Command, 'profileSketch' | 'values'>): void => {
   cmd.profileSketch = cmd.values.sketch;
 };
 
-export function hideSketch(record: FeatureRecord): void {
-  if (A.autoHideSketch !== false && record.sketch) A.hidden.sketches.add(record.sketch);
+/** Sketches that a feature has used up go out of sight, unless the user keeps them. */
+export function hideSketches(...ids: (string | null | undefined)[]): void {
+  if (A.autoHideSketch === false) return;
+  for (const id of ids) if (id) A.hidden.sketches.add(id);
 }
+
+export const hideSketch = (record: FeatureRecord): void => hideSketches(record.sketch);
