@@ -1,5 +1,6 @@
 // Everything that a page and the host say to each other, in one table: `OPERATIONS`. The page finds
 // its operations as the global `kelderonHost`; the host must answer each one that is asked.
+import type { AiChatAnswer, AiChatRequest, AiChunk, AiStatus } from './assistant';
 import type { ShareAnswer, ShareFailure, ShareRequest } from './share';
 
 export interface FileFilter {
@@ -150,6 +151,12 @@ export const OPERATIONS = {
   checkUpdate: ask<boolean, UpdateInfo | null>('check-update'),
   relaunch: ask<void, { error: string } | null>('relaunch'),
 
+  aiStatus: ask<void, AiStatus>('ai-status'),
+  aiChat: ask<AiChatRequest, AiChatAnswer>('ai-chat'),
+  aiStop: ask<string, true>('ai-stop'),
+  onAiChunk: hear<AiChunk>('ai-chunk'),
+
+  linkDir: ask<void, string>('link-dir'),
   onApiCall: hear<ApiCallMessage>('api-call', 'renderer-ready'),
   apiReply: tell<ApiCallReply>('api-reply'),
   /** Sent by itself when a page registers with `onApiCall`. */

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { startApi } from './api';
+import { assistantHandlers } from './assistant';
 import { type Handlers, receiver } from './bridge';
 import { dialogHandlers } from './dialogs';
 import { releaseAll } from './ending';
@@ -9,6 +10,7 @@ import { appError, errorHandlers } from './errorlog';
 import { fileHandlers } from './files';
 import { guideHandlers } from './guide';
 import { seedHome } from './home';
+import { linkDir, startFileLink } from './link/start';
 import { log } from './log';
 import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
 import { relayHandlers } from './relay';
@@ -70,6 +72,8 @@ async function open() {
   await createWindow(shell, receiver(handlers), headless);
   log('window created');
   seedHome();
+  // A slow or blocked drive must not hold up the window.
+  setTimeout(startFileLink, 1_500);
   const address = await api;
   if (address) log('api started', address);
   if (headless)
@@ -123,6 +127,7 @@ async function relaunch(from: ShellWindow): Promise<{ error: string }> {
 }
 
 const handlers: Handlers = {
+  ...assistantHandlers,
   ...fileHandlers,
   ...dialogHandlers,
   ...errorHandlers,
@@ -130,6 +135,7 @@ const handlers: Handlers = {
   ...relayHandlers,
   ...shareHandlers,
   ...windowHandlers,
+  linkDir,
   checkUpdate: manual => updater().checkUpdate(!!manual),
   relaunch: (_, from) => relaunch(from),
 };

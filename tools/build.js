@@ -54,7 +54,7 @@ export async function buildHost(outDir) {
       rolldownOptions: { output: { entryFileNames: 'main.js', chunkFileNames: 'host/[name]-[hash].js' } },
     },
   });
-  for (const name of ['version.json', 'README.md', 'AUTOMATION.md', 'docs'])
+  for (const name of ['version.json', 'README.md', 'AUTOMATION.md', 'docs', 'tools/voice_job.py'])
     if (existsSync(join(root, name))) cpSync(join(root, name), join(outDir, name), { recursive: true });
   writeFileSync(join(outDir, 'package.json'), '{ "type": "module" }\n');
 }
