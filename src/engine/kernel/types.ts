@@ -72,6 +72,9 @@ export type FieldsOf<T extends string> = T extends keyof FeatureFields
   : Record<string, any>;
 export type MadeOf<T extends string> = FieldsOf<T> & { type: T };
 
+/** Edges or faces: a point on each, or a rule such as "top". */
+export type Picked = Vec3[] | { select: string };
+
 export type SketchPlaneRef = string | (Partial<PlaneFrame> & { ref?: string });
 
 export interface SketchFeature extends FeatureRecord {

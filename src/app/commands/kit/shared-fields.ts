@@ -25,7 +25,12 @@ export const PLANE_OPTS = (): Option[] => [
   ['face', 'Picked face…', 'presspull'],
 ];
 
-export const XYZ = (prefix = '', x = 'X Distance', y = 'Y Distance', z = 'Z Distance'): DialogField[] => [
+export const XYZ = <P extends string = ''>(
+  prefix = '' as P,
+  x = 'X Distance',
+  y = 'Y Distance',
+  z = 'Z Distance',
+): (DialogField & { key: `${P}${'x' | 'y' | 'z'}` })[] => [
   { key: `${prefix}x`, type: 'number', label: x },
   { key: `${prefix}y`, type: 'number', label: y },
   { key: `${prefix}z`, type: 'number', label: z },
@@ -64,6 +69,6 @@ export function smThickness(): number {
 }
 
 /** A field for one body. */
-export const bodyField = (label: string, hint: string, when?: DialogField['when']): DialogField => ({
+export const bodyField = (label: string, hint: string, when?: DialogField['when']): DialogField & { key: 'body' } => ({
   key: 'body', type: 'sel', filter: 'bodies', single: true, label, hint, when,
 }); // biome-ignore format: a record

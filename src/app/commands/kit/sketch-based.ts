@@ -5,9 +5,16 @@ import { A } from '../../state';
 import { allProfiles, featProfiles } from './profiles';
 import '../state';
 import { lastSketchId, sketchOptions } from './shared-fields';
-import type { Command, DialogField, Values } from '../types';
+import type { Command, DialogField } from '../types';
 
-export const firstSketch = (): Values => {
+/** The sketch of a feature with its picked areas, or with an open curve. */
+export interface SketchPicks {
+  sketch: string | null;
+  profiles: number[];
+  curve: SelectionItem[];
+}
+
+export const firstSketch = (): SketchPicks => {
   const sketch = lastSketchId();
   return { sketch, profiles: allProfiles(sketch), curve: [] };
 };
@@ -19,13 +26,13 @@ export function areasOf(record: FeatureRecord | null): { sketch: string | null; 
 }
 
 /** The picks of a stored record: areas, or the open curve that it uses instead. */
-export function storedSketch(record: FeatureRecord, chain = record.profileChain): Values {
+export function storedSketch(record: FeatureRecord, chain = record.profileChain): SketchPicks {
   const curve: SelectionItem[] = chain ? [{ kind: 'curve', sketch: record.sketch, entity: chain }] : [];
   return { sketch: record.sketch, profiles: chain ? [] : featProfiles(record), curve };
 }
 
 /** The drop-down of the design's sketches, where there is a choice. */
-export function sketchField(): DialogField {
+export function sketchField(): DialogField & { key: 'sketch' } {
   const options = sketchOptions();
   return {
     key: 'sketch',

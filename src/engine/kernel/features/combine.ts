@@ -6,6 +6,12 @@ import { unite } from '../profiles';
 import type { BodyRecord } from '../types';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    combine: { target: string; tool: string; keepTool?: boolean };
+  }
+}
+
 feature('combine', (f, bodies) => {
   const target = findBody(bodies, f.target);
   const tool = findBody(bodies, f.tool);

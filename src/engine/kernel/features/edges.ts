@@ -4,8 +4,15 @@ import type { Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
 import { APART, attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../occt';
 import { edgeMid, edgePredicate, edgeTargets, missing, pickEdges } from '../picks';
-import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../types';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    fillet: { edges: Picked; radius: number };
+    chamfer: { edges: Picked; distance: number; distance2?: number; angle?: number; flip?: boolean };
+  }
+}
 
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
@@ -48,7 +55,7 @@ type SidesOf = (edge: KernelShape) => KernelShape[];
 
 /** Changes the chosen edges of each body that has some. */
 function onEdges(
-  f: FeatureRecord,
+  f: FeatureOf<'fillet' | 'chamfer'>,
   bodies: BodyRecord[],
   change: (shape: KernelShape, edges: KernelShape[], sidesOf: SidesOf) => KernelShape,
 ): void {
@@ -86,7 +93,7 @@ const withRoom = (size: number, make: (size: number) => KernelShape): KernelShap
   );
 
 /** Null for a chamfer with one distance. */
-function otherDistance(f: FeatureRecord, distance: number): number | null {
+function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null {
   if (f.angle != null) {
     const angle = Number(f.angle);
     return distance * Math.tan(toRadians(Number.isNaN(angle) ? 45 : angle));

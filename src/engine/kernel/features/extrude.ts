@@ -8,11 +8,38 @@ import { extrude, surfaceType } from '../occt';
 import { type FoundFace, findFaceAt } from '../picks';
 import { offsetPlane } from '../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../profiles';
-import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, PlaneFrame } from '../types';
+import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape, PlaneFrame } from '../types';
 import { feature } from './registry';
 import { addSurface, sketchOf } from './sketch-based';
 import { tapered } from './taper';
 import { extrudeToFace, ON_START } from './to-face';
+import type { ThinWall } from '../profiles/thin';
+import type { Vec3 } from '../../../base/vec';
+
+declare module '../types' {
+  interface FeatureFields {
+    extrude: ProfilePick & {
+      sketch: string;
+      surface?: boolean;
+      distance: number;
+      /** Against the normal. */
+      distance2?: number;
+      symmetric?: boolean;
+      /** The distance is that of one side. */
+      half?: boolean;
+      taper?: number;
+      taper2?: number;
+      startOffset?: number;
+      startFace?: { o: Vec3 } | null;
+      extent?: 'distance' | 'object' | 'all';
+      toFace?: { o: Vec3 } | null;
+      extend?: 'selected' | 'adjacent';
+      toOffset?: number;
+      flip?: boolean;
+      thin?: ThinWall;
+    };
+  }
+}
 
 const ZERO = 1e-6;
 
@@ -22,14 +49,14 @@ feature('extrude', (f, bodies, sketches) => {
   else applyOp(bodies, unite(solidsOf(sketch, f, bodies)), f.op ?? 'new', f.id);
 });
 
-function sheetsOf(sketch: BuiltSketch, f: FeatureRecord): KernelShape[] {
+function sheetsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
   const along = scale(sketch.plane.n, Number(f.distance) || 0);
   if (len(along) < ZERO) throw new Error('Distance is zero');
-  const wires = profilesOf(profileOf(sketch, f as ProfilePick)).flatMap(p => [p.wire, ...p.holes]);
+  const wires = profilesOf(profileOf(sketch, f)).flatMap(p => [p.wire, ...p.holes]);
   return wires.map(wire => extrude(wire, along));
 }
 
-function solidsOf(sketch: BuiltSketch, f: FeatureRecord, bodies: BodyRecord[]): KernelShape[] {
+function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): KernelShape[] {
   const drawings = drawingsOf(sketch, f);
   let start = startPlane(sketch, f);
   let length = Number(f.distance) || 0;
@@ -48,24 +75,24 @@ function solidsOf(sketch: BuiltSketch, f: FeatureRecord, bodies: BodyRecord[]): 
 }
 
 /** To the plane through the "To" point, and as far beyond it as the record says. */
-function lengthToObject(found: FoundFace | null, start: PlaneFrame, f: FeatureRecord): number {
+function lengthToObject(found: FoundFace | null, start: PlaneFrame, f: FeatureOf<'extrude'>): number {
   const offset = Number(f.toOffset) || 0;
   if (found && offset && surfaceType(found.face) !== 'PLANE')
     throw new Error('Offset needs a planar "To" face');
-  const distance = dot(sub(found?.point ?? f.toFace.o, start.o), start.n);
+  const distance = dot(sub(found?.point ?? f.toFace!.o, start.o), start.n);
   const length = distance + (distance < 0 ? -offset : offset);
   if (Math.abs(length) < ZERO) throw new Error(ON_START);
   return length;
 }
 
-function drawingsOf(sketch: BuiltSketch, f: FeatureRecord): KernelShape[] {
-  const regions = profileRegions(sketch, f as ProfilePick);
+function drawingsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
+  const regions = profileRegions(sketch, f);
   if (f.thin) return thinDrawings(sketch, regions, f.thin);
   if (!regions.length) throw new Error('No closed profiles in the sketch');
   return regions.map(regionDrawing);
 }
 
-function startPlane({ plane }: BuiltSketch, f: FeatureRecord): PlaneFrame {
+function startPlane({ plane }: BuiltSketch, f: FeatureOf<'extrude'>): PlaneFrame {
   const toFace = f.startFace ? dot(sub(f.startFace.o, plane.o), plane.n) : 0;
   return offsetPlane(plane, toFace + (Number(f.startOffset) || 0));
 }
@@ -75,7 +102,7 @@ function bothSides(
   drawings: KernelShape[],
   start: PlaneFrame,
   length: number,
-  f: FeatureRecord,
+  f: FeatureOf<'extrude'>,
 ): KernelShape[] {
   const second = -(Number(f.distance2) || 0);
   const sides = [

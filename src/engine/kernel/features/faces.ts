@@ -11,9 +11,16 @@ import {
   type FoundFace,
   type Selection,
 } from '../picks';
-import type { BodyRecord, KernelShape } from '../types';
+import type { BodyRecord, KernelShape, Picked } from '../types';
 import { hollow } from './hollow';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    presspull: { face: { p: Vec3 }; distance: number };
+    shell: { faces?: Picked; thickness: number; direction?: 'inside' | 'outside' | 'center' };
+  }
+}
 
 feature('presspull', (f, bodies) => {
   const found = findFaceAt(bodies, f.face?.p);

@@ -21,6 +21,13 @@ import { findFaceAt } from '../picks';
 import type { BodyRecord, KernelShape } from '../types';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    fillhole: { faces: { o: Vec3 }[] };
+    defeature: { maxd: number };
+  }
+}
+
 /** Points as records hold them: bare, or in one of the given fields. */
 export const pointsIn = (picks: unknown, ...keys: string[]): Vec3[] =>
   (Array.isArray(picks) ? picks : [])

@@ -8,21 +8,48 @@ import { bboxOverlap, bounds, isCrash, normalAt, surfacePoint, translated } from
 import { findFaceAt } from '../picks';
 import { planeFromNormal, toWorld } from '../planes';
 import { unite } from '../profiles';
-import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape } from '../types';
+import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape } from '../types';
 import { feature } from './registry';
 import { type Stage, turned } from './turned';
+
+declare module '../types' {
+  interface FeatureFields {
+    hole: {
+      points?: Vec3[];
+      /** The one centre of an older record. */
+      p?: Vec3;
+      /** For each centre, the point of a sketch that it follows. */
+      sketchPts?: ({ sketch: string; e: string; k: string } | null)[];
+      /** Out of the face; without it each hole follows its own. */
+      n?: Vec3;
+      diameter: number;
+      through?: boolean;
+      depth?: number;
+      drillpoint?: 'flat' | 'angle';
+      cbore?: { d: number; depth: number } | null;
+      csink?: { d: number; angle?: number } | null;
+      taptype?: 'simple';
+      tapped?: boolean;
+      modeled?: boolean;
+      thread?: string;
+      pitch?: number;
+      minor?: number;
+      threadLength?: number;
+    };
+  }
+}
 
 const THROUGH = 10_000;
 /** Tools begin this far above the face, so that no skin is left on it. */
 const ABOVE = 0.01;
 
 /** The middles of the holes. Those that were put on points of a sketch follow them. */
-export function holeCentres(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
+export function holeCentres(f: FeatureOf<'hole'>, sketches: Record<string, BuiltSketch>): Vec3[] {
   const stored: Vec3[] = f.points ?? (f.p ? [f.p] : []);
   return stored.map((p, i) => {
-    const { sketch, ...ref } = f.sketchPts?.[i] ?? {};
-    const built = sketches[sketch];
-    const at = built && getPt(built.feature.entities, ref);
+    const on = f.sketchPts?.[i];
+    const built = on && sketches[on.sketch];
+    const at = built && getPt(built.feature.entities, on);
     return at ? toWorld(built.plane, at) : p;
   });
 }
@@ -49,7 +76,7 @@ feature('hole', (f, bodies, sketches) => {
 });
 
 /** Where a hole begins, on which face, which way it goes, and how far the bodies reach that way. */
-function startOf(f: FeatureRecord, bodies: BodyRecord[], picked: Vec3) {
+function startOf(f: FeatureOf<'hole'>, bodies: BodyRecord[], picked: Vec3) {
   // The face is looked for also where the direction is known: the hole follows a face that moved.
   const found = findFaceAt(bodies, picked);
   if (!found && !f.n) throw new Error('Hole point is not on a face');
@@ -83,13 +110,13 @@ const depthOfBox = (shape: KernelShape, p: Vec3, along: Vec3): number => {
 };
 
 /** A hole through everything is threaded as far as there is material. */
-function threadLength(f: FeatureRecord, reach: () => number): number {
+function threadLength(f: FeatureOf<'hole'>, reach: () => number): number {
   const depth = f.through ? reach() : f.depth || 10;
   return Math.min(depth, f.threadLength || depth);
 }
 
 /** The tool of a hole at the origin, with a thread of a length when that is not 0. */
-function makeDrill(f: FeatureRecord, form: Stage[], into: Vec3, thread: number): KernelShape {
+function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: number): KernelShape {
   const drill = turned(form, [0, 0, 0], into);
   if (!thread) return drill;
   try {
@@ -105,15 +132,16 @@ function makeDrill(f: FeatureRecord, form: Stage[], into: Vec3, thread: number):
 }
 
 /** The radii of the tool along its way in, 0 at the face. The bore comes first. */
-function stages(f: FeatureRecord, diameter: number): Stage[] {
+function stages(f: FeatureOf<'hole'>, diameter: number): Stage[] {
   const { cbore, csink } = f;
   const r = diameter / 2;
   const depth = f.through ? THROUGH : f.depth || 10;
   const all: Stage[] = [{ from: -ABOVE, to: depth, r0: r, r1: r }];
   if (f.drillpoint === 'angle' && !f.through)
     all.push({ from: depth, to: depth + r / Math.tan(toRadians(59)), r0: r, r1: 0 });
-  if (cbore?.d > diameter) all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
-  if (csink?.d > diameter) {
+  if (cbore && cbore.d > diameter)
+    all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
+  if (csink && csink.d > diameter) {
     const slope = Math.tan(toRadians((csink.angle || 90) / 2));
     all.push({ from: -ABOVE, to: csink.d / 2 / slope, r0: csink.d / 2 + ABOVE * slope, r1: 0 });
   }

@@ -14,9 +14,32 @@ import {
 import { existingBody } from '../bodies';
 import { moved } from '../occt';
 import { unite } from '../profiles';
-import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, RegenContext, Resolvers } from '../types';
+import type {
+  BodyRecord,
+  BuiltSketch,
+  FeatureOf,
+  FeatureRecord,
+  KernelShape,
+  RegenContext,
+  Resolvers,
+} from '../types';
 import { holeCentres } from './hole';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    pattern: {
+      /** A hole that is repeated in place of a body. */
+      feature?: string;
+      axes?: string;
+      nx: number;
+      dx: number;
+      ny: number;
+      dy: number;
+      sym?: boolean;
+    };
+  }
+}
 
 /** Copies with equal steps between them: the i-th stands at `place(i)`, the original at 0. */
 interface Row {
@@ -55,7 +78,7 @@ const AXES: Record<string, [Vec3, Vec3]> = {
 };
 
 feature('pattern', (f, bodies, sketches, ctx, resolve) => {
-  const [a, b] = AXES[f.axes] ?? AXES.xy;
+  const [a, b] = AXES[f.axes ?? 'xy'] ?? AXES.xy;
   const row = (count: unknown, gap: unknown, along: Vec3): Row => {
     const n = countOf(count);
     return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
@@ -117,7 +140,7 @@ function repeatedHoles(
 ): Iterable<FeatureRecord> {
   const hole = ctx.features.find(other => other.id === f.feature && other.type === 'hole');
   if (!hole) throw new Error('Pick a Hole feature to pattern');
-  const centres = holeCentres(hole, sketches);
+  const centres = holeCentres(hole as FeatureOf<'hole'>, sketches);
   const drills = new Map<string, FeatureRecord>();
   for (const m of placesOf(rows)) {
     const n: Vec3 | undefined = hole.n && norm(sub(m4Pt(m, hole.n), m4Pt(m, [0, 0, 0])));

@@ -7,6 +7,22 @@ import { unite } from '../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    move: {
+      t?: Vec3;
+      rx?: number;
+      ry?: number;
+      rz?: number;
+      pivot?: Vec3;
+      raxis?: string | object;
+      rangle?: number;
+      copy?: boolean;
+    };
+    mirror: { plane?: string | { o: Vec3; n: Vec3 }; origin?: Vec3; join?: boolean };
+  }
+}
+
 /** Turns about the pivot, then about an axis of its own, then the way. */
 feature('move', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);

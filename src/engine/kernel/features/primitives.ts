@@ -3,16 +3,27 @@ import { mid, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
 import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
 import { planeFromNormal, toWorld } from '../planes';
-import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import type { BodyRecord, FeatureOf, KernelShape } from '../types';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    box: { w?: number; d?: number; h?: number; size?: Vec3; at?: Vec3; dir?: Vec3 };
+    cylinder: { radius: number; height: number; at?: Vec3; dir?: Vec3 };
+    sphere: { radius: number; at?: Vec3 };
+  }
+}
 
 const ORIGIN: Vec3 = [0, 0, 0];
 const UP: Vec3 = [0, 0, 1];
 const NO_SIZE = 'Every size must be more than 0';
 
-const primitive = (type: string, make: (f: FeatureRecord, at: Vec3, bodies: BodyRecord[]) => KernelShape) =>
-  feature(type, (f, bodies) => {
-    const solid = make(f, f.at ?? ORIGIN, bodies);
+const primitive = <T extends string>(
+  type: T,
+  make: (f: FeatureOf<T>, at: Vec3, bodies: BodyRecord[]) => KernelShape,
+) =>
+  feature<string>(type, (f, bodies) => {
+    const solid = make(f as FeatureOf<T>, f.at ?? ORIGIN, bodies);
     // A size of zero gives the kernel's idea of a solid, without an error.
     if (!(volOf(solid) > 0)) throw new Error(NO_SIZE);
     applyOp(bodies, solid, f.op ?? 'new', f.id);

@@ -10,6 +10,17 @@ import type { PlaneFrame, Resolvers } from '../types';
 import { feature } from './registry';
 import { addSurface, sketchOf } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    revolve: ProfilePick & {
+      sketch: string;
+      surface?: boolean;
+      axis?: string | { ref: string } | { a: Vec3; b: Vec3 };
+      angle?: number;
+    };
+  }
+}
+
 /** "x" and "y" are the sketch's own axes; everything else is an axis of the world or the design. */
 function axisIn(plane: PlaneFrame, axis: any, resolve: Resolvers) {
   if (axis === 'x') return { o: plane.o, d: plane.x };
@@ -30,7 +41,7 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
   const angle = Number(f.angle ?? 360);
   if (Math.abs(angle) < 1e-6) throw new Error('Angle is zero');
   if (f.surface) {
-    const profiles = profilesOf(profileOf(sketch, f as ProfilePick));
+    const profiles = profilesOf(profileOf(sketch, f));
     addSurface(
       bodies,
       f,
@@ -38,7 +49,7 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
     );
     return;
   }
-  const regions = profileRegions(sketch, f as ProfilePick);
+  const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('No closed profiles in the sketch');
   if (regions.some(region => crosses(region.outer.pts, sketch.plane, o, d)))
     throw new Error('The profile crosses the axis — draw it on one side of the axis only');

@@ -23,6 +23,12 @@ import type { BodyRecord, KernelShape } from '../types';
 import { fillHoles, isHoleWall, pointsIn } from './fill-holes';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    removefaces: { faces: { p: Vec3 }[] };
+  }
+}
+
 feature('removefaces', (f, bodies) => {
   const points = pointsIn(f.faces, 'p', 'point');
   if (!points.length) throw new Error('Pick the faces to remove');

@@ -7,6 +7,14 @@ import { warn } from '../evaluation';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    mergefaces: object;
+    remove: object;
+    replprim: { prim: 'box' | 'cylinder'; axis?: string };
+  }
+}
+
 feature('mergefaces', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const merged = attempt(() => mergeFaces(body.shape));
@@ -28,7 +36,8 @@ const AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
 feature('replprim', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const [min, max] = bounds(body.shape);
-  body.shape = f.prim === 'cylinder' ? cylinderAround(body.shape, min, max, f.axis) : boxBetween(min, max);
+  body.shape =
+    f.prim === 'cylinder' ? cylinderAround(body.shape, min, max, f.axis ?? 'auto') : boxBetween(min, max);
 });
 
 function cylinderAround(shape: KernelShape, min: Vec3, max: Vec3, axis: string): KernelShape {

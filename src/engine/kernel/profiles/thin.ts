@@ -10,6 +10,8 @@ import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChain
 import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
 
 export interface ThinWall {
+  /** Kept in records; a chain always runs on through its joints. */
+  tangent?: boolean;
   t?: number;
   /** Outside a closed outline or left of an open one is "side1". */
   loc?: 'side1' | 'side2' | 'center' | string;

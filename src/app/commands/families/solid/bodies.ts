@@ -1,13 +1,17 @@
 // Mirror, Rectangular Pattern and Combine: whole bodies reflected, repeated, and taken together.
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { A } from '../../../state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
 import { bodyField, OPS } from '../../kit/shared-fields';
-import { addCommands } from '../../table';
-import type { CommandDef, DialogField, Option, Values } from '../../types';
+import { addCommands, command, made } from '../../table';
+import type { FieldOf, Option } from '../../types';
+import type { SelectionItem } from '../../../selection/types';
 
-const mirror: CommandDef = {
+const mirror = command<
+  { body: SelectionItem[]; plane: FeatureOf<'mirror'>['plane']; join: boolean },
+  'mirror'
+>({
   name: 'Mirror',
   tip: 'Makes the mirror image of a body.',
   icon: 'mirror',
@@ -28,13 +32,22 @@ const mirror: CommandDef = {
     },
     { key: 'join', type: 'check', label: 'Join to original' },
   ],
-  build: v => ({ type: 'mirror', name: 'Mirror', body: pickedBody(v), plane: v.plane, join: !!v.join }),
-};
+  build: v => made('mirror', { name: 'Mirror', body: pickedBody(v), plane: v.plane, join: !!v.join }),
+});
 
 // ---------- rectangular pattern
 
+interface Values extends Record<'nx' | 'dx' | 'ny' | 'dy', number> {
+  ptype: 'bodies' | 'features';
+  body: SelectionItem[];
+  feat: string;
+  axes: string;
+  dist: 'spacing' | 'extent';
+  dtype: 'one' | 'sym';
+}
+
 /** A record holds spacings; a pattern that was given by its whole extent shows those when edited. */
-function patternDefaults(record: FeatureRecord | null): Values {
+function patternDefaults(record: FeatureOf<'pattern'> | null): Values {
   const {
     feature,
     body,
@@ -44,7 +57,7 @@ function patternDefaults(record: FeatureRecord | null): Values {
     ny = 1,
     dy = 20,
     sym,
-  }: Partial<FeatureRecord> = record ?? {};
+  }: Partial<FeatureOf<'pattern'>> = record ?? {};
   return {
     ptype: feature ? 'features' : 'bodies',
     body: storedBody(body),
@@ -67,7 +80,7 @@ const byExtent = (v: Values) => v.dist === 'extent';
 /** The gaps that the typed distance spans. */
 const gaps = (v: Values, count: 'nx' | 'ny') => (byExtent(v) ? Math.max(1, Math.trunc(v[count]) - 1) : 1);
 
-const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): DialogField[] => [
+const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): FieldOf<Values>[] => [
   { key: count, type: 'number', label: 'Quantity' },
   {
     key: gap,
@@ -77,7 +90,7 @@ const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): DialogField[] => [
   },
 ];
 
-const pattern: CommandDef = {
+const pattern = command<Values, 'pattern'>({
   name: 'Rectangular Pattern',
   tip: 'Repeats a body or a hole in rows.',
   icon: 'pattern',
@@ -91,7 +104,7 @@ const pattern: CommandDef = {
         key: 'ptype', type: 'select', label: 'Pattern Type',
         options: [['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']],
       },
-      bodyField('Objects', 'a body', v => !ofFeature(v)),
+      { ...bodyField('Objects', 'a body'), when: v => !ofFeature(v) },
       { key: 'feat', type: 'select', label: 'Feature', options: features, when: ofFeature },
       {
         key: 'axes', type: 'select', label: 'Axes',
@@ -112,8 +125,7 @@ const pattern: CommandDef = {
   build(v) {
     if (ofFeature(v) && !v.feat)
       throw new Error('Pick the Hole feature to pattern (Features works with holes)');
-    return {
-      type: 'pattern',
+    return made('pattern', {
       name: 'Rectangular Pattern',
       feature: ofFeature(v) ? v.feat : undefined,
       body: ofFeature(v) ? undefined : pickedBody(v),
@@ -123,13 +135,16 @@ const pattern: CommandDef = {
       dy: v.dy / gaps(v, 'ny'),
       axes: v.axes,
       sym: v.dtype === 'sym' || undefined,
-    };
+    });
   },
-};
+});
 
 // ---------- combine
 
-const combine: CommandDef = {
+const combine = command<
+  { target: SelectionItem[]; tool: SelectionItem[]; op: FeatureRecord['op']; keep: boolean },
+  'combine'
+>({
   name: 'Combine',
   tip: 'Joins two bodies, or cuts one with the other.',
   icon: 'combine',
@@ -149,8 +164,8 @@ const combine: CommandDef = {
   build(v) {
     const [target, tool] = [bodyOf(v.target), bodyOf(v.tool)];
     if (!target || !tool) throw new Error('Pick a target and a tool body');
-    return { type: 'combine', name: 'Combine', target, tool, op: v.op, keepTool: !!v.keep };
+    return made('combine', { name: 'Combine', target, tool, op: v.op, keepTool: !!v.keep });
   },
-};
+});
 
 addCommands({ mirror, pattern, combine });

@@ -1,26 +1,32 @@
 // Fillet and Chamfer: edges rounded or cut off.
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf } from '../../../../engine/kernel/types';
 import { fmtVal, unitCaption } from '../../dialog/numbers';
 import { mids, picksFor, storedEdge } from '../../kit/picks';
-import { addCommands } from '../../table';
-import type { Command, CommandDef, DialogField, ManipHandle, MadeRecord, Values } from '../../types';
+import { addCommands, command, made } from '../../table';
+import type { Command, DialogField, ManipHandle } from '../../types';
+import type { SelectionItem } from '../../../selection/types';
 
 /** Picked edges, or the rule that stands for them. */
-function storedEdges(record: FeatureRecord | null): Values {
+interface Edges {
+  sel: string;
+  edges: SelectionItem[];
+}
+
+function storedEdges(record: FeatureOf<'fillet' | 'chamfer'> | null): Edges {
   const edges = record?.edges ?? [];
   return Array.isArray(edges)
     ? { sel: 'pick', edges: edges.map(storedEdge) }
     : { sel: edges.select, edges: [] };
 }
 
-const byPick = (v: Values) => v.sel === 'pick';
+const byPick = (v: Edges) => v.sel === 'pick';
 
-function edgesOf(v: Values) {
+function edgesOf(v: Edges) {
   if (byPick(v) && !v.edges.length) throw new Error('Select edges');
   return byPick(v) ? mids(v.edges) : { select: v.sel };
 }
 
-const edgesField: DialogField = {
+const edgesField: DialogField<Edges> & { key: 'edges' } = {
   key: 'edges',
   type: 'sel',
   filter: 'edges',
@@ -30,7 +36,7 @@ const edgesField: DialogField = {
 };
 
 /** Also the way to edges without a mouse. */
-const edgeRule: DialogField = {
+const edgeRule: DialogField<Edges> & { key: 'sel' } = {
   key: 'sel',
   type: 'select',
   label: 'Edge Rule',
@@ -46,7 +52,9 @@ const edgeRule: DialogField = {
 };
 
 /** One line that says what is rounded or cut: "4 Edges — 2 mm". */
-const summary = (size: 'radius' | 'distance'): DialogField => ({
+const summary = <K extends 'radius' | 'distance'>(
+  size: K,
+): DialogField<Edges & Record<K, number>> & { type: 'list' } => ({
   key: 'list',
   type: 'list',
   rows({ values: v }) {
@@ -64,12 +72,12 @@ const summary = (size: 'radius' | 'distance'): DialogField => ({
 
 const ball =
   (key: string, tip: string) =>
-  ({ values: v }: Command): ManipHandle[] => {
-    const o = byPick(v) ? v.edges[0]?.mid : undefined;
+  ({ values: v }: Command<Edges>): ManipHandle[] => {
+    const [o] = byPick(v) ? mids(v.edges) : [];
     return o ? [{ o, n: [0, 0, 1], key, tip, unit: 'mm', ball: true }] : [];
   };
 
-const fillet: CommandDef = {
+const fillet = command<Edges & { ftype: string; radius: number }, 'fillet'>({
   name: 'Fillet',
   tip: 'Rounds edges.',
   icon: 'fillet',
@@ -91,31 +99,38 @@ const fillet: CommandDef = {
     { ...edgeRule, when: v => v.ftype === 'rule' || !byPick(v) },
     { key: 'radius', type: 'number', label: 'Radius', step: 0.5 },
   ],
-  build: v => ({ type: 'fillet', name: 'Fillet', edges: edgesOf(v), radius: v.radius }),
+  build: v => made('fillet', { name: 'Fillet', edges: edgesOf(v), radius: v.radius }),
   manip: ball('radius', 'Specify radius'),
-};
+});
 
 // ---------- chamfer
 
-const ofType = (type: string) => (v: Values) => v.ctype === type;
+interface Chamfer extends Edges {
+  ctype: string;
+  distance: number;
+  distance2: number;
+  angle: number;
+  flip: boolean;
+}
 
-function buildChamfer(v: Values): MadeRecord {
+const ofType = (type: string) => (v: Chamfer) => v.ctype === type;
+
+function buildChamfer(v: Chamfer) {
   const edges = edgesOf(v);
   if (ofType('angle')(v) && !(v.angle > 0 && v.angle < 90)) {
     throw new Error('The angle must be between 0 and 90 degrees');
   }
-  return {
-    type: 'chamfer',
+  return made('chamfer', {
     name: 'Chamfer',
     edges,
     distance: v.distance,
     distance2: ofType('two')(v) ? Number(v.distance2) || v.distance : undefined,
     angle: ofType('angle')(v) ? Number(v.angle) : undefined,
     flip: v.flip || undefined,
-  };
+  });
 }
 
-const chamfer: CommandDef = {
+const chamfer = command<Chamfer, 'chamfer'>({
   name: 'Chamfer',
   tip: 'Cuts edges off.',
   icon: 'chamfer',
@@ -155,6 +170,6 @@ const chamfer: CommandDef = {
   ],
   build: buildChamfer,
   manip: ball('distance', 'Specify distance'),
-};
+});
 
 addCommands({ fillet, chamfer });

@@ -1,20 +1,52 @@
 // Extrude: areas or an open curve of a sketch, drawn out along its normal.
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { bodyInfo } from '../../../../engine/kernel';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf } from '../../../../engine/kernel/types';
 import { toast } from '../../../../ui/messages';
 import { A } from '../../../state';
 import { taperShown } from '../../hooks';
 import { bodyOf, curveOf, pts, storedFace } from '../../kit/picks';
 import { curveCentre, profileCentroid, profSel } from '../../kit/profiles';
 import { firstOp, lastSketchId, opOf, OPS, waitForPick } from '../../kit/shared-fields';
-import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from '../../kit/sketch-based';
-import { addCommands } from '../../table';
-import type { Command, DialogField, MadeRecord, ManipHandle, Values } from '../../types';
+import {
+  firstSketch,
+  hideSketch,
+  showSketch,
+  sketchField,
+  type SketchPicks,
+  storedSketch,
+} from '../../kit/sketch-based';
+import { addCommands, command, made } from '../../table';
+import type { Command, FieldOf, ManipHandle } from '../../types';
+import type { SelectionItem } from '../../../selection/types';
 
 // ---------- values
 
-const FIRST: Values = {
+type Extrude = FeatureOf<'extrude'>;
+
+interface Values extends SketchPicks {
+  type: 'solid' | 'thin' | 'surface';
+  start: 'profile' | 'offset' | 'object';
+  startOffset: number;
+  startObj: SelectionItem[];
+  dir: 'one' | 'two' | 'sym';
+  half: 'half' | 'whole';
+  extent: NonNullable<Extrude['extent']>;
+  distance: number;
+  toObj: SelectionItem[];
+  extend: Extrude['extend'];
+  toOffset: number;
+  flip: boolean;
+  taper: number;
+  distance2: number;
+  taper2: number;
+  wallT: number;
+  wallLoc: NonNullable<Extrude['thin']>['loc'];
+  op: string;
+  targets: SelectionItem[];
+}
+
+const FIRST: Omit<Values, keyof SketchPicks | 'op'> = {
   type: 'solid',
   start: 'profile', startOffset: 0, startObj: [],
   dir: 'one', half: 'half',
@@ -24,7 +56,7 @@ const FIRST: Values = {
   targets: [],
 }; // biome-ignore format: values that belong together stand together
 
-function defaults(record: FeatureRecord | null): Values {
+function defaults(record: Extrude | null): Values {
   if (!record) return { ...structuredClone(FIRST), ...firstSketch(), op: firstOp() };
   const { thin, startFace, toFace, startOffset = 0, distance2 = 0, exprs = {} } = record;
   return {
@@ -57,7 +89,7 @@ const solid = (v: Values) => v.type !== 'surface';
 const two = (v: Values) => solid(v) && v.dir === 'two';
 const extent = (kind: string) => (v: Values) => solid(v) && v.extent === kind;
 
-const fields = (): DialogField[] => [
+const fields = (): FieldOf<Values>[] => [
   {
     key: 'type', type: 'icons', label: 'Type', when: solid,
     options: [['solid', 'extrude', 'Extrude'], ['thin', 'shell', 'Thin Extrude']],
@@ -126,19 +158,19 @@ const limited = (op: string) => op === 'cut' || op === 'intersect';
 
 const pickedCurve = (v: Values) => (v.type === 'solid' ? null : curveOf(v.curve));
 
-function build(v: Values): MadeRecord {
+function build(v: Values) {
   const curve = pickedCurve(v);
   return v.type === 'surface' ? buildSurface(v, curve) : buildSolid(v, curve);
 }
 
-function buildSurface(v: Values, curve: any): MadeRecord {
-  const record = { type: 'extrude', name: 'Extrude', surface: true, distance: v.distance };
-  if (curve) return { ...record, sketch: curve.sketch, profileChain: curve.entity };
+function buildSurface(v: Values, curve: any) {
+  const surface = { name: 'Extrude', surface: true, distance: v.distance };
+  if (curve) return made('extrude', { ...surface, sketch: curve.sketch, profileChain: curve.entity });
   if (!v.sketch || !v.profiles.length) throw new Error('Pick a profile or an open curve');
-  return { ...record, sketch: v.sketch, profiles: profSel(v.sketch, v.profiles) };
+  return made('extrude', { ...surface, sketch: v.sketch, profiles: profSel(v.sketch, v.profiles) });
 }
 
-function buildSolid(v: Values, curve: any): MadeRecord {
+function buildSolid(v: Values, curve: any) {
   const thin = v.type === 'thin';
   const sketch = curve?.sketch ?? v.sketch;
   if (!sketch) throw new Error('Pick a sketch');
@@ -149,10 +181,9 @@ function buildSolid(v: Values, curve: any): MadeRecord {
   if (toObject && !v.toObj.length) throw new Error('Pick the face to extrude up to');
   const all = v.extent === 'all';
   const symmetric = v.dir === 'sym';
-  return {
-    type: 'extrude',
+  return made('extrude', {
     name: 'Extrude',
-    targets: limited(v.op) && v.targets.length ? v.targets.map((item: any) => bodyOf([item])) : undefined,
+    targets: limited(v.op) && v.targets.length ? v.targets.map(item => bodyOf([item])!) : undefined,
     sketch,
     profiles: curve ? null : profSel(sketch, v.profiles),
     distance: all ? throughAll(v, sketch) : v.distance,
@@ -172,7 +203,7 @@ function buildSolid(v: Values, curve: any): MadeRecord {
       ? { t: Number(v.wallT), loc: v.wallLoc || 'side1', chain: curve?.entity ?? null, tangent: true }
       : undefined,
     op: opOf(v.op),
-  };
+  });
 }
 
 /** A metre, or as many as it takes to leave the model on the far side. */
@@ -191,7 +222,7 @@ function throughAll(v: Values, sketch: string): number {
 
 // ---------- handles
 
-function handles({ values: v }: Command): ManipHandle[] {
+function handles({ values: v }: Command<Values>): ManipHandle[] {
   const curve = pickedCurve(v);
   const centre = curve ? curveCentre(curve) : profileCentroid(v.sketch, v.profiles);
   if (!centre) return [];
@@ -204,7 +235,7 @@ function handles({ values: v }: Command): ManipHandle[] {
 }
 
 addCommands({
-  extrude: {
+  extrude: command<Values, 'extrude'>({
     name: 'Extrude',
     tip: 'Adds depth to a closed shape or an open curve of a sketch.',
     icon: 'extrude',
@@ -218,5 +249,5 @@ addCommands({
     },
     after: hideSketch,
     manip: handles,
-  },
+  }),
 });

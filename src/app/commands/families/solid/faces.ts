@@ -1,12 +1,12 @@
-// Press Pull and Shell: faces of a body moved, or opened and hollowed out. Between them in the
-// command list stand those for edges.
+// Press Pull and Shell: faces of a body moved, or opened and hollowed out.
 import { scale, type Vec3 } from '../../../../base/vec';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
-import { addCommands } from '../../table';
-import type { Command, CommandDef, MadeRecord, ManipHandle, Values } from '../../types';
+import { addCommands, command, made } from '../../table';
+import type { ManipHandle } from '../../types';
+import type { SelectionItem } from '../../../selection/types';
 
-const presspull: CommandDef = {
+const presspull = command<{ face: SelectionItem[]; distance: number }, 'presspull'>({
   name: 'Press Pull',
   tip: 'Moves a flat face out or in.',
   icon: 'presspull',
@@ -30,10 +30,10 @@ const presspull: CommandDef = {
   ],
   build(v) {
     if (!v.face.length) throw new Error('Select a flat face');
-    return { type: 'presspull', name: 'Press Pull', face: { p: pts(v.face)[0] }, distance: v.distance };
+    return made('presspull', { name: 'Press Pull', face: { p: pts(v.face)[0] }, distance: v.distance });
   },
   manip: ({ values: v }) => arrow(v.face[0], 1, { key: 'distance', tip: 'Specify distance' }),
-};
+});
 
 /** A face of a stored record, for an arrow that stands on it. */
 const wall = (record: FeatureRecord, point: Vec3) =>
@@ -45,9 +45,20 @@ function arrow(face: any, way: 1 | -1, handle: { key: string; tip: string }): Ma
 
 // ---------- shell
 
+type Shell = FeatureOf<'shell'>;
+
+interface Values {
+  stype: 'faces' | 'body';
+  faces: SelectionItem[];
+  rule: Shell['faces'] | null;
+  body: SelectionItem[];
+  thickness: number;
+  direction: NonNullable<Shell['direction']>;
+}
+
 /** A rule such as "top" comes from scripts; it holds until faces are picked. */
-function shellDefaults(record: FeatureRecord | null): Values {
-  const { faces, body, thickness = 2, direction = 'inside' }: Partial<FeatureRecord> = record ?? {};
+function shellDefaults(record: Shell | null): Values {
+  const { faces, body, thickness = 2, direction = 'inside' }: Partial<Shell> = record ?? {};
   const picked = Array.isArray(faces) ? faces : [];
   return {
     stype: Array.isArray(faces) && !faces.length ? 'body' : 'faces',
@@ -62,18 +73,18 @@ function shellDefaults(record: FeatureRecord | null): Values {
 const hollow = (v: Values) => v.stype === 'body';
 const WALL: Record<string, string> = { inside: 'Inside Thickness', outside: 'Outside Thickness' };
 
-function buildShell(v: Values): MadeRecord {
-  const record = { type: 'shell', name: 'Shell', thickness: v.thickness, direction: v.direction };
+function buildShell(v: Values) {
+  const walls = { name: 'Shell', thickness: v.thickness, direction: v.direction };
   if (hollow(v)) {
     const body = bodyOf(v.body);
     if (!body) throw new Error('Select the body to hollow out');
-    return { ...record, faces: [], body };
+    return made('shell', { ...walls, faces: [], body });
   }
   if (!v.faces.length && !v.rule) throw new Error('Select the face(s) to open up');
-  return { ...record, faces: v.faces.length ? pts(v.faces) : v.rule };
+  return made('shell', { ...walls, faces: v.faces.length ? pts(v.faces) : v.rule! });
 }
 
-const shell: CommandDef = {
+const shell = command<Values, 'shell'>({
   name: 'Shell',
   tip: 'Hollows a body out and leaves a wall.',
   icon: 'shell',
@@ -125,10 +136,10 @@ const shell: CommandDef = {
     },
   ],
   build: buildShell,
-  manip: ({ values: v }: Command) =>
+  manip: ({ values: v }) =>
     hollow(v)
       ? []
       : arrow(v.faces[0], v.direction === 'outside' ? 1 : -1, { key: 'thickness', tip: 'Specify thickness' }),
-};
+});
 
 addCommands({ presspull, shell });

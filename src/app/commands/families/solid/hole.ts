@@ -1,34 +1,36 @@
 // Hole: round bores where the user clicks on faces or points of sketches, plain or to a screw size.
 import { near3, scale, type Vec3 } from '../../../../base/vec';
 import { holeCentres } from '../../../../engine/kernel';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { pickedNormal, pts } from '../../kit/picks';
 import { HOLE_SIZES, tapDrill, THREADS } from '../../kit/sizes';
-import { addCommands } from '../../table';
-import type { Command, DialogField, MadeRecord, ManipHandle, Values } from '../../types';
+import { addCommands, command, made } from '../../table';
+import type { Command, FieldOf, ManipHandle } from '../../types';
 
-const FIRST: Values = {
-  points: [],
+type Centre = Extract<SelectionItem, { kind: 'point' }>;
+type Values = typeof FIRST & { points: Centre[]; lastSize: string };
+
+const FIRST = {
   extents: 'all', holetype: 'simple', drillpoint: 'flat',
   taptype: 'clearance', size: 'M4', thread: 'M5', modeled: false,
   diameter: 4.5, depth: 10,
   cbd: 8, cbdepth: 4, csd: 9, csa: 90,
 }; // biome-ignore format: values that belong together stand together
 
-function defaults(record: FeatureRecord | null): Values {
+function defaults(record: FeatureOf<'hole'> | null): Values {
   if (!record) return { ...FIRST, points: [], lastSize: FIRST.size };
   const { n, cbore, csink, diameter } = record;
   const size = Object.keys(HOLE_SIZES).find(name => HOLE_SIZES[name] === diameter) ?? 'custom';
   return {
     points: holeCentres(record, A.result.sketches).map(
-      (point, i): SelectionItem => ({
+      (point, i): Centre => ({
         kind: 'point',
         body: null,
         point,
         normal: n ?? pickedNormal(record, point),
-        on: record.sketchPts?.[i],
+        on: record.sketchPts?.[i] ?? undefined,
       }),
     ),
     extents: record.through ? 'all' : 'distance',
@@ -54,7 +56,7 @@ const kind = (type: string) => (v: Values) => v.holetype === type;
 const tap = (type: string) => (v: Values) => v.taptype === type;
 const blind = (v: Values) => v.extents !== 'all';
 
-const fields = (): DialogField[] => [
+const fields = (): FieldOf<Values>[] => [
   {
     key: 'points', type: 'sel', filter: 'points', sketchPoints: true, label: 'Face/Sketch Points',
     hint: 'a face (click where the hole goes)',
@@ -100,36 +102,33 @@ const fields = (): DialogField[] => [
   { key: 'csa', type: 'number', label: 'Countersink Angle', unit: 'deg', to: 'csink.angle', when: kind('csink') },
 ]; // biome-ignore format: a table
 
-function setSize(size: string, { values: v }: Command): void {
+function setSize(size: string, { values: v }: Command<Values>): void {
   if (!Object.hasOwn(HOLE_SIZES, size)) return;
   v.lastSize = size;
   v.diameter = HOLE_SIZES[size];
   v.cbd = Math.round(v.diameter * 18) / 10;
 }
 
-function setThread(size: string, { values: v }: Command): void {
+function setThread(size: string, { values: v }: Command<Values>): void {
   if (Object.hasOwn(THREADS, size)) v.diameter = tapDrill(size);
 }
 
 /** On the way to 6.6 the box holds 6, so the size that was picked is remembered. */
-function matchSize(diameter: number, { values: v }: Command): void {
+function matchSize(diameter: number, { values: v }: Command<Values>): void {
   if (v.taptype === 'clearance') v.size = HOLE_SIZES[v.lastSize] === diameter ? v.lastSize : 'custom';
 }
 
 // ---------- record
 
-function build(v: Values): MadeRecord {
+function build(v: Values) {
   if (!v.points.length) throw new Error('Click on a face to place the hole');
   const csink = kind('csink')(v);
   if (csink && !(v.csd > v.diameter))
     throw new Error('The countersink diameter must be bigger than the hole');
-  return {
-    type: 'hole',
+  return made('hole', {
     name: 'Hole',
     points: pts(v.points),
-    sketchPts: v.points.some((item: any) => item.on)
-      ? v.points.map((item: any) => item.on ?? null)
-      : undefined,
+    sketchPts: v.points.some(item => item.on) ? v.points.map(item => item.on ?? null) : undefined,
     n: commonNormal(v.points),
     diameter: v.diameter,
     through: !blind(v),
@@ -139,10 +138,10 @@ function build(v: Values): MadeRecord {
     drillpoint: v.drillpoint === 'angle' ? 'angle' : 'flat',
     taptype: v.taptype === 'simple' ? 'simple' : undefined,
     ...thread(v),
-  };
+  });
 }
 
-function thread(v: Values): Values {
+function thread(v: Values) {
   if (!tap('tapped')(v)) return { tapped: undefined, modeled: undefined };
   const pitch = THREADS[v.thread];
   // A thread of no standard size came from a script, and its own numbers stay.
@@ -150,12 +149,12 @@ function thread(v: Values): Values {
 }
 
 /** The direction of all holes; holes on several faces have none in common and follow their own. */
-function commonNormal(points: any[]): Vec3 | undefined {
+function commonNormal(points: Centre[]): Vec3 | undefined {
   const n = points[0].normal;
   return n && points.every(item => item.normal && near3(item.normal, n, 1e-6)) ? n : undefined;
 }
 
-const handles = ({ values: v }: Command): ManipHandle[] => {
+const handles = ({ values: v }: Command<Values>): ManipHandle[] => {
   const first = v.points[0];
   if (!first?.normal || !blind(v)) return [];
   return [
@@ -164,7 +163,7 @@ const handles = ({ values: v }: Command): ManipHandle[] => {
 };
 
 addCommands({
-  hole: {
+  hole: command<Values, 'hole'>({
     name: 'Hole',
     tip: 'Drills round holes where you click on faces.',
     icon: 'hole',
@@ -178,5 +177,5 @@ addCommands({
     fields,
     build,
     manip: handles,
-  },
+  }),
 });

@@ -1,7 +1,7 @@
 // Move/Copy: a body shifted, turned, or brought from one point to another.
 import { roundTo } from '../../../../base/numbers';
 import { dot, sub, type Vec3 } from '../../../../base/vec';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf } from '../../../../engine/kernel/types';
 import { displayedBody } from '../../../display/displayed-body';
 import { middleOf, slider } from '../../../display/slide';
 import type { SelectionItem } from '../../../selection/types';
@@ -9,13 +9,29 @@ import { A } from '../../../state';
 import { onDialogDrawn } from '../../hooks';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
 import { waitForPick, XYZ } from '../../kit/shared-fields';
-import { addCommands } from '../../table';
-import type { Command, CommandDef, DialogField, MadeRecord, ManipHandle, Values } from '../../types';
+import { addCommands, command, made } from '../../table';
+import type { Command, FieldOf, ManipHandle } from '../../types';
 
 const AXES = ['x', 'y', 'z'] as const;
 
+type Axis = (typeof AXES)[number];
+
+interface Values extends Record<Axis, number> {
+  body: SelectionItem[];
+  mtype: string;
+  axis: Axis;
+  angle: number;
+  shownAxis: Axis;
+  /** The angles about the axes that are not shown. */
+  others: Partial<Record<Axis, number>>;
+  from: SelectionItem[];
+  to: SelectionItem[];
+  pivotPt: SelectionItem[];
+  copy: boolean;
+}
+
 /** Of several angles the first one shows; the others stay as they are. */
-function defaults(record: FeatureRecord | null): Values {
+function defaults(record: FeatureOf<'move'> | null): Values {
   const t = record?.t ?? [0, 0, 0];
   const turns = AXES.filter(axis => record?.[`r${axis}`] || record?.exprs?.[`r${axis}`]);
   const [axis = 'z', ...rest] = turns;
@@ -45,11 +61,11 @@ const ofType =
     types.includes(v.mtype);
 const turning = ofType('rotate', 'free');
 
-const point = (key: string, label: string, hint: string, when: DialogField['when']): DialogField => ({
+const point = (key: keyof Values, label: string, hint: string, when: (v: Values) => boolean): FieldOf<Values> => ({
   key, type: 'sel', filter: 'points', single: true, snap: true, label, hint, when,
 }); // biome-ignore format: a record
 
-const fields = (): DialogField[] => [
+const fields = (): FieldOf<Values>[] => [
   { key: 'body', type: 'sel', filter: 'bodies', single: true, label: 'Selection', hint: 'a body' },
   {
     key: 'mtype', type: 'icons', label: 'Move Type', onChange: waitForPick('p2p', 'from'),
@@ -60,7 +76,7 @@ const fields = (): DialogField[] => [
   },
   point('from', 'Origin Point', 'the point on the body to move from (a vertex, edge or face centre)', ofType('p2p', 'p2pos')),
   point('to', 'Target Point', 'where that point should end up', ofType('p2p')),
-  ...XYZ().map((field, i): DialogField => ({
+  ...XYZ().map((field, i): FieldOf<Values> => ({
     ...field,
     to: v => ({ path: `t.${i}`, plus: v.mtype === 'p2pos' ? -(placed.get(v.from[0])?.[i] ?? 0) : 0 }),
     label: v => `${'XYZ'[i]} ${v.mtype === 'p2pos' ? 'Position' : 'Distance'}`,
@@ -76,7 +92,7 @@ const fields = (): DialogField[] => [
 ]; // biome-ignore format: a table
 
 /** The angle goes along to the chosen axis, unless the body turns about that one already. */
-function chooseAxis(axis: string, { values: v }: Command): void {
+function chooseAxis(axis: Axis, { values: v }: Command<Values>): void {
   const { [axis]: known, ...rest } = v.others;
   if (known !== undefined) {
     v.others = { ...rest, [v.shownAxis]: v.angle };
@@ -87,15 +103,14 @@ function chooseAxis(axis: string, { values: v }: Command): void {
 
 // ---------- record
 
-function build(v: Values, cmd: Command): MadeRecord {
+function build(v: Values, cmd: Command<Values>) {
   const body = pickedBody(v);
-  const turns = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
+  const turns: Values['others'] = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
   // No turn is written, unless a parameter may bring one later.
   const none = (axis: string) => (turning(v) && axis === v.axis && cmd.exprs.angle ? 0 : undefined);
   const [rx, ry, rz] = AXES.map(axis => Number(turns[axis]) || none(axis));
   const turned = [rx, ry, rz].some(angle => angle !== undefined);
-  return {
-    type: 'move',
+  return made('move', {
     name: v.copy ? 'Copy' : 'Move',
     body,
     t: wayOf(v, cmd),
@@ -104,10 +119,10 @@ function build(v: Values, cmd: Command): MadeRecord {
     rz,
     pivot: turned && v.pivotPt.length ? pointOnBody(v.pivotPt[0], cmd) : undefined,
     copy: !!v.copy,
-  };
+  });
 }
 
-function wayOf(v: Values, cmd: Command): Vec3 {
+function wayOf(v: Values, cmd: Command<Values>): Vec3 {
   if (v.mtype === 'rotate') return [0, 0, 0];
   const typed = [v.x, v.y, v.z].map(way => Number(way) || 0) as Vec3;
   const [from] = v.from;
@@ -126,7 +141,7 @@ const pointOf = (item: any): Vec3 => item.point ?? item.center ?? item.mid ?? it
 const placed = new WeakMap<SelectionItem, Vec3>();
 
 /** The point as it lay before the move: it may have been picked where the preview shows the body. */
-function pointOnBody(item: SelectionItem, { preview }: Command): Vec3 {
+function pointOnBody(item: SelectionItem, { preview }: Command<Values>): Vec3 {
   let p = placed.get(item);
   if (!p) {
     p = rounded(pointOf(item));
@@ -145,7 +160,7 @@ function pointOnBody(item: SelectionItem, { preview }: Command): Vec3 {
 
 const ARROWS = [0xe84c3d, 0x4caf50, 0x3d7de8];
 
-function handles({ values: v }: Command): ManipHandle[] {
+function handles({ values: v }: Command<Values>): ManipHandle[] {
   const body = ofType('rotate', 'p2p')(v) ? undefined : displayedBody(bodyOf(v.body));
   if (!body) return [];
   const o = middleOf(body);
@@ -161,10 +176,10 @@ function handles({ values: v }: Command): ManipHandle[] {
 }
 
 /** Shows the body shifted while nothing but its way has changed since the last rebuild. */
-function dragMove(cmd: Command): boolean {
+function dragMove(cmd: Command<Values>): boolean {
   const { values: v, _shown: shown } = cmd;
   const body = displayedBody(bodyOf(v.body));
-  const others = Object.keys(v).filter(key => !['x', 'y', 'z'].includes(key));
+  const others = (Object.keys(v) as (keyof Values)[]).filter(key => !['x', 'y', 'z'].includes(key));
   if (!body || !shown || !cmd.preview || v.copy || others.some(key => v[key] !== shown[key])) return false;
   if (cmd._dragBase?.mesh !== body.mesh) cmd._dragBase = { mesh: body.mesh, slide: slider(body) };
   cmd._dragBase.slide(AXES.map(axis => v[axis] - shown[axis]));
@@ -172,7 +187,7 @@ function dragMove(cmd: Command): boolean {
   return true;
 }
 
-const move: CommandDef = {
+const move = command<Values, 'move'>({
   name: 'Move/Copy',
   tip: 'Moves or turns a body, or makes a copy of it.',
   icon: 'move',
@@ -183,6 +198,6 @@ const move: CommandDef = {
   build,
   manip: handles,
   dragMove,
-};
+});
 
 addCommands({ move });

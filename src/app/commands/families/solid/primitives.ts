@@ -1,19 +1,20 @@
 // Box, cylinder and sphere: a size, a place and what happens to the bodies that are there.
 import type { Vec3 } from '../../../../base/vec';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf, FeatureRecord, MadeOf } from '../../../../engine/kernel/types';
 import { firstOp, opOf, OPS, XYZ } from '../../kit/shared-fields';
-import { addCommands } from '../../table';
-import type { CommandDef, DialogField, Values } from '../../types';
+import { addCommands, made } from '../../table';
+import type { CommandDef, DialogField, FieldOf, Values } from '../../types';
 
-interface Primitive {
+/** `S` are the values of its size, `T` its type of feature. */
+interface Primitive<S, T extends string> {
   name: string;
   tip: string;
-  size: DialogField[];
-  first: Values;
+  size: FieldOf<S>[];
+  first: S;
   /** What the size fields put into the record. */
-  build(values: Values): object;
+  build(values: S): MadeOf<T>;
   /** The size fields of a record. */
-  read(record: FeatureRecord): Values;
+  read(record: FeatureOf<T>): S;
 }
 
 /** Which way is up from the chosen plane. */
@@ -30,7 +31,11 @@ const place = (stands: boolean): DialogField[] =>
       `${stands && i === ['yz', 'xz', 'xy'].indexOf(v.placement) ? 'Bottom' : 'Center'} ${'XYZ'[i]}`,
   }));
 
-export function primitive(type: string, { name, tip, size, first, build, read }: Primitive): CommandDef {
+export function primitive<S extends Values, T extends string>(
+  type: T,
+  own: Primitive<S, NoInfer<T>>,
+): CommandDef {
+  const { name, tip, size, first, build, read } = own as unknown as Primitive<Values, string>;
   // A sphere looks the same from every plane.
   const stands = type !== 'sphere';
   const placement: DialogField = {
@@ -57,9 +62,8 @@ export function primitive(type: string, { name, tip, size, first, build, read }:
       { key: 'op', type: 'select', label: 'Operation', options: OPS },
     ],
     build: v => ({
-      type,
-      name,
       ...build(v),
+      name,
       at: [v.x, v.y, v.z],
       dir: stands ? UP[v.placement] : undefined,
       op: opOf(v.op),
@@ -77,8 +81,8 @@ addCommands({
       { key: 'h', type: 'number', label: 'Height' },
     ],
     first: { w: 20, d: 20, h: 20 },
-    build: ({ w, d, h }) => ({ size: [w, d, h], w: Number(w), d: Number(d), h: Number(h) }),
-    read: ({ w, d, h, size }) => ({ w: w ?? size?.[0], d: d ?? size?.[1], h: h ?? size?.[2] }),
+    build: ({ w, d, h }) => made('box', { size: [w, d, h], w, d, h }),
+    read: ({ w, d, h, size }) => ({ w: w ?? size![0], d: d ?? size![1], h: h ?? size![2] }),
   }),
   cylinder: primitive('cylinder', {
     name: 'Cylinder',
@@ -88,7 +92,7 @@ addCommands({
       { key: 'h', type: 'number', label: 'Height', to: 'height' },
     ],
     first: { dia: 20, h: 20 },
-    build: ({ dia, h }) => ({ radius: dia / 2, height: h }),
+    build: ({ dia, h }) => made('cylinder', { radius: dia / 2, height: h }),
     read: ({ radius, height }) => ({ dia: 2 * radius, h: height }),
   }),
   sphere: primitive('sphere', {
@@ -96,7 +100,7 @@ addCommands({
     tip: 'Makes a ball from its diameter.',
     size: [{ key: 'dia', type: 'number', label: 'Diameter', to: { path: 'radius', times: 0.5 } }],
     first: { dia: 20 },
-    build: ({ dia }) => ({ radius: dia / 2 }),
+    build: ({ dia }) => made('sphere', { radius: dia / 2 }),
     read: ({ radius }) => ({ dia: 2 * radius }),
   }),
 });

@@ -1,15 +1,36 @@
 // Revolve: areas or an open curve of a sketch, turned about an axis.
 import { mid } from '../../../../base/vec';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FeatureOf } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { axisRefOf, curveOf, storedEdge } from '../../kit/picks';
 import { profSel } from '../../kit/profiles';
 import { firstOp, opOf, OPS } from '../../kit/shared-fields';
-import { firstSketch, hideSketch, showSketch, sketchField, storedSketch } from '../../kit/sketch-based';
-import { addCommands } from '../../table';
-import type { DialogField, MadeRecord, Values } from '../../types';
+import {
+  firstSketch,
+  hideSketch,
+  showSketch,
+  sketchField,
+  type SketchPicks,
+  storedSketch,
+} from '../../kit/sketch-based';
+import { addCommands, command, made } from '../../table';
+import type { FieldOf } from '../../types';
 
-function defaults(record: FeatureRecord | null): Values {
+type Axis = NonNullable<FeatureOf<'revolve'>['axis']>;
+
+interface AxisValues {
+  axis: 'x' | 'y';
+  axisPick: SelectionItem[];
+  stored?: { item: SelectionItem; axis: Axis };
+}
+interface Values extends SketchPicks, AxisValues {
+  type: 'solid' | 'surface';
+  extent: 'full' | 'angle';
+  angle: number;
+  op: string;
+}
+
+function defaults(record: FeatureOf<'revolve'> | null): Values {
   if (!record) {
     return {
       type: 'solid',
@@ -33,17 +54,17 @@ function defaults(record: FeatureRecord | null): Values {
 }
 
 /** An axis that is none of the sketch's own shows as a pick and goes back as it was. */
-function storedAxis(axis: any): Values {
+function storedAxis(axis: Axis): AxisValues {
   if (axis === 'x' || axis === 'y') return { axis, axisPick: [] };
-  const item: SelectionItem = axis.a
-    ? storedEdge(mid(axis.a, axis.b))
-    : { kind: 'axis', id: axis.ref ?? String(axis) };
+  const named = typeof axis === 'string' ? { ref: axis } : axis;
+  const item: SelectionItem =
+    'a' in named ? storedEdge(mid(named.a, named.b)) : { kind: 'axis', id: named.ref };
   return { axis: 'y', axisPick: [item], stored: { item, axis } };
 }
 
 const surface = (v: Values) => v.type === 'surface';
 
-const fields = (): DialogField[] => [
+const fields = (): FieldOf<Values>[] => [
   {
     key: 'type', type: 'icons', label: 'Type',
     options: [['solid', 'revolve', 'Solid'], ['surface', 'revolvesurf', 'Surface']],
@@ -70,20 +91,26 @@ const fields = (): DialogField[] => [
   { key: 'op', type: 'select', label: 'Operation', options: OPS, when: v => !surface(v) },
 ]; // biome-ignore format: a table
 
-function build(v: Values): MadeRecord {
+function build(v: Values) {
   const [picked] = v.axisPick;
   const axis = !picked ? v.axis : picked === v.stored?.item ? v.stored.axis : axisRefOf(picked);
-  const record = { type: 'revolve', name: 'Revolve', axis, angle: v.extent === 'full' ? 360 : v.angle };
+  const turn = { name: 'Revolve', axis, angle: v.extent === 'full' ? 360 : v.angle };
   const curve = surface(v) ? curveOf(v.curve) : null;
-  if (curve) return { ...record, surface: true, sketch: curve.sketch, profileChain: curve.entity };
+  if (curve)
+    return made('revolve', { ...turn, surface: true, sketch: curve.sketch, profileChain: curve.entity });
   if (surface(v) && !(v.sketch && v.profiles.length)) throw new Error('Pick a profile or an open curve');
   if (!v.sketch) throw new Error('Pick a sketch');
   const profiles = profSel(v.sketch, v.profiles);
-  return { ...record, sketch: v.sketch, profiles, ...(surface(v) ? { surface: true } : { op: opOf(v.op) }) };
+  return made('revolve', {
+    ...turn,
+    sketch: v.sketch,
+    profiles,
+    ...(surface(v) ? { surface: true } : { op: opOf(v.op) }),
+  });
 }
 
 addCommands({
-  revolve: {
+  revolve: command<Values, 'revolve'>({
     name: 'Revolve',
     tip: 'Turns a closed shape or an open curve of a sketch about an axis.',
     icon: 'revolve',
@@ -93,5 +120,5 @@ addCommands({
     build,
     onOpen: showSketch,
     after: hideSketch,
-  },
+  }),
 });

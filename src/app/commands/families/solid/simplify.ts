@@ -2,13 +2,12 @@
 import type { Vec3 } from '../../../../base/vec';
 import { bodiesFor, pickedBody, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
 import { bodyField } from '../../kit/shared-fields';
-import { addCommands } from '../../table';
-import type { DialogField } from '../../types';
-
-const info = (text: string): DialogField => ({ key: 'info', type: 'info', text });
+import { addCommands, command, made } from '../../table';
+import type { SelectionItem } from '../../../selection/types';
+import { info } from '../../kit/rows';
 
 addCommands({
-  simp1: {
+  simp1: command<{ body: SelectionItem[]; maxd: number }, 'defeature'>({
     name: 'Remove Features',
     icon: 'simp1',
     feature: 'defeature',
@@ -21,15 +20,15 @@ addCommands({
         'Fills every round hole up to this diameter — makes supplier parts lighter for simulation, rendering and export.',
       ),
     ],
-    build: v => ({
-      type: 'defeature',
-      name: 'Remove Features',
-      body: pickedBody(v, 'Pick a body'),
-      maxd: Number(v.maxd) || 10,
-    }),
-  },
+    build: v =>
+      made('defeature', {
+        name: 'Remove Features',
+        body: pickedBody(v, 'Pick a body'),
+        maxd: Number(v.maxd) || 10,
+      }),
+  }),
 
-  simp2: {
+  simp2: command<{ faces: SelectionItem[] }, 'removefaces'>({
     name: 'Remove Faces',
     icon: 'simp2',
     feature: 'removefaces',
@@ -43,11 +42,11 @@ addCommands({
     ],
     build(v) {
       if (!v.faces.length) throw new Error('Pick the faces to remove');
-      return { type: 'removefaces', name: 'Remove Faces', faces: pts(v.faces).map(p => ({ p })) };
+      return made('removefaces', { name: 'Remove Faces', faces: pts(v.faces).map(p => ({ p })) });
     },
-  },
+  }),
 
-  simp3: {
+  simp3: command<{ body: SelectionItem[]; prim: 'box' | 'cylinder'; axis: string }, 'replprim'>({
     name: 'Replace with Primitives',
     icon: 'simp3',
     feature: 'replprim',
@@ -84,16 +83,16 @@ addCommands({
         'Swaps the body for a simple box or cylinder that encloses it — good for space claims and fast assemblies.',
       ),
     ],
-    build: v => ({
-      type: 'replprim',
-      name: 'Replace with Primitive',
-      body: pickedBody(v, 'Pick a body'),
-      prim: v.prim,
-      axis: v.axis,
-    }),
-  },
+    build: v =>
+      made('replprim', {
+        name: 'Replace with Primitive',
+        body: pickedBody(v, 'Pick a body'),
+        prim: v.prim,
+        axis: v.axis,
+      }),
+  }),
 
-  fillhole: {
+  fillhole: command<{ faces: SelectionItem[] }, 'fillhole'>({
     name: 'Fill Hole',
     icon: 'hole',
     feature: 'fillhole',
@@ -116,7 +115,7 @@ addCommands({
     build(v) {
       const faces = pts(v.faces).map((o: Vec3) => ({ o }));
       if (!faces.length) throw new Error('Pick the wall of a hole');
-      return { type: 'fillhole', name: 'Fill Hole', faces };
+      return made('fillhole', { name: 'Fill Hole', faces });
     },
-  },
+  }),
 });
