@@ -1,8 +1,6 @@
 // Tables over millions of vertices and triangle sides: open addressing in typed arrays, where a Map of texts
 // would take seconds.
 
-const GRID = 10000; // points that fall on the same 0.0001 mm are one point
-
 const sizeFor = (entries: number) => 2 ** Math.ceil(Math.log2(Math.max(4, entries * 2)));
 
 /** Numbers points by place: the same number for the same place. */
@@ -12,7 +10,11 @@ export class PointTable {
   private mask: number;
   count = 0;
 
-  constructor(capacity: number) {
+  /** Points that fall on the same step of a grid with `grid` steps to the millimetre are one point. */
+  constructor(
+    capacity: number,
+    private grid = 10000,
+  ) {
     this.at = new Float64Array(3 * capacity);
     this.slots = new Int32Array(sizeFor(capacity)).fill(-1);
     this.mask = this.slots.length - 1;
@@ -20,16 +22,18 @@ export class PointTable {
 
   /** The point's number; a new point is added, or answered with -1 when `add` is false. */
   id(list: ArrayLike<number>, i: number, add = true): number {
-    const x = Math.round(list[3 * i] * GRID);
-    const y = Math.round(list[3 * i + 1] * GRID);
-    const z = Math.round(list[3 * i + 2] * GRID);
+    const x = Math.round(list[3 * i] * this.grid);
+    const y = Math.round(list[3 * i + 1] * this.grid);
+    const z = Math.round(list[3 * i + 2] * this.grid);
     let h = Math.imul(x, 73856093) ^ Math.imul(y, 19349663) ^ Math.imul(z, 83492791);
     h ^= h >>> 15;
     for (let slot = h & this.mask; ; slot = (slot + 1) & this.mask) {
       const id = this.slots[slot];
       if (id < 0) {
         if (!add) return -1;
-        this.at.set([x, y, z], 3 * this.count);
+        this.at[3 * this.count] = x;
+        this.at[3 * this.count + 1] = y;
+        this.at[3 * this.count + 2] = z;
         return (this.slots[slot] = this.count++);
       }
       // Compared with ==, so that 0 and -0 are one place.

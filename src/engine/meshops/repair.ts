@@ -1,0 +1,59 @@
+// What is wrong with meshes from scanners and other programs: gaps, doubled triangles, specks,
+// triangles turned over, holes.
+import { PointTable } from '../../base/weld';
+import { edgeMap } from './edges';
+import { eraseAndFill } from './holes';
+import { allTriangles, cornersOfSome, type TriMesh, triangleOf, triNormal, turnOver } from './mesh';
+import { piecesOf } from './pieces';
+import { weld } from './weld';
+
+/** "close" fills holes, "stitch" welds wider gaps and clears away rubbish, "rebuild" does both and orients. */
+export function repairTriangles(mesh: TriMesh, type = 'close'): TriMesh {
+  const welded = weld(mesh.pos, mesh.idx, type === 'close' ? 1e-4 : 1e-3);
+  const { pos } = welded;
+  let { idx } = welded;
+  if (type === 'stitch' || type === 'rebuild') idx = dropSmallPieces(dropDuplicates(pos, idx));
+  if (type === 'rebuild') idx = orientConsistently(idx);
+  return type === 'close' || type === 'rebuild' ? eraseAndFill(pos, idx, new Set()) : { pos, idx };
+}
+
+/** Without triangles that have no area, or the corners of an earlier one. */
+export function dropDuplicates(pos: Float64Array, idx: Uint32Array): Uint32Array {
+  const seen = new PointTable(idx.length / 3, 1);
+  const kept = allTriangles(idx).filter(t => {
+    if (triNormal(pos, idx, t)[3] < 1e-12) return false;
+    const fresh = seen.count;
+    return seen.id(idx.slice(3 * t, 3 * t + 3).sort(), 0) === fresh;
+  });
+  return cornersOfSome(idx, kept);
+}
+
+/** Without pieces of fewer than four triangles, or than a hundredth of the largest. */
+export function dropSmallPieces(idx: Uint32Array): Uint32Array {
+  const pieces = piecesOf(idx);
+  const least = pieces.reduce((most, piece) => Math.max(most, 0.01 * piece.length), 4);
+  return cornersOfSome(idx, Uint32Array.from(pieces.filter(piece => piece.length >= least).flat()).sort());
+}
+
+/** Every piece takes the orientation of its first triangle. */
+export function orientConsistently(idx: Uint32Array): Uint32Array {
+  const { edgeOf, first, next } = edgeMap(idx);
+  const oriented = idx.slice();
+  // 1 for a triangle that stays as it is, -1 for one that is turned over, 0 until it is reached.
+  const senses = new Int8Array(idx.length / 3);
+  for (let seed = 0; seed < senses.length; seed++) {
+    if (senses[seed]) continue;
+    senses[seed] = 1;
+    const stack = [seed];
+    for (let t = stack.pop(); t !== undefined; t = stack.pop())
+      for (let side = 3 * t; side < 3 * t + 3; side++)
+        for (let other = first[edgeOf[side]]; other >= 0; other = next[other]) {
+          const neighbour = triangleOf(other);
+          if (senses[neighbour]) continue;
+          senses[neighbour] = idx[other] === idx[side] ? -senses[t] : senses[t];
+          if (senses[neighbour] < 0) turnOver(oriented, neighbour);
+          stack.push(neighbour);
+        }
+  }
+  return oriented;
+}
