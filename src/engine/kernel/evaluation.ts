@@ -20,6 +20,8 @@ export const evaluation = {
   /** The only bodies that the feature may cut; null for any. */
   opTargets: null as string[] | null,
   bodyCounter: 0,
+  /** Whether long mesh work is left to the caller of the regeneration. */
+  defer: false,
 };
 
 /** Adds a warning to the feature being regenerated. */

@@ -1,6 +1,9 @@
 // Shapes read from files. They are loaded before a design is regenerated, and kept by feature and
 // content, so that changed data never shows the old shape.
+import { fromBase64 } from '../../base/base64';
+import { addTo } from '../../base/maps';
 import { parseMeshFile } from '../importers';
+import type { TriMesh } from '../meshops';
 import { onKernelReplaced, readStep, shapeFromTriangles } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
@@ -9,44 +12,59 @@ export interface LoadedImport {
   /** Why there is no shape. */
   error?: string;
 }
-interface Entry extends LoadedImport {
+export interface ImportedFile {
+  /** Base64. */
   data: string;
   format: string;
 }
-const loaded = new Map<string, Entry>();
+type Entry = LoadedImport & ImportedFile;
+/** The page reads large meshes in a worker. */
+type MeshReader = (file: ImportedFile) => TriMesh | Promise<TriMesh>;
+
+/** A design and one that it inserts may use the same id for different files. */
+const loaded = new Map<string, Entry[]>();
 onKernelReplaced(() => loaded.clear());
 
 export const importCache = {
-  get(f: FeatureRecord): LoadedImport | undefined {
-    const entry = loaded.get(f.id);
-    return entry?.data === f.data && entry?.format === f.format ? entry : undefined;
-  },
+  get: (f: FeatureRecord): LoadedImport | undefined =>
+    loaded.get(f.id)?.find(entry => entry.data === f.data && entry.format === f.format),
   /** True when the file was read, or cannot be. */
   has: (f: FeatureRecord): boolean => !!importCache.get(f),
   clear: () => loaded.clear(),
 };
 
+/** The import records whose files are still to be read, also those of inserted and derived designs. */
+export const unreadImports = (features: readonly FeatureRecord[]): FeatureRecord[] =>
+  features.flatMap(f => {
+    if (f.suppressed) return [];
+    if (f.type === 'import') return importCache.has(f) ? [] : [f];
+    return f.type === 'insertcomp' || f.type === 'derive' ? unreadImports(f.features ?? []) : [];
+  });
+
 /** Reads the file of an import record, once. A file that cannot be read is remembered as such. */
-export async function loadImport(f: FeatureRecord): Promise<KernelShape> {
+export async function loadImport(f: FeatureRecord, readMesh: MeshReader = readMeshFile): Promise<KernelShape> {
   let entry = importCache.get(f);
   if (!entry) {
     const { data, format } = f;
-    entry = await read(data, format).then(
+    entry = await read({ data, format }, readMesh).then(
       shape => ({ shape }),
       error => ({
         shape: null,
         error: error instanceof Error ? error.message : 'The file could not be read',
       }),
     );
-    loaded.set(f.id, { ...entry, data, format });
+    addTo(loaded, f.id, { ...entry, data, format });
   }
   if (!entry.shape) throw new Error(entry.error);
   return entry.shape;
 }
 
-async function read(data: string, format: string): Promise<KernelShape> {
-  const bytes = Uint8Array.from(atob(data), c => c.charCodeAt(0));
-  if (format === 'step' || format === 'stp') return readStep(bytes);
-  const { pos, idx } = parseMeshFile(bytes, format);
+export const isStep = (format: string): boolean => format === 'step' || format === 'stp';
+
+export const readMeshFile = ({ data, format }: ImportedFile): TriMesh => parseMeshFile(fromBase64(data), format);
+
+async function read(file: ImportedFile, readMesh: MeshReader): Promise<KernelShape> {
+  if (isStep(file.format)) return readStep(fromBase64(file.data));
+  const { pos, idx } = await readMesh(file);
   return shapeFromTriangles(pos, idx);
 }

@@ -1,7 +1,8 @@
 // The records that features are made of and that regeneration returns. All plain data, but for
 // kernel shapes, which are opaque outside `occt/`.
-import type { Vec3 } from '../../base/vec';
+import type { Mat4, Vec3 } from '../../base/vec';
 import type { Arrangement } from '../arrange/types';
+import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
 
 /** A plane by origin, x direction and unit normal; its y direction is n x x. */
@@ -22,7 +23,35 @@ export interface PlaneFrame {
 export interface KernelShape {
   /** Set on moved copies: the shape they came from and the matrix that places them. */
   __knXf?: { src: KernelShape; m: number[] };
+  /** Set on a shape that is held as triangles, and answers without the kernel where it can. */
+  readonly faceted?: Faceted;
   readonly [opaque: string]: any;
+}
+
+export interface Faceted {
+  readonly mesh: TriMesh;
+  /** Too many triangles to go through their faces or edges one by one. */
+  readonly dense: boolean;
+  /** Whether every piece is closed. */
+  readonly closed: boolean;
+  solids(): readonly KernelShape[];
+  transformed(m: Mat4): KernelShape;
+}
+
+/** The face groups of a body, with the shape and the settings that they were worked out for. */
+export interface MeshFaceGroups extends TriMesh, Segmentation {
+  shape: KernelShape;
+  angle: number;
+  minTris: number;
+}
+
+/** Mesh work that a regeneration stopped at, for the page to do in the background. */
+export interface MeshWork {
+  /** The feature that waits. */
+  id: string;
+  shape: KernelShape;
+  mesh: TriMesh;
+  task: MeshTask;
 }
 
 /** How a pick is found again after the model changed. Kept in the record's `refs`. */
@@ -106,7 +135,7 @@ export interface BodyRecord {
   fastenerInfo?: FastenerInfo;
   mesh?: boolean;
   meshBody?: boolean;
-  meshGroups?: any;
+  meshGroups?: MeshFaceGroups;
   base?: boolean;
 }
 
@@ -177,6 +206,8 @@ export interface RegenResult {
   bendLines: any[];
   smActive: string | null;
   smRules: any;
+  /** When set, this feature and those after it are not in the result yet. */
+  waiting?: MeshWork;
 }
 
 export interface SheetMetalState {
@@ -225,6 +256,8 @@ export interface RegenOptions {
   smActive?: string | null;
   flat?: null | 'all' | Set<string>;
   noCache?: boolean;
+  /** Stop at long mesh work that is not done yet, instead of doing it. */
+  defer?: boolean;
 }
 
 export interface BodyInfo {

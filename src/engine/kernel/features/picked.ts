@@ -39,7 +39,7 @@ export const standingPoint = (bodies: BodyRecord[], p: Vec3): Vec3 => findFaceAt
 export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | null {
   const p = pointOfPick(pick);
   const exact = findEdgeAt(bodies, p);
-  for (const { shape } of bodies) {
+  for (const { shape } of bodies.filter(body => !body.shape.faceted?.dense)) {
     if (exact && edgesOf(shape).includes(exact)) {
       noteEdge(p, exact, shape, bounds(shape));
       return exact;

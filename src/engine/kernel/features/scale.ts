@@ -1,5 +1,6 @@
 // Bodies made larger or smaller.
-import { mid, type Vec3 } from '../../../base/vec';
+import { m4I, mid, type Vec3 } from '../../../base/vec';
+import { transformed } from '../../meshops';
 import { existingBody } from '../bodies';
 import { bounds, scaled, shapeFromTriangles, trianglesOf } from '../occt';
 import type { KernelShape } from '../types';
@@ -22,7 +23,11 @@ feature('scale', (f, bodies) => {
 });
 
 function stretched(shape: KernelShape, centre: Vec3, factors: unknown[]): KernelShape {
-  const { pos, idx } = trianglesOf(shape, 0.01, 0.2);
-  const moved = pos.map((v, i) => centre[i % 3] + (v - centre[i % 3]) * (Number(factors[i % 3]) || 1));
-  return shapeFromTriangles(moved, idx);
+  const m = m4I();
+  for (let k = 0; k < 3; k++) {
+    m[5 * k] = Number(factors[k]) || 1;
+    m[4 * k + 3] = centre[k] * (1 - m[5 * k]);
+  }
+  const { pos, idx } = transformed(trianglesOf(shape, 0.01, 0.2), m);
+  return shapeFromTriangles(pos, idx);
 }

@@ -89,8 +89,8 @@ export const thickenShell = (sheet: KernelShape, thickness: number): KernelShape
     return sound(wall, 'thickness');
   });
 
-/** A sheet at a distance from a face or sheet. */
-export const offsetSheet = (sheet: KernelShape, distance: number): KernelShape =>
+/** A sheet at a distance from a face or sheet. Its outer corners are rounded, or else sharp. */
+export const offsetSheet = (sheet: KernelShape, distance: number, sharp = false): KernelShape =>
   scoped(keep => {
     const k = oc();
     const builder = keep(new k.BRepOffsetAPI_MakeOffsetShape());
@@ -101,7 +101,7 @@ export const offsetSheet = (sheet: KernelShape, distance: number): KernelShape =
       k.BRepOffset_Mode.BRepOffset_Skin,
       false,
       false,
-      k.GeomAbs_JoinType.GeomAbs_Arc,
+      k.GeomAbs_JoinType[sharp ? 'GeomAbs_Intersection' : 'GeomAbs_Arc'],
       false,
       keep(new k.Message_ProgressRange()),
     );

@@ -1,6 +1,7 @@
 // Sizes of whole shapes.
 import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
-import type { Vec3 } from '../../../base/vec';
+import { dist, type Vec3 } from '../../../base/vec';
+import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './errors';
 import { oc } from './kernel';
@@ -13,6 +14,7 @@ export type Bounds = [min: Vec3, max: Vec3];
 /** In cubic millimetres; negative for a solid turned inside out. */
 export const volume = (shape: KernelShape): number =>
   scoped(keep => {
+    if (shape.faceted) return meshVolume(shape.faceted.mesh);
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
     return props.Mass();
@@ -20,6 +22,7 @@ export const volume = (shape: KernelShape): number =>
 
 export const area = (shape: KernelShape): number =>
   scoped(keep => {
+    if (shape.faceted) return meshArea(shape.faceted.mesh);
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.SurfaceProperties(shape.wrapped, props, false, false);
     return props.Mass();
@@ -44,6 +47,7 @@ export function bounds(shape: KernelShape): Bounds {
 
 // The kernel takes long for the exact box of a doubly curved face, and most lie well inside the others.
 function measureBounds(shape: KernelShape): Bounds {
+  if (shape.faceted) return meshBounds(shape.faceted.mesh);
   const faces = facesOf(shape);
   const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
   if (faces.length < 2 || faces.every(face => isFlat(face) || surfaceType(face) === 'CYLINDRE'))
@@ -69,6 +73,7 @@ const roughBoxes = new WeakMap<KernelShape, Bounds>();
 
 /** A box that holds the shape, and may be larger than it must: hundreds of times as quick. */
 export function roughBounds(shape: KernelShape): Bounds {
+  if (shape.faceted) return bounds(shape);
   let box = roughBoxes.get(shape);
   if (!box) roughBoxes.set(shape, (box = boxOf((k, b) => k.BRepBndLib.Add(shape.wrapped, b, false))));
   return box;
@@ -88,6 +93,7 @@ const boxOf = (fill: (k: OpenCascadeInstance, box: Bnd_Box) => void): Bounds =>
 /** How large a shape is from corner to corner, give or take a little: quick also for many round faces. */
 export const roughSize = (shape: KernelShape): number =>
   scoped(keep => {
+    if (shape.faceted) return dist(...bounds(shape));
     const box = keep(new (oc().Bnd_Box)());
     oc().BRepBndLib.Add(shape.wrapped, box, true);
     return box.IsVoid() ? 0 : Math.sqrt(box.SquareExtent());

@@ -3,6 +3,7 @@
 import { mid, type Vec3 } from '../../../base/vec';
 import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../types';
 import { pointOnEdge, segmentOf } from './edges';
+import { meshOfFacets } from './facets';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import { withShapeInHand } from './in-hand';
 import type { R } from './kernel';
@@ -30,7 +31,7 @@ const shown = emptyStore();
 
 /** `tolerance` in millimetres, `angularTolerance` in radians. */
 export const meshShape = (shape: KernelShape, tolerance: number, angularTolerance: number): ShapeMesh =>
-  withShapeInHand(shape, () => meshForDisplay(shape, { tolerance, angularTolerance }));
+  shape.faceted ? meshOfFacets(shape.faceted.mesh) : withShapeInHand(shape, () => meshForDisplay(shape, { tolerance, angularTolerance }));
 
 function meshForDisplay(shape: KernelShape, fineness: Fineness): ShapeMesh {
   const faces = facesOf(shape);

@@ -1,6 +1,6 @@
 // STEP files. The kernel reads and writes only in a file system of its own, in memory.
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { oc, R } from './kernel';
 import { scoped } from './scope';
 import { wrap } from './topology';
 
@@ -59,3 +59,5 @@ const stepString = (text: string): string =>
 
 /** The kernel's own text of a shape. */
 export const serialize = (shape: KernelShape): string => shape.serialize();
+
+export const deserialize = (text: string): KernelShape => R.deserializeShape(text);

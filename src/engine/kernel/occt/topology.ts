@@ -50,7 +50,13 @@ function typeOf(kind: ShapeKind): TopAbs_ShapeEnum {
   }[kind];
 }
 export const isKind = (shape: KernelShape, kind: ShapeKind): boolean =>
-  shape.wrapped.ShapeType() === typeOf(kind);
+  shape.faceted ? kind === kindOfMesh(shape) : shape.wrapped.ShapeType() === typeOf(kind);
+
+function kindOfMesh(shape: KernelShape): ShapeKind {
+  const [first] = solidsOf(shape);
+  if (!first) return 'shell';
+  return first === shape ? 'solid' : 'compound';
+}
 
 /** The parts of one kind, in the kernel's order, an edge once for each face that it borders. */
 export function visit(shape: KernelShape, kind: PartKind, see: (part: TopoDS_Shape) => void): void {
@@ -104,7 +110,7 @@ const known = new WeakMap<KernelShape, Partial<Record<PartKind, readonly KernelS
 export function partsOf(shape: KernelShape, kind: PartKind): readonly KernelShape[] {
   let lists = known.get(shape);
   if (!lists) known.set(shape, (lists = {}));
-  return (lists[kind] ??= explore(shape, kind));
+  return (lists[kind] ??= shape.faceted && kind === 'solid' ? shape.faceted.solids() : explore(shape, kind));
 }
 export const facesOf = (shape: KernelShape) => partsOf(shape, 'face');
 export const edgesOf = (shape: KernelShape) => partsOf(shape, 'edge');

@@ -1,5 +1,5 @@
 // Copies of a shape at another place. The original stays as it is.
-import { m4Move, m4Rot, type Mat4, type Vec3 } from '../../../base/vec';
+import { m4I, m4Move, m4Rot, type Mat4, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './kernel';
 import { frame2, matrix, pnt } from './points';
@@ -14,7 +14,7 @@ import { wrap } from './topology';
 export const moved = (shape: KernelShape, m: Mat4): KernelShape =>
   scoped(keep => {
     const place = keep(new (oc().TopLoc_Location)(matrix(keep, m)));
-    const copy = wrap(shape.wrapped.Moved(place, false));
+    const copy = shape.faceted?.transformed(m) ?? wrap(shape.wrapped.Moved(place, false));
     copy.__knXf = { src: shape, m };
     return copy;
   });
@@ -27,7 +27,7 @@ export const rotated = (shape: KernelShape, degrees: number, centre: Vec3, axis:
 
 /** Mirrored in the plane through `o` with the normal `n`. */
 export const mirrored = (shape: KernelShape, o: Vec3, n: Vec3): KernelShape =>
-  rebuilt(refitted(shape), keep => {
+  rebuilt(shape.faceted ? shape : refitted(shape), keep => {
     const t = keep(new (oc().gp_Trsf)());
     t.SetMirror(frame2(keep, o, n));
     return t;
@@ -48,5 +48,7 @@ const rebuilt = (
 ): KernelShape =>
   scoped(keep => {
     const t = transformation(keep);
+    if (shape.faceted)
+      return shape.faceted.transformed(m4I().map((v, i) => (i < 12 ? t.Value(1 + (i >> 2), 1 + (i & 3)) : v)));
     return wrap(keep(new (oc().BRepBuilderAPI_Transform)(shape.wrapped, t, true, false)).Shape());
   });

@@ -24,9 +24,11 @@ export function findFaceAt(bodies: BodyRecord[], p?: Vec3 | null): FoundFace | n
   return evaluation.CUR ? healOverBodies(bodies, p) : null;
 }
 
+const isSearchable = (body: BodyRecord): boolean => !body.shape.faceted?.dense;
+
 function healOverBodies(bodies: BodyRecord[], p: Vec3): FoundFace | null {
   let best: (HealedFace & { body: BodyRecord }) | null = null;
-  for (const body of bodies) {
+  for (const body of bodies.filter(isSearchable)) {
     const healed = attempt(() => healFace(p, facesOf(body.shape), bounds(body.shape)));
     if (healed && (!best || healed.score < best.score)) best = { ...healed, body };
   }
@@ -57,7 +59,7 @@ export function faceOfEdge(
   const searched = named.length ? named : bodies;
   const edge = findEdgeAt(searched, pointOfPick(pick));
   if (!edge) return null;
-  for (const body of searched)
+  for (const body of searched.filter(isSearchable))
     for (const face of facesOf(body.shape)) if (edgesOf(face).includes(edge)) return { body, face, edge };
   return null;
 }
@@ -76,7 +78,7 @@ export function faceAxis(face: KernelShape, hint: Vec3): { o: Vec3; d: Vec3; r: 
 /** The end of any edge of any body that lies nearest to the point. */
 export function nearestVertex(bodies: BodyRecord[], p: Vec3): Vec3 | null {
   let best: Vec3 | null = null;
-  for (const body of bodies)
+  for (const body of bodies.filter(isSearchable))
     for (const edge of edgesOf(body.shape))
       for (const end of pointsOnEdge(edge, [0, 1])) if (!best || dist(end, p) < dist(best, p)) best = end;
   return best;

@@ -39,7 +39,7 @@ function firstOf<T>(all: readonly T[], count: number, passes: (item: T) => boole
 
 export function healEdge(p: Vec3, shape: KernelShape, box: Bounds): KernelShape | null {
   const stored = storedFingerprint(p, 'e');
-  if (!stored) return null;
+  if (!stored || shape.faceted?.dense) return null;
   const byDistance = edgesOf(shape)
     .filter(edge => curveType(edge) === stored.t)
     .map(edge => ({ edge, score: dist(placeIn(box, edgeMid(edge)), stored.n) }))

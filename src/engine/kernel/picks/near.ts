@@ -1,5 +1,15 @@
 import { dot, near3, sub, type Vec3 } from '../../../base/vec';
-import { attempt, distanceTo, edgesOf, facesOf, planeOfFace, pointOnEdge, surfaceType } from '../occt';
+import { triangleAt } from '../../meshops';
+import {
+  attempt,
+  distanceTo,
+  edgesOf,
+  facesOf,
+  facetFace,
+  planeOfFace,
+  pointOnEdge,
+  surfaceType,
+} from '../occt';
 import type { KernelShape } from '../types';
 import { liesClearlyWithin } from './within-flat-face';
 import { boxesOf } from './boxes';
@@ -30,6 +40,13 @@ export function* facesNear(
   gap: number,
   edge?: KernelShape,
 ): Generator<KernelShape> {
+  const { faceted } = shape;
+  if (faceted) {
+    // Making the faces of a mesh takes long: only where the point is on it, and of a dense one only that one.
+    const t = triangleAt(faceted.mesh, p, gap);
+    if (t >= 0 && faceted.dense) yield facetFace(faceted.mesh, t);
+    if (t < 0 || faceted.dense) return;
+  }
   for (const face of holding(boxesOf(boxedFaces, shape, facesOf), p, gap))
     if ((edge && edgesOf(face).includes(edge)) || attempt(() => isNear(face, p, gap))) yield face;
 }
@@ -48,6 +65,7 @@ export function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
 
 /** The edges whose box, grown by `gap`, holds the point. */
 export function edgesAround(shape: KernelShape, p: Vec3, gap: number): KernelShape[] {
+  if (shape.faceted && (shape.faceted.dense || triangleAt(shape.faceted.mesh, p, gap) < 0)) return [];
   const faces = boxesOf(boxedFaces, shape, facesOf);
   const around = faces.parts.length ? holding(faces, p, gap) : [shape];
   return [...new Set(around.flatMap(part => holding(boxesOf(boxedEdges, part, edgesOf), p, gap)))];

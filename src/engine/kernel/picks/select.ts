@@ -87,6 +87,7 @@ export function edgePredicate(
   shape?: KernelShape | null,
   options: { heal?: boolean } = {},
 ): ShapeTest {
+  if (shape?.faceted?.dense) return () => false;
   if (!Array.isArray(selection)) return edgeRule((selection as Rule)?.select, shape);
   if (!shape || !edgesOf(shape).length) return () => false;
   return pickEdges(selection, shape, !!evaluation.CUR && options.heal !== false).has;
@@ -167,7 +168,7 @@ export function bodyWithEdges(
   if (key != null) return findBody(bodies, key);
   if (Array.isArray(selection) && selection.length)
     for (const heal of [false, true])
-      for (const body of bodies) {
+      for (const body of bodies.filter(b => !b.shape.faceted?.dense)) {
         const moves = evaluation.CUR?.remap.length ?? 0;
         if (edgesOf(body.shape).some(edgePredicate(selection, body.shape, { heal }))) return body;
         evaluation.CUR?.remap.splice(moves);
@@ -186,7 +187,7 @@ export function edgeTargets(bodies: BodyRecord[], selection: Selection, key?: st
   if (key != null) return whole(findBody(bodies, key));
   if (!Array.isArray(selection)) {
     const passing = bodies.filter(
-      b => !b.surface && edgesOf(b.shape).some(edgePredicate(selection, b.shape)),
+      b => !b.surface && !b.shape.faceted?.dense && edgesOf(b.shape).some(edgePredicate(selection, b.shape)),
     );
     return passing.length ? passing.flatMap(whole) : whole(findBody(bodies));
   }

@@ -1,5 +1,6 @@
 // What lists, scripts and dialogs tell of a body.
 import type { Vec3 } from '../../../base/vec';
+import { edgeMap, triangleCount } from '../../meshops';
 import { area, bounds, edgesOf, facesOf, volume, withShapeInHand } from '../occt';
 import type { BodyInfo, BodyRecord, KernelShape } from '../types';
 
@@ -20,6 +21,7 @@ export function bodyInfoFresh(body: BodyRecord): BodyInfo {
 
 function measure({ shape, surface }: BodyRecord): Measured {
   const [min, max] = bounds(shape);
+  const mesh = shape.faceted?.mesh;
   return {
     min: min.map(round) as Vec3,
     max: max.map(round) as Vec3,
@@ -27,8 +29,8 @@ function measure({ shape, surface }: BodyRecord): Measured {
     // The kernel gives an open surface some volume or other.
     volume_mm3: surface ? 0 : round(orZero(() => volume(shape))),
     area_mm2: round(orZero(() => area(shape))),
-    faces: facesOf(shape).length,
-    edges: edgesOf(shape).length,
+    faces: mesh ? triangleCount(mesh) : facesOf(shape).length,
+    edges: mesh ? edgeMap(mesh.idx).count : edgesOf(shape).length,
   };
 }
 

@@ -1,6 +1,7 @@
 // The state after every position of the timelines regenerated before. Entries share the kernel
 // shapes with results and with each other; everything else is copied on the way in and out.
 import { evaluation } from '../evaluation';
+import { forgetMeshWork } from '../mesh-work';
 import { onKernelReplaced } from '../occt';
 import type { BodyRecord, FeatureRecord, RegenResult, SheetMetalState } from '../types';
 import { forgetHalts } from './halted';
@@ -24,6 +25,7 @@ let cache: Entry[] = [];
 export function clearRegenCache(): void {
   cache = [];
   forgetHalts();
+  forgetMeshWork();
 }
 onKernelReplaced(() => {
   cache = [];

@@ -1,7 +1,8 @@
 // Walks the timeline from the first record that is not in the cache. A feature that fails leaves
 // its text in the result, and the walk goes on.
-import { type CurrentFeature, evaluation } from '../evaluation';
-import { importCache } from '../imports';
+import { type CurrentFeature, evaluation, warn } from '../evaluation';
+import { unreadImports } from '../imports';
+import { Deferred } from '../mesh-work';
 import { kernelLost } from '../occt';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
@@ -46,7 +47,9 @@ export function regenerate(
     const f = features[i];
     // A timeline that still waits for a file or for the fonts would be remembered without them.
     if (!f.suppressed && isPending(f, features)) storing = false;
-    if (!f.suppressed) evaluate(f, result, ctx);
+    // Work that is done later is found again by its shape, which only the cache keeps.
+    if (!f.suppressed) evaluate(f, result, ctx, storing && !!options.defer);
+    if (result.waiting) break;
     if (storing) store(i, (trail = { ...sigOf(f, features), before: trail }), state);
   }
   result.bends = sm.bends;
@@ -73,12 +76,13 @@ const rigidGroups = (features: FeatureRecord[]): string[][] =>
   features.filter(f => f.type === 'rigidgroup' && !f.suppressed).map(f => [...(f.comps ?? [])]);
 
 const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
-  (f.type === 'import' && !importCache.has(f)) || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
+  unreadImports([f]).length > 0 || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
 
-function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): void {
+function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defer: boolean): void {
   const outer = evaluation.CUR;
   const current: CurrentFeature = { f, refs: {}, remap: [], since: performance.now() };
   evaluation.CUR = current;
+  evaluation.defer = defer;
   try {
     const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
     if (halted) throw new Error(halted);
@@ -88,12 +92,17 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): voi
     if (current.remap.length) result.remaps[f.id] = current.remap;
     if (current.warn) result.warnings[f.id] = [...new Set(current.warn)].join(' · ');
   } catch (error) {
+    if (error instanceof Deferred) {
+      result.waiting = { id: f.id, ...error.work };
+      return;
+    }
     const { text, raw } = describeFailure(error, f.type);
     result.errors[f.id] = text;
     result.rawErrors[f.id] = raw;
   } finally {
     evaluation.CUR = outer;
     noteMaker(f, result.bodies);
+    evaluation.defer = false;
   }
 }
 
@@ -101,18 +110,24 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext): voi
  * The bodies of a feature list inside another feature. Their picks and warnings are those of the
  * feature that is being regenerated.
  */
-export function regenerateIsolated(features: FeatureRecord[]): { bodies: BodyRecord[] } {
+export function regenerateIsolated(
+  features: FeatureRecord[],
+  { smRules = null, smActive = null }: RegenOptions = {},
+): { bodies: BodyRecord[] } {
   const bodies: BodyRecord[] = [];
   const sketches = {};
-  const ctx = emptyContext(features);
+  const { sm } = emptyState(smRules, smActive);
+  const ctx = { ...emptyContext(features), rigid: rigidGroups(features), sm, smOpts: { smRules, smActive } };
   const { bodyCounter } = evaluation;
   evaluation.bodyCounter = 0;
+  evaluation.defer = false;
   for (const f of features) {
     if (f.suppressed) continue;
     try {
       runFeature(f, bodies, sketches, ctx);
     } catch (error) {
-      console.warn(`${f.name ?? f.type} in an inserted design: ${describeFailure(error, f.type).raw}`);
+      if (kernelLost()) throw error;
+      warn(`${f.name ?? f.type} of the other design is left out: ${describeFailure(error, f.type).text}`);
     }
   }
   evaluation.bodyCounter = bodyCounter;

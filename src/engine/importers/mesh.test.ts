@@ -1,0 +1,64 @@
+import { strToU8, zipSync } from 'fflate';
+import { describe, expect, test } from 'vitest';
+import { meshBounds, meshVolume, stlBytes, triangleCount } from '../meshops';
+import { boxMesh } from '../meshops/samples.test-kit';
+import { parseMeshFile, threeMFtoSTL } from '.';
+
+test('a binary file that begins like a text is read by its size', () => {
+  const cube = boxMesh([10, 10, 10]);
+  const bytes = stlBytes(cube.pos, cube.idx);
+  bytes.set(strToU8('solid cube'));
+  const mesh = parseMeshFile(bytes, 'stl');
+  expect([bytes.length, mesh.pos.length / 3, triangleCount(mesh)]).toEqual([684, 8, 12]);
+});
+
+test.each([
+  ['obj', 'v 0 0 0\nv 1 0 0\nf 1 2 3\nv 0 1 0', 'The OBJ file refers to a missing point'],
+  ['obj', 'v 0 0 0\nv 1 0 0\nv 0 x 0\nf 1 2 3', 'The file holds a point that is no number'],
+  ['stl', 'vertex 0 0 0 vertex 1 0 0', 'No triangles found in the file'],
+  ['stl', 'vertex 0 0 0 vertex 1 0 0 vertex 1 0 0', 'No triangles found in the file'],
+])('the %s file %j is refused', (format, text, message) => {
+  expect(() => parseMeshFile(strToU8(text), format)).toThrow(message);
+});
+
+describe('a 3MF package', () => {
+  const PYRAMID = `<mesh><vertices><vertex/><vertex x="1"/><vertex y="1"/><vertex z="6"/></vertices><triangles>
+    <triangle v1="0" v2="2" v3="1"/><triangle v1="0" v2="1" v3="3"/><triangle v1="1" v2="2" v3="3"/>
+    <triangle v1="0" v2="3" v3="2"/><triangle v1="0" v2="1" v3="4"/></triangles></mesh>`;
+  const model = (objects: string, build = '<item objectid="1"/>', unit = 'millimeter') =>
+    `<model unit="${unit}" xmlns:p="urn:p"><resources>${objects}</resources><build>${build}</build></model>`;
+  const object = (id: number, inside: string) => `<object id="${id}">${inside}</object>`;
+  const uses = (...attributes: string[]) =>
+    `<components>${attributes.map(text => `<component ${text}/>`).join('')}</components>`;
+  const packed = (parts: Record<string, string>) =>
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)])));
+  const read = (main: string, others = {}) =>
+    parseMeshFile(threeMFtoSTL(packed({ ...others, '3D/3dmodel.model': main })), 'stl');
+
+  test('is followed into other parts, each component turned before its parent is moved', () => {
+    const turned = 'objectid="7" p:path="3D/Objects/a.model" transform="0 1 0 -1 0 0 0 0 1 0 0 0"';
+    const main = model(object(1, uses(turned)), '<item objectid="1" transform="1 0 0 0 1 0 0 0 1 10 0 0"/>');
+    const mesh = read(main, { '3D/Objects/a.model': model(object(7, PYRAMID), '') });
+    expect([triangleCount(mesh), ...meshBounds(mesh).flat()]).toEqual([4, 9, 0, 0, 10, 1, 6]);
+  });
+
+  test('in inches arrives in millimetres, and a mirrored object is not inside out', () => {
+    const mirrored = '<item objectid="1" transform="-1 0 0 0 1 0 0 0 1 0 0 0"/>';
+    expect(meshVolume(read(model(object(1, PYRAMID), mirrored, 'inch')))).toBeCloseTo(25.4 ** 3, 1);
+  });
+
+  test('whose object holds itself ends after twelve levels', () => {
+    const step = 'objectid="1" transform="1 0 0 0 1 0 0 0 1 2 0 0"';
+    expect(triangleCount(read(model(object(1, PYRAMID + uses(step)))))).toBe(4 * 13);
+  });
+
+  test.each([
+    [strToU8('no zip at all, only a few words'), 'That 3MF file is not a valid zip'],
+    [packed({ 'a.txt': 'a' }), 'That 3MF file has no 3D model inside'],
+    [packed({ '3D/a.model': '' }), 'Could not read the 3MF model'],
+    [packed({ '3D/a.model': model(object(1, PYRAMID)).slice(0, -60) }), 'Could not read the 3MF model'],
+    [packed({ '3D/a.model': model(object(2, PYRAMID)) }), 'That 3MF file has no triangles in it'],
+  ])('that cannot be used says why (%#)', (bytes, message) => {
+    expect(() => threeMFtoSTL(bytes)).toThrow(message);
+  });
+});
