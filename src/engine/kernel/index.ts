@@ -5,7 +5,7 @@ export { add, cross, dot, len, norm, scale, sub } from '../../base/vec';
 export * from './bodies';
 export { holeCentres } from './features/hole';
 export { canMake } from './features/registry';
-export { faceGroupsOf } from './features/mesh-edits';
+export { faceGroupsOf } from './features/meshes/face-groups';
 export * from './imports';
 export { meshWorkDone, meshWorkFailed } from './mesh-work';
 export { closedMesh, initKernel, kernelReady, meshShape, onKernelReplaced, R } from './occt';

@@ -1,6 +1,9 @@
 // Faces and sheets that are no part of a solid.
+import { dot, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { faceIn } from './curves';
+import { faceIn, polygonFace } from './curves';
+import { segmentOf } from './edges';
+import { loft } from './loft';
 import { attempt, KernelFailure } from './errors';
 import { oc } from './kernel';
 import { scoped } from './scope';
@@ -36,4 +39,11 @@ export function freeEdges(sheet: KernelShape): { edge: KernelShape; face: Kernel
       ? []
       : { edge, face },
   );
+}
+
+/** Straight lines from one curve to another; a plane where two straight edges lie in one. */
+export function sheetBetween(from: KernelShape, to: KernelShape): KernelShape {
+  const [a, b] = [from, to].map(wire => (edgesOf(wire).length === 1 ? segmentOf(edgesOf(wire)[0]) : null));
+  const back = a && b && (dot(sub(a[1], a[0]), sub(b[1], b[0])) > 0 ? b.toReversed() : b);
+  return (back && attempt(() => polygonFace([...a, ...back]))) || loft([from, to], { ruled: true, sheet: true });
 }

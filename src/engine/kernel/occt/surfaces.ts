@@ -1,5 +1,6 @@
 // Questions about one face.
 import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
+import { inSteps } from '../../../base/numbers';
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { lasting, oc, R } from './kernel';
@@ -197,4 +198,11 @@ export function wiresOfFace(face: KernelShape): { outer: KernelShape; holes: Ker
   const outer: KernelShape = new R.Wire(oc().BRepTools.OuterWire(face.wrapped));
   const holes = wiresOf(face).filter(wire => !sameShape(wire, outer));
   return { outer, holes };
+}
+
+/** Points with their normals in `steps` + 1 rows and columns, evenly over the parameters of a face. */
+export function surfaceGrid(face: KernelShape, steps: number): { o: Vec3; n: Vec3 }[][] {
+  const { u, v } = parameterRange(face);
+  const along = ([from, to]: [number, number]) => inSteps(steps).map(t => from + (to - from) * t);
+  return along(u).map(s => along(v).map(t => tangentPlane(face, s, t)));
 }

@@ -5,6 +5,7 @@ import type { TopoDS_Shape } from 'replicad-opencascadejs';
 import type { Mat4 } from '../../../base/vec';
 import {
   cornersOfSome,
+  flipped,
   type MeshLump,
   sortLumps,
   stlBytes,
@@ -52,8 +53,8 @@ export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number
 /** The lumps of a shape made of triangles, each as a shape of its own. */
 export const lumpsOf = (shape: KernelShape): KernelShape[] => (shape as MeshShape).lumpShapes();
 
-/** A shape of the same triangles, every one of them changed alike. */
-export const withMesh = (shape: KernelShape, mesh: TriMesh): KernelShape => (shape as MeshShape).with(mesh);
+/** A shape made of triangles, with all of them turned over. */
+export const turnedOver = (shape: KernelShape): KernelShape => (shape as MeshShape).with(flipped(shape.mesh));
 
 let made = 0;
 

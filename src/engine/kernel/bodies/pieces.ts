@@ -1,0 +1,23 @@
+import { nextBodyName } from '../evaluation';
+import type { BodyRecord, KernelShape } from '../types';
+
+/** The first piece keeps the body's key and name; the others are keyed by the feature that made them. */
+export function replaceByPieces(
+  bodies: BodyRecord[],
+  body: BodyRecord,
+  id: string,
+  pieces: readonly KernelShape[],
+  flags: Partial<BodyRecord> = {},
+): void {
+  const made = pieces.map(
+    (shape, i): BodyRecord => ({
+      key: i ? `${id}:${i}` : body.key,
+      name: i ? nextBodyName() : body.name,
+      shape,
+      ...(body.comp && { comp: body.comp }),
+      ...(body.surface && { surface: true }),
+      ...flags,
+    }),
+  );
+  bodies.splice(bodies.indexOf(body), 1, ...made);
+}

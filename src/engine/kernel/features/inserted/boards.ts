@@ -1,0 +1,166 @@
+// Printed circuit boards: one that the electronics workspace laid out, and one shaped after a flat face.
+import { toDegrees } from '../../../../base/numbers';
+import { m4Move, m4Mul, m4Rot, scale, type Vec2, type Vec3 } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import { warn } from '../../evaluation';
+import {
+  area,
+  attempt,
+  boxBetween,
+  compound,
+  cut,
+  cylinder,
+  extrude,
+  faceIn,
+  mirrored,
+  moved,
+  normalAt,
+  offsetOutlines,
+  polygonFace,
+  surfaceType,
+  translated,
+  volOf,
+  wiresOfFace,
+} from '../../occt';
+import { findFaceAt } from '../../picks';
+import type { KernelShape } from '../../types';
+import { feature } from '../registry';
+
+type Side = 'top' | 'bottom';
+interface Placed {
+  x: number;
+  y: number;
+  /** Degrees. */
+  rot?: number;
+}
+interface Trace {
+  a: Vec2;
+  b: Vec2;
+  w: number;
+}
+interface Pad extends Placed {
+  w: number;
+  h: number;
+  shape?: string;
+}
+/** A standing cylinder ("cyl"), a lying one ("cylx") or a box. */
+type PartBody = { kind?: string } & Partial<Record<'d' | 'z' | 'len' | 'w' | 'h' | 'oy' | 'dz', number>>;
+
+export interface Board3d {
+  thickness?: number;
+  outline?: Vec2[];
+  holes?: { x: number; y: number; d: number }[];
+  copper?: Partial<Record<Side, Trace[]>>;
+  pads?: Partial<Record<Side, Pad[]>>;
+  parts?: (Placed & { ref: string; side?: Side; body?: PartBody | null; dev?: string })[];
+}
+
+declare module '../../types' {
+  interface FeatureFields {
+    pcb3d: { data: Board3d };
+    pcbderive: {
+      face: { o: Vec3 };
+      clearance?: number;
+      thickness?: number;
+      offset?: number;
+      holes?: boolean;
+      flip?: boolean;
+      layers?: number;
+    };
+  }
+}
+
+const ORIGIN: Vec3 = [0, 0, 0];
+const UP: Vec3 = [0, 0, 1];
+const COPPER = 0.035;
+const PLAIN_OUTLINE: Vec2[] = [[0, 0], [60, 0], [60, 40], [0, 40]]; // biome-ignore format: a rectangle
+
+const put = (shape: KernelShape, { x, y, rot = 0 }: Placed, z: number): KernelShape =>
+  moved(shape, m4Mul(m4Move([x, y, z]), m4Rot(rot, ORIGIN, UP)));
+
+feature('pcb3d', (f, bodies, _sketches, { comps }) => {
+  const board = f.data ?? {};
+  const t = Number(board.thickness) || 1.6;
+  comps.list.push({ id: f.id, name: f.name || 'PCB', parent: null, transform: null });
+  const add = (key: string, name: string, shape: KernelShape) =>
+    bodies.push({ key: `${f.id}:${key}`, name, shape, comp: f.id });
+
+  add('board', 'Board', drilledBoard(board, t));
+  for (const side of ['top', 'bottom'] as const) {
+    const pieces = copperOf(board, side, side === 'top' ? t : -COPPER);
+    if (pieces.length) add(`cu_${side}`, side === 'top' ? 'Copper Top' : 'Copper Bottom', compound(pieces));
+  }
+  for (const { body, ...part } of board.parts ?? []) {
+    if (!body) continue;
+    const shape = attempt(() => partShape(body));
+    const lift = body.dz ?? 0;
+    if (!shape || !(volOf(shape) > 0)) warn(`${part.ref} has no size and is left out`);
+    else if (part.side === 'bottom') add(part.ref, part.ref, put(mirrored(shape, ORIGIN, UP), part, -lift));
+    else add(part.ref, part.ref, put(shape, part, t + lift));
+  }
+});
+
+function drilledBoard({ outline = [], holes = [] }: Board3d, t: number): KernelShape {
+  const corners = (outline.length >= 3 ? outline : PLAIN_OUTLINE).map(([x, y]): Vec3 => [x, y, 0]);
+  const plain = extrude(polygonFace(corners), [0, 0, t]);
+  // A via on a pad is drilled once: copies in one place can stop the kernel.
+  const distinct = new Map(holes.filter(({ d }) => d > 0.05).map(hole => [[hole.x, hole.y, hole.d].join(), hole]));
+  const drills = [...distinct.values()].map(({ x, y, d }) => cylinder(d / 2, t + 0.2, [x, y, -0.1], UP));
+  if (!drills.length) return plain;
+  const drilled = attempt(() => cut(plain, drills));
+  if (drilled && volOf(drilled) > 0) return drilled;
+  warn('The holes could not be drilled — the board is shown without them');
+  return plain;
+}
+
+function copperOf(board: Board3d, side: Side, z: number): KernelShape[] {
+  const disc = ([x, y]: Vec2, d: number) => cylinder(d / 2, COPPER, [x, y, z], UP);
+  const traces = (board.copper?.[side] ?? []).flatMap(({ a, b, w }) => {
+    const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
+    const length = Math.hypot(dx, dy);
+    if (length <= 1e-6) return disc(a, w);
+    const run = boxBetween([0, -w / 2, 0], [length, w / 2, COPPER]);
+    return [put(run, { x: a[0], y: a[1], rot: toDegrees(Math.atan2(dy, dx)) }, z), disc(a, w), disc(b, w)];
+  });
+  const pads = (board.pads?.[side] ?? []).map(pad => {
+    const { x, y, w, h } = pad;
+    if (pad.shape === 'round') return disc([x, y], Math.max(w, h));
+    return put(boxBetween([-w / 2, -h / 2, 0], [w / 2, h / 2, COPPER]), pad, z);
+  });
+  return [...traces, ...pads];
+}
+
+function partShape({ kind, d = 0, z = 0, len = 0, w = 0, h = 0, oy = 0 }: PartBody): KernelShape {
+  if (kind === 'cyl') return cylinder(d / 2, z, ORIGIN, UP);
+  if (kind === 'cylx') return cylinder(d / 2, len, [-len / 2, 0, d / 2], [1, 0, 0]);
+  return boxBetween([-w / 2, oy - h / 2, 0], [w / 2, oy + h / 2, z]);
+}
+
+feature('pcbderive', (f, bodies) => {
+  const found = findFaceAt(bodies, f.face?.o);
+  if (!found) throw new Error('Pick the flat face the board should follow');
+  if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat face');
+  const n = scale(normalAt(found.face), f.flip ? -1 : 1);
+  const clearance = Math.max(0, Number(f.clearance) || 0);
+  const thickness = Number(f.thickness) || 1.6;
+  if (thickness < 0) throw new Error('Board thickness must be more than zero');
+
+  const { outer, holes } = wiresOfFace(found.face);
+  const slabs = (wire: KernelShape, by: number) => grown(wire, by).map(face => extrude(face, scale(n, thickness)));
+  const plates = slabs(outer, -clearance);
+  const cutOuts = f.holes === false ? [] : holes.map(hole => slabs(hole, clearance));
+  const lost = cutOuts.filter(tools => !tools.length).length;
+  if (lost) warn(`${lost === 1 ? 'A hole' : `${lost} holes`} of the face could not be carried into the board`);
+  const whole = plates.length > 1 ? compound(plates) : plates[0];
+  const board = whole && cutOuts.flat().length ? cut(whole, cutOuts.flat()) : whole;
+  if (!board || !(volOf(board) > 0)) throw new Error('The clearance is too big for this face');
+  applyOp(bodies, f.offset ? translated(board, scale(n, Number(f.offset))) : board, 'new', f.id);
+});
+
+/** The faces within a closed wire that has moved outwards; none where nothing is left or it cannot. */
+function grown(wire: KernelShape, by: number): KernelShape[] {
+  const face = faceIn(wire);
+  if (!by) return [face];
+  const faces = attempt(() => offsetOutlines(face, by).map(outline => faceIn(outline))) ?? [];
+  return faces.filter(other => area(other) > 1e-9 && (area(other) - area(face)) * by > 0);
+}

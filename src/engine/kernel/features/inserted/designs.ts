@@ -1,0 +1,55 @@
+// Bodies from elsewhere: out of a STEP or mesh file, or out of the timeline of another design.
+import type { Vec3 } from '../../../../base/vec';
+import { nextBodyName } from '../../evaluation';
+import { importCache, isStep } from '../../imports';
+import { scaled, solidsOf, translated, volOf } from '../../occt';
+import { regenerateIsolated } from '../../regenerate/regenerate';
+import type { BodyRecord, FeatureRecord, KernelShape, RegenOptions } from '../../types';
+import { feature } from '../registry';
+
+/** With the sheet metal rules of the design that it came from. */
+interface OtherDesign extends Pick<RegenOptions, 'smRules' | 'smActive'> {
+  features: FeatureRecord[];
+  at?: Vec3;
+}
+
+declare module '../../types' {
+  interface FeatureFields {
+    import: { format: string; data: string; scale?: number; at?: Vec3; source?: string };
+    insertcomp: OtherDesign & { source?: string | null; parent?: string | null };
+    derive: OtherDesign;
+  }
+}
+
+const placed = (shape: KernelShape, at?: Vec3): KernelShape => (at?.some(Boolean) ? translated(shape, at) : shape);
+
+feature('import', (f, bodies) => {
+  const loaded = importCache.get(f);
+  if (!loaded) throw new Error('The imported file is still loading');
+  if (!loaded.shape) throw new Error(loaded.error);
+  const factor = Number(f.scale) || 1;
+  const shape = placed(factor === 1 ? loaded.shape : scaled(loaded.shape, factor, [0, 0, 0]), f.at);
+  const meshBody = !isStep(f.format);
+  // A scan with holes is a solid in need of repair; an open STEP shell is a surface, however curved.
+  const surface = meshBody ? !(volOf(shape) > 1e-6) : !solidsOf(shape).length;
+  bodies.push({ key: f.id, name: f.name || nextBodyName(), shape, meshBody, surface });
+});
+
+const bodiesOf = (id: string, { features, at, smRules, smActive }: OtherDesign): BodyRecord[] =>
+  regenerateIsolated(features ?? [], { smRules, smActive }).bodies.map(body => ({
+    key: `${id}:${body.key}`,
+    name: body.name,
+    shape: placed(body.shape, at),
+    surface: body.surface,
+    mesh: body.mesh || body.meshBody,
+  }));
+
+feature('insertcomp', (f, bodies, _sketches, { comps }) => {
+  const { id, parent = null, source = null } = f;
+  comps.list.push({ id, name: f.name || 'Component', parent, transform: null, external: source });
+  for (const body of bodiesOf(id, f)) bodies.push({ ...body, comp: id });
+});
+
+feature('derive', (f, bodies) => {
+  for (const body of bodiesOf(f.id, f)) bodies.push({ ...body, name: f.name ? `${f.name} › ${body.name}` : body.name });
+});

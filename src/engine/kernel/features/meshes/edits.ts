@@ -1,0 +1,101 @@
+// Features that change the triangles of a body. Whatever body they get is a mesh afterwards.
+import { clamp } from '../../../../base/numbers';
+import { dist } from '../../../../base/vec';
+import { type MeshTask, meshArea, type TriMesh, triangleCount } from '../../../meshops';
+import { existingBody } from '../../bodies';
+import { warn } from '../../evaluation';
+import { worked } from '../../mesh-work';
+import { bounds, shapeFromTriangles, trianglesOf } from '../../occt';
+import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    tessellate: { tol?: number; refine?: string };
+    meshreduce: {
+      mode?: 'proportion' | 'count' | 'tolerance';
+      /** Per cent of the triangles to keep. */
+      proportion?: number;
+      count?: number;
+      /** The share of the triangles to drop. */
+      tol?: number;
+      preserveBoundary?: boolean;
+      rtype?: string;
+    };
+    meshsmooth: { smoothness?: number; preserveBoundary?: boolean };
+    remesh: { size?: number; iterations?: number; rtype?: string };
+    meshrepair: { rtype?: string };
+  }
+}
+
+/** How closely the triangles of a solid follow it, in millimetres, before they are worked on. */
+export const WORKING_TOLERANCE = 0.02;
+/** More would not fit into the page's memory. */
+const MOST_TRIANGLES = 3_000_000;
+
+export function setMesh(body: BodyRecord, shape: KernelShape): void {
+  body.shape = shape;
+  body.mesh = true;
+  if (shape.faceted?.closed) delete body.surface;
+  delete body.meshGroups;
+}
+
+/** Gives the triangles that the body had before. */
+function work(body: BodyRecord, taskFor: (mesh: TriMesh) => MeshTask): TriMesh {
+  const mesh = trianglesOf(body.shape, WORKING_TOLERANCE);
+  setMesh(body, worked(body.shape, mesh, taskFor(mesh)));
+  return mesh;
+}
+
+feature('tessellate', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  const tolerance = Number(f.tol) || 0.05;
+  if (tolerance < 0) throw new Error('The surface deviation must be more than 0');
+  const { pos, idx } = trianglesOf(body.shape, tolerance, clamp(4 * tolerance, 0.05, 0.8));
+  setMesh(body, shapeFromTriangles(pos, idx));
+});
+
+function reducedCount(f: FeatureOf<'meshreduce'>, now: number): number {
+  if (f.mode === 'count') return Number(f.count) || now / 2;
+  if (f.mode === 'tolerance') return now * Math.max(0.02, 1 - (Number(f.tol) || 0.1));
+  return now * clamp((f.proportion ?? 50) / 100, 0.01, 1);
+}
+
+feature('meshreduce', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  const targetOf = (mesh: TriMesh) => Math.max(4, Math.floor(reducedCount(f, triangleCount(mesh)) + 1e-9));
+  const preserveBoundary = f.preserveBoundary !== false;
+  const before = work(body, mesh => ({ kind: 'reduce', target: targetOf(mesh), preserveBoundary }));
+  const left = triangleCount(trianglesOf(body.shape));
+  if (left > targetOf(before)) warn(`The mesh cannot be reduced below ${left} triangles without tearing`);
+});
+
+feature('meshsmooth', (f, bodies) => {
+  const strength = clamp(f.smoothness ?? 50, 0, 100) / 100;
+  work(existingBody(bodies, f.body), () => ({
+    kind: 'smooth',
+    iterations: Math.round(1 + 7 * strength),
+    factor: 0.25 + 0.5 * strength,
+    preserveBoundary: f.preserveBoundary !== false,
+  }));
+});
+
+feature('remesh', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  const length = Number(f.size) || 0.04 * dist(...bounds(body.shape));
+  const iterations = clamp(Math.round(Number(f.iterations) || 2), 1, 4);
+  if (length < 0) throw new Error('The edge length must be more than 0');
+  work(body, mesh => {
+    const expected = Math.min(triangleCount(mesh) * 4 ** iterations, (4 * meshArea(mesh)) / length ** 2);
+    if (expected > MOST_TRIANGLES) throw new Error('That would make too many triangles — use longer edges');
+    return { kind: 'remesh', length, iterations };
+  });
+});
+
+feature('meshrepair', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  const type = f.rtype || 'close';
+  work(body, () => ({ kind: 'repair', type }));
+  if ((type === 'close' || type === 'rebuild') && !body.shape.faceted?.closed)
+    warn(`The mesh is still open${type === 'close' ? ' — try the repair type Rebuild' : ''}`);
+});

@@ -1,0 +1,53 @@
+// The smooth faces that the triangles of a body make, and erasing some of them.
+import type { Vec3 } from '../../../../base/vec';
+import { eraseAndFill, nearestTriangle, segmentMesh, triangleAt, weld } from '../../../meshops';
+import { existingBody } from '../../bodies';
+import { shapeFromTriangles, trianglesOf } from '../../occt';
+import type { BodyRecord, KernelShape, MeshFaceGroups } from '../../types';
+import { pointsIn } from '../fill-holes';
+import { feature } from '../registry';
+import { setMesh, WORKING_TOLERANCE } from './edits';
+
+declare module '../../types' {
+  interface FeatureFields {
+    facegroups: { angle?: number; minTris?: number; gtype?: string };
+    erasefill: { points: Vec3[]; fill?: boolean; angle?: number };
+  }
+}
+
+function groupsOf(shape: KernelShape, angle: number, minTris: number): MeshFaceGroups {
+  const loose = trianglesOf(shape, WORKING_TOLERANCE);
+  const { pos, idx } = weld(loose.pos, loose.idx, 1e-4);
+  return { pos, idx, ...segmentMesh(pos, idx, angle, minTris), shape, angle, minTris };
+}
+
+/** The groups of a body as it is now: it may have been moved or cut since they were made. */
+export function faceGroupsOf(body: BodyRecord): MeshFaceGroups | undefined {
+  const made = body.meshGroups;
+  if (made && made.shape !== body.shape) body.meshGroups = groupsOf(body.shape, made.angle, made.minTris);
+  return body.meshGroups;
+}
+
+feature('facegroups', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  body.meshGroups = groupsOf(body.shape, Number(f.angle) || 20, Math.max(1, Number(f.minTris) || 1));
+  body.mesh = true;
+});
+
+feature('erasefill', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  const points = pointsIn(f.points, 'p');
+  if (!points.length) throw new Error('Click the faces (or face groups) to erase');
+  const groups = faceGroupsOf(body) ?? groupsOf(body.shape, Number(f.angle) || 20, 1);
+  const { pos, idx, gid } = groups;
+  // On a large triangle the centroid of a neighbouring face may be nearer than its own.
+  const under = (p: Vec3) => {
+    const t = triangleAt(groups, p, 5 * WORKING_TOLERANCE);
+    return t < 0 ? nearestTriangle(pos, idx, p) : t;
+  };
+  const picked = new Set(points.map(p => gid[under(p)]));
+  const erased = new Set([...gid.keys()].filter(t => picked.has(gid[t])));
+  if (erased.size === gid.length) throw new Error('That would erase the whole mesh');
+  const rest = eraseAndFill(pos, idx, erased, f.fill !== false);
+  setMesh(body, shapeFromTriangles(rest.pos, rest.idx));
+});

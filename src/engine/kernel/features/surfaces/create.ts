@@ -1,0 +1,126 @@
+// New surface bodies: within a boundary, between two curves or two surfaces, beside faces.
+import { inSteps } from '../../../../base/numbers';
+import { add, dist, near3, scale, type Vec3 } from '../../../../base/vec';
+import { profileRegions } from '../../../arrange';
+import type { ProfilePick } from '../../../sketchcore/types';
+import { warn } from '../../evaluation';
+import {
+  area,
+  attempt,
+  facesOf,
+  filling,
+  loft,
+  normalAt,
+  offsetSheet,
+  pointsOnEdge,
+  smoothWire,
+  surfaceType,
+  translated,
+  wireOf,
+} from '../../occt';
+import { faceOfEdge, findEdgeAt, findFaceAt, missing } from '../../picks';
+import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
+import type { BodyRecord, KernelShape } from '../../types';
+import { pointsIn } from '../fill-holes';
+import { feature } from '../registry';
+import { addSurface, sketchOf } from '../sketch-based';
+import { FIT, hollowRadius, nonZero, pushedOut, rimOf } from './edges';
+
+declare module '../../types' {
+  interface FeatureFields {
+    patch: ProfilePick & { sketch?: string; edges?: Vec3[] };
+    ruled: { sketch: string; entity?: string; sketch2: string; entity2?: string };
+    offsetsurf: { faces: Vec3[]; distance: number };
+    blendsurf: { edge1: Vec3; body1?: string; edge2: Vec3; body2?: string; weight?: number };
+  }
+}
+
+feature('patch', (f, bodies, sketches) => {
+  if (!f.sketch) return addSurface(bodies, f, [filling(boundaryAt(bodies, f.edges ?? []))]);
+  const sketch = sketchOf(sketches, f.sketch);
+  const regions = profileRegions(sketch, f);
+  if (!regions.length) throw new Error('The sketch has no closed profile');
+  addSurface(
+    bodies,
+    f,
+    regions.map(region => onPlane(regionDrawing(region), sketch.plane)),
+  );
+});
+
+/** The picked edges as one closed wire, in whatever order they were picked. */
+function boundaryAt(bodies: BodyRecord[], picks: Vec3[]): KernelShape {
+  const edges = new Set(picks.flatMap(p => findEdgeAt(bodies, p) ?? []));
+  const [first] = edges;
+  if (!first) throw new Error('Select the edges of the opening');
+  const meet = (a: Vec3, b: Vec3) => near3(a, b, FIT);
+  const loop: KernelShape[] = [];
+  const [start] = pointsOnEdge(first, [0]);
+  let at = start;
+  while (edges.size) {
+    const next = [...edges].find(edge => pointsOnEdge(edge, [0, 1]).some(end => meet(end, at)));
+    if (!next) break;
+    const [a, b] = pointsOnEdge(next, [0, 1]);
+    at = meet(a, at) ? b : a;
+    edges.delete(next);
+    loop.push(next);
+  }
+  if (edges.size || !meet(at, start)) throw new Error('The edges must make one closed loop around the opening');
+  return wireOf(loop);
+}
+
+feature('ruled', (f, bodies, sketches) => {
+  const curve = (id: string, entity?: string) => {
+    const sketch = sketchOf(sketches, id, 'Pick two sketch curves');
+    return chainWire(sketch, pickChain(sketch, entity));
+  };
+  const sheet = loft([curve(f.sketch, f.entity), curve(f.sketch2, f.entity2)], { ruled: true, sheet: true });
+  if (!(area(sheet) > 1e-9)) throw new Error('Pick two sketch curves that lie apart');
+  addSurface(bodies, f, [sheet]);
+});
+
+feature('offsetsurf', (f, bodies) => {
+  const found = pointsIn(f.faces, 'p', 'o').map(p => findFaceAt(bodies, p)?.face);
+  const faces = found.filter(face => !!face);
+  if (!faces.length) throw new Error('Select faces to offset');
+  const distance = nonZero(f.distance);
+  if (faces.length < found.length) warn(missing(found.length - faces.length, 'faces'));
+  addSurface(
+    bodies,
+    f,
+    [...new Set(faces)].flatMap(face => offsetFace(face, distance)),
+  );
+});
+
+function offsetFace(face: KernelShape, distance: number): readonly KernelShape[] {
+  const moved = () => [translated(face, scale(normalAt(face), distance))];
+  if (surfaceType(face) === 'PLANE') return moved();
+  // Past the middle of a round face the kernel gives one on the far side, inside out.
+  const offset = hollowRadius(face, distance) > Math.abs(distance) + 1e-6 && attempt(() => facesOf(offsetSheet(face, distance)));
+  if (offset && offset.length) return offset;
+  warn('A curved face cannot be offset that far — it was moved along its normal instead');
+  return moved();
+}
+
+feature('blendsurf', (f, bodies) => {
+  const first = f.edge1 && faceOfEdge(bodies, f.edge1, f.body1);
+  const second = f.edge2 && faceOfEdge(bodies, f.edge2, f.body2);
+  if (!first || !second || first.edge === second.edge) throw new Error('Pick one edge on each surface');
+  const [a, b] = [first, second].map(rimOf);
+  const gap = (i: number, j: number) => dist(a.at(i)!.p, b.at(j)!.p);
+  // Closed edges have both ends in one place: the quarters tell which way they run.
+  if (gap(0, 0) + gap(-1, -1) + gap(6, 6) > gap(0, -1) + gap(-1, 0) + gap(6, -7)) b.reverse();
+  const handle = ((Number(f.weight) || 1) * gap(12, 12)) / 3;
+  addSurface(bodies, f, [bridge([pushedOut(a, 0), pushedOut(a, handle), pushedOut(b, handle), pushedOut(b, 0)])]);
+});
+
+/** The sheet of cubic Bézier curves from the first row of points to the last, which leaves both along their handles. */
+function bridge([p0, p1, p2, p3]: Vec3[][]): KernelShape {
+  const rows = inSteps(16).map(t => {
+    const weights = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3];
+    return p0.map((_, i) => [p0, p1, p2, p3].map((row, k) => scale(row[i], weights[k])).reduce(add));
+  });
+  return loft(
+    rows.map(row => smoothWire(row, FIT)),
+    { sheet: true, matched: true },
+  );
+}

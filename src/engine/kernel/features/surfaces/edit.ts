@@ -1,0 +1,103 @@
+// Surface bodies made smaller, larger, whole again, or turned over.
+import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
+import { existingBody, findBody, trimToolSolid } from '../../bodies';
+import { warn } from '../../evaluation';
+import {
+  area,
+  attempt,
+  distanceTo,
+  facesOf,
+  freeEdges,
+  polylineWire,
+  reversed,
+  sew,
+  sheetBetween,
+  smoothWire,
+  solidsOf,
+  splitBy,
+  turnedOver,
+  wireOf,
+  wiresOfFace,
+  withoutHoles,
+} from '../../occt';
+import { faceOfEdge } from '../../picks';
+import type { BodyRecord, KernelShape } from '../../types';
+import { pointsIn } from '../fill-holes';
+import { feature } from '../registry';
+import { FIT, nonZero, pushedOut, rimOf, SEAM } from './edges';
+
+declare module '../../types' {
+  interface FeatureFields {
+    trimsurf: { tool: { plane?: string; body?: string }; remove: Vec3[] };
+    extendsurf: { edges: Vec3[]; distance: number };
+    untrim: { faces?: Vec3[] };
+    reversenormal: { body?: string | null };
+  }
+}
+
+function setFaces(body: BodyRecord, faces: readonly KernelShape[]): void {
+  body.shape = faces.length > 1 ? sew(faces, SEAM) : faces[0];
+  body.surface = true;
+}
+
+const liesAt = (face: KernelShape, points: Vec3[]): boolean =>
+  points.some(p => (attempt(() => distanceTo(face, p)) ?? Infinity) <= 1e-3);
+
+feature('trimsurf', (f, bodies, _sketches, { planes }) => {
+  const body = findBody(bodies, f.body);
+  if (!body) throw new Error('Pick the surface body to trim');
+  // A sheet cuts as it is; as a thin solid it would leave a sliver between its two sides.
+  const sheet = f.tool?.body ? findBody(bodies, f.tool.body) : null;
+  const tool = sheet?.surface && sheet !== body ? sheet.shape : trimToolSolid(bodies, f.tool, planes, body);
+  const pieces = facesOf(splitBy(sew(facesOf(body.shape)), [tool])).filter(face => area(face) > 1e-6);
+  if (pieces.length < 2) throw new Error('The tool does not cut across the surface');
+  const points = pointsIn(f.remove, 'p');
+  if (!points.length) throw new Error('Click the part of the surface to remove');
+  const kept = pieces.filter(piece => !liesAt(piece, points));
+  if (!kept.length) throw new Error('That would remove the whole surface');
+  if (kept.length === pieces.length) throw new Error('Click on the part of the surface to remove');
+  setFaces(body, kept);
+});
+
+feature('extendsurf', (f, bodies) => {
+  const distance = nonZero(f.distance);
+  const picks = (f.edges ?? []).map(p => {
+    const found = faceOfEdge(bodies, p, f.body);
+    if (!found) throw new Error('Edge not found');
+    if (!freeEdges(found.body.shape).some(({ edge }) => edge === found.edge))
+      throw new Error('Only the open edges of a surface can be extended');
+    return found;
+  });
+  if (!picks.length) throw new Error('Pick the edges to extend');
+  const strips = picks.flatMap(pick =>
+    facesOf(sheetBetween(wireOf([pick.edge]), curveThrough(pushedOut(rimOf(pick), distance)))),
+  );
+  setFaces(picks[0].body, [...facesOf(picks[0].body.shape), ...strips]);
+});
+
+function curveThrough(points: Vec3[]): KernelShape {
+  const [first, last] = [points[0], points.at(-1)!];
+  const span = dist(first, last);
+  const isOnLine = (p: Vec3) => len(cross(sub(p, first), sub(last, first))) < 1e-6 * Math.max(1, span) ** 2;
+  return span > FIT && points.every(isOnLine) ? polylineWire([first, last]) : smoothWire(points, FIT);
+}
+
+feature('untrim', (f, bodies) => {
+  const body = findBody(bodies, f.body);
+  if (!body) throw new Error('Pick the surface body');
+  const points = pointsIn(f.faces, 'p');
+  const before = facesOf(body.shape);
+  const faces = before.map(face =>
+    wiresOfFace(face).holes.length && (!points.length || liesAt(face, points)) ? withoutHoles(face) : face,
+  );
+  if (faces.every((face, i) => face === before[i])) warn('There is no hole to fill');
+  setFaces(body, faces);
+});
+
+feature('reversenormal', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  // A solid turned inside out would take away where it is joined, and add where it cuts.
+  if (!body.shape.faceted && solidsOf(body.shape).length)
+    throw new Error('A solid has no other side — pick a surface or a mesh');
+  body.shape = body.shape.faceted ? turnedOver(body.shape) : reversed(body.shape);
+});
