@@ -12,6 +12,7 @@ const SLICE = 32768;
 
 export function toBase64(bytes: Uint8Array): string {
   let letters = '';
-  for (let i = 0; i < bytes.length; i += SLICE) letters += String.fromCharCode(...bytes.subarray(i, i + SLICE));
+  for (let i = 0; i < bytes.length; i += SLICE)
+    letters += String.fromCharCode(...bytes.subarray(i, i + SLICE));
   return btoa(letters);
 }

@@ -1,6 +1,14 @@
 // The triangles of each shape, made once. A moved copy borrows those of its source.
 import { type Mat4, m4Mul, m4Pt, type Vec3 } from '../../base/vec';
-import { edgesOf, facesOf, hashOf, meshShape, roughSize, usualTolerance } from '../../engine/kernel/occt';
+import {
+  edgesOf,
+  FacetFaces,
+  facesOf,
+  hashOf,
+  meshShape,
+  roughSize,
+  usualTolerance,
+} from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape, ShapeMesh } from '../../engine/kernel/types';
 import { A } from '../state';
 
@@ -77,6 +85,8 @@ function remapped(
   shape: KernelShape,
   xf: Mat4,
 ): MeshCacheEntry | null {
+  // The faces of a mesh are numbered alike in every copy.
+  if (shape.faceted) return { ...source, faces: new FacetFaces(shape.faceted.mesh), xf, root };
   const f = pairIds(facesOf(root), facesOf(shape));
   const e = pairIds(edgesOf(root), edgesOf(shape));
   if (!f || !e) return null;

@@ -7,7 +7,10 @@ export function parseMeshFile(bytes: Uint8Array, format: string): TriMesh {
   if (!corners.length || corners.length % 9) throw new Error('No triangles found in the file');
   // One such corner would spoil every size and picture of the design.
   if (!corners.every(Number.isFinite)) throw new Error('The file holds a point that is no number');
-  const mesh = weld(corners, new Uint32Array(corners.length / 3).map((_, i) => i));
+  const mesh = weld(
+    corners,
+    new Uint32Array(corners.length / 3).map((_, i) => i),
+  );
   if (!mesh.idx.length) throw new Error('No triangles found in the file');
   return mesh;
 }

@@ -59,10 +59,15 @@ export function threeMFtoSTL(bytes: Uint8Array): Uint8Array {
   };
   // The unit of the main model holds for the whole package.
   const inMillimetres = m4I().map((v, i) => (i < 12 ? v * main.unit : v));
-  const items = main.build.length ? main.build : [...main.objects.keys()].map(id => ({ id, transform: m4I() }));
+  const items = main.build.length
+    ? main.build
+    : [...main.objects.keys()].map(id => ({ id, transform: m4I() }));
   for (const item of items) emit(item, mainPath, inMillimetres, 0);
   if (!soup.length) throw new Error('That 3MF file has no triangles in it');
-  return stlBytes(Float64Array.from(soup), new Uint32Array(soup.length / 3).map((_, i) => i));
+  return stlBytes(
+    Float64Array.from(soup),
+    new Uint32Array(soup.length / 3).map((_, i) => i),
+  );
 }
 
 const rooted = (path: string): string => path.replace(/^\/*/, '/');

@@ -42,7 +42,10 @@ export const unreadImports = (features: readonly FeatureRecord[]): FeatureRecord
   });
 
 /** Reads the file of an import record, once. A file that cannot be read is remembered as such. */
-export async function loadImport(f: FeatureRecord, readMesh: MeshReader = readMeshFile): Promise<KernelShape> {
+export async function loadImport(
+  f: FeatureRecord,
+  readMesh: MeshReader = readMeshFile,
+): Promise<KernelShape> {
   let entry = importCache.get(f);
   if (!entry) {
     const { data, format } = f;
@@ -61,7 +64,8 @@ export async function loadImport(f: FeatureRecord, readMesh: MeshReader = readMe
 
 export const isStep = (format: string): boolean => format === 'step' || format === 'stp';
 
-export const readMeshFile = ({ data, format }: ImportedFile): TriMesh => parseMeshFile(fromBase64(data), format);
+export const readMeshFile = ({ data, format }: ImportedFile): TriMesh =>
+  parseMeshFile(fromBase64(data), format);
 
 async function read(file: ImportedFile, readMesh: MeshReader): Promise<KernelShape> {
   if (isStep(file.format)) return readStep(fromBase64(file.data));

@@ -183,6 +183,8 @@ export interface ComponentEntry {
   transform: any;
   /** The component that this one duplicates. */
   dupOf?: string;
+  /** The file that an inserted design came from. */
+  external?: string | null;
 }
 
 export interface Components {

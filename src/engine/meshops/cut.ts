@@ -76,7 +76,10 @@ function clip({ pos, idx }: TriMesh, { o, n }: Plane, floors: boolean): { part: 
   part.pos.set(pos);
   part.pos.set(added, pos.length);
   const inPlane = (corner: number) => !heights[corners[corner]];
-  return { part, rim: openSides(edgeMap(part.idx)).filter(side => inPlane(side) && inPlane(nextCorner(side))) };
+  return {
+    part,
+    rim: openSides(edgeMap(part.idx)).filter(side => inPlane(side) && inPlane(nextCorner(side))),
+  };
 }
 
 /** Triangles that fill the loops and look against `n`. */
@@ -97,23 +100,34 @@ function lidOf(pos: Float64Array, loops: number[][], n: Vec3): number[] {
     const all = [outline, ...outline.holes];
     const vertices = all.flatMap(ring => ring.loop);
     const triangles = triangulate(all.map(ring => ring.flat)).map(i => vertices[i]);
-    return withSkipped(triangles, pos, vertices, all.map(ring => ring.loop));
+    return withSkipped(
+      triangles,
+      pos,
+      vertices,
+      all.map(ring => ring.loop),
+    );
   });
 }
 
 /** Ear clipping passes over corners that lie on a straight line, which would leave cracks beside the lid. */
-function withSkipped(triangles: number[], pos: Float64Array, vertices: number[], loops: number[][]): number[] {
+function withSkipped(
+  triangles: number[],
+  pos: Float64Array,
+  vertices: number[],
+  loops: number[][],
+): number[] {
   const name = (a: number, b: number) => `${a} ${b}`;
   const matched = new Set(triangles.map((a, side) => name(triangles[nextCorner(side)], a)));
-  for (const loop of loops) loop.forEach((b, i) => matched.add(name(loop.at(i - 1)!, b)));
+  for (const loop of loops) for (const [i, b] of loop.entries()) matched.add(name(loop.at(i - 1)!, b));
   const whole: number[] = [];
   const split = (a: number, b: number, c: number, sidesLeft: number): void => {
-    if (!sidesLeft) return void whole.push(a, b, c);
     const on = matched.has(name(a, b)) ? undefined : vertices.find(v => liesBetween(pos, v, a, b));
-    if (on === undefined) return split(b, c, a, sidesLeft - 1);
-    matched.add(name(on, c)).add(name(c, on));
-    split(a, on, c, 3);
-    split(on, b, c, 3);
+    if (on !== undefined) {
+      matched.add(name(on, c)).add(name(c, on));
+      split(a, on, c, 3);
+      split(on, b, c, 3);
+    } else if (sidesLeft > 1) split(b, c, a, sidesLeft - 1);
+    else whole.push(a, b, c);
   };
   for (let i = 0; i < triangles.length; i += 3) split(triangles[i], triangles[i + 1], triangles[i + 2], 3);
   return whole;

@@ -170,7 +170,8 @@ class Collapsing {
       this.place(v, to);
       crossInto(after, pos, v, p, q);
       this.place(v, from);
-      if (before[0] * after[0] + before[1] * after[1] + before[2] * after[2] < 1e-4 * size * size) return true;
+      if (before[0] * after[0] + before[1] * after[1] + before[2] * after[2] < 1e-4 * size * size)
+        return true;
     }
     return false;
   }

@@ -35,4 +35,5 @@ export function edgeMap(idx: Uint32Array): EdgeMap {
 }
 
 /** The sides that have no triangle beyond them. */
-export const openSides = ({ first, uses }: EdgeMap): Int32Array => first.filter((_, edge) => uses[edge] === 1);
+export const openSides = ({ first, uses }: EdgeMap): Int32Array =>
+  first.filter((_, edge) => uses[edge] === 1);

@@ -123,6 +123,8 @@ export function transformed({ pos, idx }: TriMesh, m: Mat4): TriMesh {
     for (let k = 0; k < 3; k++)
       moved[i + k] = m[4 * k] * pos[i] + m[4 * k + 1] * pos[i + 1] + m[4 * k + 2] * pos[i + 2] + m[4 * k + 3];
   const determinant =
-    m[0] * (m[5] * m[10] - m[6] * m[9]) - m[1] * (m[4] * m[10] - m[6] * m[8]) + m[2] * (m[4] * m[9] - m[5] * m[8]);
+    m[0] * (m[5] * m[10] - m[6] * m[9]) -
+    m[1] * (m[4] * m[10] - m[6] * m[8]) +
+    m[2] * (m[4] * m[9] - m[5] * m[8]);
   return determinant < 0 ? flipped({ pos: moved, idx }) : { pos: moved, idx };
 }

@@ -6,7 +6,8 @@ import { boxMesh, faultyEdges, gridMesh, meshFrom, ringMesh, together } from './
 const cube = boxMesh([10, 10, 10]);
 const sheet = (n: number) => gridMesh(n, n, (u, v) => [70 * u, 30 * v, 0]);
 const vertices = ({ pos }: M.TriMesh) => Array.from({ length: pos.length / 3 }, (_, v) => M.vertexAt(pos, v));
-const without = ({ pos, idx }: M.TriMesh, ...gone: number[]) => M.eraseAndFill(pos, idx, new Set(gone), false);
+const without = ({ pos, idx }: M.TriMesh, ...gone: number[]) =>
+  M.eraseAndFill(pos, idx, new Set(gone), false);
 
 test('welding goes by cells, and drops triangles that lose a corner', () => {
   const { pos, idx } = M.weld([0, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0.45e-5, 0, 0, 0.55e-5, 0], [0, 1, 2, 3, 2, 4]);
@@ -47,7 +48,11 @@ describe('decimate', () => {
 });
 
 test('smoothing takes out noise, and leaves the border unless it is told otherwise', () => {
-  const rough = gridMesh(10, 10, (u, v) => [10 * u, 10 * v, u * v * (1 - u) * (1 - v) * Math.cos(10 * Math.PI * u)]);
+  const rough = gridMesh(10, 10, (u, v) => [
+    10 * u,
+    10 * v,
+    u * v * (1 - u) * (1 - v) * Math.cos(10 * Math.PI * u),
+  ]);
   const [kept, free] = [true, false].map(keep => M.smooth(rough.pos, rough.idx, 3, 0.5, keep));
   expect(M.meshBounds(kept)[1][2]).toBeLessThan(0.3 * M.meshBounds(rough)[1][2]);
   expect(vertices(kept)[0]).toEqual([0, 0, 0]);
@@ -103,7 +108,10 @@ test('a point belongs to the triangle that it lies on, whichever centroid is nea
 test('a piece that is inside out is turned, unless it is a hollow', () => {
   const insideOut = (at: Vec3) => M.flipped(boxMesh([2, 2, 2], at));
   const { mesh, lumps } = M.sortLumps([cube, insideOut([1, 1, 1]), insideOut([20, 0, 0])].reduce(together));
-  expect([lumps.map(lump => lump.shells.length), M.meshVolume(mesh)]).toEqual([[2, 1], expect.closeTo(1000, 9)]);
+  expect([lumps.map(lump => lump.shells.length), M.meshVolume(mesh)]).toEqual([
+    [2, 1],
+    expect.closeTo(1000, 9),
+  ]);
 });
 
 describe('a plane', () => {

@@ -37,6 +37,7 @@ export function triangleAt(mesh: TriMesh, p: Vec3, gap: number): number {
 function distanceFrom(corners: Vec3[], p: Vec3): number {
   const sides = corners.map((a, k) => [a, corners[(k + 1) % 3]]);
   const n = norm(cross(sub(corners[1], corners[0]), sub(corners[2], corners[0])));
-  if (sides.every(([a, b]) => dot(cross(sub(b, a), sub(p, a)), n) > 0)) return Math.abs(dot(sub(p, corners[0]), n));
+  if (sides.every(([a, b]) => dot(cross(sub(b, a), sub(p, a)), n) > 0))
+    return Math.abs(dot(sub(p, corners[0]), n));
   return Math.min(...sides.map(([a, b]) => dist(p, add(a, scale(sub(b, a), partOnSegment(p, a, b))))));
 }

@@ -9,7 +9,8 @@ import { cornersOf, flipped, meshVolume, type TriMesh, triangleOf } from './mesh
 export function piecesOf(idx: Uint32Array, { edgeOf, first }: EdgeMap = edgeMap(idx)): number[][] {
   const count = idx.length / 3;
   const joined = new Sets(count);
-  for (let side = 0; side < idx.length; side++) joined.join(triangleOf(side), triangleOf(first[edgeOf[side]]));
+  for (let side = 0; side < idx.length; side++)
+    joined.join(triangleOf(side), triangleOf(first[edgeOf[side]]));
   const pieces = new Map<number, number[]>();
   for (let t = 0; t < count; t++) addTo(pieces, joined.root(t), t);
   return [...pieces.values()];

@@ -9,7 +9,8 @@ export function stlBytes(pos: Float64Array, idx: Uint32Array): Uint8Array {
     const normal = triNormal(pos, idx, t);
     for (let k = 0; k < 3; k++) {
       view.setFloat32(at + 4 * k, normal[k], true);
-      for (let c = 0; c < 3; c++) view.setFloat32(at + 12 * (c + 1) + 4 * k, pos[3 * idx[3 * t + c] + k], true);
+      for (let c = 0; c < 3; c++)
+        view.setFloat32(at + 12 * (c + 1) + 4 * k, pos[3 * idx[3 * t + c] + k], true);
     }
   }
   return new Uint8Array(view.buffer);

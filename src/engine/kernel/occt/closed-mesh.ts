@@ -2,15 +2,15 @@
 // shown before. Faces are meshed together, their corners are shared, and what gaps are left are mended.
 import { dist } from '../../../base/vec';
 import { PointTable } from '../../../base/weld';
+import { allTriangles, type TriMesh } from '../../meshops';
 import type { KernelShape, MeshData } from '../types';
 import { orElse } from './errors';
 import { roughBounds } from './measure';
 import { mendSkin, type Skin } from './mend';
 import { meshAnew, meshByKernel } from './mesh';
 import { facesOf, hashOf, solidsOf } from './topology';
-import type { Triangles } from './triangles';
 
-export interface ClosedMesh extends Triangles {
+export interface ClosedMesh extends TriMesh {
   /** For each triangle, the place of its face in `facesOf(shape)`. */
   face: Uint32Array;
 }
@@ -31,6 +31,8 @@ export function closedMesh(
   tolerance = usualTolerance(dist(...roughBounds(shape))),
   angular = 0.15,
 ): ClosedMesh {
+  // A body of triangles goes as it is, holes and all: mending it is the user's choice.
+  if (shape.faceted) return { ...shape.faceted.mesh, face: allTriangles(shape.faceted.mesh.idx) };
   const solids = solidsOf(shape);
   const inSolid = new Set(solids.flatMap(facesOf));
   const faces = facesOf(shape);

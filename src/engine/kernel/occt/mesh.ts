@@ -31,7 +31,9 @@ const shown = emptyStore();
 
 /** `tolerance` in millimetres, `angularTolerance` in radians. */
 export const meshShape = (shape: KernelShape, tolerance: number, angularTolerance: number): ShapeMesh =>
-  shape.faceted ? meshOfFacets(shape.faceted.mesh) : withShapeInHand(shape, () => meshForDisplay(shape, { tolerance, angularTolerance }));
+  shape.faceted
+    ? meshOfFacets(shape.faceted.mesh)
+    : withShapeInHand(shape, () => meshForDisplay(shape, { tolerance, angularTolerance }));
 
 function meshForDisplay(shape: KernelShape, fineness: Fineness): ShapeMesh {
   const faces = facesOf(shape);

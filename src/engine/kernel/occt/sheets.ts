@@ -45,5 +45,7 @@ export function freeEdges(sheet: KernelShape): { edge: KernelShape; face: Kernel
 export function sheetBetween(from: KernelShape, to: KernelShape): KernelShape {
   const [a, b] = [from, to].map(wire => (edgesOf(wire).length === 1 ? segmentOf(edgesOf(wire)[0]) : null));
   const back = a && b && (dot(sub(a[1], a[0]), sub(b[1], b[0])) > 0 ? b.toReversed() : b);
-  return (back && attempt(() => polygonFace([...a, ...back]))) || loft([from, to], { ruled: true, sheet: true });
+  return (
+    (back && attempt(() => polygonFace([...a, ...back]))) || loft([from, to], { ruled: true, sheet: true })
+  );
 }

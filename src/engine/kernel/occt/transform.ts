@@ -49,6 +49,8 @@ const rebuilt = (
   scoped(keep => {
     const t = transformation(keep);
     if (shape.faceted)
-      return shape.faceted.transformed(m4I().map((v, i) => (i < 12 ? t.Value(1 + (i >> 2), 1 + (i & 3)) : v)));
+      return shape.faceted.transformed(
+        m4I().map((v, i) => (i < 12 ? t.Value(1 + (i >> 2), 1 + (i & 3)) : v)),
+      );
     return wrap(keep(new (oc().BRepBuilderAPI_Transform)(shape.wrapped, t, true, false)).Shape());
   });

@@ -101,7 +101,9 @@ class MeshShape implements KernelShape, Faceted {
 
 function inKernel({ pos, idx }: TriMesh, lumps: readonly MeshLump[]): KernelShape {
   if (idx.length / 3 > MOST_FACES)
-    throw new Error(`A mesh of ${idx.length / 3} triangles is too fine to work on as a solid — reduce it first`);
+    throw new Error(
+      `A mesh of ${idx.length / 3} triangles is too fine to work on as a solid — reduce it first`,
+    );
   const pieces = lumps.flatMap(lump => {
     const shells = lump.shells.map(shell => shellOf([readFaces(stlBytes(pos, cornersOfSome(idx, shell)))]));
     if (shells.every(isClosed)) return solidOf(shells);

@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { bodyInfo, clearRegenCache, importCache, loadImport, regenerate, regenerateIsolated } from '..';
+import { bodyInfo, clearRegenCache, loadImport, regenerate, regenerateIsolated } from '..';
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
 import { feature } from '../features/registry';
-import { boxBetween, cylinder, fillet, edgesOf, writeStep } from '../occt';
+import { boxBetween, cylinder, fillet, edgesOf, solidsOf, volume, writeStep } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord, RegenResult } from '../types';
 
@@ -157,12 +157,7 @@ test('a design inside another keeps the names outside as they were', () => {
 });
 
 describe('files', () => {
-  feature('import', (f, bodies) => {
-    evaluated.push(f.id);
-    const found = importCache.get(f);
-    if (!found?.shape) throw new Error(found?.error ?? 'still loading');
-    applyOp(bodies, found.shape, 'new', f.id);
-  });
+  const LOADING = 'The imported file is still loading';
   const base64 = (bytes: Uint8Array | string) => Buffer.from(bytes).toString('base64');
   const cube = (size: number) => base64(writeStep([boxBetween([0, 0, 0], [size, size, size])]));
   const corners = ['0 0 0', '6 0 0', '0 6 0', '0 0 6'];
@@ -176,12 +171,12 @@ describe('files', () => {
 
   test('are waited for, read once, and read again when they change', async () => {
     const first = file('im', 'step', cube(2));
-    expect(run([first]).errors).toEqual({ im: 'still loading' });
+    expect(run([first]).errors).toEqual({ im: LOADING });
     const shape = await loadImport(first);
     expect(await loadImport(first)).toBe(shape);
     expect(bodyInfo(run([first]).bodies[0]).volume_mm3).toBeCloseTo(8, 3);
     const other = { ...first, data: cube(3) };
-    expect(run([other]).errors).toEqual({ im: 'still loading' });
+    expect(run([other]).errors).toEqual({ im: LOADING });
     await loadImport(other);
     expect(bodyInfo(run([other]).bodies[0]).volume_mm3).toBeCloseTo(27, 3);
   });
@@ -199,7 +194,7 @@ describe('files', () => {
     const faces = sizes.flatMap((_, i) => [[1, 3, 2], [1, 2, 4], [2, 3, 4], [1, 4, 3]].map(f => `f ${(i === 1 ? f.reverse() : f).map(v => v + 4 * i).join(' ')}`));
     const mesh = file('ho', 'obj', base64([...points, ...faces].join('\n')));
     await loadImport(mesh);
-    expect(run([mesh]).bodies.map(b => bodyInfo(b).volume_mm3)).toEqual([31.5, 0.563]);
+    expect(solidsOf(run([mesh]).bodies[0].shape).map(volume)).toEqual([31.5, 0.5625]);
   }); // biome-ignore format: short lists
 
   test('that cannot be read say so, and hold nothing up', async () => {

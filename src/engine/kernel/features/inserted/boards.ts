@@ -104,7 +104,9 @@ function drilledBoard({ outline = [], holes = [] }: Board3d, t: number): KernelS
   const corners = (outline.length >= 3 ? outline : PLAIN_OUTLINE).map(([x, y]): Vec3 => [x, y, 0]);
   const plain = extrude(polygonFace(corners), [0, 0, t]);
   // A via on a pad is drilled once: copies in one place can stop the kernel.
-  const distinct = new Map(holes.filter(({ d }) => d > 0.05).map(hole => [[hole.x, hole.y, hole.d].join(), hole]));
+  const distinct = new Map(
+    holes.filter(({ d }) => d > 0.05).map(hole => [[hole.x, hole.y, hole.d].join(), hole]),
+  );
   const drills = [...distinct.values()].map(({ x, y, d }) => cylinder(d / 2, t + 0.2, [x, y, -0.1], UP));
   if (!drills.length) return plain;
   const drilled = attempt(() => cut(plain, drills));
@@ -146,11 +148,13 @@ feature('pcbderive', (f, bodies) => {
   if (thickness < 0) throw new Error('Board thickness must be more than zero');
 
   const { outer, holes } = wiresOfFace(found.face);
-  const slabs = (wire: KernelShape, by: number) => grown(wire, by).map(face => extrude(face, scale(n, thickness)));
+  const slabs = (wire: KernelShape, by: number) =>
+    grown(wire, by).map(face => extrude(face, scale(n, thickness)));
   const plates = slabs(outer, -clearance);
   const cutOuts = f.holes === false ? [] : holes.map(hole => slabs(hole, clearance));
   const lost = cutOuts.filter(tools => !tools.length).length;
-  if (lost) warn(`${lost === 1 ? 'A hole' : `${lost} holes`} of the face could not be carried into the board`);
+  if (lost)
+    warn(`${lost === 1 ? 'A hole' : `${lost} holes`} of the face could not be carried into the board`);
   const whole = plates.length > 1 ? compound(plates) : plates[0];
   const board = whole && cutOuts.flat().length ? cut(whole, cutOuts.flat()) : whole;
   if (!board || !(volOf(board) > 0)) throw new Error('The clearance is too big for this face');

@@ -21,7 +21,8 @@ declare module '../../types' {
   }
 }
 
-const placed = (shape: KernelShape, at?: Vec3): KernelShape => (at?.some(Boolean) ? translated(shape, at) : shape);
+const placed = (shape: KernelShape, at?: Vec3): KernelShape =>
+  at?.some(Boolean) ? translated(shape, at) : shape;
 
 feature('import', (f, bodies) => {
   const loaded = importCache.get(f);
@@ -51,5 +52,6 @@ feature('insertcomp', (f, bodies, _sketches, { comps }) => {
 });
 
 feature('derive', (f, bodies) => {
-  for (const body of bodiesOf(f.id, f)) bodies.push({ ...body, name: f.name ? `${f.name} › ${body.name}` : body.name });
+  for (const body of bodiesOf(f.id, f))
+    bodies.push({ ...body, name: f.name ? `${f.name} › ${body.name}` : body.name });
 });

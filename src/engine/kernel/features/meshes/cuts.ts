@@ -16,11 +16,11 @@ import {
   solidsIn,
   surfaceGrid,
   surfaceType,
-  trianglesOf,
 } from '../../occt';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
 import { feature } from '../registry';
+import { skinOf } from './edits';
 
 type PlaneRef = string | { o: Vec3; n: Vec3 };
 
@@ -101,7 +101,7 @@ feature('silhouette', (f, bodies, _sketches, _ctx, resolve) => {
   const d = scale(norm(view), f.flip ? -1 : 1);
   const [min, max] = bounds(body.shape);
   const size = dist(min, max) || 1;
-  const { pos, idx } = trianglesOf(body.shape, Math.max(0.01, size / 400));
+  const { pos, idx } = skinOf(body.shape, Math.max(0.01, size / 400));
   const rough = outlineHeights(weld(pos, idx, size * 1e-6), d);
   if (!rough.length) throw new Error('No silhouette from that direction');
   const exact = exactHeights(body.shape, d);

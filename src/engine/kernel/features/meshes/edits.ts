@@ -5,7 +5,7 @@ import { type MeshTask, meshArea, type TriMesh, triangleCount } from '../../../m
 import { existingBody } from '../../bodies';
 import { warn } from '../../evaluation';
 import { worked } from '../../mesh-work';
-import { bounds, shapeFromTriangles, trianglesOf } from '../../occt';
+import { attempt, bounds, closedMesh, shapeFromTriangles, trianglesOf } from '../../occt';
 import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
 import { feature } from '../registry';
 
@@ -33,6 +33,10 @@ export const WORKING_TOLERANCE = 0.02;
 /** More would not fit into the page's memory. */
 const MOST_TRIANGLES = 3_000_000;
 
+/** A faulty solid has no closed mesh, but its triangles are what Repair is for. */
+export const skinOf = (shape: KernelShape, tolerance = WORKING_TOLERANCE, angular = 0.2): TriMesh =>
+  attempt(() => closedMesh(shape, tolerance, angular)) ?? trianglesOf(shape, tolerance, angular);
+
 export function setMesh(body: BodyRecord, shape: KernelShape): void {
   body.shape = shape;
   body.mesh = true;
@@ -42,7 +46,7 @@ export function setMesh(body: BodyRecord, shape: KernelShape): void {
 
 /** Gives the triangles that the body had before. */
 function work(body: BodyRecord, taskFor: (mesh: TriMesh) => MeshTask): TriMesh {
-  const mesh = trianglesOf(body.shape, WORKING_TOLERANCE);
+  const mesh = skinOf(body.shape);
   setMesh(body, worked(body.shape, mesh, taskFor(mesh)));
   return mesh;
 }
@@ -51,7 +55,7 @@ feature('tessellate', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const tolerance = Number(f.tol) || 0.05;
   if (tolerance < 0) throw new Error('The surface deviation must be more than 0');
-  const { pos, idx } = trianglesOf(body.shape, tolerance, clamp(4 * tolerance, 0.05, 0.8));
+  const { pos, idx } = skinOf(body.shape, tolerance, clamp(4 * tolerance, 0.05, 0.8));
   setMesh(body, shapeFromTriangles(pos, idx));
 });
 

@@ -2,11 +2,11 @@
 import type { Vec3 } from '../../../../base/vec';
 import { eraseAndFill, nearestTriangle, segmentMesh, triangleAt, weld } from '../../../meshops';
 import { existingBody } from '../../bodies';
-import { shapeFromTriangles, trianglesOf } from '../../occt';
+import { shapeFromTriangles } from '../../occt';
 import type { BodyRecord, KernelShape, MeshFaceGroups } from '../../types';
 import { pointsIn } from '../fill-holes';
 import { feature } from '../registry';
-import { setMesh, WORKING_TOLERANCE } from './edits';
+import { setMesh, skinOf, WORKING_TOLERANCE } from './edits';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -16,7 +16,7 @@ declare module '../../types' {
 }
 
 function groupsOf(shape: KernelShape, angle: number, minTris: number): MeshFaceGroups {
-  const loose = trianglesOf(shape, WORKING_TOLERANCE);
+  const loose = skinOf(shape);
   const { pos, idx } = weld(loose.pos, loose.idx, 1e-4);
   return { pos, idx, ...segmentMesh(pos, idx, angle, minTris), shape, angle, minTris };
 }

@@ -64,7 +64,8 @@ function boundaryAt(bodies: BodyRecord[], picks: Vec3[]): KernelShape {
     edges.delete(next);
     loop.push(next);
   }
-  if (edges.size || !meet(at, start)) throw new Error('The edges must make one closed loop around the opening');
+  if (edges.size || !meet(at, start))
+    throw new Error('The edges must make one closed loop around the opening');
   return wireOf(loop);
 }
 
@@ -95,8 +96,9 @@ function offsetFace(face: KernelShape, distance: number): readonly KernelShape[]
   const moved = () => [translated(face, scale(normalAt(face), distance))];
   if (surfaceType(face) === 'PLANE') return moved();
   // Past the middle of a round face the kernel gives one on the far side, inside out.
-  const offset = hollowRadius(face, distance) > Math.abs(distance) + 1e-6 && attempt(() => facesOf(offsetSheet(face, distance)));
-  if (offset && offset.length) return offset;
+  const fits = hollowRadius(face, distance) > Math.abs(distance) + 1e-6;
+  const offset = fits ? attempt(() => facesOf(offsetSheet(face, distance))) : undefined;
+  if (offset?.length) return offset;
   warn('A curved face cannot be offset that far — it was moved along its normal instead');
   return moved();
 }
@@ -110,7 +112,9 @@ feature('blendsurf', (f, bodies) => {
   // Closed edges have both ends in one place: the quarters tell which way they run.
   if (gap(0, 0) + gap(-1, -1) + gap(6, 6) > gap(0, -1) + gap(-1, 0) + gap(6, -7)) b.reverse();
   const handle = ((Number(f.weight) || 1) * gap(12, 12)) / 3;
-  addSurface(bodies, f, [bridge([pushedOut(a, 0), pushedOut(a, handle), pushedOut(b, handle), pushedOut(b, 0)])]);
+  addSurface(bodies, f, [
+    bridge([pushedOut(a, 0), pushedOut(a, handle), pushedOut(b, handle), pushedOut(b, 0)]),
+  ]);
 });
 
 /** The sheet of cubic Bézier curves from the first row of points to the last, which leaves both along their handles. */

@@ -1,7 +1,16 @@
 // The rim of a surface, as features that go on from it need it.
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, norm, scale, type Vec3 } from '../../../../base/vec';
-import { attempt, bulgeOf, reversed, distanceTo, lengthOf, normalAt, pointOnEdge, tangentAt } from '../../occt';
+import {
+  attempt,
+  bulgeOf,
+  reversed,
+  distanceTo,
+  lengthOf,
+  normalAt,
+  pointOnEdge,
+  tangentAt,
+} from '../../occt';
 import type { KernelShape } from '../../types';
 
 /** Curves through samples keep this close to them, and sheets are sewn across such gaps. Millimetres. */
@@ -40,4 +49,5 @@ export function nonZero(distance: number | undefined): number {
 }
 
 /** How far a round face can go along its normal (backwards for a negative `sense`) before it shrinks to nothing. */
-export const hollowRadius = (face: KernelShape, sense: number): number => bulgeOf(sense < 0 ? face : reversed(face));
+export const hollowRadius = (face: KernelShape, sense: number): number =>
+  bulgeOf(sense < 0 ? face : reversed(face));

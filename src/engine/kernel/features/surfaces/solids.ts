@@ -10,7 +10,6 @@ import {
   facesOf,
   freeEdges,
   fuse,
-
   isValid,
   normalAt,
   offsetSheet,
@@ -54,7 +53,9 @@ feature('thicken', (f, bodies) => {
   if (!targets.length) throw new Error('Select a surface body to thicken');
   const thickness = Number(f.thickness) || 1;
   const sides = f.symmetric ? [thickness / 2, -thickness / 2] : [thickness];
-  const solid = unite(targets.flatMap(({ shape }) => sheetsOf(shape).flatMap(sheet => sides.map(t => wall(sheet, t)))));
+  const solid = unite(
+    targets.flatMap(({ shape }) => sheetsOf(shape).flatMap(sheet => sides.map(t => wall(sheet, t)))),
+  );
   // The surfaces take no part in the boolean, and stay where it fails.
   const others = bodies.filter(body => !targets.includes(body));
   applyOp(others, solid, f.op ?? 'new', f.id);
@@ -124,5 +125,11 @@ feature('unstitch', (f, bodies) => {
   const faces = facesOf(body.shape);
   takeOut(bodies, [body]);
   for (const [i, shape] of faces.entries())
-    bodies.push({ key: `${f.id}:${i}`, name: nextBodyName(), shape, surface: true, ...(body.comp && { comp: body.comp }) });
+    bodies.push({
+      key: `${f.id}:${i}`,
+      name: nextBodyName(),
+      shape,
+      surface: true,
+      ...(body.comp && { comp: body.comp }),
+    });
 });

@@ -1,0 +1,87 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { toBase64 } from '../../../../base/base64';
+import { loadImport, regenerate, unreadImports } from '../..';
+import { boxBetween, cylinder, facesOf, writeStep } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import type { KernelShape } from '../../types';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const stepFile = (shape: KernelShape) => ({
+  id: 'im',
+  type: 'import',
+  format: 'step',
+  data: toBase64(writeStep([shape])),
+});
+const cubeFile = (size: number) => stepFile(boxBetween([0, 0, 0], [size, size, size]));
+
+test('an open shell is a surface, however curved', async () => {
+  const file = stepFile(facesOf(cylinder(5, 5, [0, 0, 0], [0, 0, 1]))[0]);
+  await loadImport(file);
+  expect(built(file).bodies).toMatchObject([{ surface: true, meshBody: false }]);
+});
+
+test('files inside other designs are waited for and read, also under an id that is taken', async () => {
+  const inner = {
+    id: 'dv',
+    type: 'derive',
+    name: 'Inner',
+    features: [{ ...cubeFile(3), name: 'Cube' }],
+    at: [10, 0, 0],
+  };
+  const timeline = [
+    cubeFile(2),
+    { id: 'ic', type: 'insertcomp', name: 'Outer', features: [inner], at: [0, 5, 0] },
+  ];
+  await loadImport(cubeFile(2));
+  expect(regenerate(timeline).warnings.ic).toContain('still loading');
+  for (const file of unreadImports(timeline)) await loadImport(file);
+  const { bodies, volumes, boxes, warning } = built(...timeline);
+  expect([volumes, boxes[1][0], warning]).toEqual([[8, 27], [10, 5, 0], '']); // biome-ignore format: short
+  expect(bodies[1]).toMatchObject({ key: 'ic:dv:im', name: 'Inner › Cube', comp: 'ic' });
+});
+
+test('what fails inside another design is said', () => {
+  const features = [block('b', [0, 0], [1, 1], 1), { id: 'x', type: 'extrude', name: 'Rib', sketch: 'gone' }];
+  const { volumes, warning } = built({ id: 'dv', type: 'derive', features });
+  expect([volumes, warning]).toEqual([[1], 'Rib of the other design is left out: Sketch is missing']);
+});
+
+describe('a board after a face', () => {
+  const floor = [
+    block('b', [0, 0], [50, 30], 2),
+    { id: 'h', type: 'cylinder', radius: 5, height: 2, at: [25, 15, 0], op: 'cut' },
+  ];
+  const board = (fields: object) =>
+    built(...floor, { id: 'p', type: 'pcbderive', face: { o: [2, 2, 2] }, ...fields });
+
+  test.each([
+    [{ clearance: 0.5 }, 2121.55, 2],
+    [{ clearance: 1, offset: 3 }, 1969.44, 5],
+    [{ clearance: 1, holes: false, flip: true }, 48 * 28 * 1.6, 0.4],
+    [{ face: { o: [2, 2, 0] }, clearance: 1 }, 1969.44, -1.6],
+    [{}, (1500 - 25 * Math.PI) * 1.6, 2],
+  ])('with %j', (fields, volume, z) => {
+    const { volumes, boxes, warning } = board(fields);
+    expect([volumes[1], boxes[1][0][2], warning]).toEqual([expect.closeTo(volume, 2), z, '']);
+  });
+
+  test.each([
+    [{ clearance: 16 }, 'The clearance is too big for this face'],
+    [{ face: { o: [30, 15, 1] } }, 'Pick a flat face'],
+    [{ thickness: -1 }, 'Board thickness must be more than zero'],
+  ])('refuses %j', (fields, message) => expect(() => board(fields)).toThrow(message));
+});
+
+test('a laid-out board has its drills, copper and parts, each turned before it is moved', () => {
+  const data = {
+    holes: [{ x: 5, y: 5, d: 2 }, { x: 5, y: 5, d: 2 }, { x: 9, y: 9, d: 0.05 }],
+    copper: { bottom: [{ a: [10, 10], b: [10, 20], w: 1 }] },
+    parts: [{ ref: 'U1', x: 30, y: 20, rot: 90, side: 'bottom', body: { w: 8, h: 2, z: 3, oy: 1 } }, { ref: 'J1', x: 0, y: 0 }],
+  }; // biome-ignore format: a table
+  const { bodies, volumes, boxes } = built({ id: 'p', type: 'pcb3d', data });
+  expect(bodies.map(b => `${b.key} ${b.name} ${b.comp}`)).toEqual(['p:board Board p', 'p:cu_bottom Copper Bottom p', 'p:U1 U1 p']);
+  expect(volumes[0]).toBeCloseTo((2400 - Math.PI) * 1.6, 2);
+  expect(boxes.slice(1).map(box => box.flat())).toEqual([[9.5, 9.5, -0.035, 10.5, 20.5, 0], [28, 16, -3, 30, 24, 0]]);
+}); // biome-ignore format: short lists

@@ -1,0 +1,144 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { toBase64 } from '../../../../base/base64';
+import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
+import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
+import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
+import { serialize, trianglesOf } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+let files = 0;
+async function imported({ pos, idx }: TriMesh, more = {}) {
+  const record = {
+    id: `im${files++}`,
+    type: 'import',
+    format: 'stl',
+    data: toBase64(stlBytes(pos, idx)),
+    ...more,
+  };
+  await loadImport(record);
+  return record;
+}
+const step = (type: string, fields = {}) => ({ id: type, type, ...fields });
+const meshOf = (...records: object[]) => trianglesOf(built(...records).shapes[0]);
+const ball = step('sphere', { radius: 10 });
+const cube = block('b', [0, 0], [10, 10], 10);
+
+test('a solid becomes a closed mesh, as fine as it is asked to be', () => {
+  const [coarse, fine] = [0.2, 0.02].map(tol => meshOf(ball, step('tessellate', { tol })));
+  expect([faultyEdges(coarse), faultyEdges(fine)]).toEqual([0, 0]);
+  expect(triangleCount(fine)).toBeGreaterThan(5 * triangleCount(coarse));
+});
+
+test.each([
+  [{}, 500],
+  [{ proportion: 5 }, 50],
+  [{ mode: 'count' }, 500],
+  [{ mode: 'count', count: 120 }, 120],
+  [{ mode: 'tolerance', tol: 0.1 }, 900],
+])('a thousand triangles reduced by %j are %i', async (fields, count) => {
+  const mesh = meshOf(await imported(ringMesh(25, 20)), step('meshreduce', fields));
+  expect(triangleCount(mesh)).toBe(count);
+});
+
+test('a cube less one triangle is closed with 9 vertices and 14 triangles, and then cut like any solid', async () => {
+  const { pos, idx } = boxMesh([10, 10, 10]);
+  const repaired = [await imported(eraseAndFill(pos, idx, new Set([4]), false)), step('meshrepair')];
+  const mesh = meshOf(...repaired);
+  expect([mesh.pos.length / 3, triangleCount(mesh)]).toEqual([9, 14]);
+  expect(built(...repaired, { ...block('k', [2, 2], [4, 4], 10), op: 'cut' }).volumes).toEqual([960]);
+});
+
+test('a mesh is scaled, placed and mirrored as triangles', async () => {
+  const file = await imported(boxMesh([1, 2, 3]), { scale: 2, at: [10, 0, 0] });
+  const { boxes, volumes } = built(file, step('mirror', { plane: 'YZ', op: 'new' }));
+  expect([volumes, boxes.map(box => box.flat())]).toEqual([[48, 48], [[10, 0, 0, 12, 4, 6], [-12, 0, 0, -10, 4, 6]]]);
+}); // biome-ignore format: short lists
+
+test('pieces are separated, the first under the old key', async () => {
+  const file = await imported(together(boxMesh([1, 1, 1]), boxMesh([2, 2, 2], [5, 0, 0])));
+  const { bodies, volumes } = built(file, step('separate'));
+  expect([bodies.map(b => b.key), volumes]).toEqual([[file.id, 'separate:1'], [1, 8]]); // biome-ignore format: short
+  expect(() => built(cube, step('separate'))).toThrow('The mesh is one connected piece');
+});
+
+test('the face that was clicked is erased, where the body is now', () => {
+  const plate = [
+    block('b', [0, 0], [100, 100], 2),
+    step('facegroups'),
+    step('scale', { factor: 2, center: 'origin' }),
+  ];
+  const erase = (fill: boolean) =>
+    bodyInfo(built(...plate, step('erasefill', { points: [[66, 2, 4]], fill })).bodies[0]);
+  expect(erase(false)).toMatchObject({ faces: 10, area_mm2: 43200 });
+  expect(erase(true)).toMatchObject({ faces: 14, volume_mm3: 160000 });
+});
+
+describe.each([
+  ['solid', [cube]],
+  ['mesh', [cube, step('tessellate')]],
+])('a plane through a %s', (_, body) => {
+  const cut = (z: number, fields: object) =>
+    built(...body, step('planecut', { plane: { o: [0, 0, z], n: [0, 0, 1] }, ...fields }));
+  test('leaves the sides that are asked for', () => {
+    const kinds = [
+      { cutType: 'split' },
+      { cutType: 'split', flip: true },
+      { cutType: 'trim' },
+      { cutType: 'fill', flip: true },
+    ];
+    expect(kinds.map(kind => cut(3, kind).volumes)).toEqual([[700, 300], [300, 700], [700], [300]]); // biome-ignore format: short
+    expect(() => cut(10, {})).toThrow('The plane does not cut through the mesh');
+  });
+});
+
+describe('the silhouette', () => {
+  test('of a double cone lies at its widest, not at half its height', () => {
+    const corners = [[0, 0], [10, 3], [0, 10]]; // biome-ignore format: points
+    const entities = corners.map((a, i) => ({ id: `e${i}`, t: 'line', a, b: corners[(i + 1) % 3] }));
+    const cone = [
+      step('sketch', { plane: 'XZ', entities, constraints: [] }),
+      step('revolve', { sketch: 'sketch', axis: 'y' }),
+    ];
+    const { volumes, warning } = built(...cone, step('silhouette'));
+    expect([volumes, warning]).toEqual([[expect.closeTo(733.04, 2), expect.closeTo(314.16, 2)], '']);
+  });
+
+  test.each([[[0, 0, 1]], [[1, 2, 3]]])('of a ball seen along %j halves it', n => {
+    const { volumes } = built(ball, step('silhouette', { dir: { o: [0, 0, 0], n } }));
+    expect(volumes).toEqual([expect.closeTo(2094.4, 0), expect.closeTo(2094.4, 0)]);
+  });
+
+  test('of a box is its top', () =>
+    expect(() => built(cube, step('silhouette'))).toThrow('very top or bottom'));
+});
+
+test('a frozen body no longer follows what came before', () => {
+  const brep = serialize(built(cube).shapes[0]);
+  const frozen = step('basefeat', {
+    items: [
+      { key: 'b', brep },
+      { key: 'new', name: 'Kept', brep },
+    ],
+  });
+  const { volumes, bodies } = built({ ...cube, h: 20 }, frozen);
+  expect([volumes, bodies[1].name]).toEqual([[1000, 1000], 'Kept']); // biome-ignore format: short
+  expect(() => built(step('basefeat', { items: [{ key: 'b', brep: 'rubbish' }] }))).toThrow(
+    'data is damaged',
+  );
+});
+
+test('long work is left to the caller, who may stop it', async () => {
+  const timeline = [await imported(ringMesh(150, 80)), step('meshreduce', { proportion: 10 }), cube];
+  const run = () => regenerate(timeline, 3, { defer: true });
+  const first = run();
+  expect([first.waiting?.id, first.bodies.length, first.errors]).toEqual(['meshreduce', 1, {}]);
+  meshWorkFailed(first.waiting!, 'Stopped');
+  expect(run().errors).toEqual({ meshreduce: 'Stopped' });
+  clearRegenCache();
+  const work = run().waiting!;
+  meshWorkDone(work, runMeshTask(work));
+  expect(run().bodies.map(body => bodyInfo(body).faces)).toEqual([2400, 6]);
+});

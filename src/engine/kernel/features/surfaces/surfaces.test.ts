@@ -1,0 +1,168 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { area, facesOf, freeEdges, isValid, normalAt, surfaceType } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const { PI } = Math;
+const sketch = (id: string, entities: object[], plane: unknown = 'XY') => ({
+  id,
+  type: 'sketch',
+  plane,
+  entities: entities.map((entity, i) => ({ id: `e${i}`, ...entity })),
+  constraints: [],
+});
+const at = (z: number) => ({ o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] });
+const rect = (a: number[], b: number[]) => ({ t: 'rect', a, b });
+const circle = (r: number, c = [0, 0]) => ({ t: 'circle', c, r });
+const patch = (id: string, entities: object[], z = 0) => [
+  sketch(`${id} sketch`, entities, at(z)),
+  { id, type: 'patch', sketch: `${id} sketch` },
+];
+const square = patch('p', [rect([0, 0], [10, 10])]);
+const cube = block('b', [0, 0], [10, 10], 10);
+const remove = (body: string) => ({ id: `no ${body}`, type: 'remove', body });
+const unstitched = (solid: object, ...gone: number[]) => [
+  solid,
+  { id: 'u', type: 'unstitch' },
+  ...gone.map(i => remove(`u:${i}`)),
+];
+const tube = unstitched({ id: 'c', type: 'cylinder', radius: 10, height: 20 }, 1, 2);
+const stitch = { id: 's', type: 'stitch' };
+const thicken = (thickness: number, more = {}) => ({ id: 't', type: 'thicken', thickness, ...more });
+const lastArea = (...records: object[]) => area(built(...records).shapes.at(-1)!);
+
+describe('thicken', () => {
+  test.each<[string, object[], number]>([
+    ['a tube outwards', [...tube, thicken(2)], 2764.6],
+    ['a tube inwards', [...tube, thicken(-2)], PI * 36 * 20],
+    ['a tube to both sides', [...tube, thicken(2, { symmetric: true })], PI * 40 * 20],
+    ['a tube turned over', [...tube, { id: 'r', type: 'reversenormal' }, thicken(2)], PI * 36 * 20],
+    ['an open box outwards', [...unstitched(cube, 5), stitch, thicken(1)], 12 * 12 * 11 - 1000],
+    ['an open box inwards', [...unstitched(cube, 5), stitch, thicken(-1)], 1000 - 8 * 8 * 9],
+  ])('%s', (_, records, volume) => {
+    const { volumes, bodies, shapes, warning } = built(...records);
+    expect(volumes).toEqual([expect.closeTo(volume, 1)]);
+    expect([!!bodies[0].surface, isValid(shapes[0]), warning]).toEqual([false, true, '']);
+  });
+
+  test('goes to the side of the normal, and may keep its surface', () => {
+    const { boxes } = built(...square, thicken(2, { keep: true, op: 'join' }));
+    expect(boxes.map(([min, max]) => [min[2], max[2]])).toEqual([[0, 0], [0, 2]]);
+  }); // biome-ignore format: short lists
+
+  test('cuts a block smaller', () => {
+    const { volumes } = built(...tube, block('k', [-20, -20], [20, 20], 20), thicken(2, { op: 'cut' }));
+    expect(volumes).toEqual([expect.closeTo(32000 - 2764.6, 1)]);
+  });
+});
+
+test('a cube taken apart is six surfaces; all make a solid again, five a surface', () => {
+  expect(built(...unstitched(cube)).bodies.map(b => b.key + b.surface)).toEqual(
+    [0, 1, 2, 3, 4, 5].map(i => `u:${i}true`),
+  );
+  const whole = built(...unstitched(cube), stitch);
+  expect([whole.volumes, whole.bodies[0].surface]).toEqual([[1000], undefined]);
+  expect(built(...unstitched(cube, 0), stitch).bodies.map(b => b.surface)).toEqual([true]);
+});
+
+test('a patch closes an opening whose edges were picked in any order', () => {
+  const edges = [[5, 0, 10], [5, 10, 10], [0, 5, 10], [10, 5, 10]]; // biome-ignore format: points
+  const open = unstitched(cube, 5);
+  expect(built(...open, { id: 'p', type: 'patch', edges }, stitch).volumes).toEqual([1000]);
+  expect(() => built(...open, { id: 'p', type: 'patch', edges: edges.slice(1) })).toThrow('one closed loop');
+});
+
+test('a patch within edges that lie in no plane is curved', () => {
+  const edges = [[5, 0, 10], [10, 5, 10], [10, 10, 5], [5, 10, 0], [0, 5, 0], [0, 0, 5]]; // biome-ignore format: points
+  const [, sheet] = built(cube, { id: 'p', type: 'patch', edges }).shapes;
+  expect([surfaceType(facesOf(sheet)[0]), freeEdges(sheet).length]).toEqual(['BSPLINE_SURFACE', 6]);
+});
+
+test('a ruled surface is not twisted by curves drawn against each other', () => {
+  const lines = [
+    sketch('a', [{ t: 'line', a: [0, 0], b: [10, 0] }]),
+    sketch('b', [{ t: 'line', a: [10, 0], b: [0, 0] }], at(5)),
+  ];
+  expect(lastArea(...lines, { id: 'r', type: 'ruled', sketch: 'a', sketch2: 'b' })).toBeCloseTo(50, 3);
+});
+
+test.each([
+  [2, 12, ''],
+  [-3, 7, ''],
+  [-12, 10, 'moved along its normal'],
+])('a round face offset by %i has the radius %i', (distance, radius, warning) => {
+  const result = built(...tube, { id: 'o', type: 'offsetsurf', faces: [[0, 10, 5]], distance });
+  expect(area(result.shapes[1])).toBeCloseTo(2 * PI * radius * 20, 2);
+  expect(result.warning).toEqual(warning ? expect.stringContaining(warning) : '');
+});
+
+describe('trim', () => {
+  const sheet = patch('p', [rect([-4, 0], [6, 10])]);
+  const trim = (tool: object, ...points: number[][]) => ({
+    id: 'x',
+    type: 'trimsurf',
+    body: 'p',
+    tool,
+    remove: points,
+  });
+
+  test('by a plane, a solid and a surface', () => {
+    expect(lastArea(...sheet, trim({ plane: 'YZ' }, [-1, 5, 0]))).toBeCloseTo(60, 6);
+    expect(lastArea(block('b', [0, 2], [2, 4], 2, -1), ...sheet, trim({ body: 'b' }, [1, 3, 0]))).toBeCloseTo(
+      96,
+      6,
+    );
+    const wall = unstitched({ id: 'c', type: 'cylinder', radius: 2, height: 4, at: [0, 5, -2] }, 1, 2);
+    expect(lastArea(...wall, ...sheet, trim({ body: 'u:0' }, [5, 1, 0]))).toBeCloseTo(4 * PI, 6);
+  });
+
+  test.each([
+    [trim({ plane: 'YZ' }, [-1, 5, 0], [1, 5, 0]), 'That would remove the whole surface'],
+    [trim({ plane: 'YZ' }, [50, 5, 0]), 'Click on the part of the surface to remove'],
+    [trim({ plane: 'XZ' }, [1, 5, 0]), 'The tool does not cut across the surface'],
+  ])('refuses %j', (record, message) => expect(() => built(...sheet, record)).toThrow(message));
+});
+
+test.each<[string, object[], number[], number]>([
+  ['a straight edge', square, [5, 0, 0], 120],
+  ['the rim of a disc', patch('p', [circle(10)]), [-10, 0, 0], PI * 144],
+  ['the rim of a hole', patch('p', [circle(10), circle(5)]), [-5, 0, 0], PI * 91],
+  ['the end of a tube', tube, [-10, 0, 20], 2 * PI * 220],
+])('%s is extended away from its face, and stays one sheet', (_, records, edge, expected) => {
+  const [sheet] = built(...records, { id: 'x', type: 'extendsurf', edges: [edge], distance: 2 }).shapes;
+  expect(area(sheet) / expected).toBeCloseTo(1, 3);
+  expect(freeEdges(sheet).length).toBe(
+    freeEdges(built(...records).shapes[0]).length + (records === square ? 2 : 0),
+  );
+});
+
+test('holes are filled in the surface that they were cut from', () => {
+  const untrim = { id: 'x', type: 'untrim' };
+  expect(
+    lastArea(...patch('p', [rect([0, 0], [20, 10]), circle(2, [5, 5]), circle(2, [15, 5])]), untrim),
+  ).toBeCloseTo(200, 6);
+  const drill = {
+    id: 'd',
+    type: 'cylinder',
+    radius: 3,
+    height: 20,
+    at: [0, 0, 10],
+    dir: [0, 1, 0],
+    op: 'cut',
+  };
+  expect(lastArea(...tube, drill)).toBeLessThan(400 * PI - 20);
+  expect(lastArea(...tube, drill, untrim)).toBeCloseTo(400 * PI, 3);
+});
+
+test('a blend leaves both surfaces along them, untwisted', () => {
+  const strips = [...square, ...patch('q', [rect([40, 0], [50, 10])], 20)];
+  const blend = { id: 'x', type: 'blendsurf', edge1: [10, 5, 0], body1: 'p', edge2: [40, 5, 20], body2: 'q' };
+  const { shapes, boxes } = built(...strips, blend);
+  expect(boxes[2].flat()).toEqual([10, 0, 0, 40, 10, 20].map(v => expect.closeTo(v, 2)));
+  const [face] = facesOf(shapes[2]);
+  for (const p of [blend.edge1, blend.edge2])
+    expect(Math.abs(normalAt(face, p as never)[2])).toBeGreaterThan(0.9999);
+  expect(area(face)).toBeGreaterThan(10 * Math.hypot(30, 20));
+});
