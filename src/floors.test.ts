@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 
 const FLOORS = ['base', 'engine', 'viewer', 'ui', 'app', 'workspaces', 'scripting'];
@@ -8,14 +8,15 @@ const sources = readdirSync(src, { recursive: true, encoding: 'utf8' }).filter(
   name => /\.(ts|js)$/.test(name) && !/\.(test|d)\.ts$/.test(name),
 );
 
-/** Where a file's imports lead, seen from `src`; type-only imports tie nothing together at run time. */
-function imports(file: string): string[] {
+/** Type-only imports tie nothing together at run time. */
+const STATIC = /^\s*(?:import|export)\s(?!type\b)[^'";=(]*?['"]([^'"]+)['"]/gm;
+const LATER = /import\(\s*['"]([^'"]+)['"]/g;
+
+/** Where a file's imports lead, seen from `src`. */
+function imports(file: string, ...kinds: RegExp[]): string[] {
   const text = readFileSync(join(src, file), 'utf8');
-  const found = text.matchAll(
-    /^\s*(?:import|export)\s(?!type\b)[^'"]*?['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/gm,
-  );
-  return [...found]
-    .map(m => m[1] ?? m[2])
+  return kinds
+    .flatMap(kind => [...text.matchAll(kind)].map(m => m[1]))
     .map(name => (name.startsWith('.') ? relative(src, join(src, dirname(file), name)) : name));
 }
 const floor = (path: string) => FLOORS.indexOf(path.split(/[\\/]/)[0]);
@@ -24,7 +25,7 @@ test('a floor imports only from the floors below it', () => {
   const climbing = sources
     .filter(file => floor(file) >= 0)
     .flatMap(file =>
-      imports(file)
+      imports(file, STATIC, LATER)
         .filter(to => floor(to) > floor(file))
         .map(to => `${file} -> ${to}`),
     );
@@ -38,9 +39,37 @@ test('each package is imported only where its adapter lives', () => {
     [/^puppeteer/, /^never/],
   ];
   const strays = sources.flatMap(file =>
-    imports(file)
+    imports(file, STATIC, LATER)
       .filter(to => homes.some(([pkg, home]) => pkg.test(to) && !home.test(file.replaceAll('\\', '/'))))
       .map(to => `${file} -> ${to}`),
   );
   expect(strays).toEqual([]);
+});
+
+test('no editor loads at start', () => {
+  const known = new Set(sources.map(name => name.replaceAll('\\', '/')));
+  const fileOf = (to: string) => [to, `${to}.ts`, `${to}/index.ts`].find(name => known.has(name));
+  const globbed = /^(workspaces\/[^/]+\/manifest|(app\/commands\/families|scripting\/operations)\/.*)\.ts$/;
+  const importedBy = new Map(
+    ['boot.ts', ...[...known].filter(name => globbed.test(name))].map(name => [name, '']),
+  );
+  for (const file of importedBy.keys())
+    for (const to of imports(file, STATIC)) {
+      const next = fileOf(to.replaceAll('\\', '/'));
+      if (next && !importedBy.has(next)) importedBy.set(next, file);
+    }
+  expect([...importedBy].filter(([file]) => /^workspaces\/[^/]+\/editor[./]/.test(file))).toEqual([]);
+});
+
+test('a job is named after its file, by which the worker finds it', () => {
+  const jobs = sources.flatMap(file =>
+    [...readFileSync(join(src, file), 'utf8').matchAll(/= job\(\s*'([^']+)'/g)].map(([, id]) => ({
+      file,
+      id,
+    })),
+  );
+  expect(
+    jobs.filter(({ file, id }) => !file.startsWith('engine') || basename(file) !== `${id}.job.ts`),
+  ).toEqual([]);
+  expect(new Set(jobs.map(({ id }) => id)).size).toBe(jobs.length);
 });
