@@ -55,6 +55,8 @@ export interface ApiCallMessage {
   id: number;
   kind: string;
   payload: any;
+  /** When the caller gives up, in milliseconds since 1970. */
+  until?: number;
 }
 export interface ApiCallReply {
   id: number;
@@ -157,6 +159,12 @@ export const OPERATIONS = {
   onAiChunk: hear<AiChunk>('ai-chunk'),
 
   linkDir: ask<void, string>('link-dir'),
+  /** `brokenOff`: the page's code was ended where it stood, and no `finally` has run. */
+  onStopped: hear<{ reason: string; brokenOff: boolean }>('stopped'),
+  /** The user wants to close a window with unsaved work. It stays until its page calls `closeWindow`. */
+  onCloseWanted: hear<void>('close-wanted'),
+  closeWindow: tell<void>('close-window'),
+
   onApiCall: hear<ApiCallMessage>('api-call', 'renderer-ready'),
   apiReply: tell<ApiCallReply>('api-reply'),
   /** Sent by itself when a page registers with `onApiCall`. */

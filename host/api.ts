@@ -36,6 +36,20 @@ const relayed =
     answer(await askRenderer(kind, body, patience(body.timeout)));
 const help: Route = () => ({ json: HELP });
 
+function readDesign(path: string): string {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch (cause) {
+    const { code = '', message } = cause as NodeJS.ErrnoException;
+    const reasons: Record<string, string> = {
+      ENOENT: 'there is no such file',
+      EISDIR: 'it is a folder',
+      EACCES: 'Kelderon may not read it',
+    };
+    throw new Error(`Could not open ${path}: ${reasons[code] ? `${reasons[code]} (${code})` : message}`, { cause });
+  }
+}
+
 const ROUTES: Record<string, Route> = {
   '/': help,
   '/help': help,
@@ -45,7 +59,7 @@ const ROUTES: Record<string, Route> = {
   '/new': relayed('new'),
   '/open': async ({ path }) => {
     if (!path) throw new Error('/open needs the path of a design file');
-    const text = readFileSync(path, 'utf8');
+    const text = readDesign(String(path));
     return answer(await askRenderer('open', { path: resolve(path), text }));
   },
   '/screenshot': async (_, query) => {
@@ -101,7 +115,7 @@ async function handle(request: IncomingMessage, response: ServerResponse) {
     if (route) send(response, await route(body, searchParams));
     else send(response, { status: 404, json: { error: 'Unknown endpoint. GET /help' } });
   } catch (error) {
-    send(response, { status: 500, json: { error: (error as Error).stack } });
+    send(response, { status: 500, json: { error: (error as Error).message } });
   }
 }
 

@@ -56,3 +56,10 @@ test('a guarded folder is told from one that is gone; other errors pass unchange
   );
   expect(explain(error('EMFILE'), at('lid')).message).toBe('as the system says');
 });
+
+test('a save removes what a killed one left, but not what another machine is writing', () => {
+  const [killed, busy] = ['.kelderon-99999999.tmp', '.kelderon-elsewhere-7.tmp'];
+  for (const name of [killed, busy]) writeOut(at(`left/${name}`), 'half');
+  writeOut(at('left/lid'), 'whole');
+  expect(readdirSync(at('left')).sort()).toEqual([busy, 'lid']);
+});

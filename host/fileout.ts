@@ -9,12 +9,14 @@ import {
   fsyncSync,
   mkdirSync,
   openSync,
+  readdirSync,
   realpathSync,
   renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { hostname } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 
 export const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
@@ -62,7 +64,8 @@ function replaceFile(file: string, data: string | Uint8Array) {
   if (old && !old.isFile()) return writeFileSync(file, data);
   // Renaming would pass over the write protection of the old file.
   if (old) accessSync(file, constants.W_OK);
-  const beside = join(dirname(resolve(file)), `.kelderon-${process.pid}.tmp`);
+  const beside = join(dirname(resolve(file)), `.kelderon-${MACHINE}-${process.pid}.tmp`);
+  removeLeftovers(dirname(beside));
   try {
     const handle = openSync(beside, 'w', old?.mode);
     try {
@@ -76,6 +79,24 @@ function replaceFile(file: string, data: string | Uint8Array) {
   } catch (error) {
     rmSync(beside, { force: true });
     throw error;
+  }
+}
+
+const MACHINE = hostname().replace(/\W/g, '');
+const LONGEST_SAVE_MS = 60_000;
+
+/** Files of saves that were killed half-way. In a shared folder another machine may be writing its own. */
+function removeLeftovers(folder: string) {
+  try {
+    for (const name of readdirSync(folder)) {
+      const [, machine, pid] = /^\.kelderon-(?:(\w*)-)?(\d+)\.tmp$/.exec(name) ?? [];
+      if (!pid) continue;
+      const path = join(folder, name);
+      const old = Date.now() - statSync(path).mtimeMs > LONGEST_SAVE_MS;
+      if (old || ((machine ?? MACHINE) === MACHINE && !isRunning(Number(pid)))) rmSync(path);
+    }
+  } catch {
+    // Tidying up never costs a save.
   }
 }
 
@@ -120,4 +141,12 @@ export function explain(
     code,
     blocked: true,
   });
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
 }

@@ -1,6 +1,7 @@
 // Hands automation calls to the page of the first window and waits for its answers.
 import type { ApiCallReply } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
+import { stopWork } from './freeze';
 import type { ShellWindow } from './shell/window';
 
 export type RelayAnswer = { result?: any; error?: string | null };
@@ -44,9 +45,14 @@ export async function askRenderer(kind: string, payload: object, timeoutMs = CAL
       waiting.delete(id);
       resolve(answer);
     };
-    const timer = setTimeout(() => settle({ error: 'Timed out' }), timeoutMs);
+    const timer = setTimeout(async () => {
+      // Calls take turns, so the oldest is the one at work. A frame is merely hoped for.
+      const [oldest] = waiting.keys();
+      if (id === oldest && kind !== 'frame') await stopWork(first!, 'Timed out');
+      settle({ error: 'Timed out' });
+    }, timeoutMs);
     waiting.set(id, settle);
-    push(first!, 'onApiCall', { id, kind, payload });
+    push(first!, 'onApiCall', { id, kind, payload, until: Date.now() + timeoutMs });
   });
 }
 

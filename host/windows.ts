@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import { OPERATIONS, type UiZoomState } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
 import { hostReport } from './errorlog';
+import { offerStop } from './freeze';
 import { log } from './log';
 import { projectDir } from './place';
 import { relayTo } from './relay';
@@ -28,6 +29,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
   log('createWindow');
   const window = await shell.open({ width: 1600, height: 950 }, page());
   if (!headless) await window.setBounds({ windowState: 'maximized' });
+  follow(window);
   followFirst(window);
   relayTo(window);
   const design = process.argv.slice(2).find(arg => /\.kelderon$/i.test(arg));
@@ -37,6 +39,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
 
 async function openExtraWindow(path: string | null) {
   const window = await shell.open({ width: 1400, height: 880 }, page());
+  follow(window);
   if (path) expectDesign(window, path);
   await window.load();
   log('extra window opened', ...(path ? ['for', path] : []));
@@ -46,6 +49,12 @@ async function openExtraWindow(path: string | null) {
 function expectDesign(window: ShellWindow, path: string) {
   if (existsSync(path)) pendingOpen.set(window, path);
   window.on('closed', () => pendingOpen.delete(window));
+}
+
+function follow(window: ShellWindow) {
+  window.on('closeWanted', () => push(window, 'onCloseWanted', undefined));
+  offerStop(shell, window);
+  window.watch();
 }
 
 function followFirst(window: ShellWindow) {
@@ -73,7 +82,6 @@ function followFirst(window: ShellWindow) {
     burst = setTimeout(() => void sayResized(window), 60);
   });
   window.on('closed', closeNext);
-  window.watch();
 }
 
 /** One after the other, since each may ask about its unsaved work. Who keeps one keeps the rest. */
@@ -121,4 +129,5 @@ export const windowHandlers = {
     }
   },
   uiZoom,
+  closeWindow: (_, from) => from.close(),
 } satisfies Partial<Handlers>;

@@ -1,5 +1,7 @@
 // The desktop shell: Chromium without its tabs and bars, one window for each design.
+import { spawn } from 'node:child_process';
 import { type Chromium, startChromium } from './devtools';
+import { askIn, type OpenQuestion, type Question } from './question';
 import { type FileServer, HOST, ORIGIN } from './server';
 import { openAddress } from './system';
 import { type PageOptions, type Rect, ShellWindow } from './window';
@@ -21,6 +23,8 @@ export interface Shell {
   windows: ShellWindow[];
   /** Opens a window with a blank page; the first one is there from the start. */
   open(size: Rect, options: PageOptions): Promise<ShellWindow>;
+  /** Needs no page that answers. */
+  ask(question: Question): Promise<OpenQuestion>;
   /** The zoom of all pages. */
   setZoom(factor: number): Promise<void>;
   /** Closes every window and waits until the browser has let go of its profile. */
@@ -35,6 +39,8 @@ const SWITCHES = [
   '--class=Kelderon',
   '--force-dark-mode',
   '--hide-crash-restore-bubble',
+  // The host has its own question for a page that does not answer.
+  '--disable-hang-monitor',
   '--disable-quic',
   '--disable-sync',
   '--disable-extensions',
@@ -115,6 +121,13 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       });
       opening = turn.catch(() => undefined);
       return turn;
+    },
+    async ask(question) {
+      const target = nextPage();
+      if (options.headless) await chromium.send('Target.createTarget', { url: BLANK, newWindow: true });
+      // Only a start of the browser opens a window without bars; the one that runs takes it over.
+      else spawn(options.program, switchesFor(options), { stdio: 'ignore' }).unref();
+      return askIn(chromium, await target, question);
     },
     setZoom: factor => setZoom(chromium, nextPage(), factor),
     async quit() {

@@ -1,5 +1,6 @@
 // One window and its page: what the page says, what happens to it, and what the host does with it.
 import { EventEmitter } from 'node:events';
+import { setTimeout as setTimeoutAsync } from 'node:timers/promises';
 import type { Chromium, Session } from './devtools';
 import { pack, unpack } from './packing';
 import { installBridge } from './page-half';
@@ -18,6 +19,8 @@ export interface WindowEvents {
   responsive: [];
   console: [level: 'debug' | 'info' | 'warn' | 'error', text: string, source: string, line: number];
   resized: [];
+  /** The user tried to close it, and its page has unsaved work. */
+  closeWanted: [];
   closed: [];
 }
 export type Rect = { left?: number; top?: number; width: number; height: number };
@@ -32,12 +35,18 @@ export interface PageOptions {
 
 /** JSON over the pipe is slow; from this size on the file server is faster. */
 const LIMIT = 1_000_000;
-const PING_MS = 10_000;
-const FROZEN_MS = 30_000;
+const PING_MS = 500;
+const FROZEN_TICKS = 10_000 / PING_MS;
 const BACKGROUND = { r: 0x2e, g: 0x32, b: 0x3f, a: 1 };
 
 export class ShellWindow extends EventEmitter<WindowEvents> {
   closed = false;
+  frozen = false;
+  /** As the page last showed it. */
+  theme = 'dark';
+  private silentTicks = 0;
+  /** A page that has crashed, or waits for a box of the browser, is silent without being frozen. */
+  private excused = false;
   /** The page's own global scope: messages from frames inside it are not answered. */
   private scope = 0;
 
@@ -100,11 +109,38 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
       void this.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       if (frameId === id) openAddress(request.url);
     });
-    // Without a screen nobody could answer the browser's own questions, and the page would stand still.
-    page.on('Page.javascriptDialogOpening', ({ hasBrowserHandler }) => {
-      if (!hasBrowserHandler) void this.tell('Page.handleJavaScriptDialog', { accept: true });
-    });
+    this.followBoxes();
     this.followConsole();
+  }
+
+  private followBoxes() {
+    const { page, id } = this;
+    let navigating = false;
+    const excuse = (excused: boolean) => {
+      this.excused = excused;
+    };
+    page.on('Page.frameStartedNavigating', ({ frameId }) => {
+      navigating ||= frameId === id;
+    });
+    page.on('Page.frameStoppedLoading', ({ frameId }) => {
+      navigating &&= frameId !== id;
+    });
+    page.on('Page.javascriptDialogOpening', async ({ type, hasBrowserHandler }) => {
+      excuse(true);
+      if (type === 'beforeunload' && !navigating) {
+        await this.tell('Page.handleJavaScriptDialog', { accept: false });
+        this.emit('closeWanted');
+      }
+      // Without a screen nobody could answer the browser's own questions, and the page would stand still.
+      else if (!hasBrowserHandler) void this.tell('Page.handleJavaScriptDialog', { accept: true });
+    });
+    page.on('Page.javascriptDialogClosed', () => excuse(false));
+    this.on('crashed', () => excuse(true));
+    this.on('loaded', () => {
+      excuse(false);
+      // A page that nobody has clicked may not hold up its closing, though a script may have changed its design.
+      void this.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    });
   }
 
   private followConsole() {
@@ -167,27 +203,40 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     });
   }
 
-  /** Asks the page from time to time whether it still answers. */
+  /** Asks the page from time to time whether it still answers. Ticks are counted, since a clock runs on in sleep. */
   watch() {
-    let asked = 0;
-    let frozen = false;
-    const timer = setInterval(() => {
+    let asking = false;
+    const timer = setInterval(async () => {
       if (this.closed) return clearInterval(timer);
-      if (asked) {
-        if (!frozen && Date.now() - asked >= FROZEN_MS) {
-          frozen = true;
-          this.emit('frozen');
-        }
-        return;
+      if (asking) {
+        if (this.excused || ++this.silentTicks !== FROZEN_TICKS) return;
+        this.frozen = true;
+        return void this.emit('frozen');
       }
-      asked = Date.now();
-      void this.tell('Runtime.evaluate', { expression: '0' }).then(() => {
-        asked = 0;
-        if (frozen) this.emit('responsive');
-        frozen = false;
-      });
+      asking = true;
+      const answer = await this.tell('Runtime.evaluate', { expression: 'document.documentElement.dataset.theme' });
+      this.theme = answer?.result.value ?? this.theme;
+      asking = false;
+      this.silentTicks = 0;
+      const { frozen } = this;
+      this.frozen = false;
+      if (frozen) this.emit('responsive');
     }, PING_MS);
     timer.unref();
+  }
+
+  /** A page that stays silent counts as frozen once more, after the same time. */
+  waitAgain() {
+    this.silentTicks = 0;
+  }
+
+  /** Ends the code that the page is running, the kernel's included. False when it was running none. */
+  async breakOff(): Promise<boolean> {
+    const answered = this.tell('Runtime.evaluate', { expression: '0' }).then(() => true);
+    if (!this.frozen && (await Promise.race([answered, setTimeoutAsync(PING_MS, false)]))) return false;
+    // Should the page have just finished, the end falls on the next code that it runs: let that be ours.
+    await Promise.all([this.tell('Runtime.terminateExecution'), this.tell('Runtime.evaluate', { expression: '0' })]);
+    return true;
   }
 
   async bounds() {
