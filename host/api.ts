@@ -46,7 +46,9 @@ function readDesign(path: string): string {
       EISDIR: 'it is a folder',
       EACCES: 'Kelderon may not read it',
     };
-    throw new Error(`Could not open ${path}: ${reasons[code] ? `${reasons[code]} (${code})` : message}`, { cause });
+    throw new Error(`Could not open ${path}: ${reasons[code] ? `${reasons[code]} (${code})` : message}`, {
+      cause,
+    });
   }
 }
 

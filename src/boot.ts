@@ -15,6 +15,7 @@ import './app/browser';
 import './app/commands/families';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
+import { stopped } from './app/document/fresh-kernel';
 import { guardWindow } from './app/document/leave';
 import { rebuild } from './app/document/rebuild';
 import { startAutosave } from './app/document/recovery';
@@ -32,6 +33,7 @@ import { APP_VERSION } from './base/version';
 import { initFonts, initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
 import { publishGlobals } from './scripting/globals';
+import { silenceBrowser } from './ui/browser-keys';
 import { install } from './ui/errlog';
 import { bindFileDialogs } from './ui/filedialog';
 import { toast } from './ui/messages';
@@ -64,6 +66,7 @@ const errorContext = () => ({
 async function boot(): Promise<void> {
   install(errorContext, host && (entry => host.reportError(entry)));
   if (host) bindFileDialogs(host);
+  if (host) silenceBrowser();
   const kernel = loadKernel(); // while the window is built
   buildChrome();
   A.viewer = new Viewer(byId('view'), byId('viewcube'));
@@ -80,6 +83,7 @@ async function boot(): Promise<void> {
   bindKeys();
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
+  host?.onStopped(stopped);
   startAutosave();
   rebuild();
   void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now

@@ -119,13 +119,8 @@ test('a second window with unsaved work is asked when the first closes', async (
   await second.click('#panels .tool[data-id=params]');
   await second.click('[title="Add user parameter"]');
   await second.waitForFunction(() => document.getElementById('docTitle')!.textContent === 'Untitled •');
-  const question = new Promise<string>(resolve => {
-    second.on('dialog', async dialog => {
-      await dialog.dismiss();
-      resolve(dialog.type());
-    });
-  });
   await page.close({ runBeforeUnload: true });
-  expect(await question).toBe('beforeunload');
+  await second.waitForSelector('::-p-text(Save first)');
+  await second.click('.mfoot ::-p-text(Cancel)');
   expect(await second.$eval('#docTitle', element => element.textContent)).toBe('Untitled •');
 });

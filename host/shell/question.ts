@@ -71,7 +71,8 @@ export async function askIn(chromium: Chromium, targetId: string, question: Ques
       ({ result }) => result.value,
       () => false,
     );
-  for (let tries = 0; tries < 100 && !(await isThere()); tries++) await new Promise(done => setTimeout(done, 50));
+  for (let tries = 0; tries < 100 && !(await isThere()); tries++)
+    await new Promise(done => setTimeout(done, 50));
 
   const withdraw = () => void chromium.send('Target.closeTarget', { targetId }).catch(() => undefined);
   const answer = new Promise<string | null>(resolve => {

@@ -214,7 +214,9 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
         return void this.emit('frozen');
       }
       asking = true;
-      const answer = await this.tell('Runtime.evaluate', { expression: 'document.documentElement.dataset.theme' });
+      const answer = await this.tell('Runtime.evaluate', {
+        expression: 'document.documentElement.dataset.theme',
+      });
       this.theme = answer?.result.value ?? this.theme;
       asking = false;
       this.silentTicks = 0;
@@ -235,7 +237,10 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     const answered = this.tell('Runtime.evaluate', { expression: '0' }).then(() => true);
     if (!this.frozen && (await Promise.race([answered, setTimeoutAsync(PING_MS, false)]))) return false;
     // Should the page have just finished, the end falls on the next code that it runs: let that be ours.
-    await Promise.all([this.tell('Runtime.terminateExecution'), this.tell('Runtime.evaluate', { expression: '0' })]);
+    await Promise.all([
+      this.tell('Runtime.terminateExecution'),
+      this.tell('Runtime.evaluate', { expression: '0' }),
+    ]);
     return true;
   }
 

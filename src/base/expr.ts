@@ -52,6 +52,23 @@ function read(text: unknown, names: NamedValues, known: Map<string, number>): Ev
   }
 }
 
+/** The names that are no parameters, in a text and in the parameters that it names. */
+export function unknownNames(text: unknown, names: NamedValues): string[] {
+  const namesIn = (part: unknown): string[] => {
+    try {
+      return split(String(part).replaceAll(',', '.')).flatMap(token =>
+        token.kind === 'name' ? token.text : [],
+      );
+    } catch {
+      return []; // not an expression at all
+    }
+  };
+  const met = new Set(namesIn(text));
+  for (const name of met)
+    if (Object.hasOwn(names, name)) for (const inner of namesIn(names[name].expr)) met.add(inner);
+  return [...met].filter(name => !Object.hasOwn(names, name));
+}
+
 function parameter(name: string, names: NamedValues, known: Map<string, number>): number {
   if (!Object.hasOwn(names, name)) return Number.NaN;
   let value = known.get(name);

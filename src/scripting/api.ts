@@ -16,12 +16,16 @@ export interface ScriptApi {
   [operation: string]: any;
 }
 
-export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = []): ScriptApi {
+/** A script that was stopped while it waited may wake up again; after `stop` its calls fail. */
+export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = [], stop?: AbortSignal): ScriptApi {
   const kit = makeKit(A, hooks, log);
-  const api: ScriptApi = { print: kit.print, _flush: kit.ensure, _touched: kit.touched, FORM: {} };
+  const api: ScriptApi = { print: kit.print, _flush: kit.flush, _touched: kit.touched, FORM: {} };
   for (const operation of OPERATIONS) {
     const [name, member] = operation.js.split('.');
-    const run = (...values: any[]) => call(operation, kit, values);
+    const run = (...values: any[]) => {
+      stop?.throwIfAborted();
+      return call(operation, kit, values);
+    };
     if (member) api[name][member] = run;
     else if (!operation.python) api[name] = run;
   }

@@ -2,13 +2,15 @@
 import type { ApiCallMessage } from '../../contract/bridge';
 import { exportAs } from '../app/exporters/export-as';
 import { loadDoc, newDoc } from '../app/document/file';
+import { kernelSettled } from '../app/document/fresh-kernel';
 import { drawNow } from '../app/display/draw-now';
 import { provided } from '../app/shell/actions';
 import { A } from '../app/state';
 import { bodyInfo } from '../engine/kernel';
 import type { BodyInfo } from '../engine/kernel/types';
 import { apiHooks } from './hooks';
-import { runScript, type ScriptResult } from './runner';
+import { runScript } from './runner';
+import { stoppable, takeTurn } from './turns';
 import { showView } from './view';
 
 export interface DesignState {
@@ -49,8 +51,10 @@ export function stateObj(): DesignState {
 
 const done = { ok: true };
 
+/** They only look, and need not wait for a script that does. */
+const LOOKING = ['state', 'view', 'frame'];
+
 const KINDS: Record<string, (payload: any) => unknown> = {
-  run: ({ lang, code }) => runScript(A, apiHooks(), lang ?? 'python', code ?? ''),
   state: stateObj,
   export: async ({ format, path }) => ({
     saved: await exportAs(String(format || 'stl').toLowerCase(), path || null),
@@ -59,8 +63,9 @@ const KINDS: Record<string, (payload: any) => unknown> = {
     newDoc();
     return done;
   },
-  open({ text, path }) {
+  async open({ text, path }) {
     loadDoc(text, path);
+    await kernelSettled();
     return stateObj();
   },
   async view({ view }) {
@@ -74,14 +79,18 @@ const KINDS: Record<string, (payload: any) => unknown> = {
   },
 };
 
-export async function handleApiCall({ id, kind, payload }: ApiCallMessage): Promise<void> {
+export async function handleApiCall({ id, kind, payload, until = Infinity }: ApiCallMessage): Promise<void> {
   const reply = (result: unknown, error?: string) =>
     globalThis.kelderonHost!.apiReply({ id, result, ...(error && { error }) });
   try {
-    if (!Object.hasOwn(KINDS, kind)) throw new Error('Unknown call');
+    if (kind !== 'run' && !Object.hasOwn(KINDS, kind)) throw new Error('Unknown call');
     if (kind !== 'state' && kind !== 'frame') provided('closeHome')?.();
-    const result = await KINDS[kind](payload ?? {});
-    reply(result, kind === 'run' ? (result as ScriptResult).error : undefined);
+    if (kind === 'run') {
+      const result = await runScript(A, apiHooks(), payload?.lang ?? 'python', payload?.code ?? '', until);
+      return reply(result, result.error);
+    }
+    const work = () => KINDS[kind](payload ?? {});
+    reply(await (LOOKING.includes(kind) ? stoppable(work) : takeTurn(work, until)));
   } catch (error) {
     reply(null, (error as Error)?.message ?? String(error));
   }

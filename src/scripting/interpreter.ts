@@ -30,6 +30,11 @@ function addScript(address: string): Promise<void> {
 
 let loading: Promise<Interpreter> | null = null;
 
+/** For an interpreter that was broken off, and cannot go on. The next script starts a new one. */
+export function dropInterpreter(): void {
+  loading = null;
+}
+
 /** One interpreter for the page; a load that failed is tried again by the next caller. */
 export function loadPy(): Promise<Interpreter> {
   loading ??= startInterpreter().catch(error => {

@@ -1,6 +1,7 @@
 // What the operations of one script share: how a record enters the design, and when the design is rebuilt.
 import type { AppState } from '../app/state';
 import { canMake } from '../engine/kernel';
+import { kernelLost } from '../engine/kernel/occt';
 import type { FeatureRecord } from '../engine/kernel/types';
 import type { ScriptHooks } from './hooks';
 import { jsonText, plain } from './plain';
@@ -36,11 +37,17 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     awaited = true;
     setTimeout(() => {
       awaited = false;
-      ensure();
+      flush();
     });
   }
 
+  /** For whoever is about to look at the bodies. */
   function ensure(): void {
+    flush();
+    if (kernelLost()) throw new Error('A feature has crashed the geometry kernel, and is marked as failed');
+  }
+
+  function flush(): void {
     if (!dirty) return;
     const start = performance.now();
     hooks.rebuild();
@@ -75,6 +82,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     hooks,
     mark,
     ensure,
+    flush,
     need,
     push,
     count,

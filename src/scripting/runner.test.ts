@@ -3,6 +3,7 @@ import { loadPyodide } from 'pyodide';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { drawTimeline } from '../app/document/hooks';
 import { newDoc } from '../app/document/file';
+import { stopped } from '../app/document/fresh-kernel';
 import { undo } from '../app/document/undo';
 import { A } from '../app/state';
 import { loadKernel } from '../engine/kernel/occt/node';
@@ -108,4 +109,21 @@ test('the samples make sound parts', async () => {
     [[20, 20, 6, volumes[1]]],
     [[101.6, 101.6, 2, volumes[2]]],
   ]);
+});
+
+test('scripts that arrive together keep their own output and variables', async () => {
+  const script = (n: number) => python(`import asyncio\nn = ${n}\nawait asyncio.sleep(0)\nprint(n)`);
+  const answers = await Promise.all([1, 2, 3].map(script));
+  expect(answers.map(answer => answer.log)).toEqual([['1'], ['2'], ['3']]);
+});
+
+test('a script that is stopped while it waits is answered, and changes nothing when it wakes', async () => {
+  const asleep = new Promise<() => void>(sleeps => Object.assign(globalThis, { sleeps }));
+  const first = javascript('print("a"); await new Promise(sleeps); kn.box(1, 1, 1)');
+  const second = javascript('return 2');
+  const wake = await asleep;
+  stopped({ reason: 'Timed out', brokenOff: false });
+  wake();
+  expect(await first).toEqual({ ok: false, error: 'Timed out', log: ['a'] });
+  expect([(await second).result, A.features, A._scripting]).toEqual([2, [], 0]);
 });

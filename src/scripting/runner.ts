@@ -1,10 +1,12 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
+import { kernelSettled } from '../app/document/fresh-kernel';
 import type { AppState } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
 import { makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
-import { type Interpreter, loadPy } from './interpreter';
+import { dropInterpreter, type Interpreter, loadPy } from './interpreter';
 import { PY_WRAPPER } from './python-module';
+import { Stopped, takeTurn } from './turns';
 
 export interface ScriptResult {
   /** The script ran to its end and no feature of the design has an error. */
@@ -17,38 +19,68 @@ export interface ScriptResult {
   error?: string;
 }
 
+const isPython = (lang: string): boolean => lang === 'python' || lang === 'py';
+
+/** `until`: a script whose turn comes later than this, in milliseconds since 1970, is not begun. */
 export async function runScript(
   A: AppState,
   hooks: ScriptHooks,
   lang: string,
   code: string,
+  until?: number,
 ): Promise<ScriptResult> {
   const log: string[] = [];
+  const run = (stop: AbortSignal) => runNow(A, hooks, { lang, code, log, stop });
+  try {
+    return await takeTurn(run, until);
+  } catch (error) {
+    if (!(error instanceof Stopped)) throw error;
+    hooks.flushPanels();
+    return { ok: false, error: error.message, log };
+  }
+}
+
+interface Script {
+  lang: string;
+  code: string;
+  log: string[];
+  stop: AbortSignal;
+}
+
+async function runNow(
+  A: AppState,
+  hooks: ScriptHooks,
+  { lang, code, log, stop }: Script,
+): Promise<ScriptResult> {
   await hooks.loadEditors();
   hooks.closeCommand(false);
   hooks.exitSketch();
   hooks.snapshot();
-  const api = makeApi(A, hooks, log);
-  A._scripting = (A._scripting || 0) + 1;
+  const api = makeApi(A, hooks, log, stop);
+  A._scripting++;
   let running = true;
   const release = () => {
-    if (running) A._scripting = Math.max(0, A._scripting - 1);
+    if (running) A._scripting--;
     running = false;
   };
-  const show = () => {
+  stop.onabort = () => {
+    if (running && isPython(lang)) dropInterpreter();
+    release();
+  };
+  const show = async () => {
     release();
     try {
       // A window that draws the same again keeps the next script waiting.
       if (api._touched()) hooks.rebuild();
+      await kernelSettled();
     } finally {
       hooks.flushPanels();
     }
   };
   try {
-    const python = lang === 'python' || lang === 'py';
-    const value = await (python ? runPython(code, api, log) : runJavaScript(code, api));
+    const value = await (isPython(lang) ? runPython(code, api, log) : runJavaScript(code, api));
     api._flush();
-    show();
+    await show();
     return completed(A, hooks, value, log);
   } catch (error) {
     try {
@@ -56,7 +88,7 @@ export async function runScript(
     } catch {
       // The rebuild below meets the same failure and reports it.
     }
-    show();
+    await show();
     return { ok: false, error: lastLines(error), log };
   }
 }

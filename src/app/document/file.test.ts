@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import '../../workspaces';
+import { notes } from '../../ui/messages';
 import { MATERIALS2 } from '../looks/materials';
 import { A } from '../state';
 import { docJSON, loadDoc, newDoc } from './file';
@@ -129,4 +130,29 @@ test('an opened design shows the sketches that nothing is built on', () => {
   const sketch = (id: string) => ({ id, type: 'sketch', plane: 'XY', entities: [], constraints: [] });
   loadDoc(file({ features: [sketch('s1'), sketch('s2'), { id: 'e', type: 'extrude', sketch: 's1' }] }));
   expect([...A.hidden.sketches]).toEqual(['s1']);
+});
+
+test.each<[string, object, object]>([
+  ['appearances', { looks: { a: null, b: { opacity: 0.5 } } }, { looks: { b: { opacity: 0.5 } } }],
+  ['parameters', { params: { w: null } }, { params: {} }],
+  ['browser groups', { brGroups: { bodies: [7] } }, { brGroups: { bodies: [], sketches: [] } }],
+  ['units', { units: 'toString' }, { units: 'mm' }],
+  ['Plan', { features: [{ id: 's', type: 'sketch', name: 'Plan', plane: 'XY', entities: [{ t: 'line', a: [0, 'x'] }] }] }, { features: [{ entities: [] }] }],
+])('a design with damaged %s opens without them, says so, and can be saved', (name, parts, saved) => {
+  loadDoc(file(parts));
+  expect(notes.at(-1)).toContain(name);
+  expect(JSON.parse(docJSON())).toMatchObject(saved);
+}); // biome-ignore format: a table
+
+test.each([['toString'], ['__proto__'], ['a', 'a']])('a timeline with the ids %s is refused', (...ids) => {
+  expect(() => loadDoc(file({ features: ids.map(id => ({ id, type: 'box' })) }))).toThrow('is damaged');
+});
+
+test('what a newer version wrote is kept, for that design alone', () => {
+  loadDoc(file({ version: 7, holograms: [1] }));
+  expect(notes.at(-1)).toContain('newer version');
+  expect(JSON.parse(docJSON())).toMatchObject({ version: 7, holograms: [1] });
+  newDoc();
+  const { version, holograms } = JSON.parse(docJSON());
+  expect([version, holograms]).toEqual([2, undefined]);
 });

@@ -2,17 +2,20 @@
 // new one cannot be put in place, the old one comes back.
 import { designName, fileName } from '../../base/file-names';
 import { crumb } from '../../ui/errlog';
+import { toast } from '../../ui/messages';
 import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
-import { designChanged, dropCommand, dropSketch, noteRecent, openSketch, shareAttach } from './hooks';
+import { siftDesign } from './damage';
+import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach } from './hooks';
 import { random36, reserveIds } from './ids';
-import { documentParts } from './parts';
+import { documentParts, FILE_VERSION } from './parts';
 import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
 import { updateTitle } from './title';
 import type { RevisionStamp } from './types';
 import { snapshot, usedSketches } from './undo';
+import { designUnsaved, noteSavedSketch } from './unsaved';
 
 /** Changes with every design that comes into this window. */
 export let designSession = newSession();
@@ -25,8 +28,13 @@ export function docJSON(): string {
   return JSON.stringify(writeParts(), null, 1);
 }
 
+/** Keys of the file that this version does not know. They are written again as they were found. */
+let foreign: [string, unknown][] = [];
+
 const writeParts = (keys = Object.keys(documentParts)) =>
-  Object.fromEntries(keys.map(key => [key, documentParts[key].write()]));
+  Object.fromEntries([...keys.map(key => [key, documentParts[key].write()]), ...foreign]);
+
+const withoutThumb = () => writeParts(Object.keys(documentParts).filter(key => key !== 'thumb'));
 
 /** The stamp of the next save. The save that uses it puts it into the state. */
 export function nextRev(): RevisionStamp {
@@ -37,10 +45,11 @@ export function nextRev(): RevisionStamp {
 /** Opens a design. Throws a sentence for the user, and then nothing has changed. */
 export function loadDoc(text: string, path: string | null = null): void {
   crumb(`open file ${fileName(path) || '(text)'}`);
-  const doc = parseDesign(text);
+  const { doc, damaged } = readDesign(text);
   const goBack = closeDesign();
   try {
     takeParts(doc);
+    withoutThumb(); // a design that cannot be written could be neither saved nor left
     reserveIds(doc);
     A.docName = designName(path) || String(doc.name ?? '') || 'Untitled';
     A.path = path || null;
@@ -49,11 +58,19 @@ export function loadDoc(text: string, path: string | null = null): void {
     showDesign();
   } catch (error) {
     goBack();
-    throw error;
+    // A part that refuses its document says why; anything else is said for the developers.
+    if ((error as Error).constructor === Error) throw error;
+    throw new Error(`This design file is damaged (${(error as Error).message})`, { cause: error });
   }
   A.viewer?.fit();
   provided('renderDataPanel')?.();
   if (path) noteRecent(path);
+  if (doc.version > FILE_VERSION)
+    toast(
+      'This design is from a newer version of Kelderon. What this version does not know is kept, but not shown.',
+    );
+  if (damaged.length)
+    toast(`The file is damaged. Left out what could not be read of: ${damaged.join(', ')}`, 'err');
 }
 
 /** Starts an empty design. Undo brings the timeline of the one before back, with the sketch that was open. */
@@ -68,20 +85,18 @@ export function newDoc(): void {
   showDesign();
 }
 
-export function parseDesign(text: string): Record<string, any> {
+export const parseDesign = (text: string): Record<string, any> => readDesign(text).doc;
+
+function readDesign(text: string): { doc: Record<string, any>; damaged: string[] } {
   const doc = JSON.parse(text);
   if (doc?.app !== 'Kelderon') throw new Error('Not a Kelderon file');
-  const features = doc.features ?? [];
-  const whole = (f: any) => typeof f?.id === 'string' && typeof f.type === 'string';
-  if (!Array.isArray(features) || !features.every(whole))
-    throw new Error('This design file is damaged: its timeline cannot be read');
-  return doc;
+  return { doc, damaged: siftDesign(doc) };
 }
 
 /** Ends what is being edited. The answer puts the design back, with the sketch that was open in it. */
 function closeDesign(): () => void {
-  const parts = writeParts(Object.keys(documentParts).filter(key => key !== 'thumb'));
-  const open = { ...timelineToSave(), dirty: A.dirty || openSketch() !== null };
+  const parts = withoutThumb();
+  const open = { ...timelineToSave(), dirty: designUnsaved() };
   const session = designSession;
   withoutRebuild(() => {
     dropSketch();
@@ -108,6 +123,7 @@ function hideOnly(hidden: Record<string, string[]>): void {
 
 function takeParts(doc: Record<string, any>): void {
   for (const [key, part] of Object.entries(documentParts)) part.read(doc[key] ?? undefined);
+  foreign = Object.entries(doc).filter(([key]) => !Object.hasOwn(documentParts, key));
 }
 
 function showDesign(): void {
@@ -124,6 +140,7 @@ function showDesign(): void {
   A.configOpen = false;
   A.configMode = false;
   A.dirty = false;
+  noteSavedSketch();
   for (const show of designChanged) show();
   shareAttach();
   rebuild();

@@ -1,16 +1,15 @@
 // Nothing that was made goes without a question. Scripts and the automation API are not asked.
 import { choose } from '../../ui/messages';
-import { A } from '../state';
-import { openSketch } from './hooks';
 import { saveDoc, savesDone } from './save';
 import { orSay } from './say';
+import { designUnsaved } from './unsaved';
 
 /** Workspaces that keep changes outside the design add a question here. */
 export const unsavedWork: (() => boolean)[] = [];
 
 const outside = () => unsavedWork.some(changed => changed());
 
-export const hasUnsavedWork = (): boolean => A.dirty || openSketch() !== null || outside();
+export const hasUnsavedWork = (): boolean => designUnsaved() || outside();
 
 /** True when the open design may go. `question` says what is about to happen. */
 export async function mayLeave(question: string): Promise<boolean> {
@@ -31,9 +30,15 @@ export function reloadPage(): void {
   location.reload();
 }
 
-/** The browser asks before the window or its page goes. */
+/** Unsaved work holds the window open. The host takes the browser's question away, and has ours asked. */
 export function guardWindow(): void {
   addEventListener('beforeunload', event => {
     if (!agreed && hasUnsavedWork()) event.preventDefault();
+  });
+  const host = globalThis.kelderonHost;
+  host?.onCloseWanted(async () => {
+    if (!(await mayLeave('Close this window?'))) return;
+    agreed = true;
+    host.closeWindow();
   });
 }

@@ -1,4 +1,5 @@
 // What the design file holds, key by key, in the order of the file.
+import { markStopped, stoppedAmong } from '../../engine/kernel';
 import { BUILTIN_MATS, densityOf, MATERIALS2 } from '../looks/materials';
 import { user } from '../shell/user';
 import { A, type AppState } from '../state';
@@ -18,6 +19,10 @@ export function massFor(unit: string): MassUnit {
 
 const written = (write: () => unknown): DocumentPart => ({ write, read: () => undefined });
 
+export const FILE_VERSION = 2;
+/** That of a newer file is kept, with the keys that it brings. */
+let fileVersion = FILE_VERSION;
+
 export const documentParts = {
   app: written(() => 'Kelderon'),
   rev: {
@@ -26,7 +31,12 @@ export const documentParts = {
       A.rev = value?.id ? value : null;
     },
   },
-  version: written(() => 2),
+  version: {
+    write: () => fileVersion,
+    read: value => {
+      fileVersion = Number.isFinite(value) ? Math.max(FILE_VERSION, value) : FILE_VERSION;
+    },
+  },
   name: written(() => A.docName),
   features: {
     write: () => timelineToSave().features,
@@ -38,6 +48,17 @@ export const documentParts = {
     write: () => timelineToSave().marker,
     read: value => {
       A.marker = Number.isInteger(value) && value >= 0 && value <= A.features.length ? value : null;
+    },
+  },
+  // Features that were stopped would hang the design again as it opens.
+  stopped: {
+    write: () => {
+      const ids = stoppedAmong(A.features).map(f => f.id);
+      return ids.length ? ids : undefined;
+    },
+    read: value => {
+      for (const f of A.features)
+        if (Array.isArray(value) && value.includes(f.id)) markStopped(f, A.features);
     },
   },
   comments: held('comments', () => ''),

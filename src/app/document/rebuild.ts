@@ -1,5 +1,6 @@
 // The way from the timeline to what the user sees. Every change to the design ends here.
-import { importCache, loadImport, regenerate } from '../../engine/kernel';
+import { haltText, importCache, loadImport, regenerate, workInHand } from '../../engine/kernel';
+import { kernelLost } from '../../engine/kernel/occt';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
@@ -7,6 +8,7 @@ import { displayBodies } from '../display/bodies';
 import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
+import { missingParams } from '../params/missing';
 import { A } from '../state';
 import { healPicks } from './heal';
 import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, showDialogError } from './hooks';
@@ -14,6 +16,15 @@ import { activeFeatures } from './timeline';
 import { updateTitle } from './title';
 
 let held = false;
+let rebuilding = 0;
+
+export const isRebuilding = (): boolean => rebuilding > 0;
+
+/** After a rebuild that was broken off, in which no `finally` has run. */
+export function resetRebuild(): void {
+  held = false;
+  rebuilding = 0;
+}
 
 /** Runs steps that would each rebuild a design that is about to go. */
 export function withoutRebuild(steps: () => void): void {
@@ -26,7 +37,19 @@ export function withoutRebuild(steps: () => void): void {
 }
 
 export function rebuild(): void {
-  if (held) return;
+  // Work in hand was broken off, and would hang again. The fresh kernel brings a rebuild of its own.
+  if (held || kernelLost() || workInHand()) return;
+  rebuilding++;
+  try {
+    buildAndShow();
+  } catch (error) {
+    if (!kernelLost()) throw error;
+  } finally {
+    rebuilding--;
+  }
+}
+
+function buildAndShow(): void {
   const times: Record<string, number> = {};
   const start = performance.now();
   let last = start;
@@ -40,6 +63,7 @@ export function rebuild(): void {
   const features = activeFeatures();
   loadImports(features);
   evaluate(features);
+  if (kernelLost()) return;
   reportFailures();
   lap('regen');
   displayBodies();
@@ -67,7 +91,9 @@ function evaluate(features: FeatureRecord[]): void {
   const options = { smRules: A.smRules, smActive: A.smActive };
   try {
     A.result = regenerate(features, features.length, options);
+    if (kernelLost()) return;
     healPicks(A.result);
+    warnOfMissingParams(features);
     A.flatResult = A.flatPattern
       ? regenerate(features, features.length, { ...options, flat: 'all', noCache: true })
       : null;
@@ -79,9 +105,17 @@ function evaluate(features: FeatureRecord[]): void {
   updateTitle();
 }
 
+function warnOfMissingParams(features: FeatureRecord[]): void {
+  const { warnings } = A.result;
+  for (const f of features) {
+    const text = !f.suppressed && missingParams(f, A.params);
+    if (text) warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
+  }
+}
+
 /** Starts reading the imported files that no rebuild has met yet, and rebuilds when all are there. */
 function loadImports(features: FeatureRecord[]): void {
-  const missing = features.filter(f => f.type === 'import' && !importCache.has(f));
+  const missing = features.filter(f => f.type === 'import' && !importCache.has(f) && !haltText(f));
   if (A._importing || !missing.length) return;
   A._importing = true;
   // The kernel remembers a file that cannot be read and says so in the feature's own error.

@@ -6,9 +6,10 @@ import { choose, toast } from '../../ui/messages';
 import { provided } from '../shell/actions';
 import { A } from '../state';
 import { designSession, docJSON, nextRev } from './file';
-import { drawBrowser, noteRecent, openSketch, shareAttach, shareSave } from './hooks';
+import { drawBrowser, noteRecent, shareAttach, shareSave } from './hooks';
 import { changeCount } from './state';
 import { updateTitle } from './title';
+import { noteSavedSketch, openSketchText } from './unsaved';
 import { DESIGN_FILES, inDataFolder, writeFile } from './write';
 
 let latest: { what: string; done: Promise<string | null> } | null = null;
@@ -31,7 +32,7 @@ export const savesDone = (): Promise<unknown> => running;
  */
 export function saveDoc(as = false, path: string | null = null, careful = false): Promise<string | null> {
   // A save asked for twice, as by a second press of the key, is one save.
-  const what = JSON.stringify([as, path, designSession, changeCount()]);
+  const what = JSON.stringify([as, path, designSession, changeCount(), openSketchText()]);
   if (latest?.what === what) return latest.done;
   const session = designSession;
   const save = { what, done: inTurn(() => saveNow(as, path, session, careful)) };
@@ -85,7 +86,7 @@ async function write(target: string | null): Promise<string | null> {
   const name = `${safeName(A.docName)}.kelderon`;
   const proposed = (!target && (await inDataFolder(name))) || name;
   const changes = changeCount();
-  const sketching = openSketch() !== null;
+  const sketch = openSketchText();
   A.rev = nextRev();
   const { id } = A.rev;
   const file = await writeFile(proposed, docJSON(), DESIGN_FILES, target);
@@ -94,9 +95,8 @@ async function write(target: string | null): Promise<string | null> {
     const moved = file !== A.path;
     A.path = file;
     A.docName = designName(file);
-    // An open sketch is in the file and not yet in the design, so the two differ.
-    if (sketching) A.dirty = true;
-    else if (changes === changeCount()) A.dirty = false;
+    noteSavedSketch(sketch);
+    if (changes === changeCount()) A.dirty = false;
     if (moved) shareAttach();
     else A.share.base = id;
     updateTitle();

@@ -1,11 +1,12 @@
 import { A } from '../state';
 import { drawBrowser, showUndoSteps } from './hooks';
+import { designUnsaved } from './unsaved';
 
 /** Shows the design's name, with a dot while it has changes that are not saved, and whether they can be undone. */
 export function updateTitle(): void {
   if (!globalThis.document) return;
   const tab = document.getElementById('docTitle');
-  if (tab) tab.textContent = A.docName + (A.dirty ? ' •' : '');
+  if (tab) tab.textContent = A.docName + (designUnsaved() ? ' •' : '');
   document.title = `${A.docName} - Kelderon`;
   showUndoSteps();
 }

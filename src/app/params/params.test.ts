@@ -100,3 +100,13 @@ test('the numbers of the features are listed with their units and typed as expre
   expect(A.features.map(f => f.exprs)).toEqual([{ distance: '2 in' }, undefined, undefined, { angle: '90' }]);
   expect([A.features[0].distance, A.features[3].angle, A.history.length]).toEqual([50.8, 90, 2]);
 });
+
+test('a feature whose parameter is gone says so, until it is back', () => {
+  A.params = { d1: param('30') };
+  A.features = [plane({ exprs: { offset: 'd1/3' } }), sketch('d1')];
+  deleteParameter('d1');
+  const text = 'Parameter d1 is missing — the last value is kept';
+  expect(A.result.warnings).toEqual({ p: text, s: text });
+  addParameter();
+  expect(A.result.warnings).toEqual({});
+});

@@ -4,7 +4,9 @@ import { getAt, setAt } from '../../base/path';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import { refreshTextPaths, resize, type SketchConstraint } from '../../engine/sketchcore';
 import { rebuild } from '../document/rebuild';
+import { activeFeatures } from '../document/timeline';
 import { A } from '../state';
+import { missingParams, shownMissing } from './missing';
 
 /** A typed number that may name parameters; NaN when the text gives none. */
 export const evalExpr2 = (text: unknown): number => evalExpr(text, A.params);
@@ -23,7 +25,10 @@ export function evaluateParams(): boolean {
 }
 
 export function rebuildFromParams(): void {
-  if (evaluateParams()) rebuild();
+  const { warnings } = A.result;
+  const warningChanged = (f: FeatureRecord) =>
+    !f.suppressed && missingParams(f, A.params) !== shownMissing(warnings[f.id]);
+  if (evaluateParams() || activeFeatures().some(warningChanged)) rebuild();
 }
 
 function evaluateFields(f: FeatureRecord): boolean {

@@ -4,6 +4,7 @@ import { fromBase64 } from '../../base/base64';
 import { addTo } from '../../base/maps';
 import { parseMeshFile } from '../importers';
 import type { TriMesh } from '../meshops';
+import { evaluation } from './evaluation';
 import { onKernelReplaced, readStep, shapeFromTriangles } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
@@ -49,7 +50,7 @@ export async function loadImport(
   let entry = importCache.get(f);
   if (!entry) {
     const { data, format } = f;
-    entry = await read({ data, format }, readMesh).then(
+    entry = await read(f, { data, format }, readMesh).then(
       shape => ({ shape }),
       error => ({
         shape: null,
@@ -67,8 +68,19 @@ export const isStep = (format: string): boolean => format === 'step' || format =
 export const readMeshFile = ({ data, format }: ImportedFile): TriMesh =>
   parseMeshFile(fromBase64(data), format);
 
-async function read(file: ImportedFile, readMesh: MeshReader): Promise<KernelShape> {
-  if (isStep(file.format)) return readStep(fromBase64(file.data));
+async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<KernelShape> {
+  if (isStep(file.format)) return inHand(f, () => readStep(fromBase64(file.data)));
   const { pos, idx } = await readMesh(file);
-  return shapeFromTriangles(pos, idx);
+  return inHand(f, () => shapeFromTriangles(pos, idx));
+}
+
+/** The feature is at fault should its file hang or crash the kernel. */
+function inHand(f: FeatureRecord, make: () => KernelShape): KernelShape {
+  const outer = evaluation.CUR;
+  evaluation.CUR = { f, refs: {}, remap: [], since: performance.now() };
+  try {
+    return make();
+  } finally {
+    evaluation.CUR = outer;
+  }
 }

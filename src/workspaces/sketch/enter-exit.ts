@@ -4,6 +4,7 @@ import { workDistance } from '../../app/display/first-part';
 import { rebuild } from '../../app/document/rebuild';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
+import { closingSketch } from '../../app/document/unsaved';
 import { updateSelInfo } from '../../app/shell/info';
 import { markTool, setTabs } from '../../app/shell/toolbar/toolbar';
 import { planeY, toWorld } from '../../engine/kernel/planes';
@@ -81,11 +82,11 @@ export function exit(s: Sketcher2, commit: boolean): void {
   if (s.opt.slice) setSlice(s, false);
   hideInline(s);
   s.skDialog?.cancel();
-  if (commit) {
-    TOOLS.get(s.tool)?.finish?.(s); // a spline that waits for more points
-    write(s);
-  }
-  A.mode = 'model';
+  if (commit) TOOLS.get(s.tool)?.finish?.(s); // a spline that waits for more points
+  closingSketch(commit, () => {
+    if (commit) write(s);
+    A.mode = 'model';
+  });
   clearDrawing(s);
   clearLabels();
   hidePalette();

@@ -1,5 +1,6 @@
 // Undo inside the open sketch. The design takes one step for the whole sketch when it is finished.
 import { UndoStack } from '../../base/undo-stack';
+import { evaluateDimensions } from '../../app/params/propagate';
 import { hideInline } from './live';
 import type { Sketcher2 } from './sketcher';
 import { dropClicks } from './tools/clicks';
@@ -16,6 +17,7 @@ export function load(s: Sketcher2, text: string): void {
   const { e, c } = JSON.parse(text);
   s.ents = e;
   s.cons = c;
+  evaluateDimensions({ entities: e, constraints: c }); // parameters may have moved on since
   s.sel.clear();
   // What was being drawn or picked may hang on curves that are no longer there.
   dropClicks(s);

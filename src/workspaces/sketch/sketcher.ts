@@ -1,6 +1,7 @@
 // The sketch editor: one for the whole page. The class keeps the fields, which every file of this
 // folder reads and sets; the work lies in functions beside it that take the editor first. The short
 // methods are what the rest of the program, and the tools everywhere, call.
+import { updateTitle } from '../../app/document/title';
 import { Group, type Vector3 } from 'three';
 import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { AppState } from '../../app/state';
@@ -167,6 +168,7 @@ export class Sketcher2 {
   /** Solves the sketch and finds what is still free. */
   analyze(): void {
     analyze(this);
+    updateTitle();
   }
   render(): void {
     render(this);

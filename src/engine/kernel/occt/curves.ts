@@ -34,6 +34,8 @@ export const splineThrough = (points: readonly Vec3[], closed = false): KernelSh
     return wrap(keep(new k.BRepBuilderAPI_MakeEdge(keep(spline.Curve()))).Edge());
   });
 
+const MOST_TURNS = 2000;
+
 /**
  * A screw line that starts beside `base` and rises along `along`, with an edge for each turn: a
  * boolean with one long helical face is slow and, at some start angles, wrong.
@@ -47,6 +49,8 @@ export const helix = (
   lefthand = false,
 ): KernelShape =>
   scoped(keep => {
+    if (Math.abs(height / pitch) > MOST_TURNS)
+      throw new Error(`A coil or thread can have ${MOST_TURNS} turns at the most — use a larger pitch`);
     const k = oc();
     const surface = new k.Geom_CylindricalSurface(
       keep(new k.gp_Ax3(keep(pnt(base)), keep(dir(along)))),

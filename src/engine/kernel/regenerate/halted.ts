@@ -19,7 +19,8 @@ const makers = new WeakMap<KernelShape, FeatureRecord>();
 let timeline: readonly FeatureRecord[] = [];
 
 function recordsOf(f: FeatureRecord, crash: boolean): string {
-  const before = crash ? timeline.slice(0, Math.max(0, timeline.indexOf(f))) : [];
+  const at = crash && f.type !== 'import' ? timeline.findIndex(other => other.id === f.id) : 0;
+  const before = timeline.slice(0, Math.max(0, at));
   const built = [...before, f].map(({ name, group, exprs, ...values }) => values as FeatureRecord);
   return built.map(record => sigOf(record, timeline).text).join();
 }

@@ -1,0 +1,139 @@
+// A design is checked once, where it enters. A timeline that cannot be told apart is refused; anything
+// else that is malformed is left out, and the user is told what.
+import {
+  type Check,
+  either,
+  having,
+  isKey,
+  isNumber,
+  isPoint,
+  isRecord,
+  isText,
+  listOf,
+  maybe,
+  oneOf,
+  recordOf,
+} from '../../base/checks';
+import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
+
+/** Gives the sound part of a value; `lost` is called when that is not all of it. */
+type Sift = (value: any, lost: () => void) => unknown;
+
+const whole =
+  (check: Check): Sift =>
+  (value, lost) =>
+    check(value) ? value : void lost();
+
+function kept<T>(all: T[], check: (item: T) => boolean, lost: () => void): T[] {
+  const sound = all.filter(check);
+  if (sound.length < all.length) lost();
+  return sound;
+}
+
+const items =
+  (check: Check): Sift =>
+  (value, lost) =>
+    Array.isArray(value) ? kept(value, check, lost) : void lost();
+
+const entries =
+  (check: Check): Sift =>
+  (value, lost) =>
+    isRecord(value)
+      ? Object.fromEntries(
+          kept(Object.entries(value), ([key, item]) => key !== '__proto__' && check(item), lost),
+        )
+      : void lost();
+
+const [text, number] = [maybe(isText), maybe(isNumber)];
+const point = isPoint(3);
+const isLook = having({
+  color: maybe(either(isText, isNumber)),
+  metalness: number,
+  roughness: number,
+  opacity: number,
+  tex: text,
+  appearance: text,
+  material: text,
+  texMap: maybe(isRecord),
+});
+const groups = items(having({ id: isText, name: isText, items: listOf(isText) }));
+const isConfig = having({
+  items: listOf(having({ key: isText, kind: isText })),
+  rows: listOf(having({ name: isText, values: isRecord })),
+  active: number,
+  rules: maybe(listOf(isRecord)),
+});
+
+/** By key of the file: what a person calls it, and how it is sifted. Workspaces check their own parts. */
+const PARTS: Record<string, [string, Sift]> = {
+  rev: ['revision', whole(having({ id: text, n: number, by: text }))],
+  name: ['name', whole(isText)],
+  comments: ['comments', whole(isText)],
+  looks: ['appearances', entries(isLook)],
+  names: ['names of bodies', entries(isText)],
+  params: ['parameters', entries(having({ expr: either(isText, isNumber), unit: text, comment: text }))],
+  namedViews: ['named views', items(having({ name: isText, pos: point, target: point, up: point }))],
+  skView: ['display of sketches', entries(listOf(isText))],
+  selSets: ['selection sets', items(having({ name: isText, items: listOf(having({ kind: isText })) }))],
+  tlGroups: ['timeline groups', entries(having({ name: isText }))],
+  brGroups: [
+    'browser groups',
+    (value, lost) => ({
+      bodies: groups(value.bodies ?? [], lost) ?? [],
+      sketches: groups(value.sketches ?? [], lost) ?? [],
+    }),
+  ],
+  detail: ['detail of bodies', entries(oneOf('low', 'medium', 'high'))],
+  plasticRules: ['plastic rules', whole(isRecord)],
+  customMats: ['materials', entries(isNumber)],
+  units: ['units', whole(oneOf('mm', 'cm', 'm', 'in', 'ft'))],
+  massUnit: ['units', whole(oneOf('g', 'kg', 'oz', 'lb'))],
+  designType: ['design type', whole(oneOf('hybrid', 'part', 'assembly'))],
+  canvases: ['canvases', items(isRecord)],
+  flatPatterns: ['flat patterns', items(isRecord)],
+  smRules: ['sheet metal rules', entries(isRecord)],
+  smActive: ['sheet metal rules', whole(isText)],
+  config: ['configurations', whole(isConfig)],
+  scene: ['scene', whole(isRecord)],
+  motionLinks: ['motion links', items(isRecord)],
+  motionStudy: ['motion study', whole(isRecord)],
+  costRates: ['cost rates', whole(isRecord)],
+  routeSlack: ['route slack', whole(isNumber)],
+  drawings: ['drawings', items(isRecord)],
+  panels: ['panels', items(isRecord)],
+};
+
+/** What the window reads of any feature. The fields of its type are its case's to refuse. */
+const FEATURE: Record<string, Sift> = {
+  name: whole(isText),
+  group: whole(isKey),
+  exprs: entries(isText),
+  refs: whole(recordOf(isRecord)),
+  targets: items(isText),
+};
+const SKETCH = { ...FEATURE, entities: items(isEntity), constraints: items(isConstraint) };
+
+function siftField(record: Record<string, any>, key: string, sift: Sift, lost: () => void): void {
+  if (record[key] == null) return;
+  record[key] = sift(record[key], lost);
+  if (record[key] === undefined) delete record[key];
+}
+
+/** Takes what is malformed out of `doc`, and answers the names of the parts that lost something. */
+export function siftDesign(doc: Record<string, any>): string[] {
+  const features = doc.features ?? [];
+  if (!listOf(having({ id: isKey, type: isText }))(features))
+    throw new Error('This design file is damaged: its timeline cannot be read');
+  if (new Set(features.map((f: { id: string }) => f.id)).size < features.length)
+    throw new Error('This design file is damaged: two of its features have the same id');
+
+  const damaged = new Set<string>();
+  for (const f of features) {
+    const lost = () => damaged.add(f.name ?? f.type);
+    for (const [key, sift] of Object.entries(f.type === 'sketch' ? SKETCH : FEATURE))
+      siftField(f, key, sift, key === 'name' ? () => damaged.add('names of features') : lost);
+    if (f.type === 'sketch') f.entities ??= [];
+  }
+  for (const [key, [name, sift]] of Object.entries(PARTS)) siftField(doc, key, sift, () => damaged.add(name));
+  return [...damaged];
+}

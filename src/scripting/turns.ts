@@ -1,0 +1,41 @@
+// Scripts, and calls that replace or write the design, go one after the other: they share one design and
+// one interpreter. A Stop answers the one that is at work, which may never come back itself.
+import { kernelSettled, whenStopped } from '../app/document/fresh-kernel';
+
+export class Stopped extends Error {}
+
+type Work<T> = (stop: AbortSignal) => T | Promise<T>;
+
+const atWork = new Set<AbortController>();
+let last: Promise<unknown> = Promise.resolve();
+
+/** Rejects with `Stopped` when the work is stopped. */
+export async function stoppable<T>(work: Work<T>): Promise<T> {
+  await kernelSettled();
+  const own = new AbortController();
+  const { signal } = own;
+  const stopping = new Promise<never>((_, reject) =>
+    signal.addEventListener('abort', () => reject(signal.reason)),
+  );
+  atWork.add(own);
+  try {
+    // Begun a moment later: a function that is broken off never goes on, and this one has to.
+    return await Promise.race([stopping, Promise.resolve(signal).then(work)]);
+  } finally {
+    atWork.delete(own);
+    await kernelSettled();
+  }
+}
+
+/** Work whose turn comes after `until` is not begun: its caller has given up. */
+export function takeTurn<T>(work: Work<T>, until = Infinity): Promise<T> {
+  const done = last.then(() =>
+    Date.now() > until ? Promise.reject(new Stopped('Timed out')) : stoppable(work),
+  );
+  last = done.catch(() => undefined);
+  return done;
+}
+
+whenStopped.push(why => {
+  for (const work of atWork) work.abort(new Stopped(why));
+});
