@@ -61,6 +61,7 @@ export function addParameter(): void {
   while (Object.hasOwn(A.params, `d${i}`)) i++;
   A.params[`d${i}`] = { expr: '10', unit: 'mm', comment: '' };
   markChanged();
+  rebuildFromParams(); // something may still name it
 }
 
 export function deleteParameter(name: string): void {

@@ -45,10 +45,12 @@ test('fields and dimensions follow a parameter with one rebuild; what cannot be 
   expect([state(), rebuilds.mock.calls.length, A.dirty]).toEqual([[20, 60, 60], 1, true]);
   setExpression('w', '-5');
   expect(state()).toEqual([-5, 60, 60]);
-  for (const text of ['half', 'nonsense', '']) setExpression('w', text);
-  deleteParameter('half');
+  for (const text of ['half', '']) setExpression('w', text);
   addParameter();
-  expect([state(), rebuilds.mock.calls.length]).toEqual([[-5, 60, 60], 2]);
+  expect(rebuilds).toHaveBeenCalledTimes(2);
+  setExpression('w', 'nonsense');
+  deleteParameter('half');
+  expect(state()).toEqual([-5, 60, 60]);
 });
 
 test('a new name is followed wherever the old one stood as a whole word, also in what undo brings back', () => {
