@@ -18,7 +18,7 @@ import { applyVisibility, gridShown, showGrid } from '../shell/bars/view-setting
 import { A } from '../state';
 import { findInTimeline } from '../timeline';
 import { suppressEntry } from '../timeline/menus';
-import { activateComponent, select, sketchOn } from './choose';
+import { activateComponent, choosePlane, select, sketchOn } from './choose';
 import { moveToGroup, newGroup } from './groups';
 import { detailMenu, opacityMenu } from './look-menus';
 import { sketchDisplay, sketchWork } from './sketch-menu';
@@ -73,8 +73,15 @@ export const originMenu = (): MenuItem[] => [
   findAll(),
 ];
 
+function offsetFrom(plane: string): void {
+  runCommand('offplane');
+  if (A.cmdId === 'offplane' && A.cmd) choosePlane(plane);
+}
+
 export const originItemMenu = (name: string): MenuItem[] => [
-  ...(name.length === 2 ? [item('Create Sketch', () => sketchOn(name))] : []),
+  ...(name.length === 2
+    ? [item('Create Sketch', () => sketchOn(name)), item('Offset Plane', () => offsetFrom(name))]
+    : []),
   createSet(),
   flipGrid(),
   findAll(),
@@ -84,7 +91,10 @@ export const originItemMenu = (name: string): MenuItem[] => [
 
 export const planeMenu = (id: string): MenuItem[] =>
   groups(
-    [item('Create Sketch', () => sketchOn(id), 'sketch')],
+    [
+      item('Create Sketch', () => sketchOn(id), 'sketch'),
+      item('Offset Plane', () => offsetFrom(id), 'offplane'),
+    ],
     [edit(id, 'offplane'), createSet()],
     ofFeature(id),
     [showHide(eyeOf('planes', [id])), findAll(), inTimeline(id)],
@@ -175,7 +185,12 @@ export const sketchesMenu = (eye: { flip: () => void }): MenuItem[] =>
 
 export const sketchMenu = (id: string): MenuItem[] =>
   groups(
-    [moveToGroup('sketches', id), createSet(), ...sketchWork(id)],
+    [
+      moveToGroup('sketches', id),
+      createSet(),
+      ...sketchWork(id),
+      item('Offset Plane', () => runCommand('offplane'), 'offplane'),
+    ],
     [item('Export DXF', () => saveSketchDXF(id), 'insdxf')],
     ofFeature(id),
     [...sketchDisplay(id), showHide(eyeOf('sketches', [id])), findAll(), inTimeline(id)],

@@ -79,6 +79,9 @@ export interface MadeRecord {
   [field: string]: any;
 }
 
+/** What `defaults` is given. Where it says so itself, the type of the values follows from what it answers. */
+export type Edited<T extends string> = FeatureOf<T> | null;
+
 /** `V` are the values of its dialog, `T` the type of feature that it makes. */
 export interface CommandDef<V = Values, T extends string = string> {
   name?: string;
@@ -100,15 +103,17 @@ export interface CommandDef<V = Values, T extends string = string> {
   refusal?: () => string | null | undefined;
   /** Its button shows as pressed. */
   pressed?: () => boolean;
-  defaults?: (record: FeatureOf<T> | null) => V;
-  fields?: (cmd: Command<V>) => FieldOf<V>[];
-  build?: (values: V, cmd: Command<V>) => MadeOf<T> | null;
+  defaults?: (record: Edited<T>) => V;
+  fields?: (cmd: Command<V>) => FieldOf<NoInfer<V>>[];
+  build?: (values: NoInfer<V>, cmd: Command<V>) => MadeOf<T> | null;
   presel?: {
     key: string;
     accept: (item: SelectionItem) => boolean;
     map?: (item: SelectionItem) => SelectionItem;
   };
   onOpen?: (cmd: Command<V>) => void;
+  /** For the status line, before a build that will take a while; empty for a quick one. */
+  status?: (cmd: Command<V>) => string;
   live?: (cmd: Command<V>) => void;
   manip?: (cmd: Command<V>) => ManipHandle[];
   dragMove?: (cmd: Command<V>) => boolean;
@@ -165,6 +170,8 @@ export interface Command<V = Values> {
   redraw(): void;
   update(): void;
   _run(): void;
+  /** Says in the status line that the next build will take a while; false when it will not. */
+  announce(): boolean;
   cancelPreview(): boolean;
   loadFields(): void;
   /** Scratch fields of a definition's own hooks. */

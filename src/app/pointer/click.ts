@@ -59,6 +59,11 @@ export function browserFeedsCommand(item: SelectionItem): boolean {
   if (takesPlanes) {
     cmd.activeField = takesPlanes;
     cmd.addSelection(takesPlanes, item);
+  } else if (A.cmdId === 'offplane' && item.kind === 'plane' && item.id !== cmd.editId) {
+    cmd.values.base = item.id;
+    cmd.loadFields();
+    cmd.redraw();
+    cmd.update();
   } else toast('This command does not take a plane');
   return true;
 }

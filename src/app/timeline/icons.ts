@@ -19,6 +19,7 @@ pathpattern:pattern contourflange:flange loftedflange:flange fastener:insfast fa
 tessellate:meshgroups remesh:meshgroups erasefill:boundary boundaryfill:boundary patch:boundary trimsurf:trim
 extendsurf:extend untrim:extend blendsurf:loft ruled:loft boss:hole fillhole:hole offsetsurf:offsetface
 stitch:thicken unstitch:thicken lip:thicken reversenormal:mirror derive:insderive rigidgroup:rigid snapfit:rib
+offsetface dovetail fullround:fillet mergefaces:stitch rip:splitbody geopattern:pattern rest:boss
 activate:component meshreduce:simp2 meshsmooth:fillet separate:splitbody planecut:splitbody meshrepair:simp1`,
 );
 

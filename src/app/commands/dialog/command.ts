@@ -1,5 +1,6 @@
 // The live command: its values, the picks that go into them, and its preview.
 import type { FeatureRecord } from '../../../engine/kernel/types';
+import { setStatus } from '../../../ui/status';
 import { rebuild } from '../../document/rebuild';
 import { sameItem } from '../../selection/same-item';
 import type { SelectionItem } from '../../selection/types';
@@ -112,11 +113,18 @@ export class LiveCommand implements Command {
         this._run();
       });
     } else {
+      this.announce();
       this.timer = setTimeout(() => {
         this.timer = null;
         this._run();
       }, QUIET_MS);
     }
+  }
+
+  announce(): boolean {
+    const text = this.def.status?.(this);
+    if (text) setStatus(text);
+    return !!text;
   }
 
   /** True when a preview was still to come. */
@@ -141,6 +149,7 @@ export class LiveCommand implements Command {
     setDialogError(message, !!message && this.waits());
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
+    if (this.def.status) setStatus('Ready');
     this._shown = { ...this.values };
   }
 }

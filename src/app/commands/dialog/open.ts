@@ -89,6 +89,12 @@ export function closeCommand(ok: boolean): void {
       if (stale) cmd.update();
       return;
     }
+    // The status line has to reach the screen before a long build holds the window up.
+    if (!cmd.announced && cmd.announce()) {
+      cmd.announced = true;
+      commitSoon(cmd);
+      return;
+    }
     cmd.def.onClose?.(cmd, true);
     const record = makeRecord(cmd);
     if (record) committed = commit(cmd, record);

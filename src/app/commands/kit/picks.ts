@@ -2,6 +2,7 @@
 import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { pickKey } from '../../../engine/kernel';
 import { edgesOf, hashOf, pointsOnEdge } from '../../../engine/kernel/occt';
+import type { PlaneRef, SplitTool } from '../../../engine/kernel/references';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { displayedBody } from '../../display/displayed-body';
 import type { SelectionItem } from '../../selection/types';
@@ -22,7 +23,6 @@ export function pickedBody({ body }: Values, missing = 'Select a body'): string 
 }
 export const curveOf = (items: Items): any => items?.[0] ?? null;
 
-type PlaneRef = string | { o: Vec3; n: Vec3 };
 type AxisRef = 'z' | { ref: string } | { a: Vec3; b: Vec3 };
 type Item = SelectionItem | null | undefined;
 
@@ -69,7 +69,7 @@ function findAxis(key: string | null, id: number | null): Line | undefined {
 
 export const edgeRef = (item: Item) => (item?.kind === 'edge' ? { mid: item.mid, point: item.mid } : null);
 
-export function splitToolOf(item: Item): object {
+export function splitToolOf(item: Item): SplitTool {
   switch (item?.kind) {
     case 'plane':
       return { plane: item.id };
@@ -78,7 +78,7 @@ export function splitToolOf(item: Item): object {
     case 'body':
       return { tool: item.body };
     case 'face':
-      return item.planar ? { plane: { o: item.point, n: item.normal } } : { face: { p: item.point } };
+      return item.planar ? { plane: { o: item.point, n: item.normal! } } : { face: { p: item.point } };
     default:
       return {};
   }

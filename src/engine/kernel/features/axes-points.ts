@@ -5,8 +5,16 @@ import { curveType, normalAt, pointOnEdge, pointsOnEdge } from '../occt';
 import { faceAxis, nearestVertex } from '../picks';
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../types';
+import type { PlaneRef, Through } from '../references';
 import { clampedT, edgeOf, faceOf } from './picked';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    axis: Through & { kind?: string; o?: Vec3; d?: Vec3 };
+    point: Through & { kind?: string; p?: Vec3; near?: Vec3; plane?: PlaneRef };
+  }
+}
 
 type Kind<T> = (f: FeatureRecord, bodies: BodyRecord[], resolve: Resolvers) => T | null;
 

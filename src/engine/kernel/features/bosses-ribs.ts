@@ -20,6 +20,23 @@ import { standingPoint } from './picked';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
+interface Wall {
+  sketch: string /** A rib follows only the curve that holds it. */;
+  entity?: string | null;
+  thickness?: number;
+  depth?: number;
+  symmetric?: boolean;
+  flip?: boolean;
+}
+
+declare module '../types' {
+  interface FeatureFields {
+    boss: { p: Vec3; n?: Vec3; height?: number; od?: number; hd?: number; fillet?: number };
+    rib: Wall;
+    web: Wall;
+  }
+}
+
 feature('boss', (f, bodies) => {
   const n = norm(f.n ?? [0, 0, 1]);
   const height = Number(f.height) || 10;

@@ -10,6 +10,29 @@ import { led } from './along-path';
 import { feature } from './registry';
 import { sketchOf, withHoles } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    /** `section` is the width of the wire. */
+    coil: {
+      at?: Vec3;
+      radius?: number;
+      pitch?: number;
+      height?: number;
+      section?: number;
+      sectionType?: string;
+      lefthand?: boolean;
+    };
+    pipe: {
+      path: string;
+      pathEntity?: string | null;
+      diameter?: number;
+      sectionType?: string;
+      hollow?: boolean;
+      thickness?: number;
+    };
+  }
+}
+
 interface Section {
   /** A circle has none. */
   corners: number;
@@ -28,7 +51,7 @@ feature('coil', (f, bodies) => {
   const height = given(f.height, 20);
   const width = given(f.section, 2);
   const path = helix(pitch, height, given(f.radius, 10), f.at ?? [0, 0, 0], [0, 0, 1], !!f.lefthand);
-  const coil = ledSection(SECTIONS[f.sectionType] ?? ROUND, width, path, { frenet: true });
+  const coil = ledSection(SECTIONS[f.sectionType ?? ''] ?? ROUND, width, path, { frenet: true });
   if (height > pitch && width >= pitch) warn('The turns of the coil run into each other');
   applyOp(bodies, coil, f.op ?? 'new', f.id);
 });

@@ -11,12 +11,18 @@ import { markFace } from './on-face';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    emboss: ProfilePick & { sketch: string; depth?: number; deboss?: boolean };
+  }
+}
+
 /** The raised shape reaches this far into the face, and the recess starts this far above it. */
 const OVERLAP = 0.01;
 
 feature('emboss', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
-  const regions = profileRegions(sketch, f as ProfilePick);
+  const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('No closed profiles (text or shapes) in the sketch');
   const depth = Math.abs(Number(f.depth)) || 1;
   const up = f.deboss ? -1 : 1;

@@ -12,6 +12,7 @@ import {
   type Selection,
 } from '../picks';
 import type { BodyRecord, KernelShape, Picked } from '../types';
+import type { PlaneRef } from '../references';
 import { hollow } from './hollow';
 import { feature } from './registry';
 
@@ -19,6 +20,7 @@ declare module '../types' {
   interface FeatureFields {
     presspull: { face: { p: Vec3 }; distance: number };
     shell: { faces?: Picked; thickness: number; direction?: 'inside' | 'outside' | 'center' };
+    draft: { faces?: Vec3[]; plane?: PlaneRef; angle: number; flip?: boolean };
   }
 }
 

@@ -10,6 +10,21 @@ import type { BodyRecord } from '../types';
 import { faceOf, findEdge, narrowed } from './picked';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    fastener: Toothing & {
+      ftype?: string;
+      size?: string;
+      length?: number;
+      edge?: Vec3;
+      p?: Vec3;
+      flip?: boolean;
+      offset?: number;
+      angle?: number;
+    };
+  }
+}
+
 /** These lie on the face instead of going into the hole. */
 const ON_THE_FACE = ['nut', 'nylock', 'washer', 'lockwasher', 'gear', 'rack', 'key'];
 const ORIGIN: Vec3 = [0, 0, 0];
@@ -30,8 +45,8 @@ feature('fastener', (f, bodies) => {
   const place = [m4Move(o), downAlong(d), m4Rot(Number(f.angle) || 0, ORIGIN, [0, 0, 1])].reduce(m4Mul);
   bodies.push({
     key: f.id,
-    name: fastenerName(ftype, size, length, f as Toothing),
-    shape: moved(buildFastener(ftype, size, length, f as Toothing), place),
+    name: fastenerName(ftype, size, length, f),
+    shape: moved(buildFastener(ftype, size, length, f), place),
     fastener: true,
     fastenerInfo: { o, d, ftype, size, length },
   });

@@ -1,7 +1,14 @@
 // One round in place of a narrow face, from the face on one side of it to the face on the other.
 import { distance, edgesOf, fillet, KernelFailure, kernelFailure, lengthOf, orElse } from '../occt';
 import { findFaceAt } from '../picks';
+import type { FaceRef } from '../references';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    fullround: { face: FaceRef };
+  }
+}
 
 /** Two rounds that meet exactly may fail by rounding; a hair smaller they leave a strip too thin to see. */
 const SHARES = [1, 1 - 2e-6, 1 - 1e-4];

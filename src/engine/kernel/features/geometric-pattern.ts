@@ -12,13 +12,20 @@ import { cornerRadius, gridCentres, type HoleGrid, rowPitch } from './hole-grid'
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    geopattern: ProfilePick &
+      HoleGrid & { sketch: string; through?: boolean; depth?: number; flip?: boolean };
+  }
+}
+
 const THROUGH = 10_000;
 /** The holes begin this far above the sketch, so that no skin is left on them. */
 const ABOVE = 0.01;
 
 feature('geopattern', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
-  const regions = profileRegions(sketch, f as ProfilePick);
+  const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('Pick the closed sketch shape to fill with the pattern');
   const grid: HoleGrid = { ...f, size: Number(f.size), spacing: Number(f.spacing) };
   const centres = gridCentres(regions, grid);

@@ -13,8 +13,15 @@ import {
   wiresOfFace,
 } from '../occt';
 import type { KernelShape } from '../types';
+import type { FaceRef } from '../references';
 import { faceOnBody } from './picked';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    lip: { face: FaceRef; kind?: string; side?: string; width?: number; height?: number; clearance?: number };
+  }
+}
 
 feature('lip', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);

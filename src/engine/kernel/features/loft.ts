@@ -1,11 +1,25 @@
 // Solids and sheets through the areas of several sketches, with the holes that all of them have.
-import { dist, mid } from '../../../base/vec';
+import { dist, mid, type Vec2 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { bounds, loft } from '../occt';
 import { profileOf, profilesOf } from '../profiles';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
+
+declare module '../types' {
+  interface FeatureFields {
+    /** `profiles` and `profilePts` have one entry for each sketch. */
+    loft: {
+      sketches: string[];
+      profiles?: (number[] | null)[] | null;
+      profilePts?: (Vec2 | null)[][];
+      profileV?: number;
+      ruled?: boolean;
+      surface?: boolean;
+    };
+  }
+}
 
 feature('loft', (f, bodies, sketches) => {
   const ids: string[] = f.sketches ?? [];

@@ -25,6 +25,12 @@ import { pushFace } from './faces';
 import { faceOf } from './picked';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    offsetface: { faces: (Vec3 | { p: Vec3; n?: Vec3 })[]; distance: number };
+  }
+}
+
 const NO_RADIUS = 'The radius would become zero';
 
 feature('offsetface', (f, bodies) => {

@@ -22,6 +22,19 @@ import { countOf } from './patterns';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    pathpattern: {
+      path: string;
+      pathEntity?: string | null;
+      n: number;
+      extent?: string;
+      distance?: number;
+      orientation?: string;
+    };
+  }
+}
+
 feature('pathpattern', (f, bodies, sketches) => {
   const body = existingBody(bodies, f.body);
   const sketch = sketchOf(sketches, f.path, 'Path sketch is missing');

@@ -23,6 +23,7 @@ import type {
   RegenContext,
   Resolvers,
 } from '../types';
+import type { AxisRef } from '../references';
 import { holeCentres } from './hole';
 import { feature } from './registry';
 
@@ -38,6 +39,7 @@ declare module '../types' {
       dy: number;
       sym?: boolean;
     };
+    cpattern: { feature?: string; axis?: AxisRef; n: number; angle?: number; full?: boolean; sym?: boolean };
   }
 }
 

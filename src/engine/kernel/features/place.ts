@@ -5,6 +5,7 @@ import { nextBodyName } from '../evaluation';
 import { bounds, mirrored, moved, translated } from '../occt';
 import { unite } from '../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import type { PointRef } from '../references';
 import { feature } from './registry';
 
 declare module '../types' {
@@ -20,6 +21,7 @@ declare module '../types' {
       copy?: boolean;
     };
     mirror: { plane?: string | { o: Vec3; n: Vec3 }; origin?: Vec3; join?: boolean };
+    align: { from: PointRef; to: PointRef };
   }
 }
 

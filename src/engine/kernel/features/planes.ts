@@ -4,8 +4,23 @@ import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../o
 import { faceAxis } from '../picks';
 import { offsetPlane, planeFromNormal } from '../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../types';
+import type { AxisRef, PlaneRef, Through } from '../references';
 import { clampedT, edgeOf, faceOf } from './picked';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    plane: {
+      kind?: string;
+      base?: PlaneRef;
+      base2?: { o: Vec3; n: Vec3 };
+      offset?: number;
+      size?: number;
+      axis?: AxisRef;
+      angle?: number;
+    } & Through;
+  }
+}
 
 type PlaneKind = (
   f: FeatureRecord,
@@ -74,7 +89,7 @@ const KINDS: Record<string, PlaneKind> = {
 
 feature('plane', (f, bodies, _sketches, ctx, resolve) => {
   const base = resolve.planeOf(f.base);
-  const make = Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
+  const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
   const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, Number(f.offset) || 0);
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };
 });

@@ -11,6 +11,9 @@ declare module '../types' {
     box: { w?: number; d?: number; h?: number; size?: Vec3; at?: Vec3; dir?: Vec3 };
     cylinder: { radius: number; height: number; at?: Vec3; dir?: Vec3 };
     sphere: { radius: number; at?: Vec3 };
+    /** `R` is the radius of the ring's centre line, `r` that of the tube. */
+    torus: { at?: Vec3; dir?: Vec3; R?: number; r?: number };
+    boundsolid: { shape?: string };
   }
 }
 
@@ -41,7 +44,6 @@ primitive('cylinder', (f, at) => cylinder(Number(f.radius), Number(f.height), at
 
 primitive('sphere', (f, at) => sphere(Number(f.radius), at));
 
-/** `R` is the radius of the ring's centre line, `r` that of the tube. */
 primitive('torus', (f, at) => {
   const [ring, tube] = [Number(f.R) || 20, Number(f.r) || 5];
   if (ring <= tube) throw new Error('The ring runs into itself — make the tube thinner');

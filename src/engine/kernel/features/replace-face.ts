@@ -21,6 +21,12 @@ import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
 import { faceOf } from './picked';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    replaceface: { faces: (Vec3 | { p: Vec3; n?: Vec3 })[]; target: { plane?: string; p?: Vec3 } };
+  }
+}
+
 /** A plane, or a point of a curved face with the normal there. */
 interface Target {
   o: Vec3;

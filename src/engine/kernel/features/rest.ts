@@ -7,13 +7,17 @@ import { onPlane, regionDrawing, unite } from '../profiles';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    rest: ProfilePick & { sketch: string; depth: number; flip?: boolean };
+  }
+}
+
 const CLEARED = 10_000;
 
 feature('rest', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
-  const faces = profileRegions(sketch, f as ProfilePick).map(region =>
-    onPlane(regionDrawing(region), sketch.plane),
-  );
+  const faces = profileRegions(sketch, f).map(region => onPlane(regionDrawing(region), sketch.plane));
   if (!faces.length) throw new Error('Pick the closed sketch shape of the rest');
   const depth = Math.abs(Number(f.depth));
   if (!(depth > 0)) throw new Error('The depth has to be more than zero');

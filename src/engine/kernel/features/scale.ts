@@ -6,10 +6,17 @@ import { bounds, scaled, shapeFromTriangles, trianglesOf } from '../occt';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    /** `center` is "origin", a point, or else the middle of the body. */
+    scale: { factor?: number; center?: string | Vec3; kxyz?: Vec3 };
+  }
+}
+
 feature('scale', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  const isPoint = Array.isArray(f.center) && f.center.length === 3;
-  const centre: Vec3 = f.center === 'origin' ? [0, 0, 0] : isPoint ? f.center : mid(...bounds(body.shape));
+  const given = Array.isArray(f.center) && f.center.length === 3 ? f.center : null;
+  const centre: Vec3 = f.center === 'origin' ? [0, 0, 0] : (given ?? mid(...bounds(body.shape)));
   if (!f.kxyz) {
     body.shape = scaled(body.shape, Number(f.factor) || 1, centre);
     return;

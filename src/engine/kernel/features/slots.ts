@@ -6,8 +6,27 @@ import { extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } fr
 import { type EdgePick, findFaceAt } from '../picks';
 import { planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, KernelShape } from '../types';
+import type { FaceRef } from '../references';
 import { faceOnBody, findEdge, narrowed } from './picked';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    /** A seam when it has a face. */
+    rip: { edge: Vec3; face?: FaceRef; thickness: number; gap?: number; offset?: number | null };
+    dovetail: {
+      face: FaceRef;
+      edge: Vec3;
+      kind?: string;
+      width: number;
+      depth: number;
+      angle?: number;
+      clearance?: number;
+      offset?: number | null;
+      through?: boolean;
+    };
+  }
+}
 
 const THROUGH = 20_000;
 

@@ -1,11 +1,26 @@
 // A cantilever hook standing on a face: a beam with a barb that ramps back to its top.
 import { toRadians } from '../../../base/numbers';
-import { add, cross, scale, type Vec2 } from '../../../base/vec';
+import { add, cross, scale, type Vec2, type Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { extrude, polygonFace } from '../occt';
 import { planeFromNormal, planeY, toWorld } from '../planes';
 import { standingPoint } from './picked';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    snapfit: {
+      p: Vec3;
+      n?: Vec3;
+      angle?: number;
+      length?: number;
+      thick?: number;
+      width?: number;
+      hookDepth?: number;
+      hookLength?: number;
+    };
+  }
+}
 
 feature('snapfit', (f, bodies) => {
   if (!f.p) throw new Error('Pick where the hook goes');

@@ -1,5 +1,5 @@
 // Bodies cut into pieces, faces divided, and the cells between bodies and planes made solid.
-import { dot, sub } from '../../../base/vec';
+import { dot, sub, type Vec3 } from '../../../base/vec';
 import {
   applyOp,
   bigPlaneFace,
@@ -22,7 +22,16 @@ import {
 } from '../occt';
 import { findFaceAt } from '../picks';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
+import type { SplitTool } from '../references';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    splitbody: SplitTool;
+    splitface: SplitTool & { faces?: { p: Vec3 }[]; stype?: string };
+    boundaryfill: { tools?: CellTool[]; cells: number[]; removeTools?: boolean };
+  }
+}
 
 const pieceKey = (id: string, i: number): string => (i ? `${id}:${i}` : id);
 
@@ -73,7 +82,7 @@ feature('splitface', (f, bodies, sketches, _ctx, resolve) => {
 });
 
 feature('boundaryfill', (f, bodies, _sketches, ctx) => {
-  const tools: CellTool[] = f.tools ?? [];
+  const tools = f.tools ?? [];
   const cells = boundaryCells(bodies, tools, ctx.planes);
   const chosen = [...new Set<number>(f.cells)].flatMap(i => (cells[i] ? [cells[i].shape] : []));
   if (!chosen.length) throw new Error('Pick at least one cell');

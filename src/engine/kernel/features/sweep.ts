@@ -8,6 +8,22 @@ import { led } from './along-path';
 import { feature } from './registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
+declare module '../types' {
+  interface FeatureFields {
+    sweep: ProfilePick & {
+      sketch: string;
+      path: string;
+      pathEntity?: string | null;
+      rail?: string;
+      railEntity?: string;
+      orientation?: string;
+      transition?: string;
+      frenet?: boolean;
+      surface?: boolean;
+    };
+  }
+}
+
 const curveIn = (sketch: BuiltSketch, entity?: string | null) => chainWire(sketch, pickChain(sketch, entity));
 
 function optionsOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): SweepOptions {
@@ -23,7 +39,7 @@ function optionsOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Swe
 feature('sweep', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch, 'Profile sketch is missing');
   const path = curveIn(sketchOf(sketches, f.path, 'Path sketch is missing'), f.pathEntity);
-  const profiles = profilesOf(profileOf(sketch, f as ProfilePick));
+  const profiles = profilesOf(profileOf(sketch, f));
   const options = optionsOf(f, sketches);
   if (f.surface) {
     addSurface(

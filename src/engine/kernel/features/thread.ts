@@ -4,8 +4,23 @@ import { cutThread } from '../bodies';
 import { normalAt, parameterRange, pointAt, surfaceType } from '../occt';
 import { faceAxis } from '../picks';
 import type { KernelShape } from '../types';
+import type { FaceRef } from '../references';
 import { faceOf } from './picked';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    thread: {
+      face: FaceRef;
+      modeled?: boolean;
+      size?: string;
+      pitch?: number;
+      length?: number;
+      internal?: boolean;
+      lefthand?: boolean;
+    };
+  }
+}
 
 feature('thread', (f, bodies, _sketches, ctx) => {
   if (!f.modeled) {

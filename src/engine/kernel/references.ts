@@ -1,0 +1,34 @@
+// The forms in which records refer to planes, axes, points, faces and edges.
+import type { Vec3 } from '../../base/vec';
+
+/** The name of an origin plane, the id of a construction plane, or a point with a normal. */
+export type PlaneRef = string | { o: Vec3; n: Vec3 };
+/** "x", "y" or "z", a construction axis, a line through two points, or a point with a direction. */
+export type AxisRef = string | { ref: string } | { a: Vec3; b: Vec3 } | { o?: Vec3; d: Vec3 };
+export type PointRef = Vec3 | { ref: string };
+/** A face by a point on it. */
+export type FaceRef = { o: Vec3 };
+export type EdgeRef = { mid: Vec3; point?: Vec3 };
+
+/** What a split cuts with: one of these, or else the XY plane. */
+export interface SplitTool {
+  plane?: PlaneRef;
+  curve?: { sketch: string; entity?: string | null };
+  /** A body. */
+  tool?: string;
+  face?: { p: Vec3 };
+}
+
+/** What construction geometry is made through; each kind takes some of them. */
+export interface Through {
+  face?: FaceRef;
+  face2?: FaceRef;
+  face3?: FaceRef;
+  edge?: EdgeRef;
+  edge2?: EdgeRef;
+  p1?: PointRef;
+  p2?: PointRef;
+  p3?: PointRef;
+  /** How far along the edge, from 0 to 1. */
+  t?: number;
+}
