@@ -1,6 +1,6 @@
 // What a page can do with the user's files.
-import { constants, copyFileSync, readdirSync, readFileSync, statSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { constants, copyFileSync, readFileSync, statSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, isAbsolute, join, parse, relative, sep } from 'node:path';
 import type { DirListing, FileEntry } from '../contract/bridge';
 import type { Handlers } from './bridge';
@@ -24,7 +24,7 @@ async function fileInfo(path: string): Promise<FileEntry | null> {
 }
 
 async function listDir(folder: string): Promise<DirListing> {
-  const entries = readdirSync(folder, { withFileTypes: true });
+  const entries = await readdir(folder, { withFileTypes: true });
   const dirs: string[] = [];
   const files: FileEntry[] = [];
   for (const entry of entries) {

@@ -14,7 +14,7 @@ import { linkDir, startFileLink } from './link/start';
 import { log } from './log';
 import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
 import { relayHandlers } from './relay';
-import { releaseLocks, shareHandlers } from './share/requests';
+import { shareHandlers } from './share/requests';
 import { findChromium, noChromium } from './shell/find-chromium.js';
 import { claimProfile, type Profile } from './shell/profile';
 import { serveFiles } from './shell/server';
@@ -37,7 +37,6 @@ export async function start(root: string, base: string) {
     `dir ${ROOT}`,
     `argv ${JSON.stringify(process.argv)}`,
   );
-  process.on('exit', releaseLocks);
   process.on('uncaughtException', error => {
     log('UNCAUGHT', error);
     appError('app error', error);

@@ -14,7 +14,10 @@ async function start(options = {}) {
 afterEach(() => program?.stop());
 
 const run = async (code: string) => (await program.api('/run', `import kelderon as kn\n${code}`)).result;
-const parts = () => readdirSync(join(program.home, 'Parts')).sort();
+const parts = () =>
+  readdirSync(join(program.home, 'Parts'))
+    .filter(name => !name.startsWith('.'))
+    .sort();
 const title = () => page.$eval('#docTitle', element => element.textContent);
 /** Waits for a message with this text. */
 const said = (text: string) =>

@@ -21,6 +21,8 @@ export interface ProgramOptions {
   root?: string;
   /** False: do not wait until the page is up, because the test is about its start. */
   ready?: boolean;
+  /** True: the data panel stays open, as it is at the first start. */
+  dataPanel?: boolean;
   /** What `crash` or `stop` answered: the program starts again with the same home and profile. */
   folder?: string;
 }
@@ -44,6 +46,12 @@ export interface Program {
 }
 
 const DIST = join(import.meta.dirname, '../dist');
+
+/** In the page. The view and the toolbar get the whole width. */
+function closeDataPanel() {
+  document.querySelector<HTMLElement>('[title="Close Data Panel"]')?.click();
+  return new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
+}
 
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
   const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'kelderon-'));
@@ -85,6 +93,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const target = await browser.waitForTarget(t => t.url().startsWith('http://kelderon.localhost/'));
   const page = (await target.page())!;
   if (options.ready !== false) await page.waitForSelector('body.ready');
+  if (options.ready !== false && !options.dataPanel) await page.evaluate(closeDataPanel);
   return {
     page,
     home,

@@ -8,6 +8,8 @@ import { openPage } from './browser';
 export async function openWindow(...modules: string[]): Promise<Page> {
   const page = await openPage();
   await page.evaluate(async () => {
+    // The data panel would take its room from the view and the toolbar.
+    localStorage.setItem('kelderon.ui', localStorage.getItem('kelderon.ui') ?? '{"data":false}');
     document.body.className = 'app';
     document.body.innerHTML = '<div id="splash"></div>';
     await load('/src/boot.ts');

@@ -1,6 +1,7 @@
 // The store as the windows see it. Each window is a session of its own and holds one lock at most.
 import type { ShareAnswer, ShareFailure, ShareFields, ShareOp, ShareRequest } from '../../contract/share';
 import type { Handlers } from '../bridge';
+import { releases } from '../ending';
 import { writeOut } from '../fileout';
 import { HOME_DIR } from '../place';
 import { readVersion, versions } from './history';
@@ -38,10 +39,7 @@ function letGo(holder: Holder): void {
   holder.file = null;
 }
 
-/** Before the program ends. */
-export function releaseLocks(): void {
-  for (const holder of holders.values()) letGo(holder);
-}
+releases.push(() => holders.forEach(letGo));
 
 const ANSWERS: { [Op in ShareOp]: (fields: ShareFields<Op>, holder: Holder) => ShareAnswer<Op> } = {
   open({ file, who, force }, holder) {

@@ -14,11 +14,12 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { releaseAll } from '../ending';
 import { joinInside } from '../files';
 import { lockFile } from './folder';
 import { readVersion, versions } from './history';
 import { acquire, beat, locksIn, release } from './locks';
-import { releaseLocks, share } from './requests';
+import { share } from './requests';
 import { revOf } from './revision';
 import { save } from './save';
 
@@ -127,7 +128,7 @@ test('a lock holds while its heart beats, and goes to the next one when it is st
   expect([beat(file, 'a').gone, readdirSync(join(dir, '.kelderon-share/locks'))]).toEqual([true, []]);
 });
 
-test('a window lets go of its lock when it opens another design, closes, or the program ends', () => {
+test('a window lets go of its lock when it opens another design, closes, or the program ends', async () => {
   const [one, two] = ['1', '2'].map(id => Object.assign(new EventEmitter(), { id }));
   const other = join(dir, 'Lid.kelderon');
   const held = () => [file, other].map(path => existsSync(lockFile(path)));
@@ -138,7 +139,7 @@ test('a window lets go of its lock when it opens another design, closes, or the 
   share({ op: 'open', file, who: ann }, two);
   one.emit('closed');
   expect(held()).toEqual([true, false]);
-  releaseLocks();
+  await releaseAll();
   expect(held()).toEqual([false, false]);
 });
 

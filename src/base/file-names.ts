@@ -7,7 +7,15 @@ export const fileName = (path: string | null | undefined): string => (path ?? ''
 export const designName = (path: string | null | undefined): string =>
   fileName(path).replace(/\.(kelderon|json)$/i, '');
 
-/** A name that every system takes as one file name. */
-export const safeName = (name: string): string =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
-  name.replace(/[\\/:*?"<>|\x00-\x1f]/g, '_').trim() || 'Untitled';
+/** One path component that every system takes; empty when nothing of the name is left, or only dots. */
+export const cleanName = (name: string, instead = '_'): string =>
+  name
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
+    .replace(/[\\/:*?"<>|\x00-\x1f]+/g, instead)
+    .trim()
+    .replace(/^\.+$/, '');
+
+export const safeName = (name: string): string => cleanName(name) || 'Untitled';
+
+export const isDesignFile = (path: string | null | undefined): path is string =>
+  /\.kelderon$/i.test(path ?? '');

@@ -115,7 +115,8 @@ function makeLayer(): HTMLElement {
   let pressed: EventTarget | null = null;
   made.addEventListener('pointerdown', event => (pressed = event.target));
   made.addEventListener('click', event => {
-    if (event.target === made && pressed === made) backdropClick();
+    // Nor is the second half of the double click that opened the window.
+    if (event.target === made && pressed === made && event.detail < 2) backdropClick();
   });
   made.addEventListener('keydown', event => {
     if (event.key === 'Enter') pressPrimary(event, made);

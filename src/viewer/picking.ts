@@ -24,14 +24,14 @@ export function segDist2(px: number, py: number, a: ArrayLike<number>, b: ArrayL
 }
 
 /** The nearest face of a shown body along the ray that `setRay` aimed. */
-export function nearestFace(v: Viewer): FaceHit | null {
+export function nearestFace(v: Viewer, skip?: PickFlags['skip']): FaceHit | null {
   const caster = v.raycaster as typeof v.raycaster & { firstHitOnly?: boolean };
   const { far } = caster;
   let best: any = null;
   let owner: DisplayedBody | undefined;
   caster.firstHitOnly = true;
   for (const body of v.bodies) {
-    if (!body.mesh.visible) continue;
+    if (!body.mesh.visible || skip?.has(body.key)) continue;
     const hits: any[] = [];
     acceleratedRaycast.call(body.mesh, caster, hits);
     for (const hit of hits) {
@@ -73,15 +73,21 @@ function groupAt({ faceGroups }: DisplayedBody, entry: number) {
 
 export function pick(v: Viewer, x: number, y: number, filter: PickFlags): PickHit | null {
   setRay(v, x, y);
-  const face = nearestFace(v);
-  const edge = filter.edges ? nearestEdge(v, x, y, face) : null;
+  const face = nearestFace(v, filter.skip);
+  const edge = filter.edges ? nearestEdge(v, x, y, face, filter.skip) : null;
   if (edge) return edge;
   return filter.faces || filter.bodies || filter.points ? face : null;
 }
 
 // ------------------------------------------------------------------ edges
 
-function nearestEdge(v: Viewer, x: number, y: number, face: FaceHit | null): EdgeHit | null {
+function nearestEdge(
+  v: Viewer,
+  x: number,
+  y: number,
+  face: FaceHit | null,
+  skip?: PickFlags['skip'],
+): EdgeHit | null {
   const { ray } = v.raycaster;
   const canvas = v.renderer.domElement.getBoundingClientRect();
   const flat = v.projection === 'orthographic';
@@ -110,7 +116,7 @@ function nearestEdge(v: Viewer, x: number, y: number, face: FaceHit | null): Edg
   const isBetter = (d: number, front: number) =>
     !best || d < best.d - SAME || (d < best.d ? front > -pixel : front > pixel);
   for (const body of v.bodies) {
-    if (!body.mesh.visible || !body.edges.length) continue;
+    if (!body.mesh.visible || !body.edges.length || skip?.has(body.key)) continue;
     const all = body.lines.geometry.boundingSphere;
     if (all && !near(off.copy(all.center).applyMatrix4(body.lines.matrixWorld).clone(), all.radius)) continue;
     for (const edge of body.edges) {

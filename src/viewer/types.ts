@@ -70,6 +70,8 @@ export interface PickFlags {
   edges?: boolean;
   bodies?: boolean;
   points?: boolean;
+  /** Keys of bodies that the pick goes through. */
+  skip?: ReadonlySet<string>;
 }
 
 export type PickHit =

@@ -8,3 +8,5 @@ export const switchFlatPattern = hook((): void => undefined);
 export const showSection = hook((_plane: PlaneFrame | null): void => undefined);
 export const applyAnalyses = hook((): void => undefined);
 export const drawCanvases = hook((): void => undefined);
+/** Cuts away what lies in front of the open sketch. */
+export const sliceAtSketch = hook((): void => undefined);

@@ -1,13 +1,15 @@
 // What a right-click on a row offers.
 import { type MenuItem, menuHooks } from '../../ui/menu';
-import { ask } from '../../ui/messages';
+import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
 import { editFeature } from '../commands/dialog/open';
 import { saveDesign, saveVersion } from '../document/commands';
 import { deleteFeature, renameFeature } from '../document/features';
 import { bodyName } from '../document/names';
+import { orSay } from '../document/say';
 import { changeTree } from '../document/title';
 import { exportDialog } from '../exporters/dialogs';
+import { exportAs } from '../exporters/export-as';
 import { saveSketchDXF } from '../exporters/dxf-files';
 import { deleteSelection, selectedBodies } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
@@ -21,7 +23,7 @@ import { suppressEntry } from '../timeline/menus';
 import { activateComponent, choosePlane, select, sketchOn } from './choose';
 import { moveToGroup, newGroup } from './groups';
 import { detailMenu, opacityMenu } from './look-menus';
-import { sketchDisplay, sketchWork } from './sketch-menu';
+import { sketchDisplay, sketchWork, sliceSketch } from './sketch-menu';
 import { eyeOf, hideSketches, isolate, rootEye, showAgain, unisolate } from './visibility';
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
@@ -41,9 +43,12 @@ function showAllBodies(): void {
   showAgain();
 }
 
+const NO_DIRECT_MODE =
+  'Kelderon keeps the timeline; use Fill Hole, Press Pull and Offset Face to edit any body directly';
+
 export const rootMenu = (): MenuItem[] =>
   groups(
-    [createSet(), item('Create Version', saveVersion, 'save')],
+    [createSet(), ...commands('config'), item('Create Version', saveVersion, 'save')],
     [
       ...commands('material', 'appearance', 'properties'),
       item('Export…', exportDialog, 'print3d'),
@@ -53,13 +58,15 @@ export const rootMenu = (): MenuItem[] =>
     [
       detailMenu(),
       showHide(rootEye()),
+      item('Show All Components', showAllBodies, 'eye'),
       item('Show All Bodies', showAllBodies, 'eye'),
       opacityMenu(),
       findAll(),
     ],
+    [item('Change to Direct Modeling', () => toast(NO_DIRECT_MODE))],
   );
 
-const flipGrid = () => item('Show/Hide', () => showGrid(!gridShown()));
+const flipGrid = (label = 'Show/Hide') => item(label, () => showGrid(!gridShown()));
 
 function flipPlanes(): void {
   A.vis.planes = !A.vis.planes;
@@ -69,7 +76,9 @@ function flipPlanes(): void {
 export const originMenu = (): MenuItem[] => [
   createSet(),
   flipGrid(),
+  item('Show All', () => showGrid(true)),
   item('Show/Hide Planes', flipPlanes),
+  flipGrid('Show/Hide Axes'),
   findAll(),
 ];
 
@@ -159,15 +168,25 @@ async function renameBody(key: string): Promise<void> {
   changeTree(() => (A.names[key] = name));
 }
 
+/** The pointer goes through an unselectable body; its row in the tree still selects it. */
+const selectable = (body: string): MenuItem => ({
+  label: 'Selectable/Unselectable',
+  check: !A.unselectable.has(body),
+  run() {
+    if (!A.unselectable.delete(body)) A.unselectable.add(body);
+    select([]);
+  },
+});
+
 export function bodyMenu(body: string): MenuItem[] {
   select([{ kind: 'body', body }]);
   return groups(
     [moveToGroup('bodies', body), createSet()],
-    commands('move'),
+    [...commands('move'), item('Save As Mesh', () => orSay(exportAs('stl')), 'insmesh')],
     commands('material', 'appearance', 'properties'),
-    [showHide(eyeOf('bodies', [body])), isolation(), opacityMenu(body), detailMenu(body)],
+    [showHide(eyeOf('bodies', [body])), isolation(), selectable(body), opacityMenu(body), detailMenu(body)],
     [item('Find in Window', () => A.viewer.fitBody(body), 'fit'), inTimeline(body)],
-    [item('Delete', deleteSelection, 'delete', 'Del'), item('Rename', () => renameBody(body))],
+    [item('Delete', deleteSelection, 'delete', 'Del'), 'remove', item('Rename', () => renameBody(body))],
   );
 }
 
@@ -185,13 +204,16 @@ export const sketchesMenu = (eye: { flip: () => void }): MenuItem[] =>
 
 export const sketchMenu = (id: string): MenuItem[] =>
   groups(
+    [moveToGroup('sketches', id)],
     [
-      moveToGroup('sketches', id),
       createSet(),
       ...sketchWork(id),
       item('Offset Plane', () => runCommand('offplane'), 'offplane'),
+      item('Slice Sketch', () => sliceSketch(id)),
+      'config',
     ],
     [item('Export DXF', () => saveSketchDXF(id), 'insdxf')],
     ofFeature(id),
-    [...sketchDisplay(id), showHide(eyeOf('sketches', [id])), findAll(), inTimeline(id)],
+    [...sketchDisplay(id), showHide(eyeOf('sketches', [id]))],
+    [findAll(), inTimeline(id)],
   );

@@ -1,5 +1,6 @@
 // What can be done with a sketch from its row and from its chip.
 import { planeY } from '../../engine/kernel/planes';
+import type { SketchPlaneRef } from '../../engine/kernel/types';
 import type { MenuEntry } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
@@ -8,12 +9,29 @@ import { allProfiles } from '../commands/kit/profiles';
 import { skViewOn, skViewToggle } from '../display/sketches';
 import { runCommand } from '../shell/run';
 import { A } from '../state';
+import { sliceAtSketch } from './hooks';
 
 export const sketchWork = (id: string): MenuEntry[] => [
   { label: 'Extrude', icon: 'extrude', key: 'E', run: () => extrude(id) },
   { label: 'Edit Sketch', icon: 'sketch', run: () => editFeature(id) },
   { label: 'Redefine Sketch Plane', icon: 'plane', run: () => redefinePlane(id) },
+  {
+    label: 'Select Sketch Plane',
+    run: () => toast(`Sketch plane: ${planeLabel(A.features.find(f => f.id === id)?.plane)}`),
+  },
 ];
+
+export function planeLabel(plane: SketchPlaneRef | undefined): string {
+  if (!plane || typeof plane === 'string') return (plane && A.result.planes[plane]?.name) || plane || 'XY';
+  if (plane.ref) return A.result.planes[plane.ref]?.name || 'Construction plane';
+  const along = (plane.n ?? [0, 0, 1]).findIndex(v => Math.abs(v) > 0.99);
+  return ['YZ', 'XZ', 'XY'][along] ?? 'face';
+}
+
+export function sliceSketch(id: string): void {
+  editFeature(id);
+  if (A.mode === 'sketch') sliceAtSketch();
+}
 
 function extrude(sketch: string): void {
   runCommand('extrude');

@@ -3,7 +3,7 @@ import { displayBodies } from '../display/bodies';
 import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
-import { drawBrowser } from '../document/hooks';
+import { displayFaceGroups, drawBrowser } from '../document/hooks';
 import type { HiddenThings } from '../document/types';
 import { A } from '../state';
 import type { Row } from './row';
@@ -12,6 +12,7 @@ export function showAgain(): void {
   displayBodies();
   displaySketches();
   displayPlanes();
+  displayFaceGroups();
   drawBrowser();
   refreshOverlay();
 }
@@ -64,15 +65,21 @@ export const sketchesEye = (): Eye => ({
   },
 });
 
+/** The set stays the same one: scripts hold on to it. */
+function hideOnly(keys: string[]): void {
+  A.hidden.bodies.clear();
+  setHidden('bodies', keys, true);
+}
+
 /** Shows these bodies alone, until `unisolate` brings back what was shown before. */
 export function isolate(keys: string[]): void {
   A.isolated = { prev: new Set(A.hidden.bodies) };
-  A.hidden.bodies = new Set(A.result.bodies.map(body => body.key).filter(key => !keys.includes(key)));
+  hideOnly(A.result.bodies.map(body => body.key).filter(key => !keys.includes(key)));
   showAgain();
 }
 
 export function unisolate(): void {
-  if (A.isolated) A.hidden.bodies = A.isolated.prev;
+  if (A.isolated) hideOnly([...A.isolated.prev]);
   A.isolated = null;
   showAgain();
 }

@@ -1,6 +1,20 @@
+import type { FaceGroup } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import { A } from '../state';
 
 /** The body as the view shows it; undefined while it is not shown, or there is no view. */
 export const displayedBody = (key: string | null | undefined): DisplayedBody | undefined =>
   A.viewer?.bodies.find(body => body.key === key);
+
+const groupsById = new WeakMap<FaceGroup[], Map<number | null, FaceGroup>>();
+
+/** The triangles that show a face. */
+export function faceGroup({ faceGroups }: DisplayedBody, faceId: number | null): FaceGroup | undefined {
+  let byId = groupsById.get(faceGroups);
+  if (!byId) groupsById.set(faceGroups, (byId = new Map(faceGroups.map(group => [group.faceId, group]))));
+  return byId.get(faceId);
+}
+
+/** Vertex numbers, three a triangle. A facet of a mesh body stands for its whole smooth region. */
+export const cornersOf = (body: DisplayedBody, { start, count, region }: FaceGroup): number[] =>
+  region?.idx ?? [...(body.mesh.geometry.index?.array.subarray(start, start + count) ?? [])];

@@ -1,13 +1,14 @@
 // Highlights of what is selected and of what lies under the pointer.
-import { Mesh, MeshBasicMaterial, type Object3D, SphereGeometry } from 'three';
+import { Mesh, MeshBasicMaterial, SphereGeometry } from 'three';
 import { hook } from '../../base/hook';
+import { addTo } from '../../base/maps';
 import type { Vec3 } from '../../base/vec';
-import type { KernelShape } from '../../engine/kernel/types';
+import type { FaceGroup, KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { AMBER, COL } from './colours';
-import { displayedBody } from './displayed-body';
+import { cornersOf, displayedBody, faceGroup } from './displayed-body';
 import { dots } from './dots';
 import { keepOnScreen } from './datums';
 import { clearGroup } from './groups';
@@ -25,27 +26,35 @@ export function refreshOverlay(): void {
   if (!A.viewer) return;
   clearGroup(A.viewer.overlay, tags => !KEPT.some(tag => tags[tag]));
   if (A.cmd?.activeField?.sketchPoints) A.viewer.overlay.add(dots(sketchPoints(), COL.hover, 7, 11));
-  const chosen = A.cmd?.allSelections() ?? A.selection;
-  for (const item of chosen) show(item, COL.sel, 0.55);
-  if (A.hover) show(A.hover, COL.hover, 0.3);
+  if (A.cmd?.def.selects) show(A.selection, AMBER, 0.4);
+  show(A.cmd?.allSelections() ?? A.selection, COL.sel, 0.55);
+  if (A.hover) show([A.hover], COL.hover, 0.3);
   if (A.cmd?.values.snaps && A.hover?.kind === 'face') showSnaps(A.hover);
 }
 
-function show(item: SelectionItem, colour: number, opacity: number): void {
-  const object = highlight(item, colour, opacity);
-  if (object) A.viewer.overlay.add(object);
+/** The faces of a body are one object, so that thousands of them are drawn as fast as one. */
+function show(items: SelectionItem[], colour: number, opacity: number): void {
+  const faces = new Map<DisplayedBody, FaceGroup[]>();
+  const { viewer } = A;
+  for (const item of items) {
+    const dot = dotOf(item);
+    if (dot) viewer.overlay.add(ball(dot, 5, colour));
+    const body = bodyOf(item);
+    if (dot || !body?.mesh.visible) continue;
+    const [edge, face] = [edgeOn(body, item), faceOn(body, item)];
+    if (item.kind === 'body') viewer.overlay.add(viewer.bodyOverlay(body, colour));
+    else if (edge) viewer.overlay.add(viewer.edgeOverlay(edge, colour));
+    else if (face) addTo(faces, body, face);
+  }
+  for (const [body, groups] of faces)
+    viewer.overlay.add(viewer.faceOverlay(body, together(body, groups), colour, opacity));
 }
 
-function highlight(item: SelectionItem, colour: number, opacity: number): Object3D | null {
-  const dot = dotOf(item);
-  if (dot) return ball(dot, 5, colour);
-  const body = bodyOf(item);
-  if (!body?.mesh.visible) return null;
-  if (item.kind === 'body') return A.viewer.bodyOverlay(body, colour);
-  const edge = edgeOn(body, item);
-  if (edge) return A.viewer.edgeOverlay(edge, colour);
-  const group = faceOn(body, item);
-  return group ? A.viewer.faceOverlay(body, group, colour, opacity) : null;
+function together(body: DisplayedBody, groups: FaceGroup[]): FaceGroup {
+  if (groups.length === 1) return groups[0];
+  // Facets of one smooth region all stand for that region.
+  const distinct = new Map(groups.map(group => [group.region ?? group, group]));
+  return { ...groups[0], region: { idx: [...distinct.values()].flatMap(group => cornersOf(body, group)) } };
 }
 
 const bodyOf = (item: SelectionItem): DisplayedBody | undefined =>
@@ -53,7 +62,7 @@ const bodyOf = (item: SelectionItem): DisplayedBody | undefined =>
 const edgeOn = (body: DisplayedBody | undefined, item: SelectionItem): DisplayedEdge | undefined =>
   item.kind === 'edge' ? body?.edges.find(edge => edge.id === item.id) : undefined;
 const faceOn = (body: DisplayedBody | undefined, item: SelectionItem) =>
-  item.kind === 'face' ? body?.faceGroups.find(group => group.faceId === item.faceId) : undefined;
+  item.kind === 'face' ? body && faceGroup(body, item.faceId) : undefined;
 
 /** Where a dot stands for a pick: at points, and where a preview has taken the edge or face away. */
 export function dotOf(item: SelectionItem): Vec3 | null {

@@ -98,6 +98,7 @@ function closeDesign(): () => void {
   const parts = withoutThumb();
   const open = { ...timelineToSave(), dirty: designUnsaved() };
   const session = designSession;
+  const attached = A.share.seq;
   withoutRebuild(() => {
     dropSketch();
     dropCommand();
@@ -109,6 +110,7 @@ function closeDesign(): () => void {
     Object.assign(A, state);
     hideOnly(hidden);
     designSession = session;
+    if (A.share.seq !== attached) shareAttach();
     rebuild();
   };
 }
@@ -133,6 +135,7 @@ function showDesign(): void {
   // As the commands that built on them left them.
   hideOnly(A.autoHideSketch === false ? {} : { sketches: usedSketches(A.features) });
   A.isolated = null;
+  A.unselectable.clear();
   A.analyses = [];
   A.sections = [];
   A.drive = {};

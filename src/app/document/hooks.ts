@@ -30,8 +30,8 @@ export const designChanged: (() => void)[] = [];
 /** Puts a file at the top of the recent ones. */
 export const noteRecent = hook<(path: string) => void>(() => undefined);
 
-/** Saves into a shared project folder; undefined when the file lies in none. */
-export const shareSave = hook<(file: string, given: boolean) => Promise<string | null | undefined>>(
+/** Saves through the store that others share, and asks for the place where `file` is null. Undefined: not its matter. */
+export const shareSave = hook<(file: string | null, scripted: boolean) => Promise<string | null | undefined>>(
   async () => undefined,
 );
 /** The open design lies in another file than before. */

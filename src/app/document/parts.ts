@@ -5,6 +5,7 @@ import { user } from '../shell/user';
 import { A, type AppState } from '../state';
 import './borrowed-state';
 import './state';
+import { readConfig } from './config-file';
 import { type DocumentPart, held, list, optional, record } from './part';
 import { makeThumb } from './thumb';
 import { timelineToSave } from './timeline';
@@ -86,7 +87,7 @@ export const documentParts = {
   flatPatterns: list('flatPatterns'),
   smRules: record('smRules'),
   smActive: optional('smActive'),
-  config: optional('config'),
+  config: held('config', () => null, readConfig),
   scene: optional('scene'),
   motionLinks: list('motionLinks'),
   motionStudy: optional('motionStudy'),

@@ -58,7 +58,7 @@ async function saveNow(
   let file: string | null = null;
   try {
     if (path) A.docName = designName(path) || A.docName;
-    const shared = /\.kelderon$/i.test(target ?? '') ? await shareSave(target!, !!path) : undefined;
+    const shared = await shareSave(target, !!path);
     if (shared !== undefined) file = shared;
     else {
       const answer = careful && target ? await mayReplace(target) : 'Replace it';
@@ -81,15 +81,27 @@ async function mayReplace(path: string): Promise<'Save As' | 'Replace it' | 'Can
   return (await choose('SAVE', text, 'Save As', 'Replace it', 'Cancel')) ?? 'Cancel';
 }
 
-async function write(target: string | null): Promise<string | null> {
-  const session = designSession;
+/** The file that a dialog offers for the design. */
+export async function proposedFile(): Promise<string> {
   const name = `${safeName(A.docName)}.kelderon`;
-  const proposed = (!target && (await inDataFolder(name))) || name;
+  return (await inDataFolder(name)) ?? name;
+}
+
+async function write(target: string | null): Promise<string | null> {
+  const proposed = target ?? (await proposedFile());
+  const file = await writeDesign(text => writeFile(proposed, text, DESIGN_FILES, target));
+  if (file !== null) toast('Saved');
+  return file;
+}
+
+/** One step of `saveDoc`: stamps the design and hands its text to `put`, which answers where it went. */
+export async function writeDesign(put: (text: string) => Promise<string | null>): Promise<string | null> {
+  const session = designSession;
   const changes = changeCount();
   const sketch = openSketchText();
   A.rev = nextRev();
   const { id } = A.rev;
-  const file = await writeFile(proposed, docJSON(), DESIGN_FILES, target);
+  const file = await put(docJSON());
   if (file === null) return null;
   if (session === designSession) {
     const moved = file !== A.path;
@@ -104,6 +116,5 @@ async function write(target: string | null): Promise<string | null> {
   }
   provided('renderDataPanel')?.();
   noteRecent(file);
-  toast('Saved');
   return file;
 }

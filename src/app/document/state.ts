@@ -69,7 +69,6 @@ declare module '../state' {
     dpTab: 'data' | 'people';
     dpQuery: string;
     homeDir: string | null;
-    members: D.ProjectMember[] | null;
     share: D.ShareSession;
     configOpen: boolean;
     configMode: boolean;
@@ -175,8 +174,7 @@ addState({
   dpTab: 'data',
   dpQuery: '',
   homeDir: null,
-  members: null,
-  share: { ro: null, base: null, timer: null, state: null },
+  share: { ro: null, base: null, timer: null, state: null, seq: 0 },
   configOpen: false,
   configMode: false,
 });

@@ -1,6 +1,10 @@
 // Records that the design file keeps beside the timeline.
+import type { EditLock } from '../../../contract/share';
 import type { Vec3 } from '../../base/vec';
+import type { PickFingerprint } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
+
+export type { RevisionStamp } from '../../../contract/share';
 
 export type LengthUnit = 'mm' | 'cm' | 'm' | 'in' | 'ft';
 export type MassUnit = 'g' | 'kg' | 'oz' | 'lb';
@@ -20,9 +24,12 @@ export interface NamedView {
   projection: string;
 }
 
+/** With what finds a face or an edge again when the model has changed. */
+export type KeptItem = SelectionItem & { ref?: PickFingerprint };
+
 export interface SelectionSet {
   name: string;
-  items: SelectionItem[];
+  items: KeptItem[];
 }
 
 export interface TimelineGroup {
@@ -38,14 +45,6 @@ export interface BrowserGroup {
 export interface BrowserGroups {
   bodies: BrowserGroup[];
   sketches: BrowserGroup[];
-}
-
-/** Stamped on every save, so that two people who share a folder notice each other's work. */
-export interface RevisionStamp {
-  id: string;
-  n: number;
-  by?: string;
-  at: number;
 }
 
 export interface ConfigColumn {
@@ -82,27 +81,16 @@ export interface HiddenThings {
   points: Set<string>;
 }
 
-export interface ProjectMember {
-  name: string;
-  email: string;
-  role?: string;
-}
-
-/** Who holds a shared design open. */
-export interface EditLock {
-  name: string;
-  email?: string;
-  device: string;
-  session: string;
-  since?: number;
-  beat?: number;
-  stale?: boolean;
-}
+/** The open design among the others who have it open. */
 export interface ShareSession {
+  /** The lock of whoever edits the design while this window may only look. */
   ro: EditLock | null;
+  /** The revision that the design had when it was opened or last saved. */
   base: string | null;
   timer: ReturnType<typeof setInterval> | null;
+  /** What the bar over the view says. */
   state: null | 'ro' | 'free' | 'newer' | 'taken';
-  seq?: number;
+  /** Counts the designs attached, so that an answer for an earlier one is known as late. */
+  seq: number;
   newerBy?: string;
 }

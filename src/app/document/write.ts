@@ -21,12 +21,15 @@ export async function writeFile(
   return defaultName;
 }
 
-/** The folder that the data panel shows, else the project folder; null without a host. */
-export async function dataFolder(): Promise<string | null> {
+/** The project folder; null without a host. */
+export async function dataRoot(): Promise<string | null> {
   if (!globalThis.kelderonHost) return null;
-  A.dpRoot ??= readStore('root') ?? (await kelderonHost!.projectRoot());
-  return A.dpDir ?? A.dpRoot;
+  const found = A.dpRoot ?? readStore('root') ?? (await kelderonHost!.projectRoot());
+  return (A.dpRoot ??= found);
 }
+
+/** The folder that the data panel shows. */
+export const dataFolder = async (): Promise<string | null> => A.dpDir ?? dataRoot();
 
 /** The file in the data panel's folder; null when there is none. */
 export async function inDataFolder(name: string): Promise<string | null> {

@@ -39,6 +39,10 @@ const FORMATS: Record<string, Format> = {
   dxf: { extension: 'dxf', filter: 'DXF flat pattern', make: flatPattern },
 };
 
+/** The visible bodies as they are at this moment, in a format that is known. */
+export const exportData = async (format: string): Promise<Data> =>
+  FORMATS[format].make(visibleBodies(), 'medium');
+
 /** The path written, or null when the user cancelled. Rejects with a sentence for the user. */
 export async function exportAs(
   format: string,

@@ -6,6 +6,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import { changeSnapshots, snapshot } from '../document/undo';
+import type { ConfigTable } from '../document/types';
 import { A } from '../state';
 import { rebuildFromParams } from './propagate';
 
@@ -91,6 +92,29 @@ export function renameParameter(name: string, typed: string): void {
   };
   A.features.forEach(follow);
   changeSnapshots(follow);
+  if (A.config) renameInTable(A.config, name, wanted, rename);
   markChanged();
-  rebuildFromParams();
+  rebuild();
+}
+
+/** Its column, and the cells and rules that are expressions. */
+function renameInTable(table: ConfigTable, from: string, to: string, rename: (text: string) => string): void {
+  const rekey = (key: string) => (key === `param:${from}` ? `param:${to}` : key);
+  const follow = (key: string, text: string) => (key.startsWith('param:') ? rename(text) : text);
+  for (const column of table.items)
+    if (column.kind === 'param' && column.ref === from)
+      Object.assign(column, { key: `param:${to}`, ref: to, label: to });
+  for (const row of table.rows)
+    row.values = Object.fromEntries(
+      Object.entries(row.values).map(([key, cell]) => [rekey(key), follow(key, String(cell))]),
+    );
+  for (const rule of table.rules ?? []) {
+    const { ifKey, val, thenKey, thenVal } = rule;
+    Object.assign(rule, {
+      ifKey: rekey(ifKey),
+      val: follow(ifKey, val),
+      thenKey: rekey(thenKey),
+      thenVal: follow(thenKey, thenVal),
+    });
+  }
 }

@@ -50,7 +50,12 @@ export function evaluateDimensions(sketch: Pick<SketchFeature, 'entities' | 'con
   }
   if (!sizes.size) return false;
   // What cannot be met leaves the curves at their best positions.
-  resize(sketch.entities, sketch.constraints, sizes);
+  try {
+    resize(sketch.entities, sketch.constraints, sizes);
+  } catch (error) {
+    // A rebuild begins with this, and must go on.
+    console.warn('A sketch could not follow its parameters:', error);
+  }
   refreshTextPaths(sketch.entities);
   return true;
 }

@@ -1,12 +1,16 @@
 // A double click on an edge takes the whole loop around a face. Both its clicks were handled as
 // clicks, and the preview of the first may have taken the edge away: so the first says what is meant.
+import { openEdgeLoop } from '../commands/hooks';
 import type { DialogField } from '../commands/types';
 import { displayedBody } from '../display/displayed-body';
 import { refreshOverlay } from '../display/overlay';
-import { edgeLoop } from '../selection/loops';
+import { pickAt } from '../selection/items';
+import { edgeLoop, openChain } from '../selection/loops';
 import type { SelectionItem } from '../selection/types';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
+
+openEdgeLoop.fill(openChain);
 
 interface Aim {
   at: Press;
@@ -39,10 +43,10 @@ export function noteClick(at: Press): void {
 }
 
 function loopAt(x: number, y: number): Aim['loop'] {
-  const hit = A.viewer.pick(x, y, { edges: true, faces: true });
+  const hit = pickAt(x, y, { edges: true, faces: true });
   const body = displayedBody(hit?.body);
   if (hit?.kind !== 'edge' || !body) return null;
-  const side = A.viewer.pick(x, y, { faces: true });
+  const side = pickAt(x, y, { faces: true });
   const face = side?.kind === 'face' && side.bodyRef === body ? side.faceId : undefined;
   return () => edgeLoop(body, hit.edge.id, face);
 }

@@ -7,8 +7,8 @@ import { addCommands } from '../commands/table';
 import { refreshOverlay } from '../display/overlay';
 import { type Area, type AreaKind, boxArea, itemsIn, outlineArea } from '../selection/area';
 import { currentFilter } from '../selection/filter';
-import { pickToItem } from '../selection/items';
-import { sameItem } from '../selection/same-item';
+import { pickToItem, pickAt } from '../selection/items';
+import { joined } from '../selection/same-item';
 import type { SelectionItem } from '../selection/types';
 import { updateSelInfo } from '../shell/info';
 import { setNavOverride } from '../shell/bars/nav-drag';
@@ -33,11 +33,6 @@ export function take(items: SelectionItem[], add: boolean): void {
     updateSelInfo();
   }
 }
-
-const joined = (list: SelectionItem[], more: SelectionItem[]): SelectionItem[] => [
-  ...list,
-  ...more.filter(item => !list.some(one => sameItem(one, item))),
-];
 
 /** What an area asks about; null when the open command's field takes no such thing. */
 function kindWanted(): AreaKind | null {
@@ -111,8 +106,7 @@ dragTools.paint = {
   move(press, { clientX, clientY }) {
     const filter = currentFilter();
     const kind = kindWanted();
-    const item =
-      kind && pickToItem(A.viewer.pick(clientX, clientY, filter), kind === 'body' ? kind : undefined);
+    const item = kind && pickToItem(pickAt(clientX, clientY, filter), kind === 'body' ? kind : undefined);
     if (!item) return;
     take([item], press.shift || press.painted);
     press.painted = true;

@@ -3,7 +3,7 @@ import { dist, dot, sub, type Vec3 } from '../../base/vec';
 import type { Command, DialogField, SelFilter } from '../commands/types';
 import { dotOf } from '../display/overlay';
 import { pickConstruction } from '../selection/construction';
-import { pickToItem } from '../selection/items';
+import { pickToItem, pickAt } from '../selection/items';
 import type { PickFilter, SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { itemAt } from './pick';
@@ -25,7 +25,7 @@ type Answer = SelectionItem | string | null;
 export function datumOrPart({ x, y, filter, field }: Aim): SelectionItem | null {
   const datum = pickConstruction(x, y, [filter.planes ? 'plane' : filter.axes ? 'axis' : 'cpoint']);
   if (datum) return datum;
-  const item = pickToItem(A.viewer.pick(x, y, filter), filter.cpoints ? 'point' : undefined);
+  const item = pickToItem(pickAt(x, y, filter), filter.cpoints ? 'point' : undefined);
   if (filter.planes) return item?.kind === 'face' && (item.planar || field.anyFace) ? item : null;
   return item?.kind === (filter.axes ? 'edge' : 'point') ? item : null;
 }
@@ -58,7 +58,7 @@ function dotAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
 
 /** True behind a body, give or take what a rounding adds in a corner. */
 function isCovered(p: Vec3, x: number, y: number): boolean {
-  const hit = A.viewer.pick(x, y, { faces: true });
+  const hit = pickAt(x, y, { faces: true });
   const { origin, direction } = A.viewer.setRay(x, y);
   const depth = (q: Vec3) => dot(sub(q, origin.toArray()), direction.toArray());
   return !!hit && depth(p) - depth(hit.point.toArray()) > 20 * A.viewer.pixelSize();
@@ -92,17 +92,17 @@ const RULES: Record<SelFilter, (click: Click) => Answer> = {
   },
   flangeedge: ({ x, y }) =>
     profileAt(x, y) ??
-    pickToItem(A.viewer.pick(x, y, { edges: true })) ??
+    pickToItem(pickAt(x, y, { edges: true })) ??
     'Pick an edge of a sheet, or a closed sketch profile for the first sheet',
   splittool({ x, y }) {
     const found = pickConstruction(x, y, ['plane']) ?? curveAt(x, y);
     if (found) return found;
-    const hit = A.viewer.pick(x, y, { faces: true });
+    const hit = pickAt(x, y, { faces: true });
     if (hit?.kind !== 'face') return 'Pick a construction plane, a face, a sketch curve or a surface body';
     return pickToItem(hit, hit.bodyRef.surface ? 'body' : undefined);
   },
   bendfaces({ x, y }) {
-    const face = pickToItem(A.viewer.pick(x, y, { faces: true }));
+    const face = pickToItem(pickAt(x, y, { faces: true }));
     if (face?.kind !== 'face') return null;
     const bend = A.result.bends.find(one => one.theta && liesOnBend(one, face.point));
     return bend

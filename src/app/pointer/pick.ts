@@ -1,6 +1,6 @@
 // One look at what lies under the pointer, by the rules of the moment.
 import type { PickHit } from '../../viewer/types';
-import { ofKind, pickToItem, plainItem } from '../selection/items';
+import { ofKind, pickToItem, plainItem, pickAt } from '../selection/items';
 import { sketchPointAt } from '../selection/sketch-points';
 import type { PickFilter, SelectionItem } from '../selection/types';
 import { A } from '../state';
@@ -9,12 +9,12 @@ const RINGS = [3, 6, 9]; // pixels
 
 /** A field that snaps also takes what lies a little beside the pointer. */
 function pickNear(x: number, y: number, filter: PickFilter): PickHit | null {
-  const hit = A.viewer.pick(x, y, filter);
+  const hit = pickAt(x, y, filter);
   if (hit || !A.cmd?.activeField?.snap) return hit;
   for (const r of RINGS) {
     for (let turn = 0; turn < 8; turn++) {
       const a = (turn * Math.PI) / 4;
-      const near = A.viewer.pick(x + r * Math.cos(a), y + r * Math.sin(a), filter);
+      const near = pickAt(x + r * Math.cos(a), y + r * Math.sin(a), filter);
       if (near) return near;
     }
   }

@@ -1,10 +1,12 @@
 // What of the shown bodies lies in an area of the screen. Places are page pixels.
 import { inPoly } from '../../base/polygon';
 import type { Vec2, Vec3 } from '../../base/vec';
+import type { FaceGroup } from '../../engine/kernel/types';
 import { projector } from '../../viewer';
 import type { DisplayedBody, PickHit } from '../../viewer/types';
+import { cornersOf } from '../display/displayed-body';
 import { A } from '../state';
-import { edgeItem, faceItem } from './items';
+import { edgeItem, faceItem, pickAt } from './items';
 import type { SelectionItem } from './types';
 
 export interface Area {
@@ -26,10 +28,12 @@ interface Thing {
 export type AreaKind = 'body' | 'face' | 'edge';
 
 export function itemsIn(area: Area, kind: AreaKind): SelectionItem[] {
-  const things = A.viewer.bodies.filter(({ mesh }) => mesh.visible).flatMap(KINDS[kind]);
+  const things = A.viewer.bodies
+    .filter(({ mesh, key }) => mesh.visible && !A.unselectable.has(key))
+    .flatMap(KINDS[kind]);
   const flags = kind === 'edge' ? { edges: true } : { faces: true };
   const seen = (thing: Thing) => (part: Vec2[]) => {
-    const hit = A.viewer.pick(...middle(part), flags);
+    const hit = pickAt(...middle(part), flags);
     return !!hit && thing.is(hit);
   };
   const taken = things.filter(thing => {
@@ -91,9 +95,15 @@ function facesOf(body: DisplayedBody): Thing[] {
   const place = placer(matrixWorld);
   const places: Vec2[] = [];
   const corner = (i: number) => (places[i] ??= place(position.getX(i), position.getY(i), position.getZ(i)));
-  return body.faceGroups.map(({ start, count, faceId }) => {
+  // The facets of a smooth region count once, under the first of them.
+  const faces = new Map<object, FaceGroup>();
+  for (const group of body.faceGroups)
+    if (!faces.has(group.region ?? group)) faces.set(group.region ?? group, group);
+  return [...faces.values()].map(group => {
+    const { start, faceId, region } = group;
+    const corners = cornersOf(body, group);
     const parts: Vec2[][] = [];
-    for (let i = start; i < start + count; i += 3) parts.push([0, 1, 2].map(k => corner(index.getX(i + k))));
+    for (let i = 0; i < corners.length; i += 3) parts.push([0, 1, 2].map(k => corner(corners[i + k])));
     /** A body without faces of the kernel has corners all the same. */
     const bare = (): SelectionItem => {
       const first = origin.clone().fromBufferAttribute(position, index.getX(start)).applyMatrix4(matrixWorld);
@@ -102,7 +112,10 @@ function facesOf(body: DisplayedBody): Thing[] {
     };
     return {
       parts,
-      is: hit => hit.kind === 'face' && hit.bodyRef === body && hit.faceId === faceId,
+      is: hit =>
+        hit.kind === 'face' &&
+        hit.bodyRef === body &&
+        (region ? hit.group?.region === region : hit.faceId === faceId),
       item: () => faceItem(body, faceId) ?? bare(),
     };
   });

@@ -39,5 +39,6 @@ export function toggleVisSelected() {
 
 addCommands({
   delete: { name: 'Delete', icon: 'delete', run: deleteSelection },
+  remove: { name: 'Remove', run: deleteSelection },
   showhide: { name: 'Show/Hide', icon: 'eye', run: toggleVisSelected },
 });

@@ -3,10 +3,10 @@
 import type { Vec3 } from '../../base/vec';
 import { faceCentre, normalAt, surfacePoint, surfaceType } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
-import type { DisplayedBody, DisplayedEdge, PickHit } from '../../viewer/types';
+import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from '../../viewer/types';
 import { A } from '../state';
 import { snapPoint } from './snaps';
-import { nearestGroup } from './nearest';
+import { nearestGroup, pointWithin } from './nearest';
 import type { PickFilter, SelectionItem } from './types';
 
 type FaceItem = Extract<SelectionItem, { kind: 'face' }>;
@@ -22,6 +22,10 @@ function askSurface(surface: Surface, ...questions: ((s: Surface) => void)[]): S
   return surface;
 }
 const flat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+
+/** What can be selected under the pointer. */
+export const pickAt = (x: number, y: number, flags: PickFlags): PickHit | null =>
+  A.viewer.pick(x, y, { ...flags, skip: A.unselectable });
 
 export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | null {
   if (!hit) return null;
@@ -79,11 +83,21 @@ export function faceItem(body: DisplayedBody, faceId: number): FaceItem | null {
   const surface = askSurface(
     start,
     s => (s.point = s.center = faceCentre(face)),
-    s => (s.normal = normalAt(face, s.center)),
+    // Features find a face by its point, and the centre of a ring or a cylinder is not on it.
+    s => (s.point = surfacePoint(face, pointWithin(body, faceId, s.center))),
+    s => (s.normal = normalAt(face, s.point)),
     s => (s.planar = flat(face)),
   );
   return { kind: 'face', body: body.key, faceId, ...surface };
 }
+
+/** A face of a body at a point on it. */
+export const faceItemAt = (body: string, faceId: number, face: KernelShape, point: Vec3): FaceItem => ({
+  kind: 'face',
+  body,
+  faceId,
+  ...surfaceAt(face, point, [0, 0, 1]),
+});
 
 /** A stored point lies on its face, give or take the triangles that show it. */
 const REACH = 1;

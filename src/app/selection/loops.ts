@@ -1,8 +1,10 @@
-// The closed run of edges around a face that a double click on one of them means.
+// Runs of edges that one pick stands for: the loop around a face, and the open rim of a surface.
+import { addTo } from '../../base/maps';
 import { dot, norm, sub, type Vec3 } from '../../base/vec';
-import { hashOf, partsOf, pointsOnEdge } from '../../engine/kernel/occt';
+import { attempt, freeEdgeIds, hashOf, partsOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
-import type { DisplayedBody } from '../../viewer/types';
+import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
+import { displayedBody } from '../display/displayed-body';
 import { edgeItem } from './items';
 import type { SelectionItem } from './types';
 
@@ -29,4 +31,25 @@ function withoutCorners(edges: readonly KernelShape[]): boolean {
   return ends.every(end =>
     ends.some(other => other !== end && meets(other.at, end.at) && dot(other.away, end.away) < -0.999),
   );
+}
+
+/** The edges of one face only that hang together with this one; none when it is not such an edge itself. */
+export function openChain(item: SelectionItem): SelectionItem[] {
+  const body = item.kind === 'edge' ? displayedBody(item.body) : undefined;
+  if (item.kind !== 'edge' || !body) return [];
+  const free = attempt(() => freeEdgeIds(body.shape));
+  const rim = body.edges.filter(({ id, pts }) => free?.has(id) && pts.length > 1);
+  const ends = ({ pts }: DisplayedEdge) =>
+    [pts[0], pts.at(-1)!].map(p =>
+      p
+        .toArray()
+        .map(v => Math.round(v * 1000))
+        .join(),
+    );
+  const meeting = new Map<string, DisplayedEdge[]>();
+  for (const edge of rim) for (const end of ends(edge)) addTo(meeting, end, edge);
+  const chain = new Set(rim.filter(({ id }) => id === item.id));
+  for (const edge of chain)
+    for (const end of ends(edge)) for (const next of meeting.get(end)!) chain.add(next);
+  return rim.filter(edge => chain.has(edge)).map(edge => edgeItem(body.key, edge));
 }

@@ -1,6 +1,8 @@
 // Which face of the bodies on show lies nearest to a point, measured to its triangles.
-import { add, cross, dist, dot, len, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dist, dot, len, m4Pt, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
+import type { FaceGroup } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
+import { faceGroup } from '../display/displayed-body';
 
 /** Distance of `p` from the triangle a-b-c. */
 function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
@@ -14,6 +16,39 @@ function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
 const segmentDistance = (p: Vec3, a: Vec3, b: Vec3): number =>
   dist(p, add(a, scale(sub(b, a), partOnSegment(p, a, b))));
 
+/** Hands the triangles of a face to the visitor, where the body stands now. */
+function eachTriangle(
+  body: DisplayedBody,
+  { start, count }: FaceGroup,
+  see: (a: Vec3, b: Vec3, c: Vec3) => void,
+): void {
+  const {
+    index,
+    attributes: { position },
+  } = body.mesh.geometry;
+  if (!index) return;
+  const corner = (entry: number): Vec3 => {
+    const i = index.getX(entry);
+    const p: Vec3 = [position.getX(i), position.getY(i), position.getZ(i)];
+    return body.xfM ? m4Pt(body.xfM, p) : p;
+  };
+  for (let entry = start; entry < start + count; entry += 3)
+    see(corner(entry), corner(entry + 1), corner(entry + 2));
+}
+
+/** The point itself where it lies on the face, else the middle of the face's largest triangle. */
+export function pointWithin(body: DisplayedBody, faceId: number, p: Vec3): Vec3 {
+  const group = faceGroup(body, faceId);
+  let [on, largest, middle] = [false, 0, p];
+  if (group)
+    eachTriangle(body, group, (a, b, c) => {
+      if ((on ||= triangleDistance(p, a, b, c) < 1e-4)) return;
+      const size = len(cross(sub(b, a), sub(c, a)));
+      if (size > largest) [largest, middle] = [size, scale(add(add(a, b), c), 1 / 3)];
+    });
+  return on ? p : middle;
+}
+
 /** The nearest face within `reach`; of equally near ones the first. */
 export function nearestGroup(
   bodies: readonly DisplayedBody[],
@@ -23,22 +58,14 @@ export function nearestGroup(
   let best = reach + 1e-9;
   let found: { body: DisplayedBody; faceId: number } | null = null;
   for (const body of bodies) {
-    if (!body.visible || !nearBox(body, p, best)) continue;
-    const { index, attributes } = body.mesh.geometry;
-    if (!index) continue;
-    const corner = (entry: number): Vec3 => {
-      const i = index.getX(entry);
-      const { position } = attributes;
-      return [position.getX(i), position.getY(i), position.getZ(i)];
-    };
-    for (const { start, count, faceId } of body.faceGroups) {
-      for (let entry = start; entry < start + count; entry += 3) {
-        const d = triangleDistance(p, corner(entry), corner(entry + 1), corner(entry + 2));
-        if (d > best || (d === best && found)) continue;
+    if (!body.visible || !(body.xfM || nearBox(body, p, best))) continue;
+    for (const group of body.faceGroups)
+      eachTriangle(body, group, (a, b, c) => {
+        const d = triangleDistance(p, a, b, c);
+        if (d > best || (d === best && found)) return;
         best = d;
-        found = { body, faceId };
-      }
-    }
+        found = { body, faceId: group.faceId };
+      });
   }
   return found;
 }

@@ -12,6 +12,18 @@ export function sameItem(a: SelectionItem, b: SelectionItem): boolean {
   return key(a) === key(b);
 }
 
+/** The list, followed by those of `more` that it does not hold. */
+export function joined(list: SelectionItem[], more: SelectionItem[]): SelectionItem[] {
+  const byPlace = (item: SelectionItem) => identity(item)[0] === null;
+  const keys = new Set(list.map(key));
+  const placed = list.filter(byPlace);
+  const held = (item: SelectionItem) =>
+    byPlace(item)
+      ? list.some(one => sameItem(one, item))
+      : keys.has(key(item)) || placed.some(one => sameItem(one, item));
+  return [...list, ...more.filter(item => !held(item))];
+}
+
 function key(item: SelectionItem): string {
   const body = 'body' in item ? item.body : null;
   return JSON.stringify([item.kind, body, ...identity(item)]);

@@ -1,30 +1,42 @@
-// Selections kept in the design under a name. Faces and edges are kept by their place, since the
-// kernel's numbers for them hold for one session only.
-import { near3 } from '../../base/vec';
+// Selections kept in the design under a name. Faces and edges are kept by their place and their
+// fingerprint, since the kernel's numbers for them hold for one session and one shape only.
+import { findKept, fingerprintOf } from '../../engine/kernel';
+import { hashOf } from '../../engine/kernel/occt';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
-import { displayedBody } from '../display/displayed-body';
 import { refreshOverlay } from '../display/overlay';
 import { changeTree } from '../document/title';
-import type { SelectionSet } from '../document/types';
+import type { KeptItem, SelectionSet } from '../document/types';
+import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
-import { faceItemAtPoint } from './items';
+import { faceItemAt, faceItemAtPoint } from './items';
 import type { SelectionItem } from './types';
 
-function toStored(item: SelectionItem): SelectionItem {
-  const copy = structuredClone(item);
+const shapeOf = (key: string | null) => A.result.bodies.find(body => body.key === key)?.shape;
+
+function toStored(item: SelectionItem): KeptItem {
+  const copy: KeptItem = structuredClone(item);
   if (copy.kind === 'edge') copy.id = null;
   if (copy.kind === 'face' || copy.kind === 'point') copy.faceId = null;
+  if (copy.kind !== 'face' && copy.kind !== 'edge') return copy;
+  const shape = shapeOf(copy.body);
+  const found = shape && findKept(shape, copy.kind, copy.kind === 'face' ? copy.point : copy.mid);
+  if (found) copy.ref = fingerprintOf(shape, copy.kind, found.part, found.point);
   return copy;
 }
 
-/** With the numbers of the shapes on show; as it is stored when they do not show it. */
-function fromStored(item: SelectionItem): SelectionItem {
-  if (item.kind === 'face') return faceItemAtPoint(item.point) ?? { ...item };
-  if (item.kind !== 'edge') return structuredClone(item);
-  const edge = displayedBody(item.body)?.edges.find(one => one.mid && near3(one.mid, item.mid, 1e-3));
-  return { ...item, id: edge?.id ?? null };
+/** With the numbers of the shapes on show; null for what the design no longer has. */
+function fromStored(item: KeptItem): SelectionItem | null {
+  if (!('body' in item) || !item.body) return structuredClone(item);
+  const { body } = item;
+  if (!A.result.bodies.some(({ key }) => key === body)) return null;
+  if (item.kind !== 'face' && item.kind !== 'edge') return structuredClone(item);
+  const found = findKept(shapeOf(body)!, item.kind, item.kind === 'face' ? item.point : item.mid, item.ref);
+  if (item.kind === 'edge')
+    return found ? { kind: 'edge', body, id: hashOf(found.part), mid: found.point } : null;
+  if (found) return faceItemAt(body, hashOf(found.part), found.part, found.point);
+  return item.ref ? null : faceItemAtPoint(item.point);
 }
 
 export async function createSelectionSet() {
@@ -39,11 +51,11 @@ export async function createSelectionSet() {
 
 /** Selects what of the set the design still has. */
 export function applySelectionSet({ items }: SelectionSet) {
-  const there = (key: string | null) => !key || A.result.bodies.some(body => body.key === key);
-  const kept = items.filter(item => !('body' in item) || there(item.body));
+  const kept = items.flatMap(item => fromStored(item) ?? []);
   if (!kept.length) return toast('Those items are no longer in the design', 'err');
-  A.selection = kept.map(fromStored);
+  A.selection = kept;
   refreshOverlay();
+  updateSelInfo();
   if (A.cmd) renderDialog();
   const gone = items.length - kept.length;
   if (gone) toast(`${gone} item(s) in this set no longer exist`);

@@ -11,4 +11,4 @@ export const initials = (name = user().name): string =>
     .split(/\s+/)
     .slice(0, 2)
     .map(word => word[0]?.toUpperCase() ?? '')
-    .join('');
+    .join('') || '?';

@@ -3,7 +3,6 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { editFeature } from '../commands/dialog/open';
-import { CMDS } from '../commands/table';
 import { deleteFeature, renameFeature } from '../document/features';
 import { drawBrowser } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
@@ -46,7 +45,7 @@ export function featureMenu(index: number, x: number, y: number): void {
     '-',
     ...(f.type === 'sketch' ? sketchWork(f.id) : [edit('Edit Feature', f.id, featureIcon(f))]),
     ...(f.sketch ? [edit('Edit Profile Sketch', f.sketch, 'sketch')] : []),
-    entry('Configure', CMDS.has('config') && (() => runCommand('config')), { icon: 'config' }),
+    entry('Configure', () => runCommand('config'), { icon: 'config' }),
     '-',
     entry('Delete', () => deleteFeature(f.id), { icon: 'delete', key: 'Del' }),
     entry('Rename', () => renameFeature(f)),

@@ -4,9 +4,12 @@ import { addCommands } from '../../app/commands/table';
 import { buildSketchObject, seenWhileSketching } from '../../app/display/sketches';
 import { dropSketch, openSketch } from '../../app/document/hooks';
 import { addUndoEditor } from '../../app/document/undo';
+import { sliceAtSketch } from '../../app/browser/hooks';
 import { alsoEvaluate, evaluateDimensions } from '../../app/params/propagate';
 import { A } from '../../app/state';
 import { sketchNow } from './enter-exit';
+import { renderPalette } from './palette';
+import { setSlice } from './slice';
 import { addTool, TOOLS } from './tools/table';
 
 addTool('select', {});
@@ -46,6 +49,10 @@ alsoEvaluate.push(() => {
   A.sketcher.analyze();
   A.sketcher.render();
   return true;
+});
+sliceAtSketch.fill(() => {
+  setSlice(A.sketcher, true);
+  renderPalette(A.sketcher);
 });
 editSketch.fill(sketch => A.sketcher.enter(sketch.plane, sketch));
 openSketch.fill(() => (A.sketcher ? sketchNow(A.sketcher) : null));

@@ -12,7 +12,9 @@ export function numberBox(field: DialogField, cmd: Command) {
   const box = (event: Event) => event.target as HTMLInputElement;
 
   const read = (text: string) => {
-    const accepted = typeNumber(cmd, field.key, text);
+    const empty = field.optional && !text.trim();
+    const accepted = typeNumber(cmd, field.key, empty ? '0' : text);
+    if (empty) cmd.typed[field.key] = { text, at: (cmd.values[field.key] = null) };
     cmd.redraw();
     if (accepted) cmd.update();
   };

@@ -124,6 +124,16 @@ export function facesByEdge(shape: KernelShape): Map<KernelShape, KernelShape[]>
   return around;
 }
 
+/** The hashes of the edges at which a surface ends. The seam of a round face is none of them. */
+export function freeEdgeIds(shape: KernelShape): Set<number> {
+  const uses = new Map<number, number>();
+  visit(shape, 'edge', raw => {
+    const hash = oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+    uses.set(hash, (uses.get(hash) ?? 0) + 1);
+  });
+  return new Set([...uses.keys()].filter(hash => uses.get(hash) === 1));
+}
+
 function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
   const { ReplicadShapeHasher } = oc();
   const found = new Map<number, KernelShape | KernelShape[]>();

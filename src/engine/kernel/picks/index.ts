@@ -4,3 +4,4 @@ export { facesAt, noteEdge, noteFace, pickKey } from './fingerprint';
 export * from './heal';
 export { edgeMid, facesNear } from './near';
 export * from './select';
+export * from './kept';

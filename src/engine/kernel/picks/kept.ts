@@ -1,0 +1,45 @@
+// Picks that are kept outside the timeline, as in a selection set. They are noted and found again the
+// way the picks of a feature are.
+import type { Vec3 } from '../../../base/vec';
+import { evaluation } from '../evaluation';
+import { attempt, bounds, edgesOf, facesOf } from '../occt';
+import type { KernelShape, PickFingerprint } from '../types';
+import { noteEdge, noteFace, pickKey } from './fingerprint';
+import { healEdge, healFace } from './heal';
+import { edgeMid, edgeWithMid, facesNear } from './near';
+
+type Refs = Record<string, PickFingerprint>;
+
+function asFeature<T>(known: Refs, look: (noted: Refs) => T): T | undefined {
+  const before = evaluation.CUR;
+  evaluation.CUR = { f: { id: '', type: '', refs: known }, refs: {}, remap: [] };
+  try {
+    return attempt(() => look(evaluation.CUR!.refs));
+  } finally {
+    evaluation.CUR = before;
+  }
+}
+
+/** `p` is the middle of an edge, or a point on a face. */
+export const fingerprintOf = (shape: KernelShape, kind: 'face' | 'edge', part: KernelShape, p: Vec3) =>
+  asFeature({}, noted => {
+    if (kind === 'edge') noteEdge(p, part, shape, bounds(shape));
+    else noteFace(p, part, bounds(shape));
+    return noted[pickKey(p)];
+  });
+
+/** The part at the point, else the one that the fingerprint describes, with its point as it is now. */
+export const findKept = (shape: KernelShape, kind: 'face' | 'edge', p: Vec3, fingerprint?: PickFingerprint) =>
+  asFeature(
+    fingerprint ? { [pickKey(p)]: fingerprint } : {},
+    (): { part: KernelShape; point: Vec3 } | null => {
+      if (kind === 'edge') {
+        const edge = edgeWithMid(edgesOf(shape), p) ?? healEdge(p, shape, bounds(shape));
+        return edge && { part: edge, point: edgeMid(edge) };
+      }
+      const [there] = facesNear(shape, p, 0.001);
+      if (there) return { part: there, point: p };
+      const healed = healFace(p, facesOf(shape), bounds(shape));
+      return healed && { part: healed.face, point: healed.point };
+    },
+  );
