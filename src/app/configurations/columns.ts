@@ -1,0 +1,116 @@
+// What a new column can stand for, and the control in which a value of a column is chosen or typed.
+import { html, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { micon } from '../../ui/icon';
+import { toast } from '../../ui/messages';
+import { bodyName } from '../document/names';
+import { markChanged } from '../document/title';
+import type { ConfigColumn } from '../document/types';
+import { APPEARANCES } from '../looks/appearances';
+import { A } from '../state';
+import { featureIcon } from '../timeline/icons';
+import { column, ensureTable, isOn, SWITCHES } from './table';
+
+type Kind = ConfigColumn['kind'];
+
+interface Candidate {
+  column: ConfigColumn;
+  /** As the design has it now. */
+  value: string;
+  caption?: string;
+  icon: string;
+}
+
+const bodies = (kind: Kind, value: (key: string) => string) => (): Candidate[] =>
+  A.result.bodies.map(body => ({
+    column: column(kind, body.key, bodyName(body)),
+    value: value(body.key),
+    icon: 'body',
+  }));
+
+/** For each kind: what there is to choose from, and what is said when there is nothing. */
+export const CANDIDATES: Record<Kind, [list: () => Candidate[], none: string]> = {
+  param: [
+    () =>
+      Object.entries(A.params).map(([name, { expr }]) => ({
+        column: column('param', name, name),
+        value: expr,
+        caption: `${name} = ${expr}`,
+        icon: 'params',
+      })),
+    'Add a user parameter first (Modify › Change Parameters)',
+  ],
+  suppress: [
+    () =>
+      A.features
+        .filter(f => f.type !== 'sketch')
+        .map(f => ({
+          column: column('suppress', f.id, f.name || f.type),
+          value: f.suppressed ? 'Suppressed' : 'Unsuppressed',
+          icon: featureIcon(f),
+        })),
+    'No features to configure yet',
+  ],
+  appearance: [bodies('appearance', key => A.looks[key]?.appearance || 'Steel - Satin'), 'No bodies yet'],
+  visible: [bodies('visible', key => (A.hidden.bodies.has(key) ? 'Hidden' : 'Visible')), 'No bodies yet'],
+};
+
+export function addColumn({ column, value }: Candidate) {
+  const { items, rows } = ensureTable();
+  if (items.some(({ key }) => key === column.key)) return toast(`${column.label} is already in the table`);
+  items.push(column);
+  for (const row of rows) row.values[column.key] = value;
+  A.configOpen = true;
+  markChanged();
+}
+
+// ---------- controls
+
+type Commit = (text: string) => void;
+
+/** Enter takes the text over and leaves the field; Escape leaves it as it was. */
+export function textCell(label: string, text: string, commit: Commit): TemplateResult {
+  const keys = (event: KeyboardEvent) => {
+    const input = event.target as HTMLInputElement;
+    const leaves = event.key === 'Enter' || event.key === 'Escape';
+    if (leaves) event.stopPropagation();
+    if (event.key === 'Escape') input.value = text;
+    // A save holds what stands in the field.
+    if (leaves || ((event.ctrlKey || event.metaKey) && event.key === 's')) input.blur();
+  };
+  const take = (event: Event) => {
+    const input = event.target as HTMLInputElement;
+    const typed = input.value;
+    input.value = text; // stays so when the change is refused
+    commit(typed);
+  };
+  return html`<label class="well"><input aria-label=${label} spellcheck="false" autocomplete="off"
+    .value=${text} @keydown=${keys} @change=${take}></label>`;
+}
+
+/** A value that is none of the options, such as an empty one, is shown as it is. */
+export function choiceCell(
+  label: string,
+  options: [value: string, caption: string][],
+  value: string,
+  commit: Commit,
+) {
+  const all = options.some(([one]) => one === value) ? options : [[value, value], ...options];
+  return html`
+    <label class="choice">
+      <select aria-label=${label} @change=${(event: Event) => commit((event.target as HTMLSelectElement).value)}>
+        ${all.map(([one, caption]) => html`<option value=${one} .selected=${live(one === value)}>${caption}</option>`)}
+      </select>
+      ${micon('down', 10)}
+    </label>`;
+}
+
+export const asOptions = (words: readonly string[]) => words.map((word): [string, string] => [word, word]);
+
+export function valueCell(of: ConfigColumn | undefined, text: string, commit: Commit): TemplateResult {
+  const { kind = 'param', label = 'Value' } = of ?? {};
+  if (kind === 'param') return textCell(label, text, commit);
+  if (kind === 'appearance') return choiceCell(label, asOptions(Object.keys(APPEARANCES)), text, commit);
+  const words = kind === 'suppress' ? SWITCHES.suppress.toReversed() : SWITCHES.visible;
+  return choiceCell(label, asOptions(words), text && SWITCHES[kind][isOn(kind, text) ? 0 : 1], commit);
+}

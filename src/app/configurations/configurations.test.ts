@@ -1,0 +1,151 @@
+// Variants of a block whose width is a dimension of its sketch.
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { SaveOptions } from '../../../contract/bridge';
+import { bounds, readStep } from '../../engine/kernel/occt';
+import { loadKernel } from '../../engine/kernel/occt/node';
+import type { KernelShape } from '../../engine/kernel/types';
+import { notes } from '../../ui/messages';
+import { docJSON, loadDoc, newDoc } from '../document/file';
+import { rebuild } from '../document/rebuild';
+import type { ConfigRule } from '../document/types';
+import { renameParameter } from '../params/edit';
+import { A } from '../state';
+import '.';
+import { configExportAll } from './export-all';
+import { configTableCSV, configTableFromCSV } from './spreadsheet';
+import { column, configRuleValues } from './table';
+
+const disk = new Map<string, Uint8Array>();
+const widthOf = (shape: KernelShape) => Math.round(1000 * (bounds(shape)[1][0] - bounds(shape)[0][0])) / 1000;
+const width = () => widthOf(A.result.bodies[0].shape);
+
+function activate(row: number): void {
+  A.config!.active = row;
+  rebuild();
+}
+
+beforeAll(loadKernel);
+beforeEach(() => {
+  disk.clear();
+  notes.length = 0;
+  globalThis.kelderonHost = {
+    pickDir: async () => '/out',
+    joinPath: async (parts: string[]) => parts.join('/'),
+    async saveFile({ path, data }: SaveOptions) {
+      if (path!.includes('full')) throw new Error('The drive is full');
+      disk.set(path!, data as Uint8Array);
+      return path;
+    },
+  } as never;
+  newDoc();
+  A.docName = 'Part';
+  A.params = { w: { expr: '15' } };
+  const corners = [[0, 0], [15, 0], [15, 5], [0, 5]]; // biome-ignore format: a list
+  const entities = corners.map((a, i) => ({ id: `e${i}`, t: 'line', a, b: [...corners[(i + 1) % 4]] }));
+  const constraints = [
+    ...entities.flatMap(({ id }, i) => [
+      { id: `h${i}`, t: i % 2 ? 'vertical' : 'horizontal', refs: [{ e: id }] },
+      {
+        id: `c${i}`,
+        t: 'coincident',
+        refs: [
+          { e: id, k: 'b' },
+          { e: `e${(i + 1) % 4}`, k: 'a' },
+        ],
+      },
+    ]),
+    { id: 'd', t: 'len', refs: [{ e: 'e0' }], v: 15, expr: 'w' },
+  ];
+  A.features = [
+    { id: 's', type: 'sketch', plane: 'XY', entities, constraints },
+    { id: 'x', type: 'extrude', name: 'Block', sketch: 's', distance: 3, op: 'new' },
+  ];
+  rebuild();
+});
+afterEach(() => {
+  globalThis.kelderonHost = undefined;
+});
+
+test('a parameter drives a sketch line, and each row is exported with its own width', async () => {
+  configTableFromCSV('Name;W\nSmall;10\nLarge;20');
+  expect(width()).toBe(10);
+  await configExportAll('step');
+  expect([...disk].map(([path, data]) => [path, widthOf(readStep(data))])).toEqual([
+    ['/out/Part - Small.step', 10],
+    ['/out/Part - Large.step', 20],
+  ]);
+  expect([width(), notes]).toEqual([10, ['Exported 2 configurations']]);
+});
+
+test('rows of one cleaned name get a file each, and one without a visible body gets none', async () => {
+  configTableFromCSV('Name,Body1\na/b,Visible\nA::b,Visible\nnone,Hidden');
+  expect(await configExportAll('stl')).toEqual(['/out/Part - a_b.stl', '/out/Part - A_b (2).stl']);
+});
+
+test('an export that fails leaves the design as it was, also where the active row has empty cells', async () => {
+  configTableFromCSV('Name,w,Body1\nplain\nhidden,30,Hidden\nfull,40,Visible');
+  A.dirty = false;
+  const before = docJSON();
+  await expect(configExportAll('step')).rejects.toThrow('The drive is full');
+  expect([docJSON(), width(), A.hidden.bodies.size, A.dirty]).toEqual([before, 15, 0, false]);
+});
+
+test('rows suppress features and set looks; rules go on top', () => {
+  A.config = {
+    items: [column('param', 'w', 'w'), column('suppress', 'x', 'Block'), column('appearance', 'x', 'Body1')],
+    rows: ['8', '12mm'].map(w => ({
+      name: w,
+      values: { 'param:w': w, 'suppress:x': 'Unsuppressed', 'appearance:x': 'Oak' },
+    })),
+    rules: [{ ifKey: 'param:w', op: '>', val: '10', thenKey: 'suppress:x', thenVal: 'Suppressed' }],
+    active: 1,
+  };
+  rebuild();
+  expect(A.result.bodies).toEqual([]);
+  activate(7);
+  expect([width(), A.looks.x.appearance]).toEqual([8, 'Oak']);
+});
+
+test.each<[string, ConfigRule['op'], string, boolean]>([
+  ['10', '=', '10.0', true],
+  ['Oak', '≠', 'Oak', false],
+  ['9', '<', '10', true],
+  ['10', '≥', '10', true],
+  ['w', '≤', '10', false],
+])('the rule %s %s %s', (a, op, val, fires) => {
+  const rules: ConfigRule[] = [
+    { ifKey: 'a', op, val, thenKey: 'b', thenVal: 'fired' },
+    { ifKey: 'b', op: '=', val: 'fired', thenKey: 'c', thenVal: 'too' },
+    { ifKey: 'a', op, val, thenKey: 'c', thenVal: 'switched off', off: true },
+  ];
+  const values = configRuleValues({ items: [], rows: [], active: 0, rules }, { a });
+  expect(values).toEqual(fires ? { a, b: 'fired', c: 'too' } : { a });
+});
+
+test('a renamed parameter keeps its column, and the cells and rules that name it', () => {
+  A.params.h = { expr: '1' };
+  configTableFromCSV('Name,w,h\nSmall,10,w/2\nLarge,20,w/4');
+  A.config!.rules = [{ ifKey: 'param:w', op: '>', val: '15', thenKey: 'param:h', thenVal: 'w+1' }];
+  renameParameter('w', 'wide');
+  activate(1);
+  expect([Object.keys(A.params), A.params.h.expr, width()]).toEqual([['wide', 'h'], 'wide+1', 20]);
+  expect(configTableCSV()).toBe('"Configuration","wide","h"\n"Small","10","wide/2"\n"Large","20","wide/4"');
+});
+
+test('a table comes back from its own CSV, also with two columns of one body; a wrong one changes nothing', () => {
+  const values = { 'appearance:x': 'Oak', 'visible:x': 'Visible' };
+  const items = [column('appearance', 'x', 'Body1'), column('visible', 'x', 'Body1')];
+  A.config = { items, rows: [{ name: 'a "b", c', values }], active: 0, sel: 0 };
+  const before = structuredClone(A.config);
+  expect(configTableFromCSV(configTableCSV())).toBe(1);
+  expect(() => configTableFromCSV('Name,w,depth\na,1,2')).toThrow('Column "depth" is not a table column');
+  expect(() => configTableFromCSV('Name,w')).toThrow('needs a header row');
+  expect(A.config).toEqual(before);
+});
+
+test('a damaged table in a file does not keep the design from opening', () => {
+  const items = [null, { key: 'k', kind: 'constructor', ref: 'w' }, column('param', 'w', 'w')];
+  const config = { items, rows: [{ values: { 'param:w': 25 } }, { values: null }], rules: 7 };
+  loadDoc(JSON.stringify({ ...JSON.parse(docJSON()), config }));
+  expect([width(), notes]).toEqual([25, [expect.stringContaining('damaged')]]);
+});

@@ -1,0 +1,84 @@
+// One file for each configuration. The variants are built on a copy of the design, which comes back
+// as it was, whatever happens on the way.
+import { safeName } from '../../base/file-names';
+import { wait } from '../../base/wait';
+import { toast } from '../../ui/messages';
+import { designSession } from '../document/file';
+import { rebuild } from '../document/rebuild';
+import type { ConfigRow, ConfigTable } from '../document/types';
+import { writeFile } from '../document/write';
+import { exportData } from '../exporters/export-as';
+import { visibleBodies } from '../exporters/meshes';
+import { A } from '../state';
+
+export const FORMATS = ['step', 'stl', '3mf'];
+/** Long enough for the window to show each variant. */
+const SHOWN_MS = 30;
+
+/** The paths written; undefined without a table, or when the user cancelled. */
+export async function configExportAll(format = 'step'): Promise<string[] | undefined> {
+  if (!FORMATS.includes(format)) throw new Error(`Unknown format ${format}: use "step", "stl" or "3mf"`);
+  const table = structuredClone(A.config);
+  if (!table?.rows.length) return void toast('Make a configuration table first');
+  const session = designSession;
+  const host = globalThis.kelderonHost;
+  const folder = await host?.pickDir();
+  if (host && !folder) return undefined;
+
+  const names = fileNames(table.rows);
+  const filters = [{ name: format.toUpperCase(), extensions: [format] }];
+  const written: string[] = [];
+  const failed: string[] = [];
+  try {
+    for (const [active, row] of table.rows.entries()) {
+      if (session !== designSession) throw new Error('The export was stopped: another design was opened');
+      const data = asVariant({ ...table, active }, () => {
+        if (Object.keys(A.result.errors).length) failed.push(row.name);
+        return visibleBodies().length ? exportData(format) : null;
+      });
+      if (!data) continue;
+      const name = `${names[active]}.${format}`;
+      const path = await writeFile(
+        name,
+        await data,
+        filters,
+        folder && (await host!.joinPath([folder, name])),
+      );
+      if (path) written.push(path);
+      await wait(SHOWN_MS);
+    }
+  } finally {
+    rebuild();
+  }
+  toast(`Exported ${written.length} configuration${written.length === 1 ? '' : 's'}`);
+  if (failed.length) toast(`A feature failed in ${failed.join(', ')}. Check before using the files.`, 'err');
+  return written;
+}
+
+/** No two alike, also on drives that know no letter case. */
+function fileNames(rows: ConfigRow[]): string[] {
+  const taken = new Set<string>();
+  return rows.map(row => {
+    const wanted = safeName(`${A.docName} - ${row.name}`);
+    let name = wanted;
+    for (let n = 2; taken.has(name.toLowerCase()); n++) name = `${wanted} (${n})`;
+    taken.add(name.toLowerCase());
+    return name;
+  });
+}
+
+/** `look` must be done with the design when it returns: nobody else ever sees the copy. */
+function asVariant<T>(config: ConfigTable, look: () => T): T {
+  const { features, params, looks, dirty, config: own } = A;
+  const hidden = [...A.hidden.bodies];
+  Object.assign(A, structuredClone({ features, params, looks }), { config });
+  try {
+    rebuild();
+    return look();
+  } finally {
+    Object.assign(A, { features, params, looks, config: own });
+    if (!dirty) A.dirty = false;
+    A.hidden.bodies.clear();
+    for (const key of hidden) A.hidden.bodies.add(key);
+  }
+}

@@ -1,0 +1,58 @@
+// The configuration table as CSV: a column of names, then one column for each thing that varies.
+import { csvText, parseCSV } from '../../base/csv';
+import { bodyName } from '../document/names';
+import { rebuild } from '../document/rebuild';
+import { markChanged } from '../document/title';
+import type { ConfigColumn } from '../document/types';
+import { A } from '../state';
+import { cellText, column, ensureTable } from './table';
+
+export function configTableCSV(): string {
+  const { items = [], rows = [] } = A.config ?? {};
+  return csvText([
+    ['Configuration', ...items.map(({ label }) => label)],
+    ...rows.map(({ name, values }) => [name, ...items.map(({ key }) => cellText(values, key))]),
+  ]);
+}
+
+/** Replaces all rows and answers how many there are. When it throws, nothing has changed. */
+export function configTableFromCSV(text: string): number {
+  const [header, ...lines] = parseCSV(String(text));
+  if (!lines.length) throw new Error('The spreadsheet needs a header row and at least one configuration');
+  const items = [...(A.config?.items ?? [])];
+  const named: ConfigColumn[] = [];
+  for (const title of header.slice(1)) named.push(columnFor(title, items, named));
+  const rows = lines.map(([name, ...cells], i) => ({
+    name: name || `Configuration${i + 1}`,
+    values: Object.fromEntries(named.map(({ key }, k) => [key, cells[k] ?? ''])),
+  }));
+  Object.assign(ensureTable(), { items, rows, active: 0, sel: 0 });
+  A.configOpen = true;
+  markChanged();
+  rebuild();
+  return rows.length;
+}
+
+/** Adds the column to `items` when it is new. */
+function columnFor(title: string, items: ConfigColumn[], named: ConfigColumn[]): ConfigColumn {
+  const called = (list: ConfigColumn[]) => {
+    const all = list.filter(({ label }) => label.toLowerCase() === title.toLowerCase());
+    // "d" and "D" are two parameters.
+    return all.some(({ label }) => label === title) ? all.filter(({ label }) => label === title) : all;
+  };
+  // The appearance and the visibility of one body have the same title: they come in their order.
+  const known = called(items);
+  const found = known.find(one => !named.includes(one)) ?? known[0] ?? called(candidates())[0];
+  if (!found) throw new Error(`Column "${title}" is not a table column, parameter, feature or body name`);
+  const there = items.find(({ key }) => key === found.key);
+  if (!there) items.push(found);
+  return there ?? found;
+}
+
+const candidates = (): ConfigColumn[] => [
+  ...Object.keys(A.params).map(name => column('param', name, name)),
+  ...A.features.flatMap(({ id, type, name }) =>
+    name && type !== 'sketch' ? column('suppress', id, name) : [],
+  ),
+  ...A.result.bodies.map(body => column('visible', body.key, bodyName(body))),
+];
