@@ -13,6 +13,8 @@ import './ui/splash.css';
 import { kernelFile } from './engine/kernel/occt/file';
 import './app/browser';
 import './app/commands/families';
+import './app/configurations';
+import './app/display/face-groups';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
 import { stopped } from './app/document/fresh-kernel';
@@ -21,6 +23,8 @@ import { rebuild } from './app/document/rebuild';
 import { startAutosave } from './app/document/recovery';
 import './app/params/dialog';
 import { bindViewport } from './app/pointer';
+import './app/project';
+import { startSharing } from './app/sharing';
 import { buildChrome } from './app/shell/chrome';
 import { uiSize } from './app/shell/interface-size';
 import { bindKeys } from './app/shell/keys/keys';
@@ -84,6 +88,7 @@ async function boot(): Promise<void> {
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
   host?.onStopped(stopped);
+  startSharing();
   startAutosave();
   rebuild();
   void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now
