@@ -64,6 +64,16 @@ export const m4Pt = (m: Mat4, p: Vec3): Vec3 => [
   m[8] * p[0] + m[9] * p[1] + m[10] * p[2] + m[11],
 ];
 
+/** The direction turned by the matrix. */
+export const m4Dir = (m: Mat4, d: Vec3): Vec3 => sub(m4Pt(m, d), [m[3], m[7], m[11]]);
+
+/** Takes back a turn and a move; not for matrices that scale. */
+export function m4Inverse(m: Mat4): Mat4 {
+  const back = [m[0], m[4], m[8], 0, m[1], m[5], m[9], 0, m[2], m[6], m[10], 0, 0, 0, 0, 1];
+  [back[3], back[7], back[11]] = m4Pt(back, [-m[3], -m[7], -m[11]]);
+  return back;
+}
+
 export const m4Move = (d: Vec3): Mat4 => [1, 0, 0, d[0], 0, 1, 0, d[1], 0, 0, 1, d[2], 0, 0, 0, 1];
 
 /** Rotation about the line through `centre` along `axis`; a positive angle turns

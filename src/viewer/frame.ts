@@ -141,6 +141,7 @@ function draw(v: Viewer): void {
   const eye = (v.analysis?.mat as any)?.uniforms?.uEye;
   if (eye) eye.value.copy(v.camera.position);
   drawScene(v, v.renderer, v.cam);
+  v.emit('drawn'); // the picture can be read until this task ends
   v.renderPanes();
   v.cube.render();
   if (refresh) v.updateGridLabels();

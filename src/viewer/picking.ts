@@ -116,7 +116,7 @@ function nearestEdge(
   const isBetter = (d: number, front: number) =>
     !best || d < best.d - SAME || (d < best.d ? front > -pixel : front > pixel);
   for (const body of v.bodies) {
-    if (!body.mesh.visible || !body.edges.length || skip?.has(body.key)) continue;
+    if (!body.mesh.visible || !body.edges.length || body.away || skip?.has(body.key)) continue;
     const all = body.lines.geometry.boundingSphere;
     if (all && !near(off.copy(all.center).applyMatrix4(body.lines.matrixWorld).clone(), all.radius)) continue;
     for (const edge of body.edges) {

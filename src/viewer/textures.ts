@@ -125,8 +125,8 @@ const VERTEX_HEAD = `
   varying vec3 vTpPos;
   varying vec3 vTpNormal;`;
 const VERTEX_BODY = `
-  vTpPos = (modelMatrix * vec4(position, 1.0)).xyz;
-  vTpNormal = normalize(mat3(modelMatrix) * normal);`;
+  vTpPos = position;
+  vTpNormal = normal;`;
 const FRAGMENT_HEAD = `
   varying vec3 vTpPos;
   varying vec3 vTpNormal;

@@ -52,6 +52,10 @@ export interface DisplayedBody {
   lines: LineSegments;
   edges: DisplayedEdge[];
   xfM: Mat4 | null;
+  /** What shows the body away from its true place: a joint drive, and after that a storyboard. */
+  places?: { drive?: Mat4; pose?: Mat4 };
+  /** Both together; none while the body is at home. */
+  away?: Mat4;
   meshy: boolean;
   faceGroups: FaceGroup[];
   faces: Map<number, KernelShape>;

@@ -122,12 +122,19 @@ export interface FastenerInfo {
   length: number;
 }
 
+/** How a joint or a constraint has moved something. */
+export interface Placement {
+  by: string;
+  m: number[];
+}
+
 export interface BodyRecord {
   key: string;
   name: string;
   shape: KernelShape;
   surface?: boolean;
   comp?: string;
+  placed?: Placement[];
   sm?: { t: number; rule: string };
   weld?: any;
   route?: any;
@@ -159,6 +166,8 @@ export interface DatumAxis {
   path?: Vec3[];
   cum?: number[];
   length?: number;
+  /** How far along its path the component stands. */
+  start?: number;
   /** On the axis of a duplicate: the component that it moves. */
   comp2?: string;
 }
@@ -172,6 +181,7 @@ export interface DatumPoint {
   n?: Vec3;
   ex?: Vec3;
   ey?: Vec3;
+  placed?: Placement[];
   comp?: string | null;
   body?: string | null;
 }

@@ -40,13 +40,16 @@ export function mechanismOf(
   return { joints: new Map([...own, ...copies].map(j => [j.id, j])), links, rigid };
 }
 
+/** How far a component can go back and on along its path. */
+export const wayOf = ({ start = 0, length = 0 }: DatumAxis): [number, number] => [0 - start, length - start];
+
 /** Holds a drive within the joint's limits and on its path. */
 export function clampDrive(joint: Joint | undefined, drive: Partial<Drive>): Drive {
   let [angle, dist] = [Number(drive.angle) || 0, Number(drive.dist) || 0];
   const { limits, axis } = joint ?? {};
   if (limits?.angle) angle = clamp(angle, limits.amin ?? -Infinity, limits.amax ?? Infinity);
   if (limits?.dist) dist = clamp(dist, limits.dmin ?? -Infinity, limits.dmax ?? Infinity);
-  if (axis?.path) dist = clamp(dist, 0, axis.length ?? 0);
+  if (axis?.path) dist = clamp(dist, ...wayOf(axis));
   return { angle, dist };
 }
 
@@ -60,6 +63,7 @@ export function pathAt({ o, path = [o], cum = [0], length = 0 }: DatumAxis, s: n
 
 /** A turn about the joint's axis and a slide along it, or a way along its path. */
 export function placementOf(axis: DatumAxis, { angle, dist }: Drive): Mat4 {
-  if (axis.path) return m4Move(sub(pathAt(axis, dist), axis.path[0]));
+  const { start = 0 } = axis;
+  if (axis.path) return m4Move(sub(pathAt(axis, start + dist), pathAt(axis, start)));
   return m4Mul(m4Move(scale(axis.d, dist)), m4Rot(angle, axis.o, axis.d));
 }

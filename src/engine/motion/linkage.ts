@@ -1,7 +1,7 @@
 // Closed linkages, such as crank, rod and slider. The joints of a loop that nobody drives take the
 // values that keep the loop closed, found by Newton steps from the rest position.
 import { Sets } from '../../base/sets';
-import { add, type Mat4, m4I, m4Mul, m4Pt, sub, type Vec3 } from '../../base/vec';
+import { add, type Mat4, m4I, m4Inverse, m4Mul, m4Pt, sub, type Vec3 } from '../../base/vec';
 import type { DatumAxis } from '../kernel/types';
 import { AT_REST, placementOf, slides, turns } from './joints';
 import type { Drive, JointDrives, Mechanism } from './types';
@@ -103,7 +103,7 @@ function assembled(values: Map<Edge, Drive>) {
       if (!one && !two) continue;
       open.delete(edge);
       const step = placementOf(edge.axis, values.get(edge)!);
-      if (!one) places.set(edge.from, m4Mul(two!, inverse(step)));
+      if (!one) places.set(edge.from, m4Mul(two!, m4Inverse(step)));
       else if (!two) places.set(edge.to, m4Mul(one, step));
       else
         for (const probe of PROBES) {
@@ -113,13 +113,6 @@ function assembled(values: Map<Edge, Drive>) {
     }
   }
   return { places, gaps };
-}
-
-/** Of a turn and a move. */
-function inverse(m: Mat4): Mat4 {
-  const back = [m[0], m[4], m[8], 0, m[1], m[5], m[9], 0, m[2], m[6], m[10], 0, 0, 0, 0, 1];
-  [back[3], back[7], back[11]] = m4Pt(back, [-m[3], -m[7], -m[11]]);
-  return back;
 }
 
 const dotOf = (a: number[], b: number[]) => a.reduce((sum, v, i) => sum + v * b[i], 0);

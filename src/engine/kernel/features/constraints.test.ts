@@ -74,3 +74,9 @@ test('a duplicate sits on its target as its source sits on its joint', () => {
   expect([bodies[2].key, comps.list[2].name]).toEqual(['d:0:b', 'Post (2)']);
   expect(axes['d:0']).toMatchObject({ name: 'Pin (2)', comp2: 'd:0', d: [1, 0, 0] });
 });
+
+test('a joint origin goes where its component is put', () => {
+  const origin = { id: 'o', type: 'jointorigin', comp: 'B', p: [100, 0, 0], n: [0, 0, -1] };
+  const { p, n } = built(...parts, origin, { ...tops, kind: 'tangent' }).points.o;
+  expect([...p, ...n!]).toEqual([0, 0, 50, 0, 0, 1].map(v => expect.closeTo(v)));
+});

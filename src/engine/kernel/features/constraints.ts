@@ -18,7 +18,6 @@ import {
   type Vec3,
 } from '../../../base/vec';
 import { toRadians } from '../../../base/numbers';
-import { movingWith } from '../../motion/joints';
 import type { ConstraintKind, ConstraintFields, DuplicateFields } from '../../motion/types';
 import { moved } from '../occt';
 import { placeComponent } from './components';
@@ -51,11 +50,7 @@ feature('constraint', (f, bodies, _sketches, ctx) => {
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
   const { p1 = ORIGIN, p2 = ORIGIN } = f;
   const faces = { ...f, p1, p2, n1: unit(f.n1), n2: unit(f.n2), offset: Number(f.offset) || 0 };
-  placeComponent(
-    bodies,
-    movingWith(f.comp1, f.comp2, ctx.rigid),
-    PLACEMENTS[f.kind as ConstraintKind](faces),
-  );
+  placeComponent(f, PLACEMENTS[f.kind as ConstraintKind](faces), bodies, ctx);
 });
 
 feature('jointorigin', (f, _bodies, _sketches, ctx) => {

@@ -54,7 +54,7 @@ describe('a joint', () => {
     expect(place(joint, next).centres[1]).toEqual([0, 0, 0]);
   });
 
-  test('along a path begins at its start', () => {
+  test('along a path begins at its start, or where it was captured', () => {
     const entities = [
       { id: 'l', t: 'line', a: [0, 50], b: [20, 50] },
       { id: 'r', t: 'arc', c: [20, 40], r: 10, a0: 0, a1: Math.PI / 2 },
@@ -66,6 +66,10 @@ describe('a joint', () => {
     expect(axes.j.path).toHaveLength(26);
     expect(axes.j.length).toBeCloseTo(20 + 480 * Math.sin(Math.PI / 96), 6);
     expect(place(sketch, { ...onPath, reversePath: true }).centres[1]).toEqual([30, 40, -5]);
+    expect(place(sketch, { ...onPath, driveDist: 12 })).toMatchObject({
+      centres: { 1: [12, 50, -5] },
+      axes: { j: { start: 12 } },
+    });
   });
 
   test.each<[string, object]>([

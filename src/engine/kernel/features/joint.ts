@@ -1,7 +1,7 @@
 // Joints put one component in its place at another.
-import { inSteps } from '../../../base/numbers';
-import { dist, m4I, m4Move, m4Mul, m4Rot, norm, scale, sub, turnOnto, type Vec3 } from '../../../base/vec';
-import { movingWith } from '../../motion/joints';
+import { clamp, inSteps } from '../../../base/numbers';
+import { dist, m4I, m4Move, m4Mul, norm, scale, sub, turnOnto, type Vec3 } from '../../../base/vec';
+import { placementOf } from '../../motion/joints';
 import { curveType, edgesOf, pointsOnEdge } from '../occt';
 import { chainWire, pickChain } from '../profiles';
 import type { BuiltSketch, DatumAxis, FeatureRecord, KernelShape } from '../types';
@@ -16,18 +16,19 @@ feature('joint', (f, bodies, sketches, ctx, resolve) => {
   const to = path?.[0] ?? resolve.pointOf(f.origin1);
   const along: Vec3 = f.n1 ? norm(f.n1) : [0, 0, 1];
 
+  const line: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
+  const axis = path ? { ...line, ...lengths(path) } : line;
+  const captured = { angle: Number(f.driveAngle) || 0, dist: Number(f.driveDist) || 0 };
+
   const aligned = !path && f.n1 && f.n2 && f.align !== false;
   const steps = [
-    aligned ? turnOnto(norm(f.n2), scale(along, f.flip ? 1 : -1), from) : m4I(),
+    aligned ? turnOnto(norm(f.n2!), scale(along, f.flip ? 1 : -1), from) : m4I(),
     m4Move(sub(to, from)),
-    m4Rot(Number(f.driveAngle) || 0, to, along),
-    m4Move(scale(along, Number(f.driveDist) || 0)),
+    placementOf(axis, captured),
   ];
   const place = steps.reduce((done, step) => m4Mul(step, done));
-  placeComponent(bodies, movingWith(f.comp1, f.comp2, ctx.rigid), place);
-
-  const axis: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
-  ctx.axes[f.id] = path ? { ...axis, ...lengths(path) } : axis;
+  placeComponent(f, place, bodies, ctx);
+  ctx.axes[f.id] = path && captured.dist ? { ...axis, start: clamp(captured.dist, 0, axis.length!) } : axis;
 });
 
 function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
