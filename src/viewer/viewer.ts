@@ -187,8 +187,14 @@ export class Viewer {
     this.camera.updateProjectionMatrix();
     this.layoutPanes();
   }
-  on(name: string, fn: (...args: any[]) => void): void {
+  /** The answer ends the listening. */
+  on(name: string, fn: (...args: any[]) => void): () => void {
     this.listeners.set(name, [...(this.listeners.get(name) ?? []), fn]);
+    return () =>
+      this.listeners.set(
+        name,
+        this.listeners.get(name)!.filter(other => other !== fn),
+      );
   }
   emit(name: string, ...args: any[]): void {
     for (const fn of this.listeners.get(name) ?? []) fn(...args);

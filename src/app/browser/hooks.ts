@@ -10,3 +10,5 @@ export const applyAnalyses = hook((): void => undefined);
 export const drawCanvases = hook((): void => undefined);
 /** Cuts away what lies in front of the open sketch. */
 export const sliceAtSketch = hook((): void => undefined);
+/** Opens Drive Joints on one joint, and may set it swinging. */
+export const driveJoint = hook((_id: string, _swinging: boolean): void => undefined);

@@ -8,14 +8,14 @@ import { A } from '../state';
 
 const allBodies = () => A.result.bodies.map(body => body.key);
 
-/** Of one body the present value is ticked. */
-export const opacityMenu = (one?: string): MenuItem => [
+/** The value that the named bodies share is ticked; without names it is for all. */
+export const opacityMenu = (keys?: string[]): MenuItem => [
   'Opacity Control',
   [100, 90, 75, 50, 25, 10].map(percent => ({
     label: `${percent}%`,
-    check: !!one && Math.round((A.looks[one]?.opacity ?? 1) * 100) === percent,
+    check: !!keys?.every(key => Math.round((A.looks[key]?.opacity ?? 1) * 100) === percent),
     run() {
-      for (const key of one ? [one] : allBodies()) A.looks[key] = { ...A.looks[key], opacity: percent / 100 };
+      for (const key of keys ?? allBodies()) A.looks[key] = { ...A.looks[key], opacity: percent / 100 };
       markChanged();
       displayBodies();
     },

@@ -30,8 +30,21 @@ export function joints(): Row[] {
   return some(list, folder('joints', 'Joints', rows));
 }
 
+/** Joint origins stand under their component; without one, among the construction points. */
+const pointRows = (comp?: string): Row[] =>
+  Object.entries(A.result.points)
+    .filter(([, point]) => A.result.comps.list.find(({ id }) => id === point.comp)?.id === comp)
+    .map(([id, point]) =>
+      made(id, pointMenu, {
+        label: point.name || 'Point',
+        icon: point.jointOrigin ? 'jointorigin' : 'point',
+        eye: eyeOf('points', [id]),
+        click: () => chooseDatum('cpoints', { kind: 'cpoint', id, point: point.p }),
+      }),
+    );
+
 export function construction(): Row[] {
-  const { planes, axes, points } = A.result;
+  const { planes, axes } = A.result;
   const rows = [
     ...Object.entries(planes).map(([id, plane]) =>
       made(id, planeMenu, {
@@ -51,14 +64,7 @@ export function construction(): Row[] {
           click: () => chooseDatum('axes', { kind: 'axis', id }),
         }),
       ),
-    ...Object.entries(points).map(([id, point]) =>
-      made(id, pointMenu, {
-        label: point.name || 'Point',
-        icon: 'point',
-        eye: eyeOf('points', [id]),
-        click: () => chooseDatum('cpoints', { kind: 'cpoint', id, point: point.p }),
-      }),
-    ),
+    ...pointRows(),
   ];
   const eye = eyeOf('planes', Object.keys(planes));
   return some(
@@ -112,7 +118,10 @@ export const components = (): Row[] =>
       dot: { title: 'Activate', on: A.result.comps.active === id, set: () => activateComponent(id) },
       click: () => select(list.map(itemOf)),
       menu: () => componentMenu(id, keysOf(list)),
-      rows: () => [folder(`cb:${id}`, 'Bodies', () => bodyEntries(list).map(([, row]) => row))],
+      rows: () => [
+        folder(`cb:${id}`, 'Bodies', () => bodyEntries(list).map(([, row]) => row)),
+        ...pointRows(id),
+      ],
     };
   });
 

@@ -20,6 +20,8 @@ import { applyVisibility, gridShown, showGrid } from '../shell/bars/view-setting
 import { A } from '../state';
 import { findInTimeline } from '../timeline';
 import { suppressEntry } from '../timeline/menus';
+import { withEditor } from '../workspace/editors';
+import { driveJoint } from './hooks';
 import { activateComponent, choosePlane, select, sketchOn } from './choose';
 import { moveToGroup, newGroup } from './groups';
 import { detailMenu, opacityMenu } from './look-menus';
@@ -48,7 +50,13 @@ const NO_DIRECT_MODE =
 
 export const rootMenu = (): MenuItem[] =>
   groups(
-    [createSet(), ...commands('config'), item('Create Version', saveVersion, 'save')],
+    [
+      ...commands('component'),
+      createSet(),
+      ...commands('config', 'rigid'),
+      item('Create Version', saveVersion, 'save'),
+      ...commands('contactsets'),
+    ],
     [
       ...commands('material', 'appearance', 'properties'),
       item('Export…', exportDialog, 'print3d'),
@@ -127,9 +135,12 @@ export const axisMenu = (id: string): MenuItem[] =>
 export const pointMenu = (id: string): MenuItem[] =>
   groups([edit(id, 'point')], ofFeature(id), [showHide(eyeOf('points', [id]))]);
 
+const drive = (id: string, label: string, swinging: boolean) =>
+  item(label, () => withEditor('assembly', () => driveJoint(id, swinging)), 'drive');
+
 export const jointMenu = (id: string): MenuItem[] =>
   groups(
-    [edit(id, 'joint', 'Edit Joint')],
+    [edit(id, 'joint', 'Edit Joint'), drive(id, 'Drive Joint', false), drive(id, 'Animate Joint', true)],
     [suppressEntry(A.features.find(f => f.id === id)!), ...ofFeature(id)],
   );
 
@@ -143,9 +154,13 @@ export function componentMenu(id: string, bodies: string[]): MenuItem[] {
     },
   });
   return groups(
-    [{ label: 'Activate', check: active, run: () => activateComponent(active ? null : id) }],
+    [
+      { label: 'Activate', check: active, run: () => activateComponent(active ? null : id) },
+      ...commands('component'),
+    ],
+    commands('joint', 'asbuilt', 'rigid'),
     commands('move', 'material', 'appearance', 'properties').map(forBodies),
-    [showHide(eyeOf('bodies', bodies))],
+    [showHide(eyeOf('bodies', bodies)), item('Isolate', () => isolate(bodies), 'eye'), opacityMenu(bodies)],
     ofFeature(id),
   );
 }
@@ -182,9 +197,9 @@ export function bodyMenu(body: string): MenuItem[] {
   select([{ kind: 'body', body }]);
   return groups(
     [moveToGroup('bodies', body), createSet()],
-    [...commands('move'), item('Save As Mesh', () => orSay(exportAs('stl')), 'insmesh')],
+    [...commands('move', 'compfrombodies'), item('Save As Mesh', () => orSay(exportAs('stl')), 'insmesh')],
     commands('material', 'appearance', 'properties'),
-    [showHide(eyeOf('bodies', [body])), isolation(), selectable(body), opacityMenu(body), detailMenu(body)],
+    [showHide(eyeOf('bodies', [body])), isolation(), selectable(body), opacityMenu([body]), detailMenu(body)],
     [item('Find in Window', () => A.viewer.fitBody(body), 'fit'), inTimeline(body)],
     [item('Delete', deleteSelection, 'delete', 'Del'), 'remove', item('Rename', () => renameBody(body))],
   );

@@ -21,11 +21,23 @@ export function displayBodies(): void {
       ...body,
       ...meshFast(body),
       visible: !A.hidden.bodies.has(body.key),
-      look: lookFor(body.key),
+      look: { ...lookFor(body.key), ...componentColour(body.comp) },
     })),
   );
   for (const run of afterBodies) run();
   showBendLines(flat?.bendLines ?? []);
+}
+
+/** Neighbours in the list lie far apart on the colour wheel. */
+function componentColour(comp: string | undefined): BodyLook {
+  const index = A.compColors ? A.result.comps.list.findIndex(({ id }) => id === comp) : -1;
+  if (index < 0) return {};
+  return {
+    color: `hsl(${(210 + 137 * index) % 360}, 50%, 60%)`,
+    metalness: 0.05,
+    roughness: 0.75,
+    tex: undefined,
+  };
 }
 
 function showBendLines(lines: { a: number[]; b: number[] }[]): void {

@@ -23,9 +23,6 @@ declare module '../state' {
     customMats: Record<string, number>;
     canvases: any[];
     scene: any;
-    motionLinks: any[];
-    motionStudy: any;
-    drive: Record<string, any>;
   }
 }
 
@@ -44,7 +41,4 @@ addState({
   customMats: {},
   canvases: [],
   scene: null,
-  motionLinks: [],
-  motionStudy: null,
-  drive: {},
 });

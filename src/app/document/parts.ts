@@ -89,8 +89,6 @@ export const documentParts = {
   smActive: optional('smActive'),
   config: held('config', () => null, readConfig),
   scene: optional('scene'),
-  motionLinks: list('motionLinks'),
-  motionStudy: optional('motionStudy'),
   costRates: optional('costRates'),
   routeSlack: optional('routeSlack'),
 } satisfies Record<string, DocumentPart> as Record<string, DocumentPart>;

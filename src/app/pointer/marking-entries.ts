@@ -158,6 +158,6 @@ function emptyList(): MenuItem[] {
       item('Reset Orbit Center', () => A.viewer.fit(), 'origin'),
     ],
     [showAll(), ...(A.isolated ? [isolation()] : []), ['Workspace', workspaceMenu()]],
-    commands('extrude', 'fillet', 'constrain'),
+    commands('extrude', 'fillet', 'insertcomp', 'component', 'constrain'),
   );
 }

@@ -8,7 +8,7 @@ import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import type { SelectionItem } from './types';
 
-const bodiesOf = (items: SelectionItem[]): string[] => [
+export const bodiesOf = (items: SelectionItem[]): string[] => [
   ...new Set(items.flatMap(item => ('body' in item && item.body ? [item.body] : []))),
 ];
 

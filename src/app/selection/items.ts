@@ -1,6 +1,6 @@
 // From what the view was hit on, or from a face or a point, to a selection item. The kernel answers
 // for the shapes on show only; where it fails, the values of the hit stay.
-import type { Vec3 } from '../../base/vec';
+import { m4Inverse, m4Pt, type Vec3 } from '../../base/vec';
 import { faceCentre, normalAt, surfacePoint, surfaceType } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from '../../viewer/types';
@@ -34,7 +34,10 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
   if (hit.kind === 'edge') return edgeItem(body, hit.edge);
   const faceId = hit.faceId ?? null;
   const face = faceId === null ? undefined : hit.bodyRef.faces.get(faceId);
-  const surface = surfaceAt(face, hit.point.toArray() as Vec3, hit.normal.toArray() as Vec3);
+  // A drive or a storyboard may show the body away from its shape.
+  const { away } = hit.bodyRef;
+  const seen = hit.point.toArray() as Vec3;
+  const surface = surfaceAt(face, away ? m4Pt(m4Inverse(away), seen) : seen, hit.normal.toArray() as Vec3);
   if (want !== 'point') return { kind: 'face', body, faceId, ...surface };
   const { point, normal } = surface;
   const snap = face && A.cmd?.activeField?.snap ? snapPoint(face, point) : null;

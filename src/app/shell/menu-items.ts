@@ -1,6 +1,6 @@
 // How the right-click menus are put together.
 import type { MenuEntry, MenuItem } from '../../ui/menu';
-import { CMDS } from '../commands/table';
+import { hasCommand } from '../commands/table';
 
 export const item = (label: string, run: () => unknown, icon?: string, key?: string): MenuEntry => ({
   label,
@@ -10,7 +10,7 @@ export const item = (label: string, run: () => unknown, icon?: string, key?: str
 });
 
 /** A command is listed as soon as the program has it. */
-export const commands = (...ids: string[]): string[] => ids.filter(id => CMDS.has(id));
+export const commands = (...ids: string[]): string[] => ids.filter(hasCommand);
 
 /** With a line between those groups that hold something. */
 export const groups = (...list: MenuItem[][]): MenuItem[] =>

@@ -24,6 +24,8 @@ declare module '../state' {
     tabs: Record<string, string>;
     /** Renders in the view of the design workspace. */
     inCanvas: boolean;
+    /** Each component is shown in a colour of its own. */
+    compColors: boolean;
 
     /** Space runs the last command again unless this is false. */
     spaceRepeat: boolean | undefined;
@@ -74,6 +76,7 @@ addState({
   tab: 'SOLID',
   tabs: {},
   inCanvas: false,
+  compColors: false,
   viewports: 1,
   env: 'photobooth',
   vis: {

@@ -1,6 +1,7 @@
 // Components, the joints between them, and how they move.
 import type { Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { driveOf } from '../../engine/motion/joints';
 import type { Kit } from '../kit';
 import { idOf, plain } from '../plain';
 import { type Given, operations } from '../table';
@@ -15,9 +16,6 @@ function component(kit: Kit, name: unknown): string {
 }
 
 const joint = (kit: Kit, name: unknown) => find(kit, 'joint', name);
-
-/** Joints that a drive value turns; it moves the others. */
-const TURNING = ['revolute', 'cylindrical', 'ball', 'pinslot'];
 
 /** The faces at the two points; those of a width constraint come in two pairs. */
 function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): Record<string, any> {
@@ -144,7 +142,7 @@ operations('Assemblies', {
     gives: 'data',
     run(_, kit) {
       kit.service('applyDrive', 'joint_values')();
-      return plain((kit.A as any)._effDrive ?? {});
+      return plain(kit.A._effDrive);
     },
   },
   'drive_joint(joint, value)': {
@@ -154,7 +152,7 @@ operations('Assemblies', {
       const found = joint(kit, name);
       if (!found) throw new Error(`Unknown joint ${name}`);
       const applyDrive = kit.service('applyDrive', 'drive_joint');
-      const drive = TURNING.includes(found.kind) ? { angle: value, dist: 0 } : { angle: 0, dist: value };
+      const drive = driveOf(found.kind, value);
       kit.A.drive[found.id] = drive;
       applyDrive();
       return drive;

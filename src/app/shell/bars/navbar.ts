@@ -42,7 +42,7 @@ export function navButton(name: string, from: HTMLElement): void {
   else setNavOverride(A.viewer.navOverride === name ? null : (name as Drag));
 }
 
-function lookAt() {
+export function lookAt() {
   if (A.mode === 'sketch') return A.sketcher.lookAt();
   const face = A.selection.find(item => item.kind === 'face' && item.normal);
   if (face?.kind !== 'face' || !face.normal) return toast('Select a face to look at');

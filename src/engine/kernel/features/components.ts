@@ -5,6 +5,14 @@ import { moved } from '../occt';
 import type { BodyRecord, Placement, RegenContext } from '../types';
 import { feature } from './registry';
 
+declare module '../types' {
+  interface FeatureFields {
+    component: { parent?: string | null; activate?: boolean; bodies?: string[]; transform?: unknown };
+    activate: { comp?: string | null };
+    rigidgroup: { comps: string[] };
+  }
+}
+
 feature('component', (f, bodies, _sketches, { comps }) => {
   const { id, parent = null, transform = null } = f;
   comps.list.push({ id, name: f.name || 'Component', parent, transform });

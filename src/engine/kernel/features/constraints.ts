@@ -18,10 +18,23 @@ import {
   type Vec3,
 } from '../../../base/vec';
 import { toRadians } from '../../../base/numbers';
-import type { ConstraintKind, ConstraintFields, DuplicateFields } from '../../motion/types';
+import type {
+  ConstraintKind,
+  ConstraintFields,
+  DuplicateFields,
+  JointOriginFields,
+} from '../../motion/types';
 import { moved } from '../occt';
 import { placeComponent } from './components';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    constraint: ConstraintFields;
+    jointorigin: JointOriginFields;
+    dupjoints: DuplicateFields;
+  }
+}
 
 const ORIGIN: Vec3 = [0, 0, 0];
 const unit = (n?: Vec3): Vec3 => (n && len(n) ? norm(n) : [0, 0, 1]);
@@ -50,7 +63,7 @@ feature('constraint', (f, bodies, _sketches, ctx) => {
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
   const { p1 = ORIGIN, p2 = ORIGIN } = f;
   const faces = { ...f, p1, p2, n1: unit(f.n1), n2: unit(f.n2), offset: Number(f.offset) || 0 };
-  placeComponent(f, PLACEMENTS[f.kind as ConstraintKind](faces), bodies, ctx);
+  placeComponent(f, PLACEMENTS[f.kind](faces), bodies, ctx);
 });
 
 feature('jointorigin', (f, _bodies, _sketches, ctx) => {
@@ -85,7 +98,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const seat = joint ? resolve.pointOf(origin) : (f.pivot ?? ORIGIN);
   const originals = bodies.filter(body => body.comp === source.id);
 
-  ((f.targets ?? []) as unknown as DuplicateFields['targets']).forEach((target, i) => {
+  (f.targets ?? []).forEach((target, i) => {
     const id = `${f.id}:${i}`;
     const [o, d] = [target.point ?? ORIGIN, unit(target.normal)];
     const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));

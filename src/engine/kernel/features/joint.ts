@@ -2,12 +2,19 @@
 import { clamp, inSteps } from '../../../base/numbers';
 import { dist, m4I, m4Move, m4Mul, norm, scale, sub, turnOnto, type Vec3 } from '../../../base/vec';
 import { placementOf } from '../../motion/joints';
+import type { JointFields } from '../../motion/types';
 import { curveType, edgesOf, pointsOnEdge } from '../occt';
 import { chainWire, pickChain } from '../profiles';
 import type { BuiltSketch, DatumAxis, FeatureRecord, KernelShape } from '../types';
 import { placeComponent } from './components';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
+
+declare module '../types' {
+  interface FeatureFields {
+    joint: JointFields;
+  }
+}
 
 feature('joint', (f, bodies, sketches, ctx, resolve) => {
   if (!ctx.comps.list.some(c => c.id === f.comp2)) throw new Error('Second component is missing');

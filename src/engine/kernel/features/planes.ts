@@ -19,6 +19,7 @@ declare module '../types' {
       axis?: AxisRef;
       angle?: number;
     } & Through;
+    ucs: { o?: Vec3; n?: Vec3; angle?: number; ox?: number; oy?: number; oz?: number; size?: number };
   }
 }
 

@@ -9,6 +9,7 @@ import { feature } from './registry';
 
 declare module '../types' {
   interface FeatureFields {
+    arrange: { bodies?: string[]; width?: number; gap?: number; floor?: boolean };
     mergefaces: object;
     remove: object;
     replprim: { prim: 'box' | 'cylinder'; axis?: string };

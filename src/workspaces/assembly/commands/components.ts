@@ -1,0 +1,134 @@
+// Making components: empty ones, from bodies, and from another design; and joining two where they stand.
+import { html } from 'lit-html';
+import { addCommands } from '../../../app/commands/table';
+import { displayBodies } from '../../../app/display/bodies';
+import { openTextFile } from '../../../app/document/commands';
+import { DESIGN_FILES } from '../../../app/document/write';
+import { bodyName } from '../../../app/document/names';
+import { rebuild } from '../../../app/document/rebuild';
+import { orSay } from '../../../app/document/say';
+import { insertFeature } from '../../../app/document/timeline';
+import { snapshot } from '../../../app/document/undo';
+import { selectedBodies } from '../../../app/selection/bodies';
+import { updateSelInfo } from '../../../app/shell/info';
+import { A } from '../../../app/state';
+import { designName } from '../../../base/file-names';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
+import { toast } from '../../../ui/messages';
+import { compsOf } from './picks';
+
+/** As one step to undo. */
+function insert(...records: FeatureRecord[]): void {
+  snapshot();
+  for (const record of records) insertFeature(record);
+  A.selection = [];
+  rebuild();
+  updateSelInfo();
+}
+
+function newComponent(): void {
+  const { list } = A.result.comps;
+  const offered = `Component${list.length + 1}`;
+  const bodies = selectedBodies();
+  const rows = [
+    field('Name', textBox('compName', offered)),
+    field(
+      'Parent',
+      choice('compParent', [['', A.docName], ...list.map((c): [string, string] => [c.id, c.name])]),
+    ),
+    field('From Bodies', html`<span>${bodies.length} selected bodies move into it</span>`),
+    field('Activate', tick('compActivate', true)),
+  ];
+  form('NEW COMPONENT', rows, () => {
+    const name = typed('compName').trim() || offered;
+    const activate = ticked('compActivate');
+    insert({
+      id: A.nid('cp'),
+      type: 'component',
+      name,
+      parent: typed('compParent') || null,
+      activate,
+      bodies,
+    });
+    if (activate) toast(`${name} created and activated — new bodies go into it`);
+  });
+}
+
+export function componentsFromBodies(): void {
+  const keys = selectedBodies();
+  const bodies = A.result.bodies.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
+  if (!bodies.length) return void toast('Every body is already in a component', 'err');
+  insert(
+    ...bodies.map(body => ({
+      id: A.nid('cp'),
+      type: 'component',
+      name: bodyName(body) || 'Component',
+      activate: false,
+      bodies: [body.key],
+    })),
+    { id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null },
+  );
+  toast(`Made ${bodies.length} component${bodies.length > 1 ? 's' : ''} from bodies`);
+}
+
+export function asBuiltJoint(): void {
+  const [comp1, comp2, third] = compsOf(selectedBodies());
+  if (!comp2 || third) return void toast('Select a body in each of two components, then As-Built Joint');
+  const still = { origin1: [0, 0, 0], origin2: [0, 0, 0], align: false };
+  insert({
+    id: A.nid('jt'),
+    type: 'joint',
+    name: 'As-Built Joint',
+    kind: 'rigid',
+    comp1,
+    comp2,
+    asBuilt: true,
+    ...still,
+  });
+  toast('As-built joint added (the components stay where they are)');
+}
+
+/** What another design hands over: its timeline, and the rules that its sheets are bent by. */
+function readDesign(text: string) {
+  try {
+    const { features, smRules, smActive } = JSON.parse(text);
+    if (features.every((f: FeatureRecord) => typeof f.type === 'string'))
+      return { features, smRules, smActive };
+  } catch (error) {
+    console.warn('A design to insert could not be read:', error);
+  }
+  throw new Error('That is not a Kelderon design');
+}
+
+export async function insertComponentFile(): Promise<void> {
+  const file = await openTextFile(DESIGN_FILES, '.kelderon');
+  if (!file) return;
+  const name = designName(file.path);
+  const source = globalThis.kelderonHost ? file.path : null;
+  const design = readDesign(file.text);
+  insert({
+    id: A.nid('ic'),
+    type: 'insertcomp',
+    name,
+    ...design,
+    source,
+    at: [0, 0, 0],
+    parent: A.result.comps.active,
+  });
+  toast(`${name} inserted as a component — use Move or Joint to position it`);
+}
+
+function switchColours(): void {
+  A.compColors = !A.compColors;
+  displayBodies();
+  toast(`Component colors ${A.compColors ? 'on' : 'off'}`);
+}
+
+addCommands({
+  component: { run: newComponent },
+  compfrombodies: { run: componentsFromBodies },
+  asbuilt: { run: asBuiltJoint },
+  insertcomp: { run: () => void orSay(insertComponentFile()) },
+  compcolors: { run: switchColours, pressed: () => A.compColors },
+});

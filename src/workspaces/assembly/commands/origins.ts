@@ -1,0 +1,114 @@
+// Places that joints and sketches stand on, and copies of a component put on such places.
+import { bodiesFor, bodyOf, storedBody } from '../../../app/commands/kit/picks';
+import { addCommands, command, made } from '../../../app/commands/table';
+import type { SelectionItem } from '../../../app/selection/types';
+import { A } from '../../../app/state';
+import type { Vec3 } from '../../../base/vec';
+import { compOf, seatOf, storedSeat, UP } from './picks';
+
+type Offsets = Record<'ox' | 'oy' | 'oz' | 'angle', number>;
+
+const offsetsOf = (from: Partial<Offsets> | null): Offsets => ({
+  ox: Number(from?.ox) || 0,
+  oy: Number(from?.oy) || 0,
+  oz: Number(from?.oz) || 0,
+  angle: Number(from?.angle) || 0,
+});
+
+/** A face stands for its centre. */
+function asPoint(item: SelectionItem): SelectionItem {
+  if (item.kind === 'face')
+    return { kind: 'point', body: item.body, point: item.center ?? item.point, normal: item.normal };
+  return item.kind === 'point' ? { ...item, normal: undefined } : item;
+}
+
+const pointField = { type: 'sel', filter: 'points', single: true, snap: true } as const;
+
+const jointorigin = command<Offsets & { pick: SelectionItem[]; flip: boolean }, 'jointorigin'>({
+  feature: 'jointorigin',
+  presel: { key: 'pick', accept: item => item.kind === 'face', map: asPoint },
+  defaults: f => ({
+    pick: f ? storedSeat('point', { point: f.p, normal: f.n ?? UP, body: f.body ?? null, comp: f.comp }) : [],
+    ...offsetsOf(f),
+    flip: !!f?.flip,
+  }),
+  // biome-ignore format: a field a line
+  fields: () => [
+    { key: 'pick', ...pointField, label: 'Position', hint: 'a face (its centre), edge or vertex' },
+    { key: 'gO', type: 'group', label: 'Offset' },
+    { key: 'ox', type: 'number', label: 'X Offset' },
+    { key: 'oy', type: 'number', label: 'Y Offset' },
+    { key: 'oz', type: 'number', label: 'Z Offset' },
+    { key: 'angle', type: 'number', label: 'Angle', unit: 'deg' },
+    { key: 'flip', type: 'check', label: 'Flip' },
+    { key: 'hint', type: 'info',
+      text: 'The joint origin appears in the browser under its component; Joint and Duplicate With Joints snap to it.' },
+  ],
+  manip({ values }) {
+    const seat = seatOf(values.pick[0]);
+    return seat
+      ? [{ key: 'oz', o: seat.point, n: seat.normal, tip: 'Z Offset', unit: 'mm', color: 0x3d7de8 }]
+      : [];
+  },
+  build(v) {
+    const seat = seatOf(v.pick[0]);
+    if (!seat) throw new Error('Pick a position');
+    const { point: p, normal: n, body, comp } = seat;
+    return made('jointorigin', { name: 'Joint Origin', p, n, body, comp, ...offsetsOf(v), flip: v.flip });
+  },
+});
+
+const ucs = command<Offsets & { at: SelectionItem[] }, 'ucs'>({
+  feature: 'ucs',
+  presel: { key: 'at', accept: ({ kind }) => kind === 'face' || kind === 'point', map: asPoint },
+  defaults: f => ({
+    at: f?.o ? [{ kind: 'point', body: null, point: f.o, normal: f.n }] : [],
+    ...offsetsOf(f),
+  }),
+  // biome-ignore format: a field a line
+  fields: () => [
+    { key: 'at', ...pointField, label: 'Origin', hint: 'a vertex, edge or face (its Z follows the face); none = the main origin' },
+    { key: 'angle', type: 'number', label: 'Rotate about Z', unit: 'deg', step: 15 },
+    { key: 'ox', type: 'number', label: 'Offset X' },
+    { key: 'oy', type: 'number', label: 'Offset Y' },
+    { key: 'oz', type: 'number', label: 'Offset Z' },
+    { key: 'info', type: 'info',
+      text: 'Adds an origin with its own axes and planes (in Construction) — sketch on its planes or measure from it.' },
+  ],
+  build(v) {
+    const at = v.at[0]?.kind === 'point' ? v.at[0] : undefined;
+    const o: Vec3 = at ? [...at.point] : [0, 0, 0];
+    // A corner belongs to several faces, so none of them tilts it.
+    const n = (!at?.snap || at.snap === 'centre' ? at?.normal : UP) ?? UP;
+    return made('ucs', { name: 'UCS', o, n, ...offsetsOf(v) });
+  },
+});
+
+const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoints'>({
+  feature: 'dupjoints',
+  presel: bodiesFor('comp'),
+  defaults: f => ({
+    comp: storedBody(f && (f.compBody ?? A.result.bodies.find(body => body.comp === f.comp)?.key)),
+    targets: (f?.targets ?? []).flatMap(target => storedSeat('point', { body: null, ...target, comp: null })),
+  }),
+  // biome-ignore format: a field a line
+  fields: () => [
+    { key: 'comp', type: 'sel', filter: 'bodies', single: true, label: 'Component', hint: 'a body of the jointed component to duplicate' },
+    { key: 'targets', type: 'sel', filter: 'cpoints', snap: true, label: 'Joint Origins', hint: 'faces or Joint Origins where the copies go' },
+    { key: 'hint', type: 'info',
+      text: 'Each copy is placed by the same joint as the original, so it moves with Drive Joints too.' },
+  ],
+  build(v) {
+    const compBody = bodyOf(v.comp);
+    if (!compBody) throw new Error('Pick a body of the component to duplicate');
+    const comp = compOf(compBody);
+    if (!comp) throw new Error('That body is not inside a component');
+    const targets = v.targets
+      .flatMap(item => seatOf(item) ?? [])
+      .map(({ point, normal, body }) => ({ point, normal, body }));
+    if (!targets.length) throw new Error('Pick at least one target');
+    return made('dupjoints', { name: 'Duplicate With Joints', comp, compBody, targets });
+  },
+});
+
+addCommands({ jointorigin, ucs, dupjoints });

@@ -1,0 +1,88 @@
+// Picks for joints and constraints. The view shows components where the preview, or the edited record and
+// those after it, have put them; a record holds their points from before that.
+import { displayedBody } from '../../../app/display/displayed-body';
+import type { SelectionItem } from '../../../app/selection/types';
+import { A } from '../../../app/state';
+import { dist, m4Dir, m4Inverse, m4Pt, type Vec3 } from '../../../base/vec';
+import { circleCenterOf } from '../../../engine/kernel';
+import { curveType, edgesOf, pointOnEdge, surfaceType } from '../../../engine/kernel/occt';
+import type { Placement } from '../../../engine/kernel/types';
+
+export interface Seat {
+  point: Vec3;
+  normal: Vec3;
+  body: string | null;
+  comp: string | null;
+}
+
+export const UP: Vec3 = [0, 0, 1];
+
+const bodyRecord = (key: string | null | undefined) => A.result.bodies.find(body => body.key === key);
+export const compOf = (key: string | null | undefined): string | null => bodyRecord(key)?.comp ?? null;
+export const compsOf = (keys: string[]): string[] => [...new Set(keys.flatMap(key => compOf(key) ?? []))];
+
+/** Read once, before the next preview moves what was picked. */
+const seats = new WeakMap<SelectionItem, Seat | null>();
+
+export function seatOf(item: SelectionItem | undefined): Seat | null {
+  if (!item) return null;
+  if (!seats.has(item)) seats.set(item, read(item));
+  return seats.get(item)!;
+}
+
+/** What a record holds, as the content of a field. */
+export function storedSeat(kind: 'face' | 'point', seat: Seat): SelectionItem[] {
+  const item: SelectionItem = { kind, body: seat.body, faceId: null, point: seat.point, normal: seat.normal };
+  seats.set(item, seat);
+  return [item];
+}
+
+function read(item: SelectionItem): Seat | null {
+  if (item.kind === 'cpoint') {
+    if (!Object.hasOwn(A.result.points, item.id)) return null;
+    const { p, n = UP, body = null, comp = null, placed } = A.result.points[item.id];
+    return unmoved({ point: p, normal: n, body, comp: compOf(body) ?? comp }, placed);
+  }
+  if (item.kind !== 'face' && item.kind !== 'point') return null;
+  if (item.kind === 'point') item.point = rimCentre(item) ?? item.point;
+  const { body, normal = UP } = item;
+  const point = (item.kind === 'face' && item.center) || item.point;
+  return unmoved({ point, normal, body, comp: compOf(body) }, bodyRecord(body)?.placed);
+}
+
+function unmoved(seat: Seat, placed: Placement[] = []): Seat {
+  const editId = A.cmd?.editId;
+  const since = editId
+    ? A.features.slice(A.features.findIndex(f => f.id === editId)).map(f => f.id)
+    : ['preview'];
+  return placed
+    .filter(({ by }) => since.includes(by))
+    .map(({ m }) => m4Inverse(m))
+    .reduceRight((s, back) => ({ ...s, point: m4Pt(back, s.point), normal: m4Dir(back, s.normal) }), seat);
+}
+
+const RIM_PIXELS = 12;
+
+/** The centre of a hole cannot be clicked: a click beside its rim, on a flat face, stands for it. */
+function rimCentre({
+  body,
+  faceId,
+  point,
+  snap,
+}: Extract<SelectionItem, { kind: 'point' }>): Vec3 | undefined {
+  const face = faceId == null || snap === 'centre' ? undefined : displayedBody(body)?.faces.get(faceId);
+  if (!face || surfaceType(face) !== 'PLANE') return undefined;
+  const [nearest] = edgesOf(face)
+    .filter(edge => curveType(edge) === 'CIRCLE')
+    .map(edge => {
+      const { c } = circleCenterOf(edge);
+      return { c, off: Math.abs(dist(point, c) - dist(pointOnEdge(edge, 0), c)) };
+    })
+    .sort((a, b) => a.off - b.off);
+  return nearest && nearest.off < RIM_PIXELS * A.viewer.pixelSize() ? nearest.c : undefined;
+}
+
+export function movingComp({ comp }: Seat): string {
+  if (!comp) throw new Error('Component 2 must be a body inside a component (Assemble › New Component)');
+  return comp;
+}

@@ -1,0 +1,138 @@
+// The Drive Joints dialog: sliders for one joint, a stop where parts touch, and a swing to and fro.
+import { html } from 'lit-html';
+import { driveJoint } from '../../../app/browser/hooks';
+import { renderDialog } from '../../../app/commands';
+import { addCommands, command } from '../../../app/commands/table';
+import { runCommand } from '../../../app/shell/run';
+import { A } from '../../../app/state';
+import { clamp } from '../../../base/numbers';
+import { showLength, showNumber } from '../../../base/units';
+import { driveToContact } from '../../../engine/motion/contact';
+import { AT_REST, slides, turns, wayOf } from '../../../engine/motion/joints';
+import type { Drive, Joint } from '../../../engine/motion/types';
+import { setStatus } from '../../../ui/status';
+import { contactPairs } from './contact';
+import { applyDrive, movingJoints, NO_JOINT, placeDriven } from './drives';
+import { type SliderRange, sliderRow } from './slider';
+
+const STOPPED = 'Contact — stopped where the parts touch';
+
+/** Pairs that touched before the joint was moved stop nothing. */
+let touching = new Set<string>();
+let stopped = false;
+let sweep: ReturnType<typeof setInterval> | undefined;
+
+const driveOf = ({ id }: Joint): Drive => A.drive[id] ?? AT_REST;
+
+function rangesOf({ kind, limits, axis }: Joint): Partial<Record<keyof Drive, SliderRange>> {
+  const [amin = -180, amax = 180] = limits?.angle ? [limits.amin, limits.amax] : [];
+  const [dmin = -100, dmax = 100] = axis?.path ? wayOf(axis) : limits?.dist ? [limits.dmin, limits.dmax] : [];
+  return {
+    angle: turns(kind) ? { min: amin, max: amax, step: 1 } : undefined,
+    dist: !slides(kind)
+      ? undefined
+      : axis?.path
+        ? { min: Math.floor(dmin), max: Math.ceil(dmax), step: 0.5 }
+        : { min: dmin, max: dmax, step: 1 },
+  };
+}
+
+function sayStopped(now: boolean): void {
+  if (now !== stopped) setStatus(now ? STOPPED : 'Ready');
+  stopped = now;
+  if (now) clearInterval(sweep);
+}
+
+export function beginDrive(): void {
+  clearInterval(sweep);
+  sayStopped(false);
+  touching = A.contactOn ? contactPairs(A.viewer.bodies) : new Set();
+}
+
+function move(joint: Joint, wanted: Drive): void {
+  const touches = (drive: Drive) => {
+    A.drive[joint.id] = drive;
+    placeDriven();
+    return contactPairs(A.viewer.bodies, touching).size > 0;
+  };
+  const reached = A.contactOn
+    ? driveToContact(driveOf(joint), wanted, touches)
+    : { drive: wanted, stopped: false };
+  A.drive[joint.id] = { ...reached.drive };
+  sayStopped(reached.stopped);
+  applyDrive();
+  renderDialog();
+}
+
+function reset({ id }: Joint): void {
+  delete A.drive[id];
+  applyDrive();
+  beginDrive();
+  renderDialog();
+}
+
+/** Two full swings, cut by the limits. */
+function animate(joint: Joint): void {
+  const { angle, dist } = rangesOf(joint);
+  let t = 0;
+  const swing = (size: number, range?: SliderRange) =>
+    range ? clamp(Math.round(size * Math.sin(t)), range.min, range.max) : 0;
+  clearInterval(sweep);
+  sweep = setInterval(() => {
+    t += 0.05;
+    if (t > 4 * Math.PI) clearInterval(sweep);
+    move(joint, { angle: swing(90, angle), dist: swing(30, dist) });
+  }, 40);
+}
+
+function controls(joint: Joint | undefined) {
+  if (!joint) return html``;
+  const ranges = rangesOf(joint);
+  const now = driveOf(joint);
+  const slider = (key: keyof Drive, label: string, shown: string) =>
+    ranges[key] &&
+    sliderRow(label, ranges[key], now[key], shown, value => move(joint, { ...now, [key]: value }));
+  return html`
+    ${slider('angle', 'Rotation', `${showNumber(now.angle)} deg`)}
+    ${slider('dist', 'Slide', `${showLength(now.dist, A.units)} ${A.units}`)}
+    <div class="motion-buttons">
+      <button class="btn" @click=${() => animate(joint)}>Animate</button>
+      <button class="btn" @click=${() => reset(joint)}>Reset</button>
+    </div>`;
+}
+
+const jointOf = (id: string) => movingJoints().find(joint => joint.id === id);
+
+const drive = command<{ joint: string }>({
+  tip: 'Moves a joint in the view. Capture Position makes the place part of the model.',
+  okLabel: null,
+  cancelLabel: 'OK',
+  refusal: () => (movingJoints().length ? null : NO_JOINT),
+  defaults: () => ({ joint: movingJoints().at(-1)?.id ?? '' }),
+  fields: () => [
+    {
+      key: 'joint',
+      type: 'select',
+      label: 'Joint',
+      options: () => movingJoints().map(j => [j.id, j.name]),
+      onChange: beginDrive,
+    },
+    { key: 'sliders', type: 'html', html: ({ values }) => controls(jointOf(values.joint)) },
+  ],
+  onOpen: beginDrive,
+  onClose() {
+    clearInterval(sweep);
+    sayStopped(false);
+  },
+});
+
+addCommands({ drive });
+
+driveJoint.fill((id, swinging) => {
+  runCommand('drive');
+  const joint = jointOf(id);
+  if (!A.cmd || A.cmdId !== 'drive' || !joint) return;
+  A.cmd.values.joint = id;
+  renderDialog();
+  if (swinging) animate(joint);
+});

@@ -1,0 +1,42 @@
+// Shows driven components where their joints put them. The model itself stays as it is.
+import { refreshOverlay } from '../../../app/display/overlay';
+import { A } from '../../../app/state';
+import { drivenPlaces, effectiveDrives } from '../../../engine/motion/drives';
+import { mechanismOf } from '../../../engine/motion/joints';
+import { camLifts } from '../../../engine/motion/links';
+import type { Joint } from '../../../engine/motion/types';
+import { placeBody } from '../../../viewer';
+import '../state';
+
+const mechanism = () => mechanismOf(A.features, A.result.axes, A.motionLinks);
+
+export const movingJoints = (): Joint[] =>
+  [...mechanism().joints.values()].filter(({ kind }) => kind !== 'rigid');
+export const ownJoints = (): Joint[] => movingJoints().filter(joint => !joint.copy);
+
+export const NO_JOINT = 'Add a Revolute, Slider or Cylindrical joint first';
+
+export function placeDriven(): void {
+  const parts = mechanism();
+  A._effDrive = effectiveDrives(parts, A.drive);
+  const places = drivenPlaces(parts, A._effDrive);
+  for (const body of A.viewer?.bodies ?? []) placeBody(body, 'drive', places.get(body.comp ?? ''));
+}
+
+/** Highlights move along. */
+export function applyDrive(): void {
+  placeDriven();
+  refreshOverlay();
+}
+
+export function camTable(camJoint: string, followerJoint: string): number[] {
+  const [cam, follower] = [camJoint, followerJoint].map(id => mechanism().joints.get(id));
+  if (!cam?.axis || !follower?.axis) throw new Error('Pick the cam joint and the follower joint');
+  const bodies = A.viewer.bodies.filter(body => body.comp === cam.comp2);
+  if (!bodies.length) throw new Error('The cam joint has no bodies to follow');
+  return camLifts(
+    cam.axis,
+    follower.axis,
+    bodies.map(({ mesh }) => mesh.geometry.attributes.position.array),
+  );
+}

@@ -1,0 +1,123 @@
+// The Motion Study dialog: up to three keyframes for each joint, played together.
+import { html } from 'lit-html';
+import { renderDialog } from '../../../app/commands';
+import { addCommands, command } from '../../../app/commands/table';
+import { markChanged } from '../../../app/document/title';
+import { A } from '../../../app/state';
+import { driveOf } from '../../../engine/motion/joints';
+import { keyframesOf, studySteps } from '../../../engine/motion/read';
+import { keyedValue, studyPosition } from '../../../engine/motion/study';
+import type { Joint, MotionStudy } from '../../../engine/motion/types';
+import { applyDrive, NO_JOINT, ownJoints } from './drives';
+import { sliderRow } from './slider';
+
+interface StudyValues extends Pick<MotionStudy, 'steps' | 'mode'> {
+  /** By joint: step and value of each keyframe as typed, which may be half a pair or out of order. */
+  cells: Record<string, string[][]>;
+}
+
+const KEYFRAMES = [0, 1, 2];
+
+let frame = 0;
+const stop = () => cancelAnimationFrame(frame);
+
+function defaults(): StudyValues {
+  const { steps, mode, joints } = (A.motionStudy ??= { steps: 100, joints: {}, mode: 'once' });
+  const cells = ownJoints().map(({ id }) => {
+    joints[id] ??= [[0, 0], [100, 90]]; // biome-ignore format: pairs
+    return [id, KEYFRAMES.map(i => joints[id][i]?.map(String) ?? ['', ''])];
+  });
+  return { steps, mode, cells: Object.fromEntries(cells) };
+}
+
+function store({ steps, mode, cells }: StudyValues): MotionStudy {
+  const study = Object.assign(A.motionStudy!, { steps: studySteps(steps), mode });
+  for (const [id, pairs] of Object.entries(cells))
+    study.joints[id] = keyframesOf(
+      pairs.map(pair => pair.map(text => Number.parseFloat(text.replace(',', '.')))),
+    );
+  return study;
+}
+
+function show(study: MotionStudy, position: number): void {
+  study.pos = position;
+  for (const { id, kind } of ownJoints())
+    if (study.joints[id]?.length) A.drive[id] = driveOf(kind, keyedValue(study.joints[id], position));
+  applyDrive();
+  renderDialog();
+}
+
+function play(study: MotionStudy): void {
+  stop();
+  const begun = performance.now();
+  const next = () => {
+    const { position, ended } = studyPosition(study, (performance.now() - begun) / 1000);
+    if (!ended) frame = requestAnimationFrame(next);
+    show(study, position);
+  };
+  next();
+}
+
+function reset(study: MotionStudy): void {
+  stop();
+  for (const id of Object.keys(study.joints)) delete A.drive[id];
+  show(study, 0);
+}
+
+function table(values: StudyValues) {
+  const cell = (pair: string[], at: number) => html`
+    <label class="well"><input aria-label=${at ? 'Value' : 'Step'} inputmode="decimal" .value=${pair[at]}
+      @input=${(event: Event) => {
+        pair[at] = (event.target as HTMLInputElement).value;
+        store(values);
+      }}></label>`;
+  const row = ({ id, name }: Joint) => html`
+    <tr>
+      <td title=${name}>${name}</td>
+      ${values.cells[id]?.map(pair => html`<td><div>${cell(pair, 0)}→${cell(pair, 1)}</div></td>`)}
+    </tr>`;
+  return html`
+    <table class="table keyframes">
+      <thead><tr><th>Joint</th>${KEYFRAMES.map(() => html`<th>Step → value</th>`)}</tr></thead>
+      <tbody>${ownJoints().map(row)}</tbody>
+    </table>`;
+}
+
+function player(values: StudyValues) {
+  const study = store(values);
+  const position = Math.round(Math.min(study.pos ?? 0, study.steps));
+  return html`
+    ${sliderRow('Position', { min: 0, max: study.steps, step: 1 }, position, String(position), to => {
+      stop();
+      show(study, to);
+    })}
+    <div class="motion-buttons">
+      <button class="btn" @click=${() => play(store(values))}>▶ Play</button>
+      <button class="btn" @click=${stop}>■ Stop</button>
+      <button class="btn" @click=${() => reset(study)}>Reset</button>
+    </div>`;
+}
+
+const motionstudy = command<StudyValues>({
+  okLabel: null,
+  cancelLabel: 'Close',
+  refusal: () => (ownJoints().length ? null : NO_JOINT),
+  defaults,
+  // biome-ignore format: a field a line
+  fields: () => [
+    { key: 'table', type: 'html', html: ({ values }) => table(values) },
+    { key: 'steps', type: 'number', label: 'Steps', unit: '', otherwise: 100 },
+    { key: 'mode', type: 'select', label: 'Mode', options: [['once', 'Play once'], ['loop', 'Loop'], ['pingpong', 'Ping-pong']] },
+    { key: 'player', type: 'html', html: ({ values }) => player(values) },
+    { key: 'info', type: 'info',
+      text: 'Values are degrees for rotating joints and mm for sliding ones; between keyframes the joint moves linearly.' },
+  ],
+  live: renderDialog,
+  onClose({ values }) {
+    stop();
+    store(values);
+    markChanged();
+  },
+});
+
+addCommands({ motionstudy });
