@@ -1,5 +1,5 @@
-import { kept } from '../../app/document/part';
 import type { Manifest } from '../../app/workspace/types';
+import { animPart } from './state';
 import { TABS } from './tabs';
 
 export const manifest: Manifest = {
@@ -16,5 +16,24 @@ export const manifest: Manifest = {
     scripts: 'Shift+S',
   },
   controlKeys: true,
-  document: { anim: kept() },
+  commands: {
+    anim_newboard: 'New Storyboard',
+    anim_renameboard: ['Rename Storyboard', 'anim_newboard'],
+    anim_deleteboard: ['Delete Storyboard', 'delete'],
+    anim_transform: 'Transform Components',
+    anim_restore: 'Restore Home',
+    anim_autoexplode: 'Auto Explode: One Level',
+    anim_autoexplodeall: 'Auto Explode: All Levels',
+    anim_manualexplode: 'Manual Explode',
+    anim_hide: ['Hide Components', 'hide'],
+    anim_show: ['Show Components', 'show'],
+    anim_callout: 'Create Callout',
+    anim_viewaction: ['Create View Action', 'anim_view'],
+    anim_lookat: ['Look At', 'lookat'],
+    anim_fit: ['Fit', 'fit'],
+    anim_publish: 'Publish Video',
+    anim_publishframes: ['Publish Image Sequence', 'canvas'],
+  },
+  document: { anim: animPart },
+  editor: () => import('./editor'),
 };

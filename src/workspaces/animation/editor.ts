@@ -1,0 +1,52 @@
+// Storyboards tell how an assembly comes apart and goes together. They move what is shown, never the model.
+import { afterBodies } from '../../app/display/bodies';
+import { A } from '../../app/state';
+import type { Editor } from '../../app/workspace/types';
+import './animation.css';
+import { removeBar } from './bar';
+import './commands';
+import { animStop, playOrPause } from './player';
+import { anim } from './services';
+import { goHome, poseBodies } from './stage';
+import { needStoryboard, showStoryboard, storyboardSteps } from './storyboards';
+import { OPEN_ROWS, storyboardRows } from './tree';
+
+let shown = false;
+
+function enter(): void {
+  shown = true;
+  for (const key of OPEN_ROWS) A.expand.add(key);
+  needStoryboard();
+  showStoryboard();
+}
+
+afterBodies.push(() => shown && poseBodies());
+
+export const editor: Editor = {
+  enter,
+  exit() {
+    shown = false;
+    animStop();
+    removeBar();
+    goHome();
+  },
+  designChanged() {
+    animStop();
+    storyboardSteps.clear();
+    if (!shown) return;
+    enter();
+    A.dirty = false; // an empty first storyboard is no work to lose
+  },
+  onKey(event) {
+    if (event.key === ' ') playOrPause();
+    return event.key === ' ';
+  },
+  tree: storyboardRows,
+  undo: {
+    ready: () => storyboardSteps.steps().some(Boolean),
+    undo: () => storyboardSteps.undo(),
+    redo: () => storyboardSteps.redo(),
+    steps: () => storyboardSteps.steps(),
+  },
+  services: { anim },
+};

@@ -1,0 +1,58 @@
+// A storyboard as a video, recorded while it plays, or as numbered pictures.
+import { canFilm, film, VIDEO_FILES, videoName } from '../../app/display/film';
+import { writeFile } from '../../app/document/write';
+import { A } from '../../app/state';
+import { safeName } from '../../base/file-names';
+import { wait } from '../../base/wait';
+import { animDuration } from '../../engine/storyboard/pose';
+import { toast } from '../../ui/messages';
+import { paintCallouts } from './callouts';
+import { animPlay, animSeek } from './player';
+import { animBoard } from './state';
+
+export async function recordStoryboard(fps?: number): Promise<Uint8Array> {
+  if (!canFilm()) throw new Error('Video recording is not available here');
+  animSeek(0);
+  return film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, animPlay);
+}
+
+export async function animPublish({ name, fps }: { name?: string; fps?: number }): Promise<void> {
+  const board = animBoard();
+  if (!board) return;
+  if (canFilm()) toast('Recording the storyboard…');
+  const video = await recordStoryboard(fps);
+  if (await writeFile(videoName(name || board.name), video, VIDEO_FILES)) toast('Video saved');
+}
+
+const FRAMES_A_SECOND = 10;
+const PNG_FILES = [{ name: 'PNG', extensions: ['png'] }];
+
+export async function animPublishFrames(): Promise<void> {
+  const board = animBoard();
+  if (!board) return;
+  // 1.1 x 10 is a little more than 11.
+  const last = Math.ceil(animDuration(board) * FRAMES_A_SECOND - 1e-9);
+  toast(`Rendering ${last} frames…`);
+  const pictures: Blob[] = [];
+  for (let i = 0; i <= last; i++) {
+    await wait(20);
+    if (animBoard() !== board || A.workspace !== 'animation') return void toast('Cancelled');
+    animSeek(i / FRAMES_A_SECOND);
+    pictures.push(await A.viewer.renderImage(1280, 720));
+  }
+  const saved = await savePictures(safeName(board.name), pictures);
+  toast(saved ? `${saved} frames saved` : 'Cancelled');
+}
+
+/** Into one folder that the user chooses. A page without a host downloads the first. */
+async function savePictures(name: string, pictures: Blob[]): Promise<number> {
+  const host = globalThis.kelderonHost;
+  const folder = await host?.pickDir();
+  const saved = host ? (folder ? pictures : []) : pictures.slice(0, 1);
+  for (const [i, picture] of saved.entries()) {
+    const file = `${name}_${String(i).padStart(4, '0')}.png`;
+    const path = host && folder ? await host.joinPath([folder, file]) : null;
+    await writeFile(file, new Uint8Array(await picture.arrayBuffer()), PNG_FILES, path);
+  }
+  return saved.length;
+}

@@ -1,0 +1,119 @@
+// What scripts do with storyboards.
+import { VIDEO_FILES } from '../../app/display/film';
+import { writeFile } from '../../app/document/write';
+import { A } from '../../app/state';
+import { showWorkspace } from '../../app/workspace/switch';
+import { safeName } from '../../base/file-names';
+import type { Vec3 } from '../../base/vec';
+import type { ExplodeLevel } from '../../engine/storyboard/explode';
+import { animDuration } from '../../engine/storyboard/pose';
+import { readStoryboards } from '../../engine/storyboard/read';
+import type { Storyboard, StoryboardAction, WorldAxis } from '../../engine/storyboard/types';
+import { animPlay, animSeek } from './player';
+import { recordStoryboard } from './publish';
+import { animCenter } from './stage';
+import { animBoard } from './state';
+import { explodeActions, newStoryboard, putActions, restoreAction, timed } from './storyboards';
+
+declare module '../../app/script-services' {
+  interface ScriptServices {
+    anim: typeof anim;
+  }
+}
+
+interface Timing {
+  start?: number | null;
+  duration?: number;
+}
+
+function enter(): Storyboard {
+  if (A.workspace !== 'animation') showWorkspace('animation');
+  const board = animBoard();
+  if (!board) throw new Error('No storyboard');
+  return board;
+}
+
+const startOf = ({ start }: Timing) => start ?? A.anim.time;
+
+/** What the design file would not take back is refused here. */
+function add<T extends StoryboardAction>(...actions: T[]): T[] {
+  if (readStoryboards([{ actions }]).dropped)
+    throw new Error('An action needs numbers for its times and points');
+  putActions(actions);
+  return actions;
+}
+
+export const anim = {
+  storyboard(name?: string | null) {
+    enter();
+    const board = newStoryboard(name);
+    return { id: board.id, name: board.name };
+  },
+  transform(
+    keys: string[],
+    t: Vec3,
+    options: Timing & { name?: string; axis?: WorldAxis; angle?: number } = {},
+  ) {
+    enter();
+    const { name, axis = 'z', angle = 0, duration = 1 } = options;
+    const action = timed(name || 'Transform', keys, duration, startOf(options));
+    const [{ id, start, end }] = add({
+      ...action,
+      kind: 'transform',
+      t,
+      axis,
+      angle,
+      pivot: animCenter(keys),
+    });
+    return { id, start, end };
+  },
+  explode(scale: number, options: Timing & { level?: ExplodeLevel } = {}) {
+    enter();
+    const level = options.level === 'body' ? 'body' : 'comp';
+    const actions = explodeActions(scale, level, options.duration ?? 1.5, startOf(options));
+    if (!actions.length) throw new Error('Nothing to explode');
+    return add(...actions).map(({ id, bodies, start, end }) => ({ id, bodies, start, end }));
+  },
+  callout(key: string, at: Vec3, text: string, options: Timing = {}) {
+    enter();
+    const action = timed(`Callout: ${text}`, [key], options.duration ?? 2, startOf(options));
+    return { id: add({ ...action, kind: 'callout', at, text: String(text) })[0].id };
+  },
+  restore(keys: string[], options: Timing = {}) {
+    enter();
+    return { id: add(restoreAction(keys, options.duration ?? 1, startOf(options)))[0].id };
+  },
+  seek(time: number) {
+    enter();
+    animSeek(time);
+    return A.anim.time;
+  },
+  play() {
+    const board = enter();
+    animSeek(0);
+    void animPlay();
+    return animDuration(board);
+  },
+  actions() {
+    const board = animBoard();
+    const row = ({ id, kind, name, bodies, start, end }: StoryboardAction) => ({
+      id,
+      kind,
+      name,
+      bodies: [...bodies],
+      start,
+      end,
+    });
+    return (
+      board && { storyboard: board.name, duration: animDuration(board), actions: board.actions.map(row) }
+    );
+  },
+  async publish(path?: string | null, { fps }: { fps?: number } = {}) {
+    const { name } = enter();
+    const video = await recordStoryboard(fps);
+    return {
+      path: await writeFile(`${safeName(name || 'Storyboard')}.webm`, video, VIDEO_FILES, path),
+      bytes: video.length,
+    };
+  },
+};
