@@ -13,6 +13,8 @@ import { manips, numberOf } from './shown';
 
 /** From the foot of an arrow to the box beside its head. */
 const REACH = 60;
+/** Pixels that keep the box clear of the arrow's head. */
+const HEAD = 16;
 
 const unitOf = (handle: ManipHandle) => handle.unit || 'mm';
 const active = (cmd: Command) => manips.find(handle => handle.key === cmd.focusKey) ?? manips[0];
@@ -32,9 +34,14 @@ export function placeBox(): void {
     return;
   }
   const room = box.parentElement!.getBoundingClientRect();
-  box.style.left = `${Math.round(besideDialog(box, x, y) - room.left)}px`;
-  box.style.top = `${Math.round(y - room.top - 14)}px`;
   draw(box, cmd, handle);
+  const left = besideDialog(box, x, y);
+  // On the side from which the arrow comes, the box stands above or below its head.
+  const [footX, footY] = A.viewer.toScreen(handleFoot(handle, numberOf(cmd, handle.key)));
+  const onArrow = (left > x ? footX - x : x - footX) > HEAD / 2;
+  const top = !onArrow ? y - 14 : footY < y ? y + HEAD : y - HEAD - box.offsetHeight;
+  box.style.left = `${Math.round(left - room.left)}px`;
+  box.style.top = `${Math.round(top - room.top)}px`;
 }
 
 /** Right of the handle, but left of it where the dialog would lie over the box. */
@@ -42,11 +49,11 @@ function besideDialog({ offsetWidth, offsetHeight }: HTMLElement, x: number, y: 
   const dialog = dialogPanel()?.getBoundingClientRect();
   const free =
     !dialog?.width ||
-    x + 10 + offsetWidth < dialog.left ||
+    x + HEAD + offsetWidth < dialog.left ||
     x > dialog.right ||
     y + offsetHeight < dialog.top ||
     y - offsetHeight > dialog.bottom;
-  return free ? x + 10 : Math.min(x, dialog.left) - 10 - offsetWidth;
+  return free ? x + HEAD : Math.min(x, dialog.left) - HEAD - offsetWidth;
 }
 
 function anchor(cmd: Command, handle: ManipHandle) {

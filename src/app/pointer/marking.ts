@@ -17,6 +17,9 @@ const SEATS: [Direction, x: number, y: number][] = [
 const STILL = 14;
 const LIST = { top: 94, half: 110, row: 22, margin: 8 };
 const SIDE = 190;
+/** How far the words reach up and down, and how far they may slide up to make room for the list. */
+const RING = 80;
+const SLIDE = 200;
 
 /** The direction of a pointer that is so far from the middle; -1 near it and beside the list. */
 function seatAt(dx: number, dy: number): number {
@@ -44,8 +47,15 @@ showMarkingMenu.fill((x, y) => {
   const list = contextList();
   const height = LIST.margin + LIST.row * list.length;
   const cx = Math.min(Math.max(x, SIDE), innerWidth - SIDE);
-  const cy = Math.max(Math.min(y, innerHeight - LIST.top - height - 8), 80);
-  openMenu(list, cx - LIST.half, cy + LIST.top).classList.add('context');
+  const view = A.viewer.renderer.domElement.getBoundingClientRect();
+  const lowest = innerHeight - LIST.top - height - 8;
+  // A list too long to hang below would push the words far from the press, or onto the toolbar.
+  const below = lowest >= Math.max(y - SLIDE, view.top + RING);
+  const cy = Math.max(Math.min(y, below ? lowest : innerHeight - RING), view.top + RING);
+  const beside = cx + SIDE + 2 * LIST.half < innerWidth ? cx + SIDE : cx - SIDE - 2 * LIST.half;
+  const top = Math.max(view.top, Math.min(cy - height / 2, innerHeight - height - 8));
+  const menu = below ? openMenu(list, cx - LIST.half, cy + LIST.top) : openMenu(list, beside, top);
+  menu.classList.add('context');
   open = { x: cx, y: cy, press: [x, y], items: wedges(), hot: -1, pointer: [0, 0] };
   // Everywhere, since the list may lie under the pointer.
   addEventListener('pointermove', follow);
@@ -60,11 +70,12 @@ menuHooks.closeMarking.fill(() => {
   place().hidden = true;
 });
 
-function follow({ clientX, clientY, buttons }: PointerEvent): void {
+function follow({ clientX, clientY, buttons, target }: PointerEvent): void {
   if (!open) return;
   const [x, y] = buttons & 2 ? open.press : [open.x, open.y];
   open.pointer = [clientX - x, clientY - y];
-  open.hot = seatAt(...open.pointer);
+  const onList = !buttons && target instanceof Element && target.closest('.menu.context');
+  open.hot = onList ? -1 : seatAt(...open.pointer);
   draw();
 }
 

@@ -9,14 +9,14 @@ const dark = {
   sel: '#8FE8FF',
   hover: '#BFE6FF',
   /** What is not in the sketch yet. */
-  pre: '#9A9FA8',
-  /** Under it, since a body may have nearly its colour. */
+  pre: '#D5DBE3',
+  /** Under curves and points, since a body may have nearly their colour. */
   casing: '#2B303A',
   profile: '#6F8FB0',
   /** Finished sketches. */
   done: '#5AA9FF',
   dim: '#D8DDE3',
-  point: '#9FB4C6',
+  point: '#DCE8F2',
   grid: '#494E59',
   grid2: '#6E737C',
   axisX: '#B04A55',

@@ -11,6 +11,7 @@ import { planeY, toWorld } from '../../engine/kernel/planes';
 import { resolvePlane } from '../../engine/kernel/resolve';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
 import { nid } from '../../engine/sketchcore';
+import { faceInSight } from './in-sight';
 import { hideInline } from './live';
 import { clearDrawing } from './display/drawing';
 import { clearLabels } from './labels';
@@ -143,8 +144,9 @@ export function lookAt(s: Sketcher2, centre = false): void {
   if (!plane) return;
   const box = new Box3();
   for (const e of s.ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane, p)));
-  const target = !box.isEmpty() ? box.getCenter(new Vector3()) : centre ? plane.o : undefined;
-  v.animateTo(plane.n, planeY(plane), target, centre ? workDistance() : undefined);
+  const start = centre ? faceInSight(s, plane, workDistance()) : undefined;
+  const target = box.isEmpty() ? start?.target : box.getCenter(new Vector3());
+  v.animateTo(plane.n, planeY(plane), target, start?.distance);
 }
 
 /** What comes next is seen best from where the sketch was begun, unless the user has turned the view or moved it. */

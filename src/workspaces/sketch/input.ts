@@ -1,6 +1,5 @@
 // The pointer in the sketch: what it hovers over, clicks, drags and selects, by the active tool.
 import { drawBox, hideAreas } from '../../app/pointer';
-import type { Vec2 } from '../../base/vec';
 import { report } from '../../ui/errlog';
 import { dragTo, endDrag } from './drag';
 import { drawHover } from './display/drawing';
@@ -8,7 +7,7 @@ import { drawPointer } from './display/pointer';
 import { renderPalette } from './palette';
 import { clickSelect, finishBox } from './select';
 import type { Sketcher2 } from './sketcher';
-import { curveAt, keyAt, localAt, pointUnder, REACH, scr } from './snap/hits';
+import { curveAt, keyAt, localAt, pointUnder, REACH, onHandle } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { hideInline, isTyped, updateLive } from './live';
 import { dropClicks, place } from './tools/clicks';
@@ -113,12 +112,6 @@ export function clickPickTool(s: Sketcher2, { clientX: x, clientY: y }: PointerL
     curve: curveAt(s, x, y, REACH),
     at: localAt(s, x, y),
   });
-}
-
-function onHandle(s: Sketcher2, x: number, y: number): boolean {
-  if (s.tool !== 'line' || !s.handlePos) return false;
-  const [hx, hy] = scr(s, s.handlePos as Vec2);
-  return Math.abs(x - hx) <= 28 && Math.abs(y - hy) <= 28;
 }
 
 function clickConstraint(s: Sketcher2, x: number, y: number): void {

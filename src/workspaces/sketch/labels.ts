@@ -11,7 +11,7 @@ import { clearOfFields } from './live';
 import { isDimension } from './dimensions/kinds';
 import { dimText } from './display/dim-geometry';
 import type { Sketcher2 } from './sketcher';
-import { sampled, toPage } from './snap/hits';
+import { onHandle, sampled, toPage } from './snap/hits';
 import { promptFor } from './tools/prompts';
 import { isKind } from './tools/catalogue';
 
@@ -85,12 +85,17 @@ export function wanted(s: Sketcher2): Label[] {
       at,
       dx: 26,
       dy: clearOfFields(s, x + 26, y + 36) - y,
-      text: promptFor(s.tool, s.clicks.length),
+      text: handlePrompt(s) ?? promptFor(s.tool, s.clicks.length),
     });
     const sign = snapSign(s.cur.kind);
     if (sign) labels.push({ key: 'SNAP', kind: 'snapglyph', at, dx: 16, dy: 14, icon: sign });
   }
   return s.opt.cons ? [...labels, ...glyphs(s)] : labels;
+}
+
+function handlePrompt(s: Sketcher2): string | undefined {
+  if (s.mouse && onHandle(s, s.mouse.x, s.mouse.y))
+    return s.arcMode ? 'Switch to a line' : 'Switch to a tangent arc';
 }
 
 const snapSign = (kind: string): string | undefined =>

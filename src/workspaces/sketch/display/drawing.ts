@@ -17,7 +17,7 @@ import { C, CONFLICT } from '../colours';
 import { CurveStore } from './curve-store';
 import { dimGeom } from './dim-geometry';
 import { dots } from '../../../app/display/dots';
-import { fat, fatLine, fatLines, mat, scaleDashes } from './lines';
+import { casing, fat, fatLine, fatLines, mat, scaleDashes } from './lines';
 import { fills } from './object';
 import { drawPointer } from './pointer';
 
@@ -112,6 +112,7 @@ function drawCurves(s: Sketcher2): void {
       const line = fatLine(geometry, lookOf(s, e));
       Object.assign(line.userData, { ent: e.id, sk: 'editing', sharedGeo: true });
       curves.add(line);
+      if (s.A.result.bodies.length) curves.add(casing(s, geometry));
     }
     if (!frame) continue;
     const line = fatLine(frame, mat(s, C.cons, 0.9, true));
@@ -130,7 +131,7 @@ function drawPoints(s: Sketcher2): void {
   const { points } = s.drawing;
   clearGroup(points);
   const [, ...own] = allPoints(s);
-  if (s.opt.points) points.add(dots(own, C.point, 5, 7));
+  if (s.opt.points) points.add(dots(own, C.casing, 8, 6), dots(own, C.point, 5, 7));
 }
 
 /** Shows what is selected or picked, and what lies under the pointer. */

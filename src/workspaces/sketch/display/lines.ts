@@ -5,6 +5,7 @@ import { LineGeometry } from 'three/addons/lines/LineGeometry.js';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
+import { C } from '../colours';
 import type { Sketcher2 } from '../sketcher';
 
 type Points = ArrayLike<number>[];
@@ -54,6 +55,17 @@ export function fatLine(geometry: LineGeometry, material: LineMaterial): Line2 {
   const line = new Line2(geometry, material);
   if (material.dashed && !geometry.attributes.instanceDistanceStart) line.computeLineDistances();
   line.renderOrder = 5;
+  return line;
+}
+
+/** A rim under a line that lies on a body. It is never picked. */
+export function casing(s: Sketcher2, geometry: LineGeometry): Line2 {
+  const material = mat(s, C.casing, 3.8);
+  material.depthWrite = false;
+  const line = fatLine(geometry, material);
+  line.renderOrder -= 1;
+  line.raycast = () => undefined;
+  line.userData.sharedGeo = true;
   return line;
 }
 

@@ -21,7 +21,7 @@ import type { Sketcher2 } from '../sketcher';
 import { planeMatrix } from '../snap/hits';
 import { C } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
-import { dimSprite, fatLine, fatLines, lineGeometry, mat } from './lines';
+import { casing, dimSprite, fatLine, fatLines, lineGeometry, mat } from './lines';
 
 export type Drawn = Pick<SketchFeature, 'id' | 'entities' | 'constraints'>;
 
@@ -49,8 +49,10 @@ export function buildSketchObject(
   for (const e of sketch.entities) {
     if ((e.cons && options.hideCons) || (e.proj && options.hideProj)) continue;
     const look = mat(s, e.cons ? C.cons : e.proj ? C.proj : C.done, 1.4, !!e.cons);
-    for (const pts of curveLines(e))
-      group.add(tagged(fatLine(lineGeometry(pts), look), { ent: e.id, sk: sketch.id }));
+    for (const geometry of curveLines(e).map(pts => lineGeometry(pts))) {
+      group.add(tagged(fatLine(geometry, look), { ent: e.id, sk: sketch.id }));
+      if (s.A.result.bodies.length) group.add(casing(s, geometry));
+    }
   }
   for (const part of options.showDims ? dimensions(s, sketch) : []) group.add(part);
   return group;

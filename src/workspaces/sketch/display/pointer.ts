@@ -116,7 +116,23 @@ function drawHandle(s: Sketcher2, group: Object3D): void {
     plate(disc(8), '#FFFFFF', turn(12), 21),
     plate(disc(0.35 * 8), '#1D2229', turn(12), 22),
     plate(new PlaneGeometry(SIDE * px, SIDE * px), s.arcMode ? '#F3A660' : '#208F9C', s.handlePos, 21),
+    handleSign(s, s.handlePos),
   );
+}
+
+/** What a click on the handle switches to: a line that runs into an arc, or a line. */
+function handleSign(s: Sketcher2, middle: Vec2): Object3D {
+  const bend = Array.from({ length: 13 }, (_, i) => polar([1, 0], 10, ((i - 6) * Math.PI) / 12));
+  const pixels: Vec2[] = s.arcMode ? [[-11, -11], [11, 11]] : [[-12, -10], ...bend, [-3, 10]]; // biome-ignore format: points
+  const px = s.v.pixelSize();
+  const sign = fat(
+    s,
+    pixels.map(p => add(middle, mul(p, px))),
+    s.arcMode ? '#1D2229' : '#FFFFFF',
+    2.2,
+  );
+  sign.renderOrder = 22;
+  return sign;
 }
 
 function plate(geometry: CircleGeometry | PlaneGeometry, color: string, [x, y]: Vec2, order: number): Mesh {

@@ -1,4 +1,7 @@
+import { toast } from '../../../ui/messages';
 import type { Sketcher2 } from '../sketcher';
+import { isKind } from '../tools/catalogue';
+import { promptFor } from '../tools/prompts';
 import { TOOLS } from '../tools/table';
 
 const LETTERS: Record<string, string> = { t: 'trim', o: 'offset', p: 'project', e: 'extend', a: 'arc' };
@@ -8,6 +11,10 @@ export function onKey(s: Sketcher2, event: KeyboardEvent): boolean {
   const { key, ctrlKey, shiftKey } = event;
   if (key === 'Enter' && s.clicks.length && (s.tool === 'spline' || s.tool === 'spline2')) {
     TOOLS.get(s.tool)?.finish?.(s);
+    return true;
+  }
+  if (/^\d$/.test(key) && !shiftKey && isKind(s.tool, 'create')) {
+    toast(`${promptFor(s.tool, s.clicks.length)} first — a size is typed when its field shows`);
     return true;
   }
   const tool = LETTERS[key.toLowerCase()];

@@ -89,13 +89,26 @@ addTool('skmirror', {
   },
 });
 
+const MOST_CURVES = 10_000;
+
+function tooMany(curves: number): boolean {
+  if (curves > MOST_CURVES) toast(`A pattern can have ${MOST_CURVES} curves at the most — use fewer`, 'err');
+  return curves > MOST_CURVES;
+}
+
 addTool('skcpat', {
-  click(s, { point, at }) {
+  click(s, { curve, point, at }) {
+    if (curve && !selected(s).length) {
+      s.sel.add(curve.id);
+      s.render();
+      return toast('Now click the pattern center');
+    }
     const curves = needSelected(s);
     const centre = point?.p ?? at;
     if (!curves || !centre) return;
     askNumbers(s, { Count: 6 }, count => {
       const n = Math.max(2, Math.round(count));
+      if (tooMany(n * curves.length)) return;
       const turns = Array.from({ length: n - 1 }, (_, i) => rotateFn(centre, ((i + 1) * TAU) / n));
       addCopies(s, curves, turns);
       finish(s);
@@ -109,6 +122,7 @@ addTool('skrpat', {
     if (!curves) return;
     const defaults = { 'Count X': 3, 'Spacing X': 10, 'Count Y': 1, 'Spacing Y': 10 };
     askNumbers(s, defaults, (countX, stepX, countY, stepY) => {
+      if (tooMany(Math.max(1, countX) * Math.max(1, countY) * curves.length)) return;
       const places = (count: number) => Array.from({ length: Math.max(1, Math.round(count)) }, (_, i) => i);
       const moves = places(countX).flatMap(i =>
         places(countY).map(

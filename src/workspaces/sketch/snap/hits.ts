@@ -132,3 +132,10 @@ export function sampled(e: SketchEntity): Vec2[] {
   if (kept?.as !== as) samples.set(e, (kept = { as, pts: polyOf(e) }));
   return kept!.pts;
 }
+
+/** Whether a place of the page is on the square that switches a chain between lines and arcs. */
+export function onHandle(s: Sketcher2, x: number, y: number): boolean {
+  if (s.tool !== 'line' || !s.handlePos) return false;
+  const [hx, hy] = scr(s, s.handlePos as Vec2);
+  return Math.abs(x - hx) <= 28 && Math.abs(y - hy) <= 28;
+}
