@@ -70,7 +70,7 @@ const errorContext = () => ({
 async function boot(): Promise<void> {
   install(errorContext, host && (entry => host.reportError(entry)));
   if (host) bindFileDialogs(host);
-  if (host) silenceBrowser();
+  silenceBrowser();
   const kernel = loadKernel(); // while the window is built
   buildChrome();
   A.viewer = new Viewer(byId('view'), byId('viewcube'));

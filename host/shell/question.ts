@@ -22,7 +22,7 @@ export interface OpenQuestion {
   withdraw(): void;
 }
 
-const [WIDTH, HEIGHT] = [480, 210];
+const [WIDTH, HEIGHT] = [480, 180];
 const STYLE = `@font-face { font-family: "IBM Plex Sans"; src: url(${font}); } ${tokens} ${components}
   body { display: flex; flex-direction: column; height: 100vh; background: var(--panel); }
   .mbody { flex: 1; }`;

@@ -22,7 +22,10 @@ export function silenceBrowser(): void {
   addEventListener(
     'keydown',
     event => {
+      // An open list keeps its keys for itself, Enter and Escape too.
+      if (event.target instanceof HTMLOptionElement) event.stopPropagation();
       if (!isBrowserKey(event)) return;
+      if (event.cancelBubble) return refuse(event);
       const last = (seen: Event) => {
         if (seen === event && (event.cancelBubble || event.currentTarget === window)) refuse(event);
       };

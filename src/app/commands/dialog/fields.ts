@@ -95,7 +95,6 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
         ${chosen?.[2] ? icon(chosen[2], 14) : nothing}
         <select @change=${(event: Event) => change(field, cmd, (event.target as HTMLSelectElement).value)}
           @keydown=${(event: KeyboardEvent) => {
-            // The open list keeps its Enter for itself.
             if (event.key !== 'Enter') return;
             event.preventDefault();
             enterPressed(cmd);

@@ -32,8 +32,6 @@ export const screenOpen = hook(() => false);
 export function bindKeys(): void {
   addEventListener('keydown', event => {
     if (event.defaultPrevented || event.isComposing) return;
-    // An open list has the keys, Escape too.
-    if (event.target instanceof HTMLOptionElement) return;
     if ((event.ctrlKey || event.metaKey ? withControl : plain)(event)) event.preventDefault();
   });
 }
