@@ -124,7 +124,7 @@ function drawCurves(s: Sketcher2): void {
 function lookOf(s: Sketcher2, e: SketchEntity) {
   const lit = s.sel.has(e.id) ? C.sel : s.hoverKey === e.id ? C.hover : null;
   const own = e.cons ? C.cons : e.proj ? C.proj : !s.free || s.free.has(e.id) ? C.line : C.fixed;
-  return mat(s, lit ?? own, lit ? 2.4 : 1.5, !!e.cons);
+  return mat(s, lit ?? own, lit ? 2.4 : s.A.result.bodies.length ? 2 : 1.5, !!e.cons);
 }
 
 function drawPoints(s: Sketcher2): void {

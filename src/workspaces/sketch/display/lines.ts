@@ -60,7 +60,7 @@ export function fatLine(geometry: LineGeometry, material: LineMaterial): Line2 {
 
 /** A rim under a line that lies on a body. It is never picked. */
 export function casing(s: Sketcher2, geometry: LineGeometry): Line2 {
-  const material = mat(s, C.casing, 3.8);
+  const material = mat(s, C.casing, 5);
   material.depthWrite = false;
   const line = fatLine(geometry, material);
   line.renderOrder -= 1;

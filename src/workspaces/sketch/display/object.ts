@@ -46,12 +46,13 @@ export function buildSketchObject(
     const regions = options.regions ?? arrange(sketch.entities).regions;
     for (const area of fills(regions, sketch.id, opacity)) group.add(area);
   }
+  const onBody = s.A.result.bodies.length > 0;
   for (const e of sketch.entities) {
     if ((e.cons && options.hideCons) || (e.proj && options.hideProj)) continue;
-    const look = mat(s, e.cons ? C.cons : e.proj ? C.proj : C.done, 1.4, !!e.cons);
+    const look = mat(s, e.cons ? C.cons : e.proj ? C.proj : C.done, onBody ? 2 : 1.4, !!e.cons);
     for (const geometry of curveLines(e).map(pts => lineGeometry(pts))) {
       group.add(tagged(fatLine(geometry, look), { ent: e.id, sk: sketch.id }));
-      if (s.A.result.bodies.length) group.add(casing(s, geometry));
+      if (onBody) group.add(casing(s, geometry));
     }
   }
   for (const part of options.showDims ? dimensions(s, sketch) : []) group.add(part);

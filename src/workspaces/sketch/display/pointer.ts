@@ -33,10 +33,10 @@ export function drawPointer(s: Sketcher2): void {
 function preview(s: Sketcher2): Object3D[] {
   try {
     const made = TOOLS.get(s.tool)?.preview?.(s) ?? [];
-    const { ents, width = 1.2, dashed = false } = Array.isArray(made) ? { ents: made } : made;
+    const { ents, width = 1.5, dashed = false } = Array.isArray(made) ? { ents: made } : made;
     return ents.flatMap(e =>
       curveLines(e).flatMap(pts => [
-        behind(fat(s, pts, C.casing, width + 2)),
+        behind(fat(s, pts, C.casing, width + 3)),
         fat(s, pts, e.cons ? C.cons : C.pre, width, dashed || !!e.cons),
       ]),
     );
