@@ -3,6 +3,8 @@
 import type { Mat4, Vec3 } from '../../base/vec';
 import type { Arrangement } from '../arrange/types';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';
+import type { RuleTable } from '../sheetmetal/rules';
+import type { BendLine, BendRecord, FlatSet, SheetMetalState } from '../sheetmetal/types';
 import type { SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
 
 /** A plane by origin, x direction and unit normal; its y direction is n x x. */
@@ -214,19 +216,14 @@ export interface RegenResult {
   axes: Record<string, DatumAxis>;
   points: Record<string, DatumPoint>;
   comps: Components;
-  bends: any[];
-  bendLines: any[];
+  bends: BendRecord[];
+  bendLines: BendLine[];
+  /** What each feature did to the sheets, for the flat pattern. */
+  steps?: SheetMetalState['steps'];
   smActive: string | null;
-  smRules: any;
+  smRules: RuleTable | null;
   /** When set, this feature and those after it are not in the result yet. */
   waiting?: MeshWork;
-}
-
-export interface SheetMetalState {
-  rules: any;
-  active: string | null;
-  bends: any[];
-  unfolded: null | 'all' | Set<string>;
 }
 
 /** What every feature case is given beside its record, the bodies and the sketches. */
@@ -236,10 +233,10 @@ export interface RegenContext {
   axes: Record<string, DatumAxis>;
   points: Record<string, DatumPoint>;
   comps: Components;
-  sm: SheetMetalState | null;
-  flat: null | 'all' | Set<string>;
+  sm: SheetMetalState;
+  flat: FlatSet;
   features: FeatureRecord[];
-  smOpts: { smRules?: any; smActive?: string | null };
+  smOpts: { smRules?: RuleTable | null; smActive?: string | null };
 }
 
 export interface Resolvers {
@@ -264,9 +261,11 @@ export type FeatureCase<T extends string = string> = (
 ) => void;
 
 export interface RegenOptions {
-  smRules?: any;
+  smRules?: RuleTable | null;
   smActive?: string | null;
-  flat?: null | 'all' | Set<string>;
+  flat?: FlatSet;
+  /** The same features regenerated folded, where that is at hand: a flat regeneration follows it. */
+  folded?: RegenResult;
   noCache?: boolean;
   /** Stop at long mesh work that is not done yet, instead of doing it. */
   defer?: boolean;

@@ -1,4 +1,5 @@
 // How a sheet of some material is bent. Lengths are in millimetres, also where `unit` is "in".
+import { toRadians } from '../../base/numbers';
 
 export interface SheetMetalRule {
   thickness: number;
@@ -39,3 +40,23 @@ export const SM_RULES: Readonly<Record<string, SheetMetalRule>> = {
   'Aluminum (in)': rule(2.54, 0.254, 'in'),
   'Steel (in)': rule(3.175, 0.254, 'in'),
 };
+
+export const DEFAULT_RULE = 'Aluminum (mm)';
+
+export type RuleTable = Record<string, SheetMetalRule>;
+
+/** The built-in rules, then a design's own; one of the same name takes the place of the built-in one. */
+export const ruleTable = (own: RuleTable | null | undefined): RuleTable => ({ ...SM_RULES, ...own });
+
+/** The rule of the first name that has one. */
+export function ruleNamed(
+  own: RuleTable | null | undefined,
+  ...names: (string | null | undefined)[]
+): SheetMetalRule {
+  const table = ruleTable(own);
+  return table[names.find(name => name && Object.hasOwn(table, name)) ?? DEFAULT_RULE];
+}
+
+/** The length in the flat of a bend: that of its neutral fibre. */
+export const bendAllowance = (degrees: number, R: number, t: number, k: number): number =>
+  toRadians(Math.abs(degrees)) * (R + k * t);

@@ -1,9 +1,10 @@
 // The state after every position of the timelines regenerated before. Entries share the kernel
 // shapes with results and with each other; everything else is copied on the way in and out.
+import type { SheetMetalState } from '../../sheetmetal/types';
 import { evaluation } from '../evaluation';
 import { forgetMeshWork } from '../mesh-work';
 import { onKernelReplaced } from '../occt';
-import type { BodyRecord, FeatureRecord, RegenResult, SheetMetalState } from '../types';
+import type { BodyRecord, FeatureRecord, RegenResult } from '../types';
 import { forgetHalts } from './halted';
 import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 
@@ -62,12 +63,5 @@ const copyState = (s: RegenState): RegenState => ({
   axes: { ...s.axes },
   points: { ...s.points },
   comps: { list: s.comps.list.map(c => ({ ...c })), active: s.comps.active },
-  sm: copySheetMetal(s.sm),
-});
-
-const copySheetMetal = (sm: SheetMetalState): SheetMetalState => ({
-  rules: sm.rules && { ...sm.rules },
-  active: sm.active,
-  bends: sm.bends.map(b => ({ ...b })),
-  unfolded: sm.unfolded instanceof Set ? new Set(sm.unfolded) : sm.unfolded,
+  sm: { ...s.sm },
 });

@@ -1,5 +1,8 @@
 // Walks the timeline from the first record that is not in the cache. A feature that fails leaves
 // its text in the result, and the walk goes on.
+import { bendLines, hasSheets } from '../../sheetmetal/context';
+import { runWithSheets } from '../../sheetmetal/steps';
+import { emptySheetMetal } from '../../sheetmetal/types';
 import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
@@ -9,8 +12,7 @@ import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult
 import { describeFailure } from './failure';
 import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, store } from './prefix-cache';
-import { emptyContext, runFeature } from './run-feature';
-import { bendLinesOf } from './sheet-metal';
+import { emptyContext } from './run-feature';
 import { sigOf, type Trail } from './signature';
 
 export function regenerate(
@@ -24,11 +26,14 @@ export function regenerate(
   const cached = !flat && !options.noCache;
 
   if (!evaluation.CUR) watchTimeline(features);
+  const source = flat ? foldedSteps(features, upto, options) : undefined;
+
   evaluation.bodyCounter = 0;
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);
   const { planes, axes, points, comps, sm } = state;
+  sm.source = source;
   const smOpts = { smRules, smActive };
   const ctx: RegenContext = { rigid, planes, axes, points, comps, sm, flat, features, smOpts };
   const result: RegenResult = {
@@ -53,10 +58,17 @@ export function regenerate(
     if (storing) store(i, (trail = { ...sigOf(f, features), before: trail }), state);
   }
   result.bends = sm.bends;
-  result.bendLines = bendLinesOf(sm.bends);
+  result.bendLines = bendLines(sm.bends);
+  result.steps = sm.steps;
   result.smActive = sm.active;
   result.smRules = sm.rules;
   return result;
+}
+
+/** Picks are made on the folded model, so the flat one is built after it. */
+function foldedSteps(features: FeatureRecord[], upto: number, options: RegenOptions) {
+  if (!hasSheets(features)) return {};
+  return (options.folded ?? regenerate(features, upto, { ...options, flat: null, noCache: true })).steps;
 }
 
 const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): RegenState => ({
@@ -68,7 +80,7 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   axes: {},
   points: {},
   comps: { list: [], active: null },
-  sm: { rules: smRules ? { ...smRules } : null, active: smActive, bends: [], unfolded: null },
+  sm: emptySheetMetal(smRules, smActive),
 });
 
 /** The components that joints move together. */
@@ -86,7 +98,7 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
   try {
     const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
     if (halted) throw new Error(halted);
-    runFeature(f, result.bodies, result.sketches, ctx);
+    runWithSheets(f, result.bodies, result.sketches, ctx);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;
@@ -124,7 +136,7 @@ export function regenerateIsolated(
   for (const f of features) {
     if (f.suppressed) continue;
     try {
-      runFeature(f, bodies, sketches, ctx);
+      runWithSheets(f, bodies, sketches, ctx);
     } catch (error) {
       if (kernelLost()) throw error;
       warn(`${f.name ?? f.type} of the other design is left out: ${describeFailure(error, f.type).text}`);

@@ -1,9 +1,9 @@
 // Evaluates one record against the bodies that are there.
+import { emptySheetMetal } from '../../sheetmetal/types';
 import { evaluation } from '../evaluation';
 import { featureCase } from '../features/registry';
 import { makeResolvers } from '../resolve';
 import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../types';
-import { mapToFlat } from './sheet-metal';
 
 export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
   rigid: [],
@@ -11,7 +11,7 @@ export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
   axes: {},
   points: {},
   comps: { list: [], active: null },
-  sm: null,
+  sm: emptySheetMetal(),
   flat: null,
   features,
   smOpts: {},
@@ -23,8 +23,7 @@ export function runFeature(
   sketches: Record<string, BuiltSketch>,
   ctx: RegenContext = emptyContext(),
 ): void {
-  ctx.sm ??= { rules: null, active: null, bends: [], unfolded: null };
-  const record = mapToFlat(f.type === 'pcb' ? boardAsExtrusion(f) : f, ctx);
+  const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
   const { opTargets } = evaluation;
   evaluation.opTargets = f.targets?.length ? f.targets : null;

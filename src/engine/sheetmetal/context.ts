@@ -1,0 +1,53 @@
+// What a sheet metal feature asks of the running regeneration, and what it leaves there.
+import type { BodyRecord, FeatureRecord, RegenContext } from '../kernel/types';
+import type { Ruled } from './records';
+import { DEFAULT_RULE, ruleNamed, type SheetMetalRule } from './rules';
+import type { BendLine, BendRecord } from './types';
+import { inFrame } from './fold-maps';
+
+const SHEET_TYPES = new Set(['flange', 'contourflange', 'loftedflange', 'hem', 'bend', 'converttosm']);
+
+export const hasSheets = (features: { type: string }[]): boolean =>
+  features.some(f => SHEET_TYPES.has(f.type));
+
+export const ruleOf = (f: Ruled, { sm }: RegenContext): SheetMetalRule => ({
+  ...ruleNamed(sm.rules, f.rule, sm.active),
+  ...f.ruleOverride,
+});
+
+export const isBuiltFlat = (f: { id: string }, { flat }: RegenContext): boolean =>
+  flat === 'all' || !!flat?.has(f.id);
+
+/** The inner radius of a feature's bends. */
+export const radiusOf = (f: { radius?: number }, rule: SheetMetalRule): number =>
+  Math.max(0.01, Number(f.radius) || rule.radius);
+
+export function thicknessOf(f: { thickness?: number }, rule: SheetMetalRule): number {
+  const t = Number(f.thickness) || rule.thickness;
+  if (!(t > 0)) throw new Error('The thickness must be more than 0');
+  return t;
+}
+
+export const markerOf = (t: number, ctx: RegenContext, rule?: string | null): BodyRecord['sm'] => ({
+  t,
+  rule: rule || ctx.sm.active || DEFAULT_RULE,
+});
+
+export function rememberBend(
+  { sm }: RegenContext,
+  { id, name }: Pick<FeatureRecord, 'id' | 'name'>,
+  bend: Omit<BendRecord, 'id' | 'name'>,
+): void {
+  sm.bends = [...sm.bends, { ...bend, id, name }];
+}
+
+/** The bends that a feature made where its picks were made; undefined while it is being made there. */
+export const madeAtFirst = (f: { id: string }, { sm }: RegenContext) => sm.source?.[f.id];
+
+export const bendLines = (bends: BendRecord[]): BendLine[] =>
+  bends
+    .filter(bend => bend.flat && bend.BA > 0)
+    .map(bend => {
+      const at = (s: number) => inFrame(bend, [bend.xc + bend.BA / 2, 0, s]);
+      return { id: bend.id, body: bend.body, a: at(bend.a), b: at(bend.b) };
+    });

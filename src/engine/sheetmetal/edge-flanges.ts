@@ -1,0 +1,143 @@
+// Flanges and hems: a bend and a straight leg on straight edges of a sheet.
+import { toRadians } from '../../base/numbers';
+import { dist, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { existingBody } from '../kernel/bodies';
+import { warn } from '../kernel/evaluation';
+import { edgeOf } from '../kernel/features/picked';
+import { area, attempt, cut, edgesOf, facesOf, fuse, normalAt, segmentOf, surfaceType } from '../kernel/occt';
+import { edgeMid, findEdgeAt } from '../kernel/picks';
+import type { BodyRecord, KernelShape, RegenContext } from '../kernel/types';
+import { bendSolid, localBox, OVER } from './bend-solids';
+import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
+import { extentAlong } from './extent';
+import { carriedBend, hingesOf } from './fold-maps';
+import type { FlangeFields, HemFields, Named, OnEdges } from './records';
+import { bendAllowance } from './rules';
+import type { BendRecord } from './types';
+
+/** The section of a bend and its leg, on a sheet of some thickness. */
+type Section = (t: number) => Pick<BendRecord, 'xc' | 'R' | 'theta' | 'BA' | 'leg'>;
+interface Relief {
+  width: number;
+  depth: number;
+}
+
+export function makeEdgeFlange(f: Named & FlangeFields, bodies: BodyRecord[], ctx: RegenContext): void {
+  const rule = ruleOf(f, ctx);
+  const degrees = Math.abs(Number(f.angle)) || 90;
+  const theta = toRadians(degrees);
+  const R = radiusOf(f, rule);
+  const tan = Math.tan(theta / 2);
+  const section: Section = t => {
+    const leg = (Number(f.height) || 10) - (f.datum === 'inner' ? R : R + t) * tan;
+    if (leg < -1e-6)
+      throw new Error('Height is smaller than the bend — make it bigger or reduce the bend radius');
+    const BA = bendAllowance(degrees, R, t, Number(f.k) || rule.k);
+    return { xc: -setback(f.position, R, t, theta), R, theta, BA, leg: Math.max(0, leg) };
+  };
+  if (degrees >= 180) throw new Error('The angle must be less than 180° — a Hem folds an edge right back');
+  const width = Number(f.reliefWidth) || rule.reliefWidth;
+  bendEdges(f, bodies, ctx, section, { width, depth: Number(f.reliefDepth) || rule.reliefDepth });
+}
+
+/** How far inside the edge the bend begins. */
+function setback(position: FlangeFields['position'], R: number, t: number, theta: number): number {
+  if (position === 'inside') return (R + t) * Math.tan(theta / 2);
+  if (position === 'adjacent') return R * Math.tan(theta / 2);
+  return position === 'tangent' ? (R + t) * Math.sin(Math.min(theta, Math.PI / 2)) : 0;
+}
+
+export function makeHem(f: Named & HemFields, bodies: BodyRecord[], ctx: RegenContext): void {
+  const rule = ruleOf(f, ctx);
+  const gap = f.htype === 'open' ? Math.max(0.02, Number(f.gap) || rule.gap || 0.25) : 0.05;
+  const R = Math.max(0.02, gap / 2);
+  const leg = Math.max(0.1, Number(f.length) || 5);
+  bendEdges(f, bodies, ctx, t => ({ xc: 0, R, theta: Math.PI, BA: bendAllowance(180, R, t, rule.k), leg }));
+}
+
+function bendEdges(
+  f: Named & OnEdges,
+  bodies: BodyRecord[],
+  ctx: RegenContext,
+  section: Section,
+  relief?: Relief,
+): void {
+  const flat = isBuiltFlat(f, ctx);
+  const build = (bend: BendRecord) => {
+    const body = existingBody(bodies, bend.body);
+    body.shape = fuse([madeRoom(body.shape, bend, relief), bendSolid(bend, bend.leg)]);
+    body.sm ??= markerOf(bend.t, ctx);
+    rememberBend(ctx, f, bend);
+  };
+  const step = madeAtFirst(f, ctx);
+  if (step) {
+    // On the flat sheet an edge runs on along the flanges beside it: only the first making tells where it ends.
+    const hinges = hingesOf(step.lay, ctx.sm.bends);
+    for (const bend of step.made.map(made => carriedBend(made, hinges))) build({ ...bend, flat });
+    return;
+  }
+  if (!f.edges?.length) throw new Error('Pick an edge of a sheet metal body');
+  // All are found first, since each flange shortens the edges next to its own.
+  const mids = f.edges.map(pick => edgeMid(attempt(() => edgeOf(bodies, pick)) ?? lost()));
+  for (const mid of mids) {
+    const frame = edgeFrame(bodies, mid, !!f.flip);
+    build({ ...frame, ...section(frame.t), ...spanOf(f, frame.edge), id: f.id, flat });
+  }
+}
+
+function lost(): never {
+  throw new Error('Edge not found (the model changed?)');
+}
+
+function edgeFrame(bodies: BodyRecord[], p: Vec3, flip: boolean) {
+  const edge = findEdgeAt(bodies, p) ?? lost();
+  const ends = segmentOf(edge);
+  if (!ends) throw new Error('Flanges need a straight edge');
+  const body = bodies.find(b => edgesOf(b.shape).includes(edge))!;
+  const [sheet, side] = planarFacesWithEdge(body.shape, edge).sort((a, b) => area(b) - area(a));
+  if (!side) throw new Error('Pick an edge between the sheet face and its side face');
+  const n = normalAt(sheet);
+  const t = body.sm?.t ?? (extentAlong(side, n) || area(side) / dist(...ends));
+  return {
+    body: body.key,
+    origin: flip ? sub(ends[0], scale(n, t)) : ends[0],
+    u: norm(sub(ends[1], ends[0])),
+    w: normalAt(side),
+    n: flip ? scale(n, -1) : n,
+    t,
+    edge: dist(...ends),
+  };
+}
+
+const planarFacesWithEdge = (shape: KernelShape, edge: KernelShape): KernelShape[] =>
+  facesOf(shape).filter(face => surfaceType(face) === 'PLANE' && edgesOf(face).includes(edge));
+
+function spanOf(f: OnEdges, length: number): { a: number; b: number } {
+  const [w1, w2] = [Number(f.w1) || 0, Number(f.w2) || 0];
+  if (f.width === 'width') {
+    if (w1 < 0) throw new Error('The width must be more than 0');
+    const free = (length - Math.min(w1 || length, length)) / 2;
+    return { a: free, b: length - free };
+  }
+  if (f.width !== 'offset') return { a: 0, b: length };
+  const [a, b] = [Math.max(0, w1), length - Math.max(0, w2)];
+  if (b - a < 1e-6) throw new Error('The offsets leave no room for the flange');
+  return { a, b };
+}
+
+/** The sheet cut back to where the bend begins, and slit beside a bend that stops short of a corner. */
+function madeRoom(sheet: KernelShape, bend: BendRecord, relief?: Relief): KernelShape {
+  const { xc, a, b, edge = b } = bend;
+  const boxes: [x0: number, a: number, b: number][] = xc < -1e-6 ? [[xc, a, b]] : [];
+  if (relief?.width && a > 1e-6) boxes.push([xc - relief.depth, a - relief.width, a]);
+  if (relief?.width && b < edge - 1e-6) boxes.push([xc - relief.depth, b, b + relief.width]);
+  let rest = sheet;
+  for (const [x0, from, to] of boxes) {
+    // A box without a volume would keep the kernel busy for ever.
+    const isSolid = to - from > 1e-6 && OVER - x0 > 1e-6;
+    const next = isSolid && attempt(() => cut(rest, [localBox(bend, x0, OVER, from, to)]));
+    if (next) rest = next;
+    else warn('A setback or relief could not be cut — the flange is added without it');
+  }
+  return rest;
+}

@@ -1,0 +1,199 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Vec2, Vec3 } from '../../base/vec';
+import { block } from '../kernel/features/built.test-kit';
+import { loadKernel } from '../kernel/occt/node';
+import { planeFromNormal, toWorld } from '../kernel/planes';
+import { contourLayout } from './contour-flange';
+import { SM_RULES } from './rules';
+import { flange, flat, lines, plate, sheet, sketch } from './sheets.test-kit';
+
+beforeAll(loadKernel);
+
+const EDGE: Vec3 = [100, 50, 2.5];
+const withFlange = (fields: object = {}) => [...plate(), flange('f', [EDGE], fields)];
+const PLATE = 25_000;
+
+describe('edge flange', () => {
+  test('adds its bend zone and leg, and in the flat the bend allowance', () => {
+    expect(sheet(withFlange()).volume - PLATE).toBeCloseTo(2722.62, 2);
+    expect(flat(withFlange()).volume - PLATE).toBeCloseTo(2663.72, 2);
+  });
+
+  test.each([
+    [{}, [105, 10], 110.655],
+    [{ datum: 'inner' }, [105, 12.5], 113.155],
+    [{ position: 'inside' }, [100, 10], 105.655],
+    [{ position: 'adjacent' }, [102.5, 10], 108.155],
+    [{ position: 'tangent', angle: -120, height: 12 }, [100, 10.392], 105.88],
+    [{ k: 0.5, radius: 1 }, [103.5, 10], 110.034],
+    [{ flip: true }, [105, 2.5], 110.655],
+  ])('%o reaches to x, z = %o, and flat to %d', (fields, [x, z], length) => {
+    expect(sheet(withFlange(fields)).box[1]).toEqual([x, 100, z]);
+    expect(flat(withFlange(fields)).size).toEqual([length, 100, 2.5]);
+  });
+
+  test('is the same on every edge of a sheet in a slanting plane', () => {
+    const plane = planeFromNormal([3, 4, 5], [1, 0, -1]);
+    const [outline, base] = plate();
+    const mids: Vec3[] = [
+      [100, 50, 2.5],
+      [0, 50, 0],
+      [50, 0, 2.5],
+      [50, 100, 0],
+    ];
+    for (const mid of mids) {
+      const records = [{ ...outline, plane }, base, flange('f', [toWorld(plane, mid)])];
+      expect(sheet(records).volume - PLATE).toBeCloseTo(2722.62, 2);
+    }
+  });
+
+  test('a narrow one is centred between two reliefs', () => {
+    const made = sheet(withFlange({ width: 'width', w1: 20 }));
+    expect(made.bends).toMatchObject([{ a: 40, b: 60 }]);
+    expect(made.volume - PLATE).toBeCloseTo(2722.62 / 5 - 2 * 2.5 ** 3, 2);
+  });
+
+  test('a relief that cannot be cut is a warning', () => {
+    const made = sheet(withFlange({ width: 'offset', w1: 20, ruleOverride: { reliefWidth: -1 } }));
+    expect(made.warnings.f).toMatch(/relief could not be cut/);
+  });
+
+  test('follows its edge when the sheet grows', () => {
+    const { refs } = sheet(withFlange(), { noCache: true });
+    const wider = [...plate(120), flange('f', [EDGE], { refs: refs.f })];
+    expect(flat(wider).size[0]).toBe(130.655);
+  });
+
+  test.each([
+    [{ height: 4 }, 'Height is smaller than the bend'],
+    [{ width: 'offset', w1: 60, w2: 40 }, 'The offsets leave no room for the flange'],
+    [{ edges: [] }, 'Pick an edge of a sheet metal body'],
+    [{ edges: [{ mid: [7, 7, 7] }] }, 'Edge not found (the model changed?)'],
+  ])('%o is refused', (fields, text) => expect(() => sheet(withFlange(fields))).toThrow(text));
+});
+
+test('a rule is found by name, else the active one; the design may redefine it', () => {
+  const thick = (rule: string | undefined, options: object) =>
+    sheet([plate()[0], { ...plate()[1], rule }], options).size[2];
+  expect(thick('Steel (mm)', { smActive: 'Steel (in)' })).toBe(3);
+  expect(thick('constructor', { smActive: 'Steel (in)' })).toBe(3.175);
+  const smRules = { 'Aluminum (mm)': { ...SM_RULES['Aluminum (mm)'], thickness: 1 } };
+  expect(thick(undefined, { smRules })).toBe(1);
+  expect(sheet([{ id: 'r', type: 'smrules', active: 'Steel (mm)' }, ...plate()]).size[2]).toBe(3);
+});
+
+test.each([
+  [{ gap: 3 }, 5.05, 108.534],
+  [{ htype: 'open' }, 5.25, 108.848],
+  [{ htype: 'open', gap: 2, length: 8 }, 7, 114.597],
+])('a hem %o is %d high and %d long in the flat', (fields, height, length) => {
+  const records = withFlange({ type: 'hem', ...fields });
+  expect(sheet(records).size[2]).toBe(height);
+  expect(flat(records).size[0]).toBe(length);
+});
+
+test('a solid takes the thickness that it has, however it lies; a block keeps that of the rule', () => {
+  const converted = (records: object[], p: Vec3) =>
+    sheet([...records, { id: 'c', type: 'converttosm', face: { p } }]).body.sm?.t;
+  expect(converted([block('b', [0, 0], [80, 80], 60)], [9, 9, 60])).toBe(2.5);
+  const plane = planeFromNormal([0, 0, 0], [1, 0, -1]);
+  const slanting = [
+    { ...plate()[0], plane },
+    { id: 'x', type: 'extrude', sketch: 's', distance: 3 },
+  ];
+  expect(converted(slanting, toWorld(plane, [9, 9, 3]))).toBe(3);
+  expect(sheet([...slanting, flange('f', [toWorld(plane, [100, 50, 3])])]).body.sm?.t).toBeCloseTo(3, 6);
+});
+
+describe('bend along a line', () => {
+  const top = { o: [0, 0, 2.5], x: [1, 0, 0], n: [0, 0, 1] };
+  const bent = (fields: object, from: Vec2 = [60, 0], to: Vec2 = [60, 100]) => [
+    ...plate(),
+    sketch('l', top, ...lines(from, to)),
+    { id: 'b', type: 'bend', curve: { sketch: 'l' }, stationary: { p: [10, 10, 2.5] }, ...fields },
+  ];
+
+  test.each([
+    [{}, [0, 0, 0], [65, 100, 39.345]],
+    [{ position: 'inside' }, [0, 0, 0], [59.345, 100, 45]],
+    [{ position: 'center', flip: true }, [0, 0, -39.673], [62.173, 100, 2.5]],
+    [{ flipSide: true }, [55, 0, 0], [100, 100, 59.345]],
+  ])('%o keeps the developed length', (fields, min, max) => {
+    expect(sheet(bent(fields)).box).toEqual([min, max]);
+    expect(flat(bent(fields))).toMatchObject({ size: [100, 100, 2.5], bendLines: [] });
+  });
+
+  test('across a corner it is only as wide as the sheet', () => {
+    const { box } = sheet(bent({}, [70, 0], [100, 30]));
+    expect(box[0][1]).toBeGreaterThan(-4.1);
+    expect(box[1][0]).toBeLessThan(104.1);
+  });
+
+  test('a flange on the bent part is in the flat pattern', () => {
+    const records = [...bent({}), flange('f', [[62.5, 50, 39.34513]])];
+    expect(flat(records).size).toEqual([110.655, 100, 2.5]);
+  });
+
+  test('has to cross the sheet', () =>
+    expect(() => sheet(bent({}, [98, 0], [98, 100]))).toThrow('The bend line has to cross the whole sheet'));
+});
+
+describe('contour flange', () => {
+  const L: Vec2[] = [
+    [0, 0],
+    [50, 0],
+    [50, 50],
+  ];
+  const contour = (fields: object, entities: object[] = lines(...L)) => [
+    sketch('s', 'XY', ...entities),
+    { id: 'c', type: 'contourflange', sketch: 's', distance: 30, thickness: 2, radius: 2, ...fields },
+  ];
+
+  test.each([
+    [false, [50, 50, 30], 96.524, 46],
+    [true, [52, 52, 30], 100.524, 48],
+  ])('flip %s', (flip, size, length, xc) => {
+    expect(sheet(contour({ flip })).size).toEqual(size);
+    const developed = flat(contour({ flip, direction: 'sym' }));
+    expect(developed.size).toEqual([length, 2, 30]);
+    expect(developed.bends).toMatchObject([{ xc: expect.closeTo(xc, 9), a: -15, b: 15 }]);
+  });
+
+  test.each<[Vec2[], string]>([
+    [[...L, [45, 50]].with(2, [50, 5]).with(3, [0, 5]) as Vec2[], 'Line 2 of the profile is too short'],
+    [L.with(2, [0, 0.1]), 'A line doubles straight back'],
+    [L.with(1, [0, 0]), 'The profile has a zero-length line'],
+  ])('%j is refused', (P, text) => expect(() => contourLayout(P, 2, 2, 0.44, 1)).toThrow(text));
+
+  test('takes open runs of lines only', () => {
+    const arc = { t: 'arc', c: [0, 0], r: 9, a0: 0, a1: 1 };
+    expect(() => sheet(contour({}, [arc]))).toThrow('straight lines only');
+    expect(() => sheet(contour({}, [{ t: 'circle', c: [0, 0], r: 9 }]))).toThrow(
+      'Draw an open profile first',
+    );
+  });
+});
+
+describe('lofted flange', () => {
+  const above = { o: [0, 0, 50], x: [1, 0, 0], n: [0, 0, 1] };
+  const half = (r: number) => ({ t: 'arc', c: [0, 0], r, a0: 0, a1: Math.PI });
+  const lofted = (first: object[], second: object[]) => [
+    sketch('a', 'XY', ...first),
+    sketch('b', above, ...second),
+    { id: 'l', type: 'loftedflange', sketch: 'a', sketch2: 'b', thickness: 1 },
+  ];
+
+  test('half circles develop to a strip as long as they are', () => {
+    const records = lofted([half(10)], [half(10)]);
+    expect(flat(records).volume / 50).toBeCloseTo(31.4, 1);
+    expect(sheet(records).volume / 50).toBeCloseTo(Math.PI * 10.5, 0);
+  });
+
+  test('unlike profiles, drawn in opposite senses, keep their area in the flat', () => {
+    const records = lofted([half(30)], lines([-40, 0], [-40, 40], [40, 40], [40, 0]));
+    const [folded, developed] = [sheet(records), flat(records)];
+    expect(folded.box[1][2]).toBe(50);
+    expect(developed.size[2]).toBe(1);
+    expect(developed.volume / folded.volume).toBeCloseTo(1, 1);
+  });
+});

@@ -1,0 +1,108 @@
+// A bend along a sketch line: a strip as wide as the bend allowance gives way to the bend zone, and
+// what lies beyond it is turned up.
+import { toRadians } from '../../base/numbers';
+import { cross, dot, mid, norm, scale, sub } from '../../base/vec';
+import { existingBody } from '../kernel/bodies';
+import { sketchOf } from '../kernel/features/sketch-based';
+import { bounds, common, cut, facesOf, fuse, moved, normalAt, solidsOf } from '../kernel/occt';
+import { findFaceAt } from '../kernel/picks';
+import { toWorld } from '../kernel/planes';
+import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
+import { bendSolid, localBox } from './bend-solids';
+import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
+import { rangeAlong } from './extent';
+import { carriedBend, frameAt, hingesOf, inFrame, motionBetween, movedBend, ofFrame } from './fold-maps';
+import type { BendFields, Named } from './records';
+import { bendAllowance } from './rules';
+import type { BendRecord } from './types';
+
+const FAR = 10_000;
+const NOT_ACROSS = 'The bend line has to cross the whole sheet';
+
+export function makeBend(
+  f: Named & BendFields,
+  bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+): void {
+  const step = madeAtFirst(f, ctx);
+  const bend = step
+    ? carriedBend(step.made[0], hingesOf(step.lay, ctx.sm.bends))
+    : bendOnLine(f, bodies, sketches, ctx);
+  const body = existingBody(bodies, bend.body);
+  body.sm ??= markerOf(bend.t, ctx);
+  if (isBuiltFlat(f, ctx)) {
+    const { xc, theta, BA, a, b } = bend;
+    const unbent = { xc: 0, theta: 0, BA: 0, a: -FAR, b: FAR, flat: true };
+    rememberBend(ctx, f, { ...bend, ...unbent, bent: { xc, theta, BA, a, b } });
+  } else rememberBend(ctx, f, fold(body, bend, ctx));
+}
+
+function bendOnLine(
+  f: Named & BendFields,
+  bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+): BendRecord {
+  if (!f.curve?.sketch) throw new Error('Pick a sketch line for the bend');
+  const { feature, plane } = sketchOf(sketches, f.curve.sketch);
+  const { entities } = feature;
+  const line = entities.find(e => e.id === f.curve?.entity) ?? entities.find(e => e.t === 'line');
+  if (line?.t !== 'line') throw new Error('The bend line must be a straight sketch line');
+  const [A, B] = [toWorld(plane, line.a), toWorld(plane, line.b)];
+  const found = findFaceAt(bodies, mid(A, B)) ?? findFaceAt(bodies, A);
+  if (!found) throw new Error('The bend line has to lie on a face of the sheet');
+
+  const [min, max] = bounds(found.body.shape);
+  const t = found.body.sm?.t ?? Math.min(...sub(max, min));
+  const up = normalAt(found.face, found.point);
+  const u = norm(sub(B, A));
+  const across = norm(cross(up, u));
+  const stays = Array.isArray(f.stationary) ? f.stationary : f.stationary?.p;
+  const pointsAtIt = !!stays && dot(sub(stays, A), across) > 0;
+
+  const rule = ruleOf(f, ctx);
+  const degrees = Math.abs(Number(f.angle)) || 90;
+  const R = radiusOf(f, rule);
+  const BA = bendAllowance(degrees, R, t, rule.k);
+  return {
+    id: f.id,
+    body: found.body.key,
+    origin: f.flip ? sub(A, scale(up, t)) : A,
+    u,
+    w: pointsAtIt === !!f.flipSide ? across : scale(across, -1),
+    n: f.flip ? scale(up, -1) : up,
+    xc: f.position === 'inside' ? -BA : f.position === 'center' ? -BA / 2 : 0,
+    ...{ R, t, BA, theta: toRadians(degrees), a: -FAR, b: FAR, leg: FAR, flat: false },
+  };
+}
+
+/** Bends the body, and gives the bend with the span and the leg that it turned out to have. */
+function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRecord {
+  const { xc, BA, t, origin } = bend;
+  const range = (shapes: readonly KernelShape[], d: BendRecord['u']) => {
+    const ends = shapes.flatMap(shape => rangeAlong(shape, d)).map(v => v - dot(origin, d));
+    return [Math.min(...ends), Math.max(...ends)];
+  };
+  const slab = localBox(bend, xc, xc + BA, -FAR, FAR);
+  const solids = solidsOf(cut(body.shape, [slab]));
+  const moving = solids.filter(solid => range([solid], bend.w)[0] > xc + BA / 2);
+  const stationary = solids.filter(solid => !moving.includes(solid));
+  if (!moving.length || !stationary.length) throw new Error(NOT_ACROSS);
+
+  // Only where there was sheet is there a bend: not over a slot, nor beside a narrow neck.
+  const strips = solidsOf(common(body.shape, [slab])).filter(strip => facesOf(strip).length);
+  const zones = strips.map(strip => {
+    const [a, b] = range([strip], bend.u);
+    return bendSolid({ ...bend, a, b }, 0);
+  });
+  const m = motionBetween(bend, frameAt(bend, bend.theta));
+  body.shape = fuse([...stationary, ...zones, ...moving.map(solid => moved(solid, m))]);
+
+  const isMoved = (other: BendRecord) =>
+    other.body === body.key &&
+    ofFrame(bend, inFrame(other, [other.xc, -t / 2, (other.a + other.b) / 2]))[0] > xc;
+  sm.bends = sm.bends.map(other => (isMoved(other) ? movedBend(other, m) : other));
+  const [a, b] = range([...moving, ...strips], bend.u);
+  return { ...bend, a, b, leg: range(moving, bend.w)[1] - xc - BA };
+}

@@ -1,0 +1,57 @@
+// Where a sheet comes from: the areas of a sketch, or a solid that is declared one.
+import { roundTo } from '../../base/numbers';
+import { scale, sub } from '../../base/vec';
+import { profileRegions } from '../arrange';
+import { applyOp, existingBody } from '../kernel/bodies';
+import { sketchOf } from '../kernel/features/sketch-based';
+import { attempt, extrude, normalAt } from '../kernel/occt';
+import { facesNear, findFaceAt } from '../kernel/picks';
+import { onPlane, regionDrawing, unite } from '../kernel/profiles';
+import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
+import { markerOf, ruleOf, thicknessOf } from './context';
+import { extentAlong } from './extent';
+import type { ConvertFields, FlangeFields, Named, Ruled } from './records';
+
+export function addSheet(
+  f: Named & Ruled,
+  shape: KernelShape,
+  t: number,
+  bodies: BodyRecord[],
+  ctx: RegenContext,
+): BodyRecord {
+  const count = bodies.length;
+  applyOp(bodies, shape, 'new', f.id);
+  for (const body of bodies.slice(count)) body.sm = markerOf(t, ctx, f.rule);
+  return bodies[count];
+}
+
+export function makeBaseFlange(
+  f: Named & FlangeFields,
+  bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+): void {
+  const sketch = sketchOf(sketches, f.sketch);
+  const regions = profileRegions(sketch, f);
+  if (!regions.length) throw new Error('Draw a closed profile for the sheet');
+  const t = thicknessOf(f, ruleOf(f, ctx));
+  const along = scale(sketch.plane.n, f.flip ? -t : t);
+  const pieces = regions.map(region => extrude(onPlane(regionDrawing(region), sketch.plane), along));
+  addSheet(f, unite(pieces), t, bodies, ctx);
+}
+
+export function convertToSheet(f: ConvertFields, bodies: BodyRecord[], ctx: RegenContext): void {
+  const body = existingBody(bodies, f.body);
+  const t = thicknessOf({}, ruleOf(f, ctx));
+  body.sm = markerOf(attempt(() => measuredThickness(f, body, t)) ?? t, ctx, f.rule);
+}
+
+/** Of a plate that is not as thick as the rule says. A block is no plate, and keeps the rule's. */
+function measuredThickness(f: ConvertFields, body: BodyRecord, t: number): number {
+  const found = findFaceAt([body], f.face?.p);
+  if (!found) return t;
+  const n = normalAt(found.face, found.point);
+  if (!facesNear(body.shape, sub(found.point, scale(n, t)), 0.001).next().done) return t;
+  const extent = extentAlong(body.shape, n);
+  return extent > 1e-6 && extent < 20 * t ? roundTo(extent, 4) : t;
+}

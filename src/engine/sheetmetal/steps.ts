@@ -1,0 +1,70 @@
+// Every feature of a design with sheets passes through here. Where its picks were made, what it does is
+// noted; where the bends lie otherwise (in the flat pattern, at Unfold and Refold), it is carried over.
+import { evaluation } from '../kernel/evaluation';
+import { runFeature } from '../kernel/regenerate/run-feature';
+import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../kernel/types';
+import { carryCuts, removedBy } from './carry-cuts';
+import { hingesOf, movedBend } from './fold-maps';
+import { mapFeatureGeometry } from './map-feature';
+import type { BendRecord, Step } from './types';
+
+type Sketches = Record<string, BuiltSketch>;
+
+/** These make their bends again from those that they made at first. */
+const bendsASheet = (f: FeatureRecord): boolean =>
+  f.type === 'hem' || f.type === 'bend' || (f.type === 'flange' && !f.sketch);
+const turnsTheBends = (f: FeatureRecord): boolean => f.type === 'unfold' || f.type === 'refold';
+
+export function runWithSheets(f: FeatureRecord, bodies: BodyRecord[], sketches: Sketches, ctx: RegenContext) {
+  const { source } = ctx.sm;
+  if (turnsTheBends(f)) {
+    if (!source) runFeature(f, bodies, sketches, ctx);
+  } else if (source?.[f.id]) carry(f, source[f.id], bodies, sketches, ctx);
+  else if (!source && (bendsASheet(f) || bodies.some(body => body.sm))) note(f, bodies, sketches, ctx);
+  else runFeature(f, bodies, sketches, ctx);
+}
+
+const copies = (bodies: BodyRecord[]) => bodies.map(body => ({ ...body }));
+
+function note(f: FeatureRecord, bodies: BodyRecord[], sketches: Sketches, ctx: RegenContext): void {
+  const { sm } = ctx;
+  const folded = sm.bends;
+  const lay = sm.open?.lay ?? folded;
+  const before = copies(bodies);
+  let failure: unknown;
+  sm.bends = lay;
+  try {
+    runFeature(f, bodies, sketches, ctx);
+  } catch (error) {
+    failure = error;
+  }
+  sm.bends = followingBodies(sm.bends, before, bodies);
+  const made = sm.bends.slice(lay.length);
+  const moves = evaluation.CUR?.remap ?? [];
+  const outcome = { failure, warned: !!evaluation.CUR?.warn };
+  const step = { lay, made, before, after: copies(bodies), moves, plane: sketches[f.id]?.plane, ...outcome };
+  sm.steps = { ...sm.steps, [f.id]: step };
+  if (sm.open) {
+    sm.open = { ...sm.open, lay: sm.bends };
+    sm.bends = [...folded, ...made];
+  }
+  if (failure) throw failure;
+}
+
+function carry(f: FeatureRecord, step: Step, bodies: BodyRecord[], sketches: Sketches, ctx: RegenContext) {
+  if (step.failure && !step.made.length) throw step.failure;
+  if (bendsASheet(f)) return runFeature(f, bodies, sketches, ctx);
+  const hinges = hingesOf(step.lay, ctx.sm.bends);
+  const removed = hinges.some(({ from, to }) => from.flat !== to.flat) && removedBy(step);
+  if (removed) return carryCuts(removed, bodies, hinges);
+  const before = copies(bodies);
+  runFeature(mapFeatureGeometry(f, step, hinges), bodies, sketches, ctx);
+  ctx.sm.bends = followingBodies(ctx.sm.bends, before, bodies);
+}
+
+/** The bends of a sheet that was moved go with it. */
+const followingBodies = (bends: BendRecord[], before: BodyRecord[], after: BodyRecord[]): BendRecord[] =>
+  bends.map(bend => {
+    const [was, is] = [before, after].map(bodies => bodies.find(body => body.key === bend.body)?.shape);
+    return was && is !== was && is?.__knXf?.src === was ? movedBend(bend, is.__knXf.m) : bend;
+  });

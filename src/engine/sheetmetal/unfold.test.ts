@@ -1,0 +1,161 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { dist, type Vec3 } from '../../base/vec';
+import { distanceTo } from '../kernel/occt';
+import { loadKernel } from '../kernel/occt/node';
+import { flatOutline } from './flat-outline';
+import { carriedPoint, hingesOf } from './fold-maps';
+import { flange, flat, hole, lines, plate, sheet, sketch } from './sheets.test-kit';
+
+beforeAll(loadKernel);
+
+const BA = (Math.PI / 2) * 3.6;
+const unfold = (id = 'u', ...bends: string[]) => ({ id, type: 'unfold', all: !bends.length, bends });
+const refold = (id = 'r') => ({ id, type: 'refold' });
+const top = { o: [0, 0, 2.5], x: [1, 0, 0], n: [0, 0, 1], face: { p: [9, 9, 2.5] } };
+const disc = (d: number) => (Math.PI * d * d * 2.5) / 4;
+
+/** Walls 30 high at x = 0 and x = 100, whose inner faces are at -2.5 and 102.5. */
+const channel = [
+  ...plate(100, 60),
+  flange('right', [[100, 30, 2.5]], { height: 30 }),
+  flange('left', [[0, 30, 2.5]], { height: 30 }),
+];
+const holesOf = (records: object[]) => {
+  const { body, bendLines } = flat(records);
+  return flatOutline(body, bendLines)!.entities.filter(e => e.t === 'circle');
+};
+
+describe('the fold maps', () => {
+  const roundTrip = (records: object[], onFlat: Vec3) => {
+    const [folded, developed] = [sheet(records).bends, flat(records).bends];
+    const there = carriedPoint(onFlat, hingesOf(developed, folded));
+    expect(dist(carriedPoint(there, hingesOf(folded, developed)), onFlat)).toBeLessThan(1e-9);
+    return there.map(v => Number(v.toFixed(4)));
+  };
+
+  test('the middle of a bend, a leg, and what stays', () => {
+    expect(roundTrip(channel, [100 + BA / 2, 9, 2.5])).toEqual([101.7678, 9, 2.5 + 0.7322]);
+    expect(roundTrip(channel, [100 + BA + 7, 9, 0])).toEqual([105, 9, 12]);
+    expect(roundTrip(channel, [50, 9, 2.5])).toEqual([50, 9, 2.5]);
+  });
+
+  test('a tab on the side of a wall, and a hem that lies on the sheet', () => {
+    const tab = [...channel, flange('tab', [[102.5, 60, 17.5]], { height: 20 })];
+    expect(roundTrip(tab, [100 + BA + 7, 60 + BA + 4, 2.5])).toEqual([96, 62.5, 12]);
+    const hem = [...plate(), flange('h', [[100, 50, 2.5]], { type: 'hem' })];
+    expect(roundTrip(hem, [100 + Math.PI * 1.125 + 3, 9, 2.5])).toEqual([97, 9, 2.55]);
+    expect(roundTrip(hem, [97, 9, 2.5])).toEqual([97, 9, 2.5]);
+  });
+});
+
+describe('the flat pattern', () => {
+  test('of a tray has flanges no wider than they are folded', () => {
+    const mids: Vec3[] = [
+      [100, 30, 2.5],
+      [50, 0, 2.5],
+      [0, 30, 2.5],
+      [50, 60, 2.5],
+    ];
+    const tray = [...plate(100, 60), ...mids.map((mid, i) => flange(`f${i}`, [mid], { height: 20 }))];
+    const { size, bendLines, volume } = flat(tray);
+    expect(size).toEqual([141.31, 101.31, 2.5]);
+    expect(bendLines.map(line => Math.round(dist(line.a, line.b)))).toEqual([60, 100, 60, 100]);
+    expect(volume / 2.5).toBeCloseTo(6000 + 320 * (BA + 15), 3);
+  });
+
+  test('has a hole drilled through two walls in both', () => {
+    const holes = holesOf([...channel, hole('h', [105, 20, 20], 6)]);
+    expect(holes.map(e => e.r)).toEqual([3, 3]);
+    expect(Math.abs(holes[0].c[0] - holes[1].c[0])).toBeCloseTo(100 + 2 * (BA + 15), 6);
+  });
+
+  test('has a notch cut through a folded bend', () => {
+    const notch = [
+      sketch('n', top, { t: 'rect', a: [90, 20], b: [110, 30] }),
+      { id: 'x', type: 'extrude', sketch: 'n', op: 'cut', distance: 20, symmetric: true },
+    ];
+    const loss = flat(channel).volume - flat([...channel, ...notch]).volume;
+    expect(loss).toBeCloseTo(10 * 2.5 * (10 + BA + 7.5), 3);
+  });
+
+  test('gives rounded corners as arcs, and bend lines on a layer of their own', () => {
+    const round = { id: 'c', type: 'fillet', radius: 5, edges: [[103.75, 0, 30]] };
+    const { body, bendLines } = flat([...channel, round]);
+    const { entities } = flatOutline(body, bendLines)!;
+    const [arc] = entities.filter(e => e.t === 'arc');
+    expect((arc.a1 - arc.a0 + 2 * Math.PI) % (2 * Math.PI)).toBeCloseTo(Math.PI / 2);
+    expect(entities.filter(e => e.layer === 'BEND')).toHaveLength(2);
+  });
+
+  test('follows a sheet that was moved, and the bends of a contour', () => {
+    const moved = { id: 'm', type: 'move', body: 'base', t: [0, 200, 0] };
+    expect(holesOf([...channel, moved, hole('h', [105, 220, 20], 6)])).toHaveLength(2);
+    const z = [
+      sketch('s', 'XY', ...lines([0, 0], [50, 0], [50, 40], [90, 40])),
+      { id: 'c', type: 'contourflange', sketch: 's', distance: 30 },
+    ];
+    expect(holesOf([...z, hole('h', [70, 40, 15], 6)])).toHaveLength(1);
+  });
+});
+
+describe('unfold and refold', () => {
+  const whole = () => sheet(channel).volume;
+
+  test('a hole in a flat flange comes to lie in that wall alone', () => {
+    const made = sheet([...channel, unfold(), hole('h', [100 + BA + 15, 20, 2.5], 6), refold()]);
+    expect(whole() - made.volume).toBeCloseTo(disc(6), 3);
+    expect(distanceTo(made.body.shape, [103.75, 20, 20])).toBeCloseTo(3, 6);
+  });
+
+  test('one sketch cuts both flanges, and a boss stands on its own', () => {
+    const circles = [120, -20].map(x => ({ t: 'circle', c: [x, 20], r: 3 }));
+    const cut = [
+      sketch('k', top, ...circles),
+      { id: 'x', type: 'extrude', sketch: 'k', op: 'cut', distance: -5 },
+    ];
+    const boss = [
+      sketch('b', top, { t: 'circle', c: [120, 40], r: 2 }),
+      { id: 'y', type: 'extrude', sketch: 'b', op: 'join', distance: 5 },
+    ];
+    const made = sheet([...channel, unfold(), ...cut, ...boss, refold()]);
+    expect(made.warnings).toEqual({});
+    expect(whole() - made.volume).toBeCloseTo(2 * disc(6) - 2 * disc(4), 3);
+    expect(made.size[0]).toBe(110);
+  });
+
+  test.each([
+    ['across the whole bend', 100 + BA / 2, 12],
+    ['within the bend', 100 + BA / 2, 4],
+    ['on the start of the bend', 100, 5],
+  ])('a hole %s is wrapped round it, and stays round in the flat pattern', (_, x, d) => {
+    const records = [...channel, unfold(), hole('h', [x, 20, 2.5], d), refold()];
+    const made = sheet(records);
+    expect(made.warnings).toEqual({});
+    // The middle of the sheet is longer in the bend than the neutral fibre, by 3.75 to 3.6.
+    const share = (whole() - made.volume) / disc(d);
+    expect(share).toBeGreaterThan(1.01);
+    expect(share).toBeLessThan(3.75 / 3.6 + 0.002);
+    expect(holesOf(records).map(e => e.r)).toEqual([d / 2]);
+  });
+
+  test('Unfolds add up, and one Refold folds them all', () => {
+    const opened = [...channel, unfold('u1', 'right'), hole('h', [120, 20, 2.5], 6)];
+    expect(sheet(opened).size).toEqual([135.655, 60, 30]);
+    expect(sheet([...opened, unfold('u2', 'left')]).size[2]).toBe(2.5);
+    const made = sheet([...opened, unfold('u2', 'left'), refold()]);
+    expect(made.size).toEqual([110, 60, 30]);
+    expect(whole() - made.volume).toBeCloseTo(disc(6), 3);
+  });
+
+  test('a hem made in the flat is folded with its flange', () => {
+    const hem = flange('h', [[100 + BA + 25, 30, 2.5]], { type: 'hem', htype: 'open', gap: 2 });
+    expect(sheet([...channel, unfold(), hem, refold()]).size).toEqual([110, 60, 33.5]);
+  });
+
+  test('what cannot be folded is named, and the rest is kept', () => {
+    const across = { ...flange('x', [[50, 0, 2.5]]), name: 'Flange9' };
+    const made = sheet([...channel, unfold(), across, hole('h', [50, 30, 2.5], 6), refold()]);
+    expect(made.warnings).toEqual({ r: 'Left out of the folded sheet: Flange9' });
+    expect(whole() - made.volume).toBeCloseTo(disc(6), 3);
+  });
+});
