@@ -6,7 +6,7 @@ import { applySelectionSet, setMenu } from '../selection/sets';
 import { gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { activateComponent, choosePlane } from './choose';
-import { applyAnalyses, drawCanvases, showSection, switchFlatPattern } from './hooks';
+import { applyAnalyses, drawCanvases, flatPatternMenu, showSection, switchFlatPattern } from './hooks';
 import { bodies, components, construction, joints, sketches } from './made';
 import { originItemMenu, originMenu, rootMenu } from './menus';
 import { folder, type Row, some } from './row';
@@ -39,6 +39,7 @@ export const designRows = (): Row[] => {
           icon: 'flatpattern',
           selected: !!A.flatPattern,
           edit: switchFlatPattern,
+          menu: flatPatternMenu,
         }),
         ...joints(),
         ...construction(),

@@ -1,6 +1,7 @@
 // Fields that the document reads and that other folders own. Each moves to its owner's slice
 // when that folder declares it.
 import type { BodyLook, Viewer } from '../../viewer';
+import '../sheet-metal/state';
 import { addState } from '../state';
 import type { LengthUnit } from './types';
 
@@ -11,10 +12,6 @@ declare module '../state' {
     /** How many scripts are running. */
     _scripting: number;
     looks: Record<string, BodyLook>;
-    smRules: Record<string, any>;
-    smActive: string | null;
-    flatPatterns: any[];
-    flatPattern: any;
     routeSlack: number | null;
     costRates: any;
     analyses: any[];
@@ -29,10 +26,6 @@ declare module '../state' {
 addState({
   _scripting: 0,
   looks: {},
-  smRules: {},
-  smActive: null,
-  flatPatterns: [],
-  flatPattern: null,
   routeSlack: null,
   costRates: null,
   analyses: [],

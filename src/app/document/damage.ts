@@ -90,8 +90,14 @@ const PARTS: Record<string, [string, Sift]> = {
   massUnit: ['units', whole(oneOf('g', 'kg', 'oz', 'lb'))],
   designType: ['design type', whole(oneOf('hybrid', 'part', 'assembly'))],
   canvases: ['canvases', items(isRecord)],
-  flatPatterns: ['flat patterns', items(isRecord)],
-  smRules: ['sheet metal rules', entries(isRecord)],
+  flatPatterns: [
+    'flat patterns',
+    items(having({ name: text, face: maybe(having({ p: point, n: maybe(point) })) })),
+  ],
+  smRules: [
+    'sheet metal rules',
+    entries(having({ thickness: number, radius: number, k: number, gap: number })),
+  ],
   smActive: ['sheet metal rules', whole(isText)],
   config: ['configurations', whole(isConfig)],
   scene: ['scene', whole(isRecord)],

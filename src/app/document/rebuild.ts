@@ -95,7 +95,7 @@ function evaluate(features: FeatureRecord[]): void {
     healPicks(A.result);
     warnOfMissingParams(features);
     A.flatResult = A.flatPattern
-      ? regenerate(features, features.length, { ...options, flat: 'all', noCache: true })
+      ? regenerate(features, features.length, { ...options, flat: 'all', folded: A.result })
       : null;
   } catch (error) {
     const { message, stack } = error instanceof Error ? error : new Error(String(error));

@@ -1,5 +1,6 @@
 // How the selection fields of a command take a click: one rule for each kind of field.
-import { dist, dot, sub, type Vec3 } from '../../base/vec';
+import { dot, sub, type Vec3 } from '../../base/vec';
+import { bendAt } from '../../engine/sheetmetal/fold-maps';
 import type { Command, DialogField, SelFilter } from '../commands/types';
 import { dotOf } from '../display/overlay';
 import { pickConstruction } from '../selection/construction';
@@ -104,21 +105,11 @@ const RULES: Record<SelFilter, (click: Click) => Answer> = {
   bendfaces({ x, y }) {
     const face = pickToItem(pickAt(x, y, { faces: true }));
     if (face?.kind !== 'face') return null;
-    const bend = A.result.bends.find(one => one.theta && liesOnBend(one, face.point));
+    const bend = bendAt(face.point, A.result.bends);
     return bend
       ? { kind: 'bendref', id: bend.id, point: face.point }
       : 'Click a bend (the round face between two flat faces)';
   },
 };
-
-const SLACK = 0.05;
-
-/** `w` leads across the flange, `n` out of the sheet; the bend turns around (`xc`, `R`). */
-function liesOnBend({ origin, w, n, xc, R, t }: any, p: Vec3): boolean {
-  const from = sub(p, origin);
-  const across = dot(from, w);
-  const d = dist([across, dot(from, n), 0], [xc, R, 0]);
-  return d > R - SLACK && d < R + t + SLACK && across >= xc - SLACK;
-}
 
 export const fieldPick = (click: Click): Answer => RULES[click.field.filter ?? 'bodies'](click);

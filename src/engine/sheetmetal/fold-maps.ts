@@ -92,6 +92,12 @@ export function placeOf(p: Vec3, hinges: Hinge[]): Place | undefined {
   return places.sort((p, q) => (Math.abs(p.off - q.off) > ON ? p.off - q.off : size(p) - size(q)))[0];
 }
 
+/** The bend whose zone holds a point. */
+export function bendAt(p: Vec3, bends: BendRecord[]): BendRecord | undefined {
+  const place = placeOf(p, hingesOf(bends, bends));
+  return place?.inZone && place.off < 0.05 ? place.from : undefined;
+}
+
 export function carriedPoint(p: Vec3, hinges: Hinge[]): Vec3 {
   const place = placeOf(p, hinges);
   return place ? foldPoint(place.at, place.to) : p;

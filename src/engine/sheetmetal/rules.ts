@@ -46,7 +46,14 @@ export const DEFAULT_RULE = 'Aluminum (mm)';
 export type RuleTable = Record<string, SheetMetalRule>;
 
 /** The built-in rules, then a design's own; one of the same name takes the place of the built-in one. */
-export const ruleTable = (own: RuleTable | null | undefined): RuleTable => ({ ...SM_RULES, ...own });
+export const ruleTable = (own: RuleTable | null | undefined): RuleTable => {
+  // A file may leave fields of a rule out.
+  const whole = Object.entries(own ?? {}).map(([name, rule]) => [
+    name,
+    { ...SM_RULES[DEFAULT_RULE], ...rule },
+  ]);
+  return { ...SM_RULES, ...Object.fromEntries(whole) };
+};
 
 /** The rule of the first name that has one. */
 export function ruleNamed(
@@ -60,3 +67,9 @@ export function ruleNamed(
 /** The length in the flat of a bend: that of its neutral fibre. */
 export const bendAllowance = (degrees: number, R: number, t: number, k: number): number =>
   toRadians(Math.abs(degrees)) * (R + k * t);
+
+export type RuleSize = 'thickness' | 'radius' | 'k' | 'reliefWidth' | 'reliefDepth' | 'gap';
+
+/** A sheet has a thickness, no length is negative, and the neutral fibre lies within the sheet. */
+export const isSoundSize = (key: RuleSize, value: number): boolean =>
+  Number.isFinite(value) && (key === 'thickness' ? value > 0 : value >= 0) && (key !== 'k' || value <= 1);

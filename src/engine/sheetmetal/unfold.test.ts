@@ -34,7 +34,7 @@ describe('the fold maps', () => {
   };
 
   test('the middle of a bend, a leg, and what stays', () => {
-    expect(roundTrip(channel, [100 + BA / 2, 9, 2.5])).toEqual([101.7678, 9, 2.5 + 0.7322]);
+    expect(roundTrip(channel, [100 + BA / 2, 9, 2.5])).toEqual([101.7678, 9, 3.2322]);
     expect(roundTrip(channel, [100 + BA + 7, 9, 0])).toEqual([105, 9, 12]);
     expect(roundTrip(channel, [50, 9, 2.5])).toEqual([50, 9, 2.5]);
   });

@@ -89,7 +89,9 @@ function carriedOn(from: Stage, count: number, flat: FlatSet, running: RegenCont
   evaluation.bodyCounter = from.bodyCounter;
   evaluation.defer = false;
   try {
-    for (const f of running.features.slice(from.count, count).filter(one => !one.suppressed && !haltText(one))) {
+    for (const f of running.features
+      .slice(from.count, count)
+      .filter(one => !one.suppressed && !haltText(one))) {
       const step = steps[f.id];
       evaluation.CUR = { ...CUR, f, refs: {}, remap: [], warn: undefined };
       const ran = attempt(() => {

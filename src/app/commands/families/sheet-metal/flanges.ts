@@ -1,0 +1,189 @@
+// Flange and Hem: the first sheet, and what is bent up from its edges.
+import { html } from 'lit-html';
+import { add, scale } from '../../../../base/vec';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
+import type { FlangeFields, HemFields, OnEdges } from '../../../../engine/sheetmetal/records';
+import type { SelectionItem } from '../../../selection/types';
+import { activeRuleName, smRule } from '../../../sheet-metal/state';
+import { A } from '../../../state';
+import { mids, picksFor, storedEdge } from '../../kit/picks';
+import { featProfiles } from '../../kit/profiles';
+import { hideSketch } from '../../kit/sketch-based';
+import { addCommands, command, made } from '../../table';
+import type { DialogField } from '../../types';
+
+type EdgeValues = { edges: SelectionItem[] } & Required<Pick<OnEdges, 'flip' | 'width' | 'w1' | 'w2'>>;
+type FlangeValues = EdgeValues & { stored?: SelectionItem[] } & Required<
+    Pick<FlangeFields, 'thickness' | 'datum' | 'height' | 'angle' | 'position' | 'radius'>
+  >;
+type HemValues = EdgeValues & Required<Pick<HemFields, 'htype' | 'length' | 'gap'>>;
+
+const edgeValues = (record: OnEdges | null): EdgeValues => ({
+  edges: (record?.edges ?? []).flatMap(({ mid, point }) =>
+    (mid ?? point) ? [storedEdge((mid ?? point)!)] : [],
+  ),
+  flip: !!record?.flip,
+  width: record?.width ?? 'edge',
+  w1: record?.w1 ?? 0,
+  w2: record?.w2 ?? 0,
+});
+
+const onEdges = ({ edges, flip, width, w1, w2 }: EdgeValues): OnEdges => ({
+  edges: mids(edges).map(mid => ({ mid })),
+  ...{ flip, width, w1, w2, rule: A.smActive },
+});
+
+const profileIn = (v: EdgeValues) => v.edges.find(item => item.kind === 'profile');
+const hasEdges = (v: EdgeValues) => !profileIn(v);
+
+const widthFields = <V extends EdgeValues>(): (DialogField<V> & { key: keyof EdgeValues })[] => [
+  {
+    key: 'width',
+    type: 'select',
+    label: 'Width Extents',
+    when: hasEdges,
+    options: [
+      ['edge', 'Edge', 'flange'],
+      ['width', 'Width', 'dimension'],
+      ['offset', 'Offset', 'offset'],
+    ],
+  },
+  {
+    key: 'w1',
+    type: 'number',
+    label: v => (v.width === 'width' ? 'Width' : 'Offset 1'),
+    step: 1,
+    when: v => hasEdges(v) && v.width !== 'edge',
+  },
+  { key: 'w2', type: 'number', label: 'Offset 2', step: 1, when: v => hasEdges(v) && v.width === 'offset' },
+];
+
+const flange = command<FlangeValues, 'flange'>({
+  name: 'Flange',
+  tip: 'Makes a sheet from a closed profile, or bends a wall up from the edges of a sheet.',
+  feature: 'flange',
+  presel: picksFor('edges', 'edge'),
+  defaults(record) {
+    const values: FlangeValues = {
+      ...edgeValues(record),
+      thickness: record?.thickness || smRule().thickness,
+      radius: record?.radius || smRule().radius,
+      datum: record?.datum ?? 'outer',
+      height: record?.height ?? 10,
+      angle: record?.angle ?? 90,
+      // A record that does not say is built outside.
+      position: record?.position ?? (record?.edges ? 'outside' : 'inside'),
+    };
+    if (!record?.sketch) return values;
+    const { sketch } = record;
+    const regions = featProfiles(record as FeatureRecord);
+    const edges = (regions.length ? regions : [0]).map(
+      (region): SelectionItem => ({ kind: 'profile', sketch, region }),
+    );
+    return { ...values, edges, stored: edges };
+  },
+  fields: () => [
+    {
+      key: 'edges',
+      type: 'sel',
+      label: 'Edges/Profiles',
+      filter: 'flangeedge',
+      hint: 'edges of a sheet (or a closed sketch profile for the first sheet)',
+    },
+    { key: 'thickness', type: 'number', label: 'Thickness', step: 0.1, when: v => !hasEdges(v) },
+    { key: 'flip', type: 'check', label: 'Flip Direction' },
+    {
+      key: 'datum',
+      type: 'icons',
+      label: 'Height Datum',
+      when: hasEdges,
+      options: [
+        ['inner', 'flange', 'Inner Faces'],
+        ['outer', 'flangeout', 'Outer Faces'],
+      ],
+    },
+    { key: 'height', type: 'number', label: 'Height', step: 1, when: hasEdges },
+    { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', step: 5, when: hasEdges },
+    {
+      key: 'position',
+      type: 'icons',
+      label: 'Bend Position',
+      when: hasEdges,
+      options: [
+        ['inside', 'bendin', 'Inside'],
+        ['outside', 'bendout', 'Outside'],
+        ['adjacent', 'bendadj', 'Adjacent'],
+        ['tangent', 'bendtan', 'Tangent'],
+      ],
+    },
+    ...widthFields<FlangeValues>(),
+    { key: 'radius', type: 'number', label: 'Bend Radius', step: 0.5, when: hasEdges },
+    {
+      key: 'ruleInfo',
+      type: 'info',
+      label: 'Sheet Metal Rule',
+      text: () =>
+        html`<span><b>${activeRuleName()}</b> — thickness ${smRule().thickness} mm, K ${smRule().k}</span>`,
+    },
+  ],
+  build(v) {
+    if (!v.edges.length) throw new Error('Pick an edge, or a closed sketch profile for the first sheet');
+    const { thickness, flip, datum, height, angle, position, radius } = v;
+    const profile = profileIn(v);
+    if (!profile)
+      return made('flange', { name: 'Flange', ...onEdges(v), datum, height, angle, position, radius });
+    // A sheet that a script made of several areas keeps them until another is picked.
+    const picked = v.edges === v.stored ? v.edges : [profile];
+    const profiles = picked.flatMap(item => (item.kind === 'profile' ? [item.region] : []));
+    return made('flange', {
+      name: 'Flange',
+      sketch: profile.sketch,
+      profiles,
+      thickness,
+      flip,
+      rule: A.smActive,
+    });
+  },
+  manip({ values, editId, preview }) {
+    const [first] = values.edges;
+    const bend = A.result.bends.find(({ id }) => id === (editId ?? preview?.id));
+    if (first?.kind !== 'edge' || !bend) return [];
+    return [{ o: add(first.mid, scale(bend.n, 2)), n: bend.n, key: 'height', tip: 'Height' }];
+  },
+  after: hideSketch,
+});
+
+const hem = command<HemValues, 'hem'>({
+  name: 'Hem',
+  tip: 'Folds the edge of a sheet back on itself.',
+  feature: 'hem',
+  presel: picksFor('edges', 'edge'),
+  defaults: record => ({
+    ...edgeValues(record),
+    htype: record?.htype ?? 'closed',
+    length: record?.length ?? 5,
+    gap: record?.gap ?? smRule().gap,
+  }),
+  fields: () => [
+    { key: 'edges', type: 'sel', label: 'Edges', filter: 'edges', hint: 'edges of a sheet' },
+    {
+      key: 'htype',
+      type: 'icons',
+      label: 'Type',
+      options: [
+        ['closed', 'hem', 'Closed'],
+        ['open', 'hemopen', 'Open'],
+      ],
+    },
+    { key: 'flip', type: 'check', label: 'Flip Direction' },
+    { key: 'length', type: 'number', label: 'Length', step: 0.5 },
+    { key: 'gap', type: 'number', label: 'Gap', step: 0.05, when: v => v.htype === 'open' },
+    ...widthFields<HemValues>(),
+  ],
+  build(v) {
+    if (!v.edges.length) throw new Error('Pick an edge of a sheet');
+    return made('hem', { name: 'Hem', ...onEdges(v), htype: v.htype, length: v.length, gap: v.gap });
+  },
+});
+
+addCommands({ flange, hem });

@@ -1,0 +1,130 @@
+// The flat pattern: shown in place of the folded model, written for a cutter, and told to scripts.
+import { safeName } from '../../base/file-names';
+import { dot, scale, type Vec3 } from '../../base/vec';
+import { bodyInfo, regenerate } from '../../engine/kernel';
+import type { RegenResult } from '../../engine/kernel/types';
+import { hasSheets } from '../../engine/sheetmetal/context';
+import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
+import { toast } from '../../ui/messages';
+import { closeCommand } from '../commands';
+import { flatPatternDxf } from '../document/hooks';
+import { rebuild } from '../document/rebuild';
+import { orSay } from '../document/say';
+import { activeFeatures } from '../document/timeline';
+import { markChanged } from '../document/title';
+import { writeFile } from '../document/write';
+import { saveDxfAsDwg } from '../exporters/dwg';
+import { exportDXF } from '../exporters/dxf';
+import { addScriptServices } from '../script-services';
+import { setTabs } from '../shell/toolbar/toolbar';
+import { A } from '../state';
+import './state';
+import type { FlatPatternEntry } from './state';
+
+/** The toolbar has changed the size of the view by then. */
+const FIT_MS = 50;
+
+export function enterFlatPattern(fields: Partial<FlatPatternEntry> = {}): void {
+  if (!hasSheets(A.features)) {
+    toast('Make a sheet metal body first (Flange on a sketch profile, or Convert to Sheet Metal)');
+    return;
+  }
+  if (!A.flatPatterns.length || fields.face) markChanged();
+  const entry = Object.assign((A.flatPatterns[0] ??= { name: 'Flat Pattern' }), fields);
+  A.flatPattern = entry;
+  A.selection = [];
+  closeCommand(false);
+  showModel();
+  const result = A.flatResult;
+  // The face may have been on a wall: it is the flat sheet that is to be seen from straight above.
+  const n = (result && outlineOf(result)?.plane.n) ?? [0, 0, 1];
+  const side = entry.face?.n ?? [0, 0, 1];
+  const from = Math.abs(n[2]) > 0.9 ? ([0, 0, 1] as Vec3) : dot(n, side) < 0 ? scale(n, -1) : n;
+  setTimeout(() => A.viewer.fit(from), FIT_MS);
+  toast('Flat pattern — Finish Flat Pattern goes back to the folded model');
+  if (result) sayWhatIsMissing(result);
+}
+
+export function exitFlatPattern(): void {
+  A.flatPattern = null;
+  showModel();
+}
+
+export function deleteFlatPattern(): void {
+  A.flatPatterns = [];
+  markChanged();
+  exitFlatPattern();
+}
+
+function showModel(): void {
+  setTabs('model');
+  rebuild();
+}
+
+/** The design with every bend flat. */
+export function regenerateFlat(): RegenResult {
+  const features = activeFeatures();
+  const options = { smRules: A.smRules, smActive: A.smActive };
+  const folded = regenerate(features, features.length, options);
+  return regenerate(features, features.length, { ...options, flat: 'all', folded });
+}
+
+const sheetOf = ({ bodies }: RegenResult) => bodies.find(body => body.sm) ?? bodies.at(0);
+
+function outlineOf(result: RegenResult): FlatOutline | null {
+  const body = sheetOf(result);
+  return body ? flatOutline(body, result.bendLines) : null;
+}
+
+/** The names of the features that hold on the folded model and not on the flat one. */
+function missingIn({ errors, warnings }: RegenResult): string[] {
+  const isNew = (id: string) =>
+    !A.result.errors[id] && (errors[id] || (warnings[id] && !A.result.warnings[id]));
+  return A.features.filter(f => isNew(f.id)).map(f => f.name ?? f.type);
+}
+
+function sayWhatIsMissing(result: RegenResult): void {
+  const names = missingIn(result);
+  if (names.length) toast(`Left out of the flat pattern: ${names.join(', ')}`, 'err');
+}
+
+export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
+  const result = A.flatResult ?? regenerateFlat();
+  if (!sheetOf(result)) return toast('No sheet metal body to export');
+  const outline = outlineOf(result);
+  if (!outline) return toast('Could not find the flat face');
+  const name = `${safeName(A.docName || 'Untitled')} - Flat Pattern`;
+  const text = exportDXF(outline);
+  const path = asDwg
+    ? await saveDxfAsDwg(name, text)
+    : await orSay(writeFile(`${name}.dxf`, text, [{ name: 'DXF', extensions: ['dxf'] }]));
+  if (!path) return;
+  if (!asDwg) toast('Flat pattern exported as DXF (outline on layer 0, bend lines on layer BEND)');
+  sayWhatIsMissing(result);
+}
+
+function flatPattern() {
+  const result = regenerateFlat();
+  const body = sheetOf(result);
+  if (!body) throw new Error('No sheet metal body');
+  A.flatPatterns[0] ??= { name: 'Flat Pattern', face: null };
+  const { min, max, size } = bodyInfo(body);
+  const outline = flatOutline(body, result.bendLines);
+  sayWhatIsMissing(result);
+  return {
+    min,
+    max,
+    size,
+    bendLines: result.bendLines.map(({ a, b }) => ({ a, b })),
+    outline: outline?.entities.filter(e => e.layer !== 'BEND') ?? [],
+    dxf: outline && exportDXF(outline),
+  };
+}
+
+declare module '../script-services' {
+  interface ScriptServices {
+    flatPattern: typeof flatPattern;
+  }
+}
+addScriptServices({ flatPattern });
+flatPatternDxf.fill(() => flatPattern().dxf);
