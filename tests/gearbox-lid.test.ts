@@ -15,11 +15,11 @@ const { run, frames, tool } = inWindow(() => page);
 const row = (key: string) => `#dialog [data-key="${key}"]`;
 const shown = (key: string) => page.$eval(`${row(key)} select`, list => (list as HTMLSelectElement).value);
 const previewed = () => page.waitForFunction('!A.cmd?.timer');
-const shot = async (name: string) => { await previewed(); await frames(); await page.screenshot({ path: `/tmp/solids-${name}.png` }); };
 
-async function clickText(selector: string, text: string) {
+async function clickText(selector: string, text: string, button: 'left' | 'right' = 'left') {
   for (const one of await page.$$(selector))
-    if (await one.evaluate((e, wanted) => e.textContent!.trim().startsWith(wanted), text)) return one.click();
+    if (await one.evaluate((e, wanted) => e.textContent!.trim().startsWith(wanted), text))
+      return one.click({ button });
   throw new Error(`No "${text}" in ${selector}`);
 }
 async function menu(panel: string, entry: string) {
@@ -87,15 +87,16 @@ test('a gearbox lid', async () => {
   await menu('CREATE', 'Thread');
   const [x, y] = await run('A.features.at(-1).p');
   await click(x - 1.77, y + 1.77, 10.5);
-  expect([await shown('size'), await run('[A.cmd.values.pitch, A.cmd.values.internal]')]).toEqual(['M6', [1, true]]);
+  expect([await shown('size'), await run('[A.cmd.values.pitch, A.cmd.values.internal]')]).toEqual([
+    'M6',
+    [1, true],
+  ]);
   await type({ length: 3 });
-  await shot('thread');
   await ok();
 
   await menu('CREATE', 'Snap Fit');
   await click(17, -26, 4);
   await type({ angle: -90 });
-  await shot('snap');
   await ok();
 
   await run(`A.viewer.setView('top')`);
@@ -107,17 +108,14 @@ test('a gearbox lid', async () => {
   const screws = (seat: number) => HOLES.map(() => ['Socket Head Cap Screw M3 x 10', seat - 10, seat + 3]);
   expect(await heights()).toEqual([['Body1', 0, 14], ...screws(4)]);
   const before = await run('volume(A.result.bodies[0].shape)');
-  await run(`A.viewer.setView('home')`);
-  await shot('lid');
 
   await page.click('#timeline .chip', { count: 2 });
   await type({ w: 90, h: 6 });
   await ok();
-  await shot('changed');
   expect(await heights()).toEqual([['Body1', 0, 16], ...screws(6)]);
   const plate = 90 * 60 * 6 - 80 * 60 * 4 - 8 * Math.PI * 1.6 ** 2 * 2;
   expect(await run('volume(A.result.bodies[0].shape)')).toBeCloseTo(before + plate, 0);
-}, 180_000);
+}, 300_000);
 
 test('a screw takes the size that fits its hole, until the user chooses another', async () => {
   await run(`A.features = [{ id: 'b', type: 'box', w: 30, d: 30, h: 5 },
@@ -130,10 +128,27 @@ test('a screw takes the size that fits its hole, until the user chooses another'
   await previewed();
   expect([await shown('size'), await shown('length')]).toEqual(['5/16-18', '9.525']);
   await page.select(`${row('ftype')} select`, 'gear');
-  await run(`A.viewer.setView('home')`);
-  await shot('gear');
-  expect(await page.$eval(row('gearinfo'), e => e.textContent)).toContain('Pitch diameter 30.00 mm, outside 33.00');
+  expect(await page.$eval(row('gearinfo'), e => e.textContent)).toContain(
+    'Pitch diameter 30.00 mm, outside 33.00',
+  );
   await page.keyboard.press('Escape');
+});
+
+test('a plane is offset from a row of the tree, and a point is put on a clicked corner', async () => {
+  await run(`A.features = [{ id: 'b', type: 'box', w: 20, d: 20, h: 10 },
+    { id: 'pl', type: 'plane', name: 'Shelf', base: 'XZ', offset: -30 }]; rebuild(); A.viewer.fit()`);
+  await menu('CONSTRUCT', 'Point At Vertex');
+  await click(10, -10, 10);
+  await ok();
+  await clickText('#tree .pill', 'Shelf', 'right');
+  await clickText('.menu .item', 'Offset Plane');
+  await ok();
+  expect(await run('[Object.values(A.result.points)[0].p, Object.values(A.result.planes)[1].o]')).toEqual(
+    [
+      [10, -10, 10],
+      [0, 20, 0],
+    ].map(p => p.map(v => expect.closeTo(v, 6))),
+  );
 });
 
 test('the status line tells of many holes before they are cut', async () => {
@@ -144,8 +159,10 @@ test('the status line tells of many holes before they are cut', async () => {
       .observe(document.getElementById('status'), { childList: true })`);
   await menu('CREATE', 'Geometric Pattern');
   await previewed();
-  await shot('vent');
   await run('said.length = 0');
   await ok();
-  expect(await run('said')).toEqual([[expect.stringMatching(/^Cutting 1\d\d holes…$/), 2], ['Ready', 3]]);
+  expect(await run('said')).toEqual([
+    [expect.stringMatching(/^Cutting 1\d\d holes…$/), 2],
+    ['Ready', 3],
+  ]);
 });

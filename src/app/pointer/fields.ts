@@ -26,6 +26,8 @@ type Answer = SelectionItem | string | null;
 export function datumOrPart({ x, y, filter, field }: Aim): SelectionItem | null {
   const datum = pickConstruction(x, y, [filter.planes ? 'plane' : filter.axes ? 'axis' : 'cpoint']);
   if (datum) return datum;
+  // A corner lies on edges, which would hide it.
+  if (filter.cpoints && field.snap) return itemAt(x, y, { faces: true, points: true, want: 'point' });
   const item = pickToItem(pickAt(x, y, filter), filter.cpoints ? 'point' : undefined);
   if (filter.planes) return item?.kind === 'face' && (item.planar || field.anyFace) ? item : null;
   return item?.kind === (filter.axes ? 'edge' : 'point') ? item : null;

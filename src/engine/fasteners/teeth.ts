@@ -5,6 +5,11 @@ import { dist, polar, TAU } from '../../base/vec2';
 
 const DEDENDUM = 1.25;
 const FLANK_STEPS = 8;
+const MOST_TEETH = 500;
+
+function checkCount(teeth: number): void {
+  if (teeth > MOST_TEETH) throw new Error(`That would be ${teeth} teeth (${MOST_TEETH} at most)`);
+}
 
 /** The module of a size such as "m1.5". */
 export const moduleOf = (size: string): number => Number(size.replace(/^m/, ''));
@@ -13,6 +18,7 @@ const involute = (angle: number): number => Math.tan(angle) - angle;
 
 /** The closed outline of a gear, counter-clockwise, its first tooth centred on +X. */
 export function gearPoints(module: number, teeth: number, pressureAngle = 20): Vec2[] {
+  checkCount(teeth);
   const alpha = toRadians(pressureAngle);
   const pitch = (module * teeth) / 2;
   const base = pitch * Math.cos(alpha);
@@ -41,6 +47,8 @@ export function gearPoints(module: number, teeth: number, pressureAngle = 20): V
 /** The side of a rack from x = 0 to its length, with the tips on y = 0. `height` counts from the pitch line. */
 export function rackPoints(module: number, length: number, height: number): Vec2[] {
   const pitch = Math.PI * module;
+  const teeth = Math.floor(length / pitch);
+  checkCount(teeth);
   const slope = Math.tan(toRadians(20));
   const floor = -(1 + DEDENDUM) * module;
   const bottom = -module - height;
@@ -52,7 +60,7 @@ export function rackPoints(module: number, length: number, height: number): Vec2
     [length, bottom],
     [length, floor],
   ];
-  for (let i = Math.floor(length / pitch) - 1; i >= 0; i--) {
+  for (let i = teeth - 1; i >= 0; i--) {
     const c = (i + 0.5) * pitch;
     points.push([c + atFoot, floor], [c + atTip, 0], [c - atTip, 0], [c - atFoot, floor]);
   }

@@ -4,8 +4,8 @@ import { cross, len, m4I, m4Move, m4Mul, m4Rot, type Mat4, scale, sub, type Vec3
 import { buildFastener, type Toothing } from '../../fasteners/build';
 import { fastenerName } from '../../fasteners/names';
 import { circleCenterOf } from '../bodies';
-import { edgesOf, facesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../occt';
-import type { EdgePick } from '../picks';
+import { edgesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../occt';
+import { type EdgePick, facesNear } from '../picks';
 import type { BodyRecord } from '../types';
 import { faceOf, findEdge, narrowed } from './picked';
 import { feature } from './registry';
@@ -59,7 +59,7 @@ function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
   if (len(cross(sub(b, a), sub(c, a))) < 1e-9) throw new Error('Pick a round hole edge');
   const round = circleCenterOf(edge);
   const flat = bodies
-    .flatMap(body => facesOf(body.shape))
+    .flatMap(({ shape }) => [...facesNear(shape, a, 0.001, edge)])
     .findLast(face => surfaceType(face) === 'PLANE' && edgesOf(face).includes(edge));
   return { o: round.c, n: flat ? normalAt(flat) : round.n };
 }

@@ -7,6 +7,7 @@ import {
   type CellTool,
   existingBody,
   findBody,
+  replaceByPieces,
   splitToolShape,
 } from '../bodies';
 import { nextBodyName } from '../evaluation';
@@ -21,7 +22,7 @@ import {
   splitSolids,
 } from '../occt';
 import { findFaceAt } from '../picks';
-import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
+import type { KernelShape, PlaneFrame } from '../types';
 import type { SplitTool } from '../references';
 import { feature } from './registry';
 
@@ -33,8 +34,6 @@ declare module '../types' {
   }
 }
 
-const pieceKey = (id: string, i: number): string => (i ? `${id}:${i}` : id);
-
 feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const pieces =
@@ -42,16 +41,7 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
       ? splitSolids(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
       : piecesAbout(resolve.planeOf(f.plane ?? 'XY'), body.shape);
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
-  const made = pieces.map(
-    (shape, i): BodyRecord => ({
-      key: i ? pieceKey(f.id, i) : body.key,
-      name: i ? nextBodyName() : body.name,
-      shape,
-      ...(body.comp && { comp: body.comp }),
-      ...(body.surface && { surface: true }),
-    }),
-  );
-  bodies.splice(bodies.indexOf(body), 1, ...made);
+  replaceByPieces(bodies, body, f.id, pieces);
 });
 
 /** Those on the side of the plane's normal come first. */
@@ -91,5 +81,8 @@ feature('boundaryfill', (f, bodies, _sketches, ctx) => {
     bodies.splice(0, bodies.length, ...kept);
   }
   if ((f.op ?? 'new') !== 'new') applyOp(bodies, fuse(chosen), f.op, f.id);
-  else bodies.push(...chosen.map((shape, i) => ({ key: pieceKey(f.id, i), name: nextBodyName(), shape })));
+  else
+    bodies.push(
+      ...chosen.map((shape, i) => ({ key: i ? `${f.id}:${i}` : f.id, name: nextBodyName(), shape })),
+    );
 });

@@ -45,7 +45,7 @@ addCommands({
     name: 'Point At Vertex',
     feature: 'point',
     defaults: (record: Edited<'point'>) => ({ p: pointPicks(record?.near ?? record?.p) }),
-    fields: () => [pickOne('p', 'Vertex', 'cpoints', 'Click near a corner')],
+    fields: () => [{ ...pickOne('p', 'Vertex', 'cpoints', 'Click near a corner'), snap: true }],
     build(v, { record }) {
       const { point } = needed(v.p, 'Click near a vertex', 'point', 'cpoint');
       // A point that a script put somewhere stays there until another is picked.

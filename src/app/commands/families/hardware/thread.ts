@@ -17,7 +17,7 @@ const thread = command({
   feature: 'thread',
   presel: { key: 'face', accept: item => item.kind === 'face' && !item.planar },
   defaults: (record: Edited<'thread'>) => ({
-    face: facePicks(record?.face.o),
+    face: facePicks(record?.face?.o),
     modeled: record ? !!record.modeled : true,
     ttype: 'iso',
     size: record?.size ?? 'M6',

@@ -13,7 +13,7 @@ const lip = command({
   feature: 'lip',
   presel: picksFor('face', 'face'),
   defaults: (record: Edited<'lip'>) => ({
-    face: facePicks(record?.face.o, record?.body),
+    face: facePicks(record?.face?.o, record?.body),
     kind: record?.kind ?? 'lip',
     side: record?.side ?? 'inner',
     width: record?.width ?? 1,
@@ -90,7 +90,7 @@ const fullround = command({
   tip: 'Rounds a narrow face over its whole width.',
   feature: 'fullround',
   presel: picksFor('face', 'face'),
-  defaults: (record: Edited<'fullround'>) => ({ face: facePicks(record?.face.o) }),
+  defaults: (record: Edited<'fullround'>) => ({ face: facePicks(record?.face?.o) }),
   fields: () => [
     pickOne(
       'face',

@@ -77,7 +77,7 @@ const dovetail = command({
   feature: 'dovetail',
   presel: picksFor('face', 'face'),
   defaults: (record: Edited<'dovetail'>) => ({
-    face: facePicks(record?.face.o, record?.body),
+    face: facePicks(record?.face?.o, record?.body),
     edge: edgePicks(record?.edge),
     kind: record?.kind ?? 'slot',
     width: record?.width ?? 10,
