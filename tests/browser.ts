@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { type PreviewServer, preview } from 'vite';
 import { findChromium } from '../host/shell/find-chromium.js';
+import { ADDRESS_BAR } from '../host/shell/shell';
 
 declare global {
   /** In the page: imports a module. (The test runner would rewrite a plain `import()`.) */
@@ -28,6 +29,8 @@ export async function openPage(size = { width: 1280, height: 800 }): Promise<Pag
   browser ??= await puppeteer.launch({
     executablePath: findChromium() ?? undefined,
     args: [
+      `--disable-features=${ADDRESS_BAR}`,
+      '--disable-gpu-rasterization',
       '--disable-quic',
       '--no-first-run',
       '--disable-background-networking',

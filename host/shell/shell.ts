@@ -33,6 +33,10 @@ export interface Shell {
   ended: Promise<string | null>;
 }
 
+/** The browser would load pages for an address bar that no window has: seconds of work at every start. */
+export const ADDRESS_BAR =
+  'WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,PreloadTopChromeWebUI,InitialWebUI,WebUIReloadButton';
+
 const SWITCHES = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -54,7 +58,7 @@ const SWITCHES = [
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   '--disable-background-timer-throttling',
-  '--disable-features=CalculateNativeWinOcclusion,Translate',
+  `--disable-features=CalculateNativeWinOcclusion,Translate,${ADDRESS_BAR}`,
   // Machines without a graphics card draw in software.
   '--enable-unsafe-swiftshader',
 ];
@@ -67,7 +71,7 @@ const switchesFor = ({ profile, files, headless, inspectable }: ShellOptions): s
   `--user-data-dir=${profile}`,
   `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${files.port}`,
   '--window-size=1600,950',
-  ...(headless ? ['--headless', '--screen-info={1920x1080}'] : []),
+  ...(headless ? ['--headless', '--disable-gpu-rasterization', '--screen-info={1920x1080}'] : []),
   ...(inspectable ? ['--remote-debugging-port=0'] : []),
   // Chromium refuses its sandbox to the super-user, and would say so across the window.
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
