@@ -37,6 +37,10 @@ export function silenceBrowser(): void {
     },
     true,
   );
+  // Its menu has Reload and Back; in a text field it has Cut, Copy and Paste.
+  addEventListener('contextmenu', event => {
+    if (!(event.target instanceof Element && event.target.matches(':read-write'))) refuse(event);
+  });
   // The side buttons of a mouse go back and forward; the wheel with Control zooms the whole page.
   addEventListener('mouseup', event => event.button > 2 && refuse(event), true);
   addEventListener('wheel', event => event.ctrlKey && refuse(event), { passive: false });

@@ -8,6 +8,7 @@ import { newDoc } from './file';
 import { openSketch } from './hooks';
 import { hasUnsavedWork } from './leave';
 import { saveDoc } from './save';
+import { closingSketch, designUnsaved } from './unsaved';
 import { markChanged } from './title';
 
 const { notes } = messages;
@@ -126,4 +127,20 @@ test('a file that another window saved meanwhile is not replaced without a quest
   expect([disk.get('/x/a.kelderon'), A.path]).toEqual([other, '/x/a.kelderon']);
   await saveDesign();
   expect([disk.get('/x/a.kelderon'), A.path]).toEqual([other, '/parts/a.kelderon']);
+});
+
+test('an open sketch is unsaved work until it is saved, and again when it is then given up', async () => {
+  const sketch: any = {
+    id: 's',
+    type: 'sketch',
+    plane: 'XY',
+    entities: [{ id: 'p', t: 'point', p: [1, 2] }],
+  };
+  A.dirty = false;
+  openSketch.fill(() => sketch);
+  expect(designUnsaved()).toBe(true);
+  await saveDoc(false, '/x/plan.kelderon');
+  expect(designUnsaved()).toBe(false);
+  closingSketch(false, () => openSketch.fill(() => null));
+  expect(designUnsaved()).toBe(true);
 });

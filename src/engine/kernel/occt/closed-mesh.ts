@@ -61,7 +61,7 @@ function closedSkin(
       if (skin && mendSkin(skin, tolerance)) return skin;
     }
   throw new Error(
-    'Its faces do not close around a solid — change the last fillet, chamfer or shell that was made on it',
+    'Its faces do not close around a solid — change a size of the last features on it a little',
   );
 }
 
