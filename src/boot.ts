@@ -21,6 +21,8 @@ import { stopped } from './app/document/fresh-kernel';
 import { guardWindow } from './app/document/leave';
 import { rebuild } from './app/document/rebuild';
 import { startAutosave } from './app/document/recovery';
+import { loadCustomMats } from './app/looks/custom-materials';
+import { filamentStart } from './app/looks/filaments';
 import './app/params/dialog';
 import { bindViewport } from './app/pointer';
 import './app/project';
@@ -90,6 +92,7 @@ async function boot(): Promise<void> {
   host?.onStopped(stopped);
   startSharing();
   startAutosave();
+  loadCustomMats();
   rebuild();
   void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now
   A.viewer.setView('home');
@@ -98,6 +101,7 @@ async function boot(): Promise<void> {
   startScripting();
   publishGlobals();
   void uiSize();
+  void filamentStart();
   document.body.classList.add('ready');
   performance.mark('ready');
 }

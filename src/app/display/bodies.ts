@@ -1,11 +1,10 @@
 // Hands the bodies of the last rebuild to the 3D view, each with its triangles and its look.
 import { BufferGeometry, Line, LineDashedMaterial, Vector3 } from 'three';
 import type { BodyLook } from '../../viewer/types';
-import type { Command, Values } from '../commands/types';
+import type { Values } from '../commands/types';
 import { appearance, MATERIAL_LOOKS } from '../looks/appearances';
 import { A } from '../state';
 import { AMBER } from './colours';
-import { displayedBody } from './displayed-body';
 import { meshFast } from './meshes';
 import { clearGroup } from './groups';
 
@@ -92,16 +91,9 @@ export function texmapVals(values: Values): TexMap {
   };
   return {
     proj: ['box', 'planar', 'cyl'].includes(values.proj) ? values.proj : TEXMAP_DEF.proj,
-    scale: Math.max(1, number('scale')),
+    scale: Math.max(1, number('scale') || TEXMAP_DEF.scale),
     rot: number('rot'),
     ox: number('ox'),
     oy: number('oy'),
   };
-}
-
-/** Shows the mapping that an open command sets, without a rebuild. */
-export function texmapLive(cmd: Command): void {
-  const key = cmd.values.body?.[0]?.body;
-  const body = displayedBody(key);
-  if (body) A.viewer.setTexMap(body, texmapVals(cmd.values));
 }

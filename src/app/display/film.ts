@@ -48,11 +48,8 @@ export async function film(
     const pieces: Blob[] = [];
     recorder.ondataavailable = ({ data }) => data.size && pieces.push(data);
     const stopped = new Promise(done => (recorder.onstop = done));
-    // The recorder starts with the first frame that reaches it; what happened before would be missing.
-    const started = new Promise(done => (recorder.onstart = done));
     recorder.start(100);
     viewer.tick();
-    await Promise.race([started, stopped, wait(5000)]);
     await action();
     viewer.tick();
     await wait(tail);

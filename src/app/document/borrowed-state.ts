@@ -17,9 +17,7 @@ declare module '../state' {
     analyses: any[];
     sections: any[];
     plasticRules: any;
-    customMats: Record<string, number>;
     canvases: any[];
-    scene: any;
   }
 }
 
@@ -31,7 +29,5 @@ addState({
   analyses: [],
   sections: [],
   plasticRules: null,
-  customMats: {},
   canvases: [],
-  scene: null,
 });

@@ -1,6 +1,6 @@
 // What the design file holds, key by key, in the order of the file.
 import { markStopped, stoppedAmong } from '../../engine/kernel';
-import { BUILTIN_MATS, densityOf, MATERIALS2 } from '../looks/materials';
+import { customMatsPart } from '../looks/custom-materials';
 import { user } from '../shell/user';
 import { A, type AppState } from '../state';
 import './borrowed-state';
@@ -79,7 +79,7 @@ export const documentParts = {
   brGroups: held('brGroups', () => ({ bodies: [], sketches: [] })),
   detail: record('detail'),
   plasticRules: optional('plasticRules'),
-  customMats: { write: usedMaterials, read: takeMaterials },
+  customMats: customMatsPart,
   units: held('units', () => A.defaultUnits ?? 'mm'),
   massUnit: held('massUnit', () => massFor(A.units)),
   designType: held('designType', (): AppState['designType'] => 'hybrid'),
@@ -88,7 +88,6 @@ export const documentParts = {
   smRules: record('smRules'),
   smActive: optional('smActive'),
   config: held('config', () => null, readConfig),
-  scene: optional('scene'),
   costRates: optional('costRates'),
   routeSlack: optional('routeSlack'),
 } satisfies Record<string, DocumentPart> as Record<string, DocumentPart>;
@@ -103,22 +102,3 @@ export function addDocumentParts(parts: Record<string, DocumentPart>): void {
   for (const part of Object.values(parts)) part.read(undefined);
 }
 addDocumentParts({});
-
-/** The user's own materials travel in the designs that use them. */
-function usedMaterials(): Record<string, number> {
-  const used: Record<string, number> = {};
-  for (const { material } of Object.values(A.looks)) {
-    const density = densityOf(material);
-    if (material && density && !BUILTIN_MATS.has(material)) used[material] = density;
-  }
-  return used;
-}
-
-function takeMaterials(value: unknown): void {
-  A.customMats = {};
-  for (const [name, density] of Object.entries(value ?? {})) {
-    if (BUILTIN_MATS.has(name) || !(density > 0)) continue;
-    A.customMats[name] = density;
-    MATERIALS2[name] = density;
-  }
-}

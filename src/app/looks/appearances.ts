@@ -76,3 +76,10 @@ export const MATERIAL_LOOKS: Record<string, string> = {
 export function appearance(name: string | null | undefined): Appearance | undefined {
   return name && Object.hasOwn(APPEARANCES, name) ? APPEARANCES[name] : undefined;
 }
+
+// biome-ignore format: a list
+export const APP_CATS = [
+  'Concrete', 'Fabric', 'Glass', 'Liquid', 'Metal', 'Mirror', 'Miscellaneous', 'Other', 'Paint', 'Plastic', 'Sitework', 'Wood',
+];
+
+export const hex = (colour: number): string => `#${colour.toString(16).padStart(6, '0')}`;

@@ -23,3 +23,23 @@ export const BUILTIN_MATS: ReadonlySet<string> = new Set(Object.keys(MATERIALS2)
 
 export const densityOf = (material: string | null | undefined): number | undefined =>
   material && Object.hasOwn(MATERIALS2, material) ? MATERIALS2[material] : undefined;
+
+/** Kilograms of CO₂ equivalent that a kilogram of a built-in material has cost. */
+export const CO2_PER_KG: Record<string, number> = {
+  Steel: 1.9,
+  'Stainless Steel': 6.2,
+  Aluminum: 8.2,
+  Brass: 2.6,
+  Copper: 3.8,
+  Titanium: 35,
+  'ABS Plastic': 3.5,
+  'PLA Plastic': 2,
+  'PETG Plastic': 3,
+  'Nylon 6/6': 7.9,
+  Polycarbonate: 7.6,
+  Oak: 0.9,
+  Pine: 0.5,
+  Glass: 1.4,
+  Rubber: 2.9,
+  Concrete: 0.13,
+};

@@ -11,7 +11,7 @@ const BY_FIELD: Record<SelFilter, PickFilter> = {
   points: { faces: true, points: true, want: 'point' },
   planes: { faces: true, planes: true, want: 'other' },
   axes: { edges: true, axes: true, want: 'other' },
-  cpoints: { edges: true, faces: true, points: true, cpoints: true, want: 'other' },
+  cpoints: { faces: true, points: true, cpoints: true, want: 'other' },
   curves: { curves: true, want: 'other' },
   profiles: { profiles: true, want: 'other' },
   lprofiles: { profiles: true, lprofiles: true, want: 'other' },

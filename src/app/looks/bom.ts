@@ -1,0 +1,65 @@
+// The bill of materials, as a window and as a table for spreadsheets.
+import { html } from 'lit-html';
+import { csvText } from '../../base/csv';
+import { safeName } from '../../base/file-names';
+import { roundTo } from '../../base/numbers';
+import type { BodyRecord, ComponentEntry } from '../../engine/kernel/types';
+import { closeModal, modal, toast } from '../../ui/messages';
+import { bodyName } from '../document/names';
+import { orSay } from '../document/say';
+import { writeFile } from '../document/write';
+import { A } from '../state';
+import './looks.css';
+import { bodyMass } from './mass';
+
+type Line = [name: string, quantity: number, material: string, grams: string, volume: number | ''];
+
+const bodiesIn = (comp?: string) => A.result.bodies.filter(body => body.comp === comp);
+const componentLine = ({ id, name }: ComponentEntry): Line => [name, bodiesIn(id).length, '', '', ''];
+
+function bodyLine(body: BodyRecord): Line {
+  const { material, mass, volume } = bodyMass(body);
+  return [bodyName(body), 1, material, mass.toFixed(2), roundTo(volume, 3)];
+}
+
+export function bomCSV(): string {
+  const lines = [...A.result.comps.list.map(componentLine), ...A.result.bodies.map(bodyLine)];
+  return ['Part,Qty,Material,Mass (g),Volume (mm3)', csvText(lines)].filter(Boolean).join('\n');
+}
+
+async function exportCSV(): Promise<void> {
+  const filters = [{ name: 'CSV', extensions: ['csv'] }];
+  if (await writeFile(`${safeName(A.docName)} BOM.csv`, bomCSV(), filters)) toast('BOM exported');
+}
+
+const row = ([name, quantity, material, grams, volume]: Line, indent = '') => html`
+  <tr>
+    <td>${indent}${name}</td><td class="num">${quantity}</td><td>${material}</td>
+    <td class="num">${grams && `${grams} g`}</td><td class="num">${grams && `${volume} mm³`}</td>
+  </tr>`;
+
+export function showBOM(): void {
+  const { list } = A.result.comps;
+  const loose = A.result.bodies.filter(body => !list.some(({ id }) => id === body.comp));
+  const rows = [
+    ...list.flatMap(comp => [
+      row(componentLine(comp)),
+      ...bodiesIn(comp.id).map(body => row(bodyLine(body), '   ')),
+    ]),
+    ...loose.map(body => row(bodyLine(body))),
+  ];
+  modal(
+    'BILL OF MATERIALS',
+    html`
+      <div class="mbody scroll bom">
+        <table class="table">
+          <thead><tr><th>Part Name</th><th class="num">Qty</th><th>Material</th><th class="num">Mass</th><th class="num">Volume</th></tr></thead>
+          <tbody>${rows.length ? rows : html`<tr><td colspan="5" class="faint">No bodies yet.</td></tr>`}</tbody>
+        </table>
+      </div>
+      <footer class="mfoot">
+        <button class="btn" @click=${() => orSay(exportCSV())}>Export CSV</button>
+        <button class="btn primary" @click=${closeModal}>Close</button>
+      </footer>`,
+  );
+}

@@ -1,0 +1,147 @@
+// Printing filaments as physical materials: the catalogue, their stress tests, and what is new since the last start.
+import { wait } from '../../base/wait';
+import {
+  type FilamentCatalog,
+  type FilamentEntry,
+  type FilamentTestResult,
+  hasNumbers,
+  loadCatalog,
+} from '../../engine/filaments/catalogue';
+import type { FilamentView } from '../../engine/filaments/listing';
+import { toast } from '../../ui/messages';
+import { drawBrowser } from '../document/hooks';
+import { addScriptServices } from '../script-services';
+import { readStore, readStoredJSON, writeStore } from '../shell/store';
+import { A } from '../state';
+import { rememberMat } from './custom-materials';
+import { MATERIALS2 } from './materials';
+import { setLook } from './set-look';
+
+/** What the solver brings. Until it has put itself here, filaments are listed and weighed but not tested. */
+export interface FilamentSolver {
+  parts: { name: string; what: string }[];
+  test(filament: FilamentEntry): Promise<FilamentTestResult>;
+  /** Makes the filament a material of studies, under its full name. */
+  register(filament: FilamentEntry): void;
+  /** Studies that go by the bodies' materials lose their results. */
+  materialsChanged(): void;
+}
+
+interface FilamentLibrary extends FilamentView {
+  solver: FilamentSolver | null;
+  loading: Promise<FilamentCatalog> | null;
+  /** New since the last start. */
+  fresh: Set<string>;
+}
+
+export const FILS: FilamentLibrary = {
+  solver: null,
+  loading: null,
+  tests: new Map(),
+  fresh: new Set(),
+  brand: null,
+  q: '',
+  sort: 'name',
+};
+
+/** Read once; after a failure the next call tries again. */
+export function filamentCatalog(): Promise<FilamentCatalog> {
+  FILS.loading ??= loadCatalog().then(
+    catalogue => {
+      for (const filament of catalogue.filaments.filter(hasNumbers)) FILS.solver?.register(filament);
+      return catalogue;
+    },
+    error => {
+      FILS.loading = null;
+      throw error;
+    },
+  );
+  return FILS.loading;
+}
+
+export const awaitsTest = (filament: FilamentEntry): boolean =>
+  hasNumbers(filament) && !FILS.tests.has(filament.id);
+
+function testOf(filament: FilamentEntry): Promise<FilamentTestResult> {
+  if (!FILS.solver) throw new Error('The stress test is coming in a later Kelderon update.');
+  return FILS.solver.test(filament);
+}
+
+export async function filamentTests(list: FilamentEntry[]): Promise<void> {
+  for (const filament of list) {
+    if (!awaitsTest(filament)) continue;
+    FILS.tests.set(filament.id, await testOf(filament));
+    await wait(0);
+  }
+}
+
+const USUAL_DENSITY = 1.24;
+
+export function useFilament(filament: FilamentEntry, keys: string[]): void {
+  MATERIALS2[filament.full] = filament.rho || USUAL_DENSITY;
+  if (hasNumbers(filament)) FILS.solver?.register(filament);
+  setLook(keys, { material: filament.full });
+  rememberMat(filament.full);
+  FILS.solver?.materialsChanged();
+  drawBrowser();
+}
+
+export const markSeen = ({ filaments }: FilamentCatalog): void =>
+  writeStore('filseen', JSON.stringify(filaments.map(({ id }) => id)));
+
+/** The start is over by then. */
+const TEST_AFTER_MS = 6000;
+
+/** At the very first start nothing is new. */
+export async function filamentStart(): Promise<void> {
+  try {
+    const catalogue = await filamentCatalog();
+    if (readStore('filseen') === null) return markSeen(catalogue);
+    const seen = readStoredJSON('filseen');
+    const unseen = catalogue.filaments.filter(({ id }) => !(Array.isArray(seen) && seen.includes(id)));
+    if (!unseen.length) return;
+    for (const { id } of unseen) FILS.fresh.add(id);
+    await wait(TEST_AFTER_MS);
+    const tested = FILS.solver ? unseen.filter(hasNumbers) : [];
+    await filamentTests(tested);
+    markSeen(catalogue);
+    const n = tested.length;
+    if (n) toast(`Stress-tested ${n} new filament${n > 1 ? 's' : ''} — see Simulation › Filament Library`);
+  } catch (error) {
+    console.warn('New filaments were not tested:', error);
+  }
+}
+
+// ---------- for scripts
+
+async function named(name: string): Promise<FilamentEntry> {
+  const found = (await filamentCatalog()).filaments.find(({ id, full }) => full === name || id === name);
+  if (!found) throw new Error(`No filament called ${name}`);
+  return found;
+}
+
+const filaments = {
+  list: async () =>
+    (await filamentCatalog()).filaments.map(filament => ({ ...filament, tested: hasNumbers(filament) })),
+  async test(name: string) {
+    const filament = await named(name);
+    return hasNumbers(filament) ? testOf(filament) : null;
+  },
+  async use(name: string, body?: string | null) {
+    const filament = await named(name);
+    const targets = A.result.bodies.filter(({ key, name }) => body == null || key === body || name === body);
+    if (!targets.length) throw new Error('No body to give the filament to');
+    useFilament(
+      filament,
+      targets.map(({ key }) => key),
+    );
+    return filament.full;
+  },
+};
+
+declare module '../script-services' {
+  interface ScriptServices {
+    filaments: typeof filaments;
+  }
+}
+addScriptServices({ filaments });

@@ -1,0 +1,66 @@
+// Turns the photographic look on in the render workspace and for in-canvas render, and off elsewhere.
+import { setProjection } from '../../app/shell/bars/view-settings';
+import { A } from '../../app/state';
+import { toDegrees } from '../../base/numbers';
+import { type RenderScene, sceneDefaults } from './state';
+
+/** The colours of each one's swatch: sky and ground. */
+export const ENVIRONMENTS = new Map([
+  ['Photobooth', '#f3f4f7, #9a9ca3'],
+  ['Grey Room', '#8d8d90, #3e3e41'],
+  ['Soft Light', '#e9e9ec, #6a6a6e'],
+  ['Warm Light', '#e2c79c, #5a4026'],
+  ['Cool Light', '#9db3dc, #303a52'],
+  ['Rim Highlights', '#444, #111'],
+  ['Sharp Highlights', '#777, #1a1a1a'],
+  ['Tranquil Blue', '#3f73cc, #8fa9c8'],
+  ['Plaza', '#4d80d6, #746c61'],
+  ['Dry Lake Bed', '#73a0d8, #b39a72'],
+  ['Field', '#6699e6, #4f7a36'],
+  ['Snowfield', '#b3ccf2, #f4f6fa'],
+  ['Old Warehouse', '#5a4d40, #261f19'],
+  ['Infinity Pool', '#3368c0, #1a5a80'],
+]);
+
+export const envSwatch = (name: string): string =>
+  ENVIRONMENTS.has(name) ? `linear-gradient(${ENVIRONMENTS.get(name)})` : '#888';
+
+export const sceneNow = (): RenderScene => ({ ...sceneDefaults(), ...A.scene });
+
+export function showScene(scene = sceneNow()): void {
+  const { viewer } = A;
+  if (A.workspace !== 'render' && !A.inCanvas) {
+    if (viewer.renderCfg) viewer.setRenderMode(null);
+    return;
+  }
+  const { environment, background, bgColor, ground, shadows, projection, focal } = scene;
+  viewer.setRenderMode({
+    ...{ environment, background, bgColor, ground, shadows },
+    brightness: Number(scene.brightness) || 1,
+    rotation: Number(scene.rotation) || 0,
+    exposure: Number(scene.exposure) || 1,
+  });
+  if (projection && projection !== viewer.projection) setProjection(projection);
+  if (focal) setLens(Number(focal) > 0 ? Number(focal) : 50);
+}
+
+function setLens(focal: number): void {
+  const { camera } = A.viewer;
+  const fov = toDegrees(2 * Math.atan(24 / (2 * focal)));
+  if (Math.abs(fov - camera.fov) <= 0.1) return;
+  camera.fov = fov;
+  camera.updateProjectionMatrix();
+}
+
+/** For the time of one picture; the look goes again however that ends. */
+export async function inRenderLook<T>(work: () => Promise<T>): Promise<T> {
+  if (A.viewer.renderCfg) return work();
+  try {
+    A.inCanvas = true;
+    showScene();
+    return await work();
+  } finally {
+    A.inCanvas = false;
+    showScene();
+  }
+}

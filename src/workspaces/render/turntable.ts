@@ -1,0 +1,69 @@
+// The camera goes round the view's target and comes back to exactly where it was. The model never moves.
+import { Vector3 } from 'three';
+import { canFilm, film, VIDEO_FILES, videoName } from '../../app/display/film';
+import { writeFile } from '../../app/document/write';
+import { A } from '../../app/state';
+import { clamp } from '../../base/numbers';
+import { toast } from '../../ui/messages';
+import './state';
+
+export interface TurntableValues {
+  seconds: number;
+  turns: number;
+  dir: 'ccw' | 'cw';
+  record: boolean;
+  fps: number;
+  name: string;
+}
+
+const VERTICAL = new Vector3(0, 0, 1);
+
+export async function turntable(v: Partial<TurntableValues>): Promise<void> {
+  if (A.turntable) return;
+  const seconds = clamp(v.seconds || 8, 0.5, 120);
+  const total = (v.dir === 'cw' ? -1 : 1) * clamp(v.turns || 1, 0.25, 20) * 2 * Math.PI;
+  const records = v.record && canFilm();
+  if (v.record && !records)
+    toast('Video recording is not available here, so this only plays the spin', 'err');
+  toast(`${records ? 'Recording' : 'Playing'} the turntable… Esc stops it.`);
+  const state = { stop: false, angle: 0, frames: 0 };
+  const run = () => spin(state, total, seconds);
+  if (!records) return run();
+  const video = await film({ fps: clamp(v.fps || 30, 5, 60), tail: 150 }, run);
+  if (state.stop) return;
+  if (await writeFile(videoName(`${v.name || 'Turntable'}_turntable`), video, VIDEO_FILES))
+    toast('Turntable video saved');
+}
+
+async function spin(state: NonNullable<typeof A.turntable>, total: number, seconds: number): Promise<void> {
+  const { viewer } = A;
+  const { camera } = viewer;
+  viewer.anim = null;
+  const [from, up, target] = [camera.position, camera.up, viewer.target].map(vector => vector.clone());
+  const look = (position: Vector3, upwards: Vector3) => {
+    camera.position.copy(position);
+    camera.up.copy(upwards);
+    camera.lookAt(viewer.target.copy(target));
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    state.stop = true;
+  };
+  A.turntable = state;
+  addEventListener('keydown', onKey, true);
+  try {
+    const begun = performance.now();
+    for (let t = 0; t < 1 && !state.stop; state.frames++) {
+      await new Promise(requestAnimationFrame);
+      t = Math.min(1, (performance.now() - begun) / (1000 * seconds));
+      state.angle = total * t;
+      const turned = (vector: Vector3) => vector.clone().applyAxisAngle(VERTICAL, state.angle);
+      look(turned(from.clone().sub(target)).add(target), turned(up));
+    }
+  } finally {
+    removeEventListener('keydown', onKey, true);
+    look(from, up);
+    A.turntable = null;
+  }
+}
