@@ -157,6 +157,7 @@ test('the status line tells of many holes before they are cut', async () => {
     rebuild(); A.viewer.fit(); globalThis.said = [];
     new MutationObserver(() => said.push([document.getElementById('status').textContent, A.features.length]))
       .observe(document.getElementById('status'), { childList: true })`);
+  await clickText('#tabs .tab', 'PLASTIC');
   await menu('CREATE', 'Geometric Pattern');
   await previewed();
   await run('said.length = 0');
