@@ -23,6 +23,7 @@ const SOURCES = [
   'contract',
   'assets',
   'docs',
+  'tutorials',
   'index.html',
   'vite.config.ts',
   'package-lock.json',
@@ -76,6 +77,7 @@ async function build() {
     await vite({ root, logLevel: 'warn', build: { outDir: fresh } });
     await buildHost(fresh);
     copyFonts(fresh);
+    cpSync(join(root, 'tutorials'), join(fresh, 'tutorials'), { recursive: true });
     for (const file of [
       'pyodide.js',
       'pyodide.asm.js',
