@@ -1,7 +1,7 @@
 // How the window shows itself: which panels, which toolbar tab, and the switches of its menus.
 import { notes } from '../../ui/messages';
 import { addState } from '../state';
-import { readStore, writeStore } from './store';
+import { readJson, writeStore } from './store';
 
 export interface Layout {
   browser: boolean;
@@ -58,14 +58,7 @@ const LAYOUT: Layout = {
   data: true,
 };
 
-function storedLayout(): Layout {
-  const stored = readStore('ui');
-  try {
-    return { ...LAYOUT, ...JSON.parse(stored ?? '{}') };
-  } catch {
-    return { ...LAYOUT };
-  }
-}
+const storedLayout = (): Layout => ({ ...LAYOUT, ...readJson('ui') });
 
 export const saveUi = (layout: Layout): void => writeStore('ui', JSON.stringify(layout));
 

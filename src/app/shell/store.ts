@@ -24,3 +24,20 @@ export function writeStore(name: string, value: string): void {
     // The setting then holds for this window only.
   }
 }
+
+/** Null for what is missing or damaged. */
+export function readJson(name: string): any {
+  try {
+    return JSON.parse(readStore(name) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+export function dropStore(name: string): void {
+  try {
+    localStorage.removeItem(`kelderon.${name}`);
+  } catch {
+    // Nothing can be read from such a store either.
+  }
+}
