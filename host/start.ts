@@ -118,7 +118,9 @@ async function relaunch(from: ShellWindow): Promise<{ error: string }> {
   const error = updater().applyUpdate();
   if (error) return { error };
   await letGo();
-  spawn(process.execPath, [join(BASE, 'main.js'), ...process.argv.slice(2)], {
+  // The page remembers what is open now; that may no longer be the design of the command line.
+  const args = process.argv.slice(2).filter(arg => !/\.kelderon$/i.test(arg));
+  spawn(process.execPath, [join(BASE, 'main.js'), ...args], {
     detached: true,
     stdio: 'ignore',
   }).unref();

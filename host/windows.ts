@@ -120,13 +120,7 @@ export const windowHandlers = {
   takeOpenFile(_, from) {
     const path = pendingOpen.get(from);
     pendingOpen.delete(from);
-    if (!path) return null;
-    try {
-      return { path, text: readFileSync(path, 'utf8') };
-    } catch (error) {
-      log('could not read', path, error);
-      return null;
-    }
+    return path ? { path, text: readFileSync(path, 'utf8') } : null;
   },
   uiZoom,
   closeWindow: (_, from) => from.close(),

@@ -19,10 +19,13 @@ import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
 import { stopped } from './app/document/fresh-kernel';
 import { guardWindow } from './app/document/leave';
+import { orSay } from './app/document/say';
 import { rebuild } from './app/document/rebuild';
-import { startAutosave } from './app/document/recovery';
 import { loadCustomMats } from './app/looks/custom-materials';
 import { filamentStart } from './app/looks/filaments';
+import { loadHome, showHome, startHome } from './app/home';
+import './app/newdesign';
+import { loadPrefsAtBoot } from './app/preferences';
 import './app/params/dialog';
 import { bindViewport } from './app/pointer';
 import './app/project';
@@ -35,6 +38,8 @@ import { theme } from './app/shell/theme';
 import { restoreView } from './app/shell/bars/view-settings';
 import { A } from './app/state';
 import './app/timeline';
+import { startUpdates } from './app/updates';
+import { reopenAfterUpdate } from './app/updates/restart';
 import { APP_VERSION } from './base/version';
 import { initFonts, initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
@@ -77,10 +82,11 @@ async function boot(): Promise<void> {
   buildChrome();
   A.viewer = new Viewer(byId('view'), byId('viewcube'));
   A.viewer.setTheme(theme());
+  loadPrefsAtBoot();
   restoreView();
 
   setStatus('Loading geometry kernel…');
-  await kernel;
+  await Promise.all([kernel, loadHome()]);
   performance.mark('kernel');
   setStatus('Ready');
 
@@ -91,12 +97,17 @@ async function boot(): Promise<void> {
   guardWindow();
   host?.onStopped(stopped);
   startSharing();
-  startAutosave();
   loadCustomMats();
+  startHome();
   rebuild();
   void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now
   A.viewer.setView('home');
-  if (host) await openWaitingDesign();
+  if (host) {
+    await openWaitingDesign();
+    await reopenAfterUpdate();
+  }
+  if (!A.path) await showHome();
+  startUpdates();
   host?.onResize(fitWindow);
   startScripting();
   publishGlobals();
@@ -116,7 +127,7 @@ async function loadKernel(): Promise<void> {
 
 /** The file named on the command line, or the one an extra window was opened for. */
 async function openWaitingDesign(): Promise<void> {
-  const file = await host!.takeOpenFile();
+  const file = await orSay(host!.takeOpenFile(), 'Could not open the design: ');
   if (!file) return;
   try {
     loadDoc(file.text, file.path);

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
+import { passHome } from './pass-home';
 import { type Program, startProgram } from './program';
 
 let program: Program;
@@ -43,7 +44,7 @@ test('work that was never saved comes back after a crash, with the sketch that w
   await page.evaluateOnNewDocument(() => {
     const real = setInterval;
     const seen = (act: () => void, ms: number) => {
-      if (ms >= 60_000) Object.assign(globalThis, { keepCopy: act });
+      if (ms === 5 * 60_000) Object.assign(globalThis, { keepCopy: act });
       return real(act, ms);
     };
     Object.assign(globalThis, { setInterval: seen });
@@ -119,6 +120,7 @@ test('a second window with unsaved work is asked when the first closes', async (
   await page.evaluate(() => void globalThis.kelderonHost!.openWindow(null));
   const second = (await (await opened).page())!;
   await second.waitForSelector('body.ready');
+  await passHome(second);
   await second.click('#panels .tool[data-id=params]');
   await second.click('[title="Add user parameter"]');
   await second.waitForFunction(() => document.getElementById('docTitle')!.textContent === 'Untitled •');

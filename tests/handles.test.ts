@@ -66,7 +66,7 @@ test('a ring takes the shorter way round', async () => {
 test('the box shows and reads lengths in the unit of the design', async () => {
   await run(`A.units = 'in'; renderDialog()`);
   const text = () => page.$eval('#manip input', input => (input as HTMLInputElement).value);
-  expect(await text()).toBe('0.394');
+  expect(await text()).toBe('0.3937');
   await page.click('#manip input');
   await page.keyboard.type('1 + ');
   expect(await value('arrow')).toBeCloseTo(25.4);

@@ -10,6 +10,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import puppeteer, { type Page } from 'puppeteer-core';
+import { passHome } from './pass-home';
 
 export interface ProgramOptions {
   /** What lies in the home folder before the start: path below it, content. */
@@ -21,6 +22,8 @@ export interface ProgramOptions {
   root?: string;
   /** False: do not wait until the page is up, because the test is about its start. */
   ready?: boolean;
+  /** True: the home screen and notices show as they do for a user. Else a test begins in the design. */
+  homeScreen?: boolean;
   /** True: the data panel stays open, as it is at the first start. */
   dataPanel?: boolean;
   /** What `crash` or `stop` answered: the program starts again with the same home and profile. */
@@ -94,6 +97,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const page = (await target.page())!;
   if (options.ready !== false) await page.waitForSelector('body.ready');
   if (options.ready !== false && !options.dataPanel) await page.evaluate(closeDataPanel);
+  if (options.ready !== false && !options.homeScreen) await passHome(page);
   return {
     page,
     home,

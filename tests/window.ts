@@ -4,6 +4,7 @@
 //   await page.evaluate('openCommand("box")');
 import type { KeyInput, Page } from 'puppeteer-core';
 import { openPage } from './browser';
+import { passHome } from './pass-home';
 
 export async function openWindow(...modules: string[]): Promise<Page> {
   const page = await openPage();
@@ -15,6 +16,7 @@ export async function openWindow(...modules: string[]): Promise<Page> {
     await load('/src/boot.ts');
   });
   await page.waitForSelector('body.ready');
+  await passHome(page);
   await page.evaluate(
     async names => {
       for (const name of names) Object.assign(globalThis, await load(`/src/${name}.ts`));

@@ -1,9 +1,11 @@
 // Scripts and the automation API.
+import { runSample } from '../app/home/state';
 import { A } from '../app/state';
 import { makeApi } from './api';
 import { handleApiCall } from './automation';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
+import { SAMPLES } from './samples';
 
 export { drawNow } from '../app/display/draw-now';
 export { makeApi } from './api';
@@ -21,6 +23,7 @@ declare global {
 export function startScripting(): void {
   globalThis.kelderon = makeApi(A, apiHooks());
   globalThis.__knRun = (lang, code) => runScript(A, apiHooks(), lang, code);
+  runSample.fill(async index => (await __knRun(SAMPLES[index].lang, SAMPLES[index].code)).error);
   // From here on the host passes calls on.
   globalThis.kelderonHost?.onApiCall(message => void handleApiCall(message));
 }

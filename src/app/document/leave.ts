@@ -12,14 +12,17 @@ const outside = () => unsavedWork.some(changed => changed());
 export const hasUnsavedWork = (): boolean => designUnsaved() || outside();
 
 /** True when the open design may go. `question` says what is about to happen. */
-export async function mayLeave(question: string): Promise<boolean> {
+export async function mayLeave(
+  question: string,
+  [save, discard] = ['Save first', 'Discard changes'],
+): Promise<boolean> {
   if (hasUnsavedWork()) await savesDone();
   if (!hasUnsavedWork()) return true;
   const text = `${question} Unsaved changes to the current design will be lost.`;
-  const answer = await choose('UNSAVED CHANGES', text, 'Save first', 'Discard changes', 'Cancel');
-  if (answer !== 'Save first') return answer === 'Discard changes';
+  const answer = await choose('UNSAVED CHANGES', text, save, discard, 'Cancel');
+  if (answer !== save) return answer === discard;
   if (!(await orSay(saveDoc(false, null, true)))) return false;
-  return outside() ? mayLeave(question) : true;
+  return outside() ? mayLeave(question, [save, discard]) : true;
 }
 
 let agreed = false;

@@ -10,7 +10,7 @@ import { massFor } from './parts';
 import { markChanged } from './title';
 import type { LengthUnit } from './types';
 
-const UNITS: [LengthUnit, string][] = [
+export const LENGTH_UNITS: [LengthUnit, string][] = [
   ['mm', 'Millimeter'],
   ['cm', 'Centimeter'],
   ['m', 'Meter'],
@@ -25,7 +25,7 @@ export const setDefaultUnit = hook((unit: LengthUnit): void => {
 
 export function changeUnits(): void {
   const rows = [
-    field('Unit Type', choice('unittype', UNITS, A.units)),
+    field('Unit Type', choice('unittype', LENGTH_UNITS, A.units)),
     field('Set as Default', tick('unitdefault')),
     html`<p class="dim">Kelderon stores geometry in millimeters. The unit here changes how values are shown and typed.</p>`,
   ];

@@ -4,8 +4,8 @@
 import { hasCommand } from '../commands/table';
 
 export interface WindowActions {
-  /** Home screen: shown or hidden. */
-  home(): void;
+  /** Shows the home screen for true, hides it for false, else switches. */
+  home(on?: boolean): void;
   closeHome(): void;
   /** Opens for true, closes for false, else switches. */
   dataPanel(open?: boolean): void;
@@ -38,6 +38,8 @@ export function provide(more: Partial<WindowActions>): void {
 
 export const provided = <K extends keyof WindowActions>(name: K): WindowActions[K] | undefined =>
   actions[name];
+
+export const linkPort = (): number => actions.linkPort?.() ?? 7777;
 
 /** Controls name the action, or the command, that they stand for in `data-needs`. */
 export function greyControls(): void {

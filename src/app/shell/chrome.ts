@@ -36,7 +36,11 @@ export function buildChrome(): void {
 
 const skeleton = () => html`
   ${dataPanel()}
-  <div class="work" id="work">${appbar()}${toolbar(openWorkspaceMenu)}${viewport()}${timelineBar()}</div>
+  <div class="work" id="work">
+    ${appbar()}${toolbar(openWorkspaceMenu)}${viewport()}${timelineBar()}
+    <div class="home" id="home" hidden></div>
+    <aside class="float notice" id="notice" role="status" hidden></aside>
+  </div>
   <div class="marking" id="marking" hidden></div>
   <div id="scripts" hidden></div>`;
 
@@ -63,7 +67,6 @@ const viewport = () => html`
     <section class="float palette" id="palette" hidden></section>
     <div class="manip" id="manip" hidden></div>
     <div class="hoverline" id="hover" hidden></div>
-    <div id="notice" hidden></div>
     ${navbar()}
   </main>`;
 

@@ -9,7 +9,7 @@ import { soon } from '../shell/run';
 import { setTabs } from '../shell/toolbar/toolbar';
 import { A } from '../state';
 import { withEditor } from './editors';
-import { currentWorkspace, EDITORS, MANIFESTS, workspaceExists } from './table';
+import { currentWorkspace, EDITORS, MANIFESTS, tabChanged, workspaceExists } from './table';
 
 /** Panels that speak of the workspace draw themselves again. */
 export const onWorkspaceChange = hook((): void => undefined);
@@ -47,6 +47,7 @@ export function showWorkspace(id: string): void {
   if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   const from = currentWorkspace();
   if (from !== id) EDITORS.get(from)?.exit?.();
+  for (const tell of tabChanged) tell();
   visits++;
   A.workspace = id;
   document.body.dataset.workspace = id;

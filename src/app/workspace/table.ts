@@ -13,6 +13,9 @@ export const MANIFESTS = new Map<string, Manifest>();
 /** Those that have been loaded. */
 export const EDITORS = new Map<string, Editor>();
 
+/** Another workspace, or another of its tabs, is about to be shown. */
+export const tabChanged: (() => void)[] = [];
+
 export const currentWorkspace = (): string => A.workspace ?? 'design';
 export const workspaceExists = (id: string): boolean => id === 'design' || !!MANIFESTS.get(id)?.editor;
 

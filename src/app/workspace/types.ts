@@ -55,6 +55,8 @@ export interface Editor {
   exit?(): void;
   /** Another design is in place, shown or not. */
   designChanged?(): void;
+  /** Adds an empty document from its template to the design and shows it, as New › Drawing asks. */
+  addEmpty?(): void;
   /** Opens a record of the manifest's `mode`. */
   edit?(record: FeatureRecord): void;
 

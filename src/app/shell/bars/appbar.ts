@@ -6,6 +6,7 @@ import { newDesign, saveDesign } from '../../document/commands';
 import { redo, undo, undoSteps } from '../../document/undo';
 import { provided, type WindowActions } from '../actions';
 import { accountMenu, helpMenu, jobMenu, notificationMenu, stepsMenu } from './menus';
+import { A } from '../../state';
 import { runCommand } from '../run';
 import { initials } from '../user';
 
@@ -33,8 +34,8 @@ export function appbar() {
   };
   return html`
     <header class="appbar" id="appbar">
-      ${button('home', 'Home', () => provided('home')?.(), { needs: 'home' })}
-      ${button('datapanel', 'Show Data Panel', () => provided('dataPanel')?.(), { id: 'databutton', needs: 'dataPanel' })}
+      ${button('home', 'Home', () => provided('home')?.(), { id: 'homebutton', needs: 'home' })}
+      ${button('datapanel', 'Show Data Panel', switchDataPanel, { id: 'databutton', needs: 'dataPanel' })}
       <span class="gap"></span>
       ${button('file', 'File', fileMenu, { id: 'filebutton', needs: 'fileMenu', menu: true })}
       ${caret('File menu', fileMenu, { needs: 'fileMenu' })}
@@ -73,4 +74,11 @@ export function greyUndo(): void {
 function closeTab(event: MouseEvent): void {
   event.stopPropagation();
   newDesign();
+}
+
+/** The home screen leaves no room for it. */
+function switchDataPanel(): void {
+  const covered = A.home?.on;
+  provided('closeHome')?.();
+  provided('dataPanel')?.(covered || undefined);
 }

@@ -2,8 +2,9 @@
 import { closeMenus, type MenuEntry, type MenuItem, openMenu } from '../../../ui/menu';
 import { withoutRebuild } from '../../document/rebuild';
 import { redo, undo, undoSteps } from '../../document/undo';
+import { setPref } from '../../preferences/store';
 import { A } from '../../state';
-import { provided, type WindowActions } from '../actions';
+import { linkPort, provided, type WindowActions } from '../actions';
 import { showErrorLog } from '../windows/error-log';
 import { uiSizeMenu } from '../interface-size';
 import { entryFor } from '../run';
@@ -41,6 +42,12 @@ export const helpMenu = (event: MouseEvent): void =>
     entry('About Kelderon', 'about'),
   ]);
 
+/** The preferences decide at the next start, so they have to know. */
+function chooseTheme(name: 'dark' | 'light'): void {
+  setTheme(name);
+  setPref('general.theme', name === 'dark' ? 'Dark' : 'Light');
+}
+
 export const accountMenu = (event: MouseEvent): void =>
   toggleMenu(
     event,
@@ -55,8 +62,8 @@ export const accountMenu = (event: MouseEvent): void =>
         '-',
         entry('Switch user…', 'switchUser'),
         '-',
-        { label: 'Dark theme', check: theme() === 'dark', run: () => setTheme('dark') },
-        { label: 'Light theme', check: theme() === 'light', run: () => setTheme('light') },
+        { label: 'Dark theme', check: theme() === 'dark', run: () => chooseTheme('dark') },
+        { label: 'Light theme', check: theme() === 'light', run: () => chooseTheme('light') },
         ...sizes,
         '-',
         entry('Preferences…', 'preferences'),
@@ -77,8 +84,7 @@ export const jobMenu = (event: MouseEvent): void =>
 const linkState = () => {
   if (!globalThis.kelderonHost)
     return 'The link for an AI coding assistant works only in the desktop application';
-  const port = provided('linkPort')?.() ?? 7777;
-  return `An AI coding assistant can reach this window at 127.0.0.1:${port}`;
+  return `An AI coding assistant can reach this window at 127.0.0.1:${linkPort()}`;
 };
 
 export const notificationMenu = (event: MouseEvent): void =>

@@ -57,7 +57,9 @@ const PANEL_KEYS: Record<string, keyof Layout> = {
 /** True when the key was taken. */
 function withControl(event: KeyboardEvent): boolean {
   if (zoomKey(event)) return true;
-  if (covered()) return browserKey(event);
+  if (modalOpen()) return browserKey(event);
+  // New, Open and Save need no view of the design.
+  if (screenOpen()) return fileKey(event, false) || browserKey(event);
   const free = !typing(event);
   if (event.altKey && free && layoutKey(keyPlace(event))) return true;
   if (free && (event.key === '[' || event.key === ']')) {
@@ -159,6 +161,7 @@ const pressesButton = ({ key, target }: KeyboardEvent): boolean =>
 function onEscape(free: boolean): boolean {
   if (searchOpen()) closeSearch();
   else if (modalOpen()) closeModal();
+  else if (screenOpen() && menuOpen()) closeMenus();
   else if (screenOpen() || (!free && provided('scriptsOpen')?.())) return false;
   else if (menuOpen()) closeMenus();
   else {

@@ -5,7 +5,14 @@ import { closeMenus, openMenu } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import { bindTips } from '../../../ui/tooltip';
 import { A } from '../../state';
-import { activeTab, editorNow, manifestNow, shownTabs, switcherLabel } from '../../workspace/table';
+import {
+  activeTab,
+  editorNow,
+  manifestNow,
+  shownTabs,
+  switcherLabel,
+  tabChanged,
+} from '../../workspace/table';
 import { choose, cmdInfo } from '../run';
 import { DESIGN_PANELS, TAB_ORDER } from './design-tabs';
 import { fitToolbar } from './fit-toolbar';
@@ -138,6 +145,7 @@ export function openTab(workspace: string, tab: string): void {
   const editor = editorNow();
   const refusal = editor?.refuseTab?.(tab);
   if (refusal) return void toast(refusal);
+  for (const tell of tabChanged) tell();
   A.tabs[workspace] = tab;
   editor?.onTab?.(tab);
   setTabs('model');

@@ -1,0 +1,79 @@
+// The rows that have a layout of their own. Each is given the controls that it holds.
+import { html, type TemplateResult } from 'lit-html';
+import type { CustomName } from '../rows';
+
+const table = (heads: string[], rows: unknown[][], chosen = -1) => html`
+  <table class="table">
+    <thead><tr>${heads.map(head => html`<th>${head}</th>`)}</tr></thead>
+    <tbody>${rows.map((cells, i) => html`<tr aria-selected=${String(i === chosen)}>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`)}</tbody>
+  </table>`;
+
+const swatch = (fill: string) => html`<i class="swatch" style="background: ${fill}"></i>`;
+
+const BOARD_COLOURS = {
+  Dark: ['#10231a', '#5b6672', '#2b333c', '#14171c', '#4a525c', '#f2c94c'],
+  Light: ['#e6f2e8', '#8a94a0', '#d5dae0', '#ffffff', '#b4bcc6', '#d97a1e'],
+};
+
+const DRILLS = [...'+×⊓◇⧖⋈⊕⊥✶✻⏀⊻'].map((symbol, i) => {
+  const mm = (20 + 5 * i) / 100;
+  return [i + 1, symbol, mm, (mm / 0.0254).toFixed(1)];
+});
+
+const TOKEN_QUESTIONS = [
+  ['What are tokens?', 'They pay for work that is done on a server instead of on your PC.'],
+  ['What costs tokens in Kelderon?', 'Nothing. Every task runs on your PC.'],
+  ['Do I have to buy any?', 'No. The local account never runs out.'],
+  ['Why are costs listed below?', 'They are what the tasks would cost on a server.'],
+];
+const TOKEN_COSTS = [
+  ['Rendered picture', 1],
+  ['Rendered turntable', 2],
+  ['Generative study', 11],
+  ['Static stress study', 0],
+  ['Thermal study', 3],
+  ['Nonlinear study', 6],
+];
+
+const MISC_TICKS = 14;
+
+export const CUSTOM: Record<
+  CustomName,
+  (controls: unknown[], reset: (keys: string[]) => void) => TemplateResult
+> = {
+  themeColours: () =>
+    table(
+      ['', 'Board', 'Grid Dots', 'Grid Lines', 'Canvas', 'Dimmed', 'Indicator'],
+      Object.entries(BOARD_COLOURS).map(([name, colours]) => [name, ...colours.map(swatch)]),
+    ),
+  resetHighlight: (_, reset) => html`
+    <button class="btn" @click=${() => reset(['el.highlight', 'el.highContrast', 'el.hue'])}>Reset</button>`,
+  unfinishedFill: () =>
+    html`<p class="one">Fill style of unfinished routes ${swatch('var(--warn-mark)')}</p>`,
+  errorFill: () => html`
+    <p class="one">Fill style of error polygons
+      ${swatch('repeating-linear-gradient(45deg, var(--error-mark) 0 2px, transparent 2px 5px)')}</p>`,
+  twoColumns: controls => html`
+    <div class="columns"><div>${controls.slice(0, MISC_TICKS)}</div><div>${controls.slice(MISC_TICKS)}</div></div>`,
+  drillLegend: controls => html`
+    <div class="columns">
+      <div><h4>Symbol Assignments</h4>${table(['#', 'Symbol', 'mm', 'mil'], DRILLS, 0)}</div>
+      <div><h4>Symbol Appearance</h4>${controls}</div>
+    </div>`,
+  tokens: controls => html`
+    ${TOKEN_QUESTIONS.map(([question, answer]) => html`<h4>${question}</h4><p class="dim">${answer}</p>`)}
+    <h4>Accounts</h4>
+    ${table(['Account', 'Tokens', 'Kind'], [['Local (this PC)', 'Unlimited', 'Local']])}
+    ${controls}
+    <h4>Costs</h4>
+    ${table(['Task', 'Tokens'], TOKEN_COSTS)}`,
+  dataCollection: controls => html`
+    <div class="prose dim">
+      <p>Kelderon runs entirely on your PC. It sends no usage data, no design data and no crash reports, unless you
+        share a log file yourself.</p>
+      <p>Its automation link listens only on the loopback address, so no other computer can reach it.</p>
+      <p>It goes online only to check for updates, and to open a parts catalogue when you ask for one.</p>
+    </div>
+    <div class="note">${controls}</div>`,
+  previewFeatures: controls => html`<div class="features">${controls}</div>`,
+};
