@@ -13,6 +13,7 @@ import { scriptServices } from '../app/script-services';
 import { loadEditors } from '../app/workspace/editors';
 import { A } from '../app/state';
 import type { Vec3 } from '../base/vec';
+import * as FORM from '../engine/form';
 import { bodyInfo } from '../engine/kernel';
 
 export type ScriptHooks = ReturnType<typeof apiHooks>;
@@ -28,6 +29,7 @@ export const apiHooks = () => ({
   saveDoc,
   screenshotPNG,
   bodyInfo,
+  FORM,
   closeCommand,
   insertFeature: (record: Parameters<typeof insertFeature>[0]) => insertFeature(record),
   hidden: A.hidden,

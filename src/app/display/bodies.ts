@@ -11,6 +11,9 @@ import { clearGroup } from './groups';
 /** Runs when the bodies were handed over: results, poses and pictures that lie on them. */
 export const afterBodies: (() => void)[] = [];
 
+/** Each tells the bodies, by key, in whose place an editor shows its own working copy. */
+export const standIns: ((key: string) => boolean)[] = [];
+
 export function displayBodies(): void {
   if (!A.viewer) return;
   const flat = A.flatPattern ? A.flatResult : null;
@@ -19,7 +22,7 @@ export function displayBodies(): void {
     shown.map(body => ({
       ...body,
       ...meshFast(body),
-      visible: !A.hidden.bodies.has(body.key),
+      visible: !A.hidden.bodies.has(body.key) && !standIns.some(hides => hides(body.key)),
       look: { ...lookFor(body.key), ...componentColour(body.comp) },
     })),
   );

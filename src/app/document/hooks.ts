@@ -1,6 +1,6 @@
 // Calls from the document to panels and editors. Each is filled by the folder that answers it.
 import { hook } from '../../base/hook';
-import type { SketchFeature } from '../../engine/kernel/types';
+import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 
 const silent = () => hook<() => void>(() => undefined);
 
@@ -23,6 +23,10 @@ export const dropSketch = silent();
 
 /** The sketch that is being edited, as it stands; null when there is none or nothing was changed. */
 export const openSketch = hook<() => SketchFeature | null>(() => null);
+
+/** The form that is being edited, as it stands; null when there is none. */
+export const openForm = hook<() => FeatureRecord | null>(() => null);
+export const finishForm = silent();
 
 /** Another design is in place: editors and panels show it. Runs before its first rebuild. */
 export const designChanged: (() => void)[] = [];

@@ -2,7 +2,7 @@
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { A, type AppState } from '../state';
 import './ids';
-import { openSketch } from './hooks';
+import { openForm, openSketch } from './hooks';
 
 type Timeline = Pick<AppState, 'features' | 'marker'>;
 
@@ -21,14 +21,14 @@ export function insertFeature(f: FeatureRecord, timeline: Timeline = A): void {
   else timeline.features.splice(timeline.marker++, 0, f);
 }
 
-/** The timeline with the open sketch as it stands, so that a save in the middle of it holds it. */
+/** The timeline with the open sketch or form as it stands, so that a save in the middle of it holds it. */
 export function timelineToSave(): Timeline {
   const { features, marker } = A;
-  const sketch = openSketch();
-  if (!sketch) return { features, marker };
-  if (features.some(f => f.id === sketch.id))
-    return { features: features.map(f => (f.id === sketch.id ? sketch : f)), marker };
+  const open = openSketch() ?? openForm();
+  if (!open) return { features, marker };
+  if (features.some(f => f.id === open.id))
+    return { features: features.map(f => (f.id === open.id ? open : f)), marker };
   const timeline = { features: [...features], marker };
-  insertFeature(sketch, timeline);
+  insertFeature(open, timeline);
   return timeline;
 }

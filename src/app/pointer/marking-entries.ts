@@ -15,6 +15,7 @@ import { cmdInfo, runCommand } from '../shell/run';
 import { A } from '../state';
 import { findInTimeline } from '../timeline';
 import { findInBrowser } from '../timeline/menus';
+import { editorNow } from '../workspace/table';
 import { take } from './drag-select';
 
 export type Direction = 'E' | 'SE' | 'S' | 'SW' | 'W' | 'NW' | 'N' | 'NE';
@@ -50,7 +51,7 @@ const command = (id: string): Wedge => {
   return { label: name, icon, na: !available, run: () => runCommand(id) };
 };
 
-const erase = () => (sketching() ? A.sketcher.deleteSelected() : deleteSelection());
+const erase = () => (sketching() ? A.sketcher.deleteSelected() : (editorNow()?.remove ?? deleteSelection)());
 
 export function wedges(): Record<Direction, Wedge> {
   const busy = !!A.cmd || sketching();

@@ -4,7 +4,7 @@ import type { FeatureRecord, SketchFeature } from '../../../engine/kernel/types'
 import { crumb } from '../../../ui/errlog';
 import { toast } from '../../../ui/messages';
 import { comeClose } from '../../display/first-part';
-import { dropCommand, showDialogError } from '../../document/hooks';
+import { dropCommand, finishForm, showDialogError } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
@@ -169,6 +169,7 @@ export function editFeature(id: string): void {
   // What has been drawn until now is kept.
   if (A.mode === 'sketch') A.sketcher.exit(true);
   else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
+  finishForm();
   const record = A.features.find(f => f.id === id);
   if (!record) return;
   const open = () => {

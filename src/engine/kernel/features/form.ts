@@ -1,10 +1,18 @@
 // Free forms: a cage of points whose smooth surface becomes bodies.
 import { cageToBRep } from '../../form/brep';
+import type { FormCage } from '../../form/cage';
 import { applyOp } from '../bodies';
 import { nextBodyName, warn } from '../evaluation';
 import { attempt, isKind, thickenShell } from '../occt';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
+
+declare module '../types' {
+  interface FeatureFields {
+    /** `thicken` is the wall that an open form gets, in millimetres. */
+    form: { cage?: FormCage; levels?: number; thicken?: number };
+  }
+}
 
 feature('form', (f, bodies) => {
   if (!f.cage?.faces?.length) return;

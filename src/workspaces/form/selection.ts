@@ -1,0 +1,40 @@
+// What is selected of a cage, and the faces, edges and vertices that tools take from it.
+import { edgeEnds, type FormCage, sideKeys } from '../../engine/form/cage';
+
+/** A vertex or a face by its index, an edge by its key. */
+export type FormSelItem = { kind: 'v' | 'f'; id: number } | { kind: 'e'; id: string };
+export type PickFilter = 'auto' | FormSelItem['kind'];
+
+export const sameElement = (a: FormSelItem | null, b: FormSelItem | null): boolean =>
+  a?.kind === b?.kind && a?.id === b?.id;
+
+export const indicesOf = (items: readonly FormSelItem[], kind: 'v' | 'f'): number[] =>
+  items.flatMap(item => (item.kind === kind ? item.id : []));
+
+export const keysOf = (items: readonly FormSelItem[]): string[] =>
+  items.flatMap(item => (item.kind === 'e' ? item.id : []));
+
+/** The edges, and the sides of the faces. */
+export const edgesIn = (cage: FormCage, items: readonly FormSelItem[]): string[] => [
+  ...new Set([...keysOf(items), ...indicesOf(items, 'f').flatMap(f => sideKeys(cage.faces[f] ?? []))]),
+];
+
+export function cornersOf(cage: FormCage, item: FormSelItem): number[] {
+  const corners = item.kind === 'e' ? edgeEnds(item.id) : item.kind === 'v' ? [item.id] : cage.faces[item.id];
+  return corners?.every(v => cage.verts[v]) ? corners : [];
+}
+
+export const verticesIn = (cage: FormCage, items: readonly FormSelItem[]): number[] => [
+  ...new Set(items.flatMap(item => cornersOf(cage, item))),
+];
+
+export const counted = (n: number, one: string, many = `${one}s`): string => `${n} ${n === 1 ? one : many}`;
+
+export function formSelText(items: readonly FormSelItem[]): string {
+  const part = (kind: FormSelItem['kind'], one: string, many?: string) => {
+    const n = items.filter(item => item.kind === kind).length;
+    return n ? [counted(n, one, many)] : [];
+  };
+  const parts = [...part('f', 'face'), ...part('e', 'edge'), ...part('v', 'vertex', 'vertices')];
+  return parts.join(', ') || 'Nothing selected — click the form';
+}
