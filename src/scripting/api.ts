@@ -30,7 +30,7 @@ export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = [], sto
     else if (!operation.python) api[name] = run;
   }
   // The cage functions work on the very cage that they are given.
-  Object.assign(api.FORM, (hooks.services as Record<string, any>).FORM);
+  Object.assign(api.FORM, hooks.FORM);
   return api;
 }
 
