@@ -138,6 +138,18 @@ test('the menus of sketches and planes work on the row that was clicked', async 
   await choose('Shelf', 'Create Sketch');
   expect(await run('A.sketcher.plane.ref ?? A.mode')).toBe('p');
   await run('A.sketcher.exit(false)');
+  await choose('Ring', 'Select Sketch Plane');
+  expect(await run('A.notes.at(-1)')).toBe('Sketch plane: Shelf');
+  await choose('Ring', 'Slice Sketch');
+  expect(await run('[A.mode, A.viewer.clipPlanes.length]')).toEqual(['sketch', 1]);
+  await run('A.sketcher.exit(false)');
+});
+
+test('Revolve opens with the axis of the row filled in', async () => {
+  await run(`A.features.push({ id: 'ax', type: 'axis', kind: 'twopoints', name: 'Pivot', p1: [0, 0, 0], p2: [0, 9, 0] });
+    A.expand.add('construction'); rebuild()`);
+  await choose('Pivot', 'Revolve around this axis');
+  expect(await run('[A.cmdId, A.cmd.values.axisPick]')).toEqual(['revolve', [{ kind: 'axis', id: 'ax' }]]);
 });
 
 test('the wheel over a long tree scrolls it and leaves the view alone', async () => {

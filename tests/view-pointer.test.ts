@@ -14,6 +14,7 @@ beforeAll(async () => {
     'app/commands/table',
     'app/selection/index',
     'app/pointer/index',
+    'app/document/undo',
   );
   await run(`A.viewer.animDur = 0; A.viewer.setProjection('perspective')`);
 });
@@ -176,12 +177,25 @@ test('a right press selects what it hits, and a flick from there runs a command'
     await page.mouse.up({ button: 'right' });
     return run('A.cmd && A.cmdId');
   };
-  expect(await flick(40, -36)).toBe('presspull');
+  expect(await flick(20, -20)).toBe('presspull');
   expect(await flick(8, -8)).toBe('presspull');
   // The menu stays, and its whole left side means Cancel now.
   const middle = await run('document.querySelector("#marking").getBoundingClientRect().toJSON()');
   await page.mouse.click(middle.x - 300, middle.y);
   expect(await run('A.cmd')).toBeNull();
+  // Outside a command it means Undo.
+  await run(`snapshot(); A.features[0].h = 25; rebuild()`);
+  await page.mouse.click(x, y, { button: 'right' });
+  const centre = await run('document.querySelector("#marking").getBoundingClientRect().toJSON()');
+  await page.mouse.click(centre.x - 400, centre.y);
+  expect(await run('A.features[0].h')).toBe(20);
+});
+
+test('the pointer goes through a body that is unselectable', async () => {
+  await run(`A.features.push({ id: 'lid', type: 'box', w: 40, d: 30, h: 2, at: [0, 0, 22], op: 'new' }); rebuild();
+    A.unselectable.add('lid')`);
+  await click([5, 0, 24]);
+  expect(await run('A.unselectable.clear(); A.selection.map(item => item.body)')).toEqual(['bx']);
 });
 
 test('fields take what they ask for and say so when they get something else', async () => {

@@ -144,8 +144,10 @@ test('a table comes back from its own CSV, also with two columns of one body; a 
 });
 
 test('a damaged table in a file does not keep the design from opening', () => {
-  const items = [null, { key: 'k', kind: 'constructor', ref: 'w' }, column('param', 'w', 'w')];
-  const config = { items, rows: [{ values: { 'param:w': 25 } }, { values: null }], rules: 7 };
+  const config = {
+    items: [{ ...column('param', 'w', 'w'), kind: 'constructor' }],
+    rows: [{ name: 'a', values: { 'param:w': '2' } }],
+  };
   loadDoc(JSON.stringify({ ...JSON.parse(docJSON()), config }));
-  expect([width(), notes]).toEqual([25, [expect.stringContaining('damaged')]]);
+  expect([width(), A.config, notes]).toEqual([15, null, [expect.stringContaining('configurations')]]);
 });

@@ -3,13 +3,12 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { modal, toast } from '../../ui/messages';
-import { OPERATORS } from '../document/config-file';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import type { ConfigColumn, ConfigRule, ConfigTable } from '../document/types';
 import { asOptions, choiceCell, valueCell } from './columns';
 import { renderConfigTable } from './panel';
-import { activeRow, ensureTable } from './table';
+import { activeRow, ensureTable, OPERATORS } from './table';
 
 export function configRulesModal() {
   const table = ensureTable();

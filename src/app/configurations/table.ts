@@ -56,6 +56,8 @@ export function applyConfig(): void {
   evaluateParams();
 }
 
+export const OPERATORS: ConfigRule['op'][] = ['=', '≠', '>', '<', '≥', '≤'];
+
 /** A row's values with the rules applied in order; each rule sees what those before it did. */
 export function configRuleValues({ rules = [] }: ConfigTable, row: Values): Values {
   const values = { ...row };
@@ -74,5 +76,7 @@ export function configRuleValues({ rules = [] }: ConfigTable, row: Values): Valu
 function holds(text: string, { op, val }: ConfigRule): boolean {
   const [a, b] = [Number.parseFloat(text), Number.parseFloat(val)];
   const equal = text === val || a === b;
-  return { '=': equal, '≠': !equal, '>': a > b, '<': a < b, '≥': a >= b, '≤': a <= b }[op];
+  return { '=': equal, '≠': !equal, '>': a > b, '<': a < b, '≥': a >= b, '≤': a <= b }[
+    OPERATORS.includes(op) ? op : '≤'
+  ];
 }

@@ -18,3 +18,11 @@ export function faceGroup({ faceGroups }: DisplayedBody, faceId: number | null):
 /** Vertex numbers, three a triangle. A facet of a mesh body stands for its whole smooth region. */
 export const cornersOf = (body: DisplayedBody, { start, count, region }: FaceGroup): number[] =>
   region?.idx ?? [...(body.mesh.geometry.index?.array.subarray(start, start + count) ?? [])];
+
+/** The facets of a smooth region count once, as the first of them. */
+export function distinctFaces({ faceGroups }: DisplayedBody): FaceGroup[] {
+  const faces = new Map<object, FaceGroup>();
+  for (const group of faceGroups)
+    if (!faces.has(group.region ?? group)) faces.set(group.region ?? group, group);
+  return [...faces.values()];
+}

@@ -9,6 +9,8 @@ import {
   MeshBasicMaterial,
   SRGBColorSpace,
 } from 'three';
+import { faceGroupsOf } from '../../engine/kernel';
+import type { MeshFaceGroups } from '../../engine/kernel/types';
 import { displayFaceGroups } from '../document/hooks';
 import { A } from '../state';
 import { clearGroup } from './groups';
@@ -18,13 +20,6 @@ declare module '../state' {
     /** Face groups are shown unless this is false. */
     showFaceGroups: boolean | undefined;
   }
-}
-
-interface FaceGroups {
-  pos: ArrayLike<number>;
-  idx: ArrayLike<number>;
-  /** The group of each triangle. */
-  gid: ArrayLike<number>;
 }
 
 /** The golden angle: groups that follow each other never look alike. */
@@ -38,12 +33,12 @@ function drawFaceGroups(): void {
   clearGroup(colouring);
   colouring.visible = A.viewer.bodyGroup.visible;
   if (A.showFaceGroups !== false && A.mode === 'model')
-    for (const { key, meshGroups } of A.result.bodies)
-      if (meshGroups && !A.hidden.bodies.has(key)) colouring.add(coloured(meshGroups));
+    for (const body of A.result.bodies)
+      if (body.meshGroups && !A.hidden.bodies.has(body.key)) colouring.add(coloured(faceGroupsOf(body)!));
   A.viewer.requestRender();
 }
 
-function coloured({ pos, idx, gid }: FaceGroups): Mesh {
+function coloured({ pos, idx, gid }: MeshFaceGroups): Mesh {
   const positions = new Float32Array(3 * idx.length);
   const colours = new Float32Array(3 * idx.length);
   const colour = new Color();

@@ -57,12 +57,26 @@ const isLook = having({
   texMap: maybe(isRecord),
 });
 const groups = items(having({ id: isText, name: isText, items: listOf(isText) }));
+const isCell = either(isText, isNumber, oneOf(true, false, null));
 const isConfig = having({
-  items: listOf(having({ key: isText, kind: isText })),
-  rows: listOf(having({ name: isText, values: isRecord })),
+  items: listOf(
+    having({
+      key: isKey,
+      kind: oneOf('param', 'suppress', 'appearance', 'visible'),
+      ref: isKey,
+      label: isText,
+    }),
+  ),
+  rows: listOf(having({ name: isText, values: recordOf(isCell) })),
   active: number,
-  rules: maybe(listOf(isRecord)),
+  sel: number,
+  rules: maybe(listOf(having({ ifKey: text, op: isText, val: isText, thenKey: text, thenVal: isText }))),
 });
+const isKept = either(
+  having({ kind: oneOf('face', 'point'), point }),
+  having({ kind: oneOf('edge'), mid: point }),
+  having({ kind: oneOf('body', 'curve', 'profile', 'plane', 'axis', 'cpoint', 'bendref') }),
+);
 
 /** By key of the file: what a person calls it, and how it is sifted. Workspaces check their own parts. */
 const PARTS: Record<string, [string, Sift]> = {
@@ -74,7 +88,7 @@ const PARTS: Record<string, [string, Sift]> = {
   params: ['parameters', entries(having({ expr: either(isText, isNumber), unit: text, comment: text }))],
   namedViews: ['named views', items(having({ name: isText, pos: point, target: point, up: point }))],
   skView: ['display of sketches', entries(listOf(isText))],
-  selSets: ['selection sets', items(having({ name: isText, items: listOf(having({ kind: isText })) }))],
+  selSets: ['selection sets', items(having({ name: isText, items: listOf(isKept) }))],
   tlGroups: ['timeline groups', entries(having({ name: isText }))],
   brGroups: [
     'browser groups',

@@ -5,7 +5,6 @@ import { user } from '../shell/user';
 import { A, type AppState } from '../state';
 import './borrowed-state';
 import './state';
-import { readConfig } from './config-file';
 import { type DocumentPart, held, list, optional, record } from './part';
 import { makeThumb } from './thumb';
 import { timelineToSave } from './timeline';
@@ -87,7 +86,7 @@ export const documentParts = {
   flatPatterns: list('flatPatterns'),
   smRules: record('smRules'),
   smActive: optional('smActive'),
-  config: held('config', () => null, readConfig),
+  config: optional('config'),
   costRates: optional('costRates'),
   routeSlack: optional('routeSlack'),
 } satisfies Record<string, DocumentPart> as Record<string, DocumentPart>;

@@ -106,7 +106,7 @@ function renameInTable(table: ConfigTable, from: string, to: string, rename: (te
       Object.assign(column, { key: `param:${to}`, ref: to, label: to });
   for (const row of table.rows)
     row.values = Object.fromEntries(
-      Object.entries(row.values).map(([key, cell]) => [rekey(key), follow(key, String(cell))]),
+      Object.entries(row.values).map(([key, cell]) => [rekey(key), follow(key, String(cell ?? ''))]),
     );
   for (const rule of table.rules ?? []) {
     const { ifKey, val, thenKey, thenVal } = rule;

@@ -1,10 +1,9 @@
 // What of the shown bodies lies in an area of the screen. Places are page pixels.
 import { inPoly } from '../../base/polygon';
 import type { Vec2, Vec3 } from '../../base/vec';
-import type { FaceGroup } from '../../engine/kernel/types';
 import { projector } from '../../viewer';
 import type { DisplayedBody, PickHit } from '../../viewer/types';
-import { cornersOf } from '../display/displayed-body';
+import { cornersOf, distinctFaces } from '../display/displayed-body';
 import { A } from '../state';
 import { edgeItem, faceItem, pickAt } from './items';
 import type { SelectionItem } from './types';
@@ -95,11 +94,7 @@ function facesOf(body: DisplayedBody): Thing[] {
   const place = placer(matrixWorld);
   const places: Vec2[] = [];
   const corner = (i: number) => (places[i] ??= place(position.getX(i), position.getY(i), position.getZ(i)));
-  // The facets of a smooth region count once, under the first of them.
-  const faces = new Map<object, FaceGroup>();
-  for (const group of body.faceGroups)
-    if (!faces.has(group.region ?? group)) faces.set(group.region ?? group, group);
-  return [...faces.values()].map(group => {
+  return distinctFaces(body).map(group => {
     const { start, faceId, region } = group;
     const corners = cornersOf(body, group);
     const parts: Vec2[][] = [];

@@ -106,8 +106,8 @@ export const faceItemAt = (body: string, faceId: number, face: KernelShape, poin
 const REACH = 1;
 
 /** The shown face nearest to a point of the model. */
-export function faceItemAtPoint(point: Vec3): FaceItem | null {
-  const found = nearestGroup(A.viewer.bodies, point, REACH);
+export function faceItemAtPoint(point: Vec3, among = A.viewer.bodies): FaceItem | null {
+  const found = nearestGroup(among, point, REACH);
   const face = found?.body.faces.get(found.faceId);
   if (!found || !face) return null;
   const surface = askSurface(

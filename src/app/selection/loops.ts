@@ -36,7 +36,7 @@ function withoutCorners(edges: readonly KernelShape[]): boolean {
 /** The edges of one face only that hang together with this one; none when it is not such an edge itself. */
 export function openChain(item: SelectionItem): SelectionItem[] {
   const body = item.kind === 'edge' ? displayedBody(item.body) : undefined;
-  if (item.kind !== 'edge' || !body) return [];
+  if (item.kind !== 'edge' || !body || body.shape.faceted) return [];
   const free = attempt(() => freeEdgeIds(body.shape));
   const rim = body.edges.filter(({ id, pts }) => free?.has(id) && pts.length > 1);
   const ends = ({ pts }: DisplayedEdge) =>

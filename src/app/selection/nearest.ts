@@ -1,5 +1,5 @@
 // Which face of the bodies on show lies nearest to a point, measured to its triangles.
-import { add, cross, dist, dot, len, m4Pt, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dist, dot, len, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
 import type { FaceGroup } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import { faceGroup } from '../display/displayed-body';
@@ -16,7 +16,7 @@ function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
 const segmentDistance = (p: Vec3, a: Vec3, b: Vec3): number =>
   dist(p, add(a, scale(sub(b, a), partOnSegment(p, a, b))));
 
-/** Hands the triangles of a face to the visitor, where the body stands now. */
+/** Hands the triangles of a face to the visitor. */
 function eachTriangle(
   body: DisplayedBody,
   { start, count }: FaceGroup,
@@ -29,8 +29,7 @@ function eachTriangle(
   if (!index) return;
   const corner = (entry: number): Vec3 => {
     const i = index.getX(entry);
-    const p: Vec3 = [position.getX(i), position.getY(i), position.getZ(i)];
-    return body.xfM ? m4Pt(body.xfM, p) : p;
+    return [position.getX(i), position.getY(i), position.getZ(i)];
   };
   for (let entry = start; entry < start + count; entry += 3)
     see(corner(entry), corner(entry + 1), corner(entry + 2));
@@ -58,7 +57,7 @@ export function nearestGroup(
   let best = reach + 1e-9;
   let found: { body: DisplayedBody; faceId: number } | null = null;
   for (const body of bodies) {
-    if (!body.visible || !(body.xfM || nearBox(body, p, best))) continue;
+    if (!body.visible || !nearBox(body, p, best)) continue;
     for (const group of body.faceGroups)
       eachTriangle(body, group, (a, b, c) => {
         const d = triangleDistance(p, a, b, c);

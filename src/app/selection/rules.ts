@@ -1,10 +1,10 @@
 // Selecting by rule instead of by pointing. Sizes are millimetres, whatever the design's unit.
 import { addTo } from '../../base/maps';
-import { area, attempt, type Bounds, bounds, edgesOf, volOf } from '../../engine/kernel/occt';
-import type { KernelShape } from '../../engine/kernel/types';
+import { type Bounds, volOf } from '../../engine/kernel/occt';
 import type { DisplayedBody } from '../../viewer/types';
-import { displayedBody } from '../display/displayed-body';
+import { displayedBody, faceGroup } from '../display/displayed-body';
 import { A } from '../state';
+import { bbOf, type Face, facesOfBody, neighboursOf } from './faces';
 import { faceItem } from './items';
 import type { SelectionItem } from './types';
 
@@ -26,27 +26,25 @@ export interface SeedRule {
 
 const SLACK = 1e-6;
 
-const bbOf = (shape: KernelShape): Bounds | undefined => attempt(() => bounds(shape));
+type Measured = Pick<Face, 'box'> & { area?: Face['area']; volume?: () => number };
 
 /** The bodies in view that pass, or those of their faces. */
-function matching(what: SizeRule['what'], passes: (shape: KernelShape) => boolean, but?: DisplayedBody) {
+function matching(what: SizeRule['what'], passes: (thing: Measured) => boolean, but?: DisplayedBody) {
   return A.viewer.bodies
     .filter(body => body.mesh.visible && body !== but && !A.unselectable.has(body.key))
     .flatMap((body): SelectionItem[] => {
-      if (what === 'bodies') return passes(body.shape) ? [{ kind: 'body', body: body.key }] : [];
-      return [...body.faces].flatMap(([id, face]) => (passes(face) && faceItem(body, id)) || []);
+      if (what === 'faces')
+        return facesOfBody(body).flatMap(face => (passes(face) && faceItem(body, face.id)) || []);
+      const whole = { box: () => bbOf(body.shape), volume: () => volOf(body.shape) };
+      return passes(whole) ? [{ kind: 'body', body: body.key }] : [];
     });
 }
 
 export function selBySize({ what, measure, min, max }: SizeRule): SelectionItem[] {
-  const sizeOf = (shape: KernelShape): number | undefined => {
-    if (what === 'faces' && measure === 'area') return attempt(() => area(shape));
-    if (what === 'bodies' && measure === 'volume') return volOf(shape);
-    const box = bbOf(shape);
-    return box && Math.max(...box[1].map((high, i) => high - box[0][i]));
-  };
-  return matching(what, shape => {
-    const size = sizeOf(shape) || 0;
+  const largestSide = (box?: Bounds) => box && Math.max(...box[1].map((high, i) => high - box[0][i]));
+  return matching(what, thing => {
+    const own = measure !== 'box' && thing[measure];
+    const size = (own ? own() : largestSide(thing.box())) || 0;
     return size >= (min ?? 0) - SLACK && size <= (max ?? Infinity) + SLACK;
   });
 }
@@ -59,26 +57,13 @@ export function selByBoundary({ boundary: [first], mode, what }: BoundaryRule): 
   const [low, high] = region;
   const reaches = (from: number[], to: number[]) =>
     [0, 1, 2].every(i => from[i] >= low[i] - SLACK && to[i] <= high[i] + SLACK);
-  const passes = (shape: KernelShape) => {
-    const box = bbOf(shape);
+  const passes = (thing: Measured) => {
+    const box = thing.box();
     if (!box) return false;
     const [min, max] = box;
     return mode === 'inside' ? reaches(min, max) : reaches(max, min) === (mode === 'crossing');
   };
   return matching(what, passes, fence);
-}
-
-const neighbours = new WeakMap<DisplayedBody['faces'], Map<KernelShape, number[]>>();
-
-/** The ids of the faces that meet at each edge of a body. */
-function facesAtEdges({ faces }: DisplayedBody): Map<KernelShape, number[]> {
-  let around = neighbours.get(faces);
-  if (!around) {
-    neighbours.set(faces, (around = new Map()));
-    for (const [id, face] of faces)
-      for (const edge of attempt(() => edgesOf(face)) ?? []) addTo(around, edge, id);
-  }
-  return around;
 }
 
 function facesByBody(items: SelectionItem[]): Map<string | null, number[]> {
@@ -88,18 +73,23 @@ function facesByBody(items: SelectionItem[]): Map<string | null, number[]> {
   return ids;
 }
 
+/** A facet of a smooth region stands for the region. */
+function wholeFace(body: DisplayedBody, id: number): number {
+  const region = body.shape.faceted && faceGroup(body, id)?.region;
+  return region ? body.faceGroups.find(group => group.region === region)!.faceId : id;
+}
+
 /** Grows breadth-first over shared edges, and never enters a boundary face. */
 export function seedAndBoundary({ seeds, bounds }: SeedRule): SelectionItem[] {
   const stops = facesByBody(bounds);
   return [...facesByBody(seeds)].flatMap(([key, start]) => {
     const body = displayedBody(key);
     if (!body) return [];
-    const around = facesAtEdges(body);
-    const stop = new Set(stops.get(key));
-    const reached = new Set(start.filter(id => body.faces.has(id) && !stop.has(id)));
-    for (const id of reached)
-      for (const edge of attempt(() => edgesOf(body.faces.get(id)!)) ?? [])
-        for (const next of around.get(edge) ?? []) if (!stop.has(next)) reached.add(next);
+    const neighbours = neighboursOf(body);
+    const known = (ids: number[] = []) => ids.map(id => wholeFace(body, id)).filter(id => neighbours.has(id));
+    const stop = new Set(known(stops.get(key)));
+    const reached = new Set(known(start).filter(id => !stop.has(id)));
+    for (const id of reached) for (const next of neighbours.get(id)!) if (!stop.has(next)) reached.add(next);
     return [...reached].flatMap(id => faceItem(body, id) ?? []);
   });
 }

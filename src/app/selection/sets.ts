@@ -13,7 +13,11 @@ import { A } from '../state';
 import { faceItemAt, faceItemAtPoint } from './items';
 import type { SelectionItem } from './types';
 
-const shapeOf = (key: string | null) => A.result.bodies.find(body => body.key === key)?.shape;
+/** A body of triangles has no faces of the kernel; the view knows them. */
+function shapeOf(key: string | null) {
+  const shape = A.result.bodies.find(body => body.key === key)?.shape;
+  return shape?.faceted ? undefined : shape;
+}
 
 function toStored(item: SelectionItem): KeptItem {
   const copy: KeptItem = structuredClone(item);
@@ -32,11 +36,17 @@ function fromStored(item: KeptItem): SelectionItem | null {
   const { body } = item;
   if (!A.result.bodies.some(({ key }) => key === body)) return null;
   if (item.kind !== 'face' && item.kind !== 'edge') return structuredClone(item);
-  const found = findKept(shapeOf(body)!, item.kind, item.kind === 'face' ? item.point : item.mid, item.ref);
+  const shape = shapeOf(body);
+  const found = shape && findKept(shape, item.kind, item.kind === 'face' ? item.point : item.mid, item.ref);
   if (item.kind === 'edge')
     return found ? { kind: 'edge', body, id: hashOf(found.part), mid: found.point } : null;
   if (found) return faceItemAt(body, hashOf(found.part), found.part, found.point);
-  return item.ref ? null : faceItemAtPoint(item.point);
+  return item.ref && shape
+    ? null
+    : faceItemAtPoint(
+        item.point,
+        A.viewer.bodies.filter(({ key }) => key === body),
+      );
 }
 
 export async function createSelectionSet() {
