@@ -130,7 +130,7 @@ test('the sketch of a second window outlives the heartbeat that finds the design
 
 test('a cell of an inactive row changes no model and takes the keys typed into it', async () => {
   await script(
-    `kn.newDocument(); kn.userParam('w', 10); kn.setParam(kn.box(1, 5, 5), 'exprs', { w: 'w' }); kn.configure({ Small: { w: 10 }, Large: { w: 20 } })`,
+    `kn.newDocument(); kn.userParam('w', 10); kn.setParam(kn.box(1, 5, 5), 'exprs', { 'size.0': 'w' }); kn.configure({ Small: { w: 10 }, Large: { w: 20 } })`,
   );
   await page.evaluate(`kelderonUI.runCommand('config')`);
   const cell = '#configtable tr:nth-child(2) input[aria-label=w]';

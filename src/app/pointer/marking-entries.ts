@@ -158,7 +158,11 @@ function emptyList(): MenuItem[] {
       item('Set Orbit Center', pickOrbitCentre, 'origin'),
       item('Reset Orbit Center', () => A.viewer.fit(), 'origin'),
     ],
-    [showAll(), ...(A.isolated ? [isolation()] : []), ['Workspace', workspaceMenu()]],
+    ['remove', showAll()],
+    [
+      A.isolated ? isolation() : { label: 'Unisolate', icon: 'eye', na: true },
+      ['Workspace', workspaceMenu()],
+    ],
     commands('extrude', 'fillet', 'insertcomp', 'component', 'constrain'),
   );
 }
