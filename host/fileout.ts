@@ -45,11 +45,19 @@ export function makeDir(folder: string): string {
   return folder;
 }
 
-/** Writes a whole file and answers where it lies; `safe` is a folder to recommend where this one refuses. */
-export function writeOut(file: string, data: string | Uint8Array, safe?: string): string {
+/**
+ * Writes a whole file and answers where it lies; `safe` is a folder to recommend where this one refuses.
+ * `lastLook` runs just before the old file is replaced, and keeps it by throwing.
+ */
+export function writeOut(
+  file: string,
+  data: string | Uint8Array,
+  safe?: string,
+  lastLook?: () => void,
+): string {
   try {
     makeDir(dirname(resolve(file)));
-    replaceFile(existsSync(file) ? realpathSync(file) : file, data);
+    replaceFile(existsSync(file) ? realpathSync(file) : file, data, lastLook);
   } catch (error) {
     throw explain(error as NodeJS.ErrnoException, file, safe);
   }
@@ -57,7 +65,7 @@ export function writeOut(file: string, data: string | Uint8Array, safe?: string)
 }
 
 /** A full drive or a crash in the middle leaves the old file as it was. */
-function replaceFile(file: string, data: string | Uint8Array) {
+function replaceFile(file: string, data: string | Uint8Array, lastLook?: () => void) {
   const old = statSync(file, { throwIfNoEntry: false });
   if (old?.isDirectory()) throw Object.assign(new Error(`${file} is a folder`), { code: 'EISDIR' });
   // A device or a pipe takes data, but must not become a file.
@@ -75,6 +83,7 @@ function replaceFile(file: string, data: string | Uint8Array) {
     } finally {
       closeSync(handle);
     }
+    lastLook?.();
     renameSync(beside, file);
   } catch (error) {
     rmSync(beside, { force: true });

@@ -12,6 +12,7 @@ import { thumbOf } from './thumbs';
 import { projectRoot } from './home';
 
 const LARGEST_BINARY = 60 * 1024 * 1024;
+const TOGETHER = 8;
 const isDesign = (name: string) => /\.kelderon$/i.test(name);
 
 async function fileInfo(path: string): Promise<FileEntry | null> {
@@ -26,17 +27,18 @@ async function fileInfo(path: string): Promise<FileEntry | null> {
 async function listDir(folder: string): Promise<DirListing> {
   const entries = await readdir(folder, { withFileTypes: true });
   const dirs: string[] = [];
-  const files: FileEntry[] = [];
+  const designs: string[] = [];
   for (const entry of entries) {
     const path = join(folder, entry.name);
     if (entry.isDirectory() || (entry.isSymbolicLink() && isFolder(path))) {
       if (!entry.name.startsWith('.')) dirs.push(entry.name);
-    } else if (isDesign(entry.name)) {
-      // One after the other: together, large designs would fill the memory.
-      const file = await fileInfo(path);
-      if (file) files.push(file); // else it went meanwhile, or is a broken link
-    }
+    } else if (isDesign(entry.name)) designs.push(path);
   }
+  const files: FileEntry[] = [];
+  // A few at a time: a network drive answers slowly, and all together would fill the memory.
+  for (let i = 0; i < designs.length; i += TOGETHER)
+    for (const file of await Promise.all(designs.slice(i, i + TOGETHER).map(fileInfo)))
+      if (file) files.push(file); // else it went meanwhile, or is a broken link
   return { dirs: dirs.sort(), files: files.sort((a, b) => b.mtime - a.mtime) };
 }
 

@@ -2,7 +2,6 @@
 import type { ShareAnswer, ShareFailure, ShareFields, ShareOp, ShareRequest } from '../../contract/share';
 import type { Handlers } from '../bridge';
 import { releases } from '../ending';
-import { writeOut } from '../fileout';
 import { HOME_DIR } from '../place';
 import { readVersion, versions } from './history';
 import { acquire, beat, DEVICE, locksIn, random36, readLock, release } from './locks';
@@ -58,7 +57,7 @@ const ANSWERS: { [Op in ShareOp]: (fields: ShareFields<Op>, holder: Holder) => S
     return { ok: true };
   },
   save: ({ file, data, who, base, force }) =>
-    save(file, data, who ?? {}, base, { force, write: (path, bytes) => writeOut(path, bytes, HOME_DIR) }),
+    save(file, data, who ?? {}, base, { force, fallback: HOME_DIR }),
   versions: ({ file }) => ({ ok: true, list: versions(file).map(({ path: _, ...version }) => version) }),
   version: ({ file, id }) => ({ ok: true, text: readVersion(file, id) }),
   locks: ({ dir }, { session }) => ({ ok: true, locks: locksIn(dir, session) }),

@@ -10,8 +10,14 @@ import { revOf } from './revision';
 
 interface SaveOptions {
   force?: boolean;
-  /** Writes a whole file and answers where it lies. */
-  write?: (file: string, data: Uint8Array) => string;
+  /** A folder to recommend where this one refuses. */
+  fallback?: string;
+}
+
+class Clash extends Error {
+  constructor(readonly theirs: DiskRevision) {
+    super('The design was saved by somebody else meanwhile');
+  }
 }
 
 /** A synchronising service holds a file for a moment while it replaces it. */
@@ -24,19 +30,25 @@ export function save(
   text: string,
   who: Partial<Person>,
   base: string | null | undefined,
-  { force = false, write = writeOut }: SaveOptions = {},
+  { force = false, fallback }: SaveOptions = {},
 ): SaveAnswer {
   const data = Buffer.from(text);
-  if (base !== undefined && !force) {
+  const check = () => {
+    if (base === undefined || force) return;
     const theirs = settledRevision(file);
-    if (clashes(theirs, base)) {
-      const path = write(copyName(file, who), data);
-      keepIfPossible(path, data, who);
-      return { ok: true, conflict: true, path, theirs };
-    }
+    if (clashes(theirs, base)) throw new Clash(theirs);
+  };
+  try {
+    check();
+    // And again at the last moment: another computer may save while the bytes go to the drive.
+    const path = writeOut(file, data, fallback, check);
+    return { ok: true, path, version: keepIfPossible(path, data, who) };
+  } catch (error) {
+    if (!(error instanceof Clash)) throw error;
+    const path = writeOut(copyName(file, who), data, fallback);
+    keepIfPossible(path, data, who);
+    return { ok: true, conflict: true, path, theirs: error.theirs };
   }
-  const path = write(file, data);
-  return { ok: true, path, version: keepIfPossible(path, data, who) };
 }
 
 /** Waits without giving way: no other request may come between the check and the write. */

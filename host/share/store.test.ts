@@ -2,6 +2,7 @@
 import { EventEmitter } from 'node:events';
 import {
   existsSync,
+  fsyncSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -22,6 +23,11 @@ import { acquire, beat, locksIn, release } from './locks';
 import { share } from './requests';
 import { revOf } from './revision';
 import { save } from './save';
+
+vi.mock('node:fs', async original => {
+  const real = await original<typeof import('node:fs')>();
+  return { ...real, fsyncSync: vi.fn(real.fsyncSync) };
+});
 
 const ann = { name: 'Ann Lee', email: 'ann@example.com' };
 const bob = { name: 'Bob', email: '' };
@@ -67,6 +73,13 @@ test.each<[string, string | null, string | null | undefined, boolean]>([
   if (there) writeFileSync(file, there);
   expect(!!save(file, design('mine'), ann, base).conflict).toBe(conflict);
   expect(readFileSync(file, 'utf8')).toBe(conflict ? there : design('mine'));
+});
+
+test('a save of another computer that arrives while this one is being written stays', () => {
+  writeFileSync(file, design('a'));
+  vi.mocked(fsyncSync).mockImplementationOnce(() => writeFileSync(file, design('b')));
+  expect(save(file, design('mine'), ann, 'a').conflict).toBe(true);
+  expect(readFileSync(file, 'utf8')).toBe(design('b'));
 });
 
 test('a file that is there but cannot be read is not saved over', () => {
