@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { passHome } from './pass-home';
 import { type Program, startProgram } from './program';
 
 let program: Program;
@@ -110,6 +111,7 @@ test('the sketch of a second window outlives the heartbeat that finds the design
   await page.evaluate(() => void kelderonHost!.openWindow(null));
   const second = (await (await opened).page())!;
   await second.waitForSelector('body.ready');
+  await passHome(second);
   // The heartbeat, at once instead of after half a minute.
   await second.evaluate(
     `{ const real = setInterval; setInterval = (act, ms) => { if (ms === 30000) globalThis.beat = act; return real(act, ms); }; }`,
@@ -144,6 +146,40 @@ test('a cell of an inactive row changes no model and takes the keys typed into i
   expect(await widths()).toEqual([10]);
   await page.click('#configtable tr:nth-child(2) [type=radio]');
   expect(await widths()).toEqual([50]);
+});
+
+test('rows and columns are added and removed, and the active configuration stays the active one', async () => {
+  await click('#configtable', '+ Column');
+  await click('.menu', 'Visibility');
+  await click('.menu', 'Body1');
+  await click('#configtable', 'Duplicate');
+  await page.select('#configtable tr:nth-child(3) select', 'Hidden');
+  await page.click('#configtable tr:nth-child(1) input[aria-label=Configuration]', { count: 3 });
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Enter');
+  const names = () =>
+    page.$$eval('#configtable [aria-label=Configuration]', all =>
+      all.map(one => (one as HTMLInputElement).value),
+    );
+  expect(await names()).toEqual(['Small', 'Large', 'Large copy']);
+  await click('#configtable', '− Row');
+  expect([await widths(), (await script('return kn.configTable()')).result]).toEqual([
+    [50],
+    '"Configuration","w","Body1"\n"Large","e*2","Visible"\n"Large copy","e*2","Hidden"',
+  ]);
+});
+
+test('a new name is the one on the account button and among the members', async () => {
+  await click('#datapanel .tabs', 'People');
+  await click('#datalist', 'Change');
+  await page.click('#personname', { count: 3 });
+  await answer('Ann Lee');
+  await shown('#datalist', 'Ann Lee (you)');
+  const { members } = JSON.parse(readFileSync(inParts('members.json'), 'utf8'));
+  expect([members, await texts('#account, #hub')]).toEqual([
+    [{ name: 'Ann Lee', email: '', role: 'Owner' }],
+    ["Ann's Spot", 'AL'],
+  ]);
 });
 
 test('a set of a face and an edge lights up again after a restart', async () => {

@@ -181,7 +181,7 @@ function line(table: ConfigTable, row: ConfigRow, index: number) {
   return html`
     <tr aria-current=${active ? 'true' : nothing} aria-selected=${row === selectedRow(table)} @click=${select} @focusin=${select}>
       <td><label class="check"><input type="radio" name="configuration" aria-label="Active" .checked=${live(active)}
-        @change=${() => change(() => (table.active = table.sel = index), true)}></label></td>
+        @click=${() => active || change(() => (table.active = table.sel = index), true)}></label></td>
       <td>${textCell('Configuration', row.name, text => change(() => (row.name = text.trim() || row.name)))}</td>
       ${repeat(table.items, ({ key }) => key, cell)}
     </tr>`;
