@@ -1,4 +1,5 @@
 // The page's end of the automation API: answers the calls that the host hands over.
+import { modelSettled } from '../app/document/background';
 import type { ApiCallMessage } from '../../contract/bridge';
 import { exportAs } from '../app/exporters/export-as';
 import { loadDoc, newDoc } from '../app/document/file';
@@ -66,6 +67,7 @@ const KINDS: Record<string, (payload: any) => unknown> = {
   async open({ text, path }) {
     loadDoc(text, path);
     await kernelSettled();
+    await modelSettled();
     return stateObj();
   },
   async view({ view }) {

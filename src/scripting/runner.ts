@@ -1,4 +1,5 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
+import { modelSettled } from '../app/document/background';
 import { kernelSettled } from '../app/document/fresh-kernel';
 import type { AppState } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
@@ -55,6 +56,7 @@ async function runNow(
   await hooks.loadEditors();
   hooks.closeCommand(false);
   hooks.exitSketch();
+  await modelSettled();
   hooks.snapshot();
   const api = makeApi(A, hooks, log, stop);
   A._scripting++;
@@ -73,6 +75,7 @@ async function runNow(
       // A window that draws the same again keeps the next script waiting.
       if (api._touched()) hooks.rebuild();
       await kernelSettled();
+      await modelSettled();
     } finally {
       hooks.flushPanels();
     }

@@ -1,5 +1,5 @@
 // The way from the timeline to what the user sees. Every change to the design ends here.
-import { haltText, importCache, loadImport, regenerate, workInHand } from '../../engine/kernel';
+import { regenerate, workInHand } from '../../engine/kernel';
 import { kernelLost } from '../../engine/kernel/occt';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { report } from '../../ui/errlog';
@@ -10,6 +10,7 @@ import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
 import { missingParams } from '../params/missing';
 import { A } from '../state';
+import { followMeshWork, loadImports } from './background';
 import { healPicks } from './heal';
 import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, showDialogError } from './hooks';
 import { activeFeatures } from './timeline';
@@ -61,10 +62,12 @@ function buildAndShow(): void {
 
   applyConfiguration();
   const features = activeFeatures();
-  loadImports(features);
+  loadImports(features, rebuild);
   evaluate(features);
   if (kernelLost()) return;
-  reportFailures();
+  followMeshWork(A.result.waiting, rebuild);
+  // What waits for a file has not failed.
+  if (!A._importing) reportFailures();
   lap('regen');
   displayBodies();
   lap('bodies');
@@ -90,7 +93,8 @@ function buildAndShow(): void {
 function evaluate(features: FeatureRecord[]): void {
   const options = { smRules: A.smRules, smActive: A.smActive };
   try {
-    A.result = regenerate(features, features.length, options);
+    // A script cannot wait in the middle of a call.
+    A.result = regenerate(features, features.length, { ...options, defer: !A._scripting });
     if (kernelLost()) return;
     healPicks(A.result);
     warnOfMissingParams(features);
@@ -111,19 +115,6 @@ function warnOfMissingParams(features: FeatureRecord[]): void {
     const text = !f.suppressed && missingParams(f, A.params);
     if (text) warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
   }
-}
-
-/** Starts reading the imported files that no rebuild has met yet, and rebuilds when all are there. */
-function loadImports(features: FeatureRecord[]): void {
-  const missing = features.filter(f => f.type === 'import' && !importCache.has(f) && !haltText(f));
-  if (A._importing || !missing.length) return;
-  A._importing = true;
-  // The kernel remembers a file that cannot be read and says so in the feature's own error.
-  const loads = missing.map(f => loadImport(f).catch(error => console.warn(`${f.name ?? f.id}:`, error)));
-  void Promise.all(loads).then(() => {
-    A._importing = false;
-    rebuild();
-  });
 }
 
 /** Each failure goes to the error log once, until its text changes. */

@@ -2,6 +2,7 @@
 import { safeName } from '../../base/file-names';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
+import { modelSettled } from '../document/background';
 import { docJSON } from '../document/file';
 import { flatPatternDxf } from '../document/hooks';
 import { writeFile } from '../document/write';
@@ -40,15 +41,21 @@ const FORMATS: Record<string, Format> = {
 };
 
 /** The visible bodies as they are at this moment, in a format that is known. */
-export const exportData = async (format: string): Promise<Data> =>
-  FORMATS[format].make(visibleBodies(), 'medium');
+export async function exportData(format: string): Promise<Data> {
+  await modelSettled();
+  return FORMATS[format].make(visibleBodies(), 'medium');
+}
 
 /** The path written, or null when the user cancelled. Rejects with a sentence for the user. */
 export async function exportAs(
   format: string,
   path: string | null = null,
-  { bodies = visibleBodies(), refinement = 'medium' as Detail } = {},
+  { bodies: chosen, refinement = 'medium' }: { bodies?: BodyRecord[]; refinement?: Detail } = {},
 ): Promise<string | null> {
+  await modelSettled();
+  // Bodies that were chosen while a mesh was being worked on are taken as they came out.
+  const bodies =
+    chosen?.map(body => A.result.bodies.find(now => now.key === body.key) ?? body) ?? visibleBodies();
   const known = Object.hasOwn(FORMATS, format) ? FORMATS[format] : null;
   if (!known?.whole && !bodies.length) {
     toast(NOTHING, 'err');

@@ -1,10 +1,10 @@
 // The list of cells in the dialog of Boundary Fill.
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { boundaryCells, type CellTool, regenerate } from '../../engine/kernel';
+import { boundaryCells, type CellTool } from '../../engine/kernel';
 import { renderDialog } from '../commands/dialog/dialog';
+import { modelBefore } from '../commands/kit/before';
 import type { Command } from '../commands/types';
-import { A } from '../state';
 import './selection.css';
 import type { SelectionItem } from './types';
 
@@ -37,13 +37,8 @@ function cellsOf(cmd: Pick<Command<CellValues>, 'values' | 'editId'>): Found {
 }
 
 function findCells(tools: CellTool[], editId: string | null): Found {
-  const edited = A.features.findIndex(f => f.id === editId);
-  const before = A.features.slice(0, edited < 0 ? (A.marker ?? A.features.length) : edited);
   try {
-    const { bodies, planes } = regenerate(before, before.length, {
-      smRules: A.smRules,
-      smActive: A.smActive,
-    });
+    const { bodies, planes } = modelBefore({ editId });
     return boundaryCells(bodies, tools, planes).map(cell => cell.volume);
   } catch (error) {
     return error instanceof Error ? error.message : 'The cells of these tools could not be worked out.';

@@ -2,7 +2,7 @@
 // content, so that changed data never shows the old shape.
 import { fromBase64 } from '../../base/base64';
 import { addTo } from '../../base/maps';
-import { parseMeshFile } from '../importers';
+import { type ImportedFile, readMeshFile } from '../importers/read-mesh.job';
 import type { TriMesh } from '../meshops';
 import { evaluation } from './evaluation';
 import { onKernelReplaced, readStep, shapeFromTriangles } from './occt';
@@ -12,11 +12,6 @@ export interface LoadedImport {
   shape: KernelShape | null;
   /** Why there is no shape. */
   error?: string;
-}
-export interface ImportedFile {
-  /** Base64. */
-  data: string;
-  format: string;
 }
 type Entry = LoadedImport & ImportedFile;
 /** The page reads large meshes in a worker. */
@@ -64,9 +59,6 @@ export async function loadImport(
 }
 
 export const isStep = (format: string): boolean => format === 'step' || format === 'stp';
-
-export const readMeshFile = ({ data, format }: ImportedFile): TriMesh =>
-  parseMeshFile(fromBase64(data), format);
 
 async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<KernelShape> {
   if (isStep(file.format)) return inHand(f, () => readStep(fromBase64(file.data)));

@@ -30,7 +30,7 @@ function remember({ shape, task }: Work, outcome: KernelShape | Error): void {
 export const meshWorkDone = (work: Work, { pos, idx }: TriMesh): void =>
   remember(work, shapeFromTriangles(pos, idx));
 
-/** The feature fails with this text until all is computed afresh. */
+/** The feature fails with this text, once: evaluated anew, it tries again. */
 export const meshWorkFailed = (work: Work, text: string): void => remember(work, new Error(text));
 
 /** What a task makes of `mesh`, the triangles of `shape`. */
@@ -43,6 +43,7 @@ export function worked(shape: KernelShape, mesh: TriMesh, task: MeshTask): Kerne
     meshWorkDone(work, runMeshTask(work));
   }
   const result = outcome()!;
-  if (result instanceof Error) throw result;
-  return result;
+  if (!(result instanceof Error)) return result;
+  done.get(shape)!.delete(JSON.stringify(task));
+  throw result;
 }

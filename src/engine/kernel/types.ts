@@ -5,6 +5,8 @@ import type { Arrangement } from '../arrange/types';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
 import type { BendLine, BendRecord, FlatSet, SheetMetalState } from '../sheetmetal/types';
+import type { RouteInfo } from '../routing/tables';
+import type { WeldInfo } from '../weldments/cut-list';
 import type { SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
 
 /** A plane by origin, x direction and unit normal; its y direction is n x x. */
@@ -138,8 +140,8 @@ export interface BodyRecord {
   comp?: string;
   placed?: Placement[];
   sm?: { t: number; rule: string };
-  weld?: any;
-  route?: any;
+  weld?: WeldInfo;
+  route?: RouteInfo;
   fastener?: boolean;
   fastenerInfo?: FastenerInfo;
   mesh?: boolean;

@@ -25,3 +25,9 @@ export function neededAreas(
   if (!sketch || !profiles.length) throw new Error(asked);
   return { sketch, profiles: profSel(sketch, profiles) };
 }
+
+/** The keys of the picked bodies, each once. */
+export function neededBodies(items: SelectionItem[], asked: string): string[] {
+  needed(items, asked, 'body');
+  return [...new Set(items.flatMap(item => (item.kind === 'body' ? item.body : [])))];
+}

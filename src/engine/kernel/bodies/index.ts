@@ -6,3 +6,4 @@ export * from './find';
 export * from './pieces';
 export * from './stroke';
 export * from './threads';
+export * from './section-curves';

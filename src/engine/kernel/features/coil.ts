@@ -82,3 +82,7 @@ function ledSection({ corners, radius }: Section, width: number, path: KernelSha
     : circleWire([0, 0], reach);
   return led(onPlane(outline, plane), plane.n, path, options);
 }
+
+/** A round bar along a path, its corners rounded. */
+export const roundPipe = (diameter: number, path: KernelShape): KernelShape =>
+  ledSection(ROUND, diameter, path, { square: true, transition: 'round' });

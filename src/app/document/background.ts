@@ -1,0 +1,75 @@
+// What a rebuild does not wait for: files that are read, and long work on meshes. Each rebuilds the
+// design again when it is done.
+import { type ImportedFile, readMeshFile } from '../../engine/importers/read-mesh.job';
+import { haltText, loadImport, meshWorkDone, meshWorkFailed, unreadImports } from '../../engine/kernel';
+import type { FeatureRecord, KernelShape, MeshWork } from '../../engine/kernel/types';
+import { meshTaskJob } from '../../engine/meshops/mesh-task.job';
+import { runJob } from '../jobs';
+import { A } from '../state';
+
+/** A shorter file is read before a worker has started. */
+const LONG_FILE = 2_000_000;
+const LABELS = {
+  reduce: 'Reducing the mesh',
+  smooth: 'Smoothing the mesh',
+  remesh: 'Remeshing',
+  repair: 'Repairing the mesh',
+};
+
+let reading: Promise<void> | null = null;
+let working: { work: MeshWork; stop: AbortController; ended: Promise<void> } | null = null;
+
+/** Settles when the model is whole. Whatever writes or measures it asks first. */
+export async function modelSettled(): Promise<void> {
+  while (reading || working) await (reading ?? working?.ended);
+}
+
+// The design cannot do without its file, so a reading that was stopped is finished here.
+const readMesh = async (file: ImportedFile) =>
+  (file.data.length > LONG_FILE && (await runJob(readMeshFile, file, { label: 'Reading the mesh' }))) ||
+  readMeshFile(file);
+
+export const readImport = (f: FeatureRecord): Promise<KernelShape> => loadImport(f, readMesh);
+
+/** Starts reading the imported files that no rebuild has met yet. */
+export function loadImports(features: FeatureRecord[], rebuild: () => void): void {
+  const missing = unreadImports(features).filter(f => !haltText(f));
+  if (A._importing || !missing.length) return;
+  A._importing = true;
+  // The kernel remembers a file that cannot be read and says so in the feature's own error.
+  const loads = missing.map(f => readImport(f).catch(error => console.warn(`${f.name ?? f.id}:`, error)));
+  reading = Promise.all(loads).then(() => {
+    reading = null;
+    A._importing = false;
+    rebuild();
+  });
+}
+
+const sameWork = (a: MeshWork, b: MeshWork): boolean =>
+  a.shape === b.shape && JSON.stringify(a.task) === JSON.stringify(b.task);
+
+/** Starts the work that the last regeneration waits for, and drops what it no longer needs. */
+export function followMeshWork(work: MeshWork | undefined, rebuild: () => void): void {
+  if (work && working && sameWork(work, working.work)) return;
+  working?.stop.abort();
+  working = null;
+  if (!work) return;
+  const stop = new AbortController();
+  const ended = doWork(work, stop.signal).then(() => {
+    if (stop.signal.aborted) return;
+    working = null;
+    rebuild();
+  });
+  working = { work, stop, ended };
+}
+
+async function doWork(work: MeshWork, signal: AbortSignal): Promise<void> {
+  const { mesh, task } = work;
+  try {
+    const result = await runJob(meshTaskJob, { mesh, task }, { label: LABELS[task.kind], signal });
+    if (result) meshWorkDone(work, result);
+    else if (!signal.aborted) meshWorkFailed(work, 'Stopped — Compute All works it out again');
+  } catch (error) {
+    meshWorkFailed(work, (error as Error).message);
+  }
+}

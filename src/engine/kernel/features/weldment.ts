@@ -1,0 +1,51 @@
+// Structural members: one body for each straight line of a frame.
+import type { Vec2, Vec3 } from '../../../base/vec';
+import { buildMembers, type FrameOptions, type Segment } from '../../weldments';
+import { warn } from '../evaluation';
+import { toWorld } from '../planes';
+import { entityPoints } from '../profiles';
+import type { BuiltSketch } from '../types';
+import { feature } from './registry';
+import { sketchOf } from './sketch-based';
+
+declare module '../types' {
+  interface FeatureFields {
+    weldment: FrameOptions & {
+      /** Sketch and entity; without an entity, all lines of the sketch. */
+      members?: { s: string; e?: string | null }[];
+      segs?: [Vec3, Vec3][];
+      profile?: string;
+      size?: string;
+    };
+  }
+}
+
+function segmentsIn({ feature: { entities }, plane }: BuiltSketch, id?: string | null): Segment[] {
+  const between = (a: Vec2, b: Vec2): Segment => ({
+    p0: toWorld(plane, a),
+    p1: toWorld(plane, b),
+    n: plane.n,
+    x: plane.x,
+  });
+  return entities.flatMap(entity => {
+    if (entity.cons || (id && entity.id !== id)) return [];
+    if (entity.t === 'line') return between(entity.a, entity.b);
+    return entityPoints(entity)?.map((p, i, corners) => between(p, corners[(i + 1) % corners.length])) ?? [];
+  });
+}
+
+feature('weldment', (f, bodies, sketches) => {
+  const drawn = (f.members ?? []).map(({ s, e }) =>
+    segmentsIn(sketchOf(sketches, s, 'A sketch used by this member is missing'), e),
+  );
+  const given = (f.segs ?? []).map(([p0, p1]): Segment => ({ p0, p1, n: [0, 0, 1], x: [1, 0, 0] }));
+  const segments = [...drawn.flat(), ...given];
+  if (!segments.length) throw new Error('Pick the sketch lines the members run along');
+  if (drawn.some(lines => !lines.length))
+    warn('Only straight lines get members — some picks are none, or are gone');
+  for (const [i, { shape, weld }] of buildMembers(segments, f).entries()) {
+    const name = `${weld.label} (${i + 1})`;
+    if (shape) bodies.push({ key: `${f.id}#${i}`, name, shape, weld });
+    else warn(`Nothing is left of ${name} — its line is too short for this profile`);
+  }
+});

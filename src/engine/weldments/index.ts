@@ -1,0 +1,5 @@
+// Welded frames: standard bars along straight lines, cut to fit each other. Millimetres and degrees.
+export * from './cut-list';
+export * from './joints';
+export * from './members';
+export * from './profiles';

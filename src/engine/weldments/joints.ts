@@ -1,0 +1,133 @@
+// How the members of a frame lie, and how each is cut where it meets the others.
+import { toDegrees, toRadians } from '../../base/numbers';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
+import type { Section } from './profiles';
+
+/** A line with the normal and the x direction of the plane that it was drawn on. */
+export interface Segment {
+  p0: Vec3;
+  p1: Vec3;
+  n: Vec3;
+  x: Vec3;
+}
+
+export interface FrameOptions {
+  corner?: string;
+  rotate?: number;
+  flip?: boolean;
+  offsetX?: number;
+  offsetY?: number;
+}
+
+export interface MemberEnd {
+  member: Member;
+  point: Vec3;
+  /** From the joint into the member. */
+  into: Vec3;
+  /** How far the bar goes on past the end of its line; negative where it stops short. */
+  extension: number;
+  /** The normal of a slanted cut through `point`; what it points to stays. */
+  mitre?: Vec3;
+  /** The members that are cut out of this end. */
+  copes: Member[];
+  label: string;
+}
+
+/** `side`, `up` and `d` are the x, y and z of its section. */
+export interface Member {
+  d: Vec3;
+  side: Vec3;
+  up: Vec3;
+  length: number;
+  /** From the line to the middle of the section. */
+  offset: Vec3;
+  ends: MemberEnd[];
+}
+
+const TOUCH = 0.001;
+/** The cosine below which two members are square to each other. */
+const SQUARE = 0.02;
+
+export function layOutFrame(segments: readonly Segment[], section: Section, options: FrameOptions): Member[] {
+  const members = segments.filter(({ p0, p1 }) => dist(p0, p1) > TOUCH).map(line => memberOn(line, options));
+  if (!members.length) throw new Error('No straight lines to put members on');
+  const { corner = 'miter' } = options;
+  if (corner === 'none') return members;
+  const open = new Set(members.flatMap(member => member.ends));
+  for (const { point } of open) {
+    const joint = [...open].filter(end => dist(end.point, point) <= TOUCH);
+    for (const end of joint) open.delete(end);
+    const through = members.filter(member => passes(member, point));
+    if (through.length) for (const end of joint) stopAt(end, through, section);
+    else if (joint.length === 2 && corner === 'miter') mitre(joint, section);
+    else if (joint.length > 1) butt(corner === 'butt2' ? joint.reverse() : joint, section);
+  }
+  return members;
+}
+
+function memberOn(
+  { p0, p1, n, x }: Segment,
+  { rotate = 0, flip, offsetX = 0, offsetY = 0 }: FrameOptions,
+): Member {
+  const d = norm(sub(p1, p0));
+  const across = norm(cross(Math.abs(dot(n, d)) >= 0.99 ? x : n, d));
+  const turn = toRadians(rotate);
+  const side = add(scale(across, Math.cos(turn)), scale(cross(d, across), Math.sin(turn)));
+  const up = cross(d, side);
+  const offset = add(scale(side, flip ? -offsetX : offsetX), scale(up, offsetY));
+  const member: Member = { d, side, up, length: dist(p0, p1), offset, ends: [] };
+  const end = (point: Vec3, into: Vec3) => ({
+    member,
+    point,
+    into,
+    extension: 0,
+    copes: [],
+    label: 'square',
+  });
+  member.ends = [end(p0, d), end(p1, scale(d, -1))];
+  return member;
+}
+
+function passes({ ends: [start], d, length }: Member, point: Vec3): boolean {
+  const way = sub(point, start.point);
+  const along = dot(way, d);
+  return along > TOUCH && along < length - TOUCH && len(cross(way, d)) <= TOUCH;
+}
+
+/** How far the box around a member's section reaches from its line, along a unit vector. */
+const reach = ({ side, up, offset }: Member, v: Vec3, { width, height }: Section): number =>
+  (Math.abs(dot(v, side)) * width + Math.abs(dot(v, up)) * height) / 2 + dot(offset, v);
+
+function mitre([a, b]: MemberEnd[], section: Section): void {
+  const normal = norm(sub(a.into, b.into));
+  const size = Math.max(section.width, section.height);
+  for (const end of [a, b]) {
+    const slant = Math.acos(Math.min(1, Math.abs(dot(normal, end.into))));
+    // Lines that go on straight need no cut; between lines that lie on each other there is none.
+    if (toDegrees(slant) < 0.05 || toDegrees(slant) > 89.5) continue;
+    end.mitre = scale(normal, end === a ? 1 : -1);
+    end.extension = Math.max(2 * size, (size + len(end.member.offset)) * Math.tan(slant));
+    end.label = `miter ${toDegrees(slant).toFixed(1)}°`;
+  }
+}
+
+/** The first runs through to the far side of the others; each of these stops at all before it. */
+function butt(ends: MemberEnd[], section: Section): void {
+  const [first, ...others] = ends;
+  first.extension = Math.max(...others.map(({ member }) => reach(member, scale(first.into, -1), section)));
+  for (const [i, end] of others.entries())
+    stopAt(
+      end,
+      ends.slice(0, i + 1).map(({ member }) => member),
+      section,
+    );
+}
+
+function stopAt(end: MemberEnd, obstacles: readonly Member[], section: Section): void {
+  for (const other of obstacles) {
+    if ('diameter' in section.outer || Math.abs(dot(other.d, end.into)) >= SQUARE) {
+      end.copes.push(other);
+      end.label = 'coped';
+    } else end.extension = Math.min(end.extension, -reach(other, end.into, section));
+  }
+}

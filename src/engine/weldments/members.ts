@@ -1,0 +1,150 @@
+// The solids of a frame. Each is built along the z axis and then put in its place, so that members
+// which are cut alike, as most of a large frame are, are built once.
+import { roundTo } from '../../base/numbers';
+import { add, dot, type Mat4, m4Move, m4Mul, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
+import {
+  bounds,
+  circleWire,
+  cut,
+  extrude,
+  faceIn,
+  moved,
+  planeFace,
+  type Stroke,
+  solidsOf,
+  strokeWire,
+  volOf,
+} from '../kernel/occt';
+import { planeFromNormal } from '../kernel/planes';
+import type { KernelShape } from '../kernel/types';
+import type { WeldInfo } from './cut-list';
+import { type FrameOptions, layOutFrame, type Member, type Segment } from './joints';
+import { dimsOf, type Outline, profileLabel, sectionOf } from './profiles';
+
+export interface BuiltMember {
+  /** Null where the other members leave nothing of it. */
+  shape: KernelShape | null;
+  weld: WeldInfo;
+}
+
+export function buildMembers(
+  segments: readonly Segment[],
+  options: FrameOptions & { profile?: string; size?: string },
+): BuiltMember[] {
+  const { profile = 'sqtube', flip = false } = options;
+  const section = sectionOf(profile, options.size);
+  const members = layOutFrame(segments, section, options);
+  const wire = (outline: Outline) => wireOf(outline, flip);
+  const bars = cutter(faceIn(wire(section.outer), section.bore ? [wire(section.bore)] : []));
+  const envelopes = cutter(faceIn(wire(section.envelope ?? section.outer)));
+  const coped = new Map<string, KernelShape | null>();
+
+  const solidOf = (member: Member): KernelShape | null => {
+    const copes = member.ends
+      .flatMap(end => end.copes)
+      .map(other => ({ other, m: m4Mul(fromWorld(member), toWorld(other)) }));
+    const key = keyOf([cutsOf(member), copes.map(({ other, m }) => [cutsOf(other), m])]);
+    if (!coped.has(key)) {
+      const tools = copes.flatMap(({ other, m }) => {
+        const envelope = envelopes(other);
+        return envelope ? moved(envelope, m) : [];
+      });
+      const bar = bars(member);
+      coped.set(key, bar && trimmed(bar, tools));
+    }
+    return coped.get(key)!;
+  };
+
+  const kind = {
+    profile,
+    size: dimsOf(profile, options.size).label,
+    label: profileLabel(profile, options.size),
+  };
+  return members.map(member => {
+    const solid = solidOf(member);
+    const length = solid ? roundTo(bounds(solid)[1][2] - bounds(solid)[0][2], 2) : 0;
+    const weld = { ...kind, length, ends: member.ends.map(end => end.label) };
+    return { shape: solid && moved(solid, toWorld(member)), weld };
+  });
+}
+
+function wireOf(outline: Outline, mirror: boolean): KernelShape {
+  if ('diameter' in outline) return circleWire([0, 0], outline.diameter / 2);
+  if ('corners' in outline) {
+    const corners = mirror ? outline.corners.map(([x, y]): Vec2 => [-x, y]).reverse() : outline.corners;
+    return strokeWire(
+      corners[0],
+      corners.slice(1).map(to => ({ t: 'line', to })),
+      true,
+    );
+  }
+  const { r } = outline;
+  const [x, y] = [outline.w / 2 - r, outline.h / 2 - r];
+  const centres = [[x, y], [-x, y], [-x, -y], [x, -y]]; // biome-ignore format: four corners
+  const strokes = centres.flatMap(([cx, cy], i): Stroke[] => {
+    const at = (eighths: number): Vec2 => [
+      cx + r * Math.cos((eighths * Math.PI) / 4),
+      cy + r * Math.sin((eighths * Math.PI) / 4),
+    ];
+    return [
+      { t: 'line', to: at(2 * i) },
+      { t: 'arc', via: at(2 * i + 1), to: at(2 * i + 2) },
+    ];
+  });
+  return strokeWire([x + r, -y], strokes, true);
+}
+
+// ---------- between the world and a member's own coordinates
+
+const originOf = (member: Member): Vec3 => add(member.ends[0].point, member.offset);
+const turned = ({ side, up, d }: Member, v: Vec3): Vec3 => [dot(v, side), dot(v, up), dot(v, d)];
+
+const toWorld = (member: Member): Mat4 =>
+  originOf(member)
+    .flatMap((o, k) => [member.side[k], member.up[k], member.d[k], o])
+    .concat(0, 0, 0, 1);
+
+const fromWorld = (member: Member): Mat4 =>
+  [member.side, member.up, member.d]
+    .flatMap(axis => [...axis, -dot(axis, originOf(member))])
+    .concat(0, 0, 0, 1);
+
+// ---------- cutting
+
+/** Where a bar begins and ends, and the planes of its mitres. */
+function cutsOf(member: Member) {
+  const [start, end] = member.ends;
+  const mitres = member.ends.flatMap(({ point, mitre }) =>
+    mitre ? { o: turned(member, sub(point, originOf(member))), n: turned(member, mitre) } : [],
+  );
+  return { from: -start.extension, to: member.length + end.extension, mitres };
+}
+
+const keyOf = (numbers: unknown): string =>
+  JSON.stringify(numbers, (_, value) => (typeof value === 'number' ? roundTo(value, 8) : value));
+
+/** Gives a section drawn out and mitred as a member is. */
+function cutter(face: KernelShape): (member: Member) => KernelShape | null {
+  const known = new Map<string, KernelShape | null>();
+  const make = ({ from, to, mitres }: ReturnType<typeof cutsOf>) => {
+    if (to - from < 0.001) return null;
+    const size = 4 * (to - from) + 1000;
+    const slabs = mitres.map(({ o, n }) =>
+      extrude(planeFace(planeFromNormal(o, n), [-size, -size], [size, size]), scale(n, -size)),
+    );
+    return trimmed(extrude(moved(face, m4Move([0, 0, from])), [0, 0, to - from]), slabs);
+  };
+  return member => {
+    const cuts = cutsOf(member);
+    const key = keyOf(cuts);
+    if (!known.has(key)) known.set(key, make(cuts));
+    return known.get(key)!;
+  };
+}
+
+/** What a cope leaves beyond the web of a beam is scrap, and no part of the member. */
+function trimmed(bar: KernelShape, tools: KernelShape[]): KernelShape | null {
+  if (!tools.length) return bar;
+  const pieces = solidsOf(cut(bar, tools));
+  return pieces.length > 1 ? pieces.reduce((a, b) => (volOf(b) > volOf(a) ? b : a)) : (pieces[0] ?? null);
+}

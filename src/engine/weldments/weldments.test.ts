@@ -1,0 +1,91 @@
+import { beforeAll, expect, test } from 'vitest';
+import { built } from '../kernel/features/built.test-kit';
+import { common, isValid, volOf } from '../kernel/occt';
+import { loadKernel } from '../kernel/occt/node';
+import { cutList, PROFILES } from '.';
+
+beforeAll(loadKernel);
+
+const O = [0, 0, 0];
+const [X, Y, Z] = [[500, 0, 0], [0, 500, 0], [0, 0, 500]]; // biome-ignore format: points
+const L = [[X, O], [O, Y]]; // biome-ignore format: lines
+const T = [[[-500, 0, 0], X], [O, Y]]; // biome-ignore format: lines
+const frame = (segs: number[][][], more = {}) =>
+  built({ id: 'w', type: 'weldment', size: '25 x 25 x 2', segs, ...more });
+const cuts = ({ bodies }: ReturnType<typeof built>) =>
+  bodies.map(({ weld }) => `${weld!.length} ${weld!.ends}`);
+
+function overlap({ shapes }: ReturnType<typeof built>): number {
+  return shapes.reduce(
+    (sum, a, i) => sum + shapes.slice(0, i).reduce((own, b) => own + volOf(common(a, [b])), 0),
+    0,
+  );
+}
+
+test('a mitred corner keeps the steel of its centre lines', () => {
+  const corner = frame(L);
+  expect(cuts(corner)).toEqual(['512.5 square,miter 45.0°', '512.5 miter 45.0°,square']);
+  expect(corner.volumes).toEqual([expect.closeTo(86849.6, 1), expect.closeTo(86849.6, 1)]);
+  expect(corner.bodies[1]).toMatchObject({ key: 'w#1', name: 'Square Tube 25 x 25 x 2 (2)' });
+});
+
+// biome-ignore format: a table
+test.each<[string, number[][][], object, string[]]>([
+  ['the first runs through', L, { corner: 'butt1' }, ['512.5 square,square', '487.5 square,square']],
+  ['the second runs through', L, { corner: 'butt2' }, ['487.5 square,square', '512.5 square,square']],
+  ['three meet', [...L, [O, Z]], {}, ['512.5 square,square', '487.5 square,square', '487.5 square,square']],
+  ['one ends on another', T, {}, ['1000 square,square', '487.5 square,square']],
+  ['both lie beside their lines', L, { corner: 'butt1', offsetX: 5 }, ['517.5 square,square', '492.5 square,square']],
+  ['they go on straight', [[X, O], [O, [-500, 0, 0]]], {}, ['500 square,square', '500 square,square']],
+  ['a brace comes aslant', [T[0], [O, [300, 300, 0]]], {}, ['1000 square,square', expect.stringMatching(/^420\.\d+ coped,square/)]],
+  ['a pipe ends on a pipe', T, { profile: 'pipe' }, ['1000 square,square', expect.stringMatching(/^(500|499\.\d+) coped,square/)]],
+  ['three pipes meet', [...L, [O, Z]], { profile: 'pipe' }, ['510.65 square,square', expect.stringContaining('coped'), expect.stringContaining('coped')]],
+  ['the corner is sharp', [[X, O], [O, [500 * Math.cos(0.2), 500 * Math.sin(0.2), 0]]], {}, ['624.58 square,miter 84.3°', '624.58 miter 84.3°,square']],
+])('members do not overlap where %s', (_, segs, options, expected) => {
+  const result = frame(segs, options);
+  expect(cuts(result)).toEqual(expected);
+  expect(result.shapes.every(isValid)).toBe(true);
+  expect(overlap(result)).toBeLessThan(0.01);
+});
+
+test('without corners every end is cut at its line', () => {
+  expect(cuts(frame(L, { corner: 'none' }))).toEqual(['500 square,square', '500 square,square']);
+});
+
+test('every size of every kind gives a sound bar of its section', () => {
+  const AREAS = {
+    angle: 111,
+    channel: 450,
+    ibeam: 742.88,
+    flatbar: 75,
+    roundbar: 25 * Math.PI,
+    rectube: 213.7,
+    strut: 388.44,
+  };
+  for (const [profile, { sizes }] of Object.entries(PROFILES))
+    for (const [size] of sizes)
+      expect(isValid(frame([[O, X]], { profile, size }).shapes[0]), `${profile} ${size}`).toBe(true);
+  for (const [profile, area] of Object.entries(AREAS))
+    expect(frame([[O, X]], { profile, size: 'none' }).volumes[0] / 500, profile).toBeCloseTo(area, 1);
+});
+
+test('a section is turned and mirrored about its line', () => {
+  const box = (options: object) =>
+    frame([[O, X]], { profile: 'rectube', offsetX: 5, ...options }).boxes[0].flat();
+  expect(box({})).toEqual([0, -15, -10, 500, 25, 10]);
+  expect(box({ flip: true })).toEqual([0, -25, -10, 500, 15, 10]);
+  expect(box({ rotate: 90 })).toEqual([0, -10, -15, 500, 10, 25]);
+});
+
+test('the cut list of a rectangle counts equal pieces, the longest first', () => {
+  const entities = [
+    { id: 'r', t: 'rect', a: [0, 0], b: [300.1, 400] },
+    { id: 'c', t: 'line', a: [0, 0], b: [9, 9], cons: true },
+  ];
+  const sketch = { id: 's', type: 'sketch', plane: 'XY', entities, constraints: [] };
+  const rows = cutList(built(sketch, { id: 'w', type: 'weldment', members: [{ s: 's' }] }).bodies);
+  expect(rows.map(({ qty, length, ends }) => `${qty} x ${length} ${ends}`)).toEqual([
+    '2 x 420 miter 45.0° / miter 45.0°',
+    '2 x 320 miter 45.0° / miter 45.0°',
+  ]);
+});
