@@ -1,6 +1,7 @@
 // Everything that a page and the host say to each other, in one table: `OPERATIONS`. The page finds
 // its operations as the global `kelderonHost`; the host must answer each one that is asked.
 import type { AiChatAnswer, AiChatRequest, AiChunk, AiStatus } from './assistant';
+import type { PartDownload } from './parts';
 import type { ShareAnswer, ShareFailure, ShareRequest } from './share';
 
 export interface FileFilter {
@@ -157,6 +158,10 @@ export const OPERATIONS = {
   aiChat: ask<AiChatRequest, AiChatAnswer>('ai-chat'),
   aiStop: ask<string, true>('ai-stop'),
   onAiChunk: hear<AiChunk>('ai-chunk'),
+
+  /** Opens the window of a supplier's site, by its id. */
+  partsOpen: ask<{ site?: string }, true>('parts-open'),
+  onPartDownloaded: hear<PartDownload>('part-downloaded'),
 
   linkDir: ask<void, string>('link-dir'),
   /** `brokenOff`: the page's code was ended where it stood, and no `finally` has run. */

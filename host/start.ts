@@ -1,17 +1,19 @@
 // The start-up order of the host, and its end.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
+import type { PartDownload } from '../contract/parts';
 import { startApi } from './api';
 import { assistantHandlers } from './assistant';
-import { type Handlers, receiver } from './bridge';
+import { type Handlers, push, receiver } from './bridge';
 import { dialogHandlers } from './dialogs';
-import { releaseAll } from './ending';
+import { releaseAll, releases } from './ending';
 import { appError, errorHandlers } from './errorlog';
 import { fileHandlers } from './files';
 import { guideHandlers } from './guide';
 import { seedHome } from './home';
 import { linkDir, startFileLink } from './link/start';
 import { log } from './log';
+import { partsWindow } from './parts';
 import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
 import { relayHandlers } from './relay';
 import { shareHandlers } from './share/requests';
@@ -28,6 +30,7 @@ const DEFAULT_PORT = 7777;
 
 let shell: Shell;
 let profile: Profile;
+let parts: ReturnType<typeof partsWindow>;
 
 export async function start(root: string, base: string) {
   settlePlace(root, base);
@@ -86,6 +89,22 @@ async function openShell(headless: boolean) {
   profile = await claimProfile(userDataDir(), files.port);
   const inspectable = process.env.KELDERON_INSPECT === '1';
   shell = await startShell({ program, headless, profile: profile.folder, files, inspectable });
+  parts = partsWindow({
+    program,
+    headless,
+    inspectable,
+    profile: join(profile.folder, 'kelderon-parts'),
+    send: sendPart,
+  });
+  releases.push(parts.close);
+}
+
+function sendPart(part: PartDownload) {
+  const [first] = shell.windows;
+  if (!first) return;
+  push(first, 'onPartDownloaded', part);
+  if ('eda' in part)
+    first.page.send('Page.bringToFront').catch(error => log('could not raise the window', error));
 }
 
 function fail(reason: string): never {
@@ -137,6 +156,7 @@ const handlers: Handlers = {
   ...shareHandlers,
   ...windowHandlers,
   linkDir,
+  partsOpen: message => parts.open(message?.site),
   checkUpdate: manual => updater().checkUpdate(!!manual),
   relaunch: (_, from) => relaunch(from),
 };

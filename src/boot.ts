@@ -26,6 +26,7 @@ import { filamentStart } from './app/looks/filaments';
 import { loadHome, showHome, startHome } from './app/home';
 import './app/newdesign';
 import { loadPrefsAtBoot } from './app/preferences';
+import { acceptFiles } from './app/insert/arriving';
 import './app/params/dialog';
 import { bindViewport } from './app/pointer';
 import './app/project';
@@ -93,6 +94,7 @@ async function boot(): Promise<void> {
   startSketcher(A);
   bindViewport();
   bindKeys();
+  acceptFiles();
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
   host?.onStopped(stopped);

@@ -37,20 +37,24 @@ export interface Shell {
 export const ADDRESS_BAR =
   'WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,PreloadTopChromeWebUI,InitialWebUI,WebUIReloadButton';
 
-const SWITCHES = [
+export const COMMON_SWITCHES = [
   '--no-first-run',
   '--no-default-browser-check',
   '--class=Kelderon',
   '--force-dark-mode',
   '--hide-crash-restore-bubble',
-  // The host has its own question for a page that does not answer.
-  '--disable-hang-monitor',
   '--disable-quic',
   '--disable-sync',
   '--disable-extensions',
   '--disable-default-apps',
   '--disable-component-update',
   '--disable-background-networking',
+  `--disable-features=CalculateNativeWinOcclusion,Translate,${ADDRESS_BAR}`,
+];
+const SWITCHES = [
+  ...COMMON_SWITCHES,
+  // The host has its own question for a page that does not answer.
+  '--disable-hang-monitor',
   // No password is ever kept here, so nobody should be asked to unlock the keyring.
   '--password-store=basic',
   '--use-mock-keychain',
@@ -58,19 +62,25 @@ const SWITCHES = [
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   '--disable-background-timer-throttling',
-  `--disable-features=CalculateNativeWinOcclusion,Translate,${ADDRESS_BAR}`,
   // Machines without a graphics card draw in software.
   '--enable-unsafe-swiftshader',
 ];
 // Not about:blank: that would open an ordinary window with tabs.
-const BLANK = 'data:text/html,<title>Kelderon</title><body style="background:%232e323f">';
+export const BLANK = 'data:text/html,<title>Kelderon</title><body style="background:%232e323f">';
 
-const switchesFor = ({ profile, files, headless, inspectable }: ShellOptions): string[] => [
+const switchesFor = (options: ShellOptions): string[] => [
   ...SWITCHES,
+  ...machineSwitches(options),
   `--app=${BLANK}`,
-  `--user-data-dir=${profile}`,
-  `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${files.port}`,
+  `--user-data-dir=${options.profile}`,
+  `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${options.files.port}`,
   '--window-size=1600,950',
+];
+
+export const machineSwitches = ({
+  headless,
+  inspectable,
+}: Pick<ShellOptions, 'headless' | 'inspectable'>) => [
   ...(headless ? ['--headless', '--disable-gpu-rasterization', '--screen-info={1920x1080}'] : []),
   ...(inspectable ? ['--remote-debugging-port=0'] : []),
   // Chromium refuses its sandbox to the super-user, and would say so across the window.
@@ -134,13 +144,15 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       return askIn(chromium, await target, question);
     },
     setZoom: factor => setZoom(chromium, nextPage(), factor),
-    async quit() {
-      chromium.send('Browser.close').catch(() => undefined);
-      const patience = setTimeout(() => chromium.process.kill('SIGKILL'), 5000);
-      await chromium.ended;
-      clearTimeout(patience);
-    },
+    quit: () => quitChromium(chromium),
   };
+}
+
+export async function quitChromium(chromium: Chromium): Promise<void> {
+  chromium.send('Browser.close').catch(() => undefined);
+  const patience = setTimeout(() => chromium.process.kill('SIGKILL'), 5000);
+  await chromium.ended;
+  clearTimeout(patience);
 }
 
 /** Follows the pages of the browser. Those that nobody here asked for do not stay. */

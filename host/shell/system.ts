@@ -14,19 +14,23 @@ export function userDataDir(): string {
   return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Kelderon');
 }
 
-/** The user's documents folder; people move it, on Windows often to a drive or the cloud. */
-export function documentsDir(): string {
-  const usual = join(homedir(), 'Documents');
+export const documentsDir = (): string => userFolder('Documents', 'Personal', 'DOCUMENTS');
+export const downloadsDir = (): string =>
+  userFolder('Downloads', '{374DE290-123F-4565-9164-39C4925E467B}', 'DOWNLOAD');
+
+/** People move their folders, on Windows often to a drive or the cloud. */
+function userFolder(name: string, onWindows: string, onLinux: string): string {
+  const usual = join(homedir(), name);
   try {
     if (platform === 'win32') {
       const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
-      const answer = execFileSync('reg', ['query', key, '/v', 'Personal'], { encoding: 'utf8' });
+      const answer = execFileSync('reg', ['query', key, '/v', onWindows], { encoding: 'utf8' });
       const value = /REG_\w+\s+(.+)/.exec(answer)?.[1].trim();
       return value?.replace(/%([^%]+)%/g, (_, name) => env[name] ?? '') || usual;
     }
     if (platform === 'linux') {
       const list = join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
-      const value = /^XDG_DOCUMENTS_DIR="(.+)"/m.exec(readFileSync(list, 'utf8'))?.[1];
+      const value = new RegExp(`^XDG_${onLinux}_DIR="(.+)"`, 'm').exec(readFileSync(list, 'utf8'))?.[1];
       return value?.replace(/^\$HOME/, homedir()) ?? usual;
     }
   } catch {

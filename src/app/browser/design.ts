@@ -2,11 +2,13 @@
 import { drawBrowser } from '../document/hooks';
 import { massFor } from '../document/parts';
 import { changeUnits } from '../document/units';
+import { canvasMenu } from '../insert/canvas-menu';
+import { displayCanvases } from '../display/canvases';
 import { applySelectionSet, setMenu } from '../selection/sets';
 import { gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { activateComponent, choosePlane } from './choose';
-import { applyAnalyses, drawCanvases, flatPatternMenu, showSection, switchFlatPattern } from './hooks';
+import { applyAnalyses, flatPatternMenu, showSection, switchFlatPattern } from './hooks';
 import { bodies, components, construction, joints, sketches } from './made';
 import { originItemMenu, originMenu, rootMenu } from './menus';
 import { folder, type Row, some } from './row';
@@ -129,7 +131,8 @@ const canvases = (): Row[] =>
   A.canvases.map(canvas => ({
     label: canvas.name,
     icon: 'canvas',
-    eye: flag(canvas, 'hidden', false, drawCanvases),
+    eye: flag(canvas, 'hidden', false, displayCanvases),
+    menu: () => canvasMenu(canvas),
   }));
 
 /** The eye of a record that holds its own switch. */

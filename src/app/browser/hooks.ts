@@ -9,7 +9,6 @@ export const flatPatternMenu = hook((): MenuItem[] => []);
 /** Cuts the model open at the plane in the view; null closes it again. */
 export const showSection = hook((_plane: PlaneFrame | null): void => undefined);
 export const applyAnalyses = hook((): void => undefined);
-export const drawCanvases = hook((): void => undefined);
 /** Cuts away what lies in front of the open sketch. */
 export const sliceAtSketch = hook((): void => undefined);
 /** Opens Drive Joints on one joint, and may set it swinging. */

@@ -12,22 +12,18 @@ declare module '../state' {
     /** How many scripts are running. */
     _scripting: number;
     looks: Record<string, BodyLook>;
-    routeSlack: number | null;
     costRates: any;
     analyses: any[];
     sections: any[];
     plasticRules: any;
-    canvases: any[];
   }
 }
 
 addState({
   _scripting: 0,
   looks: {},
-  routeSlack: null,
   costRates: null,
   analyses: [],
   sections: [],
   plasticRules: null,
-  canvases: [],
 });

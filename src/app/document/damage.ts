@@ -1,5 +1,6 @@
 // A design is checked once, where it enters. A timeline that cannot be told apart is refused; anything
 // else that is malformed is left out, and the user is told what.
+import { isCanvas } from '../insert/canvas-record';
 import {
   type Check,
   either,
@@ -103,7 +104,7 @@ const PARTS: Record<string, [string, Sift]> = {
   units: ['units', whole(oneOf('mm', 'cm', 'm', 'in', 'ft'))],
   massUnit: ['units', whole(oneOf('g', 'kg', 'oz', 'lb'))],
   designType: ['design type', whole(oneOf('hybrid', 'part', 'assembly'))],
-  canvases: ['canvases', items(isRecord)],
+  canvases: ['canvases', items(isCanvas)],
   flatPatterns: [
     'flat patterns',
     items(having({ name: text, face: maybe(having({ p: point, n: maybe(point) })) })),

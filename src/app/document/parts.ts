@@ -3,6 +3,8 @@ import { markStopped, stoppedAmong } from '../../engine/kernel';
 import { customMatsPart } from '../looks/custom-materials';
 import { user } from '../shell/user';
 import { A, type AppState } from '../state';
+import '../insert/canvas-record';
+import '../reports/route-slack';
 import './borrowed-state';
 import './state';
 import { type DocumentPart, held, list, optional, record } from './part';

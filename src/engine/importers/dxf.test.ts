@@ -26,7 +26,7 @@ test.each<[string, string, object[]]>([
   ['a point', '0 POINT\n10 1\n20 2', [{ t: 'point', p: [1, 2] }]],
   [
     'an ellipse',
-    '0 ELLIPSE\n10 1\n20 2\n11 0\n21 4\n40 0.5\n41 3.14',
+    '0 ELLIPSE\n10 1\n20 2\n11 0\n21 4\n40 0.5\n41 0\n42 6.283185',
     [{ t: 'ellipse', rx: 4, ry: 2, rot: Math.PI / 2 }],
   ],
   [

@@ -1,7 +1,10 @@
 // The drawn entities of an ASCII DXF text as sketch curves, in mm.
+import { inSteps } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
+import { TAU } from '../../base/vec2';
 import type { SketchEntity } from '../sketchcore/types';
 import { freshIds } from './ids';
+import { type LeftOut, leaveOut } from './left-out';
 
 /** Millimetres for the values of $INSUNITS; everything else counts as millimetres. */
 const UNITS = new Map([
@@ -24,10 +27,10 @@ interface DxfRecord {
 
 const number = (text: string | undefined): number => Number.parseFloat(text ?? '') || 0;
 
-/** Calls `visit` for each record of the ENTITIES section. */
-function eachRecord(lines: string[], visit: (record: DxfRecord) => void): void {
+/** Calls `visit` for each record of a section. */
+function eachRecord(lines: string[], section: string, visit: (record: DxfRecord) => void): void {
   let i = 0;
-  while (i + 1 < lines.length && !(lines[i + 1].trim() === 'ENTITIES' && number(lines[i]) === 2)) i += 2;
+  while (i + 1 < lines.length && !(lines[i + 1].trim() === section && number(lines[i]) === 2)) i += 2;
   let record: DxfRecord | null = null;
   for (i += 2; i + 1 < lines.length; i += 2) {
     const group = Number.parseInt(lines[i], 10);
@@ -73,6 +76,19 @@ function polyline(vertices: Vertex[], closed: boolean): Draft<SketchEntity>[] {
   return ends.map((end, i) => segment(vertices[i], end));
 }
 
+/** Sketches have no part of an ellipse, so that is a spline through it. `ratio` is negative where it runs clockwise. */
+function ellipse(c: Vec2, [x, y]: Vec2, ratio: number, from: number, to: number): Draft<SketchEntity> {
+  const sweep = (((to - from) % TAU) + TAU) % TAU;
+  const rx = Math.hypot(x, y);
+  if (sweep < 1e-4 || sweep > TAU - 1e-4)
+    return { t: 'ellipse', c, rx, ry: rx * Math.abs(ratio), rot: Math.atan2(y, x) };
+  const pts = inSteps(Math.max(8, Math.ceil((48 * sweep) / TAU))).map((t): Vec2 => {
+    const [along, across] = [Math.cos(from + t * sweep), ratio * Math.sin(from + t * sweep)];
+    return [c[0] + along * x - across * y, c[1] + along * y + across * x];
+  });
+  return { t: 'spline', pts, closed: false };
+}
+
 const isClosed = (record: DxfRecord) => (number(record.values.get(70)) & 1) === 1;
 
 function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
@@ -93,10 +109,9 @@ function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
       return [{ t: 'arc', c: p, r, a0: get(50) * rad, a1: get(51) * rad }];
     case 'POINT':
       return [{ t: 'point', p }];
-    case 'ELLIPSE': {
-      const rx = Math.hypot(...second);
-      return [{ t: 'ellipse', c: p, rx, ry: rx * get(40), rot: Math.atan2(second[1], second[0]) }];
-    }
+    case 'ELLIPSE':
+      // Its end comes under the group that is a bulge elsewhere.
+      return [ellipse(p, second, get(40) * (get(230) < 0 ? -1 : 1), get(41), record.bulges[0] ?? TAU)];
     case 'LWPOLYLINE':
       return polyline(vertices(record, unit), isClosed(record));
     case 'SPLINE':
@@ -111,8 +126,24 @@ function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
 const vertices = ({ xs, ys, bulges }: DxfRecord, unit: number): Vertex[] =>
   xs.map((x, i) => ({ p: [x * unit, (ys[i] ?? 0) * unit], bulge: bulges[i] ?? 0 }));
 
-/** The curves of a DXF text; blocks, texts and hatches are left out. */
-export function dxfToEntities(text: string): SketchEntity[] {
+/** The names of the layers that are switched off or frozen. */
+function hiddenLayers(lines: string[]): Set<string> {
+  const hidden = new Set<string>();
+  eachRecord(lines, 'TABLES', ({ type, values }) => {
+    if (type === 'LAYER' && (number(values.get(62)) < 0 || number(values.get(70)) & 1))
+      hidden.add((values.get(2) ?? '').toUpperCase());
+  });
+  return hidden;
+}
+
+const NO_CURVES = new Map(
+  Object.entries({ INSERT: 'block', TEXT: 'text', MTEXT: 'text', HATCH: 'hatch', DIMENSION: 'dimension' }),
+);
+/** Parts of other records, and frames of the paper. */
+const UNDRAWN = new Set(['SEQEND', 'ATTRIB', 'VIEWPORT']);
+
+/** The curves that a DXF text shows; blocks, texts and hatches are left out. */
+export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): SketchEntity[] {
   const lines = text.split('\n');
   const unit = unitOf(lines);
   const id = freshIds();
@@ -126,14 +157,20 @@ export function dxfToEntities(text: string): SketchEntity[] {
     if (open) add(polyline(open.vertices, open.closed));
     open = null;
   };
-  eachRecord(lines, record => {
-    if (record.type === 'VERTEX') {
+  const hidden = hiddenLayers(lines);
+  eachRecord(lines, 'ENTITIES', record => {
+    const { type, values } = record;
+    if (type === 'VERTEX') {
       if (open && record.xs.length) open.vertices.push(vertices(record, unit)[0]);
       return;
     }
     finish();
-    if (record.type === 'POLYLINE') open = { vertices: [], closed: isClosed(record) };
-    else add(curves(record, unit));
+    if (number(values.get(60)) === 1 || hidden.has((values.get(8) ?? '').toUpperCase())) return;
+    if (type === 'POLYLINE') open = { vertices: [], closed: isClosed(record) };
+    const drawn = curves(record, unit);
+    add(drawn);
+    if (!drawn.length && !open && !UNDRAWN.has(type))
+      leaveOut(leftOut, NO_CURVES.get(type) ?? 'other object');
   });
   finish();
   return out;

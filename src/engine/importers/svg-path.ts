@@ -57,6 +57,7 @@ function arcNumbers(tokens: string[]): number[] {
 /** What the next command goes on from. */
 interface Pen {
   polys: Vec2[][];
+  closed: Set<Vec2[]>;
   /** The outline being drawn; none where one was closed. */
   poly: Vec2[] | null;
   at: Vec2;
@@ -120,7 +121,9 @@ const COMMANDS: Record<string, PathCommand> = {
   Z: {
     count: 0,
     run(pen) {
-      if (pen.poly) pen.at = pen.start;
+      if (!pen.poly) return;
+      pen.closed.add(pen.poly);
+      pen.at = pen.start;
       pen.poly = null;
     },
   },
@@ -134,9 +137,22 @@ function draw(pen: Pen, kind: string, relative: boolean, v: number[]): void {
 }
 
 /** Flattens path data; closed outlines come without a repeated end point. */
-export function svgPathToPolys(d: string, options: PathOptions = {}): Vec2[][] {
+export const svgPathToPolys = (d: string, options: PathOptions = {}): Vec2[][] =>
+  svgPathOutlines(d, options).map(outline => outline.pts);
+
+/** The same, each with whether it comes back to its start. */
+export function svgPathOutlines(d: string, options: PathOptions = {}): { pts: Vec2[]; closed: boolean }[] {
   const { flipY = true, scale = 1, tol = 0.15 } = options;
-  const pen: Pen = { polys: [], poly: null, at: [0, 0], start: [0, 0], cubic: null, quadratic: null, tol };
+  const pen: Pen = {
+    polys: [],
+    closed: new Set(),
+    poly: null,
+    at: [0, 0],
+    start: [0, 0],
+    cubic: null,
+    quadratic: null,
+    tol,
+  };
   for (const { letter, tokens } of commands(d)) {
     const kind = letter.toUpperCase();
     const relative = letter !== kind;
@@ -148,7 +164,12 @@ export function svgPathToPolys(d: string, options: PathOptions = {}): Vec2[][] {
         draw(pen, kind === 'M' && i > 0 ? 'L' : kind, relative, numbers.slice(i, i + count));
   }
   const placed = ([x, y]: Vec2): Vec2 => [x * scale, flipY ? 0 - y * scale : y * scale];
-  return pen.polys.filter(points => points.length > 1).map(points => withoutRepeat(points).map(placed));
+  return pen.polys
+    .filter(points => points.length > 1)
+    .map(points => {
+      const pts = withoutRepeat(points).map(placed);
+      return { pts, closed: pen.closed.has(points) || pts.length < points.length };
+    });
 }
 
 function withoutRepeat(points: Vec2[]): Vec2[] {

@@ -179,7 +179,7 @@ describe('documents', () => {
   test('groups pass their transforms on; the outermost element has none', () => {
     const svg = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY a "b>">]><!-- <rect/> -->
       <svg:svg width="9mm" transform="scale(9)" xmlns:svg="x"><svg:g transform="translate(5 0)" note="a > b">
-        <defs><svg:circle cx="1" r="1" transform="scale(2,3)"/></defs></svg:g>
+        <g><svg:circle cx="1" r="1" transform="scale(2,3)"/></g></svg:g>
       <polyline points="0,0 1,1 2"/></svg:svg>`;
     expect(svgToEntities(svg)).toMatchObject([
       { t: 'circle', c: [7, 0], r: 2 },

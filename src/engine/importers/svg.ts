@@ -3,7 +3,9 @@ import { toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import type { SketchEntity } from '../sketchcore/types';
 import { freshIds } from './ids';
-import { svgPathToPolys } from './svg-path';
+import { type LeftOut, leaveOut } from './left-out';
+import { svgPathOutlines } from './svg-path';
+import { type Paint, painter, PLAIN } from './svg-style';
 import { parseSvg, type XmlElement } from './xml';
 
 /** As in SVG: (x, y) goes to (a x + c y + e, b x + d y + f). */
@@ -76,7 +78,12 @@ type Draft<E> = E extends SketchEntity ? Omit<E, 'id'> : never;
 const ring = (pts: Vec2[]): Draft<SketchEntity>[] => run([...pts, pts[0]]);
 const run = (pts: Vec2[]): Draft<SketchEntity>[] => pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));
 
-function shapes({ name, attributes }: XmlElement, m: Transform, unit: number): Draft<SketchEntity>[] {
+function shapes(
+  { name, attributes }: XmlElement,
+  m: Transform,
+  unit: number,
+  filled: boolean,
+): Draft<SketchEntity>[] {
   const get = (key: string) => Number.parseFloat(attributes.get(key) ?? '') || 0;
   const place = ([x, y]: Vec2): Vec2 => [
     (m[0] * x + m[2] * y + m[4]) * unit,
@@ -85,9 +92,9 @@ function shapes({ name, attributes }: XmlElement, m: Transform, unit: number): D
   const grown = unit * Math.hypot(m[0], m[1]);
   switch (name) {
     case 'path':
-      return svgPathToPolys(attributes.get('d') ?? '', { flipY: false, tol: 0.3 }).flatMap(poly => {
-        const pts = poly.map(place);
-        return pts.length > 2 ? ring(pts) : run(pts);
+      return svgPathOutlines(attributes.get('d') ?? '', { flipY: false, tol: 0.3 }).flatMap(outline => {
+        const pts = outline.pts.map(place);
+        return pts.length > 2 && (outline.closed || filled) ? ring(pts) : run(pts);
       });
     case 'rect': {
       const [x, y, w, h] = [get('x'), get('y'), get('width'), get('height')];
@@ -125,19 +132,33 @@ function shapes({ name, attributes }: XmlElement, m: Transform, unit: number): D
   }
 }
 
-/** The shapes of an SVG document as sketch curves. */
-export function svgToEntities(text: string): SketchEntity[] {
+/** What these hold is drawn only where something else refers to it. */
+const UNDRAWN = new Set(['defs', 'symbol', 'clipPath', 'mask', 'marker', 'pattern', 'metadata']);
+const NO_CURVES = new Map([
+  ['use', 'linked copy'],
+  ['text', 'text'],
+  ['image', 'picture'],
+]);
+
+/** The shapes that an SVG document shows, as sketch curves. */
+export function svgToEntities(text: string, leftOut: LeftOut = new Map()): SketchEntity[] {
   const root = parseSvg(text);
   if (!root) return [];
   const unit = userUnit(root);
   const id = freshIds();
   const out: SketchEntity[] = [];
-  const visit = (element: XmlElement, around: Transform) => {
+  const paintOf = painter(root);
+  const visit = (element: XmlElement, around: Transform, inherited: Paint) => {
+    const paint = paintOf(element, inherited);
+    if (!paint || UNDRAWN.has(element.name)) return;
+    if (paint.visible && NO_CURVES.has(element.name)) leaveOut(leftOut, NO_CURVES.get(element.name)!);
     const own = element.attributes.get('transform');
     const m = own ? after(around, parseTransform(own)) : around;
-    for (const shape of shapes(element, m, unit)) out.push({ id: id(), ...shape } as SketchEntity);
-    for (const child of element.children) visit(child, m);
+    if (paint.visible)
+      for (const shape of shapes(element, m, unit, paint.filled))
+        out.push({ id: id(), ...shape } as SketchEntity);
+    for (const child of element.children) visit(child, m, paint);
   };
-  for (const child of root.children) visit(child, IDENTITY);
+  for (const child of root.children) visit(child, IDENTITY, paintOf(root, PLAIN) ?? PLAIN);
   return out;
 }

@@ -6,6 +6,8 @@ export interface XmlElement {
   name: string;
   attributes: Map<string, string>;
   children: XmlElement[];
+  /** What stands between its children. */
+  text: string;
 }
 
 /** Drawing programs name their namespaces and styles so. What an entity holds is not expanded again. */
@@ -13,7 +15,7 @@ const ENTITY = /<!ENTITY\s+([\w.:-]+)\s+(["'])([\s\S]*?)\2\s*>/g;
 
 /** The outermost element, or null when the text is not well-formed. */
 export function parseSvg(text: string): XmlElement | null {
-  const open: XmlElement[] = [{ name: '', attributes: new Map(), children: [] }];
+  const open: XmlElement[] = [{ name: '', attributes: new Map(), children: [], text: '' }];
   const parser = new SaxesParser();
   parser.on('doctype', doctype => {
     for (const [, name, , value] of doctype.matchAll(ENTITY)) parser.ENTITIES[name] = value;
@@ -23,10 +25,15 @@ export function parseSvg(text: string): XmlElement | null {
       name: name.slice(name.indexOf(':') + 1),
       attributes: new Map(Object.entries(attributes)),
       children: [],
+      text: '',
     };
     open.at(-1)!.children.push(element);
     open.push(element);
   });
+  for (const kind of ['text', 'cdata'] as const)
+    parser.on(kind, text => {
+      open.at(-1)!.text += text;
+    });
   parser.on('closetag', () => open.pop());
   try {
     parser.write(text).close();

@@ -1,4 +1,5 @@
 // Frames of standard bars, routed wires and pipes, circuit boards.
+import { BOARD_LOOK } from '../../app/looks/board';
 import { profArg } from '../references';
 import { idOf } from '../plain';
 import { type Given, operations } from '../table';
@@ -17,9 +18,6 @@ const CARRIED: Record<string, (p: Given) => Record<string, any>> = {
   }),
   cable: p => ({ od: p.od, label: p.name, wires: list(p.wires).map(wire => ({ wire: text(wire) })) }),
 };
-
-/** A board is green until the user gives it a look. */
-const BOARD_LOOK = { color: 0x1f6b3a, metalness: 0.1, roughness: 0.55 };
 
 operations('Frames, routes and boards', {
   'structural_member(sketches? / profile="sqtube", size?, corner="miter", rotate=0, flip=false, offset_x=0, offset_y=0, segments?)':

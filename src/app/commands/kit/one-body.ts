@@ -11,11 +11,14 @@ type WithBody<V> = V & { body: SelectionItem[] };
 /** Label and hint of the body's field, and what is said while it is empty. */
 export type BodyTexts = [label: string, hint: string, missing: string];
 
+/** The record that a dialog opens on; null for a new one. */
+export type Edited<T extends string> = FeatureOf<T> | null;
+
 /** What such a command has beside its body. */
 interface Settings<V, T extends string> {
   /** Of the record, where that is not the command's. */
   name?: string;
-  defaults(record: FeatureOf<T> | null): V;
+  defaults(record: Edited<T>): V;
   fields: FieldOf<WithBody<NoInfer<V>>>[];
   record(values: NoInfer<V>): FieldsOf<T>;
 }

@@ -7,7 +7,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { setDialogError } from '../../dialog/dialog';
 import { needed } from '../../kit/needed';
-import { oneBodyCommand } from '../../kit/one-body';
+import { type Edited, oneBodyCommand } from '../../kit/one-body';
 import { bodyOf, planeRefOf } from '../../kit/picks';
 import { check, iconRow, info, pickOne } from '../../kit/rows';
 import { planePicks } from '../../kit/stored';
@@ -43,7 +43,7 @@ addCommands({
     MESH_BODY,
     { name: 'Plane Cut', tip: 'Cuts a mesh by a plane and closes the cut.', icon: 'splitbody' },
     {
-      defaults: record => ({
+      defaults: (record: Edited<'planecut'>) => ({
         plane: planePicks(record && (record.plane ?? 'XY')),
         cutType: record?.cutType ?? 'split',
         flip: !!record?.flip,
@@ -72,7 +72,10 @@ addCommands({
     ['Target Body', 'the solid to split', 'Select the body to split'],
     { name: 'Silhouette Split', tip: 'Splits a solid at its outline, as for a mould in two parts.' },
     {
-      defaults: record => ({ dir: planePicks(record?.dir ?? 'XY'), flip: !!record?.flip }),
+      defaults: (record: Edited<'silhouette'>) => ({
+        dir: planePicks(record?.dir ?? 'XY'),
+        flip: !!record?.flip,
+      }),
       fields: [
         pickOne('dir', 'View Direction', 'planes', 'a plane or flat face — you look straight at it'),
         check('flip', 'Flip'),

@@ -6,7 +6,7 @@ import { displayFaceGroups } from '../../../document/hooks';
 import { A } from '../../../state';
 import { modelBefore } from '../../kit/before';
 import { needed } from '../../kit/needed';
-import { oneBodyCommand } from '../../kit/one-body';
+import { type Edited, oneBodyCommand } from '../../kit/one-body';
 import { bodyOf, pts } from '../../kit/picks';
 import { angle, check, choice, length, pickMany, plain } from '../../kit/rows';
 import { pointPicks } from '../../kit/stored';
@@ -27,7 +27,7 @@ addCommands({
     ['Bodies', 'a solid or surface body', 'Select a body'],
     { name: 'Tessellate', tip: 'Turns a body into a mesh of triangles.', icon: 'meshgroups' },
     {
-      defaults(record) {
+      defaults(record: Edited<'tessellate'>) {
         const tol = record?.tol || 0.05;
         // A script gives the deviation alone.
         const level = Object.keys(DEVIATIONS).find(name => DEVIATIONS[name] === tol) ?? 'custom';
@@ -58,7 +58,7 @@ addCommands({
     MESH_BODY,
     { name: 'Reduce', tip: 'Keeps the shape of a mesh with fewer triangles.', icon: 'simp2' },
     {
-      defaults: record => ({
+      defaults: (record: Edited<'meshreduce'>) => ({
         rtype: record?.rtype ?? 'adaptive',
         mode: record?.mode ?? 'proportion',
         proportion: record?.proportion ?? 50,
@@ -102,7 +102,7 @@ addCommands({
     MESH_BODY,
     { name: 'Smooth', tip: 'Evens out the roughness of a mesh.', icon: 'fillet' },
     {
-      defaults: record => ({
+      defaults: (record: Edited<'meshsmooth'>) => ({
         smoothness: record?.smoothness ?? 50,
         preserveBoundary: record?.preserveBoundary !== false,
       }),
@@ -120,7 +120,7 @@ addCommands({
       icon: 'meshgroups',
     },
     {
-      defaults: record => ({
+      defaults: (record: Edited<'remesh'>) => ({
         rtype: record?.rtype || 'uniform',
         size: record?.size || 2,
         iterations: record?.iterations || 2,
@@ -135,7 +135,7 @@ addCommands({
     MESH_BODY,
     { name: 'Repair', tip: 'Closes the holes and gaps of a mesh.', icon: 'simp1' },
     {
-      defaults: record => ({ rtype: record?.rtype || 'close' }),
+      defaults: (record: Edited<'meshrepair'>) => ({ rtype: record?.rtype || 'close' }),
       fields: [
         choice(
           'rtype',
@@ -162,7 +162,7 @@ addCommands({
     },
     {
       name: 'Face Groups',
-      defaults: record => ({
+      defaults: (record: Edited<'facegroups'>) => ({
         gtype: record?.gtype || 'fast',
         angle: record?.angle || 20,
         minTris: record?.minTris || 4,
@@ -195,7 +195,7 @@ addCommands({
       presel: undefined,
     },
     {
-      defaults: record => ({
+      defaults: (record: Edited<'erasefill'>) => ({
         pts: (record?.points ?? []).flatMap(p => pointPicks(p)),
         fill: record?.fill !== false,
       }),

@@ -1,6 +1,7 @@
 // Printed circuit boards: one that the electronics workspace laid out, and one shaped after a flat face.
 import { toDegrees } from '../../../../base/numbers';
 import { m4Move, m4Mul, m4Rot, scale, type Vec2, type Vec3 } from '../../../../base/vec';
+import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
 import {
@@ -57,6 +58,8 @@ export interface Board3d {
 
 declare module '../../types' {
   interface FeatureFields {
+    /** Evaluated as an extrusion. */
+    pcb: ProfilePick & { sketch: string; thickness?: number; layers?: number; copper?: number };
     pcb3d: { data: Board3d };
     pcbderive: {
       face: { o: Vec3 };

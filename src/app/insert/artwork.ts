@@ -1,0 +1,77 @@
+// SVG, DXF and DWG files as a new sketch.
+import { html } from 'lit-html';
+import { fileName } from '../../base/file-names';
+import type { Vec2 } from '../../base/vec';
+import { dxfToEntities, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
+import type { SketchEntity } from '../../engine/sketchcore/types';
+import { field, form, textBox, typed } from '../../ui/form';
+import { evalNum } from '../commands/dialog/numbers';
+import { A } from '../state';
+import { serviceOf } from '../workspace/services';
+import { insertAndShow } from './models';
+import { extensionOf, type PickedFile, pickBinary, stemOf, textOf } from './pick';
+import { chosenPlane, planeField } from './planes';
+
+const KINDS = {
+  svg: { title: 'INSERT SVG', filter: { name: 'SVG files', extensions: ['svg'] } },
+  dxf: { title: 'INSERT DXF / DWG', filter: { name: 'DXF / DWG files', extensions: ['dxf', 'dwg'] } },
+};
+
+export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
+  const file = await pickBinary(KINDS[kind].filter);
+  if (!file) return;
+  const leftOut: LeftOut = new Map();
+  const entities = await curvesIn(file, kind, leftOut).catch((cause: Error) => {
+    throw new Error(`Could not read the file: ${cause.message}`, { cause });
+  });
+  const name = fileName(file.path);
+  if (!entities.length)
+    throw new Error(`No shapes found in ${name}${leftOut.size ? `. ${sayLeftOut(leftOut)}` : ''}`);
+  const rows = html`
+    ${planeField()} ${field('Scale', textBox('insert-scale', 1, '×'))}
+    <div class="message info">${entities.length} curves found in ${name}. They go into a new sketch you can edit, extrude or emboss.</div>
+    ${leftOut.size ? html`<div class="message warn">${sayLeftOut(leftOut)}</div>` : ''}`;
+  form(KINDS[kind].title, rows, () => {
+    const factor = evalNum(typed('insert-scale')) || 1;
+    insertSketch(
+      stemOf(name),
+      entities.map(entity => scaled(entity, factor)),
+    );
+  });
+}
+
+async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promise<SketchEntity[]> {
+  if (kind === 'svg') return svgToEntities(textOf(file), leftOut);
+  const isDwg = extensionOf(file.path) === 'dwg';
+  const own = isDwg ? [] : dxfToEntities(textOf(file), leftOut);
+  if (own.length) return own;
+  const cadToSketch = await serviceOf('drafting', 'cadToSketch');
+  if (!cadToSketch && isDwg) throw new Error('DWG files need 2D Drafting — save the drawing as DXF');
+  if (cadToSketch) leftOut.clear();
+  return (await cadToSketch?.(file.base64, isDwg)) ?? [];
+}
+
+/** A negative factor turns the artwork half a turn; radii stay positive. */
+export function scaled(entity: SketchEntity, factor: number): SketchEntity {
+  const point = ([x, y]: Vec2) => [x * factor + 0, y * factor + 0];
+  const entries = Object.entries(entity).map(([key, value]) => {
+    if (['a', 'b', 'c', 'p'].includes(key)) return [key, point(value)];
+    if (['r', 'rx', 'ry'].includes(key)) return [key, value * Math.abs(factor)];
+    if (factor < 0 && (key === 'a0' || key === 'a1')) return [key, value + Math.PI];
+    return [key, key === 'pts' ? value.map(point) : value];
+  });
+  return Object.fromEntries(entries);
+}
+
+function insertSketch(name: string, entities: SketchEntity[]): void {
+  const chosen = chosenPlane();
+  const { o, x, n } = (typeof chosen === 'object' && A.result.planes[chosen.ref]) || {};
+  void insertAndShow({
+    type: 'sketch',
+    id: A.nid('sk'),
+    name: name || `Sketch${A.features.filter(f => f.type === 'sketch').length + 1}`,
+    plane: typeof chosen === 'string' ? chosen : structuredClone({ ...chosen, o, x, n }),
+    entities,
+    constraints: [],
+  });
+}

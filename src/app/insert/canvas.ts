@@ -1,0 +1,52 @@
+// Canvas and Decal: a picture file put on a plane, or on the selected flat face.
+import { html } from 'lit-html';
+import { fileName } from '../../base/file-names';
+import { clamp } from '../../base/numbers';
+import { readLength, showLength } from '../../base/units';
+import { field, form, textBox, tick, ticked, typed } from '../../ui/form';
+import { evalNum } from '../commands/dialog/numbers';
+import { displayCanvases } from '../display/canvases';
+import { changeTree } from '../document/title';
+import { A } from '../state';
+import { extensionOf, pickBinary, stemOf } from './pick';
+import { chosenPlane, planeField } from './planes';
+
+const WIDTH = 100;
+
+export async function insertCanvas(decal: boolean): Promise<void> {
+  const face = A.selection.flatMap(item =>
+    item.kind === 'face' && item.planar && item.normal ? { o: item.point, n: item.normal } : [],
+  )[0];
+  const file = await pickBinary({ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] });
+  if (!file) return;
+  const extension = extensionOf(file.path);
+  const url = `data:image/${['png', 'gif', 'webp'].includes(extension) ? extension : 'jpeg'};base64,${file.base64}`;
+  const image = Object.assign(new Image(), { src: url });
+  await image.decode().catch(cause => {
+    throw new Error(`Could not read ${fileName(file.path)} as a picture`, { cause });
+  });
+
+  const onFace = html`<span class="dim">${face ? 'selected face' : 'select a flat face first (uses XY otherwise)'}</span>`;
+  const rows = html`
+    ${decal ? field('Face', onFace) : planeField()}
+    ${field('Width', textBox('insert-width', showLength(WIDTH, A.units), A.units))}
+    ${field('Opacity', textBox('insert-opacity', 100, '%'))}
+    ${field('Display Through', tick('insert-through'))}
+    <div class="message info">${image.naturalWidth}×${image.naturalHeight} px — ${fileName(file.path)}</div>`;
+  form(decal ? 'DECAL' : 'CANVAS', rows, () => {
+    const w = Math.abs(readLength(typed('insert-width'), A.units, A.params)) || WIDTH;
+    const canvas = {
+      id: A.nid('cv'),
+      name: stemOf(file.path),
+      plane: decal ? (face ?? 'XY') : chosenPlane(),
+      url,
+      w,
+      h: (w * image.naturalHeight) / image.naturalWidth,
+      opacity: clamp((evalNum(typed('insert-opacity')) || 100) / 100, 0, 1),
+      through: ticked('insert-through'),
+      decal,
+    };
+    changeTree(() => A.canvases.push(canvas));
+    displayCanvases();
+  });
+}

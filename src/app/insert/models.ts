@@ -1,0 +1,108 @@
+// Mesh files, STEP files and other designs, put into the timeline as one feature each.
+import { toBase64 } from '../../base/base64';
+import { designName, fileName } from '../../base/file-names';
+import { roundTo } from '../../base/numbers';
+import type { Vec3 } from '../../base/vec';
+import { read3mf } from '../../engine/importers/read-3mf.job';
+import { bounds } from '../../engine/kernel/occt';
+import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
+import { toast } from '../../ui/messages';
+import { leaveCommand } from '../commands/dialog/open';
+import { modelSettled, readImport } from '../document/background';
+import { designSession, parseDesign } from '../document/file';
+import { rebuild } from '../document/rebuild';
+import { insertFeature } from '../document/timeline';
+import { snapshot } from '../document/undo';
+import { visibleBodies } from '../exporters/meshes';
+import { runJob } from '../jobs';
+import { A } from '../state';
+import { extensionOf, type PickedFile, pickBinary, stemOf, textOf } from './pick';
+
+export const MODEL_EXTENSIONS = ['stl', 'obj', 'step', 'stp', '3mf'];
+const LARGEST = 25 * 1024 * 1024;
+
+/** Puts features in at the marker as one step, and shows the whole model when it is there. */
+export async function insertAndShow(...features: FeatureRecord[]): Promise<void> {
+  // A file may arrive at any moment; what has been drawn or confirmed until then is kept.
+  if (A.mode === 'sketch') A.sketcher.exit(true);
+  leaveCommand();
+  snapshot();
+  for (const f of features) insertFeature(f);
+  rebuild();
+  await modelSettled();
+  A.viewer?.fit();
+}
+
+export async function insertMesh(): Promise<void> {
+  const file = await pickBinary({ name: 'Mesh / CAD files', extensions: MODEL_EXTENSIONS });
+  if (file) await insertMeshData(file);
+}
+
+/** With `ground` the part stands beside the design, as a component. Rejects with a sentence for the user. */
+export async function insertMeshData(picked: PickedFile, { ground = false } = {}): Promise<void> {
+  const session = designSession;
+  const file = extensionOf(picked.path) === '3mf' ? await asStl(picked) : picked;
+  if (!file) return;
+  if (file.size > LARGEST) throw new Error('That mesh is too big to insert (25 MB max)');
+  const name = stemOf(file.path);
+  const record: FeatureRecord = {
+    type: 'import',
+    id: A.nid('im'),
+    name,
+    format: extensionOf(file.path),
+    data: file.base64,
+    at: [0, 0, 0],
+    scale: 1,
+    source: file.path,
+  };
+  toast(`Loading ${name}…`);
+  if (!ground) return insertAndShow(record);
+  const shape = await readImport(record).catch((cause: Error) => {
+    throw new Error(`Could not read ${name}: ${cause.message}`, { cause });
+  });
+  if (session !== designSession) return;
+  const component = { type: 'component', id: A.nid('cp'), name, activate: false, bodies: [record.id] };
+  await insertAndShow({ ...record, at: besideDesign(shape) }, component);
+}
+
+/** Null when it was stopped. */
+async function asStl({ path, base64 }: PickedFile): Promise<PickedFile | null> {
+  toast(`Reading ${fileName(path)}…`);
+  const bytes = await runJob(read3mf, base64, { label: 'Reading the 3MF file' }).catch((cause: Error) => {
+    throw new Error(`Could not read the 3MF file: ${cause.message}`, { cause });
+  });
+  if (!bytes) return null;
+  const size = bytes.length;
+  return { path: path.replace(/3mf$/i, 'stl'), base64: size > LARGEST ? '' : toBase64(bytes), size };
+}
+
+/** The move that stands a shape on the ground, to the right of all that is shown. */
+function besideDesign(shape: KernelShape): Vec3 {
+  const [[x0, y0, z0], [x1, y1]] = bounds(shape);
+  const end = Math.max(...visibleBodies().map(body => bounds(body.shape)[1][0]));
+  const x = Number.isFinite(end) ? end + Math.max(20, (x1 - x0) / 4) - x0 : -(x0 + x1) / 2;
+  return [roundTo(x, 4), roundTo(-(y0 + y1) / 2, 4), roundTo(-z0, 4)];
+}
+
+export async function insertDerive(): Promise<void> {
+  const file = await pickBinary({ name: 'Kelderon design', extensions: ['kelderon'] });
+  if (file) await deriveFrom(file.path, textOf(file));
+}
+
+export async function deriveFrom(path: string, text: string): Promise<void> {
+  const { features, smRules, smActive } = designIn(text);
+  const name = designName(path) || 'Design';
+  const rules = smRules && Object.keys(smRules).length ? { smRules, smActive } : {};
+  await insertAndShow({ type: 'derive', id: A.nid('dv'), name, features, at: [0, 0, 0], ...rules });
+  toast(`${name} inserted as bodies (Derive)`);
+}
+
+function designIn(text: string): Record<string, any> {
+  try {
+    const design = parseDesign(text);
+    if (Array.isArray(design.features)) return design;
+  } catch (error) {
+    console.warn('Not read as a design:', error);
+  }
+  throw new Error('That is not a Kelderon design');
+}

@@ -1,0 +1,41 @@
+// A window with tables, which can be saved as CSV.
+import { html, type TemplateResult } from 'lit-html';
+import { safeName } from '../../base/file-names';
+import { closeModal, modal, toast } from '../../ui/messages';
+import { orSay } from '../document/say';
+import { writeFile } from '../document/write';
+import { A } from '../state';
+import './report.css';
+
+export interface Report {
+  title: string;
+  tables: unknown;
+  /** Stands at the left of the buttons. */
+  setting?: unknown;
+  csv: { suffix: string; text: () => string; saved: string };
+}
+
+export function showReport({ title, tables, setting, csv }: Report): void {
+  const save = async () => {
+    const name = `${safeName(A.docName)} ${csv.suffix}.csv`;
+    if (await orSay(writeFile(name, csv.text(), [{ name: 'CSV', extensions: ['csv'] }]))) toast(csv.saved);
+  };
+  modal(
+    title,
+    html`<div class="mbody scroll shop-report">${tables}</div>
+      <footer class="mfoot">
+        ${setting}
+        <button class="btn" @click=${save}>Export CSV</button>
+        <button class="btn primary" @click=${closeModal}>Close</button>
+      </footer>`,
+  );
+}
+
+export const row = (cells: unknown[], kind = ''): TemplateResult =>
+  html`<tr class=${kind}>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`;
+
+export const table = (columns: string[], rows: TemplateResult[], empty = ''): TemplateResult => html`
+  <table class="table">
+    <thead><tr>${columns.map(name => html`<th>${name}</th>`)}</tr></thead>
+    <tbody>${rows.length ? rows : html`<tr class="dim"><td colspan=${columns.length}>${empty}</td></tr>`}</tbody>
+  </table>`;
