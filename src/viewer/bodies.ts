@@ -20,6 +20,7 @@ import {
 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
+import { addFinish } from './finishes';
 import { matrixOf } from './geometry';
 import { mirrorRoom } from './render-look';
 import { capFor } from './section';
@@ -109,7 +110,10 @@ function bodyMaterial(v: Viewer, { look, ghost }: BodyDisplayInput): MeshStandar
     transparent: !!ghost || opacity < 1,
     opacity,
   });
-  material.onBeforeCompile = trustNormals;
+  material.onBeforeCompile = shader => {
+    trustNormals(shader);
+    addFinish(shader);
+  };
   if (!v.renderCfg) mirrorRoom(material);
   if (look?.tex) v._texturize(material, look.tex, look.texMap);
   return material;
@@ -184,6 +188,18 @@ export function edgeOverlay(v: Viewer, edge: DisplayedEdge, colour: string | num
   );
   tube.renderOrder = 11;
   return group.add(tube);
+}
+
+/** Marks a body by its edges alone, so that its colour can be judged. */
+export function bodyOutline(body: DisplayedBody, colour: string | number) {
+  const lines = new LineSegments(
+    body.lines.geometry,
+    new LineBasicMaterial({ color: colour, transparent: true }),
+  );
+  lines.renderOrder = 2;
+  lines.userData.sharedGeo = true;
+  follow(lines, body);
+  return lines;
 }
 
 /** Uses the body's own geometry, which must not be freed with it (`sharedGeo`). */

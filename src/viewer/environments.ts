@@ -161,6 +161,23 @@ export function paintEnvironment(name: string, lit = true): Float32Array {
   return data;
 }
 
+/**
+ * Light and dark upright panels all round, as a photographer sets them up: a shiny part shows its shape only by
+ * what it mirrors. They light the part and are not seen behind it.
+ */
+export function addPanels(picture: Float32Array): void {
+  for (let y = 0; y < HEIGHT; y++) {
+    const up = Math.sin((0.5 - y / (HEIGHT - 1)) * Math.PI);
+    const depth = (1 - up ** 4) * (up > 0 ? 1 - 0.7 * Math.sqrt(up) : 1);
+    for (let x = 0; x < WIDTH; x++) {
+      const a = (x / WIDTH) * 2 * Math.PI;
+      const panel = Math.tanh(2.5 * (Math.sin(3 * a + 0.4) + 0.6 * Math.sin(7 * a + 2)));
+      const light = 0.8 * (1 + 0.9 * depth * panel);
+      for (let i = 0; i < 3; i++) picture[4 * (y * WIDTH + x) + i] *= light;
+    }
+  }
+}
+
 /** `lit` is false for the sky alone, without its lamps. */
 export function environmentPicture(name: string, lit = true): DataTexture {
   const picture = new DataTexture(paintEnvironment(name, lit) as Float32Array<ArrayBuffer>, WIDTH, HEIGHT);

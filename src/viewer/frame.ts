@@ -105,7 +105,7 @@ export function placeKeyLight(v: Viewer): void {
   const { keyLight: light, shadowAnchor: anchor } = v;
   if (v.renderCfg && anchor) {
     const { c, r } = anchor;
-    const a = toRadians(v.renderCfg.rotation ?? 0) + 0.6;
+    const a = toRadians(v.renderCfg.rotation ?? 0) - 0.7; // from the left of the home view, so that the shadow is seen
     light.position.set(c.x + Math.sin(a) * 2.5 * r, c.y - Math.cos(a) * 2.5 * r, c.z + 3.5 * r);
     light.target.position.copy(c);
   } else {

@@ -13,9 +13,13 @@ test('surroundings: the lamp overhead lights the first row, the ground the last'
 test('textures repeat without a seam', () => {
   expect(randoms(7)()).toBeCloseTo(0.238781, 6);
   const wood = paint('wood');
-  const step = (a: number, b: number) => Math.abs(wood[a] - wood[b]);
-  for (let i = 0; i < 512; i += 37) {
-    expect(step(512 * i, 512 * i + 511)).toBeLessThan(0.12); // left and right
-    expect(step(i, 511 * 512 + i)).toBeLessThan(0.12); // top and bottom
-  }
+  const meanStep = (one: (i: number) => number, other: (i: number) => number) =>
+    Array.from({ length: 1024 }, (_, i) => Math.abs(wood[one(i)] - wood[other(i)])).reduce((a, b) => a + b) /
+    1024;
+  const [column, row] = [
+    (x: number) => (y: number) => 1024 * y + x,
+    (y: number) => (x: number) => 1024 * y + x,
+  ];
+  expect(meanStep(column(0), column(1023))).toBeLessThan(0.01);
+  expect(meanStep(row(0), row(1023))).toBeLessThan(2 * meanStep(row(0), row(1)) + 0.02);
 });

@@ -20,7 +20,8 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { toRadians } from '../base/numbers';
-import { environmentPicture } from './environments';
+import { addPanels, environmentPicture } from './environments';
+import { chooseFinish, contactShadow, updateShade, weighShade } from './finishes';
 import type { DisplayedBody } from './types';
 import type { Viewer } from './viewer';
 
@@ -48,7 +49,11 @@ export interface Environment {
 export function makeEnvironment(v: Viewer, name: string): Environment {
   v.pmrem ??= new PMREMGenerator(v.renderer);
   const equirect = environmentPicture(name);
-  return { env: v.pmrem.fromEquirectangular(equirect).texture, equirect };
+  const mirrored = environmentPicture(name);
+  addPanels(mirrored.image.data as Float32Array);
+  const env = v.pmrem.fromEquirectangular(mirrored).texture;
+  mirrored.dispose();
+  return { env, equirect };
 }
 
 export function setRenderMode(v: Viewer, settings: RenderSettings | null): void {
@@ -106,10 +111,11 @@ function switchOn(v: Viewer, cfg: RenderSettings): void {
   keyLight.intensity = cfg.sun ?? 1.2;
   keyLight.shadow.mapSize.set(2048, 2048);
   keyLight.shadow.bias = -0.0005;
-  keyLight.shadow.radius = 4;
+  keyLight.shadow.radius = 6;
   v.hemi.intensity = 0.15;
   if (!v.ground) {
     v.ground = new Mesh(new PlaneGeometry(1, 1), new ShadowMaterial({ opacity: 0.35, transparent: true }));
+    (v.ground.material as ShadowMaterial).onBeforeCompile = contactShadow;
     v.ground.receiveShadow = true;
     v.helpers.add(v.ground);
   }
@@ -137,10 +143,11 @@ const eye = new PerspectiveCamera();
 
 /** Draws the scene. Parallel rays all see one point of the surroundings, so those are drawn in perspective first. */
 export function drawScene(
-  { scene, camera }: Viewer,
+  { scene, camera, bodies }: Viewer,
   renderer: WebGLRenderer,
   cam: PerspectiveCamera | OrthographicCamera,
 ): void {
+  weighShade(bodies);
   const { background } = scene;
   if (!background || 'isColor' in background || 'isPerspectiveCamera' in cam) {
     renderer.render(scene, cam);
@@ -177,11 +184,13 @@ export function updateRenderScene(v: Viewer): void {
   v.ground.visible = cfg.ground !== false;
   v.ground.scale.set(8 * r, 8 * r, 1);
   v.ground.position.set(c.x, c.y, box.min.z - 0.01 + (cfg.groundOffset ?? 0));
-  (v.ground.material as ShadowMaterial).opacity = cfg.shadows === false ? 0 : 0.35;
+  (v.ground.material as ShadowMaterial).opacity = cfg.shadows === false ? 0 : 0.22;
   const { camera } = v.keyLight.shadow;
   Object.assign(camera, { left: -2 * r, right: 2 * r, top: 2 * r, bottom: -2 * r, near: 1, far: 12 * r });
   camera.updateProjectionMatrix();
+  v.keyLight.shadow.normalBias = r / 250;
   v.shadowAnchor = { c, r };
+  updateShade(v.bodies);
 }
 
 let room: DataTexture | undefined;
@@ -198,7 +207,8 @@ export function applyRenderLook(v: Viewer, body: DisplayedBody): void {
   if (body._anTag) return;
   const material = body.mesh.material as MeshStandardMaterial;
   const on = !!v.renderCfg;
-  body.mesh.castShadow = body.mesh.receiveShadow = on;
+  body.mesh.castShadow = body.mesh.receiveShadow = on && (body.look?.opacity ?? 1) > 0.5;
+  chooseFinish(material, body, on);
   material.envMapIntensity = on ? (v.renderCfg!.brightness ?? 1) : 1;
   material.envMap = null;
   if (on) material.flatShading = false;

@@ -12,6 +12,8 @@ import { clamp, toRadians } from '../base/numbers';
 import type { DisplayedBody } from './types';
 
 const SIZE = 512;
+/** The pores of wood are finer than the other patterns. */
+export const sizeOf = (kind: string): number => (kind === 'wood' ? 2 * SIZE : SIZE);
 const SEEDS: Record<string, number> = { wood: 7, concrete: 11, fabric: 13, grass: 17 };
 
 export interface TexMap {
@@ -31,17 +33,17 @@ export function randoms(seed: number): () => number {
 
 type Noise = (x: number, y: number) => number;
 
-/** Smooth noise that repeats after `cells` cells each way; x and y run from 0 to 1. */
-function lattice(cells: number, random: () => number): Noise {
-  const grid = Float64Array.from({ length: cells * cells }, random);
+/** Smooth noise that repeats after `cells` cells along x and `rows` along y; x and y run from 0 to 1. */
+function lattice(cells: number, random: () => number, rows = cells): Noise {
+  const grid = Float64Array.from({ length: cells * rows }, random);
   return (x, y) => {
     x *= cells;
-    y *= cells;
+    y *= rows;
     const x0 = Math.floor(x);
     const y0 = Math.floor(y);
     const fx = x - x0;
     const fy = y - y0;
-    const at = (i: number, j: number) => grid[(j % cells) * cells + (i % cells)];
+    const at = (i: number, j: number) => grid[(j % rows) * cells + (i % cells)];
     const a = at(x0, y0);
     const b = at(x0 + 1, y0);
     const c = at(x0, y0 + 1);
@@ -55,10 +57,6 @@ function lattice(cells: number, random: () => number): Noise {
 type Formula = (u: number, v: number, noise: Record<8 | 32 | 64 | 128, number>) => number;
 
 const FORMULAS: Record<string, Formula> = {
-  wood: (_u, v, n) => {
-    const ring = 0.5 + 0.5 * Math.sin(2 * Math.PI * (14 * v + 3 * n[8] + 0.4 * n[32]));
-    return 0.72 + 0.2 * ring ** 3 - 0.08 * n[128];
-  },
   concrete: (_u, _v, n) => 0.78 + 0.12 * n[32] + 0.1 * n[128] - (n[64] > 0.86 ? 0.25 : 0),
   fabric: (u, v, n) => {
     const over = (Math.floor(64 * u) + Math.floor(64 * v)) % 2;
@@ -67,9 +65,28 @@ const FORMULAS: Record<string, Formula> = {
   grass: (_u, _v, n) => 0.6 + 0.3 * n[128] + 0.15 * n[32] - 0.12 * n[64],
 };
 
+/** A sawn board: growth rings of uneven width that run along it, each ending dark, with pores in short strokes. */
+function paintWood(random: () => number): Float32Array {
+  const size = sizeOf('wood');
+  const [bend, spacing, fibres, pores] = [
+    [3, 5],
+    [1, 17],
+    [5, 190],
+    [44, 512],
+  ].map(([along, across]) => lattice(along, random, across));
+  return Float32Array.from({ length: size * size }, (_, i) => {
+    const [u, v] = [(i % size) / size, Math.floor(i / size) / size];
+    const ring = (34 * v + 3.4 * bend(u, v) + 1.3 * spacing(u, v)) % 1;
+    const dark = ring < 0.85 ? (ring / 0.85) ** 3 : (1 - ring) / 0.15;
+    const pore = Math.max(0, pores(u, v) - 0.62) * (0.3 + 0.6 * dark);
+    return 0.86 - 0.17 * dark - 0.1 * fibres(u, v) + 0.07 * spacing(u, v) - pore;
+  });
+}
+
 /** Grey values, 0 to 1, row by row. */
 export function paint(kind: string): Float32Array {
   const random = randoms(Object.hasOwn(SEEDS, kind) ? SEEDS[kind] : 3);
+  if (kind === 'wood') return paintWood(random);
   const formula = Object.hasOwn(FORMULAS, kind) ? FORMULAS[kind] : FORMULAS.grass;
   const noises = ([8, 32, 64, 128] as const).map(cells => [cells, lattice(cells, random)] as const);
   const grey = new Float32Array(SIZE * SIZE);
@@ -89,9 +106,9 @@ export function texture(kind: string): CanvasTexture {
   const known = made.get(kind);
   if (known) return known;
   const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = SIZE;
+  const size = (canvas.width = canvas.height = sizeOf(kind));
   const g = canvas.getContext('2d')!;
-  const picture = g.createImageData(SIZE, SIZE);
+  const picture = g.createImageData(size, size);
   paint(kind).forEach((grey, i) => {
     picture.data.fill(grey * 255, 4 * i, 4 * i + 3);
     picture.data[4 * i + 3] = 255;

@@ -132,6 +132,8 @@ export interface CommandDef<V = Values, T extends string = string> {
   cancelLabel?: string;
   tabs?: string[];
   chainOpen?: boolean;
+  /** Picked bodies are outlined, not tinted: their colour is what is being chosen. */
+  outlines?: boolean;
 }
 
 export interface TypedText {

@@ -6,6 +6,7 @@ import type { Vec3 } from '../../base/vec';
 import type { FaceGroup, KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
+import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
 import { AMBER, COL } from './colours';
 import { cornersOf, displayedBody, faceGroup } from './displayed-body';
@@ -42,7 +43,8 @@ function show(items: SelectionItem[], colour: number, opacity: number): void {
     const body = bodyOf(item);
     if (dot || !body?.mesh.visible) continue;
     const [edge, face] = [edgeOn(body, item), faceOn(body, item)];
-    if (item.kind === 'body') viewer.overlay.add(viewer.bodyOverlay(body, colour));
+    if (item.kind === 'body')
+      viewer.overlay.add(A.cmd?.def.outlines ? bodyOutline(body, colour) : viewer.bodyOverlay(body, colour));
     else if (edge) viewer.overlay.add(viewer.edgeOverlay(edge, colour));
     else if (face) addTo(faces, body, face);
   }

@@ -29,7 +29,7 @@ export const sceneNow = (): RenderScene => ({ ...sceneDefaults(), ...A.scene });
 
 export function showScene(scene = sceneNow()): void {
   const { viewer } = A;
-  if (A.workspace !== 'render' && !A.inCanvas) {
+  if (!viewer.container.classList.toggle('lit', A.workspace === 'render' || A.inCanvas)) {
     if (viewer.renderCfg) viewer.setRenderMode(null);
     return;
   }

@@ -84,6 +84,7 @@ function followBody(cmd: Command<MappingValues>): void {
 }
 
 const texmap = command<MappingValues>({
+  outlines: true,
   presel: bodiesFor('body'),
   defaults: () => ({ body: [], of: null, ...TEXMAP_DEF }),
   fields: () => [

@@ -42,6 +42,7 @@ function listDialog({ of, names, list, noneUsed, filter }: Library, name: string
     one.toLowerCase().includes(q.toLowerCase()) && (cat === 'all' || APPEARANCES[one].cat === cat);
   return command<ListValues>({
     name,
+    outlines: true,
     okLabel: null,
     cancelLabel: 'Close',
     presel: bodiesFor('targets'),
