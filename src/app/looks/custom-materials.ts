@@ -1,7 +1,7 @@
 // The user's own materials: a library on this computer, and those that travel in the open design.
 import { isKey, isRecord } from '../../base/checks';
 import type { DocumentPart } from '../document/part';
-import { readStoredJSON, writeStore } from '../shell/store';
+import { readJson, writeStore } from '../shell/store';
 import { A, addState } from '../state';
 import { BUILTIN_MATS, densityOf, MATERIALS2 } from './materials';
 
@@ -24,7 +24,7 @@ const sound = (found: unknown): Densities =>
 
 /** Fills the table of densities and answers the library. The design's own figure wins. */
 export function loadCustomMats(): Densities {
-  const library = sound(readStoredJSON('materials'));
+  const library = sound(readJson('materials'));
   Object.assign(MATERIALS2, library, A.customMats);
   return library;
 }

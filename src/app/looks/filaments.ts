@@ -11,7 +11,7 @@ import type { FilamentView } from '../../engine/filaments/listing';
 import { toast } from '../../ui/messages';
 import { drawBrowser } from '../document/hooks';
 import { addScriptServices } from '../script-services';
-import { readStore, readStoredJSON, writeStore } from '../shell/store';
+import { readStore, readJson, writeStore } from '../shell/store';
 import { A } from '../state';
 import { rememberMat } from './custom-materials';
 import { MATERIALS2 } from './materials';
@@ -97,7 +97,7 @@ export async function filamentStart(): Promise<void> {
   try {
     const catalogue = await filamentCatalog();
     if (readStore('filseen') === null) return markSeen(catalogue);
-    const seen = readStoredJSON('filseen');
+    const seen = readJson('filseen');
     const unseen = catalogue.filaments.filter(({ id }) => !(Array.isArray(seen) && seen.includes(id)));
     if (!unseen.length) return;
     for (const { id } of unseen) FILS.fresh.add(id);

@@ -8,6 +8,7 @@ import { setGraphics, showGrid } from '../shell/bars/view-settings';
 import { setTheme, theme } from '../shell/theme';
 import { A } from '../state';
 import type { PreferenceRecord, PrefValue } from './rows';
+import { SCENE_KEYS, seedScene } from './scene';
 import { savePrefs } from './store';
 
 const CUBE_SCALES = new Map<PrefValue, number>([
@@ -55,6 +56,7 @@ export const EFFECTS: Record<string, (value: PrefValue) => unknown> = {
   'gfx.groundPlane': on => showGrid(on !== false),
   // "Custom" leaves it to the navigation bar's menu.
   'gfx.preset': preset => PRESETS.has(preset) && setGraphics(PRESETS.get(preset)!),
+  ...Object.fromEntries(SCENE_KEYS.map(key => [key, seedScene])),
   'pv.taper': on => taperShown.fill(() => on !== false),
 };
 

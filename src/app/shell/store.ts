@@ -8,15 +8,6 @@ export function readStore(name: string): string | null {
   }
 }
 
-/** Null when there is none, or it cannot be read. */
-export function readStoredJSON(name: string): unknown {
-  try {
-    return JSON.parse(readStore(name) ?? 'null');
-  } catch {
-    return null;
-  }
-}
-
 export function writeStore(name: string, value: string): void {
   try {
     localStorage.setItem(`kelderon.${name}`, value);
