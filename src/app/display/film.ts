@@ -48,8 +48,11 @@ export async function film(
     const pieces: Blob[] = [];
     recorder.ondataavailable = ({ data }) => data.size && pieces.push(data);
     const stopped = new Promise(done => (recorder.onstop = done));
+    // The encoder takes a moment to start, and on a busy computer a long one.
+    const started = new Promise(done => (recorder.onstart = done));
     recorder.start(100);
     viewer.tick();
+    await Promise.race([started, stopped, wait(30_000)]);
     await action();
     viewer.tick();
     await wait(tail);

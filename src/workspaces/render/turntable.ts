@@ -26,10 +26,12 @@ export async function turntable(v: Partial<TurntableValues>): Promise<void> {
   if (v.record && !records)
     toast('Video recording is not available here, so this only plays the spin', 'err');
   toast(`${records ? 'Recording' : 'Playing'} the turntable… Esc stops it.`);
-  const state = { stop: false, angle: 0, frames: 0 };
+  const state = (A.turntable = { stop: false, angle: 0, frames: 0 });
   const run = () => spin(state, total, seconds);
   if (!records) return run();
-  const video = await film({ fps: clamp(v.fps || 30, 5, 60), tail: 150 }, run);
+  const video = await film({ fps: clamp(v.fps || 30, 5, 60), tail: 150 }, run).finally(() => {
+    if (A.turntable === state) A.turntable = null; // a recorder that failed never began the spin
+  });
   if (state.stop) return;
   if (await writeFile(videoName(`${v.name || 'Turntable'}_turntable`), video, VIDEO_FILES))
     toast('Turntable video saved');
@@ -50,7 +52,6 @@ async function spin(state: NonNullable<typeof A.turntable>, total: number, secon
     event.preventDefault();
     state.stop = true;
   };
-  A.turntable = state;
   addEventListener('keydown', onKey, true);
   try {
     const begun = performance.now();

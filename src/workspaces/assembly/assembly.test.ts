@@ -1,0 +1,162 @@
+import { BoxGeometry, Mesh, TorusGeometry } from 'three';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { closeCommand, editFeature, openCommand } from '../../app/commands';
+import { docJSON, loadDoc, newDoc } from '../../app/document/file';
+import { rebuild } from '../../app/document/rebuild';
+import { undo } from '../../app/document/undo';
+import type { SelectionItem } from '../../app/selection/types';
+import { runCommand } from '../../app/shell/run';
+import { A } from '../../app/state';
+import { addManifest } from '../../app/workspace/add';
+import { loadEditor } from '../../app/workspace/editors';
+import type { Vec3 } from '../../base/vec';
+import { bodyInfo } from '../../engine/kernel';
+import { block } from '../../engine/kernel/features/built.test-kit';
+import { loadKernel } from '../../engine/kernel/occt/node';
+import { notes } from '../../ui/messages';
+import { insertComponentFile } from './commands/components';
+import { manifest } from './manifest';
+import { contactPairs } from './motion/contact';
+import { applyDrive } from './motion/drives';
+
+// A cube of 20, a post of 10 x 10 x 30 at x = 100, and a loose plate.
+const features = [
+  block('plate', [-50, 40], [50, 60], 2),
+  { id: 'A', type: 'component' },
+  block('a', [-10, -10], [10, 10], 20),
+  { id: 'B', type: 'component' },
+  block('b', [95, -5], [105, 5], 30),
+];
+
+beforeAll(async () => {
+  addManifest(manifest);
+  await Promise.all([loadKernel(), loadEditor('assembly')]);
+});
+beforeEach(() => loadDoc(JSON.stringify({ app: 'Kelderon', features })));
+
+const point = (body: string, at: Vec3, normal: Vec3 = [0, 0, 1]): SelectionItem[] => [
+  { kind: 'point', body, point: at, normal },
+];
+const face = (body: string): SelectionItem[] => [{ kind: 'face', body, faceId: null, point: [0, 0, 0] }];
+const post = () =>
+  [bodyInfo(A.result.bodies[2]).min, bodyInfo(A.result.bodies[2]).max].flat().map(v => v + 0);
+const last = () => A.features.at(-1)!;
+
+function fill(values: object): void {
+  Object.assign(A.cmd!.values, values);
+  A.cmd!._run();
+}
+function make(id: string, values: object): void {
+  openCommand(id);
+  fill(values);
+  closeCommand(true);
+}
+const hinge = { c1: point('a', [0, 0, 20]), c2: point('b', [100, 0, 0], [0, 0, -1]), jtype: 'revolute' };
+
+test('an edited joint keeps its components and what was captured', () => {
+  make('joint', { ...hinge, limA: true });
+  for (const angle of [30, 15]) {
+    A.drive[last().id] = { angle, dist: 0 };
+    runCommand('capture');
+  }
+  editFeature(last().id);
+  fill({ limA: false });
+  closeCommand(true);
+  expect(last()).toMatchObject({ name: 'Revolute Joint', comp1: 'A', comp2: 'B', driveAngle: 45 });
+  expect([last().limits, A.drive, post()[3]]).toEqual([undefined, {}, 7.071]);
+});
+
+test('a face picked on the previewed component is read where it was before the joint', () => {
+  openCommand('joint');
+  fill(hinge);
+  expect(post()).toEqual([-5, -5, 20, 5, 5, 50]);
+  fill({ c2: point('b', [5, 0, 35], [1, 0, 0]) });
+  closeCommand(true);
+  expect([last().origin2, post()]).toEqual([
+    [105, 0, 15],
+    [-15, -5, 20, 15, 5, 30],
+  ]);
+});
+
+test('an as-built joint moves nothing, also after it is made a hinge', () => {
+  const before = post();
+  A.selection = [...face('plate'), ...face('a'), ...face('b')];
+  runCommand('asbuilt');
+  editFeature(last().id);
+  fill({ jtype: 'revolute' });
+  closeCommand(true);
+  expect([last().comp1, last().kind, post()]).toEqual(['A', 'revolute', before]);
+});
+
+test.each<[string, object, string]>([
+  ['joint', { ...hinge, c1: [] }, 'Click a face or joint origin on each component'],
+  ['joint', { ...hinge, jtype: 'path' }, 'Pick the path curve'],
+  ['joint', { ...hinge, c1: point('b', [100, 0, 30]) }, 'Pick two different components'],
+  [
+    'alignc',
+    { c1: face('a'), c2: face('plate') },
+    'Component 2 must be a body inside a component (Assemble › New Component)',
+  ],
+  [
+    'widthc',
+    { c1: face('plate'), c2: face('b') },
+    'Width needs two walls on component 1 and two faces on component 2',
+  ],
+  ['dupjoints', { comp: face('plate') }, 'That body is not inside a component'],
+  ['rigid', { bodies: [...face('a'), ...face('plate')] }, 'Pick bodies from at least two components'],
+])('%s is refused: %j', (id, values, message) => {
+  make(id, values);
+  expect([A.cmd?.error, A.features.length]).toEqual([expect.stringContaining(message), features.length]);
+});
+
+test('a rack of pitch diameter 40 slides 31.416 for a quarter turn, and the link is saved', () => {
+  make('joint', hinge);
+  runCommand('motionlink');
+  expect([A.cmd, notes.at(-1)]).toEqual([null, expect.stringContaining('needs two moving joints')]);
+  make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'slider' });
+  make('motionlink', { kind: 'rack' });
+  loadDoc(docJSON());
+  const [pinion, rack] = A.features.slice(-2).map(f => f.id);
+  A.drive[pinion] = { angle: 90, dist: 0 };
+  applyDrive();
+  expect(A._effDrive[rack].dist).toBeCloseTo(31.416, 3);
+});
+
+test('components from bodies are one step to undo', () => {
+  runCommand('compfrombodies');
+  expect([notes.at(-1), A.result.comps.list.length, A.result.comps.active]).toEqual([
+    'Made 1 component from bodies',
+    3,
+    null,
+  ]);
+  runCommand('compfrombodies');
+  expect(notes.at(-1)).toBe('Every body is already in a component');
+  undo();
+  expect(A.features).toHaveLength(features.length);
+});
+
+test('an inserted design goes into the active component of this design, not of the one before', async () => {
+  const insert = (text: string) => {
+    vi.stubGlobal('kelderonHost', { openFile: async () => ({ path: '/parts/Post.KELDERON', text }) });
+    return insertComponentFile().finally(vi.unstubAllGlobals);
+  };
+  const design = JSON.stringify({ features: features.slice(-1) });
+  await insert(design);
+  expect(last()).toMatchObject({ name: 'Post', parent: 'B' });
+  newDoc();
+  await expect(insert('{"name":1}')).rejects.toThrow('That is not a Kelderon design');
+  await insert(design);
+  rebuild();
+  expect([A.features.length, last().parent, A.result.bodies.length]).toEqual([1, null, 1]);
+});
+
+test('parts touch by their triangles, not by their boxes', () => {
+  const ring = { key: 'ring', comp: 'A', mesh: new Mesh(new TorusGeometry(20, 2)) };
+  const pin = { key: 'pin', comp: 'B', mesh: new Mesh(new BoxGeometry(4, 4, 30)) };
+  const at = (x: number, comp = 'B') => {
+    pin.mesh.position.x = x;
+    pin.mesh.updateMatrixWorld();
+    return [...contactPairs([ring, { ...pin, comp }] as Parameters<typeof contactPairs>[0])];
+  };
+  expect([at(15), at(17), at(17, 'A')]).toEqual([[], ['ring|pin'], []]);
+});
