@@ -1,7 +1,10 @@
 // Scripts and the automation API.
 import { runSample } from '../app/home/state';
+import { addCommands } from '../app/commands/table';
+import { provide } from '../app/shell/actions';
 import { A } from '../app/state';
 import { makeApi } from './api';
+import { initAssistant } from './assistant';
 import { handleApiCall } from './automation';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
@@ -20,7 +23,16 @@ declare global {
   var __knRun: (lang: string, code: string) => ReturnType<typeof runScript>;
 }
 
+addCommands({
+  scripts: {
+    name: 'Scripts and Add-Ins',
+    run: () => void import('./scripts-window/window').then(({ openScripts }) => openScripts()),
+  },
+});
+
 export function startScripting(): void {
+  initAssistant();
+  provide({ scriptsOpen: () => !document.getElementById('scripts')!.hidden });
   globalThis.kelderon = makeApi(A, apiHooks());
   globalThis.__knRun = (lang, code) => runScript(A, apiHooks(), lang, code);
   runSample.fill(async index => (await __knRun(SAMPLES[index].lang, SAMPLES[index].code)).error);

@@ -44,8 +44,11 @@ export function undo(): void {
   const other = editor();
   if (other) {
     if (other.undo() === false) toast('Nothing to undo');
-  } else if (!timelineSteps().undo()) toast('Nothing to undo');
+  } else if (!undoTimeline()) toast('Nothing to undo');
 }
+
+/** Whichever editor is on show. False when there was nothing to undo. */
+export const undoTimeline = (): boolean => timelineSteps().undo();
 
 export function redo(): void {
   const other = editor();

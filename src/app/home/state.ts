@@ -1,5 +1,6 @@
 // Whether the home screen covers the window, and how it was left.
 import { hook } from '../../base/hook';
+import { provided } from '../shell/actions';
 import { A, addState } from '../state';
 
 export interface HomeState {
@@ -34,6 +35,7 @@ export function coverWindow(on: boolean): void {
   // The data panel makes way for the home screen, and takes its room back.
   A.viewer.resize();
   dispatchEvent(new Event('resize'));
+  provided('placeChanged')?.();
 }
 
 export const closeHome = (): void => coverWindow(false);

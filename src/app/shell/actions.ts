@@ -15,6 +15,8 @@ export interface WindowActions {
   dataUpload(): void;
   hubLabel(): string;
   assistant(): void;
+  /** The window has gone to the home screen, a workspace or a sketch. */
+  placeChanged(): void;
   fileMenu(): void;
   timelineStep(step: 'first' | 'prev' | 'play' | 'next' | 'last'): void;
   timelineMenu(x: number, y: number): void;

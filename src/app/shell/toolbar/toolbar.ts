@@ -4,6 +4,7 @@ import { icon } from '../../../ui/icon';
 import { closeMenus, openMenu } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import { bindTips } from '../../../ui/tooltip';
+import { provided } from '../actions';
 import { A } from '../../state';
 import {
   activeTab,
@@ -69,6 +70,7 @@ export function setTabs(mode: ToolbarMode): void {
   render([...names, ...(context ? [context] : [])].map(tab), row);
   drawPanels((manifestNow()?.tabs ?? DESIGN_PANELS)[active] ?? []);
   fitToolbar();
+  provided('placeChanged')?.();
 }
 
 function drawPanels(rows: Panel[]): void {

@@ -69,7 +69,8 @@ function FM_PRIM<K extends string>({ sizes, caps, z = 0, faces, make }: Primitiv
     onClose() {
       formUI.previewCage = null;
       formUI.render();
-      if (formUI.cage.faces.length) setStatus(SHAPING);
+      // After the closing dialog has cleared the line.
+      queueMicrotask(() => formUI.cage.faces.length && setStatus(SHAPING));
     },
   };
 }

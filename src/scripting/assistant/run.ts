@@ -1,0 +1,37 @@
+// A script of the assistant in the open design, and the way to take back just that run.
+import type { UndoSnapshot } from '../../app/document/state';
+import { undoTimeline } from '../../app/document/undo';
+import { provided } from '../../app/shell/actions';
+import { A } from '../../app/state';
+import { apiHooks } from '../hooks';
+import { loadPy } from '../interpreter';
+import { runScript } from '../runner';
+import type { Run } from './conversation';
+
+export async function runInDesign(code: string, stop: AbortSignal): Promise<Run | null> {
+  // Python takes seconds to start; until it has, Stop still keeps the script from running.
+  await loadPy();
+  if (stop.aborted) return null;
+  provided('closeHome')?.();
+
+  const steps: UndoSnapshot[] = [];
+  const noting = (work: () => void) => () => {
+    const before = A.history.at(-1);
+    work();
+    if (A.history.at(-1) !== before) steps.push(A.history.at(-1)!);
+  };
+  const hooks = apiHooks();
+  const noted = { ...hooks, snapshot: noting(hooks.snapshot), newDoc: noting(hooks.newDoc) };
+  const bodies = A.result.bodies.length;
+  const result = await runScript(A, noted, 'python', code);
+  if (!result.error && A.result.bodies.length > bodies) A.viewer.fit();
+
+  const takeBack = (): boolean => {
+    const newest = steps.every((step, i) => A.history.at(i - steps.length) === step);
+    // An open sketch or form may stand on what the run made.
+    if (!newest || A.mode !== 'model') return false;
+    for (const _ of steps) undoTimeline();
+    return true;
+  };
+  return { result, takeBack };
+}
