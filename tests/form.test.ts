@@ -159,5 +159,5 @@ test('scripts make and change cages', async () => {
     kn.FORM.extrudeFaces(cage, [1], 5);
     return [cage.faces.length, Object.keys(kn.FORM).length]`;
   const { result, bodies } = await run(`newDoc(); __knRun('js', ${JSON.stringify(script)})`);
-  expect([result, Math.round(bodies[0].volume)]).toEqual([[10, 38], 10_027]);
+  expect([result, Math.round(bodies[0].volume_mm3)]).toEqual([[10, 38], 10_037]);
 });

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { block, built } from '../kernel/features/built.test-kit';
 import * as occt from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
+import type { KernelShape } from '../kernel/types';
 import * as F from '.';
 import { sewingTolerance } from './brep';
 
@@ -21,8 +22,8 @@ test('a box of six quads is one sound solid of 24 faces', () => {
 });
 
 test('patches that cannot be fitted leave no hole', () => {
-  const fitted = occt.faceThroughGrid;
-  vi.spyOn(occt, 'faceThroughGrid').mockImplementation(grid => {
+  const fitted = occt.bicubicFace;
+  vi.spyOn(occt, 'bicubicFace').mockImplementation(grid => {
     if (grid[0][0][2] > 10 && grid[0][0][0] > 0) throw new Error('no fit');
     return fitted(grid);
   });
@@ -36,7 +37,7 @@ test('the first piece joins by the operation, further ones are new bodies', () =
   const cage = F.appendCage(pebble(), F.primCylinder(9, 9, 3, 1, [90, 0, 0]));
   const { bodies, volumes } = built(block('p', [-30, -30], [30, 30], 30, -5), form(cage, { op: 'cut' }));
   expect(bodies.map(b => b.key)).toEqual(['p', 'a:1']);
-  expect(volumes[0]).toBeCloseTo(108_000 - 10_027, -1);
+  expect(volumes[0]).toBeCloseTo(108_000 - 10_037, -1);
 });
 
 test('an open form is a surface until it is thickened; a closed one is never thickened', () => {
@@ -48,15 +49,21 @@ test('an open form is a surface until it is thickened; a closed one is never thi
   expect(built(form(F.newCage())).bodies).toEqual([]);
 });
 
+test('a box with every edge creased stays a box', () => {
+  const cage = { ...pebble(), creases: [...F.cageEdges(pebble()).keys()] };
+  expect(built(form(cage, { levels: 1 })).volumes[0]).toBeCloseTo(24_000, 0);
+});
+
 test('a cage that is inside out gives a solid all the same', () => {
   const cage = pebble();
   for (const face of cage.faces) face.reverse();
-  expect(built(form(cage)).volumes[0]).toBeCloseTo(10_027, -1);
+  expect(built(form(cage)).volumes[0]).toBeCloseTo(10_037, -1);
 });
 
 test('a damaged cage fails in plain words', () => {
   expect(() => built(form({ ...pebble(), faces: [[0, 1, 99]] }))).toThrow('Face 0 of the cage');
   expect(() => built(form({ ...pebble(), verts: [[0, null, 0]] }))).toThrow('Vertex 0 of the cage');
+  expect(() => built(form(F.primBox(0, 0, 0)))).toThrow('The form has no surface');
 });
 
 test('the sewing tolerance follows the size', () => {
@@ -66,17 +73,25 @@ test('the sewing tolerance follows the size', () => {
 describe('a form is worked on like any solid', () => {
   const solid = () => F.cageToBRep(F.primBox(40, 40, 20, 2, 2, 1)).shapes[0];
   const dome = () => occt.cut(solid(), [occt.boxBetween([-50, -50, -50], [50, 50, 6])]);
-  const isFlat = (face: ReturnType<typeof solid>) => occt.surfaceType(face) === 'PLANE';
+  const standing = () => {
+    const cage = F.primBox(60, 40, 30, 2, 2, 2);
+    const floor = [...F.cageEdges(cage)].filter(([, { a, b }]) => !cage.verts[a][2] && !cage.verts[b][2]);
+    return F.cageToBRep({ ...cage, creases: floor.map(([key]) => key) }).shapes[0];
+  };
+  const isFlat = (face: KernelShape) => occt.surfaceType(face) === 'PLANE';
 
-  test('fillet', () => {
-    const body = dome();
-    const rounded = occt.fillet(body, occt.edgesOf(occt.facesOf(body).find(isFlat)!), 1);
-    expect(occt.volume(body) - occt.volume(rounded)).toBeGreaterThan(5);
+  test('fillet, across the borders of its patches', () => {
+    const body = occt.cut(F.cageToBRep(pebble()).shapes[0], [occt.boxBetween([-50, -50, -50], [50, 50, 10])]);
+    const rim = occt.edgesOf(occt.facesOf(body).find(isFlat)!);
+    const removed = occt.volume(body) - occt.volume(occt.fillet(body, rim, 1));
+    // As much as at a right angle, more or less.
+    expect(Math.abs(removed / occt.lengthOf(occt.compound(rim)) - (1 - Math.PI / 4))).toBeLessThan(0.1);
   });
 
   test.each([
     ['closed', solid, () => false],
     ['with patches open', solid, (_: unknown, i: number) => i < 4],
+    ['with its creased floor open', standing, (face: KernelShape) => occt.bounds(face)[1][2] < 0.01],
     ['open at a cut', dome, isFlat],
     ['closed at a cut', dome, () => false],
   ])('shell, %s', (_, make, isOpen) => {

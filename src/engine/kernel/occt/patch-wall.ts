@@ -1,5 +1,5 @@
-// Hollowing out a solid whose skin is a quilt of B-spline patches, as a form's is. The patches meet at
-// slight kinks, which the kernel's own offset cannot get across; so the other side of the wall is
+// Hollowing out a solid whose skin is a quilt of B-spline patches, as a form's is. The kernel's own
+// offset fails at the slightest kink between two of them, so the other side of the wall is
 // fitted patch by patch through points that are moved along a blended normal.
 import { clamp, inSteps } from '../../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
