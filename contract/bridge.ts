@@ -163,6 +163,8 @@ export const OPERATIONS = {
   partsOpen: ask<{ site?: string }, true>('parts-open'),
   onPartDownloaded: hear<PartDownload>('part-downloaded'),
 
+  /** Where the automation API listens; null when its port is taken. */
+  linkAddress: ask<void, string | null>('link-address'),
   linkDir: ask<void, string>('link-dir'),
   /** `brokenOff`: the page's code was ended where it stood, and no `finally` has run. */
   onStopped: hear<{ reason: string; brokenOff: boolean }>('stopped'),

@@ -31,6 +31,8 @@ const DEFAULT_PORT = 7777;
 let shell: Shell;
 let profile: Profile;
 let parts: ReturnType<typeof partsWindow>;
+/** The address of the automation API, once it listens. */
+let api: Promise<string | null>;
 
 export async function start(root: string, base: string) {
   settlePlace(root, base);
@@ -67,7 +69,7 @@ async function open() {
     return quit(reason ? 1 : 0);
   });
   // A port that cannot be one costs the automation API, not the program.
-  const api = startApi(Number(process.env.KELDERON_PORT || DEFAULT_PORT)).catch(error => {
+  api = startApi(Number(process.env.KELDERON_PORT || DEFAULT_PORT)).catch(error => {
     log('API error', error);
     return null;
   });
@@ -155,6 +157,7 @@ const handlers: Handlers = {
   ...relayHandlers,
   ...shareHandlers,
   ...windowHandlers,
+  linkAddress: () => api,
   linkDir,
   partsOpen: message => parts.open(message?.site),
   checkUpdate: manual => updater().checkUpdate(!!manual),

@@ -34,6 +34,7 @@ import { startSharing } from './app/sharing';
 import { buildChrome } from './app/shell/chrome';
 import { uiSize } from './app/shell/interface-size';
 import { bindKeys } from './app/shell/keys/keys';
+import { findLink } from './app/shell/link';
 import { movablePanels } from './app/shell/bars/movable';
 import { theme } from './app/shell/theme';
 import { restoreView } from './app/shell/bars/view-settings';
@@ -87,7 +88,7 @@ async function boot(): Promise<void> {
   restoreView();
 
   setStatus('Loading geometry kernel…');
-  await Promise.all([kernel, loadHome()]);
+  await Promise.all([kernel, loadHome(), findLink()]);
   performance.mark('kernel');
   setStatus('Ready');
 

@@ -33,6 +33,7 @@ test('starts at home when the design it was given is damaged, and lists names as
   await see('.design .name', HOSTILE);
   expect(await texts('.design .name')).toHaveLength(3);
   expect(await page.$$('.design img')).toEqual([]);
+  await see('.welcome', new URL(program.url).host);
   await click('.design', 'damaged', 2);
   await see('.toast.error', 'Could not open: Not a Kelderon file');
   expect(await atHome()).toBe(true);
@@ -206,6 +207,8 @@ test('applies preferences to the window, now and at the next start', async () =>
 
   await click('.design', 'Block', 2);
   await see('#docTitle', 'Block');
+  // The host finds the picture without reading the design only where it stands last.
+  expect(await run('Object.keys(JSON.parse(__T.docJSON())).at(-1)')).toBe('thumb');
   await run('__A.units = "mm"; __T.open("box", __A.features[0])');
   expect(await page.$$eval('#dialog input', fields => fields.map(field => field.value))).toContain('12.3');
   await run('__T.close(true)');

@@ -55,6 +55,22 @@ test('says so when the design from before an update is gone', async () => {
   ]);
 });
 
+test('does not restart over the unsaved work of another window', async () => {
+  const { page } = program;
+  const opened = page
+    .browser()
+    .waitForTarget(target => target !== page.target() && /kelderon/.test(target.url()));
+  await run('kelderonHost.openWindow()');
+  const second = (await (await opened).page())!;
+  await second.waitForSelector('body.ready');
+  await second.evaluate('__A.dirty = true');
+  expect((await run('kelderonHost.relaunch()')).error).toMatch(
+    /^Another Kelderon window has unsaved changes/,
+  );
+  await second.evaluate('__A.dirty = false');
+  await second.close();
+});
+
 test('installs only a whole release, saves first, and comes back with the design', async () => {
   const path = join(program.home, 'Parts/Block.kelderon');
   const kept = (name: string) => readFileSync(join(root, name));

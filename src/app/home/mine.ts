@@ -6,7 +6,7 @@ import { modal } from '../../ui/messages';
 import { openDoc } from '../document/commands';
 import { showNewDialog } from '../newdesign';
 import { createNewKind } from '../newdesign/create';
-import { linkPort } from '../shell/actions';
+import { linkAddress, noLink } from '../shell/link';
 import { showShortcuts } from '../shell/keys/shortcuts';
 import { dataNewFolder, dataPickRoot, dataUpload } from '../project/folders';
 import { firstName } from '../project/user';
@@ -17,6 +17,7 @@ import { recentDesigns } from './designs';
 import { change, inProject, keysWay, link, openScripts, ways } from './parts';
 import { ROCKET, TICK_OVER_PLATE } from './pictures';
 
+const address = () => linkAddress ?? '127.0.0.1:7777';
 const toLearn = () => change({ tab: 'learn' });
 
 /** A portable copy goes from hand to hand. */
@@ -27,7 +28,7 @@ const welcome = () => html`
     <section>
       <h3>Kelderon ${APP_VERSION} <span class="installed">INSTALLED</span></h3>
       <p>Parametric solid modelling on your own computer. While it is open, an AI coding assistant on this computer
-        can reach it at 127.0.0.1:${linkPort()}. Designs are saved as .kelderon files in your project folder.</p>
+        can reach it at ${address()}. Designs are saved as .kelderon files in your project folder.</p>
       <div class="row">
         <button class="btn" @click=${() => checkForUpdates(true)}>Check for updates</button>
         <button class="btn" @click=${showWhatsNew}>What's new</button>
@@ -79,12 +80,12 @@ async function showLink(): Promise<void> {
   modal(
     'ASSISTANT LINK',
     html`
-      <div class="mbody prose">
-        <p>While Kelderon is open it listens at 127.0.0.1:${linkPort()}, on this computer only.</p>
+      <div class="mbody reading">
+        <p>While Kelderon is open it listens at ${address()}, on this computer only.</p>
         <p>Ask an AI coding assistant, on this computer or from your phone, for something like “a 40 mm bracket with two
           M4 holes, exported as STL”. It runs a script in this window, checks a screenshot and saves the results.</p>
         <p>The details are in <code>${guide}</code>.</p>
-        <p>Status: ${host ? html`<b class="good">listening</b>` : 'desktop app only'}</p>
+        <p>Status: ${linkAddress ? html`<b class="good">listening</b>` : noLink()}</p>
       </div>`,
   );
 }

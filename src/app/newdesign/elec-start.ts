@@ -10,7 +10,7 @@ const showImport = () =>
   modal(
     'IMPORT',
     html`
-      <div class="mbody prose">
+      <div class="mbody reading">
         <p>Kelderon cannot yet import the schematics and boards of other electronics programs (.sch / .brd), nor those of KiCad.</p>
         <p>Start with <b>New Schematic</b> and place parts from the library (P).</p>
       </div>`,
@@ -20,7 +20,7 @@ const showGuide = () =>
   modal(
     'ELECTRONICS — GETTING STARTED',
     html`
-      <div class="mbody prose"><ol>
+      <div class="mbody reading"><ol>
         <li><b>Schematic</b>: P places a part, N draws a net, R rotates, M mirrors.</li>
         <li><b>2D PCB</b>: draw the board outline, place parts, route (Space changes layer and drops a via) or use the Autorouter.</li>
         <li><b>Check</b>: ERC on the schematic, DRC on the board.</li>

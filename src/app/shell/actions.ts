@@ -26,8 +26,6 @@ export interface WindowActions {
   preferences(): void;
   currentUser(): { name: string; email: string };
   switchUser(): void;
-  /** Where the automation link listens. */
-  linkPort(): number;
   scriptsOpen(): boolean;
 }
 
@@ -40,8 +38,6 @@ export function provide(more: Partial<WindowActions>): void {
 
 export const provided = <K extends keyof WindowActions>(name: K): WindowActions[K] | undefined =>
   actions[name];
-
-export const linkPort = (): number => actions.linkPort?.() ?? 7777;
 
 /** Controls name the action, or the command, that they stand for in `data-needs`. */
 export function greyControls(): void {

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { APP_VERSION } from '../../base/version';
 import { modal } from '../../ui/messages';
 import { orSay } from '../document/say';
-import { linkPort } from '../shell/actions';
+import { linkAddress, noLink } from '../shell/link';
 
 const showStatusFile = async (folder: string) =>
   kelderonHost!.showItem(await kelderonHost!.joinPath([folder, 'status.json']));
@@ -18,10 +18,10 @@ export async function showAbout(): Promise<void> {
   modal(
     'ABOUT KELDERON',
     html`
-      <div class="mbody prose">
+      <div class="mbody reading">
         <p><b>Kelderon ${APP_VERSION}</b> — parametric CAD by Pellatornworks.</p>
         <p>Geometry by OpenCASCADE Technology, the 3D view by three.js, Python by Pyodide.</p>
-        <p>Automation link: ${host ? `listens at 127.0.0.1:${linkPort()}` : 'desktop app only'}</p>
+        <p>Automation link: ${linkAddress ? `listens at ${linkAddress}` : noLink()}</p>
         ${host ? linkFolder(folder ?? null) : nothing}
       </div>`,
   );

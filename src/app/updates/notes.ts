@@ -48,6 +48,6 @@ export async function showWhatsNew(): Promise<void> {
   const list = html`<ul>${notes.map(note => html`<li>${note}</li>`)}</ul>`;
   modal(
     `WHAT'S NEW IN KELDERON ${APP_VERSION}`,
-    html`<div class="mbody prose scroll">${notes.length ? list : 'Release notes are in version.json.'}</div>`,
+    html`<div class="mbody reading scroll">${notes.length ? list : 'Release notes are in version.json.'}</div>`,
   );
 }

@@ -21,7 +21,7 @@ export function playTutorial(list: TutorialEntry[], i: number, missing = false):
   modal(
     entry.title,
     html`
-      <div class="mbody prose player">${missing ? MISSING : keyed(entry, video)}<p class="dim">${entry.desc}</p></div>
+      <div class="mbody reading player">${missing ? MISSING : keyed(entry, video)}<p class="dim">${entry.desc}</p></div>
       <footer class="mfoot">
         <button class="btn" ?disabled=${i === 0} @click=${() => playTutorial(list, i - 1)}>Previous</button>
         <button class="btn primary" ?disabled=${i === list.length - 1} @click=${() => playTutorial(list, i + 1)}>Next tutorial</button>

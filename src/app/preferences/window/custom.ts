@@ -68,7 +68,7 @@ export const CUSTOM: Record<
     <h4>Costs</h4>
     ${table(['Task', 'Tokens'], TOKEN_COSTS)}`,
   dataCollection: controls => html`
-    <div class="prose dim">
+    <div class="statement dim">
       <p>Kelderon runs entirely on your PC. It sends no usage data, no design data and no crash reports, unless you
         share a log file yourself.</p>
       <p>Its automation link listens only on the loopback address, so no other computer can reach it.</p>

@@ -4,7 +4,8 @@ import { withoutRebuild } from '../../document/rebuild';
 import { redo, undo, undoSteps } from '../../document/undo';
 import { setPref } from '../../preferences/store';
 import { A } from '../../state';
-import { linkPort, provided, type WindowActions } from '../actions';
+import { linkAddress, noLink } from '../link';
+import { provided, type WindowActions } from '../actions';
 import { showErrorLog } from '../windows/error-log';
 import { uiSizeMenu } from '../interface-size';
 import { entryFor } from '../run';
@@ -84,7 +85,9 @@ export const jobMenu = (event: MouseEvent): void =>
 const linkState = () => {
   if (!globalThis.kelderonHost)
     return 'The link for an AI coding assistant works only in the desktop application';
-  return `An AI coding assistant can reach this window at 127.0.0.1:${linkPort()}`;
+  return linkAddress
+    ? `An AI coding assistant can reach this window at ${linkAddress}`
+    : `The link for an AI coding assistant is ${noLink()}`;
 };
 
 export const notificationMenu = (event: MouseEvent): void =>
