@@ -13,6 +13,7 @@ beforeAll(async () => {
     'app/workspace/table',
     'app/workspace/switch',
     'app/commands/table',
+    'app/document/units',
   );
   await run(`globalThis.asked = [];
     for (const id of ['drawing', 'drafting', 'controls', 'panel', 'electronics'])
@@ -53,4 +54,12 @@ test('a kind without its workspace leaves the design alone; custom units are tak
   expect(await run('A.docName')).toBe('Before');
   await run(`createNewKind({ k: 'assembly', units: 'custom', len: 'm', mass: 'lb' })`);
   expect(await run('[A.units, A.massUnit, A.designType, A.tab]')).toEqual(['m', 'lb', 'assembly', 'SOLID']);
+});
+
+test('a unit set as default is stored, and the next design starts with it', async () => {
+  await run(`setDefaultUnit('cm'); createNewKind({ k: 'controls' })`);
+  expect(await run(`[A.units, JSON.parse(localStorage['kelderon.prefs2'])['du.design']]`)).toEqual([
+    'cm',
+    'cm',
+  ]);
 });
