@@ -65,7 +65,7 @@ export function loadDoc(text: string, path: string | null = null): void {
   A.viewer?.fit();
   provided('renderDataPanel')?.();
   if (path) noteRecent(path);
-  if (doc.version > FILE_VERSION)
+  if (Number.isFinite(doc.version) && doc.version > FILE_VERSION)
     toast(
       'This design is from a newer version of Kelderon. What this version does not know is kept, but not shown.',
     );

@@ -53,6 +53,7 @@ test('a feature that was stopped fails at once until its values change', async (
 test.each<[object, string]>([
   [{ type: 'pattern', nx: 1e6, dx: 10 }, '10000 copies at the most'],
   [{ type: 'pattern', nx: 900, dx: 10, ny: 900, dy: 10 }, '10000 copies at the most'],
+  [{ type: 'sketch', plane: 'XY', entities: [{ t: 'circle', c: [0, 1e300], r: 2 }] }, 'too large'],
   [{ type: 'coil', pitch: 1e-6, height: 20 }, '2000 turns at the most'],
 ])('%j is refused at once', (values, text) => {
   expect(regenerate([cube, { id: 'many', ...values } as FeatureRecord]).errors.many).toContain(text);

@@ -14,6 +14,7 @@ import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, store } from './prefix-cache';
 import { emptyContext } from './run-feature';
 import { sigOf, type Trail } from './signature';
+import { refuseHugeNumbers } from './too-large';
 
 export function regenerate(
   features: FeatureRecord[],
@@ -98,6 +99,7 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
   try {
     const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
     if (halted) throw new Error(halted);
+    refuseHugeNumbers(f);
     runWithSheets(f, result.bodies, result.sketches, ctx);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
