@@ -1,0 +1,95 @@
+// Setups as they come from a file or a script: what cannot be used is dropped or set back, and counted.
+import {
+  type Check,
+  having,
+  isNumber,
+  isPoint,
+  isRecord,
+  isText,
+  listOf,
+  maybe,
+  oneOf,
+} from '../../base/checks';
+import { isOpKind, PRINT_DEFAULTS } from './kinds';
+import { BOX_POINTS, newOp, newSetup } from './records';
+import { type CamOperation, type CamSetup, OP_NUMBERS } from './types';
+
+type Checks = Record<string, Check>;
+const isFlag = oneOf(true, false);
+const all = (keys: readonly string[], check: Check): Checks =>
+  Object.fromEntries(keys.map(key => [key, check]));
+
+const OP_CHECKS: Checks = {
+  ...all([...OP_NUMBERS, ...Object.keys(PRINT_DEFAULTS)], maybe(isNumber)),
+  ...all(['id', 'name', 'tool', 'coolant', 'topRef', 'bottomRef', 'direction'], isText),
+  ...all(['error', 'cycle', 'sketch', 'support', 'preset', 'feature', 'side'], maybe(isText)),
+  leadIn: maybe(value => isFlag(value) || isNumber(value)),
+  curves: maybe(listOf(listOf(isPoint(2)))),
+  faceSel: maybe(listOf(having({ body: isText, point: isPoint(3) }))),
+  holes: maybe(listOf(having(all(['x', 'y', 'dia', 'top', 'bottom'], isNumber)))),
+};
+
+const PARTS: Record<'stock' | 'wcs' | 'program', Checks> = {
+  stock: {
+    ...all(['side', 'top', 'bottom'], isNumber),
+    fixed: maybe(having({ min: isPoint(3), max: isPoint(3) })),
+  },
+  wcs: { point: oneOf(...BOX_POINTS) },
+  program: { number: isNumber, name: isText, comment: isText },
+};
+
+const SETUP_CHECKS: Checks = {
+  id: isText,
+  name: isText,
+  bodies: listOf(isText),
+  machine: maybe(
+    having({
+      name: isText,
+      travel: maybe(isPoint(3)),
+      ...all(['rpm', 'axes', 'rapid', 'laserMax'], maybe(isNumber)),
+    }),
+  ),
+};
+
+const faulty = (record: object, checks: Checks): string[] =>
+  Object.entries(record).flatMap(([key, value]) =>
+    Object.hasOwn(checks, key) && !checks[key](value) ? [key] : [],
+  );
+
+/** The keys of an operation that hold what they must not. */
+export const faultyOpFields = (op: object): string[] => faulty(op, OP_CHECKS);
+
+export function readSetups(given: unknown): { setups: CamSetup[]; damaged: number } {
+  let damaged = 0;
+  const listed = (list: unknown) => {
+    const records = Array.isArray(list) ? list.filter(isRecord) : [];
+    if (Array.isArray(list)) damaged += list.length - records.length;
+    return records;
+  };
+  const sound = <T extends object>(fresh: T, found: unknown, checks: Checks): T => {
+    const kept = isRecord(found) ? { ...found } : {};
+    const bad = faulty(kept, checks);
+    for (const key of bad) delete kept[key];
+    damaged += bad.length;
+    return { ...fresh, ...kept };
+  };
+  const readOp = (found: Record<string, unknown>): CamOperation[] => {
+    if (!isOpKind(found.type)) {
+      damaged++;
+      return [];
+    }
+    const { basis, sketchCurves, ...op } = sound(newOp(found.type, 1, ''), found, OP_CHECKS);
+    return [{ ...op, toolpath: null, faces: null, holes: null }];
+  };
+  const setups = listed(given).map((found, i): CamSetup => {
+    const fresh = newSetup(i + 1);
+    return {
+      ...sound(fresh, found, SETUP_CHECKS),
+      stock: sound(fresh.stock, found.stock, PARTS.stock),
+      wcs: sound(fresh.wcs, found.wcs, PARTS.wcs),
+      program: sound(fresh.program, found.program, PARTS.program),
+      ops: listed(found.ops).flatMap(readOp),
+    };
+  });
+  return { setups, damaged };
+}

@@ -1,0 +1,132 @@
+// Loops and regions in the plane: offsets and booleans on a grid of 0.1 µm.
+import { Clipper, EndType, FillRule, JoinType, type Paths64 } from 'clipper2-ts';
+import { boxOf } from '../../base/box2';
+import { inPoly, polyArea } from '../../base/polygon';
+import type { Vec2 } from '../../base/vec';
+import type { Loop, Region } from './types';
+
+export { inPoly as pointInLoop, polyArea as loopArea };
+
+const GRID = 1e4;
+/** How far a chord may lie from its arc. */
+const CHORD = 0.003;
+/** Smaller loops are rounding, in mm². */
+const SLIVER = 1e-4;
+
+export const orient = (loop: Loop, ccw: boolean): Loop =>
+  polyArea(loop) > 0 === ccw ? loop : loop.toReversed();
+
+export const regionArea = (region: Region): number => region.reduce((sum, loop) => sum + polyArea(loop), 0);
+
+export function startNear(loop: Loop, [x, y]: readonly number[]): Loop {
+  let [first, least] = [0, Infinity];
+  loop.forEach((p, i) => {
+    const far = (p[0] - x) ** 2 + (p[1] - y) ** 2;
+    if (far < least) [first, least] = [i, far];
+  });
+  return [...loop.slice(first), ...loop.slice(0, first)];
+}
+
+export function regionSpan(region: Region): number {
+  const points = region.flat();
+  if (!points.length) return 0;
+  const [x0, y0, x1, y1] = boxOf(points);
+  return Math.max(x1 - x0, y1 - y0);
+}
+
+// biome-ignore format: four corners
+export const rect = (x0: number, y0: number, x1: number, y1: number): Loop => [[x0, y0], [x1, y0], [x1, y1], [x0, y1]];
+
+/** The loop as a polyline that ends where it began. */
+export const closed = (loop: Loop): Vec2[] => [...loop, loop[0]];
+
+/** The same polyline with its points at most `spacing` apart. */
+export function densify(line: readonly (readonly number[])[], spacing: number): Vec2[] {
+  const points: Vec2[] = line.length ? [[line[0][0], line[0][1]]] : [];
+  for (let k = 1; k < line.length; k++) {
+    const [[ax, ay], [bx, by]] = [line[k - 1], line[k]];
+    const n = Math.max(1, Math.ceil(Math.hypot(bx - ax, by - ay) / spacing));
+    for (let i = 1; i <= n; i++) points.push([ax + ((bx - ax) * i) / n, ay + ((by - ay) * i) / n]);
+  }
+  return points;
+}
+
+export function segmentDistance(x: number, y: number, a: Vec2, b: Vec2): number {
+  const dx = b[0] - a[0];
+  const dy = b[1] - a[1];
+  const t = Math.max(0, Math.min(1, ((x - a[0]) * dx + (y - a[1]) * dy) / (dx * dx + dy * dy || 1)));
+  return Math.sqrt((a[0] + t * dx - x) ** 2 + (a[1] + t * dy - y) ** 2);
+}
+
+/** Douglas-Peucker on a polyline. */
+export function simplifyLine(line: Vec2[], tol: number): Vec2[] {
+  const keep = new Uint8Array(line.length);
+  keep[0] = keep[line.length - 1] = 1;
+  const spans = [0, line.length - 1];
+  while (spans.length) {
+    const to = spans.pop()!;
+    const from = spans.pop()!;
+    let far = -1;
+    let most = tol;
+    for (let i = from + 1; i < to; i++) {
+      const off = segmentDistance(line[i][0], line[i][1], line[from], line[to]);
+      if (off > most) {
+        far = i;
+        most = off;
+      }
+    }
+    if (far < 0) continue;
+    keep[far] = 1;
+    spans.push(from, far, far, to);
+  }
+  return line.filter((_, i) => keep[i]);
+}
+
+export function simplifyLoop(loop: Loop, tol = 0.01): Loop {
+  if (loop.length < 4) return loop;
+  const kept = simplifyLine(closed(loop), tol).slice(0, -1);
+  // The first point is kept whatever it is, and may lie in the middle of a side.
+  if (kept.length > 3 && segmentDistance(...kept[0], kept.at(-1)!, kept[1]) < tol / 10) kept.shift();
+  return kept.length < 3 ? loop : kept;
+}
+
+const toPaths = (region: Region): Paths64 =>
+  region.map(loop => loop.map(p => ({ x: Math.round(p[0] * GRID), y: Math.round(p[1] * GRID) })));
+
+const toRegion = (paths: Paths64): Region =>
+  paths
+    .map(path =>
+      simplifyLoop(
+        path.map(({ x, y }): Vec2 => [x / GRID, y / GRID]),
+        CHORD / 3,
+      ),
+    )
+    .filter(loop => Math.abs(polyArea(loop)) > SLIVER);
+
+/** Whatever lies in any of the regions; loops may cross. */
+export const unite = (...regions: Region[]): Region =>
+  toRegion(Clipper.union(toPaths(regions.flat()), FillRule.NonZero));
+
+export const regionMinus = (a: Region, b: Region): Region =>
+  toRegion(Clipper.difference(toPaths(a), toPaths(b), FillRule.NonZero));
+
+export const regionCommon = (a: Region, b: Region): Region =>
+  toRegion(Clipper.intersect(toPaths(a), toPaths(b), FillRule.NonZero));
+
+/** Loops that do not cross, turned by their nesting: outlines counter-clockwise, holes clockwise. */
+export const nested = (loops: Loop[]): Region =>
+  loops.map(loop =>
+    orient(loop, loops.filter(other => other !== loop && inPoly(loop[0], other)).length % 2 === 0),
+  );
+
+/** Grown by `d`, or shrunk where it is negative, with round corners; what grows together is one. */
+export function offsetRegion(region: Region, d: number): Region {
+  if (!Number.isFinite(d)) throw new Error('An outline cannot be offset by what is no number');
+  const grown = toRegion(
+    Clipper.inflatePaths(toPaths(region), d * GRID, JoinType.Round, EndType.Polygon, 2, CHORD * GRID),
+  );
+  // A part that vanished here would be cut through.
+  if (d > 0 && !grown.length && regionArea(region) > SLIVER)
+    throw new Error("The part's outline could not be grown by the tool's radius");
+  return grown;
+}

@@ -1,0 +1,307 @@
+// The records of manufacturing. Lengths are millimetres of the model's frame (Z up), feeds mm/min,
+// speeds rev/min, times minutes, angles degrees.
+import type { Vec2, Vec3 } from '../../base/vec';
+import type { TriMesh } from '../meshops/mesh';
+import type { OpKind, PRINT_DEFAULTS } from './kinds';
+import type { ToolKind } from './tools';
+
+export interface Box {
+  min: Vec3;
+  max: Vec3;
+}
+
+/** Closed: the last point joins the first. */
+export type Loop = Vec2[];
+/** Outer boundaries run counter-clockwise, holes clockwise. */
+export type Region = Loop[];
+
+export interface CamTool {
+  id: string;
+  n: number;
+  type: ToolKind;
+  /** Also the kerf of a beam, the bore of a nozzle and the width of a blade. */
+  dia: number;
+  flutes: number;
+  fluteLength: number;
+  length: number;
+  shank: number;
+  rpm: number;
+  feed: number;
+  plunge: number;
+  cornerR: number;
+  tipAngle: number;
+  taperAngle: number;
+  desc: string;
+  holder?: string;
+  pitch?: number;
+  pilot?: number;
+  pierce?: number;
+  power?: number;
+  feedRev?: number;
+  css?: number;
+  maxRpm?: number;
+}
+
+export interface CamMachine {
+  id: string;
+  name: string;
+  travel: Vec3;
+  /** 0 where there is no spindle to cap. */
+  rpm: number;
+  post?: string;
+  kind?: 'mill' | 'lathe' | 'printer' | 'cutter';
+  axes?: number;
+  rapid?: number;
+  laserMax?: number;
+}
+
+export interface CamSetup {
+  id: string;
+  name: string;
+  type: 'milling';
+  /** Keys; none means every visible body. */
+  bodies: string[];
+  stock: {
+    mode: 'relative' | 'fixed';
+    side: number;
+    top: number;
+    bottom: number;
+    round: 0;
+    fixed: Box | null;
+  };
+  wcs: { point: string; flipX: boolean; flipY: boolean };
+  ops: CamOperation[];
+  program: { number: number; name: string; comment: string };
+  machine?: CamMachine;
+}
+
+// biome-ignore format: a list
+export const OP_NUMBERS = [
+  'rpm', 'feed', 'plunge', 'top', 'bottom', 'clearance', 'retractH', 'feedH', 'tolerance', 'stepover', 'stepdown',
+  'stockToLeave', 'axialStock', 'rampAngle', 'angle', 'peckDepth', 'breakThrough', 'chamferWidth', 'tipOffset',
+  'radialStep', 'overrun', 'turnClear', 'feedRev', 'css', 'maxRpm', 'pitch', 'passes', 'threadStart',
+  'threadLength', 'position', 'depth', 'diameter', 'overtravel', 'approach', 'probeDepth', 'tol', 'spacing',
+  'edgeMargin', 'nominal', 'leadOut', 'tabs', 'tabWidth', 'standoff', 'pierce', 'power', 'maxTilt', 'lead', 'slope',
+  'minDia', 'maxDia', 'passStep', 'threadDia', 'threadDepthOff',
+] as const;
+
+type OpNumber = (typeof OP_NUMBERS)[number] | Exclude<keyof typeof PRINT_DEFAULTS, 'support'>;
+
+/** A picked face is found again by its point. */
+export interface FacePick {
+  body: string;
+  point: Vec3;
+}
+
+export interface CamOperation extends Partial<Record<OpNumber, number | null>> {
+  id: string;
+  type: OpKind;
+  name: string;
+  tool: string;
+  coolant: 'flood' | 'mist' | 'disabled';
+  topRef: 'stock' | 'model' | 'value';
+  bottomRef: 'model' | 'stock' | 'value';
+  direction: 'climb' | 'conventional';
+  multiDepth?: boolean;
+  /** A switch for a contour, a length for a beam profile. */
+  leadIn?: boolean | number;
+  cycle?: string;
+  spotAll?: boolean;
+  insideOut?: boolean;
+  handed?: string;
+  sketch?: string;
+  side?: string;
+  spring?: boolean;
+  shoulders?: boolean;
+  feature?: string;
+  compensation?: string;
+  preset?: string;
+  support?: string;
+  rampType?: string;
+  retractPolicy?: string;
+  bound?: string;
+  /** Polylines to trace; only scripts give them. */
+  curves?: number[][][];
+  faceSel?: FacePick[];
+  suppressed: boolean;
+  error: string | null;
+  dirty?: boolean;
+
+  // What follows is never saved.
+  faces: CamFace[] | null;
+  holes: RecognizedHole[] | null;
+  /** The chosen sketch in the model's frame. */
+  sketchCurves?: Vec3[][];
+  toolpath: Toolpath | null;
+  /** Stands for the shapes, stock and tool that it was last generated from. */
+  basis?: string;
+}
+
+/** Rapid, plunge, cut, link. */
+export type MoveKind = 'r' | 'p' | 'c' | 'l';
+
+export interface ToolpathMove {
+  k: MoveKind;
+  x: number;
+  y: number;
+  z: number;
+  /** The tool's axis, from its tip to the spindle. */
+  i?: number;
+  j?: number;
+  k3?: number;
+  /** Angle about the rotary axis, and distance from it. */
+  a?: number;
+  ry?: number;
+  /** Seconds. */
+  pierce?: number;
+  probe?: boolean;
+  expect?: Vec3;
+  /** What the touched position is in the work system. */
+  set?: { axis: 'X' | 'Y' | 'Z'; value: number };
+  what?: string;
+  id?: string;
+  e?: number;
+  part?: 'outer' | 'inner' | 'skin' | 'infill' | 'support' | 'brim';
+  thread?: boolean;
+  pitch?: number;
+}
+
+export type CycleMode = 'G81' | 'G83' | 'G73' | 'G84' | 'G74' | 'G85';
+export type CycleHole = Pick<RecognizedHole, 'x' | 'y' | 'top' | 'bottom' | 'through'>;
+
+export interface LatheBlock {
+  type: OpKind;
+  cx: number;
+  cy: number;
+  zFront: number;
+  feedRev: number;
+  css: number;
+  rStock: number;
+  passes: number;
+  at?: number;
+  to?: number;
+  grooves?: number;
+  pitch?: number;
+  depth?: number;
+  major?: number;
+  minor?: number;
+  length?: number;
+  transfer?: boolean;
+}
+
+/** The size is the touch `a` less the touch `b` along the model's axis, plus `add`. */
+export interface ProbeSize {
+  name: string;
+  nominal: number;
+  a: string;
+  b: string;
+  axis: 0 | 1;
+  add: number;
+}
+
+export interface ProbeBlock {
+  kind: 'wcs' | 'geom' | 'inspect';
+  feature?: string;
+  touches: number;
+  measure?: { what: string; sizes: ProbeSize[]; tol: number };
+  tol?: number;
+  points?: Vec3[];
+}
+
+export interface PrintBlock {
+  nozzle: number;
+  zBed: number;
+  cx: number;
+  cy: number;
+}
+
+export interface Toolpath {
+  moves: ToolpathMove[];
+  length: number;
+  time: number;
+  ms?: number;
+  tool?: string;
+  cycle?: CycleHole[];
+  cycleMode?: CycleMode;
+  peck?: number;
+  pitch?: number;
+  holes?: number;
+  edgeLength?: number;
+  engraveWidth?: number;
+  slots?: number;
+  skipped?: number;
+  beam?: ToolKind;
+  pierces?: number;
+  cutLength?: number;
+  kerf?: number;
+  outlines?: number;
+  multiAxis?: boolean;
+  warning?: string;
+  rotary?: { cy: number; cz: number; safe: number };
+  lathe?: LatheBlock;
+  probe?: ProbeBlock;
+  print?: PrintBlock;
+}
+
+/** A face of a body as plain data. */
+export interface CamFace {
+  /** Its place in `facesOf(shape)`. */
+  index: number;
+  surface: 'plane' | 'cylinder' | 'cone' | 'other';
+  box: Box;
+  /** Its triangles in the body's mesh. */
+  triangles: number[];
+  /** Of a plane, out of the solid. */
+  normal?: Vec3;
+  /** Of a plane that looks up or down: its outline first, then its holes. */
+  loops?: Region;
+  /** Of a cylinder or a cone. */
+  axis?: { o: Vec3; d: Vec3; r: number };
+}
+
+/** All that a strategy sees of a body; it can be handed to a worker. */
+export interface CamBody {
+  key: string;
+  mesh: TriMesh;
+  faces: CamFace[];
+  box: Box;
+  /** Equal for equal shapes. */
+  signature: string;
+}
+
+export interface RecognizedHole {
+  x: number;
+  y: number;
+  dia: number;
+  top: number;
+  bottom: number;
+  through: boolean;
+  face?: CamFace;
+}
+
+/** Point (i, j) stands at x0 + i·cell, y0 + j·cell and has index j·nx + i; minus infinity over nothing. */
+export interface HeightField {
+  H: Float32Array;
+  nx: number;
+  ny: number;
+  cell: number;
+  x0: number;
+  y0: number;
+}
+
+export interface MachiningContext {
+  setup: CamSetup;
+  bodies: CamBody[];
+  tools: CamTool[];
+  modelBox: Box;
+  stock: Box;
+  heightField(cell: number): HeightField;
+  /** Flat faces that look up, between the model's bottom and top. */
+  pocketFaces(): CamFace[];
+  /** Every round hole along Z, also those that no tool reaches from above. */
+  holes(): RecognizedHole[];
+  /** The united sections of the bodies. */
+  slice(z: number): Region;
+  /** Everything above a height as seen from above: no tool that reaches down there may enter it. */
+  shadow(z: number): Region;
+}
