@@ -5,7 +5,7 @@ import { MeshBVH } from 'three-mesh-bvh';
 import type { Mat4 } from '../base/vec';
 import type { FaceGroup } from '../engine/kernel/types';
 import { edgeShades } from './edge-shades';
-import { creaseLines, meshRegions } from './mesh-regions';
+import { creaseLines, meshRegions, welded } from './mesh-regions';
 import { sphereOf } from './picking';
 import type { BodyDisplayInput, DisplayedEdge } from './types';
 
@@ -44,7 +44,7 @@ export class GeometryStore {
     let own = this.cache.get(source);
     if (!own) this.cache.set(source, (own = build(b)));
     // A copy comes with groups of its own over the same triangles.
-    own.groups?.forEach(({ region }, i) => {
+    if (own.groups !== b.meshData.faceGroups) own.groups?.forEach(({ region }, i) => {
       b.meshData.faceGroups[i].region = region;
     });
     if (!b.xf || b.xfLive) return own;
@@ -115,8 +115,9 @@ function build(b: BodyDisplayInput): BodyGeometry {
   const meshy = !!b.meshBody || b.mesh === true || b.edgeData.edgeGroups.length > 3000;
   const lines = new BufferGeometry();
   if (meshy) {
-    lines.setAttribute('position', new BufferAttribute(creaseLines(faces, CREASE), 3));
-    meshRegions(faces, faceGroups, CREASE);
+    const mesh = welded(faces, b.meshData.places);
+    lines.setAttribute('position', new BufferAttribute(creaseLines(mesh, CREASE), 3));
+    meshRegions(mesh, faceGroups, CREASE);
   } else {
     lines.setAttribute('position', floats(b.edgeData.lines));
   }

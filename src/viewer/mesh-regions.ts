@@ -3,23 +3,24 @@ import type { BufferGeometry } from 'three';
 import { toRadians } from '../base/numbers';
 import { Sets } from '../base/sets';
 import type { FaceGroup } from '../engine/kernel/types';
-import { PointTable, SideTable } from '../base/weld';
+import { PointTable } from '../base/weld';
+import { type EdgeMap, edgeMap, nextCorner, triangleOf } from '../engine/meshops';
 
-interface Welded {
+export interface Welded {
   positions: ArrayLike<number>;
   index: ArrayLike<number>;
-  /** Number of the place of every vertex. */
-  place: Int32Array;
+  edges: EdgeMap;
 }
 
-function weld(geometry: BufferGeometry): Welded {
+/** `places` numbers the corners by where they lie; without it they are compared. */
+export function welded(geometry: BufferGeometry, places?: Uint32Array): Welded {
   const positions = geometry.getAttribute('position').array;
   const count = positions.length / 3;
-  const index = geometry.index?.array ?? Uint32Array.from({ length: count }, (_, i) => i);
+  const index = geometry.index?.array ?? new Uint32Array(count).map((_, i) => i);
+  if (places) return { positions, index, edges: edgeMap(places) };
   const table = new PointTable(count);
-  const place = new Int32Array(count);
-  for (let i = 0; i < count; i++) place[i] = table.id(positions, i);
-  return { positions, index, place };
+  const place = new Uint32Array(count).map((_, i) => table.id(positions, i));
+  return { positions, index, edges: edgeMap(new Uint32Array(index).map(v => place[v])) };
 }
 
 /** Adds (b - a) x (c - a) of the triangle that begins at index entry `t` to the vector at `out[3 * o]`. */
@@ -40,7 +41,7 @@ function addNormal({ positions: p, index }: Welded, t: number, out: Float64Array
 
 function makeUnit(n: Float64Array): void {
   for (let i = 0; i < n.length; i += 3) {
-    const l = Math.hypot(n[i], n[i + 1], n[i + 2]) || 1;
+    const l = Math.sqrt(n[i] ** 2 + n[i + 1] ** 2 + n[i + 2] ** 2) || 1;
     n[i] /= l;
     n[i + 1] /= l;
     n[i + 2] /= l;
@@ -50,29 +51,24 @@ const dot = (n: Float64Array, a: number, b: number) =>
   n[3 * a] * n[3 * b] + n[3 * a + 1] * n[3 * b + 1] + n[3 * a + 2] * n[3 * b + 2];
 
 /** Sets `region` on every group: neighbours whose normals differ by at most `degrees` share one. */
-export function meshRegions(geometry: BufferGeometry, groups: FaceGroup[], degrees: number): void {
-  const mesh = weld(geometry);
-  const { index, place } = mesh;
+export function meshRegions(mesh: Welded, groups: FaceGroup[], degrees: number): void {
+  const { index, edges } = mesh;
   const limit = Math.cos(toRadians(degrees));
   const normals = new Float64Array(3 * groups.length);
-  const sides = new SideTable(index.length);
-  const owner = new Int32Array(sides.capacity).fill(-1);
-  const pairs: number[] = [];
+  const owner = new Int32Array(index.length / 3);
   groups.forEach(({ start, count }, g) => {
     for (let t = start; t < start + count; t += 3) {
       addNormal(mesh, t, normals, g);
-      for (let k = 0; k < 3; k++) {
-        const slot = sides.slot(place[index[t + k]], place[index[t + ((k + 1) % 3)]]);
-        if (owner[slot] < 0) owner[slot] = g;
-        else if (owner[slot] !== g) pairs.push(owner[slot], g);
-      }
+      owner[t / 3] = g;
     }
   });
   makeUnit(normals);
 
   const smooth = new Sets(groups.length);
-  for (let i = 0; i < pairs.length; i += 2) {
-    if (dot(normals, pairs[i], pairs[i + 1]) >= limit) smooth.join(pairs[i], pairs[i + 1]);
+  for (let side = 0; side < index.length; side++) {
+    const a = owner[triangleOf(side)];
+    const b = owner[triangleOf(edges.first[edges.edgeOf[side]])];
+    if (a !== b && dot(normals, a, b) >= limit) smooth.join(a, b);
   }
   const regions = new Map<number, { idx: number[] }>();
   groups.forEach((group, g) => {
@@ -85,31 +81,25 @@ export function meshRegions(geometry: BufferGeometry, groups: FaceGroup[], degre
 }
 
 /** Points, two a line, of the sides where the triangles meet at more than `degrees`, and of open borders. */
-export function creaseLines(geometry: BufferGeometry, degrees: number): Float32Array {
-  const mesh = weld(geometry);
-  const { positions, index, place } = mesh;
+export function creaseLines(mesh: Welded, degrees: number): Float32Array {
+  const { positions, index, edges } = mesh;
   const limit = Math.cos(toRadians(degrees));
   const normals = new Float64Array(index.length); // three numbers a triangle, as many as it has index entries
   for (let t = 0; t < index.length; t += 3) addNormal(mesh, t, normals, t / 3);
   makeUnit(normals);
-  const sides = new SideTable(index.length);
-  const first = new Int32Array(sides.capacity).fill(-1); // index entry where the open side begins; -2: closed
-  const ends = (i: number) => [index[i], index[i % 3 === 2 ? i - 2 : i + 1]];
   const out: number[] = [];
-  const draw = (i: number) => {
-    for (const v of ends(i)) out.push(positions[3 * v], positions[3 * v + 1], positions[3 * v + 2]);
-  };
-  for (let i = 0; i < index.length; i++) {
-    const t = Math.floor(i / 3);
-    if (!normals[3 * t] && !normals[3 * t + 1] && !normals[3 * t + 2]) continue;
-    const [a, b] = ends(i);
-    const slot = sides.slot(place[a], place[b]);
-    if (first[slot] < 0) first[slot] = i;
-    else {
-      if (dot(normals, Math.floor(first[slot] / 3), t) < limit) draw(i);
-      first[slot] = -2;
+  for (const first of edges.first) {
+    let one = -1;
+    let isDrawn = false;
+    for (let side = first; side >= 0; side = edges.next[side]) {
+      const t = triangleOf(side);
+      if (!dot(normals, t, t)) continue; // a triangle without area
+      isDrawn = one < 0 || dot(normals, one, t) < limit;
+      one = t;
     }
+    if (!isDrawn) continue;
+    for (const v of [index[first], index[nextCorner(first)]])
+      out.push(positions[3 * v], positions[3 * v + 1], positions[3 * v + 2]);
   }
-  for (const i of first) if (i >= 0) draw(i);
   return new Float32Array(out);
 }

@@ -48,8 +48,14 @@ export function meshBody(body: BodyRecord): MeshCacheEntry {
   return entry;
 }
 
-export const tessellate = (shape: KernelShape, detail: Detail): ShapeMesh =>
-  meshShape(shape, ...finenessOf(roughSize(shape), detail));
+/** Among so many faces, as in an imported assembly, the small rounds would make most of the triangles. */
+const CROWDED = 1500;
+
+export function tessellate(shape: KernelShape, detail: Detail): ShapeMesh {
+  const [tolerance, angular] = finenessOf(roughSize(shape), detail);
+  const crowded = !shape.faceted && facesOf(shape).length > CROWDED;
+  return meshShape(shape, tolerance, crowded ? Math.min(0.6, 3 * angular) : angular);
+}
 
 /** Millimetres and radians, for a body that measures `size` from corner to corner. */
 export function finenessOf(size: number, detail: Detail): [tolerance: number, angular: number] {

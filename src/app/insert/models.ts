@@ -3,6 +3,7 @@ import { toBase64 } from '../../base/base64';
 import { designName, fileName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
+import { wait } from '../../base/wait';
 import { read3mf } from '../../engine/importers/read-3mf.job';
 import { bounds } from '../../engine/kernel/occt';
 import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
@@ -19,6 +20,8 @@ import { A } from '../state';
 import { extensionOf, type PickedFile, pickBinary, stemOf, textOf } from './pick';
 
 export const MODEL_EXTENSIONS = ['stl', 'obj', 'step', 'stp', '3mf'];
+/** The kernel reads a STEP file in one go; the message is on the screen before. */
+const PAINT_MS = 50;
 const LARGEST = 25 * 1024 * 1024;
 
 /** Puts features in at the marker as one step, and shows the whole model when it is there. */
@@ -56,6 +59,8 @@ export async function insertMeshData(picked: PickedFile, { ground = false } = {}
     source: file.path,
   };
   toast(`Loading ${name}…`);
+  await wait(PAINT_MS);
+  if (session !== designSession) return;
   if (!ground) return insertAndShow(record);
   const shape = await readImport(record).catch((cause: Error) => {
     throw new Error(`Could not read ${name}: ${cause.message}`, { cause });

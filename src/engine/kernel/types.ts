@@ -291,6 +291,8 @@ export interface MeshData {
   normals: ArrayLike<number>;
   triangles: ArrayLike<number>;
   faceGroups: FaceGroup[];
+  /** For each entry of `triangles`, a number that all corners in one place share; where that is known. */
+  places?: Uint32Array;
 }
 export interface FaceGroup {
   start: number;

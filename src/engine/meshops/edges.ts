@@ -1,5 +1,4 @@
 // Which triangles meet at which edge. A side of a triangle is named by the entry of `idx` where it begins.
-import { SideTable } from '../../base/weld';
 import { nextCorner } from './mesh';
 
 export interface EdgeMap {
@@ -15,21 +14,31 @@ export interface EdgeMap {
 }
 
 export function edgeMap(idx: Uint32Array): EdgeMap {
-  const table = new SideTable(idx.length);
-  const lastInSlot = new Int32Array(table.capacity).fill(-1);
-  const edgeOf = new Int32Array(idx.length);
-  const first = new Int32Array(idx.length);
-  const next = new Int32Array(idx.length).fill(-1);
-  const uses = new Int32Array(idx.length);
+  // Each edge is listed at that end where fewer triangles meet: the lists stay short beside a fan too,
+  // and lie near each other in memory, which a hash table's slots do not.
+  const valence = new Int32Array(idx.reduce((most, v) => Math.max(most, v), -1) + 1);
+  for (let side = 0; side < idx.length; side++) valence[idx[side]]++;
+  const listAt = new Int32Array(valence.length).fill(-1);
+  const [listed, farEnd, last, edgeOf, first, next, uses] = Array.from({ length: 7 }, () => new Int32Array(idx.length));
   let count = 0;
   for (let side = 0; side < idx.length; side++) {
-    const slot = table.slot(idx[side], idx[nextCorner(side)]);
-    const last = lastInSlot[slot];
-    if (last < 0) first[count] = side;
-    else next[last] = side;
-    edgeOf[side] = last < 0 ? count++ : edgeOf[last];
-    uses[edgeOf[side]]++;
-    lastInSlot[slot] = side;
+    const a = idx[side];
+    const b = idx[nextCorner(side)];
+    const near = (valence[a] - valence[b] || a - b) < 0 ? a : b;
+    const far = a + b - near;
+    let edge = listAt[near];
+    while (edge >= 0 && farEnd[edge] !== far) edge = listed[edge];
+    if (edge < 0) {
+      edge = count++;
+      listed[edge] = listAt[near];
+      listAt[near] = edge;
+      farEnd[edge] = far;
+      first[edge] = side;
+    } else next[last[edge]] = side;
+    next[side] = -1;
+    last[edge] = side;
+    edgeOf[side] = edge;
+    uses[edge]++;
   }
   return { count, edgeOf, first: first.subarray(0, count), next, uses: uses.subarray(0, count) };
 }

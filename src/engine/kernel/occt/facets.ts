@@ -1,6 +1,6 @@
 // What the display gets of a shape that is held as triangles. Each triangle is a face, whose id is its
 // number counted from one; the kernel makes that face when it is asked for.
-import { cornersOf, type TriMesh, triangleCount, triNormal } from '../../meshops';
+import { cornersOf, crossInto, type TriMesh, triangleCount } from '../../meshops';
 import type { KernelShape, ShapeMesh } from '../types';
 import { polygonFace } from './curves';
 import { attempt } from './errors';
@@ -24,17 +24,18 @@ export function meshOfFacets(mesh: TriMesh): ShapeMesh {
   const { pos, idx } = mesh;
   const vertices = new Float32Array(3 * idx.length);
   const normals = new Float32Array(3 * idx.length);
+  const normal = new Float64Array(3);
   const faceGroups = Array.from({ length: triangleCount(mesh) }, (_, t) => {
-    const normal = triNormal(pos, idx, t);
+    const length = crossInto(normal, pos, idx[3 * t], idx[3 * t + 1], idx[3 * t + 2]) || 1;
     for (let corner = 3 * t; corner < 3 * t + 3; corner++)
       for (let k = 0; k < 3; k++) {
         vertices[3 * corner + k] = pos[3 * idx[corner] + k];
-        normals[3 * corner + k] = normal[k];
+        normals[3 * corner + k] = normal[k] / length;
       }
-    return { start: 3 * t, count: 3, faceId: t + 1 };
+    return { start: 3 * t, count: 3, faceId: t + 1, region: undefined };
   });
   return {
-    meshData: { vertices, normals, triangles: idx.map((_, corner) => corner), faceGroups },
+    meshData: { vertices, normals, triangles: idx.map((_, corner) => corner), faceGroups, places: idx },
     edgeData: { lines: [], edgeGroups: [] },
     edgeMids: new Map(),
     faces: new FacetFaces(mesh),
