@@ -1,8 +1,20 @@
 import { test } from 'vitest';
+import { tessellate } from '../src/app/display/meshes';
 import { toBase64 } from '../src/base/base64';
 import { parseMeshFile } from '../src/engine/importers';
 import { loadImport, regenerate } from '../src/engine/kernel';
-import { boxBetween, compound, meshShape, serialize } from '../src/engine/kernel/occt';
+import {
+  boxBetween,
+  compound,
+  cut,
+  cylinder,
+  edgesOf,
+  fillet,
+  meshShape,
+  readStep,
+  serialize,
+  writeStep,
+} from '../src/engine/kernel/occt';
 import { loadKernel } from '../src/engine/kernel/occt/node';
 import type { FeatureRecord } from '../src/engine/kernel/types';
 import { decimate, stlBytes } from '../src/engine/meshops';
@@ -32,6 +44,20 @@ test('meshes', async () => {
   report('1,000 faces frozen (2 s)', ms(timeOf(freeze)));
 });
 
+test('an assembly', async () => {
+  await loadKernel();
+  const plates = Array.from({ length: 112 }, (_, i) => {
+    const plate = boxBetween([50 * i, 0, 0], [50 * i + 40, 30, 8 + i / 10]);
+    const drills = [0, 1, 2, 3, 4, 5].map(k =>
+      cylinder(2, 30, [50 * i + 8 + 12 * (k % 3), k < 3 ? 8 : 22, -1], [0, 0, 1]),
+    );
+    return cut(fillet(plate, edgesOf(plate), 2), drills);
+  });
+  const file = writeStep(plates);
+  const open = () => tessellate(readStep(file), 'medium');
+  report(`${(file.length / 1e6).toFixed(1)} MB of STEP read and meshed (15 s)`, ms(timeOf(open)));
+});
+
 test('frames', async () => {
   await loadKernel();
   for (const profile of ['sqtube', 'pipe']) {
@@ -40,6 +66,9 @@ test('frames', async () => {
       const corners = [[0, 0], [500 + i, 0], [500 + i, 300 + i], [0, 300 + i]].map(([x, y]) => [x, y, 100 * i]); // biome-ignore format: points
       return corners.map((p, k) => [p, corners[(k + 1) % 4]]);
     }).flat();
-    report(`200 mitred members, ${profile} (10 s)`, ms(timeOf(() => build({ id: 'w', type: 'weldment', profile, segs }))));
+    report(
+      `200 mitred members, ${profile} (10 s)`,
+      ms(timeOf(() => build({ id: 'w', type: 'weldment', profile, segs }))),
+    );
   }
 });

@@ -44,9 +44,10 @@ export class GeometryStore {
     let own = this.cache.get(source);
     if (!own) this.cache.set(source, (own = build(b)));
     // A copy comes with groups of its own over the same triangles.
-    if (own.groups !== b.meshData.faceGroups) own.groups?.forEach(({ region }, i) => {
-      b.meshData.faceGroups[i].region = region;
-    });
+    if (own.groups !== b.meshData.faceGroups)
+      own.groups?.forEach(({ region }, i) => {
+        b.meshData.faceGroups[i].region = region;
+      });
     if (!b.xf || b.xfLive) return own;
 
     const places = this.moved.get(source) ?? new Map<string, object>();

@@ -1,6 +1,13 @@
 // What the mesh formats write: the visible bodies of the design, whatever the view shows of them.
 import { dist, type Vec3 } from '../../base/vec';
-import { closedMesh, facesOf, kernelFailure, meshAnew, roughBounds } from '../../engine/kernel/occt';
+import {
+  closedMesh,
+  facesOf,
+  kernelFailure,
+  meshAnew,
+  meshOfFacets,
+  roughBounds,
+} from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { type Detail, detailOf, finenessOf } from '../display/meshes';
 import { bodyName } from '../document/names';
@@ -33,7 +40,9 @@ export const meshesOf = (bodies = visibleBodies(), refinement: Detail = 'medium'
 /** For pictures: each face has corners of its own, with their normals. */
 export const shadedMeshesOf = (bodies = visibleBodies(), refinement: Detail = 'medium'): ShadedMesh[] =>
   eachBody(bodies, refinement, (shape, fineness) => {
-    const { vertices, normals, triangles } = meshAnew(facesOf(shape), ...fineness);
+    const { vertices, normals, triangles } = shape.faceted
+      ? meshOfFacets(shape.faceted.mesh).meshData
+      : meshAnew(facesOf(shape), ...fineness);
     return { positions: Float32Array.from(vertices), normals: Float32Array.from(normals), triangles };
   });
 

@@ -105,9 +105,9 @@ export async function deriveFrom(path: string, text: string): Promise<void> {
 function designIn(text: string): Record<string, any> {
   try {
     const design = parseDesign(text);
-    if (Array.isArray(design.features)) return design;
-  } catch (error) {
-    console.warn('Not read as a design:', error);
+    if (!Array.isArray(design.features)) throw new Error('There is no timeline');
+    return design;
+  } catch (cause) {
+    throw new Error('That is not a Kelderon design', { cause });
   }
-  throw new Error('That is not a Kelderon design');
 }

@@ -1,7 +1,7 @@
 // Runs a job in a worker, with its progress in the status line, until it ends, Escape is pressed, or
 // another design takes the window.
 import type { Job, Progress } from '../../base/job';
-import { setStatus } from '../../ui/status';
+import { setStatus, showWork } from '../../ui/status';
 import { designChanged } from '../document/hooks';
 import type { JobReport } from './worker';
 
@@ -39,7 +39,10 @@ export function runJob<In, Out>(
     const end = (status: string, settle: () => void) => {
       if (!running.delete(stop)) return;
       worker.terminate();
-      if (!running.size) setStatus(status);
+      if (!running.size) {
+        showWork(null);
+        setStatus(status);
+      }
       settle();
     };
     const stop = () => end(signal?.aborted ? 'Ready' : `${label}: stopped`, () => resolve(null));
@@ -51,11 +54,11 @@ export function runJob<In, Out>(
       if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
       else if ('error' in data) fail(Object.assign(new Error(data.error), { stack: data.stack }));
       else if (running.has(stop)) {
-        setStatus(`${data.text ?? label}… ${Math.round(100 * data.done)} % (Esc stops)`);
+        showWork(`${data.text ?? label}… ${Math.round(100 * data.done)} % (Esc stops)`);
         onProgress?.(data.done, data.text);
       }
     };
-    setStatus(`${label}… (Esc stops)`);
+    showWork(`${label}… (Esc stops)`);
     try {
       worker.postMessage({ id: job.id, input });
     } catch (error) {

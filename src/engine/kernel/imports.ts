@@ -32,9 +32,11 @@ export const importCache = {
 /** The import records whose files are still to be read, also those of inserted and derived designs. */
 export const unreadImports = (features: readonly FeatureRecord[]): FeatureRecord[] =>
   features.flatMap(f => {
-    if (f.suppressed) return [];
+    if (!f || f.suppressed) return [];
     if (f.type === 'import') return importCache.has(f) ? [] : [f];
-    return f.type === 'insertcomp' || f.type === 'derive' ? unreadImports(f.features ?? []) : [];
+    return Array.isArray(f.features) && (f.type === 'insertcomp' || f.type === 'derive')
+      ? unreadImports(f.features)
+      : [];
   });
 
 /** Reads the file of an import record, once. A file that cannot be read is remembered as such. */

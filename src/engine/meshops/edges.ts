@@ -19,7 +19,10 @@ export function edgeMap(idx: Uint32Array): EdgeMap {
   const valence = new Int32Array(idx.reduce((most, v) => Math.max(most, v), -1) + 1);
   for (let side = 0; side < idx.length; side++) valence[idx[side]]++;
   const listAt = new Int32Array(valence.length).fill(-1);
-  const [listed, farEnd, last, edgeOf, first, next, uses] = Array.from({ length: 7 }, () => new Int32Array(idx.length));
+  const [listed, farEnd, last, edgeOf, first, next, uses] = Array.from(
+    { length: 7 },
+    () => new Int32Array(idx.length),
+  );
   let count = 0;
   for (let side = 0; side < idx.length; side++) {
     const a = idx[side];

@@ -1,8 +1,8 @@
 // Commands that begin with the one body that they work on.
-import type { FeatureOf, FieldsOf } from '../../../engine/kernel/types';
+import type { FieldsOf } from '../../../engine/kernel/types';
 import type { SelectionItem } from '../../selection/types';
 import { command, made } from '../table';
-import type { CommandDef, FieldOf } from '../types';
+import type { CommandDef, Edited, FieldOf } from '../types';
 import { bodiesFor, pickedBody, storedBody } from './picks';
 import { pickOne } from './rows';
 
@@ -10,9 +10,6 @@ type WithBody<V> = V & { body: SelectionItem[] };
 
 /** Label and hint of the body's field, and what is said while it is empty. */
 export type BodyTexts = [label: string, hint: string, missing: string];
-
-/** The record that a dialog opens on; null for a new one. */
-export type Edited<T extends string> = FeatureOf<T> | null;
 
 /** What such a command has beside its body. */
 interface Settings<V, T extends string> {

@@ -107,7 +107,6 @@ addCommands({
         type: 'text',
         label: v => (v.kind === 'conduit' ? 'Wires Inside' : 'Wires in Cable'),
         hint: 'wire numbers, comma separated',
-        rerender: true,
         when: v => v.kind !== 'wire',
       },
       { ...choice('awg', 'Conductor Size', ...GAUGES), when: is('conduit') },

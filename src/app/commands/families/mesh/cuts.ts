@@ -7,11 +7,12 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { setDialogError } from '../../dialog/dialog';
 import { needed } from '../../kit/needed';
-import { type Edited, oneBodyCommand } from '../../kit/one-body';
+import { oneBodyCommand } from '../../kit/one-body';
 import { bodyOf, planeRefOf } from '../../kit/picks';
 import { check, iconRow, info, pickOne } from '../../kit/rows';
 import { planePicks } from '../../kit/stored';
 import { addCommands, command } from '../../table';
+import type { Edited } from '../../types';
 import { MESH_BODY } from './texts';
 
 const PLANE = pickOne('plane', 'Plane', 'planes', 'a construction plane or flat face');

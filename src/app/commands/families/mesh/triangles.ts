@@ -6,11 +6,12 @@ import { displayFaceGroups } from '../../../document/hooks';
 import { A } from '../../../state';
 import { modelBefore } from '../../kit/before';
 import { needed } from '../../kit/needed';
-import { type Edited, oneBodyCommand } from '../../kit/one-body';
+import { oneBodyCommand } from '../../kit/one-body';
 import { bodyOf, pts } from '../../kit/picks';
 import { angle, check, choice, length, pickMany, plain } from '../../kit/rows';
 import { pointPicks } from '../../kit/stored';
 import { addCommands } from '../../table';
+import type { Edited } from '../../types';
 import { MESH_BODY } from './texts';
 
 const DEVIATIONS: Record<string, number> = { low: 0.2, medium: 0.05, high: 0.01 };

@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toBase64 } from '../../../../base/base64';
+import { SM_RULES } from '../../../sheetmetal/rules';
+import { plate } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
 import { boxBetween, cylinder, facesOf, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
@@ -40,6 +42,13 @@ test('files inside other designs are waited for and read, also under an id that 
   const { bodies, volumes, boxes, warning } = built(...timeline);
   expect([volumes, boxes[1][0], warning]).toEqual([[8, 27], [10, 5, 0], '']); // biome-ignore format: short
   expect(bodies[1]).toMatchObject({ key: 'ic:dv:im', name: 'Inner › Cube', comp: 'ic' });
+});
+
+test('another design keeps its own sheet metal rules', () => {
+  const smRules = { Own: { ...SM_RULES['Steel (mm)'], thickness: 0.7 } };
+  expect(built({ id: 'dv', type: 'derive', features: plate(), smRules, smActive: 'Own' }).volumes).toEqual([
+    7000,
+  ]);
 });
 
 test('what fails inside another design is said', () => {
