@@ -1,0 +1,153 @@
+// A part falls on a rigid floor without friction. Explicit time steps follow the impact from the first touch.
+import { type Elastic, lame } from './element';
+import type { VoxelMesh } from './mesh/voxelize';
+import { lumpedMass } from './modal';
+import { largest, smallest } from './solver/vectors';
+import { elementStrains, hooke, nodalFromElements, type StressField, stiffnessOf, vonMises } from './stress';
+
+export interface DropOptions {
+  /** mm/s² and mm. */
+  g?: number;
+  height?: number;
+  axis?: number;
+  dir?: 1 | -1;
+  /** Times the time step, it is the stiffness-proportional coefficient. */
+  damping?: number;
+  /** s */
+  duration?: number;
+  maxSteps?: number;
+  /** Length of the stress filter, in transits of a wave across a cell. */
+  window?: number;
+  /** The element whose stress along the axis is recorded. */
+  probe?: number;
+  /** True stops. */
+  progress?: (step: number, steps: number, peak: number) => unknown;
+}
+
+export interface DropSolution extends StressField {
+  peakVM: number;
+  tPeak: number;
+  /** mm/s, as is `rebound`. */
+  impactSpeed: number;
+  rebound: number;
+  /** s; null when the part had not left the floor. */
+  contactTime: number | null;
+  /** False when time ran out while the part was still moving into the floor. */
+  turned: boolean;
+  dt: number;
+  steps: number;
+  u: Float64Array;
+  hist: [time: number, stress: number][] | null;
+}
+
+const SAMPLE_EVERY = 3;
+
+/** A running mean takes the mesh's own ringing out of the stresses; each element keeps its tensor at its peak. */
+function peakFilter(nel: number, length: number) {
+  const [tensors, values] = [new Float32Array(6 * nel * length), new Float32Array(nel * length)];
+  const [sums, peaks, stress] = [new Float64Array(nel), new Float64Array(nel), new Float64Array(6 * nel)];
+  let samples = 0;
+  /** Answers the largest filtered von Mises stress now. */
+  function add(now: Float64Array): number {
+    const slot = samples++ % length;
+    tensors.set(now, 6 * nel * slot);
+    let most = 0;
+    for (let e = 0; e < nel; e++) {
+      const value = Math.fround(vonMises(now, 6 * e));
+      const sum = (sums[e] += value - values[slot * nel + e]);
+      values[slot * nel + e] = value;
+      if (sum > most) most = sum;
+      if (sum <= peaks[e]) continue;
+      peaks[e] = sum;
+      for (let at = 6 * e; at < 6 * e + 6; at++) {
+        let total = 0;
+        for (let i = at; i < tensors.length; i += 6 * nel) total += tensors[i];
+        stress[at] = total / length;
+      }
+    }
+    return most / length;
+  }
+  return { add, stress };
+}
+
+export function solveDrop(
+  mesh: VoxelMesh,
+  mat: Elastic & { rho: number },
+  options: DropOptions = {},
+): DropSolution {
+  const {
+    g = 9806.65,
+    height = 1000,
+    axis = 2,
+    dir = -1,
+    damping = 0.3,
+    window = 8,
+    probe,
+    progress,
+  } = options;
+  const { lambda, G } = lame(mat);
+  const speedOf = (modulus: number) => Math.sqrt((1000 * modulus) / mat.rho);
+  const crossing = mesh.h / speedOf(lambda + 2 * G);
+  const dt = 0.4 * crossing;
+  const level = mesh.nodes.filter((_, i) => i % 3 === axis).map(at => dir * at);
+  const floor = largest(level);
+  const transit = (floor - smallest(level)) / speedOf(mat.E);
+  const impactSpeed = Math.sqrt(2 * g * height);
+  const planned = Math.ceil((options.duration ?? 3 * Math.max(4 * transit, 40 * dt)) / dt);
+  const maxSteps = options.maxSteps ?? 60_000;
+  const steps = Math.min(maxSteps, planned);
+
+  const elastic = stiffnessOf(mesh, mat);
+  const M = lumpedMass(mesh, mat.rho);
+  const [u, v, ahead, forces] = [0, 1, 2, 3].map(() => new Float64Array(M.length));
+  for (let i = axis; i < v.length; i += 3) v[i] = dir * impactSpeed;
+
+  /** True when a node had to be put back on the floor. */
+  function advance(): boolean {
+    for (let i = 0; i < u.length; i++) ahead[i] = u[i] + damping * dt * v[i];
+    elastic(ahead, forces);
+    for (let i = axis; i < v.length; i += 3) v[i] += dir * g * dt;
+    for (let i = 0; i < u.length; i++) u[i] += dt * (v[i] -= (dt * forces[i]) / M[i]);
+    let touches = false;
+    for (let n = 0, i = axis; n < level.length; n++, i += 3) {
+      if (level[n] + dir * u[i] <= floor) continue;
+      u[i] = dir * (floor - level[n]);
+      if (dir * v[i] > 0) v[i] = 0;
+      touches = true;
+    }
+    return touches;
+  }
+
+  /** Of the centre of mass, away from the floor. */
+  function rising(): number {
+    let [momentum, total] = [0, 0];
+    for (let i = axis; i < v.length; i += 3) {
+      momentum += M[i] * v[i];
+      total += M[i];
+    }
+    return (-dir * momentum) / total;
+  }
+
+  const filter = peakFilter(mesh.nel, Math.max(2, Math.round((window * crossing) / (SAMPLE_EVERY * dt))));
+  const now = new Float64Array(6 * mesh.nel);
+  const hist: DropSolution['hist'] = probe === undefined ? null : [];
+  let [peakVM, tPeak, lastTouch, step] = [0, 0, 0, 0];
+  // A part that bends takes far longer to stop than a wave takes to cross it.
+  const goesOn = () => step < steps || (options.duration === undefined && step < maxSteps && rising() < 0);
+  for (; goesOn(); step++) {
+    if (advance()) lastTouch = step;
+    if (step % SAMPLE_EVERY === 0) {
+      const peak = filter.add(hooke(mat, elementStrains(mesh, u, now)));
+      hist?.push([step * dt, now[6 * probe! + axis]]);
+      if (peak > peakVM) [peakVM, tPeak] = [peak, step * dt];
+    }
+    if ((step - lastTouch) * dt > transit && rising() > 0) break;
+    if (step % 100 === 0 && progress?.(step, Math.max(steps, step), peakVM) === true) break;
+  }
+  const rebound = rising();
+  const contactTime = rebound > 0 && lastTouch < step - 1 ? (lastTouch + 1) * dt : null;
+  return {
+    ...nodalFromElements(mesh, filter.stress, null),
+    ...{ peakVM, tPeak, impactSpeed, rebound, contactTime, turned: rebound >= 0, dt, steps, u, hist },
+  };
+}

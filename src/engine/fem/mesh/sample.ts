@@ -1,0 +1,82 @@
+// Nodal fields at any point of the model, and the outline of the mesh.
+import { clamp } from '../../../base/numbers';
+import type { Vec3 } from '../../../base/vec';
+import type { VoxelMesh } from './voxelize';
+
+/** The cells within two of a cell, nearest first. */
+const AROUND = Array.from(
+  { length: 125 },
+  (_, n): Vec3 => [(n % 5) - 2, (Math.floor(n / 5) % 5) - 2, Math.floor(n / 25) - 2],
+).sort((a, b) => Math.hypot(...a) - Math.hypot(...b));
+
+export const isFilled = ({ nx, ny, nz, cell }: VoxelMesh, i: number, j: number, k: number): boolean =>
+  i >= 0 && j >= 0 && k >= 0 && i < nx && j < ny && k < nz && cell[(k * ny + j) * nx + i] === 1;
+
+/** Reads fields at one point after another. A point beside the mesh takes the nearest filled cell's face. */
+export class Sampler {
+  readonly nodes = new Int32Array(8);
+  readonly weights = new Float64Array(8);
+
+  constructor(private readonly mesh: VoxelMesh) {}
+
+  /** False, and every value 0, more than two cells from the material. */
+  moveTo(x: number, y: number, z: number): boolean {
+    const { mesh, nodes, weights } = this;
+    const { nx, ny, nz } = mesh;
+    // biome-ignore format: the point in cells, and its cell
+    const u = (x - mesh.x0) / mesh.hx, v = (y - mesh.y0) / mesh.hy, w = (z - mesh.z0) / mesh.hz,
+      i0 = clamp(Math.floor(u), 0, nx - 1), j0 = clamp(Math.floor(v), 0, ny - 1), k0 = clamp(Math.floor(w), 0, nz - 1);
+    for (const offset of AROUND) {
+      // biome-ignore format: a cell
+      const i = i0 + offset[0], j = j0 + offset[1], k = k0 + offset[2];
+      if (!isFilled(mesh, i, j, k)) continue;
+      // biome-ignore format: the point within it
+      const fx = clamp(u - i, 0, 1), fy = clamp(v - j, 0, 1), fz = clamp(w - k, 0, 1);
+      for (let a = 0; a < 8; a++) {
+        nodes[a] = mesh.nodeId[((k + (a >> 2)) * (ny + 1) + j + ((a >> 1) & 1)) * (nx + 1) + i + (a & 1)];
+        weights[a] = (a & 1 ? fx : 1 - fx) * (a & 2 ? fy : 1 - fy) * (a & 4 ? fz : 1 - fz);
+      }
+      return true;
+    }
+    weights.fill(0);
+    return false;
+  }
+
+  /** Component `q` of a field with `comps` values a node. */
+  read(field: ArrayLike<number>, comps = 1, q = 0): number {
+    let sum = 0;
+    for (let a = 0; a < 8; a++) sum += this.weights[a] * field[comps * this.nodes[a] + q];
+    return sum;
+  }
+}
+
+export function sampler(mesh: VoxelMesh) {
+  const at = new Sampler(mesh);
+  return (x: number, y: number, z: number, field: ArrayLike<number>, comps = 1, q = 0): number => {
+    at.moveTo(x, y, z);
+    return at.read(field, comps, q);
+  };
+}
+
+/** Towards each neighbour of a cell, and the corners of the face between them. */
+// biome-ignore format: a table
+const FACES: [Vec3, number[]][] = [
+  [[-1, 0, 0], [0, 3, 7, 4]], [[1, 0, 0], [1, 2, 6, 5]], [[0, -1, 0], [0, 1, 5, 4]],
+  [[0, 1, 0], [3, 2, 6, 7]], [[0, 0, -1], [0, 1, 2, 3]], [[0, 0, 1], [4, 5, 6, 7]],
+];
+
+/** The two nodes of each side of each outer cell face. */
+export function boundaryEdges(mesh: VoxelMesh): number[] {
+  const ends: number[] = [];
+  for (let k = 0, c = 0, at = 0; k < mesh.nz; k++)
+    for (let j = 0; j < mesh.ny; j++)
+      for (let i = 0; i < mesh.nx; i++, c++) {
+        if (!mesh.cell[c]) continue;
+        for (const [to, corners] of FACES)
+          if (!isFilled(mesh, i + to[0], j + to[1], k + to[2]))
+            for (let n = 0; n < 4; n++)
+              ends.push(mesh.elems[at + corners[n]], mesh.elems[at + corners[(n + 1) % 4]]);
+        at += 8;
+      }
+  return ends;
+}

@@ -1,0 +1,91 @@
+// Cells small enough for the thinnest wall. Stress is taken at cell centres and box elements lock in bending,
+// so a wall of one or two cells shows a small part of its true stress.
+import { dot, type Vec3 } from '../../../base/vec';
+import { type TriMesh, triNormal } from '../../meshops/mesh';
+import type { CellSize } from '../element';
+import { eachSpan } from './rays';
+import { sortedValues, wallThickness } from './thickness';
+import { countsOf, gridOver, originOf, stepsOf, type VoxelMesh, voxelize } from './voxelize';
+
+export const CELLS_ACROSS = 4;
+/** Empty cells cost memory too. */
+const LARGEST_GRID = 12e6;
+const RAYS = 96;
+
+function together(bodies: TriMesh[]): TriMesh {
+  const pos = new Float64Array(bodies.reduce((sum, body) => sum + body.pos.length, 0));
+  const idx = new Uint32Array(bodies.reduce((sum, body) => sum + body.idx.length, 0));
+  let [numbers, corners] = [0, 0];
+  for (const body of bodies) {
+    pos.set(body.pos, numbers);
+    for (const vertex of body.idx) idx[corners++] = vertex + numbers / 3;
+    numbers += body.pos.length;
+  }
+  return { pos, idx };
+}
+
+/** Gauges the triangles themselves, since a wall thinner than a cell is not in the mesh to be measured. */
+function gauge(bodies: TriMesh[]): { wall: number; volume: number; box: number } {
+  const grid = gridOver(bodies, { maxCells: 1, minAcross: 1, maxAlong: 1 });
+  const extent = stepsOf(grid).map((h, axis) => h * countsOf(grid)[axis]);
+  const step = extent.map(side => side / RAYS) as Vec3;
+  const all = together(bodies);
+  const normal = (t: number) => triNormal(all.pos, all.idx, t).slice(0, 3) as Vec3;
+  const walls: [thickness: number, area: number][] = [];
+  let volume = 0;
+  for (const axis of [0, 1, 2]) {
+    const area = step[(axis + 1) % 3] * step[(axis + 2) % 3];
+    eachSpan(
+      all,
+      { axis, origin: originOf(grid), step, count: [RAYS, RAYS, RAYS] },
+      (_, from, to, entry, exit) => {
+        volume += ((to - from) * area) / 3;
+        const front = normal(entry);
+        const square = Math.abs(front[axis]);
+        if (square > 0.55 && to - from > 1e-3 && dot(front, normal(exit)) < -0.9)
+          walls.push([(to - from) * square, area]);
+      },
+    );
+  }
+  // A sliver beside a hole or the crest of a thread is no wall.
+  const least = 0.005 * walls.reduce((sum, [, area]) => sum + area, 0);
+  let seen = 0;
+  const found = walls
+    .sort((a, b) => a[0] - b[0])
+    .find(([thickness, area]) => (seen += area) >= Math.max(least, 2 * thickness ** 2));
+  return {
+    wall: Math.min(found?.[0] ?? Infinity, ...extent),
+    volume,
+    box: extent[0] * extent[1] * extent[2],
+  };
+}
+
+export interface SizedMesh {
+  mesh: VoxelMesh;
+  /** The thinnest wall in mm, and how many whole cells lie across it. */
+  wall: number;
+  across: number;
+}
+
+/** About `maxCells` in the box; finer where walls ask for it, up to about `mostElements` filled cells. */
+export function meshForWalls(bodies: TriMesh[], maxCells: number, mostElements: number): SizedMesh {
+  let { wall, volume, box } = gauge(bodies);
+  const finest = Math.max(Math.cbrt(volume / mostElements), Math.cbrt(box / LARGEST_GRID));
+  const edge = (grid: CellSize) => Math.max(...stepsOf(grid));
+  const across = (grid: CellSize) => Math.floor(wall / edge(grid) + 0.01);
+  const meshed = () => {
+    const usual = gridOver(bodies, { maxCells });
+    const size = Math.max(wall / CELLS_ACROSS, finest);
+    return voxelize(bodies, across(usual) >= CELLS_ACROSS || size >= edge(usual) ? { maxCells } : { size });
+  };
+  let mesh = meshed();
+  if (mesh.nel && across(mesh) >= CELLS_ACROSS) {
+    // Tapers and thin rods have no two parallel sides, but the cells show them.
+    const thin = sortedValues(mesh, wallThickness(mesh))[Math.floor(mesh.nel / 20)];
+    if (thin < (CELLS_ACROSS - 0.5) * mesh.h) {
+      wall = thin;
+      mesh = meshed();
+    }
+  }
+  return { mesh, wall, across: across(mesh) };
+}

@@ -1,0 +1,56 @@
+// Studies as they come from a file.
+import {
+  type Check,
+  having,
+  isNumber,
+  isPoint,
+  isRecord,
+  isText,
+  listOf,
+  maybe,
+  oneOf,
+} from '../../../base/checks';
+import { LOAD_NAMES, MESH_SIZES, type SimulationStudy, STANDARD_GRAVITY, STUDY_TYPES } from './types';
+
+const isFace = having({
+  body: maybe(isText),
+  point: isPoint(3),
+  normal: maybe(isPoint(3)),
+  mark: maybe(having({ at: isPoint(3), normal: isPoint(3), index: isNumber, of: isNumber })),
+});
+const numbers = (...keys: string[]) => Object.fromEntries(keys.map(key => [key, maybe(isNumber)]));
+const ITEM = { id: isText, name: isText, faces: listOf(isFace) };
+
+export const isConstraint = having({ ...ITEM, type: isText, ...numbers('dx', 'dy', 'dz') });
+export const isLoad = having({
+  ...ITEM,
+  type: oneOf(...Object.keys(LOAD_NAMES)),
+  mag: isNumber,
+  ...numbers('vx', 'vy', 'vz', 'h', 'tamb', 'tmax'),
+});
+const isContact = having({ a: isText, b: isText, na: isText, nb: isText });
+const isGravity = having({ dir: isText, g: isNumber });
+const isStudy = having({ id: isText, name: isText, type: oneOf(...Object.keys(STUDY_TYPES)) });
+
+/** The sound studies without results, and how many records had to be left out. */
+export function readStudies(found: unknown): { studies: SimulationStudy[]; dropped: number } {
+  let dropped = 0;
+  const sound = <T>(list: T[] | undefined, check: Check): T[] => {
+    const all = Array.isArray(list) ? list : [];
+    const kept = all.filter(check);
+    dropped += all.length - kept.length;
+    return kept;
+  };
+  const studies = sound(found as SimulationStudy[], isStudy).map(study => ({
+    ...study,
+    material: isText(study.material) ? study.material : null,
+    constraints: sound(study.constraints, isConstraint),
+    loads: sound(study.loads, isLoad),
+    gravity: isGravity(study.gravity) ? study.gravity : { on: false, dir: '-Z', g: STANDARD_GRAVITY },
+    meshRes: MESH_SIZES.includes(study.meshRes) ? study.meshRes : 'medium',
+    ...('contacts' in study && { contacts: sound(study.contacts, isContact) }),
+    ...('opts' in study && !isRecord(study.opts) && { opts: {} }),
+    results: null,
+  }));
+  return { studies, dropped };
+}
