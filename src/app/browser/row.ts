@@ -21,6 +21,10 @@ export interface Row {
   root?: boolean;
   selected?: boolean;
   failed?: boolean;
+  /** Switched off, and so greyed. */
+  dimmed?: boolean;
+  /** What a green dot behind the label says. */
+  done?: string;
   click?: (event: MouseEvent) => void;
   edit?: () => void;
   /** Made when the row is right-clicked. */
@@ -62,7 +66,8 @@ const draw = (row: Placed) => html`
       @dblclick=${(event: MouseEvent) => onPill(event) && row.edit?.()}
       @contextmenu=${(event: MouseEvent) => openRowMenu(event, row)}>
       ${row.eye ? eye(row.eye) : html`<i class="eye"></i>`}
-      <i>${icon(row.icon)}</i><span>${row.label}</span>
+      <i>${icon(row.icon)}</i><span class=${row.dimmed ? 'faint' : nothing}>${row.label}</span>
+      ${row.done ? html`<i title=${row.done} style="color:var(--ok-mark)">●</i>` : nothing}
       ${row.dot ? dot(row.dot) : nothing}
       ${row.hint ? html`<i class="hint" title=${row.hint}>✎</i>` : nothing}
     </div>

@@ -111,7 +111,7 @@ export const loadVector = (load: Aimed, normal: Vec3): Vec3 =>
   scale(load.dirMode === 'vector' ? vectorOf(load) : scale(normal, -1), load.flip ? -1 : 1);
 
 export const isMechanical = ({ type }: { type: string }): boolean => type === 'force' || type === 'pressure';
-export const lacksDirection = (load: StudyLoad): boolean =>
+export const lacksDirection = (load: Aimed & { type: string }): boolean =>
   isMechanical(load) && load.dirMode === 'vector' && !len(vectorOf(load));
 
 /** With the area of the faces, and the part of it that the mesh has. */

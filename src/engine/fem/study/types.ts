@@ -159,8 +159,13 @@ export interface ResultView {
   slice?: { ax: number; t: number } | null;
 }
 
+export type MouldingField = 'fill' | 'conf' | 'pdrop' | 'thick' | 'weld' | 'sink' | 'frozen' | 'shear';
+
 /** What a solve answers. Fields have a value for each node, unless their types say otherwise. */
-export interface Solved extends ResultView, Partial<StressField> {
+export interface Solved
+  extends ResultView,
+    Partial<StressField>,
+    Partial<Record<MouldingField, Float64Array>> {
   mesh: VoxelMesh;
   mat: { name: string };
   /** The closing message, given the seconds in place of "{s}". */

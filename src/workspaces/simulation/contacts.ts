@@ -1,0 +1,55 @@
+// Which bodies touch. They share the mesh where they meet whatever this list says; it tells the contact
+// pressure where to look.
+import { type BufferGeometry, Matrix4 } from 'three';
+import { MeshBVH } from 'three-mesh-bvh';
+import { displayedBody } from '../../app/display/displayed-body';
+import { A } from '../../app/state';
+import type { Soup } from '../../engine/fem/mesh/near';
+import { contactPressure } from '../../engine/fem/study/contact-pressure';
+import type { SimulationStudy, StudyContact, StudyResults } from '../../engine/fem/study/types';
+import { toast } from '../../ui/messages';
+import { byCorner } from './faces';
+import { nameOfBody } from './model';
+import { changeStudies } from './studies';
+
+/** Faces that lie on each other differ by rounding, in mm. */
+const TOUCH = 0.002;
+
+function touch(one: BufferGeometry, other: BufferGeometry): boolean {
+  const [tree] = [one, other].map(geometry => {
+    geometry.computeBoundingBox();
+    return (geometry.boundsTree ??= new MeshBVH(geometry, { indirect: true })) as MeshBVH;
+  });
+  if (!one.boundingBox!.clone().expandByScalar(0.05).intersectsBox(other.boundingBox!)) return false;
+  const nearest = tree.closestPointToGeometry(other, new Matrix4(), undefined, undefined, TOUCH, 0.05);
+  return !!nearest && nearest.distance <= TOUCH;
+}
+
+export const plural = (count: number, word: string): string => `${count} ${word}${count === 1 ? '' : 's'}`;
+
+export function simAutoContacts(study: SimulationStudy): void {
+  const bodies = A.viewer.bodies.filter(({ visible }) => visible);
+  const contacts = bodies.flatMap(({ key: a, mesh }, i) =>
+    bodies
+      .slice(i + 1)
+      .filter(other => touch(mesh.geometry, other.mesh.geometry))
+      .map(({ key: b }): StudyContact => ({ a, b, na: nameOfBody(a), nb: nameOfBody(b), type: 'bonded' })),
+  );
+  changeStudies(() => (study.contacts = contacts));
+  toast(
+    contacts.length
+      ? `Found ${plural(contacts.length, 'contact')} — touching bodies are bonded`
+      : 'No touching bodies found',
+  );
+}
+
+/** Undefined for results without stresses. */
+export function simContactPressure(results: StudyResults, study: SimulationStudy) {
+  if (!results.p3) return undefined;
+  if (!study.contacts?.length) simAutoContacts(study);
+  const pairs = study.contacts!.flatMap(({ a, b }) => {
+    const skins = [a, b].flatMap(key => displayedBody(key)?.mesh.geometry ?? []);
+    return skins.length === 2 ? [skins.map(skin => byCorner(skin, 'position')) as [Soup, Soup]] : [];
+  });
+  return Object.assign(results, contactPressure(results.mesh, results.p3, pairs)).contactInfo;
+}

@@ -1,0 +1,71 @@
+// Studies are set up on the model's faces, solved on voxel meshes in a worker, and shown on the model.
+import { afterBodies } from '../../app/display/bodies';
+import { runCommand } from '../../app/shell/run';
+import { A } from '../../app/state';
+import { whileIn } from '../../app/workspace/switch';
+import type { Editor } from '../../app/workspace/types';
+import { toast } from '../../ui/messages';
+import './commands/results';
+import './commands/study';
+import './commands/supports';
+import { isProbing, probeOff } from './results/probe';
+import { sim } from './services';
+import './simulation.css';
+import { openStage, stage } from './stage';
+import { simResults, simStudy } from './state';
+import { dropStaleResults, studySteps } from './studies';
+import { OPEN_ROWS, studyRows } from './tree';
+import { drawScene, setupTab, showResults, showSetup } from './view';
+
+import.meta.glob(['./kinds/*.ts', '!./kinds/*.test.ts'], { eager: true });
+
+/** A script that has entered has made its own study by then. */
+const FIRST_STUDY_MS = 60;
+
+function enter(): void {
+  openStage();
+  for (const key of OPEN_ROWS) A.expand.add(key);
+  A.sim.sel = simStudy()?.id ?? null;
+  showSetup();
+  whileIn('simulation', FIRST_STUDY_MS, () => {
+    if (simStudy() || A.cmd) return;
+    if (A.result.bodies.length) runCommand('sim_newstudy');
+    else toast('Make a body in the Design workspace first');
+  });
+}
+
+afterBodies.push(() => {
+  // What a preview or a drag shows may not stay.
+  if (!A.cmd?.preview && !A.dragging) dropStaleResults();
+  if (stage.open) drawScene();
+});
+
+export const editor: Editor = {
+  enter,
+  exit() {
+    stage.open = A.sim.showing = false;
+    drawScene();
+  },
+  designChanged() {
+    studySteps.clear();
+    if (stage.open) enter();
+  },
+  refuseTab(tab) {
+    if (tab === setupTab() || simResults()) return undefined;
+    return tab === 'EXPLORE' ? 'Generate first — the outcomes show here' : 'Solve the study to see results';
+  },
+  onTab: tab => (tab === setupTab() ? showSetup() : showResults()),
+  escape() {
+    if (!isProbing()) return false;
+    probeOff();
+    return true;
+  },
+  tree: studyRows,
+  undo: {
+    ready: () => studySteps.steps().some(Boolean),
+    undo: () => studySteps.undo(),
+    redo: () => studySteps.redo(),
+    steps: () => studySteps.steps(),
+  },
+  services: { sim },
+};

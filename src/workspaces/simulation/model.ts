@@ -1,0 +1,76 @@
+// What a study takes from the design: bodies, materials, and a signature by which old results are known.
+import type { BufferGeometry } from 'three';
+import { displayedBody } from '../../app/display/displayed-body';
+import { bodyName } from '../../app/document/names';
+import { visibleBodies } from '../../app/exporters/meshes';
+import { A } from '../../app/state';
+import { knownMaterial, materialFor, type StructuralMaterial } from '../../engine/fem/materials';
+import type { OnFaces, StudyInput } from '../../engine/fem/study/prepare';
+import { active, optionsOf, type SimulationStudy, type StudyItem } from '../../engine/fem/study/types';
+import { closedMesh } from '../../engine/kernel/occt';
+import type { BodyRecord } from '../../engine/kernel/types';
+import { faceTris } from './faces';
+
+/** Sheets enclose nothing. */
+export const meshedBodies = (): BodyRecord[] => visibleBodies().filter(body => !body.surface);
+
+export function nameOfBody(key: string): string {
+  const body = A.result.bodies.find(one => one.key === key);
+  return body ? bodyName(body) : key;
+}
+
+const physical = (key: string | undefined): string | undefined => A.looks[key ?? '']?.material;
+const askedMaterial = (study: SimulationStudy) => study.material || physical(meshedBodies()[0]?.key);
+
+/** One material serves all bodies: the study's own, else that of the first body that is meshed. */
+export const studyMaterial = (study: SimulationStudy): StructuralMaterial =>
+  materialFor(askedMaterial(study));
+
+export const simBodyMaterial = (study: SimulationStudy, key: string): StructuralMaterial =>
+  materialFor(physical(key) || study.material);
+
+export function materialWarnings(study: SimulationStudy): string[] {
+  const [asked, { name }] = [askedMaterial(study), studyMaterial(study)];
+  if (asked && !knownMaterial(asked))
+    return [`There are no strength figures for ${asked}, so it was solved as ${name}`];
+  const differ =
+    !study.material && meshedBodies().some(({ key }) => materialFor(physical(key)).name !== name);
+  return differ ? [`The bodies have different materials; all were solved as ${name}`] : [];
+}
+
+export const onFaces = <Item extends StudyItem>(items: Item[]): OnFaces<Item>[] =>
+  active(items).map(item => ({ ...item, tris: faceTris(item.faces) }));
+
+export function studyInput(study: SimulationStudy): StudyInput {
+  const { type, meshRes, gravity, modes } = study;
+  const bodies = meshedBodies().map(({ key, shape }) => {
+    const { pos, idx } = closedMesh(shape);
+    return { key, pos, idx };
+  });
+  return {
+    ...{ type, meshRes, gravity, modes, bodies, mat: studyMaterial(study), opts: optionsOf(study) },
+    ...{ constraints: onFaces(study.constraints), loads: onFaces(study.loads) },
+  };
+}
+
+const hashes = new WeakMap<BufferGeometry, number>();
+
+function signatureOf(key: string): string {
+  const geometry = displayedBody(key)?.mesh.geometry;
+  if (!geometry) return '';
+  if (!hashes.has(geometry)) {
+    let hash = 0;
+    for (const value of geometry.getAttribute('position').array)
+      hash = Math.imul(hash ^ Math.round(1e4 * value), 16777619) + 1;
+    hashes.set(geometry, hash);
+  }
+  return `${hashes.get(geometry)} ${physical(key)}`;
+}
+
+export const modelSignature = (): Map<string, string> =>
+  new Map(A.result.bodies.map(({ key }) => [key, signatureOf(key)]));
+
+/** A new mesh body does not count: that is how results themselves come into the design. */
+export const modelChanged = (model: Map<string, string>): boolean =>
+  [...model].some(([key, signature]) => signatureOf(key) !== signature) ||
+  A.result.bodies.some(({ key, shape }) => !model.has(key) && !shape?.faceted);

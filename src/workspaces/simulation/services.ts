@@ -1,0 +1,146 @@
+// What scripts do with studies.
+import { closeCommand } from '../../app/commands/dialog/open';
+import { faceItemAtPoint } from '../../app/selection/items';
+import { showWorkspace } from '../../app/workspace/switch';
+import type { Vec3 } from '../../base/vec';
+import { isConstraint, isLoad } from '../../engine/fem/study/read';
+import {
+  DIRECTIONS,
+  LOAD_NAMES,
+  MESH_SIZES,
+  type MeshSize,
+  type SimulationStudy,
+  STANDARD_GRAVITY,
+  STUDY_TYPES,
+  type StudyConstraint,
+  type StudyFace,
+  type StudyLoad,
+  type StudyOptions,
+  type StudyType,
+} from '../../engine/fem/study/types';
+import { storedFace } from './faces';
+import { kindOf } from './kind-table';
+import { studyMaterial } from './model';
+import { solveStudyNow } from './solve';
+import { stage } from './stage';
+import { simStudy } from './state';
+import {
+  changeSetup,
+  dropStaleResults,
+  frictionlessAxes,
+  NOT_SQUARE,
+  newStudy,
+  putConstraint,
+  putLoad,
+  usualLoad,
+} from './studies';
+import { NO_STUDY } from './windows';
+
+declare module '../../app/script-services' {
+  interface ScriptServices {
+    sim: typeof sim;
+  }
+}
+
+function insist<T>(value: T, refusal: string): NonNullable<T> {
+  if (!value) throw new Error(refusal);
+  return value;
+}
+
+const NO_STUDY_YET = `${NO_STUDY} (simStudy())`;
+
+const facesAt = (points: Vec3[]): StudyFace[] =>
+  points.map(point => storedFace({ ...insist(faceItemAtPoint(point), `No face at ${point}`), point }));
+
+interface NewStudy {
+  type?: StudyType;
+  options?: Partial<StudyOptions>;
+  modes?: number;
+  name?: string;
+  material?: string;
+  mesh?: MeshSize;
+}
+
+export const sim = {
+  study({ type = 'static', options, modes, name, material, mesh }: NewStudy = {}) {
+    insist(
+      Object.hasOwn(STUDY_TYPES, type),
+      `Study type must be one of ${Object.keys(STUDY_TYPES).join(', ')}`,
+    );
+    if (!stage.open) showWorkspace('simulation');
+    closeCommand(false);
+    const given: Partial<SimulationStudy> = {
+      ...(options && { opts: JSON.parse(JSON.stringify(options)) }),
+      ...(modes != null && { modes: Number(modes) || 0 }),
+      ...(name && { name: String(name) }),
+      ...(material && { material: String(material) }),
+      ...(mesh && { meshRes: MESH_SIZES.includes(mesh) ? mesh : 'medium' }),
+    };
+    const study = newStudy(type, given);
+    return { id: study.id, name: study.name, material: studyMaterial(study).name };
+  },
+  constraint(
+    points: Vec3[],
+    { type = 'fixed', dx = 0, dy = 0, dz = 0, ux, uy, uz }: Partial<StudyConstraint> = {},
+  ) {
+    const study = insist(simStudy(), NO_STUDY_YET);
+    const faces = facesAt(points);
+    const held = { ux: ux !== false, uy: uy !== false, uz: uz !== false };
+    const slides = type === 'frictionless' && held.ux && held.uy && held.uz;
+    const fields = {
+      type,
+      dx,
+      dy,
+      dz,
+      faces,
+      ...(slides ? insist(frictionlessAxes(faces), NOT_SQUARE) : held),
+    };
+    insist(isConstraint({ ...fields, id: '', name: '' }), 'A constraint needs numbers for its displacements');
+    const { id, name } = putConstraint(study, fields);
+    return { id, name, faces: faces.length };
+  },
+  load(points: Vec3[], magnitude: number, options: Partial<StudyLoad> & { direction?: Vec3 } = {}) {
+    const study = insist(simStudy(), NO_STUDY_YET);
+    const faces = facesAt(points);
+    const { direction, flip, h = 0, tamb = 20, tmax = 0 } = options;
+    const type = options.type ?? usualLoad(study.type);
+    insist(
+      Object.hasOwn(LOAD_NAMES, type),
+      'Load type must be force, pressure, temp, heat, convection, internal (cooling) or gate (molding)',
+    );
+    const [vx, vy, vz] = direction ?? [0, 0, -1];
+    const dirMode = direction ? 'vector' : 'normal';
+    const fields = {
+      type,
+      faces,
+      dirMode,
+      vx,
+      vy,
+      vz,
+      mag: Number(magnitude) || 0,
+      flip: !!flip,
+      h,
+      tamb,
+      tmax,
+    } as const;
+    insist(isLoad({ ...fields, id: '', name: '' }), 'A load needs numbers for its direction and its figures');
+    const { id, name } = putLoad(study, fields);
+    return { id, name, faces: faces.length };
+  },
+  gravity(on: boolean, { dir = '-Z', g }: { dir?: string; g?: number } = {}) {
+    const study = insist(simStudy(), NO_STUDY);
+    insist(DIRECTIONS.includes(dir), `The direction must be one of ${DIRECTIONS.join(', ')}`);
+    changeSetup(study, () => (study.gravity = { on: !!on, dir, g: Number(g) || STANDARD_GRAVITY }));
+    return { ...study.gravity };
+  },
+  async solve() {
+    const study = insist(simStudy(), NO_STUDY);
+    const results = insist(await solveStudyNow(study), 'Solve failed — check the pre-check messages');
+    return kindOf(study)!.report(results, study);
+  },
+  results() {
+    dropStaleResults();
+    const study = simStudy();
+    return study?.results ? kindOf(study)!.report(study.results, study) : null;
+  },
+};

@@ -1,0 +1,75 @@
+// A solve from the pre-check to the closing message.
+import { modelSettled } from '../../app/document/background';
+import { filamentCatalog } from '../../app/looks/filaments';
+import { soon } from '../../app/shell/run';
+import { A } from '../../app/state';
+import { type SimulationStudy, STUDY_TYPES, type StudyResults } from '../../engine/fem/study/types';
+import { toast } from '../../ui/messages';
+import { kindOf, type StudyKind } from './kind-table';
+import { materialWarnings, modelChanged, modelSignature, studyInput, studyMaterial } from './model';
+import { showIssues, studyIssues } from './precheck';
+import { stopProbing } from './results/probe';
+import { simStudy } from './state';
+import { setupText } from './studies';
+import { refresh, showResults } from './view';
+import { showWindow } from './windows';
+
+const solving = new Set<string>();
+
+/** Null after a failed pre-check and after Escape. What the solver refuses is thrown as a sentence. */
+export async function solveStudyNow(study: SimulationStudy): Promise<StudyResults | null> {
+  if (solving.has(study.id)) throw new Error(`${study.name} is being solved — Esc stops it`);
+  solving.add(study.id);
+  try {
+    // Filaments become materials as their catalogue is read.
+    await Promise.allSettled([modelSettled(), filamentCatalog()]);
+    const [kind, issues] = [kindOf(study), studyIssues(study)];
+    if (issues.length) showIssues(issues);
+    else if (kind) return await run(study, kind);
+    else soon(STUDY_TYPES[study.type]);
+    return null;
+  } finally {
+    solving.delete(study.id);
+  }
+}
+
+export const simSolve = (study: SimulationStudy): Promise<StudyResults | null> =>
+  solveStudyNow(study).catch(error => {
+    toast(error.message, 'err');
+    return null;
+  });
+
+async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResults | null> {
+  const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
+  const [material, doubts] = [studyMaterial(study).name, materialWarnings(study)];
+  toast('Meshing…');
+  const input = studyInput(study);
+  const solved = await kind.solve(input, study);
+  if (!solved) return null;
+  if (!A.sim.studies.includes(study) || setup !== setupText(study) || modelChanged(model))
+    throw new Error('The study or the model changed while it was being solved — solve it again');
+  const ms = Math.round(performance.now() - begun);
+  // Types with materials of their own name them themselves.
+  const warnings = [...(solved.warnings ?? []), ...(solved.mat.name === material ? doubts : [])];
+  study.results = {
+    ...solved,
+    warnings,
+    ms,
+    solvedAt: Date.now(),
+    model,
+    bodies: input.bodies.map(({ key }) => key),
+  };
+  const message = solved.message.replace('{s}', (ms / 1000).toFixed(1));
+  toast([message, ...warnings.map(text => `⚠ ${text}`)].join(' · '));
+  stopProbing();
+  if (study === simStudy()) showResults();
+  else refresh();
+  if (kind.summaryAtOnce && !A._scripting) simSummary(study.results, study);
+  return study.results;
+}
+
+export function simSummary(results: StudyResults, study: SimulationStudy): void {
+  const body = kindOf(study)?.summary?.(results);
+  if (body) showWindow(study.name, body);
+  else toast('This study type shows its numbers in the Results dialog and the message after solving');
+}

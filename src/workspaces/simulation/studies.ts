@@ -1,0 +1,156 @@
+// Every change to the studies, each one step to undo. A change of a study's setup drops its results.
+import { random36 } from '../../app/document/ids';
+import { markChanged } from '../../app/document/title';
+import { A } from '../../app/state';
+import { UndoStack } from '../../base/undo-stack';
+import { facetsOf } from '../../engine/fem/study/faces';
+import {
+  LOAD_NAMES,
+  type LoadType,
+  type SimulationStudy,
+  STANDARD_GRAVITY,
+  STUDY_TYPES,
+  type StudyConstraint,
+  type StudyFace,
+  type StudyItem,
+  type StudyLoad,
+  type StudyType,
+} from '../../engine/fem/study/types';
+import { toast } from '../../ui/messages';
+import { faceTris } from './faces';
+import { kindOf } from './kind-table';
+import { modelChanged } from './model';
+import { stopProbing } from './results/probe';
+import { simJSON, simResults, simStudy } from './state';
+import { refresh, showSetup } from './view';
+
+const newId = () => `t${random36(6)}`;
+
+/** All that a solve depends on. */
+export const setupText = (study: SimulationStudy): string =>
+  JSON.stringify({ ...study, name: '', contacts: undefined, results: null });
+
+export const studySteps = new UndoStack({
+  take: () => JSON.stringify({ ...simJSON(), sel: A.sim.sel }),
+  restore(text) {
+    const solved = new Map(A.sim.studies.map(study => [setupText(study), study.results]));
+    Object.assign(A.sim, JSON.parse(text));
+    for (const study of A.sim.studies) study.results = solved.get(setupText(study)) ?? null;
+    markChanged();
+    refresh();
+  },
+  limit: 100,
+});
+
+export function changeStudies(edit: () => unknown): void {
+  studySteps.push();
+  edit();
+  markChanged();
+  refresh();
+}
+
+export const changeSetup = (study: SimulationStudy, edit: () => unknown): void =>
+  changeStudies(() => {
+    edit();
+    study.results = null;
+  });
+
+export function dropStaleResults(): void {
+  const stale = A.sim.studies.filter(({ results }) => results && modelChanged(results.model));
+  for (const study of stale) study.results = null;
+  if (stale.length) refresh();
+}
+
+function append(study: SimulationStudy): SimulationStudy {
+  changeStudies(() => {
+    A.sim.studies.push(study);
+    A.sim.sel = study.id;
+  });
+  return study;
+}
+
+export function newStudy(type: StudyType = 'static', given: Partial<SimulationStudy> = {}): SimulationStudy {
+  const study: SimulationStudy = {
+    id: newId(),
+    name: `Study ${A.sim.studies.length + 1} - ${STUDY_TYPES[type]}`,
+    type,
+    material: null,
+    constraints: [],
+    loads: [],
+    gravity: { on: false, dir: '-Z', g: STANDARD_GRAVITY },
+    meshRes: type === 'generative' ? 'coarse' : 'medium',
+    results: null,
+    ...given,
+  };
+  kindOf(study)?.begin?.(study, { ...given.opts });
+  return append(study);
+}
+
+export function cloneStudy(study: SimulationStudy): void {
+  const name = `${study.name.replace(/^Study \d+/, `Study ${A.sim.studies.length + 1}`)} (copy)`;
+  append(structuredClone({ ...study, id: newId(), name, results: null }));
+  toast(`Cloned to ${name} — change loads or material and solve to compare`);
+}
+
+export function deleteStudy(study: SimulationStudy): void {
+  A.sim.showing = false;
+  changeStudies(() => {
+    A.sim.studies = A.sim.studies.filter(other => other !== study);
+    A.sim.sel = simStudy()?.id ?? null;
+  });
+}
+
+export function simActivate({ id, name }: SimulationStudy): void {
+  A.sim.sel = id;
+  stopProbing();
+  if (!A.sim.showing || simResults()) refresh();
+  else {
+    showSetup();
+    toast(`${name} isn't solved yet — showing its setup`);
+  }
+}
+
+type Unnamed<Item> = Omit<Item, 'id' | 'name'>;
+
+function put<Item extends StudyItem>(study: SimulationStudy, list: Item[], item: Item): Item {
+  const at = list.findIndex(({ id }) => id === item.id);
+  changeSetup(study, () => (list[at < 0 ? list.length : at] = item));
+  return item;
+}
+
+export function putConstraint(study: SimulationStudy, fields: Unnamed<StudyConstraint>, id = newId()) {
+  const old = study.constraints.find(one => one.id === id);
+  const kind =
+    fields.type === 'prescribed' ? 'Displacement' : fields.type === 'frictionless' ? 'Frictionless' : 'Fixed';
+  return put(study, study.constraints, {
+    id,
+    name: `${kind}${study.constraints.length + 1}`,
+    ...old,
+    ...fields,
+  });
+}
+
+export function putLoad(study: SimulationStudy, fields: Unnamed<StudyLoad>, id = newId()) {
+  const old = study.loads.find(one => one.id === id);
+  const kind = LOAD_NAMES[fields.type];
+  const others = study.loads.filter(load => load !== old && load.type === fields.type);
+  const name = old?.name.startsWith(kind) ? old.name : `${kind}${others.length + 1}`;
+  return put(study, study.loads, { ...old, ...fields, id, name });
+}
+
+const USUAL_LOADS: Partial<Record<StudyType, LoadType>> = {
+  thermal: 'temp',
+  cooling: 'internal',
+  molding: 'gate',
+};
+export const usualLoad = (type: StudyType = 'static'): LoadType => USUAL_LOADS[type] ?? 'force';
+
+/** The first of X, Y and Z that all these faces are square to, as the components that are held. */
+export function frictionlessAxes(faces: StudyFace[]) {
+  const facets = facetsOf(faceTris(faces)).filter(({ area }) => area > 1e-9);
+  const axis = [0, 1, 2].find(
+    q => facets.length && facets.every(({ normal }) => Math.abs(normal[q]) >= 0.98),
+  );
+  return axis === undefined ? undefined : { ux: axis === 0, uy: axis === 1, uz: axis === 2 };
+}
+export const NOT_SQUARE = 'Frictionless works on flat faces square to X, Y or Z (all the same way)';

@@ -1,0 +1,50 @@
+// What the commands of the workspace share: their preconditions, plain windows, and menus under a button.
+import { html } from 'lit-html';
+import type { Option } from '../../app/commands/types';
+import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
+import { type MenuItem, openMenu } from '../../ui/menu';
+import { closeModal, modal, toast } from '../../ui/messages';
+import { simResults, simStudy } from './state';
+
+export const NO_STUDY = 'Create a study first';
+export const NOT_SOLVED = 'Solve the study first';
+
+export const withStudy = (use: (study: SimulationStudy) => unknown) => (): void => {
+  const study = simStudy();
+  if (study) use(study);
+  else toast(NO_STUDY);
+};
+
+export const withResults =
+  (use: (results: StudyResults, study: SimulationStudy) => unknown, refusal = NOT_SOLVED) =>
+  (): void => {
+    const results = simResults();
+    if (results) use(results, simStudy()!);
+    else toast(refusal);
+  };
+
+export const showWindow = (title: string, body: unknown): void =>
+  modal(
+    title,
+    html`<div class="mbody scroll simwindow">${body}</div>
+      <footer class="mfoot"><button class="btn primary" @click=${closeModal}>Close</button></footer>`,
+  );
+
+export const bullets = (texts: string[]) => html`<ul>${texts.map(text => html`<li>${text}</li>`)}</ul>`;
+
+/** Names with their values. */
+export const facts = (rows: [name: string, value: unknown][]) =>
+  html`<table class="table simfacts">${rows.map(([name, value]) => html`<tr><td class="dim">${name}</td><td>${value}</td></tr>`)}</table>`;
+
+export function menuUnder(command: string, items: MenuItem[]): void {
+  const button = document.querySelector(`#panels .tool[data-id=${command}]`)?.getBoundingClientRect();
+  if (button?.width) openMenu(items, button.left, button.bottom + 2);
+  else openMenu(items, innerWidth / 2, 120);
+}
+
+export const optionsFrom = (captions: Record<string, string>): Option[] => Object.entries(captions);
+
+export const amount = <K extends string>(key: K, label: string, unit: string, step?: number) =>
+  ({ key, type: 'number', label, unit, step }) as const;
+
+export const group = (label: string) => ({ key: `group ${label}`, type: 'group', label }) as const;
