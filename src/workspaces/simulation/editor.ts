@@ -4,20 +4,28 @@ import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { whileIn } from '../../app/workspace/switch';
 import type { Editor } from '../../app/workspace/types';
+import * as FEM from '../../engine/fem';
 import { toast } from '../../ui/messages';
 import './commands/results';
 import './commands/study';
 import './commands/supports';
+import { STUDY_KINDS } from './kind-table';
 import { isProbing, probeOff } from './results/probe';
 import { sim } from './services';
 import './simulation.css';
+import { simSolve } from './solve';
 import { openStage, stage } from './stage';
 import { simResults, simStudy } from './state';
-import { dropStaleResults, studySteps } from './studies';
+import { dropStaleResults, newStudy, studySteps } from './studies';
 import { OPEN_ROWS, studyRows } from './tree';
 import { drawScene, setupTab, showResults, showSetup } from './view';
 
 import.meta.glob(['./kinds/*.ts', '!./kinds/*.test.ts'], { eager: true });
+
+// For test scripts outside the page.
+Object.assign(globalThis, {
+  __SIM: () => ({ FEM, STUDY_KINDS, simStudy, simSolve, simShowResults: showResults, newStudy }),
+});
 
 /** A script that has entered has made its own study by then. */
 const FIRST_STUDY_MS = 60;

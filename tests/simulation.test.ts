@@ -1,0 +1,120 @@
+// Studies as a user works with them: set up by clicks, solved, inspected, saved, and outdated by a change.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from './program';
+import { onScreen } from './screen';
+import { asUser } from './user';
+
+let program: Program;
+const { script, run, command, press, clickAt, type, said } = asUser(() => program);
+const { see, click } = onScreen(() => program.page);
+const choose = (key: string, value: string) => program.page.select(`#dialog [data-key=${key}] select`, value);
+const until = (code: string) => program.page.waitForFunction(code, { polling: 30 });
+const STUDY = '__SIM().simStudy()';
+
+beforeAll(async () => {
+  program = await startProgram();
+  await run('__V.animDur = 0');
+});
+afterAll(() => program?.stop());
+
+/** From -50 to 50 in X, 0 to 20 in Y and 0 to 10 in Z, held at its low end. */
+const BAR = `kn.newDocument(); kn.box(100, 20, 10, { y: 10 }); kn.simStudy({ mesh: 'coarse' }); kn.simConstraint([[-50, 10, 5]]);`;
+
+test('in an inch design a face is moved by a tenth of an inch, and a slice changes no value', async () => {
+  await script(BAR);
+  await run(`__A.units = 'in'; __V.fit()`);
+  await command('sim_constraint');
+  await choose('type', 'prescribed');
+  await clickAt([50, 10, 5]);
+  await type('dx', '0.1');
+  await press('OK');
+  await command('sim_solve');
+  await see('#dialog', 'Ready to solve');
+  await press('Solve');
+  await said('max displacement 2.54');
+  await see('#simLegend', 'Safety Factor');
+  expect(await run(`${STUDY}.results.u.at(-3)`)).toBeCloseTo(2.54, 9);
+
+  await run(`window.stress = ${STUDY}.results.vmNode`);
+  await command('sim_slice');
+  await choose('ax', '1');
+  await type('at', '25');
+  await press('OK');
+  const cut = `__V.world.getObjectByName('simres').children.at(-1).geometry.attributes.position.getY(0)`;
+  expect(await run(`[${cut}, ${STUDY}.results.vmNode === stress]`)).toEqual([5, true]);
+
+  await command('sim_finish');
+  expect(await run(`[__V.bodies[0].mesh.visible, !!document.getElementById('simLegend')]`)).toEqual([
+    true,
+    false,
+  ]);
+});
+
+test('a saved study comes back without results, finds its faces again, and follows a longer part', async () => {
+  const first = await script(
+    `${BAR} kn.simLoad([[50, 10, 5]], 2000, { flip: true }); return await kn.simSolve()`,
+  );
+  expect(first.reactions).toEqual([{ constraint: 'Fixed1', fx: expect.closeTo(-2000, 1), fy: 0, fz: 0 }]);
+  const before = await run(`({ ...${STUDY}, results: null })`);
+  const path = join(program.home, 'bar.kelderon');
+  await script(`await kn.save(${JSON.stringify(path)}); kn.newDocument()`);
+  expect(JSON.parse(readFileSync(path, 'utf8')).sim.studies).toEqual([before]);
+  await program.api('/open', { path });
+  expect(await run(STUDY)).toEqual(before);
+
+  const [again, stale, longer] = await script(`const again = await kn.simSolve();
+    kn.setParam(__A.features[0].id, 'w', 200); kn.bodies();
+    return [again, kn.simResults(), await kn.simSolve()]`);
+  expect([again.maxDisplacement, stale]).toEqual([first.maxDisplacement, null]);
+  expect(longer.maxDisplacement / first.maxDisplacement).toBeCloseTo(2, 1);
+
+  await (await see('.pill', 'Force1')).click({ button: 'right' });
+  await click('.menu .item', 'Suppress');
+  await see('.pill', 'Results: not solved');
+});
+
+test('frictionless faces hold their own axis only, which the pre-check finds too little', async () => {
+  await script(`kn.newDocument(); kn.box(20, 20, 20); kn.simStudy(); kn.simLoad([[10, 0, 10]], 100)`);
+  await command('sim_constraint');
+  await choose('type', 'frictionless');
+  const face = (z: number) => ({ kind: 'face', faceId: null, point: [1, 2, z] });
+  await run(
+    `kelderonUI.set('faces', ${JSON.stringify([face(0), face(20)])}.map(face => ({ ...face, body: __V.bodies[0].key })))`,
+  );
+  await press('OK');
+  expect(await run(`${STUDY}.constraints`)).toMatchObject([
+    { name: 'Frictionless1', ux: false, uy: false, uz: true },
+  ]);
+  await expect(script('await kn.simSolve()')).rejects.toThrow('check the pre-check messages');
+  await see('#modal', 'Move along X, Move along Y, Rotate about Z');
+  await press('Close');
+});
+
+test('only bodies whose faces meet are in contact, and the first visible one gives the material', async () => {
+  const { material, warnings } = await script(`kn.newDocument();
+    for (const at of [{ x: -40 }, {}, { z: 10 }, { x: 10.03 }]) kn.box(10, 10, 10, at);
+    const keys = kn.bodies().map(body => body.key);
+    kn.material(keys[0], 'Brass'); kn.material(keys[1], 'Aluminum'); __A.hidden.bodies.add(keys[0]); __knRebuild();
+    kn.simStudy({ mesh: 'coarse' }); kn.simConstraint([[0, 0, 0]]); kn.simLoad([[0, 0, 20]], 100);
+    return await kn.simSolve()`);
+  expect([material, warnings]).toEqual(['Aluminum', [expect.stringContaining('different materials')]]);
+  await command('sim_contactp');
+  await said('across 1 contact ·');
+});
+
+test('the kept shape is promoted, not the body that it was found in', async () => {
+  await script(`${BAR} kn.simLoad([[50, 10, 5]], 100, { direction: [0, 0, -1] }); await kn.simSolve()`);
+  await run(`${STUDY}.results.crit = ${STUDY}.results.sf;
+    __SIM().STUDY_KINDS.get('static').keptSurface = () => ({
+      pos: Float64Array.of(0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0, 9), idx: Uint32Array.of(0, 2, 1, 0, 1, 3, 1, 2, 3, 0, 3, 2) })`);
+  await command('sim_promote');
+  await said('(4 triangles)');
+  await until('__V.bodies.length === 2');
+  expect(
+    await run(
+      '[atob(__A.features.at(-1).data).length, __A.workspace, ...__V.bodies.map(body => body.mesh.visible)]',
+    ),
+  ).toEqual([84 + 50 * 4, 'design', false, true]);
+});
