@@ -10,7 +10,6 @@ let program: Program;
 const { script, run, command, press, clickAt, type, said } = asUser(() => program);
 const { see, click } = onScreen(() => program.page);
 const choose = (key: string, value: string) => program.page.select(`#dialog [data-key=${key}] select`, value);
-const until = (code: string) => program.page.waitForFunction(code, { polling: 30 });
 const STUDY = '__SIM().simStudy()';
 
 beforeAll(async () => {
@@ -65,7 +64,7 @@ test('a saved study comes back without results, finds its faces again, and follo
   expect(await run(STUDY)).toEqual(before);
 
   const [again, stale, longer] = await script(`const again = await kn.simSolve();
-    kn.setParam(__A.features[0].id, 'w', 200); kn.bodies();
+    kn.setParam(__A.features[0].id, 'size', [200, 20, 10]); kn.bodies();
     return [again, kn.simResults(), await kn.simSolve()]`);
   expect([again.maxDisplacement, stale]).toEqual([first.maxDisplacement, null]);
   expect(longer.maxDisplacement / first.maxDisplacement).toBeCloseTo(2, 1);
@@ -104,17 +103,26 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
   await said('across 1 contact ·');
 });
 
-test('the kept shape is promoted, not the body that it was found in', async () => {
+test('the kept shape is promoted as a closed mesh, not the body that it was found in', async () => {
   await script(`${BAR} kn.simLoad([[50, 10, 5]], 100, { direction: [0, 0, -1] }); await kn.simSolve()`);
-  await run(`${STUDY}.results.crit = ${STUDY}.results.sf;
-    __SIM().STUDY_KINDS.get('static').keptSurface = () => ({
-      pos: Float64Array.of(0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0, 9), idx: Uint32Array.of(0, 2, 1, 0, 1, 3, 1, 2, 3, 0, 3, 2) })`);
+  // What is stressed more than a third of the most: two flanges at the held end.
+  await run(`(r => (r.crit = r.vmNode.map(stress => (1.5 * stress) / r.maxVM)))(${STUDY}.results)`);
   await command('sim_promote');
-  await said('(4 triangles)');
-  await until('__V.bodies.length === 2');
-  expect(
-    await run(
-      '[atob(__A.features.at(-1).data).length, __A.workspace, ...__V.bodies.map(body => body.mesh.visible)]',
-    ),
-  ).toEqual([84 + 50 * 4, 'design', false, true]);
+  await said('Promoted');
+  const stl = Buffer.from(await run('__A.features.at(-1).data'), 'base64');
+  const triangles = stl.readUInt32LE(80);
+  expect(stl.length).toBe(84 + 50 * triangles);
+  const odd = new Set<string>();
+  for (let at = 96; at < stl.length; at += 50) {
+    const corners = [0, 12, 24].map(from => stl.toString('hex', at + from, at + from + 12));
+    for (const edge of corners.map((corner, i) => [corner, corners[(i + 1) % 3]].sort().join()))
+      if (!odd.delete(edge)) odd.add(edge);
+  }
+  expect([triangles > 100, odd.size]).toEqual([true, 0]);
+  expect(await run('[__A.workspace, ...__V.bodies.map(body => body.mesh.visible)]')).toEqual([
+    'design',
+    false,
+    true,
+  ]);
+  expect((await script('return kn.bodies()'))[1].max[0]).toBeLessThan(20);
 });

@@ -6,6 +6,7 @@ export * from './eigen';
 export * from './element';
 export * from './fatigue';
 export * from './materials';
+export * from './mesh/iso';
 export * from './mesh/near';
 export * from './mesh/sample';
 export * from './mesh/sizing';

@@ -9,7 +9,6 @@ import { toast } from '../../ui/messages';
 import './commands/results';
 import './commands/study';
 import './commands/supports';
-import { STUDY_KINDS } from './kind-table';
 import { isProbing, probeOff } from './results/probe';
 import { sim } from './services';
 import './simulation.css';
@@ -24,7 +23,7 @@ import.meta.glob(['./kinds/*.ts', '!./kinds/*.test.ts'], { eager: true });
 
 // For test scripts outside the page.
 Object.assign(globalThis, {
-  __SIM: () => ({ FEM, STUDY_KINDS, simStudy, simSolve, simShowResults: showResults, newStudy }),
+  __SIM: () => ({ FEM, simStudy, simSolve, simShowResults: showResults, newStudy }),
 });
 
 /** A script that has entered has made its own study by then. */

@@ -12,7 +12,6 @@ import type {
   StudyResults,
   StudyType,
 } from '../../engine/fem/study/types';
-import type { TriMesh } from '../../engine/meshops';
 
 export interface StudyKind {
   /** Null when it was stopped. It throws a sentence for the user. */
@@ -29,8 +28,6 @@ export interface StudyKind {
   /** Browser rows in place of the study's material. */
   rows?(study: SimulationStudy): Row[];
 
-  /** The material that a shape keeps at the result's level: shown in place of the bodies, and promoted. */
-  keptSurface?(results: StudyResults): TriMesh;
   /** Tags and points that lie over results that are not sliced. */
   marks?(results: StudyResults): Object3D[];
   /** The body of the Results Summary window. */

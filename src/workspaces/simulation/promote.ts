@@ -3,15 +3,15 @@ import { insertMeshData } from '../../app/insert/models';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { toBase64 } from '../../base/base64';
+import { keptSurface } from '../../engine/fem/mesh/iso';
 import { grouped } from '../../engine/fem/study/prepare';
 import { stlBytes, triangleCount } from '../../engine/meshops';
 import { toast } from '../../ui/messages';
-import { kindOf } from './kind-table';
-import { simStudy } from './state';
+import { simResults } from './state';
 
 export async function simPromote(): Promise<void> {
-  const study = simStudy();
-  const shape = study?.results?.crit && kindOf(study)?.keptSurface?.(study.results);
+  const results = simResults();
+  const shape = results?.crit && keptSurface(results.mesh, results.crit, results.isoLevel);
   if (!shape) return toast('Solve a Shape Optimization study first');
   if (!shape.idx.length) return toast('Nothing is kept at this level — lower "Keep material above"', 'err');
   const bytes = stlBytes(shape.pos, shape.idx);

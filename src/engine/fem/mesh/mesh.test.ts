@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
-import { flipped } from '../../meshops';
+import { flipped, meshVolume } from '../../meshops';
 import { materialFor, NAMED } from '../materials';
 import { block, boxBody, pipeBody } from '../samples.test-kit';
+import { isoShape } from './iso';
 import { nodesNearTriangles, pointTriDist, soupOf } from './near';
 import { eachSpan } from './rays';
 import { boundaryEdges, sampler } from './sample';
@@ -73,6 +74,17 @@ test('faces capture one layer of nodes, and fields are read beside the mesh too'
   const read = (x: number) => sampler(stub)(x, 0.3, 1.2, stub.nodes, 3, 0);
   expect([0.25, 1.5, 3.5, 7].map(x => +read(x).toFixed(9))).toEqual([0.25, 1.5, 2, 0]);
   expect(boundaryEdges(stub)).toHaveLength(10 * 8);
+});
+
+test('the surface of a level encloses what lies above it, with caps where it meets the skin', () => {
+  const mesh = block([6, 6, 6], [5, 4, 3]);
+  const slope = Array.from(
+    { length: mesh.nnode },
+    (_, n) => 5 - mesh.nodes[3 * n] - mesh.nodes[3 * n + 1] - mesh.nodes[3 * n + 2],
+  );
+  const { pos, idx } = isoShape(mesh, slope, 0.15);
+  // Away from the origin, a missing or turned triangle shows in the volume.
+  expect(meshVolume({ pos: pos.map(at => at + 7), idx })).toBeCloseTo(4.85 ** 3 / 6, 6);
 });
 
 test('a rib is as thick as it is, and the block beside it keeps its thickness up to its skin', () => {

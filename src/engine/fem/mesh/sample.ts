@@ -58,25 +58,31 @@ export function sampler(mesh: VoxelMesh) {
   };
 }
 
-/** Towards each neighbour of a cell, and the corners of the face between them. */
+/**
+ * Towards each neighbour of a cell, and the corners of the face between them, counter-clockwise from outside.
+ * The diagonal from the first corner runs the same way on opposite faces.
+ */
 // biome-ignore format: a table
 const FACES: [Vec3, number[]][] = [
-  [[-1, 0, 0], [0, 3, 7, 4]], [[1, 0, 0], [1, 2, 6, 5]], [[0, -1, 0], [0, 1, 5, 4]],
-  [[0, 1, 0], [3, 2, 6, 7]], [[0, 0, -1], [0, 1, 2, 3]], [[0, 0, 1], [4, 5, 6, 7]],
+  [[-1, 0, 0], [0, 4, 7, 3]], [[1, 0, 0], [1, 2, 6, 5]], [[0, -1, 0], [0, 1, 5, 4]],
+  [[0, 1, 0], [3, 7, 6, 2]], [[0, 0, -1], [0, 3, 2, 1]], [[0, 0, 1], [4, 5, 6, 7]],
 ];
 
-/** The two nodes of each side of each outer cell face. */
-export function boundaryEdges(mesh: VoxelMesh): number[] {
-  const ends: number[] = [];
+/** Hands over the four nodes of each cell face that has no cell beyond it. */
+export function eachOuterFace(mesh: VoxelMesh, see: (...nodes: number[]) => void): void {
   for (let k = 0, c = 0, at = 0; k < mesh.nz; k++)
     for (let j = 0; j < mesh.ny; j++)
       for (let i = 0; i < mesh.nx; i++, c++) {
         if (!mesh.cell[c]) continue;
         for (const [to, corners] of FACES)
-          if (!isFilled(mesh, i + to[0], j + to[1], k + to[2]))
-            for (let n = 0; n < 4; n++)
-              ends.push(mesh.elems[at + corners[n]], mesh.elems[at + corners[(n + 1) % 4]]);
+          if (!isFilled(mesh, i + to[0], j + to[1], k + to[2])) see(...corners.map(a => mesh.elems[at + a]));
         at += 8;
       }
+}
+
+/** The two nodes of each side of each outer cell face. */
+export function boundaryEdges(mesh: VoxelMesh): number[] {
+  const ends: number[] = [];
+  eachOuterFace(mesh, (a, b, c, d) => ends.push(a, b, b, c, c, d, d, a));
   return ends;
 }

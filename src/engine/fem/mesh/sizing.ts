@@ -8,8 +8,8 @@ import { sortedValues, wallThickness } from './thickness';
 import { countsOf, gridOver, originOf, stepsOf, type VoxelMesh, voxelize } from './voxelize';
 
 export const CELLS_ACROSS = 4;
-/** Empty cells cost memory too. */
-const LARGEST_GRID = 12e6;
+/** Empty cells cost memory too: the grid may have this many for each element allowed. */
+const GRID_CELLS = 30;
 const RAYS = 96;
 
 function together(bodies: TriMesh[]): TriMesh {
@@ -25,13 +25,13 @@ function together(bodies: TriMesh[]): TriMesh {
 }
 
 /** Gauges the triangles themselves, since a wall thinner than a cell is not in the mesh to be measured. */
-function gauge(bodies: TriMesh[]): { wall: number; volume: number; box: number } {
+function gauge(bodies: TriMesh[]): { wall: number; axes: number[]; volume: number; box: number } {
   const grid = gridOver(bodies, { maxCells: 1, minAcross: 1, maxAlong: 1 });
   const extent = stepsOf(grid).map((h, axis) => h * countsOf(grid)[axis]);
   const step = extent.map(side => side / RAYS) as Vec3;
   const all = together(bodies);
   const normal = (t: number) => triNormal(all.pos, all.idx, t).slice(0, 3) as Vec3;
-  const walls: [thickness: number, area: number][] = [];
+  const walls: [thickness: number, area: number, axis: number][] = [];
   let volume = 0;
   for (const axis of [0, 1, 2]) {
     const area = step[(axis + 1) % 3] * step[(axis + 2) % 3];
@@ -43,7 +43,7 @@ function gauge(bodies: TriMesh[]): { wall: number; volume: number; box: number }
         const front = normal(entry);
         const square = Math.abs(front[axis]);
         if (square > 0.55 && to - from > 1e-3 && dot(front, normal(exit)) < -0.9)
-          walls.push([(to - from) * square, area]);
+          walls.push([(to - from) * square, area, axis]);
       },
     );
   }
@@ -53,11 +53,12 @@ function gauge(bodies: TriMesh[]): { wall: number; volume: number; box: number }
   const found = walls
     .sort((a, b) => a[0] - b[0])
     .find(([thickness, area]) => (seen += area) >= Math.max(least, 2 * thickness ** 2));
-  return {
-    wall: Math.min(found?.[0] ?? Infinity, ...extent),
-    volume,
-    box: extent[0] * extent[1] * extent[2],
-  };
+  const wall = Math.min(found?.[0] ?? Infinity, ...extent);
+  // The axes along which cells are counted across it.
+  const axes = [0, 1, 2].filter(
+    q => extent[q] < 1.5 * wall || walls.some(one => one[2] === q && one[0] < 1.5 * wall),
+  );
+  return { wall, axes, volume, box: extent[0] * extent[1] * extent[2] };
 }
 
 export interface SizedMesh {
@@ -69,10 +70,10 @@ export interface SizedMesh {
 
 /** About `maxCells` in the box; finer where walls ask for it, up to about `mostElements` filled cells. */
 export function meshForWalls(bodies: TriMesh[], maxCells: number, mostElements: number): SizedMesh {
-  let { wall, volume, box } = gauge(bodies);
-  const finest = Math.max(Math.cbrt(volume / mostElements), Math.cbrt(box / LARGEST_GRID));
+  let { wall, axes, volume, box } = gauge(bodies);
+  const finest = Math.cbrt(Math.max(volume, box / GRID_CELLS) / mostElements);
   const edge = (grid: CellSize) => Math.max(...stepsOf(grid));
-  const across = (grid: CellSize) => Math.floor(wall / edge(grid) + 0.01);
+  const across = (grid: CellSize) => Math.floor(wall / Math.max(...axes.map(q => stepsOf(grid)[q])) + 0.01);
   const meshed = () => {
     const usual = gridOver(bodies, { maxCells });
     const size = Math.max(wall / CELLS_ACROSS, finest);
@@ -83,7 +84,7 @@ export function meshForWalls(bodies: TriMesh[], maxCells: number, mostElements: 
     // Tapers and thin rods have no two parallel sides, but the cells show them.
     const thin = sortedValues(mesh, wallThickness(mesh))[Math.floor(mesh.nel / 20)];
     if (thin < (CELLS_ACROSS - 0.5) * mesh.h) {
-      wall = thin;
+      [wall, axes] = [thin, [0, 1, 2]];
       mesh = meshed();
     }
   }

@@ -22,26 +22,31 @@ const squareDist = (a: Corner, b: Corner) => (a[0] - b[0]) ** 2 + (a[1] - b[1]) 
 function split({ positions, normals }: Skin, limit: number): Skin | null {
   const [points, facing] = [new Float32Array(3 * MOST_CORNERS), new Float32Array(3 * MOST_CORNERS)];
   let used = 0;
-  const cornerAt = (at: number) => [...positions.subarray(at, at + 3), ...normals.subarray(at, at + 3)];
-  for (let t = 0; t < positions.length; t += 9) {
-    const stack = [[cornerAt(t), cornerAt(t + 3), cornerAt(t + 6)]];
-    for (let corners = stack.pop(); corners; corners = stack.pop()) {
-      const [p, q, r] = corners;
-      const sides = [squareDist(p, q), squareDist(q, r), squareDist(r, p)];
-      const long = sides.indexOf(Math.max(...sides));
-      if (sides[long] > limit * limit) {
-        const [a, b, c] = [corners[long], corners[(long + 1) % 3], corners[(long + 2) % 3]];
-        const m = middle(a, b);
-        stack.push([a, m, c], [m, b, c]);
-      } else if (used === points.length) return null;
-      else
-        for (const corner of corners)
-          for (let axis = 0; axis < 3; axis++, used++) {
-            points[used] = corner[axis];
-            facing[used] = corner[axis + 3];
-          }
+  const emit = (corner: Corner) => {
+    for (let axis = 0; axis < 3; axis++, used++) {
+      points[used] = corner[axis];
+      facing[used] = corner[axis + 3];
     }
+  };
+  const halve = (a: Corner, b: Corner, c: Corner) => {
+    const m = middle(a, b);
+    return fits(a, m, c) && fits(m, b, c);
+  };
+  function fits(a: Corner, b: Corner, c: Corner): boolean {
+    const ab = squareDist(a, b);
+    const bc = squareDist(b, c);
+    const longest = Math.max(ab, bc, squareDist(c, a));
+    if (longest > limit * limit)
+      return longest === ab ? halve(a, b, c) : longest === bc ? halve(b, c, a) : halve(c, a, b);
+    if (used === points.length) return false;
+    emit(a);
+    emit(b);
+    emit(c);
+    return true;
   }
+  const cornerAt = (at: number) => [...positions.subarray(at, at + 3), ...normals.subarray(at, at + 3)];
+  for (let t = 0; t < positions.length; t += 9)
+    if (!fits(cornerAt(t), cornerAt(t + 3), cornerAt(t + 6))) return null;
   return { positions: points.slice(0, used), normals: facing.slice(0, used) };
 }
 

@@ -88,7 +88,7 @@ test('a thin plate gets four cells across, or says that it has not', () => {
   // 75 MPa at mid-length; the centres of the outer cells lie at three quarters of the half thickness.
   expect([r.warnings, sampler(r.mesh)(100, 10, 2, r.vmNode!) / 75]).toEqual([[], expect.closeTo(0.74, 1)]);
   expect(bent([300, 200, 1]).warnings).toEqual([
-    expect.stringMatching(/thinnest wall \(1 mm\) has only 1 cell across/),
+    expect.stringMatching(/thinnest wall \(1 mm\) has only 2 cells across/),
   ]);
 });
 

@@ -11,7 +11,7 @@ const to = (decimals: number, value = 0) => roundTo(value, decimals);
 
 const kind = (figures: (r: StudyResults) => Record<string, unknown>): StudyKind => ({
   solve: input =>
-    runJob(solveStudy, input, { label: 'Meshing', onProgress: (done, text) => done || toast(`${text}…`) }),
+    runJob(solveStudy, input, { label: 'Solving', onProgress: (done, text) => done || toast(`${text}…`) }),
   report: (results, study) => ({ ...baseReport(results, study), ...figures(results) }),
 });
 

@@ -11,6 +11,7 @@ import {
 import { clearGroup } from '../../../app/display/groups';
 import { A } from '../../../app/state';
 import type { Vec3 } from '../../../base/vec';
+import { keptSurface } from '../../../engine/fem/mesh/iso';
 import { boundaryEdges } from '../../../engine/fem/mesh/sample';
 import { extremesAt } from '../../../engine/fem/solver/vectors';
 import {
@@ -71,7 +72,8 @@ export function drawResults(r: StudyResults, kind: StudyKind | undefined): void 
   const bodies = A.viewer.bodies.filter(({ key, visible }) => visible && r.bodies.includes(key));
   for (const { mesh, lines } of bodies) mesh.visible = lines.visible = false;
 
-  const kept = r.field === 'crit' && !r.isoOff && !r.slice && kind?.keptSurface?.(r);
+  const kept =
+    r.field === 'crit' && !r.isoOff && !r.slice && r.crit && keptSurface(r.mesh, r.crit, r.isoLevel);
   const surfaces: (Mesh | LineSegments)[] = [];
   if (kept) {
     const geometry = movable(Float32Array.from(kept.pos), null).setIndex(new BufferAttribute(kept.idx, 1));
