@@ -17,7 +17,6 @@ export const manifest: Manifest = {
   tabs: TABS,
   shownTabs: () => (isGenerative() ? ['DEFINE', 'EXPLORE'] : ['SETUP', 'RESULTS']),
   commands: {
-    gen_setup: 'Generative Design',
     sim_newstudy: 'New Study',
     sim_settings: 'Study Settings',
     sim_materials: 'Study Materials',

@@ -19,7 +19,7 @@ import {
   type StudyType,
 } from '../../engine/fem/study/types';
 import { storedFace } from './faces';
-import { kindOf } from './kind-table';
+import { kindOf, STUDY_KINDS } from './kind-table';
 import { studyMaterial } from './model';
 import { solveStudyNow } from './solve';
 import { stage } from './stage';
@@ -63,10 +63,8 @@ interface NewStudy {
 
 export const sim = {
   study({ type = 'static', options, modes, name, material, mesh }: NewStudy = {}) {
-    insist(
-      Object.hasOwn(STUDY_TYPES, type),
-      `Study type must be one of ${Object.keys(STUDY_TYPES).join(', ')}`,
-    );
+    const ready = (Object.keys(STUDY_TYPES) as StudyType[]).filter(one => STUDY_KINDS.has(one));
+    insist(ready.includes(type), `Study type must be one of ${ready.join(', ')}`);
     if (!stage.open) showWorkspace('simulation');
     closeCommand(false);
     const given: Partial<SimulationStudy> = {
