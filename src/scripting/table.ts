@@ -1,5 +1,6 @@
 // The one table of what scripts can do. The JavaScript object `kn`, the Python module, its help and
 // the summary for the assistant are all made from its rows.
+import type { FieldsOf } from '../engine/kernel/types';
 import type { Kit } from './kit';
 import { camelCase, readSignature, type Signature } from './signature';
 
@@ -27,7 +28,7 @@ export interface Row {
   /** The other fields of the record. */
   record?(given: Given, kit: Kit): Record<string, any>;
   /** Parameters whose sketches stop showing, because the feature has used them. */
-  hides?: string[];
+  hides?: readonly string[];
   /** A parameter without effect; whoever gives it is told. */
   idle?: string;
   /** A type of feature without which the operation is of no use. */
@@ -38,6 +39,18 @@ export interface Row {
   /** The service that answers, such as `cam.setup`; it comes with its workspace. */
   via?: string;
 }
+
+type Words<S> = S extends `${infer First} ${infer Rest}` ? First | Words<Rest> : S;
+type Keys<T> = T extends unknown ? (string extends keyof T ? never : keyof T) : never;
+/** The fields that a row writes into its record. */
+type Written<R> =
+  | (R extends { keep: infer S } ? Words<S> : never)
+  | (R extends { record(...given: any[]): infer Fields } ? Keys<Fields> : never);
+type Strays<R> = R extends { feature: infer T extends string }
+  ? Exclude<Written<R>, keyof FieldsOf<T> | 'type'>
+  : never;
+/** A row that writes a field which its type of feature does not have fails the check, with that field's name. */
+type Checked<R> = [Strays<R>] extends [never] ? unknown : { noSuchField: Strays<R> };
 
 export interface Operation extends Row {
   signature: Signature;
@@ -63,8 +76,11 @@ const FIRST = [
 const rank = (group: string) => (FIRST.includes(group) ? FIRST.indexOf(group) : FIRST.length);
 
 /** Adds rows under a heading; each key is a signature. */
-export function operations(group: string, rows: Record<string, Row>): void {
-  for (const [text, row] of Object.entries(rows)) {
+export function operations<const R extends Record<string, Row>>(
+  group: string,
+  rows: R & NoInfer<{ [K in keyof R]: Checked<R[K]> }>,
+): void {
+  for (const [text, row] of Object.entries<Row>(rows)) {
     const signature = readSignature(text);
     OPERATIONS.push({ ...row, signature, js: row.js ?? camelCase(signature.name), group });
   }

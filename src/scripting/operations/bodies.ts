@@ -26,7 +26,7 @@ function frozen(chosen: any, { A, bodyKey }: Kit): Record<string, any>[] {
   return wanted.map(({ key, name, shape }) => ({ key, name, brep: serialize(shape) }));
 }
 
-const rows: Record<string, Row> = {
+const rows = {
   'move(body?, dx=0, dy=0, dz=0 / rz=0, rx=0, ry=0, copy=false)': {
     doc: 'Moves a body and turns it around its middle, by angles about z, x and y; or a copy of it.',
     feature: 'move',
@@ -122,7 +122,7 @@ const rows: Record<string, Row> = {
     name: 'Base Feature',
     record: (p, kit) => ({ items: frozen(p.bodies, kit) }),
   },
-};
-for (const row of Object.values(rows)) row.fresh = true;
+} as const satisfies Record<string, Row>;
+for (const row of Object.values<Row>(rows)) row.fresh = true;
 
 operations('Bodies', rows);
