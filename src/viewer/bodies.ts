@@ -20,6 +20,7 @@ import {
 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
+import { dress } from './analysis/shading';
 import { addFinish } from './finishes';
 import { matrixOf } from './geometry';
 import { mirrorRoom } from './render-look';
@@ -85,12 +86,7 @@ function addBody(v: Viewer, b: BodyDisplayInput): void {
     comp: b.comp,
     _mat: material,
   };
-  const shading = v.analysis;
-  if (shading && (!shading.keys?.length || shading.keys.includes(b.key))) {
-    body._origMat = material;
-    body._anTag = shading.tag;
-    mesh.material = shading.mat;
-  }
+  dress(v, body);
   v.applyVS(body);
   v.bodies.push(body);
   if (v.clipPlanes.length) capFor(v, body);

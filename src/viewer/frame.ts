@@ -138,8 +138,6 @@ function draw(v: Viewer): void {
   logView(v, v.viewLog);
   const refresh = v.viewLog.end() || v._gridDirty;
   if (refresh) v.updateGrid();
-  const eye = (v.analysis?.mat as any)?.uniforms?.uEye;
-  if (eye) eye.value.copy(v.camera.position);
   drawScene(v, v.renderer, v.cam);
   v.emit('drawn'); // the picture can be read until this task ends
   v.renderPanes();

@@ -23,19 +23,22 @@ export function segDist2(px: number, py: number, a: ArrayLike<number>, b: ArrayL
   return { d: Math.hypot(px - a[0] - t * dx, py - a[1] - t * dy), t };
 }
 
+const isCutAway = (v: Viewer, p: Vector3): boolean => v.clipPlanes.some(plane => plane.distanceToPoint(p) < -1e-4);
+
 /** The nearest face of a shown body along the ray that `setRay` aimed. */
 export function nearestFace(v: Viewer, skip?: PickFlags['skip']): FaceHit | null {
   const caster = v.raycaster as typeof v.raycaster & { firstHitOnly?: boolean };
   const { far } = caster;
   let best: any = null;
   let owner: DisplayedBody | undefined;
-  caster.firstHitOnly = true;
+  // The first hit may be one that a section has cut away.
+  caster.firstHitOnly = !v.clipPlanes.length;
   for (const body of v.bodies) {
     if (!body.mesh.visible || skip?.has(body.key)) continue;
     const hits: any[] = [];
     acceleratedRaycast.call(body.mesh, caster, hits);
     for (const hit of hits) {
-      if (best && hit.distance >= best.distance) continue;
+      if ((best && hit.distance >= best.distance) || isCutAway(v, hit.point)) continue;
       best = hit;
       owner = body;
       caster.far = hit.distance; // bodies behind it are left at their first box
@@ -127,7 +130,7 @@ function nearestEdge(
         if (!hit || hit.d >= (best ? Math.min(REACH, best.d + SAME) : REACH)) continue;
         const point = edge.pts[i - 1].clone().lerp(edge.pts[i], hit.t);
         const t = off.subVectors(point, ray.origin).dot(ray.direction);
-        if (t > deepest || !isBetter(hit.d, depth - t)) continue;
+        if (t > deepest || isCutAway(v, point) || !isBetter(hit.d, depth - t)) continue;
         depth = t;
         best = { kind: 'edge', body: body.key, edge, d: hit.d, point };
       }

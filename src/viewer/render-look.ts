@@ -204,8 +204,7 @@ export function mirrorRoom(material: MeshStandardMaterial): void {
 }
 
 export function applyRenderLook(v: Viewer, body: DisplayedBody): void {
-  if (body._anTag) return;
-  const material = body.mesh.material as MeshStandardMaterial;
+  const material = body._mat as MeshStandardMaterial;
   const on = !!v.renderCfg;
   body.mesh.castShadow = body.mesh.receiveShadow = on && (body.look?.opacity ?? 1) > 0.5;
   chooseFinish(material, body, on);

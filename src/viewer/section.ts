@@ -2,6 +2,7 @@
 // look solid.
 import { BackSide, FrontSide, type Material, Mesh, MeshBasicMaterial, Plane, Vector3 } from 'three';
 import type { Vec3 } from '../base/vec';
+import { dressAll } from './analysis/shading';
 import type { DisplayedBody } from './types';
 import type { Viewer } from './viewer';
 
@@ -23,8 +24,7 @@ export function setClip(v: Viewer, clip: ClipPlane | null): void {
     for (const material of [body._mat, body.lines.material as Material]) cut(v, material);
     capFor(v, body);
   }
-  if (v.analysis) cut(v, v.analysis.mat);
-  v.requestRender();
+  dressAll(v);
 }
 
 function cut(v: Viewer, material: Material): void {

@@ -3,6 +3,7 @@
 // be changed directly, and `requestRender()` is for changes that the scene's objects do not show.
 import {
   type Box3,
+  type BufferGeometry,
   type Camera,
   DirectionalLight,
   Group,
@@ -16,12 +17,13 @@ import {
   type PMREMGenerator,
   Raycaster,
   Scene,
-  type ShaderMaterial,
   Vector2,
   Vector3,
   WebGLRenderer,
 } from 'three';
 import type { FaceGroup } from '../engine/kernel/types';
+import * as shaders from './analysis/shaders';
+import { type Paint, setPaint, setShading, type Shading } from './analysis/shading';
 import * as bodies from './bodies';
 import * as cameras from './cameras';
 import type { CameraMove, PointLike } from './cameras';
@@ -131,7 +133,9 @@ export class Viewer {
   // Section and analysis shading, which every new body takes on
   clip: section.ClipPlane | null = null;
   clipPlanes: Plane[] = [];
-  analysis: { tag: string; mat: ShaderMaterial; keys?: string[] | null } | null = null;
+  shadings: Shading[] = [];
+  /** From the triangles of a body to their coloured copy. */
+  painted = new Map<BufferGeometry, BufferGeometry>();
 
   constructor(
     readonly container: HTMLElement,
@@ -281,6 +285,21 @@ export class Viewer {
   /** Cuts the scene open along a plane; null closes it. */
   setClip(clip: section.ClipPlane | null) {
     section.setClip(this, clip);
+  }
+
+  // ---------------------------------------------------------------- analyses; null switches one off
+
+  setCurvature(cfg: (shaders.CurvatureOptions & Pick<Shading, 'keys'>) | null) {
+    setShading(this, 'curv', cfg && shaders.curvMaterial(cfg), cfg?.keys);
+  }
+  setZebra(cfg: (shaders.ZebraOptions & Pick<Shading, 'keys'>) | null) {
+    setShading(this, 'zebra', cfg && shaders.zebraMaterial(cfg), cfg?.keys);
+  }
+  setDraftAnalysis(cfg: (shaders.DraftOptions & Pick<Shading, 'keys'>) | null) {
+    setShading(this, 'draft', cfg && shaders.draftMaterial(cfg), cfg?.keys);
+  }
+  setPaint(paints: Paint[]) {
+    setPaint(this, paints);
   }
 
   // ---------------------------------------------------------------- grid

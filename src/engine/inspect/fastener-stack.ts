@@ -1,0 +1,78 @@
+// How far a screw engages, or sticks out: rays beside its hole find the layers of material along it.
+import { add, cross, norm, scale, type Vec3 } from '../../base/vec';
+import { showNumber } from '../../base/units';
+import type { FastenerInfo } from '../kernel/types';
+import type { RayTree } from './ray-tree';
+
+export const SCREWS = ['shcs', 'hex', 'flange', 'button', 'csk', 'setscrew'];
+export const NUTS = ['nut', 'nylock', 'washer', 'lockwasher'];
+
+export interface Stack {
+  /** How much material lies along the screw. */
+  within: number;
+  verdict: string;
+  warning: boolean;
+}
+
+export function nominalDiameter(size: string): number {
+  const [metric, fraction, numbered] = [/M(\d+\.?\d*)/i, /(\d+)\/(\d+)/, /#(\d+)/].map(form => form.exec(size));
+  if (metric) return Number(metric[1]);
+  if (fraction) return (25.4 * Number(fraction[1])) / Number(fraction[2]);
+  return numbered ? (0.06 + 0.013 * Number(numbered[1])) * 25.4 : 3;
+}
+
+type Layer = [start: number, end: number];
+
+/** Rays begin this far before the seat, so that they meet the face under the head. */
+const BEFORE = 0.01;
+
+/** Body by body, so that two plates that lie on each other are two layers. */
+const layersAlong = (start: Vec3, d: Vec3, parts: RayTree[]): Layer[] =>
+  parts.flatMap(part => {
+    const hits: { at: number; enters: boolean }[] = [];
+    part.cast(start, d, 0, 1e9, (distance, enters) => hits.push({ at: distance - BEFORE, enters }));
+    // On the side between two triangles a face is met twice. A ray that first leaves began inside.
+    const turns = hits.sort((a, b) => a.at - b.at).filter((hit, i) => hit.enters !== hits[i - 1]?.enters);
+    return turns.flatMap((hit, i): Layer[] => (hit.enters ? [] : [[turns[i - 1]?.at ?? 0, hit.at]]));
+  });
+
+export function stackOf(screw: FastenerInfo, parts: RayTree[], nuts: RayTree[]): Stack {
+  const { length: L } = screw;
+  const D = nominalDiameter(screw.size);
+  const d = norm(screw.d);
+  const u = norm(cross(Math.abs(d[0]) > 0.9 ? [0, 1, 0] : [1, 0, 0], d));
+  const w = cross(d, u);
+  const around = (factor: number) =>
+    [u, w, scale(u, -1), scale(w, -1)].map(side => add(add(screw.o, scale(d, -BEFORE)), scale(side, D * factor)));
+  const material = (layers: Layer[]) =>
+    layers.reduce((sum, [start, end]) => sum + Math.max(0, Math.min(end, L) - Math.max(start, 0)), 0);
+
+  let layers: Layer[] = [];
+  for (const factor of [0.9, 1.3, 1.8, 2.5]) {
+    for (const found of around(factor).map(start => layersAlong(start, d, parts)))
+      if (material(found) > material(layers) + 1e-6) layers = found;
+    if (layers.length) break;
+  }
+  const within = material(layers);
+
+  const holding = layers.find(([start, end]) => start < L && end > L + 1e-4);
+  if (holding) {
+    const engaged = L - holding[0];
+    const isShort = engaged < D - 1e-4;
+    const isClose = holding[1] - L < 0.5;
+    const advice = isShort
+      ? ` (less than 1× Ø${showNumber(D, 3)} — consider a longer screw)`
+      : isClose
+        ? ' — close to breaking through'
+        : '';
+    const verdict = `Ends inside a part — about ${engaged.toFixed(1)} mm of thread engagement${advice}`;
+    return { within, verdict, warning: isShort || isClose };
+  }
+  const through = `Goes through ${within.toFixed(1)} mm`;
+  // Between the hole of a washer and the flats of a nut.
+  const hasNut = around(0.7).some(start => nuts.some(nut => nut.cast(start, d, 0, L + 1) < Infinity));
+  if (hasNut) return { within, verdict: `${through} and into the nut`, warning: false };
+  const out = L - Math.min(L, Math.max(0, ...layers.filter(([start]) => start < L).map(([, end]) => end)));
+  const verdict = `${through} and sticks out ${out.toFixed(1)} mm past the last part — add a nut and washer, or use a shorter screw`;
+  return { within, verdict, warning: out > 0.5 };
+}

@@ -1,0 +1,33 @@
+// Where bodies overlap. Their boxes are compared first: a boolean takes as long as a million of those.
+import { attempt, bboxOverlap, common, compound, solidsOf, volOf } from '../kernel/occt';
+import type { BodyRecord, KernelShape } from '../kernel/types';
+
+export type Pair = [BodyRecord, BodyRecord];
+
+export interface Overlap {
+  shape: KernelShape;
+  volume: number;
+}
+
+/** Boxes that only touch hold nothing in common. */
+export const pairsThatMayMeet = (bodies: BodyRecord[]): Pair[] =>
+  bodies.flatMap((a, i) =>
+    bodies
+      .slice(i + 1)
+      .filter(b => !a.surface && !b.surface && (attempt(() => bboxOverlap(a.shape, b.shape, -1e-6)) ?? true))
+      .map((b): Pair => [a, b]),
+  );
+
+/** A boolean with a mesh body of more triangles would take minutes. */
+const MOST_FACETS = 2000;
+
+/** Null when they do not overlap; undefined when the kernel cannot tell. */
+export function overlapOf(pair: Pair): Overlap | null | undefined {
+  if (pair.some(({ shape }) => (shape.faceted?.mesh.idx.length ?? 0) > 3 * MOST_FACETS)) return undefined;
+  return attempt(() => {
+    const solids = solidsOf(common(pair[0].shape, [pair[1].shape]));
+    const volume = solids.reduce((sum, solid) => sum + volOf(solid), 0);
+    if (Number.isNaN(volume)) return undefined;
+    return volume > 1e-6 ? { shape: compound(solids), volume } : null;
+  });
+}
