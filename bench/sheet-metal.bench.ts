@@ -20,7 +20,9 @@ test('Unfold and Refold, five times over 30 features', async () => {
     { id: `r${i}`, type: 'refold' },
   ];
   const time = (pairs: number) =>
-    timeOf(() => sheet([...tray, ...Array.from({ length: pairs }, (_, i) => pair(i)).flat()], { noCache: true }));
+    timeOf(() =>
+      sheet([...tray, ...Array.from({ length: pairs }, (_, i) => pair(i)).flat()], { noCache: true }),
+    );
   time(1);
   const [one, five] = [time(1), time(5)];
   report('five pairs', ms(five), `${(five / one).toFixed(1)} x one pair`);

@@ -41,7 +41,7 @@ test('a rule of its own is made in the rules window', async () => {
 });
 
 test('a flange that is edited without a new pick makes the flat pattern longer by as much', async () => {
-  await run('kelderon.sketch("XY").rect(120, 80, { x: 60, y: 40 }).finish()');
+  await run('kelderon.sketch("XY").rect(120, 80, { x: 60, y: 40 }), 0');
   await look([1, -1.5, 2]);
   await command('flange');
   await click([60, 40, 0]);
@@ -51,7 +51,7 @@ test('a flange that is edited without a new pick makes the flat pattern longer b
   await ok();
   const [before] = await flatSize();
   expect(before).toBeCloseTo(118 + BA + 8, 3);
-  await program.page.click('#timeline .chip:last-of-type', { count: 2 });
+  await program.page.click('.chip[data-index="2"]', { count: 2 });
   await type('height', '12');
   await ok();
   expect((await flatSize())[0] - before).toBeCloseTo(2, 6);
@@ -90,7 +90,7 @@ test('the flat pattern of the box measures what the bend formula says', async ()
   expect(span(0)).toBeCloseTo(116 + 2 * (BA + 10), 4);
   expect(span(1)).toBeCloseTo(76 + 2 * (BA + 10) + Math.PI * (0.025 + 0.44) + 5, 4);
   expect(drawn.filter(e => e.t === 'circle').map(e => e.r)).toEqual([4]);
-  expect(text.match(/LINE[^]*?\n8\nBEND\n/g)).toHaveLength(5);
+  expect(text.match(/\n *8\nBEND\n/g)).toHaveLength(5);
 
   await command('finishflat');
   expect(await run('[A.flatPattern, A.flatPatterns.length]')).toEqual([null, 1]);

@@ -23,7 +23,8 @@ export function segDist2(px: number, py: number, a: ArrayLike<number>, b: ArrayL
   return { d: Math.hypot(px - a[0] - t * dx, py - a[1] - t * dy), t };
 }
 
-const isCutAway = (v: Viewer, p: Vector3): boolean => v.clipPlanes.some(plane => plane.distanceToPoint(p) < -1e-4);
+const isCutAway = (v: Viewer, p: Vector3): boolean =>
+  v.clipPlanes.some(plane => plane.distanceToPoint(p) < -1e-4);
 
 /** The nearest face of a shown body along the ray that `setRay` aimed. */
 export function nearestFace(v: Viewer, skip?: PickFlags['skip']): FaceHit | null {

@@ -4,11 +4,12 @@ import { massFor } from '../document/parts';
 import { changeUnits } from '../document/units';
 import { canvasMenu } from '../insert/canvas-menu';
 import { displayCanvases } from '../display/canvases';
+import { analysisRows } from '../inspect/rows';
 import { applySelectionSet, setMenu } from '../selection/sets';
 import { gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { activateComponent, choosePlane } from './choose';
-import { applyAnalyses, flatPatternMenu, showSection, switchFlatPattern } from './hooks';
+import { flatPatternMenu, switchFlatPattern } from './hooks';
 import { bodies, components, construction, joints, sketches } from './made';
 import { originItemMenu, originMenu, rootMenu } from './menus';
 import { folder, type Row, some } from './row';
@@ -34,7 +35,7 @@ export const designRows = (): Row[] => {
           eye: { hidden: !gridShown(), flip: () => showGrid(!gridShown()) },
           menu: originMenu,
         }),
-        ...some([...A.sections, ...A.analyses], folder('analysis', 'Analysis', analyses)),
+        ...some([...A.sections, ...A.analyses], folder('analysis', 'Analysis', analysisRows)),
         ...some(A.canvases, folder('canvases', 'Canvases', canvases)),
         ...some(A.flatPatterns, {
           label: 'Flat Pattern',
@@ -106,26 +107,7 @@ const origin = (): Row[] =>
     };
   });
 
-// ---------- analyses, canvases
-
-const ANALYSIS_ICONS: Record<string, string> = { zebra: 'zebra', draft: 'draftan' };
-
-const analyses = (): Row[] => [
-  ...A.sections.map(
-    (section): Row => ({
-      label: section.name,
-      icon: 'section',
-      eye: flag(section, 'on', true, () => showSection(section.on ? (section.plane ?? null) : null)),
-    }),
-  ),
-  ...A.analyses.map(
-    (analysis): Row => ({
-      label: analysis.name,
-      icon: ANALYSIS_ICONS[analysis.kind] ?? 'curvcomb',
-      eye: flag(analysis, 'on', true, applyAnalyses),
-    }),
-  ),
-];
+// ---------- canvases
 
 const canvases = (): Row[] =>
   A.canvases.map(canvas => ({

@@ -31,7 +31,8 @@ function drawFaceGroups(): void {
   if (!A.viewer) return;
   A.viewer.world.add(colouring);
   clearGroup(colouring);
-  colouring.visible = A.viewer.bodyGroup.visible;
+  const { bodyGroup, shadings, painted } = A.viewer;
+  colouring.visible = bodyGroup.visible && !shadings.length && !painted.size;
   if (A.showFaceGroups !== false && A.mode === 'model')
     for (const body of A.result.bodies)
       if (body.meshGroups && !A.hidden.bodies.has(body.key)) colouring.add(coloured(faceGroupsOf(body)!));

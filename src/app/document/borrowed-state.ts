@@ -1,6 +1,7 @@
 // Fields that the document reads and that other folders own. Each moves to its owner's slice
 // when that folder declares it.
 import type { BodyLook, Viewer } from '../../viewer';
+import '../inspect/state';
 import '../sheet-metal/state';
 import { addState } from '../state';
 import type { LengthUnit } from './types';
@@ -12,18 +13,10 @@ declare module '../state' {
     /** How many scripts are running. */
     _scripting: number;
     looks: Record<string, BodyLook>;
-    costRates: any;
-    analyses: any[];
-    sections: any[];
-    plasticRules: any;
   }
 }
 
 addState({
   _scripting: 0,
   looks: {},
-  costRates: null,
-  analyses: [],
-  sections: [],
-  plasticRules: null,
 });

@@ -99,7 +99,10 @@ const PARTS: Record<string, [string, Sift]> = {
     }),
   ],
   detail: ['detail of bodies', entries(oneOf('low', 'medium', 'high'))],
-  plasticRules: ['plastic rules', whole(isRecord)],
+  plasticRules: [
+    'plastic rules',
+    whole(having({ process: text, nominal: number, min: number, draft: number })),
+  ],
   customMats: ['materials', entries(isNumber)],
   units: ['units', whole(oneOf('mm', 'cm', 'm', 'in', 'ft'))],
   massUnit: ['units', whole(oneOf('g', 'kg', 'oz', 'lb'))],

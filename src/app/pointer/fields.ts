@@ -79,7 +79,12 @@ const RULES: Record<SelFilter, (click: Click) => Answer> = {
     (click.field.anyFace
       ? 'Pick a face, a surface or a construction plane'
       : 'Pick a flat face or a construction plane'),
-  axes: click => datumOrPart(click) ?? 'Pick an edge or a construction axis',
+  axes(click) {
+    // A flat face tells a direction too.
+    const face = click.field.planar ? pickToItem(A.viewer.pick(click.x, click.y, { faces: true })) : null;
+    const flat = face?.kind === 'face' && face.planar ? face : null;
+    return datumOrPart(click) ?? flat ?? 'Pick an edge or a construction axis';
+  },
   cpoints: click => datumOrPart(click) ?? 'Pick a point',
   curves: ({ x, y }) => curveAt(x, y) ?? 'Click a sketch curve (make the sketch visible first)',
   lprofiles: ({ x, y }) => profileAt(x, y),

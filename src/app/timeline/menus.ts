@@ -1,4 +1,5 @@
 // The menus of a feature and of the whole timeline.
+import { clearRegenCache } from '../../engine/kernel';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
@@ -98,6 +99,9 @@ export function timelineMenu(x: number, y: number): void {
 }
 
 export function computeAll(): void {
+  clearRegenCache();
   rebuild();
-  toast(`Computed ${A.features.length} features in ${A.lastRebuildMs} ms`);
+  const failed = Object.keys(A.result.errors).length;
+  const trouble = failed ? ` — ${failed} with errors` : '';
+  toast(`Recomputed every feature in ${A.lastRebuildMs} ms${trouble}`, failed ? 'err' : '');
 }

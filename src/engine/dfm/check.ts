@@ -47,13 +47,16 @@ function* machining({ shape }: Body, { toolRadius }: Options) {
         `Deep hole ${size} × ${depth.toFixed(1)} mm (${(depth / dia).toFixed(0)}× its diameter): needs peck drilling or a gun drill; keep holes under 10× diameter`,
         faces,
       );
-    const drill = DRILLS.reduce((best, other) => (Math.abs(other - dia) < Math.abs(best - dia) ? other : best));
+    const drill = DRILLS.reduce((best, other) =>
+      Math.abs(other - dia) < Math.abs(best - dia) ? other : best,
+    );
     if (Math.abs(drill - dia) > 0.02 && dia < 30)
       yield info(
         `Hole ${size} mm isn't a standard drill size — it needs boring or a reamer (nearest drill Ø${drill.toFixed(2)})`,
         faces,
       );
-    if (!upright) yield info(`Hole ${size} mm is drilled from the side: an extra setup on a 3-axis mill`, faces);
+    if (!upright)
+      yield info(`Hole ${size} mm is drilled from the side: an extra setup on a 3-axis mill`, faces);
   }
   const free = facesOf(shape).find(face => !PLAIN.includes(surfaceType(face)));
   if (free) yield info('Free-form surface: needs 3D toolpaths (slower, ball end mill)', [hashOf(free)]);
@@ -76,7 +79,9 @@ function* printing({ shape }: Body, { bed, overhang }: Options): Generator<DfmIs
   }
   // A chamfer of just the limit is there to be printed.
   const steepest = -Math.sin(toRadians(overhang)) - 1e-6;
-  const hanging = centred(facesOf(shape)).filter(({ centre, n }) => n[2] < steepest && centre[2] > min[2] + 0.2);
+  const hanging = centred(facesOf(shape)).filter(
+    ({ centre, n }) => n[2] < steepest && centre[2] > min[2] + 0.2,
+  );
   if (hanging.length) {
     const total = hanging.reduce((sum, { face }) => sum + (attempt(() => area(face)) ?? 0), 0);
     yield warn(
@@ -97,12 +102,17 @@ function* printing({ shape }: Body, { bed, overhang }: Options): Generator<DfmIs
       );
   const least = Math.min(...size);
   if (least < 0.8 - 1e-6)
-    yield warn(`Something is only ${least.toFixed(2)} mm thick — under two 0.4 mm nozzle widths it won't print`);
+    yield warn(
+      `Something is only ${least.toFixed(2)} mm thick — under two 0.4 mm nozzle widths it won't print`,
+    );
 }
 
 function* sheet({ shape, sm }: Body, { thickness }: Options) {
   const t = sm?.t || thickness || 2;
-  const rounds = cylindersOf(shape).map(face => ({ id: hashOf(face), centre: attempt(() => faceCentre(face)) }));
+  const rounds = cylindersOf(shape).map(face => ({
+    id: hashOf(face),
+    centre: attempt(() => faceCentre(face)),
+  }));
   for (const { dia, at, faces } of holes(shape)) {
     const size = `Ø${dia.toFixed(2)}`;
     if (dia < t)
@@ -119,7 +129,8 @@ function* sheet({ shape, sm }: Body, { thickness }: Options) {
         [...faces, bend.id],
       );
   }
-  if (!sm) yield info('This body was not made with the Sheet Metal tools, so bends and thickness are guesses');
+  if (!sm)
+    yield info('This body was not made with the Sheet Metal tools, so bends and thickness are guesses');
 }
 
 function* molding({ shape }: Body, { draft }: Options) {

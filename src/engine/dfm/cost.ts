@@ -53,7 +53,9 @@ export function estimateCost(
   if (body.fastener) return priced('purchased', [['Purchased part', rates.hardwareEach]]);
   if (weld) return priced('weldment', member(job, weld));
   if (route)
-    return priced('route', [[`Run ${(route.length / 1000).toFixed(2)} m`, (route.length / 1000) * rates.routePerM]]);
+    return priced('route', [
+      [`Run ${(route.length / 1000).toFixed(2)} m`, (route.length / 1000) * rates.routePerM],
+    ]);
   if (sm || process === 'sheet') return priced('sheet', cutAndBent(job, sm?.t));
   return priced(process, process === 'printing' ? printed(job) : milled(job));
 }
@@ -110,7 +112,10 @@ function milled({ shape, material, density, volume, size, price, rates, batch }:
     (minutes / 60) * rates.machineHr,
   ];
   return [
-    [`Stock block ${block.map(v => v.toFixed(0)).join(' × ')} mm (${stockKg.toFixed(2)} kg)`, stockKg * price],
+    [
+      `Stock block ${block.map(v => v.toFixed(0)).join(' × ')} mm (${stockKg.toFixed(2)} kg)`,
+      stockKg * price,
+    ],
     cutting('Roughing', Math.max(0, stock - volume) / 1000 / rate),
     cutting('Finishing', ((attempt(() => area(shape)) ?? 0) / 100) * 0.03),
     ['Setup (1, shared by the batch)', rates.setup / batch],
@@ -126,7 +131,13 @@ export const totalOf = (rows: CostRow[]): number => rows.reduce((sum, row) => su
 
 export function costCSV(rows: CostRow[], qty: number): string {
   const lines = rows.flatMap(({ body, material, process, lines, each }) =>
-    [...lines, ['TOTAL EACH', each] as Line].map(([item, cost]) => [body, material, process, item, cost.toFixed(2)]),
+    [...lines, ['TOTAL EACH', each] as Line].map(([item, cost]) => [
+      body,
+      material,
+      process,
+      item,
+      cost.toFixed(2),
+    ]),
   );
   const total = ['', '', '', `TOTAL x${qty}`, (totalOf(rows) * qty).toFixed(2)];
   return `Part,Material,Process,Item,Cost\n${csvText([...lines, total])}`;

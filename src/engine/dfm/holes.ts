@@ -31,7 +31,8 @@ export const cylindersOf = (shape: KernelShape): KernelShape[] =>
 
 export function holes(shape: KernelShape): Hole[] {
   const bores = new Map<string, KernelShape[]>();
-  for (const face of cylindersOf(shape)) if (attempt(() => isHollow(face))) addTo(bores, surfaceKey(face), face);
+  for (const face of cylindersOf(shape))
+    if (attempt(() => isHollow(face))) addTo(bores, surfaceKey(face), face);
   return [...bores.values()].flatMap(holesOfBore);
 }
 

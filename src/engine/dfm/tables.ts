@@ -8,10 +8,15 @@ export const PROCESSES = {
 };
 export type Process = keyof typeof PROCESSES;
 
-const steps = (count: number, size: (i: number) => number) => Array.from({ length: count }, (_, i) => size(i + 1));
+const steps = (count: number, size: (i: number) => number) =>
+  Array.from({ length: count }, (_, i) => size(i + 1));
 
 /** Diameters in millimetres: halves up to 20, whole ones up to 50, then sixty-fourths of an inch. */
-export const DRILLS = [...steps(40, i => i / 2), ...steps(30, i => 20 + i), ...steps(64, i => (i * 25.4) / 64)];
+export const DRILLS = [
+  ...steps(40, i => i / 2),
+  ...steps(30, i => 20 + i),
+  ...steps(64, i => (i * 25.4) / 64),
+];
 
 export const DEFAULT_RATES = {
   currency: '$',

@@ -15,7 +15,9 @@ export interface Stack {
 }
 
 export function nominalDiameter(size: string): number {
-  const [metric, fraction, numbered] = [/M(\d+\.?\d*)/i, /(\d+)\/(\d+)/, /#(\d+)/].map(form => form.exec(size));
+  const [metric, fraction, numbered] = [/M(\d+\.?\d*)/i, /(\d+)\/(\d+)/, /#(\d+)/].map(form =>
+    form.exec(size),
+  );
   if (metric) return Number(metric[1]);
   if (fraction) return (25.4 * Number(fraction[1])) / Number(fraction[2]);
   return numbered ? (0.06 + 0.013 * Number(numbered[1])) * 25.4 : 3;
@@ -43,7 +45,9 @@ export function stackOf(screw: FastenerInfo, parts: RayTree[], nuts: RayTree[]):
   const u = norm(cross(Math.abs(d[0]) > 0.9 ? [0, 1, 0] : [1, 0, 0], d));
   const w = cross(d, u);
   const around = (factor: number) =>
-    [u, w, scale(u, -1), scale(w, -1)].map(side => add(add(screw.o, scale(d, -BEFORE)), scale(side, D * factor)));
+    [u, w, scale(u, -1), scale(w, -1)].map(side =>
+      add(add(screw.o, scale(d, -BEFORE)), scale(side, D * factor)),
+    );
   const material = (layers: Layer[]) =>
     layers.reduce((sum, [start, end]) => sum + Math.max(0, Math.min(end, L) - Math.max(start, 0)), 0);
 

@@ -76,7 +76,8 @@ function welded(faces: (Triangles & { soup?: boolean })[]): Sheet {
         const known = points.count;
         const v = (vertex[count + k] = points.id(pos, idx[i + k]));
         own[count + k] = soup ? v : idx[i + k];
-        if (v === known) for (let axis = 0; axis < 3; axis++) place[3 * v + axis] = pos[3 * idx[i + k] + axis];
+        if (v === known)
+          for (let axis = 0; axis < 3; axis++) place[3 * v + axis] = pos[3 * idx[i + k] + axis];
       }
       const [a, b, c] = [vertex[count], vertex[count + 1], vertex[count + 2]];
       if (a === b || b === c || c === a) continue;
@@ -184,6 +185,9 @@ function measured({ vertex, mate, length, face }: Sheet): { area: number; isDeve
     if (mate[side] < 0) turns[vertex[side]] = turns[vertex[after(side)]] = Number.NaN;
   }
   const defect = turns.reduce((sum, turn) => (turn > 0 ? sum + 2 * Math.PI - turn : sum), 0);
-  const sharpest = turns.reduce((most, turn) => (turn > 0 ? Math.max(most, Math.abs(2 * Math.PI - turn)) : most), 0);
+  const sharpest = turns.reduce(
+    (most, turn) => (turn > 0 ? Math.max(most, Math.abs(2 * Math.PI - turn)) : most),
+    0,
+  );
   return { area, isDevelopable: Math.max(Math.abs(defect), sharpest) < 1e-3 };
 }

@@ -33,7 +33,8 @@ function mortonKeys({ pos, idx }: Triangles): Float64Array {
   for (let t = 0; t < keys.length; t++) {
     let code = 0;
     for (let k = 0; k < 3; k++) {
-      const middle = (pos[3 * idx[3 * t] + k] + pos[3 * idx[3 * t + 1] + k] + pos[3 * idx[3 * t + 2] + k]) / 3;
+      const middle =
+        (pos[3 * idx[3 * t] + k] + pos[3 * idx[3 * t + 1] + k] + pos[3 * idx[3 * t + 2] + k]) / 3;
       code |= spread(Math.floor(((middle - low[k]) / size) * 1023)) << k;
     }
     keys[t] = code * NUMBERS + t;
@@ -123,7 +124,13 @@ export class RayTree {
    * How far along the unit vector `d` the first triangle lies between `near` and `far`; infinite when there
    * is none. With `each`, every one is told instead, and whether the ray enters the solid there.
    */
-  cast(o: Vec3, d: Vec3, near: number, far: number, each?: (distance: number, enters: boolean) => void): number {
+  cast(
+    o: Vec3,
+    d: Vec3,
+    near: number,
+    far: number,
+    each?: (distance: number, enters: boolean) => void,
+  ): number {
     const { boxes, sides, stack, entries, next, counts } = this;
     const [ox, oy, oz] = o;
     const [dx, dy, dz] = d;

@@ -49,7 +49,8 @@ export function perTriangle(
     const [a, b, c] = [corner(mesh, 3 * t), corner(mesh, 3 * t + 1), corner(mesh, 3 * t + 2)];
     const n = cross(sub(b, a), sub(c, a));
     const twice = Math.sqrt(dot(n, n));
-    values[t] = twice < 1e-12 ? Number.NaN : measure(scale(add(add(a, b), c), 1 / 3), scale(n, 1 / twice), twice / 2);
+    values[t] =
+      twice < 1e-12 ? Number.NaN : measure(scale(add(add(a, b), c), 1 / 3), scale(n, 1 / twice), twice / 2);
   }
   return values;
 }

@@ -22,6 +22,11 @@ export function lineSet(ends: Vec3[], color: string, renderOrder: number, depthT
 
 export function overlapSolid({ vertices, triangles }: MeshData): Object3D {
   const geometry = geometryOf(vertices).setIndex(new BufferAttribute(Uint32Array.from(triangles), 1));
-  const material = new MeshBasicMaterial({ color: '#ff3b3b', opacity: 0.75, transparent: true, depthTest: false });
+  const material = new MeshBasicMaterial({
+    color: '#ff3b3b',
+    opacity: 0.75,
+    transparent: true,
+    depthTest: false,
+  });
   return Object.assign(new Mesh(geometry, material), { renderOrder: 25 });
 }

@@ -74,7 +74,9 @@ export interface CurvatureOptions {
 }
 
 export const curvMaterial = ({ mode, r }: CurvatureOptions): ShaderMaterial =>
-  mode === 'env' ? material(ENVIRONMENT) : material(mode === 'minrad' ? MIN_RADIUS : MAP, { uR: Math.max(0.01, r || 5) });
+  mode === 'env'
+    ? material(ENVIRONMENT)
+    : material(mode === 'minrad' ? MIN_RADIUS : MAP, { uR: Math.max(0.01, r || 5) });
 
 export interface ZebraOptions {
   axis?: 'horizontal' | 'vertical' | 'spherical';
@@ -106,4 +108,8 @@ const DRAFT = /* glsl */ `
   return c * (0.55 + 0.45 * max(0.0, dot(n, toEye)));`;
 
 export const draftMaterial = ({ dir = [0, 0, 1], angle, tol = 0.5 }: DraftOptions): ShaderMaterial =>
-  material(DRAFT, { uDir: new Vector3(...dir).normalize(), uAngle: toRadians(angle || 3), uTol: toRadians(tol) });
+  material(DRAFT, {
+    uDir: new Vector3(...dir).normalize(),
+    uAngle: toRadians(angle || 3),
+    uTol: toRadians(tol),
+  });

@@ -23,7 +23,8 @@ export interface Shading {
   keys?: string[];
 }
 
-export const covers = (keys: string[] | undefined, key: string): boolean => !keys?.length || keys.includes(key);
+export const covers = (keys: string[] | undefined, key: string): boolean =>
+  !keys?.length || keys.includes(key);
 
 /** Puts a shading in place of the one of its tag, and over the others; without a material that one only goes. */
 export function setShading(v: Viewer, tag: Shading['tag'], mat: Material | null, keys?: string[]): void {

@@ -1,0 +1,142 @@
+// Section Analysis, Interference and Measure: dialogs that look at the model and leave it as it is.
+import { add, scale } from '../../../../base/vec';
+import { resolvePlane } from '../../../../engine/kernel';
+import { toast } from '../../../../ui/messages';
+import { refreshOverlay } from '../../../display/overlay';
+import { applySections } from '../../../inspect/analyses';
+import { computeInterference } from '../../../inspect/interference';
+import { type MeasureValues, measureText } from '../../../inspect/measure';
+import { keysOf, visibleBodies } from '../../../inspect/shown';
+import type { SectionEntry } from '../../../inspect/state';
+import type { SelectionItem } from '../../../selection/types';
+import { A } from '../../../state';
+import { renderDialog } from '../../dialog/dialog';
+import { bodiesFor, planeRefOf } from '../../kit/picks';
+import { addCommands, command } from '../../table';
+import type { Command } from '../../types';
+import { resultField } from './fields';
+
+interface SectionValues {
+  plane: SelectionItem[];
+  offset: number;
+  flip: boolean;
+}
+
+const pickedPlane = ({ plane: [item] }: SectionValues) =>
+  item && resolvePlane(planeRefOf(item), A.result.planes);
+
+function clipOf(values: SectionValues): SectionEntry['plane'] | null {
+  const base = pickedPlane(values);
+  if (!base) return null;
+  return { o: add(base.o, scale(base.n, values.offset || 0)), n: scale(base.n, values.flip ? -1 : 1) };
+}
+
+const section = command<SectionValues>({
+  name: 'Section Analysis',
+  defaults: () => ({ plane: [], offset: 0, flip: false }),
+  fields: () => [
+    {
+      key: 'plane',
+      type: 'sel',
+      label: 'Plane',
+      filter: 'planes',
+      single: true,
+      hint: 'a plane or flat face',
+    },
+    { key: 'offset', type: 'number', label: 'Offset' },
+    { key: 'flip', type: 'check', label: 'Flip' },
+  ],
+  live: ({ values }) => A.viewer.setClip(clipOf(values)),
+  manip({ values }) {
+    const base = pickedPlane(values);
+    return base ? [{ o: base.o, n: base.n, key: 'offset', tip: 'Specify section offset', unit: 'mm' }] : [];
+  },
+  onClose({ values }, ok) {
+    const plane = ok && clipOf(values);
+    if (plane) {
+      for (const other of A.sections) other.on = false;
+      A.sections.push({ name: `Section${A.sections.length + 1}`, on: true, plane });
+      toast('Section kept — turn it off from the Analysis folder in the browser');
+    }
+    applySections();
+  },
+});
+
+interface InterferenceValues {
+  bodies: SelectionItem[];
+  all: boolean;
+}
+
+async function compute(cmd: Command<InterferenceValues>): Promise<void> {
+  const keys = cmd.values.all ? [] : keysOf(cmd.values.bodies);
+  const picked = keys.flatMap(key => A.result.bodies.find(body => body.key === key) ?? []);
+  const turn = (cmd.turn = Symbol());
+  const isWanted = () => Object.is(A.cmd, cmd) && cmd.turn === turn;
+  cmd.result = (await computeInterference(keys.length ? picked : visibleBodies(), isWanted)) ?? cmd.result;
+  renderDialog();
+}
+
+const interference = command<InterferenceValues>({
+  name: 'Interference',
+  okLabel: 'Compute',
+  presel: bodiesFor('bodies'),
+  defaults: () => ({ bodies: [], all: true }),
+  fields: () => [
+    { key: 'bodies', type: 'sel', label: 'Select', filter: 'bodies', hint: 'bodies (or compute all)' },
+    { key: 'all', type: 'check', label: 'Compute all bodies' },
+    resultField('Press Compute to find where bodies overlap.'),
+  ],
+  onOk(cmd) {
+    void compute(cmd);
+    return false;
+  },
+});
+
+const measure = command<MeasureValues>({
+  name: 'Measure',
+  okLabel: null,
+  cancelLabel: 'Close',
+  defaults: () => ({ precision: '0.123', units: 'none', picks: [], snaps: false }),
+  fields: () => [
+    {
+      key: 'precision',
+      type: 'select',
+      label: 'Precision',
+      options: ['0.1', '0.12', '0.123', '0.1234', '0.12345'].map(example => [example, example]),
+    },
+    {
+      key: 'units',
+      type: 'select',
+      label: 'Secondary Units',
+      options: [
+        ['none', 'None'],
+        ['in', 'Inch'],
+        ['cm', 'Centimeter'],
+        ['ft', 'Foot'],
+      ],
+    },
+    {
+      key: 'clear',
+      type: 'button',
+      label: 'Clear Selection',
+      text: '↶',
+      run({ values }) {
+        values.picks = [];
+        renderDialog();
+        refreshOverlay();
+      },
+    },
+    { key: 'snaps', type: 'check', label: 'Show Snap Points' },
+    {
+      key: 'picks',
+      type: 'sel',
+      label: 'Selection',
+      filter: 'points',
+      snap: true,
+      hint: 'two points or a face (snaps to corners, edge midpoints and face centres)',
+    },
+    { key: 'res', type: 'info', text: ({ values }) => measureText(values) },
+  ],
+});
+
+addCommands({ section, interference, measure });

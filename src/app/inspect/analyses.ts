@@ -1,0 +1,103 @@
+// Shows the analyses that can be kept: that of the open dialog, and those that the browser has switched on.
+import { norm, scale, sub, type Vec3 } from '../../base/vec';
+import { comb } from '../../engine/inspect/curves';
+import { findEdgeAt } from '../../engine/kernel';
+import { attempt, edgesOf, hashOf } from '../../engine/kernel/occt';
+import type { KernelShape } from '../../engine/kernel/types';
+import { lineSet } from '../../viewer/analysis/marks';
+import { edgeAxis } from '../commands/kit/picks';
+import { afterBodies } from '../display/bodies';
+import { designChanged } from '../document/hooks';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+import { keysOf, setMarks } from './shown';
+import type { AnalysisEntry, AnalysisKind, AnalysisValues, PullValues } from './state';
+
+/** The direction from the part towards the tool, or the half of the mould. */
+export function draftDir({ dir: [item], flip }: PullValues): Vec3 {
+  return scale(directionOf(item) ?? [0, 0, 1], flip ? -1 : 1);
+}
+
+function directionOf(item: SelectionItem | undefined): Vec3 | undefined {
+  if (item?.kind === 'axis') return A.result.axes[item.id]?.d;
+  if (item?.kind !== 'edge') return item?.kind === 'face' ? item.normal : undefined;
+  const line = edgeAxis(item);
+  return line === 'z' ? undefined : norm(sub(line.b, line.a));
+}
+
+/** A rebuilt body has other ids, but may have an edge at the same place. */
+function edgeOf(item: SelectionItem): KernelShape | null | undefined {
+  if (item.kind !== 'edge') return null;
+  const bodies = (A.flatResult ?? A.result).bodies.filter(
+    ({ key }) => key === item.body && !A.hidden.bodies.has(key),
+  );
+  const same = bodies.flatMap(body => edgesOf(body.shape)).find(edge => hashOf(edge) === item.id);
+  return same ?? attempt(() => findEdgeAt(bodies, item.mid));
+}
+
+let combs: AnalysisValues['comb'][] = [];
+
+function drawCombs(wanted: AnalysisValues['comb'][]): void {
+  combs = wanted;
+  const drawn = wanted.flatMap(({ curves, density, scale: gain }) =>
+    curves.flatMap(item => edgeOf(item) ?? []).map(edge => comb(edge, density, gain)),
+  );
+  const lines = drawn.flatMap(({ teeth, envelope }) => [
+    lineSet(teeth, '#6fd3ff', 19, false),
+    lineSet(envelope, '#ffb347', 19, false),
+  ]);
+  setMarks('comb', lines);
+}
+afterBodies.push(() => drawCombs(combs));
+
+/** In the order in which they lie over each other. */
+export const SHOW: { [K in AnalysisKind]: (cfg: AnalysisValues[K]) => void } = {
+  comb: cfg => drawCombs([cfg]),
+  zebra: ({ style, density, bodies }) => A.viewer.setZebra({ axis: style, density, keys: keysOf(bodies) }),
+  draft: cfg =>
+    A.viewer.setDraftAnalysis({
+      dir: draftDir(cfg),
+      angle: cfg.angle,
+      tol: cfg.tol,
+      keys: keysOf(cfg.bodies),
+    }),
+  curv: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'map', r, keys: keysOf(bodies) }),
+  minrad: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'minrad', r, keys: keysOf(bodies) }),
+  env: ({ bodies }) => A.viewer.setCurvature({ mode: 'env', keys: keysOf(bodies) }),
+};
+
+const LAYERS: AnalysisKind[][] = [['zebra'], ['draft'], ['curv', 'minrad', 'env']];
+
+export function applyAnalyses(): void {
+  if (!A.viewer) return;
+  const on = A.analyses.filter(entry => entry.on);
+  A.viewer.setZebra(null);
+  A.viewer.setDraftAnalysis(null);
+  A.viewer.setCurvature(null);
+  for (const kinds of LAYERS) {
+    const last = on.findLast(entry => kinds.includes(entry.kind));
+    if (last) (SHOW[last.kind] as (cfg: AnalysisEntry['cfg']) => void)(last.cfg);
+  }
+  drawCombs(on.flatMap(entry => (entry.kind === 'comb' ? [entry.cfg] : [])));
+}
+
+const STEMS: Record<AnalysisKind, string> = {
+  comb: 'Curvature Comb',
+  zebra: 'Zebra',
+  curv: 'Curvature Map',
+  env: 'Environment Map',
+  minrad: 'Minimum Radius',
+  draft: 'Draft Analysis',
+};
+
+export function keepAnalysis<K extends AnalysisKind>(kind: K, values: AnalysisValues[K]): void {
+  const name = STEMS[kind] + (A.analyses.filter(entry => entry.kind === kind).length + 1);
+  // The picks themselves are kept: an edge is asked for its direction once, while it is still there.
+  A.analyses.push({ kind, name, on: true, cfg: { ...values } } as AnalysisEntry);
+}
+
+/** The view has one cut at a time: that of the section which is on. */
+export const applySections = (): void =>
+  A.viewer?.setClip(A.sections.findLast(section => section.on)?.plane ?? null);
+
+designChanged.push(applyAnalyses, applySections);

@@ -1,0 +1,35 @@
+// The centres of mass of the bodies, and the dots that mark them.
+import { m4Pt, type Vec3 } from '../../base/vec';
+import { centerOfMass } from '../../engine/inspect/triangles';
+import { attempt } from '../../engine/kernel/occt';
+import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
+import { toast } from '../../ui/messages';
+import { afterBodies } from '../display/bodies';
+import { dots } from '../display/dots';
+import { meshBody } from '../display/meshes';
+import { A } from '../state';
+import { setMarks, visibleBodies } from './shown';
+
+const known = new WeakMap<KernelShape, Vec3 | null>();
+
+export function centreOf(body: BodyRecord): Vec3 | null {
+  if (body.surface) return null;
+  if (!known.has(body.shape)) {
+    const { meshData, xf } = attempt(() => meshBody(body)) ?? {};
+    const centre = meshData && centerOfMass({ pos: meshData.vertices, idx: meshData.triangles });
+    known.set(body.shape, centre && xf ? m4Pt(xf, centre) : (centre ?? null));
+  }
+  return known.get(body.shape)!;
+}
+
+function drawMarkers(): void {
+  const centres = (A.showCOM ? visibleBodies() : []).map(centreOf).flatMap(p => (p ? [{ p }] : []));
+  setMarks('com', centres.length ? [dots(centres, '#ffd23f', 14, 20)] : []);
+}
+afterBodies.push(drawMarkers);
+
+export function toggleCOM(): void {
+  A.showCOM = !A.showCOM;
+  drawMarkers();
+  toast(A.showCOM ? 'Center of mass shown (yellow)' : 'Center of mass hidden');
+}

@@ -1,0 +1,58 @@
+// Finds where bodies overlap, pair by pair with pauses for the page, and shows it in red.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { wait } from '../../base/wait';
+import { type Overlap, overlapOf, type Pair, pairsThatMayMeet } from '../../engine/inspect/interference';
+import type { BodyRecord } from '../../engine/kernel/types';
+import { attempt } from '../../engine/kernel/occt';
+import { setStatus } from '../../ui/status';
+import { overlapSolid } from '../../viewer/analysis/marks';
+import { tessellate } from '../display/meshes';
+import { designChanged } from '../document/hooks';
+import { bodyName } from '../document/names';
+import { setMarks } from './shown';
+
+const SLICE_MS = 50;
+
+designChanged.push(() => setMarks('interf'));
+
+/** The readout; null when `isWanted` has turned false meanwhile. */
+export async function computeInterference(
+  bodies: BodyRecord[],
+  isWanted: () => boolean,
+): Promise<TemplateResult | null> {
+  setMarks('interf');
+  const pairs = pairsThatMayMeet(bodies);
+  const found: [Pair, Overlap][] = [];
+  const unknown: Pair[] = [];
+  let since = performance.now();
+  try {
+    for (const [i, pair] of pairs.entries()) {
+      if (performance.now() - since > SLICE_MS) {
+        setStatus(`Comparing bodies… ${Math.round((100 * i) / pairs.length)} % (Esc stops)`);
+        await wait(0);
+        if (!isWanted()) return null;
+        since = performance.now();
+      }
+      const overlap = overlapOf(pair);
+      if (overlap) found.push([pair, overlap]);
+      else if (overlap === undefined) unknown.push(pair);
+    }
+  } finally {
+    setStatus('Ready');
+  }
+  setMarks(
+    'interf',
+    found.flatMap(([, { shape }]) => attempt(() => overlapSolid(tessellate(shape, 'medium').meshData)) ?? []),
+  );
+  return readout(bodies.length, found, unknown);
+}
+
+const named = (pair: Pair): string => pair.map(bodyName).join(' ↔ ');
+
+function readout(count: number, found: [Pair, Overlap][], unknown: Pair[]): TemplateResult {
+  const overlaps = html`<b>${found.length} ${found.length > 1 ? 'interferences' : 'interference'} found</b> (shown in red):
+    ${found.map(([pair, { volume }]) => html`<br>${named(pair)}: <b>${volume.toFixed(2)} mm³</b>`)}`;
+  const doubt = html`<p class="doubtful"><b>Could not be compared:</b>${unknown.map(pair => html`<br>${named(pair)}`)}</p>`;
+  const clear = unknown.length ? nothing : `No interference between ${count} bodies.`;
+  return html`<div>${found.length ? overlaps : clear}${unknown.length ? doubt : nothing}</div>`;
+}

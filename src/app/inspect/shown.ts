@@ -1,0 +1,42 @@
+// The bodies that an inspection is about, and the marks that it leaves in the view.
+import type { Triangles } from '../../engine/inspect/ray-tree';
+import type { BodyRecord } from '../../engine/kernel/types';
+import type { DisplayedBody } from '../../viewer/types';
+import type { Viewer } from '../../viewer';
+import { clearGroup } from '../display/groups';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+import './state';
+
+export const keysOf = (items: SelectionItem[]): string[] => [
+  ...new Set(items.flatMap(item => ('body' in item && item.body ? [item.body] : []))),
+];
+
+export const visibleBodies = (): BodyRecord[] =>
+  A.result.bodies.filter(body => !A.hidden.bodies.has(body.key));
+
+/** Those that the selection names, else the others. */
+export function selectedOr(others: BodyRecord[]): BodyRecord[] {
+  const keys = keysOf(A.selection);
+  return keys.length ? A.result.bodies.filter(body => keys.includes(body.key)) : others;
+}
+
+export const shownBodies = (): DisplayedBody[] => A.viewer.bodies.filter(body => body.mesh.visible);
+
+export const trianglesOf = ({ mesh: { geometry } }: DisplayedBody): Triangles => ({
+  pos: geometry.getAttribute('position').array,
+  idx: geometry.index!.array,
+});
+
+type Tag = 'iso' | 'comb' | 'com' | 'interf' | 'dfm';
+type Mark = Viewer['overlay']['children'][number];
+
+/** Puts marks in place of those of their kind. */
+export function setMarks(tag: Tag, marks: Mark[] = []): void {
+  if (!A.viewer) return;
+  clearGroup(A.viewer.overlay, tags => tags[tag]);
+  for (const mark of marks) {
+    mark.userData[tag] = true;
+    A.viewer.overlay.add(mark);
+  }
+}
