@@ -157,6 +157,8 @@ export function faceOverlay(body: DisplayedBody, group: FaceGroup, colour: strin
     depthWrite: false,
     side: DoubleSide,
   });
+  // A face that a section has cut away must not hide the cut; the section may change while it is shown.
+  Object.defineProperty(material, 'clippingPlanes', { get: () => body._mat.clippingPlanes });
   const mesh = new Mesh(g, material);
   mesh.userData.srcAttrs = true;
   follow(mesh, body);
