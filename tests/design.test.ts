@@ -70,17 +70,18 @@ test('every kind of edit is undone and done again to the last digit', async () =
   }
 });
 
-test('a sketch saved while it is drawn is in the file, and closing the window still asks', async () => {
+test('a sketch saved while it is drawn is in the file, and what is drawn after it is unsaved', async () => {
   await run(`newDoc(); globalThis.kelderonHost = {
     saveFile: async ({ data }) => (globalThis.saved = JSON.parse(data), '/x/a.kelderon'),
     readText: async () => '', projectRoot: async () => '/x', joinPath: async parts => parts.join('/') };
     A.sketcher.enter('XY'); A.sketcher.ents.push({ id: 'c', t: 'circle', c: [0, 0], r: 8 })`);
   await press('s', 'Control');
-  await page.waitForFunction('globalThis.saved');
+  await page.waitForFunction('globalThis.saved && A.path');
   expect(await run('saved.features.map(f => [f.type, f.entities])')).toEqual([
     ['sketch', [{ id: 'c', t: 'circle', c: [0, 0], r: 8 }]],
   ]);
-  expect(await run('[A.features.length, A.path, hasUnsavedWork()]')).toEqual([0, '/x/a.kelderon', true]);
+  expect(await run('[A.features.length, A.path, hasUnsavedWork()]')).toEqual([0, '/x/a.kelderon', false]);
+  expect(await run('A.sketcher.ents[0].r = 9; hasUnsavedWork()')).toBe(true);
   await page.click('#palette .primary');
   expect(await run('A.features[0].id === saved.features[0].id')).toBe(true);
   await press('s', 'Control');

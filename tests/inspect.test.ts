@@ -65,8 +65,8 @@ test('draft shading and a section outlast each other, a rebuild and a theme, but
   await type('offset', '-5');
   await ok();
   expect(await run('A.sections')).toMatchObject([{ name: 'Section1', on: true, plane: { n: [0, 0, 1] } }]);
-  // The cap, which is orange.
-  expect(await hueAt([0, 0, 15])).toBe('red');
+  // The cap, which is orange, beside the blue line of the Z axis.
+  expect(await hueAt([6, 8, 15])).toBe('red');
   expect(
     await run('__V.pick(...__V.toScreen([0, 0, 19]).slice(0, 2), { faces: true }).point.z'),
   ).toBeLessThan(15.01);

@@ -137,7 +137,8 @@ test('letters go by the place of the key, and to nobody while a window is open',
     run(
       `dispatchEvent(new KeyboardEvent('keydown', { code: '${code}', key: '${key}' })); A.cmd?.def.name ?? null`,
     );
-  expect(await press('KeyA', 'q')).toBeNull(); // a French keyboard: this is A
+  expect(await press('KeyA', 'q')).toBe('Appearance'); // a French keyboard: this is A
+  await run('closeCommand(false)');
   expect(await press('KeyQ', 'a')).toBe('Press Pull');
   await run(`closeCommand(false); modal('A', 'x')`);
   expect(await press('KeyE', 'e')).toBeNull();

@@ -224,7 +224,8 @@ test('fields take what they ask for and say so when they get something else', as
   expect(await said()).toBe('Pick a flat face');
   // The cylinder stands in for a bend around its axis, of which one half is there.
   await ask("filter: 'bendfaces'");
-  const bend = `{ id: 'b1', theta: 90, origin: [60, -13, 0], w: [1, 0, 0], n: [0, 1, 0], xc: 0, R: 13, t: 2 }`;
+  const bend = `{ id: 'b1', origin: [60, -13, 0], u: [0, 0, 1], w: [1, 0, 0], n: [0, 1, 0],
+    xc: 0, theta: Math.PI / 2, BA: 22, a: 0, b: 20, leg: 0, R: 13, t: 2 }`;
   const clickBend = async (x: number) =>
     run(`A.result.bends = [${bend}]; clickAt(${await seen([60 + x, -Math.sqrt(225 - x * x), 10])}, false)`);
   await clickBend(-9);

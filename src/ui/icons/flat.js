@@ -72,6 +72,11 @@ export const PLAIN = {
     dot(8.4, 10.2, 4.4, O, '#8a4a10') +
     gear(17, 16.6, 6, 8, [undefined, M, undefined, D]),
   renderimg: image(2, 4, 20, 16) + dot(16, 8.6, 1.9, '#ffd24a'),
+  rendergallery: rect(6, 2.4, 16, 12.6, M, D, 0.8, 1) + image(2, 8, 17, 13.4),
+  turntable:
+    shape('M2,16.6a10,4.4 0 1 0 20,0a10,4.4 0 1 0 -20,0', M, D, 1) +
+    dot(12, 10.6, 5.6, O, '#8a4a10') +
+    line('M5,18.6Q12,23.6 19,18.6M19,18.6L15.6,18.4M19,18.6L17.8,21.8', Y, 1.6),
   scenesettings:
     rect(2, 12.6, 20, 8.4, M, D, 0.6, 1) +
     dot(12, 12, 5.6, O, '#8a4a10') +

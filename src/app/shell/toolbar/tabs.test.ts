@@ -4,7 +4,7 @@ import { DESIGN_PANELS, TAB_ORDER } from './design-tabs';
 import { toolbarOrder } from './order';
 
 test('the toolbar lists every command once it exists', () => {
-  expect(new Set(toolbarOrder()).size).toBe(768);
+  expect(new Set(toolbarOrder()).size).toBe(770);
   expect(toolbarOrder().filter(id => !/^\w+$/.test(id))).toEqual([]);
 });
 
