@@ -82,6 +82,14 @@ test('rows of one cleaned name get a file each, and one without a visible body g
   expect(await configExportAll('stl')).toEqual(['/out/Part - a_b.stl', '/out/Part - A_b (2).stl']);
 });
 
+test('each file holds the bodies that its own row shows, not those of the active row', async () => {
+  A.features.push({ id: 'b', type: 'box', w: 100, d: 5, h: 5, op: 'new' });
+  rebuild();
+  configTableFromCSV('Name,Body1,Body2\nblock,Visible,Hidden\nbar,Hidden,Visible');
+  await configExportAll('step');
+  expect([...disk.values()].map(data => widthOf(readStep(data)))).toEqual([15, 100]);
+});
+
 test('an export that fails leaves the design as it was, also where the active row has empty cells', async () => {
   configTableFromCSV('Name,w,Body1\nplain\nhidden,30,Hidden\nfull,40,Visible');
   A.dirty = false;

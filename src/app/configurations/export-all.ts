@@ -3,8 +3,9 @@
 import { safeName } from '../../base/file-names';
 import { wait } from '../../base/wait';
 import { toast } from '../../ui/messages';
+import { modelSettled } from '../document/background';
 import { designSession } from '../document/file';
-import { rebuild } from '../document/rebuild';
+import { rebuild, rebuildAtOnce } from '../document/rebuild';
 import type { ConfigRow, ConfigTable } from '../document/types';
 import { writeFile } from '../document/write';
 import { exportData } from '../exporters/export-as';
@@ -31,6 +32,8 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   const failed: string[] = [];
   try {
     for (const [active, row] of table.rows.entries()) {
+      // A row may bring in a file that has not been read yet.
+      if (session === designSession && asVariant({ ...table, active }, () => A._importing)) await modelSettled();
       if (session !== designSession) throw new Error('The export was stopped: another design was opened');
       const data = asVariant({ ...table, active }, () => {
         if (Object.keys(A.result.errors).length) failed.push(row.name);
@@ -73,7 +76,7 @@ function asVariant<T>(config: ConfigTable, look: () => T): T {
   const hidden = [...A.hidden.bodies];
   Object.assign(A, structuredClone({ features, params, looks }), { config });
   try {
-    rebuild();
+    rebuildAtOnce();
     return look();
   } finally {
     Object.assign(A, { features, params, looks, config: own });

@@ -17,13 +17,14 @@ import { activeFeatures } from './timeline';
 import { updateTitle } from './title';
 
 let held = false;
+let atOnce = false;
 let rebuilding = 0;
 
 export const isRebuilding = (): boolean => rebuilding > 0;
 
 /** After a rebuild that was broken off, in which no `finally` has run. */
 export function resetRebuild(): void {
-  held = false;
+  held = atOnce = false;
   rebuilding = 0;
 }
 
@@ -34,6 +35,16 @@ export function withoutRebuild(steps: () => void): void {
     steps();
   } finally {
     held = false;
+  }
+}
+
+/** For a caller that cannot wait: long work on meshes is done here, not in the background. */
+export function rebuildAtOnce(): void {
+  atOnce = true;
+  try {
+    rebuild();
+  } finally {
+    atOnce = false;
   }
 }
 
@@ -94,7 +105,7 @@ function evaluate(features: FeatureRecord[]): void {
   const options = { smRules: A.smRules, smActive: A.smActive };
   try {
     // A script cannot wait in the middle of a call.
-    A.result = regenerate(features, features.length, { ...options, defer: !A._scripting });
+    A.result = regenerate(features, features.length, { ...options, defer: !A._scripting && !atOnce });
     if (kernelLost()) return;
     healPicks(A.result);
     warnOfMissingParams(features);

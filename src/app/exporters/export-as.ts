@@ -41,10 +41,7 @@ const FORMATS: Record<string, Format> = {
 };
 
 /** The visible bodies as they are at this moment, in a format that is known. */
-export async function exportData(format: string): Promise<Data> {
-  await modelSettled();
-  return FORMATS[format].make(visibleBodies(), 'medium');
-}
+export const exportData = async (format: string): Promise<Data> => FORMATS[format].make(visibleBodies(), 'medium');
 
 /** The path written, or null when the user cancelled. Rejects with a sentence for the user. */
 export async function exportAs(
