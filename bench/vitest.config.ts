@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['bench/**/*.bench.ts'],
+    globalSetup: ['tests/build-once.ts'],
     fileParallelism: false,
     testTimeout: 600_000,
     hookTimeout: 600_000,
