@@ -41,7 +41,6 @@ export const COMMON_SWITCHES = [
   '--no-first-run',
   '--no-default-browser-check',
   '--class=Kelderon',
-  '--force-dark-mode',
   '--hide-crash-restore-bubble',
   '--disable-quic',
   '--disable-sync',
@@ -82,6 +81,10 @@ export const machineSwitches = ({
   inspectable,
 }: Pick<ShellOptions, 'headless' | 'inspectable'>) => [
   ...(headless ? ['--headless', '--disable-gpu-rasterization', '--screen-info={1920x1080}'] : []),
+  // Without a desktop there is no device theme to match, and the program's own is the dark one.
+  ...(headless || (process.platform === 'linux' && !process.env.XDG_CURRENT_DESKTOP)
+    ? ['--force-dark-mode']
+    : []),
   ...(inspectable ? ['--remote-debugging-port=0'] : []),
   // Chromium refuses its sandbox to the super-user, and would say so across the window.
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),

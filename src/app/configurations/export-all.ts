@@ -33,7 +33,8 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   try {
     for (const [active, row] of table.rows.entries()) {
       // A row may bring in a file that has not been read yet.
-      if (session === designSession && asVariant({ ...table, active }, () => A._importing)) await modelSettled();
+      if (session === designSession && asVariant({ ...table, active }, () => A._importing))
+        await modelSettled();
       if (session !== designSession) throw new Error('The export was stopped: another design was opened');
       const data = asVariant({ ...table, active }, () => {
         if (Object.keys(A.result.errors).length) failed.push(row.name);

@@ -41,7 +41,8 @@ const FORMATS: Record<string, Format> = {
 };
 
 /** The visible bodies as they are at this moment, in a format that is known. */
-export const exportData = async (format: string): Promise<Data> => FORMATS[format].make(visibleBodies(), 'medium');
+export const exportData = async (format: string): Promise<Data> =>
+  FORMATS[format].make(visibleBodies(), 'medium');
 
 /** The path written, or null when the user cancelled. Rejects with a sentence for the user. */
 export async function exportAs(
