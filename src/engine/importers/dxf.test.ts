@@ -23,6 +23,16 @@ test.each<[string, string, object[]]>([
     [{ t: 'circle', c: [1, 2], r: 5 }],
   ],
   ['an arc', '0 ARC\n10 1\n20 2\n40 5\n50 180\n51 270', [{ t: 'arc', r: 5, a0: Math.PI, a1: 1.5 * Math.PI }]],
+  [
+    'a mirrored arc and circle',
+    '0 ARC\n10 1\n20 2\n40 5\n50 0\n51 90\n230 -1\n0 CIRCLE\n10 3\n20 4\n40 1\n230 -1',
+    [{ c: [-1, 2], a0: Math.PI / 2, a1: Math.PI }, { c: [-3, 4] }],
+  ],
+  [
+    'a mirrored outline bulges to the mirrored side',
+    '0 LWPOLYLINE\n10 2\n20 0\n42 1\n10 2\n20 4\n230 -1',
+    [{ t: 'arc', c: [-2, 2], a0: Math.PI / 2, a1: -Math.PI / 2 }],
+  ],
   ['a point', '0 POINT\n10 1\n20 2', [{ t: 'point', p: [1, 2] }]],
   [
     'an ellipse',

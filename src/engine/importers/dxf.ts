@@ -71,8 +71,10 @@ function segment({ p, bulge }: Vertex, { p: q }: Vertex): Draft<SketchEntity> {
   return { t: 'arc', c, r: chord / (2 * Math.sin(2 * Math.atan(Math.abs(bulge)))), a0, a1 };
 }
 
-function polyline(vertices: Vertex[], closed: boolean): Draft<SketchEntity>[] {
-  const ends = closed && vertices.length > 1 ? [...vertices.slice(1), vertices[0]] : vertices.slice(1);
+function polyline(written: Vertex[], record: DxfRecord): Draft<SketchEntity>[] {
+  const vertices = isFromBelow(record) ? written.map(mirrored) : written;
+  const ends =
+    isClosed(record) && vertices.length > 1 ? [...vertices.slice(1), vertices[0]] : vertices.slice(1);
   return ends.map((end, i) => segment(vertices[i], end));
 }
 
@@ -91,6 +93,11 @@ function ellipse(c: Vec2, [x, y]: Vec2, ratio: number, from: number, to: number)
 
 const isClosed = (record: DxfRecord) => (number(record.values.get(70)) & 1) === 1;
 
+/** Mirrored copies are written as seen from below: their own X runs against the drawing's. */
+const isFromBelow = (record: DxfRecord) => number(record.values.get(230)) < 0;
+
+const mirrored = ({ p, bulge }: Vertex): Vertex => ({ p: [0 - p[0], p[1]], bulge: -bulge });
+
 function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
   const { type, xs, ys, values } = record;
   const get = (group: number) => number(values.get(group));
@@ -98,22 +105,26 @@ function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
   const second: Vec2 = [get(11) * unit, get(21) * unit];
   const r = get(40) * unit;
   const rad = Math.PI / 180;
+  const below = isFromBelow(record);
+  const c: Vec2 = below ? [0 - p[0], p[1]] : p;
   switch (type) {
     case 'LINE': {
       const cons = (values.get(8) ?? '').toUpperCase().includes('CONSTR');
       return [{ t: 'line', a: p, b: second, ...(cons && { cons }) }];
     }
     case 'CIRCLE':
-      return [{ t: 'circle', c: p, r }];
-    case 'ARC':
-      return [{ t: 'arc', c: p, r, a0: get(50) * rad, a1: get(51) * rad }];
+      return [{ t: 'circle', c, r }];
+    case 'ARC': {
+      const [from, to] = below ? [180 - get(51), 180 - get(50)] : [get(50), get(51)];
+      return [{ t: 'arc', c, r, a0: from * rad, a1: to * rad }];
+    }
     case 'POINT':
       return [{ t: 'point', p }];
     case 'ELLIPSE':
       // Its end comes under the group that is a bulge elsewhere.
-      return [ellipse(p, second, get(40) * (get(230) < 0 ? -1 : 1), get(41), record.bulges[0] ?? TAU)];
+      return [ellipse(p, second, get(40) * (below ? -1 : 1), get(41), record.bulges[0] ?? TAU)];
     case 'LWPOLYLINE':
-      return polyline(vertices(record, unit), isClosed(record));
+      return polyline(vertices(record, unit), record);
     case 'SPLINE':
       return xs.length > 1
         ? [{ t: 'spline2', pts: vertices(record, unit).map(v => v.p), closed: isClosed(record) }]
@@ -152,9 +163,9 @@ export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
     for (const shape of shapes) out.push({ id: id(), ...shape } as SketchEntity);
   };
   // An old-style polyline keeps its vertices in records of their own.
-  let open: { vertices: Vertex[]; closed: boolean } | null = null;
+  let open: { vertices: Vertex[]; record: DxfRecord } | null = null;
   const finish = () => {
-    if (open) add(polyline(open.vertices, open.closed));
+    if (open) add(polyline(open.vertices, open.record));
     open = null;
   };
   const hidden = hiddenLayers(lines);
@@ -166,7 +177,7 @@ export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
     }
     finish();
     if (number(values.get(60)) === 1 || hidden.has((values.get(8) ?? '').toUpperCase())) return;
-    if (type === 'POLYLINE') open = { vertices: [], closed: isClosed(record) };
+    if (type === 'POLYLINE') open = { vertices: [], record };
     const drawn = curves(record, unit);
     add(drawn);
     if (!drawn.length && !open && !UNDRAWN.has(type))
