@@ -2,6 +2,7 @@
 // into the hole towards -Z.
 import type { Vec3 } from '../../base/vec';
 import { polar, TAU } from '../../base/vec2';
+import { warn } from '../kernel/evaluation';
 import { boxBetween, edgesOf, extrude, fillet, fuse, polygonFace, segmentOf, sphere } from '../kernel/occt';
 import type { KernelShape } from '../kernel/types';
 import { bevelled, bored, ring, rod } from './forms';
@@ -60,7 +61,10 @@ function gear(size: string, more: Toothing): KernelShape {
   const bore = Number(more.bore) || 0;
   const outline = gearPoints(module, teeth).map(([x, y]): Vec3 => [x, y, -width]);
   const wheel = extrude(polygonFace(outline), [0, 0, width]);
-  return bore > 0 && bore < module * (teeth - 2.5) ? bored(wheel, bore, -width, 0) : wheel;
+  if (!(bore > 0)) return wheel;
+  if (bore < module * (teeth - 2.5)) return bored(wheel, bore, -width, 0);
+  warn('The bore would cut through the teeth — it is left out');
+  return wheel;
 }
 
 function rack(size: string, length: number, more: Toothing): KernelShape {

@@ -18,11 +18,13 @@ export function edgePicks(
   return point ? [{ ...storedEdge(point), body: body ?? null } as SelectionItem] : [];
 }
 
-export function pointPicks(point?: Vec3 | { ref: string } | null, normal?: Vec3): SelectionItem[] {
+export function pointPicks(
+  point?: Vec3 | { ref: string } | null,
+  normal?: Vec3,
+  body: string | null = null,
+): SelectionItem[] {
   if (!point) return [];
-  return [
-    Array.isArray(point) ? { kind: 'point', body: null, point, normal } : { kind: 'cpoint', id: point.ref },
-  ];
+  return [Array.isArray(point) ? { kind: 'point', body, point, normal } : { kind: 'cpoint', id: point.ref }];
 }
 
 export function planePicks(plane?: string | { o: Vec3; n: Vec3 } | null): SelectionItem[] {

@@ -16,7 +16,7 @@ import {
 import { offsetPlane, toWorld } from '../planes';
 import { sketchChains, unite } from '../profiles';
 import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../types';
-import { standingPoint } from './picked';
+import { footing } from './picked';
 import { feature } from './registry';
 import { sketchOf } from './sketch-based';
 
@@ -43,10 +43,11 @@ feature('boss', (f, bodies) => {
   const outside = Number(f.od) || 8;
   const bore = Number(f.hd) || 3;
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
-  const p = standingPoint(bodies, f.p);
+  const { p, targets } = footing(bodies, f.p, f.body);
   const post = cylinder(outside / 2, height, p, n);
   const hollow = bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(p, scale(n, -0.01)), n)]) : post;
-  applyOp(bodies, roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0), 'join', f.id);
+  const boss = roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0);
+  applyOp(bodies, boss, 'join', f.id, { targets });
 });
 
 function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): KernelShape {

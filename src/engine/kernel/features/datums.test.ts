@@ -34,6 +34,26 @@ const [topFront, topBack, frontRight] = [
 const rim = { mid: [5, 0, 7] };
 
 describe('planes', () => {
+  const [above, below] = [
+    { ...top, n: [0, 0, 1] },
+    { o: [10, 5, 0], n: [0, 0, -1] },
+  ];
+  test.each<[string, object, number]>([
+    ['an offset plane goes with its face', { base: above, offset: 2, onFaces: true }, 18],
+    ['a midplane stays between its faces', { kind: 'midplane', base: below, base2: above, onFaces: true }, 8],
+    ['a free plane stays, though it lay on a face', { base: above }, 10],
+  ])('%s', (_, record, z) => {
+    const plane = { type: 'plane', ...record };
+    const { refs } = made(plane);
+    expect(made({ ...plane, refs: refs.d }, [{ ...part[0], h: 16 }]).planes.d.o[2]).toBeCloseTo(z, 6);
+  });
+
+  test.each([0, 35])('at %i degrees about a slanted edge, the plane holds the edge', angle => {
+    const axis = { a: [1, 1, 1], b: [2, 3, 4] };
+    const { n } = made({ type: 'plane', kind: 'angle', axis, angle }).planes.d;
+    expect(n[0] + 2 * n[1] + 3 * n[2]).toBeCloseTo(0, 9);
+  });
+
   test.each<[string, object, Vec3, Vec3, Vec3]>([
     ['offset', { base: 'XZ', offset: 4 }, [0, -4, 0], [1, 0, 0], [0, -1, 0]],
     [

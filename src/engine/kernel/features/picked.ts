@@ -1,7 +1,8 @@
 // The faces and edges that features refer to.
 import { clamp } from '../../../base/numbers';
-import type { Vec3 } from '../../../base/vec';
-import { bounds, edgesOf } from '../occt';
+import { add, dot, scale, sub, type Vec3 } from '../../../base/vec';
+import { warn } from '../evaluation';
+import { bounds, edgesOf, normalAt, surfaceType } from '../occt';
 import {
   type EdgePick,
   type FoundFace,
@@ -11,7 +12,7 @@ import {
   noteEdge,
   pointOfPick,
 } from '../picks';
-import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
   const found = findFaceAt(bodies, pick.o);
@@ -32,8 +33,33 @@ export function narrowed(bodies: BodyRecord[], key?: string | null): BodyRecord[
   return named.length ? named : bodies;
 }
 
-/** Where something that was put on a face stands now: it goes with a face that has moved. */
-export const standingPoint = (bodies: BodyRecord[], p: Vec3): Vec3 => findFaceAt(bodies, p)?.point ?? p;
+/**
+ * Where something that was put on a face stands now: it goes with a face that has moved. It joins only
+ * the picked body, since the other half of a housing is often within its reach.
+ */
+export function footing(bodies: BodyRecord[], p: Vec3, key?: string | null): { p: Vec3; targets?: string[] } {
+  const found = faceOnBody(bodies, p, key);
+  return { p: found?.point ?? p, targets: found && key ? [found.body.key] : undefined };
+}
+
+/** A plane taken from the face at `p` goes with it along its normal, but does not tilt with it. */
+export function onItsFace(
+  plane: PlaneFrame,
+  p: Vec3 | undefined,
+  bodies: BodyRecord[],
+  what: string,
+): PlaneFrame {
+  if (!p) return plane;
+  const found = findFaceAt(bodies, p);
+  if (!found) {
+    warn(`The face under this ${what} is no longer there — the ${what} stays where it was`);
+    return plane;
+  }
+  const { face, point } = found;
+  if (surfaceType(face) !== 'PLANE' || dot(normalAt(face, point), plane.n) <= 0.999) return plane;
+  const off = dot(sub(point, plane.o), plane.n);
+  return Math.abs(off) > 1e-9 ? { ...plane, o: add(plane.o, scale(plane.n, off)) } : plane;
+}
 
 /** The edge at a point, or the one that the point's fingerprint leads to. */
 export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | null {

@@ -1,11 +1,11 @@
 // Construction planes, and coordinate systems made of planes, axes and a point.
-import { add, cross, len, m4Pt, m4Rot, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, len, m4Pt, m4Rot, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../occt';
 import { faceAxis } from '../picks';
 import { offsetPlane, planeFromNormal } from '../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../types';
 import type { AxisRef, PlaneRef, Through } from '../references';
-import { clampedT, edgeOf, faceOf } from './picked';
+import { clampedT, edgeOf, faceOf, onItsFace } from './picked';
 import { feature } from './registry';
 
 declare module '../types' {
@@ -14,6 +14,8 @@ declare module '../types' {
       kind?: string;
       base?: PlaneRef;
       base2?: { o: Vec3; n: Vec3 };
+      /** The bases are flat faces, and the plane goes with them. */
+      onFaces?: boolean;
       offset?: number;
       size?: number;
       axis?: AxisRef;
@@ -36,13 +38,25 @@ function turned(plane: PlaneFrame, degrees: number, o: Vec3, d: Vec3): PlaneFram
   return { o: m4Pt(about, plane.o), x: tip(plane.x), n: tip(plane.n) };
 }
 
+/** The plane, tilted as little as it takes to hold a direction. One square to it cannot be, and stays. */
+function holding(plane: PlaneFrame, direction: Vec3): PlaneFrame {
+  const d = norm(direction);
+  const slope = dot(plane.n, d);
+  if (Math.abs(slope) < 1e-9 || Math.abs(slope) > 1 - 1e-9) return plane;
+  return { o: plane.o, x: d, n: norm(sub(plane.n, scale(d, slope))) };
+}
+
 /** Each gives null where its references were not picked: the plane then stays at its base. */
 const KINDS: Record<string, PlaneKind> = {
-  midplane: (f, base) => (f.base2?.o ? { ...base, o: mid(base.o, f.base2.o) } : null),
+  midplane(f, base, bodies, resolve) {
+    if (!f.base2?.o) return null;
+    const other = f.onFaces ? onItsFace(resolve.planeOf(f.base2), f.base2.o, bodies, 'plane') : f.base2;
+    return { ...base, o: mid(base.o, other.o) };
+  },
 
   angle(f, base, _bodies, resolve) {
     const { o, d } = resolve.axisOf(f.axis ?? 'x');
-    return { ...turned(base, Number(f.angle) || 0, o, d), o };
+    return { ...turned(holding(base, d), Number(f.angle) || 0, o, d), o };
   },
 
   tangent(f, _base, bodies) {
@@ -89,7 +103,8 @@ const KINDS: Record<string, PlaneKind> = {
 };
 
 feature('plane', (f, bodies, _sketches, ctx, resolve) => {
-  const base = resolve.planeOf(f.base);
+  const picked = f.onFaces && typeof f.base === 'object' ? f.base.o : undefined;
+  const base = onItsFace(resolve.planeOf(f.base), picked, bodies, 'plane');
   const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
   const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, Number(f.offset) || 0);
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };

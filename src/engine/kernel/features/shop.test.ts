@@ -201,6 +201,12 @@ test('a snap fit turns its barb, and its ramp is at most 0.6 of its length', () 
   expect([volumes, boxes[0][1]]).toEqual([[1000 + 6 * (15 + 3)], [10, 10.5, 20]]);
 });
 
+test.each(['snapfit', 'boss'])('a %s leaves the other half of a housing a body of its own', type => {
+  const lid = { ...cube, id: 'lid', at: [5, 5, 10], op: 'new' };
+  const { volumes } = built(lid, { ...cube, op: 'new' }, { id: 'f', type, p: [5, 5, 10], body: cube.id });
+  expect(volumes.map(volume => volume > 1000.5)).toEqual([false, true]);
+});
+
 test.each([
   { type: 'snapfit', p: [5, 5, 10] },
   { type: 'boss', p: [5, 5, 10] },

@@ -4,7 +4,7 @@ import { add, cross, scale, type Vec2, type Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { extrude, polygonFace } from '../occt';
 import { planeFromNormal, planeY, toWorld } from '../planes';
-import { standingPoint } from './picked';
+import { footing } from './picked';
 import { feature } from './registry';
 
 declare module '../types' {
@@ -31,7 +31,8 @@ feature('snapfit', (f, bodies) => {
   const ramp = Math.min(0.6 * length, Number(f.hookLength) || 2.5);
   if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');
 
-  const base = planeFromNormal(standingPoint(bodies, f.p), f.n ?? [0, 0, 1]);
+  const { p: foot, targets } = footing(bodies, f.p, f.body);
+  const base = planeFromNormal(foot, f.n ?? [0, 0, 1]);
   const angle = toRadians(Number(f.angle) || 0);
   const x = add(scale(base.x, Math.cos(angle)), scale(planeY(base), Math.sin(angle)));
   const n = cross(x, base.n);
@@ -45,5 +46,5 @@ feature('snapfit', (f, bodies) => {
     [0, length],
   ];
   const hook = extrude(polygonFace(outline.map(p => toWorld(side, p))), scale(n, width));
-  applyOp(bodies, hook, f.op ?? 'join', f.id);
+  applyOp(bodies, hook, f.op ?? 'join', f.id, { targets });
 });

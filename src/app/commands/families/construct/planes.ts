@@ -1,6 +1,7 @@
 // Construction planes.
 import { norm, sub, type Vec3 } from '../../../../base/vec';
 import { namedPlane, ORIGIN_PLANES } from '../../../../engine/kernel';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { needed } from '../../kit/needed';
@@ -18,6 +19,10 @@ function planesBefore(id: string | null): Option[] {
   const own = all.findIndex(([plane]) => plane === (id ?? 'preview'));
   return own < 0 ? all : all.toSpliced(own, all.length - 1 - own);
 }
+
+/** A point and a normal that a script gave belong to no face, until one is picked in their place. */
+const onFaces = (picks: SelectionItem[], record: FeatureRecord | null) =>
+  (record?.onFaces || picks.some(item => item.kind === 'face' && item.body)) && { onFaces: true };
 
 const offplane = command({
   name: 'Offset Plane',
@@ -46,12 +51,13 @@ const offplane = command({
     cmd.values.base = 'face';
     cmd.loadFields();
   },
-  build: v =>
+  build: (v, { record }) =>
     made('plane', {
       name: datumName('plane'),
       kind: 'offset',
       base: v.base === 'face' ? planeRefOf(needed(v.face, 'Pick a flat face')) : v.base,
       offset: v.offset,
+      ...(v.base === 'face' && onFaces(v.face, record)),
     }),
   manip({ values: v }) {
     const from =
@@ -127,6 +133,7 @@ addCommands({
       facePlane('b', 'Second Plane', 'second flat face', 'base2'),
     ],
     asked: 'Pick two flat faces',
+    more: (v, record) => onFaces([...v.a, ...v.b], record),
   }),
   perpplane: datum('plane', 'perpendicular', {
     name: 'Perpendicular Plane',

@@ -80,13 +80,15 @@ interface Datum extends Pick<CommandDef, 'name' | 'tip' | 'presel'> {
   asked: string;
   /** It also edits those of its type whose kind has no command. */
   editsOthers?: boolean;
+  /** Fields of the record that have no row. */
+  more?(values: Record<string, SelectionItem[]>, record: FeatureRecord | null): object | false;
 }
 
 /** The command for one kind of plane, axis or point. */
 export const datum = (
   type: DatumType,
   kind: string,
-  { through, asked, editsOthers, ...def }: Datum,
+  { through, asked, editsOthers, more, ...def }: Datum,
 ): CommandDef => ({
   ...def,
   feature: type,
@@ -102,5 +104,6 @@ export const datum = (
       through.map(({ field: { key }, as, write }) => [as ?? key, write(values[key], asked)]),
     ),
     ...(type === 'plane' && { offset: record?.offset ?? 0 }),
+    ...more?.(values, record),
   }),
 });

@@ -74,7 +74,7 @@ const boss = command({
   feature: 'boss',
   presel: facePointsFor('p'),
   defaults: (record: Edited<'boss'>) => ({
-    p: pointPicks(record?.p, record?.n),
+    p: pointPicks(record?.p, record?.n, record?.body),
     height: record?.height ?? 8,
     od: record?.od ?? 8,
     hd: record?.hd ?? 3,
@@ -88,8 +88,8 @@ const boss = command({
     length('fillet', 'Top Fillet', 0.25),
   ],
   build({ p, ...sizes }) {
-    const { point, normal } = needed(p, 'Click on a face', 'point');
-    return made('boss', { name: 'Boss', p: point, n: normal, ...sizes });
+    const { point, normal, body } = needed(p, 'Click on a face', 'point');
+    return made('boss', { name: 'Boss', p: point, n: normal, body: body ?? undefined, ...sizes });
   },
 });
 

@@ -52,7 +52,7 @@ const snapfit = command({
   feature: 'snapfit',
   presel: facePointsFor('pick'),
   defaults: (record: Edited<'snapfit'>) => ({
-    pick: pointPicks(record?.p, record?.n),
+    pick: pointPicks(record?.p, record?.n, record?.body),
     angle: record?.angle ?? 0,
     length: record?.length ?? 10,
     thick: record?.thick ?? 1.5,
@@ -75,7 +75,8 @@ const snapfit = command({
   ],
   build({ pick, ...hook }) {
     const { point, normal = [0, 0, 1] } = needed(pick, 'Click the face where the hook stands', 'point');
-    return made('snapfit', { name: 'Snap Fit', p: point, n: normal, ...hook, op: 'join' });
+    const body = bodyOf(pick) ?? undefined;
+    return made('snapfit', { name: 'Snap Fit', p: point, n: normal, body, ...hook, op: 'join' });
   },
   manip({ values }) {
     const [at] = values.pick;
