@@ -67,9 +67,8 @@ test('draft shading and a section outlast each other, a rebuild and a theme, but
   expect(await run('A.sections')).toMatchObject([{ name: 'Section1', on: true, plane: { n: [0, 0, 1] } }]);
   // The cap, which is orange, beside the blue line of the Z axis.
   expect(await hueAt([6, 8, 15])).toBe('red');
-  expect(
-    await run('__V.pick(...__V.toScreen([0, 0, 19]).slice(0, 2), { faces: true }).point.z'),
-  ).toBeLessThan(15.01);
+  // Neither what was cut away nor the cap can be picked.
+  expect(await run('__V.pick(...__V.toScreen([0, 0, 20]).slice(0, 2), { faces: true })')).toBeNull();
 
   await run('kelderon.newDocument(), 0');
   expect(await run('[__V.clip, __V.shadings.length]')).toEqual([null, 0]);
