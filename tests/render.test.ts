@@ -20,9 +20,8 @@ test('a script renders glass with the look on for that one picture', async () =>
   const failures: string[] = [];
   program.page.on('console', message => /shader/i.test(message.text()) && failures.push(message.text()));
   const path = join(program.home, 'shot.JPEG');
-  await script(
-    `kn.appearance(0, 'Glass - Clear', { opacity: 0.3 }); await kn.render(${JSON.stringify(path)}, 160, 90)`,
-  );
+  await script(`kn.appearance(0, 'Glass - Clear'); await kn.render(${JSON.stringify(path)}, 160, 90)`);
+  expect(await run('__V.bodies[0].look.opacity')).toBe(0.3);
   expect(readFileSync(path).subarray(0, 2).toString('hex')).toBe('ffd8');
   expect([await run('[__A.inCanvas, __V.renderCfg]'), failures]).toEqual([[false, null], []]);
 });

@@ -1,12 +1,12 @@
 // What tools, and people at the browser's console, can reach of a running page. Whatever may be
 // replaced while the program runs is read when it is asked for.
 import { closeCommand, openCommand, renderDialog } from '../app/commands';
-import { CMDS } from '../app/commands/table';
+import { CMDS, hasCommand } from '../app/commands/table';
 import { docJSON, loadDoc } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
 import { manips } from '../app/manip/shown';
 import { uiSize } from '../app/shell/interface-size';
-import { NA } from '../app/shell/toolbar/not-yet';
+import { toolbarOrder } from '../app/shell/toolbar/order';
 import { runCommand } from '../app/shell/run';
 import { setViewports } from '../app/shell/bars/view-settings';
 import { setWorkspace } from '../app/workspace/switch';
@@ -50,7 +50,7 @@ const diagnostics = {
   close: closeCommand,
   render: renderDialog,
   cmds: () => CMDS,
-  na: () => NA,
+  na: () => toolbarOrder().filter(id => !hasCommand(id)),
   manips: () => manips,
   viewerBodies: () => A.viewer.bodies,
 };

@@ -1,5 +1,4 @@
 import { A } from '../state';
-import './borrowed-state';
 import './state';
 
 /** Names that the open design uses or used; a new id never equals one of them. */

@@ -5,7 +5,6 @@ import { user } from '../shell/user';
 import { A, type AppState } from '../state';
 import '../insert/canvas-record';
 import '../reports/route-slack';
-import './borrowed-state';
 import './state';
 import { type DocumentPart, held, list, optional, record } from './part';
 import { makeThumb } from './thumb';

@@ -1,7 +1,10 @@
 // The slice of the state that is the design itself and how its window shows it.
 import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
+import type { BodyLook, Viewer } from '../../viewer';
 import type { Command } from '../commands/types';
+import '../inspect/state';
 import type { SelectionItem } from '../selection/types';
+import '../sheet-metal/state';
 import { A, addState } from '../state';
 import type * as D from './types';
 
@@ -15,6 +18,7 @@ declare module '../state' {
     comments: string;
     /** Names the user gave bodies, by body key. */
     names: Record<string, string>;
+    looks: Record<string, BodyLook>;
     params: Record<string, D.UserParameter>;
     namedViews: D.NamedView[];
     /** Display switch of sketches, and the sketches it is set for. */
@@ -32,6 +36,11 @@ declare module '../state' {
     rev: D.RevisionStamp | null;
 
     // Of this window only.
+    viewer: Viewer;
+    /** Of new designs. */
+    defaultUnits: D.LengthUnit | undefined;
+    /** How many scripts are running. */
+    _scripting: number;
     path: string | null;
     /** Set by everything that changes the design. */
     dirty: boolean;
@@ -126,6 +135,7 @@ addState({
   docName: 'Untitled',
   comments: '',
   names: {},
+  looks: {},
   params: {},
   namedViews: [],
   skView: {},
@@ -140,6 +150,7 @@ addState({
   config: null,
   rev: null,
 
+  _scripting: 0,
   path: null,
   result: noResult(),
   flatResult: null,

@@ -52,7 +52,7 @@ export function showSheetMetalRules(selected = activeRuleName()): void {
   };
 
   const nameRow = (name: string) => html`
-    <button class="trow" role="option" aria-selected=${name === selected} @click=${() => showSheetMetalRules(name)}>
+    <button class="item" role="option" aria-selected=${name === selected} @click=${() => showSheetMetalRules(name)}>
       ${name === activeRuleName() ? '● ' : ''}${name}
     </button>`;
   const sizeRow = ([key, label, unit]: (typeof ROWS)[number]) =>

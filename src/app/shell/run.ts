@@ -9,7 +9,6 @@ import type { CommandDef } from '../commands/types';
 import { A } from '../state';
 import { withEditor } from '../workspace/editors';
 import { keyFor } from './keys/keymap';
-import { NA } from './toolbar/not-yet';
 
 /** These run while a sketch or form is open, too. */
 export const ANY_MODE = new Set(['scripts', 'measure', 'params', 'properties', 'showall', 'newview']);
@@ -87,7 +86,7 @@ export function cmdInfo(id: string): CommandInfo {
   const known = def ?? DECLARED.get(id);
   return {
     id,
-    name: known?.name ?? NA[id] ?? id,
+    name: known?.name ?? id,
     icon: known?.icon ?? ownIcon(id, 'box'),
     key: keyFor(id),
     tip: def?.tip,

@@ -1,5 +1,6 @@
 // Looks, the render scene, configurations and reports.
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
+import { APPEARANCES } from '../../app/looks/appearances';
 import type { Kit } from '../kit';
 import { plain } from '../plain';
 import { applyScene } from '../../app/workspace/switch';
@@ -33,7 +34,7 @@ operations('Looks and pictures', {
     doc: 'Gives a body a look, such as "Steel - Satin".',
     gives: 'nothing',
     fresh: true,
-    run: (p, kit) => look(p, kit, { appearance: p.name, opacity: p.opacity }),
+    run: (p, kit) => look(p, kit, { appearance: p.name, opacity: p.opacity ?? APPEARANCES[p.name]?.opacity }),
   },
   'material(body, name)': {
     doc: 'Says what a body is made of, such as "Aluminum".',
