@@ -1,0 +1,21 @@
+// The drilling cycles: what each is called, the tool it needs, and its canned cycle.
+import type { ToolKind } from './tools';
+import type { CycleMode } from './types';
+
+// biome-ignore format: a table
+export const CYCLES = new Map<string, { label: string; tool: ToolKind; mode: CycleMode }>([
+  ['drill', { label: 'Drilling - rapid out', tool: 'drill', mode: 'G81' }],
+  ['peck', { label: 'Deep drilling - full retract', tool: 'drill', mode: 'G83' }],
+  ['chip', { label: 'Chip breaking - partial retract', tool: 'drill', mode: 'G73' }],
+  ['tap', { label: 'Tapping - right hand', tool: 'tapR', mode: 'G84' }],
+  ['ltap', { label: 'Tapping - left hand', tool: 'tapL', mode: 'G74' }],
+  ['ream', { label: 'Reaming - feed out', tool: 'reamer', mode: 'G85' }],
+  ['bore', { label: 'Boring - feed out', tool: 'boring', mode: 'G85' }],
+]);
+
+export const cycleOf = (op: { cycle?: string }) => CYCLES.get(op.cycle ?? '') ?? CYCLES.get('drill')!;
+export const taps = (mode?: CycleMode): boolean => mode === 'G84' || mode === 'G74';
+export const pecks = (mode?: CycleMode): boolean => mode === 'G83' || mode === 'G73';
+
+/** A drill makes the holes whose diameter is nearer than this to its own. */
+export const DRILL_MATCH = 0.25;

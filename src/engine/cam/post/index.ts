@@ -1,0 +1,144 @@
+// The post-processor: the toolpaths of a setup as one program for one control.
+import { hook } from '../../../base/hook';
+import { taps } from '../cycles';
+import { BEAM_TOOLS, toolOf } from '../tools';
+import type { CamOperation, CamSetup, CamTool, MachiningContext } from '../types';
+import { dialectOf } from './dialects';
+import { latheMoves, latheToolChange, leaveLathe, stockTransfer } from './lathe';
+import { beamMoves, cannedCycle, plainMoves, rotaryMoves, tiltedMoves } from './milling';
+import { probingMoves } from './probing';
+import { Program, type Step } from './program';
+import { comment, finite } from './words';
+
+export interface PostOptions {
+  post?: string;
+  units?: string;
+}
+
+/** Filled by the slicer. */
+export const postPrint = hook((_setup: CamSetup, op: CamOperation, _options: PostOptions): string => {
+  throw new Error(`${op.name} cannot be written for a printer`);
+});
+
+export function postProcess(
+  setup: CamSetup,
+  ops: CamOperation[],
+  { stock, tools }: Pick<MachiningContext, 'stock' | 'tools'>,
+  options: PostOptions = {},
+): string {
+  const live = ops.filter(op => !op.suppressed && op.toolpath);
+  const prints = live.filter(op => op.toolpath!.print);
+  if (prints.length && prints.length < live.length)
+    throw new Error(
+      'A 3D print and cutting operations cannot go in one program. Post the print on its own (suppress the others, or put it in its own setup).',
+    );
+  if (prints.length > 1) throw new Error('Post one print at a time.');
+  if (prints.length) return postPrint(setup, prints[0], options);
+
+  const p = new Program(setup, stock, dialectOf(options.post), options.units === 'in');
+  header(p, new Set(ops.flatMap(op => tools.filter(({ id }) => id === op.tool))));
+  // A plain control with one tool is touched off with it. With more, each needs its length.
+  const lengths =
+    p.dialect.id === 'generic' ? new Set(live.map(op => toolOf(op, tools))).size > 1 : !!p.dialect.iso;
+  for (const op of live)
+    try {
+      operation(p, stepOf(setup, op, tools), lengths);
+    } catch (error) {
+      throw new Error(`${op.name}: ${(error as Error).message}`);
+    }
+  footer(p);
+  return (p.dialect.tape ? numbered(p.lines) : p.lines).join('\n');
+}
+
+const whole = (value: unknown, what: string) => Math.abs(Math.round(finite(value, what)));
+
+function stepOf({ machine }: CamSetup, op: CamOperation, tools: CamTool[]): Step {
+  const tool = toolOf(op, tools)!;
+  return {
+    op,
+    tool,
+    path: op.toolpath!,
+    n: whole(tool.n, 'The tool number'),
+    rpm: Math.min(
+      finite(op.rpm || tool.rpm, 'The spindle speed'),
+      finite(machine?.rpm || 0, "The machine's top speed") || Infinity,
+    ),
+    feed: finite(op.feed || tool.feed, 'The feed'),
+    plunge: finite(op.plunge || tool.plunge, 'The plunge feed'),
+  };
+}
+
+function header(p: Program, tools: Set<CamTool>): void {
+  const { setup, dialect } = p;
+  const number = whole(setup.program.number || 1001, 'The program number');
+  const name = comment((setup.program.name || setup.name).toUpperCase());
+  if (dialect.tape) p.write('%');
+  p.write(dialect.oWord ? `O${number} ${name}` : `(PROGRAM ${number}) ${name}`);
+  p.write(comment(`Kelderon post: ${dialect.name} - ${new Date().toISOString().slice(0, 10)}`));
+  if (setup.program.comment) p.write(comment(setup.program.comment));
+  for (const { n, dia, desc } of tools) p.write(comment(`T${n} D=${dia} ${desc}`));
+  p.write(p.inches ? 'G20' : 'G21', ...(dialect.iso ? ['G90 G94 G17 G40 G49 G80', 'G54'] : ['G90 G94 G17']));
+}
+
+function operation(p: Program, step: Step, lengths: boolean): void {
+  const { op, path } = step;
+  p.write('', comment(op.name));
+  p.lastFeed = '';
+  if (path.lathe?.transfer) {
+    stockTransfer(p);
+    return;
+  }
+  if (path.lathe) latheToolChange(p, step);
+  else millToolChange(p, step, lengths);
+  if (path.lathe) latheMoves(p, step);
+  else if (path.probe) probingMoves(p, step);
+  else if (path.beam) beamMoves(p, step);
+  else if (path.cycle && (p.dialect.iso || taps(path.cycleMode))) cannedCycle(p, step);
+  else if (path.rotary) rotaryMoves(p, step);
+  else if (path.multiAxis) tiltedMoves(p, step);
+  else plainMoves(p, step);
+}
+
+/** Away from the part, with spindle and coolant off. */
+function withdraw(p: Program): void {
+  const turned = p.retreat.length > 0;
+  leaveLathe(p);
+  p.stop();
+  if (!turned) p.rise();
+}
+
+function millToolChange(p: Program, { op, tool, n, rpm }: Step, lengths: boolean): void {
+  const { iso } = p.dialect;
+  const change = p.tool !== tool;
+  if (change && p.tool) withdraw(p);
+  if (p.lathePlane && iso) p.write(p.linuxcnc ? 'G8 G17' : 'G17');
+  p.lathePlane = false;
+  if (change) {
+    p.write(...(iso ? [`T${n} M6`] : ['M5', `T${n}`]));
+    if (p.tool && !iso) p.write('M0');
+    if (tool.type === 'probe') p.write('M5', '(TOUCH PROBE - SPINDLE STAYS OFF)');
+  }
+  if (tool.type !== 'probe' && !BEAM_TOOLS.includes(tool.type)) {
+    if (!(rpm > 0)) throw new Error('The spindle speed has to be more than 0');
+    if (rpm !== p.rpm) p.write(`S${rpm} M3`);
+    p.rpm = rpm;
+  }
+  if (change && lengths) p.write(`G43 H${n}`);
+  p.tool = tool;
+  p.cool(op);
+}
+
+function footer(p: Program): void {
+  p.write('');
+  withdraw(p);
+  if (p.dialect.iso) p.write('G28 G91 Z0', 'G90');
+  p.write('M30');
+  if (p.dialect.tape) p.write('%');
+}
+
+function numbered(lines: string[]): string[] {
+  let block = 0;
+  return lines.map(line =>
+    !line || line[0] === '%' || line[0] === '(' ? line : `N${(block += 10)} ${line}`,
+  );
+}

@@ -1,0 +1,75 @@
+// Turning: X is a diameter, and Z counts from the front face.
+import { surfaceRpm } from '../machines';
+import type { Program, Step } from './program';
+import { comment, finite } from './words';
+
+/** The turret turns only well away from the part. */
+export function leaveLathe(p: Program): void {
+  p.write(...p.retreat.splice(0));
+}
+
+export function latheToolChange(p: Program, { op, tool, n }: Step): void {
+  if (p.tool !== tool) {
+    leaveLathe(p);
+    if (p.tool) p.stop();
+    const station = String(n % 100).padStart(2, '0');
+    const name = comment(tool.desc || 'turning tool');
+    p.write(...(p.linuxcnc ? [`T${n} M6 ${name}`, 'G43'] : [`T${station}${station} ${name}`]));
+    if (p.tool && !p.dialect.iso) p.write('M0');
+    p.tool = tool;
+  }
+  p.cool(op);
+}
+
+/** The part changes spindles by hand; the tool has no part in it. */
+export function stockTransfer(p: Program): void {
+  leaveLathe(p);
+  p.stop();
+  p.write('M0 (MOVE THE PART TO THE SUB-SPINDLE, THEN PRESS CYCLE START)');
+  p.tool = null;
+}
+
+export function latheMoves(p: Program, { op, tool, path }: Step): void {
+  const { type, cx, zFront, feedRev, css, rStock } = path.lathe!;
+  const { iso, name } = p.dialect;
+  if (type === 'turnthread' && !iso)
+    throw new Error(
+      `cutting a thread needs a spindle the machine can follow turn for turn. ${name} controllers cannot do that. Suppress this operation before posting.`,
+    );
+  const top = Math.min(
+    finite(op.maxRpm || tool.maxRpm || 3000, 'The top speed'),
+    p.setup.machine?.rpm || Infinity,
+  );
+  const rpm = Math.round(Math.min(top, surfaceRpm(finite(css, 'The surface speed'), rStock)));
+  p.write('(TURNING - X IS DIAMETER - Z0 IS THE FRONT FACE)');
+  if (iso) p.write(p.linuxcnc ? 'G7 G18' : 'G18');
+  p.lathePlane = true;
+  if (type === 'turnthread') p.write(`G97 S${Math.min(top, finite(op.rpm || 500, 'The spindle speed'))} M3`);
+  else if (!iso) p.write(`S${rpm} M3`);
+  else {
+    if (!p.linuxcnc) p.write(`G50 S${top} (top speed)`);
+    // In an inch program this control counts feet a minute.
+    const [speed, unit] = p.linuxcnc && p.inches ? [css / 0.3048, 'ft/min'] : [css, 'm/min'];
+    p.write(`G96 ${p.linuxcnc ? `D${top} ` : ''}S${Math.round(speed)} M3 (surface speed, ${unit})`);
+  }
+  if (iso) p.write(`${p.linuxcnc ? 'G95' : 'G99'} (feed per turn)`);
+
+  const feed = iso ? p.size(feedRev) : p.perMinute(feedRev * rpm);
+  let front = zFront;
+  for (const { k, x, z, thread, pitch } of path.moves) {
+    const words = `X${p.size(2 * (x - cx))} Z${p.size(z - zFront)}`;
+    front = Math.max(front, z);
+    if (thread) {
+      p.write(p.linuxcnc ? `G33 ${words} K${p.size(pitch!, 3, 5)}` : `G32 ${words} F${p.size(pitch!, 3, 5)}`);
+      p.lastFeed = '';
+    } else p.write(k === 'r' ? `G0 ${words}` : `G1 ${words}${p.feedWord(feed)}`);
+  }
+  if (iso) p.write(`G97 S${Math.min(top, 500)}`, `${p.linuxcnc ? 'G94' : 'G98'} (feed per minute)`);
+  p.rpm = 0;
+  // Out of a bore along Z first, off the outside along X first.
+  const away = [
+    `G0 X${p.size(2 * (rStock + (op.turnClear ?? 2) + 20))}`,
+    `G0 Z${p.size(front - zFront + 50)}`,
+  ];
+  p.retreat = op.side === 'inner' ? away.reverse() : away;
+}

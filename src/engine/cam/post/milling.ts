@@ -1,0 +1,93 @@
+// The moves of mills and cutting tables: plain, rotary, tilted, canned cycles and beams.
+import { clamp, toDegrees } from '../../../base/numbers';
+import { pecks, taps } from '../cycles';
+import { TOOL_TYPES } from '../tools';
+import type { ToolpathMove } from '../types';
+import type { Program, Step } from './program';
+import { comment, finite, fixed } from './words';
+
+function writeMoves(p: Program, { path, feed, plunge }: Step, words: (move: ToolpathMove) => string): void {
+  const [cutting, plunging] = [p.perMinute(feed), p.perMinute(plunge)];
+  for (const move of path.moves)
+    p.lines.push(
+      move.k === 'r'
+        ? `G0 ${words(move)}`
+        : `G1 ${words(move)}${p.feedWord(move.k === 'p' ? plunging : cutting)}`,
+    );
+}
+
+export const plainMoves = (p: Program, step: Step): void => writeMoves(p, step, move => p.xyz(move));
+
+/** Z counts from the rotary axis. */
+export function rotaryMoves(p: Program, step: Step): void {
+  const { cy, safe } = step.path.rotary!;
+  writeMoves(p, step, ({ x, a, ry }) => {
+    if (a !== undefined) p.angle = p.sign < 0 ? 180 - a : a;
+    return `${p.xy({ x, y: cy })} Z${p.size(a === undefined ? safe : (ry ?? safe))} A${fixed(p.angle, 3)}`;
+  });
+  p.clearance = Math.max(p.clearance, safe);
+}
+
+export function tiltedMoves(p: Program, step: Step): void {
+  const { iso } = p.dialect;
+  if (iso) p.write(`G43.4 H${step.n} (tool centre point control on)`);
+  writeMoves(p, step, move => {
+    const { i, j, k3 } = move;
+    if (i === undefined || j === undefined || k3 === undefined) return p.xyz(move);
+    const [a, b] = [Math.asin(clamp(-j * p.sign, -1, 1)), Math.atan2(i * p.sign, k3)];
+    return `${p.xyz(move)} A${fixed(toDegrees(a), 3)} B${fixed(toDegrees(b), 3)}`;
+  });
+  p.write(...(iso ? ['G49', `G43 H${step.n}`] : ['G0 A0 B0']), 'G0 A0 B0');
+}
+
+export function cannedCycle(p: Program, step: Step): void {
+  const { op, path, rpm } = step;
+  const mode = path.cycleMode!;
+  const pitch = taps(mode) ? finite(path.pitch, 'The pitch') : 0;
+  if (!p.dialect.iso) {
+    throw new Error(
+      `tapping needs a machine whose spindle turns in step with the feed (rigid tapping). ${p.dialect.name} controllers cannot do that. Tap these holes by hand or with a tapping head, and suppress this operation before posting.`,
+    );
+  }
+  const left = mode === 'G74';
+  if (left) p.write(`S${rpm} M4 (left-hand tap: spindle runs backwards)`);
+  if (pitch) p.write(`(${left ? 'LEFT-HAND ' : ''}TAP PITCH ${pitch} - FEED = RPM x PITCH)`);
+  const peck = pecks(mode) ? ` Q${p.size(path.peck!, 3, 3)}` : '';
+  const feed = pitch ? p.size(rpm * pitch, 1, 3) : p.perMinute(step.plunge);
+  path.cycle!.forEach((hole, i) => {
+    const words = `${p.xy(hole)} Z${p.z(hole.bottom)} R${p.z(hole.top + (op.feedH ?? 2))}`;
+    const above = `G0 ${p.xy(hole)} Z${p.z(p.stock.max[2] + (op.retractH ?? 5))}`;
+    p.write(...(i ? [words] : [above, `G98 ${mode} ${words}${peck}${p.feedWord(feed)}`]));
+  });
+  p.write('G80');
+  p.rise();
+  if (!left) return;
+  p.write('M5');
+  p.rpm = 0;
+}
+
+export function beamMoves(p: Program, { op, tool, path, feed }: Step): void {
+  const { beam, kerf, pierces } = path;
+  p.write(
+    comment(
+      `${TOOL_TYPES[beam!].toUpperCase()} - KERF ${kerf} MM - ${pierces} PIERCE${pierces === 1 ? '' : 'S'}`,
+    ),
+  );
+  const power = clamp(finite(op.power ?? tool.power ?? 100, 'The power'), 0, 100);
+  const on = beam === 'laser' ? `M3 S${fixed((power / 100) * (p.setup.machine?.laserMax ?? 1000), 0)}` : 'M3';
+  const inSeconds = !p.dialect.iso || p.linuxcnc;
+  let lit = false;
+  for (const move of path.moves) {
+    if (move.k === 'p') {
+      p.write(on);
+      if (move.pierce && move.pierce > 0)
+        p.write(`G4 P${inSeconds ? fixed(move.pierce, 2) : fixed(1000 * move.pierce, 0)} (pierce)`);
+      lit = true;
+    } else if (move.k === 'r') {
+      if (lit) p.write('M5');
+      lit = false;
+      p.write(`G0 ${p.xy(move)}`);
+    } else p.write(`G1 ${p.xy(move)}${p.feedWord(p.perMinute(feed))}`);
+  }
+  if (lit) p.write('M5');
+}

@@ -1,0 +1,102 @@
+// A program while it is written: its lines, its coordinate system, and what the control is known to hold.
+import type { Vec3 } from '../../../base/vec';
+import { wcsOrigin, wcsSign } from '../records';
+import type { Box, CamOperation, CamSetup, CamTool, Toolpath } from '../types';
+import type { Dialect } from './dialects';
+import { fixed } from './words';
+
+/** One operation, with its numbers checked. */
+export interface Step {
+  op: CamOperation;
+  tool: CamTool;
+  path: Toolpath;
+  n: number;
+  rpm: number;
+  feed: number;
+  plunge: number;
+}
+
+export class Program {
+  readonly lines: string[] = [];
+  readonly linuxcnc: boolean;
+  /** −1 when the work system is turned half round about Z. */
+  readonly sign: number;
+  private readonly origin: Vec3;
+  /** The height for tool changes and the end, as a Z word's value in millimetres. */
+  clearance: number;
+
+  tool: CamTool | null = null;
+  /** 0 while the spindle stands. */
+  rpm = 0;
+  coolant = '';
+  lastFeed = '';
+  angle = 0;
+  lathePlane = false;
+  /** Where the turret can turn, while a lathe tool stands at the part. */
+  retreat: string[] = [];
+
+  constructor(
+    readonly setup: CamSetup,
+    readonly stock: Box,
+    readonly dialect: Dialect,
+    readonly inches: boolean,
+  ) {
+    this.linuxcnc = dialect.id === 'linuxcnc';
+    this.sign = wcsSign(setup);
+    this.origin = wcsOrigin(setup, stock);
+    this.clearance = stock.max[2] + 10 - this.origin[2];
+  }
+
+  write(...lines: string[]): void {
+    this.lines.push(...lines);
+  }
+
+  /** Millimetres in the program's unit, with the decimals of either. */
+  size(mm: number, decimals = 3, inchDecimals = 4): string {
+    return this.inches ? fixed(mm / 25.4, inchDecimals) : fixed(mm, decimals);
+  }
+
+  x(x: number): string {
+    return this.size((x - this.origin[0]) * this.sign);
+  }
+  y(y: number): string {
+    return this.size((y - this.origin[1]) * this.sign);
+  }
+  z(z: number): string {
+    return this.size(z - this.origin[2]);
+  }
+  xy({ x, y }: { x: number; y: number }): string {
+    return `X${this.x(x)} Y${this.y(y)}`;
+  }
+  xyz(point: { x: number; y: number; z: number }): string {
+    return `${this.xy(point)} Z${this.z(point.z)}`;
+  }
+  perMinute(feed: number): string {
+    return this.size(feed, 0, 2);
+  }
+
+  /** The F word, unless the control holds that feed already. */
+  feedWord(feed: string): string {
+    if (feed === this.lastFeed) return '';
+    if (!(Number(feed) > 0)) throw new Error('A feed has to be more than 0');
+    this.lastFeed = feed;
+    return ` F${feed}`;
+  }
+
+  rise(): void {
+    this.write(`G0 Z${this.size(this.clearance)}`);
+  }
+
+  stop(): void {
+    this.write('M5', 'M9');
+    [this.rpm, this.coolant] = [0, ''];
+  }
+
+  cool({ coolant }: CamOperation): void {
+    const code = coolant === 'flood' ? 'M8' : coolant === 'mist' ? 'M7' : '';
+    if (code === this.coolant) return;
+    if (this.coolant) this.write('M9');
+    if (code) this.write(code);
+    this.coolant = code;
+  }
+}

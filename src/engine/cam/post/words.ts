@@ -1,0 +1,33 @@
+// Numbers and comments as a control reads them. Nothing from a design gets into a program but through here.
+
+/** Comments that begin so are commands to some controls: they open files, or run code. */
+const ACTIVE = /^\s*((msg|debug|print|abort|axis|py\w*|log\w*)\s*,|(probe|log)(open|close)|pyreload)/i;
+
+/** One line without parentheses, short enough for any control. */
+export const plainText = (text: unknown): string =>
+  String(text)
+    .replace(/[\p{Cc}\u2028\u2029]+/gu, ' ')
+    .replaceAll('(', '[')
+    .replaceAll(')', ']')
+    .slice(0, 110);
+
+export function comment(text: unknown): string {
+  const plain = plainText(text);
+  return `(${ACTIVE.test(plain) ? '- ' : ''}${plain})`;
+}
+
+export function finite(value: unknown, what: string): number {
+  if (typeof value !== 'number' || !(Math.abs(value) < 1e9))
+    throw new Error(`${what} is not a usable number`);
+  return value;
+}
+
+const POWERS = [1, 10, 100, 1e3, 1e4, 1e5];
+
+/** With exactly so many decimals, and never minus zero. Several times as fast as `toFixed`. */
+export function fixed(value: number, decimals: number): string {
+  const power = POWERS[decimals];
+  const units = Math.round(Math.abs(finite(value, 'A position or size in the toolpath')) * power);
+  const whole = (value < 0 && units ? '-' : '') + Math.floor(units / power);
+  return decimals ? `${whole}.${String(power + (units % power)).slice(1)}` : whole;
+}

@@ -1,0 +1,63 @@
+// The page that goes to the machine with the program.
+import { kindName } from './kinds';
+import { boxSize, wcsOrigin } from './records';
+import type { CamOperation, CamSetup, MachiningContext } from './types';
+
+export function fmtTime(minutes: number): string {
+  const seconds = Math.round(minutes * 60);
+  const hours = Math.floor(seconds / 3600);
+  return `${hours ? `${hours}h ` : ''}${Math.floor(seconds / 60) % 60}m ${seconds % 60}s`;
+}
+
+export const fmtMetres = (mm: number): string => `${(mm / 1000).toFixed(2)} m`;
+
+export const totalTime = (ops: CamOperation[]): number =>
+  ops.reduce((sum, op) => sum + (op.suppressed ? 0 : (op.toolpath?.time ?? 0)), 0);
+
+const text = (value: unknown) => String(value).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
+const row = (tag: string, cells: unknown[]) =>
+  `<tr>${cells.map(cell => `<${tag}>${text(cell)}</${tag}>`).join('')}</tr>`;
+
+export function setupSheet(
+  setup: CamSetup,
+  ops: CamOperation[],
+  { stock, tools }: Pick<MachiningContext, 'stock' | 'tools'>,
+): string {
+  const rows = ops.map(({ name, type, tool: id, rpm, feed, toolpath }) => {
+    const tool = tools.find(one => one.id === id);
+    return row('td', [
+      name,
+      kindName(type),
+      tool ? `T${tool.n} ${tool.desc}` : 'T?',
+      rpm || tool?.rpm || '',
+      feed || tool?.feed || '',
+      toolpath ? fmtMetres(toolpath.length) : '-',
+      toolpath ? fmtTime(toolpath.time) : '-',
+    ]);
+  });
+  const shown = (numbers: number[]) => numbers.map(value => value.toFixed(2));
+  const facts = [
+    `Stock: ${shown(boxSize(stock)).join(' × ')} mm`,
+    `WCS origin: ${setup.wcs.point} (${shown(wcsOrigin(setup, stock)).join(', ')})`,
+    `Estimated time: ${fmtTime(totalTime(ops))}`,
+  ];
+  return `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>Setup sheet - ${text(setup.name)}</title>
+<style>
+body { font: 13px sans-serif; margin: 30px }
+h1 { font-size: 20px }
+table { width: 100%; border-collapse: collapse }
+th, td { border: 1px solid #bbb; padding: 5px 8px; text-align: left }
+th { background: #eee }
+</style>
+<h1>Setup Sheet — ${text(setup.name)}</h1>
+<p>${facts.map(text).join('&nbsp;&nbsp;')}</p>
+<table>
+${row('th', ['Operation', 'Strategy', 'Tool', 'RPM', 'Feed', 'Distance', 'Time'])}
+${rows.join('\n')}
+</table>
+</html>
+`;
+}

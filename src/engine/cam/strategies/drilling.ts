@@ -1,0 +1,150 @@
+// Holes: drilling cycles, helical boring and thread milling.
+import { polar, TAU } from '../../../base/vec2';
+import { cycleOf, DRILL_MATCH, pecks, taps } from '../cycles';
+import { mouthOf, openHoles, sameAxis } from '../holes';
+import { type Heights, heights, Path3, positive, zLevels } from '../path';
+import { type ToolKind, tipHeight, toolRadius } from '../tools';
+import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
+import { addStrategies, type Strategy } from './table';
+
+function checkTool(wanted: ToolKind, { type }: CamTool): void {
+  if (wanted === 'drill' || wanted === type) return;
+  if (wanted === 'reamer') throw new Error('Reaming needs a reamer. Pick one from the Tool Library.');
+  if (wanted === 'boring') throw new Error('Boring needs a boring bar. Pick one from the Tool Library.');
+  if (type === 'tapR') throw new Error('Left-hand tapping needs a left-hand tap.');
+  if (type === 'tapL') throw new Error('That is a left-hand tap. Choose the left-hand tapping cycle for it.');
+  throw new Error('Tapping needs a tap. Pick one from the Tool Library (M4 to M8 are there to start with).');
+}
+
+function nearestFirst(holes: RecognizedHole[]): RecognizedHole[] {
+  const left = [...holes];
+  const order = left.splice(0, 1);
+  while (left.length) {
+    const { x, y } = order.at(-1)!;
+    const ways = left.map(hole => Math.hypot(hole.x - x, hole.y - y));
+    order.push(...left.splice(ways.indexOf(Math.min(...ways)), 1));
+  }
+  return order;
+}
+
+/**
+ * The height that a cycle counts its feed height from. The pocket above a hole may not be cut yet, so the
+ * rapid ends above the operation's top; a lower Top Height says that the stock is gone.
+ */
+const startOf = (ctx: MachiningContext, hole: RecognizedHole, h: Heights): number =>
+  Math.max(mouthOf(ctx, hole), h.top + 1 - (h.feed - h.top));
+
+function runCycle(path: Path3, { x, y, top, bottom }: CycleHole, mode: CycleMode, peck: number): void {
+  const r = top + (path.op.feedH ?? 2);
+  path.rapidTo(x, y);
+  path.add('r', x, y, r);
+  for (const z of zLevels(top, bottom, peck)) {
+    path.add('p', x, y, z);
+    if (z === bottom) break;
+    if (mode === 'G83') path.add('r', x, y, r);
+    path.add('r', x, y, z + (mode === 'G83' ? 0.5 : Math.min(1, peck / 2)));
+  }
+  path.add(taps(mode) || mode === 'G85' ? 'c' : 'r', x, y, r);
+}
+
+export const opDrill: Strategy = (op, tool, ctx) => {
+  const { tool: wanted, mode } = cycleOf(op);
+  checkTool(wanted, tool);
+  const h = heights(op, ctx);
+  const path = new Path3(op, tool, h);
+  const entry = (hole: RecognizedHole, bottom: number, through: boolean): CycleHole => {
+    return { x: hole.x, y: hole.y, top: startOf(ctx, hole, h), bottom, through };
+  };
+  const drilled = (cycle: CycleHole[], cycleMode: CycleMode, peck: number) => {
+    for (const hole of cycle) runCycle(path, hole, cycleMode, peck);
+    return { ...path.finish(), cycle, cycleMode, peck };
+  };
+  if (op.spotAll) {
+    const spots = openHoles(ctx).filter(
+      (hole, i, all) => all.findIndex(other => sameAxis(hole, other)) === i,
+    );
+    const depth = Math.min(toolRadius(tool), 2);
+    return drilled(
+      spots.map(hole => entry(hole, mouthOf(ctx, hole) - depth, false)),
+      'G81',
+      0,
+    );
+  }
+
+  const pitch = taps(mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;
+  const fits = ({ dia }: RecognizedHole) =>
+    pitch
+      ? dia <= tool.dia - 0.4 * pitch + 1e-9 && dia > 0.7 * tool.dia
+      : Math.abs(dia - tool.dia) < DRILL_MATCH;
+  const depthOf = ({ top, bottom, through }: RecognizedHole) => {
+    if (pitch) return through ? bottom - 3 * pitch : Math.min(top - pitch, bottom + 2 * pitch);
+    return bottom - (through ? tipHeight(tool) + 0.5 : 0) - (op.breakThrough || 0);
+  };
+  const cycle = nearestFirst(op.holes ?? openHoles(ctx).filter(fits)).map(hole =>
+    entry(hole, depthOf(hole), hole.through),
+  );
+  return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch };
+};
+
+/** Less room than this leaves nothing to circle in. */
+const ROOM = 0.05;
+
+const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningContext) =>
+  (op.holes ?? openHoles(ctx)).filter(
+    ({ dia }) => (dia - tool.dia) / 2 >= ROOM && dia >= (op.minDia || 0) && dia <= (op.maxDia || Infinity),
+  );
+
+export const opBore: Strategy = (op, tool, ctx) => {
+  const h = heights(op, ctx);
+  const path = new Path3(op, tool, h);
+  const r = toolRadius(tool);
+  const pitch = positive(op.pitch, Math.max(0.2, tool.dia / 10));
+  const step = (op.direction === 'conventional' ? -TAU : TAU) / 48;
+  const holes = milledHoles(op, tool, ctx);
+  for (const hole of holes) {
+    const { x, y } = hole;
+    const full = hole.dia / 2 - r - (op.stockToLeave || 0);
+    if (full < ROOM) continue;
+    const top = Math.max(mouthOf(ctx, hole), h.top);
+    const bottom = hole.bottom - (hole.through ? op.breakThrough || 0.5 : 0);
+    const turns = Math.ceil((top - bottom) / pitch - 1e-9) + 1; // the last one cleans the floor
+    // From the inside out: the first helix takes the core, each further one overlaps the one before.
+    const core = full <= r ? full : 0.8 * r;
+    const more = Math.ceil((full - core) / (1.6 * r));
+    for (let ring = 0; ring <= more; ring++) {
+      const radius = core + (ring && ((full - core) * ring) / more);
+      path.plungeTo(x + radius, y, top);
+      for (let i = 1; i <= 48 * turns; i++)
+        path.cut(...polar([x, y], radius, i * step), Math.max(bottom, top - (i / 48) * pitch));
+      path.link(x, y, bottom);
+      path.retract();
+    }
+  }
+  return { ...path.finish(), holes: holes.length };
+};
+
+export const opThread: Strategy = (op, tool, ctx) => {
+  const path = new Path3(op, tool, heights(op, ctx));
+  const pitch = positive(op.pitch, 1.5);
+  const passes = Math.max(1, Math.round(op.passes || 1));
+  const step = (op.handed === 'left' ? -TAU : TAU) / 36;
+  const holes = milledHoles(op, tool, ctx);
+  for (const { x, y, dia, top, bottom } of holes) {
+    const full = positive(op.threadDia, dia) / 2 - toolRadius(tool);
+    if (full < ROOM) continue;
+    const start = bottom + (op.threadDepthOff || 0);
+    const turns = Math.ceil((top - start) / pitch - 1e-9) + 1;
+    for (let pass = 1; pass <= passes; pass++) {
+      const radius = Math.max(0, full - (passes - pass) * positive(op.passStep, 0.1));
+      path.plungeTo(x, y, start);
+      path.link(x + radius, y, start);
+      for (let i = 1; i <= 36 * turns; i++)
+        path.cut(...polar([x, y], radius, i * step), Math.min(top + pitch, start + (i / 36) * pitch));
+      path.link(x, y, path.at!.z);
+      path.retract();
+    }
+  }
+  return { ...path.finish(), holes: holes.length };
+};
+
+addStrategies({ drill: opDrill, bore: opBore, circular: opBore, thread: opThread });
