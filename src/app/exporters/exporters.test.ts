@@ -110,6 +110,22 @@ test('STEP keeps the exact solids, of one body and of several', async () => {
   await expect(exportSTEP2([])).rejects.toThrow('Nothing to export');
 });
 
+test('STEP refuses a solid whose faces do not close', async () => {
+  // Balls that touch inside, on a mirrored plate: the kernel's union comes out faulty.
+  A.features = [
+    { id: 'a', type: 'box', size: [32, 40, 9] },
+    { id: 'p', type: 'pattern', nx: 3, dx: 32, ny: 1, dy: 0, body: 'a' },
+    { id: 'm', type: 'mirror', join: true, body: 'a', plane: 'XY' },
+    { id: 's', type: 'sphere', radius: 10, op: 'join', at: [7, 0, 9] },
+    { id: 't', type: 'sphere', radius: 9, op: 'join', at: [8, 0, 9] },
+    { id: 'h', type: 'hole', diameter: 7, through: true, points: [[-3, -3, 9]] },
+  ];
+  rebuild();
+  await expect(exportSTEP2(A.result.bodies)).rejects.toThrow(
+    'Body1 cannot be exported. Its faces do not close',
+  );
+});
+
 test('STEP names each part after its body', async () => {
   A.names = { b: "Bob's Tür" };
   for (const _again of [1, 2]) {
