@@ -9,6 +9,7 @@ import { type FoundFace, findFaceAt } from '../picks';
 import { offsetPlane } from '../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape, PlaneFrame } from '../types';
+import { facingOut } from './outlines';
 import { feature } from './registry';
 import { addSurface, sketchOf } from './sketch-based';
 import { tapered } from './taper';
@@ -52,8 +53,9 @@ feature('extrude', (f, bodies, sketches) => {
 function sheetsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
   const along = scale(sketch.plane.n, Number(f.distance) || 0);
   if (len(along) < ZERO) throw new Error('Distance is zero');
-  const wires = profilesOf(profileOf(sketch, f)).flatMap(p => [p.wire, ...p.holes]);
-  return wires.map(wire => extrude(wire, along));
+  return profilesOf(profileOf(sketch, f)).flatMap(({ wire, holes }) =>
+    [wire, ...holes].map(outline => facingOut(extrude(outline, along), outline, outline !== wire)),
+  );
 }
 
 function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): KernelShape[] {

@@ -2,7 +2,18 @@
 import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../base/vec';
 import { applyOp } from '../bodies';
 import { evaluation, warn } from '../evaluation';
-import { draft, extrude, facesOf, fuse, normalAt, surfacePoint, surfaceType, trianglesOf } from '../occt';
+import {
+  attempt,
+  draft,
+  extrude,
+  facesOf,
+  fuse,
+  mergeFaces,
+  normalAt,
+  surfacePoint,
+  surfaceType,
+  trianglesOf,
+} from '../occt';
 import {
   bodyWithFaces,
   facePredicate,
@@ -62,7 +73,8 @@ function looksAlong(face: KernelShape, way: Vec3): boolean {
 feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
   if (!body) throw new Error('No body');
-  const { shape } = body;
+  // Triangles that lie in one plane are one wall, and open as one.
+  const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
   const wall = Number(f.thickness) || 1;
   const out = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
   const open = chosenFaces(underWall(f.faces, shape, out), shape);

@@ -5,9 +5,9 @@ import { buildFastener, type Toothing } from '../../fasteners/build';
 import { fastenerName } from '../../fasteners/names';
 import { circleCenterOf } from '../bodies';
 import { edgesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../occt';
-import { type EdgePick, facesNear } from '../picks';
+import { type EdgePick, facesNear, findEdge } from '../picks';
 import type { BodyRecord } from '../types';
-import { faceOf, findEdge, narrowed } from './picked';
+import { faceOf, narrowed } from './picked';
 import { feature } from './registry';
 
 declare module '../types' {

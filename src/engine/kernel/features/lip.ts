@@ -1,19 +1,10 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
 import { scale } from '../../../base/vec';
 import { applyOp } from '../bodies';
-import {
-  area,
-  attempt,
-  cut,
-  extrude,
-  faceIn,
-  normalAt,
-  offsetOutlines,
-  surfaceType,
-  wiresOfFace,
-} from '../occt';
+import { area, cut, extrude, faceIn, normalAt, surfaceType, wiresOfFace } from '../occt';
 import type { KernelShape } from '../types';
 import type { FaceRef } from '../references';
+import { offsetFaces } from './outlines';
 import { faceOnBody } from './picked';
 import { feature } from './registry';
 
@@ -36,7 +27,8 @@ feature('lip', (f, bodies) => {
   const height = (Number(f.height) || 2) + clearance;
   // A rim may have screw holes too: its inner edge is that of the largest opening.
   const edge = f.side === 'outer' ? faceIn(outer) : largest(holes.map(hole => faceIn(hole)));
-  const beside = offsetFaces(edge, width, f.side !== 'outer');
+  const beside = offsetFaces(edge, f.side === 'outer' ? -width : width);
+  if (!beside.length || width < 0) throw new Error('Could not offset the rim — try a smaller width');
   const up = scale(normalAt(found.face), groove ? -height : height);
   const [wide, ...narrow] = (f.side === 'outer' ? [edge, ...beside] : [largest(beside), edge]).map(face =>
     extrude(face, up),
@@ -46,13 +38,3 @@ feature('lip', (f, bodies) => {
 });
 
 const largest = (faces: KernelShape[]): KernelShape => faces.reduce((a, b) => (area(b) > area(a) ? b : a));
-
-/** Which sign of an offset leads outwards depends on the way the outline runs; the areas tell. */
-function offsetFaces(ground: KernelShape, width: number, outwards: boolean): KernelShape[] {
-  for (const distance of outwards ? [width, -width] : [-width, width]) {
-    const faces = attempt(() => offsetOutlines(ground, distance).map(outline => faceIn(outline))) ?? [];
-    const growth = faces.reduce((sum, face) => sum + area(face), -area(ground));
-    if (faces.length && (outwards ? growth > 0 : growth < 0)) return faces;
-  }
-  throw new Error('Could not offset the rim — try a smaller width');
-}

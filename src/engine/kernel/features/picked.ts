@@ -2,16 +2,8 @@
 import { clamp } from '../../../base/numbers';
 import { add, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
-import { bounds, edgesOf, normalAt, surfaceType } from '../occt';
-import {
-  type EdgePick,
-  type FoundFace,
-  findEdgeAt,
-  findFaceAt,
-  healEdge,
-  noteEdge,
-  pointOfPick,
-} from '../picks';
+import { normalAt, surfaceType } from '../occt';
+import { type EdgePick, type FoundFace, findEdge, findFaceAt } from '../picks';
 import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
@@ -59,21 +51,6 @@ export function onItsFace(
   if (surfaceType(face) !== 'PLANE' || dot(normalAt(face, point), plane.n) <= 0.999) return plane;
   const off = dot(sub(point, plane.o), plane.n);
   return Math.abs(off) > 1e-9 ? { ...plane, o: add(plane.o, scale(plane.n, off)) } : plane;
-}
-
-/** The edge at a point, or the one that the point's fingerprint leads to. */
-export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | null {
-  const p = pointOfPick(pick);
-  const exact = findEdgeAt(bodies, p);
-  for (const { shape } of bodies.filter(body => !body.shape.faceted?.dense)) {
-    if (exact && edgesOf(shape).includes(exact)) {
-      noteEdge(p, exact, shape, bounds(shape));
-      return exact;
-    }
-    const healed = exact ? null : healEdge(p, shape, bounds(shape));
-    if (healed) return healed;
-  }
-  return null;
 }
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {

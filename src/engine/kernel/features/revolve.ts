@@ -7,6 +7,7 @@ import { revolve, volOf } from '../occt';
 import { planeY, toWorld } from '../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../profiles';
 import type { PlaneFrame, Resolvers } from '../types';
+import { facingOut } from './outlines';
 import { feature } from './registry';
 import { addSurface, sketchOf } from './sketch-based';
 
@@ -45,7 +46,7 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
     addSurface(
       bodies,
       f,
-      profiles.map(({ wire }) => revolve(wire, o, d, angle)),
+      profiles.map(({ wire }) => facingOut(revolve(wire, o, d, angle), wire)),
     );
     return;
   }

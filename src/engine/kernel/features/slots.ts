@@ -7,7 +7,8 @@ import { type EdgePick, findFaceAt } from '../picks';
 import { planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, KernelShape } from '../types';
 import type { FaceRef } from '../references';
-import { faceOnBody, findEdge, narrowed } from './picked';
+import { findEdge } from '../picks';
+import { faceOnBody, narrowed } from './picked';
 import { feature } from './registry';
 
 declare module '../types' {

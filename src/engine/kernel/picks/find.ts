@@ -3,8 +3,8 @@ import { add, dist, dot, len, type Vec3, cross, scale, sub } from '../../../base
 import { evaluation } from '../evaluation';
 import { attempt, axisOfFace, bounds, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
-import { noteFace } from './fingerprint';
-import { type HealedFace, healFace } from './heal';
+import { noteEdge, noteFace } from './fingerprint';
+import { type HealedFace, healEdge, healFace } from './heal';
 import { edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
 
 export interface FoundFace {
@@ -49,6 +49,21 @@ export type EdgePick = Vec3 | { mid?: Vec3; point?: Vec3 };
 export const pointOfPick = (pick: EdgePick): Vec3 =>
   Array.isArray(pick) ? pick : (pick.mid ?? pick.point ?? [0, 0, 0]);
 
+/** The edge at a point, or the one that the point's fingerprint leads to. */
+export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | null {
+  const p = pointOfPick(pick);
+  const exact = findEdgeAt(bodies, p);
+  for (const { shape } of bodies.filter(isSearchable)) {
+    if (exact && edgesOf(shape).includes(exact)) {
+      noteEdge(p, exact, shape, bounds(shape));
+      return exact;
+    }
+    const healed = exact ? null : healEdge(p, shape, bounds(shape));
+    if (healed) return healed;
+  }
+  return null;
+}
+
 /** A picked edge with a face that it borders. */
 export function faceOfEdge(
   bodies: BodyRecord[],
@@ -57,7 +72,7 @@ export function faceOfEdge(
 ): { body: BodyRecord; face: KernelShape; edge: KernelShape } | null {
   const named = bodies.filter(b => b.key === bodyKey || b.name === bodyKey);
   const searched = named.length ? named : bodies;
-  const edge = findEdgeAt(searched, pointOfPick(pick));
+  const edge = findEdge(searched, pick);
   if (!edge) return null;
   for (const body of searched.filter(isSearchable))
     for (const face of facesOf(body.shape)) if (edgesOf(face).includes(edge)) return { body, face, edge };

@@ -25,6 +25,12 @@ function asSurface(id: string, icon: string, tip: string): CommandDef {
     tip,
     key: undefined,
     edits: record => !!record.surface,
+    onOpen(cmd) {
+      solid.onOpen?.(cmd);
+      // A sketch of open curves has no area to click.
+      if (!cmd.values.profiles.length)
+        cmd.activeField = cmd.fields.find(field => field.key === 'curve') ?? cmd.activeField;
+    },
     defaults: record => ({
       ...solid.defaults!(record),
       type: record && !record.surface ? 'solid' : 'surface',

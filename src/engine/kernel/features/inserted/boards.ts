@@ -5,7 +5,6 @@ import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
 import {
-  area,
   attempt,
   boxBetween,
   compound,
@@ -16,7 +15,6 @@ import {
   mirrored,
   moved,
   normalAt,
-  offsetOutlines,
   polygonFace,
   surfaceType,
   translated,
@@ -25,6 +23,7 @@ import {
 } from '../../occt';
 import { findFaceAt } from '../../picks';
 import type { KernelShape } from '../../types';
+import { offsetFaces } from '../outlines';
 import { feature } from '../registry';
 
 type Side = 'top' | 'bottom';
@@ -167,7 +166,5 @@ feature('pcbderive', (f, bodies) => {
 /** The faces within a closed wire that has moved outwards; none where nothing is left or it cannot. */
 function grown(wire: KernelShape, by: number): KernelShape[] {
   const face = faceIn(wire);
-  if (!by) return [face];
-  const faces = attempt(() => offsetOutlines(face, by).map(outline => faceIn(outline))) ?? [];
-  return faces.filter(other => area(other) > 1e-9 && (area(other) - area(face)) * by > 0);
+  return by ? offsetFaces(face, by) : [face];
 }

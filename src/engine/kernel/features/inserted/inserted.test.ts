@@ -65,6 +65,17 @@ describe('a board after a face', () => {
   const board = (fields: object) =>
     built(...floor, { id: 'p', type: 'pcbderive', face: { o: [2, 2, 2] }, ...fields });
 
+  test('carries a drilled hole, whose edge runs the other way round', () => {
+    const drilled = { id: 'h', type: 'hole', p: [25, 15, 2], diameter: 10, through: true };
+    const { volumes } = built(floor[0], drilled, {
+      id: 'p',
+      type: 'pcbderive',
+      face: { o: [2, 2, 2] },
+      clearance: 1,
+    });
+    expect(volumes[1]).toBeCloseTo(1969.44, 2);
+  });
+
   test.each([
     [{ clearance: 0.5 }, 2121.55, 2],
     [{ clearance: 1, offset: 3 }, 1969.44, 5],

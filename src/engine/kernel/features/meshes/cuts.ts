@@ -71,7 +71,8 @@ feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   replaceByPieces(bodies, body, f.id, kept, body.mesh || body.meshBody ? { mesh: true } : {});
 });
 
-const GRID = 40;
+/** A prime, so that no row lies right on the outline (the equator of a ball), where it would show no turn. */
+const GRID = 41;
 /** With more faces the triangles alone tell the outline. */
 const MOST_FACES = 300;
 

@@ -107,12 +107,20 @@ describe('the silhouette', () => {
   });
 
   test.each([[[0, 0, 1]], [[1, 2, 3]]])('of a ball seen along %j halves it', n => {
-    const { volumes } = built(ball, step('silhouette', { dir: { o: [0, 0, 0], n } }));
+    const { volumes, warning } = built(ball, step('silhouette', { dir: { o: [0, 0, 0], n } }));
+    expect(warning).toBe('');
     expect(volumes).toEqual([expect.closeTo(2094.4, 0), expect.closeTo(2094.4, 0)]);
   });
 
   test('of a box is its top', () =>
     expect(() => built(cube, step('silhouette'))).toThrow('very top or bottom'));
+});
+
+test('a mesh of flat walls is shelled, and opens by a whole wall', () => {
+  const box = [block('b', [0, 0], [30, 20], 12), step('tessellate')];
+  expect(built(...box, step('shell', { faces: [[25, 3, 12]], thickness: 2 })).volumes).toEqual([
+    7200 - 26 * 16 * 10,
+  ]);
 });
 
 test('a frozen body no longer follows what came before', () => {

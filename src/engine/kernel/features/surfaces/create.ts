@@ -18,7 +18,7 @@ import {
   translated,
   wireOf,
 } from '../../occt';
-import { faceOfEdge, findEdgeAt, findFaceAt, missing } from '../../picks';
+import { faceOfEdge, findEdge, findFaceAt, missing } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../fill-holes';
@@ -49,7 +49,7 @@ feature('patch', (f, bodies, sketches) => {
 
 /** The picked edges as one closed wire, in whatever order they were picked. */
 function boundaryAt(bodies: BodyRecord[], picks: Vec3[]): KernelShape {
-  const edges = new Set(picks.flatMap(p => findEdgeAt(bodies, p) ?? []));
+  const edges = new Set(picks.flatMap(p => findEdge(bodies, p) ?? []));
   const [first] = edges;
   if (!first) throw new Error('Select the edges of the opening');
   const meet = (a: Vec3, b: Vec3) => near3(a, b, FIT);

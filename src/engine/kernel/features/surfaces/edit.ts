@@ -20,7 +20,7 @@ import {
   wiresOfFace,
   withoutHoles,
 } from '../../occt';
-import { faceOfEdge } from '../../picks';
+import { faceOfEdge, findFaceAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../fill-holes';
 import { feature } from '../registry';
@@ -51,7 +51,7 @@ feature('trimsurf', (f, bodies, _sketches, { planes }) => {
   const tool = sheet?.surface && sheet !== body ? sheet.shape : trimToolSolid(bodies, f.tool, planes, body);
   const pieces = facesOf(splitBy(sew(facesOf(body.shape)), [tool])).filter(face => area(face) > 1e-6);
   if (pieces.length < 2) throw new Error('The tool does not cut across the surface');
-  const points = pointsIn(f.remove, 'p');
+  const points = pointsIn(f.remove, 'p').map(p => findFaceAt([body], p)?.point ?? p);
   if (!points.length) throw new Error('Click the part of the surface to remove');
   const kept = pieces.filter(piece => !liesAt(piece, points));
   if (!kept.length) throw new Error('That would remove the whole surface');

@@ -33,6 +33,36 @@ const stitch = { id: 's', type: 'stitch' };
 const thicken = (thickness: number, more = {}) => ({ id: 't', type: 'thicken', thickness, ...more });
 const lastArea = (...records: object[]) => area(built(...records).shapes.at(-1)!);
 
+const drawn = (entities: object[], distance: number) => [
+  sketch('k', entities),
+  { id: 'e', type: 'extrude', surface: true, sketch: 'k', distance },
+];
+const turned = (x: number, angle: number) => [
+  sketch('k', [circle(2, [x, 0])]),
+  { id: 'e', type: 'revolve', surface: true, sketch: 'k', axis: 'y', angle },
+];
+
+test.each<[string, object[], number]>([
+  ['a circle drawn up', drawn([circle(10)], 20), 2764.6],
+  ['a circle drawn down', drawn([circle(10)], -20), 2764.6],
+  ['a square', drawn([rect([0, 0], [10, 10])], 5), (14 * 14 - 100) * 5],
+  ['a circle turned', turned(10, 180), PI * 12 * PI * 10],
+  ['a circle turned from the other side', turned(-10, 180), PI * 12 * PI * 10],
+])('the sheet of %s faces outwards', (_, records, volume) =>
+  expect(built(...records, thicken(2)).volumes).toEqual([expect.closeTo(volume, 1)]),
+);
+
+test.each<[object, number]>([
+  [{ type: 'patch', edges: [[-10, 0, 20]] }, PI * 144],
+  [{ type: 'extendsurf', edges: [[-10, 0, 20]], distance: 5 }, PI * 24 * 35],
+  [{ type: 'trimsurf', tool: { plane: 'cut' }, remove: [[0, 10, 15]] }, PI * 24 * 8],
+])('%j follows its surface when that is changed', (record, wanted) => {
+  const plane = { id: 'cut', type: 'plane', base: 'XY', offset: 8 };
+  const { refs } = built(...drawn([circle(10)], 20), plane, { id: 'f', ...record });
+  const changed = lastArea(...drawn([circle(12)], 30), plane, { id: 'f', ...record, refs: refs.f });
+  expect(changed).toBeCloseTo(wanted, 0);
+});
+
 describe('thicken', () => {
   test.each<[string, object[], number]>([
     ['a tube outwards', [...tube, thicken(2)], 2764.6],
