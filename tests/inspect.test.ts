@@ -126,3 +126,29 @@ test('Flatten puts a sketch beside the model', async () => {
     [-10, 10],
   ]);
 });
+
+test('a kept analysis is edited from its row, and Cancel gives it back', async () => {
+  const { page } = program;
+  await build('kn.cylinder(10, 20)');
+  await command('minrad');
+  await type('r', '12');
+  await ok();
+  await run('A.expand.add("analysis"); __T.rebuild()');
+  await page.locator('#tree ::-p-text(Minimum Radius1)').click({ button: 'right' });
+  await page.locator('.menu ::-p-text(Edit Analysis)').click();
+  expect(await run('[A.cmdId, A.cmd.values.r, A.analyses.length]')).toEqual(['minrad', 12, 0]);
+  await run('__T.close(false)');
+  expect(await run('A.analyses.map(({ name }) => name)')).toEqual(['Minimum Radius1']);
+  expect(await hueAt([6, -8, 10])).toBe('red');
+});
+
+test('a screw that is too long for its plate', async () => {
+  await build('kn.box(40, 40, 12); kn.hole(0, 0, 12, 6.6, { through: true })');
+  await command('insfast');
+  await click([3.3, 0, 12]);
+  await run('kelderonUI.set("size", "M6"); kelderonUI.set("length", "20")');
+  await ok();
+  await command('fastener');
+  await text('#modal', '20 mm 12.0 mm Goes through 12.0 mm and sticks out 8.0 mm');
+  await program.page.keyboard.press('Escape');
+});

@@ -1,0 +1,35 @@
+// What could not be measured is named, and never passes for sound.
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { boxBetween } from '../../engine/kernel/occt';
+import { loadKernel } from '../../engine/kernel/occt/node';
+import type { Viewer } from '../../viewer';
+import '../document/state';
+import { A } from '../state';
+import { computeInterference } from './interference';
+import { setThickness } from './ray-shading';
+
+beforeAll(loadKernel);
+afterEach(() => Reflect.deleteProperty(A, 'viewer'));
+
+test('a pair that the kernel cannot intersect', async () => {
+  const bodies = [
+    { key: 'a', name: 'Lid', shape: boxBetween([0, 0, 0], [1, 1, 1]) },
+    { key: 'b', name: 'Broken', shape: {} },
+  ];
+  const readout = JSON.stringify(await computeInterference(bodies, () => true));
+  expect(readout).toMatch(/Could not be compared.*Lid ↔ Broken/);
+  expect(readout).not.toContain('No interference');
+});
+
+test('a body of too many triangles', async () => {
+  const geometry = {
+    getAttribute: () => ({ array: [0, 0, 0] }),
+    index: { array: new Uint32Array(3 * 400_001) },
+  };
+  const scan = { key: 's', name: 'Scan', mesh: { visible: true, geometry } };
+  A.viewer = { bodies: [scan], setPaint: () => undefined } as unknown as Viewer;
+  expect(await setThickness(1, [], new AbortController().signal)).toEqual({
+    thinnest: Infinity,
+    skipped: ['Scan'],
+  });
+});
