@@ -1,6 +1,17 @@
 // Mirrored and turned copies of a cage, and edits that repeat on them. Twins are paired by position.
-import type { Vec3 } from '../../base/vec';
-import { type Axis, appendCage, axisIndex, cloneCage, type FormCage } from './cage';
+import { dist, type Vec3 } from '../../base/vec';
+import {
+  type Axis,
+  appendCage,
+  axisIndex,
+  between,
+  cageEdges,
+  cloneCage,
+  edgeEnds,
+  edgeKey,
+  type FormCage,
+} from './cage';
+import { insertEdgeLoop } from './edges';
 import { weldVerts } from './weld';
 
 export interface Symmetry {
@@ -41,10 +52,49 @@ export function repeatAround(cage: FormCage, count: number, axis: Axis): FormCag
 }
 
 /** Finds the vertex at a position, on a grid of 0.001 mm. */
-function finder(cage: FormCage): (p: Vec3) => number | undefined {
+export function finder(cage: FormCage): (p: Vec3) => number | undefined {
   const cell = (p: Vec3) => p.map(c => Math.round(c * 1000)).join();
   const vertices = new Map(cage.verts.map((p, v) => [cell(p), v]));
   return p => vertices.get(cell(p));
+}
+
+/** One of the ways in which a symmetry lays the form on itself. */
+export interface Image {
+  of(p: Vec3): Vec3;
+  /** Faces run the other way round in it. */
+  flips: boolean;
+}
+
+export function imagesOf({ mirror, circular }: Symmetry): Image[] {
+  const sides: Image[] = [{ of: p => p, flips: false }];
+  if (mirror) sides.push({ of: p => mirrored(p, axisIndex(mirror.axis), mirror.at), flips: true });
+  const { axis, count } = circular ?? { axis: 'z', count: 1 };
+  const sectors = (side: Image) =>
+    Array.from(
+      { length: count },
+      (_, k): Image => ({ ...side, of: p => turned(side.of(p), axis, k / count) }),
+    );
+  return sides.flatMap(sectors).slice(1);
+}
+
+/** A loop across the ring of an edge, and its twins where it is not its own. */
+export function insertLoopSymmetric(cage: FormCage, key: string, t: number, symmetry: Symmetry): void {
+  const [a, b] = edgeEnds(key).map(v => cage.verts[v]);
+  insertEdgeLoop(cage, key, t);
+  const cut = [t, 1 - t].map(part => between(a, b, part)).find(p => finder(cage)(p) !== undefined);
+  if (cut) for (const image of imagesOf(symmetry)) insertLoopThrough(cage, image.of(cut));
+}
+
+function insertLoopThrough(cage: FormCage, p: Vec3): void {
+  if (finder(cage)(p) !== undefined) return;
+  for (const { a, b } of cageEdges(cage).values()) {
+    const part = dist(cage.verts[a], p) / dist(cage.verts[a], cage.verts[b]);
+    if (!(part < 1 && dist(between(cage.verts[a], cage.verts[b], part), p) < 1e-3)) continue;
+    // Which end a loop is measured from shows only once it is there.
+    const tried = insertEdgeLoop(cloneCage(cage), edgeKey(a, b), part);
+    const fits = tried.verts.slice(cage.verts.length).some(q => dist(q, p) < 1e-3);
+    return void insertEdgeLoop(cage, edgeKey(a, b), fits ? part : 1 - part);
+  }
 }
 
 /**

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { appendCage, isClosed, primBox, primCylinder, primPlane } from '../../engine/form';
-import type { FormCage } from '../../engine/form/cage';
+import { edgeEnds, type FormCage } from '../../engine/form/cage';
+import { mirrorCage } from '../../engine/form/symmetry';
 import { counts, expectWatertight } from '../../engine/form/cage.test-kit';
 import type { FormUI } from './form-ui';
 import { editing } from './form-ui.test-kit';
@@ -93,6 +94,47 @@ test.each<Case<[number[], string?]>>([
   expect([counts(ui.cage), said[0]]).toEqual([size, message]);
   if (ui.history.length) ui.undo();
   expect([ui.cage, ui.history]).toEqual([cage(), []]);
+});
+
+/** Places of the vertices of every face and crease, whatever their numbers. */
+const figure = ({ verts, faces, creases }: FormCage, side = 1) =>
+  [...faces, ...creases.map(edgeEnds)]
+    .map(corners => corners.map(v => verts[v].map((c, k) => Math.round(1e3 * (k ? c : side * c))).join()))
+    .map(corners => corners.sort().join(' '))
+    .sort();
+const sheet = () => primPlane(40, 20, 4, 2);
+const fourBoxes = () => mirrorCage(appendCage(aside(), primBox(2, 2, 2, 1, 1, 1, [5, 5, 9])));
+
+test.each<Case<[]>>([
+  ['f0', sheet, ui => ui.extrude(5)],
+  ['f1', sheet, ui => ui.extrude(5)],
+  ['f0', sheet, ui => ui.subdivideSel()],
+  ['f0', sheet, ui => ui.erase()],
+  ['e1_6', sheet, ui => ui.crease(true)],
+  ['e1_6 e6_11', sheet, ui => ui.bevel(2)],
+  ['e1_6', sheet, ui => ui.slide(0.3)],
+  ['e0_1', sheet, ui => ui.insertEdge(0.3)],
+  ['e0_5', sheet, ui => ui.insertEdge(0.3)],
+  ['e0_1', box, ui => ui.insertEdge(0.3)],
+  ['e0_1', sheet, ui => ui.insertPoint()],
+  ['v0', sheet, ui => ui.smooth()],
+  ['v0 v1', sheet, ui => ui.weld()],
+  ['v0 v1 v5', sheet, ui => ui.makeFace()],
+  ['f1 f6', fourBoxes, ui => ui.bridge()],
+])('with mirror symmetry a tool works on both sides, in one step: %#', (picks, cage, tool) => {
+  const { ui } = editing(cage(), picks);
+  ui.mirror('x', 0, true);
+  tool(ui);
+  expect(figure(ui.cage)).not.toEqual(figure(cage()));
+  expect([figure(ui.cage, -1), ui.history.length]).toEqual([figure(ui.cage), 1]);
+});
+
+test('with circular symmetry every sector is extruded', () => {
+  const { ui } = editing(tube());
+  ui.circularInternal(4);
+  ui.select([{ kind: 'f', id: 0 }]);
+  ui.extrude(5);
+  expect(counts(ui.cage)).toEqual([32, 24]);
 });
 
 test('both ends of an open cylinder are filled, the right way round', () => {

@@ -2,7 +2,7 @@
 // undo step, so that a refusal leaves none.
 import { bevelEdges } from '../../engine/form/bevel';
 import { type Axis, appendCage, type FormCage } from '../../engine/form/cage';
-import { edgeRing, insertEdgeLoop, insertPoints, slideEdges } from '../../engine/form/edges';
+import { edgeRing, insertPoints, slideEdges } from '../../engine/form/edges';
 import { bridgeFaces, extrudeFaces, subdivideFaces } from '../../engine/form/faces';
 import {
   flattenVerts,
@@ -13,9 +13,18 @@ import {
 } from '../../engine/form/fit';
 import { edgeChains, holeFaces, nearestPairs, openEdges, unweldEdges } from '../../engine/form/open-edges';
 import { pullToSurface, subdivide } from '../../engine/form/subdivide';
-import { mirrorCage, repeatAround } from '../../engine/form/symmetry';
+import { imagesOf, insertLoopSymmetric, mirrorCage, repeatAround } from '../../engine/form/symmetry';
 import { compact, deleteFaces, weldGroups, weldSelected, weldVerts } from '../../engine/form/weld';
-import { counted, type FormSelItem, indicesOf, keysOf, verticesIn } from './selection';
+import {
+  cornerKey,
+  distinct,
+  twinFinder,
+  counted,
+  type FormSelItem,
+  indicesOf,
+  keysOf,
+  verticesIn,
+} from './selection';
 import { FormSession } from './session';
 
 /** Beyond this, one redraw takes seconds and the window's memory. */
@@ -32,6 +41,25 @@ export class FormUI extends FormSession {
     return result;
   }
 
+  /** One undo step for a tool that joins the selected things to each other: once for every side. */
+  private editEachSide(
+    change: (cage: FormCage, sel: FormSelItem[], flips: boolean) => unknown,
+    sel?: FormSelItem[],
+  ): void {
+    const before = structuredClone(this.cage);
+    this.edit(cage => {
+      change(cage, this.sel, false);
+      for (const image of imagesOf(this.symmetry)) {
+        const twins = distinct(twinFinder(cage, before)(this.sel, image));
+        if (twins.length === this.sel.length) change(cage, twins, image.flips);
+      }
+    }, sel);
+  }
+
+  private move(change: (cage: FormCage) => unknown): void {
+    this.edit(cage => this.moveWithTwins(cage, change), this.sel);
+  }
+
   private say(message: string): void {
     this.H.toast(message);
   }
@@ -46,13 +74,13 @@ export class FormUI extends FormSession {
   // ---------- faces
 
   extrude(distance: number): void {
-    const faces = this.selFaces();
+    const faces = this.twinnedFaces();
     if (!faces.length) return void this.say('Select faces to extrude');
     this.edit(cage => extrudeFaces(cage, faces, distance), this.sel);
   }
 
   subdivideSel(): void {
-    const faces = this.selFaces();
+    const faces = this.twinnedFaces();
     if (!faces.length && 4 * this.cage.faces.length > MOST_FACES) return void this.say(TOO_MANY);
     this.edit(cage => (this.cage = faces.length ? subdivideFaces(cage, faces) : subdivide(cage)));
   }
@@ -67,7 +95,7 @@ export class FormUI extends FormSession {
   }
 
   erase(): void {
-    const faces = this.selFaces();
+    const faces = this.twinnedFaces();
     if (!faces.length) return void this.say('Select faces to erase');
     this.edit(cage => deleteFaces(cage, faces));
   }
@@ -84,19 +112,30 @@ export class FormUI extends FormSession {
     if (a.length !== b.length) return void this.say('The two faces need the same number of sides');
     if (a.some(v => b.includes(v)))
       return void this.say('The two faces touch each other — select two that lie apart');
-    this.edit(cage => compact(bridgeFaces(cage, faces[0], faces[1])!));
+    this.editEachSide((cage, sel) => {
+      const [near, far] = indicesOf(sel, 'f');
+      compact(bridgeFaces(cage, near, far)!);
+    });
   }
 
   makeFace(): void {
     const corners = indicesOf(this.sel, 'v');
     if (corners.length < 3) return void this.say('Pick 3 or more vertices, in order around the new face');
     if (new Set(corners).size < corners.length) return void this.say('Each vertex only once');
-    this.edit(cage => cage.faces.push(corners), [{ kind: 'f', id: this.cage.faces.length }]);
+    const first = this.cage.faces.length;
+    this.editEachSide(
+      (cage, sel, flips) => {
+        const face = indicesOf(sel, 'v');
+        const made = cage.faces.slice(first).map(cornerKey);
+        if (!made.includes(cornerKey(face))) cage.faces.push(flips ? face.reverse() : face);
+      },
+      [{ kind: 'f', id: first }],
+    );
   }
 
   fillHole(): void {
     if (!openEdges(this.cage).length) return void this.say('The form has no open edges');
-    const chosen = this.selVerts();
+    const chosen = this.unfrozen(verticesIn(this.cage, this.withTwins()));
     const faces = holeFaces(this.cage).filter(face => !chosen.length || face.some(v => chosen.includes(v)));
     if (!faces.length) return void this.say('Select an edge of the hole to fill');
     this.edit(cage => cage.faces.push(...faces));
@@ -105,7 +144,7 @@ export class FormUI extends FormSession {
   // ---------- edges
 
   crease(on: boolean): void {
-    const keys = new Set(this.selEdges());
+    const keys = new Set(this.twinnedEdges());
     if (!keys.size) return void this.say('Select edges (or faces) to crease');
     this.edit(cage => {
       cage.creases = on
@@ -116,16 +155,16 @@ export class FormUI extends FormSession {
 
   insertEdge(t = 0.5, key: string | undefined = keysOf(this.sel)[0]): void {
     if (!key) return void this.say('Select an edge: the loop goes across its ring');
-    this.edit(cage => insertEdgeLoop(cage, key, t));
+    this.edit(cage => insertLoopSymmetric(cage, key, t, this.symmetry));
   }
 
   previewInsertEdge(t: number): void {
     const [key] = keysOf(this.sel);
-    this.preview(cage => key && insertEdgeLoop(cage, key, t));
+    this.preview(cage => key && insertLoopSymmetric(cage, key, t, this.symmetry));
   }
 
   bevel(width = 1): void {
-    const keys = this.selEdges();
+    const keys = this.twinnedEdges();
     if (!keys.length) return void this.say('Select edges to bevel');
     this.edit(cage => bevelEdges(cage, keys, width));
   }
@@ -133,7 +172,7 @@ export class FormUI extends FormSession {
   slide(t = 0.25): void {
     const keys = this.selEdges();
     if (!keys.length) return void this.say('Select edges to slide');
-    this.edit(cage => slideEdges(cage, keys, t), this.sel);
+    this.move(cage => slideEdges(cage, keys, t));
   }
 
   selectRing(): void {
@@ -142,14 +181,14 @@ export class FormUI extends FormSession {
   }
 
   insertPoint(): void {
-    const keys = keysOf(this.sel);
+    const keys = keysOf(this.withTwins());
     if (!keys.length) return void this.say('Select one or more edges');
     this.edit(cage => insertPoints(cage, keys));
     this.say(`Inserted ${counted(keys.length, 'point')}`);
   }
 
   unweld(): void {
-    const keys = keysOf(this.sel);
+    const keys = keysOf(this.withTwins());
     if (!keys.length) return void this.say('Select edges to unweld');
     const opened = this.edit(cage => unweldEdges(cage, keys));
     if (opened) this.say(`Unwelded ${counted(opened, 'edge')} — the faces can now be pulled apart`);
@@ -165,7 +204,10 @@ export class FormUI extends FormSession {
       return void this.say(
         `The two sides need the same number of vertices (${first.length} vs ${second.length})`,
       );
-    this.edit(cage => weldGroups(cage, nearestPairs(cage, first, second)));
+    this.editEachSide((cage, sel) => {
+      const [one, other] = edgeChains(keysOf(sel));
+      if (one.length === other?.length) weldGroups(cage, nearestPairs(cage, one, other));
+    });
     this.say(`Merged ${first.length} vertex pairs`);
   }
 
@@ -174,7 +216,7 @@ export class FormUI extends FormSession {
   private fit(least: number, refusal: string, move: (cage: FormCage, vertices: number[]) => unknown): void {
     const vertices = this.selVerts();
     if (vertices.length < least) return void this.say(refusal);
-    this.edit(cage => move(cage, vertices), this.sel);
+    this.move(cage => move(cage, vertices));
   }
 
   pull(): void {
@@ -195,12 +237,12 @@ export class FormUI extends FormSession {
 
   smooth(): void {
     const vertices = this.selectedOrAll();
-    this.edit(cage => smoothVerts(cage, vertices), this.sel);
+    this.move(cage => smoothVerts(cage, vertices));
     this.say(`Smoothed ${vertices.length} vertices. Run it again for more.`);
   }
 
   interpolate(): void {
-    this.edit(cage => interpolateVerts(cage, this.selectedOrAll()), this.sel);
+    this.move(cage => interpolateVerts(cage, this.selectedOrAll()));
     this.say('The surface now passes through the control points');
   }
 
@@ -209,14 +251,14 @@ export class FormUI extends FormSession {
     if (!vertices.length) return void this.say('Select the open edges (or vertices) to match');
     const segments = this.H.modelEdges();
     if (!segments.length) return void this.say('There are no model edges to match to');
-    this.edit(cage => snapToSegments(cage, vertices, segments), this.sel);
+    this.move(cage => snapToSegments(cage, vertices, segments));
     this.say(`Matched ${vertices.length} vertices to the model edges`);
   }
 
   weld(): void {
     const vertices = indicesOf(this.sel, 'v');
     if (vertices.length < 2) return void this.say('Select two or more vertices to weld');
-    this.edit(cage => weldSelected(cage, vertices));
+    this.editEachSide((cage, sel) => weldSelected(cage, indicesOf(sel, 'v')));
   }
 
   repair(): void {
@@ -226,7 +268,7 @@ export class FormUI extends FormSession {
   }
 
   freeze(): void {
-    const vertices = this.selVerts();
+    const vertices = this.unfrozen(verticesIn(this.cage, this.withTwins()));
     if (!vertices.length) return void this.say('Select vertices, edges or faces to freeze');
     this.edit(cage => (cage.frozen = [...(cage.frozen ?? []), ...vertices]), this.sel);
     this.say(`Froze ${vertices.length} vertices`);
@@ -234,7 +276,7 @@ export class FormUI extends FormSession {
 
   unfreeze(): void {
     const frozen = this.cage.frozen ?? [];
-    const chosen = new Set(this.sel.length ? verticesIn(this.cage, this.sel) : frozen);
+    const chosen = new Set(this.sel.length ? verticesIn(this.cage, this.withTwins()) : frozen);
     const left = frozen.filter(v => !chosen.has(v));
     this.edit(cage => (cage.frozen = left), this.sel);
     this.say(`Unfroze ${frozen.length - left.length} vertices`);
@@ -251,7 +293,7 @@ export class FormUI extends FormSession {
     return !vanishes;
   }
 
-  /** `internal` makes later moves repeat on the other side. */
+  /** `internal` makes later edits repeat on the other side. */
   mirror(axis: Axis, at = 0, internal = false): void {
     const { min, max } = this.extent(axis);
     if (internal && min < at - 1e-6 && max > at + 1e-6)

@@ -1,5 +1,6 @@
 // What is selected of a cage, and the faces, edges and vertices that tools take from it.
-import { edgeEnds, type FormCage, sideKeys } from '../../engine/form/cage';
+import { cageEdges, edgeEnds, edgeKey, type FormCage, sideKeys } from '../../engine/form/cage';
+import { finder, type Image } from '../../engine/form/symmetry';
 
 /** A vertex or a face by its index, an edge by its key. */
 export type FormSelItem = { kind: 'v' | 'f'; id: number } | { kind: 'e'; id: string };
@@ -26,6 +27,29 @@ export function cornersOf(cage: FormCage, item: FormSelItem): number[] {
 
 export const verticesIn = (cage: FormCage, items: readonly FormSelItem[]): number[] => [
   ...new Set(items.flatMap(item => cornersOf(cage, item))),
+];
+
+export const cornerKey = (corners: readonly number[]): string => [...corners].sort().join();
+
+/** Finds in `cage` the images of elements of `from`. Those that have none are left out. */
+export function twinFinder(cage: FormCage, from: FormCage) {
+  const at = finder(cage);
+  const edges = cageEdges(cage);
+  const faces = new Map(cage.faces.map((face, f) => [cornerKey(face), f]));
+  return (items: readonly FormSelItem[], image: Image): FormSelItem[] =>
+    items.flatMap((item): FormSelItem[] => {
+      const corners = cornersOf(from, item).map(v => at(image.of(from.verts[v])) ?? -1);
+      if (!corners.length || corners.includes(-1)) return [];
+      if (item.kind === 'v') return [{ kind: 'v', id: corners[0] }];
+      const key = edgeKey(corners[0], corners[1]);
+      if (item.kind === 'e') return edges.has(key) ? [{ kind: 'e', id: key }] : [];
+      const id = faces.get(cornerKey(corners));
+      return id === undefined ? [] : [{ kind: 'f', id }];
+    });
+}
+
+export const distinct = (items: readonly FormSelItem[]): FormSelItem[] => [
+  ...new Map(items.map(item => [item.kind + item.id, item])).values(),
 ];
 
 export const counted = (n: number, one: string, many = `${one}s`): string => `${n} ${n === 1 ? one : many}`;

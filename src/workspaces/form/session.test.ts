@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { add } from '../../base/vec';
-import { bevelEdges, extrudeFaces, primBox, primPlane } from '../../engine/form';
+import { appendCage, bevelEdges, extrudeFaces, primBox, primPlane } from '../../engine/form';
 import { editing } from './form-ui.test-kit';
 import { formSelText } from './selection';
 
@@ -37,6 +37,29 @@ test('the nearest face is picked, on the cage or on the surface', () => {
   ui.enter(extrudeFaces(cage, [9], -15));
   expect(ui.pick(5, 3)).toMatchObject({ kind: 'f', id: 9 });
   expect(ui.pick(5, 3)!.d).toBeLessThan(994);
+});
+
+test.each([
+  ['auto', 'smooth', 0, 0, 'f0'],
+  ['auto', 'frame', 50, 0, 'f0'],
+  ['e', 'smooth', 50, 0, undefined],
+  ['e', 'frame', 50, 0, 'e8_9'],
+  ['v', 'box', 0, 0, 'v8'],
+] as const)('under a lid, filter %s in %s display at %d, %d picks %s', (filter, display, x, y, picked) => {
+  const { ui } = editing(appendCage(primPlane(90, 90, 1, 1, [0, 0, 5]), grid()));
+  ui.filter = filter;
+  ui.setDisplay(display);
+  const hit = ui.pick(x, y);
+  expect(hit ? hit.kind + hit.id : undefined).toBe(picked);
+});
+
+test('of vertices in line the nearer is picked, and one under the surface of a pit too', () => {
+  const { ui } = editing(extrudeFaces(primBox(30, 30, 20, 3, 3, 1), [9], -15));
+  const heightAt = (x: number, y: number) => ui.cage.verts[ui.pick(x, y)!.id as number][2];
+  expect(heightAt(150, 150)).toBe(20);
+  for (const v of ui.cage.faces[9]) ui.cage.verts[v] = [ui.cage.verts[v][0] / 2, ui.cage.verts[v][1] / 2, 5];
+  ui.render();
+  expect(heightAt(25, 25)).toBe(5);
 });
 
 test('clicks select, Control toggles, and a drag does neither', () => {

@@ -13,10 +13,19 @@ import {
   meanOf,
   newCage,
 } from '../../engine/form/cage';
-import { moveSymmetric, type Symmetry } from '../../engine/form/symmetry';
+import { imagesOf, moveSymmetric, type Symmetry } from '../../engine/form/symmetry';
 import { type DisplayMode, drawForm, drawSelection } from './display';
 import { type FormHit, Picker, type Sight } from './picker';
-import { edgesIn, type FormSelItem, indicesOf, type PickFilter, sameElement, verticesIn } from './selection';
+import {
+  distinct,
+  twinFinder,
+  edgesIn,
+  type FormSelItem,
+  indicesOf,
+  type PickFilter,
+  sameElement,
+  verticesIn,
+} from './selection';
 
 export interface FormHooks {
   world: Object3D;
@@ -93,7 +102,8 @@ export class FormSession {
 
   render(): void {
     const smooth = drawForm(this.group, this.cage, this);
-    this.picker = new Picker(this.pickable, this.pickable === this.cage ? smooth : null);
+    const seeThrough = this.display !== 'smooth' || this.edgePreview;
+    this.picker = new Picker(this.pickable, this.pickable === this.cage ? smooth : null, seeThrough);
     this.hover = null;
     this.renderSel();
   }
@@ -163,6 +173,31 @@ export class FormSession {
 
   selEdges(): string[] {
     return edgesIn(this.base ?? this.cage, this.sel);
+  }
+
+  /** The selection and what the symmetry pairs with it: tools that add or remove work on both. */
+  withTwins(): FormSelItem[] {
+    const images = imagesOf(this.symmetry);
+    if (!images.length) return this.sel;
+    const cage = this.base ?? this.cage;
+    const twins = twinFinder(cage, cage);
+    return distinct([...this.sel, ...images.flatMap(image => twins(this.sel, image))]);
+  }
+
+  twinnedFaces(): number[] {
+    return indicesOf(this.withTwins(), 'f');
+  }
+
+  twinnedEdges(): string[] {
+    return edgesIn(this.base ?? this.cage, this.withTwins());
+  }
+
+  /** Makes the twins follow whatever `move` does to the vertices. */
+  moveWithTwins(cage: FormCage, move: (cage: FormCage) => unknown): void {
+    const before = structuredClone(cage);
+    move(cage);
+    const moved = [...cage.verts.entries()].filter(([v, p]) => p.some((c, k) => c !== before.verts[v][k]));
+    moveSymmetric(cage, before, new Map(moved), this.symmetry);
   }
 
   /** Without the frozen ones. */

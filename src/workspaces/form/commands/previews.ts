@@ -69,7 +69,7 @@ addCommands({
     rows: [selectionRow('Faces'), { ...length('dist', 'Distance'), ...orZero }],
     filter: 'f',
     needs: [() => formUI.selFaces(), 'Select faces to extrude'],
-    preview: ({ dist }) => formUI.preview(cage => dist && extrudeFaces(cage, formUI.selFaces(), dist)),
+    preview: ({ dist }) => formUI.preview(cage => dist && extrudeFaces(cage, formUI.twinnedFaces(), dist)),
     apply: ({ dist }) => formUI.extrude(dist),
     manip() {
       const o = formUI.selCenter();
@@ -94,14 +94,17 @@ addCommands({
     rows: [selectionRow('Edges'), { ...length('w', 'Bevel Width'), ...orZero }],
     renumbers: true,
     needs: [() => formUI.selEdges(), 'Select edges first'],
-    preview: ({ w }) => formUI.preview(cage => w > 0 && bevelEdges(cage, formUI.selEdges(), w)),
+    preview: ({ w }) => formUI.preview(cage => w > 0 && bevelEdges(cage, formUI.twinnedEdges(), w)),
     apply: ({ w }) => formUI.bevel(w > 0 ? w : 1),
   }),
   fm_slide: previewed({
     values: { t: 0.25 },
     rows: [selectionRow('Edges'), { ...plain('t', 'Slide (−1…1)', 0.05), ...orZero }],
     needs: [() => formUI.selEdges(), 'Select edges first'],
-    preview: ({ t }) => formUI.preview(cage => slideEdges(cage, formUI.selEdges(), slideBy(t))),
+    preview: ({ t }) =>
+      formUI.preview(cage =>
+        formUI.moveWithTwins(cage, () => slideEdges(cage, formUI.selEdges(), slideBy(t))),
+      ),
     apply: ({ t }) => formUI.slide(slideBy(t)),
   }),
 });

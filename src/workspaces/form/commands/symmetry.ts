@@ -1,4 +1,4 @@
-// Mirrored and circular copies of the form. The internal ones make later moves repeat.
+// Mirrored and circular copies of the form. The internal ones make later edits repeat.
 import { choice, info, length, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { Axis } from '../../../engine/form/cage';
