@@ -31,6 +31,10 @@ export function planeRefOf(item: Item): PlaneRef {
   return item?.kind === 'face' ? { o: item.point, n: item.normal! } : 'XY';
 }
 
+/** A point and a normal that a script gave belong to no face, until one is picked in their place. */
+export const onFaces = (picks: SelectionItem[], record: FeatureRecord | null) =>
+  (record?.onFaces || picks.some(item => item.kind === 'face' && item.body)) && { onFaces: true };
+
 export function axisRefOf(item: Item): AxisRef {
   if (item?.kind === 'axis') return { ref: item.id };
   return item?.kind === 'edge' ? edgeAxis(item) : 'z';

@@ -25,13 +25,14 @@ import {
 import type { BodyRecord, KernelShape, Picked } from '../types';
 import type { PlaneRef } from '../references';
 import { hollow } from './hollow';
+import { onItsFace } from './picked';
 import { feature } from './registry';
 
 declare module '../types' {
   interface FeatureFields {
     presspull: { face: { p: Vec3 }; distance: number };
     shell: { faces?: Picked; thickness: number; direction?: 'inside' | 'outside' | 'center' };
-    draft: { faces?: Vec3[]; plane?: PlaneRef; angle: number; flip?: boolean };
+    draft: { faces?: Vec3[]; plane?: PlaneRef; onFaces?: boolean; angle: number; flip?: boolean };
   }
 }
 
@@ -105,8 +106,10 @@ feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
   const angle = Number(f.angle) || 0;
   if (!angle) throw new Error('Angle is zero');
   const tilted = chosenFaces(faces, body.shape);
+  const picked = f.onFaces && typeof f.plane === 'object' ? f.plane.o : undefined;
+  const neutral = onItsFace(resolve.planeOf(f.plane ?? 'XY'), picked, bodies, 'plane');
   if (!tilted.length) warn('No face is picked — nothing was tilted');
-  else body.shape = draft(body.shape, tilted, f.flip ? -angle : angle, resolve.planeOf(f.plane ?? 'XY'));
+  else body.shape = draft(body.shape, tilted, f.flip ? -angle : angle, neutral);
 });
 
 /** The faces of a selection. Only an empty list may choose none. */

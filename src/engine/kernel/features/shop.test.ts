@@ -201,6 +201,13 @@ test('a snap fit turns its barb, and its ramp is at most 0.6 of its length', () 
   expect([volumes, boxes[0][1]]).toEqual([[1000 + 6 * (15 + 3)], [10, 10.5, 20]]);
 });
 
+test('a draft keeps the size of its neutral face when the part is changed', () => {
+  const plane = { o: [5, 5, 10], n: [0, 0, 1] };
+  const draft = { id: 'f', type: 'draft', faces: [[5, 0, 5]], angle: 45, plane, onFaces: true };
+  const { refs } = built(cube, draft);
+  expect(built({ ...cube, h: 20 }, { ...draft, refs: refs.f }).volumes).toEqual([2000 + 2000]);
+});
+
 test.each(['snapfit', 'boss'])('a %s leaves the other half of a housing a body of its own', type => {
   const lid = { ...cube, id: 'lid', at: [5, 5, 10], op: 'new' };
   const { volumes } = built(lid, { ...cube, op: 'new' }, { id: 'f', type, p: [5, 5, 10], body: cube.id });

@@ -1,11 +1,10 @@
 // Construction planes.
 import { norm, sub, type Vec3 } from '../../../../base/vec';
 import { namedPlane, ORIGIN_PLANES } from '../../../../engine/kernel';
-import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { needed } from '../../kit/needed';
-import { axisRefOf, picksFor, planeRefOf } from '../../kit/picks';
+import { axisRefOf, onFaces, picksFor, planeRefOf } from '../../kit/picks';
 import { angle, choice, length, pickOne } from '../../kit/rows';
 import { PLANE_OPTS, waitForPick } from '../../kit/shared-fields';
 import { axisPicks, originAxis, planePicks } from '../../kit/stored';
@@ -19,10 +18,6 @@ function planesBefore(id: string | null): Option[] {
   const own = all.findIndex(([plane]) => plane === (id ?? 'preview'));
   return own < 0 ? all : all.toSpliced(own, all.length - 1 - own);
 }
-
-/** A point and a normal that a script gave belong to no face, until one is picked in their place. */
-const onFaces = (picks: SelectionItem[], record: FeatureRecord | null) =>
-  (record?.onFaces || picks.some(item => item.kind === 'face' && item.body)) && { onFaces: true };
 
 const offplane = command({
   name: 'Offset Plane',

@@ -3,6 +3,7 @@ import { needed } from '../../kit/needed';
 import {
   bodiesFor,
   bodyOf,
+  onFaces,
   pickedBody,
   picksFor,
   planeRefOf,
@@ -33,7 +34,7 @@ const draft = command({
     angle('angle', 'Angle'),
     check('flip', 'Flip Direction'),
   ],
-  build(v) {
+  build(v, { record }) {
     needed(v.faces, 'Select the faces to draft');
     return made('draft', {
       name: 'Draft',
@@ -41,6 +42,7 @@ const draft = command({
       angle: v.angle,
       flip: v.flip,
       plane: planeRefOf(v.plane[0]),
+      ...onFaces(v.plane, record),
     });
   },
 });
