@@ -67,6 +67,15 @@ test('a reply streams as text beside what is being typed, and Stop keeps its scr
   expect([await textIn('.assistant textarea'), await features()]).toEqual(['next', []]);
 });
 
+test('Stop breaks off a script that is at work, and takes back its half part', async () => {
+  model.replies.push(says(python('import asyncio\nkn.box(1, 1, 1)\nawait asyncio.Event().wait()')));
+  await send('for ever');
+  await program.page.waitForFunction('__A.features.length === 1');
+  await program.page.click('.assistant [title=Stop]');
+  await shows('was taken back');
+  expect(await features()).toEqual([]);
+});
+
 test('the examples that the model is given work', async () => {
   const { PI } = Math;
   const volumes = [
@@ -111,4 +120,11 @@ test('scripts are stored as they are typed, and run', async () => {
   await page.click('#scripts .primary');
   await page.waitForSelector('#scripts output::-p-text(Done)');
   expect(await page.$eval('#scripts output', output => output.textContent)).toBe('\nDone.\nResult: 42');
+
+  // A frame stands in for a second window: it shares the store.
+  await page.evaluate(() => {
+    const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow!;
+    localStorage.setItem('kelderon.scripts', '[{"name": "Theirs", "lang": "js", "code": "1"}]');
+  });
+  await page.waitForSelector('#scripts .item ::-p-text(Theirs)');
 });

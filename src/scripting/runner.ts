@@ -29,11 +29,12 @@ export async function runScript(
   lang: string,
   code: string,
   until?: number,
+  cancel?: AbortSignal,
 ): Promise<ScriptResult> {
   const log: string[] = [];
   const run = (stop: AbortSignal) => runNow(A, hooks, { lang, code, log, stop });
   try {
-    return await takeTurn(run, until);
+    return await takeTurn(run, until, cancel);
   } catch (error) {
     if (!(error instanceof Stopped)) throw error;
     hooks.flushPanels();
@@ -57,6 +58,7 @@ async function runNow(
   hooks.closeCommand(false);
   hooks.exitSketch();
   await modelSettled();
+  stop.throwIfAborted();
   hooks.snapshot();
   const api = makeApi(A, hooks, log, stop);
   A._scripting++;

@@ -56,7 +56,7 @@ export function bubble(talk: Conversation, message: Message): TemplateResult | t
   if (message.role === 'run') {
     const undo = html` <button class="link" @click=${() => talk.undoRun(message)}>Undo</button>`;
     const text = `${message.ok ? '✓' : '⚠'} ${message.text}`;
-    return html`<p class="outcome ${message.ok ? '' : 'failed'}">${text}${message.undo ? undo : nothing}</p>`;
+    return html`<p class="outcome ${message.ok ? '' : 'failed'}">${text}${talk.offersUndo(message) ? undo : nothing}</p>`;
   }
   if (message.hidden) return nothing;
   if (message.role === 'user') return html`<p class="asked">${message.content}</p>`;

@@ -79,7 +79,6 @@ export class Conversation {
     this.changed();
   }
 
-  /** A script that has begun runs to its end; nothing follows it. */
   stop(): void {
     this.turn?.abort();
     if (this.request) void this.context.host?.aiStop(this.request.id);
@@ -106,6 +105,11 @@ export class Conversation {
   /** The model hears of it with the next request. */
   runBlock(code: string): Promise<void> {
     return this.take(turn => this.run(turn, code));
+  }
+
+  /** A chat that was opened from the history no longer knows its runs. */
+  offersUndo(message: RunMessage): boolean {
+    return message.undo && this.runs.has(message);
   }
 
   undoRun(message: RunMessage): void {

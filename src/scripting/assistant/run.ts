@@ -23,7 +23,7 @@ export async function runInDesign(code: string, stop: AbortSignal): Promise<Run 
   const hooks = apiHooks();
   const noted = { ...hooks, snapshot: noting(hooks.snapshot), newDoc: noting(hooks.newDoc) };
   const bodies = A.result.bodies.length;
-  const result = await runScript(A, noted, 'python', code);
+  const result = await runScript(A, noted, 'python', code, undefined, stop);
   if (!result.error && A.result.bodies.length > bodies) A.viewer.fit();
 
   const takeBack = (): boolean => {
@@ -33,5 +33,11 @@ export async function runInDesign(code: string, stop: AbortSignal): Promise<Run 
     for (const _ of steps) undoTimeline();
     return true;
   };
+  // Half a part is of no use to anyone.
+  if (stop.aborted && result.error && takeBack())
+    return {
+      result: { ...result, error: 'Stopped. What it had built was taken back.' },
+      takeBack: () => true,
+    };
   return { result, takeBack };
 }

@@ -17,13 +17,27 @@ let output = '';
 
 const panel = () => document.getElementById('scripts')!;
 
-export function openScripts(): void {
+function load(): void {
   const stored = readJson('scripts');
   scripts = Array.isArray(stored) ? stored.filter(script => typeof script?.code === 'string') : [];
   if (!scripts.length) scripts = structuredClone(SAMPLES);
+}
+
+export function openScripts(): void {
+  load();
+  addEventListener('storage', followOtherWindow);
   panel().hidden = false;
   panel().className = 'float scripts';
   show(scripts[0]);
+}
+
+/** Or the next key pressed here would store the old list over the other window's work. */
+function followOtherWindow({ key }: StorageEvent): void {
+  if (key !== 'kelderon.scripts') return;
+  const at = scripts.indexOf(current);
+  load();
+  current = scripts[at] ?? scripts[0];
+  draw();
 }
 
 const store = () => writeStore('scripts', JSON.stringify(scripts));
