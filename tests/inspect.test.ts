@@ -65,8 +65,8 @@ test('draft shading and a section outlast each other, a rebuild and a theme, but
   await type('offset', '-5');
   await ok();
   expect(await run('A.sections')).toMatchObject([{ name: 'Section1', on: true, plane: { n: [0, 0, 1] } }]);
-  // The cap, which is orange, beside the blue line of the Z axis.
-  expect(await hueAt([6, 8, 15])).toBe('red');
+  // The cap, which is orange, hides the blue line of the Z axis behind it.
+  expect(await hueAt([0, 0, 10])).toBe('red');
   // Neither what was cut away nor the cap can be picked.
   expect(await run('__V.pick(...__V.toScreen([0, 0, 20]).slice(0, 2), { faces: true })')).toBeNull();
 

@@ -97,7 +97,8 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     /** A service of the window that comes with its part of the program. */
     service(path: string, name: string): (...values: any[]) => any {
       const found = path.split('.').reduce((from: any, key) => from?.[key], { ...hooks, ...hooks.services });
-      if (!found) throw new Error(coming(name));
+      if (!found)
+        throw new Error(hooks.stillLoading() ? `${name} is being loaded — call it again` : coming(name));
       touched = true;
       return found;
     },

@@ -52,6 +52,7 @@ export class Viewer {
   readonly renderer = new WebGLRenderer({
     antialias: true,
     alpha: true,
+    stencil: true,
     powerPreference: 'high-performance',
   });
   readonly scene = new Scene();

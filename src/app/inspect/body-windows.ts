@@ -94,7 +94,7 @@ export function fastenerStack(): void {
   const cells = screws.map(({ name, fastenerInfo }) => {
     const { within, verdict, warning } = stackOf(fastenerInfo!, parts, nuts);
     const result = html`<span class=${warning ? 'doubtful' : ''}>${verdict}</span>`;
-    return [name, `${fastenerInfo!.length} mm`, `${within.toFixed(1)} mm`, result];
+    return [name, `${fastenerInfo!.length}\u00a0mm`, `${within.toFixed(1)}\u00a0mm`, result];
   });
   report(
     'FASTENER STACK ANALYSIS',

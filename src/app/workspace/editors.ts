@@ -36,6 +36,8 @@ function sayNotLoaded(error: Error): void {
 
 /** A script cannot wait in the middle of a call, so all that it may call is loaded before it runs. */
 export async function loadEditors(): Promise<void> {
-  const missing = [...MANIFESTS.values()].filter(({ id, editor }) => editor && !EDITORS.has(id));
-  await Promise.all(missing.map(({ id }) => loadEditor(id)));
+  await Promise.all(missingEditors().map(loadEditor));
 }
+
+export const missingEditors = (): string[] =>
+  [...MANIFESTS.values()].filter(({ id, editor }) => editor && !EDITORS.has(id)).map(({ id }) => id);
