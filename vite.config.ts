@@ -4,7 +4,8 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   base: './',
   publicDir: 'assets',
-  worker: { format: 'es' },
+  // The DWG library looks its tables up by the names of its classes.
+  worker: { format: 'es', rolldownOptions: { output: { keepNames: true } } },
   build: {
     outDir: 'dist',
     emptyOutDir: true,

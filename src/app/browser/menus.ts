@@ -227,7 +227,10 @@ export const sketchMenu = (id: string): MenuItem[] =>
       item('Slice Sketch', () => sliceSketch(id)),
       'config',
     ],
-    [item('Export DXF', () => saveSketchDXF(id), 'insdxf')],
+    [
+      item('Export DXF', () => saveSketchDXF(id), 'insdxf'),
+      item('Export DWG', () => saveSketchDXF(id, true), 'df_save'),
+    ],
     ofFeature(id),
     [...sketchDisplay(id), showHide(eyeOf('sketches', [id]))],
     [findAll(), inTimeline(id)],

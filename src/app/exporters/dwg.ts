@@ -1,25 +1,30 @@
-// DWG files are written by the drafting workspace, from DXF text.
-import { hook } from '../../base/hook';
+// DWG files of sheets, flat patterns, faces and sketches are made from their DXF text.
+import { writeCad } from '../../engine/dwg/write-cad.job';
 import { toast } from '../../ui/messages';
 import { orSay } from '../document/say';
 import { writeFile } from '../document/write';
+import { runJob } from '../jobs';
 
-/** Filled by the manifest of the drafting workspace, which loads its writer on first use. */
-export const dxfToDwg = hook(
-  (_dxf: string): Promise<Uint8Array> =>
-    Promise.reject(
-      new Error('it takes the Drafting workspace, which is not in this version. Export as DXF.'),
-    ),
-);
+export function saySaved(format: string, failed: number): void {
+  const saved = `${format.toUpperCase()} saved`;
+  if (failed) toast(`${saved}, ${failed} object${failed > 1 ? 's' : ''} could not be written`, 'err');
+  else toast(saved);
+}
 
-/** The path written; null when the user cancelled, or it failed. */
-export async function saveDxfAsDwg(name: string, dxf: string): Promise<string | null> {
+/** The path written; null when the user cancelled, or it failed. With `path` nobody is asked. */
+export async function saveDxfAsDwg(
+  name: string,
+  dxf: string,
+  path: string | null = null,
+): Promise<string | null> {
   toast('Writing the DWG…');
-  const write = async () =>
-    writeFile(`${name.replace(/\.dxf$/i, '')}.dwg`, await dxfToDwg(dxf), [
-      { name: 'DWG', extensions: ['dwg'] },
-    ]);
-  const path = await orSay(write(), 'Could not write the DWG: ');
-  if (path) toast('DWG saved');
-  return path ?? null;
+  const write = async () => {
+    const made = await runJob(writeCad, { from: dxf, format: 'dwg' }, { label: 'Writing the DWG' });
+    if (!made) return null;
+    const filters = [{ name: 'DWG', extensions: ['dwg'] }];
+    const written = await writeFile(`${name.replace(/\.dxf$/i, '')}.dwg`, made.bytes, filters, path);
+    if (written) saySaved('dwg', made.failed);
+    return written;
+  };
+  return (await orSay(write(), 'Could not write the DWG: ')) ?? null;
 }

@@ -9,20 +9,26 @@ import { orSay } from '../document/say';
 import { writeFile } from '../document/write';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
+import { saveDxfAsDwg } from './dwg';
 import { exportDXF, exportFaceDXF } from './dxf';
 
-async function save(name: string, text: string, done: string): Promise<void> {
+async function save(name: string, text: string, done: string, asDwg: boolean): Promise<void> {
+  if (asDwg) return void (await saveDxfAsDwg(safeName(name), text));
   const path = await writeFile(`${safeName(name)}.dxf`, text, [{ name: 'DXF', extensions: ['dxf'] }]);
   if (path !== null) toast(done);
 }
 
-export async function saveSketchDXF(id: string): Promise<void> {
+export async function saveSketchDXF(id: string, asDwg = false): Promise<void> {
   const feature = A.result.sketches[id]?.feature;
-  const write = async () => feature && save(feature.name || 'Sketch', exportDXF(feature), 'Exported DXF');
+  const write = async () =>
+    feature && save(feature.name || 'Sketch', exportDXF(feature), 'Exported DXF', asDwg);
   await orSay(write());
 }
 
-export async function saveFaceDXF(item: Extract<SelectionItem, { kind: 'face' }>): Promise<void> {
+export async function saveFaceDXF(
+  item: Extract<SelectionItem, { kind: 'face' }>,
+  asDwg = false,
+): Promise<void> {
   const body = displayedBody(item.body);
   const face = body && item.faceId !== null && body.faces.get(item.faceId);
   if (!face) return toast('Pick a face first', 'err');
@@ -31,7 +37,7 @@ export async function saveFaceDXF(item: Extract<SelectionItem, { kind: 'face' }>
     const n = normalAt(face, item.point);
     const up: Vec3 = Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0];
     const text = exportFaceDXF(face, item.point, norm(cross(up, n)), n);
-    await save(`${bodyName(body)}_face`, text, 'Saved the face as DXF');
+    await save(`${bodyName(body)}_face`, text, 'Saved the face as DXF', asDwg);
   };
   await orSay(write(), 'Could not export the face: ');
 }

@@ -124,7 +124,12 @@ function selectionList(): MenuItem[] {
     [ok(), cancelItem()],
     commands('presspull', 'extrude', 'fillet', 'chamfer', 'shell', 'hole'),
     commands('move', 'delete', 'remove'),
-    face ? [item('Save As DXF', () => saveFaceDXF(face), 'insdxf')] : [],
+    face
+      ? [
+          item('Save As DXF', () => saveFaceDXF(face), 'insdxf'),
+          item('Save As DWG', () => saveFaceDXF(face, true), 'df_save'),
+        ]
+      : [],
     commands('material', 'appearance', 'properties'),
     [
       item('Create Selection Set', createSelectionSet, 'select'),

@@ -1,0 +1,91 @@
+// The drawing on one page of vector PDF, centred, at a scale or fitted.
+import { unitMm } from '../../base/units';
+import type { Vec2 } from '../../base/vec';
+import { perp } from '../../base/vec2';
+import { along, heading } from './curves';
+import { type FlatPiece, flatten } from './flatten';
+import { applyM, type Matrix } from './matrix';
+import { extents, sizeOf } from './strokes';
+import { baselineRise, CAP_HEIGHT, textWidth } from './text';
+import type { Draft } from './types';
+
+export interface PdfOptions {
+  /** Width and height in millimetres. */
+  page?: Vec2;
+  margin?: number;
+  /** N of 1 : N; 0 fits the page. */
+  scale?: number;
+  color?: boolean;
+}
+
+const POINTS_PER_MM = 72 / 25.4;
+const THINNEST_MM = 0.18;
+const fixed = (values: number[], decimals = 2) => values.map(value => value.toFixed(decimals)).join(' ');
+
+/** For a string in the WinAnsi encoding. */
+const encoded = (text: string) =>
+  text
+    .replaceAll('⌀', 'Ø')
+    .replace(/[^ -ÿ]/gu, '?')
+    .replace(/[()\\]/g, '\\$&')
+    .replace(/[°±Ø]/g, sign => `\\${sign.charCodeAt(0).toString(8)}`);
+
+function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string {
+  const [k] = toPage;
+  const ink = coloured
+    ? fixed(
+        piece.rgb.map(byte => byte / 255),
+        3,
+      )
+    : '0 0 0';
+  const path = (pts: Vec2[]) => pts.map((p, i) => `${fixed(applyM(toPage, p))} ${i ? 'l' : 'm'}`).join(' ');
+  if (piece.t === 'fill') return `${ink} rg\n${piece.loops.map(loop => `${path(loop)} h`).join(' ')} f*\n`;
+  if (piece.t === 'poly') {
+    const width = Math.max((piece.w ?? 0) * k, THINNEST_MM * POINTS_PER_MM);
+    const dash = fixed(piece.dash?.map(length => Math.max(0.3, length * k)) ?? []);
+    return `${fixed([width])} w ${ink} RG ${ink} rg [${dash}] 0 d\n${path(piece.pts)} ${piece.fill ? 'h f' : 'S'}\n`;
+  }
+  const { p, h, s, ha = 0, rot = 0 } = piece;
+  const u = heading(rot);
+  const start = along(along(p, u, (-ha * textWidth(s, h)) / 2), perp(u), baselineRise(piece));
+  const place = `${fixed([...u, ...perp(u)], 4)} ${fixed(applyM(toPage, start))} Tm`;
+  return `BT ${ink} rg /F1 ${fixed([(h * k) / CAP_HEIGHT])} Tf ${place} (${encoded(s)}) Tj ET\n`;
+}
+
+function file(content: string, page: Vec2): Uint8Array {
+  const box = fixed(page.map(mm => mm * POINTS_PER_MM));
+  const objects = [
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
+    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${box}] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>`,
+    `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
+  ];
+  let text = '%PDF-1.4\n%\xe2\xe3\xcf\xd3\n';
+  let table = 'xref\n0 6\n0000000000 65535 f \n';
+  objects.forEach((body, i) => {
+    table += `${String(text.length).padStart(10, '0')} 00000 n \n`;
+    text += `${i + 1} 0 obj\n${body}\nendobj\n`;
+  });
+  text += `${table}trailer\n<< /Size 6 /Root 1 0 R >>\nstartxref\n${text.length}\n%%EOF`;
+  const bytes = new Uint8Array(text.length);
+  for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i);
+  return bytes;
+}
+
+/** `clipped`: at this scale the drawing is larger than the page. */
+export function pdf(D: Draft, { page = [420, 297], margin = 10, scale = 0, color = false }: PdfOptions = {}) {
+  const box = extents(D);
+  const size = sizeOf(box).map(length => Math.max(1e-9, length));
+  const fit = Math.min(...size.map((length, axis) => (page[axis] - 2 * margin) / length));
+  const factor = scale > 0 ? unitMm(D.units) / scale : fit;
+  const [x, y] = size.map((length, axis) => (page[axis] - length * factor) / 2 - box[axis] * factor);
+  const toPage = [factor, 0, 0, factor, x, y].map(mm => mm * POINTS_PER_MM) as Matrix;
+  const content = flatten(D).map(piece => operators(piece, toPage, color === true));
+  return {
+    bytes: file(`1 J 1 j\n${content.join('')}`, page),
+    scale: unitMm(D.units) / factor,
+    fitted: !(scale > 0),
+    clipped: size.some((length, axis) => length * factor > page[axis]),
+  };
+}

@@ -1,0 +1,50 @@
+// The drawing as SVG, at full size on white paper.
+import { toDegrees } from '../../base/numbers';
+import { unitMm } from '../../base/units';
+import type { Vec2 } from '../../base/vec';
+import { rgbText } from './colors';
+import { type FlatPiece, flatten } from './flatten';
+import { extents, sizeOf } from './strokes';
+import { CAP_HEIGHT } from './text';
+import type { Draft } from './types';
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+/** XML has no way to write control characters. */
+const escaped = (text: string) => text.replace(/[&<>"\p{Cc}]/gu, sign => ENTITIES[sign] ?? ' ');
+const n = (value: number) => value.toFixed(3);
+
+function element(piece: FlatPiece, at: (p: Vec2) => string[], thin: number): string {
+  const ink = rgbText(piece.rgb);
+  if (piece.t === 'fill') {
+    const data = piece.loops.map(loop => `M${loop.map(at).join(' L')} Z`).join(' ');
+    return `<path d="${data}" fill="${ink}" fill-rule="evenodd"/>`;
+  }
+  if (piece.t === 'poly') {
+    const dash = piece.dash
+      ? ` stroke-dasharray="${piece.dash.map(d => n(Math.max(d, thin))).join(' ')}"`
+      : '';
+    const paint = `fill="${piece.fill ? ink : 'none'}" stroke="${ink}" stroke-width="${n(piece.w || thin)}"`;
+    return `<polyline points="${piece.pts.map(at).join(' ')}" ${paint}${dash}/>`;
+  }
+  const { p, h, s, rot = 0, ha = 0, va = 0 } = piece;
+  const anchor = ['start', 'middle', 'end'][ha];
+  const baseline = ['alphabetic', 'alphabetic', 'central', 'hanging'][va];
+  return (
+    `<text transform="translate(${at(p).join(' ')}) rotate(${n(-toDegrees(rot))})" font-family="Arial, sans-serif" ` +
+    `font-size="${n(h / CAP_HEIGHT)}" fill="${ink}" text-anchor="${anchor}" dominant-baseline="${baseline}">${escaped(s)}</text>`
+  );
+}
+
+export function svg(D: Draft): string {
+  const box = extents(D);
+  const pad = 0.02 * Math.max(...sizeOf(box)) + 1;
+  const size = sizeOf(box).map(length => length + 2 * pad);
+  const [width, height] = size.map(length => `${(length * unitMm(D.units)).toFixed(2)}mm`);
+  const at = ([x, y]: Vec2) => [n(x - box[0] + pad), n(box[3] + pad - y)];
+  return [
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size.map(n).join(' ')}" width="${width}" height="${height}">`,
+    '<rect width="100%" height="100%" fill="#fff"/>',
+    ...flatten(D).map(piece => element(piece, at, Math.max(...size) / 1500)),
+    '</svg>',
+  ].join('\n');
+}

@@ -1,0 +1,151 @@
+// The library reads what it writes with the same faults, so DXF groups are also looked at directly.
+import { expect, test } from 'vitest';
+import type { Vec2 } from '../../base/vec';
+import { fitSpline, line, rectangle } from '../draft/curves';
+import { dimPrims } from '../draft/dimensions';
+import { newDraft, newLayer } from '../draft/document';
+import { hatchLines } from '../draft/hatch';
+import { measure } from '../draft/measure';
+import { moveM } from '../draft/matrix';
+import { bbox } from '../draft/strokes';
+import { transform } from '../draft/transform';
+import type { Dim, Draft, DraftEntity, Hatch, Shape } from '../draft/types';
+import { mtextPlain } from './codes';
+import { readDwg, readDxf } from './read';
+import { writeDwg, writeDxf } from './write';
+
+const drawing = (ents: Shape[], more: Partial<Draft> = {}): Draft => ({
+  ...newDraft(),
+  ents: ents as DraftEntity[],
+  ...more,
+});
+const through = (D: Draft, as: string) =>
+  (as === 'dxf' ? readDxf(writeDxf(D).bytes) : readDwg(writeDwg(D, { version: as }).bytes)).draft;
+const dxfOf = (D: Draft) => new TextDecoder().decode(writeDxf(D).bytes).replace(/ *\r?\n */g, '|');
+const rounded = (value: unknown) =>
+  JSON.parse(JSON.stringify(value, (_, v) => (typeof v === 'number' ? +v.toFixed(6) : v)));
+const O: Vec2 = [0, 0];
+const square = [rectangle(O, [50, 50]).pts];
+
+// biome-ignore format: a table
+const KINDS: Shape[] = [
+  { t: 'line', a: O, b: [3, 4], layer: 'Wände Ω', color: 3, lt: 'DASHED' },
+  { t: 'circle', c: [1, 2], r: 3, color: 0 },
+  { t: 'arc', c: [1, 2], r: 3, a0: 1, a1: 2 },
+  { t: 'pline', pts: [[0, 0, 1], [20, 0, 0], [20, 10, -0.5]], closed: true, w: 2 },
+  { t: 'ellipse', c: O, mx: [3, 4], ratio: 0.5, a0: 5, a1: 7 },
+  { t: 'spline', deg: 2, ctrl: [[1, 0], [1, 1], [0, 1]], knots: [0, 0, 0, 1, 1, 1], w: [1, 0.7, 1] },
+  { t: 'point', p: [5, 6] },
+  { t: 'text', p: [1, 1], h: 2, s: '⌀5 ±1° Ω − ä', rot: 0.5, ha: 1, va: 2, wf: 0.8 },
+  { t: 'mtext', p: [1, 1], h: 2, s: `{a}\\P\n${'long '.repeat(80)}end`, w: 40, rot: 0.5, at: 5 },
+  { t: 'hatch', loops: [[[0, 0, 1], [9, 0, 1]]], pat: 'SOLID' },
+  { t: 'dim', k: 'lin', p1: O, p2: [30, 40], loc: [60, 40], ang: Math.PI / 2, txt: 'high' },
+  { t: 'dim', k: 'ali', p1: O, p2: [30, 0], loc: [30, 9] },
+  { t: 'dim', k: 'rad', c: O, p1: [5, 0], loc: [9, 0] },
+  { t: 'dim', k: 'dia', c: [1, 0], p1: [5, 0], loc: [9, 0] },
+  { t: 'leader', pts: [O, [5, 5]] },
+  { t: 'insert', name: 'constructor', p: [3, 3], sx: 2, sy: -1, rot: 1 },
+];
+
+test.each(['dxf', 'AC1015', 'AC1018', 'AC1024', 'AC1027', 'AC1032'])('every kind comes back from %s', as => {
+  const walls = { ...newLayer('Wände Ω', 3), lt: 'HIDDEN', on: false, lock: true };
+  const block = { base: [1, 1] as Vec2, ents: [line(O, [1, 0])] };
+  const tables = {
+    units: 'ft',
+    ltscale: 3,
+    cur: walls.name,
+    blocks: { constructor: block, spare: block },
+  } as const;
+  const sector: Dim = { t: 'dim', k: 'ang', c: O, p1: [9, 0], p2: [0, 9], loc: [-5, -2] };
+  const D = drawing([...KINDS, sector], { ...tables, layers: [newLayer('0'), walls] });
+  D.dim = { ...D.dim, h: 4, dec: 1 };
+  const back = through(D, as);
+  expect(rounded(back.ents.slice(0, -1))).toMatchObject(rounded(KINDS));
+  expect(back).toMatchObject({ ...tables, dim: D.dim });
+  expect(back.layers).toContainEqual(walls);
+  expect(dimPrims(back.ents.at(-1) as Dim, back).label).toBe('270°');
+});
+
+test('a fitted spline stays curved', () => {
+  const D = through(drawing([fitSpline([O, [5, 5], [10, 0]])!]), 'AC1015');
+  expect(measure(D.ents[0], D).length).toBeCloseTo(14.432, 2);
+});
+
+test('true colours keep red and blue apart, and the oldest version takes the nearest index', () => {
+  const D = drawing([
+    { ...line(O, O), color: '#0c2238' },
+    { ...line(O, O), color: '#fe0101' },
+  ]);
+  expect(dxfOf(D)).toContain(`|420|${0x0c2238}|`);
+  expect(through(D, 'AC1018').ents[0].color).toBe('#0c2238');
+  expect(through(D, 'AC1015').ents[1].color).toBe(1);
+});
+
+test.each(['dxf', 'AC1015'])('hatches keep their lines through three saves as %s', as => {
+  const hatches = ['ANSI31', 'ANSI32'].map(
+    (pat): Hatch => ({ t: 'hatch', loops: square, pat, sc: 2, ang: 10 }),
+  );
+  const back = through(through(through(drawing(hatches), as), as), as).ents as Hatch[];
+  expect(rounded(back[0])).toMatchObject({ fam: [[55, 6.35]], sc: 2, ang: 10 });
+  expect(rounded(hatchLines(back[1]))).toEqual(rounded(hatchLines(hatches[1])));
+  expect(dxfOf(drawing(back))).toMatch(/\|53\|(55|54\.9999)/);
+});
+
+test('what cannot be written is counted, in blocks too', () => {
+  const bad = line(O, [Number.NaN, 0]);
+  const inserts = ['b', 'missing'].map((name): Shape => ({ t: 'insert', name, p: O }));
+  const { bytes, failed } = writeDwg(
+    drawing([bad, ...inserts], { blocks: { b: { ents: [bad, line(O, O)] } } }),
+  );
+  expect([failed, readDwg(bytes).draft.ents.length]).toEqual([3, 1]);
+});
+
+test('a line break in a text shifts no group', () => {
+  const D = through(drawing([{ t: 'text', p: O, h: 1, s: 'a\n0\nEOF' }, line(O, O)]), 'dxf');
+  expect(D.ents).toMatchObject([{ s: 'a 0 EOF' }, { t: 'line' }]);
+});
+
+test('a dimension of another program keeps its picture, and both move', () => {
+  const own = writeDxf(drawing([{ t: 'dim', k: 'lin', p1: O, p2: [30, 0], loc: [30, 9] }])).bytes;
+  const D = readDxf(new TextDecoder().decode(own).replace('KELDERON', 'OTHER')).draft;
+  expect(D.ents).toMatchObject([{ t: 'insert', isDim: true }]);
+  const moved = { ...D, ents: [transform(D.ents[0], moveM([100, 0])) as DraftEntity] };
+  expect(through(moved, 'AC1015').ents).toMatchObject([{ p1: [100, 0], p2: [130, 0] }]);
+  const again = readDxf(new TextDecoder().decode(writeDxf(moved).bytes).replace('KELDERON', 'OTHER')).draft;
+  expect(bbox(again.ents[0], again)[0]).toBeCloseTo(100);
+});
+
+const entities = (groups: string) => `0 SECTION 2 ENTITIES ${groups} 0 ENDSEC 0 EOF`.replaceAll(' ', '\n');
+
+test.each([
+  ['0 CIRCLE 10 5 20 0 40 1 210 0 220 0 230 -1', [-6, -1, -4, 1]],
+  ['0 ARC 10 0 20 0 40 1 210 0 220 0 230 -1 50 0 51 90', [-1, 0, 0, 1]],
+  ['0 ELLIPSE 10 0 20 0 11 2 21 0 40 0.5 41 4.71238898038469 42 1.5707963267949', [0, -1, 2, 1]],
+  ['0 XLINE 10 1 20 2 11 1 21 0', [-99999, 2, 100001, 2]],
+  // The upper half of a disc, clockwise.
+  [
+    '0 HATCH 2 SOLID 70 1 91 1 92 1 93 2 72 2 10 0 20 0 40 1 50 180 51 360 73 0 72 1 10 1 20 0 11 -1 21 0 97 0',
+    [-1, 0, 1, 1],
+  ],
+])('reads %s', (groups, box) => {
+  const { draft } = readDxf(entities(groups));
+  expect(rounded(bbox(draft.ents[0], draft))).toEqual(box);
+});
+
+test('what has no place is counted, what is invisible is not', () => {
+  const { draft, skipped } = readDxf(entities('0 LINE 60 1 10 0 20 0 11 1 21 1 0 3DSOLID 8 0 0 3DSOLID 8 0'));
+  expect([draft.ents, skipped]).toEqual([[], { '3DSOLID': 2 }]);
+});
+
+test('a file that was cut short is refused', () => {
+  const D = drawing(KINDS);
+  expect(() => readDxf(writeDxf(D).bytes.slice(0, -3000))).toThrow();
+  for (const version of ['AC1015', 'AC1027'])
+    expect(() => readDwg(writeDwg(D, { version }).bytes.slice(0, -3000))).toThrow();
+});
+
+test.each([
+  ['\\A1;one\\Ptwo', 'one\ntwo'],
+  ['{\\H2.5;big} \\S1#2; %%C10', 'big 1/2 ⌀10'],
+  ['C:\\\\Plans\\~\\U+03A9', 'C:\\Plans Ω'],
+])('the codes of %s', (stored, plain) => expect(mtextPlain(stored)).toBe(plain));

@@ -1,0 +1,246 @@
+// One entity of the library's document as drafting shapes.
+import * as cad from '@node-projects/acad-ts';
+import { isPoint } from '../../base/checks';
+import type { Vec2 } from '../../base/vec';
+import { add, dist, mid, perp, TAU } from '../../base/vec2';
+import { rgbHex } from '../draft/colors';
+import {
+  along,
+  fitSpline,
+  heading,
+  line,
+  polygon,
+  straight,
+  sweep,
+  withoutRepeats,
+  xy,
+} from '../draft/curves';
+import { nid, present } from '../draft/document';
+import type { Matrix } from '../draft/matrix';
+import { transform } from '../draft/transform';
+import type { DimPoints, DraftColor, Insert, MText, Shape, Vertex } from '../draft/types';
+import { mtextPlain, textPlain, unescaped } from './codes';
+import { hatchIn, xyOf } from './read-hatch';
+
+export interface ImportContext {
+  blocks: Set<string>;
+  /** We wrote the file, so its dimensions are drawn by our rules. */
+  own: boolean;
+  inDxf: boolean;
+}
+
+/** Null: there is nothing to see. Undefined: something that has no place in a drawing, and is counted. */
+type Made = Shape | Shape[] | null | undefined;
+
+export function colorIn(color: cad.Color | null): DraftColor | undefined {
+  if (color?.isTrueColor) return rgbHex(color.getRgb());
+  return color && color.index >= 0 && color.index <= 255 ? color.index : undefined;
+}
+
+/** Seen from below: its own X axis runs the other way. */
+const mirrored = (e: { normal?: cad.XYZ }) => (e.normal?.z ?? 1) < -0.5;
+const FLIP: Matrix = [-1, 0, 0, 1, 0, 0];
+const inWorld = (e: { normal?: cad.XYZ }, shape: Shape | null) =>
+  shape && mirrored(e) ? transform(shape, FLIP) : shape;
+const worldPoint = (e: { normal?: cad.XYZ }, { x, y }: cad.XYZ): Vec2 => [mirrored(e) ? -x : x, y];
+const worldAngle = (e: { normal?: cad.XYZ }, angle = 0) => (mirrored(e) ? -angle : angle);
+
+const polyline = (pts: Vertex[], closed: boolean, w?: number): Shape | null =>
+  pts.length > 1 ? { t: 'pline', pts, closed, w: w || undefined } : null;
+const vertexOf = ({ location, bulge }: { location: cad.XY | cad.XYZ; bulge: number }): Vertex => [
+  ...xyOf(location),
+  bulge || 0,
+];
+
+function heavyPolyline(e: cad.Polyline): Shape | null {
+  const [FRAME, MESH, FACE] = [16, 64, 128];
+  const drawn = ({ flags }: cad.Vertex) => !(flags & FRAME) && !(flags & FACE && !(flags & MESH));
+  return polyline(([...e.vertices] as cad.Vertex[]).filter(drawn).map(vertexOf), e.isClosed);
+}
+
+function ellipse(e: cad.Ellipse): Shape {
+  const [start, end] = [e.startParameter ?? 0, e.endParameter ?? TAU];
+  // An arc that passes parameter 0 ends below its start.
+  const span = sweep({ a0: start, a1: end });
+  const a0 = mirrored(e) ? -start - span : start;
+  return {
+    t: 'ellipse',
+    c: xyOf(e.center),
+    mx: xyOf(e.majorAxisEndPoint),
+    ratio: e.radiusRatio,
+    a0,
+    a1: a0 + span,
+  };
+}
+
+function spline(e: cad.Spline): Shape | null {
+  const ctrl = e.controlPoints.map(xyOf);
+  if (ctrl.length < 2) {
+    const fit = e.fitPoints.map(xyOf);
+    const open = fit.length > 2 && e.isClosed && dist(fit[0], fit.at(-1)!) > 1e-9;
+    return fitSpline(open ? [...fit, fit[0]] : fit);
+  }
+  const rational = e.weights.length === ctrl.length && e.weights.some(w => Math.abs(w - 1) > 1e-9);
+  const w = rational ? [...e.weights] : undefined;
+  return { t: 'spline', deg: e.degree || 3, ctrl, knots: [...e.knots], w, closed: e.isClosed };
+}
+
+function text(e: cad.TextEntity): Shape | null {
+  const s = textPlain((e instanceof cad.AttributeDefinition && e.tag) || e.value || '');
+  if (!s.trim()) return null;
+  const MIDDLE = 4;
+  const ha = [0, 1, 2, 0, 1][e.horizontalAlignment] ?? 0;
+  const va = Number(e.horizontalAlignment) === MIDDLE ? 2 : e.verticalAlignment || 0;
+  const p = worldPoint(e, ((ha || va) && e.alignmentPoint) || e.insertPoint);
+  const wf = Math.abs(e.widthFactor - 1) > 1e-6 ? e.widthFactor : undefined;
+  return { t: 'text', p, h: e.height || 2.5, s, rot: worldAngle(e, e.rotation), ha, va, wf };
+}
+
+function mtext(value: string, p: cad.XYZ, h: number, more: Partial<MText> = {}): Shape | null {
+  const s = mtextPlain(value ?? '');
+  return s.trim() ? { t: 'mtext', p: xyOf(p), h: h || 2.5, s, w: 0, rot: 0, at: 1, ...more } : null;
+}
+
+const MOST_COPIES = 10_000;
+
+function insert(e: cad.Insert, context: ImportContext): Made {
+  if (!e.block?.name) return null;
+  const [p, rot] = [worldPoint(e, e.insertPoint), worldAngle(e, e.rotation)];
+  const flip = mirrored(e) ? -1 : 1;
+  const first: Insert = {
+    t: 'insert',
+    name: unescaped(e.block.name),
+    p,
+    sx: flip * (e.xScale ?? 1),
+    sy: e.yScale ?? 1,
+    rot,
+  };
+  // One insert may stand for a whole array.
+  const [columns, rows] = [e.columnCount || 1, e.rowCount || 1];
+  if (columns * rows > MOST_COPIES) return undefined;
+  const copies = Array.from({ length: columns * rows }, (_, i) => {
+    const [across, up] = [flip * (i % columns) * e.columnSpacing, Math.floor(i / columns) * e.rowSpacing];
+    return i ? { ...first, p: along(along(p, heading(rot), across), perp(heading(rot)), up) } : first;
+  });
+  return [...copies, ...[...e.attributes].flatMap(attribute => entIn(attribute, context) ?? [])];
+}
+
+function distinct(corners: (cad.XYZ | null)[]): Vec2[] | null {
+  const all = corners.flatMap(corner => (corner ? [xyOf(corner)] : []));
+  const pts = all.filter((p, i) => all.slice(0, i).every(q => dist(p, q) > 1e-9));
+  return pts.length > 2 ? pts : null;
+}
+
+function dimPoints(e: cad.Dimension): DimPoints | undefined {
+  const [at, label] = [xyOf(e.definitionPoint), xyOf(e.textMiddlePoint)];
+  if (e instanceof cad.DimensionAligned) {
+    const ends = { p1: xyOf(e.firstPoint), p2: xyOf(e.secondPoint), loc: at };
+    return e instanceof cad.DimensionLinear
+      ? { k: 'lin', ...ends, ang: e.rotation || 0 }
+      : { k: 'ali', ...ends };
+  }
+  if (e instanceof cad.DimensionRadius) return { k: 'rad', c: at, p1: xyOf(e.angleVertex), loc: label };
+  if (e instanceof cad.DimensionDiameter)
+    return { k: 'dia', c: mid(at, xyOf(e.angleVertex)), p1: xyOf(e.angleVertex), loc: label };
+  if (e instanceof cad.DimensionAngular3Pt)
+    return { k: 'ang', c: xyOf(e.angleVertex), p1: xyOf(e.firstPoint), p2: xyOf(e.secondPoint), loc: at };
+  return undefined;
+}
+
+function dimension(e: cad.Dimension, context: ImportContext): Made {
+  const points = dimPoints(e);
+  const txt = e.text?.trim() && e.text !== '<>' ? mtextPlain(e.text) : undefined;
+  const sound = points && Object.values(points).filter(Array.isArray).every(isPoint(2));
+  const dim = sound ? present({ ...points, txt }) : undefined;
+  const name = e.block?.name ?? '';
+  const pictured = context.blocks.has(name);
+  if (dim && (context.own || !pictured || !e.block?.entities.count)) return { t: 'dim', ...dim };
+  return pictured ? { t: 'insert', name, p: [0, 0], sx: 1, sy: 1, rot: 0, isDim: true, dim } : undefined;
+}
+
+function leader(vertices: cad.XYZ[], noArrow = false): Shape | null {
+  const pts = withoutRepeats(
+    vertices.map(p => straight(xyOf(p))),
+    false,
+  ).map(xy);
+  return pts.length > 1 ? { t: 'leader', pts, ...(noArrow && { noArrow }) } : null;
+}
+
+function multiLeader({ contextData: data }: cad.MultiLeader): Made {
+  if (!data) return undefined;
+  const lines = data.leaderRoots.flatMap(({ lines, connectionPoint }) =>
+    lines.map(({ points }) => leader(connectionPoint ? [...points, connectionPoint] : points)),
+  );
+  const note = data.textLocation && mtext(data.textLabel, data.textLocation, data.textHeight);
+  const made = [...lines, note].filter(shape => !!shape);
+  return made.length ? made : undefined;
+}
+
+const ENDLESS = 100_000;
+
+function endless(base: cad.XYZ, direction: cad.XYZ, back: number): Shape {
+  const [p, u] = [xyOf(base), xyOf(direction)];
+  return { ...line(along(p, u, -back), add(p, [u[0] * ENDLESS, u[1] * ENDLESS])), inf: true };
+}
+
+function shapesOf(e: cad.Entity, context: ImportContext): Made {
+  if (e instanceof cad.Line) return line(xyOf(e.startPoint), xyOf(e.endPoint));
+  if (e instanceof cad.Arc)
+    return inWorld(e, { t: 'arc', c: xyOf(e.center), r: e.radius, a0: e.startAngle, a1: e.endAngle });
+  if (e instanceof cad.Circle) return inWorld(e, { t: 'circle', c: xyOf(e.center), r: e.radius });
+  if (e instanceof cad.LwPolyline)
+    return inWorld(
+      e,
+      polyline(e.vertices.map(vertexOf), e.isClosed, e.constantWidth || e.vertices[0]?.startWidth),
+    );
+  if (e instanceof cad.Polyline) return inWorld(e, heavyPolyline(e));
+  if (e instanceof cad.Ellipse) return ellipse(e);
+  if (e instanceof cad.Spline) return spline(e);
+  if (e instanceof cad.Point) return { t: 'point', p: xyOf(e.location) };
+  if (e instanceof cad.TextEntity) return text(e);
+  if (e instanceof cad.MText)
+    return mtext(e.value, e.insertPoint, e.height, {
+      w: e.rectangleWidth || 0,
+      rot: e.rotation || 0,
+      at: e.attachmentPoint || 1,
+    });
+  if (e instanceof cad.Insert) return insert(e, context);
+  if (e instanceof cad.Solid) {
+    const pts = distinct([e.firstCorner, e.secondCorner, e.fourthCorner, e.thirdCorner]);
+    return inWorld(e, pts && { t: 'hatch', loops: [pts.map(straight)], pat: 'SOLID' });
+  }
+  if (e instanceof cad.Face3D) {
+    const pts = distinct([e.firstCorner, e.secondCorner, e.thirdCorner, e.fourthCorner]);
+    return pts && polygon(pts);
+  }
+  if (e instanceof cad.Hatch) return inWorld(e, hatchIn(e, context.inDxf));
+  if (e instanceof cad.Dimension) return dimension(e, context);
+  if (e instanceof cad.Leader) return leader(e.vertices, !e.arrowHeadEnabled);
+  if (e instanceof cad.MultiLeader) return multiLeader(e);
+  if (e instanceof cad.MLine)
+    return (
+      polyline(
+        e.vertices.map(v => straight(xyOf(v.position))),
+        false,
+      ) ?? undefined
+    );
+  if (e instanceof cad.Ray) return endless(e.startPoint, e.direction, 0);
+  if (e instanceof cad.XLine) return endless(e.firstPoint, e.direction, ENDLESS);
+  return undefined;
+}
+
+export const isInherited = (lineType: string): boolean => /^by(layer|block)$/i.test(lineType);
+
+/** Undefined for an entity that has no place in a drawing. */
+export function entIn(e: cad.Entity, context: ImportContext): Shape[] | undefined {
+  const made = e.isInvisible ? null : shapesOf(e, context);
+  if (!made) return made === null ? [] : undefined;
+  const lineType = unescaped(e.lineType?.name ?? '');
+  const style = {
+    layer: unescaped(e.layer?.name || '0'),
+    color: colorIn(e.color),
+    lt: lineType && !isInherited(lineType) ? lineType : undefined,
+  };
+  // The attributes of an insert come with a style of their own.
+  return [made].flat().map(shape => (shape.layer ? shape : present({ ...shape, ...style, id: nid() })));
+}

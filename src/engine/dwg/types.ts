@@ -1,0 +1,35 @@
+// What goes into and comes out of the exchange with DWG and DXF files.
+import type { Draft } from '../draft/types';
+
+export type CadFormat = 'dwg' | 'dxf';
+
+/** By label; the first is the default. */
+export const DWG_VERSIONS = {
+  'DWG 2000 (opens everywhere)': 'AC1015',
+  'DWG 2004': 'AC1018',
+  'DWG 2010': 'AC1024',
+  'DWG 2013': 'AC1027',
+  'DWG 2018': 'AC1032',
+} as const;
+
+/** The registered application that marks a file as ours. */
+export const OWN_APP = 'KELDERON';
+
+export interface WriteOptions {
+  version?: string;
+  /** "lines": dimensions and leaders as their pictures. */
+  dims?: 'real' | 'lines';
+}
+
+export interface DraftReadResult {
+  draft: Draft;
+  /** How many of each kind of entity were left out. */
+  skipped: Record<string, number>;
+  notes: string[];
+}
+
+export interface DraftWriteResult {
+  bytes: Uint8Array;
+  /** Entities that are missing from the file, those in blocks included. */
+  failed: number;
+}

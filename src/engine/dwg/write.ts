@@ -1,0 +1,173 @@
+// A drafting document into DWG and DXF files. Here our model becomes the library's, which encodes it.
+import * as cad from '@node-projects/acad-ts';
+import { clamp } from '../../base/numbers';
+import { isShape } from '../draft/check';
+import { hexRGB, nearestIndex } from '../draft/colors';
+import { dimPrims, pictureOf } from '../draft/dimensions';
+import { blockNames, blockOf, blocksUsed, LINETYPES, ltypeNamed, own, UNITS } from '../draft/document';
+import { placed } from '../draft/pieces';
+import type { Dim, DimPoints, Draft, DraftColor, Insert, Shape, Style } from '../draft/types';
+import { mtextOut, nameOut } from './codes';
+import { type CadFormat, type DraftWriteResult, DWG_VERSIONS, OWN_APP, type WriteOptions } from './types';
+import { type Dialect, dimensionOut, entOut, filled, leaderOut, pictureOut, xyz } from './write-entities';
+
+const DEEPEST = 8;
+const LOCKED = 4;
+
+class Writing {
+  readonly doc: cad.CadDocument;
+  failed = 0;
+  private readonly dialect: Dialect;
+  private readonly blocks = new Map<string, cad.BlockRecord>();
+
+  constructor(
+    private readonly D: Draft,
+    format: CadFormat,
+    private readonly version: cad.ACadVersion,
+    private readonly realDims: boolean,
+  ) {
+    this.doc = new cad.CadDocument(version);
+    this.dialect = { format, narrow: version <= cad.ACadVersion.AC1018 };
+    this.tables();
+    for (const e of D.ents) this.put(e, this.doc.modelSpace!, 0);
+    // Blocks that nothing places are part of the drawing too.
+    const used = blocksUsed(D, [...D.ents, ...blockNames(D).flatMap(name => D.blocks[name].ents)]);
+    for (const name of blockNames(D)) if (!used.has(name)) this.block(name, 0);
+  }
+
+  private name = (name: string) => nameOut(name, this.dialect.narrow);
+
+  private tables(): void {
+    const { D, doc } = this;
+    doc.appIds!.tryAdd(new cad.AppId(OWN_APP));
+    for (const { name, color, lt, on, lock } of D.layers) {
+      const layer = doc.layers!.tryAdd(new cad.Layer(this.name(name)));
+      filled(layer, { color: this.color(color && color !== 256 ? color : 7), isOn: on });
+      layer.lineType = this.lineType(lt) ?? layer.lineType;
+      if (lock) layer.layerFlags |= LOCKED;
+    }
+    const header = {
+      insUnits: own(UNITS, D.units) ?? 4,
+      lineTypeScale: D.ltscale || 1,
+      currentLayerName: this.name(D.cur),
+    };
+    filled(doc.header!, header);
+    const { h, arrow, ext, off, gap, dec, scale } = D.dim;
+    for (const style of [[...doc.dimensionStyles!][0], doc.header!.dimensionstyleOverrides])
+      filled(style, {
+        ...{ textHeight: h, arrowSize: arrow, extensionLineExtension: ext, extensionLineOffset: off },
+        ...{ dimensionLineGap: gap, decimalPlaces: dec, scaleFactor: scale || 1 },
+      });
+  }
+
+  private color(color: DraftColor): cad.Color {
+    if (typeof color === 'number')
+      return new cad.Color(color === 0 || color === 256 ? color : clamp(Math.trunc(color), 1, 255));
+    const [r, g, b] = hexRGB(color);
+    if (this.version === cad.ACadVersion.AC1015) return new cad.Color(nearestIndex([r, g, b]));
+    // The DWG writer exchanges red and blue.
+    return this.dialect.format === 'dwg' ? new cad.Color(b, g, r) : new cad.Color(r, g, b);
+  }
+
+  private lineType(name: string): cad.LineType | undefined {
+    const known = this.doc.lineTypes!.tryGetValue(this.name(name));
+    if (known) return known;
+    const stored = ltypeNamed(this.D, name);
+    const pattern = stored.length ? stored : own(LINETYPES, name.toUpperCase());
+    if (!pattern?.length) return undefined;
+    const made = filled(new cad.LineType(this.name(name)), { description: this.name(name) });
+    for (const length of pattern) made.addSegment(filled(new cad.LineTypeSegment(), { length }));
+    return this.doc.lineTypes!.tryAdd(made);
+  }
+
+  private add<T extends cad.Entity>(made: T, { layer, color, lt }: Style, into: cad.BlockRecord): T {
+    made.layer = this.doc.layers!.tryGetValue(this.name(layer || '0')) ?? this.doc.layers!.get('0');
+    if (color != null) made.color = this.color(color);
+    if (lt) made.lineType = this.lineType(lt) ?? made.lineType;
+    into.entities.add(made);
+    return made;
+  }
+
+  private put(e: Shape, into: cad.BlockRecord, depth: number): void {
+    try {
+      // The library writes NaN without complaint.
+      if (!isShape(e)) throw new Error('A damaged entity');
+      this.convert(e, into, depth);
+    } catch {
+      this.failed++;
+    }
+  }
+
+  private convert(e: Shape, into: cad.BlockRecord, depth: number): void {
+    const real = this.realDims && depth === 0;
+    if (e.t === 'dim' && real) this.dimension(e, e, into);
+    else if (e.t === 'insert' && real && e.isDim && e.dim && blockOf(this.D, e.name))
+      this.dimension(e, e.dim, into);
+    else if (e.t === 'insert') this.add(this.insert(e, depth), e, into);
+    else if (e.t === 'dim' || e.t === 'leader') {
+      const asLeader = e.t === 'leader' && this.realDims && e.pts.length > 1;
+      if (asLeader) this.add(leaderOut(e), e, into);
+      for (const prim of pictureOf(e, this.D).slice(asLeader ? 2 : 0))
+        this.add(entOut(prim, this.dialect), e, into);
+    } else this.add(entOut(e, this.dialect), e, into);
+  }
+
+  private insert({ name, p, sx = 1, sy = sx, rot = 0 }: Insert, depth: number): cad.Insert {
+    const block = this.block(name, depth);
+    return filled(new cad.Insert(), { block, insertPoint: xyz(p), xScale: sx, yScale: sy, rotation: rot });
+  }
+
+  private block(name: string, depth: number): cad.BlockRecord {
+    const known = this.blocks.get(name);
+    if (known) return known;
+    const block = blockOf(this.D, name);
+    if (!block || depth > DEEPEST) throw new Error('A block that is missing, or nested too deep');
+    let written = name.startsWith('*') ? `KN_${name.replace(/\W/g, '')}` : this.name(name);
+    // In a file, "Door" and "DOOR" are one name.
+    while (this.doc.blockRecords!.contains(written)) written += '_';
+    const record = new cad.BlockRecord(written);
+    record.blockEntity.basePoint = xyz(block.base ?? [0, 0]);
+    this.doc.blockRecords!.add(record);
+    this.blocks.set(name, record);
+    for (const e of block.ents) this.put(e, record, depth + 1);
+    return record;
+  }
+
+  private dimension(e: Dim | Insert, points: DimPoints, into: cad.BlockRecord): void {
+    const { D, doc, dialect } = this;
+    doc.layers!.tryAdd(filled(new cad.Layer('Defpoints'), { plotFlag: false }));
+    const made = this.add(dimensionOut(points, D), e, into);
+    if (points.txt) made.text = mtextOut(points.txt, dialect.narrow);
+    made['createBlock'](); // protected in the types, but `updateBlock` would draw a picture of its own
+    const picture = made.block!;
+    if (e.t === 'insert') for (const piece of placed(e, D)) this.put(piece, picture, 1);
+    else {
+      for (const prim of dimPrims(e, D).prims) this.add(pictureOut(prim, e, dialect), { color: 0 }, picture);
+      for (const p of [e.p1, e.p2, e.c])
+        if (p) this.add(new cad.Point(xyz(p)), { layer: 'Defpoints' }, picture);
+    }
+  }
+}
+
+export function draftToCad(D: Draft, format: CadFormat, { version, dims }: WriteOptions = {}) {
+  const wanted = version ?? (format === 'dxf' ? 'AC1027' : '');
+  const code = Object.values(DWG_VERSIONS).find(known => known === wanted) ?? 'AC1015';
+  const { doc, failed } = new Writing(D, format, cad.ACadVersion[code], dims !== 'lines');
+  return { doc, failed };
+}
+
+export function writeDwg(D: Draft, options?: WriteOptions): DraftWriteResult {
+  const { doc, failed } = draftToCad(D, 'dwg', options);
+  return { bytes: cad.DwgWriter.writeToBuffer(doc), failed };
+}
+
+export function writeDxf(D: Draft, options?: WriteOptions): DraftWriteResult {
+  const { doc, failed } = draftToCad(D, 'dxf', options);
+  // Into a buffer the library would write "?" for what its code page lacks.
+  const parts: string[] = [];
+  new cad.DxfWriter({ write: (text: string) => void parts.push(text) }, doc).write();
+  const text = parts.join('');
+  const narrow = doc.header!.version <= cad.ACadVersion.AC1018;
+  const bytes = narrow ? Uint8Array.from(text, sign => sign.charCodeAt(0)) : new TextEncoder().encode(text);
+  return { bytes, failed };
+}
