@@ -1,0 +1,135 @@
+// The ladder sheets read as wiring diagrams: wire numbers, cross-references and design problems.
+import { addTo } from '../../base/maps';
+import { fbdTags } from '../fbd/check';
+import { tagsOf } from '../plcst';
+import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
+import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
+import { machineTags } from './lists/screens';
+import { textPrograms } from './lists/tag-list';
+import { devicesOn, ladders, lineNo, sheetsOf } from './project';
+import { stepName } from '../sfc/chart';
+import { baseTag } from './tags/refs';
+import type { ControlProject, LadderDevice, LadderSheet } from './types';
+
+export type CrossRef =
+  { kind: 'coil'; items: { line: number; nc: boolean }[] } | { kind: 'contact'; line: number };
+export interface TagUse {
+  sheet: string;
+  r: number;
+  c: number;
+  line: number;
+  e: LadderDevice;
+  T: InstructionType;
+}
+
+export interface LadderAnalysis {
+  nets: LadderNet[];
+  wires: WireLabel[];
+  /** By "sheet:row:column". */
+  xref: Map<string, CrossRef>;
+  issues: { msg: string; sheet?: string; r?: number }[];
+  byTag: Map<string, TagUse[]>;
+}
+
+function addSheet(found: LadderAnalysis, project: ControlProject, sheet: LadderSheet): void {
+  const circuit = circuitOf(sheet);
+  if (circuit.hot() === circuit.neutral()) {
+    found.issues.push({
+      msg: `${sheet.name}: ${project.railL} is wired straight to ${project.railR} — that's a short circuit`,
+      sheet: sheet.id,
+    });
+  }
+  const { nets, wires } = numberWires(project, sheet, circuit);
+  found.nets = found.nets.concat(nets);
+  found.wires = found.wires.concat(wires);
+  for (const { r, c, line, e } of devicesOn(sheet)) {
+    const T = typeOf(e.type);
+    if (e.tag) addTo(found.byTag, baseTag(e.tag), { sheet: sheet.id, r, c, line, e, T });
+    if (r < sheet.rows && circuit.netAt(r, c) === circuit.netAt(r, c + 1)) {
+      found.issues.push({
+        msg: `Line ${lineNo(sheet, r)}: ${e.tag || T.short} is shorted out (both sides on the same wire)`,
+        sheet: sheet.id,
+        r,
+      });
+    }
+  }
+}
+
+const OPERATED = ['button', 'sw', 'slider', 'entry'];
+
+/** Base tags that something other than a ladder coil turns on. */
+function writtenElsewhere(project: ControlProject): Set<string> {
+  const names = [
+    'S',
+    'CLK',
+    ...sheetsOf(project, 'hmi').flatMap(sheet =>
+      sheet.widgets.map(w => OPERATED.includes(w.type) && w.tag?.toUpperCase()),
+    ),
+    ...sheetsOf(project, 'fbd')
+      .flatMap(fbdTags)
+      .map(use => use.write && use.name),
+    ...sheetsOf(project, 'sfc').flatMap(chart => chart.steps.map(stepName)),
+    ...textPrograms(project).flatMap(({ ast }) =>
+      tagsOf(ast).map(use => ('call' in use ? use.first : use.write && use.name)),
+    ),
+    ...ladders(project).flatMap(sheet => Object.values(sheet.cells).map(e => e.dest)),
+    ...sheetsOf(project, 'machine').flatMap(sheet =>
+      machineTags(sheet).map(use => use.dir !== 'out' && use.name),
+    ),
+  ];
+  return new Set(names.filter(name => typeof name === 'string').map(baseTag));
+}
+
+function crossReference(
+  { xref, issues }: LadderAnalysis,
+  tag: string,
+  uses: TagUse[],
+  written: boolean,
+): void {
+  const keyOf = (use: TagUse) => `${use.sheet}:${use.r}:${use.c}`;
+  const coils = uses.filter(({ T }) => T.coil || T.drive);
+  const contacts = uses.filter(({ T }) => T.contact || T.olOf);
+  const items = contacts.map(({ line, T }) => ({ line, nc: !!T.closed })).sort((a, b) => a.line - b.line);
+  for (const coil of coils) xref.set(keyOf(coil), { kind: 'coil', items });
+  if (coils.length)
+    for (const contact of contacts) xref.set(keyOf(contact), { kind: 'contact', line: coils[0].line });
+  const count = coils.filter(({ T }) => T.coil).length;
+  if (count > 1)
+    issues.push({ msg: `${tag} has ${count} output coils (OTE) — a tag should be written by one coil` });
+  const driven = written || coils.length || uses.some(({ e }) => isField(e.type) || PHYS_OUT.has(e.type));
+  if (!driven && uses.some(({ T }) => T.contact)) {
+    issues.push({
+      msg: `${tag} contacts are used but nothing turns ${tag} on (no coil, latch, timer, counter, text routine or screen button)`,
+    });
+  }
+}
+
+function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject): void {
+  const power = sheetsOf(project, 'power');
+  const motors = power.flatMap(sheet => sheet.motors);
+  for (const { tag, starter, ol, vfd } of motors) {
+    if (!starter || vfd) continue;
+    if (!byTag.get(starter)?.some(({ T }) => T.coil))
+      issues.push({ msg: `Motor ${tag}: starter ${starter} has no coil on the ladder` });
+    if (ol && !byTag.get(ol)?.some(({ e }) => e.type === 'ol')) {
+      issues.push({
+        msg: `Motor ${tag}: overload ${ol} has no 95/96 contact on the ladder — its trip won't drop ${starter}`,
+      });
+    }
+  }
+  if (!power.length) return;
+  const starters = new Set(motors.flatMap(motor => [motor.starter, motor.starter2]));
+  for (const [tag, uses] of byTag) {
+    if (!starters.has(tag) && uses.some(({ e }) => e.type === 'mcoil'))
+      issues.push({ msg: `Starter coil ${tag} has no motor on a power sheet` });
+  }
+}
+
+export function analyze(project: ControlProject): LadderAnalysis {
+  const found: LadderAnalysis = { nets: [], wires: [], xref: new Map(), issues: [], byTag: new Map() };
+  for (const sheet of ladders(project)) addSheet(found, project, sheet);
+  const written = writtenElsewhere(project);
+  for (const [tag, uses] of found.byTag) crossReference(found, tag, uses, written.has(tag));
+  checkMotors(found, project);
+  return found;
+}

@@ -1,0 +1,145 @@
+// A project that comes from a file is made sound here, once. Members that are not known stay as they are.
+import {
+  type Check,
+  either,
+  having,
+  isNumber,
+  isRecord,
+  isText,
+  listOf,
+  maybe,
+  oneOf,
+  recordOf,
+} from '../../base/checks';
+import { newId, newProject } from './project';
+import type { ControlProject } from './types';
+
+type Raw = Record<string, unknown>;
+type Fields = Record<string, Check>;
+
+/** Far more lines than anyone draws; a scan keeps nine nodes for each. */
+export const MAX_ROWS = 20_000;
+
+const upTo =
+  (most: number): Check =>
+  value =>
+    Number.isInteger(value) && Number(value) >= 0 && Number(value) <= most;
+const all = (names: string, check: Check): Fields =>
+  Object.fromEntries(names.split(' ').map(name => [name, check]));
+const isFlag = oneOf(true, false);
+
+const isDevice = having({
+  type: isText,
+  ...all('tag desc addr color routine label expr pos reset', maybe(isText)),
+  ...all(
+    'preset a b low high dest inMin inMax outMin outMax pv sp kp ki kd',
+    maybe(either(isText, isNumber)),
+  ),
+});
+
+const LISTS = new Map<unknown, Fields>(
+  Object.entries<Fields>({
+    fbd: {
+      blocks: having({
+        ...all('id type', isText),
+        ...all('x y', isNumber),
+        ...all('tag value', maybe(isText)),
+        n: maybe(upTo(8)),
+        def: maybe(recordOf(isNumber)),
+        neg: maybe(listOf(isNumber)),
+      }),
+      wires: having({ ...all('id a b', isText), ...all('o i', upTo(8)) }),
+    },
+    sfc: {
+      steps: having({
+        ...all('id name', isText),
+        action: maybe(isText),
+        trans: maybe(listOf(having(all('cond to', maybe(isText))))),
+      }),
+    },
+    hmi: { widgets: having({ type: isText, ...all('tag fault items tags', maybe(isText)) }) },
+    machine: { parts: isRecord },
+    power: { motors: having(all('tag starter starter2 ol disc prot fuseTag', maybe(isText))) },
+  }),
+);
+
+const OPTIONAL: Fields = {
+  ...all('ioScheme dataText', isText),
+  ...all('controlV vdMax', isNumber),
+  ...all('catalog revisions', listOf(isRecord)),
+  trend: listOf(isText),
+  scores: recordOf(having(all('stars passed total', isNumber))),
+  linkInv: recordOf(isFlag),
+  partsByTag: recordOf(isText),
+  heatOpts: isRecord,
+};
+
+/** Changes records in place, and counts what it had to take out. */
+class Sieve {
+  dropped = 0;
+
+  private passes(fits: boolean): boolean {
+    if (!fits) this.dropped++;
+    return fits;
+  }
+
+  field(record: Raw, name: string, check: Check, instead?: unknown): void {
+    if (record[name] != null && this.passes(check(record[name]))) return;
+    if (instead === undefined) delete record[name];
+    else record[name] = instead;
+  }
+
+  list(record: Raw, name: string, check: Check): Raw[] {
+    this.field(record, name, Array.isArray, []);
+    return (record[name] = (record[name] as Raw[]).filter(item => this.passes(check(item))));
+  }
+
+  map(record: Raw, name: string, fits: (key: string, value: unknown) => boolean): void {
+    this.field(record, name, isRecord, {});
+    record[name] = Object.fromEntries(
+      Object.entries(record[name] as Raw).filter(entry => this.passes(fits(...entry))),
+    );
+  }
+}
+
+function siftGrid(sheet: Raw, sieve: Sieve, isLadder: boolean): void {
+  sieve.field(sheet, 'start', isNumber, isLadder ? 100 : 0);
+  sieve.field(sheet, 'rows', upTo(MAX_ROWS), isLadder ? 20 : 0);
+  sieve.field(sheet, 'routine', isFlag);
+  sieve.field(sheet, 'period', isNumber);
+  sieve.field(sheet, 'notes', isText);
+  sieve.map(sheet, 'cells', (key, device) => /^(0|[1-9]\d{0,4}):[0-7]$/.test(key) && isDevice(device));
+  for (const device of Object.values(sheet.cells as Record<string, Raw>)) device.tag ??= '';
+  sieve.list(sheet, 'links', having({ r: upTo(MAX_ROWS), b: upTo(8) }));
+  if ('comments' in sheet) sieve.map(sheet, 'comments', (_, text) => isText(text));
+}
+
+function siftSheet(sheet: Raw, sieve: Sieve): void {
+  const kind = sheet.kind ?? 'ladder';
+  sieve.field(sheet, 'name', isText, 'Sheet');
+  if (!oneOf('power', 'io', 'layout', 'cover')(kind)) siftGrid(sheet, sieve, kind === 'ladder');
+  if (kind === 'st') sieve.field(sheet, 'code', isText, '');
+  for (const [name, check] of Object.entries(LISTS.get(kind) ?? {})) sieve.list(sheet, name, check);
+  if (kind !== 'sfc') return;
+  for (const step of sheet.steps as Raw[]) {
+    step.action ??= '';
+    for (const transition of (step.trans ??= []) as Raw[]) transition.cond ??= '';
+  }
+}
+
+/** Null without a list of sheets. `dropped` counts the malformed records and values that were left out. */
+export function checkProject(value: unknown): { project: ControlProject; dropped: number } | null {
+  if (!isRecord(value) || !Array.isArray(value.sheets)) return null;
+  const project = structuredClone(value);
+  const sieve = new Sieve();
+  for (const [name, fresh] of Object.entries(newProject()))
+    if (isText(fresh)) sieve.field(project, name, isText, fresh);
+  for (const [name, check] of Object.entries(OPTIONAL)) sieve.field(project, name, check);
+  const ids = new Set<unknown>();
+  for (const sheet of sieve.list(project, 'sheets', having({ kind: maybe(isText) }))) {
+    if (!isText(sheet.id) || ids.has(sheet.id)) sheet.id = newId('sh');
+    ids.add(sheet.id);
+    siftSheet(sheet, sieve);
+  }
+  return { project: project as unknown as ControlProject, dropped: sieve.dropped };
+}

@@ -1,0 +1,28 @@
+// Control logic: the project and its sheets, tags and the simulator state, the ladder instructions, the scan
+// that runs all four languages, and what is derived from the sheets. Time is in milliseconds.
+export * from './analysis';
+export { checkProject } from './check';
+export * from './data/apply';
+export { BASE_TYPES, CT_DATA_START, type DataDeclarations, parseData } from './data/declarations';
+export { callFB, envOf, fbEnv, ST_BLOCKS } from './data/environment';
+export * from './data/function-blocks';
+export {
+  type FaultSpot,
+  faultSpots,
+  type LadderNet,
+  type MeterVoltages,
+  voltages,
+  type WireLabel,
+} from './ladder/circuit';
+export * from './ladder/execute';
+export * from './ladder/instructions';
+export * from './ladder/wiring';
+export * from './lists/devices';
+export * from './lists/screens';
+export { declaredBits, isBitKind, type TagInfo, type TagKind, tagList, textOf } from './lists/tag-list';
+export * from './project';
+export * from './scan';
+export * from './tags/access';
+export * from './tags/refs';
+export * from './tags/state';
+export type * from './types';

@@ -1,0 +1,188 @@
+// The tag list. Nobody keeps it by hand: it is gathered from everything that names a tag.
+import { fbdTags } from '../../fbd/check';
+import { isNumeric, type Statement, tagsOf } from '../../plcst';
+import { FIRED, sfcPseudo, stepName } from '../../sfc/chart';
+import { dataOf, membersOf } from '../data/apply';
+import type { DataDeclarations } from '../data/declarations';
+import { ST_BLOCKS } from '../data/environment';
+import { stProgram } from '../data/function-blocks';
+import { exprOf } from '../ladder/execute';
+import { isField, typeOf } from '../ladder/instructions';
+import { devicesOf, type PlacedDevice, sheetsOf } from '../project';
+import { baseTag, isBitNumber, isSystem, naturalOrder, parseRef } from '../tags/refs';
+import { entryOf } from '../tags/state';
+import type { ControlProject, Operand, SfcSheet, StSheet } from '../types';
+import { inferBits, inferTexts } from './infer';
+import { machineTags, screenTags } from './screens';
+
+/** Of two kinds met for one tag, the one of higher rank stays. */
+const RANK = {
+  bit: 1,
+  number: 2,
+  ons: 2,
+  input: 3,
+  array: 4,
+  timer: 4,
+  counter: 4,
+  control: 4,
+  text: 5,
+  struct: 6,
+};
+
+export type TagKind = keyof typeof RANK;
+export interface TagInfo {
+  name: string;
+  kind: TagKind;
+  addr: string;
+  desc?: string;
+  lines: number[];
+}
+
+export const isBitKind = (kind: TagKind): boolean => kind === 'bit' || kind === 'input' || kind === 'ons';
+export const ascending = (lines: number[]): number[] => [...new Set(lines)].sort((a, b) => a - b);
+
+interface SheetText {
+  id: string;
+  name: string;
+  code: string;
+}
+
+const chartTexts = new WeakMap<SfcSheet, SheetText>();
+
+/** A chart keeps one record for its text, because parses are cached by record. */
+export function textOf(sheet: StSheet | SfcSheet): SheetText {
+  if (sheet.kind === 'st') return sheet;
+  const text = { id: sheet.id, name: sheet.name, code: sfcPseudo(sheet) };
+  return Object.assign(
+    entryOf(chartTexts as Map<SfcSheet, SheetText>, sheet, () => text),
+    text,
+  );
+}
+
+/** The trees of the text routines and charts that parse. */
+export const textPrograms = (project: ControlProject): { name: string; ast: Statement[] }[] =>
+  project.sheets.flatMap(sheet => {
+    const program = sheet.kind === 'st' || sheet.kind === 'sfc' ? stProgram(textOf(sheet)) : null;
+    return program?.ok && !program.fb ? [{ name: sheet.name, ast: program.ast }] : [];
+  });
+
+const OWN_TAG: Record<string, TagKind> = { timer: 'timer', counter: 'counter', seq: 'counter', pid: 'bit' };
+
+class Gatherer {
+  tags = new Map<string, TagInfo>();
+  data: DataDeclarations;
+
+  constructor(data: DataDeclarations) {
+    this.data = data;
+  }
+
+  add(
+    text: Operand | undefined,
+    kind: TagKind,
+    { addr, desc, line }: { addr?: string; desc?: string; line?: number },
+  ): void {
+    const ref = parseRef(text);
+    if (!ref || isSystem(ref.b)) return;
+    if (ref.idx !== null) {
+      kind = 'array';
+      if (!isNumeric(ref.idx)) this.add(ref.idx, 'number', { line });
+    } else if (isBitNumber(ref.m)) kind = 'number';
+    else if (ref.m !== null)
+      kind = membersOf(this.data, ref.b)
+        ? 'struct'
+        : kind === 'counter' || kind === 'control'
+          ? kind
+          : 'timer';
+    const tag = entryOf(this.tags, ref.b, () => ({ name: ref.b, kind, addr: '', lines: [] }));
+    if (RANK[kind] > RANK[tag.kind]) tag.kind = kind;
+    if (addr) tag.addr = addr;
+    if (desc) tag.desc ??= desc;
+    if (line !== undefined) tag.lines.push(line);
+  }
+
+  device({ e, line }: PlacedDevice): void {
+    const { box, hasTag, fields = [] } = typeOf(e.type);
+    const own = (kind: TagKind) => {
+      this.add(e.tag, kind, { addr: e.addr, desc: e.desc, line });
+      // A contact on C1.DN above the counter only guessed at a timer.
+      const tag = box && kind !== 'bit' && this.tags.get(e.tag);
+      if (tag && tag.kind === 'timer') tag.kind = kind;
+    };
+    const numbers = (...operands: (Operand | undefined)[]) => {
+      for (const operand of operands) this.add(operand, 'number', { line });
+    };
+    if (!box) {
+      if (e.type !== 'mcr') own(isField(e.type) ? 'input' : e.type === 'ons' ? 'ons' : 'bit');
+    } else if (OWN_TAG[box]) {
+      own(OWN_TAG[box]);
+      if (box === 'pid') numbers(e.pv, e.dest, e.sp);
+    } else if (box === 'gen') {
+      if (hasTag) own('control');
+      for (const [key, , what] of fields) {
+        if (what === 'arr') this.add(`${baseTag(e[key])}[0]`, 'array', { line });
+        else if (what === 'bit') this.add(e[key], 'bit', { line });
+        else if (what === 'num' || what === 'dest') numbers(e[key]);
+      }
+      const formula = e.type === 'cpt' ? exprOf(e.expr ?? '') : null;
+      for (const use of formula?.ok ? tagsOf(formula.ast) : []) {
+        if ('name' in use) numbers(use.name + (use.array ? '[0]' : '') + (use.mem ? `.${use.mem}` : ''));
+      }
+    } else if (box !== 'lbl') numbers(e.a, e.b, e.low, e.high, e.dest);
+  }
+
+  text(desc: string, ast: Statement[]): void {
+    const named = (fits: (kind: TagKind) => boolean) =>
+      [...this.tags.values()].filter(tag => fits(tag.kind)).map(tag => tag.name);
+    const [bits, texts] = [new Set(named(isBitKind)), new Set(named(kind => kind === 'text'))];
+    inferBits(
+      ast,
+      this.data,
+      bits,
+      named(kind => !isBitKind(kind)),
+    );
+    inferTexts(ast, texts);
+    for (const use of tagsOf(ast)) {
+      if ('call' in use) {
+        const kind = ST_BLOCKS.get(use.call);
+        if (kind && use.first && !this.data.vars.get(use.call)?.fb) this.add(use.first, kind, { desc });
+      } else if (use.array) {
+        if (use.mem === null || this.tags.has(use.name)) this.add(use.name, 'array', {});
+      } else if (use.mem === null && use.name !== FIRED)
+        this.add(use.name, texts.has(use.name) ? 'text' : bits.has(use.name) ? 'bit' : 'number', {});
+    }
+  }
+}
+
+export function tagList(project: ControlProject): TagInfo[] {
+  const data = dataOf(project);
+  const found = new Gatherer(data);
+  for (const [name, { t }] of data.vars) {
+    if (data.types.has(t)) found.add(name, 'struct', { desc: t });
+    else found.add(name, t === 'STRING' ? 'text' : t === 'BOOL' ? 'bit' : 'number', {});
+  }
+  for (const device of devicesOf(project)) found.device(device);
+  for (const chart of sheetsOf(project, 'sfc')) {
+    for (const step of chart.steps) found.add(stepName(step), 'struct', { desc: `step of ${chart.name}` });
+  }
+  for (const { name, ast } of textPrograms(project)) found.text(name, ast);
+  const addAll = <Sheet extends { name: string }>(
+    sheets: Sheet[],
+    usesOf: (sheet: Sheet) => { name: string; kind: TagKind }[],
+  ) => {
+    for (const sheet of sheets)
+      for (const use of usesOf(sheet)) found.add(use.name, use.kind, { desc: sheet.name });
+  };
+  addAll(sheetsOf(project, 'hmi'), screenTags);
+  addAll(sheetsOf(project, 'machine'), machineTags);
+  addAll(sheetsOf(project, 'fbd'), fbdTags);
+  return [...found.tags.values()]
+    .map(tag => ({ ...tag, lines: ascending(tag.lines) }))
+    .sort((a, b) => naturalOrder(a.name, b.name));
+}
+
+export const declaredBits = (project: ControlProject): Set<string> =>
+  new Set(
+    tagList(project)
+      .filter(tag => isBitKind(tag.kind))
+      .map(tag => tag.name),
+  );

@@ -1,0 +1,219 @@
+// The controls project as it is saved. Screens, machines and panel drawings are declared as far as the
+// logic reads them; their own engines merge the rest of their fields into these interfaces.
+
+export interface ControlProject {
+  name: string;
+  /** Instruction boxes, or a wiring schematic. */
+  style: 'plc' | 'nema';
+  railL: string;
+  railR: string;
+  voltage: string;
+  drawingNo: string;
+  company: string;
+  drawnBy: string;
+  /** In the order of the scan, the tree and printing. */
+  sheets: ControlSheet[];
+  ioScheme?: string;
+  /** The Data Types & Variables text. */
+  dataText?: string;
+  trend?: string[];
+  scores?: Record<string, { stars: number; passed: number; total: number }>;
+  /** Inputs of the live link that are wired normally closed. */
+  linkInv?: Record<string, boolean>;
+  /** Volts, for the meter; 120 when absent. */
+  controlV?: number;
+  catalog?: CatalogPart[];
+  partsByTag?: Record<string, string>;
+  revisions?: { rev: string; date: string; desc: string; by: string }[];
+  vdMax?: number;
+  heatOpts?: {
+    ambient: number;
+    maxInside: number;
+    material: string;
+    mount: string;
+    depthIn: number;
+    units: string;
+  };
+}
+
+export interface CatalogPart {
+  id: string;
+}
+
+/** A number, or a tag reference. */
+export type Operand = number | string;
+
+export interface LadderDevice {
+  /** A key of TYPES. */
+  type: string;
+  tag: string;
+  desc?: string;
+  addr?: string;
+  color?: string;
+  /** Milliseconds, a count, a number of steps or a length. */
+  preset?: number;
+  a?: Operand;
+  b?: Operand;
+  low?: Operand;
+  high?: Operand;
+  dest?: Operand;
+  inMin?: Operand;
+  inMax?: Operand;
+  outMin?: Operand;
+  outMax?: Operand;
+  pv?: Operand;
+  sp?: Operand;
+  kp?: Operand;
+  ki?: Operand;
+  kd?: Operand;
+  routine?: string;
+  label?: string;
+  expr?: string;
+  pos?: 'L' | 'C' | 'R';
+  reset?: string;
+}
+
+/** A vertical wire from boundary `b` of row `r` to the row below. */
+export interface Link {
+  r: number;
+  b: number;
+}
+
+export interface Grid {
+  rows: number;
+  /** By "row:column", in the order placed. */
+  cells: Record<string, LadderDevice>;
+  links: Link[];
+}
+
+interface Named {
+  id: string;
+  name: string;
+}
+
+interface GridSheet extends Named, Grid {
+  /** Line number of row 0. */
+  start: number;
+}
+
+interface Scheduled extends GridSheet {
+  /** Runs only when called. */
+  routine?: boolean;
+  /** Milliseconds between the runs of a timed task. */
+  period?: number;
+}
+
+export interface LadderSheet extends Scheduled {
+  kind?: 'ladder';
+  comments?: Record<number, string>;
+  notes?: string;
+}
+export interface StSheet extends Scheduled {
+  kind: 'st';
+  code: string;
+}
+
+export interface FbdBlock {
+  id: string;
+  /** A key of BLOCKS. */
+  type: string;
+  x: number;
+  y: number;
+  tag?: string;
+  value?: string;
+  /** Number of inputs, where it can be chosen. */
+  n?: number;
+  /** What an input takes when nothing is wired to it. */
+  def?: Record<number, number>;
+  /** The negated inputs. */
+  neg?: number[];
+}
+
+/** From output `o` of block `a` to input `i` of block `b`. */
+export interface FbdWire {
+  id: string;
+  a: string;
+  o: number;
+  b: string;
+  i: number;
+}
+export interface FbdSheet extends Scheduled {
+  kind: 'fbd';
+  blocks: FbdBlock[];
+  wires: FbdWire[];
+}
+
+/** Without `to` it leads to the next step. */
+export interface SfcTransition {
+  cond: string;
+  to?: string;
+}
+export interface SfcStep extends Named {
+  action: string;
+  trans: SfcTransition[];
+}
+export interface SfcSheet extends Scheduled {
+  kind: 'sfc';
+  steps: SfcStep[];
+}
+
+export interface HmiWidget {
+  id: string;
+  type: string;
+  tag?: string;
+  fault?: string;
+  items?: string;
+  tags?: string;
+}
+export interface HmiSheet extends GridSheet {
+  kind: 'hmi';
+  w: number;
+  h: number;
+  bg: string;
+  widgets: HmiWidget[];
+}
+
+export interface MachinePart {
+  id: string;
+}
+export interface MachineSheet extends GridSheet {
+  kind: 'machine';
+  parts: MachinePart[];
+  task: string;
+  preset?: string;
+}
+
+export interface Motor {
+  tag: string;
+  starter: string;
+  starter2?: string;
+  ol: string;
+  disc: string;
+  prot: string;
+  fuseTag: string;
+  vfd?: boolean;
+}
+export interface PowerSheet extends Named {
+  kind: 'power';
+  motors: Motor[];
+}
+export interface IoSheet extends Named {
+  kind: 'io';
+}
+export interface LayoutSheet extends Named {
+  kind: 'layout';
+}
+export interface CoverSheet extends Named {
+  kind: 'cover';
+}
+
+export type ProgramSheet = LadderSheet | StSheet | FbdSheet | SfcSheet;
+export type ControlSheet =
+  ProgramSheet | HmiSheet | MachineSheet | PowerSheet | IoSheet | LayoutSheet | CoverSheet;
+export type SheetKind = NonNullable<ControlSheet['kind']>;
+
+/** A mistake of one block or step. */
+export interface Problem {
+  id: string;
+  msg: string;
+}
