@@ -109,7 +109,7 @@ export function buildGrid(v: Viewer): void {
   quad.onBeforeRender = (renderer, _scene, camera) => v.gridFrame(renderer as WebGLRenderer, camera);
   const stub = new Line(
     new BufferGeometry().setFromPoints([new Vector3(), new Vector3(0, 0, 60)]),
-    new LineBasicMaterial({ color: '#3a6fd0' }),
+    new LineBasicMaterial({ color: '#3a6fd0', transparent: true }), // so it comes after a section's cap
   );
   const grid = new Group().add(quad, stub);
   grid.position.z = old?.position.z ?? 0;
