@@ -8,6 +8,8 @@ import {
   loadCatalog,
 } from '../../engine/filaments/catalogue';
 import type { FilamentView } from '../../engine/filaments/listing';
+import { NAMED } from '../../engine/fem/materials';
+import { femMaterial } from '../../engine/filaments/material';
 import { toast } from '../../ui/messages';
 import { drawBrowser } from '../document/hooks';
 import { addScriptServices } from '../script-services';
@@ -17,14 +19,10 @@ import { rememberMat } from './custom-materials';
 import { MATERIALS2 } from './materials';
 import { setLook } from './set-look';
 
-/** What the solver brings. Until it has put itself here, filaments are listed and weighed but not tested. */
+/** What the solver brings. Until it has put itself here, filaments are materials but not tested. */
 export interface FilamentSolver {
   parts: { name: string; what: string }[];
   test(filament: FilamentEntry): Promise<FilamentTestResult>;
-  /** Makes the filament a material of studies, under its full name. */
-  register(filament: FilamentEntry): void;
-  /** Studies that go by the bodies' materials lose their results. */
-  materialsChanged(): void;
 }
 
 interface FilamentLibrary extends FilamentView {
@@ -48,7 +46,8 @@ export const FILS: FilamentLibrary = {
 export function filamentCatalog(): Promise<FilamentCatalog> {
   FILS.loading ??= loadCatalog().then(
     catalogue => {
-      for (const filament of catalogue.filaments.filter(hasNumbers)) FILS.solver?.register(filament);
+      for (const filament of catalogue.filaments.filter(hasNumbers))
+        NAMED.set(filament.full, femMaterial(filament));
       return catalogue;
     },
     error => {
@@ -79,10 +78,8 @@ const USUAL_DENSITY = 1.24;
 
 export function useFilament(filament: FilamentEntry, keys: string[]): void {
   MATERIALS2[filament.full] = filament.rho || USUAL_DENSITY;
-  if (hasNumbers(filament)) FILS.solver?.register(filament);
   setLook(keys, { material: filament.full });
   rememberMat(filament.full);
-  FILS.solver?.materialsChanged();
   drawBrowser();
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { materialFor } from '../../engine/fem/materials';
 import type { FilamentTestResult } from '../../engine/filaments/catalogue';
 import { filamentsByType } from '../../engine/filaments/listing';
 import { loadKernel } from '../../engine/kernel/occt/node';
@@ -94,7 +95,7 @@ test('only filaments that came since the last start are tested, six seconds afte
   const tested: string[] = [];
   const test = async ({ id }: { id: string }) =>
     tested.push(id) ? ({ id } as FilamentTestResult) : Promise.reject();
-  FILS.solver = { parts: [], test, register: vi.fn(), materialsChanged: vi.fn() };
+  FILS.solver = { parts: [], test };
   const seen = () => JSON.parse(store.get('kelderon.filseen')!);
   vi.useFakeTimers();
   ship(pla);
@@ -123,6 +124,16 @@ test('a filament gives its density, or the usual one; a list that failed to load
   await use('m:petg', 'Body1');
   expect(JSON.parse(docJSON()).customMats).toEqual({ 'Maker PETG': 1.24 });
   await expect(use('m:pla', 'Body9')).rejects.toThrow('No body to give the filament to');
+});
+
+test.each([
+  [{ type: 'PPS carbon fibre' }, 0.36],
+  [{ type: 'Tough nylon' }, 0.41],
+  [{ type: 'PLA', nu: 0.3 }, 0.3],
+])('studies solve a filament with its own figures: %j', async (more, nu) => {
+  ship({ id: 'm:x', brand: 'm', name: 'X', E: 4100, strength: 47, rho: 1.5, ...more });
+  await filamentCatalog();
+  expect(materialFor('Maker X')).toMatchObject({ E: 4100, yield: 47, rho: 1.5e-6, nu });
 });
 
 test('filaments are listed by type; those without the figure asked for come last', async () => {
