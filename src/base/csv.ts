@@ -1,13 +1,13 @@
 // Tables as text, the way spreadsheets read and write them.
 
-/** Comma, semicolon and tab all part cells. Cells are trimmed, and blank rows left out. */
-export function parseCSV(text: string): string[][] {
+/** Comma, semicolon and tab all part cells, unless fewer are given. Cells are trimmed, and blank rows left out. */
+export function parseCSV(text: string, separators = ',;\t'): string[][] {
   const rows = [['']];
   // A quoted stretch, a line end, a separator, or plain text.
   for (const [token, quoted] of text.matchAll(/"((?:[^"]+|"")*)"?|\r\n?|[\n,;\t]|[^"\r\n,;\t]+/g)) {
     const row = rows.at(-1)!;
     if (/^[\r\n]/.test(token)) rows.push(['']);
-    else if (/^[,;\t]/.test(token)) row.push('');
+    else if (separators.includes(token)) row.push('');
     else row[row.length - 1] += quoted?.replaceAll('""', '"') ?? token;
   }
   return rows.map(row => row.map(cell => cell.trim())).filter(row => row.some(Boolean));

@@ -26,3 +26,4 @@ export * from './tags/access';
 export * from './tags/refs';
 export * from './tags/state';
 export type * from './types';
+export type { Key, Pointer, SheetHost } from './sheet-host';

@@ -160,7 +160,10 @@ export function scanFBD(sheet: FbdSheet, st: PlcSimState, dtMs: number): void {
         idleValue(block, i, !!wire);
       return block.neg?.includes(i) ? !value : value;
     });
-    memory.out = outputs(block, ins, memory, st, dtMs);
+    // An overflow is 0 on a wire as it is in a tag; on a loop it would otherwise stay for good.
+    memory.out = outputs(block, ins, memory, st, dtMs).map(x =>
+      typeof x === 'number' && !Number.isFinite(x) ? 0 : x,
+    );
     memory.prev = !!ins[0];
   }
 }

@@ -20,7 +20,7 @@ export const parseRef = (text: string | number | null | undefined): TagRef | nul
 
 export const baseTag = (text: string | number | undefined): string => String(text ?? '').split('.')[0];
 export const isSystem = (name: string): boolean => name === 'S' || name === 'CLK';
-export const isBitNumber = (member: string | null): member is string =>
+export const isBitNumber = (member: string | null): member is `${number}` =>
   member !== null && /^\d+$/.test(member);
 
 /** The members of timer, counter and control records that are bits. */

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import {
+  analyze,
+  autoAssignIO,
+  checkProject,
+  deviceList,
+  faultSpots,
+  ioList,
+  newSheet,
+  sampleStartStop,
+  tagList,
+  voltages,
+} from '.';
+import { ladder, projectOf, running, text } from './ladders.test-kit';
+
+function sample() {
+  const sheet = newSheet();
+  const project = projectOf(sheet);
+  sampleStartStop(project, sheet);
+  return { sheet, project };
+}
+
+test.each([
+  [
+    'IF START THEN RUNNING := TRUE; END_IF; CONV := RUNNING AND NOT PE1; T := TR1.ACC;',
+    'CONV bit,PE1 bit,RUNNING bit,START bit,T number',
+  ],
+  ['LAMP := NOT DOOR;', 'DOOR bit,LAMP bit'],
+  ['MASK := 5; N := NOT MASK;', 'MASK number,N number'],
+  [
+    "OUT := MSG + 1; MSG := 'a'; D[I] := TON(T10, GO, 5) ; CTU(T2, GO);",
+    'D array,GO bit,I number,MSG text,OUT text,T2 counter,T10 timer',
+  ],
+])('the tags of %s', (code, tags) => {
+  expect(
+    tagList(projectOf(text(code)))
+      .map(tag => `${tag.name} ${tag.kind}`)
+      .join(),
+  ).toBe(tags);
+});
+
+test('a counter stays a counter below a contact on its DN', () => {
+  expect(tagList(projectOf(ladder({ '0:0': 'no C1.DN', '1:7': 'ctu C1' })))).toMatchObject([
+    { kind: 'counter', lines: [100, 101] },
+  ]);
+});
+
+test('the start/stop circuit has its wire numbers, cross-references and addresses', () => {
+  const { sheet, project } = sample();
+  const { nets, xref, issues } = analyze(project);
+  expect(nets.map(net => net.name)).toEqual(['X1', '100', '100A', '100B', 'X2', '102']);
+  expect(xref.get(`${sheet.id}:0:7`)).toMatchObject({ items: [{ line: 101 }, { line: 102 }] });
+  expect(issues).toEqual([]);
+  autoAssignIO(project, 'easy');
+  expect(
+    ioList(project)
+      .map(point => `${point.addr} ${point.tag}`)
+      .join(),
+  ).toBe('I1 PB1,I2 PB2,I3 OL1,Q1 M1,Q2 PL1');
+  expect(deviceList(project)[0]).toMatchObject({ tag: 'M1', desc: 'MOTOR STARTER', lines: [100, 101, 102] });
+});
+
+test('design problems are named', () => {
+  const motor = { tag: 'MTR1', starter: 'M1', ol: 'OL1', disc: '', prot: 'none', fuseTag: '' };
+  const sheet = ladder({ '0:1': 'no CR5', '0:7': 'mcoil M1', '3:7': 'coil M1' }, '0:1 0:2');
+  expect(
+    analyze(projectOf(sheet, { id: 'p', name: 'Power', kind: 'power', motors: [motor] })).issues.map(
+      ({ msg }) => msg.slice(0, 28),
+    ),
+  ).toEqual([
+    'Line 100: CR5 is shorted out',
+    'CR5 contacts are used but no',
+    'M1 has 2 output coils (OTE) ',
+    'Motor MTR1: overload OL1 has',
+  ]);
+});
+
+test('the meter finds an open contact and an open coil', () => {
+  const { sheet, project } = sample();
+  const sim = running(project);
+  const across = (c: number, inputs: Record<string, boolean>) => {
+    const meter = voltages(sheet, sim.st, sim.scan(inputs).truth);
+    return meter.v(0, c) - meter.v(0, c + 1);
+  };
+  expect([across(0, { PB1: true, PB2: true }), across(0, { PB1: false })]).toEqual([120, 0]);
+  sim.st.wfault.set(faultSpots(sheet).find(spot => spot.out)!.k, 'open');
+  expect([across(7, {}), sim.bit('M1')]).toEqual([120, false]);
+});
+
+test('a project from a file comes back whole, and a damaged one runs', () => {
+  const { project } = sample();
+  expect(checkProject(JSON.parse(JSON.stringify(project)))).toEqual({ project, dropped: 0 });
+  const cells = { '0:7': { type: 'coil' }, '0:9': { type: 'no' }, '1:0': null };
+  const damaged = checkProject({
+    sheets: [null, { rows: 1e12, cells, links: 5 }, { kind: 'fbd', blocks: [{ x: '"' }] }, { kind: 'sfc' }],
+  })!;
+  expect(damaged.dropped).toBe(6);
+  expect([...running(damaged.project).scan().truth.values()]).toEqual([true]);
+});

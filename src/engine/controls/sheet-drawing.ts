@@ -1,0 +1,65 @@
+// What the drawings of diagrams and charts share. They are SVG text, so that screen and print are the same.
+import { escapeMarkup } from '../../base/escape';
+
+export const COLOURS = {
+  grey: '#6b7480',
+  orange: '#f08a24',
+  green: '#1f9d4d',
+  lit: '#dcf5e3',
+  red: '#d23b3b',
+  amber: '#b7791f',
+  blue: '#2f6fd0',
+};
+
+export const inkOf = (print?: boolean): string => (print ? '#000' : '#26303c');
+
+interface TextStyle {
+  fill: string;
+  size?: number;
+  bold?: boolean;
+  mono?: boolean;
+  anchor?: 'start' | 'middle' | 'end';
+}
+
+/** A piece of a label in a colour of its own. */
+export type Span = string | { text: string; fill: string };
+
+export function label(
+  x: number,
+  y: number,
+  text: string | Span[],
+  { fill, size = 11, bold, mono, anchor = 'start' }: TextStyle,
+): string {
+  const spans = [text]
+    .flat()
+    .map(span =>
+      typeof span === 'string'
+        ? escapeMarkup(span)
+        : `<tspan fill="${span.fill}">${escapeMarkup(span.text)}</tspan>`,
+    );
+  const font = `font-size="${size}" font-family="${mono ? 'monospace' : 'sans-serif'}"${bold ? ' font-weight="700"' : ''}`;
+  return `<text x="${x}" y="${y}" fill="${fill}" text-anchor="${anchor}" ${font} xml:space="preserve">${spans.join('')}</text>`;
+}
+
+/** The paper, with the sheet's name at (x, y) and its language behind it. */
+export function frame(
+  sheet: { name: string; routine?: boolean },
+  language: string,
+  [w, h, x, y]: number[],
+  print?: boolean,
+): string {
+  const ink = inkOf(print);
+  return [
+    `<rect width="${w}" height="${h}" fill="${print ? '#fff' : '#f7f8fa'}" stroke="${ink}"/>`,
+    label(x, y, sheet.name, { fill: ink, size: 16, bold: true }),
+    label(x + 8 + 10 * sheet.name.length, y, language + (sheet.routine ? ' · subroutine' : ''), {
+      fill: COLOURS.grey,
+      size: 12,
+    }),
+  ].join('');
+}
+
+export function shortened(text: string, most: number): string {
+  const plain = text.replace(/\s+/g, ' ').trim();
+  return plain.length > most ? `${plain.slice(0, most - 1)}…` : plain;
+}

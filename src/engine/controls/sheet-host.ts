@@ -1,0 +1,48 @@
+// What the editors of diagrams and charts ask of the workspace that shows them.
+import type { PlcSimState } from './tags/state';
+import type { ControlSheet } from './types';
+
+export interface Pointer {
+  clientX: number;
+  clientY: number;
+  pointerId: number;
+  timeStamp: number;
+}
+export interface Key {
+  key: string;
+  shiftKey?: boolean;
+  altKey?: boolean;
+  ctrlKey?: boolean;
+  metaKey?: boolean;
+}
+
+export interface SheetHost {
+  /** The sheet on show. */
+  readonly sheet: ControlSheet;
+  /** Null while the simulator is stopped. */
+  readonly sim: { st: PlcSimState } | null;
+  readonly el: { style: { cursor: string }; setPointerCapture(id: number): void };
+  readonly H: {
+    toast(message: string, kind?: 'err'): void;
+    ask(label: string, initial: string): Promise<string | null>;
+    editBlock(): void;
+    editStep(): void;
+  };
+  toSheet(e: Pointer): { x: number; y: number };
+  /** Takes an undo snapshot. */
+  snap(): void;
+  render(): void;
+  fit(): void;
+  stopSim(): void;
+  hint(text: string): void;
+}
+
+/** Tells the second press on one thing within 450 ms; that press begins no further pair. */
+export function doublePresses(): (id: string | null, time: number) => boolean {
+  let last: { id: string; time: number } | null = null;
+  return (id, time) => {
+    const second = last?.id === id && time - last.time < 450;
+    last = second || !id ? null : { id, time };
+    return second;
+  };
+}

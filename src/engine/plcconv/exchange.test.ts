@@ -1,0 +1,169 @@
+import { expect, test } from 'vitest';
+import { type LadderSheet, newProject, newSheet, sampleStartStop } from '../controls';
+import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
+import { newSfcSheet } from '../sfc';
+import {
+  addImported,
+  easyHTML,
+  easyMap,
+  exportL5X,
+  exportTagsCSV,
+  importL5X,
+  importTagsCSV,
+  projectFileText,
+  readProjectFile,
+  rungText,
+  toEasyE4,
+  toST,
+  writeL5X,
+} from '.';
+
+const routine = (name: string, ...rungs: string[]) =>
+  `<Routine Name="${name}">${rungs.map(rung => `<Rung><Text>\n<![CDATA[${rung}]]>\n</Text></Rung>`).join('')}</Routine>`;
+const imported = (...rungs: string[]) => importL5X(routine('R', ...rungs), newProject());
+const states = (names: string[]) =>
+  Array.from({ length: 2 ** names.length }, (_, n) =>
+    Object.fromEntries(names.map((name, i) => [name, !!((n >> i) & 1)])),
+  );
+
+test('the start/stop rung is written with its common ends once', () => {
+  const sheet = newSheet();
+  sampleStartStop(projectOf(sheet), sheet);
+  expect(toST(projectOf(sheet), sheet).text).toContain('\nM1 := NOT PB1 AND (PB2 OR M1) AND NOT OL1;\n');
+  expect(rungText(sheet, [0, 1])).toBe('XIO(PB1)[XIC(PB2),XIC(M1)]XIO(OL1)OTE(M1);');
+});
+
+test.each([
+  '[XIC(A),XIC(B)]ONS(S)ADD(N,1,N);',
+  '[XIC(A),XIC(B),XIC(C)][XIC(D),XIC(E),XIC(F)][XIC(G),XIC(H),XIC(I)][XIC(J),XIC(K),XIC(L)]OTE(Y);',
+  'XIC(A)ONS(O)[TON(T,500,0),XIC(B)CPT(N,MAX(1,N))];',
+  '[XIC(A),XIC(B)]XIC(C)[OTU(A),OTE(Y)];',
+])('%s comes back as it was read', rung => {
+  expect(exportL5X(projectOf(...imported(rung).sheets))).toContain(`[CDATA[${rung}]]`);
+});
+
+test('a one-shot after a branch fires once', () => {
+  const again = importL5X(
+    exportL5X(projectOf(...imported('[XIC(A),XIC(B)]ONS(S)ADD(N,1,N)').sheets)),
+    newProject(),
+  );
+  expect(running(projectOf(...again.sheets)).trace('B', '01111', 'N')).toBe('01111');
+});
+
+test('an output that nothing reaches stays off, and a safety relay is not converted in silence', () => {
+  const sheet = ladder({ '0:7': 'coil Y', '1:7': 'srcoil SR1' }, '0:3');
+  expect(toST(projectOf(sheet), sheet)).toMatchObject({
+    text: expect.stringContaining('Y := FALSE;'),
+    missed: ['SR'],
+  });
+  expect(rungText(sheet, [0, 1])).toBe('AFI()OTE(Y)OTE(SR1);');
+});
+
+test('every sheet is called, and what will differ is named', () => {
+  const comments = { 0: 'a ]]> b' };
+  const project = projectOf(
+    text('N := 1; // ]]>'),
+    ladder({ '0:7': { type: 'jsr', routine: 'Sub 1' } }, '', { comments }),
+    ladder({ '0:7': { type: 'mul', a: 'N', b: 5, dest: 'N' } }, '', { name: 'Sub 1', routine: true }),
+    ladder({ '0:7': { type: 'add', a: 'N', b: 2, dest: 'N' }, '1:7': 'tp T1' }, '', { name: 'Sheet 2' }),
+    newSfcSheet(),
+  );
+  const file = writeL5X(project);
+  expect(file.differs).toEqual([
+    'SFC 1 is left out (convert it to Structured Text first)',
+    'Pulse T1 is written as TON',
+  ]);
+  const [result, target] = [importL5X(file.text, newProject()), newProject()];
+  addImported(target, result);
+  expect(result.sheets).toMatchObject([
+    { start: 200, comments: { 1: comments[0] } },
+    { routine: true },
+    { routine: true },
+    { code: 'N := 1; // ]]>' },
+  ]);
+  expect(running(target).trace('A', '00', 'N')).toBe('77');
+});
+
+test('a branch is laid out and conducts as written', () => {
+  const sheet = imported('[XIC(A),XIC(B)XIC(C)]XIC(D)OTE(E);').sheets[0] as LadderSheet;
+  expect(
+    Object.entries(sheet.cells)
+      .map(([key, e]) => `${e.tag} ${key}`)
+      .join(),
+  ).toBe('A 0:0,B 1:0,C 1:1,D 0:2,E 0:7');
+  expect(sheet.links).toEqual([
+    { r: 0, b: 0 },
+    { r: 0, b: 2 },
+  ]);
+  const sim = running(projectOf(sheet));
+  expect(states([...'ABCD']).filter(inputs => sim.scan(inputs) && sim.bit('E'))).toHaveLength(5);
+});
+
+test('module addresses work, and a long subroutine stays one', () => {
+  const file = `<Program>${routine('Main', 'OTE(Local:1:I.Data.0)JSR(sub,0)')}${routine('Sub', ...Array(30).fill('XIC(Local:1:I.Data.0)ADD(N,1,N)'))}</Program>`;
+  expect(running(projectOf(...importL5X(file, newProject()).sheets)).trace('A', '0', 'N')).toBe('30');
+});
+
+test.each([
+  ['XIC(A)OTE(B)XIC(C)OTE(D)', 'a condition comes after an output'],
+  [`${'XIC(A)'.repeat(8)}OTE(B)`, 'the rung is wider than 7 instructions'],
+  [
+    '[XIC(A),XIC(B)]XIC(C)[XIC(D),XIC(E)]OTE(Y)',
+    'its branches are nested in a way the ladder grid cannot draw',
+  ],
+  ['PIDE(X)', 'PIDE is not an instruction Kelderon has'],
+  ['XIC(A', 'an instruction is not closed'],
+  ['['.repeat(9999), 'its branches are nested more than 200 levels deep'],
+])('a rung that cannot be drawn is kept %#', (rung, reason) => {
+  const { notes, sheets } = imported(rung);
+  expect(notes).toEqual([`R, rung 1: not drawn (${reason}). Its text is kept as a comment.`]);
+  expect(sheets[0].cells['0:0'].tag).toBe('FIX_ME');
+});
+
+test('descriptions go through the tag CSV, and the project through its file', () => {
+  const described = projectOf(
+    ladder({ '0:7': { type: 'tcoil', tag: 'T1', desc: 'pump "A", left', addr: 'O:2/0' } }),
+  );
+  const csv = exportTagsCSV(described);
+  expect(csv).toBe('Name,Type,Address,Description,Lines\n"T1","timer","O:2/0","pump ""A"", left","100"\n');
+  const sheet = ladder({ '0:0': 'no T1.DN', '0:1': 'no B' });
+  expect(importTagsCSV(projectOf(sheet), `${csv}b,,,one; two`)).toBe(2);
+  expect(Object.values(sheet.cells).map(e => e.desc)).toEqual(['pump "A", left', 'one; two']);
+  expect(readProjectFile(projectFileText(described)).project).toEqual(described);
+  expect(() => readProjectFile('{"sheets":[]}')).toThrow('That file has no control drawings');
+});
+
+test('seven contacts in series become three easyE4 rungs that do the same', () => {
+  const names = [...'ABCDEFG'];
+  const sheet = ladder({
+    ...Object.fromEntries(names.map((name, c) => [`0:${c}`, `no ${name}`])),
+    '0:7': 'mcoil Y',
+  });
+  const { rungs, map } = toEasyE4(projectOf(sheet));
+  expect(rungs).toHaveLength(3);
+  const on = states(names).filter(inputs => {
+    const values = new Map(names.map(name => [map.get(name), inputs[name]]));
+    for (const { cells, coil } of rungs.map(rung => rung.grid[0]))
+      values.set(
+        coil!.txt.slice(2),
+        cells.every(cell => !cell || values.get(cell.txt)),
+      );
+    return values.get('Q1');
+  });
+  expect(on).toHaveLength(1);
+});
+
+test('easyE4 operands are never shared, and what has no form there is marked', () => {
+  const sheet = ladder({
+    '0:0': 'fuse A',
+    '0:1': { type: 'pbno', tag: 'B', addr: 'I1' },
+    '0:2': 'pedge B',
+    '0:7': 'tgl <Y>',
+  });
+  expect([...easyMap(projectOf(sheet)).map.values()].sort()).toEqual(['I1', 'I2', 'M01']);
+  const { E, html } = easyHTML(projectOf(sheet));
+  expect(E.rungs[0].grid).toMatchObject([
+    { cells: [{ txt: '¬I2', ok: true }, { ok: true }, { ok: false }, null], coil: { ok: false } },
+  ]);
+  expect(html).toContain('&lt;Y&gt;');
+});

@@ -1,0 +1,21 @@
+// Control programs in other forms: Structured Text, L5X files, the tag CSV, the project file, and the
+// program sheet of an easyE4. Whatever cannot be carried over is named, never dropped in silence.
+import type { ControlProject, FbdSheet, LadderSheet, SfcSheet } from '../controls';
+import { fbdToST, sfcToST } from './diagram-to-st';
+import { type ConversionResult, ladderToST } from './ladder-to-st';
+
+export { rungGraph } from './conditions';
+export * from './easy';
+export * from './easy-sheet';
+export * from './files';
+export { exportL5X, writeL5X } from './l5x-export';
+export * from './l5x-import';
+export { layoutRung, treePaths } from './layout';
+export { cellOf, parseRung } from './parse-rung';
+export { rungText } from './rung-text';
+export { type ConversionResult, fbdToST, ladderToST, sfcToST };
+
+export function toST(project: ControlProject, sheet: LadderSheet | FbdSheet | SfcSheet): ConversionResult {
+  if (sheet.kind === 'fbd') return { text: fbdToST(sheet), missed: [] };
+  return sheet.kind === 'sfc' ? { text: sfcToST(sheet), missed: [] } : ladderToST(project, sheet);
+}

@@ -1,0 +1,185 @@
+// The project as an L5X program: data types, tags, and a routine for each ladder and text sheet.
+import { escapeMarkup } from '../../base/escape';
+import {
+  type BaseType,
+  type ControlProject,
+  dataOf,
+  type LadderSheet,
+  ladders,
+  type ProgramSheet,
+  programs,
+  routineCalled,
+  type StSheet,
+  sheetsOf,
+  stProgram,
+  type TagInfo,
+  tagList,
+  wiringOf,
+} from '../controls';
+import { asName } from './operands';
+import { type RungContext, rungText } from './rung-text';
+
+const MAIN = 'MainRoutine';
+const RADIX: Record<BaseType, string> = {
+  BOOL: 'NullType',
+  STRING: 'NullType',
+  REAL: 'Float',
+  INT: 'Decimal',
+  DINT: 'Decimal',
+};
+const DATA_TYPES = {
+  text: 'STRING',
+  timer: 'TIMER',
+  counter: 'COUNTER',
+  control: 'CONTROL',
+  number: 'REAL',
+  bit: 'BOOL',
+  ons: 'BOOL',
+  input: 'BOOL',
+};
+
+/** "]]>" would end the section, so a new one begins inside it. XML has no control characters. */
+const cdata = (text: string) =>
+  `<![CDATA[${text.replace(/[^\P{Cc}\t\r\n]/gu, ' ').replaceAll(']]>', ']]]]><![CDATA[>')}]]>`;
+const element = (name: string, text: string | undefined) => (text ? `<${name}>${cdata(text)}</${name}>` : '');
+
+function dataTypes(project: ControlProject): string[] {
+  const types = [...dataOf(project).types].flatMap(([name, members]) => [
+    `      <DataType Name="${name}" Family="NoFamily" Class="User">`,
+    '        <Members>',
+    ...members.map(
+      ({ n, t }) =>
+        `          <Member Name="${n}" DataType="${t}" Dimension="0" Radix="${RADIX[t]}" Hidden="false" ExternalAccess="Read/Write"/>`,
+    ),
+    '        </Members>',
+    '      </DataType>',
+  ]);
+  return types.length ? ['    <DataTypes Use="Context">', ...types, '    </DataTypes>'] : [];
+}
+
+function tagLine(
+  { name, kind, desc }: Pick<TagInfo, 'name' | 'kind' | 'desc'>,
+  declared: string | undefined,
+): string[] {
+  const head = `      <Tag Name="${escapeMarkup(name)}" TagType="Base"`;
+  if (kind === 'array') return [`${head} DataType="DINT" Dimensions="64"></Tag>`];
+  const whole = kind === 'number' && declared?.endsWith('INT');
+  const type = kind === 'struct' || whole ? declared : DATA_TYPES[kind];
+  // The steps of a chart have no type, and are left out with their chart.
+  return type ? [`${head} DataType="${type}">${element('Description', desc)}</Tag>`] : [];
+}
+
+const routine = (name: string, type: 'RLL' | 'ST', lines: string[]) => [
+  `      <Routine Name="${name}" Type="${type}">`,
+  `        <${type}Content>`,
+  ...lines.map(line => `          ${line}`),
+  `        </${type}Content>`,
+  '      </Routine>',
+];
+
+interface RungLine {
+  text: string;
+  comment?: string;
+}
+
+const ladderRoutine = (name: string, rungs: RungLine[]) =>
+  routine(
+    name,
+    'RLL',
+    rungs.map(
+      ({ text, comment }, n) =>
+        `<Rung Number="${n}" Type="N">${element('Comment', comment)}${element('Text', text)}</Rung>`,
+    ),
+  );
+
+const textRoutine = (name: string, { code }: StSheet) =>
+  routine(
+    name,
+    'ST',
+    code.split(/\r?\n/).map((line, n) => `<Line Number="${n}">${cdata(line)}</Line>`),
+  );
+
+/** The name, with a number if it is taken; it is taken from then on. */
+export function claim(taken: Set<string>, name: string): string {
+  let free = name;
+  for (let n = 2; taken.has(free.toUpperCase()); n++) free = `${name}_${n}`;
+  taken.add(free.toUpperCase());
+  return free;
+}
+
+function routines(
+  project: ControlProject,
+  extraBit: RungContext['extraBit'],
+  differs: RungContext['differs'],
+): string[] {
+  const [drawn, texts] = [ladders(project), sheetsOf(project, 'st')];
+  const main = drawn[0] && !drawn[0].routine ? drawn[0] : undefined;
+  const taken = new Set([MAIN.toUpperCase()]);
+  const names = new Map<ProgramSheet | undefined, string>(
+    [...drawn, ...texts].map(sheet => [sheet, sheet === main ? MAIN : claim(taken, asName(sheet.name))]),
+  );
+  const routineName = (name: string) => {
+    const found = names.get(routineCalled(project, name));
+    if (!found) differs(`JSR calls ${name || 'nothing'}, which is no subroutine in the file`);
+    return found ?? asName(name);
+  };
+  const rungs = (sheet: LadderSheet): RungLine[] =>
+    wiringOf(sheet).rungs.map(({ rows }) => ({
+      text: rungText(sheet, rows, { routineName, extraBit, differs }),
+      comment: sheet.comments?.[rows[0]],
+    }));
+  // A controller runs the main routine alone, so that one calls the other sheets in the order of the scan.
+  const mainRungs = programs(project).flatMap((sheet): RungLine[] => {
+    const isBlock = sheet.kind === 'st' && stProgram(sheet).fb;
+    if (!names.has(sheet)) differs(`${sheet.name} is left out (convert it to Structured Text first)`);
+    else if (isBlock) differs(`the function block ${sheet.name} is written as plain text`);
+    else if (sheet.period && !sheet.routine) differs(`the timed task ${sheet.name} runs at every scan`);
+    if (!names.has(sheet) || isBlock || sheet.routine) return [];
+    if (sheet !== main) return [{ text: `JSR(${names.get(sheet)},0);` }];
+    const zoneOpen = Object.values(main.cells).filter(e => e.type === 'mcr').length % 2 === 1;
+    return [...rungs(main), ...(zoneOpen ? [{ text: 'MCR();' }] : [])];
+  });
+  return [
+    ...ladderRoutine(MAIN, mainRungs),
+    ...drawn.filter(sheet => sheet !== main).flatMap(sheet => ladderRoutine(names.get(sheet)!, rungs(sheet))),
+    ...texts.flatMap(sheet => textRoutine(names.get(sheet)!, sheet)),
+  ];
+}
+
+/** `differs` names what will not do the same in a controller. */
+export function writeL5X(project: ControlProject): { text: string; differs: string[] } {
+  const tags = new Map<string, Pick<TagInfo, 'name' | 'kind' | 'desc'>>(
+    tagList(project).map(tag => [tag.name, tag]),
+  );
+  const taken = new Set(tags.keys());
+  const extraBit = (wanted: string, unique: boolean) => {
+    const name = unique ? claim(taken, wanted) : wanted;
+    if (!tags.has(name)) tags.set(name, { name, kind: 'bit' });
+    return name;
+  };
+  const differs = new Set<string>();
+  const routineLines = routines(project, extraBit, what => differs.add(what));
+  const { vars } = dataOf(project);
+  const lines = [
+    '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',
+    '<!-- Exported from Kelderon. L5X-style program (rung text). Check it in your PLC software before using it. -->',
+    '<RSLogix5000Content SchemaRevision="1.0" TargetType="Program" ContainsContext="true">',
+    '  <Controller Use="Context" Name="Kelderon">',
+    ...dataTypes(project),
+    '    <Programs Use="Context">',
+    `    <Program Use="Target" Name="${asName(project.name)}" MainRoutineName="${MAIN}">`,
+    '    <Tags>',
+    ...[...tags.values()].flatMap(tag => tagLine(tag, vars.get(tag.name)?.t)),
+    '    </Tags>',
+    '    <Routines>',
+    ...routineLines,
+    '    </Routines>',
+    '    </Program>',
+    '    </Programs>',
+    '  </Controller>',
+    '</RSLogix5000Content>',
+  ];
+  return { text: `${lines.join('\n')}\n`, differs: [...differs] };
+}
+
+export const exportL5X = (project: ControlProject): string => writeL5X(project).text;

@@ -1,0 +1,73 @@
+// The tags and routines of an L5X file, read in one pass: a project's file can be 50 MB.
+import { SaxesParser } from 'saxes';
+import { tagName } from './parse-rung';
+
+export interface FileRung {
+  number?: string;
+  text: string;
+  comment: string;
+}
+/** `program` tells routines of the same name apart. */
+export interface FileRoutine {
+  name: string;
+  type: string;
+  program: number;
+  isMain?: boolean;
+  rungs: FileRung[];
+  lines: string[];
+}
+export interface L5XFile {
+  descriptions: Map<string, string>;
+  presets: Map<string, number>;
+  routines: FileRoutine[];
+}
+
+export function readL5X(text: string): L5XFile {
+  if (!/<RSLogix5000Content|<Routine\b/.test(text))
+    throw new Error('That does not look like an L5X file (no routines in it)');
+  const file: L5XFile = { descriptions: new Map(), presets: new Map(), routines: [] };
+  let [tag, content, program] = ['', '', 0];
+  /** All CDATA sections of the element being read; the blanks around them are only layout. */
+  let sections: string | undefined;
+  let main: string | undefined;
+  let routine: FileRoutine | undefined;
+  let rung: FileRung | undefined;
+  const parser = new SaxesParser();
+  parser.on('text', more => (content += more));
+  parser.on('cdata', more => (sections = (sections ?? '') + more));
+  parser.on('opentag', ({ name, attributes: { Name, Type, Value, Number: number, MainRoutineName } }) => {
+    if (['Description', 'Comment', 'Text', 'Line'].includes(name)) [content, sections] = ['', undefined];
+    else if (name === 'Program') [program, main] = [program + 1, MainRoutineName];
+    else if (name === 'Tag') tag = tagName(Name);
+    else if (name === 'DataValueMember' && tag && Name === 'PRE' && /^-?\d+$/.test(Value))
+      file.presets.set(tag, Number(Value));
+    else if (name === 'Rung') routine?.rungs.push((rung = { number, text: '', comment: '' }));
+    else if (name === 'Routine') {
+      routine = {
+        name: Name ?? 'Routine',
+        type: Type ?? 'RLL',
+        program,
+        isMain: main ? main === Name : undefined,
+        rungs: [],
+        lines: [],
+      };
+      file.routines.push(routine);
+    }
+  });
+  parser.on('closetag', ({ name }) => {
+    const read = () => (sections ?? content).trim();
+    if (name === 'Description' && tag && read()) file.descriptions.set(tag, read());
+    else if (name === 'Comment' && rung) rung.comment = read();
+    else if (name === 'Text' && rung) rung.text = read();
+    else if (name === 'Line') routine?.lines.push(sections ?? content);
+    else if (name === 'Tag') tag = '';
+    else if (name === 'Rung') rung = undefined;
+    else if (name === 'Routine') routine = undefined;
+  });
+  try {
+    parser.write(text).close();
+  } catch (error) {
+    throw new Error(`That L5X file is damaged (${(error as Error).message})`);
+  }
+  return file;
+}

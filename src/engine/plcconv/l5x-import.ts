@@ -1,0 +1,187 @@
+// The routines of an L5X file as new sheets. A rung that cannot be drawn stays as a comment, with a note.
+import {
+  type ControlProject,
+  cellKey,
+  exprOf,
+  type LadderDevice,
+  type LadderSheet,
+  ladders,
+  newSheet,
+  newSTSheet,
+  parseRef,
+  type StSheet,
+} from '../controls';
+import { claim } from './l5x-export';
+import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-file';
+import { layoutRung, prove, type RungPart } from './layout';
+import { oneLine } from './operands';
+import { parseRung } from './parse-rung';
+
+export interface L5XImportResult {
+  sheets: (LadderSheet | StSheet)[];
+  notes: string[];
+  /** Descriptions by tag. */
+  tags: Map<string, string>;
+  rungs: number;
+  skipped: number;
+}
+
+const LINES = 20;
+const LANGUAGES = new Map([
+  ['FBD', 'function block'],
+  ['SFC', 'sequential function chart'],
+]);
+
+interface Drawn {
+  parts: RungPart[];
+  comment: string;
+}
+
+const devicesIn = (rungs: Drawn[]) =>
+  rungs.flatMap(rung => rung.parts).flatMap(part => part.cells.map(cell => cell.e));
+
+function unreadable(e: LadderDevice): string | undefined {
+  if (e.expr !== undefined && !exprOf(e.expr).ok) return e.expr;
+  return [e.tag, e.a, e.b, e.low, e.high, e.dest].find(
+    (text): text is string => typeof text === 'string' && text !== '' && !parseRef(text),
+  );
+}
+
+function draw(
+  { text, comment, number }: FileRung,
+  routine: string,
+  file: L5XFile,
+  result: L5XImportResult,
+): Drawn[] {
+  if (!text) return [];
+  result.rungs++;
+  if (/^NOP\s*(\(\s*\))?\s*;?$/i.test(text)) return [];
+  const where = `${routine}, rung ${number ?? result.rungs}`;
+  try {
+    const layout = layoutRung(parseRung(text), file.presets);
+    if (layout.parts.some(part => part.rows > LINES)) throw new Error('the rung is taller than 20 lines');
+    prove(layout);
+    const drawn = [{ parts: layout.parts, comment: oneLine(comment).slice(0, 300) }];
+    for (const e of devicesIn(drawn)) {
+      const [desc, odd] = [file.descriptions.get(e.tag), unreadable(e)];
+      if (desc) e.desc = desc.toUpperCase().slice(0, 40);
+      if (odd) result.notes.push(`${where}: ${odd} cannot be read here; change it by hand.`);
+    }
+    return drawn;
+  } catch (error) {
+    result.skipped++;
+    result.notes.push(`${where}: not drawn (${(error as Error).message}). Its text is kept as a comment.`);
+    const mark = {
+      r: 0,
+      c: 0,
+      n: 0,
+      out: false,
+      e: { type: 'no', tag: 'FIX_ME', desc: 'RUNG NOT IMPORTED' },
+    };
+    return [
+      {
+        parts: [{ cells: [mark], links: [], rows: 2 }],
+        comment: `NOT IMPORTED: ${text.slice(0, 300)}${comment && ` — ${comment}`}`,
+      },
+    ];
+  }
+}
+
+/** With `whole`, the one sheet grows: a call, a jump and a zone all end with their sheet. */
+function place(rungs: Drawn[], name: string, whole: boolean): LadderSheet[] {
+  const sheets: LadderSheet[] = [];
+  let row = 0;
+  for (const { parts, comment } of rungs) {
+    const height = parts.reduce((sum, part) => sum + part.rows, 0);
+    if (!sheets.length || (!whole && row + height > LINES)) {
+      sheets.push({ ...newSheet(), name: sheets.length ? `${name} (${sheets.length + 1})` : name });
+      row = 0;
+    }
+    const sheet = sheets.at(-1)!;
+    if (comment) sheet.comments![row] = comment;
+    for (const { cells, links, rows } of parts) {
+      for (const { r, c, e } of cells) sheet.cells[cellKey(row + r, c)] = e;
+      for (const { r, b } of links) sheet.links.push({ r: row + r, b });
+      row += rows;
+    }
+    sheet.rows = Math.max(LINES, row);
+  }
+  return sheets;
+}
+
+/** Gives the sheets line numbers from the next hundred after `end`. */
+function renumber(sheets: L5XImportResult['sheets'], end: number): void {
+  for (const sheet of sheets) {
+    if (sheet.kind === 'st') continue;
+    sheet.start = Math.ceil(end / 100) * 100 || 100;
+    end = sheet.start + sheet.rows;
+  }
+}
+
+/** Points each JSR at the name its routine will have here, and answers those names. */
+function resolveCalls(
+  drawn: Map<FileRoutine, Drawn[]>,
+  project: ControlProject,
+  notes: string[],
+): Map<FileRoutine, string> {
+  const taken = new Set(
+    project.sheets
+      .filter(sheet => 'routine' in sheet && sheet.routine)
+      .map(sheet => sheet.name.toUpperCase()),
+  );
+  const called = new Map<FileRoutine, string>();
+  for (const [caller, rungs] of drawn) {
+    for (const e of devicesIn(rungs).filter(device => device.type === 'jsr')) {
+      const target = [...drawn.keys()].find(
+        ({ program, name }) => program === caller.program && name.toUpperCase() === e.routine!.toUpperCase(),
+      );
+      if (!target) notes.push(`${caller.name}: JSR calls ${e.routine}, which was not read.`);
+      else if (!target.isMain) {
+        if (!called.has(target)) called.set(target, claim(taken, target.name));
+        e.routine = called.get(target);
+      }
+    }
+  }
+  return called;
+}
+
+/** Throws a sentence when nothing can be read. The project is not changed. */
+export function importL5X(text: string, project: ControlProject): L5XImportResult {
+  const file = readL5X(text);
+  const result: L5XImportResult = { sheets: [], notes: [], tags: file.descriptions, rungs: 0, skipped: 0 };
+  const drawn = new Map<FileRoutine, Drawn[]>();
+  for (const routine of file.routines) {
+    const { name, type, rungs } = routine;
+    if (type === 'RLL' || type === 'ST')
+      drawn.set(
+        routine,
+        rungs.flatMap(rung => draw(rung, name, file, result)),
+      );
+    else
+      result.notes.push(`${name}: ${LANGUAGES.get(type) ?? type} routines are not read from L5X; skipped.`);
+  }
+  const called = resolveCalls(drawn, project, result.notes);
+  for (const [routine, rungs] of drawn) {
+    const name = called.get(routine) ?? routine.name;
+    const whole = called.has(routine) || devicesIn(rungs).some(e => e.type === 'jmp' || e.type === 'mcr');
+    const sheets =
+      routine.type === 'ST'
+        ? [{ ...newSTSheet(), name, code: routine.lines.join('\n') }]
+        : place(rungs, name, whole);
+    for (const sheet of sheets) result.sheets.push(called.has(routine) ? { ...sheet, routine: true } : sheet);
+    if (sheets.length && routine.isMain === false && !called.has(routine)) {
+      result.notes.push(
+        `${name}: no rung calls it, but here it runs at every scan until you mark it as a subroutine.`,
+      );
+    }
+  }
+  if (!result.sheets.length) throw new Error('No ladder or Structured Text routines were found in that file');
+  renumber(result.sheets, 0);
+  return result;
+}
+
+/** Appends the imported sheets, with line numbers after the project's own. */
+export function addImported(project: ControlProject, { sheets }: L5XImportResult): void {
+  renumber(sheets, Math.max(0, ...ladders(project).map(sheet => sheet.start + sheet.rows)));
+  project.sheets.push(...sheets);
+}
