@@ -1,0 +1,59 @@
+// The window of one block of a diagram: its tag or value, and its inputs.
+import { html } from 'lit-html';
+import { tagList } from '../../../engine/controls';
+import { applySettings, blockType, feedsOf, insOf, kindIn, namesTag } from '../../../engine/fbd';
+import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
+import type { LogicHost } from './host';
+
+function tagBox(ui: LogicHost, tag: string) {
+  const names = tagList(ui.proj).flatMap(({ name, kind }) =>
+    kind === 'timer' || kind === 'counter' ? [`${name}.ACC`, `${name}.DN`] : [name],
+  );
+  return html`
+    <span class="well"><input id="fb-tag" list="fb-tags" .value=${tag} spellcheck="false" autocomplete="off"></span>
+    <datalist id="fb-tags">${names.map(name => html`<option value=${name}></option>`)}</datalist>`;
+}
+
+export function fbEditBlock(ui: LogicHost): void {
+  const [block, { sheet }] = [ui.fbd.selected(), ui.fbd];
+  if (!block) return;
+  const { name, group, help, multi } = blockType(block);
+  const [pins, feedOf] = [insOf(block), feedsOf(sheet)];
+  const bits = [...pins.keys()].filter(i => kindIn(block, i) !== 'n');
+  const presets = [...pins.keys()].filter(i => kindIn(block, i) === 'n' && !feedOf(block, i));
+  const control = (i: number) => {
+    if (bits.includes(i))
+      return html`<span>${tick(`fb-${i}`, block.neg?.includes(i))} turned over (NOT)</span>`;
+    if (!presets.includes(i)) return html`<span class="dim">wired</span>`;
+    return html`<span class="well"><input id="fb-${i}" .value=${String(block.def?.[i] ?? '')} placeholder="value when nothing is wired"></span>`;
+  };
+  const rows = [
+    html`<p class="dim">${help}</p>`,
+    namesTag(block) ? field('Tag', tagBox(ui, block.tag ?? '')) : '',
+    block.type === 'const'
+      ? field('Value (a number, TRUE or FALSE)', textBox('fb-value', block.value ?? ''))
+      : '',
+    multi
+      ? field(
+          'Number of inputs',
+          choice(
+            'fb-n',
+            [...'2345678'].map(n => [n, n]),
+            String(pins.length),
+          ),
+        )
+      : '',
+    ...pins.map((pin, i) => field(pin || (pins.length > 1 ? `Input ${i + 1}` : 'Input'), control(i))),
+  ];
+  form(name.toUpperCase() + (group === 'io' ? '' : ' BLOCK'), rows, () => {
+    ui.snap();
+    applySettings(sheet, block, {
+      tag: namesTag(block) ? typed('fb-tag') : undefined,
+      value: block.type === 'const' ? typed('fb-value') : undefined,
+      n: multi ? Number(typed('fb-n')) : undefined,
+      neg: bits.filter(i => ticked(`fb-${i}`)),
+      def: new Map(presets.map(i => [i, typed(`fb-${i}`)])),
+    });
+    ui.refresh();
+  });
+}

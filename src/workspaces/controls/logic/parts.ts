@@ -1,0 +1,33 @@
+// What the logic's dialogs are made of.
+import { html } from 'lit-html';
+import { closeModal, modal } from '../../../ui/messages';
+import './logic.css';
+
+export const counted = (n: number, thing: string): string => `${n} ${thing}${n === 1 ? '' : 's'}`;
+
+export const codeBox = (id: string, text: string, rows: number) =>
+  html`<textarea id=${id} rows=${rows} wrap="off" spellcheck="false" .value=${text}></textarea>`;
+
+export const verdict = (mistake: string | undefined, more = '') =>
+  mistake
+    ? html`<p class="mistake" role="status">${mistake}</p>`
+    : html`<p role="status"><span class="sound">✓ No mistakes.</span>${more}</p>`;
+
+/** A window whose text is checked as it is typed; `ok` closes it when it agrees. */
+export function textDialog(title: string, body: unknown, recheck: () => void, ok: () => void): void {
+  const keys = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') closeModal();
+    else if (event.key === 'Enter' && event.ctrlKey) ok();
+    else return;
+    event.stopPropagation();
+  };
+  modal(
+    title,
+    html`
+      <div class="mbody logic" @input=${recheck} @keydown=${keys}>${body}</div>
+      <footer class="mfoot">
+        <button class="btn primary" @click=${ok}>OK</button>
+        <button class="btn" @click=${closeModal}>Cancel</button>
+      </footer>`,
+  );
+}

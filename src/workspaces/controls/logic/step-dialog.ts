@@ -1,0 +1,42 @@
+// The window of one step of a chart.
+import { html } from 'lit-html';
+import { readStep, stepName, transitionLines } from '../../../engine/sfc';
+import { textBox, typed } from '../../../ui/form';
+import { closeModal, toast } from '../../../ui/messages';
+import type { LogicHost } from './host';
+import { codeBox, textDialog, verdict } from './parts';
+
+const entry = (caption: string, note: string, control: unknown) =>
+  html`<label class="entry"><span>${caption}<small class="dim">${note}</small></span>${control}</label>`;
+
+export function sfEditStep(ui: LogicHost): void {
+  const step = ui.sheet.kind === 'sfc' && ui.sfc.selected();
+  if (!step) {
+    toast('Click a step first', 'err');
+    return;
+  }
+  const [{ sheet }, tag] = [ui.sfc, stepName(step) || 'NAME'];
+  const read = () => readStep(sheet, step.id, typed('sf-name'), typed('sf-action'), typed('sf-trans'));
+  const ok = () => {
+    const { step: changed, problem } = read();
+    if (problem) return toast(`Fix this first: ${problem}`, 'err');
+    ui.snap();
+    Object.assign(step, changed);
+    closeModal();
+    ui.refresh();
+  };
+  const draw = (problem?: string) => {
+    const body = html`
+      ${entry('Step name', '', textBox('sf-name', step.name))}
+      ${entry('Action', 'Structured Text that runs\nevery scan while this step\nis active', codeBox('sf-action', step.action, 6))}
+      ${entry('Transitions', 'one per line:\ncondition -> STEP\n(no arrow = next step)', codeBox('sf-trans', transitionLines(step), 4))}
+      ${verdict(problem)}
+      <p class="dim">
+        Every step is a tag: <b>${tag}.X</b> is on while it is active and <b>${tag}.T</b> is its time in
+        milliseconds, so a condition like <b>${tag}.T >= 3000</b> waits three seconds. The first true transition wins.
+      </p>`;
+    textDialog('STEP', body, () => draw(read().problem), ok);
+  };
+  draw(readStep(sheet, step.id, step.name, step.action, transitionLines(step)).problem);
+  setTimeout(() => document.querySelector<HTMLInputElement>('#sf-name')?.select(), 30);
+}
