@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { envOf, getNum, newSimState } from '../controls';
-import { evalNode, parseExpr, parseST, runST } from '.';
+import { evalNode, parseExpr, parseST, runST, type TagEnv } from '.';
 
 function run(code: string) {
   const [st, program] = [newSimState(), parseST(code)];
@@ -29,7 +29,6 @@ test.each([
 });
 
 test.each([
-  ['N := 0; FOR I := 10 TO 1 BY -3 DO N := N * 10 + I; END_FOR;', { N: 10741, I: -2 }],
   ['for i:=1 to 9 do if i = 3 then exit; end_if; end_for N := 1; RETURN; N := 2;', { N: 1, I: 3 }],
   ['I := -7; CASE I OF 1, 2: N := 1; -10..-5: N := 2; -7: N := 3; ELSE N := 4; END_CASE;', { N: 2 }],
   ['REPEAT N := N + 1; D[N + 0.5].1 := TRUE; UNTIL N >= 3 END_REPEAT;', { N: 3, 'D[3]': 2 }],
@@ -56,4 +55,18 @@ test.each([
 test('the budget is 20,000 steps', () => {
   expect(run('X := 1;'.repeat(20000)).result.ok).toBe(true);
   expect(run('X := 1;'.repeat(20001)).result.ok).toBe(false);
+});
+
+test('a FOR loop counts down past its end, in an environment of numbers alone', () => {
+  const tags = new Map<string, number>();
+  const env: TagEnv = {
+    num: ref => tags.get(ref) ?? 0,
+    setNum: (ref, value) => tags.set(ref, value),
+    isBit: () => false,
+    bit: () => false,
+    setBit: () => undefined,
+  };
+  const program = parseST('S := 0; FOR I := 10 TO 1 BY -3 DO S := S * 10 + I; END_FOR;');
+  if (program.ok) runST(program.ast, env);
+  expect(Object.fromEntries(tags)).toEqual({ S: 10741, I: -2 });
 });

@@ -48,7 +48,7 @@ export function ctExport(ui: LogicHost): void {
   modal(
     'EXPORT',
     html`
-      <div class="mbody logic narrow">
+      <div class="mbody logic">
         <p>Save the control drawings in other formats.</p>
         ${offer('PLC program (.L5X, rung text)', 'The rungs as text in an L5X file. Check it in your PLC software before downloading it to a real controller.', program, true)}
         ${offer('Tag list (.csv)', '', () => save('_tags.csv', 'CSV', exportTagsCSV(ui.proj), 'Exported the tag list'))}
@@ -112,7 +112,7 @@ export function ctImport(ui: LogicHost): void {
   modal(
     'IMPORT',
     html`
-      <div class="mbody logic narrow">
+      <div class="mbody logic">
         ${offer('Tag descriptions & addresses (.csv)', 'Columns: Name, Address, Description (Type and Lines are ignored). Fills in the matching tags.', open('CSV', ['csv'], importTags), true)}
         ${offer('Program (.L5X)', "A routine exported as L5X from the PLC maker's programming software. Its ladder rungs and Structured Text are added as new routines; nothing you have is replaced.", open('L5X', ['l5x', 'L5X', 'xml'], ctImportL5X))}
         ${offer('Control project (.kelctl)', "Replaces this design's control drawings (you can undo it).", open('Kelderon controls', ['kelctl', 'json'], importProject))}
