@@ -18,6 +18,8 @@ export interface Row {
   dot?: { title: string; on: boolean; set: () => void };
   /** A sign behind the label, seen under the pointer only. */
   hint?: string;
+  /** A sign behind the label that is always seen, and what it means. */
+  status?: { sign: string; title: string };
   root?: boolean;
   selected?: boolean;
   failed?: boolean;
@@ -68,6 +70,7 @@ const draw = (row: Placed) => html`
       ${row.eye ? eye(row.eye) : html`<i class="eye"></i>`}
       <i>${icon(row.icon)}</i><span class=${row.dimmed ? 'faint' : nothing}>${row.label}</span>
       ${row.done ? html`<i title=${row.done} style="color:var(--ok-mark)">●</i>` : nothing}
+      ${row.status ? html`<i class="status-sign" title=${row.status.title}>${row.status.sign}</i>` : nothing}
       ${row.dot ? dot(row.dot) : nothing}
       ${row.hint ? html`<i class="hint" title=${row.hint}>✎</i>` : nothing}
     </div>

@@ -88,3 +88,12 @@ export const OP_TYPES = new Map(
 export const isOpKind = (kind: unknown): kind is OpKind => OP_TYPES.has(kind as OpKind);
 export const kindName = (kind: OpKind): string => OP_TYPES.get(kind)!.name;
 export const isTurning = (kind: string): boolean => kind.startsWith('turn');
+
+// biome-ignore format: in their groups
+/** The kinds that have a strategy, and so a command. */
+export const MILLING_KINDS: OpKind[] = [
+  'face', 'pocket2d', 'slot', 'horizontal', 'adaptive2d', 'adaptive', 'pocket3d',
+  'contour2d', 'chamfer2d', 'deburr', 'trace', 'engrave', 'drill', 'bore', 'circular', 'thread',
+  'parallel', 'blend', 'flow', 'radial', 'spiral', 'scallop', 'morph', 'morphedspiral', 'steep', 'pencil', 'project',
+  'contour3d', 'ramp',
+];

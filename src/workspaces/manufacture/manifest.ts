@@ -1,6 +1,12 @@
-import { kept } from '../../app/document/part';
 import type { Manifest } from '../../app/workspace/types';
+import { MILLING_KINDS, OP_TYPES } from '../../engine/cam/kinds';
+import { camPart } from './state';
 import { TABS } from './tabs';
+
+const operations = MILLING_KINDS.map(kind => [
+  `mfg_${kind}`,
+  [OP_TYPES.get(kind)!.name, OP_TYPES.get(kind)!.icon],
+]);
 
 export const manifest: Manifest = {
   id: 'manufacture',
@@ -8,5 +14,23 @@ export const manifest: Manifest = {
   tabs: TABS,
   keys: { mfg_generate: 'Ctrl+G', log: 'Ctrl+L', scripts: 'Shift+S' },
   controlKeys: true,
-  document: { cam: kept() },
+  commands: {
+    ...Object.fromEntries(operations),
+    mfg_setup: 'Setup',
+    mfg_stock: ['Stock Setup', 'mfg_setup'],
+    mfg_wcs: ['Work Coordinate System', 'mfg_setup'],
+    mfg_generate: 'Generate',
+    mfg_simulate: 'Simulate',
+    mfg_machinesim: ['Machine Simulation', 'mfg_simulate'],
+    mfg_post: 'Post Process',
+    mfg_ncprogram: ['NC Program', 'mfg_post'],
+    mfg_setupsheet: 'Setup Sheet',
+    mfg_toollib: 'Tool Library',
+    mfg_postlib: ['Post Library', 'mfg_post'],
+    mfg_machinelib: ['Machine Library', 'mfg_setup'],
+    mfg_taskmgr: ['Task Manager', 'mfg_generate'],
+    mfg_holerecog: ['Hole Recognition', 'mfg_drill'],
+  },
+  document: { cam: camPart },
+  editor: () => import('./editor'),
 };

@@ -1,0 +1,76 @@
+// Generating, posting and the setup sheet.
+import { writeFile } from '../../app/document/write';
+import { safeName } from '../../base/file-names';
+import { postProcess } from '../../engine/cam/post';
+import { dialectOf } from '../../engine/cam/post/dialects';
+import { setupSheet } from '../../engine/cam/setup-sheet';
+import type { CamOperation, CamSetup } from '../../engine/cam/types';
+import { toast } from '../../ui/messages';
+import { redraw } from './changes';
+import { camCtx, generated, invalidate } from './generation';
+import { camSetup, opsInScope } from './state';
+
+/** Null, with a message, when there is none. */
+export function neededSetup(): CamSetup | null {
+  if (!camSetup()) toast('No setup');
+  return camSetup();
+}
+
+export function sayGenerated(setup: CamSetup, start: number, only?: CamOperation | null): void {
+  redraw();
+  toast(
+    `Generated ${only?.name ?? `${setup.ops.length} operations`} in ${Math.round(performance.now() - start)} ms`,
+  );
+}
+
+export async function generateAll(setup: CamSetup | null, only?: CamOperation | null): Promise<void> {
+  if (!setup) return;
+  const start = performance.now();
+  const ops = only ? [only] : setup.ops;
+  invalidate(ops);
+  if (await generated(setup, ops)) sayGenerated(setup, start, only);
+}
+
+export interface PostRequest {
+  post: string;
+  scope: string;
+  number: number;
+  name: string;
+  units: string;
+  path?: string | null;
+}
+
+/** Answers the path that was written. */
+export async function postCurrent({
+  post,
+  scope,
+  number,
+  name,
+  units,
+  path,
+}: PostRequest): Promise<string | null> {
+  const setup = neededSetup();
+  const { extension } = dialectOf(post);
+  const ops = opsInScope(scope !== 'op');
+  if (!setup || !(await generated(setup, ops))) return null;
+  redraw();
+  setup.program = { ...setup.program, number: Number(number) || 1001, name: name || '' };
+  const text = postProcess(setup, ops, camCtx(setup), { post, units });
+  const file = `${(name || setup.name).replace(/[^\w.-]+/g, '_')}.${extension}`;
+  const extensions = [...new Set([extension, 'nc', 'tap', 'gcode', 'ngc'])];
+  const written = await writeFile(file, text, [{ name: 'NC program', extensions }], path);
+  if (!written) return null;
+  const failed = ops.filter(op => !op.toolpath);
+  toast(`Posted ${ops.length - failed.length} operation(s): ${written}`);
+  for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
+  return written;
+}
+
+export async function saveSetupSheet(): Promise<void> {
+  const setup = neededSetup();
+  const ops = opsInScope(true);
+  if (!setup || !(await generated(setup, ops))) return;
+  const name = `${safeName(setup.name)}-setup-sheet.html`;
+  if (await writeFile(name, setupSheet(setup, ops, camCtx(setup)), [{ name: 'HTML', extensions: ['html'] }]))
+    toast('Setup sheet saved');
+}

@@ -1,0 +1,78 @@
+// The commands of the manufacture workspace.
+import { closeCommand } from '../../app/commands';
+import { choice, plain } from '../../app/commands/kit/rows';
+import { addCommands, command } from '../../app/commands/table';
+import type { CommandDef, Option } from '../../app/commands/types';
+import { orSay } from '../../app/document/say';
+import { runCommand } from '../../app/shell/run';
+import { A } from '../../app/state';
+import { MILLING_KINDS } from '../../engine/cam/kinds';
+import { dialectOf, POSTS } from '../../engine/cam/post/dialects';
+import { newSetup } from '../../engine/cam/records';
+import { generateAll, neededSetup, type PostRequest, postCurrent, saveSetupSheet } from './actions';
+import { keepPostChoice, postChoice } from './library';
+import { opCmd } from './operation-dialog';
+import { editSetup, group, setupDialog } from './setup-dialog';
+import { SCOPES, simulateDialog } from './simulate';
+import { camSetup, opSelected } from './state';
+import { holeRecognition } from './windows/hole-recognition';
+import { machineLibraryModal, machineSimulation } from './windows/machines';
+import { postLibraryModal, taskManagerModal } from './windows/lists';
+import { toolLibraryModal } from './windows/tool-library';
+
+const postDialog = command<PostRequest>({
+  defaults() {
+    const { program, name } = camSetup() ?? newSetup();
+    const { post, units = A.units === 'in' ? 'in' : 'mm' } = postChoice();
+    return { post, units, scope: 'setup', number: program.number, name: program.name || name };
+  },
+  fields: () => [
+    choice('post', 'Post', ...[...POSTS.values()].map(({ id, name }): Option => [id, name])),
+    choice('scope', 'Operations', ...SCOPES),
+    group('Program Settings'),
+    { ...plain('number', 'Program Number'), otherwise: 0 },
+    { key: 'name', type: 'text', label: 'Program Name' },
+    choice('units', 'Unit', ['mm', 'Millimeters'], ['in', 'Inches']),
+    {
+      key: 'info',
+      type: 'info',
+      text: ({ values }) =>
+        `Writes a G-code file for ${dialectOf(values.post).name}. You choose where to save it.`,
+    },
+  ],
+  // The dialog stays until the file is written, so that a refused program can go to another post.
+  onOk(cmd) {
+    if (cmd.posting) return false;
+    cmd.posting = true;
+    keepPostChoice({ post: cmd.values.post, units: cmd.values.units });
+    void orSay(postCurrent(cmd.values)).then(path => {
+      cmd.posting = false;
+      if (path !== undefined && A.cmd === cmd) closeCommand(false);
+    });
+    return false;
+  },
+});
+
+const action = (run: () => unknown): CommandDef => ({ run: () => void orSay((async () => run())()) });
+
+const COMMANDS: Record<string, CommandDef> = {
+  ...Object.fromEntries(MILLING_KINDS.map(kind => [`mfg_${kind}`, opCmd(kind)])),
+  mfg_setup: setupDialog,
+  mfg_stock: action(() => editSetup(camSetup(), 1)),
+  mfg_wcs: action(() => editSetup(camSetup())),
+  mfg_generate: action(() => generateAll(neededSetup(), opSelected())),
+  mfg_simulate: simulateDialog,
+  mfg_machinesim: action(machineSimulation),
+  mfg_post: postDialog,
+  mfg_ncprogram: action(() => runCommand('mfg_post')),
+  mfg_setupsheet: action(saveSetupSheet),
+  mfg_toollib: action(toolLibraryModal),
+  mfg_postlib: action(postLibraryModal),
+  mfg_machinelib: action(machineLibraryModal),
+  mfg_taskmgr: action(taskManagerModal),
+  mfg_holerecog: action(holeRecognition),
+};
+
+// The command search finds them from everywhere, but only here are there toolpaths to see.
+const refusal = () => (A.workspace === 'manufacture' ? null : 'Switch to the Manufacture workspace first');
+for (const [id, def] of Object.entries(COMMANDS)) addCommands({ [id]: { ...def, refusal } });

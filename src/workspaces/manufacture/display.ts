@@ -1,0 +1,87 @@
+// The stock, the work origin and the toolpaths in the view.
+import {
+  BoxGeometry,
+  BufferGeometry,
+  EdgesGeometry,
+  Float32BufferAttribute,
+  Group,
+  LineBasicMaterial,
+  LineDashedMaterial,
+  LineSegments,
+  Mesh,
+  MeshBasicMaterial,
+} from 'three';
+import { clearGroup } from '../../app/display/groups';
+import { A } from '../../app/state';
+import { add, mid, type Vec3 } from '../../base/vec';
+import { boxSize, wcsOrigin, wcsSign } from '../../engine/cam/records';
+import type { Box, CamOperation, MachiningContext, MoveKind } from '../../engine/cam/types';
+
+const TP_COL: Record<MoveKind, string> = { r: '#f5d142', c: '#3d8eff', p: '#ff5f5f', l: '#5be85b' };
+
+export const camGroup = Object.assign(new Group(), { name: 'cam' });
+
+export const camClear = (): void => clearGroup(camGroup);
+
+const lines = (points: number[], material: LineBasicMaterial) =>
+  new LineSegments(
+    new BufferGeometry().setAttribute('position', new Float32BufferAttribute(points, 3)),
+    material,
+  );
+
+function drawStock(stock: Box): void {
+  const shape = new BoxGeometry(...boxSize(stock)).translate(...mid(stock.min, stock.max));
+  const box = new Mesh(
+    shape,
+    new MeshBasicMaterial({ color: '#c8ccd3', transparent: true, opacity: 0.12, depthWrite: false }),
+  );
+  box.renderOrder = 2;
+  camGroup.add(
+    box,
+    new LineSegments(
+      new EdgesGeometry(shape),
+      new LineBasicMaterial({ color: '#d9dde3', transparent: true, opacity: 0.7 }),
+    ),
+  );
+}
+
+function drawOrigin({ setup, stock }: MachiningContext): void {
+  const origin = wcsOrigin(setup, stock);
+  const length = Math.max(8, 0.4 * Math.min(...boxSize(stock)) || 10);
+  const flat = length * wcsSign(setup);
+  // biome-ignore format: a table
+  const axes: [Vec3, string][] = [[[flat, 0, 0], '#ff4d4d'], [[0, flat, 0], '#5be85b'], [[0, 0, length], '#4d8dff']];
+  for (const [along, color] of axes) {
+    const axis = lines(
+      [...origin, ...add(origin, along)],
+      new LineBasicMaterial({ color, depthTest: false, transparent: true }),
+    );
+    axis.renderOrder = 10;
+    camGroup.add(axis);
+  }
+}
+
+function drawMoves(ops: CamOperation[]): void {
+  const points: Record<MoveKind, number[]> = { r: [], c: [], p: [], l: [] };
+  for (const { toolpath } of ops)
+    toolpath?.moves.forEach((b, i, moves) => {
+      if (i) points[b.k].push(moves[i - 1].x, moves[i - 1].y, moves[i - 1].z, b.x, b.y, b.z);
+    });
+  for (const [kind, color] of Object.entries(TP_COL)) {
+    const list = points[kind as MoveKind];
+    if (!list.length) continue;
+    if (kind === 'r')
+      camGroup.add(
+        lines(list, new LineDashedMaterial({ color, dashSize: 2, gapSize: 1.5 })).computeLineDistances(),
+      );
+    else camGroup.add(lines(list, new LineBasicMaterial({ color })));
+  }
+}
+
+export function drawSetup(ctx: MachiningContext, ops: CamOperation[]): void {
+  A.viewer.world.add(camGroup);
+  camClear();
+  if (boxSize(ctx.stock).every(size => size > 0)) drawStock(ctx.stock);
+  drawOrigin(ctx);
+  drawMoves(ops);
+}

@@ -1,0 +1,32 @@
+// What belongs to the computer rather than the design: the tool library, and the post that was used last.
+import { readJson, readStore, writeStore } from '../../app/shell/store';
+import { POSTS } from '../../engine/cam/post/dialects';
+import { addMissingTools, defaultTools, readTools } from '../../engine/cam/sample-tools';
+import { TOOL_TYPES } from '../../engine/cam/tools';
+import type { CamTool } from '../../engine/cam/types';
+
+let tools: CamTool[] | undefined;
+
+export function camTools(): CamTool[] {
+  if (tools) return tools;
+  const stored = readTools(readJson('tools'));
+  const kinds = Object.keys(TOOL_TYPES).join();
+  tools = stored.length ? stored : defaultTools();
+  if (stored.length && readStore('toolKinds') !== kinds && addMissingTools(stored).length) saveTools(stored);
+  writeStore('toolKinds', kinds);
+  return tools;
+}
+
+export function saveTools(library: CamTool[]): void {
+  tools = library;
+  writeStore('tools', JSON.stringify(library));
+}
+
+export function postChoice(): { post: string; units?: string } {
+  const { post, units } = readJson('post') ?? {};
+  return { post: POSTS.has(post) ? post : 'grbl', units };
+}
+
+export function keepPostChoice(choice: { post?: string; units?: string }): void {
+  writeStore('post', JSON.stringify({ ...postChoice(), ...choice }));
+}

@@ -1,0 +1,96 @@
+// One factory makes the command of every kind of operation.
+import { closeCommand, openCommand } from '../../app/commands';
+import { command } from '../../app/commands/table';
+import type { FieldOf } from '../../app/commands/types';
+import { orSay } from '../../app/document/say';
+import { A } from '../../app/state';
+import { DRILL_MATCH } from '../../engine/cam/cycles';
+import { openHoles } from '../../engine/cam/holes';
+import { kindName, type OpKind } from '../../engine/cam/kinds';
+import { bareOp, newOp } from '../../engine/cam/records';
+import { fmtMetres, fmtTime } from '../../engine/cam/setup-sheet';
+import { speedsOf, toolOf } from '../../engine/cam/tools';
+import type { CamOperation, CamSetup, CamTool, FacePick } from '../../engine/cam/types';
+import { toast } from '../../ui/messages';
+import { change } from './changes';
+import { camCtx, generated, invalidate, pickedFace } from './generation';
+import { camTools } from './library';
+import { opFields, SURFACES, WATERLINES } from './operation-fields';
+import { camSetup, select } from './state';
+
+function defaultToolFor(kind: OpKind, setup: CamSetup | null): CamTool | undefined {
+  const tools = camTools();
+  const first = (type: string, fits = (_dia: number) => true) =>
+    tools.find(tool => tool.type === type && fits(tool.dia));
+  if (kind === 'drill') {
+    const holes = setup ? openHoles(camCtx(setup)) : [];
+    return (
+      first('drill', dia => holes.some(hole => Math.abs(hole.dia - dia) < DRILL_MATCH)) ?? first('drill')
+    );
+  }
+  if ([...SURFACES, ...WATERLINES, 'project'].includes(kind)) return first('ball');
+  if (kind === 'face') return first('face') ?? first('flat', dia => dia >= 10);
+  if (['chamfer2d', 'engrave', 'deburr'].includes(kind)) return first('chamfer');
+  return (['bore', 'circular', 'thread'].includes(kind) && first('flat', dia => dia <= 6)) || first('flat');
+}
+
+export function freshOp(kind: OpKind, setup: CamSetup | null, given?: CamTool): CamOperation {
+  const tool = given ?? defaultToolFor(kind, setup) ?? camTools()[0];
+  const n = (setup?.ops.filter(({ type }) => type === kind).length ?? 0) + 1;
+  const op = { ...newOp(kind, n, tool?.id ?? ''), ...(tool && speedsOf(tool)) };
+  return { ...op, faceSel: [], rampType: 'helix', retractPolicy: 'min', bound: 'stock' };
+}
+
+function valuesOf(op: CamOperation): CamOperation {
+  const tool = toolOf(op, camTools());
+  return {
+    ...bareOp(op),
+    rpm: op.rpm || tool?.rpm,
+    feed: op.feed || tool?.feed,
+    plunge: op.plunge || tool?.plunge,
+    faceSel: (op.faceSel ?? []).flatMap(pick => (pickedFace(pick) as FacePick | null) ?? []),
+  };
+}
+
+async function report(setup: CamSetup, op: CamOperation): Promise<void> {
+  if (!(await generated(setup, [op]))) return;
+  if (op.error) toast(`${op.name}: ${op.error}`, 'err');
+  else if (op.toolpath) toast(`${op.name}: ${fmtMetres(op.toolpath.length)}, ${fmtTime(op.toolpath.time)}`);
+}
+
+const edited = (id?: string | null) => camSetup()?.ops.find(op => op.id === id);
+
+export const opCmd = (kind: OpKind) =>
+  command<CamOperation>({
+    editTitle: kindName(kind),
+    tabs: ['Tool', 'Geometry', 'Heights', 'Passes', 'Linking'],
+    defaults(record) {
+      const op = edited(record?.id);
+      return op ? valuesOf(op) : freshOp(kind, camSetup());
+    },
+    fields: cmd => opFields(kind, cmd) as FieldOf<CamOperation>[],
+    onOpen(cmd) {
+      // The dialog belongs to this setup, whatever is clicked in the tree meanwhile.
+      cmd.setupId = camSetup()?.id;
+      if (cmd.setupId) return;
+      toast('Create a setup first');
+      setTimeout(() => {
+        if (A.cmd !== cmd) return;
+        closeCommand(false);
+        openCommand('mfg_setup');
+      }, 10);
+    },
+    onOk({ values, setupId }) {
+      const setup = A.cam.setups.find(({ id }) => id === setupId);
+      if (!setup) return;
+      const op = setup.ops.find(({ id }) => id === values.id) ?? { ...values };
+      change(() => {
+        const faceSel = values.faceSel?.map(({ body, point }) => ({ body, point }));
+        Object.assign(op, values, { faceSel, toolpath: null, error: null });
+        if (!setup.ops.includes(op)) setup.ops.push(op);
+        invalidate([op]);
+        select(setup, op);
+      });
+      void orSay(report(setup, op));
+    },
+  });

@@ -1,0 +1,159 @@
+// The replay of toolpaths on the stock: its surface and the tool in the view, and the bar that drives it.
+import { html, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import {
+  BoxGeometry,
+  CylinderGeometry,
+  DoubleSide,
+  Group,
+  Mesh,
+  MeshStandardMaterial,
+  PlaneGeometry,
+} from 'three';
+import { closeCommand } from '../../app/commands';
+import { clearGroup } from '../../app/display/groups';
+import { A } from '../../app/state';
+import { mid } from '../../base/vec';
+import { boxSize } from '../../engine/cam/records';
+import { fmtMetres } from '../../engine/cam/setup-sheet';
+import type { Replay, StockSim } from '../../engine/cam/stock';
+import { toolRadius } from '../../engine/cam/tools';
+import type { CamTool } from '../../engine/cam/types';
+import { micon } from '../../ui/icon';
+
+const STOCK = '#b9a77c';
+
+function stockSurface({ nx, ny, cell, stock }: StockSim) {
+  const [width, depth] = [(nx - 1) * cell, (ny - 1) * cell];
+  const grid = new PlaneGeometry(width, depth, nx - 1, ny - 1).translate(
+    stock.min[0] + width / 2,
+    stock.min[1] + depth / 2,
+    0,
+  );
+  // Pushed back a little, so that a finished face shows the part and does not flicker.
+  const look = {
+    color: STOCK,
+    side: DoubleSide,
+    roughness: 0.6,
+    polygonOffset: true,
+    polygonOffsetFactor: 2,
+    polygonOffsetUnits: 2,
+  };
+  return Object.assign(new Mesh(grid, new MeshStandardMaterial(look)), { frustumCulled: false });
+}
+
+const stockSides = ({ stock }: StockSim) =>
+  new Mesh(
+    new BoxGeometry(...boxSize(stock)).translate(...mid(stock.min, stock.max)),
+    new MeshStandardMaterial({ color: STOCK, transparent: true, opacity: 0.35, depthWrite: false }),
+  );
+
+/** Flutes, shank and holder, standing on the tip. */
+function toolModel(tool: CamTool): Mesh[] {
+  const r = toolRadius(tool);
+  const [flutes, length] = [tool.fluteLength || 20, tool.length || 50];
+  const part = (radius: number, from: number, to: number, color: string, bottom = radius) =>
+    new Mesh(
+      new CylinderGeometry(radius, bottom, to - from, 24)
+        .rotateX(Math.PI / 2)
+        .translate(0, 0, (from + to) / 2),
+      new MeshStandardMaterial({ color, roughness: 0.4 }),
+    );
+  return [
+    part(r, 0, flutes, '#e0b040', tool.type === 'drill' ? 0.01 : r),
+    part(1.02 * r, flutes, length, '#aab0b8'),
+    part(Math.max(2.5 * r, 10), length, length + 25, '#565c66'),
+  ];
+}
+
+export class Player {
+  readonly stock = new Group();
+  readonly tool = new Group();
+  speed = 1;
+  private playing = true;
+  private readonly surface: Mesh;
+  private readonly bar = Object.assign(document.createElement('section'), { className: 'simbar' });
+  private shownTool?: CamTool;
+  private frame = 0;
+
+  constructor(private readonly replay: Replay) {
+    this.surface = stockSurface(replay.sim);
+    this.stock.add(this.surface, stockSides(replay.sim));
+    A.viewer.world.add(this.stock, this.tool);
+    A.viewer.container.append(this.bar);
+    this.seek(0);
+    const tick = () => {
+      this.frame = requestAnimationFrame(tick);
+      if (this.playing) this.seek(replay.i + Math.max(1, Math.round(this.speed * 2)));
+    };
+    this.frame = requestAnimationFrame(tick);
+  }
+
+  close(): void {
+    cancelAnimationFrame(this.frame);
+    for (const group of [this.stock, this.tool]) clearGroup(group.removeFromParent());
+    this.bar.remove();
+  }
+
+  private seek(i: number, playing = this.playing): void {
+    const { replay } = this;
+    replay.seek(i);
+    const ended = replay.i === replay.segs.length;
+    this.playing = playing && !ended;
+
+    const { h, nx, ny } = replay.sim;
+    const { geometry } = this.surface;
+    const { position } = geometry.attributes;
+    // The mesh's rows run from the back to the front.
+    for (let k = 0; k < h.length; k++) position.setZ((ny - 1 - Math.floor(k / nx)) * nx + (k % nx), h[k]);
+    position.needsUpdate = true;
+    geometry.computeVertexNormals();
+
+    const { tool, a, b } = this.segment;
+    if (tool !== this.shownTool) {
+      clearGroup(this.tool);
+      this.tool.add(...toolModel((this.shownTool = tool)));
+    }
+    this.tool.position.copy(ended ? b : a);
+    this.drawBar();
+    A.viewer.requestRender();
+  }
+
+  private get segment() {
+    return this.replay.segs[this.replay.i] ?? this.replay.segs.at(-1)!;
+  }
+
+  drawBar(): void {
+    const { replay } = this;
+    const { i, segs, sim, done, total } = replay;
+    const button = (title: string, glyph: string, run: () => void) =>
+      html`<button class="ibtn" title=${title} @click=${run}>${micon(glyph, 14)}</button>`;
+    const slider = (
+      label: string,
+      min: number,
+      max: number,
+      value: number,
+      set: (value: number) => void,
+    ) => html`
+      <input type="range" class="slider" aria-label=${label} min=${min} max=${max} style=${`--at:${(100 * value) / max}`}
+        .value=${live(String(Math.round(value)))} @input=${(event: Event) => set((event.target as HTMLInputElement).valueAsNumber)}>`;
+    const setSpeed = (value: number) => {
+      this.speed = value / 10;
+      this.drawBar();
+    };
+    const way = `${(done / 1000).toFixed(2)} / ${fmtMetres(total)}`;
+    render(
+      html`
+        ${button('Go to start', 'first', () => this.seek(0))}
+        ${button('Step back', 'prev', () => this.seek(replay.i - 1, false))}
+        ${button('Play / Pause', this.playing ? 'pause' : 'play', () => this.seek(replay.i, !this.playing))}
+        ${button('Step forward', 'next', () => this.seek(replay.i + 1, false))}
+        ${button('Go to end', 'last', () => this.seek(segs.length))}
+        ${slider('Position', 0, 1000, (1000 * i) / segs.length, value => this.seek(Math.round((value / 1000) * segs.length), false))}
+        <output>${this.segment.op.name} · ${i}/${segs.length} moves · ${way}${sim.collisions ? html` · <b class="bad">⚠ ${sim.collisions} rapid collisions</b>` : ''}</output>
+        <label>Speed ${slider('Speed', 1, 100, this.speed * 10, setSpeed)}</label>
+        <button class="btn" @click=${() => closeCommand(false)}>Close</button>`,
+      this.bar,
+    );
+  }
+}

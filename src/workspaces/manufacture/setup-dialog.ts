@@ -1,0 +1,100 @@
+// The Setup dialog: bodies, stock, work origin and program.
+import { openCommand } from '../../app/commands';
+import { check, choice, info, length, pickMany, plain } from '../../app/commands/kit/rows';
+import { command } from '../../app/commands/table';
+import type { FieldOf, Option } from '../../app/commands/types';
+import { bodiesOf } from '../../app/selection/bodies';
+import type { SelectionItem } from '../../app/selection/types';
+import { A } from '../../app/state';
+import { mid } from '../../base/vec';
+import { camBody } from '../../engine/cam/bodies';
+import { ofSetup } from '../../engine/cam/context';
+import { BOX_POINTS, bodiesBox, boxSize, newSetup } from '../../engine/cam/records';
+import type { Box, CamSetup } from '../../engine/cam/types';
+import { toast } from '../../ui/messages';
+import { change } from './changes';
+import { invalidate, visibleBodies } from './generation';
+import { select } from './state';
+
+function valuesOf({ wcs, stock, program, bodies }: CamSetup) {
+  const [width, depth, height] = stock.fixed ? boxSize(stock.fixed) : [100, 100, 25];
+  const picked = bodies.map((body): SelectionItem => ({ kind: 'body', body }));
+  return { type: 'milling', ...wcs, ...stock, ...program, width, depth, height, bodies: picked };
+}
+type Values = ReturnType<typeof valuesOf>;
+
+export const group = (label: string) => ({ key: `group ${label}`, type: 'group', label }) as const;
+
+// biome-ignore format: one row a line
+const TABS: ((values: Values) => FieldOf<Values>[])[] = [
+  () => [
+    choice('type', 'Operation Type', ['milling', 'Milling'], ['turning', 'Turning or mill/turn'], ['cutting', 'Cutting (laser, waterjet, plasma)'], ['additive', 'Additive (FFF 3D printing)']),
+    group('Work Coordinate System (WCS)'),
+    info('Model orientation (Z up)'),
+    choice('point', 'Origin (stock box point)', ...BOX_POINTS.map((name): Option => [name, name])),
+    check('flipX', 'Flip X Axis'),
+    check('flipY', 'Flip Y Axis'),
+    { ...info('X and Y turn together, half round about Z: one alone would cut the mirror image.'), key: 'turned', when: v => v.flipX !== v.flipY },
+    group('Model'),
+    pickMany('bodies', 'Model', 'bodies', 'bodies to machine (none = all visible)'),
+  ],
+  ({ mode }) => [
+    { ...choice('mode', 'Mode', ['relative', 'Relative size box'], ['fixed', 'Fixed size box']), onChange: (_, cmd) => cmd.loadFields() },
+    ...(mode === 'fixed'
+      ? [length('width', 'Width (X)'), length('depth', 'Depth (Y)'), length('height', 'Height (Z)'), info('The fixed box is centred on the model in X and Y and sits on the model bottom')]
+      : [info('Add stock to sides and Top-Bottom'), length('side', 'Stock Side Offset'), length('top', 'Stock Top Offset'), length('bottom', 'Stock Bottom Offset')]),
+  ],
+  () => [
+    { ...plain('number', 'Program Name/Number'), otherwise: 0 },
+    { key: 'name', type: 'text', label: 'Program Name' },
+    { key: 'comment', type: 'text', label: 'Program Comment' },
+    info('1 (G54)'),
+  ],
+];
+
+function fixedBox(setup: CamSetup, { width, depth, height }: Values): Box {
+  const { min, max } = bodiesBox(ofSetup(setup, visibleBodies()).map(camBody));
+  const [x, y] = mid(min, max);
+  return {
+    min: [x - width / 2, y - depth / 2, min[2]],
+    max: [x + width / 2, y + depth / 2, min[2] + height],
+  };
+}
+
+const edited = (id?: string | null) => A.cam.setups.find(setup => setup.id === id);
+
+export const setupDialog = command<Values>({
+  tabs: ['Setup', 'Stock', 'Post Process'],
+  defaults(record) {
+    const setup = edited(record?.id);
+    return setup ? valuesOf(setup) : { ...valuesOf(newSetup()), number: 1001 + A.cam.setups.length };
+  },
+  fields: cmd => TABS[cmd.tab](cmd.values),
+  onOk({ values: v, editId }) {
+    if (v.type !== 'milling') {
+      toast('Only milling setups are in Kelderon for now');
+      return false;
+    }
+    change(() => {
+      const setup = edited(editId) ?? newSetup(A.cam.setups.length + 1);
+      if (!A.cam.setups.includes(setup)) A.cam.setups.push(setup);
+      setup.bodies = bodiesOf(v.bodies);
+      setup.wcs = { point: v.point, flipX: v.flipX, flipY: v.flipY };
+      const fixed = v.mode === 'fixed' ? fixedBox(setup, v) : null;
+      setup.stock = { mode: v.mode, side: v.side, top: v.top, bottom: v.bottom, round: 0, fixed };
+      setup.program = { number: v.number || 1001, name: v.name, comment: v.comment };
+      invalidate(setup.ops);
+      select(setup);
+    });
+    return true;
+  },
+});
+
+/** A new one when there is none. */
+export function editSetup(setup: CamSetup | null, tab = 0): void {
+  openCommand('mfg_setup', setup && { id: setup.id, name: setup.name, type: 'camSetup' });
+  if (!setup || !A.cmd) return;
+  A.cmd.tab = tab;
+  A.cmd.loadFields();
+  A.cmd.redraw();
+}

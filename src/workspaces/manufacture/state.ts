@@ -1,0 +1,52 @@
+// The setups of the design, and what is selected among them.
+import type { DocumentPart } from '../../app/document/part';
+import { A, addState } from '../../app/state';
+import { readSetups } from '../../engine/cam/read';
+import { storedOp } from '../../engine/cam/records';
+import type { CamOperation, CamSetup } from '../../engine/cam/types';
+import { toast } from '../../ui/messages';
+
+export interface CamWorkspaceState {
+  setups: CamSetup[];
+  sel: { setup: string; op: string | null } | null;
+}
+
+declare module '../../app/state' {
+  interface AppState {
+    cam: CamWorkspaceState;
+  }
+}
+
+addState({ cam: { setups: [], sel: null } });
+
+export const camSetup = (): CamSetup | null =>
+  A.cam.setups.find(({ id }) => id === A.cam.sel?.setup) ?? A.cam.setups[0] ?? null;
+
+export const opSelected = (): CamOperation | null =>
+  camSetup()?.ops.find(({ id }) => id === A.cam.sel?.op) ?? null;
+
+export function select(setup: CamSetup | undefined, op?: CamOperation): void {
+  A.cam.sel = setup ? { setup: setup.id, op: op?.id ?? null } : null;
+}
+
+/** The selected operation, or all of the setup; never a suppressed one. */
+export function opsInScope(all: boolean): CamOperation[] {
+  const chosen = !all && opSelected();
+  return (chosen ? [chosen] : (camSetup()?.ops ?? [])).filter(op => !op.suppressed);
+}
+
+export const camPart: DocumentPart = {
+  write: () => ({
+    setups: A.cam.setups.map(setup => ({ ...setup, ops: setup.ops.map(storedOp) })),
+    sel: null,
+  }),
+  read(part?: { setups?: unknown }) {
+    const { setups, damaged } = readSetups(part?.setups);
+    A.cam = { setups, sel: null };
+    if (damaged)
+      toast(
+        'Some manufacturing settings were damaged and were left out. Check the setups before posting.',
+        'err',
+      );
+  },
+};
