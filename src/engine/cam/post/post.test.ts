@@ -1,0 +1,105 @@
+import { beforeAll, expect, test } from 'vitest';
+import { cut, cylinder, fuse, rotated } from '../../kernel/occt';
+import { loadKernel } from '../../kernel/occt/node';
+import { checkRuns, readProgram } from '../checker.test-kit';
+import { block, contextOf, machined, post } from '../parts.test-kit';
+import { newOp, newSetup } from '../records';
+import { defaultTools } from '../sample-tools';
+import type { Box, CamOperation, Toolpath, ToolpathMove } from '../types';
+import { postProcess } from '.';
+import { POSTS } from './dialects';
+
+beforeAll(loadKernel);
+
+const ctx = { stock: { min: [-1, -1, 0], max: [101, 51, 21] } as Box, tools: defaultTools() };
+const MOVES: ToolpathMove[] = [
+  { k: 'r', x: 10, y: 10, z: 31 },
+  { k: 'p', x: 10, y: 10, z: 20 },
+  { k: 'c', x: 60, y: 10, z: 20 },
+];
+const op = (tool: number, path: Partial<Toolpath> = {}, more: Partial<CamOperation> = {}): CamOperation => ({
+  ...newOp('face', 1, `tool${tool}`),
+  toolpath: { moves: MOVES, length: 0, time: 0, ...path },
+  ...more,
+});
+const program = (id: string, ops: CamOperation[], setup = newSetup()) =>
+  postProcess(setup, ops, ctx, { post: id }).replaceAll('\n', '|');
+
+const lathe = {
+  type: 'turnrough',
+  cx: 50,
+  cy: 0,
+  zFront: 30,
+  feedRev: 0.25,
+  css: 180,
+  rStock: 22,
+  passes: 1,
+} as const;
+const cycle = [20, 80].map(x => ({ x, y: 20, top: 20, bottom: 10, through: false }));
+const touch: ToolpathMove = {
+  k: 'p',
+  x: 50,
+  y: 25,
+  z: 15,
+  probe: true,
+  expect: [50, 25, 20],
+  set: { axis: 'Z', value: 0 },
+  what: 'top of the part',
+};
+
+// biome-ignore format: a table
+test.each<[string, CamOperation[], string]>([
+  ['grbl', [op(1), op(5)], 'G21|G90 G94 G17||(Face1)|M5|T1|S10000 M3|M8|G0 X11.000 Y11.000 Z10.000|G1 X11.000 Y11.000 Z-1.000 F300|G1 X61.000 Y11.000 Z-1.000 F1000||(Face1)|M5|M9|G0 Z10.000|M5|T5|M0|S10000 M3|M8|'],
+  ['haas', [op(1)], '(T1 D=6 Ø6 mm flat end mill)|N20 G21|N30 G90 G94 G17 G40 G49 G80|N40 G54||(Face1)|N50 T1 M6|N60 S10000 M3|N70 G43 H1|N80 M8|'],
+  ['generic', [op(15, { cycle, cycleMode: 'G83', peck: 3 })], 'T15 M6|S5000 M3|M8|G0 X21.000 Y21.000 Z5.000|G98 G83 X21.000 Y21.000 Z-11.000 R1.000 Q3.000 F375|X81.000 Y21.000 Z-11.000 R1.000|G80|G0 Z10.000'],
+  ['grbl', [op(58, { moves: [touch], probe: { kind: 'wcs', touches: 1 } })], 'G38.2 X51.000 Y26.000 Z-6.000 F100 (expect X51.000 Y26.000 Z-1.000)|G10 L20 P1 Z0.000 (the top of the part is now Z0)'],
+  ['generic', [op(70, { lathe })], 'G18|G50 S3000 (top speed)|G96 S180 M3 (surface speed, m/min)|G99 (feed per turn)'],
+  ['linuxcnc', [op(70, { lathe }), op(71, { lathe })], 'G94 (feed per minute)||(Face1)|G0 X88.000|G0 Z51.000|M5|M9|T71 M6'],
+  ['linuxcnc', [op(59, { beam: 'laser', kerf: 0.2, pierces: 1 })], '(LASER CUTTER - KERF 0.2 MM - 1 PIERCE)|G0 X11.000 Y11.000|M3 S800|G1 X61.000 Y11.000 F1200|M5'],
+  ['linuxcnc', [op(5, { rotary: { cy: 0, cz: 0, safe: 30 } })], 'M5|M9|G0 Z30.000'],
+  ['linuxcnc', [op(5, { multiAxis: true })], 'G49|G43 H5'],
+  ['linuxcnc', [op(7, {}, { name: 'x) G0 Z-50 (\nM3' })], '|(x] G0 Z-50 [ M3)|'],
+  ['linuxcnc', [op(1, {}, { name: 'LOGOPEN,/etc/x' })], '|(- LOGOPEN'],
+  ['grbl', [op(1), op(1, {}, { rpm: 500 })], '(Face1)|S500 M3|G0'],
+])('%s, case %#', (id, ops, expected) => {
+  expect(program(id, ops)).toContain(expected);
+});
+
+test('one flip turns both axes, and what cannot run is refused', () => {
+  expect(
+    program('grbl', [op(1)], { ...newSetup(), wcs: { point: 'Top front left', flipX: true, flipY: false } }),
+  ).toContain('X-11.000 Y-11.000');
+  expect(() => program('grbl', [op(53, { cycle, cycleMode: 'G84', pitch: 0.7 })])).toThrow(
+    'Face1: tapping needs',
+  );
+  expect(() => program('grbl', [op(1, {}, { rpm: '1 G0' as never })])).toThrow('not a usable number');
+  expect(() => program('constructor', [])).toThrow('no post');
+});
+
+test('a bracket is machined from three sides without a collision, on every control', {
+  timeout: 120_000,
+}, () => {
+  const angle = fuse([block(50, 30, 8), block(8, 30, 26)]);
+  const bracket = cut(angle, [
+    post(6, 38, 15, 0, 8),
+    block(14, 18, 3, [14, 6, 5]),
+    cylinder(4, 8, [0, 15, 18], [1, 0, 0]),
+  ]);
+  [bracket, rotated(bracket, 90, [0, 0, 0], [0, 1, 0]), rotated(bracket, 180, [0, 0, 0], [1, 0, 0])].forEach(
+    (side, i) => {
+      const on = contextOf(side);
+      const ops = [
+        machined(on, 'face', 8),
+        machined(on, 'adaptive', 1, { stepdown: 6 }),
+        machined(on, 'horizontal', 1),
+        machined(on, 'contour2d', 3),
+        machined(on, 'drill', i === 1 ? 19 : 16, { cycle: 'peck' }),
+      ];
+      expect(ops.map(({ error }) => error)).toEqual(ops.map(() => null));
+      for (const id of i ? ['linuxcnc'] : POSTS.keys()) {
+        const text = postProcess(on.setup, ops, on, { post: id, units: id === 'haas' ? 'in' : 'mm' });
+        expect(checkRuns(on, readProgram(text, on), 0.5), id).toMatchObject({ gouge: 0, collisions: 0 });
+      }
+    },
+  );
+});

@@ -1,0 +1,143 @@
+import { beforeAll, expect, test } from 'vitest';
+import { cone, cut, cylinder, fuse, sphere } from '../../kernel/occt';
+import { loadKernel } from '../../kernel/occt/node';
+import { check } from '../checker.test-kit';
+import { generate } from '../generate';
+import { drillingOps, holeGroups } from '../hole-groups';
+import { MILLING_KINDS } from '../kinds';
+import { block, contextOf, machined, post } from '../parts.test-kit';
+import { loopArea } from '../regions';
+import { StockSim } from '../stock';
+import type { CamOperation, MachiningContext } from '../types';
+
+let part: MachiningContext;
+
+beforeAll(async () => {
+  await loadKernel();
+  // A pocket with an island and a thin rib, a dome, and two posts nearer than a tool is wide.
+  const plate = cut(block(60, 40, 10), [block(28, 30, 6, [4, 5, 4]), post(8, 50, 32, 0, 10)]);
+  const posts = [post(4, 42, 22, 10, 16), post(4, 49, 22, 10, 16), post(5, 13, 20, 4, 10)];
+  part = contextOf(fuse([plate, block(1, 22, 5, [23, 5, 4]), sphere(6, [48, 10, 10]), ...posts]));
+});
+
+const feeds = (op: CamOperation) => op.toolpath!.moves.filter(({ k }) => k !== 'r');
+const turning = (op: CamOperation) =>
+  Math.sign(
+    loopArea(
+      feeds(op)
+        .filter(({ k }) => k === 'c')
+        .map(({ x, y }) => [x, y]),
+    ),
+  );
+
+// The others cut into the part on purpose.
+const SPARING = MILLING_KINDS.filter(
+  kind => !['chamfer2d', 'deburr', 'trace', 'engrave', 'project', 'drill'].includes(kind),
+);
+
+test.each(SPARING)('%s neither touches the part nor rapids into stock', kind => {
+  const op = machined(part, kind, MILLING_KINDS.indexOf(kind) >= MILLING_KINDS.indexOf('parallel') ? 5 : 1);
+  expect(op.error).toBeNull();
+  expect(check(part, op)).toMatchObject({ gouge: 0, collisions: 0 });
+});
+
+test.each<[CamOperation['type'], number, Partial<CamOperation>]>([
+  ['parallel', 1, { angle: 30 }],
+  ['parallel', 7, { angle: 30 }],
+  ['parallel', 5, { topRef: 'value', top: 11, feedH: 8 }],
+  ['contour3d', 7, { stockToLeave: 0.2, stepdown: 2 }],
+  ['contour2d', 3, { direction: 'conventional' }],
+  ['contour2d', 1, { bottomRef: 'value', bottom: 12 }],
+])('%s with tool %i and %o spares the part', (kind, tool, more) => {
+  expect(check(part, machined(part, kind, tool, more))).toMatchObject({ gouge: 0, collisions: 0 });
+});
+
+test('a narrow pocket is entered along its ring, and climb has the material to the right', () => {
+  const ctx = contextOf(cut(block(80, 30, 10), [block(60, 12, 5, [10, 10, 5])]));
+  const pocket = machined(ctx, 'pocket2d', 3);
+  expect(feeds(pocket).filter(({ y }) => y < 15 - 1e-3 || y > 17 + 1e-3)).toEqual([]);
+  expect([turning(pocket), turning(machined(ctx, 'contour2d', 1))]).toEqual([1, -1]);
+});
+
+test('clearing stays out of a cross hole', () => {
+  const ctx = contextOf(cut(block(40, 40, 30), [cylinder(10, 42, [-1, 20, 15], [1, 0, 0])]));
+  expect(
+    feeds(machined(ctx, 'adaptive', 1)).filter(
+      ({ x, y, z }) => z < 30 && Math.abs(x - 20) < 22 && Math.abs(y - 20) < 22,
+    ),
+  ).toEqual([]);
+});
+
+test('a chamfer of 1 removes 0.5 mm² of each millimetre, and deburring keeps off walls', () => {
+  const ctx = contextOf(block(40, 40, 10));
+  const sim = new StockSim({ min: [10, -0.025, 0], max: [19.95, 5, 10] }, 0.05);
+  const { moves } = machined(ctx, 'chamfer2d', 24).toolpath!;
+  for (let i = 1; i < moves.length; i++) sim.cutSegment(moves[i - 1], moves[i], ctx.tools[23]);
+  const inPart = sim.h.slice(sim.nx).reduce((sum, z) => sum + (10 - z) * 0.05 ** 2, 0);
+  expect(inPart / 10).toBeCloseTo(0.5, 1.5);
+  const stepped = contextOf(fuse([block(40, 40, 10), block(20, 40, 10, [0, 0, 10])]));
+  expect(check(stepped, machined(stepped, 'deburr', 24)).gouge).toBeCloseTo(0.25, 0.8);
+});
+
+test('what stands above a hole', () => {
+  expect(machined(contextOf(cut(block(20, 20, 20), [post(8, 10, 10, 0, 10)])), 'drill', 19).error).toBe(
+    'Nothing to cut',
+  );
+  const ctx = contextOf(cut(block(30, 30, 20), [post(6.6, 15, 15, 0, 20), post(11, 15, 15, 13.5, 20)]));
+  const { made, added } = drillingOps(holeGroups(ctx), ctx.tools, true);
+  ctx.tools.push(...added);
+  expect(made.map(({ name }) => name)).toEqual([
+    'Spot all holes',
+    'Drill Ø6.6 (1 hole)',
+    'Drill Ø11 (1 hole)',
+  ]);
+  const rapids = made.flatMap(op => generate(op, ctx).toolpath!.moves.filter(({ k }) => k === 'r'));
+  expect(Math.min(...rapids.map(({ z }) => z))).toBeCloseTo(22, 5);
+});
+
+test('a wide bore is cleared a pitch at a time', () => {
+  const ctx = contextOf(cut(block(50, 50, 10), [post(40, 25, 25, 6, 10)]));
+  const { moves } = machined(ctx, 'bore', 1).toolpath!;
+  const sim = new StockSim(ctx.stock, 0.5);
+  let deepest = 0;
+  for (let i = 1; i < moves.length; i++) {
+    const before = sim.h.slice();
+    sim.cutSegment(moves[i - 1], moves[i], ctx.tools[0]);
+    for (let k = 0; k < before.length; k++) deepest = Math.max(deepest, before[k] - sim.h[k]);
+  }
+  expect(deepest).toBeLessThan(1.03);
+  expect(sim.volumeRemoved() / (Math.PI * 400 * 5)).toBeCloseTo(1, 1.5);
+});
+
+test('waterlines bring the ball to a cone', () => {
+  const ctx = contextOf(cone([0, 0, 0], [0, 0, 1], 15, 15));
+  const onSlope = feeds(machined(ctx, 'contour3d', 5)).filter(({ z }) => z < 14);
+  const gaps = onSlope.map(({ x, y, z }) => Math.abs((Math.hypot(x, y) + z + 3 - 15) / Math.SQRT2 - 3));
+  expect(new Set(onSlope.map(({ z }) => z)).size).toBeGreaterThan(26);
+  expect(Math.max(...gaps)).toBeLessThan(0.05);
+});
+
+test('traces, engravings and projections lie on their curves', () => {
+  const ctx = contextOf(block(20, 20, 10));
+  const engraved = machined(ctx, 'engrave', 46, {
+    curves: [
+      [
+        [2, 2],
+        [8, 2],
+      ],
+    ],
+  });
+  expect(engraved.toolpath!.engraveWidth).toBe(0.577);
+  const projected = machined(ctx, 'project', 5, {
+    sketchCurves: [
+      [
+        [2, 2, 0],
+        [8, 2, 0],
+      ],
+    ],
+  });
+  expect([feeds(engraved).at(-1), feeds(projected).at(-1)]).toMatchObject([
+    { x: 8, z: 9.5 },
+    { x: 8, z: 9.8 },
+  ]);
+});
