@@ -1,0 +1,58 @@
+// From a plate to a program, as a machinist would.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from './program';
+import { onScreen } from './screen';
+import { asUser } from './user';
+
+let program: Program;
+const { see, click } = onScreen(() => program.page);
+const { run, script, command, press, said, type } = asUser(() => program);
+
+beforeAll(async () => {
+  program = await startProgram();
+}, 120_000);
+afterAll(() => program.stop());
+
+async function posted(before = ''): Promise<string> {
+  const path = join(program.home, 'plate.ngc');
+  await script(`${before}; await kn.camPost(${JSON.stringify(path)}, { post: 'linuxcnc' })`);
+  return readFileSync(path, 'utf8');
+}
+
+test('a plate is set up in inches, drilled, simulated, and posted again after its hole moved', async () => {
+  await script("kn.box(40, 30, 10); kn.cylinder(2.5, 10, { x: 5, y: 5, op: 'cut' }); kn.camSetup()");
+  await run("__A.units = 'in'");
+  await command('mfg_stock');
+  await type('side', '0.1');
+  await press('OK');
+  const { stock } = await script('return kn.camStats()');
+  expect(stock.max[0] - stock.min[0]).toBeCloseTo(45.08, 6);
+
+  await command('mfg_drill');
+  await press('Passes');
+  await program.page.select('#dialog [data-key=cycle] select', 'tap');
+  expect(await run('[__A.cmd.values.tool, __A.cmd.values.pitch]')).toEqual(['tool53', 0.7]);
+  await press('Cancel');
+  await command('mfg_adaptive');
+  await press('OK');
+  await said('Adaptive Clearing1');
+  await command('mfg_holerecog');
+  await press('Make the operations');
+  await click('.pill', 'Setup1');
+  await command('mfg_simulate');
+  await program.page.waitForSelector('.simbar');
+  await program.page.click('.simbar [title="Go to end"]');
+  expect(await (await see('.simbar output', 'Drill Ø5')).evaluate(text => text.textContent)).not.toContain(
+    'collisions',
+  );
+  await click('.simbar button', 'Close');
+
+  const drilledAt = (text: string) => Number(/G81 X(\S+)/.exec(text)![1]);
+  const first = drilledAt(await posted());
+  const { id, at } = await run('__A.features[1]');
+  expect(
+    drilledAt(await posted(`kn.setParam("${id}", "at", [${at[0] + 5}, ${at[1]}, ${at[2]}])`)),
+  ).toBeCloseTo(first + 5, 3);
+}, 180_000);
