@@ -8,7 +8,7 @@ import { asUser } from './user';
 
 let program: Program;
 const { see, click } = onScreen(() => program.page);
-const { run, script, command, press, said, type } = asUser(() => program);
+const { run, script, command, press, said, type, chooseFile } = asUser(() => program);
 
 beforeAll(async () => {
   program = await startProgram();
@@ -56,3 +56,32 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
     drilledAt(await posted(`kn.setParam("${id}", "at", [${at[0] + 5}, ${at[1]}, ${at[2]}])`)),
   ).toBeCloseTo(first + 5, 3);
 }, 180_000);
+
+test('a picked floor is pocketed alone, also after the design was opened again; undo takes it back', async () => {
+  const path = join(program.home, 'pockets.kelderon');
+  const [one, both] = await script(`kn.newDocument(); kn.box(60, 30, 10);
+    for (const x of [-15, 15]) kn.box(20, 20, 5, { x, z: 5, op: 'cut' });
+    const made = [kn.camOperation('pocket2d', { faces: [[15, 0, 5]] }), kn.camOperation('pocket2d')];
+    await kn.save(${JSON.stringify(path)});
+    return made`);
+  expect(both.moves / one.moves).toBeCloseTo(2, 1);
+  await program.page.keyboard.down('Control');
+  await program.page.keyboard.press('z');
+  await program.page.keyboard.up('Control');
+  expect(await run('__A.cam.setups[0].ops.length')).toBe(1);
+  await program.api('/open', { path });
+  const { ops } = await script('return kn.camStats()');
+  expect(ops.map((op: { moves: number }) => op.moves)).toEqual([one.moves, both.moves]);
+
+  await command('mfg_post');
+  await press('OK');
+  await chooseFile('pockets.nc');
+  await said('Posted 2 operation');
+  await program.page.waitForFunction('!__A.cmd');
+  await command('mfg_setupsheet');
+  await chooseFile('sheet.html');
+  await said('Setup sheet saved');
+  await command('mfg_machinelib');
+  await press('Use');
+  expect(await run('[__A.dirty, __A.cam.setups[0].machine.id]')).toEqual([true, 'generic3']);
+}, 120_000);

@@ -1,6 +1,7 @@
 // What the windows of this workspace share.
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { micon } from '../../../ui/icon';
 import { closeModal, modal } from '../../../ui/messages';
 
 export const button = (caption: string, run: () => unknown, kind = '') =>
@@ -16,7 +17,7 @@ export const chooser = (
 ) => html`
   <span class="choice"><select aria-label=${label} @change=${(event: Event) => set((event.target as HTMLSelectElement).value)}>
     ${options.map(([value, caption]) => html`<option value=${value} .selected=${live(value === chosen)}>${caption}</option>`)}
-  </select></span>`;
+  </select>${micon('down', 10)}</span>`;
 
 export function camWindow(
   title: string,

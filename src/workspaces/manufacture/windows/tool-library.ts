@@ -62,5 +62,5 @@ export function toolLibraryModal(): void {
     button('Restore Sample Library', () => keepAndShow(defaultTools())),
     button('OK', ok, 'primary'),
   ];
-  camWindow('Tool Library', table(COLUMNS, rows), buttons, 'tools');
+  camWindow('Tool Library', table(COLUMNS, rows), buttons, 'cam-tools');
 }
