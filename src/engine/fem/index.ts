@@ -1,6 +1,7 @@
 // Finite elements on voxel meshes, in mm, N, MPa, s, °C and W. Every solver runs to its end: the page calls
 // them through jobs.
 export * from './buckling';
+export * from './cooling';
 export * from './drop';
 export * from './eigen';
 export * from './element';
@@ -14,6 +15,7 @@ export * from './mesh/thickness';
 export * from './mesh/voxelize';
 export * from './modal';
 export * from './plastic';
+export * from './shape-opt';
 export * from './solver/multigrid';
 export * from './solver/system';
 export * from './solver/vectors';

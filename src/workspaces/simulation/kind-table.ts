@@ -1,8 +1,11 @@
 // What differs between the types of study. Each file of `kinds/` adds its own; they are found by a glob.
-import type { TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import type { Object3D } from 'three';
 import type { Row } from '../../app/browser/row';
 import type { FieldOf } from '../../app/commands/types';
+import { runJob } from '../../app/jobs';
+import type { Job } from '../../base/job';
+import { toast } from '../../ui/messages';
 import { roundTo } from '../../base/numbers';
 import type { StudyInput } from '../../engine/fem/study/prepare';
 import type {
@@ -44,6 +47,16 @@ export function addStudyKinds(kinds: Partial<Record<StudyType, StudyKind>>): voi
 
 export const kindOf = (study: SimulationStudy | undefined): StudyKind | undefined =>
   study && STUDY_KINDS.get(study.type);
+
+/** Runs a type's job. A stage of the work, which it tells with 0 done, is said as a message. */
+export const solveBy = <In>(job: Job<In, Solved>, input: In): Promise<Solved | null> =>
+  runJob(job, input, { label: 'Solving', onProgress: (done, text) => done || toast(`${text}…`) });
+
+/** For summaries: a caption and its figure a row. */
+export const figureTable = (figures: Record<string, string>): TemplateResult => html`
+  <table class="table sim-figures">
+    ${Object.entries(figures).map(([caption, figure]) => html`<tr><td>${caption}</td><td>${figure}</td></tr>`)}
+  </table>`;
 
 /** What most reports begin with. */
 export const baseReport = ({ mat, mesh, ms, warnings }: StudyResults, { name, type }: SimulationStudy) => ({

@@ -60,7 +60,7 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
     bodies: input.bodies.map(({ key }) => key),
   };
   const message = solved.message.replace('{s}', (ms / 1000).toFixed(1));
-  toast([message, ...warnings.map(text => `⚠ ${text}`)].join(' · '));
+  toast([message, ...warnings.map(text => `⚠ ${text}`)].join(' · '), solved.failed ? 'err' : undefined);
   stopProbing();
   if (study === simStudy()) showResults();
   else refresh();

@@ -54,7 +54,7 @@ export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: numbe
     if (corners.some(inside) && !corners.every(inside))
       for (const [i, corner] of RING.entries()) cut([0, corner, RING[(i + 1) % 6], 6].map(a => corners[a]));
   }
-  eachOuterFace(mesh, (a, b, c, d) => {
+  eachOuterFace(mesh, ([a, b, c, d]) => {
     cap(a, b, c);
     cap(a, c, d);
   });

@@ -68,14 +68,18 @@ const FACES: [Vec3, number[]][] = [
   [[0, 1, 0], [3, 7, 6, 2]], [[0, 0, -1], [0, 3, 2, 1]], [[0, 0, 1], [4, 5, 6, 7]],
 ];
 
-/** Hands over the four nodes of each cell face that has no cell beyond it. */
-export function eachOuterFace(mesh: VoxelMesh, see: (...nodes: number[]) => void): void {
+/** Hands over each cell face that has no cell beyond it: its four nodes, and which way it looks. */
+export function eachOuterFace(mesh: VoxelMesh, see: (nodes: number[], outwards: Vec3) => void): void {
   for (let k = 0, c = 0, at = 0; k < mesh.nz; k++)
     for (let j = 0; j < mesh.ny; j++)
       for (let i = 0; i < mesh.nx; i++, c++) {
         if (!mesh.cell[c]) continue;
         for (const [to, corners] of FACES)
-          if (!isFilled(mesh, i + to[0], j + to[1], k + to[2])) see(...corners.map(a => mesh.elems[at + a]));
+          if (!isFilled(mesh, i + to[0], j + to[1], k + to[2]))
+            see(
+              corners.map(a => mesh.elems[at + a]),
+              to,
+            );
         at += 8;
       }
 }
@@ -83,6 +87,6 @@ export function eachOuterFace(mesh: VoxelMesh, see: (...nodes: number[]) => void
 /** The two nodes of each side of each outer cell face. */
 export function boundaryEdges(mesh: VoxelMesh): number[] {
   const ends: number[] = [];
-  eachOuterFace(mesh, (a, b, c, d) => ends.push(a, b, b, c, c, d, d, a));
+  eachOuterFace(mesh, ([a, b, c, d]) => ends.push(a, b, b, c, c, d, d, a));
   return ends;
 }

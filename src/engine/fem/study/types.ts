@@ -172,6 +172,8 @@ export interface Solved
   message: string;
   /** Why the figures are less than they seem; said with the message and kept in the legend. */
   warnings?: string[];
+  /** The part does not meet a limit; the message is shown as an error. */
+  failed?: boolean;
   /** For the results row of the browser. */
   label?: string;
   /** kg */

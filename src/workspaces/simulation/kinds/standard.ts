@@ -1,17 +1,13 @@
-// The eight types that one job solves.
-import { runJob } from '../../../app/jobs';
 import { roundTo } from '../../../base/numbers';
 import { solveStudy } from '../../../engine/fem/study/solve-study.job';
 import type { StudyResults } from '../../../engine/fem/study/types';
-import { toast } from '../../../ui/messages';
-import { addStudyKinds, baseReport, type StudyKind } from '../kind-table';
+import { addStudyKinds, baseReport, solveBy, type StudyKind } from '../kind-table';
 
 const significant = (value = 0) => Number(value.toPrecision(5));
 const to = (decimals: number, value = 0) => roundTo(value, decimals);
 
 const kind = (figures: (r: StudyResults) => Record<string, unknown>): StudyKind => ({
-  solve: input =>
-    runJob(solveStudy, input, { label: 'Solving', onProgress: (done, text) => done || toast(`${text}…`) }),
+  solve: input => solveBy(solveStudy, input),
   report: (results, study) => ({ ...baseReport(results, study), ...figures(results) }),
 });
 

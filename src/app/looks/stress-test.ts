@@ -1,0 +1,38 @@
+// The standard stress test of a filament. Each part is solved once for a Poisson ratio, and kept in the
+// page's store for good.
+import type { FilamentEntry, FilamentTestResult } from '../../engine/filaments/catalogue';
+import {
+  femMaterial,
+  PARTS,
+  type PartKey,
+  partLoads,
+  TEST_VERSION,
+  type TestPartResult,
+} from '../../engine/filaments/standard-parts';
+import { runJob } from '../jobs';
+import { readJson, writeStore } from '../shell/store';
+
+const STORE = `filtests.v${TEST_VERSION}`;
+/** For a page whose store cannot be written. */
+const solved = new Map<string, TestPartResult>();
+
+const stored = (): Record<string, TestPartResult | undefined> => ({ ...(readJson(STORE) as object) });
+
+async function partResult(part: PartKey, nu: number): Promise<TestPartResult> {
+  const key = `${part}|${nu.toFixed(2)}`;
+  const known = solved.get(key) ?? stored()[key];
+  if (known && known.K > 0 && known.C > 0) return known;
+  const { partTest } = await import('../../engine/filaments/part-test.job');
+  const result = await runJob(partTest, { part, nu }, { label: `Stress test: ${PARTS[part].name}` });
+  if (!result) throw new Error('The stress test was stopped');
+  solved.set(key, result);
+  writeStore(STORE, JSON.stringify({ ...stored(), [key]: result }));
+  return result;
+}
+
+export async function testFilament(filament: FilamentEntry): Promise<FilamentTestResult> {
+  const { nu } = femMaterial(filament);
+  const loads = async (part: PartKey) => partLoads(filament, await partResult(part, nu));
+  const parts = { pull: await loads('pull'), beam: await loads('beam'), hook: await loads('hook') };
+  return { id: filament.id, version: TEST_VERSION, nu, parts };
+}

@@ -1,0 +1,99 @@
+// Solves an Electronics Cooling study: each body is a part with its own material, heat and limit.
+import { job } from '../../../base/job';
+import { cross, len, sub, type Vec3 } from '../../../base/vec';
+import type { TriMesh } from '../../meshops/mesh';
+import { type CoolingPart, type CoolingResult, solveCooling } from '../cooling';
+import { type VoxelMesh, voxelize } from '../mesh/voxelize';
+import { grouped, insistOn, type StudyInput } from './prepare';
+import type { Solved } from './types';
+
+export interface CooledBody extends CoolingPart {
+  name: string;
+  material: string;
+  /** The highest temperature that it stands. */
+  tmax: number | null;
+}
+
+declare module './types' {
+  interface Solved {
+    cooling?: Pick<CoolingResult, 'hAvg' | 'power' | 'heatOut' | 'ambient' | 'settled' | 'area'> & {
+      components: (CooledBody & { max: number; avg: number; over: boolean })[];
+    };
+  }
+}
+
+/** `parts` are in the order of the bodies. */
+export type CoolingInput = Pick<StudyInput, 'bodies' | 'meshRes' | 'opts'> & { parts: CooledBody[] };
+
+const CELLS = { coarse: 12_000, medium: 40_000, fine: 110_000 };
+
+function surfaceOf({ pos, idx }: TriMesh): number {
+  const corner = (at: number): Vec3 => [pos[3 * idx[at]], pos[3 * idx[at] + 1], pos[3 * idx[at] + 2]];
+  let area = 0;
+  for (let at = 0; at < idx.length; at += 3)
+    area += len(cross(sub(corner(at + 1), corner(at)), sub(corner(at + 2), corner(at)))) / 2;
+  return area;
+}
+
+/** Of the cell faces between two different bodies. */
+function touchingArea({ cell, elemBody, nx, ny, nz, hx, hy, hz }: VoxelMesh): number {
+  let element = 0;
+  const owner = Int16Array.from(cell, filled => (filled ? elemBody![element++] : -1));
+  const between = (a: number, b: number) => Number(owner[a] >= 0 && owner[b] >= 0 && owner[a] !== owner[b]);
+  let area = 0;
+  for (let k = 0, c = 0; k < nz; k++)
+    for (let j = 0; j < ny; j++)
+      for (let i = 0; i < nx; i++, c++) {
+        if (i + 1 < nx) area += hy * hz * between(c, c + 1);
+        if (j + 1 < ny) area += hx * hz * between(c, c + nx);
+        if (k + 1 < nz) area += hx * hy * between(c, c + nx * ny);
+      }
+  return area;
+}
+
+function verdict(components: NonNullable<Solved['cooling']>['components']): string {
+  const hot = components
+    .filter(part => part.over)
+    .map(({ name, max, tmax }) => `${name} ${max.toFixed(0)} °C (limit ${tmax})`);
+  if (hot.length) return ` · TOO HOT: ${hot.join(', ')}`;
+  return components.some(part => part.tmax) ? ' · every part is within its limit' : '';
+}
+
+export const solveCoolingStudy = job(
+  'solve-cooling',
+  ({ bodies, parts, meshRes, opts }: CoolingInput, progress): Solved => {
+    const mesh = voxelize(bodies, { maxCells: CELLS[meshRes], minAcross: 1, perBody: true });
+    if (!mesh.nel) throw new Error('Meshing failed — the bodies are too thin for the mesh size');
+    if (!parts.some(part => part.power > 0)) throw new Error('No heat source sits on a visible body');
+    // Its heat would be left out, and it would count as cool.
+    const lost = parts.find((part, i) => part.power && !mesh.elemBody!.includes(i));
+    if (lost) throw new Error(`${lost.name} makes heat but has no cell of the mesh — use a finer mesh`);
+
+    const whole = bodies.reduce((sum, body) => sum + surfaceOf(body), 0);
+    progress(0, `Solving the temperatures on ${grouped(mesh.nel)} elements`);
+    const solved = solveCooling(mesh, parts, {
+      ...{ ambient: opts.ambient, mode: opts.coolMode, speed: opts.airSpeed },
+      ...{ radiation: opts.radiation, emissivity: opts.emissivity },
+      trueArea: Math.max(0.3 * whole, whole - 2 * touchingArea(mesh)),
+      progress: (pass, iteration) =>
+        progress(1 - 0.7 ** (pass + 1), `Cooling pass ${pass + 1} · iteration ${iteration}`),
+    });
+    const { T, flux, minT, maxT, maxFlux, hAvg, power, heatOut, ambient, settled, area } = insistOn(
+      solved,
+      1e-6,
+    );
+    const components = parts.map((part, i) => {
+      const { max, avg } = solved.parts[i];
+      return { ...part, max, avg, over: part.tmax !== null && max > part.tmax };
+    });
+    const air = opts.coolMode === 'forced' ? `fan ${opts.airSpeed} m/s` : 'still air';
+    return {
+      ...{ mesh, T, flux, minT, maxT, maxFlux, field: 'temp', comp: 'total', scale: 'none' },
+      mat: { name: `${air} at ${ambient} °C` },
+      cooling: { components, hAvg, power, heatOut, ambient, settled, area },
+      label: `${minT.toFixed(0)}–${maxT.toFixed(0)} °C`,
+      failed: components.some(part => part.over),
+      message: `Solved in {s} s · hottest ${maxT.toFixed(1)} °C · ${power.toFixed(2)} W leaving through ${(area / 100).toFixed(0)} cm² of surface${verdict(components)}`,
+    };
+  },
+);

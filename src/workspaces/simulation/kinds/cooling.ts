@@ -1,0 +1,75 @@
+// Electronics Cooling: how hot each part gets.
+import { html, nothing } from 'lit-html';
+import { roundTo } from '../../../base/numbers';
+import { type CooledBody, solveCoolingStudy } from '../../../engine/fem/study/solve-cooling.job';
+import { active, type SimulationStudy, type StudyResults } from '../../../engine/fem/study/types';
+import { addStudyKinds, baseReport, figureTable, solveBy } from '../kind-table';
+import { nameOfBody, simBodyMaterial } from '../model';
+
+/** A load on several bodies makes its whole heat in each of them. */
+function partOf(study: SimulationStudy, key: string): CooledBody {
+  const sources = active(study.loads).filter(
+    ({ type, faces }) => type === 'internal' && faces.some(face => face.body === key),
+  );
+  const limits = sources.flatMap(({ tmax = 0 }) => (tmax > 0 ? [tmax] : []));
+  const { name: material, k } = simBodyMaterial(study, key);
+  return {
+    ...{ name: nameOfBody(key), material, k: k || 50 },
+    power: sources.reduce((sum, load) => sum + load.mag, 0),
+    tmax: limits.length ? Math.min(...limits) : null,
+  };
+}
+
+function summary({ cooling, mat }: StudyResults) {
+  const { components, power, area, hAvg, heatOut, settled } = cooling!;
+  const rows = components.map(
+    ({ name, material, power, max, tmax, over }) => html`
+      <tr>
+        <td>${name}</td><td>${material}</td><td>${power ? `${power.toFixed(2)} W` : '—'}</td>
+        <td>${max.toFixed(1)} °C</td><td>${tmax === null ? '—' : `${tmax} °C`}</td>
+        <td>${tmax === null ? nothing : html`<b class=${over ? 'sim-over' : 'sim-within'}>${over ? 'TOO HOT' : 'OK'}</b>`}</td>
+      </tr>`,
+  );
+  return html`
+    <table class="table">
+      <tr>${['Part', 'Material', 'Heat', 'Hottest', 'Limit', ''].map(title => html`<th>${title}</th>`)}</tr>
+      ${rows}
+    </table>
+    ${figureTable({
+      Air: mat.name,
+      'Total heat': `${power.toFixed(2)} W`,
+      'Cooled surface': `${(area / 100).toFixed(1)} cm²`,
+      'Average surface cooling': `${hAvg.toFixed(1)} W/(m²·°C)`,
+      'Heat leaving (check)': `${heatOut.toFixed(2)} W`,
+    })}
+    ${settled ? nothing : html`<p>The temperatures were still drifting when the solver stopped — treat them as approximate.</p>`}`;
+}
+
+function report(results: StudyResults, study: SimulationStudy) {
+  const { material: air, nodes: _, ...base } = baseReport(results, study);
+  const { components, power, heatOut, area, hAvg } = results.cooling!;
+  return {
+    ...{ ...base, air, min_temp_c: roundTo(results.minT!, 2), max_temp_c: roundTo(results.maxT!, 2) },
+    ...{ total_heat_w: power, heat_out_w: roundTo(heatOut, 3) },
+    ...{ surface_cm2: roundTo(area / 100, 2), film_w_m2k: roundTo(hAvg, 2) },
+    parts: components.map(({ name, material, power, max, tmax, over }) => ({
+      ...{ name, material, heat_w: power },
+      ...{ max_temp_c: roundTo(max, 2), limit_c: tmax, too_hot: over },
+    })),
+  };
+}
+
+addStudyKinds({
+  cooling: {
+    solve: ({ bodies, meshRes, opts }, study) =>
+      solveBy(solveCoolingStudy, {
+        bodies,
+        meshRes,
+        opts,
+        parts: bodies.map(({ key }) => partOf(study, key)),
+      }),
+    report,
+    summary,
+    summaryAtOnce: true,
+  },
+});
