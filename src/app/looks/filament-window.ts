@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { type FilamentCatalog, type FilamentEntry, hasNumbers } from '../../engine/filaments/catalogue';
 import { type FilamentSort, filamentsByType, showKg } from '../../engine/filaments/listing';
+import { PARTS } from '../../engine/filaments/standard-parts';
 import { choice } from '../../ui/form';
 import { micon } from '../../ui/icon';
 import { modal, toast } from '../../ui/messages';
@@ -35,7 +36,9 @@ const redraw = (catalogue: FilamentCatalog) => document.querySelector('#modal .f
 function draw(catalogue: FilamentCatalog): void {
   const groups = filamentsByType(catalogue.filaments, FILS);
   const list = groups.map(([type, filaments]) => html`<h3 class="group">${type}</h3>${filaments.map(row)}`);
-  const parts = FILS.solver?.parts.map(({ name, what }) => `${name} (${what})`).join('; ');
+  const parts = Object.values(PARTS)
+    .map(({ name, what }) => `${name} (${what})`)
+    .join('; ');
   modal(
     'FILAMENT LIBRARY',
     html`
@@ -48,7 +51,7 @@ function draw(catalogue: FilamentCatalog): void {
             ${groups.length ? list : html`<p class="faint">Nothing here yet. This brand's filaments are added when its reader has run.</p>`}
           </div>
           <p class="faint">
-            ${parts ? `The standard stress test: ${parts}. The load shown is where the part reaches the filament's strength.` : 'The stress test is coming in a later Kelderon update.'}
+            The standard stress test: ${parts}. The load shown is where the part reaches the filament's strength.
           </p>
         </div>
       </div>`,
@@ -62,7 +65,7 @@ function draw(catalogue: FilamentCatalog): void {
 
 async function testShown(catalogue: FilamentCatalog, shown: FilamentEntry[]): Promise<void> {
   const waiting = shown.filter(filament => awaitsTest(filament) && !failed.has(filament.id));
-  if (busy || !waiting.length || !FILS.solver) return;
+  if (busy || !waiting.length) return;
   busy = true;
   for (const filament of waiting)
     await filamentTests([filament]).catch(error => {
@@ -141,7 +144,7 @@ function figures(filament: FilamentEntry): string {
 }
 
 function testLine(filament: FilamentEntry) {
-  if (!hasNumbers(filament) || !FILS.solver) return nothing;
+  if (!hasNumbers(filament)) return nothing;
   const result = FILS.tests.get(filament.id);
   if (!result) return failed.has(filament.id) ? 'The stress test failed.' : 'Running the stress test…';
   const { hook, beam, pull } = result.parts;

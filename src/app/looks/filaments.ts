@@ -18,22 +18,17 @@ import { A } from '../state';
 import { rememberMat } from './custom-materials';
 import { MATERIALS2 } from './materials';
 import { setLook } from './set-look';
-
-/** What the solver brings. Until it has put itself here, filaments are materials but not tested. */
-export interface FilamentSolver {
-  parts: { name: string; what: string }[];
-  test(filament: FilamentEntry): Promise<FilamentTestResult>;
-}
+import { testFilament } from './stress-test';
 
 interface FilamentLibrary extends FilamentView {
-  solver: FilamentSolver | null;
+  test(filament: FilamentEntry): Promise<FilamentTestResult>;
   loading: Promise<FilamentCatalog> | null;
   /** New since the last start. */
   fresh: Set<string>;
 }
 
 export const FILS: FilamentLibrary = {
-  solver: null,
+  test: testFilament,
   loading: null,
   tests: new Map(),
   fresh: new Set(),
@@ -61,15 +56,10 @@ export function filamentCatalog(): Promise<FilamentCatalog> {
 export const awaitsTest = (filament: FilamentEntry): boolean =>
   hasNumbers(filament) && !FILS.tests.has(filament.id);
 
-function testOf(filament: FilamentEntry): Promise<FilamentTestResult> {
-  if (!FILS.solver) throw new Error('The stress test is coming in a later Kelderon update.');
-  return FILS.solver.test(filament);
-}
-
 export async function filamentTests(list: FilamentEntry[]): Promise<void> {
   for (const filament of list) {
     if (!awaitsTest(filament)) continue;
-    FILS.tests.set(filament.id, await testOf(filament));
+    FILS.tests.set(filament.id, await FILS.test(filament));
     await wait(0);
   }
 }
@@ -99,7 +89,7 @@ export async function filamentStart(): Promise<void> {
     if (!unseen.length) return;
     for (const { id } of unseen) FILS.fresh.add(id);
     await wait(TEST_AFTER_MS);
-    const tested = FILS.solver ? unseen.filter(hasNumbers) : [];
+    const tested = unseen.filter(hasNumbers);
     await filamentTests(tested);
     markSeen(catalogue);
     const n = tested.length;
@@ -122,7 +112,7 @@ const filaments = {
     (await filamentCatalog()).filaments.map(filament => ({ ...filament, tested: hasNumbers(filament) })),
   async test(name: string) {
     const filament = await named(name);
-    return hasNumbers(filament) ? testOf(filament) : null;
+    return hasNumbers(filament) ? FILS.test(filament) : null;
   },
   async use(name: string, body?: string | null) {
     const filament = await named(name);

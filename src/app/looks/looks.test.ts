@@ -95,7 +95,7 @@ test('only filaments that came since the last start are tested, six seconds afte
   const tested: string[] = [];
   const test = async ({ id }: { id: string }) =>
     tested.push(id) ? ({ id } as FilamentTestResult) : Promise.reject();
-  FILS.solver = { parts: [], test };
+  FILS.test = test;
   const seen = () => JSON.parse(store.get('kelderon.filseen')!);
   vi.useFakeTimers();
   ship(pla);

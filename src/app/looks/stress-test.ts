@@ -2,13 +2,13 @@
 // page's store for good.
 import type { FilamentEntry, FilamentTestResult } from '../../engine/filaments/catalogue';
 import {
-  femMaterial,
   PARTS,
   type PartKey,
   partLoads,
   TEST_VERSION,
   type TestPartResult,
 } from '../../engine/filaments/standard-parts';
+import { femMaterial } from '../../engine/filaments/material';
 import { runJob } from '../jobs';
 import { readJson, writeStore } from '../shell/store';
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { FilamentEntry } from './catalogue';
 import { partTest } from './part-test.job';
-import { nuFor, partLoads } from './standard-parts';
+import { nuFor } from './material';
+import { partLoads } from './standard-parts';
 
 const within = (value: number, wanted: number, share: number) =>
   expect(Math.abs(value / wanted - 1)).toBeLessThan(share);

@@ -1,6 +1,5 @@
 // The three parts on which every filament is tested, and what a filament's figures make of their results.
 import type { Vec2, Vec3 } from '../../base/vec';
-import type { MaterialConstants } from '../fem/materials';
 import type { FilamentEntry, FilamentTestResult, PartLoads } from './catalogue';
 
 /** Results that were stored by another version of the test are not used. */
@@ -63,32 +62,6 @@ export interface TestPartResult {
   coarse: number;
   fine: number;
 }
-
-/** Longer names first, so that PETG is not taken for PET. */
-// biome-ignore format: a table
-const NU = Object.entries({
-  PETG: 0.4, HIPS: 0.38, PLA: 0.36, PET: 0.4, ABS: 0.38, ASA: 0.38, TPU: 0.48, PPS: 0.36, PVA: 0.4,
-  PC: 0.37, PA: 0.41, PP: 0.42,
-});
-
-export function nuFor(type: string): number {
-  const name = type.toUpperCase();
-  return NU.find(([key]) => name.startsWith(key))?.[1] ?? (name.includes('NYLON') ? 0.41 : 0.38);
-}
-
-export const femMaterial = ({
-  E = 0,
-  strength = 0,
-  nu = 0,
-  rho,
-  type,
-}: FilamentEntry): MaterialConstants => ({
-  E,
-  nu: nu > 0 ? nu : nuFor(type),
-  rho: (rho || 1.2) * 1e-6,
-  yield: strength,
-  k: 0.2,
-});
 
 export function partLoads(
   { E = 0, strength = 0, strengthZ = 0 }: FilamentEntry,
