@@ -20,6 +20,13 @@ export interface Row {
   hint?: string;
   /** A sign behind the label that is always seen, and what it means. */
   status?: { sign: string; title: string };
+  /** A square of this colour in place of the icon. */
+  swatch?: string;
+  /** Fainter words behind the label. */
+  note?: string;
+  tip?: string;
+  /** It stands for nothing in the design, but does something. */
+  action?: boolean;
   root?: boolean;
   selected?: boolean;
   failed?: boolean;
@@ -62,13 +69,15 @@ export const treeRows = (rows: Row[]) => repeat(flatten(rows), row => row.id, dr
 const draw = (row: Placed) => html`
   <div class="trow" style=${`--d:${row.depth}`}>
     ${row.key ? caret(row.key) : html`<i class="twist"></i>`}
-    <div class=${row.root ? 'pill root' : 'pill'}
+    <div class=${row.root ? 'pill root' : 'pill'} title=${row.tip ?? nothing}
       aria-selected=${row.selected ? 'true' : nothing} aria-invalid=${row.failed ? 'true' : nothing}
       @click=${(event: MouseEvent) => onPill(event) && row.click?.(event)}
       @dblclick=${(event: MouseEvent) => onPill(event) && row.edit?.()}
       @contextmenu=${(event: MouseEvent) => openRowMenu(event, row)}>
       ${row.eye ? eye(row.eye) : html`<i class="eye"></i>`}
-      <i>${icon(row.icon)}</i><span class=${row.dimmed ? 'faint' : nothing}>${row.label}</span>
+      ${row.swatch ? html`<i class="ink" style=${`background:${row.swatch}`}></i>` : html`<i>${icon(row.icon)}</i>`}
+      <span class=${row.dimmed ? 'faint' : row.action ? 'action' : nothing}>${row.label}</span>
+      ${row.note ? html`<small class="faint">${row.note}</small>` : nothing}
       ${row.done ? html`<i title=${row.done} style="color:var(--ok-mark)">●</i>` : nothing}
       ${row.status ? html`<i class="status-sign" title=${row.status.title}>${row.status.sign}</i>` : nothing}
       ${row.dot ? dot(row.dot) : nothing}

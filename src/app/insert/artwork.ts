@@ -63,7 +63,8 @@ export function scaled(entity: SketchEntity, factor: number): SketchEntity {
   return Object.fromEntries(entries);
 }
 
-function insertSketch(name: string, entities: SketchEntity[]): void {
+/** On the plane that is chosen in the open window. */
+export function insertSketch(name: string, entities: SketchEntity[]): void {
   const chosen = chosenPlane();
   const { o, x, n } = (typeof chosen === 'object' && A.result.planes[chosen.ref]) || {};
   void insertAndShow({

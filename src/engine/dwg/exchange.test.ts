@@ -54,7 +54,7 @@ test.each(['dxf', 'AC1015', 'AC1018', 'AC1024', 'AC1027', 'AC1032'])('every kind
     units: 'ft',
     ltscale: 3,
     cur: walls.name,
-    blocks: { constructor: block, spare: block },
+    blocks: { constructor: block, spare: { ...block, base: [7, 8] as Vec2 } },
   } as const;
   const sector: Dim = { t: 'dim', k: 'ang', c: O, p1: [9, 0], p2: [0, 9], loc: [-5, -2] };
   const D = drawing([...KINDS, sector], { ...tables, layers: [newLayer('0'), walls] });

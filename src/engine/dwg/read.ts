@@ -10,6 +10,17 @@ import { xyOf } from './read-hatch';
 import { type DraftReadResult, OWN_APP } from './types';
 import { wholeDwg, wholeDxf } from './whole';
 
+// The library gives all blocks one shared base point, and its DXF reader writes into it: the last
+// block's would become everyone's. So each gets its own as it joins its record, before that is read.
+const joining = Object.getOwnPropertyDescriptor(cad.BlockRecord.prototype, 'blockEntity')!;
+Object.defineProperty(cad.BlockRecord.prototype, 'blockEntity', {
+  ...joining,
+  set(block: cad.Block) {
+    if (block.basePoint === cad.XYZ_Zero) block.basePoint = new cad.XYZ(0, 0, 0);
+    joining.set!.call(this, block);
+  },
+});
+
 const [FROZEN, LOCKED] = [1, 4];
 
 /** The DXF reader takes the negative colour of a layer that is off for a wrong one, and only says so. */

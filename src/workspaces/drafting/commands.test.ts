@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest';
+import type { Vec2 } from '../../base/vec';
+import { wait } from '../../base/wait';
+import { endDir } from '../../engine/draft/curves';
+import { blankDraft } from '../../engine/draft/document';
+import { measure } from '../../engine/draft/measure';
+import { draftSketchEnts } from '../../engine/draft/to-sketch';
+import type { Pline } from '../../engine/draft/types';
+import type { DraftHooks } from './board';
+import { DraftUI } from './command-line';
+import { copyClip } from './commands/blocks';
+import { COMMANDS } from './commands/table';
+import { addLayer, editLayer, nextColor, setCurrent } from './layers';
+import { Pointer } from './pointer';
+import { findSnap } from './snaps';
+
+/** "!x,y" is a click. */
+async function board(typed: string, unit = 'mm') {
+  const D = blankDraft(unit);
+  const quiet = () => undefined;
+  const hooks = {
+    document: () => D,
+    params: () => ({}),
+    changed: quiet,
+    draw: quiet,
+    toast: quiet,
+    editText: async () => 'note',
+  };
+  const ui = new DraftUI(hooks as unknown as DraftHooks, COMMANDS);
+  ui.view.s = 40;
+  await type(ui, typed);
+  return ui;
+}
+
+async function type(ui: DraftUI, typed: string) {
+  for (const word of typed.split(' ')) {
+    if (word[0] === '!') new Pointer(ui).down(ui.view.toScreen(word.slice(1).split(',').map(Number) as Vec2));
+    await (word[0] === '!' ? wait(0) : ui.script(word));
+  }
+}
+
+const summary = ({ D }: DraftUI) =>
+  D.ents
+    .map(e =>
+      [e.t, ...Object.values(measure(e, D)).flatMap(v => (v === null ? [] : +v.toFixed(3)))].join(' '),
+    )
+    .join(', ');
+
+test.each([
+  ['L 0,0 @3,0 4<90 9,9 u c', 'line 3, line 4, line 5'],
+  ['PL 0,0 10,0 A 10,10 ;', 'pline 25.708'],
+  ['REC 0,0 20,10 F R 2 !10,0 !20,5', 'pline 59.142 199.142'],
+  ['REC 0,0 20,10 CHA D 3 4 !20,5 !10,0', 'pline 58 194'],
+  ['L 0,0 8,0 ; L 10,2 10,10 ; F R 2 !1,0 !10,9', 'line 8, line 8, arc 3.142'],
+  ['REC 0,0 20,10 L 0,20 9,20 ; F !10,0 !5,20', 'pline 60 200, line 9'],
+  ['REC 0,0 20,10 L 5,-5 5,5 ; TR !2,0 ;', 'line 10, pline 55'],
+  ['L 0,0 2,0 ; C 10,0 3 EX !1.9,0 ;', 'line 7, circle 18.85 28.274'],
+  ['POL 4 0,0 c 10 S 5,-20 20,20 0,0 5,0', 'pline 90 500'],
+  ['L 0,0 2,0 ; A C 1,0 2,0 0,0 J all ; SC all ; 0,0 2', 'pline 10.283 6.283'],
+  ['L 1,0 2,0 ; AR all ; P 0,0 3 ; MI all ; 0,0 0,1 Y', 'line 1, line 1, line 1'],
+  ['L 0,0 2,0 ; B all ; constructor 0,0 I ; 5,5 ; X all ;', 'line 2, line 2'],
+])('%s, undone and redone', async (typed, expected) => {
+  const ui = await board(typed);
+  expect(summary(ui)).toBe(expected);
+  const done = structuredClone(ui.D);
+  while (ui.undo());
+  expect(ui.D).toEqual(blankDraft());
+  while (ui.redo());
+  expect(ui.D).toEqual(done);
+});
+
+test.each([
+  ['PL 0,0 ; AA 0,0 3,0 3,4 ;', 'Area = 6.0000,  perimeter = 12.0000'],
+  ['DLI 0,0 30,40 60,20', 'Dimension = 40'],
+  ['L 9,0 0,0 0,9 ; DAN !5,0 !0,5 -5,-2', 'Angle = 270°'],
+  ['REC 0,0 10,4 O 3 !5,0 5,1', 'That object cannot be offset that far to that side.'],
+  [
+    'C 0,0 1 B all ; a 0,0 B all ; b 0,0 B all ; a',
+    'Block a cannot hold itself. Explode it first, or choose another name.',
+  ],
+  ['C 0,0 1 H 5,5', 'No closed area there — the shapes around the point must meet with no gaps.'],
+])('%s says so', async (typed, line) => expect((await board(typed)).log.at(-1)).toBe(line));
+
+test('arcs leave along the side before them, and count in areas', async () => {
+  const ui = await board('PL 0,0 10,0 A 10,10 ;');
+  expect(endDir((ui.D.ents[0] as Pline).pts)[0]).toBeCloseTo(-1);
+  ui.add({
+    t: 'pline',
+    pts: [
+      [0, 0, 1],
+      [20, 0, 0],
+      [20, 10, 0],
+      [0, 10, 0],
+    ],
+    closed: true,
+  });
+  await type(ui, 'AA !20,5');
+  expect(ui.log.at(-1)).toBe('Area = 357.0796,  perimeter = 71.4159');
+});
+
+test('a hatch fills the area between crossing circles', async () => {
+  const { D } = await board('C 0,0 10 C 10,0 10 H 5,0 ;');
+  expect(measure(D.ents[2], D).area).toBeCloseTo(122.837, 3);
+});
+
+test('of two commands started in one tick only the last runs', async () => {
+  const ui = await board('L 0,0 1,0 1,1');
+  for (const name of ['CIRCLE', 'ARC']) void ui.run(name);
+  await wait(0);
+  expect([ui.log, ui.D.ents.length]).toEqual([['Command: LINE', 'Command: ARC'], 2]);
+  await ui.run('UNDO');
+  expect(ui.D.ents).toEqual([]);
+});
+
+test('an inch drawing takes typed units, and goes to a sketch in millimetres', async () => {
+  const ui = await board('C 0,0 1', 'in');
+  expect([ui.num('2 in'), ui.num('25.4 mm')]).toEqual([2, 1]);
+  expect(draftSketchEnts(ui.D)).toMatchObject([{ r: 25.4 }]);
+});
+
+test('an end wins over a nearer midpoint, but not over a much nearer one', async () => {
+  const ui = await board('L 0,0 0.9,0 ;');
+  expect([0.25, 0.3].map(x => findSnap(ui, [x, 0])?.k)).toEqual(['end', 'mid']);
+});
+
+async function withWalls() {
+  const ui = await board('');
+  setCurrent(ui, addLayer(ui, 'Walls')!.name);
+  await type(ui, 'L 0,0 1,0 1,1 ; B all ; door 0,0 L 5,5 6,5 6,6 ;');
+  return ui;
+}
+
+test('renaming a layer is one step, blocks included', async () => {
+  const ui = await withWalls();
+  const layers = () => [...ui.D.ents, ...ui.D.blocks.door.ents].map(({ layer }) => layer);
+  const seen = [() => editLayer(ui, 'Walls', { name: 'Outer' }), () => ui.undo(), () => ui.redo()].map(
+    step => {
+      step();
+      return layers();
+    },
+  );
+  expect(seen).toEqual(['Outer', 'Walls', 'Outer'].map(name => Array(5).fill(name)));
+  for (const name of 'abcde') addLayer(ui, name);
+  expect([ui.D.layers.length, nextColor(ui.D)]).toEqual([7, 1]);
+});
+
+test('pasting into another drawing brings blocks and layers', async () => {
+  const [from, to] = [await withWalls(), await board('')];
+  from.selectAll();
+  copyClip(from);
+  to.clip = from.clip;
+  await type(to, 'PASTECLIP 0,0');
+  expect([to.D.blocks, to.D.layers, to.D.ents.length]).toEqual([from.D.blocks, from.D.layers, 3]);
+});

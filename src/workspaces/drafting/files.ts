@@ -1,0 +1,239 @@
+// A drawing begins, is opened, saved, or sent to a sketch of the design.
+import { html, nothing } from 'lit-html';
+import { orSay } from '../../app/document/say';
+import { markChanged } from '../../app/document/title';
+import { writeFile } from '../../app/document/write';
+import { saySaved } from '../../app/exporters/dwg';
+import { insertSketch } from '../../app/insert/artwork';
+import { extensionOf, pickBinary } from '../../app/insert/pick';
+import { planeField } from '../../app/insert/planes';
+import { runJob } from '../../app/jobs';
+import { A } from '../../app/state';
+import { setWorkspace, showWorkspace } from '../../app/workspace/switch';
+import { fromBase64 } from '../../base/base64';
+import { cleanName, fileName } from '../../base/file-names';
+import type { Vec2 } from '../../base/vec';
+import { blankDraft } from '../../engine/draft/document';
+import { type PdfOptions, pdf } from '../../engine/draft/pdf';
+import { sizeOf } from '../../engine/draft/strokes';
+import { svg } from '../../engine/draft/svg';
+import { draftSketchEnts } from '../../engine/draft/to-sketch';
+import type { Draft } from '../../engine/draft/types';
+import { readCad } from '../../engine/dwg/read-cad.job';
+import { type CadFormat, DWG_VERSIONS, type WriteOptions } from '../../engine/dwg/types';
+import { writeCad } from '../../engine/dwg/write-cad.job';
+import { choice, field, form, typed } from '../../ui/form';
+import { confirmWindow, toast } from '../../ui/messages';
+import type { Option } from './colors';
+import type { DraftUI } from './command-line';
+import { counted } from './commands/blocks';
+
+export const FORMATS = ['dwg', 'dxf', 'pdf', 'svg'] as const;
+export type Format = (typeof FORMATS)[number];
+export type SaveOptions = WriteOptions & PdfOptions;
+
+export interface DraftOpenSummary {
+  objects: number;
+  layers: number;
+  blocks: number;
+  skipped: Record<string, number>;
+}
+
+/** Landscape, in millimetres. */
+const DRAFT_PAGES: Record<string, Vec2> = {
+  A4: [297, 210],
+  A3: [420, 297],
+  A2: [594, 420],
+  A1: [841, 594],
+  A0: [1189, 841],
+  'Letter (8.5 × 11 in)': [279.4, 215.9],
+  'Tabloid / ANSI B (11 × 17 in)': [431.8, 279.4],
+  'ANSI C (17 × 22 in)': [558.8, 431.8],
+  'ANSI D (22 × 34 in)': [863.6, 558.8],
+};
+
+/** False when the switch was refused, as it is while a sketch is open. */
+export function onBoard(): boolean {
+  if (A.workspace !== 'drafting') showWorkspace('drafting');
+  return A.workspace === 'drafting';
+}
+
+export function load(ui: DraftUI, draft: Draft, name: string | null = null): void {
+  [A.draft, A.draftName] = [draft, name];
+  ui.reset();
+  ui.zoomExtents();
+  markChanged();
+}
+
+const contents = (D: Draft) => `${counted(D.ents.length)} on ${counted(D.layers.length, 'layer')}`;
+
+export async function draftNew(ui: DraftUI): Promise<void> {
+  const question =
+    'Start a new, empty 2D drawing? The one that is open now is cleared (save it as DWG first if you want to keep it).';
+  if (ui.D.ents.length && !(await confirmWindow('NEW DRAWING', question, 'Start new'))) return;
+  if (onBoard()) load(ui, blankDraft(A.units));
+}
+
+export const readData = (base64: string, format: CadFormat, label: string) =>
+  runJob(readCad, { bytes: fromBase64(base64), format }, { label });
+
+/** The drawing that is open stays until the new one has been read. */
+export async function draftOpenData(
+  ui: DraftUI,
+  path: string,
+  base64: string,
+  asks = true,
+): Promise<DraftOpenSummary | null> {
+  const name = fileName(path);
+  const question = `Open ${name} in place of the 2D drawing that is open now?`;
+  if (asks && ui.D.ents.length && !(await confirmWindow('OPEN DRAWING', question, 'Open'))) return null;
+  toast(`Opening ${name}…`);
+  const read = await readData(base64, extensionOf(name) === 'dwg' ? 'dwg' : 'dxf', `Opening ${name}`).catch(
+    error => {
+      console.warn(error);
+      const reason = /version|not supported|AC10/i.test(error.message)
+        ? 'this DWG version is not supported (release 14 up to the 2018 format are)'
+        : 'the file could not be read';
+      toast(`Could not open ${name} — ${reason}`, 'err');
+    },
+  );
+  if (!read || !onBoard()) return null;
+  const { draft, skipped } = read;
+  load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
+  const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
+  const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
+  toast(`Opened ${name}: ${contents(draft)}${leftOut}`);
+  return {
+    objects: draft.ents.length,
+    layers: draft.layers.length,
+    blocks: Object.keys(draft.blocks).length,
+    skipped,
+  };
+}
+
+export async function draftOpen(ui: DraftUI): Promise<void> {
+  const file = await pickBinary({ name: 'DWG / DXF files', extensions: ['dwg', 'dxf'] });
+  if (file) await draftOpenData(ui, file.path, file.base64);
+}
+
+type Written = { bytes: Uint8Array | string; failed?: number; clipped?: boolean };
+
+async function draftBytes(D: Draft, format: Format, options: SaveOptions): Promise<Written | null> {
+  if (format === 'svg') return { bytes: svg(D) };
+  if (format === 'pdf') return pdf(D, options);
+  const version = format === 'dwg' ? options.version : undefined;
+  return runJob(
+    writeCad,
+    { from: D, format, version, dims: options.dims },
+    { label: `Writing the ${format.toUpperCase()}` },
+  );
+}
+
+/** The path written; null when it was cancelled or could not be made. With `path` nobody is asked. */
+export async function draftWrite(
+  D: Draft,
+  format: Format,
+  options: SaveOptions = {},
+  path: string | null = null,
+) {
+  const name = `${cleanName(A.draftName || A.docName || '') || 'Drawing'}.${format}`;
+  const made = await draftBytes(D, format, options).catch(error => {
+    console.warn(error);
+    toast(`Could not write the ${format.toUpperCase()}: ${error.message}`, 'err');
+  });
+  if (!made) return null;
+  const written = await writeFile(
+    name,
+    made.bytes,
+    [{ name: format.toUpperCase(), extensions: [format] }],
+    path,
+  );
+  if (written) saySaved(format, made.failed ?? 0);
+  if (written && made.clipped)
+    toast('At this scale the drawing does not fit the page, and is cut off', 'err');
+  return written;
+}
+
+function pdfWindow(ui: DraftUI, save: (options: SaveOptions) => void): void {
+  const papers = Object.keys(DRAFT_PAGES).map((name): Option => [name, name]);
+  const usual = ['in', 'ft'].includes(ui.D.units) ? 'Tabloid / ANSI B (11 × 17 in)' : 'A3';
+  const reduced = [2, 5, 10, 20, 50, 100].map((n): Option => [String(n), `1:${n}`]);
+  const scales: Option[] = [
+    ['0', 'Fit to the page'],
+    ['1', '1:1 (full size)'],
+    ...reduced,
+    ['0.5', '2:1'],
+    ['0.2', '5:1'],
+  ];
+  const turns: Option[] = [
+    ['auto', 'Whichever fits best'],
+    ['l', 'Landscape (wide)'],
+    ['p', 'Portrait (tall)'],
+  ];
+  const inks: Option[] = [
+    ['0', 'Black lines'],
+    ['1', 'Layer colours'],
+  ];
+  const rows = [
+    field('Paper', choice('df-paper', papers, usual)),
+    field('Turned', choice('df-turn', turns)),
+    field('Scale', choice('df-scale', scales)),
+    field('Colours', choice('df-inks', inks)),
+  ];
+  const ok = () => {
+    const [[long, short], [wide, high]] = [DRAFT_PAGES[typed('df-paper')], sizeOf(ui.extents())];
+    const tall = typed('df-turn') === 'auto' ? high > wide : typed('df-turn') === 'p';
+    save({
+      page: tall ? [short, long] : [long, short],
+      scale: Number(typed('df-scale')),
+      color: typed('df-inks') === '1',
+    });
+  };
+  form('SAVE AS PDF', rows, ok, 'Save');
+}
+
+function cadWindow(D: Draft, format: CadFormat, save: (options: SaveOptions) => void): void {
+  const isDwg = format === 'dwg';
+  const versions = Object.entries(DWG_VERSIONS).map(([label, code]): Option => [code, label]);
+  const dims: Option[] = [
+    ['real', 'Editable in other programs'],
+    ['lines', 'Plain lines and text'],
+  ];
+  const rows = html`
+    ${isDwg ? field('For', choice('df-version', versions)) : nothing}
+    ${field('Dimensions', choice('df-dims', dims))}
+    <div class="message info">${contents(D)}, in ${D.units}.
+      ${isDwg ? 'The file opens in the common drafting programs, and anything else that reads DWG.' : ''}</div>`;
+  const ok = () =>
+    save({ version: isDwg ? typed('df-version') : undefined, dims: typed('df-dims') as 'real' | 'lines' });
+  form(`SAVE AS ${format.toUpperCase()}`, rows, ok, 'Save');
+}
+
+export function draftSave(ui: DraftUI, format: Format): void {
+  const save = (options?: SaveOptions) =>
+    void orSay(draftWrite(ui.D, format, options), `Could not write the ${format.toUpperCase()}: `);
+  if (!ui.D.ents.length) toast('Nothing to save yet — draw something first');
+  else if (format === 'svg') save();
+  else if (format === 'pdf') pdfWindow(ui, save);
+  else cadWindow(ui.D, format, save);
+}
+
+export function draftToSketch(ui: DraftUI): void {
+  const [{ D }, selected] = [ui, ui.selected()];
+  const entities = draftSketchEnts(D, selected.length ? selected : D.ents);
+  if (!entities.length)
+    return void toast('Nothing to send — a sketch takes lines, arcs, circles, ellipses and splines');
+  const rows = html`
+    ${planeField()}
+    <div class="message info">${counted(entities.length, 'curve')} from ${selected.length ? 'what is selected' : 'the whole drawing'}
+      go into a new sketch in the Design workspace, ready to extrude.
+      ${D.units === 'mm' ? '' : `Sizes are converted from ${D.units}.`}</div>`;
+  form('SEND TO A SKETCH', rows, () => {
+    void setWorkspace('design');
+    insertSketch(
+      `${A.draftName || 'Drawing'} ${A.features.filter(f => f.type === 'sketch').length + 1}`,
+      entities,
+    );
+    toast('Sketch made from the drawing');
+  });
+}

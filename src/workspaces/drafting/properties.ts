@@ -1,0 +1,116 @@
+// The properties window, and the list of what is selected.
+import { html, nothing } from 'lit-html';
+import { blockOf } from '../../engine/draft/document';
+import { insertMatrix, invertM, mulM } from '../../engine/draft/matrix';
+import { transform } from '../../engine/draft/transform';
+import type { DraftEntity, Shape } from '../../engine/draft/types';
+import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
+import { closeModal, modal, toast } from '../../ui/messages';
+import { BY_LAYER, colorOptions, colorValue, MIXED, type Option } from './colors';
+import type { DraftUI } from './command-line';
+import { type Field, fieldsOf, infoOf, shown } from './fields';
+
+const KIND_NAMES: Partial<Record<Shape['t'], string>> = {
+  pline: 'Polyline',
+  mtext: 'Text (multi-line)',
+  dim: 'Dimension',
+  insert: 'Block',
+};
+const kindName = ({ t }: Shape) => KIND_NAMES[t] ?? t[0].toUpperCase() + t.slice(1);
+
+/** What the controls hold, by their ids. */
+type Entries = Record<string, string | boolean>;
+
+const startOf = (one: Field) => (one.type === 'number' ? shown(one.value) : one.value);
+
+function control(one: Field, id: string, value: string | boolean) {
+  if (typeof value === 'boolean') return tick(id, value);
+  if (one.type !== 'text') return textBox(id, value, one.type === 'number' ? one.unit : '');
+  if (one.options) return choice(id, one.options, value);
+  return one.lines
+    ? html`<textarea id=${id} class="draft-note" rows=${one.lines} .value=${value}></textarea>`
+    : textBox(id, value);
+}
+
+/** A field that was not touched changes nothing: it shows only six decimals. */
+function edited(ui: DraftUI, e: Shape, entries: Entries): Shape {
+  const now = { ...e };
+  for (const [i, one] of fieldsOf(e).entries()) {
+    const entry = entries[`df-${i}`];
+    if (entry === startOf(one)) continue;
+    const value = one.type === 'number' ? ui.num(String(entry), one.plain) : entry;
+    if (!Number.isNaN(value)) Object.assign(now, one.set(value as never, now));
+  }
+  return now;
+}
+
+/** A dimension that is kept as a picture takes its measuring points along. */
+function withPoints(ui: DraftUI, old: Shape, now: Shape): Shape {
+  if (old.t !== 'insert' || now.t !== 'insert' || !old.dim) return now;
+  const block = blockOf(ui.D, old.name) ?? { ents: [] };
+  const M = mulM(insertMatrix(now, block), invertM(insertMatrix(old, block)));
+  return { ...now, dim: (transform(old, M) as typeof old).dim };
+}
+
+export function draftProps(ui: DraftUI, chosen: DraftEntity[], kept?: Entries): void {
+  const ents = chosen.filter(ui.editable);
+  if (!ents.length) return void toast('Select an object first');
+  const [{ D }, [first]] = [ui, ents];
+  const common = (of: (e: Shape) => unknown) =>
+    ents.every(e => of(e) === of(first)) ? String(of(first) ?? '') : MIXED[0];
+  const fields = ents.length === 1 ? fieldsOf(first) : [];
+  const start: Entries = {
+    'df-layer': common(e => e.layer || '0'),
+    'df-color': common(e => (e.color === 256 ? undefined : e.color)),
+    'df-lt': common(e => e.lt),
+    ...Object.fromEntries(fields.map((one, i) => [`df-${i}`, startOf(one)])),
+  };
+  const values = kept ?? start;
+  const list = (label: string, id: string, options: Option[]) => {
+    const now = String(start[id]);
+    const extra: Option[] =
+      now === MIXED[0] ? [MIXED] : options.some(([value]) => value === now) ? [] : [[now, now]];
+    return field(label, choice(id, [...extra, ...options], String(values[id])));
+  };
+  const named = (names: string[]) => names.map((name): Option => [name, name]);
+  const info = ents.length === 1 && infoOf(first, D);
+  const infoLine = info ? html`<div class="message info">${info}</div>` : nothing;
+  const rows = html`
+    <b class="draft-heading">${ents.length > 1 ? `${ents.length} objects` : kindName(first)}</b>
+    ${list('Layer', 'df-layer', named(D.layers.map(({ name }) => name)))}
+    ${list('Colour', 'df-color', [BY_LAYER, ...colorOptions(first.color === 256 ? undefined : first.color)])}
+    ${list('Line type', 'df-lt', [BY_LAYER, ...named(Object.keys(D.ltypes))])}
+    ${first.t === 'insert' ? infoLine : nothing}
+    ${fields.map((one, i) => field(one.label, control(one, `df-${i}`, values[`df-${i}`])))}
+    ${first.t === 'insert' ? nothing : infoLine}`;
+  form('PROPERTIES', rows, async () => {
+    const read = (id: string) => [id, typeof start[id] === 'boolean' ? ticked(id) : typed(id)];
+    const entries: Entries = Object.fromEntries(Object.keys(start).map(read));
+    await null; // this window goes first: a question for the colour takes its place
+    const [layer, colour, lt] = ['df-layer', 'df-color', 'df-lt'].map(id => String(entries[id]));
+    const color = colour === MIXED[0] ? undefined : await colorValue(colour);
+    if (color === null) return draftProps(ui, ents, entries);
+    ui.rep(ents, e => ({
+      ...(ents.length === 1 ? withPoints(ui, e, edited(ui, e, entries)) : e),
+      ...(layer !== MIXED[0] && { layer }),
+      ...(colour !== MIXED[0] && { color }),
+      ...(lt !== MIXED[0] && { lt: lt || undefined }),
+    }));
+    ui.after();
+  });
+}
+
+export function showList(rows: string[][], more: number): void {
+  modal(
+    'List',
+    html`
+      <div class="mbody scroll draft-table">
+        <table class="table">
+          <thead><tr><th>Object</th><th>Layer</th><th></th><th class="num">Length</th><th class="num">Area</th></tr></thead>
+          <tbody>${rows.map(cells => html`<tr>${cells.map((cell, i) => html`<td class=${i > 2 ? 'num' : ''}>${cell}</td>`)}</tr>`)}</tbody>
+        </table>
+        ${more ? html`<p class="faint">…and ${more} more</p>` : nothing}
+      </div>
+      <footer class="mfoot"><button class="btn primary" @click=${closeModal}>Close</button></footer>`,
+  );
+}

@@ -1,0 +1,76 @@
+// What scripts, and the design's own commands, ask of the drafting board.
+import { extensionOf } from '../../app/insert/pick';
+import type { ScriptServices } from '../../app/script-services';
+import { A } from '../../app/state';
+import { wait } from '../../base/wait';
+import { isColor, isShape, withBulges } from '../../engine/draft/check';
+import { blankDraft, present } from '../../engine/draft/document';
+import { draftSketchEnts } from '../../engine/draft/to-sketch';
+import type { DraftLayer } from '../../engine/draft/types';
+import type { DraftUI } from './command-line';
+import { draftOpenData, draftWrite, FORMATS, load, onBoard, readData, type SaveOptions } from './files';
+import { addLayer, editLayer, setCurrent } from './layers';
+
+declare module '../../app/script-services' {
+  interface ScriptServices {
+    draft: ReturnType<typeof forScripts>;
+  }
+}
+
+const forScripts = (ui: DraftUI) => ({
+  async run(text: string): Promise<number> {
+    if (!onBoard()) throw new Error('Finish the sketch or form first');
+    ui.cancel();
+    await wait(0);
+    await ui.script(String(text));
+    ui.cancel();
+    await wait(0);
+    return ui.D.ents.length;
+  },
+  entities: () => structuredClone(ui.D.ents),
+  layers: () => structuredClone(ui.D.layers),
+  layer(
+    name: string,
+    { color, lt, on, lock, current }: Partial<DraftLayer> & { current?: boolean } = {},
+  ): string {
+    if (color != null && !isColor(color)) throw new Error('A colour is a number from 1 to 255, or "#rrggbb"');
+    const layer = addLayer(ui, String(name ?? ''), color ?? 7);
+    if (!layer) throw new Error('A layer needs a name');
+    const patch = present({ color, lt: lt && String(lt), on, lock });
+    if (Object.entries(patch).some(([key, value]) => layer[key as keyof DraftLayer] !== value))
+      editLayer(ui, layer.name, patch);
+    if (current !== false) setCurrent(ui, layer.name);
+    return layer.name;
+  },
+  add(entity: unknown): string {
+    if (!isShape(entity))
+      throw new Error('That is no drafting entity: its kind is unknown, or a field is missing or wrong');
+    const taken = entity.id && ui.D.ents.some(({ id }) => id === entity.id);
+    const { id } = ui.add(
+      withBulges({ ...present(structuredClone(entity)), ...(taken && { id: undefined }) }),
+    );
+    ui.after();
+    return id;
+  },
+  clear: () => load(ui, blankDraft(A.units)),
+  async open(path: string) {
+    if (!globalThis.kelderonHost) throw new Error('Opening a file by its path works in the desktop app');
+    return draftOpenData(ui, path, await kelderonHost!.readBinary(path), false);
+  },
+  async save(path?: string | null, asked?: string | null, options?: SaveOptions) {
+    const wanted = (asked || (path ? extensionOf(path) : 'dwg')).toLowerCase();
+    const format = FORMATS.find(known => known === wanted);
+    if (!format) throw new Error('Save as dwg, dxf, pdf or svg');
+    return draftWrite(ui.D, format, present(options ?? {}), path || null);
+  },
+});
+
+export const servicesOf = (ui: DraftUI): Partial<ScriptServices> => ({
+  draft: forScripts(ui),
+  draftOpenData: (path, base64) => draftOpenData(ui, path, base64),
+  async cadToSketch(base64, isDwg) {
+    const read = await readData(base64, isDwg ? 'dwg' : 'dxf', 'Reading the drawing');
+    if (!read) throw new Error('it was stopped');
+    return draftSketchEnts(read.draft);
+  },
+});

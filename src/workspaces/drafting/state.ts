@@ -1,0 +1,36 @@
+// The drafting document of the design, and its keys in the design file.
+import type { DocumentPart } from '../../app/document/part';
+import { A, addState } from '../../app/state';
+import { readDraft } from '../../engine/draft/check';
+import type { Draft } from '../../engine/draft/types';
+import { toast } from '../../ui/messages';
+
+declare module '../../app/state' {
+  interface AppState {
+    draft: Draft | null;
+    /** Of the file that it was opened from. */
+    draftName: string | null;
+  }
+}
+
+addState({ draft: null, draftName: null });
+
+const isBlank = (D: Draft) => !D.ents.length && D.layers.length < 2 && !Object.keys(D.blocks).length;
+
+export const draftParts: Record<string, DocumentPart> = {
+  draft: {
+    write: () => (A.draft && !isBlank(A.draft) ? A.draft : null),
+    read(value) {
+      const { draft, dropped } = readDraft(value);
+      A.draft = draft;
+      if (dropped)
+        toast(`${dropped} damaged object${dropped > 1 ? 's' : ''} of the 2D drawing left out`, 'err');
+    },
+  },
+  draftName: {
+    write: () => A.draftName,
+    read(value) {
+      A.draftName = typeof value === 'string' ? value : null;
+    },
+  },
+};
