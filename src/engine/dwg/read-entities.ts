@@ -55,7 +55,13 @@ const vertexOf = ({ location, bulge }: { location: cad.XY | cad.XYZ; bulge: numb
 function heavyPolyline(e: cad.Polyline): Shape | null {
   const [FRAME, MESH, FACE] = [16, 64, 128];
   const drawn = ({ flags }: cad.Vertex) => !(flags & FRAME) && !(flags & FACE && !(flags & MESH));
-  return polyline(([...e.vertices] as cad.Vertex[]).filter(drawn).map(vertexOf), e.isClosed);
+  return polyline(
+    [...e.vertices]
+      .filter(one => one instanceof cad.Vertex)
+      .filter(drawn)
+      .map(vertexOf),
+    e.isClosed,
+  );
 }
 
 function ellipse(e: cad.Ellipse): Shape {
@@ -184,6 +190,7 @@ function endless(base: cad.XYZ, direction: cad.XYZ, back: number): Shape {
 }
 
 function shapesOf(e: cad.Entity, context: ImportContext): Made {
+  if (e instanceof cad.Seqend) return null; // only the end of a list of vertices or attributes
   if (e instanceof cad.Line) return line(xyOf(e.startPoint), xyOf(e.endPoint));
   if (e instanceof cad.Arc)
     return inWorld(e, { t: 'arc', c: xyOf(e.center), r: e.radius, a0: e.startAngle, a1: e.endAngle });

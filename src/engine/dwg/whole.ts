@@ -1,5 +1,6 @@
 // Readies the bytes of a file for the library's readers. In one that was cut short they would look for
 // the rest for ever.
+import { fromBase64, toBase64 } from '../../base/base64';
 import { escaped } from './codes';
 
 const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes);
@@ -32,11 +33,27 @@ export function wholeDwg(data: Uint8Array): ArrayBuffer {
 }
 
 /** The reader trims each line, and so joins two words where a long text is cut into groups between them. */
-function keepBlanks(text: string): string {
-  const lines = text.split(/\r?\n/);
+function keepBlanks(lines: string[]): void {
   const isChunk = (i: number) => lines[i - 1]?.trim() === '3' && lines[i].length > 200;
   for (let i = 1; i < lines.length; i += 2)
     if (isChunk(i) || isChunk(i - 2)) lines[i] = lines[i].replace(/^ | $/g, '\\U+0020');
+}
+
+/** In an elliptic edge of a hatch the reader takes the centre's X for the axis's, so that stands there first. */
+function keepEllipseAxes(lines: string[]): void {
+  let inHatch = false;
+  for (let i = 0; i + 9 < lines.length; i += 2) {
+    if (lines[i].trim() === '0') inHatch = lines[i + 1].trim() === 'HATCH';
+    if (!inHatch || [0, 1, 2, 4, 6, 8].map(k => lines[i + k].trim()).join() !== '72,3,10,20,11,21') continue;
+    const [cx, cy, mx, my] = [3, 5, 7, 9].map(k => lines[i + k]);
+    lines.splice(i + 2, 8, '10', mx, '21', my, '10', cx, '20', cy);
+  }
+}
+
+function mended(text: string): string {
+  const lines = text.split(/\r?\n/);
+  keepBlanks(lines);
+  keepEllipseAxes(lines);
   return lines.join('\n');
 }
 
@@ -44,7 +61,10 @@ function keepBlanks(text: string): string {
 export function wholeDxf(data: Uint8Array | string): Uint8Array {
   const text = typeof data === 'string' ? data : new TextDecoder().decode(data);
   if (!text.slice(-4096).includes('EOF')) throw new Error('The file is not whole');
-  const binaryOrCodePage = text.includes('Binary DXF\r\n\x1a') || text.includes('\ufffd');
-  if (typeof data !== 'string' && binaryOrCodePage) return data;
-  return new TextEncoder().encode(escaped(keepBlanks(text), /[\u0080-\uffff]/g));
+  if (typeof data !== 'string') {
+    if (text.includes('Binary DXF\r\n\x1a')) return data;
+    // In a code page: byte for byte.
+    if (text.includes('\ufffd')) return fromBase64(btoa(mended(atob(toBase64(data)))));
+  }
+  return new TextEncoder().encode(escaped(mended(text), /[\u0080-\uffff]/g));
 }
