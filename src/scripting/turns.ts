@@ -1,13 +1,14 @@
 // Scripts, and calls that replace or write the design, go one after the other: they share one design and
 // one interpreter. A Stop answers the one that is at work, which may never come back itself.
 import { kernelSettled, whenStopped } from '../app/document/fresh-kernel';
+import { Queue } from '../base/queue';
 
 export class Stopped extends Error {}
 
 type Work<T> = (stop: AbortSignal) => T | Promise<T>;
 
 const atWork = new Set<AbortController>();
-let last: Promise<unknown> = Promise.resolve();
+const turns = new Queue();
 
 /** Rejects with `Stopped` when all work is stopped, or this alone by `cancel`. */
 export async function stoppable<T>(work: Work<T>, cancel?: AbortSignal): Promise<T> {
@@ -33,11 +34,9 @@ export async function stoppable<T>(work: Work<T>, cancel?: AbortSignal): Promise
 
 /** Work whose turn comes after `until` is not begun: its caller has given up. */
 export function takeTurn<T>(work: Work<T>, until = Infinity, cancel?: AbortSignal): Promise<T> {
-  const done = last.then(() =>
+  return turns.add(() =>
     Date.now() > until ? Promise.reject(new Stopped('Timed out')) : stoppable(work, cancel),
   );
-  last = done.catch(() => undefined);
-  return done;
 }
 
 whenStopped.push(why => {

@@ -1,6 +1,7 @@
 // Saving. One save runs at a time, and what changes while a file is being written stays marked as
 // changed. A save that is cancelled or fails leaves name, path and revision as they were.
 import { designName, fileName, safeName } from '../../base/file-names';
+import { Queue } from '../../base/queue';
 import { crumb } from '../../ui/errlog';
 import { choose, toast } from '../../ui/messages';
 import { provided } from '../shell/actions';
@@ -13,17 +14,13 @@ import { noteSavedSketch, openSketchText } from './unsaved';
 import { DESIGN_FILES, inDataFolder, writeFile } from './write';
 
 let latest: { what: string; done: Promise<string | null> } | null = null;
-let running: Promise<unknown> = Promise.resolve();
+const writes = new Queue();
 
 /** Begins when everything that was asked for before is written, or has failed. */
-export function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const done = running.then(work);
-  running = done.catch(() => undefined);
-  return done;
-}
+export const inTurn = <T>(work: () => Promise<T>): Promise<T> => writes.add(work);
 
 /** Resolves when what was asked for so far is written, or has failed. */
-export const savesDone = (): Promise<unknown> => running;
+export const savesDone = (): Promise<unknown> => writes.idle;
 
 /**
  * The path saved to, or null when the user cancelled. `as` asks for a new place; a given `path` is

@@ -1,6 +1,7 @@
 // The people of a project, in a file of its folder that all of them write. A change is laid over what
 // the file holds at that moment, so that what others added meanwhile stays.
 import type { Person } from '../../../contract/share';
+import { Queue } from '../../base/queue';
 import { toast } from '../../ui/messages';
 import { dataRoot } from '../document/write';
 import { writeStore } from '../shell/store';
@@ -94,13 +95,8 @@ async function exchange(edit?: Edit): Promise<{ members: ProjectMember[]; shared
   return { members, shared };
 }
 
-let turn: Promise<unknown> = Promise.resolve();
-
-function inTurn(edit?: Edit) {
-  const done = turn.then(() => exchange(edit));
-  turn = done.catch(() => undefined);
-  return done;
-}
+const exchanges = new Queue();
+const inTurn = (edit?: Edit) => exchanges.add(() => exchange(edit));
 
 export const loadMembers = async (): Promise<ProjectMember[]> => A.members ?? (await inTurn()).members;
 

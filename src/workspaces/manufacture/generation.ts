@@ -3,6 +3,7 @@ import { modelSettled } from '../../app/document/background';
 import { runJob } from '../../app/jobs';
 import { faceItemAtPoint } from '../../app/selection/items';
 import { A } from '../../app/state';
+import { Queue } from '../../base/queue';
 import { camBody } from '../../engine/cam/bodies';
 import { makeContext, ofSetup } from '../../engine/cam/context';
 import { generate } from '../../engine/cam/generate';
@@ -87,13 +88,11 @@ export function invalidate(ops: CamOperation[]): void {
   }
 }
 
-let last: Promise<unknown> = Promise.resolve();
+const requests = new Queue();
 
 /** In a worker, one request after the other. False when it was stopped; else all of them are up to date. */
 export function generated(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
-  const turn = last.then(() => catchUp(setup, ops));
-  last = turn.catch(() => undefined); // whoever asked hears of a failure
-  return turn;
+  return requests.add(() => catchUp(setup, ops));
 }
 
 async function catchUp(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
