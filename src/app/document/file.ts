@@ -1,5 +1,6 @@
 // The design as one text, and back. A text is checked before the open design goes, and when the
 // new one cannot be put in place, the old one comes back.
+import { random36 } from '../../base/ids';
 import { designName, fileName } from '../../base/file-names';
 import { crumb } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
@@ -8,7 +9,7 @@ import { user } from '../shell/user';
 import { A } from '../state';
 import { siftDesign } from './damage';
 import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach } from './hooks';
-import { random36, reserveIds } from './ids';
+import { reserveIds } from './ids';
 import { documentParts, FILE_VERSION } from './parts';
 import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';

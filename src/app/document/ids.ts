@@ -1,11 +1,9 @@
+import { random36 } from '../../base/ids';
 import { A } from '../state';
 import './state';
 
 /** Names that the open design uses or used; a new id never equals one of them. */
 const taken = new Set<string>();
-
-export const random36 = (length: number): string =>
-  Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('');
 
 /** A new id: prefix, running number, three random characters. */
 export function nid(prefix: string): string {

@@ -2,7 +2,7 @@
 // and the part checked once. One send makes at most four runs, of which at most three fail.
 import type { AiChatAnswer, AiChatRequest, AiChunk, AiModel, AiStatus } from '../../../contract/assistant';
 import type { HostBridge } from '../../../contract/bridge';
-import { random36 } from '../../app/document/ids';
+import { random36 } from '../../base/ids';
 import type { DesignState } from '../automation';
 import type { ScriptResult } from '../runner';
 import { firstPython } from './markdown';

@@ -2,7 +2,7 @@
 import { toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, polar } from '../../base/vec2';
-import { random36 } from '../../app/document/ids';
+import { random36 } from '../../base/ids';
 import type { SketchFeature } from '../../engine/kernel/types';
 import { arc3 } from '../../engine/sketchcore';
 import type { SketchEntity } from '../../engine/sketchcore/types';

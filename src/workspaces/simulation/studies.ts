@@ -1,5 +1,5 @@
 // Every change to the studies, each one step to undo. A change of a study's setup drops its results.
-import { random36 } from '../../app/document/ids';
+import { random36 } from '../../base/ids';
 import { markChanged } from '../../app/document/title';
 import { A } from '../../app/state';
 import { UndoStack } from '../../base/undo-stack';

@@ -1,5 +1,5 @@
 // The small changes that all tools are made of. None records an undo step; their callers do.
-import { random36 } from '../../app/document/ids';
+import { random36 } from '../../base/ids';
 import type { Vec2 } from '../../base/vec';
 import {
   nid,

@@ -1,0 +1,36 @@
+// The devices that can be placed: the built-in ones, with the imported ones before the supplies.
+import type { Device, Footprint } from '../types';
+import { BUILT_IN } from './devices';
+
+const rows = [...BUILT_IN];
+const byId = new Map(rows.map(device => [device.id, device]));
+
+export const DEVICES: readonly Device[] = rows;
+
+export const deviceById = (id: string): Device | null => byId.get(id) ?? null;
+
+/** Answers the device that has the id afterwards: an imported one is replaced, a built-in one stays. */
+export function registerDevice(device: Device): Device | null {
+  if (!device?.id || !Array.isArray(device.symbol?.pins)) return null;
+  const old = byId.get(device.id);
+  if (old && !old.imported) return old;
+  if (old) rows[rows.indexOf(old)] = device;
+  else rows.splice(rows.indexOf(byId.get('GND')!), 0, device);
+  byId.set(device.id, device);
+  return device;
+}
+
+export function removeDevice(id: string): boolean {
+  const device = byId.get(id);
+  if (!device?.imported) return false;
+  rows.splice(rows.indexOf(device), 1);
+  return byId.delete(id);
+}
+
+export const importedDevices = (): Device[] => rows.filter(device => device.imported);
+
+/** The part's package, or its device's first where the device does not offer that one. */
+export function footprintOf(part: { dev: string; fp: string | null }): Footprint | null {
+  const offered = deviceById(part.dev)?.footprints ?? [];
+  return offered.find(footprint => footprint.id === part.fp) ?? offered[0] ?? null;
+}

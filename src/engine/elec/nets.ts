@@ -1,0 +1,158 @@
+// The nets of a schematic: what wires, touching pins, labels and supply symbols join.
+import { boxOf } from '../../base/box2';
+import { Sets } from '../../base/sets';
+import type { Vec2 } from '../../base/vec';
+import { forMeetingBoxes, near, placeOf, pointOnSeg } from './geometry';
+import { deviceById } from './library/registry';
+import { partXform } from './placement';
+import type { NetLabel, Schematic, SchematicPart } from './types';
+
+export interface NetPin {
+  ref: string;
+  pin: string;
+  name: string;
+  /** The id of the schematic part. */
+  part: string;
+}
+
+export interface Net {
+  name: string;
+  /** All that supplies and labels call it; empty for an automatic name. */
+  names: string[];
+  /** Without those of supply symbols. */
+  pins: NetPin[];
+  wires: string[];
+  labels: string[];
+  supplies: string[];
+  points: Vec2[];
+}
+
+export interface NetExtraction {
+  nets: Net[];
+  junctions: Vec2[];
+}
+
+/** How far beside a wire a point still lies on it. */
+export const ON_WIRE = 0.05;
+
+export const isAutomatic = (name: string): boolean => name.startsWith('N$');
+export const pinKey = (pin: { ref: string; pin: string }): string => `${pin.ref}.${pin.pin}`;
+
+/** A place where something connects. */
+interface Point {
+  p: Vec2;
+  wires: string[];
+  pins: NetPin[];
+  supplies: SchematicPart[];
+  labels: NetLabel[];
+  /** How many wires run through it without ending. */
+  passing: number;
+}
+
+export function extractNets(sch: Schematic): NetExtraction {
+  const { points, wireEnds } = connectionPoints(sch);
+  const sets = new Sets(points.length);
+  for (const [a, b] of wireEnds) sets.join(a, b);
+
+  const boxes = [...points.map(({ p }) => boxOf([p])), ...sch.wires.map(({ a, b }) => boxOf([a, b]))];
+  forMeetingBoxes(boxes, 2 * ON_WIRE, (i, j) => {
+    if (i >= points.length || j < points.length) return;
+    const { p } = points[i];
+    const { a, b } = sch.wires[j - points.length];
+    if (near(p, a) || near(p, b) || !pointOnSeg(p, a, b, ON_WIRE)) return;
+    points[i].passing++;
+    sets.join(i, wireEnds[j - points.length][0]);
+  });
+
+  const nets = mergedByName(grouped(points, sets).map(netOf).filter(isNet));
+  numberUnnamed(nets);
+  const dotted = points.filter(at => at.wires.length + at.pins.length + at.supplies.length + at.passing >= 3);
+  return { nets, junctions: dotted.map(at => at.p) };
+}
+
+function connectionPoints(sch: Schematic) {
+  const points: Point[] = [];
+  const known = new Map<string, number>();
+  const indexAt = (p: Vec2) => {
+    const key = `${Math.round(p[0] * 1000)},${Math.round(p[1] * 1000)}`;
+    if (!known.has(key)) {
+      known.set(key, points.length);
+      points.push({ p, wires: [], pins: [], supplies: [], labels: [], passing: 0 });
+    }
+    return known.get(key)!;
+  };
+
+  const wireEnds = sch.wires.map(wire => {
+    const ends = [indexAt(wire.a), indexAt(wire.b)];
+    for (const end of ends) points[end].wires.push(wire.id);
+    return ends;
+  });
+  for (const part of sch.parts) {
+    const device = deviceById(part.dev);
+    for (const pin of device?.symbol.pins ?? []) {
+      const point = points[indexAt(partXform(part, placeOf(pin)))];
+      if (device!.supply) point.supplies.push(part);
+      else point.pins.push({ ref: part.ref, pin: pin.n, name: pin.name, part: part.id });
+    }
+  }
+  for (const label of sch.labels) points[indexAt(placeOf(label))].labels.push(label);
+  return { points, wireEnds };
+}
+
+/** In the order of each set's first member. */
+const grouped = <T>(items: T[], sets: Sets): T[][] => [
+  ...Map.groupBy(items, (_, i) => sets.root(i)).values(),
+];
+
+function netOf(points: Point[]): Net {
+  const supplies = points.flatMap(at => at.supplies);
+  const labels = points.flatMap(at => at.labels);
+  const names = [...new Set([...supplies.map(part => part.value), ...labels.map(label => label.net)])].filter(
+    Boolean,
+  );
+  return {
+    name: names[0] ?? '',
+    names,
+    pins: points.flatMap(at => at.pins),
+    wires: [...new Set(points.flatMap(at => at.wires))],
+    labels: labels.map(label => label.id),
+    supplies: supplies.map(part => part.ref),
+    points: points.map(at => at.p),
+  };
+}
+
+/** A pin or a supply symbol by itself is no net. */
+const isNet = ({ wires, labels, pins, supplies }: Net) =>
+  wires.length || labels.length || pins.length > (supplies.length ? 0 : 1);
+
+/** Groups that share a name are one net, also by way of a third that carries both their names. */
+function mergedByName(groups: Net[]): Net[] {
+  const sets = new Sets(groups.length);
+  const owners = new Map<string, number>();
+  groups.forEach(({ names }, i) => {
+    for (const name of names) {
+      sets.join(i, owners.get(name) ?? i);
+      owners.set(name, i);
+    }
+  });
+  return grouped(groups, sets).map(same =>
+    same.length === 1
+      ? same[0]
+      : {
+          name: same[0].name,
+          names: [...new Set(same.flatMap(net => net.names))],
+          pins: same.flatMap(net => net.pins),
+          wires: same.flatMap(net => net.wires),
+          labels: same.flatMap(net => net.labels),
+          supplies: same.flatMap(net => net.supplies),
+          points: same.flatMap(net => net.points),
+        },
+  );
+}
+
+/** A number that a label has taken is passed over: two nets of one name would be one on the board. */
+function numberUnnamed(nets: Net[]): void {
+  const taken = new Set(nets.flatMap(net => net.names));
+  let n = 0;
+  for (const net of nets) while (!net.name) if (!taken.has(`N$${++n}`)) net.name = `N$${n}`;
+}
