@@ -1,5 +1,6 @@
 // The nets of a schematic: what wires, touching pins, labels and supply symbols join.
 import { boxOf } from '../../base/box2';
+import { groupBy } from '../../base/maps';
 import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
 import { forMeetingBoxes, near, placeOf, pointOnSeg } from './geometry';
@@ -100,9 +101,7 @@ function connectionPoints(sch: Schematic) {
 }
 
 /** In the order of each set's first member. */
-const grouped = <T>(items: T[], sets: Sets): T[][] => [
-  ...Map.groupBy(items, (_, i) => sets.root(i)).values(),
-];
+const grouped = <T>(items: T[], sets: Sets): T[][] => [...groupBy(items, (_, i) => sets.root(i)).values()];
 
 function netOf(points: Point[]): Net {
   const supplies = points.flatMap(at => at.supplies);

@@ -1,4 +1,5 @@
 // Which pads of each net still lack copper between them: the shortest airwires that would join them.
+import { groupBy } from '../../base/maps';
 import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
@@ -56,8 +57,8 @@ export function ratsnest(brd: Board, pads = allPads(brd)): RatsnestResult {
       });
   }
 
-  const traces = Map.groupBy(brd.traces, trace => trace.net);
-  const airwires = [...Map.groupBy(lands, land => land.item.net!)].flatMap(([net, own]) =>
+  const traces = groupBy(brd.traces, trace => trace.net);
+  const airwires = [...groupBy(lands, land => land.item.net!)].flatMap(([net, own]) =>
     spanningTree(clustersOf(own, traces.get(net) ?? [])).map(
       ([a, b]): Airwire => ({ net, a: a.p, b: b.p, la: a.layer, lb: b.layer }),
     ),
@@ -86,7 +87,7 @@ function clustersOf(lands: Land[], traces: Trace[]): ConnectivityItem[][] {
     if (joined) sets.join(i, j);
   });
   const items = lands.map(land => land.item);
-  return [...Map.groupBy(items, (_, i) => sets.root(i)).values()];
+  return [...groupBy(items, (_, i) => sets.root(i)).values()];
 }
 
 /** The closest members of two clusters. Equal distances are ranked by the clusters' order. */
