@@ -54,6 +54,8 @@ const SWITCHES = [
   ...COMMON_SWITCHES,
   // The host has its own question for a page that does not answer.
   '--disable-hang-monitor',
+  // The print window also opens for a command that a script gives.
+  '--disable-popup-blocking',
   // No password is ever kept here, so nobody should be asked to unlock the keyring.
   '--password-store=basic',
   '--use-mock-keychain',

@@ -1,10 +1,13 @@
-import { kept } from '../../app/document/part';
 import type { Manifest } from '../../app/workspace/types';
+import { NAMES } from './names';
+import { controlsParts } from './state';
 import { TABS } from './tabs';
 
 export const manifest: Manifest = {
   id: 'controls',
   switcher: { label: 'CONTROLS', name: 'Control Panel', icon: 'ct_sheet', order: 60 },
   tabs: TABS,
-  document: { controls: kept(null, value => Array.isArray(value?.sheets)), ctSheet: kept() },
+  commands: NAMES,
+  document: controlsParts,
+  editor: () => import('./editor'),
 };

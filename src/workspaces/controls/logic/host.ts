@@ -9,6 +9,8 @@ export interface LogicHost extends SheetHost {
   readonly sfc: Sfc;
   /** Shows a sheet, fitted, with nothing selected and the plain tool, and redraws the tree. A text takes the focus. */
   show(sheet: ControlSheet): void;
+  /** Appends a sheet as one undo step, and shows it. */
+  addSheet<Sheet extends ControlSheet>(sheet: Sheet): Sheet;
   /** Redraws the sheet and the tree. */
   refresh(): void;
 }

@@ -1,31 +1,45 @@
 // The commands that add a program sheet.
-import { type ControlSheet, isProgram, newFbSheet, newSTSheet, sheetsOf } from '../../../engine/controls';
+import {
+  type ControlSheet,
+  type SheetKind,
+  isProgram,
+  newFbSheet,
+  newSTSheet,
+  sheetsOf,
+} from '../../../engine/controls';
+import { newFbdSheet } from '../../../engine/fbd';
 import { toST } from '../../../engine/plcconv';
 import { newSfcSheet } from '../../../engine/sfc';
 import { toast } from '../../../ui/messages';
 import type { LogicHost } from './host';
 
-function append<Sheet extends ControlSheet>(ui: LogicHost, sheet: Sheet): Sheet {
-  ui.snap();
-  ui.proj.sheets.push(sheet);
-  ui.show(sheet);
-  return sheet;
-}
-
-export const ctNewST = (ui: LogicHost) => append(ui, newSTSheet(sheetsOf(ui.proj, 'st').length + 1));
+export const ctNewST = (ui: LogicHost) => ui.addSheet(newSTSheet(sheetsOf(ui.proj, 'st').length + 1));
 
 export function ctNewFB(ui: LogicHost) {
   ui.stopSim();
-  const sheet = append(ui, newFbSheet(ui.proj));
+  const sheet = ui.addSheet(newFbSheet(ui.proj));
   toast(`${sheet.name} is ready to change. The steps to use it are at the bottom of the text.`);
   return sheet;
 }
 
 export function sfNew(ui: LogicHost) {
   ui.stopSim();
-  const sheet = append(ui, newSfcSheet(sheetsOf(ui.proj, 'sfc').length + 1));
+  const sheet = ui.addSheet(newSfcSheet(sheetsOf(ui.proj, 'sfc').length + 1));
   toast('A three-step example is filled in. Double-click a step to change it.');
   return sheet;
+}
+
+/** Shows the first sheet of a kind, unless one of that kind is on show. False when the project has none. */
+export function showKind(ui: LogicHost, kind: SheetKind): boolean {
+  const fits = (sheet: ControlSheet) => (sheet.kind ?? 'ladder') === kind;
+  const first = ui.proj.sheets.find(fits);
+  if (first && !fits(ui.sheet)) ui.show(first);
+  return !!first;
+}
+
+export function fbNew(ui: LogicHost) {
+  ui.stopSim();
+  return ui.addSheet(newFbdSheet(sheetsOf(ui.proj, 'fbd').length + 1));
 }
 
 export function ctToST(ui: LogicHost): void {
@@ -36,7 +50,7 @@ export function ctToST(ui: LogicHost): void {
   }
   const { text, missed } = toST(ui.proj, sheet);
   ui.stopSim();
-  append(ui, { ...newSTSheet(), name: `${sheet.name} (text)`, code: text, routine: true });
+  ui.addSheet({ ...newSTSheet(), name: `${sheet.name} (text)`, code: text, routine: true });
   if (missed.length)
     toast(
       `Written as Structured Text, except ${missed.join(', ')}: those are marked in the text to do by hand.`,

@@ -1,0 +1,32 @@
+// The controls project of the design, and its keys in the design file.
+import { type DocumentPart, held } from '../../app/document/part';
+import { addState } from '../../app/state';
+import { checkProject } from '../../engine/controls/check';
+import type { ControlProject } from '../../engine/controls/types';
+import { toast } from '../../ui/messages';
+
+declare module '../../app/state' {
+  interface AppState {
+    controls: ControlProject | null;
+    /** The id of the sheet on show. */
+    ctSheet: string | null;
+  }
+}
+
+addState({ controls: null, ctSheet: null });
+
+function soundProject(value: unknown): ControlProject | null {
+  const { project = null, dropped = 0 } = checkProject(value) ?? {};
+  if (dropped)
+    toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the controls project left out`, 'err');
+  return project;
+}
+
+export const controlsParts: Record<string, DocumentPart> = {
+  controls: held('controls', () => null, soundProject),
+  ctSheet: held(
+    'ctSheet',
+    () => null,
+    id => (typeof id === 'string' ? id : null),
+  ),
+};
