@@ -1,0 +1,64 @@
+// What is printed on the board, in board coordinates: the parts' outlines, their references, and free texts.
+import { inSteps, toRadians } from '../../../base/numbers';
+import type { Vec2 } from '../../../base/vec';
+import { polar } from '../../../base/vec2';
+import { footprintOf } from '../library/registry';
+import { boardXform } from '../placement';
+import type { Board, BoardPart, BoardText, Circle, Side } from '../types';
+import { type Segment, segmentsOf, strokeText } from './font';
+
+const SWEEPS = new Map<string | undefined, [from: number, to: number]>([
+  ['to92', [20, 340]],
+  ['left', [90, 270]],
+  ['right', [-90, 90]],
+  ['down', [180, 360]],
+]);
+
+const arcPoints = ([cx, cy, r]: Circle, chords: number, [from, to] = [0, 360]): Vec2[] =>
+  inSteps(chords).map(share => polar([cx, cy], r, toRadians(from + share * (to - from))));
+
+export function silkLines(
+  part: BoardPart,
+  footprint = footprintOf(part),
+): { lines: Segment[]; circles: Circle[] } {
+  const { silk = [], arcs = [], circles = [], dots = [] } = footprint ?? {};
+  const place = (p: Vec2) => boardXform(part, p);
+  return {
+    lines: [
+      ...silk.map(([x1, y1, x2, y2]): Segment => [place([x1, y1]), place([x2, y2])]),
+      ...arcs.flatMap(([cx, cy, r, kind]) =>
+        segmentsOf(arcPoints([cx, cy, r], 16, SWEEPS.get(kind)).map(place)),
+      ),
+    ],
+    circles: [...circles, ...dots].map(([cx, cy, r]) => [...place([cx, cy]), r]),
+  };
+}
+
+/** Clear of the pads however the part is turned. */
+export function refTextPos(part: BoardPart, footprint = footprintOf(part)): Vec2 {
+  let distance = 2;
+  for (const { x, y, w, h } of footprint?.pads ?? [])
+    distance = Math.max(distance, Math.abs(y) + h / 2 + 1.2, Math.abs(x) + w / 2 + 1.2);
+  return [part.x, part.side === 'bottom' ? part.y - distance : part.y + distance];
+}
+
+// Texts on the bottom are mirrored, so that they read forwards on the real board.
+export function refStrokes(part: BoardPart): Segment[] {
+  const below = part.side === 'bottom';
+  return strokeText(part.ref, ...refTextPos(part), 1, below ? 180 : 0, 'middle', below);
+}
+
+export const textStrokes = ({ text, x, y, size, rot, layer }: BoardText): Segment[] =>
+  strokeText(text, x, y, size, rot, 'start', layer === 'bottom');
+
+/** Every stroke of one side. */
+export function legend(brd: Board, side: Side): Segment[] {
+  const ofPart = (part: BoardPart) => {
+    const { lines, circles } = silkLines(part);
+    return [...lines, ...circles.flatMap(circle => segmentsOf(arcPoints(circle, 24))), ...refStrokes(part)];
+  };
+  return [
+    ...brd.parts.filter(part => part.side === side).flatMap(ofPart),
+    ...brd.texts.filter(text => text.layer === side).flatMap(textStrokes),
+  ];
+}
