@@ -27,6 +27,7 @@ export function atTheWindow(program: () => Program) {
       await run(`__V.fit([${from}])`);
       await seen([0, 0, 0]);
     },
+    point: async (point: number[]) => page().mouse.move(...(await seen(point))),
     /** `off` is in pixels. */
     async click(point: number[], off = [0, 0]) {
       const [x, y] = await seen(point);

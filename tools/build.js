@@ -17,12 +17,14 @@ import { fileURLToPath } from 'node:url';
 import { root } from './ready.js';
 
 const dist = join(root, 'dist');
+const GUIDE = 'docs/Kelderon-User-Guide.pdf';
 const SOURCES = [
   'src',
   'host',
   'contract',
   'assets',
-  'docs',
+  GUIDE,
+  'AUTOMATION.md',
   'tutorials',
   'index.html',
   'vite.config.ts',
@@ -55,7 +57,7 @@ export async function buildHost(outDir) {
       rolldownOptions: { output: { entryFileNames: 'main.js', chunkFileNames: 'host/[name]-[hash].js' } },
     },
   });
-  for (const name of ['version.json', 'README.md', 'AUTOMATION.md', 'docs', 'tools/voice_job.py'])
+  for (const name of ['version.json', 'README.md', 'AUTOMATION.md', GUIDE, 'tools/voice_job.py'])
     if (existsSync(join(root, name))) cpSync(join(root, name), join(outDir, name), { recursive: true });
   writeFileSync(join(outDir, 'package.json'), '{ "type": "module" }\n');
 }

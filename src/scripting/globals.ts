@@ -8,6 +8,7 @@ import { manips } from '../app/manip/shown';
 import { uiSize } from '../app/shell/interface-size';
 import { toolbarOrder } from '../app/shell/toolbar/order';
 import { runCommand } from '../app/shell/run';
+import { setTheme } from '../app/shell/theme';
 import { setViewports } from '../app/shell/bars/view-settings';
 import { setWorkspace } from '../app/workspace/switch';
 import { A } from '../app/state';
@@ -45,6 +46,7 @@ const diagnostics = {
   docJSON,
   loadDoc,
   rebuild,
+  setTheme,
   run: runCommand,
   open: openCommand,
   close: closeCommand,

@@ -57,7 +57,7 @@ export const PY_WRAPPER = [
 ].join('\n');
 
 /** How a parameter stands in the list after a function's name. */
-function pythonParameter({ name, needed, default: value }: Parameter): string {
+export function pythonParameter({ name, needed, default: value }: Parameter): string {
   if (needed) return name;
   return `${name}=${pythonValue(value)}`;
 }

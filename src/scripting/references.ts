@@ -80,7 +80,7 @@ export function references(A: AppState, ensure: () => void) {
     const { bodies } = A.result;
     if (body === undefined || body === null) return newest()?.key ?? null;
     if (typeof body === 'number') return bodies[body]?.key ?? null;
-    const named = idOf(body);
+    const named = body.key ?? idOf(body);
     return bodies.find(b => b.name === named || b.key === named)?.key ?? named;
   }
 

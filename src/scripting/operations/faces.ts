@@ -1,22 +1,30 @@
 // Changes to edges and faces.
+import type { Kit } from '../kit';
 import { pickArg, pointList } from '../references';
 import { operations } from '../table';
 
 /** Faces as records store them: a point on each. */
 const picks = (points: any) => pointList(points).map(p => ({ p }));
 
+/** Without a body, a choice of edges or faces holds for all bodies. */
+function onlyBody(body: unknown, kit: Kit) {
+  if (body === undefined) return undefined;
+  kit.ensure();
+  return kit.bodyKey(body) ?? String(body);
+}
+
 operations('Edges and faces', {
   'fillet(radius, edges="all" / body?)': {
-    doc: 'Rounds edges: "all", "vertical", "horizontal", "top", "bottom", "circular", or a point on each.',
+    doc: 'Rounds edges: "all", "vertical", "horizontal", "top", "bottom", "circular", or a point on each. Without a body, those of all bodies.',
     feature: 'fillet',
-    keep: 'radius body',
-    record: p => ({ edges: pickArg(p.edges) }),
+    keep: 'radius',
+    record: (p, kit) => ({ edges: pickArg(p.edges), body: onlyBody(p.body, kit) }),
   },
   'chamfer(distance, edges="all" / body?)': {
     doc: 'Bevels edges, which are chosen as for fillet.',
     feature: 'chamfer',
-    keep: 'distance body',
-    record: p => ({ edges: pickArg(p.edges) }),
+    keep: 'distance',
+    record: (p, kit) => ({ edges: pickArg(p.edges), body: onlyBody(p.body, kit) }),
   },
   'full_round(face)': {
     doc: 'Rounds a narrow face away; give a point on it.',
@@ -27,8 +35,8 @@ operations('Edges and faces', {
   'shell(thickness, faces="top" / body?)': {
     doc: 'Hollows a body out. The faces, "top", "bottom" or a point on each, stay open.',
     feature: 'shell',
-    keep: 'thickness body',
-    record: p => ({ faces: pickArg(p.faces) }),
+    keep: 'thickness',
+    record: (p, kit) => ({ faces: pickArg(p.faces), body: onlyBody(p.body, kit) }),
   },
   'presspull(x, y, z, distance)': {
     doc: 'Moves the flat face at a point outwards, or inwards for a negative distance.',
@@ -42,10 +50,7 @@ operations('Edges and faces', {
     feature: 'draft',
     fresh: true,
     keep: 'angle plane flip',
-    record: (p, kit) => ({
-      faces: pointList(p.faces),
-      body: p.body === undefined ? undefined : kit.bodyKey(p.body),
-    }),
+    record: (p, kit) => ({ faces: pointList(p.faces), body: onlyBody(p.body, kit) }),
   },
   'offset_face(face_points, distance=1)': {
     doc: 'Moves the faces at some points along their normals.',

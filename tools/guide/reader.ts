@@ -1,0 +1,147 @@
+// Somebody who follows a chapter of the guide: finds things by the words that the chapter uses, and works
+// with pointer and keys.
+import { readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { ElementHandle } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import { atTheWindow } from '../../tests/person';
+import { type Program, type ProgramOptions, startProgram } from '../../tests/program';
+import { onScreen } from '../../tests/screen';
+
+const GUIDE = join(import.meta.dirname, '../../docs/guide');
+
+/** In the page: the last element on show whose name, title or first words are these. */
+function named(selector: string, words: string) {
+  const lines = (element: HTMLElement) => (element.innerText ?? '').trim().split(/\s*\n\s*/);
+  // A picture may have letters of its own, which come before the caption.
+  const caption = (element: HTMLElement) => lines(element)[element.querySelector('svg text') ? 1 : 0];
+  const names = (element: HTMLElement) => [element.ariaLabel, element.title, caption(element)];
+  return [...document.querySelectorAll<HTMLElement>(selector)].findLast(
+    element => element.checkVisibility() && names(element).includes(words),
+  );
+}
+
+function reader(program: Program, chapter: string) {
+  const { page } = program;
+  const person = atTheWindow(() => program);
+  const { see, texts } = onScreen(() => page);
+
+  async function find(selector: string, words: string) {
+    try {
+      return (await page.waitForFunction(
+        named,
+        { polling: 50, timeout: 20_000 },
+        selector,
+        words,
+      )) as ElementHandle;
+    } catch (cause) {
+      throw new Error(`No ${selector} is called "${words}": ${JSON.stringify(await texts(selector))}`, {
+        cause,
+      });
+    }
+  }
+  async function click(selector: string, words: string, count = 1) {
+    await (await find(selector, words)).click({ count });
+    await person.previewed();
+  }
+  async function choose(...entries: string[]) {
+    for (const entry of entries) await click('.menu .item', entry);
+  }
+  /** A row of the open dialog or window. */
+  const row = (label: string) => find(':is(#dialog, #modal) :is(.field, label)', label);
+
+  return {
+    ...program,
+    see,
+    run: person.run,
+    /** Fits the model, seen from this direction. */
+    look: (from: number[]) => person.look(from.map(part => part / Math.hypot(...from))),
+    /** On a point of the model. */
+    clickAt: person.click,
+    pointAt: person.point,
+    click,
+    choose,
+    tab: (name: string) => click('#tabs .tab', name),
+    tool: (name: string) => click('#panels .tool', name),
+    press: (words: string) => click('button', words),
+    async menu(panel: string, ...entries: string[]) {
+      await click('#panels .tlabel', panel);
+      await choose(...entries);
+    },
+    async workspace(...entries: string[]) {
+      await page.click('#workspace');
+      await choose(...entries);
+    },
+    /** Types into each row, or chooses from its list, or ticks it. */
+    async fill(values: Record<string, string | number | boolean>) {
+      for (const [label, value] of Object.entries(values)) {
+        const control = (await (await row(label)).$('select, input, textarea'))!;
+        const kind = await control.evaluate(element => element.type);
+        if (kind === 'checkbox') {
+          if ((await control.evaluate(box => (box as HTMLInputElement).checked)) !== value)
+            await control.click();
+        } else if (kind === 'select-one') {
+          const options = await control.$$eval('option', all => all.map(o => [o.text.trim(), o.value]));
+          expect(options.map(([text]) => text)).toContain(value);
+          await control.select(options.find(([text]) => text === value)![1]);
+        } else {
+          await control.click({ count: 3 });
+          await page.keyboard.type(`${value}`);
+          await page.keyboard.press('Tab');
+        }
+        await person.previewed();
+      }
+    },
+    /** Lets the next picks go into this row. */
+    pickFor: async (label: string) => (await (await row(label)).$('.pick button'))!.click(),
+    ok: person.ok,
+    /** A tabulator in the text is the key. */
+    async type(text: string) {
+      for (const part of text.split(/(\t)/))
+        await (part === '\t' ? page.keyboard.press('Tab') : page.keyboard.type(part));
+    },
+    /** Into the window that asks for a file; the name is taken in the folder that it shows. */
+    async chooseFile(name: string) {
+      await page.waitForSelector('dialog.files input:focus', { timeout: 120_000 });
+      await page.keyboard.type(`${name}\n`);
+      await page.waitForSelector('dialog.files', { hidden: true });
+    },
+    /** Runs a piece of Python; without one, the first that the chapter prints. */
+    async script(code = /```python\n(.*?)```/s.exec(chapter)![1]) {
+      const { result } = await program.api('/run', { code });
+      expect(result.error ?? result.errors).toBeUndefined();
+      return result;
+    },
+    /** `docs/guide/pictures/<name>.jpg`, once the messages have gone. */
+    async picture(name: string) {
+      await page.mouse.move(700, 2);
+      await page.waitForSelector('.toast', { hidden: true });
+      await page.screenshot({ path: join(GUIDE, 'pictures', `${name}.jpg`), quality: 84 });
+    },
+  };
+}
+
+export type Reader = ReturnType<typeof reader>;
+
+/** The job of the chapter `docs/guide/<number>-<name>.md`, done in a program of its own. */
+export function walk(name: string, steps: (you: Reader) => Promise<void>, options?: ProgramOptions): void {
+  test(name, async () => {
+    const file = readdirSync(GUIDE).find(file => file.endsWith(`-${name}.md`))!;
+    const program = await startProgram(options);
+    const { page } = program;
+    try {
+      await page.setViewport({ width: 1366, height: 768 });
+      await page.evaluate(`__V.animDur = 0; __T.setTheme('light')`);
+      await steps(reader(program, readFileSync(join(GUIDE, file), 'utf8')));
+      expect((await program.api('/errors')).entries).toEqual([]);
+    } catch (error) {
+      const path = join(tmpdir(), `kelderon-walk-${name}.png`) as `${string}.png`;
+      await page.screenshot({ path });
+      console.error(`Where the walk stopped: ${path}`);
+      throw error;
+    } finally {
+      await program.stop();
+    }
+  });
+}
