@@ -1,4 +1,5 @@
-// What the drawings of diagrams and charts share. They are SVG text, so that screen and print are the same.
+// What the drawings of all sheets share. They are SVG text, so that screen and print are the same.
+// The typeface is that of the element around them.
 import { escapeMarkup } from '../../base/escape';
 
 export const COLOURS = {
@@ -13,31 +14,32 @@ export const COLOURS = {
 
 export const inkOf = (print?: boolean): string => (print ? '#000' : '#26303c');
 
-interface TextStyle {
+export interface TextStyle {
   fill: string;
   size?: number;
   bold?: boolean;
   mono?: boolean;
+  italic?: boolean;
   anchor?: 'start' | 'middle' | 'end';
 }
 
 /** A piece of a label in a colour of its own. */
-export type Span = string | { text: string; fill: string };
+export type Span = string | { text: string; fill: string; underline?: boolean };
 
 export function label(
   x: number,
   y: number,
   text: string | Span[],
-  { fill, size = 11, bold, mono, anchor = 'start' }: TextStyle,
+  { fill, size = 11, bold, mono, italic, anchor = 'start' }: TextStyle,
 ): string {
   const spans = [text]
     .flat()
     .map(span =>
       typeof span === 'string'
         ? escapeMarkup(span)
-        : `<tspan fill="${span.fill}">${escapeMarkup(span.text)}</tspan>`,
+        : `<tspan fill="${span.fill}"${span.underline ? ' text-decoration="underline"' : ''}>${escapeMarkup(span.text)}</tspan>`,
     );
-  const font = `font-size="${size}" font-family="${mono ? 'monospace' : 'sans-serif'}"${bold ? ' font-weight="700"' : ''}`;
+  const font = `font-size="${size}"${mono ? ' font-family="monospace"' : ''}${bold ? ' font-weight="700"' : ''}${italic ? ' font-style="italic"' : ''}`;
   return `<text x="${x}" y="${y}" fill="${fill}" text-anchor="${anchor}" ${font} xml:space="preserve">${spans.join('')}</text>`;
 }
 

@@ -1,0 +1,160 @@
+// The instruction boxes of the PLC look: a heading, operand rows with live values, and status marks.
+import { clamp } from '../../../base/numbers';
+import { presetOf } from '../ladder/instructions';
+import { baseTag } from '../tags/refs';
+import type { StateRecord } from '../tags/state';
+import type { Operand } from '../types';
+import { CW, XR } from './grid';
+import { PLC, type PlcCell, plcWire } from './plc-style';
+import { BOLD, centredText, cut, leftText, line, MONO, rect, rightText } from './shapes';
+import { liveValue, recordOf } from './sim-view';
+
+/** A plain row shows no live value. */
+type OperandRow = [label: string, operand: Operand | undefined, plain?: boolean];
+
+interface Box {
+  title: string;
+  rows: OperandRow[];
+  /** Without it the box is as high as its rows. */
+  height?: number;
+  /** The status bits shown at its right; null leaves a place free. */
+  marks?: (keyof StateRecord | null)[];
+}
+
+const { ink, soft, paper, blue, green } = PLC;
+
+const TIMED_TITLES: Record<string, string> = {
+  tcoil: 'Timer On Delay',
+  tof: 'Timer Off Delay',
+  rto: 'Retentive On',
+  tp: 'Pulse Timer',
+  fls: 'Flasher',
+  ctu: 'Count Up',
+  ctd: 'Count Down',
+};
+
+const isShift = (type: string) => type === 'bsl' || type === 'bsr';
+const range = (from: Operand = '', to: Operand = '') => `${from}..${to}`;
+
+function genericBox({ e, T }: PlcCell): Box {
+  const fields = T.fields!.filter(([key, , what]) => what !== 'text' || key === 'label');
+  const rows = fields.map(
+    ([key, label, what]): OperandRow => [
+      label,
+      e[key],
+      what === 'arr' || what === 'text' || what === 'count',
+    ],
+  );
+  if (!T.hasTag) return { title: T.title!, rows };
+  return {
+    title: T.title!,
+    rows: [[T.hasTag === true ? 'Tag' : T.hasTag, e.tag, true], ...rows],
+    marks: isShift(e.type) ? ['en', 'ul'] : ['dn', 'em'],
+  };
+}
+
+// biome-ignore format: one box to a line
+function boxOf(cell: PlcCell): Box {
+  const { e, T, view } = cell;
+  const position = view.st ? (recordOf(view, e)?.pos ?? 0) : '—';
+  switch (T.box) {
+    case 'timer': return { title: TIMED_TITLES[e.type], height: 38, rows: [], marks: ['en', e.type === 'tp' || e.type === 'fls' ? 'tt' : 'dn'] };
+    case 'counter': return { title: TIMED_TITLES[e.type], height: 38, rows: [], marks: [e.type === 'ctu' ? 'cu' : 'cd', 'dn'] };
+    case 'cmp': return { title: T.short, height: 32, rows: [['A', e.a], ['B', e.b]] };
+    case 'lim': return { title: 'Limit Test', height: 38, rows: [['Low', e.low], ['Test', e.a], ['High', e.high]] };
+    case 'math': return { title: T.short, height: 38, rows: [['Source A', e.a], ['Source B', e.b], ['Dest', e.dest]] };
+    case 'mov': return { title: 'Move', height: 32, rows: [['Source', e.a], ['Dest', e.dest]] };
+    case 'clr': return { title: 'Clear', height: 24, rows: [['Dest', e.dest]] };
+    case 'scp': return { title: 'Scale', rows: [['Input', e.a], ['In', range(e.inMin, e.inMax), true], ['Out', range(e.outMin, e.outMax), true], ['Dest', e.dest]] };
+    case 'seq': return { title: 'Sequencer', rows: [['Sequencer', e.tag, true], ['Steps', presetOf(e)], ['Position', position, true]], marks: [null, 'dn'] };
+    case 'pid': return { title: 'PID', rows: [['PV', e.pv], ['SP', e.sp], ['CV', e.dest]] };
+    case 'jsr': return { title: 'Subroutine', rows: [['Routine', e.routine || '?', true]] };
+    default: return genericBox(cell);
+  }
+}
+
+function operandRows({ view }: PlcCell, rows: OperandRow[], x1: number, x2: number, top: number): string[] {
+  return rows.map(([label, operand = '', plain], i) => {
+    const y = Math.round(10 * (top + 19 + 7.6 * i)) / 10;
+    const value = plain ? null : liveValue(view, operand, 2);
+    const spans = [
+      String(operand).slice(0, 9),
+      ...(value === null ? [] : [{ text: ` ${value}`, fill: green }]),
+    ];
+    // A long operand with its value takes the room of the label's end.
+    const room = Math.floor((x2 - x1) / 3.5) - String(operand).slice(0, 9).length - (value ?? '').length - 1;
+    const caption =
+      label.length <= room + 2 ? label : label.replace('Source ', '').slice(0, Math.max(room, 0));
+    return leftText(x1, y, caption, 6.2, ink) + rightText(x2, y, spans, 6.2, blue, BOLD);
+  });
+}
+
+function timedRows({ e, T, view }: PlcCell, x1: number, x2: number, top: number): string[] {
+  const record = recordOf(view, e);
+  const row = (y: number, label: string, value: string | number, fill: string, bold: boolean) =>
+    leftText(x1, top + y, label, 6.5, ink) + rightText(x2, top + y, String(value), 6.5, fill, { bold });
+  return [
+    row(19, T.box === 'timer' ? 'Timer' : 'Counter', e.tag, blue, true),
+    row(27, 'Preset', presetOf(e), ink, false),
+    row(35.5, 'Accum', Math.round(record?.acc ?? 0), record ? green : ink, !!record),
+  ];
+}
+
+/** The line under a box: a formula, or what a shift register or a queue holds. */
+function contents({ e, view }: PlcCell): string {
+  if (e.type === 'cpt') return e.expr ?? '';
+  const { st } = view;
+  if (!st) return '';
+  const values = (name: Operand | undefined, n: number) =>
+    Array.from({ length: clamp(Math.trunc(n), 0, 64) }, (_, i) => st.arrays.get(baseTag(name))?.[i] ?? 0);
+  if (isShift(e.type))
+    return values(e.dest, presetOf(e))
+      .map(value => (value ? 1 : 0))
+      .join('');
+  const loads = e.type === 'ffl' || e.type === 'lfl';
+  if (!loads && e.type !== 'ffu' && e.type !== 'lfu') return '';
+  return `[${values(loads ? e.dest : e.a, recordOf(view, e)?.pos ?? 0).join(', ')}]`;
+}
+
+function labelBox({ e, x0, cx, y, left, right }: PlcCell): string[] {
+  return [
+    plcWire(x0, cx - 20, y, left),
+    plcWire(cx + 20, x0 + CW, y, right),
+    rect([cx - 20, y - 10, 40, 20], paper, [ink, 1.2]),
+    centredText(cx, y - 2, 'LBL', 6, soft),
+    centredText(cx, y + 7, (e.label || '?').slice(0, 8), 8, blue, BOLD),
+  ];
+}
+
+function titledBox(cell: PlcCell): string[] {
+  const { e, T, x0, cx, y, view, left, right } = cell;
+  const { title, rows, height = 16 + 7.6 * rows.length, marks = [] } = boxOf(cell);
+  const timed = T.box === 'timer' || T.box === 'counter';
+  const lit = cell.lit && !timed;
+  const [x, top, width] = T.kind === 'in' ? [cx - 28, y - 14, 56] : [cx - 33, y - 12, 58];
+  const [x1, x2, edge] = [x + 3, x + width - 3, lit ? green : ink];
+  const record = recordOf(view, e);
+  const mark = (bit: keyof StateRecord | null, i: number) => {
+    const bold = !!(bit && record?.[bit]);
+    return bit
+      ? leftText(x2 + 6, y - 3 + 12 * i, `-(${bit.toUpperCase()})`, 6.5, bold ? green : ink, { bold })
+      : '';
+  };
+  return [
+    plcWire(x0, x, y, left),
+    T.kind === 'in' ? plcWire(x + width, x0 + CW, y, lit && right) : plcWire(x + width, XR, y),
+    rect([x, top, width, height], lit ? green : paper, [edge, 1.2], lit ? 'fill-opacity="0.16"' : ''),
+    line(x, top + 11, x + width, top + 11, [edge, 0.8]),
+    leftText(x1, top + 8.5, T.mn!, 7.5, ink, BOLD),
+    rightText(x2, top + 8.5, title, 5.6, soft),
+    ...(timed ? timedRows(cell, x1, x2, top) : operandRows(cell, rows, x1, x2, top)),
+    ...marks.map(mark),
+    centredText(x + 29, top + height + 8, cut(contents(cell), 26), 6.4, e.type === 'cpt' ? ink : green, MONO),
+  ];
+}
+
+export function plcBox(cell: PlcCell): string {
+  const { e, T, cx, y } = cell;
+  const shapes = T.box === 'lbl' ? labelBox(cell) : titledBox(cell);
+  return shapes.join('') + centredText(cx - 4, y - 18, (e.desc ?? '').slice(0, 18), 7.5, soft);
+}

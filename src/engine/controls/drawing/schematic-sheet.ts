@@ -1,0 +1,115 @@
+// A ladder sheet as a wiring schematic: line numbers, device symbols, wire numbers and cross-references.
+import type { LadderAnalysis } from '../analysis';
+import type { WireLabel } from '../ladder/circuit';
+import { typeOf } from '../ladder/instructions';
+import { COLS, cellKey, lineNo } from '../project';
+import type { Span } from '../sheet-drawing';
+import type { LadderDevice } from '../types';
+import { CW, SHEET_W, X0, XR, xOf, yOf } from './grid';
+import { cellsOf, type LadderPage, rails, runMarks, wiresOf } from './ladder-lines';
+import { symbol } from './schematic-symbols';
+import { BOLD, centredText, circle, leftText, MONO, path, rect, rightText, wrapN } from './shapes';
+import { detailText, stateBadge } from './sim-view';
+
+const SCREEN = { ink: '#14171c', soft: '#5d6672', wire: '#262b33', paper: '#fff', accent: '#1d6fc2' };
+const PRINT = { ink: '#000', soft: '#555', wire: '#000', paper: '#fff', accent: '#000' };
+const LIVE = '#22c55e';
+
+export const schematicColours = (print: boolean) => (print ? PRINT : SCREEN);
+
+type Page = LadderPage & typeof SCREEN & Pick<LadderAnalysis, 'xref'>;
+
+function frame(page: Page): string {
+  const { project, RH, height, ink, soft, wire, paper } = page;
+  const y = yOf(-0.5, RH) - 10;
+  return [
+    rect([0, 0, SHEET_W, height], paper, [soft, 1]),
+    rect([8, 8, SHEET_W - 16, height - 16], 'none', [ink, 1.2]),
+    centredText(X0, y, project.railL, 12, ink, BOLD),
+    centredText(XR, y, project.railR, 12, ink, BOLD),
+    centredText((X0 + XR) / 2, y, project.voltage, 10.5, soft),
+    rails(page, [wire, 2.6]),
+  ].join('');
+}
+
+function titleBlock({ project, sheet, height, ink, soft, paper }: Page): string {
+  const { name, company, drawnBy, drawingNo, revisions, sheets } = project;
+  const [x, y] = [SHEET_W - 300, height - 78];
+  const lines = `Lines ${sheet.start}–${lineNo(sheet, sheet.rows - 1)}${drawnBy && ` · Drawn by ${drawnBy}`}`;
+  const revision = revisions?.length ? ` REV ${revisions.at(-1)!.rev}` : '';
+  return [
+    rect([x, y, 292, 70], paper, [ink, 1]),
+    path(`M${x} ${y + 26}h292m-96 0v44`, [ink, 1]),
+    leftText(x + 8, y + 18, name, 13, ink, BOLD),
+    rightText(x + 284, y + 18, company, 10, soft),
+    leftText(x + 8, y + 42, sheet.name, 11, ink),
+    leftText(x + 8, y + 58, lines, 9.5, soft),
+    leftText(x + 204, y + 42, `DWG ${drawingNo || '—'}${revision}`, 9.5, soft),
+    leftText(x + 204, y + 58, `SHEET ${sheets.indexOf(sheet) + 1} OF ${sheets.length}`, 11, ink, BOLD),
+  ].join('');
+}
+
+/** A dot where three or more wires meet; a mere corner has none. */
+function junctions({ sheet, spans, RH, wire }: Page, r: number): string {
+  const span = spans[r];
+  if (!span) return '';
+  const ends = sheet.links.filter(link => link.r === r || link.r === r - 1).map(({ b }) => b);
+  const meets = (b: number) =>
+    b === 0 || b === COLS || (span.lo < b && b < span.hi) || ends.indexOf(b) !== ends.lastIndexOf(b);
+  return [...new Set(ends)]
+    .filter(meets)
+    .map(b => circle(xOf(b), yOf(r, RH), 3, wire))
+    .join('');
+}
+
+function cell(page: Page, r: number, c: number, e: LadderDevice): string {
+  const { sheet, RH, view, print, xref, ink, soft, wire, paper, accent } = page;
+  const [T, y, lit] = [typeOf(e.type), yOf(r, RH), view.truth(r, c)];
+  const xr = xref.get(`${sheet.id}:${r}:${c}`);
+  const has = (row: number, column: number) => cellKey(row, column) in sheet.cells;
+  const drawn = symbol(e, xOf(c), y, {
+    ...{ soft, paper, accent, print, xr, lit },
+    ink: lit ? LIVE : ink,
+    wireC: view.on(r, c) ? LIVE : wire,
+    wireR: view.on(r, c + 1) && T.kind !== 'out' ? LIVE : wire,
+    sim: !!view.st,
+    det: detailText(e, view),
+    above: !has(r, 0) && !T.coil && !T.box && has(r - 1, c),
+  });
+  const contacts = (xr?.kind === 'coil' ? xr.items : [])
+    .flatMap(({ line, nc }): Span[] => [
+      ', ',
+      nc ? { text: String(line), fill: soft, underline: true } : String(line),
+    ])
+    .slice(1);
+  return (
+    drawn + stateBadge(e, xOf(c) + CW / 2, y + 40, view) + leftText(XR + 12, y + 4, contacts, 10, soft, MONO)
+  );
+}
+
+function wireNumber({ RH, paper, accent }: Page, { r, b, name, node }: WireLabel): string {
+  const [x, y, width] = [xOf(node ? b : b + 0.5), yOf(r, RH) - 6, 6.4 * name.length + 6];
+  return (
+    rect([x - width / 2, y - 10, width, 12, 2], paper, undefined, 'opacity="0.9"') +
+    centredText(x, y - 0.5, name, 10.5, accent, MONO)
+  );
+}
+
+export function schematicSVG(base: LadderPage, { xref, wires }: LadderAnalysis): string[] {
+  const page: Page = { ...base, ...schematicColours(base.print), xref };
+  const { sheet, spans, RH, view, soft, wire } = page;
+  const lines = spans.map((_, r) => {
+    const y = yOf(r, RH);
+    return [
+      rightText(X0 - 14, y + 4, String(lineNo(sheet, r)), 11, soft, MONO),
+      ...wrapN(sheet.comments?.[r] ?? '', 34, 2).map((text, i) =>
+        leftText(XR + 12, y - 21 + 9 * i, text, 8, soft, { italic: true }),
+      ),
+      wiresOf(page, r, on => (on ? [LIVE, 2.6] : [wire, 1.4])),
+      junctions(page, r),
+      cellsOf(page, r, (e, c) => cell(page, r, c, e)),
+    ].join('');
+  });
+  const numbers = wires.filter(label => label.sheet === sheet.id).map(label => wireNumber(page, label));
+  return [frame(page) + titleBlock(page), ...lines, runMarks(view), numbers.join('')];
+}

@@ -1,0 +1,56 @@
+// Plain shapes as SVG text. Colours are our own constants; what comes from the project goes through `label`.
+import { label, type Span, type TextStyle } from '../sheet-drawing';
+
+/** A colour and a line width. */
+export type Pen = [colour: string, width: number];
+
+const stroke = (pen?: Pen) => (pen ? ` stroke="${pen[0]}" stroke-width="${pen[1]}"` : '');
+
+/** `more` is further attributes. */
+export const line = (x1: number, y1: number, x2: number, y2: number, pen: Pen, more = ''): string =>
+  `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"${stroke(pen)} ${more}/>`;
+
+export const path = (d: string, pen?: Pen, fill = 'none'): string =>
+  `<path d="${d}" fill="${fill}"${stroke(pen)}/>`;
+
+export const circle = (x: number, y: number, r: number, fill: string, pen?: Pen, more = ''): string =>
+  `<circle cx="${x}" cy="${y}" r="${r}" fill="${fill}"${stroke(pen)} ${more}/>`;
+
+export const rect = ([x, y, w, h, corner = 0]: number[], fill: string, pen?: Pen, more = ''): string =>
+  `<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="${corner}" fill="${fill}"${stroke(pen)} ${more}/>`;
+
+type Look = Omit<TextStyle, 'fill' | 'size' | 'anchor'>;
+const anchored =
+  (anchor: TextStyle['anchor']) =>
+  (x: number, y: number, text: string | Span[], size: number, fill: string, look?: Look): string =>
+    text.length ? label(x, y, text, { ...look, size, fill, anchor }) : '';
+
+export const leftText = anchored('start');
+export const centredText = anchored('middle');
+export const rightText = anchored('end');
+export const BOLD: Look = { bold: true };
+export const MONO: Look = { mono: true };
+
+/** At most `max` lines of at most `n` characters, broken at blanks; "…" marks what is left over. */
+export function wrapN(text: string, n: number, max: number): string[] {
+  const lines: string[] = [];
+  let rest = text.trim();
+  while (rest && lines.length < max) {
+    const blank = rest.lastIndexOf(' ', n);
+    const at = rest.length <= n || blank <= 0 ? n : blank;
+    lines.push(rest.slice(0, at).trim());
+    rest = rest.slice(at).trim();
+  }
+  if (rest) lines.push(`${lines.pop()!.slice(0, n - 1)}…`);
+  return lines;
+}
+
+export const cut = (text: string, n: number): string => (text.length > n ? `${text.slice(0, n - 1)}…` : text);
+
+/** Two lines; the second is filled to its end. */
+export function wrap2(text: string, n: number): string[] {
+  if (text.length <= n) return text ? [text] : [];
+  const blank = text.lastIndexOf(' ', n);
+  const at = blank > 0 ? blank : n;
+  return [text.slice(0, at), cut(text.slice(at).trim(), n)];
+}
