@@ -1,6 +1,8 @@
 // What a strategy is given: the bodies of one setup, their stock, and views of them made when first asked for.
+import { findDovetails } from './dovetails';
 import { heightField } from './fields';
 import { findHoles } from './holes';
+import { latheProfile } from './lathe-profile';
 import { shadowOf, sliceLoops } from './outlines';
 import { bodiesBox, stockBox } from './records';
 import { unite } from './regions';
@@ -11,6 +13,7 @@ import type {
   CamSetup,
   CamTool,
   HeightField,
+  LatheProfile,
   MachiningContext,
   RecognizedHole,
   Region,
@@ -43,6 +46,7 @@ export function makeContext(setup: CamSetup, given: CamBody[], tools: CamTool[])
   const stock = stockBox(setup, bodies);
   let field: HeightField | undefined;
   let holes: RecognizedHole[] | undefined;
+  let profile: LatheProfile | undefined;
   let shadows: ((z: number) => Region)[] | undefined;
   const ctx: MachiningContext = {
     setup,
@@ -57,6 +61,8 @@ export function makeContext(setup: CamSetup, given: CamBody[], tools: CamTool[])
         face => faceHeight(face) > modelBox.min[2] + 1e-3 && faceHeight(face) < modelBox.max[2] - 1e-3,
       ),
     holes: () => (holes ??= findHoles(bodies, modelBox)),
+    dovetails: () => findDovetails(bodies),
+    latheProfile: () => (profile ??= latheProfile(bodies, modelBox)),
     slice: z => together(bodies.map(({ mesh }) => sliceLoops(mesh, z))),
     shadow: z => together((shadows ??= bodies.map(({ mesh }) => shadowOf(mesh))).map(above => above(z))),
   };

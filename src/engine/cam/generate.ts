@@ -1,5 +1,5 @@
 // Runs the strategy of an operation, and keeps its toolpath or its failure on the operation.
-import { kindName } from './kinds';
+import { isTurning } from './kinds';
 import { STRATEGIES } from './strategies/table';
 import { toolOf } from './tools';
 import type { CamOperation, MachiningContext, Toolpath } from './types';
@@ -11,13 +11,15 @@ const NO_FLOOR =
 
 function run(op: CamOperation, ctx: MachiningContext): Toolpath {
   const tool = toolOf(op, ctx.tools);
-  const strategy = STRATEGIES.get(op.type);
-  if (!strategy) throw new Error(`${kindName(op.type)} cannot be generated`);
   if (!tool) throw new Error('The tool library is empty. Add a tool, or restore the sample library.');
-  if (!(tool.dia > 0) && !op.type.startsWith('turn'))
+  if (!(tool.dia > 0) && !isTurning(op.type) && op.type !== 'profile2d')
     throw new Error(`Tool ${tool.n} has no diameter. Pick another, or give it one in the Tool Library.`);
   const start = performance.now();
-  return { ...strategy(op, tool, ctx), ms: Math.round(performance.now() - start), tool: tool.id };
+  return {
+    ...STRATEGIES.get(op.type)!(op, tool, ctx),
+    ms: Math.round(performance.now() - start),
+    tool: tool.id,
+  };
 }
 
 /** Never throws. */

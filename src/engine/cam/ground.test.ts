@@ -4,7 +4,7 @@ import { cut, cylinder, fuse, fuseKeepingSeams, sphere } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { grownBox } from './context';
 import { fieldAt, heightField, toolOffsetField } from './fields';
-import { MILLING_KINDS, OP_TYPES } from './kinds';
+import { OP_TYPES } from './kinds';
 import { MACHINES, machineCheck } from './machines';
 import { block, contextOf, post } from './parts.test-kit';
 import { Path3, zLevels } from './path';
@@ -30,7 +30,7 @@ const opWith = (moves: ToolpathMove[], more = {}) => ({
 
 test('kinds, origins and the sample library', () => {
   expect(OP_TYPES.size).toBe(49);
-  expect([...STRATEGIES.keys()].sort()).toEqual(MILLING_KINDS.toSorted());
+  expect(new Set(STRATEGIES.keys())).toEqual(new Set(OP_TYPES.keys()));
   expect(newOp('pocket2d', 3, '')).toMatchObject({
     name: '2D Pocket3',
     stepdown: 2,

@@ -16,6 +16,13 @@ export const PRINT_PRESETS = {
   strong: { name: 'Strong (0.20 mm, 4 walls, 40 %)', layerHeight: 0.2, perimeters: 4, infill: 40, solidLayers: 5, speed: 45 },
 };
 
+export function presetValues(preset: unknown): Partial<CamOperation> {
+  const { name, ...values } = Object.entries(PRINT_PRESETS).find(([id]) => id === preset)?.[1] ?? {
+    name: '',
+  };
+  return values;
+}
+
 const CLEARING = { multiDepth: true, stepover: 0.4, stockToLeave: 0.5, stepdown: 3, rampAngle: 2 };
 const SURFACE = { stepover: 1 };
 const BORE = { pitch: 1, breakThrough: 0.5, minDia: 0, maxDia: 0 };
@@ -88,12 +95,3 @@ export const OP_TYPES = new Map(
 export const isOpKind = (kind: unknown): kind is OpKind => OP_TYPES.has(kind as OpKind);
 export const kindName = (kind: OpKind): string => OP_TYPES.get(kind)!.name;
 export const isTurning = (kind: string): boolean => kind.startsWith('turn');
-
-// biome-ignore format: in their groups
-/** The kinds that have a strategy, and so a command. */
-export const MILLING_KINDS: OpKind[] = [
-  'face', 'pocket2d', 'slot', 'horizontal', 'adaptive2d', 'adaptive', 'pocket3d',
-  'contour2d', 'chamfer2d', 'deburr', 'trace', 'engrave', 'drill', 'bore', 'circular', 'thread',
-  'parallel', 'blend', 'flow', 'radial', 'spiral', 'scallop', 'morph', 'morphedspiral', 'steep', 'pencil', 'project',
-  'contour3d', 'ramp',
-];

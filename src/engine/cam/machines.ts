@@ -111,7 +111,7 @@ export function machineCheck(
       rpm.push({ op: op.name, asked, max: machine.rpm });
     const feed = lathe
       ? lathe.feedRev * Math.min(tool?.maxRpm || 3000, surfaceRpm(lathe.css, lathe.rStock))
-      : op.feed || tool?.feed || 1000;
+      : 60 * (path.print?.settings.speed ?? 0) || op.feed || tool?.feed || 1000;
     const [cutting, moving] = lengthsOf(path);
     minutes += cutting / Math.max(1, feed) + moving / (machine.rapid || 5000);
     [moves, cut, rapid] = [moves + path.moves.length, cut + cutting, rapid + moving];

@@ -3,7 +3,7 @@
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import type { TriMesh } from '../meshops/mesh';
-import { unite } from './regions';
+import { simplifyLoop, unite } from './regions';
 import type { Loop, Region } from './types';
 
 /** Directed pieces between numbered points, which become loops. */
@@ -62,18 +62,46 @@ function cuts({ idx }: TriMesh, triangles: Iterable<number>, at: ReturnType<type
 
 const everyTriangle = ({ idx }: TriMesh) => Array.from({ length: idx.length / 3 }, (_, t) => t);
 
-/** The section at a height. Whoever cuts many names the triangles that reach each. */
-export function sliceLoops(
-  mesh: TriMesh,
-  z: number,
-  triangles: Iterable<number> = everyTriangle(mesh),
-): Region {
+export function sliceLoops(mesh: TriMesh, z: number): Region {
   const at = pointsAt(mesh, z);
-  return unite(cuts(mesh, triangles, at).loops(at.pointOf));
+  return unite(cuts(mesh, everyTriangle(mesh), at).loops(at.pointOf));
+}
+
+/** For each of the rising heights, the triangles that reach it. */
+function sortedInto(heights: number[], { pos, idx }: TriMesh): number[][] {
+  const lists = heights.map((): number[] => []);
+  for (let t = 0; t < idx.length / 3; t++) {
+    const [a, b, c] = [pos[3 * idx[3 * t] + 2], pos[3 * idx[3 * t + 1] + 2], pos[3 * idx[3 * t + 2] + 2]];
+    const [low, high] = [Math.min(a, b, c), Math.max(a, b, c)];
+    let k = 0;
+    for (let to = heights.length; k < to; ) {
+      const middle = (k + to) >> 1;
+      if (heights[middle] < low) k = middle + 1;
+      else to = middle;
+    }
+    for (; heights[k] < high; k++) lists[k].push(t);
+  }
+  return lists;
+}
+
+/** The sections at many rising heights. Where meshes overlap, they are one. */
+export function sectionsOf(meshes: TriMesh[], heights: number[]): Region[] {
+  const reaching = meshes.map(mesh => sortedInto(heights, mesh));
+  return heights.map((z, k) =>
+    unite(
+      meshes.flatMap((mesh, m) => {
+        const at = pointsAt(mesh, z);
+        // Points in line cost the union time, and add nothing.
+        return cuts(mesh, reaching[m][k], at)
+          .loops(at.pointOf)
+          .map(loop => simplifyLoop(loop, 1e-3));
+      }),
+    ),
+  );
 }
 
 /** The sides of some triangles that none of the others shares. */
-function rimOf({ pos, idx }: TriMesh, triangles: number[]): [number, number][] {
+export function rimOf({ pos, idx }: TriMesh, triangles: number[]): [number, number][] {
   const n = pos.length / 3;
   const sides = new Map<number, number>();
   for (const t of triangles)

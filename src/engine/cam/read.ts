@@ -24,6 +24,7 @@ const OP_CHECKS: Checks = {
   ...all(['id', 'name', 'tool', 'coolant', 'topRef', 'bottomRef', 'direction'], isText),
   ...all(['error', 'cycle', 'sketch', 'support', 'preset', 'feature', 'side'], maybe(isText)),
   leadIn: maybe(value => isFlag(value) || isNumber(value)),
+  skipHoles: maybe(listOf(isText)),
   curves: maybe(listOf(listOf(isPoint(2)))),
   faceSel: maybe(listOf(having({ body: isText, point: isPoint(3) }))),
   holes: maybe(listOf(having(all(['x', 'y', 'dia', 'top', 'bottom'], isNumber)))),

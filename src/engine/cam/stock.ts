@@ -104,12 +104,20 @@ export interface SimSegment {
 }
 
 /** What a grid of heights cannot show is played without touching it. */
-const removes = ({ tool: { type }, op }: SimSegment) =>
+export const removes = ({ tool: { type }, op }: SimSegment): boolean =>
   !op.toolpath?.rotary &&
   !isTurning(type) &&
   !BEAM_TOOLS.includes(type) &&
   type !== 'probe' &&
   type !== 'extruder';
+
+/** The tip of a tilted ball is not its lowest point. */
+function lowest(move: ToolpathMove, tool: CamTool): Point {
+  const { x, y, z, i = 0, j = 0, k3 } = move;
+  if (k3 === undefined || tool.type !== 'ball') return move;
+  const r = tool.dia / 2;
+  return { x: x + r * i, y: y + r * j, z: z + r * (k3 - 1) };
+}
 
 export class Replay {
   readonly sim: StockSim;
@@ -156,7 +164,8 @@ export class Replay {
     for (; this.i < to; this.i++) {
       if (this.i === kept.length * every) kept.push({ h: sim.h.slice(), collisions: sim.collisions });
       const segment = segs[this.i];
-      if (removes(segment)) sim.cutSegment(segment.a, segment.b, segment.tool, segment.b.k === 'r');
+      const { a, b, tool } = segment;
+      if (removes(segment)) sim.cutSegment(lowest(a, tool), lowest(b, tool), tool, b.k === 'r');
     }
   }
 }

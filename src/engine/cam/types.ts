@@ -2,6 +2,7 @@
 // speeds rev/min, times minutes, angles degrees.
 import type { Vec2, Vec3 } from '../../base/vec';
 import type { TriMesh } from '../meshops/mesh';
+import type { Stations } from '../turning/profile';
 import type { OpKind, PRINT_DEFAULTS } from './kinds';
 import type { ToolKind } from './tools';
 
@@ -82,7 +83,7 @@ export const OP_NUMBERS = [
   'radialStep', 'overrun', 'turnClear', 'feedRev', 'css', 'maxRpm', 'pitch', 'passes', 'threadStart',
   'threadLength', 'position', 'depth', 'diameter', 'overtravel', 'approach', 'probeDepth', 'tol', 'spacing',
   'edgeMargin', 'nominal', 'leadOut', 'tabs', 'tabWidth', 'standoff', 'pierce', 'power', 'maxTilt', 'lead', 'slope',
-  'minDia', 'maxDia', 'passStep', 'threadDia', 'threadDepthOff',
+  'minDia', 'maxDia', 'passStep', 'threadDia', 'threadDepthOff', 'threadDepth', 'boreStart',
 ] as const;
 
 type OpNumber = (typeof OP_NUMBERS)[number] | Exclude<keyof typeof PRINT_DEFAULTS, 'support'>;
@@ -107,12 +108,16 @@ export interface CamOperation extends Partial<Record<OpNumber, number | null>> {
   leadIn?: boolean | number;
   cycle?: string;
   spotAll?: boolean;
+  /** The groups of holes that were unticked in hole recognition, by their keys. */
+  skipHoles?: string[];
   insideOut?: boolean;
   handed?: string;
   sketch?: string;
   side?: string;
   spring?: boolean;
   shoulders?: boolean;
+  /** False leaves out the pass along the outline after roughing on a lathe. */
+  cleanup?: boolean;
   feature?: string;
   compensation?: string;
   preset?: string;
@@ -160,8 +165,9 @@ export interface ToolpathMove {
   set?: { axis: 'X' | 'Y' | 'Z'; value: number };
   what?: string;
   id?: string;
+  /** Filament fed since the print began. */
   e?: number;
-  part?: 'outer' | 'inner' | 'skin' | 'infill' | 'support' | 'brim';
+  part?: PrintPart;
   thread?: boolean;
   pitch?: number;
 }
@@ -208,8 +214,39 @@ export interface ProbeBlock {
   points?: Vec3[];
 }
 
-export interface PrintBlock {
+export type PrintPart = 'outer' | 'inner' | 'skin' | 'infill' | 'support' | 'brim';
+export type PrintSettings = typeof PRINT_DEFAULTS;
+
+export interface PrintLayer {
+  /** Its top, and its thickness. */
+  z: number;
+  h?: number;
+  /** Its moves are those from `from` up to, but without, `to`. */
+  from: number;
+  to: number;
+  solid?: boolean;
+  walls?: number;
+  area?: number;
+  empty?: boolean;
+}
+
+export interface PrintResult {
+  layers: PrintLayer[];
+  /** What is used up: a length, mm³ and grams. */
+  filament: number;
+  volume: number;
+  grams: number;
+  /** The lengths of all lines, of the ways between them, and of the supports. */
+  cut: number;
+  travel: number;
+  supportLen: number;
+  time: number;
+  settings: PrintSettings;
+}
+
+export interface PrintBlock extends PrintResult {
   nozzle: number;
+  /** The point of the model that lies on the middle of the bed. */
   zBed: number;
   cx: number;
   cy: number;
@@ -236,6 +273,7 @@ export interface Toolpath {
   kerf?: number;
   outlines?: number;
   multiAxis?: boolean;
+  /** The path can be run, but does not do all that was asked. */
   warning?: string;
   rotary?: { cy: number; cz: number; safe: number };
   lathe?: LatheBlock;
@@ -279,6 +317,36 @@ export interface RecognizedHole {
   face?: CamFace;
 }
 
+/** Places along and across the slot are dot products with `u` and `h`. */
+export interface DovetailSlot {
+  u: Vec2;
+  h: Vec2;
+  /** Across: the bottom lines of its walls. */
+  sA: number;
+  sB: number;
+  /** Along: its ends. */
+  t0: number;
+  t1: number;
+  open0: boolean;
+  open1: boolean;
+  z0: number;
+  z1: number;
+  /** Its widths at the opening and at the floor. */
+  top: number;
+  bottom: number;
+  depth: number;
+  /** Between a wall and the floor. */
+  angle: number;
+}
+
+export interface LatheProfile {
+  /** None for a part that is not round. */
+  P: Stations;
+  cx: number;
+  cy: number;
+  round: boolean;
+}
+
 /** Point (i, j) stands at x0 + i·cell, y0 + j·cell and has index j·nx + i; minus infinity over nothing. */
 export interface HeightField {
   H: Float32Array;
@@ -300,6 +368,9 @@ export interface MachiningContext {
   pocketFaces(): CamFace[];
   /** Every round hole along Z, also those that no tool reaches from above. */
   holes(): RecognizedHole[];
+  dovetails(): DovetailSlot[];
+  /** About the upright axis through the middle of the bodies. */
+  latheProfile(): LatheProfile;
   /** The united sections of the bodies. */
   slice(z: number): Region;
   /** Everything above a height as seen from above: no tool that reaches down there may enter it. */

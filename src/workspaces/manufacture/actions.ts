@@ -16,11 +16,17 @@ export function neededSetup(): CamSetup | null {
   return camSetup();
 }
 
+export function sayWarnings(ops: CamOperation[]): void {
+  for (const { name, toolpath, suppressed } of ops)
+    if (toolpath?.warning && !suppressed) toast(`${name}: ${toolpath.warning}`, 'err');
+}
+
 export function sayGenerated(setup: CamSetup, start: number, only?: CamOperation | null): void {
   redraw();
   toast(
     `Generated ${only?.name ?? `${setup.ops.length} operations`} in ${Math.round(performance.now() - start)} ms`,
   );
+  sayWarnings(only ? [only] : setup.ops);
 }
 
 export async function generateAll(setup: CamSetup | null, only?: CamOperation | null): Promise<void> {
@@ -63,6 +69,7 @@ export async function postCurrent({
   const failed = ops.filter(op => !op.toolpath);
   toast(`Posted ${ops.length - failed.length} operation(s): ${written}`);
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
+  sayWarnings(ops);
   return written;
 }
 

@@ -6,18 +6,20 @@ import type { CommandDef, Option } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
-import { MILLING_KINDS } from '../../engine/cam/kinds';
+import { OP_TYPES } from '../../engine/cam/kinds';
 import { dialectOf, POSTS } from '../../engine/cam/post/dialects';
 import { newSetup } from '../../engine/cam/records';
 import { generateAll, neededSetup, type PostRequest, postCurrent, saveSetupSheet } from './actions';
 import { keepPostChoice, postChoice } from './library';
 import { opCmd } from './operation-dialog';
-import { editSetup, group, setupDialog } from './setup-dialog';
+import { group } from './rows';
+import { editSetup, setupDialog } from './setup-dialog';
 import { SCOPES, simulateDialog } from './simulate';
 import { camSetup, opSelected } from './state';
 import { holeRecognition } from './windows/hole-recognition';
 import { machineLibraryModal, machineSimulation } from './windows/machines';
 import { postLibraryModal, taskManagerModal } from './windows/lists';
+import { printPreview } from './windows/print-preview';
 import { toolLibraryModal } from './windows/tool-library';
 
 const postDialog = command<PostRequest>({
@@ -56,7 +58,7 @@ const postDialog = command<PostRequest>({
 const action = (run: () => unknown): CommandDef => ({ run: () => void orSay((async () => run())()) });
 
 const COMMANDS: Record<string, CommandDef> = {
-  ...Object.fromEntries(MILLING_KINDS.map(kind => [`mfg_${kind}`, opCmd(kind)])),
+  ...Object.fromEntries([...OP_TYPES.keys()].map(kind => [`mfg_${kind}`, opCmd(kind)])),
   mfg_setup: setupDialog,
   mfg_stock: action(() => editSetup(camSetup(), 1)),
   mfg_wcs: action(() => editSetup(camSetup())),
@@ -70,6 +72,7 @@ const COMMANDS: Record<string, CommandDef> = {
   mfg_postlib: action(postLibraryModal),
   mfg_machinelib: action(machineLibraryModal),
   mfg_taskmgr: action(taskManagerModal),
+  mfg_printpreview: action(printPreview),
   mfg_holerecog: action(holeRecognition),
 };
 

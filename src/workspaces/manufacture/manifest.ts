@@ -1,12 +1,9 @@
 import type { Manifest } from '../../app/workspace/types';
-import { MILLING_KINDS, OP_TYPES } from '../../engine/cam/kinds';
+import { OP_TYPES } from '../../engine/cam/kinds';
 import { camPart } from './state';
 import { TABS } from './tabs';
 
-const operations = MILLING_KINDS.map(kind => [
-  `mfg_${kind}`,
-  [OP_TYPES.get(kind)!.name, OP_TYPES.get(kind)!.icon],
-]);
+const operations = [...OP_TYPES].map(([kind, { name, icon }]) => [`mfg_${kind}`, [name, icon]]);
 
 export const manifest: Manifest = {
   id: 'manufacture',
@@ -29,6 +26,7 @@ export const manifest: Manifest = {
     mfg_postlib: ['Post Library', 'mfg_post'],
     mfg_machinelib: ['Machine Library', 'mfg_setup'],
     mfg_taskmgr: ['Task Manager', 'mfg_generate'],
+    mfg_printpreview: ['Print Preview', 'mfg_simulate'],
     mfg_holerecog: ['Hole Recognition', 'mfg_drill'],
   },
   document: { cam: camPart },

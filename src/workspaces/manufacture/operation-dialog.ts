@@ -4,35 +4,19 @@ import { command } from '../../app/commands/table';
 import type { FieldOf } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
 import { A } from '../../app/state';
-import { DRILL_MATCH } from '../../engine/cam/cycles';
-import { openHoles } from '../../engine/cam/holes';
 import { kindName, type OpKind } from '../../engine/cam/kinds';
 import { bareOp, newOp } from '../../engine/cam/records';
 import { fmtMetres, fmtTime } from '../../engine/cam/setup-sheet';
 import { speedsOf, toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamSetup, CamTool, FacePick } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
+import { sayWarnings } from './actions';
 import { change } from './changes';
-import { camCtx, generated, invalidate, pickedFace } from './generation';
+import { defaultToolFor } from './default-tool';
+import { generated, invalidate, pickedFace } from './generation';
 import { camTools } from './library';
-import { opFields, SURFACES, WATERLINES } from './operation-fields';
+import { opFields } from './operation-fields';
 import { camSetup, select } from './state';
-
-function defaultToolFor(kind: OpKind, setup: CamSetup | null): CamTool | undefined {
-  const tools = camTools();
-  const first = (type: string, fits = (_dia: number) => true) =>
-    tools.find(tool => tool.type === type && fits(tool.dia));
-  if (kind === 'drill') {
-    const holes = setup ? openHoles(camCtx(setup)) : [];
-    return (
-      first('drill', dia => holes.some(hole => Math.abs(hole.dia - dia) < DRILL_MATCH)) ?? first('drill')
-    );
-  }
-  if ([...SURFACES, ...WATERLINES, 'project'].includes(kind)) return first('ball');
-  if (kind === 'face') return first('face') ?? first('flat', dia => dia >= 10);
-  if (['chamfer2d', 'engrave', 'deburr'].includes(kind)) return first('chamfer');
-  return (['bore', 'circular', 'thread'].includes(kind) && first('flat', dia => dia <= 6)) || first('flat');
-}
 
 export function freshOp(kind: OpKind, setup: CamSetup | null, given?: CamTool): CamOperation {
   const tool = given ?? defaultToolFor(kind, setup) ?? camTools()[0];
@@ -56,6 +40,7 @@ async function report(setup: CamSetup, op: CamOperation): Promise<void> {
   if (!(await generated(setup, [op]))) return;
   if (op.error) toast(`${op.name}: ${op.error}`, 'err');
   else if (op.toolpath) toast(`${op.name}: ${fmtMetres(op.toolpath.length)}, ${fmtTime(op.toolpath.time)}`);
+  sayWarnings([op]);
 }
 
 const edited = (id?: string | null) => camSetup()?.ops.find(op => op.id === id);

@@ -1,40 +1,46 @@
 // The rows of the operation dialogs. A kind shows the settings that its strategy reads.
+import { html } from 'lit-html';
 import { angle, check, choice, info, length, pickMany, plain } from '../../app/commands/kit/rows';
-import type { Command, DialogField, Option } from '../../app/commands/types';
+import type { Command, Option } from '../../app/commands/types';
 import { A } from '../../app/state';
+import { roundTo } from '../../base/numbers';
 import { CYCLES, cycleOf, pecks, taps } from '../../engine/cam/cycles';
-import type { OpKind } from '../../engine/cam/kinds';
+import { isTurning, OP_TYPES, type OpKind, PRINT_PRESETS, presetValues } from '../../engine/cam/kinds';
 import { speedsOf, TOOL_TYPES, toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamTool } from '../../engine/cam/types';
+import { camCtx } from './generation';
 import { camTools } from './library';
-import { group } from './setup-dialog';
-
-type Field = DialogField<CamOperation>;
-/** The kinds that have the rows, or all. */
-type Rows = [kinds: OpKind[] | 'all', ...rows: Field[]][];
+import { about, blank, COOLANT, type Field, group, measured, type Rows, rowsFor, toolChoice } from './rows';
+import { camSetup } from './state';
+import { TURNING_TABS } from './turning-fields';
 
 const POCKETS: OpKind[] = ['pocket2d', 'slot'];
-const ADAPTIVE: OpKind[] = ['adaptive2d', 'adaptive', 'pocket3d'];
+const ADAPTIVE: OpKind[] = ['adaptive2d', 'adaptive', 'pocket3d', 'mclearing'];
 const CLEARING: OpKind[] = [...POCKETS, 'horizontal', ...ADAPTIVE];
 const BORES: OpKind[] = ['bore', 'circular'];
 // biome-ignore format: a list
-export const SURFACES: OpKind[] = ['parallel', 'radial', 'spiral', 'scallop', 'steep', 'pencil', 'morph', 'morphedspiral', 'flow', 'blend'];
-export const WATERLINES: OpKind[] = ['contour3d', 'ramp', 'steep'];
+export const SURFACES: OpKind[] = ['parallel', 'radial', 'spiral', 'scallop', 'steep', 'pencil', 'morph', 'morphedspiral', 'flow', 'blend', 'flow5'];
+export const WATERLINES: OpKind[] = ['contour3d', 'ramp', 'steep', 'mcontour'];
+export const PROBES: OpKind[] = ['probewcs', 'probegeom', 'inspectsurf'];
+const allBut = (...kinds: OpKind[]) => [...OP_TYPES.keys()].filter(kind => !kinds.includes(kind));
+const MILLS = allBut(...PROBES, 'additive', 'profile2d');
 
-const measured = (key: string, label: string, unit: string): Field => ({ key, type: 'number', label, unit });
 const faces = (label: string, hint: string): Field => ({
   ...pickMany('faceSel', label, 'faces', hint),
   planar: true,
 });
-const about = (label: string | undefined, text: (tool: CamTool, op: CamOperation) => string): Field => ({
-  key: 'about',
-  type: 'info',
-  label,
-  text({ values }) {
-    const tool = toolOf(values, camTools());
-    return tool ? text(tool, values) : 'The tool library is empty';
-  },
-});
+
+function dovetailList() {
+  const setup = camSetup();
+  const lines = (setup ? camCtx(setup).dovetails() : []).map((slot, i) => {
+    const [top, bottom, depth] = [slot.top, slot.bottom, slot.depth].map(size => roundTo(size, 2));
+    const ends = ['closed both ends', 'open one end', 'open both ends'][+slot.open0 + +slot.open1];
+    return html`<div>${i + 1}: ${top} mm opening, ${bottom} mm at the bottom, ${depth} deep, ${roundTo(slot.angle, 1)}°, ${ends}</div>`;
+  });
+  return lines.length
+    ? html`<div>${lines}</div>`
+    : 'No dovetail slot that opens upward was found on this part.';
+}
 
 function takeTool(op: CamOperation, tool: CamTool): void {
   Object.assign(op, { tool: tool.id, ...speedsOf(tool) });
@@ -52,15 +58,12 @@ export function suitTool(op: CamOperation, tools: CamTool[]): void {
 // biome-ignore format: one row a line
 const TOOL: Rows = [
   ['all',
-    { key: 'tool', type: 'select', label: 'Tool',
-      options: () => camTools().map(({ id, n, desc }): Option => [id, `#${n} - ${desc}`]),
-      onChange: (_, { values }) => takeTool(values, toolOf(values, camTools())!) },
-    about(undefined, tool => `${TOOL_TYPES[tool.type]} · Ø${tool.dia} mm · ${tool.flutes} flutes · ${tool.fluteLength} mm flute`),
-    choice('coolant', 'Coolant', ['flood', 'Flood'], ['mist', 'Mist'], ['disabled', 'Disabled']),
-    group('Feed & Speed'),
-    measured('rpm', 'Spindle Speed', 'rpm'),
-    measured('feed', 'Cutting Feedrate', 'mm/min'),
-    measured('plunge', 'Plunge Feedrate', 'mm/min')],
+    { ...toolChoice(camTools), onChange: (_, { values }) => takeTool(values, toolOf(values, camTools())!) },
+    about(undefined, tool => `${TOOL_TYPES[tool.type]} · Ø${tool.dia} mm${tool.flutes ? ` · ${tool.flutes} flutes · ${tool.fluteLength} mm flute` : ''}`)],
+  [allBut('additive'), COOLANT, group('Feed & Speed')],
+  [MILLS, measured('rpm', 'Spindle Speed', 'rpm')],
+  [allBut('additive'), measured('feed', 'Cutting Feedrate', 'mm/min')],
+  [[...MILLS, ...PROBES], measured('plunge', 'Plunge Feedrate', 'mm/min')],
 ];
 
 const FLOORS = 'pocket floor faces (none = every pocket floor)';
@@ -78,8 +81,30 @@ const GEOMETRY: Rows = [
     length('minDia', 'Minimum Diameter (0 = any)'), length('maxDia', 'Maximum Diameter (0 = any)')],
   [['trace', 'engrave'], faces('Curve Selection', 'flat faces whose outlines are traced (none = the body silhouette)')],
   [['face'], about('Stock Contours', () => 'The whole stock top'), group('Stock to Leave')],
-  [[...CLEARING, ...BORES, ...WATERLINES, 'contour2d'], group('Stock to Leave'), length('stockToLeave', 'Radial Stock to Leave')],
-  [[...CLEARING, 'face'], length('axialStock', 'Axial Stock to Leave')],
+  [['dovetail'], { key: 'slots', type: 'info', label: 'Dovetails', text: dovetailList },
+    info('Cut the straight slot first with a flat end mill (2D Pocket or Slot) to the width of the opening. This operation then cuts the angled sides with a dovetail cutter, coming in from an open end.')],
+  [['rotary'], info("The part turns about the X axis through its middle. In the program, Z is the height of the ball's centre above that axis.")],
+  [['profile2d'], faces('Outline', "a flat face whose outline is cut (none = the part's own outline)"),
+    choice('compensation', 'Kerf Compensation', ['kerf', 'Shift by half the kerf (part comes out to size)'], ['none', 'None (cut on the line)']),
+    about(undefined, ({ type, dia }) => `${TOOL_TYPES[type]}: ${dia} mm kerf. Holes are cut first, then the outline.`)],
+  [['additive'],
+    info('Prints the bodies in this setup as they stand, with the lowest face on the bed. Turn the part in Design first if it should print another way up.'),
+    group('Supports'),
+    choice('support', 'Supports', ['none', 'None'], ['volume', 'Volume (lines under every overhang)'], ['bar', 'Bar (a grid of posts)']),
+    ...[angle('supportAngle', 'Overhangs Past This Angle Get Support'), length('supportSpacing', 'Support Spacing'), length('supportGap', 'Gap Beside the Part', 0.1)]
+      .map((row): Field => ({ ...row, when: op => op.support !== 'none' })),
+    plain('brim', 'Brim (rings round the first layer, 0 = none)')],
+  [['probewcs'],
+    choice('feature', 'Set the Origin From', ['top', 'The top of the part (Z)'], ['x', 'The left side (X)'], ['y', 'The front side (Y)'], ['corner', 'The front-left corner (Z, then X, then Y)']),
+    info("The probe touches the part and the work origin (G54) is set from where it touched. On Grbl and LinuxCNC that is written into the program; on other controls the program stops at each touch for your machine's own probing cycle.")],
+  [['probegeom'],
+    choice('feature', 'Measure', ['bore', 'A bore (diameter, two ways)'], ['boss', 'The outside of the part (X and Y)'], ['width', 'The width of the part (X)']),
+    { ...length('nominal', 'Bore Size to Look For (0 = the biggest)'), when: op => op.feature === 'bore' }],
+  [['inspectsurf'], length('spacing', 'Distance Between Points'), length('edgeMargin', 'Keep Back from Edges')],
+  [['probegeom', 'inspectsurf'], length('tol', 'Allowed Error (±)', 0.01)],
+  [['inspectsurf'], info('Touches a grid of points on every flat face that looks up, and compares each height with the model.')],
+  [[...CLEARING, ...BORES, ...WATERLINES, 'contour2d', 'dovetail', 'profile2d'], group('Stock to Leave'), length('stockToLeave', 'Radial Stock to Leave')],
+  [[...CLEARING, 'face', 'dovetail'], length('axialStock', 'Axial Stock to Leave')],
 ];
 
 const bottomRef = (model: string) =>
@@ -87,9 +112,10 @@ const bottomRef = (model: string) =>
 
 // biome-ignore format: one row a line
 const heightRows = (kind: OpKind): Rows => [
-  ['all',
+  [allBut('additive', 'profile2d', 'rotary'),
     group('Clearance Height'), length('clearance', 'Offset (from stock top)'),
-    group('Retract Height'), length('retractH', 'Offset (from stock top)'),
+    group('Retract Height'), length('retractH', 'Offset (from stock top)')],
+  [allBut(...PROBES, 'additive', 'profile2d', 'rotary'),
     group('Feed Height'), length('feedH', 'Offset (from top)'),
     group('Top Height'), choice('topRef', 'From', ['stock', 'Stock top'], ['model', 'Model top'], ['value', 'Absolute']),
     { ...length('top', 'Z'), when: op => op.topRef === 'value' }],
@@ -100,12 +126,30 @@ const heightRows = (kind: OpKind): Rows => [
 
 // biome-ignore format: one row a line
 const PASSES: Rows = [
-  [[...CLEARING, ...BORES, 'contour2d', 'trace', 'contour3d'], choice('direction', 'Direction', ['climb', 'Climb'], ['conventional', 'Conventional'])],
-  [SURFACES, length('stepover', 'Stepover', 0.1)],
+  [[...CLEARING, ...BORES, 'contour2d', 'trace', 'contour3d', 'mcontour'], choice('direction', 'Direction', ['climb', 'Climb'], ['conventional', 'Conventional'])],
+  [['dovetail'], length('radialStep', 'Sideways Step per Pass'), length('overrun', 'Run Past Open Ends')],
+  [[...SURFACES, 'rotary'], length('stepover', 'Stepover', 0.1)],
   [[...CLEARING, 'face'], { ...measured('stepover', 'Stepover (× tool Ø)', '×'), step: 0.05 }],
   [['parallel'], angle('angle', 'Pass Direction')],
   [['steep'], angle('slope', 'Threshold Angle')],
   [[...ADAPTIVE, ...WATERLINES], length('stepdown', 'Maximum Stepdown')],
+  [['flow5', 'mcontour', 'mclearing'], group('Tool Axis'), angle('maxTilt', 'Maximum Tilt'), angle('lead', 'Lead Angle')],
+  [['swarf'], length('stockToLeave', 'Wall Stock to Leave')],
+  [['additive'],
+    { ...choice('preset', 'Print Settings', ...Object.entries(PRINT_PRESETS).map(([id, { name }]): Option => [id, name])),
+      onChange: (preset, { values }) => Object.assign(values, presetValues(preset)) },
+    length('layerHeight', 'Layer Height', 0.02), length('firstLayer', 'First Layer Height', 0.02),
+    plain('perimeters', 'Walls'), measured('infill', 'Infill', '%'), plain('solidLayers', 'Solid Layers Top and Bottom'),
+    group('Material'),
+    measured('nozzleTemp', 'Nozzle Temperature', '°C'), measured('bedTemp', 'Bed Temperature', '°C'), length('filament', 'Filament Diameter', 0.05),
+    group('Speed'),
+    measured('speed', 'Print Speed', 'mm/s'), measured('firstSpeed', 'First Layer Speed', 'mm/s'), length('retract', 'Retraction', 0.1)],
+  [PROBES, length('approach', 'Start This Far Away'), length('overtravel', 'Search Past the Surface By')],
+  [['probewcs', 'probegeom'], length('probeDepth', 'Touch This Far Below the Top')],
+  [['profile2d'],
+    length('leadIn', 'Lead-in Length'), length('leadOut', 'Lead-out Length'),
+    blank('pierce', "Pierce Time (blank = the tool's)", 's'), blank('power', "Power (blank = the tool's)", '%'),
+    group('Tabs'), plain('tabs', 'Tabs on Each Outline'), { ...length('tabWidth', 'Tab Width'), when: op => (op.tabs ?? 0) > 0 }],
   [['project'],
     { key: 'sketch', type: 'select', label: 'Curves (sketch)',
       options: () => Object.values(A.result.sketches).map(({ feature }): Option => [feature.id, feature.name || 'Sketch']) },
@@ -130,17 +174,17 @@ const PASSES: Rows = [
     { ...length('stepdown', 'Maximum Stepdown'), when: op => !!op.multiDepth }],
 ];
 
+// biome-ignore format: one row a line
 const LINKING: Rows = [
   [['contour2d'], check('leadIn', 'Lead-In (Entry)')],
   [[...POCKETS, 'horizontal'], angle('rampAngle', 'Ramp Angle')],
-  [
-    'all',
-    info('The tool stays down between passes where nothing is in its way, and retracts where something is.'),
-  ],
+  [MILLS, info('The tool stays down between passes where nothing is in its way, and retracts where something is.')],
 ];
 
 export function opFields(kind: OpKind, { tab }: Pick<Command, 'tab'>): Field[] {
-  const rows = [TOOL, GEOMETRY, heightRows(kind), PASSES, LINKING][tab];
-  const fields = rows.flatMap(([kinds, ...own]) => (kinds === 'all' || kinds.includes(kind) ? own : []));
-  return fields.length ? fields : [info('The whole model is machined.')];
+  const tabs = isTurning(kind) ? TURNING_TABS : [TOOL, GEOMETRY, heightRows(kind), PASSES, LINKING];
+  const fields = rowsFor(kind, tabs[tab]);
+  return fields.length
+    ? fields
+    : [info(tab === 1 ? 'The whole model is machined.' : 'Nothing to set here for this operation.')];
 }

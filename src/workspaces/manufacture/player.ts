@@ -1,25 +1,17 @@
 // The replay of toolpaths on the stock: its surface and the tool in the view, and the bar that drives it.
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import {
-  BoxGeometry,
-  CylinderGeometry,
-  DoubleSide,
-  Group,
-  Mesh,
-  MeshStandardMaterial,
-  PlaneGeometry,
-} from 'three';
+import { BoxGeometry, DoubleSide, Group, Mesh, MeshStandardMaterial, PlaneGeometry, Vector3 } from 'three';
 import { closeCommand } from '../../app/commands';
 import { clearGroup } from '../../app/display/groups';
 import { A } from '../../app/state';
 import { mid } from '../../base/vec';
 import { boxSize } from '../../engine/cam/records';
 import { fmtMetres } from '../../engine/cam/setup-sheet';
-import type { Replay, StockSim } from '../../engine/cam/stock';
-import { toolRadius } from '../../engine/cam/tools';
+import { type Replay, removes, type StockSim } from '../../engine/cam/stock';
 import type { CamTool } from '../../engine/cam/types';
 import { micon } from '../../ui/icon';
+import { poseOf, toolModel } from './tool-model';
 
 const STOCK = '#b9a77c';
 
@@ -48,24 +40,6 @@ const stockSides = ({ stock }: StockSim) =>
     new MeshStandardMaterial({ color: STOCK, transparent: true, opacity: 0.35, depthWrite: false }),
   );
 
-/** Flutes, shank and holder, standing on the tip. */
-function toolModel(tool: CamTool): Mesh[] {
-  const r = toolRadius(tool);
-  const [flutes, length] = [tool.fluteLength || 20, tool.length || 50];
-  const part = (radius: number, from: number, to: number, color: string, bottom = radius) =>
-    new Mesh(
-      new CylinderGeometry(radius, bottom, to - from, 24)
-        .rotateX(Math.PI / 2)
-        .translate(0, 0, (from + to) / 2),
-      new MeshStandardMaterial({ color, roughness: 0.4 }),
-    );
-  return [
-    part(r, 0, flutes, '#e0b040', tool.type === 'drill' ? 0.01 : r),
-    part(1.02 * r, flutes, length, '#aab0b8'),
-    part(Math.max(2.5 * r, 10), length, length + 25, '#565c66'),
-  ];
-}
-
 export class Player {
   readonly stock = new Group();
   readonly tool = new Group();
@@ -79,6 +53,8 @@ export class Player {
   constructor(private readonly replay: Replay) {
     this.surface = stockSurface(replay.sim);
     this.stock.add(this.surface, stockSides(replay.sim));
+    // A top that never changes would only hide the part and the path.
+    this.surface.visible = replay.segs.some(removes);
     A.viewer.world.add(this.stock, this.tool);
     A.viewer.container.append(this.bar);
     this.seek(0);
@@ -114,7 +90,9 @@ export class Player {
       clearGroup(this.tool);
       this.tool.add(...toolModel((this.shownTool = tool)));
     }
-    this.tool.position.copy(ended ? b : a);
+    const { tip, axis } = poseOf(ended ? b : a, tool);
+    this.tool.position.copy(tip);
+    this.tool.quaternion.setFromUnitVectors(new Vector3(0, 0, 1), axis);
     this.drawBar();
     A.viewer.requestRender();
   }

@@ -5,7 +5,7 @@ import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import { isOpKind } from '../../engine/cam/kinds';
+import { isOpKind, presetValues } from '../../engine/cam/kinds';
 import { faultyOpFields } from '../../engine/cam/read';
 import { BOX_POINTS, newSetup, wcsOrigin } from '../../engine/cam/records';
 import { totalTime } from '../../engine/cam/setup-sheet';
@@ -50,6 +50,7 @@ function current(): CamSetup {
 
 const figures = ({ error, toolpath }: CamOperation) => ({
   error,
+  ...(toolpath?.warning && { warning: toolpath.warning }),
   moves: toolpath?.moves.length ?? 0,
   length: roundTo(toolpath?.length ?? 0, 1),
   minutes: roundTo(toolpath?.time ?? 0, 2),
@@ -99,7 +100,13 @@ export const cam = {
     const [faulty] = faultyOpFields(given);
     if (faulty) throw new Error(`${faulty} cannot be ${JSON.stringify(given[faulty])}`);
     const fresh = freshOp(kind, setup, tool == null ? undefined : toolNamed(tool));
-    const op: CamOperation = { ...fresh, ...given, type: kind, faceSel: (faces ?? []).map(faceAt) };
+    const op: CamOperation = {
+      ...fresh,
+      ...presetValues(given.preset),
+      ...given,
+      type: kind,
+      faceSel: (faces ?? []).map(faceAt),
+    };
     ensureGenerated(setup, [op]);
     change(() => {
       setup.ops.push(op);

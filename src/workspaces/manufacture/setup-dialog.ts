@@ -14,6 +14,7 @@ import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
 import { invalidate, visibleBodies } from './generation';
+import { group } from './rows';
 import { select } from './state';
 
 function valuesOf({ wcs, stock, program, bodies }: CamSetup) {
@@ -22,8 +23,6 @@ function valuesOf({ wcs, stock, program, bodies }: CamSetup) {
   return { type: 'milling', ...wcs, ...stock, ...program, width, depth, height, bodies: picked };
 }
 type Values = ReturnType<typeof valuesOf>;
-
-export const group = (label: string) => ({ key: `group ${label}`, type: 'group', label }) as const;
 
 // biome-ignore format: one row a line
 const TABS: ((values: Values) => FieldOf<Values>[])[] = [

@@ -10,7 +10,7 @@ import { toast } from '../../ui/messages';
 import { camGroup } from './display';
 import { camCtx, generated } from './generation';
 import { Player } from './player';
-import { group } from './setup-dialog';
+import { group } from './rows';
 import { camSetup, opSelected, opsInScope } from './state';
 
 const defaults = () => ({

@@ -1,12 +1,11 @@
 // The model browser while a part is machined: setups and their operations.
 import type { Row } from '../../app/browser/row';
 import { openCommand } from '../../app/commands';
-import { hasCommand } from '../../app/commands/table';
 import { orSay } from '../../app/document/say';
 import { item } from '../../app/shell/menu-items';
-import { runCommand, soon } from '../../app/shell/run';
+import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
-import { kindName, OP_TYPES } from '../../engine/cam/kinds';
+import { OP_TYPES } from '../../engine/cam/kinds';
 import { bareOp, camId } from '../../engine/cam/records';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
 import type { MenuItem } from '../../ui/menu';
@@ -44,10 +43,8 @@ const deleteSetup = (setup: CamSetup) =>
     select(A.cam.setups[0]);
   });
 
-function editOp({ id, name, type }: CamOperation): void {
-  if (hasCommand(`mfg_${type}`)) openCommand(`mfg_${type}`, { id, name, type: 'camOperation' });
-  else soon(kindName(type));
-}
+const editOp = ({ id, name, type }: CamOperation) =>
+  openCommand(`mfg_${type}`, { id, name, type: 'camOperation' });
 
 const runs = (label: string, id: string) => item(label, () => runCommand(id), id);
 
@@ -90,11 +87,12 @@ function opRow(setup: CamSetup, op: CamOperation): Row {
     item('Delete', () => deleteOp(setup, op), 'delete', 'Del'),
   ];
   const waiting = op.dirty || !op.toolpath ? { sign: '↻', title: 'Needs generating' } : undefined;
+  const trouble = op.error ?? op.toolpath?.warning;
   return {
     label: tool ? `${op.name} [T${tool.n}]` : op.name,
     icon,
     dimmed: op.suppressed,
-    status: op.error ? { sign: '⚠', title: op.error } : waiting,
+    status: trouble ? { sign: '⚠', title: trouble } : waiting,
     ...reacting(setup, op, () => editOp(op), menu),
   };
 }

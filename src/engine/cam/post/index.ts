@@ -1,11 +1,13 @@
 // The post-processor: the toolpaths of a setup as one program for one control.
-import { hook } from '../../../base/hook';
+import type { Vec3 } from '../../../base/vec';
 import { taps } from '../cycles';
+import { wcsOrigin } from '../records';
 import { BEAM_TOOLS, toolOf } from '../tools';
 import type { CamOperation, CamSetup, CamTool, MachiningContext } from '../types';
 import { dialectOf } from './dialects';
 import { latheMoves, latheToolChange, leaveLathe, stockTransfer } from './lathe';
 import { beamMoves, cannedCycle, plainMoves, rotaryMoves, tiltedMoves } from './milling';
+import { postPrint } from './printer';
 import { probingMoves } from './probing';
 import { Program, type Step } from './program';
 import { comment, finite } from './words';
@@ -13,12 +15,9 @@ import { comment, finite } from './words';
 export interface PostOptions {
   post?: string;
   units?: string;
+  /** Of a printer, in place of the machine's. */
+  bed?: number[];
 }
-
-/** Filled by the slicer. */
-export const postPrint = hook((_setup: CamSetup, op: CamOperation, _options: PostOptions): string => {
-  throw new Error(`${op.name} cannot be written for a printer`);
-});
 
 export function postProcess(
   setup: CamSetup,
@@ -33,9 +32,12 @@ export function postProcess(
       'A 3D print and cutting operations cannot go in one program. Post the print on its own (suppress the others, or put it in its own setup).',
     );
   if (prints.length > 1) throw new Error('Post one print at a time.');
-  if (prints.length) return postPrint(setup, prints[0], options);
+  if (prints.length) return postPrint(setup, prints[0], options.bed);
 
-  const p = new Program(setup, stock, dialectOf(options.post), options.units === 'in');
+  // A program has one origin: on a lathe, drills count from the middle of the front face as the turning does.
+  const lathe = live.map(op => op.toolpath!.lathe).find(Boolean);
+  const origin: Vec3 = lathe ? [lathe.cx, lathe.cy, lathe.zFront] : wcsOrigin(setup, stock);
+  const p = new Program(setup, stock, origin, dialectOf(options.post), options.units === 'in');
   header(p, new Set(ops.flatMap(op => tools.filter(({ id }) => id === op.tool))));
   // A plain control with one tool is touched off with it. With more, each needs its length.
   const lengths =

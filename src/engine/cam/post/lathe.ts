@@ -1,4 +1,5 @@
 // Turning: X is a diameter, and Z counts from the front face.
+import { inBore } from '../../turning';
 import { surfaceRpm } from '../machines';
 import type { Program, Step } from './program';
 import { comment, finite } from './words';
@@ -71,5 +72,5 @@ export function latheMoves(p: Program, { op, tool, path }: Step): void {
     `G0 X${p.size(2 * (rStock + (op.turnClear ?? 2) + 20))}`,
     `G0 Z${p.size(front - zFront + 50)}`,
   ];
-  p.retreat = op.side === 'inner' ? away.reverse() : away;
+  p.retreat = inBore(op) ? away.reverse() : away;
 }

@@ -1,6 +1,6 @@
 // A program while it is written: its lines, its coordinate system, and what the control is known to hold.
 import type { Vec3 } from '../../../base/vec';
-import { wcsOrigin, wcsSign } from '../records';
+import { wcsSign } from '../records';
 import type { Box, CamOperation, CamSetup, CamTool, Toolpath } from '../types';
 import type { Dialect } from './dialects';
 import { fixed } from './words';
@@ -21,7 +21,6 @@ export class Program {
   readonly linuxcnc: boolean;
   /** −1 when the work system is turned half round about Z. */
   readonly sign: number;
-  private readonly origin: Vec3;
   /** The height for tool changes and the end, as a Z word's value in millimetres. */
   clearance: number;
 
@@ -38,12 +37,12 @@ export class Program {
   constructor(
     readonly setup: CamSetup,
     readonly stock: Box,
+    private readonly origin: Vec3,
     readonly dialect: Dialect,
     readonly inches: boolean,
   ) {
     this.linuxcnc = dialect.id === 'linuxcnc';
     this.sign = wcsSign(setup);
-    this.origin = wcsOrigin(setup, stock);
     this.clearance = stock.max[2] + 10 - this.origin[2];
   }
 

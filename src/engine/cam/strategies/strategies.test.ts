@@ -4,7 +4,6 @@ import { loadKernel } from '../../kernel/occt/node';
 import { check } from '../checker.test-kit';
 import { generate } from '../generate';
 import { drillingOps, holeGroups } from '../hole-groups';
-import { MILLING_KINDS } from '../kinds';
 import { block, contextOf, machined, post } from '../parts.test-kit';
 import { loopArea } from '../regions';
 import { StockSim } from '../stock';
@@ -30,13 +29,14 @@ const turning = (op: CamOperation) =>
     ),
   );
 
-// The others cut into the part on purpose.
-const SPARING = MILLING_KINDS.filter(
-  kind => !['chamfer2d', 'deburr', 'trace', 'engrave', 'project', 'drill'].includes(kind),
-);
+// biome-ignore format: in their groups
+const SPARING = [
+  ...(['face', 'pocket2d', 'slot', 'horizontal', 'adaptive2d', 'adaptive', 'pocket3d', 'contour2d', 'bore', 'circular', 'thread'] as const).map(kind => [kind, 1] as const),
+  ...(['parallel', 'blend', 'flow', 'radial', 'spiral', 'scallop', 'morph', 'morphedspiral', 'steep', 'pencil', 'contour3d', 'ramp'] as const).map(kind => [kind, 5] as const),
+];
 
-test.each(SPARING)('%s neither touches the part nor rapids into stock', kind => {
-  const op = machined(part, kind, MILLING_KINDS.indexOf(kind) >= MILLING_KINDS.indexOf('parallel') ? 5 : 1);
+test.each(SPARING)('%s neither touches the part nor rapids into stock', (kind, tool) => {
+  const op = machined(part, kind, tool);
   expect(op.error).toBeNull();
   expect(check(part, op)).toMatchObject({ gouge: 0, collisions: 0 });
 });

@@ -1,0 +1,91 @@
+import { beforeAll, expect, test } from 'vitest';
+import { MACHINES } from '../cam/machines';
+import { block, contextOf, machined } from '../cam/parts.test-kit';
+import { postProcess } from '../cam/post';
+import type { CamOperation, MachiningContext, PrintPart } from '../cam/types';
+import { cut, fuse } from '../kernel/occt';
+import { loadKernel } from '../kernel/occt/node';
+
+beforeAll(loadKernel);
+
+const printed = (ctx: MachiningContext, more: Partial<CamOperation> = {}) =>
+  machined(ctx, 'additive', 62, more);
+function linesOf({ toolpath }: CamOperation, part: PrintPart) {
+  const { moves } = toolpath!;
+  return moves.flatMap((b, i) => (b.part === part ? [moves[i - 1], b] : []));
+}
+
+test('a solid print holds the volume of its bodies, also where they overlap', () => {
+  for (const ctx of [
+    contextOf(block(20, 20, 10)),
+    contextOf(block(15, 20, 10), block(15, 20, 10, [5, 0, 0])),
+  ]) {
+    const { filament, grams, layers } = printed(ctx, { infill: 100 }).toolpath!.print!;
+    expect(Math.abs(filament / 1663 - 1)).toBeLessThan(0.02);
+    expect(Math.abs(grams / 4.96 - 1)).toBeLessThan(0.02);
+    expect([layers.length, layers.at(-1)!.h!.toFixed(2)]).toEqual([50, '0.15']);
+  }
+});
+
+test('skin lies wherever the part is bare, however small the floor', () => {
+  const stepped = printed(contextOf(fuse([block(20, 20, 2.05), block(10, 10, 4.05)])));
+  expect(stepped.toolpath!.print!.layers.map(({ solid }) => +solid!).join('')).toBe('11100001110000000111');
+  const dimpled = printed(contextOf(cut(block(60, 60, 10), [block(6, 6, 5, [20, 20, 5.05])])));
+  const patch = linesOf(dimpled, 'skin').filter(({ z }) => z > 1 && z < 9);
+  expect([...new Set(patch.map(({ z }) => z.toFixed(2)))]).toEqual(['4.65', '4.85', '5.05']);
+  expect(patch.every(({ x, y }) => Math.max(Math.abs(x - 23), Math.abs(y - 23)) < 4)).toBe(true);
+});
+
+test.each(['volume', 'bar'])(
+  '%s supports stand under a bridge, from the bed up and off its legs',
+  support => {
+    const lines = linesOf(
+      printed(contextOf(cut(block(40, 20, 10), [block(30, 20, 7.05, [5, 0, 0])])), { support }),
+      'support',
+    );
+    expect(lines.filter(({ x, y }) => x < 5.4 || x > 34.6 || y < -0.4 || y > 20.4)).toEqual([]);
+    expect(new Set(lines.map(({ z }) => z)).size).toBe(35);
+  },
+);
+
+test('the brim comes first, from the outside in; what cannot be printed is said', () => {
+  const ctx = contextOf(block(20, 20, 2));
+  const { moves } = printed(ctx, { brim: 3 }).toolpath!;
+  expect(moves[1].part).toBe('brim');
+  expect(Math.min(...moves.map(({ x }) => x))).toBeCloseTo(-2.5 * 0.45, 2);
+  expect(printed(ctx, { layerHeight: 0.35 }).error).toContain('Keep the layer height under 0.32 mm');
+  expect(printed(contextOf(block(20, 20, 0.1))).error).toContain('thinner than one wall');
+  expect(printed(contextOf(block(9, 9, 2), block(9, 9, 2, [0, 0, 3]))).toolpath!.warning).toContain(
+    'hangs in the air',
+  );
+});
+
+test('the program feeds all the filament, round the middle of the bed, and never prints retracted', () => {
+  const ctx = contextOf(block(20, 20, 10, [0, -15, 3]));
+  const op = printed(ctx);
+  const lines = postProcess({ ...ctx.setup, name: 'a\nG1 Z-5' }, [op], ctx).split('\n');
+  expect(lines.slice(0, 2)).toEqual([
+    '; Kelderon FFF print - a G1 Z-5',
+    '; 50 layers of 0.2 mm, 2 walls, 20 % infill, supports: none',
+  ]);
+  expect(lines.slice(12, 14)).toEqual([';LAYER:0', 'G1 Z0.250 F9000']);
+  let [e, fed, retractions] = [0, 0, 0];
+  const places: number[] = [];
+  for (const line of lines) {
+    const [, x, y, to] = /^G1 (?:X(\S+) Y(\S+) )?E(\S+)/.exec(line) ?? [];
+    if (!to) continue;
+    if (x) {
+      if (e !== fed) throw new Error(`Retracted at ${line}`);
+      places.push(+x, +y);
+      fed = +to;
+    } else if (+to < e) retractions++;
+    e = +to;
+  }
+  expect(fed).toBeCloseTo(op.toolpath!.print!.filament, 4);
+  expect(retractions).toBeGreaterThan(50);
+  expect([Math.min(...places), Math.max(...places)]).toEqual([100.225, 119.775]);
+  const machine = MACHINES.find(({ id }) => id === 'printer256');
+  expect(postProcess({ ...ctx.setup, machine }, [op], ctx)).toMatch(
+    /X137.775 Y137.775.*G0 X0 Y256.000\nM84$/s,
+  );
+});

@@ -1,0 +1,92 @@
+// Supports: on a grid, whatever hangs over too far is carried down to the bed or to the part.
+import { boxOf } from '../../base/box2';
+import { clamp, toRadians } from '../../base/numbers';
+import type { Vec2 } from '../../base/vec';
+import { closed, rect } from '../cam/regions';
+import type { PrintSettings, Region } from '../cam/types';
+import { type CellGrid, raster } from './scan';
+
+const PRINTED = 1;
+/** Too near the part to be printed, but carried on downwards. */
+const HELD_BACK = 2;
+
+/** The cells that lie within `by` cells of a set one, along X and along Y. */
+function spread(cells: Uint8Array, { nx }: CellGrid, by: number): Uint8Array {
+  const spread = cells.slice();
+  const rim = (k: number) => !(cells[k - 1] && cells[k + 1] && cells[k - nx] && cells[k + nx]);
+  for (let k = 0; k < cells.length; k++) {
+    if (!cells[k] || !rim(k)) continue;
+    const [left, right] = [Math.min(by, k % nx), Math.min(by, nx - 1 - (k % nx))];
+    for (let at = k - nx * Math.min(by, Math.floor(k / nx)); at <= k + nx * by && at < cells.length; at += nx)
+      spread.fill(1, at - left, at + right + 1);
+  }
+  return spread;
+}
+
+/** The cells of each layer; nothing for a layer without support. `reach` and `gap` count cells. */
+export function supportCells(layers: Region[], grid: CellGrid, reach: number, gap: number) {
+  const supports: (Uint8Array | undefined)[] = layers.map(() => undefined);
+  let above = raster(layers.at(-1)!, grid);
+  for (let k = layers.length - 2; k >= 0; k--) {
+    const carried = supports[k + 1];
+    if (layers[k] === layers[k + 1]) {
+      supports[k] = carried;
+      continue;
+    }
+    const part = raster(layers[k], grid);
+    const [holds, near] = [spread(part, grid, reach), spread(part, grid, gap)];
+    const cells = new Uint8Array(part.length);
+    for (let i = 0; i < cells.length; i++)
+      if (!part[i] && (carried?.[i] || (above[i] && !holds[i]))) cells[i] = near[i] ? HELD_BACK : PRINTED;
+    if (cells.includes(PRINTED) || cells.includes(HELD_BACK)) supports[k] = cells;
+    above = part;
+  }
+  return supports;
+}
+
+function rowLines(cells: Uint8Array, { x0, y0, cell, nx, ny }: CellGrid, step: number): Vec2[][] {
+  const lines: Vec2[][] = [];
+  for (let j = 0; j < ny; j += step) {
+    const row: Vec2[][] = [];
+    const centre = (i: number): Vec2 => [x0 + (i + 0.5) * cell, y0 + (j + 0.5) * cell];
+    for (let i = 0; i < nx; i++) {
+      if (cells[j * nx + i] !== PRINTED) continue;
+      const first = i;
+      while (i + 1 < nx && cells[j * nx + i + 1] === PRINTED) i++;
+      if (i > first) row.push([centre(first), centre(i)]);
+    }
+    lines.push(...((j / step) % 2 ? row.reverse().map(line => line.reverse()) : row));
+  }
+  return lines;
+}
+
+function posts(cells: Uint8Array, { x0, y0, cell, nx, ny }: CellGrid, step: number, half: number): Vec2[][] {
+  const squares: Vec2[][] = [];
+  for (let j = 0; j < ny; j += step)
+    for (let i = 0; i < nx; i += step) {
+      const [x, y] = [x0 + (i + 0.5) * cell, y0 + (j + 0.5) * cell];
+      if (cells[j * nx + i] === PRINTED) squares.push(closed(rect(x - half, y - half, x + half, y + half)));
+    }
+  return squares;
+}
+
+/** The polylines of support in each layer. */
+export function supportLines(layers: Region[], settings: PrintSettings): Vec2[][][] {
+  const { support, supportAngle, supportGap, supportSpacing, layerHeight, lineWidth } = settings;
+  const points = support === 'none' ? [] : [...new Set(layers)].flat(2);
+  if (!points.length) return layers.map(() => []);
+  const [x0, y0, x1, y1] = boxOf(points);
+  const cell = clamp(Math.max(x1 - x0, y1 - y0) / 240, 0.4, 1);
+  const [nx, ny] = [x1 - x0, y1 - y0].map(size => Math.ceil(size / cell) + 2);
+  const grid = { x0: x0 - cell, y0: y0 - cell, cell, nx, ny };
+  const inCells = (length: number) => Math.max(1, Math.round(length / cell));
+  const reach = inCells(layerHeight * Math.tan(toRadians(clamp(supportAngle, 0, 89))) + cell / 2);
+  const step = inCells(supportSpacing);
+  return supportCells(layers, grid, reach, inCells(supportGap)).map(cells =>
+    !cells
+      ? []
+      : support === 'bar'
+        ? posts(cells, grid, 2 * step, 0.8 * lineWidth)
+        : rowLines(cells, grid, step),
+  );
+}

@@ -1,0 +1,125 @@
+// Flat parts out of sheet with a laser, a waterjet or a plasma torch. The scrap lies to the right of every loop.
+import { polyLength } from '../../../base/polygon';
+import type { Vec2 } from '../../../base/vec';
+import { add, crs, dist, mid, mul, perp, sub, unit } from '../../../base/vec2';
+import { faceLoops } from '../context';
+import { heights, Path3, positive } from '../path';
+import { closed, loopArea, offsetRegion, pointInLoop, unite } from '../regions';
+import { BEAM_TOOLS } from '../tools';
+import type { Loop, Region } from '../types';
+import { addStrategies, type Strategy } from './table';
+
+const TRAVEL = 10000;
+
+/** How far a ray gets before it meets a loop. */
+function freeWay(region: Region, from: Vec2, way: Vec2): number {
+  let least = Infinity;
+  for (const loop of region)
+    loop.forEach((b, i) => {
+      const a = loop.at(i - 1)!;
+      const [side, to] = [sub(b, a), sub(a, from)];
+      const [far, along] = [crs(to, side) / crs(way, side), crs(to, way) / crs(way, side)];
+      if (far > 1e-6 && along >= -1e-9 && along <= 1 + 1e-9) least = Math.min(least, far);
+    });
+  return least;
+}
+
+/** Once round, from the middle of the longest side. */
+function walkOf(loop: Loop): Vec2[] {
+  const sides = loop.map((point, i) => dist(point, loop[(i + 1) % loop.length]));
+  const longest = sides.reduce((best, side, i) => (side > sides[best] + 1e-9 ? i : best), 0);
+  const rest = [...loop.slice(longest + 1), ...loop.slice(0, longest + 1)];
+  return closed([mid(loop[longest], rest[0]), ...rest]);
+}
+
+/** What lies inside a loop is cut before it: it would drop out with it. */
+function cuttingOrder(region: Region): Loop[] {
+  const ranked = region.map(loop => ({
+    loop,
+    depth: region.filter(other => other !== loop && pointInLoop(loop[0], other)).length,
+    size: Math.abs(loopArea(loop)),
+  }));
+  return ranked.sort((a, b) => b.depth - a.depth || a.size - b.size).map(({ loop }) => loop);
+}
+
+/** Answers the length that was cut along the loop itself. */
+function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds: number): number {
+  const { op } = path;
+  const area = loopArea(loop);
+  const walk = walkOf(loop);
+  const [start, ahead] = [walk[0], unit(sub(walk[1], walk[0]))];
+  const aside = mul(perp(ahead), -1);
+  const pierce = () => path.moves.push({ ...path.at!, k: 'p', pierce: seconds });
+
+  const leadIn = Math.min(
+    Math.max(0, Number(op.leadIn ?? 3)),
+    area < 0 ? 0.8 * Math.sqrt(-area / Math.PI) : Infinity,
+    freeWay(region, start, aside) / 2,
+  );
+  path.add('r', ...add(start, mul(aside, leadIn)), z);
+  pierce();
+  path.cut(...start, z);
+
+  const lap = polyLength(walk);
+  const tabWidth = Math.max(0.2, op.tabWidth || 1);
+  const wanted = Math.max(0, Math.round(op.tabs || 0));
+  const tabs = area > 0 && lap > 3 * wanted * tabWidth ? wanted : 0;
+  // The beam goes off at the even marks along the loop, and on at the odd ones.
+  const markAt = (m: number) => (((m >> 1) + 0.5) * lap) / tabs + (m % 2 ? tabWidth : -tabWidth) / 2;
+  let [gone, mark] = [0, 0];
+  for (let i = 1; i < walk.length; i++) {
+    const [from, length] = [walk[i - 1], dist(walk[i - 1], walk[i])];
+    for (; mark < 2 * tabs && markAt(mark) < gone + length; mark++) {
+      path.add(
+        mark % 2 ? 'r' : 'c',
+        ...add(from, mul(sub(walk[i], from), (markAt(mark) - gone) / length)),
+        z,
+      );
+      if (mark % 2) pierce();
+    }
+    path.add(mark % 2 ? 'r' : 'c', ...walk[i], z);
+    gone += length;
+  }
+
+  const away = unit(add(aside, ahead));
+  const leadOut = Math.min(op.leadOut ?? 1, leadIn || Infinity) * Math.SQRT2;
+  if (leadOut > 0)
+    path.cut(...add(start, mul(away, Math.min(leadOut, 0.8 * freeWay(region, start, away)))), z);
+  return lap - tabs * tabWidth;
+}
+
+const opProfile2d: Strategy = (op, tool, ctx) => {
+  if (!BEAM_TOOLS.includes(tool.type))
+    throw new Error('2D Profile is for a laser, waterjet or plasma cutter. Pick one from the Tool Library.');
+  const { min, max } = ctx.modelBox;
+  const part = op.faces?.length ? unite(...op.faces.map(faceLoops)) : ctx.slice((min[2] + max[2]) / 2);
+  if (!part.length) throw new Error('Nothing to cut: the part has no outline at mid height');
+  const kerf = positive(tool.dia, 0);
+  const shift = op.compensation === 'none' ? 0 : kerf / 2 + positive(op.stockToLeave, 0);
+  const region = shift > 0 ? offsetRegion(part, shift) : part;
+  if (!region.length) throw new Error('The kerf is too wide for this part');
+
+  const path = new Path3(op, tool, heights(op, ctx));
+  const [z, seconds] = [max[2] + (op.standoff ?? 1), Math.max(0, op.pierce ?? tool.pierce ?? 0.3)];
+  const cutLength = cuttingOrder(region).reduce(
+    (sum, loop) => sum + cutLoopBeam(path, loop, region, z, seconds),
+    0,
+  );
+  const { moves, rapidLength } = path;
+  const pierces = moves.filter(({ k }) => k === 'p').length;
+  const holes = region.filter(loop => loopArea(loop) < 0).length;
+  return {
+    moves,
+    length: path.cutLength + rapidLength,
+    time: path.cutLength / (op.feed || tool.feed || 1000) + rapidLength / TRAVEL + (pierces * seconds) / 60,
+    beam: tool.type,
+    pierces,
+    cutLength,
+    kerf,
+    holes,
+    outlines: region.length - holes,
+    warning: region.length < part.length ? 'Holes and gaps narrower than the kerf are left uncut' : undefined,
+  };
+};
+
+addStrategies({ profile2d: opProfile2d });

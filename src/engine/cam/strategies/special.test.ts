@@ -1,0 +1,130 @@
+// Beams, probes, dovetails and more than three axes.
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
+import { cut, cylinder, extrude, fuse, polygonFace, sphere } from '../../kernel/occt';
+import { loadKernel } from '../../kernel/occt/node';
+import { block, contextOf, machined, post } from '../parts.test-kit';
+import { postProcess } from '../post';
+import type { CamOperation, MachiningContext } from '../types';
+
+beforeAll(loadKernel);
+
+const movesOf = (op: CamOperation, kinds = 'pcl') => op.toolpath!.moves.filter(({ k }) => kinds.includes(k));
+const range = (values: number[]) =>
+  [Math.min(...values), Math.max(...values)].map(value => +value.toFixed(2));
+const program = (ctx: MachiningContext, op: CamOperation) =>
+  postProcess(ctx.setup, [op], ctx, { post: 'linuxcnc' });
+
+/** Y and Z in turns, drawn out along X. */
+function prism(from: number, to: number, ...numbers: number[]) {
+  const points = numbers.flatMap((y, i): Vec3[] => (i % 2 ? [] : [[from, y, numbers[i + 1]]]));
+  return extrude(polygonFace(points), [to - from, 0, 0]);
+}
+
+test('a beam pierces and leads out inside a narrow slot; holes come first, and tabs stay uncut', () => {
+  const ctx = contextOf(cut(block(80, 40, 3), [block(50, 2, 3, [10, 10, 0]), post(4, 40, 30, 0, 3)]));
+  const op = machined(ctx, 'profile2d', 59, { tabs: 4, tabWidth: 2 });
+  const [hole, slot, outline] = movesOf(op, 'p');
+  expect(Math.hypot(hole.x - 40, hole.y - 30)).toBeLessThan(0.5);
+  const { moves, cutLength, pierces } = op.toolpath!;
+  expect(range(moves.slice(moves.indexOf(slot), moves.indexOf(outline) - 1).map(({ y }) => y))).toEqual([
+    10.1, 11.9,
+  ]);
+  expect([slot.y, Math.abs(outline.y - 20), pierces].map(value => +value!.toFixed(3))).toEqual([11, 23.1, 7]);
+  expect(cutLength).toBeCloseTo(3.8 * Math.PI + 103.2 + 240 + 0.2 * Math.PI - 8, 1);
+  const lit = moves.reduce(
+    (sum, b, i) => sum + (b.k === 'c' ? Math.hypot(b.x - moves[i - 1].x, b.y - moves[i - 1].y) : 0),
+    0,
+  );
+  expect(lit - cutLength!).toBeCloseTo(1.52 + 0.9 + 3 + 2 * Math.SQRT2 + 0.9 * Math.SQRT2, 1);
+});
+
+test.each([
+  ['Top center', false, ['Z0.000', 'X-54.000', 'Y-34.000']],
+  ['Top front left', false, ['Z0.000', 'X-3.000', 'Y-3.000']],
+  ['Bottom back right', true, ['Z21.000', 'X105.000', 'Y65.000']],
+])('probing a corner with the origin at %s', (point, flipX, expected) => {
+  const ctx = contextOf(block(100, 60, 20));
+  ctx.setup.wcs = { point, flipX, flipY: flipX };
+  const text = program(ctx, machined(ctx, 'probewcs', 58, { feature: 'corner' }));
+  expect(text.match(/(?<=G10 L20 P1 )\S+/g)).toEqual(expected);
+});
+
+test('the touches of a measurement add up to the size, and none is made under an overhang', () => {
+  const bored = cut(block(100, 60, 20), [post(20, 30, 30, 5, 20), post(30, 70, 30, 0, 10)]);
+  const ctx = contextOf(bored);
+  const measured = ['bore', 'boss'].flatMap(feature => {
+    const { moves, probe } = machined(ctx, 'probegeom', 58, { feature }).toolpath!;
+    const touched = (name: string) => moves.find(({ id }) => id === name)!.expect!;
+    return probe!.measure!.sizes.map(({ a, b, axis, add, nominal }) => [
+      +(touched(a)[axis] - touched(b)[axis] + add).toFixed(6),
+      nominal,
+    ]);
+  });
+  expect(measured).toEqual([20, 20, 100, 60].map(size => [size, size]));
+  const roofed = contextOf(cut(block(100, 100, 30), [block(50, 100, 10, [0, 0, 10])]));
+  const { points } = machined(roofed, 'inspectsurf', 58).toolpath!.probe!;
+  expect([points!.length, points![0]]).toEqual([36, [8.333, 8.333, 30]]);
+  expect(machined(roofed, 'inspectsurf', 58, { spacing: 2 }).error).toContain('Use a bigger spacing');
+});
+
+test('a dovetail is widened to its floor from an open end', () => {
+  const half = 5 + 5 / Math.tan(Math.PI / 3);
+  const slotted = (from: number, to: number) =>
+    contextOf(cut(block(60, 40, 15, [0, -20, 0]), [prism(from, to, -half, 10, half, 10, 5, 15, -5, 15)]));
+  const ctx = slotted(20, 60);
+  expect(ctx.dovetails().map(({ bottom, top }) => range([top, bottom]))).toEqual([[10, 15.77]]);
+  const moves = movesOf(machined(ctx, 'dovetail', 31));
+  expect([moves[0].x.toFixed(2), range(moves.map(({ x }) => x)), range(moves.map(({ y }) => y))]).toEqual([
+    '68.35',
+    [26.35, 68.35],
+    [-1.54, 1.54],
+  ]);
+  expect(range(movesOf(machined(ctx, 'dovetail', 31, { axialStock: 1 })).map(({ y }) => y))).toEqual([
+    -0.96, 0.96,
+  ]);
+  expect(machined(ctx, 'dovetail', 34).error).toContain('The cutter is 45° but the dovetail is 60°');
+  expect(machined(slotted(10, 50), 'dovetail', 31).error).toContain('closed at both ends');
+});
+
+test('a tilted ball keeps its centre, and leans out from a dome no further than allowed', () => {
+  const ctx = contextOf(cut(sphere(15, [0, 0, 0]), [block(40, 40, 20, [-20, -20, -20])]));
+  const [upright, tilted] = (['flow', 'flow5'] as const).map(
+    kind => machined(ctx, kind, 5, { stepover: 3 }).toolpath!.moves,
+  );
+  const off = tilted.map(({ x, y, z, i, j, k3 }, n) =>
+    Math.hypot(x + 3 * i! - upright[n].x, y + 3 * j! - upright[n].y, z + 3 * k3! - upright[n].z - 3),
+  );
+  expect(Math.max(...off)).toBeLessThan(1e-9);
+  expect(Math.min(...tilted.map(({ k3 }) => k3!))).toBeCloseTo(Math.cos(Math.PI / 6), 9);
+  expect(tilted.filter(({ i, j }, n) => i! * upright[n].x + j! * upright[n].y < -0.05)).toEqual([]);
+  const leading = machined(contextOf(block(30, 30, 5)), 'flow5', 5, { lead: 10 });
+  expect(Math.acos(movesOf(leading, 'c')[0].k3!)).toBeCloseTo(Math.atan(Math.sin(Math.PI / 18)), 9);
+});
+
+test('swarf runs along each drafted wall, and in a pocket stops short of the next', () => {
+  const outside = movesOf(machined(contextOf(prism(0, 30, -12, 0, 12, 0, 10, 10, -10, 10)), 'swarf', 1));
+  expect([outside.length, range(outside.map(({ z }) => z)), range(outside.map(({ y }) => y))]).toEqual([
+    4,
+    [0, 0],
+    [-15.06, 15.06],
+  ]);
+  const hollow = cut(block(40, 40, 15, [-20, -20, 0]), [prism(-10, 10, -10, 5, 10, 5, 12, 15, -12, 15)]);
+  const inside = movesOf(machined(contextOf(hollow), 'swarf', 1));
+  expect([inside.length, range(inside.map(({ z }) => z))]).toEqual([4, [5.59, 5.59]]);
+  expect(Math.max(...inside.map(({ x }) => x))).toBeCloseTo(6.95, 1);
+});
+
+test('rotary rings keep the ball on a bar, and off a collar beside it', () => {
+  const bar = cylinder(10, 50, [0, 5, 8], [1, 0, 0]);
+  const ctx = contextOf(bar);
+  const op = machined(ctx, 'rotary', 5);
+  const heights = [...program(ctx, op).matchAll(/G1 .* Z(\S+) A/g)].map(([, z]) => +z);
+  expect([movesOf(op, 'p').length, Math.min(...heights) >= 12.95, Math.max(...heights)]).toEqual([
+    51,
+    true,
+    13,
+  ]);
+  const collared = machined(contextOf(fuse([bar, cylinder(15, 10, [20, 5, 8], [1, 0, 0])])), 'rotary', 5);
+  expect(movesOf(collared).find(({ x }) => x === 18)!.ry).toBeCloseTo(15 + Math.sqrt(5), 1);
+});

@@ -1,0 +1,49 @@
+// The paths of the lathe as toolpaths, in the XZ plane through the spindle's axis.
+import { roundTo } from '../../../base/numbers';
+import { TURN_TYPES, type TurnKind, turnOp } from '../../turning';
+import { extent } from '../../turning/profile';
+import { isTurning, kindName } from '../kinds';
+import { surfaceRpm } from '../machines';
+import { positive } from '../path';
+import { boxSize } from '../records';
+import { addStrategies, type Strategy } from './table';
+
+const RAPID = 8000;
+
+const opTurn =
+  (type: TurnKind): Strategy =>
+  (op, tool, ctx) => {
+    if (type !== 'turntransfer' && !isTurning(tool.type))
+      throw new Error(
+        `${kindName(type)} needs a lathe tool. Pick one from the Tool Library (the turning tools are at the end).`,
+      );
+    const { P, cx, cy, round } = ctx.latheProfile();
+    if (!round)
+      throw new Error(
+        'This part is not round about the Z axis. Turning works on a part that was revolved about Z (the spindle), with its front face at the top.',
+      );
+    const { zMax, rMax } = extent(P);
+    const [width, depth] = boxSize(ctx.stock);
+    // The box of a round mesh is a few micrometres short.
+    const rStock = Math.max(roundTo(Math.max(width, depth) / 2, 2), rMax);
+    const frontStock = Math.max(0, roundTo(ctx.stock.max[2] - zMax, 3));
+    const clear = Math.max(0.5, op.turnClear ?? 2);
+    const { path, facts } = turnOp(type, op, tool, P, { rStock, frontStock, clear });
+    const { warning, ...block } = facts;
+
+    const feedRev = positive(op.feedRev, positive(tool.feedRev, TURN_TYPES[type].feed ?? 0.15));
+    const css = positive(op.css, positive(tool.css, 180));
+    // A thread is cut at a fixed speed.
+    const wanted = block.pitch ? positive(op.rpm, 500) : Math.max(100, surfaceRpm(css, rMax));
+    const rpm = Math.min(wanted, op.maxRpm || tool.maxRpm || 3000);
+    const { r: rapid, c: cut } = path.lengths;
+    return {
+      moves: path.moves.map(move => ({ ...move, x: cx + move.x, y: cy })),
+      length: cut + rapid,
+      time: cut / Math.max(1, (block.pitch ?? feedRev) * rpm) + rapid / RAPID,
+      lathe: { type, cx, cy, zFront: zMax, feedRev, css, rStock, ...block },
+      warning,
+    };
+  };
+
+for (const type of Object.keys(TURN_TYPES) as TurnKind[]) addStrategies({ [type]: opTurn(type) });

@@ -1,0 +1,128 @@
+// Facing, roughing and finishing outside and in the bore, and chamfers.
+import { roundTo } from '../../base/numbers';
+import { pullOut, type Turn, type Turning } from './path';
+import {
+  at,
+  BORE,
+  findShoulders,
+  firstHitInner,
+  firstHitOuter,
+  reachableInner,
+  reachableOuter,
+} from './profile';
+
+const depthOfCut = ({ op }: Turning, usual = 1.5) => Math.max(0.05, op.stepdown || usual);
+
+export const facing: Turn = turning => {
+  const { path, tool, zMax, frontStock, safeX } = turning;
+  const passes = Math.max(1, Math.ceil(frontStock / depthOfCut(turning, 1) - 1e-9));
+  // The nose has to pass the centre, or it leaves a pip.
+  const past = -((tool.cornerR || 0) + 0.2);
+  for (let k = 1; k <= passes; k++) {
+    const z = zMax + frontStock * (1 - k / passes);
+    path.rapid(safeX, z);
+    path.cut(past, z);
+    path.rapid(past, z + 1);
+    path.rapid(safeX, z + 1);
+  }
+  return { passes };
+};
+
+function followOutside(turning: Turning, leave: number, leaveZ: number): void {
+  const { path, P, rStock, safeZ } = turning;
+  const outline = reachableOuter(P);
+  path.rapid(Math.max(0, outline[0][1] + leave - 0.5), safeZ);
+  for (const [z, r] of outline) path.cut(r + leave, z + leaveZ);
+  const { x, z } = path.moves.at(-1)!;
+  path.cut(Math.max(x, rStock) + 0.5, z);
+  pullOut(turning);
+}
+
+/** The radius of the hole that the bar starts from. */
+function boreStart({ op, tool, P, bore }: Turning): number {
+  if (!(bore > 0)) throw new Error('This part has no bore to turn');
+  const modelled = Math.min(...P.map(station => station[BORE]).filter(r => r > 0));
+  const start = op.boreStart && op.boreStart > 0 ? op.boreStart : modelled;
+  if (2 * start < tool.dia - 1e-6)
+    throw new Error(
+      `The boring bar needs a Ø${tool.dia} mm hole to get in, and the hole here is Ø${roundTo(2 * start, 2)} mm. Drill it out first or use a smaller bar.`,
+    );
+  return start;
+}
+
+export const roughing: Turn = turning => {
+  const { op, path, P, zMin, safeZ } = turning;
+  const leave = Math.max(0, op.stockToLeave ?? 0.3);
+  const leaveZ = Math.max(0, op.axialStock ?? 0.1);
+  const step = depthOfCut(turning);
+  let passes = 0;
+  /** Along Z until the part is met, and off it at 45°. */
+  const pass = (r: number, hit: number | null, off: number) => {
+    const stop = hit === null ? zMin : hit + leaveZ;
+    if (stop >= safeZ - 0.05) return;
+    path.rapid(r, safeZ);
+    path.cut(r, stop);
+    path.cut(off, stop + 0.5);
+    path.rapid(off, safeZ);
+    passes++;
+  };
+
+  if (op.side === 'inner') {
+    const target = turning.bore - leave;
+    for (let reached = boreStart(turning); reached < target - 1e-9; reached += step) {
+      const r = Math.min(reached + step, target);
+      pass(r, firstHitInner(P, r, leave), Math.max(0.2, r - 0.5));
+    }
+    return { passes };
+  }
+  const target = turning.rMin + leave;
+  for (let reached = turning.rStock; reached > target + 1e-9; reached -= step) {
+    const r = Math.max(reached - step, target);
+    pass(r, firstHitOuter(P, r, leave), r + 0.5);
+  }
+  if (op.cleanup === false) return { passes };
+  followOutside(turning, leave, leaveZ);
+  return { passes: passes + 1 };
+};
+
+export const finishing: Turn = turning => {
+  const { op, path, P, safeX, safeZ } = turning;
+  const leave = Math.max(0, op.stockToLeave || 0);
+  if (op.side !== 'inner') {
+    path.rapid(safeX, safeZ);
+    followOutside(turning, leave, 0);
+    return { passes: 1 };
+  }
+  boreStart(turning);
+  const outline = reachableInner(P).filter(([, r]) => r > 0);
+  if (!outline.length) throw new Error('This part has no bore open at the front');
+  const off = (r: number) => Math.max(0.2, r - leave - 0.5);
+  const [[, first], [end, last]] = [outline[0], outline.at(-1)!];
+  path.rapid(off(first), safeZ);
+  path.rapid(first - leave, safeZ);
+  for (const [z, r] of outline) path.cut(r - leave, z);
+  path.cut(off(last), end);
+  path.rapid(off(last), safeZ);
+  return { passes: 1 };
+};
+
+export const chamfering: Turn = turning => {
+  const { op, path, P, zMax, safeX, safeZ } = turning;
+  const c = Math.max(0.05, op.chamferWidth || 0.5);
+  const front = { z: zMax, r2: at(P, zMax - 0.01) };
+  const corners = [
+    ...(front.r2 > c + 0.1 ? [front] : []),
+    ...(op.shoulders === false ? [] : findShoulders(P, c + 0.25)),
+  ];
+  if (!corners.length) throw new Error('No outside corner big enough for that chamfer was found');
+  path.rapid(safeX, safeZ);
+  for (const { z, r2 } of corners) {
+    path.rapid(r2 + 1, z + c + 0.6);
+    path.rapid(r2 + 1, z + 0.2);
+    path.cut(r2 - c - 0.2, z + 0.2);
+    path.cut(r2 + 0.2, z - c - 0.2);
+    path.rapid(safeX, z - c - 0.2);
+  }
+  pullOut(turning);
+  return { passes: corners.length };
+};
