@@ -50,6 +50,3 @@ export function onPaper(color: DraftColor, dark = true): Rgb {
   const rgb = aciRGB(color);
   return !dark && rgb.every(byte => byte > 235) ? PALETTE[0] : rgb;
 }
-
-export const colorOf = (D: Draft, e: Style, dark = true, inherit?: DraftColor): Rgb =>
-  onPaper(activeColor(D, e, inherit), dark);

@@ -88,7 +88,8 @@ function piecesOf(e: Leaf, M: Matrix, rgb: Rgb, D: Draft): FlatPiece[] {
 export function flatten(D: Draft, dark = false): FlatPiece[] {
   const pieces: FlatPiece[] = [];
   const visit: Visit = (e, M, color) => {
-    if (e.t === 'line' && e.inf) return;
+    // The points that hold a dimension of another program are not printed.
+    if ((e.t === 'line' && e.inf) || (e.t === 'point' && e.layer?.toLowerCase() === 'defpoints')) return;
     for (const piece of piecesOf(e, M, onPaper(color, dark), D))
       if (piece.t !== 'poly' || piece.pts.length > 1) pieces.push(piece);
   };

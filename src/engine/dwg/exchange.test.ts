@@ -137,6 +137,27 @@ test.each([
   expect(rounded(bbox(draft.ents[0], draft))).toEqual(box);
 });
 
+test('the lines of a multileader end where they meet', () => {
+  const lines = '304 LEADER_LINE{ 10 1 20 2 305 } 304 LEADER_LINE{ 10 3 20 4 305 }';
+  const groups = `0 MULTILEADER 100 AcDbMLeader 300 CONTEXT_DATA{ 302 LEADER{ 10 7 20 8 ${lines} 303 } 301 }`;
+  expect(readDxf(entities(groups)).draft.ents).toMatchObject([1, 3].map(x => ({ pts: [[x, x + 1], [7, 8]] }))); // biome-ignore format: points
+});
+
+test('a binary DXF is read like the text', () => {
+  const code = (n: number) => Buffer.from(Uint16Array.of(n).buffer);
+  const group = (n: number, value: string | number) =>
+    typeof value === 'string'
+      ? [code(n), Buffer.from(`${value}\0`)]
+      : [code(n), Buffer.from(Float64Array.of(value).buffer)];
+  // biome-ignore format: groups
+  const groups = [[0, 'SECTION'], [2, 'ENTITIES'], [0, 'TEXT'], [10, 0.1], [40, 3], [1, 'Größe'], [0, 'ENDSEC'], [0, 'EOF']] as const;
+  const bytes = Buffer.concat([
+    Buffer.from('1234567 Binary DXF\r\n\x1a\0'),
+    ...groups.flatMap(([n, value]) => group(n, value)),
+  ]);
+  expect(readDxf(bytes).draft.ents).toMatchObject([{ p: [0.1, 0], h: 3, s: 'Größe' }]);
+});
+
 test('what has no place is counted, what is invisible is not', () => {
   const { draft, skipped } = readDxf(entities('0 LINE 60 1 10 0 20 0 11 1 21 1 0 3DSOLID 8 0 0 3DSOLID 8 0'));
   expect([draft.ents, skipped]).toEqual([[], { '3DSOLID': 2 }]);

@@ -172,10 +172,10 @@ function leader(vertices: cad.XYZ[], noArrow = false): Shape | null {
   return pts.length > 1 ? { t: 'leader', pts, ...(noArrow && { noArrow }) } : null;
 }
 
-function multiLeader({ contextData: data }: cad.MultiLeader): Made {
+function multiLeader({ contextData: data }: cad.MultiLeader, { inDxf }: ImportContext): Made {
   if (!data) return undefined;
   const lines = data.leaderRoots.flatMap(({ lines, connectionPoint }) =>
-    lines.map(({ points }) => leader(connectionPoint ? [...points, connectionPoint] : points)),
+    lines.map(({ points }) => leader(connectionPoint && !inDxf ? [...points, connectionPoint] : points)),
   );
   const note = data.textLocation && mtext(data.textLabel, data.textLocation, data.textHeight);
   const made = [...lines, note].filter(shape => !!shape);
@@ -223,7 +223,7 @@ function shapesOf(e: cad.Entity, context: ImportContext): Made {
   if (e instanceof cad.Hatch) return inWorld(e, hatchIn(e, context.inDxf));
   if (e instanceof cad.Dimension) return dimension(e, context);
   if (e instanceof cad.Leader) return leader(e.vertices, !e.arrowHeadEnabled);
-  if (e instanceof cad.MultiLeader) return multiLeader(e);
+  if (e instanceof cad.MultiLeader) return multiLeader(e, context);
   if (e instanceof cad.MLine)
     return (
       polyline(

@@ -71,6 +71,10 @@ function tablesIn(doc: cad.CadDocument, notes: string[]): Draft {
   };
 }
 
+/** Each insert fills it in with an attribute of its own; shown too, its tag would lie over that. */
+const isBlank = (e: cad.Entity) =>
+  e instanceof cad.AttributeDefinition && !(e.flags & cad.AttributeFlags.Constant);
+
 export function cadToDraft(doc: cad.CadDocument, notes: string[] = [], inDxf = false): DraftReadResult {
   const records = [...(doc.blockRecords ?? [])].filter(({ name }) => !/^[*$](model|paper)_space/i.test(name));
   const own = [...(doc.appIds ?? [])].some(({ name }) => sameName(name, OWN_APP));
@@ -91,7 +95,7 @@ export function cadToDraft(doc: cad.CadDocument, notes: string[] = [], inDxf = f
   const blocks = records.map(({ name, blockEntity, entities }) => {
     const block = {
       base: xyOf(blockEntity?.basePoint ?? { x: 0, y: 0 }),
-      ents: [...entities].flatMap(convert),
+      ents: [...entities].filter(e => !isBlank(e)).flatMap(convert),
     };
     return [unescaped(name), block] as const;
   });

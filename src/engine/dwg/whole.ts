@@ -1,9 +1,13 @@
 // Readies the bytes of a file for the library's readers. In one that was cut short they would look for
 // the rest for ever.
 import { fromBase64, toBase64 } from '../../base/base64';
+import { binaryAsText, isBinaryDxf } from './binary-dxf';
 import { escaped } from './codes';
 
 const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes);
+/** One character for each byte, which no decoder gives: they all move some of the codes from 128 to 159. */
+const rawOf = (bytes: Uint8Array) => atob(toBase64(bytes));
+const bytesOf = (raw: string) => fromBase64(btoa(raw));
 
 /** How far the header says that the file reaches, at least. */
 function promisedLength(bytes: Uint8Array, version: string): number {
@@ -50,10 +54,28 @@ function keepEllipseAxes(lines: string[]): void {
   }
 }
 
+/** The reader loses the point at which the lines of a multileader meet, so each line gets it as its last. */
+function keepLeaderEnds(lines: string[]): void {
+  let meeting: string[] = [];
+  let inRoot = false;
+  for (let i = 0; i + 3 < lines.length; i += 2) {
+    const [code, value] = [lines[i].trim(), lines[i + 1].trim()];
+    if (code === '302' && value === 'LEADER{') [inRoot, meeting] = [true, []];
+    else if (code === '10' && inRoot) meeting = lines.slice(i, i + 4);
+    else if (code === '304') inRoot = false;
+    else if (code === '303' || code === '0') [inRoot, meeting] = [false, []];
+    else if (code === '305' && value === '}') {
+      lines.splice(i, 0, ...meeting);
+      i += meeting.length;
+    }
+  }
+}
+
 function mended(text: string): string {
   const lines = text.split(/\r?\n/);
   keepBlanks(lines);
   keepEllipseAxes(lines);
+  keepLeaderEnds(lines);
   return lines.join('\n');
 }
 
@@ -61,10 +83,11 @@ function mended(text: string): string {
 export function wholeDxf(data: Uint8Array | string): Uint8Array {
   const text = typeof data === 'string' ? data : new TextDecoder().decode(data);
   if (!text.slice(-4096).includes('EOF')) throw new Error('The file is not whole');
-  if (typeof data !== 'string') {
-    if (text.includes('Binary DXF\r\n\x1a')) return data;
-    // In a code page: byte for byte.
-    if (text.includes('\ufffd')) return fromBase64(btoa(mended(atob(toBase64(data)))));
-  }
+  if (typeof data !== 'string' && isBinaryDxf(text))
+    return wholeDxf(
+      bytesOf(binaryAsText(rawOf(data), new DataView(data.buffer, data.byteOffset, data.length))),
+    );
+  // In a code page: byte for byte.
+  if (typeof data !== 'string' && text.includes('\ufffd')) return bytesOf(mended(rawOf(data)));
   return new TextEncoder().encode(escaped(mended(text), /[\u0080-\uffff]/g));
 }

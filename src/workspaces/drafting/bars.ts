@@ -1,12 +1,13 @@
 // The command line and the status bar at the foot of the board, and the menus that open on it.
 import { html } from 'lit-html';
 import { dist } from '../../base/vec2';
-import { colorOf, rgbText } from '../../engine/draft/colors';
+import { activeColor } from '../../engine/draft/colors';
 import type { SnapKind } from '../../engine/draft/grips';
 import { type MenuItem, openMenu } from '../../ui/menu';
 import type { DraftUI } from './command-line';
 import { bearing, fixed } from './commands/inquire';
 import { setLayer } from './layers';
+import { inkOf } from './paper';
 import type { Pointer } from './pointer';
 import { SNAP_NAMES } from './snaps';
 
@@ -76,6 +77,6 @@ export const bars = (ui: DraftUI, pointer: Pointer) => html`
           @contextmenu=${(event: MouseEvent) => one.flag === 'osnap' && snapMenu(ui, event)}>${one.name.toUpperCase()}</button>`,
     )}
     <button class="draft-layer" @click=${(event: MouseEvent) => layerMenu(ui, event)}>
-      Layer: <span style=${`color:${rgbText(colorOf(ui.D, { layer: ui.D.cur }))}`}>■</span> ${ui.D.cur} · ${ui.D.units}
+      Layer: <span style=${`color:${inkOf(activeColor(ui.D, { layer: ui.D.cur }))}`}>■</span> ${ui.D.cur} · ${ui.D.units}
     </button>
   </div>`;

@@ -5,7 +5,6 @@ import { live } from 'lit-html/directives/live.js';
 import { folder, type Row, some } from '../../app/browser/row';
 import { A } from '../../app/state';
 import { wait } from '../../base/wait';
-import { onPaper, rgbText } from '../../engine/draft/colors';
 import { blockNames, cleanName, sameName } from '../../engine/draft/document';
 import type { DraftLayer } from '../../engine/draft/types';
 import { choice } from '../../ui/form';
@@ -26,11 +25,10 @@ import {
   setCurrent,
   setLayer,
 } from './layers';
+import { inkOf } from './paper';
 
 const [ROOT, LAYERS, BLOCKS] = ['draft', 'draft:layers', 'draft:blocks'];
 export const OPEN_ROWS = [ROOT, LAYERS, BLOCKS];
-
-const inkOf = ({ color }: DraftLayer) => rgbText(onPaper(color));
 
 async function recolor(ui: DraftUI, name: string, chosen: string): Promise<void> {
   const color = await colorValue(chosen);
@@ -81,7 +79,7 @@ function layerRows(ui: DraftUI): Row[] {
     return {
       label: name,
       icon: 'df_layers',
-      swatch: inkOf(layer),
+      swatch: inkOf(layer.color),
       note: `${counts.get(name) ?? 0}${lock ? ' · locked' : ''}`,
       tip: name === D.cur ? 'Current layer — new objects go here' : 'Click to make this the current layer',
       selected: name === D.cur,
@@ -152,7 +150,7 @@ function managerRow(ui: DraftUI, layer: DraftLayer, count: number) {
       <td>${tick('lock', lock)}</td>
       <td @change=${then(({ value }) => recolor(ui, name, value))}>
         <div class="draft-colour">
-          <i class="ink" style=${`background:${inkOf(layer)}`}></i>${keyed(layer, choice('', colorOptions(color), String(color)))}
+          <i class="ink" style=${`background:${inkOf(layer.color)}`}></i>${keyed(layer, choice('', colorOptions(color), String(color)))}
         </div>
       </td>
       <td @change=${then(({ value }) => editLayer(ui, name, { lt: value }))}>

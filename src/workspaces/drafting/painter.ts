@@ -2,7 +2,6 @@
 // is lost, and lines of one look are stroked as one path.
 import type { Vec2 } from '../../base/vec';
 import { PerEntity } from '../../engine/draft/boxes';
-import { onPaper, rgbText } from '../../engine/draft/colors';
 import { arcPoly, asArc, loopPoly, plineSegs, sweep } from '../../engine/draft/curves';
 import { pictureOf } from '../../engine/draft/dimensions';
 import { ltypeOf } from '../../engine/draft/document';
@@ -12,6 +11,7 @@ import { applyM, detM, isUniform, lengthFactor, type Matrix, rotationOf } from '
 import { strokes } from '../../engine/draft/strokes';
 import { baselineRise, CAP_HEIGHT, mtextRows, textBox } from '../../engine/draft/text';
 import type { Arc, Draft, DraftColor, DraftPrimitive, Hatch, Shape, Text } from '../../engine/draft/types';
+import { inkOf } from './paper';
 
 /** Letters are laid out at this size and scaled: browsers round very small fonts. */
 const FONT_SIZE = 100;
@@ -52,7 +52,7 @@ export class Painter {
   paint(ents: Shape[]): void {
     Object.assign(this.c, { lineJoin: 'round', lineCap: 'butt', font: FONT });
     const visit = (e: Leaf, M: Matrix, color: DraftColor) => {
-      if (!this.inks.has(color)) this.inks.set(color, this.highlight ?? rgbText(onPaper(color)));
+      if (!this.inks.has(color)) this.inks.set(color, this.highlight ?? inkOf(color));
       this.ink = this.inks.get(color)!;
       this.leaf(e, M);
     };

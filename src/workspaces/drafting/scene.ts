@@ -4,6 +4,7 @@ import { grips, moveGrip, type Snap, type SnapKind } from '../../engine/draft/gr
 import type { Shape } from '../../engine/draft/types';
 import type { DraftUI } from './command-line';
 import { Painter } from './painter';
+import { paper } from './paper';
 import { MOST_GRIPPED, type Pointer } from './pointer';
 import { SNAP_NAMES } from './snaps';
 import type { View } from './view';
@@ -31,14 +32,14 @@ function drawGrid(c: Canvas, view: View): void {
       const at = crisp(view.toScreen([i * step, i * step])[axis]);
       paths[i % 5 ? 0 : 1] += axis ? `M0 ${at}h${view.width}` : `M${at} 0v${view.height}`;
     }
-  stroke(c, '#2a3038', paths[0]);
-  stroke(c, '#3a424d', paths[1]);
+  stroke(c, paper().minor, paths[0]);
+  stroke(c, paper().major, paths[1]);
 }
 
 /** Answers how many entities were in view. */
 export function drawBase(c: Canvas, ui: DraftUI): number {
   const { view, D } = ui;
-  c.fillStyle = '#1f242b';
+  c.fillStyle = paper().fill;
   c.fillRect(0, 0, view.width, view.height);
   if (ui.gridOn) drawGrid(c, view);
   const origin = view.toScreen([0, 0]).map(crisp).join(' ');
@@ -98,7 +99,7 @@ export function drawOver(
   const asksPoint = wait?.kind === 'point';
   const paint = (shapes: Shape[], ink: string) => new Painter(c, D, view.matrix(), ink).paint(shapes);
   c.clearRect(0, 0, view.width, view.height);
-  if (hover && !asksPoint && !ui.sel.has(hover.id)) paint([hover], '#fff');
+  if (hover && !asksPoint && !ui.sel.has(hover.id)) paint([hover], `rgb(${paper().pen})`);
   if (grip) paint([moveGrip(grip.e, grip.k, cur, grip.from)], PREVIEW);
   if (wait?.rubber)
     paint(
@@ -109,10 +110,10 @@ export function drawOver(
   if (box) drawBox(c, box.from, mouse);
   const at = asksPoint || grip ? view.toScreen(cur) : mouse;
   if (asksPoint && wait.base)
-    stroke(c, 'rgba(255,255,255,0.35)', `M${view.toScreen(wait.base)}L${at}`, [3, 3]);
+    stroke(c, `rgba(${paper().pen},0.35)`, `M${view.toScreen(wait.base)}L${at}`, [3, 3]);
   if (ui.snap) drawSnap(c, view.toScreen(ui.snap.p), ui.snap);
   if (!cursor) return;
   const [[x, y], arm] = [at.map(crisp), asksPoint ? 2000 : 26];
   const pickBox = asksPoint ? '' : `M${x - 4} ${y - 4}h8v8h-8z`;
-  stroke(c, 'rgba(255,255,255,0.75)', `M${x - arm} ${y}h${2 * arm}M${x} ${y - arm}v${2 * arm}${pickBox}`);
+  stroke(c, `rgba(${paper().pen},0.75)`, `M${x - arm} ${y}h${2 * arm}M${x} ${y - arm}v${2 * arm}${pickBox}`);
 }

@@ -34,7 +34,6 @@ export class Surface {
   constructor(private readonly ui: DraftUI) {
     this.pointer = new Pointer(ui);
     this.root.append(this.base, this.over, this.foot);
-    this.root.dataset.theme = 'dark';
     document.getElementById('view')!.append(this.root);
     render(bars(ui, this.pointer), this.foot);
     ui.view.covered = () => {
@@ -42,6 +41,10 @@ export class Surface {
       return panel.height > 60 ? panel.right - this.root.getBoundingClientRect().left + 8 : 0;
     };
     this.listen();
+    new MutationObserver(() => {
+      this.listed = -1;
+      this.draw(true);
+    }).observe(document.documentElement, { attributeFilter: ['data-theme'] });
     new ResizeObserver(() => this.resize()).observe(this.root);
   }
 

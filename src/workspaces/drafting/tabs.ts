@@ -8,8 +8,8 @@ export const TABS: Record<string, Panel[]> = {
       name: 'DRAW',
       tools: ['df_line', 'df_pline', 'df_circle', 'df_arc', 'df_rect', 'df_hatch'],
       menu: [
-        'df_line', 'df_pline', 'df_rect', 'df_polygon', 'df_circle', 'df_arc', 'df_ellipse', 'df_spline',
-        'df_point', 'df_hatch',
+        'df_line', 'df_pline', 'df_rect', 'df_polygon', '-', 'df_circle', 'df_arc', 'df_ellipse', 'df_spline',
+        'df_point', '-', 'df_hatch',
       ],
     },
     {
@@ -18,7 +18,7 @@ export const TABS: Record<string, Panel[]> = {
       menu: [
         'df_move', 'df_copy', 'df_rotate', 'df_scale', 'df_mirror', 'df_stretch', 'df_array',
         '-', 'df_trim', 'df_extend', 'df_offset', 'df_fillet', 'df_chamfer',
-        '-', 'df_join', 'df_explode', '-', 'df_erase',
+        '-', 'df_join', 'df_explode', 'df_erase',
       ],
     },
     {
@@ -26,19 +26,19 @@ export const TABS: Record<string, Panel[]> = {
       tools: ['df_mtext', 'df_dimlin', 'df_dimrad', 'df_leader'],
       menu: [
         'df_mtext', 'df_text', 'df_textedit', '-', 'df_dimlin', 'df_dimali', 'df_dimrad', 'df_dimdia',
-        'df_dimang', '-', 'df_leader', 'df_dimstyle',
+        'df_dimang', 'df_leader', '-', 'df_dimstyle',
       ],
     },
     {
       name: 'LAYERS',
       tools: ['df_layers', 'df_props', 'df_match'],
-      menu: ['df_layers', 'df_props', 'df_match', 'df_units', 'df_ltscale'],
+      menu: ['df_layers', 'df_props', 'df_match', '-', 'df_units', 'df_ltscale'],
     },
     { name: 'BLOCK', tools: ['df_block', 'df_insert'] },
     {
       name: 'INSPECT',
       tools: ['df_dist', 'df_area', 'df_zoomext'],
-      menu: ['df_dist', 'df_area', 'df_list', 'df_zoomext'],
+      menu: ['df_dist', 'df_area', 'df_list', '-', 'df_zoomext'],
     },
     {
       name: 'FILE',
