@@ -29,11 +29,10 @@ export const choice = (
 export const typed = (id: string): string => (document.getElementById(id) as HTMLInputElement).value;
 export const ticked = (id: string): boolean => (document.getElementById(id) as HTMLInputElement).checked;
 
-/** `onOk` reads the controls; the window closes after it. */
-export function form(title: string, rows: unknown, onOk: () => void, okLabel = 'OK'): void {
+/** `onOk` reads the controls; the window closes after it, unless it answers false. */
+export function form(title: string, rows: unknown, onOk: () => unknown, okLabel = 'OK'): void {
   const ok = () => {
-    onOk();
-    closeModal();
+    if (onOk() !== false) closeModal();
   };
   modal(
     title,

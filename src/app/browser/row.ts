@@ -24,6 +24,8 @@ export interface Row {
   swatch?: string;
   /** Fainter words behind the label. */
   note?: string;
+  /** The note is good or bad news. */
+  tone?: 'ok' | 'warn';
   tip?: string;
   /** It stands for nothing in the design, but does something. */
   action?: boolean;
@@ -77,7 +79,7 @@ const draw = (row: Placed) => html`
       ${row.eye ? eye(row.eye) : html`<i class="eye"></i>`}
       ${row.swatch ? html`<i class="ink" style=${`background:${row.swatch}`}></i>` : html`<i>${icon(row.icon)}</i>`}
       <span class=${row.dimmed ? 'faint' : row.action ? 'action' : nothing}>${row.label}</span>
-      ${row.note ? html`<small class="faint">${row.note}</small>` : nothing}
+      ${row.note ? html`<small class="faint" style=${row.tone ? `color:var(--${row.tone})` : nothing}>${row.note}</small>` : nothing}
       ${row.done ? html`<i title=${row.done} style="color:var(--ok-mark)">●</i>` : nothing}
       ${row.status ? html`<i class="status-sign" title=${row.status.title}>${row.status.sign}</i>` : nothing}
       ${row.dot ? dot(row.dot) : nothing}

@@ -12,7 +12,7 @@ const showImport = () =>
     html`
       <div class="mbody reading">
         <p>Kelderon cannot yet import the schematics and boards of other electronics programs (.sch / .brd), nor those of KiCad.</p>
-        <p>Start with <b>New Schematic</b> and place parts from the library (P).</p>
+        <p>Start with <b>New Schematic</b> and place parts from the library (A).</p>
       </div>`,
   );
 
@@ -21,7 +21,7 @@ const showGuide = () =>
     'ELECTRONICS — GETTING STARTED',
     html`
       <div class="mbody reading"><ol>
-        <li><b>Schematic</b>: P places a part, N draws a net, R rotates, M mirrors.</li>
+        <li><b>Schematic</b>: A places a part, R draws a net; with a part selected, R rotates and M mirrors.</li>
         <li><b>2D PCB</b>: draw the board outline, place parts, route (Space changes layer and drops a via) or use the Autorouter.</li>
         <li><b>Check</b>: ERC on the schematic, DRC on the board.</li>
         <li><b>Output</b>: Gerber ZIP for JLCPCB / PCBWay, or <b>3D PCB</b> to push the board into the design.</li>

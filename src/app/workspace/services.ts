@@ -1,5 +1,6 @@
 // What the design asks of workspaces that are loaded on first use. Each answers in its editor's `services`.
 import type { LibraryFile } from '../../../contract/parts';
+import { hook } from '../../base/hook';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { type ScriptServices, scriptServices } from '../script-services';
 import { loadEditor } from './editors';
@@ -23,6 +24,9 @@ declare module '../script-services' {
     wireList(): WireListRow[];
   }
 }
+
+/** Electronics: the design's circuit has parts on its board. Known without the editor. */
+export const hasBoard = hook(() => false);
 
 /** Undefined where the workspace does not offer it. */
 export async function serviceOf<K extends keyof ScriptServices>(workspace: string, name: K) {

@@ -68,6 +68,8 @@ export interface Editor {
   onControlKey?(event: KeyboardEvent): boolean;
   /** Escape, when no dialog, menu or job wanted it; true when it ended something. */
   escape?(): boolean;
+  /** The Fit button of the navigation bar; true when it fitted a view of its own. */
+  fit?(): boolean;
   /** The Delete key. */
   remove?(): void;
   /** The left button on the 3D view; null leaves it to the model. */

@@ -2,7 +2,6 @@
 import { groupBy } from '../../base/maps';
 import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
-import { dist } from '../../base/vec2';
 import { type CopperShape, discShape, layersMeet, padShape, shapeGap, traceShape } from './copper';
 import { forMeetingBoxes, placeOf } from './geometry';
 import { allPads, padCentre } from './placement';
@@ -71,7 +70,7 @@ export function ratsnest(brd: Board, pads = allPads(brd)): RatsnestResult {
   return { airwires, unrouted: airwires.length, items };
 }
 
-/** The lands of one net that copper joins. Traces meet each other only at their ends. */
+/** The lands of one net that copper joins. Pours do not count. */
 function clustersOf(lands: Land[], traces: Trace[]): ConnectivityItem[][] {
   const shapes = [...lands.map(land => land.shape), ...traces.map(traceShape)];
   const layerOf = (i: number) => (i < lands.length ? lands[i].item : traces[i - lands.length]).layer;
@@ -79,12 +78,7 @@ function clustersOf(lands: Land[], traces: Trace[]): ConnectivityItem[][] {
   const boxes = shapes.map(shape => shape.box);
   forMeetingBoxes(boxes, TOUCH, (i, j) => {
     if (sets.root(i) === sets.root(j) || !layersMeet(layerOf(i), layerOf(j))) return;
-    const [one, other] = [shapes[i], shapes[j]];
-    const joined =
-      i < lands.length
-        ? shapeGap(one, other) <= TOUCH
-        : one.core.some(p => other.core.some(q => dist(p, q) < TOUCH));
-    if (joined) sets.join(i, j);
+    if (shapeGap(shapes[i], shapes[j]) <= TOUCH) sets.join(i, j);
   });
   const items = lands.map(land => land.item);
   return [...groupBy(items, (_, i) => sets.root(i)).values()];

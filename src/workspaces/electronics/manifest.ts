@@ -1,5 +1,7 @@
-import { kept } from '../../app/document/part';
+import { A } from '../../app/state';
+import { hasBoard } from '../../app/workspace/services';
 import type { Keys, Manifest } from '../../app/workspace/types';
+import { elecForSave, elecLoad } from './state';
 import { TABS } from './tabs';
 
 const KEYS: Record<string, Keys> = {
@@ -49,5 +51,46 @@ export const manifest: Manifest = {
   tabs: TABS,
   keys: tab => KEYS[tab],
   controlKeys: true,
-  document: { elec: kept() },
+  commands: {
+    el_place: 'Place Component',
+    el_net: 'Net',
+    el_label: 'Net Label',
+    el_name: 'Name',
+    el_value: 'Value',
+    el_props: ['Properties', 'params'],
+    el_move: 'Move',
+    el_copy: 'Copy',
+    el_rotate: 'Rotate',
+    el_mirror: 'Mirror',
+    el_flip: ['Flip to Other Side', 'el_mirror'],
+    el_delete: ['Delete', 'delete'],
+    el_undo: ['Undo', 'undo'],
+    el_redo: ['Redo', 'redo'],
+    el_erc: 'ERC',
+    el_schtext: ['Text', 'text'],
+    el_schpdf: ['Export Schematic (SVG)', 'doc'],
+    el_tobrd: ['Switch to 2D PCB', 'el_board'],
+    el_to3d: ['Switch to 3D PCB', 'pcb3d'],
+    el_tosch: ['Switch to Schematic', 'el_sch'],
+    el_push3d: 'Push to 3D PCB',
+    el_boardsize: 'Board Size',
+    el_outline: 'Outline',
+    el_hole: 'Hole',
+    el_text: ['Text', 'text'],
+    el_sync: 'Sync from Schematic',
+    el_route: 'Route',
+    el_ripup: 'Ripup',
+    el_ripupall: ['Ripup All', 'el_ripup'],
+    el_via: 'Via',
+    el_layer: ['Switch Layer (Space)', 'el_layers'],
+    el_polygon: 'Polygon Pour',
+    el_drc: 'DRC',
+    el_rules: 'Design Rules',
+    el_measure: ['Measure', 'measure'],
+    el_layers: 'Layers',
+  },
+  document: { elec: { read: elecLoad, write: elecForSave } },
+  editor: () => import('./editor'),
 };
+
+hasBoard.fill(() => A.elec.brd.parts.length > 0);

@@ -3,7 +3,9 @@ import type { FeatureRecord } from '../../../../engine/kernel/types';
 import { toast } from '../../../../ui/messages';
 import { BOARD_LOOK } from '../../../looks/board';
 import type { SelectionItem } from '../../../selection/types';
+import { runCommand } from '../../../shell/run';
 import { A } from '../../../state';
+import { hasBoard } from '../../../workspace/services';
 import { openCommand } from '../../dialog/open';
 import { neededAreas, neededFace } from '../../kit/needed';
 import { picksFor } from '../../kit/picks';
@@ -60,7 +62,7 @@ addCommands({
       LAYERS,
       { ...length('copper', 'Copper Thickness', 0.005), otherwise: 0.035 },
       info(
-        'Makes a PCB body (FR-4, green solder mask) from the outline. Electronics (schematic / routing) is coming later.',
+        'Makes a PCB body (FR-4, green solder mask) from the outline. For a schematic and routing, use the Electronics workspace.',
       ),
     ],
     build(v) {
@@ -118,6 +120,7 @@ addCommands({
     name: 'Create Linked PCB',
     icon: 'pcb3d',
     run() {
+      if (hasBoard()) return runCommand('el_push3d');
       openCommand('pcbunlinked');
       toast('Linked PCBs need an Electronics design — making an unlinked PCB body instead');
     },

@@ -44,7 +44,9 @@ interface Pad extends Placed {
   shape?: string;
 }
 /** A standing cylinder ("cyl"), a lying one ("cylx") or a box. */
-type PartBody = { kind?: string } & Partial<Record<'d' | 'z' | 'len' | 'w' | 'h' | 'oy' | 'dz', number>>;
+type PartBody = { kind?: string } & Partial<
+  Record<'d' | 'z' | 'len' | 'w' | 'h' | 'ox' | 'oy' | 'dz', number>
+>;
 
 export interface Board3d {
   thickness?: number;
@@ -94,7 +96,7 @@ feature('pcb3d', (f, bodies, _sketches, { comps }) => {
   }
   for (const { body, ...part } of board.parts ?? []) {
     if (!body) continue;
-    const shape = attempt(() => partShape(body));
+    const shape = attempt(() => partShape(body, part.side));
     const lift = body.dz ?? 0;
     if (!shape || !(volOf(shape) > 0)) warn(`${part.ref} has no size and is left out`);
     else if (part.side === 'bottom') add(part.ref, part.ref, put(mirrored(shape, ORIGIN, UP), part, -lift));
@@ -134,10 +136,15 @@ function copperOf(board: Board3d, side: Side, z: number): KernelShape[] {
   return [...traces, ...pads];
 }
 
-function partShape({ kind, d = 0, z = 0, len = 0, w = 0, h = 0, oy = 0 }: PartBody): KernelShape {
+function partShape(
+  { kind, d = 0, z = 0, len = 0, w = 0, h = 0, ox = 0, oy = 0 }: PartBody,
+  side?: Side,
+): KernelShape {
   if (kind === 'cyl') return cylinder(d / 2, z, ORIGIN, UP);
   if (kind === 'cylx') return cylinder(d / 2, len, [-len / 2, 0, d / 2], [1, 0, 0]);
-  return boxBetween([-w / 2, oy - h / 2, 0], [w / 2, oy + h / 2, z]);
+  // A part on the bottom is mirrored, as its pads are.
+  const x = side === 'bottom' ? -ox : ox;
+  return boxBetween([x - w / 2, oy - h / 2, 0], [x + w / 2, oy + h / 2, z]);
 }
 
 feature('pcbderive', (f, bodies) => {

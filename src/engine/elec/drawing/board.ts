@@ -1,0 +1,142 @@
+// The board as SVG, whatever the view. Airwires and the rings of the rule check depend on the zoom and lie over it.
+import { type Box2, boxesMeet, boxOf } from '../../../base/box2';
+import { strokeText } from '../fab/font';
+import { refStrokes, refTextPos, silkLines, textStrokes } from '../fab/silk';
+import { placeOf } from '../geometry';
+import type { ElecHit } from '../hits';
+import { footprintOf } from '../library/registry';
+import { allPads, boardOutline, padCentre, padNet } from '../placement';
+import type { Board, BoardPad, BoardPart, CopperZone, Footprint, PlacedPad, Side } from '../types';
+import { BC } from './colours';
+import type { Drawing } from './schematic';
+import { dashed, disc, ink, num, type Piece, pen, polygon, polyline, ring, segments } from './svg';
+
+export const pourInk = (layer: Side): string => ink(layer === 'top' ? BC.zoneTop : BC.zoneBottom);
+
+export function padSvg(pad: PlacedPad, colour: string, grow = 0, opacity = 1): string {
+  const [w, h] = [pad.w + 2 * grow, pad.h + 2 * grow];
+  if (pad.shape === 'round') return disc(padCentre(pad), Math.max(w, h) / 2, ink(colour, opacity));
+  const corner = pad.shape === 'oval' ? ` rx="${num(Math.min(w, h) / 2)}"` : '';
+  const place = `translate(${num(pad.cx)} ${num(pad.cy)}) rotate(${num(pad.rot)})`;
+  return `<rect transform="${place}" x="${num(-w / 2)}" y="${num(-h / 2)}" width="${num(w)}" height="${num(h)}"${corner} ${ink(colour, opacity)}/>`;
+}
+
+/** The active layer lies over the other. */
+export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = allPads(brd)): Drawing {
+  const { layers } = brd;
+  const outline = boardOutline(brd);
+  const sides = (active === 'top' ? (['bottom', 'top'] as const) : (['top', 'bottom'] as const)).filter(
+    side => layers[side],
+  );
+  const shownPads = layers.pads ? pads : [];
+  const isSelected = (kind: ElecHit['kind'], id: string) => sel?.kind === kind && sel.id === id;
+  const litNet = sel?.pad ? padNet(brd, sel.pad) : brd.traces.find(({ id }) => isSelected('trace', id))?.net;
+
+  const copper = (side: Side): string[] => [
+    ...brd.traces
+      .filter(trace => trace.layer === side)
+      .flatMap(({ id, net, a, b, w }) => {
+        const chosen = isSelected('trace', id);
+        const line = polyline([a, b], pen(chosen ? BC.sel : BC[side], w, side === active ? 0.95 : 0.6));
+        return net && net === litNet && !chosen ? [line, polyline([a, b], pen(BC.sel, 0.4 * w, 0.35))] : line;
+      }),
+    ...shownPads
+      .filter(pad => pad.layer === side)
+      .map(pad => padSvg(pad, BC[side], 0, side === active ? 1 : 0.6)),
+  ];
+
+  const shapes: Piece[] = [
+    polygon(outline, ink(BC.board)),
+    ...sides.flatMap(side => (layers.zones ? pours(brd, side, pads) : [])),
+    ...sides.flatMap(copper),
+    ...shownPads
+      .filter(pad => pad.layer === 'both')
+      .flatMap(pad => [padSvg(pad, BC.pad), disc(padCentre(pad), pad.drill! / 2, ink(BC.drill))]),
+    ...(layers.vias ? brd.vias : []).flatMap(via => [
+      disc(placeOf(via), via.d / 2, ink(isSelected('via', via.id) ? BC.sel : BC.via)),
+      disc(placeOf(via), via.drill / 2, ink(BC.drill)),
+    ]),
+    ...brd.holes.map(hole =>
+      disc(
+        placeOf(hole),
+        hole.d / 2,
+        `${ink('#000')} ${pen(isSelected('hole', hole.id) ? BC.sel : '#777', 0.1)}`,
+      ),
+    ),
+    ...brd.parts
+      .filter(part => layers[part.side === 'top' ? 'tplace' : 'bplace'])
+      .map(part => legend(part, brd, silkInk(part.side, isSelected('part', part.ref)))),
+    ...brd.texts.map(text =>
+      segments(textStrokes(text), pen(silkInk(text.layer, isSelected('text', text.id)), 0.12 * text.size)),
+    ),
+    ...brd.zones
+      .filter(({ id }) => isSelected('zone', id))
+      .map(({ pts }) => polygon(pts, `fill="none" ${pen(BC.sel, 0.12)}`)),
+  ];
+  if (layers.dimension) shapes.push(polygon(outline, `fill="none" ${pen(BC.outline, 0.2)}`));
+  return { shapes, texts: [] };
+}
+
+/** Clearances are painted in the colour of the board, inside the pour that keeps them and nowhere else. */
+function pours(brd: Board, side: Side, pads: BoardPad[]): Piece[] {
+  const zones = brd.zones.filter(zone => zone.layer === side);
+  const gapOf = (zone: CopperZone) => zone.clearance ?? brd.rules.clearance;
+  return zones.flatMap((zone, i): Piece[] => {
+    const gap = gapOf(zone);
+    const reach = boxOf(zone.pts, gap);
+    const isForeign = (item: { net: string | null }, box: Box2) =>
+      item.net !== zone.net && boxesMeet(box, reach);
+    const clearances = [
+      ...pads
+        .filter(
+          pad =>
+            (pad.layer === side || pad.layer === 'both') &&
+            isForeign(pad, boxOf([padCentre(pad)], pad.w + pad.h)),
+        )
+        .map(pad => padSvg(pad, BC.board, gap)),
+      ...brd.traces
+        .filter(trace => trace.layer === side && isForeign(trace, boxOf([trace.a, trace.b], trace.w)))
+        .map(({ a, b, w }) => polyline([a, b], pen(BC.board, w + 2 * gap))),
+      ...[...brd.vias.filter(via => via.net !== zone.net), ...brd.holes].map(round =>
+        disc(placeOf(round), round.d / 2 + gap, ink(BC.board)),
+      ),
+      ...zones
+        .slice(i + 1)
+        .filter(later => later.net !== zone.net)
+        .map(later => polygon(later.pts, `${ink(BC.board)} ${pen(BC.board, 2 * gapOf(later))}`)),
+    ];
+    const clip = `elecPour-${side}-${i}`;
+    return [
+      `<clipPath id="${clip}">${polygon(zone.pts, 'clip-rule="evenodd"')}</clipPath>`,
+      polygon(zone.pts, `${pourInk(side)} fill-rule="evenodd" ${pen(BC[side], 0.12)} ${dashed(0.6, 0.4)}`),
+      { attributes: `clip-path="url(#${clip})"`, pieces: clearances },
+    ];
+  });
+}
+
+const silkInk = (side: Side, selected: boolean) => (selected ? BC.sel : side === 'top' ? BC.silk : BC.bsilk);
+
+/** The strokes of a name are many, and a drag asks for those of every part at each step. */
+const legends = new WeakMap<BoardPart, { key: string; footprint: Footprint | null; svg: string }>();
+
+function legend(part: BoardPart, { layers }: Board, colour: string): string {
+  const key = JSON.stringify([part, layers.tnames, layers.tvalues, colour]);
+  const known = legends.get(part);
+  if (known?.key === key && known.footprint === footprintOf(part)) return known.svg;
+
+  const { lines, circles } = silkLines(part);
+  const [x, y] = refTextPos(part);
+  const below = part.side === 'bottom';
+  const strokes = [
+    segments(lines, pen(colour, 0.15)),
+    ...circles.map(([cx, cy, r]) => ring([cx, cy], r, pen(colour, 0.15))),
+  ];
+  if (layers.tnames) strokes.push(segments(refStrokes(part), pen(colour, 0.14)));
+  if (layers.tvalues)
+    strokes.push(
+      segments(strokeText(part.value, x, y - (below ? 0.6 : 3.8), 0.8, 0, 'middle'), pen(colour, 0.12, 0.7)),
+    );
+  const svg = `<g>${strokes.join('')}</g>`;
+  legends.set(part, { key, footprint: footprintOf(part), svg });
+  return svg;
+}

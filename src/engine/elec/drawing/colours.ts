@@ -1,0 +1,40 @@
+// The inks of the two drawings. They are the same in either theme.
+
+export const SC = {
+  bg: '#f4f4f0',
+  grid: '#d9d9d2',
+  sym: '#9b1a1a',
+  wire: '#1a8a2a',
+  junction: '#1a8a2a',
+  net: '#4fbf5f',
+  text: '#454545',
+  ref: '#555',
+  value: '#666',
+  label: '#1a6a2a',
+  sel: '#2f7fff',
+  hover: '#ff8a2f',
+  ghost: '#7a7a7a',
+  error: '#e02020',
+  warning: '#e09a20',
+};
+
+export const BC = {
+  bg: '#0b0d10',
+  board: '#14181e',
+  grid: '#1e232b',
+  top: '#d22c2c',
+  bottom: '#3a5cff',
+  pad: '#2f9d4a',
+  via: '#2f9d4a',
+  drill: '#0b0d10',
+  silk: '#e8e8e8',
+  bsilk: '#8a8a8a',
+  outline: '#d8d8d8',
+  air: '#e8d000',
+  sel: '#ffffff',
+  hover: '#ffd04a',
+  zoneTop: 'rgba(210,44,44,.35)',
+  zoneBottom: 'rgba(58,92,255,.35)',
+  error: '#ff4040',
+  warning: '#ffb020',
+};

@@ -1,0 +1,42 @@
+// The electronics workspace: one circuit per design, as a schematic, a flat board and a solid. Here it joins the window.
+import { A } from '../../app/state';
+import type { Editor } from '../../app/workspace/types';
+import './commands';
+import { ui } from './edits';
+import './electronics.css';
+import { elec } from './services';
+import { onEscape, onKey } from './sheet/input';
+import { sheetShown } from './state';
+import { leaveSheet, showTab } from './tab';
+import { elecRows, OPEN_ROWS } from './tree';
+
+Object.assign(globalThis, { __ELEC: ui });
+
+let treeOpened = false;
+
+/** Does something on the sheet; false while the window shows the solid. */
+const onSheet = (act: () => void) => () => {
+  if (sheetShown()) act();
+  return sheetShown();
+};
+
+export const editor: Editor = {
+  enter: showTab,
+  exit: leaveSheet,
+  onTab: showTab,
+  designChanged() {
+    ui.steps.clear();
+    ui.letGo();
+    if (A.workspace === 'electronics') showTab();
+  },
+  onKey: ({ key, altKey }) => sheetShown() && !altKey && onKey(ui, key),
+  escape: onSheet(() => onEscape(ui)),
+  fit: onSheet(() => ui.fit()),
+  tree() {
+    if (!treeOpened) for (const key of OPEN_ROWS) A.expand.add(key);
+    treeOpened = true;
+    return sheetShown() ? elecRows() : null;
+  },
+  undo: { ready: sheetShown, undo: () => ui.undo(), redo: () => ui.redo(), steps: () => ui.steps.steps() },
+  services: { elec },
+};

@@ -1,0 +1,45 @@
+// The board as a component of the 3D design.
+import { nid } from '../../app/document/ids';
+import { rebuild } from '../../app/document/rebuild';
+import { insertFeature } from '../../app/document/timeline';
+import { snapshot } from '../../app/document/undo';
+import { BOARD_LOOK } from '../../app/looks/board';
+import { A } from '../../app/state';
+import { boardSolid } from '../../engine/elec/solid';
+import { syncBoard } from '../../engine/elec/sync';
+import './state';
+
+const COPPER = { color: 0xc9a227, metalness: 0.9, roughness: 0.3 };
+
+const PART_COLOURS = new Map([
+  ['LED', 0xd02020],
+  ['CPOL', 0x2a4a9a],
+  ['R', 0xc8b48a],
+  ['SW', 0x3a3a3a],
+  ['BAT', 0xb8b8b8],
+]);
+
+const lookOf = (dev: string) => ({
+  color: PART_COLOURS.get(dev) ?? (dev.startsWith('HDR') ? 0x202020 : 0x1c1c1c),
+  metalness: dev === 'BAT' ? 0.8 : 0.1,
+  roughness: 0.5,
+});
+
+/** Makes the design's PCB feature or brings it up to date, as one undo step of the design. */
+export function pushBoard() {
+  const { sch, brd } = A.elec;
+  syncBoard(sch, brd);
+  const data = boardSolid(brd);
+  snapshot();
+  const old = A.features.find(f => f.type === 'pcb3d');
+  const id = old?.id ?? nid('pb');
+  if (old) old.data = data;
+  else insertFeature({ id, type: 'pcb3d', name: 'PCB', data });
+
+  A.looks[`${id}:board`] = { ...BOARD_LOOK, material: 'FR-4' };
+  for (const side of ['top', 'bottom']) A.looks[`${id}:cu_${side}`] = { ...COPPER };
+  for (const { ref, dev } of brd.parts) A.looks[`${id}:${ref}`] = lookOf(dev);
+  rebuild();
+  setTimeout(() => A.viewer?.fit(), 60);
+  return { id, data };
+}

@@ -1,0 +1,289 @@
+// What scripts do to the circuit. It need not be on show. Numbers are checked here: they go into the design as they are.
+import { A } from '../../app/state';
+import type { Vec2 } from '../../base/vec';
+import { add, mul, sub, unit } from '../../base/vec2';
+import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
+import { drc } from '../../engine/elec/drc';
+import { addVia, ripup, setOutline, setRectangle, tracesAlong } from '../../engine/elec/edit/board';
+import { erc } from '../../engine/elec/erc';
+import { netlist } from '../../engine/elec/fab/lists';
+import { roundPoint, SCHEMATIC_GRID, snapPoint } from '../../engine/elec/geometry';
+import { DEVICES, deviceById } from '../../engine/elec/library/registry';
+import { partPins } from '../../engine/elec/placement';
+import { ratsnest } from '../../engine/elec/ratsnest';
+import { syncBoard } from '../../engine/elec/sync';
+import type { DesignRules, PlacedPin, Side } from '../../engine/elec/types';
+import { elecRefresh, ui } from './edits';
+import { pushBoard } from './push';
+import { type ElecTab, elecTab } from './state';
+import { elecSwitchTab } from './tab';
+
+declare module '../../app/script-services' {
+  interface ScriptServices {
+    elec: typeof elec;
+  }
+}
+
+type Given<Names extends string> = Partial<Record<Names, unknown>>;
+
+function number(value: unknown, what: string): number {
+  const n = typeof value === 'string' && value.trim() ? Number(value) : value;
+  if (typeof n !== 'number' || !Number.isFinite(n)) throw new Error(`${what} must be a number`);
+  return n;
+}
+
+/** `otherwise` stands in for nothing and for 0. */
+function size<T extends number | undefined>(value: unknown, what: string, otherwise: T): number | T {
+  const n = number(value ?? 0, what);
+  if (n < 0) throw new Error(`${what} cannot be negative`);
+  return n || otherwise;
+}
+
+const point = (x: unknown, y: unknown): Vec2 => [number(x, 'x'), number(y, 'y')];
+
+function pointsOf(list: unknown, least = 0): Vec2[] {
+  if (!Array.isArray(list)) throw new Error('Give the points as a list of [x, y]');
+  if (list.length < least) throw new Error(`Give at least ${least} points`);
+  return list.map(p => point(p?.[0], p?.[1]));
+}
+
+function sideOf(value: unknown, otherwise: Side): Side {
+  if (value && value !== 'top' && value !== 'bottom')
+    throw new Error(`A side is "top" or "bottom", not ${value}`);
+  return (value as Side) || otherwise;
+}
+
+const netOf = (name: unknown) => (name == null || name === '' ? null : String(name));
+const textOf = (value: unknown) => (value == null ? null : String(value));
+
+const sync = () => syncBoard(A.elec.sch, A.elec.brd);
+
+/** Reports a change, also one that failed half way. */
+function changing<T>(change: () => T): T {
+  try {
+    return change();
+  } finally {
+    elecRefresh();
+  }
+}
+
+const syncing = <T>(change: () => T): T =>
+  changing(() => {
+    try {
+      return change();
+    } finally {
+      sync();
+    }
+  });
+
+function pinPos(spec: string): PlacedPin {
+  const [ref, ...rest] = String(spec).split('.');
+  const name = rest.join('.');
+  const part = A.elec.sch.parts.find(part => part.ref === ref);
+  if (!part) throw new Error(`No part ${ref}`);
+  const pins = partPins(part);
+  const pin = pins.find(pin => pin.n === name) ?? pins.find(pin => name && pin.name === name);
+  if (!pin) throw new Error(`${ref} has no pin ${name} (${pins.map(pin => pin.n).join(', ')})`);
+  return pin;
+}
+
+const TABS = new Map<unknown, ElecTab>([
+  ['board', '2D PCB'],
+  ['pcb', '2D PCB'],
+  ['2D PCB', '2D PCB'],
+  ['3d', '3D PCB'],
+  ['3D PCB', '3D PCB'],
+]);
+
+const onSchematic = {
+  devices: () =>
+    DEVICES.map(({ id, name, cat, value, symbol, footprints, fp }) => ({
+      id,
+      name,
+      category: cat,
+      value,
+      pins: symbol.pins.map(pin => pin.n),
+      footprints: footprints.map(footprint => footprint.id),
+      default: fp,
+    })),
+
+  part(dev: string, x: unknown, y: unknown, given: Given<keyof PartOptions> = {}): string {
+    const [ref, value, fp] = [given.ref, given.value, given.fp].map(textOf);
+    if (ref && A.elec.sch.parts.some(part => part.ref === ref)) throw new Error(`${ref} already exists`);
+    const packages = deviceById(dev)?.footprints.map(footprint => footprint.id);
+    if (!packages) throw new Error(`Unknown device ${dev} — see elecDevices()`);
+    if (fp && !packages.includes(fp)) throw new Error(`${dev} has no package ${fp} (${packages.join(', ')})`);
+    const options = { ref, value, fp, rot: number(given.rot ?? 0, 'rot'), mirror: !!given.mirror };
+    const at = point(x, y);
+    return syncing(() => addPart(A.elec.sch, dev, ...at, options).ref);
+  },
+
+  pinPos,
+
+  wire(points: unknown): number {
+    const line = pointsOf(points);
+    return syncing(() => addWire(A.elec.sch, line).length);
+  },
+
+  connect(a: string, b: string, { bend }: Given<'bend'> = {}): true {
+    const [p, q] = [pinPos(a).p, pinPos(b).p];
+    syncing(() => addWire(A.elec.sch, [p, bend ? [p[0], q[1]] : [q[0], p[1]], q]));
+    return true;
+  },
+
+  /** A stub with a label on each pin. */
+  net(name: unknown, pins: string[]): string {
+    const net = netOf(name);
+    if (!net) throw new Error('A net needs a name');
+    syncing(() => {
+      for (const spec of [pins].flat()) {
+        const { p, b } = pinPos(spec);
+        const out = unit(sub(p, b));
+        const [x, y] = snapPoint(add(p, mul(out, 2 * SCHEMATIC_GRID)), SCHEMATIC_GRID);
+        addWire(A.elec.sch, [p, [x, y]]);
+        A.elec.sch.labels.push({ id: newId('l'), net, x, y, rot: out[0] < -0.01 ? 180 : 0 });
+      }
+    });
+    return net;
+  },
+
+  nets: () => netlist(A.elec.sch),
+  erc: () => erc(A.elec.sch).map(({ kind, text }) => ({ kind, text })),
+};
+
+const onBoard = {
+  board(
+    given: Given<'outline' | 'width' | 'height' | 'corner' | 'thickness' | 'grid' | keyof DesignRules> = {},
+  ) {
+    // Changed on a copy, so that a refused option leaves the board as it was.
+    const brd = { ...A.elec.brd, rules: { ...A.elec.brd.rules } };
+    if (given.outline) setOutline(brd, pointsOf(given.outline, 3));
+    else
+      setRectangle(
+        brd,
+        size(given.width, 'width', brd.w),
+        size(given.height, 'height', brd.h),
+        size(given.corner, 'corner', 0),
+      );
+    if (given.thickness) brd.thickness = size(given.thickness, 'thickness', brd.thickness);
+    for (const rule of ['clearance', 'traceWidth', 'minWidth', 'viaD', 'viaDrill'] as const)
+      brd.rules[rule] = size(given[rule] ?? brd.rules[rule], rule, 0);
+    brd.grid = size(given.grid, 'grid', brd.grid);
+    syncing(() => Object.assign(A.elec.brd, brd));
+    return { w: brd.w, h: brd.h, rules: { ...brd.rules } };
+  },
+
+  place(ref: string, atX: unknown, atY: unknown, given: Given<'rot' | 'side'> = {}) {
+    sync();
+    const part = A.elec.brd.parts.find(part => part.ref === ref);
+    if (!part) throw new Error(`No board part ${ref} (supplies have no footprint)`);
+    const [x, y] = point(atX, atY);
+    const placed = {
+      ref,
+      x,
+      y,
+      rot: number(given.rot ?? part.rot, 'rot'),
+      side: sideOf(given.side, part.side),
+    };
+    changing(() => Object.assign(part, placed));
+    return placed;
+  },
+
+  route(net: unknown, points: unknown, { layer, width }: Given<'layer' | 'width'> = {}): number {
+    const { brd } = A.elec;
+    const traces = tracesAlong(
+      pointsOf(points),
+      netOf(net),
+      sideOf(layer, 'top'),
+      size(width, 'width', brd.rules.traceWidth),
+    );
+    changing(() => brd.traces.push(...traces));
+    return traces.length;
+  },
+
+  via(x: unknown, y: unknown, net: unknown, given: Given<'diameter' | 'drill'> = {}): true {
+    const [at, d, drill] = [
+      point(x, y),
+      size(given.diameter, 'diameter', undefined),
+      size(given.drill, 'drill', undefined),
+    ];
+    changing(() => addVia(A.elec.brd, at, netOf(net), d, drill));
+    return true;
+  },
+
+  polygon(net: unknown, points: unknown, given: Given<'layer' | 'clearance'> = {}): string {
+    const { zones, rules } = A.elec.brd;
+    const clearance = size(given.clearance, 'clearance', rules.clearance);
+    const zone = {
+      id: newId('z'),
+      net: netOf(net),
+      layer: sideOf(given.layer, 'bottom'),
+      pts: pointsOf(points, 3),
+      clearance,
+    };
+    changing(() => zones.push(zone));
+    return zone.id;
+  },
+
+  hole(x: unknown, y: unknown, d?: unknown): true {
+    const hole = { id: newId('h'), x: number(x, 'x'), y: number(y, 'y'), d: size(d, 'd', 3.2) };
+    changing(() => A.elec.brd.holes.push(hole));
+    return true;
+  },
+
+  text(words: unknown, x: unknown, y: unknown, given: Given<'size' | 'layer' | 'rot'> = {}): true {
+    const text = {
+      id: newId('x'),
+      text: String(words),
+      x: number(x, 'x'),
+      y: number(y, 'y'),
+      size: size(given.size, 'size', 1.5),
+      layer: sideOf(given.layer, 'top'),
+      rot: number(given.rot ?? 0, 'rot'),
+    };
+    changing(() => A.elec.brd.texts.push(text));
+    return true;
+  },
+
+  ripup(net?: unknown): true {
+    changing(() => ripup(A.elec.brd, netOf(net) ?? undefined));
+    return true;
+  },
+
+  drc: () => drc(A.elec.brd).map(issue => ({ ...issue, at: roundPoint(issue.at) })),
+
+  stats() {
+    const { brd } = A.elec;
+    return {
+      parts: brd.parts.length,
+      nets: brd.nets?.length ?? 0,
+      traces: brd.traces.length,
+      vias: brd.vias.length,
+      polygons: brd.zones.length,
+      unrouted: ratsnest(brd).unrouted,
+      board: [brd.w, brd.h],
+    };
+  },
+
+  push3d() {
+    const { id } = pushBoard();
+    return { feature: id, bodies: A.result.bodies.filter(body => body.comp === id).map(body => body.name) };
+  },
+};
+
+export const elec = {
+  ...onSchematic,
+  ...onBoard,
+
+  open(tab?: string): ElecTab {
+    if (!elecSwitchTab(TABS.get(tab) ?? 'SCHEMATIC')) throw new Error('Finish the sketch or form first');
+    return elecTab();
+  },
+
+  clear(): true {
+    ui.letGo();
+    ui.issues = [];
+    syncing(() => (A.elec = newDocument()));
+    return true;
+  },
+};

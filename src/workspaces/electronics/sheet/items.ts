@@ -1,0 +1,85 @@
+// What is done alike in both modes to the thing under the pointer: turn, mirror, delete, drag.
+import type { Vec2 } from '../../../base/vec';
+import { add, sub } from '../../../base/vec2';
+import { attachedWireEnds, followPins, withWires } from '../../../engine/elec/edit/wires';
+import { placeOf, roundPoint } from '../../../engine/elec/geometry';
+import type { ElecHit } from '../../../engine/elec/hits';
+import type { SchematicPart } from '../../../engine/elec/types';
+import type { ElecUI } from './ui';
+
+export const quarterOn = (rot: number): number => (rot + 90) % 360;
+
+/** These two answer false for what is no part. */
+export function rotatePart(ui: ElecUI, hit: ElecHit | null): boolean {
+  const [part, placed] = [ui.schematicPart(hit), ui.boardPart(hit)];
+  if (ui.mode === 'sch' && part) ui.edit(() => withWires(ui.sch, part, { rot: quarterOn(part.rot) }));
+  else if (placed) ui.edit(() => (placed.rot = quarterOn(placed.rot)));
+  else return false;
+  return true;
+}
+
+/** On the board the part goes to the other side. */
+export function mirrorPart(ui: ElecUI, hit: ElecHit | null): boolean {
+  const [part, placed] = [ui.schematicPart(hit), ui.boardPart(hit)];
+  if (ui.mode === 'sch' && part) ui.edit(() => withWires(ui.sch, part, { mirror: !part.mirror }));
+  else if (placed) ui.edit(() => (placed.side = placed.side === 'bottom' ? 'top' : 'bottom'));
+  else return false;
+  return true;
+}
+
+/** The list of the mode that holds what was hit; board parts have no id and no list here. */
+function listOf({ mode, sch, brd }: ElecUI, { kind }: ElecHit): { id: string }[] {
+  const lists: Partial<Record<ElecHit['kind'], { id: string }[]>> =
+    mode === 'sch'
+      ? { part: sch.parts, wire: sch.wires, label: sch.labels, text: sch.texts }
+      : { trace: brd.traces, via: brd.vias, zone: brd.zones, hole: brd.holes, text: brd.texts };
+  return lists[kind] ?? [];
+}
+
+export function deleteItem(ui: ElecUI, hit: ElecHit): void {
+  if (ui.mode === 'brd' && hit.kind === 'part')
+    return void ui.hooks.toast('Delete the part in the schematic — the board follows it');
+  const list = listOf(ui, hit);
+  const at = list.findIndex(item => item.id === hit.id);
+  if (at < 0) return;
+  if (ui.sel?.id === hit.id) ui.sel = null;
+  ui.hover = ui.drag = null;
+  ui.edit(() => list.splice(at, 1));
+}
+
+/** A press of the tools that both modes have. What a tool cannot work on is selected. */
+export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2): void {
+  const { tool } = ui;
+  if (!hit && tool === 'select') ui.select(null);
+  if (!hit) return;
+  if (tool === 'delete') return void deleteItem(ui, hit);
+  if ((tool === 'rotate' && rotatePart(ui, hit)) || (tool === 'mirror' && mirrorPart(ui, hit))) return;
+  ui.select(hit);
+
+  const drags = { part: ['select', 'move'], label: ['select', 'move'], text: ['select'] }[hit.kind as string];
+  if (!drags?.includes(tool)) return;
+  const item = (ui.boardPart(hit) ?? listOf(ui, hit).find(({ id }) => id === hit.id)) as {
+    x: number;
+    y: number;
+  };
+  const part = ui.mode === 'sch' ? ui.schematicPart(hit) : undefined;
+  ui.drag = {
+    item,
+    start: sp,
+    orig: placeOf(item),
+    attached: part && attachedWireEnds(ui.sch, part),
+    moved: false,
+  };
+}
+
+/** The undo step is taken at the first movement, so that a mere click leaves the history alone. */
+export function dragMove(ui: ElecUI, sp: Vec2): void {
+  const drag = ui.drag!;
+  const [x, y] = roundPoint(add(drag.orig, sub(sp, drag.start)));
+  if (Math.hypot(x - drag.item.x, y - drag.item.y) < 1e-3) return;
+  if (!drag.moved) ui.snapshot();
+  drag.moved = true;
+  Object.assign(drag.item, { x, y });
+  if (drag.attached) followPins(drag.item as SchematicPart, drag.attached);
+  ui.render();
+}

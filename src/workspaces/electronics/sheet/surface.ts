@@ -1,0 +1,187 @@
+// The editor in the window: an SVG layer over the 3D view, and the events on it.
+import { html, render } from 'lit-html';
+import { A } from '../../../app/state';
+import type { Vec2 } from '../../../base/vec';
+import { boardSvg } from '../../../engine/elec/drawing/board';
+import { type Drawing, schematicSvg } from '../../../engine/elec/drawing/schematic';
+import { markup, type Piece } from '../../../engine/elec/drawing/svg';
+import { allPads } from '../../../engine/elec/placement';
+import { type Airwire, ratsnest } from '../../../engine/elec/ratsnest';
+import { openMenu } from '../../../ui/menu';
+import { onDouble, onDown, onMove, onRight, onUp } from './input';
+import { contextItems } from './menu';
+import { groundSvg, marksSvg, overlaySvg, statusLine } from './overlay';
+import type { ElecUI, Stale } from './ui';
+
+const LAYERS = html`
+  <svg id="elecSvg">
+    <g id="elecRoot"><g id="elecGrid"></g><g id="elecShapes"></g><g id="elecMarks"></g><g id="elecOv"></g></g>
+    <g id="elecTexts"></g>
+  </svg>
+  <div id="elecHint"></div>
+  <div id="elecStatus"></div>`;
+
+/** What lies on the sheet takes the theme that suits the paper. */
+const ON_SHEET = '#browser, #navbar';
+
+export class Surface {
+  readonly root = Object.assign(document.createElement('div'), { id: 'elec', hidden: true });
+  private readonly stale = new Set<Stale>();
+  private frame = 0;
+  private shown: Drawing = { shapes: [], texts: [] };
+  /** Kept until the board changes: the view alone does not move them. */
+  private airwires: Airwire[] = [];
+  private pan: { from: Vec2; x: number; y: number } | null = null;
+
+  constructor(private readonly ui: ElecUI) {
+    render(LAYERS, this.root);
+    document.getElementById('view')!.append(this.root);
+    this.listen();
+    new ResizeObserver(() => {
+      this.measure();
+      this.draw('view');
+    }).observe(this.root);
+  }
+
+  private part(id: string): Element {
+    return this.root.querySelector(`#${id}`)!;
+  }
+
+  show(): void {
+    const { mode } = this.ui;
+    this.root.hidden = false;
+    document.body.dataset.elec = mode;
+    for (const panel of document.querySelectorAll<HTMLElement>(ON_SHEET))
+      panel.dataset.theme = mode === 'sch' ? 'light' : 'dark';
+    this.measure();
+    this.draw('drawing');
+  }
+
+  hide(): void {
+    this.root.hidden = true;
+    delete document.body.dataset.elec;
+    for (const panel of document.querySelectorAll<HTMLElement>(ON_SHEET)) delete panel.dataset.theme;
+  }
+
+  private measure(): void {
+    if (this.root.hidden) return;
+    const { width, height, left } = this.root.getBoundingClientRect();
+    const tree = document.getElementById('browser')!.getBoundingClientRect();
+    const covered = tree.height > 60 && width > 3 * tree.width ? tree.right - left : 0;
+    Object.assign(this.ui.view, { width, height, covered });
+  }
+
+  draw(stale: Stale): void {
+    this.stale.add(stale);
+    this.frame ||= requestAnimationFrame(() => this.paint());
+  }
+
+  paint(): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
+    if (this.root.hidden) return;
+    const { ui, stale } = this;
+    if (stale.has('drawing')) this.paintDrawing();
+    if (stale.has('drawing') || stale.has('view')) {
+      const { x, y, k } = ui.view;
+      for (const id of ['elecRoot', 'elecTexts']) {
+        const transform = `translate(${x} ${y}) scale(${k} ${-k})`;
+        if (this.part(id).getAttribute('transform') !== transform)
+          this.part(id).setAttribute('transform', transform);
+      }
+      this.fill('elecGrid', groundSvg(ui));
+      this.fill('elecMarks', marksSvg(ui, this.airwires));
+    }
+    stale.clear();
+    this.fill('elecOv', overlaySvg(ui));
+    this.part('elecHint').textContent = ui.hint;
+    this.part('elecStatus').textContent = statusLine(ui);
+  }
+
+  private paintDrawing(): void {
+    const { mode, sch, brd, sel, layer } = this.ui;
+    const pads = mode === 'brd' ? allPads(brd) : [];
+    const drawing = mode === 'sch' ? schematicSvg(sch, sel) : boardSvg(brd, sel, layer, pads);
+    this.airwires = mode === 'brd' && brd.layers.unrouted ? ratsnest(brd, pads).airwires : [];
+    patch(this.part('elecShapes'), this.shown.shapes, drawing.shapes);
+    patch(this.part('elecTexts'), this.shown.texts, drawing.texts);
+    this.shown = drawing;
+  }
+
+  private readonly filled = new Map<string, string>();
+
+  /** What stays the same is left alone, so that the browser paints only what changed. */
+  private fill(id: string, svg: string): void {
+    if (this.filled.get(id) !== svg) this.part(id).innerHTML = svg;
+    this.filled.set(id, svg);
+  }
+
+  /** The drawing as it is seen, as a file that opens by itself. */
+  svgText(): string {
+    this.paint();
+    const copy = this.part('elecSvg').cloneNode(true) as SVGElement;
+    const [width, height] = [this.ui.view.width, this.ui.view.height].map(Math.round);
+    for (const [name, value] of Object.entries({ width, height, viewBox: `0 0 ${width} ${height}` }))
+      copy.setAttribute(name, String(value));
+    return new XMLSerializer().serializeToString(copy);
+  }
+
+  private listen(): void {
+    const { root, ui } = this;
+    const pixel = ({ clientX, clientY }: MouseEvent): Vec2 => {
+      const { left, top } = root.getBoundingClientRect();
+      return [clientX - left, clientY - top];
+    };
+    const world = (event: MouseEvent) => ui.view.toWorld(pixel(event));
+    const release = () => {
+      this.pan = null;
+      onUp(ui);
+    };
+
+    root.addEventListener('pointerdown', event => {
+      if (event.button === 1 || (event.button === 0 && A.viewer.navOverride === 'pan'))
+        this.pan = { from: pixel(event), x: ui.view.x, y: ui.view.y };
+      else if (event.button === 0) void onDown(ui, world(event), event.shiftKey);
+      if (this.pan || ui.drag) root.setPointerCapture(event.pointerId);
+    });
+    root.addEventListener('pointermove', event => {
+      if (!this.pan) return onMove(ui, world(event));
+      const [{ from, x, y }, to] = [this.pan, pixel(event)];
+      Object.assign(ui.view, { x: x + to[0] - from[0], y: y + to[1] - from[1] });
+      this.draw('view');
+    });
+    root.addEventListener('pointerup', release);
+    root.addEventListener('pointercancel', release);
+    root.addEventListener('dblclick', event => void onDouble(ui, world(event)));
+    root.addEventListener('contextmenu', event => {
+      event.preventDefault();
+      if (onRight(ui, world(event)))
+        openMenu(contextItems(ui, ui.hitAt(world(event))), event.clientX, event.clientY);
+    });
+    root.addEventListener(
+      'wheel',
+      event => {
+        event.preventDefault();
+        ui.view.zoom(pixel(event), event.deltaY, A.viewer.zoomDir || -1);
+        this.draw('view');
+      },
+      { passive: false },
+    );
+  }
+}
+
+/** Replaces only the elements whose text changed: a drag step touches a few of thousands. */
+function patch(group: Element, before: Piece[], now: Piece[]): void {
+  const changed =
+    before.length === now.length ? now.flatMap((piece, i) => (piece === before[i] ? [] : i)) : null;
+  if (!changed || changed.length > 100) {
+    group.innerHTML = now.map(markup).join('');
+    return;
+  }
+  for (const i of changed) {
+    const [old, piece] = [before[i], now[i]];
+    if (typeof old === 'object' && typeof piece === 'object' && old.attributes === piece.attributes)
+      patch(group.children[i], old.pieces, piece.pieces);
+    else group.children[i].outerHTML = markup(piece);
+  }
+}

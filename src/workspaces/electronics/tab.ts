@@ -1,0 +1,45 @@
+// The three tabs: the schematic and the flat board are the editor's, the third shows the design.
+import { closeCommand } from '../../app/commands/dialog/open';
+import { drawBrowser } from '../../app/document/hooks';
+import { openTab } from '../../app/shell/toolbar/toolbar';
+import { A } from '../../app/state';
+import { showWorkspace } from '../../app/workspace/switch';
+import { syncBoard } from '../../engine/elec/sync';
+import { elecSurface, hideSurface, ui } from './edits';
+import { pushBoard } from './push';
+import { type ElecTab, elecTab } from './state';
+
+/** Enters the workspace if need be. False when the window cannot leave what it is doing. */
+export function elecSwitchTab(tab: ElecTab): boolean {
+  if (A.workspace === 'electronics') openTab('electronics', tab);
+  else {
+    A.tabs.electronics = tab;
+    showWorkspace('electronics');
+  }
+  return A.workspace === 'electronics';
+}
+
+/** Leaves view and selection alone when the tab is on show already. */
+export const onTab = (tab: ElecTab): boolean =>
+  (A.workspace === 'electronics' && elecTab() === tab) || elecSwitchTab(tab);
+
+export function showTab(): void {
+  closeCommand(false);
+  const tab = elecTab();
+  if (tab === '3D PCB') {
+    leaveSheet();
+    if (A.features.some(f => f.type === 'pcb3d')) A.viewer.fit();
+    else pushBoard();
+    return void drawBrowser();
+  }
+  if (tab === '2D PCB') syncBoard(A.elec.sch, A.elec.brd);
+  ui.setMode(tab === 'SCHEMATIC' ? 'sch' : 'brd');
+  elecSurface().show();
+  ui.fit();
+}
+
+export function leaveSheet(): void {
+  ui.letGo();
+  ui.setTool('select');
+  hideSurface();
+}
