@@ -14,6 +14,7 @@ export {
   voltages,
   type WireLabel,
 } from './ladder/circuit';
+export * from './ladder/editing';
 export * from './ladder/execute';
 export * from './ladder/instructions';
 export * from './ladder/wiring';

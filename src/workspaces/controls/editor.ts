@@ -8,6 +8,7 @@ import { menuOpen } from '../../ui/menu';
 import './controls.css';
 import { ui } from './core';
 import { ctImportL5X } from './logic';
+import { renderCtBrowser } from './tree';
 
 import.meta.glob('./*/register.ts', { eager: true });
 
@@ -26,7 +27,12 @@ export const editor: Editor = {
   designChanged: () => ui.designChanged(),
   onKey: event => !menuOpen() && ui.onKey(event),
   onControlKey: event => event.key.toLowerCase() === 'd' && ui.onKey(event),
+  escape() {
+    ui.stopSim();
+    return true;
+  },
   // The model is out of sight here, so Delete must not reach it.
   remove: () => undefined,
+  tree: renderCtBrowser,
   undo: { undo: () => ui.undo(), redo: () => ui.redo(), steps: () => ui.history.steps() },
 };

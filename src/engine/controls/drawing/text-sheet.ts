@@ -1,11 +1,11 @@
-// The page of a Structured Text routine. On the screen the editor covers it, so only print has the text.
+// The printed page of a Structured Text routine.
 import type { ControlProject, StSheet } from '../types';
 import { SHEET_W } from './grid';
 import { BOLD, leftText, line, MONO, rect } from './shapes';
 
 export const stHeight = ({ code }: StSheet): number => Math.max(620, 110 + 13 * code.split('\n').length);
 
-export function stSVG(project: ControlProject, sheet: StSheet, print: boolean): string {
+export function stSVG(project: ControlProject, sheet: StSheet): string {
   const height = stHeight(sheet);
   const what = `Structured Text routine${sheet.routine ? ' · subroutine' : ''} · ${project.name}`;
   const numbered = (text: string, i: number) =>
@@ -17,6 +17,6 @@ export function stSVG(project: ControlProject, sheet: StSheet, print: boolean): 
     leftText(24, 34, sheet.name, 15, '#000', BOLD),
     leftText(24, 50, what, 9.5, '#4b4b4b'),
     line(20, 58, SHEET_W - 20, 58, ['#000', 0.8]),
-    ...(print ? sheet.code.split('\n').map(numbered) : []),
+    ...sheet.code.split('\n').map(numbered),
   ].join('');
 }

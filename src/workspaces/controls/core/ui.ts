@@ -8,7 +8,9 @@ import {
   analyze,
   type ControlProject,
   type ControlSheet,
+  cellKey,
   isLadder,
+  type LadderDevice,
   type LadderAnalysis,
   newProject,
   newSheet,
@@ -80,6 +82,12 @@ export class ControlsUI implements LogicHost {
     const sheet = sheets.find(({ id }) => id === A.ctSheet) ?? sheets[0];
     A.ctSheet = sheet.id;
     return sheet;
+  }
+
+  /** The device in the selected cell. */
+  selected(): LadderDevice | undefined {
+    const { sheet, sel } = this;
+    return sel && isLadder(sheet) ? sheet.cells[cellKey(sel.r, sel.c)] : undefined;
   }
 
   /** What `of` makes of the project, worked out once between two edits. */
@@ -335,6 +343,11 @@ export class ControlsUI implements LogicHost {
     resetSession(this.sim);
     tell(on.simChanged);
     this.touchSim();
+  }
+
+  /** A tick ahead of its time, so that the program sees a press however short it is. */
+  tickNow(): void {
+    this.run?.tick();
   }
 
   /** The next tick redraws, whether or not a tag has changed. */
