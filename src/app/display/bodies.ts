@@ -14,6 +14,9 @@ export const afterBodies: (() => void)[] = [];
 /** Each tells the bodies, by key, in whose place an editor shows its own working copy. */
 export const standIns: ((key: string) => boolean)[] = [];
 
+/** Each tells the look, by key, that an editor shows a body in for a while in place of its own. */
+export const lookChanges: ((key: string) => BodyLook | undefined)[] = [];
+
 export function displayBodies(): void {
   if (!A.viewer) return;
   const flat = A.flatPattern ? A.flatResult : null;
@@ -23,7 +26,10 @@ export function displayBodies(): void {
       ...body,
       ...meshFast(body),
       visible: !A.hidden.bodies.has(body.key) && !standIns.some(hides => hides(body.key)),
-      look: { ...lookFor(body.key), ...componentColour(body.comp) },
+      look: lookChanges.map(change => change(body.key)).find(Boolean) ?? {
+        ...lookFor(body.key),
+        ...componentColour(body.comp),
+      },
     })),
   );
   for (const run of afterBodies) run();

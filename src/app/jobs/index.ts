@@ -11,17 +11,22 @@ export interface JobOptions {
   /** Stops it, as when a newer preview takes its place. */
   signal?: AbortSignal;
   onProgress?: Progress;
+  /** Asks the job to end soon with what it has. The first Escape then does this, and the second stops it. */
+  windDown?: () => void;
 }
 
-const running = new Set<() => void>();
+/** What stops each job at once, and what Escape does to it. */
+const running = new Map<() => void, () => void>();
 
-/** False when none was running. */
+/** As Escape does. False when none was running. */
 export function stopJobs(): boolean {
   const any = running.size > 0;
-  for (const stop of [...running]) stop();
+  for (const interrupt of [...running.values()]) interrupt();
   return any;
 }
-designChanged.push(stopJobs);
+designChanged.push(() => {
+  for (const stop of [...running.keys()]) stop();
+});
 
 /** The job's result; null when it was stopped. What the job throws is thrown here. */
 export function runJob<In, Out>(
@@ -29,7 +34,7 @@ export function runJob<In, Out>(
   input: In,
   options: JobOptions,
 ): Promise<Awaited<Out> | null> {
-  const { label, signal, onProgress } = options;
+  const { label, signal, onProgress, windDown } = options;
   if (signal?.aborted) return Promise.resolve(null);
   // Where there are no workers, there is no page to keep alive either.
   if (typeof Worker === 'undefined')
@@ -47,13 +52,18 @@ export function runJob<In, Out>(
     };
     const stop = () => end(signal?.aborted ? 'Ready' : `${label}: stopped`, () => resolve(null));
     const fail = (error: Error) => end('Ready', () => reject(error));
-    running.add(stop);
+    const ending = () => {
+      windDown!();
+      running.set(stop, stop);
+      showWork(`${label}: finishing this step… (Esc stops at once)`);
+    };
+    running.set(stop, windDown ? ending : stop);
     signal?.addEventListener('abort', stop);
     worker.onerror = ({ message }) => fail(new Error(`${label} could not be started. ${message ?? ''}`));
     worker.onmessage = ({ data }: MessageEvent<JobReport>) => {
       if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
       else if ('error' in data) fail(Object.assign(new Error(data.error), { stack: data.stack }));
-      else if (running.has(stop)) {
+      else if (running.get(stop) === (windDown ? ending : stop)) {
         showWork(`${data.text ?? label}… ${Math.round(100 * data.done)} % (Esc stops)`);
         onProgress?.(data.done, data.text);
       }

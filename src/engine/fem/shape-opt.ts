@@ -3,13 +3,14 @@
 import { clamp } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { type Elastic, hexStiffness } from './element';
+import { eachFilledCell, elementFinder } from './mesh/neighbours';
 import { countsOf, type VoxelMesh } from './mesh/voxelize';
 import { inner, largest } from './solver/vectors';
 import { solveStatic } from './static';
 import { nodalMeans } from './stress';
 
 /** Empty cells keep this much density and stiffness, so that the system can be solved. */
-const FLOOR = 0.001;
+export const FLOOR = 0.001;
 const MOVE_LIMIT = 0.2;
 const SETTLED = 0.01;
 const FEWEST_PASSES = 10;
@@ -127,13 +128,9 @@ function updated(x: Float64Array, gain: Float64Array, keep: Uint8Array, wanted: 
 /** Blurs the gains over the smallest member, then evens them out between mirror images. */
 function filterOf(mesh: VoxelMesh, { minSize = 0, symmetry = {} }: ShapeOptions) {
   const counts = countsOf(mesh);
-  const [nx, ny, nz] = counts;
   const places: Vec3[] = [];
-  const elements = Int32Array.from(mesh.cell, (filled, c) =>
-    filled ? places.push([c % nx, Math.floor(c / nx) % ny, Math.floor(c / (nx * ny))]) - 1 : -1,
-  );
-  const at = (i: number, j: number, k: number) =>
-    i < 0 || j < 0 || k < 0 || i >= nx || j >= ny || k >= nz ? -1 : elements[(k * ny + j) * nx + i];
+  eachFilledCell(mesh, (_, ...place) => places.push(place));
+  const at = elementFinder(mesh);
   const stencil = stencilOf(Math.max(1.5, minSize / (2 * mesh.h)), counts);
   const mirrors = [symmetry.x, symmetry.y, symmetry.z].flatMap((on, axis) =>
     on ? [places.map(place => at(...(place.with(axis, counts[axis] - 1 - place[axis]) as Vec3)))] : [],

@@ -94,7 +94,17 @@ operations('Simulation', {
     'data',
   ),
   'sim_gravity(on=true / direction>dir="-Z")': sim('gravity', 'Lets the part feel its weight.', 'data'),
-  'sim_solve()': sim('solve', 'Solves the study.', 'data', waits),
+  'sim_solve()': {
+    doc: 'Solves the study.',
+    gives: 'data',
+    ...fresh,
+    ...waits,
+    async run(_, kit) {
+      const summary = await kit.service('sim.solve', 'sim_solve')();
+      for (const text of kit.service('sim.warnings', 'sim_solve')()) kit.print(`Warning: ${text}`);
+      return summary;
+    },
+  },
   'sim_results()': sim('results', 'The results of the study.', 'data', { fresh: false }),
 });
 

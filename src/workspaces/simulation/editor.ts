@@ -5,6 +5,7 @@ import { A } from '../../app/state';
 import { whileIn } from '../../app/workspace/switch';
 import type { Editor } from '../../app/workspace/types';
 import * as FEM from '../../engine/fem';
+import * as GEN from '../../engine/generative';
 import { toast } from '../../ui/messages';
 import './commands/results';
 import './commands/study';
@@ -18,12 +19,14 @@ import { simResults, simStudy } from './state';
 import { dropStaleResults, newStudy, studySteps } from './studies';
 import { OPEN_ROWS, studyRows } from './tree';
 import { drawScene, setupTab, showResults, showSetup } from './view';
+import { NOT_GENERATED } from './windows';
 
 import.meta.glob(['./kinds/*.ts', '!./kinds/*.test.ts'], { eager: true });
 
 // For test scripts outside the page.
 Object.assign(globalThis, {
   __SIM: () => ({ FEM, simStudy, simSolve, simShowResults: showResults, newStudy }),
+  __GEN: () => GEN,
 });
 
 /** A script that has entered has made its own study by then. */
@@ -59,7 +62,7 @@ export const editor: Editor = {
   },
   refuseTab(tab) {
     if (tab === setupTab() || simResults()) return undefined;
-    return tab === 'EXPLORE' ? 'Generate first — the outcomes show here' : 'Solve the study to see results';
+    return tab === 'EXPLORE' ? NOT_GENERATED : 'Solve the study to see results';
   },
   onTab: tab => (tab === setupTab() ? showSetup() : showResults()),
   escape() {

@@ -1,5 +1,5 @@
 // What differs between the types of study. Each file of `kinds/` adds its own; they are found by a glob.
-import { html, type TemplateResult } from 'lit-html';
+import type { TemplateResult } from 'lit-html';
 import type { Object3D } from 'three';
 import type { Row } from '../../app/browser/row';
 import type { FieldOf } from '../../app/commands/types';
@@ -15,6 +15,7 @@ import type {
   StudyResults,
   StudyType,
 } from '../../engine/fem/study/types';
+import type { BodyRecord } from '../../engine/kernel/types';
 
 export interface StudyKind {
   /** Null when it was stopped. It throws a sentence for the user. */
@@ -22,6 +23,10 @@ export interface StudyKind {
   /** What scripts get to know of the results. */
   report(results: StudyResults, study: SimulationStudy): Record<string, unknown>;
 
+  /** What it solves, where that is not the visible bodies. */
+  bodies?(study: SimulationStudy): BodyRecord[];
+  /** The study's one material plays no part. */
+  ownMaterials?: boolean;
   /** Completes a new study; `options` are those of a script. */
   begin?(study: SimulationStudy, options: Record<string, unknown>): void;
   /** For the pre-check, ahead of those about constraints and loads. */
@@ -39,7 +44,7 @@ export interface StudyKind {
   summaryAtOnce?: boolean;
 }
 
-export const STUDY_KINDS = new Map<StudyType, StudyKind>();
+const STUDY_KINDS = new Map<StudyType, StudyKind>();
 
 export function addStudyKinds(kinds: Partial<Record<StudyType, StudyKind>>): void {
   for (const [type, kind] of Object.entries(kinds)) STUDY_KINDS.set(type as StudyType, kind);
@@ -49,22 +54,21 @@ export const kindOf = (study: SimulationStudy | undefined): StudyKind | undefine
   study && STUDY_KINDS.get(study.type);
 
 /** Runs a type's job. A stage of the work, which it tells with 0 done, is said as a message. */
-export const solveBy = <In>(job: Job<In, Solved>, input: In): Promise<Solved | null> =>
-  runJob(job, input, { label: 'Solving', onProgress: (done, text) => done || toast(`${text}…`) });
-
-/** For summaries: a caption and its figure a row. */
-export const figureTable = (figures: Record<string, string>): TemplateResult => html`
-  <table class="table sim-figures">
-    ${Object.entries(figures).map(([caption, figure]) => html`<tr><td>${caption}</td><td>${figure}</td></tr>`)}
-  </table>`;
+export const solveBy = <In, Out>(job: Job<In, Out>, input: In, windDown?: () => void) =>
+  runJob(job, input, { label: 'Solving', windDown, onProgress: (done, text) => done || toast(`${text}…`) });
 
 /** What most reports begin with. */
-export const baseReport = ({ mat, mesh, ms, warnings }: StudyResults, { name, type }: SimulationStudy) => ({
+export const baseReport = ({ mat, mesh, ms }: StudyResults, { name, type }: SimulationStudy) => ({
   study: name,
   type,
   material: mat.name,
   elements: mesh.nel,
   nodes: mesh.nnode,
   seconds: roundTo(ms / 1000, 2),
-  ...(warnings?.length && { warnings }),
 });
+
+/** The same for types whose cells are no elements of one material. */
+export function cellReport(results: StudyResults, of: SimulationStudy) {
+  const { study, type, elements, seconds } = baseReport(results, of);
+  return { study, type, cells: elements, seconds };
+}

@@ -1,4 +1,5 @@
 import { entryFor } from '../../app/shell/run';
+import { A } from '../../app/state';
 import { workspaceEntry } from '../../app/workspace/menu';
 import type { Manifest } from '../../app/workspace/types';
 import { isGenerative, simPart } from './state';
@@ -11,7 +12,13 @@ export const manifest: Manifest = {
     ...{ name: 'Simulation', icon: 'simulation', order: 70, ring: true },
   },
   menu: () => [
-    { order: 10, item: entryFor('gen_setup', 'Generative Design', { icon: 'generative' }) },
+    {
+      order: 10,
+      item: entryFor('gen_enter', 'Generative Design', {
+        icon: 'generative',
+        ...(A.workspace === 'simulation' && isGenerative() && { check: true }),
+      }),
+    },
     { order: 70, item: workspaceEntry('simulation') },
   ],
   tabs: TABS,
@@ -52,6 +59,13 @@ export const manifest: Manifest = {
     sim_deform: 'Deformation Scale',
     sim_showmesh: ['Show Mesh', 'mesh'],
     sim_finish: 'Finish Results',
+    gen_enter: ['Generative Design', 'generative'],
+    gen_setup: ['Generative Setup', 'sim_settings'],
+    gen_preserve: ['Preserve Geometry', 'sim_constraint'],
+    gen_obstacle: ['Obstacle Geometry', 'sim_load'],
+    gen_generate: ['Generate', 'sim_solve'],
+    gen_explore: ['Explore Outcomes', 'sim_results'],
+    gen_export: ['Create Body', 'sim_promote'],
   },
   keys: {
     sim_newstudy: 'N',

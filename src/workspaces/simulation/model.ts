@@ -41,9 +41,9 @@ export function materialWarnings(study: SimulationStudy): string[] {
 export const onFaces = <Item extends StudyItem>(items: Item[]): OnFaces<Item>[] =>
   active(items).map(item => ({ ...item, tris: faceTris(item.faces) }));
 
-export function studyInput(study: SimulationStudy): StudyInput {
+export function studyInput(study: SimulationStudy, solved: BodyRecord[]): StudyInput {
   const { type, meshRes, gravity, modes } = study;
-  const bodies = meshedBodies().map(({ key, shape }) => {
+  const bodies = solved.map(({ key, shape }) => {
     const { pos, idx } = closedMesh(shape);
     return { key, pos, idx };
   });

@@ -1,5 +1,6 @@
 // What keeps a study from being solved, in words that say what to do.
 import { html } from 'lit-html';
+import { A } from '../../app/state';
 import { freeMotions } from '../../engine/fem/study/freedom';
 import { isMechanical, lacksDirection, movesOf } from '../../engine/fem/study/prepare';
 import { active, type SimulationStudy } from '../../engine/fem/study/types';
@@ -16,7 +17,7 @@ export function studyIssues(study: SimulationStudy): string[] {
   const [constraints, loads] = [active(study.constraints), active(study.loads)];
   const issues: string[] = [];
   const need = (met: unknown, text: string) => met || issues.push(text);
-  need(meshedBodies().length, 'There is no body to analyse.');
+  need((kindOf(study)?.bodies ? A.result.bodies : meshedBodies()).length, 'There is no body to analyse.');
   issues.push(...(kindOf(study)?.issues?.(study) ?? []));
   if (type === 'thermal' || type === 'thermalstress')
     need(

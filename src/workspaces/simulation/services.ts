@@ -19,7 +19,7 @@ import {
   type StudyType,
 } from '../../engine/fem/study/types';
 import { storedFace } from './faces';
-import { kindOf, STUDY_KINDS } from './kind-table';
+import { kindOf } from './kind-table';
 import { studyMaterial } from './model';
 import { solveStudyNow } from './solve';
 import { stage } from './stage';
@@ -63,8 +63,8 @@ interface NewStudy {
 
 export const sim = {
   study({ type = 'static', options, modes, name, material, mesh }: NewStudy = {}) {
-    const ready = (Object.keys(STUDY_TYPES) as StudyType[]).filter(one => STUDY_KINDS.has(one));
-    insist(ready.includes(type), `Study type must be one of ${ready.join(', ')}`);
+    const types = Object.keys(STUDY_TYPES);
+    insist(types.includes(type), `Study type must be one of ${types.join(', ')}`);
     if (!stage.open) showWorkspace('simulation');
     closeCommand(false);
     const given: Partial<SimulationStudy> = {
@@ -136,6 +136,8 @@ export const sim = {
     const results = insist(await solveStudyNow(study), 'Solve failed — check the pre-check messages');
     return kindOf(study)!.report(results, study);
   },
+  /** Why the figures of the last solve are less than they seem. */
+  warnings: () => simStudy()?.results?.warnings ?? [],
   results() {
     dropStaleResults();
     const study = simStudy();

@@ -1,12 +1,11 @@
 // A solve from the pre-check to the closing message.
 import { modelSettled } from '../../app/document/background';
 import { filamentCatalog } from '../../app/looks/filaments';
-import { soon } from '../../app/shell/run';
 import { A } from '../../app/state';
-import { type SimulationStudy, STUDY_TYPES, type StudyResults } from '../../engine/fem/study/types';
+import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
 import { toast } from '../../ui/messages';
 import { kindOf, type StudyKind } from './kind-table';
-import { materialWarnings, modelChanged, modelSignature, studyInput, studyMaterial } from './model';
+import { materialWarnings, meshedBodies, modelChanged, modelSignature, studyInput } from './model';
 import { showIssues, studyIssues } from './precheck';
 import { stopProbing } from './results/probe';
 import { simStudy } from './state';
@@ -23,10 +22,9 @@ export async function solveStudyNow(study: SimulationStudy): Promise<StudyResult
   try {
     // Filaments become materials as their catalogue is read.
     await Promise.allSettled([modelSettled(), filamentCatalog()]);
-    const [kind, issues] = [kindOf(study), studyIssues(study)];
-    if (issues.length) showIssues(issues);
-    else if (kind) return await run(study, kind);
-    else soon(STUDY_TYPES[study.type]);
+    const issues = studyIssues(study);
+    if (!issues.length) return await run(study, kindOf(study)!);
+    showIssues(issues);
     return null;
   } finally {
     solving.delete(study.id);
@@ -41,16 +39,15 @@ export const simSolve = (study: SimulationStudy): Promise<StudyResults | null> =
 
 async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResults | null> {
   const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
-  const [material, doubts] = [studyMaterial(study).name, materialWarnings(study)];
+  const doubts = kind.ownMaterials ? [] : materialWarnings(study);
   toast('Meshing…');
-  const input = studyInput(study);
+  const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies());
   const solved = await kind.solve(input, study);
   if (!solved) return null;
   if (!A.sim.studies.includes(study) || setup !== setupText(study) || modelChanged(model))
     throw new Error('The study or the model changed while it was being solved — solve it again');
   const ms = Math.round(performance.now() - begun);
-  // Types with materials of their own name them themselves.
-  const warnings = [...(solved.warnings ?? []), ...(solved.mat.name === material ? doubts : [])];
+  const warnings = [...(solved.warnings ?? []), ...doubts];
   study.results = {
     ...solved,
     warnings,

@@ -4,10 +4,16 @@ import type { Option } from '../../app/commands/types';
 import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
 import { type MenuItem, openMenu } from '../../ui/menu';
 import { closeModal, modal, toast } from '../../ui/messages';
-import { simResults, simStudy } from './state';
+import { isGenerative, simResults, simStudy } from './state';
 
 export const NO_STUDY = 'Create a study first';
-export const NOT_SOLVED = 'Solve the study first';
+export const NOT_GENERATED = 'Generate first — the outcomes show here';
+
+/** Why there are no fields to show. */
+export function noResults(unsolved = 'Solve the study first'): string | null {
+  if (!simResults()) return unsolved;
+  return isGenerative() ? 'A generative study shows its results in Explore Outcomes' : null;
+}
 
 export const withStudy = (use: (study: SimulationStudy) => unknown) => (): void => {
   const study = simStudy();
@@ -16,11 +22,10 @@ export const withStudy = (use: (study: SimulationStudy) => unknown) => (): void 
 };
 
 export const withResults =
-  (use: (results: StudyResults, study: SimulationStudy) => unknown, refusal = NOT_SOLVED) =>
-  (): void => {
-    const results = simResults();
-    if (results) use(results, simStudy()!);
-    else toast(refusal);
+  (use: (results: StudyResults, study: SimulationStudy) => unknown, unsolved?: string) => (): void => {
+    const refusal = noResults(unsolved);
+    if (refusal) toast(refusal);
+    else use(simResults()!, simStudy()!);
   };
 
 export const showWindow = (title: string, body: unknown): void =>

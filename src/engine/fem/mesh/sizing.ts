@@ -3,8 +3,9 @@
 import { dot, type Vec3 } from '../../../base/vec';
 import { type TriMesh, triNormal } from '../../meshops/mesh';
 import type { CellSize } from '../element';
+import { byElement } from './neighbours';
 import { eachSpan } from './rays';
-import { sortedValues, wallThickness } from './thickness';
+import { wallThickness } from './thickness';
 import { countsOf, gridOver, originOf, stepsOf, type VoxelMesh, voxelize } from './voxelize';
 
 export const CELLS_ACROSS = 4;
@@ -25,7 +26,7 @@ function together(bodies: TriMesh[]): TriMesh {
 }
 
 /** Gauges the triangles themselves, since a wall thinner than a cell is not in the mesh to be measured. */
-function gauge(bodies: TriMesh[]): { wall: number; axes: number[]; volume: number; box: number } {
+export function gauge(bodies: TriMesh[]): { wall: number; axes: number[]; volume: number; box: number } {
   const grid = gridOver(bodies, { maxCells: 1, minAcross: 1, maxAlong: 1 });
   const extent = stepsOf(grid).map((h, axis) => h * countsOf(grid)[axis]);
   const step = extent.map(side => side / RAYS) as Vec3;
@@ -82,7 +83,7 @@ export function meshForWalls(bodies: TriMesh[], maxCells: number, mostElements: 
   let mesh = meshed();
   if (mesh.nel && across(mesh) >= CELLS_ACROSS) {
     // Tapers and thin rods have no two parallel sides, but the cells show them.
-    const thin = sortedValues(mesh, wallThickness(mesh))[Math.floor(mesh.nel / 20)];
+    const thin = byElement(mesh, wallThickness(mesh)).sort()[Math.floor(mesh.nel / 20)];
     if (thin < (CELLS_ACROSS - 0.5) * mesh.h) {
       [wall, axes] = [thin, [0, 1, 2]];
       mesh = meshed();

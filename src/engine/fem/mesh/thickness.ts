@@ -1,6 +1,7 @@
 // How thick the part is at each of its cells.
 import { clamp } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
+import { byElement } from './neighbours';
 import { isFilled } from './sample';
 import { countsOf, stepsOf, type VoxelMesh } from './voxelize';
 
@@ -28,13 +29,6 @@ function eachChord(
       }
 }
 
-/** The values of the part cells, ascending. */
-export function sortedValues({ cell, nel }: VoxelMesh, byCell: Float64Array): Float64Array {
-  const values = new Float64Array(nel);
-  for (let c = 0, e = 0; c < cell.length; c++) if (cell[c]) values[e++] = byCell[c];
-  return values.sort();
-}
-
 /**
  * In mm for each cell of the grid, 0 outside the part: the shortest chord through the cell. Chords across a
  * corner are short however thick the part is, so each cell then takes the largest value around it.
@@ -48,7 +42,7 @@ export function wallThickness(mesh: VoxelMesh): Float64Array {
         if (!thick[c] || n * pitch < thick[c]) thick[c] = n * pitch;
     });
   }
-  const median = sortedValues(mesh, thick)[mesh.nel >> 1] ?? 0;
+  const median = byElement(mesh, thick).sort()[mesh.nel >> 1] ?? 0;
   const line = new Float64Array(Math.max(...countsOf(mesh)));
   stepsOf(mesh).forEach((h, axis) => {
     const reach = clamp(Math.round((0.5 * median) / h), 1, 4);

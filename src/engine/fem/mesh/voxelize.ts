@@ -71,25 +71,31 @@ export function gridOver(bodies: TriMesh[], options: VoxelOptions): PlacedGrid {
 /** A cell is filled where its centre lies in a body. There may be none. */
 export function voxelize(bodies: TriMesh[], options: VoxelOptions = {}): VoxelMesh {
   const grid = gridOver(bodies, options);
-  const { nx, ny, nz, hz, z0 } = grid;
-  const cell = new Uint8Array(nx * ny * nz);
+  const [origin, step, count] = [originOf(grid), stepsOf(grid), countsOf(grid)];
+  const strides = [1, grid.nx, grid.nx * grid.ny];
+  const cell = new Uint8Array(grid.nx * grid.ny * grid.nz);
   const owner = options.perBody ? new Int16Array(cell.length) : null;
-  const rays = { axis: 2, origin: originOf(grid), step: stepsOf(grid), count: countsOf(grid) };
-  // Bodies that meet right at a cell's centre must agree on who fills it.
-  const layer = (z: number) => clamp(Math.round((z - z0) / hz + 1.7e-4), 0, nz);
-  bodies.forEach((body, index) => {
-    eachSpan(body, rays, (column, from, to) => {
+  function fill(body: TriMesh, index: number, axis: number): void {
+    const [u, v, stride] = [(axis + 1) % 3, (axis + 2) % 3, strides[axis]];
+    const inCells = (at: number) => (at - origin[axis]) / step[axis];
+    // Bodies that meet right at a cell's centre must agree on who fills it.
+    const layer = (at: number) => clamp(Math.round(inCells(at) + 1.7e-4), 0, count[axis]);
+    eachSpan(body, { axis, origin, step, count }, (ray, from, to) => {
       let [k, end] = [layer(from), layer(to)];
       if (owner && end <= k && to - from > 1e-9) {
-        k = clamp(Math.floor(((from + to) / 2 - z0) / hz), 0, nz - 1);
+        k = clamp(Math.floor(inCells((from + to) / 2)), 0, count[axis] - 1);
         end = k + 1;
       }
-      for (let c = column + k * nx * ny; k < end; k++, c += nx * ny) {
+      const first = (ray % count[u]) * strides[u] + Math.floor(ray / count[u]) * strides[v];
+      for (let c = first + k * stride; k < end; k++, c += stride) {
         if (owner && !cell[c]) owner[c] = index;
         cell[c] = 1;
       }
     });
-  });
+  }
+  // Upright rays pass beside a thin fin or wall.
+  for (const [index, body] of bodies.entries())
+    for (const axis of owner ? [2, 0, 1] : [2]) fill(body, index, axis);
   return meshOfCells(grid, cell, owner);
 }
 

@@ -19,7 +19,7 @@ const STATIC = {
 
 export const OFFERED_FIELDS: Record<StudyType, Choices> = {
   static: STATIC,
-  generative: STATIC,
+  generative: {},
   fatigue: { life: 'Fatigue Life', fsf: 'Fatigue Safety Factor', ...STRESS, ...SF, ...DISP },
   modal: { mode: 'Mode Shape' },
   thermal: HEAT,
@@ -133,7 +133,7 @@ const FIELDS = new Map<string, (r: Solved) => ShownField | undefined>(
 export function simFieldValues(r: Solved): ShownField {
   if (r.fill) {
     const key = Object.hasOwn(MOULDING, r.field) ? (r.field as MouldingField) : 'fill';
-    return shown(r[key], ...MOULDING[key]) ?? shown(r.fill, ...MOULDING.fill)!;
+    return shown(r[key], ...MOULDING[key], key === 'conf') ?? shown(r.fill, ...MOULDING.fill)!;
   }
   for (const key of [r.field, 'sf', 'temp', 'crit', 'mode']) {
     const found = FIELDS.get(key)?.(r);
@@ -150,8 +150,8 @@ export interface ColourScale {
 }
 
 export function colourScale(r: Solved, { v, reversed }: ShownField): ColourScale {
-  const min = r.legendMin ?? smallest(v);
-  const max = r.legendMax ?? (v === r.sf ? 15 : largest(v));
+  const min = r.legendMin ?? (v === r.conf ? 0 : smallest(v));
+  const max = r.legendMax ?? (v === r.sf ? 15 : v === r.conf ? 1 : largest(v));
   // What differs by no more than the solver's tolerance is one value.
   if (Math.abs(max - min) <= Math.max(1e-9, 1e-6 * Math.abs(max)))
     return { min, max: min, at: () => (reversed ? 0 : 0.5) };

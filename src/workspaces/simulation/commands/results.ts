@@ -19,7 +19,7 @@ import { isProbing, probeOff, startProbing } from '../results/probe';
 import { simSummary } from '../solve';
 import { simResults, simStudy } from '../state';
 import { drawScene, showResults, showSetup } from '../view';
-import { amount, group, menuUnder, NOT_SOLVED, optionsFrom, withResults } from '../windows';
+import { amount, group, menuUnder, noResults, optionsFrom, withResults } from '../windows';
 
 function view(results: StudyResults, change: Partial<ResultView>): void {
   Object.assign(results, change);
@@ -146,7 +146,7 @@ const SCALES: [ResultView['scale'], string][] = [
   ...[2, 5, 10, 50, 100].map((times): [number, string] => [times, `${times}×`]),
 ];
 
-const refusal = () => (simResults() ? null : NOT_SOLVED);
+const refusal = () => noResults();
 const toggleMesh = (results: StudyResults) => view(results, { showMesh: !results.showMesh });
 const sliceOf = ({ ax, at }: { ax: number; at: number }) => ({ ax: Number(ax), t: clamp(at, 0, 100) / 100 });
 

@@ -2,7 +2,6 @@
 import { html } from 'lit-html';
 import { choice } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
-import type { Option } from '../../../app/commands/types';
 import { row, table } from '../../../app/reports/report';
 import { item } from '../../../app/shell/menu-items';
 import { showWorkspace } from '../../../app/workspace/switch';
@@ -15,7 +14,6 @@ import {
 } from '../../../engine/fem/study/types';
 import { toast } from '../../../ui/messages';
 import { simAutoContacts } from '../contacts';
-import { STUDY_KINDS } from '../kind-table';
 import { simDofView, simPrecheck, studyIssues } from '../precheck';
 import { simSolve } from '../solve';
 import { stage } from '../stage';
@@ -95,13 +93,7 @@ addCommands({
   sim_newstudy: command<{ type: StudyType }>({
     defaults: () => ({ type: 'static' }),
     fields: () => [
-      choice(
-        'type',
-        'Study Type',
-        ...optionsFrom(STUDY_TYPES).map(
-          ([type, name]): Option => [type, STUDY_KINDS.has(type) ? name : `${name} (coming later)`],
-        ),
-      ),
+      choice('type', 'Study Type', ...optionsFrom(STUDY_TYPES)),
       {
         key: 'info',
         type: 'info',
@@ -110,14 +102,9 @@ addCommands({
       },
     ],
     onOk({ values }) {
-      if (!STUDY_KINDS.has(values.type)) {
-        toast(`${STUDY_TYPES[values.type]} studies are coming in a later Kelderon update`);
-        return false;
-      }
       newStudy(values.type);
       // The search finds the command in every workspace.
       if (!stage.open) setTimeout(() => showWorkspace('simulation'));
-      return true;
     },
   }),
   sim_solve: command<{ where: string; meshRes: MeshSize }>({

@@ -3,8 +3,9 @@ import { html, nothing } from 'lit-html';
 import { roundTo } from '../../../base/numbers';
 import { type CooledBody, solveCoolingStudy } from '../../../engine/fem/study/solve-cooling.job';
 import { active, type SimulationStudy, type StudyResults } from '../../../engine/fem/study/types';
-import { addStudyKinds, baseReport, figureTable, solveBy } from '../kind-table';
+import { addStudyKinds, baseReport, solveBy } from '../kind-table';
 import { nameOfBody, simBodyMaterial } from '../model';
+import { facts } from '../windows';
 
 /** A load on several bodies makes its whole heat in each of them. */
 function partOf(study: SimulationStudy, key: string): CooledBody {
@@ -27,7 +28,7 @@ function summary({ cooling, mat }: StudyResults) {
       <tr>
         <td>${name}</td><td>${material}</td><td>${power ? `${power.toFixed(2)} W` : '—'}</td>
         <td>${max.toFixed(1)} °C</td><td>${tmax === null ? '—' : `${tmax} °C`}</td>
-        <td>${tmax === null ? nothing : html`<b class=${over ? 'sim-over' : 'sim-within'}>${over ? 'TOO HOT' : 'OK'}</b>`}</td>
+        <td>${tmax === null ? nothing : html`<b class=${over ? 'bad' : 'good'}>${over ? 'TOO HOT' : 'OK'}</b>`}</td>
       </tr>`,
   );
   return html`
@@ -35,13 +36,15 @@ function summary({ cooling, mat }: StudyResults) {
       <tr>${['Part', 'Material', 'Heat', 'Hottest', 'Limit', ''].map(title => html`<th>${title}</th>`)}</tr>
       ${rows}
     </table>
-    ${figureTable({
-      Air: mat.name,
-      'Total heat': `${power.toFixed(2)} W`,
-      'Cooled surface': `${(area / 100).toFixed(1)} cm²`,
-      'Average surface cooling': `${hAvg.toFixed(1)} W/(m²·°C)`,
-      'Heat leaving (check)': `${heatOut.toFixed(2)} W`,
-    })}
+    ${facts(
+      Object.entries({
+        Air: mat.name,
+        'Total heat': `${power.toFixed(2)} W`,
+        'Cooled surface': `${(area / 100).toFixed(1)} cm²`,
+        'Average surface cooling': `${hAvg.toFixed(1)} W/(m²·°C)`,
+        'Heat leaving (check)': `${heatOut.toFixed(2)} W`,
+      }),
+    )}
     ${settled ? nothing : html`<p>The temperatures were still drifting when the solver stopped — treat them as approximate.</p>`}`;
 }
 
@@ -71,5 +74,6 @@ addStudyKinds({
     report,
     summary,
     summaryAtOnce: true,
+    ownMaterials: true,
   },
 });

@@ -2,7 +2,8 @@
 import { html } from 'lit-html';
 import { roundTo } from '../../../base/numbers';
 import { solveShape } from '../../../engine/fem/study/solve-shape.job';
-import { addStudyKinds, baseReport, figureTable, solveBy } from '../kind-table';
+import { addStudyKinds, baseReport, solveBy } from '../kind-table';
+import { facts } from '../windows';
 
 addStudyKinds({
   shape: {
@@ -23,12 +24,14 @@ addStudyKinds({
     summary({ shape }) {
       const { massFraction, target, mass, mass0, flex, iterations, converged } = shape!;
       return html`
-        ${figureTable({
-          'Mass kept': `${(100 * massFraction).toFixed(1)} % (target ${(100 * target).toFixed(0)} %)`,
-          Mass: `${mass.toFixed(3)} kg of ${mass0.toFixed(3)} kg`,
-          'Flex under the same loads': `× ${flex.toFixed(2)} of the solid part`,
-          Passes: `${iterations}${converged ? '' : ' (still settling)'}`,
-        })}
+        ${facts(
+          Object.entries({
+            'Mass kept': `${(100 * massFraction).toFixed(1)} % (target ${(100 * target).toFixed(0)} %)`,
+            Mass: `${mass.toFixed(3)} kg of ${mass0.toFixed(3)} kg`,
+            'Flex under the same loads': `× ${flex.toFixed(2)} of the solid part`,
+            Passes: `${iterations}${converged ? '' : ' (still settling)'}`,
+          }),
+        )}
         <p class="dim"><b>Results › Keep material above</b> sets how much is shown.
           <b>INSPECT ▾ › Promote Shape to Mesh Body</b> puts the shape in the design as a mesh body to model over.</p>`;
     },

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { materialFor } from '../fem/materials';
+import { eachFilledCell, elementFinder } from '../fem/mesh/neighbours';
+import { boxBody, dofsAt, nodesAt } from '../fem/samples.test-kit';
+import { designSpace, evaluate, generate, type Method, settingsFrom, shapeFor } from '.';
+
+const [aluminum, steel] = ['Aluminum', 'Steel'].map(materialFor);
+
+/** A pad on a wall at x = 0, and a block on the floor 60 mm from it that is pushed down; in cells of 2.5 mm. */
+function bracket(force = 500) {
+  const space = designSpace([boxBody([5, 15, 30]), boxBody([5, 5, 5], [55, 5, 0])], [], { maxCells: 1728 });
+  const { mesh } = space;
+  const F = new Float64Array(3 * mesh.nnode);
+  const loaded = nodesAt(mesh, 0, 60).filter(
+    n => Math.abs(mesh.nodes[3 * n + 1] - 7.5) < 3 && mesh.nodes[3 * n + 2] < 6,
+  );
+  for (const node of loaded) F[3 * node + 2] = -force / loaded.length;
+  return { ...space, F, fixed: dofsAt(mesh, 0, 0), mat: aluminum };
+}
+
+test('an obstacle takes its cells also from a preserve body, and a wall thinner than a cell is kept', () => {
+  const preserve = [boxBody([10, 10, 10]), boxBody([0.5, 10, 10], [39.5, 0, 0])];
+  const { mesh, keep } = designSpace(preserve, [boxBody([10, 10, 5], [5, 0, 0])], { maxCells: 32 });
+  expect([mesh.nel, keep.filter(Boolean).length]).toEqual([32 - 4, 8 - 2 + 4]);
+});
+
+test('one shape serves both materials, and each method gives a shape of its own', () => {
+  const settings = settingsFrom({
+    objective: 'stiff',
+    massPct: 50,
+    methods: ['unrestricted', 'cutting'],
+    iterations: 15,
+  });
+  const { shapes, outcomes } = generate(bracket(), settings, [aluminum, steel]);
+  const [light, heavy] = outcomes;
+  expect(outcomes.map(({ shape }) => shape)).toEqual([0, 0, 1, 1]);
+  expect(light.mass / heavy.mass).toBeCloseTo(2.7 / 7.85, 9);
+  expect(light.disp / heavy.disp).toBeCloseTo(3.048, 3);
+  expect([light.stress, light.sf * light.stress]).toEqual([heavy.stress, expect.closeTo(275)]);
+  expect(light.volume / (60 * 15 * 30)).toBeCloseTo(0.5, 2);
+  expect(shapes[0].solid).not.toEqual(shapes[1].solid);
+});
+
+type Solid = (di: number, dj: number, dk: number) => boolean;
+test.each<[Method, (solid: Solid) => boolean]>([
+  ['additive', solid => [-1, 0, 1].some(i => [-1, 0, 1].some(j => solid(i, j, -1)))],
+  ['milling', solid => solid(0, 0, -1)],
+  ['cutting', solid => solid(0, 0, -1)],
+])('%s: no cell hangs where the method cannot make it, and the load is carried', (method, rests) => {
+  const context = bracket();
+  const { solid, ok } = shapeFor(context, method, 0.4, { iterations: 15 });
+  const at = elementFinder(context.mesh);
+  let hanging = 0;
+  eachFilledCell(context.mesh, (e, i, j, k) => {
+    if (k && solid[e] && !context.keep[e] && !rests((di, dj, dk) => !!solid[at(i + di, j + dj, k + dk)]))
+      hanging++;
+  });
+  expect([hanging, ok]).toEqual([0, true]);
+});
+
+test('the check is of the cut shape: a gap loses the load, and half the height bends far more', () => {
+  const context = bracket();
+  const where = (wanted: (i: number, k: number) => boolean) => {
+    const solid = new Uint8Array(context.mesh.nel);
+    eachFilledCell(context.mesh, (e, i, _, k) => (solid[e] = Number(wanted(i, k))));
+    return evaluate(context, solid);
+  };
+  expect(where(i => i < 12)).toMatchObject({ ok: false, lostLoad: 1 });
+  // Beam theory with shear: 500 N on 60 × 15 × 15 of aluminium sinks 0.130 mm.
+  expect(where((_, k) => k < 6).maxDisp).toBeCloseTo(0.13, 2);
+});
+
+test('lighter shapes are tried only while they hold, and each material takes the lightest that does', () => {
+  const settings = settingsFrom({ methods: ['unrestricted'], iterations: 12, sf: 3 });
+  const { shapes, outcomes } = generate(bracket(), settings, [aluminum, materialFor('ABS')]);
+  const [metal, plastic] = outcomes;
+  expect(shapes.length).toBeLessThan(6);
+  expect([metal.meets, metal.shape, plastic.meets, plastic.shape]).toEqual([
+    true,
+    shapes.length - 2,
+    false,
+    0,
+  ]);
+});
+
+test('a stop in the first step leaves exactly that shape, cut and checked', () => {
+  let stop = false;
+  const run = generate(bracket(50), settingsFrom(), [aluminum], ({ pass }) => (stop ||= pass === 8));
+  expect(run).toMatchObject({
+    stopped: true,
+    shapes: [{ iterations: 8, ok: true }],
+    outcomes: [{ target: 0.45 }],
+  });
+});

@@ -1,0 +1,6 @@
+// Generative design: a part is grown between the bodies that must stay, for each way to make it. In mm, N, MPa and kg.
+export * from './limits';
+export * from './run';
+export * from './settings';
+export * from './shape';
+export * from './space';
