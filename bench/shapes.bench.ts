@@ -3,8 +3,9 @@ import { march, materialFor, neighboursOf, solveCooling, solveShapeOpt } from '.
 import { cavityOf } from '../src/engine/fem/moulding/cavity';
 import { bestGate } from '../src/engine/fem/moulding/gates';
 import { tryGates } from '../src/engine/fem/moulding/try-gates.job';
-import { block, boxBody, dofsAt, endLoad } from '../src/engine/fem/samples.test-kit';
-import { designSpace, generate, settingsFrom } from '../src/engine/generative';
+import { block, dofsAt, endLoad } from '../src/engine/fem/samples.test-kit';
+import { generate, settingsFrom } from '../src/engine/generative';
+import { bracket } from '../src/engine/generative/bracket.test-kit';
 import { ms, report, timeOf } from './measure';
 
 const steel = materialFor('Steel');
@@ -17,10 +18,7 @@ test('shapes', () => {
   });
   report('45 passes on 15,000 cells (wanted: 10 s)', ms((45 * time) / passes), `${passes} passes run`);
 
-  const ends = [boxBody([5, 40, 40]), boxBody([5, 40, 5], [95, 0, 0])];
-  const space = designSpace(ends, [], { maxCells: 12_000 });
-  const F = endLoad(space.mesh, 100, 2, -100).map((f, dof) => (space.mesh.nodes[dof] < 5 ? f : 0));
-  const context = { ...space, F, fixed: dofsAt(space.mesh, 0, 0), mat: steel };
+  const context = bracket(20, 12_000);
   let shapes = 0;
   const run = timeOf(() => (shapes = generate(context, settingsFrom(), [steel]).shapes.length));
   report('two methods on 12,000 cells (wanted: 60 s)', ms(run), `${shapes} shapes`);

@@ -92,13 +92,20 @@ test('frictionless faces hold their own axis only, which the pre-check finds too
 });
 
 test('only bodies whose faces meet are in contact, and the first visible one gives the material', async () => {
-  const { material, warnings } = await script(`kn.newDocument();
+  const { result } = await program.api('/run', {
+    lang: 'js',
+    code: `kn.newDocument();
     for (const at of [{ x: -40 }, {}, { z: 10 }, { x: 10.03 }]) kn.box(10, 10, 10, at);
     const keys = kn.bodies().map(body => body.key);
     kn.material(keys[0], 'Brass'); kn.material(keys[1], 'Aluminum'); __A.hidden.bodies.add(keys[0]); __knRebuild();
     kn.simStudy({ mesh: 'coarse' }); kn.simConstraint([[0, 0, 0]]); kn.simLoad([[0, 0, 20]], 100);
-    return await kn.simSolve()`);
-  expect([material, warnings]).toEqual(['Aluminum', [expect.stringContaining('different materials')]]);
+    return await kn.simSolve()`,
+  });
+  expect(Object.keys(result.result)).not.toContain('warnings');
+  expect([result.result.material, result.log]).toEqual([
+    'Aluminum',
+    [expect.stringContaining('different materials')],
+  ]);
   await command('sim_contactp');
   await said('across 1 contact ·');
 });
@@ -125,4 +132,40 @@ test('the kept shape is promoted as a closed mesh, not the body that it was foun
     true,
   ]);
   expect((await script('return kn.bodies()'))[1].max[0]).toBeLessThan(20);
+});
+
+test('Escape ends a generative run with its first shape, which becomes a body; the others get their looks back', async () => {
+  await script(`kn.newDocument(); kn.box(6, 20, 30, { x: 3 }); kn.box(8, 10, 6, { x: 56 }); kn.box(8, 30, 8, { x: 30, z: 12 });
+    kn.simStudy({ type: 'generative', mesh: 'coarse', options: { preserve: [0, 1, 2], margin: 0, iterations: 400 } });
+    kn.simConstraint([[0, 0, 15]]); kn.simLoad([[56, 0, 6]], 200)`);
+  const colours = () => run('__V.bodies.map(body => body.look.color ?? null)');
+  await command('gen_obstacle');
+  await run(`kelderonUI.set('bodies', [{ kind: 'body', body: __V.bodies[2].key }])`);
+  await press('OK');
+  expect(await colours()).toEqual(['#3fae5a', '#3fae5a', '#d2453a']);
+
+  await command('gen_generate');
+  await program.page.waitForFunction(
+    `/step 1 of 12 · pass \\d\\d/.test(document.getElementById('status').textContent) &&
+    (dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })), true)`,
+    { polling: 'mutation', timeout: 120_000 },
+  );
+  await said('stopped early');
+  expect(await run(`(r => [r.shapes.length, r.stopped])(${STUDY}.results)`)).toEqual([1, true]);
+  expect(await run('__V.bodies.map(body => body.mesh.visible)')).toEqual([true, true, false]);
+
+  await click('#genPanel td', 'Steel');
+  await click('#genPanel button', 'Create Body');
+  await said('Unrestricted / Steel outcome');
+  expect((await colours()).slice(0, 3)).toEqual([null, null, null]);
+  expect(await run('[__V.bodies[2].mesh.visible, __V.bodies[3].look.material]')).toEqual([true, 'Steel']);
+});
+
+test('a moulding without a gate finds the middle of a plate', async () => {
+  const summary = await script(`kn.newDocument(); kn.box(100, 50, 2);
+    kn.simStudy({ type: 'molding', mesh: 'coarse' }); return await kn.simSolve()`);
+  expect(summary).toMatchObject({ cooling_time_s: 9.16, shot_g: 10.5, auto_location: true });
+  expect(Math.hypot(...summary.injection_location[0])).toBeLessThan(5);
+  await command('sim_summary');
+  await see('#modal', 'chosen automatically');
 });

@@ -111,12 +111,14 @@ function elementEnergies({ elems, nel }: VoxelMesh, Ke: Float64Array, u: Float64
 /** Each density moves by its gain against a price, which bisection finds so that `wanted` elements are spent. */
 function updated(x: Float64Array, gain: Float64Array, keep: Uint8Array, wanted: number): Float64Array {
   const next = new Float64Array(x.length);
+  const pull = gain.map((own, e) => x[e] * Math.sqrt(Math.max(0, own)));
   let [low, high] = [0, 1e4 * Math.max(1e-30, largest(gain))];
   while ((high - low) / (low + high) > 1e-4 && high > 1e-300) {
     const price = (low + high) / 2;
+    const damping = 1 / Math.sqrt(price);
     let spent = 0;
     for (let e = 0; e < x.length; e++) {
-      const free = Math.min(1, x[e] + MOVE_LIMIT, x[e] * Math.sqrt(Math.max(0, gain[e]) / price));
+      const free = Math.min(1, x[e] + MOVE_LIMIT, pull[e] * damping);
       spent += next[e] = keep[e] || Math.max(FLOOR, x[e] - MOVE_LIMIT, free);
     }
     if (spent > wanted) low = price;

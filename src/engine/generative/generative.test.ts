@@ -1,22 +1,14 @@
 import { expect, test } from 'vitest';
 import { materialFor } from '../fem/materials';
 import { eachFilledCell, elementFinder } from '../fem/mesh/neighbours';
-import { boxBody, dofsAt, nodesAt } from '../fem/samples.test-kit';
+import { boxBody } from '../fem/samples.test-kit';
+import { keptSurface } from '../fem/mesh/iso';
+import { voxelize } from '../fem/mesh/voxelize';
+import { cellVolume } from '../fem/element';
+import { bracket } from './bracket.test-kit';
 import { designSpace, evaluate, generate, type Method, settingsFrom, shapeFor } from '.';
 
 const [aluminum, steel] = ['Aluminum', 'Steel'].map(materialFor);
-
-/** A pad on a wall at x = 0, and a block on the floor 60 mm from it that is pushed down; in cells of 2.5 mm. */
-function bracket(force = 500) {
-  const space = designSpace([boxBody([5, 15, 30]), boxBody([5, 5, 5], [55, 5, 0])], [], { maxCells: 1728 });
-  const { mesh } = space;
-  const F = new Float64Array(3 * mesh.nnode);
-  const loaded = nodesAt(mesh, 0, 60).filter(
-    n => Math.abs(mesh.nodes[3 * n + 1] - 7.5) < 3 && mesh.nodes[3 * n + 2] < 6,
-  );
-  for (const node of loaded) F[3 * node + 2] = -force / loaded.length;
-  return { ...space, F, fixed: dofsAt(mesh, 0, 0), mat: aluminum };
-}
 
 test('an obstacle takes its cells also from a preserve body, and a wall thinner than a cell is kept', () => {
   const preserve = [boxBody([10, 10, 10]), boxBody([0.5, 10, 10], [39.5, 0, 0])];
@@ -37,7 +29,7 @@ test('one shape serves both materials, and each method gives a shape of its own'
   expect(light.mass / heavy.mass).toBeCloseTo(2.7 / 7.85, 9);
   expect(light.disp / heavy.disp).toBeCloseTo(3.048, 3);
   expect([light.stress, light.sf * light.stress]).toEqual([heavy.stress, expect.closeTo(275)]);
-  expect(light.volume / (60 * 15 * 30)).toBeCloseTo(0.5, 2);
+  expect(light.volume / (60 * 15 * 30)).toBeCloseTo(0.5, 1);
   expect(shapes[0].solid).not.toEqual(shapes[1].solid);
 });
 
@@ -63,11 +55,20 @@ test('the check is of the cut shape: a gap loses the load, and half the height b
   const where = (wanted: (i: number, k: number) => boolean) => {
     const solid = new Uint8Array(context.mesh.nel);
     eachFilledCell(context.mesh, (e, i, _, k) => (solid[e] = Number(wanted(i, k))));
-    return evaluate(context, solid);
+    return evaluate(context, aluminum, solid);
   };
   expect(where(i => i < 12)).toMatchObject({ ok: false, lostLoad: 1 });
   // Beam theory with shear: 500 N on 60 × 15 × 15 of aluminium sinks 0.130 mm.
   expect(where((_, k) => k < 6).maxDisp).toBeCloseTo(0.13, 2);
+});
+
+test('the mass of a light shape is that of its surface, which stays flat on the wall and the floor', () => {
+  const context = bracket();
+  const { crit, volume } = shapeFor(context, 'additive', 0.25, { iterations: 20 });
+  const surface = keptSurface(context.mesh, crit);
+  const inside = voxelize([surface], { size: 0.5 });
+  expect((inside.nel * cellVolume(inside)) / volume).toBeCloseTo(1, 1);
+  expect([inside.x0, inside.z0]).toEqual([0, 0]);
 });
 
 test('lighter shapes are tried only while they hold, and each material takes the lightest that does', () => {

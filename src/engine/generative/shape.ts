@@ -1,7 +1,8 @@
 // One shape: optimised under a method's limit, cut to solid and empty, and solved again as what it then is.
 import { clamp } from '../../base/numbers';
 import { cellVolume, type Elastic } from '../fem/element';
-import { neighboursOf } from '../fem/mesh/neighbours';
+import { centreOf, neighboursOf } from '../fem/mesh/neighbours';
+import { Sampler } from '../fem/mesh/sample';
 import type { VoxelMesh } from '../fem/mesh/voxelize';
 import { type ShapeOptions, solveShapeOpt } from '../fem/shape-opt';
 import { solveStatic } from '../fem/static';
@@ -10,11 +11,17 @@ import { manufacturingLimit } from './limits';
 import type { Method } from './settings';
 import { type DesignSpace, nodeMap, subMesh } from './space';
 
-export interface GenerativeContext extends Pick<DesignSpace, 'mesh' | 'keep'> {
+/** A design space with its supports and forces. */
+export interface LoadedSpace extends Pick<DesignSpace, 'mesh' | 'keep'> {
   fixed: number[];
   F: Float64Array;
+}
+
+export interface GenerativeContext extends LoadedSpace {
   /** Stress does not depend on the modulus, so one shape serves every material. */
   mat: Elastic;
+  /** The same in cells of half the size, where shapes are checked: a member one cell thick shows no bending. */
+  finer: LoadedSpace;
 }
 
 /** MPa and mm; infinite for a shape that is not `ok`. */
@@ -37,12 +44,15 @@ export interface GenerativeShape extends Recheck {
   crit: Float64Array;
   /** 1 for the solid elements that are joined to the supports. */
   solid: Uint8Array;
+  /** Within that surface, with the preserve bodies. */
   volume: number;
   iterations: number;
   converged: boolean;
 }
 
 export const PASSES = 40;
+/** A solid element counts this much at least, or a member of two pale cells would have no inside. */
+const FAINTEST = 0.7;
 const MOST_LOST = 0.02;
 const TOLERANCE = 1e-6;
 
@@ -55,15 +65,13 @@ export function cutLevel(density: Float64Array, keep: Uint8Array, target: number
   return wanted >= free.length ? 0 : clamp(free[free.length - wanted], 0.02, 0.98);
 }
 
-/** The solid elements that hang face to face on a solid seed. */
-export function connected(
-  mesh: VoxelMesh,
-  solid: Uint8Array,
-  isSeed: (element: number) => boolean,
-): Uint8Array {
+/** The solid elements that hang face to face on a support. */
+export function connected({ mesh, fixed }: LoadedSpace, solid: Uint8Array): Uint8Array {
+  const supports = new Set(fixed.map(dof => Math.floor(dof / 3)));
   const { beside } = neighboursOf(mesh);
   const joined = new Uint8Array(mesh.nel);
-  const open = [...solid.keys()].filter(isSeed);
+  const open: number[] = [];
+  for (let at = 0; at < mesh.elems.length; at++) if (supports.has(mesh.elems[at])) open.push(at >> 3);
   while (open.length) {
     const e = open.pop()!;
     if (!solid[e] || joined[e]) continue;
@@ -73,7 +81,7 @@ export function connected(
   return joined;
 }
 
-export function evaluate({ mesh: space, fixed, F, mat }: GenerativeContext, solid: Uint8Array): Recheck {
+export function evaluate({ mesh: space, fixed, F }: LoadedSpace, mat: Elastic, solid: Uint8Array): Recheck {
   const failed = { ok: false, maxVM: Infinity, vm995: Infinity, maxDisp: Infinity, lostLoad: 0 };
   const mesh = subMesh(space, e => solid[e]);
   if (!mesh.nel) return failed;
@@ -98,6 +106,38 @@ export function evaluate({ mesh: space, fixed, F, mat }: GenerativeContext, soli
   return { ok: true, maxVM, maxDisp, lostLoad, vm995: vmNode.sort()[Math.floor(0.995 * mesh.nnode)] };
 }
 
+/** Raises `field` around webs and bars one cell thick, whose nodes all have more air than material around them. */
+function withThinMembers(mesh: VoxelMesh, solid: Uint8Array, field: Float64Array): Float64Array {
+  const { beside } = neighboursOf(mesh);
+  solid.forEach((own, e) => {
+    const thin =
+      own && [0, 2, 4].some(side => !solid[beside[6 * e + side]] && !solid[beside[6 * e + side + 1]]);
+    if (thin)
+      for (const node of mesh.elems.subarray(8 * e, 8 * e + 8)) field[node] = Math.max(field[node], 0.52);
+  });
+  return field;
+}
+
+/**
+ * The finer cells inside the surface where `field` is 0.5, and that field without its loose islands. The surface
+ * rounds the cut shape off, and it is what the user gets: so it is what is weighed and solved.
+ */
+function bodyWithin({ mesh, finer }: GenerativeContext, field: Float64Array) {
+  const at = new Sampler(mesh);
+  const body = connected(
+    finer,
+    finer.keep.map(
+      (kept, e) => kept || Number(at.moveTo(...centreOf(finer.mesh, e)) && at.read(field) >= 0.5),
+    ),
+  );
+  const crit = field.map(value => Math.min(value, 0.49));
+  body.forEach((joined, e) => {
+    if (joined && at.moveTo(...centreOf(finer.mesh, e)))
+      for (const node of at.nodes) crit[node] = field[node];
+  });
+  return { crit, body };
+}
+
 export function shapeFor(
   context: GenerativeContext,
   method: Method,
@@ -108,27 +148,26 @@ export function shapeFor(
     progress,
   }: Pick<ShapeOptions, 'minSize' | 'iterations' | 'progress'> = {},
 ): GenerativeShape {
-  const { mesh, keep, fixed, F, mat } = context;
+  const { mesh, keep, fixed, F, mat, finer } = context;
   const constrain = manufacturingLimit(method, mesh, keep);
   const options = { target, keep, minSize, iterations: most, constrain, progress };
   const { density, iterations, converged } = solveShapeOpt(mesh, mat, fixed, F, options);
   const level = cutLevel(density, keep, target);
   const cut = density.map((own, e) => keep[e] || Number(own >= level));
   constrain?.(cut);
-  const supports = new Set(fixed.map(dof => Math.floor(dof / 3)));
   const solid = connected(
-    mesh,
+    context,
     Uint8Array.from(cut, own => Number(own >= 0.5)),
-    e => mesh.elems.subarray(8 * e, 8 * e + 8).some(node => supports.has(node)),
   );
   const shown = density.map((own, e) =>
     solid[e]
-      ? clamp(0.5 + (0.5 * (own - level)) / Math.max(0.02, 1 - level), 0.5, 1)
+      ? clamp(0.5 + (0.5 * (own - level)) / Math.max(0.02, 1 - level), FAINTEST, 1)
       : Math.min(0.49, (0.49 * own) / Math.max(0.02, level)),
   );
+  const { crit, body } = bodyWithin(context, withThinMembers(mesh, solid, nodalMeans(mesh, shown)));
   return {
-    ...{ method, target, density, solid, iterations, converged, crit: nodalMeans(mesh, shown) },
-    volume: solid.reduce((sum, one) => sum + one, 0) * cellVolume(mesh),
-    ...evaluate(context, solid),
+    ...{ method, target, density, solid, iterations, converged, crit },
+    volume: body.reduce((sum, one) => sum + one, 0) * cellVolume(finer.mesh),
+    ...evaluate(finer, mat, body),
   };
 }

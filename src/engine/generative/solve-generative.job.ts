@@ -6,7 +6,7 @@ import { forcesOf, grouped, heldAxes, isMechanical, movesOf, type StudyInput } f
 import type { Solved } from '../fem/study/types';
 import { type GenerativeRunResult, generate, genSorted } from './run';
 import { type GenerativeSettings, METHODS } from './settings';
-import { PASSES } from './shape';
+import { type LoadedSpace, PASSES } from './shape';
 import { type DesignSpace, designSpace, nodeMap, subMesh } from './space';
 
 declare module '../fem/study/types' {
@@ -27,7 +27,7 @@ export interface GenerativeInput extends StudyInput {
 export const GEN_CELLS = { coarse: 6000, medium: 12_000, fine: 24_000 };
 const FINER = 'use a finer mesh (Generative Setup › Mesh)';
 
-function structureIn({ mesh, keep }: DesignSpace, input: GenerativeInput) {
+function loaded({ mesh, keep }: DesignSpace, input: GenerativeInput): LoadedSpace {
   const preserved = subMesh(mesh, e => keep[e]);
   /** The cells of the preserve bodies; all cells for faces that miss those. */
   function under(tris: Soup) {
@@ -48,7 +48,7 @@ function structureIn({ mesh, keep }: DesignSpace, input: GenerativeInput) {
     const forces = forcesOf(on, { ...input, loads: [load], gravity: { ...input.gravity, on: false } });
     for (const [dof, force] of forces.entries()) F[3 * map[Math.floor(dof / 3)] + (dof % 3)] += force;
   }
-  return { fixed: [...new Set(fixed.flat())], F };
+  return { mesh, keep, fixed: [...new Set(fixed.flat())], F };
 }
 
 function closingMessage({ outcomes, stopped }: GenerativeRunResult): string {
@@ -64,14 +64,15 @@ export const solveGenerative = job('solve-generative', (input: GenerativeInput, 
   const { gen, materials, enough } = input;
   const bodies = (keys: string[]) => input.bodies.filter(({ key }) => keys.includes(key));
   progress(0, 'Building the design space');
-  const space = designSpace(bodies(gen.preserve), bodies(gen.obstacles), {
-    margin: gen.margin,
-    maxCells: GEN_CELLS[input.meshRes],
-  });
+  const spaceAt = (split: number) =>
+    designSpace(bodies(gen.preserve), bodies(gen.obstacles), {
+      ...{ margin: gen.margin, maxCells: GEN_CELLS[input.meshRes] * split ** 3, maxAlong: 80 * split },
+    });
+  const space = spaceAt(1);
   if (!space.mesh.nel) throw new Error('The design space came out empty — check the obstacle bodies');
-  const { fixed, F } = structureIn(space, input);
-  const held = new Set(fixed);
-  if (!F.some((force, dof) => force && !held.has(dof)))
+  const context = { ...loaded(space, input), finer: loaded(spaceAt(2), input), mat: materials[0] };
+  const held = new Set(context.fixed);
+  if (!context.F.some((force, dof) => force && !held.has(dof)))
     throw new Error('A shape is found for forces — add a force or a pressure on a face that is not held');
 
   const cells = grouped(space.mesh.nel);
@@ -79,7 +80,6 @@ export const solveGenerative = job('solve-generative', (input: GenerativeInput, 
     0,
     `Generating on ${cells} cells for ${gen.methods.length} method(s) × ${materials.length} material(s)`,
   );
-  const context = { ...space, fixed, F, mat: materials[0] };
   const run = generate(context, gen, materials, ({ step, steps, method, target, pass }) => {
     const where = `${METHODS[method]} · ${(100 * target).toFixed(0)} % of the space · step ${step} of ${steps}`;
     progress(

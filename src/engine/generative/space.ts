@@ -41,7 +41,7 @@ function boxAround(bodies: TriMesh[], margin: number): DesignSpace['box'] {
 export function designSpace(
   preserve: TriMesh[],
   obstacles: TriMesh[],
-  { margin = 0, maxCells = 12_000 } = {},
+  { margin = 0, maxCells = 12_000, maxAlong = 80 } = {},
 ): DesignSpace {
   if (!preserve.length)
     throw new Error(
@@ -53,7 +53,7 @@ export function designSpace(
   const all = voxelize([...obstacles, ...preserve, room], {
     maxCells,
     minAcross: 1,
-    maxAlong: 80,
+    maxAlong,
     perBody: true,
   });
   const isFree = (owner: number) => owner >= obstacles.length;

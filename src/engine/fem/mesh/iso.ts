@@ -3,8 +3,9 @@ import { clamp } from '../../../base/numbers';
 import { cross, dot, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, vertexAt } from '../../meshops/mesh';
 import { smooth } from '../../meshops/smooth';
+import { weld } from '../../meshops/weld';
 import { eachOuterFace } from './sample';
-import type { VoxelMesh } from './voxelize';
+import { countsOf, originOf, stepsOf, type VoxelMesh } from './voxelize';
 
 /** Six tetrahedra share the diagonal from corner 0 to corner 6; these are their other corners, in a ring. */
 const RING = [1, 2, 3, 7, 4, 5];
@@ -63,6 +64,16 @@ export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: numbe
 
 /** The material that an optimised shape keeps, without the steps of the cells. */
 export function keptSurface(mesh: VoxelMesh, crit: ArrayLike<number>, level = 0.5): TriMesh {
-  const raw = isoShape(mesh, crit, level);
-  return raw.idx.length ? smooth(raw.pos, raw.idx, 2) : raw;
+  const rough = isoShape(mesh, crit, level);
+  if (!rough.idx.length) return rough;
+  const { pos, idx } = weld(rough.pos, rough.idx);
+  const smoothed = smooth(pos.slice(), idx, 2);
+  // Smoothing would make the outer faces bulge: they are what is bolted on, and what stands on a printer's bed.
+  const [low, steps] = [originOf(mesh), stepsOf(mesh)];
+  const high = countsOf(mesh).map((count, q) => low[q] + count * steps[q]);
+  pos.forEach((at, i) => {
+    const [from, to] = [low[i % 3], high[i % 3]];
+    smoothed.pos[i] = at === from || at === to ? at : clamp(smoothed.pos[i], from, to);
+  });
+  return smoothed;
 }

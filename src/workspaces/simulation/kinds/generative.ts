@@ -47,9 +47,9 @@ function rows(study: SimulationStudy) {
   const names = (keys: string[]) => keys.map(nameOfBody).join(', ');
   const ways = methods.map(method => METHODS[method]).join(', ');
   return [
-    opening('gen_preserve', `Preserve: ${names(preserve) || 'none yet'}`, 'sim_constraint'),
-    opening('gen_obstacle', `Obstacles: ${names(obstacles) || 'none'}`, 'sim_load'),
-    opening('gen_setup', `Materials: ${materials.join(', ') || 'none'} · ${ways}`, 'sim_materials'),
+    opening('gen_preserve', `Preserve: ${names(preserve) || 'none yet'}`),
+    opening('gen_obstacle', `Obstacles: ${names(obstacles) || 'none'}`),
+    opening('gen_setup', `Materials: ${materials.join(', ') || 'none'} · ${ways}`),
   ];
 }
 
