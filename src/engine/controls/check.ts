@@ -11,7 +11,9 @@ import {
   oneOf,
   recordOf,
 } from '../../base/checks';
+import { isPartType, PARTS2, type PartType } from '../machine/parts';
 import { newId, newProject } from './project';
+import { isWidgetType, SCREEN_BACKGROUND, WIDGETS, type WidgetType } from './screens/widgets';
 import type { ControlProject } from './types';
 
 type Raw = Record<string, unknown>;
@@ -19,6 +21,8 @@ type Fields = Record<string, Check>;
 
 /** Far more lines than anyone draws; a scan keeps nine nodes for each. */
 export const MAX_ROWS = 20_000;
+/** Larger than any touch panel. */
+const MAX_PIXELS = 10_000;
 
 const upTo =
   (most: number): Check =>
@@ -57,8 +61,6 @@ const LISTS = new Map<unknown, Fields>(
         trans: maybe(listOf(having(all('cond to', maybe(isText))))),
       }),
     },
-    hmi: { widgets: having({ type: isText, ...all('tag fault items tags', maybe(isText)) }) },
-    machine: { parts: isRecord },
     power: { motors: having(all('tag starter starter2 ol disc prot fuseTag', maybe(isText))) },
   }),
 );
@@ -114,10 +116,53 @@ function siftGrid(sheet: Raw, sieve: Sieve, isLadder: boolean): void {
   if ('comments' in sheet) sieve.map(sheet, 'comments', (_, text) => isText(text));
 }
 
+/** Ids are looked up, so each record needs one of its own. */
+function withOwnIds(records: Raw[], prefix: string): Raw[] {
+  const ids = new Set<unknown>();
+  for (const record of records) {
+    if (!isText(record.id) || ids.has(record.id)) record.id = newId(prefix);
+    ids.add(record.id);
+  }
+  return records;
+}
+
+const isPixels: Check = value => isNumber(value) && Number(value) > 0 && Number(value) <= MAX_PIXELS;
+
+function siftScreen(sheet: Raw, sieve: Sieve): void {
+  sieve.field(sheet, 'w', isPixels, 800);
+  sieve.field(sheet, 'h', isPixels, 480);
+  sieve.field(sheet, 'bg', isText, SCREEN_BACKGROUND);
+  for (const widget of withOwnIds(sieve.list(sheet, 'widgets', having({ type: isWidgetType })), 'w')) {
+    const kind = WIDGETS[widget.type as WidgetType];
+    for (const name of ['x', 'y']) sieve.field(widget, name, isNumber, 0);
+    for (const name of ['w', 'h'] as const) sieve.field(widget, name, isPixels, kind[name]);
+    for (const name of ['tag', 'fault']) sieve.field(widget, name, isText);
+    for (const [name, , editor] of kind.f) {
+      if (editor === 'num') sieve.field(widget, name, either(isNumber, oneOf('')), kind.d[name]);
+      else sieve.field(widget, name, isText, '');
+    }
+  }
+}
+
+/** A missing tag is not connected, and a missing number is 0, for which a part has its own stand-in. */
+function siftMachine(sheet: Raw, sieve: Sieve): void {
+  sieve.field(sheet, 'task', isText, '');
+  sieve.field(sheet, 'preset', isText);
+  for (const part of withOwnIds(sieve.list(sheet, 'parts', having({ type: isPartType })), 'mp')) {
+    for (const name of ['takes', 'inv']) sieve.field(part, name, isFlag);
+    for (const [name, fresh] of Object.entries(PARTS2[part.type as PartType].d)) {
+      if (isText(fresh)) sieve.field(part, name, isText, '');
+      else sieve.field(part, name, isNumber, 0);
+    }
+  }
+}
+
 function siftSheet(sheet: Raw, sieve: Sieve): void {
   const kind = sheet.kind ?? 'ladder';
   sieve.field(sheet, 'name', isText, 'Sheet');
   if (!oneOf('power', 'io', 'layout', 'cover')(kind)) siftGrid(sheet, sieve, kind === 'ladder');
+  if (kind === 'hmi') siftScreen(sheet, sieve);
+  if (kind === 'machine') siftMachine(sheet, sieve);
   if (kind === 'st') sieve.field(sheet, 'code', isText, '');
   for (const [name, check] of Object.entries(LISTS.get(kind) ?? {})) sieve.list(sheet, name, check);
   if (kind !== 'sfc') return;
@@ -135,11 +180,7 @@ export function checkProject(value: unknown): { project: ControlProject; dropped
   for (const [name, fresh] of Object.entries(newProject()))
     if (isText(fresh)) sieve.field(project, name, isText, fresh);
   for (const [name, check] of Object.entries(OPTIONAL)) sieve.field(project, name, check);
-  const ids = new Set<unknown>();
-  for (const sheet of sieve.list(project, 'sheets', having({ kind: maybe(isText) }))) {
-    if (!isText(sheet.id) || ids.has(sheet.id)) sheet.id = newId('sh');
-    ids.add(sheet.id);
+  for (const sheet of withOwnIds(sieve.list(project, 'sheets', having({ kind: maybe(isText) })), 'sh'))
     siftSheet(sheet, sieve);
-  }
   return { project: project as unknown as ControlProject, dropped: sieve.dropped };
 }

@@ -16,6 +16,13 @@ export interface Key {
   metaKey?: boolean;
 }
 
+export const ARROWS = new Map<string, [number, number]>([
+  ['ArrowLeft', [-1, 0]],
+  ['ArrowRight', [1, 0]],
+  ['ArrowUp', [0, -1]],
+  ['ArrowDown', [0, 1]],
+]);
+
 export interface SheetHost {
   /** The sheet on show. */
   readonly sheet: ControlSheet;

@@ -1,5 +1,9 @@
-// The controls project as it is saved. Screens, machines and panel drawings are declared as far as the
-// logic reads them; their own engines merge the rest of their fields into these interfaces.
+// The controls project as it is saved. Panel drawings are declared as far as the logic reads them;
+// their own engine merges the rest of their fields into these interfaces.
+import type { MachinePart } from '../machine/parts';
+import type { HmiWidget } from './screens/widgets';
+
+export type { HmiWidget };
 
 export interface ControlProject {
   name: string;
@@ -157,14 +161,6 @@ export interface SfcSheet extends Scheduled {
   steps: SfcStep[];
 }
 
-export interface HmiWidget {
-  id: string;
-  type: string;
-  tag?: string;
-  fault?: string;
-  items?: string;
-  tags?: string;
-}
 export interface HmiSheet extends GridSheet {
   kind: 'hmi';
   w: number;
@@ -173,9 +169,6 @@ export interface HmiSheet extends GridSheet {
   widgets: HmiWidget[];
 }
 
-export interface MachinePart {
-  id: string;
-}
 export interface MachineSheet extends GridSheet {
   kind: 'machine';
   parts: MachinePart[];

@@ -2,7 +2,7 @@
 import { clamp } from '../../base/numbers';
 import { newId } from '../controls/project';
 import { COLOURS } from '../controls/sheet-drawing';
-import { doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
+import { ARROWS, doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
 import { getBit, getNum, isNumberRef, setNum, writeBool } from '../controls/tags/access';
 import type { FbdBlock, FbdSheet, FbdWire } from '../controls/types';
 import { BLOCKS, blockType, insOf, namesTag, newBlock, onGrid } from './blocks';
@@ -16,12 +16,6 @@ export interface BlockPin {
   pin: number;
 }
 
-const ARROWS = new Map<string, Point>([
-  ['ArrowLeft', [-1, 0]],
-  ['ArrowRight', [1, 0]],
-  ['ArrowUp', [0, -1]],
-  ['ArrowDown', [0, 1]],
-]);
 const LIVE_HINT =
   'The diagram is live: green wires are on. Click a Tag in block to switch it or give it a number.';
 const EDIT_HINT =

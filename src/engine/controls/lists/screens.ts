@@ -1,16 +1,20 @@
 // The tags that operator screens and machines use.
-import { hook } from '../../../base/hook';
+import { slotsOf, type TagDirection } from '../../machine/parts';
 import type { HmiSheet, HmiWidget, MachineSheet } from '../types';
 
 export interface MachineTag {
   name: string;
   kind: 'number' | 'input' | 'bit';
-  dir: 'in' | 'out' | 'num' | 'nout';
+  dir: TagDirection;
   part: string;
 }
 
-/** The machine engine knows the tag slots of its parts, and fills this. */
-export const machineTags = hook<(sheet: MachineSheet) => MachineTag[]>(() => []);
+const KIND_OF = { in: 'input', out: 'bit', num: 'number', nout: 'number' } as const;
+
+export const machineTags = (sheet: MachineSheet): MachineTag[] =>
+  sheet.parts.flatMap(part =>
+    slotsOf(part).map(({ name, dir }) => ({ name, kind: KIND_OF[dir], dir, part: part.id })),
+  );
 
 export interface AlarmItem {
   tag: string;

@@ -1,0 +1,80 @@
+// The two widgets that watch several tags: the alarm list and the trend chart.
+import { clamp, roundTo } from '../../../base/numbers';
+import { alarmItems } from '../lists/screens';
+import { disc, INK, numberText, outline, path, rect, rounded, text, through } from './pen';
+import type { ScreenView } from './view';
+import type { HmiWidget, WidgetSettings } from './widgets';
+
+export const TREND_COLORS = ['#3aa757', '#2f8be0', '#f0a020', '#e5484d', '#8a5cd6', '#22c3c3'];
+
+export function alarmsSVG(widget: HmiWidget, view: ScreenView): string {
+  const { x, y, w, h } = widget;
+  const items = alarmItems(widget);
+  const active = items.filter(({ tag }) => view.bit(tag));
+  const rows = Math.max(1, Math.floor((h - 22) / 16));
+  const line = (i: number, indent: number, words: string, fill: string, remark?: string) =>
+    text(x + indent, y + 33 + 16 * i, words, { size: 10.5, anchor: 'start', fill, remark });
+  const lines = (view.live ? active : items)
+    .slice(0, rows)
+    .map((item, i) =>
+      view.live
+        ? disc(x + 10, y + 29 + 16 * i, 3.5, INK.red) +
+          line(i, 19, item.text.slice(0, Math.floor(w / 6.4)), '#ffb4b4', view.since(item.tag))
+        : line(i, 7, `${item.tag}: ${item.text.slice(0, Math.floor(w / 6.2))}`, INK.faint),
+    );
+  const title = active.length ? `ALARMS · ${active.length} active` : 'ALARMS';
+  return [
+    rect([x, y, w, h, 5], INK.well, active.length ? outline(INK.red, 2) : outline(INK.grey, 1.2)),
+    rect([x, y, w, 18, 5], active.length ? INK.red : INK.grey),
+    text(x + 7, y + 13, title, { size: 10.5, weight: 700, fill: '#fff', anchor: 'start' }),
+    view.live && !active.length ? line(0, 7, 'No active alarms', INK.green) : lines.join(''),
+  ].join('');
+}
+
+export function trendSVG(
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  tags: string[],
+  { min, max, secs }: WidgetSettings,
+  view: ScreenView,
+): string {
+  const [px, py, pw, ph] = [x + 30, y + 6, w - 36, h - 26];
+  const lo = Number(min) || 0;
+  const hi = Number.isFinite(Number(max)) && Number(max) !== lo ? Number(max) : lo + 100;
+  const span = 1000 * Math.max(2, Number(secs) || 30);
+  const grid = [0, 0.25, 0.5, 0.75, 1].map(share => {
+    const level = py + ph * share;
+    return (
+      path(through([px, level], [px + pw, level]), outline('#2a323d')) +
+      text(x + 26, level + 3, roundTo(hi - (hi - lo) * share, 1), {
+        size: 7.5,
+        anchor: 'end',
+        fill: INK.faint,
+      })
+    );
+  });
+  const series = tags.map((tag, k) => {
+    const colour = TREND_COLORS[k % TREND_COLORS.length];
+    const points = view
+      .hist(tag)
+      .filter(({ t }) => t >= view.now - span)
+      .map(({ t, v }) => [
+        px + pw * (1 - (view.now - t) / span),
+        py + ph * (1 - clamp((v - lo) / (hi - lo), 0, 1)),
+      ]);
+    const left = px + (k * pw) / tags.length;
+    const legend = view.live ? `${tag} ${numberText(view.num(tag), 1)}` : tag;
+    return [
+      points.length > 1 ? path(through(...points), { ...outline(colour, 1.6), ...rounded }) : '',
+      rect([left + 2, y + h - 13, 8, 8, 2], colour),
+      text(left + 13, y + h - 6, legend, { size: 8.5, anchor: 'start' }),
+    ].join('');
+  });
+  const advice = text(x + w / 2, y + h / 2, 'Double-click to pick the tags to chart', {
+    size: 10.5,
+    fill: INK.faint,
+  });
+  return rect([x, y, w, h, 5], INK.well, outline(INK.grey)) + grid.join('') + (series.join('') || advice);
+}

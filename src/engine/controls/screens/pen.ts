@@ -1,0 +1,85 @@
+// The shapes and colours that widgets are drawn with. Whatever a file holds is escaped here.
+import { escapeMarkup } from '../../../base/escape';
+import { clamp, roundTo } from '../../../base/numbers';
+
+export const INK = {
+  green: '#3aa757',
+  red: '#e5484d',
+  blue: '#2f8be0',
+  amber: '#f0a020',
+  dark: '#39424f',
+  grey: '#5d6672',
+  well: '#11161c',
+  light: '#e6ebf2',
+  caption: '#aeb9c8',
+  faint: '#98a2b0',
+};
+
+type Attributes = Record<string, string | number | undefined>;
+
+function element(name: string, attributes: Attributes, markup = ''): string {
+  let written = '';
+  for (const [key, value] of Object.entries(attributes)) {
+    if (value !== undefined)
+      written += ` ${key}="${typeof value === 'number' ? roundTo(value, 2) : escapeMarkup(value)}"`;
+  }
+  return `<${name}${written}>${markup}</${name}>`;
+}
+
+/** A paint could also be an address; only a plain colour is taken. */
+export const colourOr = (colour: string | undefined, instead: string): string =>
+  colour && /^(#[\da-f]{3,8}|[a-z]+)$/i.test(colour) ? colour : instead;
+
+export const outline = (stroke: string, width = 1): Attributes => ({ stroke, 'stroke-width': width });
+export const rounded = { 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
+
+// A widget may be made so small that nothing is left for one of its shapes.
+const size = (length: number) => Math.max(0, length);
+
+export const rect = ([x, y, w, h, rx]: number[], fill: string, more: Attributes = {}): string =>
+  element('rect', { x, y, width: size(w), height: size(h), rx, fill, ...more });
+
+export const disc = (cx: number, cy: number, r: number, fill: string, more: Attributes = {}): string =>
+  element('circle', { cx, cy, r: size(r), fill, ...more });
+
+export const path = (d: string, more: Attributes): string => element('path', { d, fill: 'none', ...more });
+
+export const point = ([x, y]: number[]): string => `${x.toFixed(1)} ${y.toFixed(1)}`;
+export const through = (...points: number[][]): string => `M${points.map(point).join('L')}`;
+
+export const group = (markup: string, attributes: Attributes): string => element('g', attributes, markup);
+
+/** Shows only what lies inside the box, and has its origin at the box's corner. */
+export const viewport = ([x, y, width, height]: number[], markup: string): string =>
+  element('svg', { x, y, width, height, overflow: 'hidden' }, markup);
+
+interface Lettering {
+  size: number;
+  fill?: string;
+  anchor?: 'start' | 'middle' | 'end';
+  weight?: number;
+  /** Bold, with digits of one width. */
+  number?: boolean;
+  /** A faint remark behind the text. */
+  remark?: string;
+}
+
+export function text(x: number, y: number, words: unknown, look: Lettering): string {
+  const attributes = {
+    x,
+    y,
+    fill: look.fill ?? INK.caption,
+    'font-size': size(look.size),
+    'font-weight': look.number ? 700 : look.weight,
+    'font-family': look.number ? 'Consolas,monospace' : undefined,
+    'text-anchor': look.anchor ?? 'middle',
+    'xml:space': 'preserve',
+  };
+  const remark = look.remark ? element('tspan', { fill: INK.faint }, `  ${escapeMarkup(look.remark)}`) : '';
+  return element('text', attributes, escapeMarkup(words ?? '') + remark);
+}
+
+export function numberText(value: number, decimals: unknown): string {
+  const places = clamp(Math.trunc(Number(decimals)) || 0, 0, 6);
+  return Number.isFinite(value) ? roundTo(value, places).toFixed(places) : '—';
+}
