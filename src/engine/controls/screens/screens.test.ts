@@ -19,7 +19,10 @@ import {
   widgetSVG,
 } from '.';
 
-const widget = (type: WidgetType, more: Partial<HmiWidget> = {}) => ({ ...newWidget(type, 100, 100), ...more });
+const widget = (type: WidgetType, more: Partial<HmiWidget> = {}) => ({
+  ...newWidget(type, 100, 100),
+  ...more,
+});
 const TYPES = Object.keys(WIDGETS) as WidgetType[];
 
 function drawn(shown: HmiWidget, value: number | string) {
@@ -60,7 +63,9 @@ describe('drawing', () => {
       widget(type, { w: 20, h: 16, min: 5, max: 5 }),
     ]);
     const raw = { ...newScreen(), name: evil, bg: evil, widgets };
-    const checked = checkProject({ sheets: [{ ...raw, w: 1e9, widgets: [...widgets, { type: 'toString' }] }] })!;
+    const checked = checkProject({
+      sheets: [{ ...raw, w: 1e9, widgets: [...widgets, { type: 'toString' }] }],
+    })!;
     for (const sheet of [raw, checked.project.sheets[0] as HmiSheet]) {
       for (const view of [OFFLINE, liveView(newSession())]) {
         const parser = new SaxesParser();

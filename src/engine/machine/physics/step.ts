@@ -22,19 +22,16 @@ export function step(sheet: MachineSheet, state: MachineState, sim: PlcSimState,
     if (part.type === 'door') setIn(sim, part.eye, doorwayBlocked(sheet, state));
 }
 
-/** The states of a run's machines, by sheet id. */
-export type Machines = Map<string, MachineState>;
+/** A run that is reset or stopped lets go of its tags, and with them of its machines. */
+const running = new WeakMap<PlcSimState, Map<string, MachineState>>();
 
-export const runningState = (machines: Machines, sheet: MachineSheet): MachineState =>
-  entryOf(machines, sheet.id, () => newState(sheet));
+/** The state of a machine in a run, made on first use. */
+export function runningState(sim: PlcSimState, sheet: MachineSheet): MachineState {
+  if (!running.has(sim)) running.set(sim, new Map());
+  return entryOf(running.get(sim)!, sheet.id, () => newState(sheet));
+}
 
 /** What the simulator does before each scan. */
-export function stepMachines(
-  project: ControlProject,
-  machines: Machines,
-  sim: PlcSimState,
-  dtMs: number,
-): void {
-  for (const sheet of sheetsOf(project, 'machine'))
-    step(sheet, runningState(machines, sheet), sim, dtMs / 1000);
+export function stepMachines(project: ControlProject, sim: PlcSimState, dtMs: number): void {
+  for (const sheet of sheetsOf(project, 'machine')) step(sheet, runningState(sim, sheet), sim, dtMs / 1000);
 }

@@ -21,7 +21,9 @@ const moves = ({ type, tag }: HmiWidget) =>
 function settings(sheet: HmiSheet): SheetSettings {
   const size = `${sheet.w}x${sheet.h}`;
   // A size from a file that is not in the list stays, unless another is chosen.
-  const own: typeof SCREEN_SIZES = SCREEN_SIZES.some(([key]) => key === size) ? [] : [[size, `${sheet.w} × ${sheet.h}`]];
+  const own: typeof SCREEN_SIZES = SCREEN_SIZES.some(([key]) => key === size)
+    ? []
+    : [[size, `${sheet.w} × ${sheet.h}`]];
   return {
     rows: [
       field('Screen size', choice('hm-screen', [...SCREEN_SIZES, ...own], size)),
@@ -36,7 +38,7 @@ function settings(sheet: HmiSheet): SheetSettings {
 
 addSheetKind('hmi', {
   icon: 'hm_screen',
-  note: ({ widgets }) => `${widgets.length} widgets`,
+  note: ({ widgets }) => `screen · ${widgets.length}`,
   size: screenSize,
   svg: (sheet, print) => hmi.svg(sheet, print),
   overlay: () => hmi.overlay(),

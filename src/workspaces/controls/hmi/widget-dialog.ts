@@ -49,7 +49,7 @@ export function hmEditWidget(hmi: Hmi): void {
   if (!widget) return;
   const { name, f: fields } = WIDGETS[widget.type];
   const rows = html`
-    <div class="hmrows">
+    <div class="hmrows logic">
       ${fields.map(row => field(row[1], control(row, String(widget[row[0]] ?? ''))))}
       ${field('Width × height', html`<span class="pair">${textBox('hm-w', widget.w)} × ${textBox('hm-h', widget.h)}</span>`)}
       ${tagSuggestions(ui.proj)}

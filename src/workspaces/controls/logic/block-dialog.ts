@@ -1,18 +1,9 @@
 // The window of one block of a diagram: its tag or value, and its inputs.
 import { html } from 'lit-html';
-import { tagList } from '../../../engine/controls';
 import { applySettings, blockType, feedsOf, insOf, kindIn, namesTag } from '../../../engine/fbd';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import type { LogicHost } from './host';
-
-function tagBox(ui: LogicHost, tag: string) {
-  const names = tagList(ui.proj).flatMap(({ name, kind }) =>
-    kind === 'timer' || kind === 'counter' ? [`${name}.ACC`, `${name}.DN`] : [name],
-  );
-  return html`
-    <span class="well"><input id="fb-tag" list="fb-tags" .value=${tag} spellcheck="false" autocomplete="off"></span>
-    <datalist id="fb-tags">${names.map(name => html`<option value=${name}></option>`)}</datalist>`;
-}
+import { tagBox, tagSuggestions } from './parts';
 
 export function fbEditBlock(ui: LogicHost): void {
   const [block, { sheet }] = [ui.fbd.selected(), ui.fbd];
@@ -29,7 +20,7 @@ export function fbEditBlock(ui: LogicHost): void {
   };
   const rows = [
     html`<p class="dim">${help}</p>`,
-    namesTag(block) ? field('Tag', tagBox(ui, block.tag ?? '')) : '',
+    namesTag(block) ? field('Tag', [tagBox('fb-tag', block.tag ?? ''), tagSuggestions(ui.proj)]) : '',
     block.type === 'const'
       ? field('Value (a number, TRUE or FALSE)', textBox('fb-value', block.value ?? ''))
       : '',

@@ -1,5 +1,6 @@
 // What the logic's dialogs are made of.
 import { html } from 'lit-html';
+import { type ControlProject, tagList } from '../../../engine/controls';
 import { closeModal, modal } from '../../../ui/messages';
 import './logic.css';
 
@@ -7,6 +8,17 @@ export const counted = (n: number, thing: string): string => `${n} ${thing}${n =
 
 export const codeBox = (id: string, text: string, rows: number) =>
   html`<textarea id=${id} rows=${rows} wrap="off" spellcheck="false" .value=${text}></textarea>`;
+
+/** Offers the names of `tagSuggestions`, which stands once in its window. */
+export const tagBox = (id: string, tag: string) =>
+  html`<span class="well"><input id=${id} list="tag-names" .value=${tag} spellcheck="false" autocomplete="off"></span>`;
+
+export function tagSuggestions(project: ControlProject) {
+  const names = tagList(project).flatMap(({ name, kind }) =>
+    kind === 'timer' || kind === 'counter' ? [`${name}.ACC`, `${name}.DN`] : [name],
+  );
+  return html`<datalist id="tag-names">${names.map(name => html`<option value=${name}></option>`)}</datalist>`;
+}
 
 export const verdict = (mistake: string | undefined, more = '') =>
   mistake

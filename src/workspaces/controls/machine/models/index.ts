@@ -1,0 +1,67 @@
+// The picture of one machine: built once from its parts, then only moved and coloured from its state.
+import { Group, type Object3D } from 'three';
+import type { MachineSheet } from '../../../../engine/controls';
+import {
+  isOperator,
+  type MachineBox,
+  type MachinePart,
+  type MachineState,
+  type PartType,
+  stateOf,
+} from '../../../../engine/machine';
+import * as conveying from './conveying';
+import * as hoists from './hoists';
+import { dispose, Kit, type Model, paint, type Update } from './kit';
+import * as motors from './motors';
+import * as process from './process';
+
+/** Pushbuttons and switches have none: they are in the strip under the picture. */
+const MODELS: { [K in Exclude<PartType, 'pb' | 'sw'>]: Model<K> } = {
+  ...conveying,
+  ...hoists,
+  ...motors,
+  ...process,
+};
+
+function carton({ h, tall }: MachineBox): Object3D {
+  const kit = new Kit(new Group());
+  kit.box([170, h, 170], [0, h / 2, 0], paint(tall ? '#c98a3a' : '#d9b27a', { roughness: 0.9 }));
+  kit.box([172, h + 2, 34], [0, h / 2, 0], '#8a6a3a');
+  return kit.group;
+}
+
+export class MachinePicture {
+  readonly parts = new Group();
+  readonly root = new Group().add(this.parts);
+  private readonly moving: [MachinePart, Update][] = [];
+  private readonly boxes = new Map<MachineBox, Object3D>();
+
+  constructor(sheet: MachineSheet) {
+    for (const part of sheet.parts) {
+      if (isOperator(part)) continue;
+      const kit = new Kit(new Kit(this.parts).put(new Group(), [part.x, 0, part.z]));
+      const update = (MODELS[part.type] as Model<PartType>)(kit, part, sheet);
+      if (update) this.moving.push([part, update]);
+    }
+  }
+
+  show(state: MachineState): void {
+    for (const [part, update] of this.moving) update(stateOf(state, part), state);
+    for (const [box, mesh] of this.boxes) {
+      if (state.boxes.includes(box)) continue;
+      dispose(mesh.removeFromParent());
+      this.boxes.delete(box);
+    }
+    for (const box of state.boxes) {
+      const mesh = this.boxes.get(box) ?? carton(box);
+      if (!mesh.parent) this.root.add(mesh);
+      this.boxes.set(box, mesh);
+      mesh.position.set(box.x, box.y, box.z);
+      mesh.visible = !box.taken;
+    }
+  }
+
+  dispose(): void {
+    dispose(this.root.removeFromParent());
+  }
+}

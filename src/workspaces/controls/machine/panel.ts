@@ -1,0 +1,63 @@
+// The panel that lies over a machine sheet: its name and buttons, the job, the picture and the strip.
+import { html, nothing, render } from 'lit-html';
+import type { MachineSheet } from '../../../engine/controls';
+import { type MachineState, runningState, scoreOf } from '../../../engine/machine';
+import { mcCheck, mcStars } from '../challenges/windows';
+import { ui } from '../core';
+import { counted } from '../logic/parts';
+import { mcFaults } from './faults';
+import { mcExample, mcParts } from './machines';
+import { strip } from './strip';
+import { MachineView } from './view';
+
+const OWN_JOB = 'A machine of your own: add parts in Parts & tags, then write the program that runs it.';
+
+/** Made when the first machine is shown, and then kept: a page gets only so many WebGL contexts. */
+export let view: MachineView | undefined;
+
+function liveLine(live: MachineState | null) {
+  if (!live) return html`<span class="faint">Press Run to start the machine</span>`;
+  const faults = [...live.parts.values()].filter(s => s.fault).length;
+  return html`<span class="live">● LIVE</span> ${faults ? html`<span class="faults">${counted(faults, 'fault')} on</span>` : nothing}`;
+}
+
+const action = (caption: string, tip: string, run: (button: HTMLElement) => unknown) =>
+  html`<button class="btn" title=${tip} @click=${(event: Event) => run(event.currentTarget as HTMLElement)}>${caption}</button>`;
+
+function header(sheet: MachineSheet, live: MachineState | null) {
+  const score = scoreOf(ui.proj, sheet.preset);
+  return html`
+    <header>
+      <h3>${sheet.name}${score ? html`  ${mcStars(score.stars, '☆')}` : nothing}</h3>
+      <p class="grow">${liveLine(live)}</p>
+      <div class="actions">
+        ${sheet.preset ? action('Check my program', "Test your program against this machine's job and see which requirements it meets", mcCheck) : nothing}
+        ${action('Example program', 'Add a Structured Text routine that runs this machine, to study or change', mcExample)}
+        ${action('Parts & tags', 'The parts of this machine and the tags they use', mcParts)}
+        ${action('Faults', 'Break something on purpose, for troubleshooting practice', mcFaults)}
+        ${action('Reset view', 'Put the camera back', () => view?.fitCamera())}
+      </div>
+    </header>`;
+}
+
+export function renderMachine(): void {
+  const { sheet, sim } = ui;
+  if (sheet.kind !== 'machine') {
+    if (view) ui.panel('ctMachine').hidden = true;
+    return;
+  }
+  const [panel, live] = [ui.panel('ctMachine'), sim && runningState(sim.st, sheet)];
+  view ??= new MachineView();
+  panel.hidden = false;
+  render(
+    html`
+      <section class="float" @contextmenu=${(event: Event) => event.preventDefault()}>
+        ${header(sheet, live)}
+        <p class="job scroll">${sheet.task ? html`<b>Your job:</b> ${sheet.task}` : OWN_JOB}</p>
+        ${view.area}
+        <footer>${strip(sheet, live)}</footer>
+      </section>`,
+    panel,
+  );
+  view.show(sheet, live);
+}

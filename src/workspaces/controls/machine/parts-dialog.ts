@@ -1,0 +1,112 @@
+// The window in which a machine is put together. It works on a copy, which OK puts in the machine's place.
+import { html, nothing } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { type MachineSheet, referenceForm } from '../../../engine/controls';
+import {
+  fieldsOf,
+  isOperator,
+  type MachinePart,
+  newPart,
+  PARTS2,
+  type PartType,
+  type TagDirection,
+} from '../../../engine/machine';
+import { choice, field, textBox, tick, ticked, typed } from '../../../ui/form';
+import { closeModal, modal } from '../../../ui/messages';
+import { ui } from '../core';
+import { tagBox, tagSuggestions } from '../logic/parts';
+
+const DIRECTIONS: Record<TagDirection, string> = {
+  out: 'program drives it',
+  in: 'machine reports it',
+  nout: 'number the program sets',
+  num: 'number it reports',
+};
+const COLOURS = Object.entries({ G: 'Green', R: 'Red', A: 'Amber', B: 'Blue', W: 'White' });
+const KINDS = Object.entries(PARTS2).map(([type, { name }]): [string, string] => [type, name]);
+
+const idOf = (part: MachinePart, name: string) => `mc-${part.id}-${name}`;
+const hasColour = (part: MachinePart) => part.type === 'pb' || part.type === 'lamp';
+
+function block(part: MachinePart, remove: () => void) {
+  const { name, tags, num } = PARTS2[part.type];
+  const value = (key: string) => String(fieldsOf(part)[key] ?? '');
+  const slot = ([key, label, direction]: (typeof tags)[number]) =>
+    html`<label class="field"><span>${label} <i class="faint">${DIRECTIONS[direction]}</i></span>${tagBox(idOf(part, key), value(key))}</label>`;
+  const operator = () => [
+    field('Text', textBox(idOf(part, 'text'), value('text'))),
+    field('On until operated (wired normally closed, like an e-stop)', tick(idOf(part, 'inv'), part.inv)),
+  ];
+  return html`
+    <section>
+      <h4><b>${name}</b><button class="btn" title="Remove this part" @click=${remove}>Remove</button></h4>
+      ${isOperator(part) ? operator() : nothing}
+      ${hasColour(part) ? field('Colour', choice(idOf(part, 'color'), COLOURS, value('color'))) : nothing}
+      ${tags.map(slot)}
+      ${num.map(([key, label]) => field(label, textBox(idOf(part, key), value(key))))}
+    </section>`;
+}
+
+function read(part: MachinePart): void {
+  const [{ tags, num }, fields] = [PARTS2[part.type], fieldsOf(part)];
+  for (const [key] of tags) fields[key] = referenceForm(typed(idOf(part, key)));
+  for (const [key] of num) {
+    const number = Number.parseFloat(typed(idOf(part, key)));
+    if (Number.isFinite(number)) fields[key] = number;
+  }
+  if (hasColour(part)) part.color = typed(idOf(part, 'color'));
+  if (isOperator(part))
+    Object.assign(part, { text: typed(idOf(part, 'text')), inv: ticked(idOf(part, 'inv')) });
+}
+
+export function editParts(sheet: MachineSheet): void {
+  const parts = structuredClone(sheet.parts);
+  const suggestions = tagSuggestions(ui.proj);
+  const add = () => {
+    parts.push(newPart(typed('mc-kind') as PartType));
+    draw();
+    document.querySelector('.mcparts .list > :last-child')?.scrollIntoView({ block: 'end' });
+  };
+  const remove = (part: MachinePart) => {
+    parts.splice(parts.indexOf(part), 1);
+    draw();
+  };
+  const ok = () => {
+    parts.forEach(read);
+    ui.snap();
+    Object.assign(sheet, { parts, task: typed('mc-task') });
+    closeModal();
+    ui.refresh();
+  };
+  // A block keeps its elements through Add and Remove, and with them what was typed.
+  const blocks = () =>
+    repeat(
+      parts,
+      part => part.id,
+      part => block(part, () => remove(part)),
+    );
+  const draw = () =>
+    modal(
+      'MACHINE PARTS & TAGS',
+      html`
+        <div class="mbody logic mcparts">
+          <div class="adder">
+            ${field('Add a part', choice('mc-kind', KINDS))}<button class="btn" @click=${add}>Add</button>
+          </div>
+          ${field('The job (shown above the picture)', html`<textarea id="mc-task" rows="3" .value=${sheet.task}></textarea>`)}
+          <div class="list scroll">
+            ${parts.length ? blocks() : html`<p class="faint">No parts yet. Pick one above and press Add.</p>`}
+          </div>
+          <p class="dim">
+            A tag is the name your program uses. Positions are in millimetres: X runs along a conveyor, Z across it.
+            Put a feeder, photo-eyes and pushers on the conveyor they belong to.
+          </p>
+          ${suggestions}
+        </div>
+        <footer class="mfoot">
+          <button class="btn primary" @click=${ok}>OK</button>
+          <button class="btn" @click=${closeModal}>Cancel</button>
+        </footer>`,
+    );
+  draw();
+}
