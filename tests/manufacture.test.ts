@@ -57,6 +57,29 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   ).toBeCloseTo(first + 5, 3);
 }, 180_000);
 
+test('a shaft is turned with the tools that suit, and printed; a floor that has moved is named', async () => {
+  await script("kn.newDocument(); kn.cylinder(15, 10); kn.cylinder(10, 20, { op: 'join' }); kn.camSetup()");
+  await command('mfg_turnrough');
+  await press('Geometry');
+  await program.page.select('#dialog [data-key=side] select', 'inner');
+  await see('#dialog .field', 'Hole Already There');
+  await press('OK');
+  await said('Boring needs a boring bar');
+  const made =
+    await script(`return ['turnfinish', 'turnpart', 'turnthread', 'probewcs', 'profile2d', 'additive']
+    .map(kind => kn.camOperation(kind).error)`);
+  expect(made).toEqual(made.map(() => null));
+  await command('mfg_printpreview');
+  await see('.print-preview output', 'Layer 100 of 100 · 20.00 mm · solid');
+  await press('Close');
+
+  await script("kn.camOperation('pocket2d', { tool: 2, faces: [[12, 0, 10]] })");
+  const { ops } = await script(
+    `kn.setParam("${await run('__A.features[0].id')}", "height", 5); return kn.camStats()`,
+  );
+  expect(ops.at(-1).warning).toContain('A picked face has moved');
+}, 120_000);
+
 test('a picked floor is pocketed alone, also after the design was opened again; undo takes it back', async () => {
   const path = join(program.home, 'pockets.kelderon');
   const [one, both] = await script(`kn.newDocument(); kn.box(60, 30, 10);

@@ -12,6 +12,8 @@ export interface SliceLayer {
   z: number;
   h: number;
   loops: Region;
+  /** Between this section and the next lies a surface so flat that the walls do not cover it. */
+  ledge: boolean;
 }
 
 /** Of PLA, in g/mm³. */
@@ -62,12 +64,12 @@ function shellOf(loops: Region, { perimeters, lineWidth: w }: PrintSettings) {
 }
 
 /** For each layer, the fill that lies bare because the next layer up, or down, does not cover it. */
-function bareFills(sections: Region[], fills: Region[], way: 1 | -1): (k: number) => Region {
+function bareFills(slices: SliceLayer[], fills: Region[], way: 1 | -1): (k: number) => Region {
   const known: Region[] = [];
   return k => {
-    const next = sections[k + way];
-    return (known[k] ??=
-      !next || next === sections[k] || !fills[k]?.length ? [] : regionMinus(fills[k], next));
+    const next = slices[k + way];
+    const bare = next && slices[k] && slices[Math.min(k, k + way)].ledge;
+    return (known[k] ??= bare ? regionMinus(fills[k], next.loops) : []);
   };
 }
 
@@ -81,7 +83,7 @@ export function buildPrint(
   const fills = sections.map(loops => shellFor.get(loops)!.fill);
   const areas = sections.map(regionArea);
   const supports = supportLines(sections, settings);
-  const [roofs, floors] = [bareFills(sections, fills, 1), bareFills(sections, fills, -1)];
+  const [roofs, floors] = [bareFills(slices, fills, 1), bareFills(slices, fills, -1)];
   const within = Array.from({ length: Math.min(solidLayers, slices.length) }, (_, j) => j);
   const strand = Math.PI * (settings.filament / 2) ** 2;
   const nozzle = new Nozzle();

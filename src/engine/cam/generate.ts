@@ -9,17 +9,32 @@ import.meta.glob(['./strategies/*.ts', '!./strategies/*.test.ts'], { eager: true
 const NO_FLOOR =
   'Nothing to cut — this clears pocket and slot floors, and the part has none (or pick the floor faces on the Geometry tab)';
 
+/** A picked face is known by its point, and is not found again once it has moved. */
+function lostFaces({ faces, faceSel }: CamOperation): string | null {
+  const [found, picked] = [faces?.length ?? 0, faceSel?.length ?? 0];
+  if (found >= picked) return null;
+  const lost =
+    picked - found > 1
+      ? `${picked - found} picked faces have moved or are gone`
+      : 'A picked face has moved or is gone';
+  return `${lost}, so ${found ? 'only the rest is' : 'the automatic geometry is'} cut. Pick again on the Geometry tab`;
+}
+
 function run(op: CamOperation, ctx: MachiningContext): Toolpath {
   const tool = toolOf(op, ctx.tools);
   if (!tool) throw new Error('The tool library is empty. Add a tool, or restore the sample library.');
   if (!(tool.dia > 0) && !isTurning(op.type) && op.type !== 'profile2d')
     throw new Error(`Tool ${tool.n} has no diameter. Pick another, or give it one in the Tool Library.`);
   const start = performance.now();
-  return {
-    ...STRATEGIES.get(op.type)!(op, tool, ctx),
-    ms: Math.round(performance.now() - start),
-    tool: tool.id,
-  };
+  const path = STRATEGIES.get(op.type)!(op, tool, ctx);
+  const warnings = [
+    lostFaces(op),
+    tool.id !== op.tool &&
+      `Its tool is no longer in the library, so it was made with #${tool.n} ${tool.desc}`,
+    path.warning,
+  ];
+  const warning = warnings.filter(Boolean).join('. ') || undefined;
+  return { ...path, warning, ms: Math.round(performance.now() - start), tool: tool.id };
 }
 
 /** Never throws. */

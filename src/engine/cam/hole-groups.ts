@@ -1,13 +1,14 @@
 // Hole recognition: the holes of a part in groups, and the operations that drill them.
 import { roundTo } from '../../base/numbers';
 import { DRILL_MATCH } from './cycles';
-import { openHoles } from './holes';
+import { groupKey, openHoles } from './holes';
 import { newOp } from './records';
 import { highestNumber, newDrill } from './sample-tools';
 import { speedsOf } from './tools';
 import type { CamOperation, CamTool, MachiningContext } from './types';
 
 export interface HoleGroup {
+  key: string;
   dia: number;
   through: boolean;
   depth: number;
@@ -29,28 +30,42 @@ export function holeGroups(ctx: MachiningContext): HoleGroup[] {
   const groups = new Map<string, HoleGroup>();
   for (const hole of openHoles(ctx)) {
     const [dia, depth, through] = [roundTo(hole.dia, 3), roundTo(hole.top - hole.bottom, 2), hole.through];
-    const key = `${dia.toFixed(2)}|${through ? 'T' : depth.toFixed(1)}`;
+    const key = groupKey(hole);
     if (!groups.has(key))
-      groups.set(key, { dia, through, depth, n: 0, tool: drillFor(dia, ctx.tools), deep: depth > 4 * dia });
+      groups.set(key, {
+        key,
+        dia,
+        through,
+        depth,
+        n: 0,
+        tool: drillFor(dia, ctx.tools),
+        deep: depth > 4 * dia,
+      });
     groups.get(key)!.n++;
   }
   return [...groups.values()].sort((a, b) => a.dia - b.dia || a.depth - b.depth);
 }
 
-/** One operation for each size, and the drills that the library lacks for them. */
-export function drillingOps(groups: HoleGroup[], tools: CamTool[], spot: boolean) {
+/** One operation for each size, and the drills that the library lacks for them. `skip` are places in `all`. */
+export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, skip: number[] = []) {
+  const groups = all.filter((_, i) => !skip.includes(i));
   const made: CamOperation[] = [];
   const added: CamTool[] = [];
-  const make = (tool: CamTool, more: Partial<CamOperation>) =>
-    made.push({ ...newOp('drill', 1, tool.id), ...speedsOf(tool), ...more });
+  const make = (tool: CamTool, own: HoleGroup[], more: Partial<CamOperation>) => {
+    // A drill would take every hole of about its size.
+    const skipHoles = all
+      .filter(group => !own.includes(group) && (more.spotAll || Math.abs(group.dia - tool.dia) < DRILL_MATCH))
+      .map(({ key }) => key);
+    made.push({ ...newOp('drill', 1, tool.id), ...speedsOf(tool), skipHoles, ...more });
+  };
   const spotter = tools.find(({ type }) => type === 'spot') ?? tools.find(({ type }) => type === 'center');
-  if (spot && spotter && groups.length) make(spotter, { name: 'Spot all holes', spotAll: true });
+  if (spot && spotter && groups.length) make(spotter, groups, { name: 'Spot all holes', spotAll: true });
 
   for (const size of new Set(groups.map(({ dia }) => dia.toFixed(2)))) {
     const same = groups.filter(({ dia }) => dia.toFixed(2) === size);
     const { dia, tool = newDrill(dia, highestNumber([...tools, ...added]) + 1) } = same[0];
     if (!same[0].tool) added.push(tool);
-    make(tool, {
+    make(tool, same, {
       name: `Drill Ø${dia} (${counted(
         same.reduce((sum, { n }) => sum + n, 0),
         'hole',

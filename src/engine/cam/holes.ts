@@ -79,6 +79,10 @@ export function openHoles(ctx: MachiningContext): RecognizedHole[] {
   });
 }
 
+/** Holes of one size and depth share it. */
+export const groupKey = ({ dia, through, top, bottom }: RecognizedHole): string =>
+  `${dia.toFixed(2)}|${through ? 'T' : (top - bottom).toFixed(1)}`;
+
 /** Where a tool first meets the part on a hole's axis: a counterbore or countersink may not be cut yet. */
 export function mouthOf(ctx: MachiningContext, hole: RecognizedHole): number {
   let top = hole.top;

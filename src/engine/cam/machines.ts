@@ -1,6 +1,6 @@
 // Machine profiles, and whether a setup's toolpaths fit one.
 import { roundTo } from '../../base/numbers';
-import { wcsOrigin } from './records';
+import { latheOrigin, wcsOrigin } from './records';
 import { TOOL_TYPES, toolOf } from './tools';
 import type { CamMachine, CamOperation, CamSetup, MachiningContext, Toolpath } from './types';
 
@@ -119,7 +119,7 @@ export function machineCheck(
   const axes = moves
     ? reachOf(
         live.map(op => op.toolpath!),
-        wcsOrigin(setup, stock),
+        latheOrigin(live) ?? wcsOrigin(setup, stock),
         machine,
       )
     : [];

@@ -67,19 +67,24 @@ export function sliceLoops(mesh: TriMesh, z: number): Region {
   return unite(cuts(mesh, everyTriangle(mesh), at).loops(at.pointOf));
 }
 
+/** The place of the first of some rising heights that is not below `z`, by bisection. */
+export function firstFrom(heights: number[], z: number): number {
+  let from = 0;
+  for (let to = heights.length; from < to; ) {
+    const middle = (from + to) >> 1;
+    if (heights[middle] < z) from = middle + 1;
+    else to = middle;
+  }
+  return from;
+}
+
 /** For each of the rising heights, the triangles that reach it. */
 function sortedInto(heights: number[], { pos, idx }: TriMesh): number[][] {
   const lists = heights.map((): number[] => []);
   for (let t = 0; t < idx.length / 3; t++) {
     const [a, b, c] = [pos[3 * idx[3 * t] + 2], pos[3 * idx[3 * t + 1] + 2], pos[3 * idx[3 * t + 2] + 2]];
     const [low, high] = [Math.min(a, b, c), Math.max(a, b, c)];
-    let k = 0;
-    for (let to = heights.length; k < to; ) {
-      const middle = (k + to) >> 1;
-      if (heights[middle] < low) k = middle + 1;
-      else to = middle;
-    }
-    for (; heights[k] < high; k++) lists[k].push(t);
+    for (let k = firstFrom(heights, low); heights[k] < high; k++) lists[k].push(t);
   }
   return lists;
 }

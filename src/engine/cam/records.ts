@@ -76,5 +76,11 @@ export function wcsOrigin({ wcs }: CamSetup, { min, max }: Box): Vec3 {
   return [along(0, 'left', 'right'), along(1, 'front', 'back'), point.startsWith('Top') ? max[2] : min[2]];
 }
 
+/** A program has one origin: where it turns, drills too count from the middle of the front face. */
+export function latheOrigin(ops: CamOperation[]): Vec3 | undefined {
+  const lathe = ops.find(op => !op.suppressed && op.toolpath?.lathe)?.toolpath?.lathe;
+  return lathe && [lathe.cx, lathe.cy, lathe.zFront];
+}
+
 /** The way of the work X and Y axes. They turn together: one flipped alone would cut the mirror image. */
 export const wcsSign = ({ wcs }: CamSetup): 1 | -1 => (wcs.flipX || wcs.flipY ? -1 : 1);

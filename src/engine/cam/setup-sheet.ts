@@ -1,6 +1,6 @@
 // The page that goes to the machine with the program.
 import { kindName } from './kinds';
-import { boxSize, wcsOrigin } from './records';
+import { boxSize, latheOrigin, wcsOrigin } from './records';
 import type { CamOperation, CamSetup, MachiningContext } from './types';
 
 export function fmtTime(minutes: number): string {
@@ -36,9 +36,10 @@ export function setupSheet(
     ]);
   });
   const shown = (numbers: number[]) => numbers.map(value => value.toFixed(2));
+  const turned = latheOrigin(ops);
   const facts = [
     `Stock: ${shown(boxSize(stock)).join(' × ')} mm`,
-    `WCS origin: ${setup.wcs.point} (${shown(wcsOrigin(setup, stock)).join(', ')})`,
+    `WCS origin: ${turned ? 'Center of the front face' : setup.wcs.point} (${shown(turned ?? wcsOrigin(setup, stock)).join(', ')})`,
     `Estimated time: ${fmtTime(totalTime(ops))}`,
   ];
   return `<!doctype html>

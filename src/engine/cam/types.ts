@@ -108,7 +108,7 @@ export interface CamOperation extends Partial<Record<OpNumber, number | null>> {
   leadIn?: boolean | number;
   cycle?: string;
   spotAll?: boolean;
-  /** The groups of holes that were unticked in hole recognition, by their keys. */
+  /** The groups of holes that hole recognition left out of this operation, by their keys. */
   skipHoles?: string[];
   insideOut?: boolean;
   handed?: string;

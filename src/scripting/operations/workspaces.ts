@@ -56,7 +56,11 @@ const cam = to('cam', fresh);
 operations('Manufacturing', {
   'cam_setup(/ stock_side>side=1, stock_top>top=1, stock_bottom>bottom=0, origin>point="Top front left", name?)':
     cam('setup', 'Puts the part into its stock.', 'data'),
-  'cam_operation(type / tool?, **)': cam('operation', 'Adds a machining operation.', 'data'),
+  'cam_operation(type / tool?, **)': cam(
+    'operation',
+    'Adds a machining operation. Further keywords are its settings, spelt as stockToLeave or layerHeight.',
+    'data',
+  ),
   'cam_generate()': cam('generate', 'Works out the tool paths.', 'data'),
   'cam_post(path / post="grbl", units="mm", program>name?)': cam(
     'post',

@@ -66,7 +66,7 @@ export async function postCurrent({
   const extensions = [...new Set([extension, 'nc', 'tap', 'gcode', 'ngc'])];
   const written = await writeFile(file, text, [{ name: 'NC program', extensions }], path);
   if (!written) return null;
-  const failed = ops.filter(op => !op.toolpath);
+  const failed = ops.filter(op => op.error);
   toast(`Posted ${ops.length - failed.length} operation(s): ${written}`);
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
   sayWarnings(ops);

@@ -14,7 +14,7 @@ import {
 import { clearGroup } from '../../app/display/groups';
 import { A } from '../../app/state';
 import { add, mid, type Vec3 } from '../../base/vec';
-import { boxSize, wcsOrigin, wcsSign } from '../../engine/cam/records';
+import { boxSize, latheOrigin, wcsOrigin, wcsSign } from '../../engine/cam/records';
 import type { Box, CamOperation, MachiningContext, MoveKind } from '../../engine/cam/types';
 
 const TP_COL: Record<MoveKind, string> = { r: '#f5d142', c: '#3d8eff', p: '#ff5f5f', l: '#5be85b' };
@@ -46,7 +46,7 @@ function drawStock(stock: Box): void {
 }
 
 function drawOrigin({ setup, stock }: MachiningContext): void {
-  const origin = wcsOrigin(setup, stock);
+  const origin = latheOrigin(setup.ops) ?? wcsOrigin(setup, stock);
   const length = Math.max(8, 0.4 * Math.min(...boxSize(stock)) || 10);
   const flat = length * wcsSign(setup);
   // biome-ignore format: a table

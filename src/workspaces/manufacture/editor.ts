@@ -10,6 +10,7 @@ import { toast } from '../../ui/messages';
 import { camSteps, redraw } from './changes';
 import './commands';
 import { camClear, drawSetup } from './display';
+import './globals';
 import { camCtx, generated, isStale } from './generation';
 import './manufacture.css';
 import { cam } from './services';

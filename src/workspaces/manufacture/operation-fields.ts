@@ -75,7 +75,8 @@ const GEOMETRY: Rows = [
   [['slot'], faces('Slot Selections', FLOORS)],
   [['drill'], about('Hole Faces', ({ desc, dia }, op) => taps(cycleOf(op).mode)
     ? `All holes drilled for this ${desc || 'tap'} (smaller than Ø${dia} mm, down to its tapping size)`
-    : `All holes matching Ø${dia} mm (±0.25)`)],
+    : `All holes matching Ø${dia} mm (±0.25)`),
+    { ...info('Hole Recognition left some holes out of this operation.'), when: op => !!op.skipHoles?.length }],
   [['deburr'], about('Edges', () => 'Every sharp edge round the top of a flat face, where the part falls away. Edges with a wall standing next to them, or a floor too close underneath, are left alone.')],
   [[...BORES, 'thread'], about('Hole Faces', ({ dia }) => `All holes larger than the Ø${dia} mm tool`),
     length('minDia', 'Minimum Diameter (0 = any)'), length('maxDia', 'Maximum Diameter (0 = any)')],

@@ -1,7 +1,6 @@
 // The post-processor: the toolpaths of a setup as one program for one control.
-import type { Vec3 } from '../../../base/vec';
 import { taps } from '../cycles';
-import { wcsOrigin } from '../records';
+import { latheOrigin, wcsOrigin } from '../records';
 import { BEAM_TOOLS, toolOf } from '../tools';
 import type { CamOperation, CamSetup, CamTool, MachiningContext } from '../types';
 import { dialectOf } from './dialects';
@@ -25,7 +24,7 @@ export function postProcess(
   { stock, tools }: Pick<MachiningContext, 'stock' | 'tools'>,
   options: PostOptions = {},
 ): string {
-  const live = ops.filter(op => !op.suppressed && op.toolpath);
+  const live = ops.filter(op => !op.suppressed && op.toolpath?.moves.length);
   const prints = live.filter(op => op.toolpath!.print);
   if (prints.length && prints.length < live.length)
     throw new Error(
@@ -34,9 +33,7 @@ export function postProcess(
   if (prints.length > 1) throw new Error('Post one print at a time.');
   if (prints.length) return postPrint(setup, prints[0], options.bed);
 
-  // A program has one origin: on a lathe, drills count from the middle of the front face as the turning does.
-  const lathe = live.map(op => op.toolpath!.lathe).find(Boolean);
-  const origin: Vec3 = lathe ? [lathe.cx, lathe.cy, lathe.zFront] : wcsOrigin(setup, stock);
+  const origin = latheOrigin(live) ?? wcsOrigin(setup, stock);
   const p = new Program(setup, stock, origin, dialectOf(options.post), options.units === 'in');
   header(p, new Set(ops.flatMap(op => tools.filter(({ id }) => id === op.tool))));
   // A plain control with one tool is touched off with it. With more, each needs its length.

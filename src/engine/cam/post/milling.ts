@@ -25,12 +25,16 @@ export function rotaryMoves(p: Program, step: Step): void {
     if (a !== undefined) p.angle = p.sign < 0 ? 180 - a : a;
     return `${p.xy({ x, y: cy })} Z${p.size(a === undefined ? safe : (ry ?? safe))} A${fixed(p.angle, 3)}`;
   });
+  // What follows expects the part as it was set up.
+  if (p.angle % 360) p.write(`G0 A${(p.angle = 0)}`);
   p.clearance = Math.max(p.clearance, safe);
 }
 
 export function tiltedMoves(p: Program, step: Step): void {
   const { iso } = p.dialect;
-  if (iso) p.write(`G43.4 H${step.n} (tool centre point control on)`);
+  // This control has no code for it: its kinematics follow the tip, from the tool's length.
+  if (p.linuxcnc) p.write('(TILTED TOOL - XYZ ARE THE TIP - THE MACHINE NEEDS TOOL CENTRE POINT KINEMATICS)');
+  else if (iso) p.write(`G43.4 H${step.n} (tool centre point control on)`);
   writeMoves(p, step, move => {
     const { i, j, k3 } = move;
     if (i === undefined || j === undefined || k3 === undefined) return p.xyz(move);

@@ -73,6 +73,7 @@ test('one flip turns both axes, and what cannot run is refused', () => {
     'Face1: tapping needs',
   );
   expect(() => program('grbl', [op(1, {}, { rpm: '1 G0' as never })])).toThrow('not a usable number');
+  expect(program('linuxcnc', [op(5, { multiAxis: true })])).not.toContain('G43.4');
   expect(() => program('constructor', [])).toThrow('no post');
 });
 

@@ -42,12 +42,12 @@ function keepTouch(p: Program, move: ToolpathMove, { kind, tol = 0 }: ProbeBlock
   const id = move.id!;
   p.write(`${parameter(id)} = #506${id[0] === 'x' ? 1 : id[0] === 'y' ? 2 : 3}`);
   if (kind !== 'inspect') return;
-  const nominal = p.z(move.expect![2]);
+  const [nominal, label] = [p.z(move.expect![2]), p.label(id)];
   p.write(
     `(LOG,${id} ${p.xy(move)} nominal Z${nominal} measured #5063)`,
-    `o<${id}> if [ABS[#5063 - ${nominal}] GT ${p.size(tol, 4)}]`,
+    `${label} if [ABS[#5063 - ${nominal}] GT ${p.size(tol, 4)}]`,
     `  (MSG, ${id} is out of tolerance)`,
-    `o<${id}> endif`,
+    `${label} endif`,
   );
 }
 
@@ -66,14 +66,15 @@ function measure(
       );
     } else if (touched.has(a) && touched.has(b)) {
       const key = name.replace(/\W+/g, '_');
+      const label = p.label(key);
       const [high, low] = p.sign < 0 ? [b, a] : [a, b];
       p.write(
         `#<${key}> = [${parameter(high)} - ${parameter(low)} + ${p.size(add, 4)}]`,
         `(LOG,${plainText(`${what} ${name}`)}: nominal ${shown} measured #<${key}>)`,
-        `o<${key}> if [ABS[#<${key}> - ${p.size(nominal, 4)}] GT ${p.size(tol, 4)}]`,
+        `${label} if [ABS[#<${key}> - ${p.size(nominal, 4)}] GT ${p.size(tol, 4)}]`,
         `  (MSG, ${plainText(name)} is out of tolerance)`,
         '  M0',
-        `o<${key}> endif`,
+        `${label} endif`,
       );
     }
   }

@@ -18,6 +18,7 @@ export interface Step {
 
 export class Program {
   readonly lines: string[] = [];
+  private readonly labels = new Map<string, number>();
   readonly linuxcnc: boolean;
   /** −1 when the work system is turned half round about Z. */
   readonly sign: number;
@@ -80,6 +81,13 @@ export class Program {
     if (!(Number(feed) > 0)) throw new Error('A feed has to be more than 0');
     this.lastFeed = feed;
     return ` F${feed}`;
+  }
+
+  /** An O word that the program has not used yet: the control refuses one that comes twice. */
+  label(name: string): string {
+    const n = (this.labels.get(name) ?? 0) + 1;
+    this.labels.set(name, n);
+    return `o<${name}${n > 1 ? `_${n}` : ''}>`;
   }
 
   rise(): void {

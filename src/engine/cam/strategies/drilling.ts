@@ -1,7 +1,7 @@
 // Holes: drilling cycles, helical boring and thread milling.
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, DRILL_MATCH, pecks, taps } from '../cycles';
-import { mouthOf, openHoles, sameAxis } from '../holes';
+import { groupKey, mouthOf, openHoles, sameAxis } from '../holes';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
@@ -59,10 +59,9 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     for (const hole of cycle) runCycle(path, hole, cycleMode, peck);
     return { ...path.finish(), cycle, cycleMode, peck };
   };
+  const holes = openHoles(ctx).filter(hole => !op.skipHoles?.includes(groupKey(hole)));
   if (op.spotAll) {
-    const spots = openHoles(ctx).filter(
-      (hole, i, all) => all.findIndex(other => sameAxis(hole, other)) === i,
-    );
+    const spots = holes.filter((hole, i, all) => all.findIndex(other => sameAxis(hole, other)) === i);
     const depth = Math.min(toolRadius(tool), 2);
     return drilled(
       spots.map(hole => entry(hole, mouthOf(ctx, hole) - depth, false)),
@@ -80,7 +79,7 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     if (pitch) return through ? bottom - 3 * pitch : Math.min(top - pitch, bottom + 2 * pitch);
     return bottom - (through ? tipHeight(tool) + 0.5 : 0) - (op.breakThrough || 0);
   };
-  const cycle = nearestFirst(op.holes ?? openHoles(ctx).filter(fits)).map(hole =>
+  const cycle = nearestFirst(op.holes ?? holes.filter(fits)).map(hole =>
     entry(hole, depthOf(hole), hole.through),
   );
   return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch };

@@ -2,8 +2,9 @@
 import { roundTo } from '../../../base/numbers';
 import { mid } from '../../../base/vec';
 import { buildPrint, type SliceLayer } from '../../additive';
+import { cornersOf, type TriMesh } from '../../meshops/mesh';
 import { PRINT_DEFAULTS } from '../kinds';
-import { sectionsOf } from '../outlines';
+import { firstFrom, sectionsOf, triangleNormal } from '../outlines';
 import { positive } from '../path';
 import { simplifyLoop } from '../regions';
 import type { CamOperation, MachiningContext, PrintSettings, Region } from '../types';
@@ -43,10 +44,22 @@ const sameRegion = (a: Region, b: Region) =>
       loop.length === b[i].length && loop.every(([x, y], k) => x === b[i][k][0] && y === b[i][k][1]),
   );
 
-function layersOf(
-  { bodies, modelBox }: MachiningContext,
-  { layerHeight, firstLayer }: PrintSettings,
-): SliceLayer[] {
+/** For each height, whether a triangle with more run than `run` for a rise of 1 lies between it and the next. */
+function ledgesOf(meshes: TriMesh[], heights: number[], run: number): boolean[] {
+  const ledges = heights.map(() => false);
+  const flattest = Math.sin(Math.atan(run));
+  for (const mesh of meshes)
+    for (let t = 0; t < mesh.idx.length / 3; t++) {
+      if (Math.abs(triangleNormal(mesh, t)[2]) < flattest) continue;
+      const zs = cornersOf(mesh, t).map(([, , z]) => z);
+      const [low, high] = [Math.min(...zs), Math.max(...zs)];
+      for (let k = Math.max(0, firstFrom(heights, low) - 1); heights[k] <= high; k++) ledges[k] = true;
+    }
+  return ledges;
+}
+
+function layersOf({ bodies, modelBox }: MachiningContext, settings: PrintSettings): SliceLayer[] {
+  const { layerHeight, firstLayer, perimeters, lineWidth } = settings;
   const [bed, top] = [modelBox.min[2], modelBox.max[2]];
   const length = 1 + Math.max(0, Math.ceil((top - bed - firstLayer) / layerHeight - 1e-6));
   if (length > MOST_LAYERS) throw new Error(`That is ${length} layers. Use a thicker layer.`);
@@ -55,13 +68,12 @@ function layersOf(
     const h = k ? Math.min(layerHeight, top - below) : firstLayer;
     return { z: (k ? below : bed) + h, h };
   });
+  const [meshes, middles] = [bodies.map(({ mesh }) => mesh), layers.map(({ z, h }) => z - h / 2)];
+  const ledges = ledgesOf(meshes, middles, (Math.max(1, perimeters) * lineWidth) / layerHeight);
   let last: Region = [];
-  return sectionsOf(
-    bodies.map(({ mesh }) => mesh),
-    layers.map(({ z, h }) => z - h / 2),
-  ).map((section, k) => {
+  return sectionsOf(meshes, middles).map((section, k) => {
     const loops = section.map(loop => simplifyLoop(loop, RESOLUTION));
-    return { ...layers[k], loops: sameRegion(loops, last) ? last : (last = loops) };
+    return { ...layers[k], ledge: ledges[k], loops: sameRegion(loops, last) ? last : (last = loops) };
   });
 }
 

@@ -62,6 +62,9 @@ test('the touches of a measurement add up to the size, and none is made under an
     ]);
   });
   expect(measured).toEqual([20, 20, 100, 60].map(size => [size, size]));
+  const twice = [0, 1].map(() => machined(ctx, 'probegeom', 58));
+  const labels = postProcess(ctx.setup, twice, ctx, { post: 'linuxcnc' }).match(/o<\w+> if/g);
+  expect(new Set(labels).size).toBe(4);
   const roofed = contextOf(cut(block(100, 100, 30), [block(50, 100, 10, [0, 0, 10])]));
   const { points } = machined(roofed, 'inspectsurf', 58).toolpath!.probe!;
   expect([points!.length, points![0]]).toEqual([36, [8.333, 8.333, 30]]);

@@ -95,6 +95,29 @@ test('what stands above a hole', () => {
   expect(Math.min(...rapids.map(({ z }) => z))).toBeCloseTo(22, 5);
 });
 
+test('unticked holes are neither spotted nor drilled, and no hole is drilled twice', () => {
+  const ctx = contextOf(
+    cut(block(60, 20, 10), [post(6, 10, 10, 5, 10), post(6, 30, 10, 0, 10), post(6.1, 50, 10, 0, 10)]),
+  );
+  const { made } = drillingOps(holeGroups(ctx), ctx.tools, true, [0]);
+  expect(
+    made.map(op =>
+      generate(op, ctx)
+        .toolpath!.cycle!.map(({ x }) => x)
+        .sort(),
+    ),
+  ).toEqual([[30, 50], [30], [50]]);
+});
+
+test('a path that was made without its picked face, or without its tool, says so', () => {
+  const warningOf = (more: Partial<CamOperation>) => machined(part, 'contour2d', 1, more).toolpath!.warning;
+  expect(warningOf({ faceSel: [{ body: 'b0', point: [0, 0, 0] }], faces: [] })).toContain(
+    'picked face has moved',
+  );
+  expect(warningOf({ tool: 'gone' })).toContain('no longer in the library');
+  expect(warningOf({})).toBeUndefined();
+});
+
 test('a wide bore is cleared a pitch at a time', () => {
   const ctx = contextOf(cut(block(50, 50, 10), [post(40, 25, 25, 6, 10)]));
   const { moves } = machined(ctx, 'bore', 1).toolpath!;

@@ -3,8 +3,7 @@ import { html } from 'lit-html';
 import { openCommand } from '../../../app/commands';
 import { orSay } from '../../../app/document/say';
 import { row, table } from '../../../app/reports/report';
-import { counted, drillingOps, type HoleGroup, holeGroups } from '../../../engine/cam/hole-groups';
-import type { CamSetup } from '../../../engine/cam/types';
+import { counted, drillingOps, holeGroups } from '../../../engine/cam/hole-groups';
 import { field, tick, ticked } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change, redraw } from '../changes';
@@ -13,21 +12,21 @@ import { camTools, saveTools } from '../library';
 import { camSetup, select } from '../state';
 import { button, camWindow } from './frame';
 
-async function drill(setup: CamSetup, groups: HoleGroup[], spot: boolean): Promise<void> {
-  const { made, added } = drillingOps(groups, camTools(), spot);
-  if (!made.length) {
-    toast('Nothing was ticked');
-    return;
-  }
+/** `skip` are the places of the groups to leave out. */
+export async function holeRecognitionApply({ skip = [] as number[], spot = true } = {}) {
+  const setup = camSetup();
+  if (!setup) throw new Error('Create a setup first');
+  const { made, added } = drillingOps(holeGroups(camCtx(setup)), camTools(), spot, skip);
   if (added.length) saveTools([...camTools(), ...added]);
-  change(() => {
-    setup.ops.push(...made);
-    select(setup, made.at(-1));
-  });
-  toast(
-    `Made ${counted(made.length, 'operation')}${added.length ? ` and added ${counted(added.length, 'drill')} to the library` : ''}`,
-  );
+  if (made.length)
+    change(() => {
+      setup.ops.push(...made);
+      select(setup, made.at(-1));
+    });
+  const more = added.length ? ` and added ${counted(added.length, 'drill')} to the library` : '';
+  toast(made.length ? `Made ${counted(made.length, 'operation')}${more}` : 'Nothing was ticked');
   if (await generated(setup, made)) redraw();
+  return { made, added };
 }
 
 export function holeRecognition(): void {
@@ -51,9 +50,9 @@ export function holeRecognition(): void {
     ]),
   );
   const make = () => {
-    const [chosen, spot] = [groups.filter((_, i) => ticked(`holes${i}`)), ticked('spotFirst')];
+    const [skip, spot] = [[...groups.keys()].filter(i => !ticked(`holes${i}`)), ticked('spotFirst')];
     closeModal();
-    void orSay(drill(setup, chosen, spot));
+    void orSay(holeRecognitionApply({ skip, spot }));
   };
   const total = groups.reduce((sum, { n }) => sum + n, 0);
   camWindow(
