@@ -1,5 +1,6 @@
 // Toolpaths are made when they are needed, and again whenever something that they were made from has changed.
 import { modelSettled } from '../../app/document/background';
+import { drawBrowser } from '../../app/document/hooks';
 import { runJob } from '../../app/jobs';
 import { faceItemAtPoint } from '../../app/selection/items';
 import { A } from '../../app/state';
@@ -109,5 +110,6 @@ async function catchUp(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
     stale.forEach((op, i) => {
       if (editions.get(op) === before[i]) keep(op, results[i], sent[i].basis);
     });
+    drawBrowser();
   }
 }
