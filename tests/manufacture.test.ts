@@ -74,9 +74,8 @@ test('a shaft is turned with the tools that suit, and printed; a floor that has 
   await press('Close');
 
   await script("kn.camOperation('pocket2d', { tool: 2, faces: [[12, 0, 10]] })");
-  const { ops } = await script(
-    `kn.setParam("${await run('__A.features[0].id')}", "height", 5); return kn.camStats()`,
-  );
+  await script(`kn.setParam("${await run('__A.features[0].id')}", "height", 5)`);
+  const { ops } = await script('return kn.camStats()');
   expect(ops.at(-1).warning).toContain('A picked face has moved');
 }, 120_000);
 

@@ -29,6 +29,7 @@ function run(op: CamOperation, ctx: MachiningContext): Toolpath {
   const path = STRATEGIES.get(op.type)!(op, tool, ctx);
   const warnings = [
     lostFaces(op),
+    op.faces?.some(({ loops }) => !loops) && 'A picked face is not level, so it is left out',
     tool.id !== op.tool &&
       `Its tool is no longer in the library, so it was made with #${tool.n} ${tool.desc}`,
     path.warning,

@@ -114,6 +114,7 @@ test('a path that was made without its picked face, or without its tool, says so
   expect(warningOf({ faceSel: [{ body: 'b0', point: [0, 0, 0] }], faces: [] })).toContain(
     'picked face has moved',
   );
+  expect(warningOf({ faces: part.bodies[0].faces })).toContain('not level');
   expect(warningOf({ tool: 'gone' })).toContain('no longer in the library');
   expect(warningOf({})).toBeUndefined();
 });
