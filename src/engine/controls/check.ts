@@ -12,7 +12,7 @@ import {
   recordOf,
 } from '../../base/checks';
 import { isPartType, PARTS2, type PartType } from '../machine/parts';
-import { newId, newProject } from './project';
+import { HEAT_OPTIONS, newId, newProject, TRANSFORMER } from './project';
 import { isWidgetType, SCREEN_BACKGROUND, WIDGETS, type WidgetType } from './screens/widgets';
 import type { ControlProject } from './types';
 
@@ -31,13 +31,15 @@ const upTo =
 const all = (names: string, check: Check): Fields =>
   Object.fromEntries(names.split(' ').map(name => [name, check]));
 const isFlag = oneOf(true, false);
+const isFigure = either(isText, isNumber);
+const blanks = (names: string): Raw => Object.fromEntries(names.split(' ').map(name => [name, '']));
 
 const isDevice = having({
   type: isText,
   ...all('tag desc addr color routine label expr pos reset', maybe(isText)),
   ...all(
     'preset a b low high dest inMin inMax outMin outMax pv sp kp ki kd',
-    maybe(either(isText, isNumber)),
+    maybe(isFigure),
   ),
 });
 
@@ -61,7 +63,7 @@ const LISTS = new Map<unknown, Fields>(
         trans: maybe(listOf(having(all('cond to', maybe(isText))))),
       }),
     },
-    power: { motors: having(all('tag starter starter2 ol disc prot fuseTag', maybe(isText))) },
+    power: { motors: isRecord },
   }),
 );
 
@@ -76,6 +78,11 @@ const OPTIONAL: Fields = {
   heatOpts: isRecord,
 };
 
+// Of the records of the electrical design: what stands in for a missing or malformed field.
+const MOTOR = { ...blanks('tag desc disc fuseTag starter ol wire'), prot: 'fuse', hp: 5, volts: 460 };
+const PART = { ...blanks('mfr pn desc'), kind: 'other', verify: false };
+const REVISION = blanks('rev date desc by');
+
 /** Changes records in place, and counts what it had to take out. */
 class Sieve {
   dropped = 0;
@@ -89,6 +96,12 @@ class Sieve {
     if (record[name] != null && this.passes(check(record[name]))) return;
     if (instead === undefined) delete record[name];
     else record[name] = instead;
+  }
+
+  /** Every field of `model` is there afterwards, and of its type. */
+  like(record: Raw, model: object): void {
+    for (const [name, fresh] of Object.entries(model))
+      this.field(record, name, typeof fresh === 'number' ? isNumber : value => typeof value === typeof fresh, fresh);
   }
 
   list(record: Raw, name: string, check: Check): Raw[] {
@@ -157,6 +170,36 @@ function siftMachine(sheet: Raw, sieve: Sieve): void {
   }
 }
 
+function siftPower(sheet: Raw, sieve: Sieve): void {
+  sieve.field(sheet, 'supply', isText, '');
+  sieve.field(sheet, 'xfmr', isRecord, {});
+  sieve.like(sheet.xfmr as Raw, { ...TRANSFORMER, on: false });
+  for (const motor of withOwnIds(sheet.motors as Raw[], 'mt')) {
+    sieve.like(motor, MOTOR);
+    sieve.field(motor, 'fla', isNumber, null);
+    sieve.field(motor, 'fuseSize', isFigure, '');
+    sieve.field(motor, 'vfd', isFlag);
+    sieve.field(motor, 'runFt', either(isNumber, oneOf('')));
+    for (const name of ['kind', 'starter2']) sieve.field(motor, name, isText);
+  }
+}
+
+function siftLayout(sheet: Raw, sieve: Sieve): void {
+  sieve.field(sheet, 'enc', isText);
+  for (const name of ['encW', 'encH']) sieve.field(sheet, name, isNumber);
+  if ('place' in sheet) sieve.map(sheet, 'place', (_, spot) => having(all('x y', isNumber))(spot));
+}
+
+function siftLists(project: Raw, sieve: Sieve): void {
+  for (const part of withOwnIds((project.catalog ?? []) as Raw[], 'u')) {
+    sieve.like(part, PART);
+    for (const name of ['w', 'h', 'price']) sieve.field(part, name, isFigure, '');
+    sieve.field(part, 'watts', isFigure);
+  }
+  for (const revision of (project.revisions ?? []) as Raw[]) sieve.like(revision, REVISION);
+  if (project.heatOpts) sieve.like(project.heatOpts as Raw, HEAT_OPTIONS);
+}
+
 function siftSheet(sheet: Raw, sieve: Sieve): void {
   const kind = sheet.kind ?? 'ladder';
   sieve.field(sheet, 'name', isText, 'Sheet');
@@ -165,6 +208,8 @@ function siftSheet(sheet: Raw, sieve: Sieve): void {
   if (kind === 'machine') siftMachine(sheet, sieve);
   if (kind === 'st') sieve.field(sheet, 'code', isText, '');
   for (const [name, check] of Object.entries(LISTS.get(kind) ?? {})) sieve.list(sheet, name, check);
+  if (kind === 'power') siftPower(sheet, sieve);
+  if (kind === 'layout') siftLayout(sheet, sieve);
   if (kind !== 'sfc') return;
   for (const step of sheet.steps as Raw[]) {
     step.action ??= '';
@@ -180,6 +225,7 @@ export function checkProject(value: unknown): { project: ControlProject; dropped
   for (const [name, fresh] of Object.entries(newProject()))
     if (isText(fresh)) sieve.field(project, name, isText, fresh);
   for (const [name, check] of Object.entries(OPTIONAL)) sieve.field(project, name, check);
+  siftLists(project, sieve);
   for (const sheet of withOwnIds(sieve.list(project, 'sheets', having({ kind: maybe(isText) })), 'sh'))
     siftSheet(sheet, sieve);
   return { project: project as unknown as ControlProject, dropped: sieve.dropped };

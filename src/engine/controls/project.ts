@@ -12,6 +12,8 @@ import type {
 /** Cells on a line; outputs sit in the last. */
 export const COLS = 8;
 export const LIGHT_COLORS = { R: 'Red', G: 'Green', A: 'Amber', W: 'White', B: 'Blue' };
+export const TRANSFORMER = { on: true, tag: 'T1', va: 150, pri: '480', sec: '120' };
+export const HEAT_OPTIONS = { ambient: 30, maxInside: 40, material: 'steel', mount: 'wall', depthIn: 8, units: 'F' };
 
 let made = 0;
 export const newId = (prefix: string): string => prefix + Date.now().toString(36) + (made++).toString(36);
@@ -84,7 +86,7 @@ export const devicesOf = (project: ControlProject): PlacedDevice[] => ladders(pr
 export const motorTags = (project: ControlProject): string[] =>
   sheetsOf(project, 'power')
     .flatMap(sheet => sheet.motors)
-    .flatMap(m => [m.tag, m.starter, m.ol, m.disc, m.prot === 'none' ? '' : m.fuseTag])
+    .flatMap(m => [m.tag, m.starter, m.starter2 ?? '', m.ol, m.disc, m.prot === 'none' ? '' : m.fuseTag])
     .filter(Boolean);
 
 /** One above the highest number that follows the prefix; gaps are not used again. */

@@ -1,9 +1,4 @@
-// The controls project as it is saved. Panel drawings are declared as far as the logic reads them;
-// their own engine merges the rest of their fields into these interfaces.
-import type { MachinePart } from '../machine/parts';
-import type { HmiWidget } from './screens/widgets';
-
-export type { HmiWidget };
+// The controls project as it is saved.
 
 export interface ControlProject {
   name: string;
@@ -28,20 +23,43 @@ export interface ControlProject {
   controlV?: number;
   catalog?: CatalogPart[];
   partsByTag?: Record<string, string>;
-  revisions?: { rev: string; date: string; desc: string; by: string }[];
+  /** Oldest first. */
+  revisions?: DrawingRevision[];
+  /** Most voltage drop of a motor feeder, in per cent. */
   vdMax?: number;
-  heatOpts?: {
-    ambient: number;
-    maxInside: number;
-    material: string;
-    mount: string;
-    depthIn: number;
-    units: string;
-  };
+  heatOpts?: HeatOptions;
 }
 
+export interface DrawingRevision {
+  rev: string;
+  date: string;
+  desc: string;
+  by: string;
+}
+
+/** Temperatures are in °C, whatever `units` shows. */
+export interface HeatOptions {
+  ambient: number;
+  maxInside: number;
+  material: string;
+  mount: string;
+  depthIn: number;
+  units: string;
+}
+
+/** Figures are text once they have been typed. */
 export interface CatalogPart {
   id: string;
+  kind: string;
+  mfr: string;
+  pn: string;
+  desc: string;
+  w: number | string;
+  h: number | string;
+  watts?: number | string;
+  price: number | string;
+  /** Part number and size still have to be checked with the supplier. */
+  verify: boolean;
 }
 
 /** A number, or a tag reference. */
@@ -176,25 +194,54 @@ export interface MachineSheet extends GridSheet {
   preset?: string;
 }
 
+/** An empty tag means that the device is not there. */
 export interface Motor {
+  id: string;
   tag: string;
-  starter: string;
-  starter2?: string;
-  ol: string;
+  desc: string;
+  hp: number;
+  volts: number;
+  fla: number | null;
   disc: string;
+  /** "fuse", "breaker" or "none". */
   prot: string;
   fuseTag: string;
+  fuseSize: string | number;
+  /** The drive's tag when `vfd` is set. */
+  starter: string;
+  ol: string;
   vfd?: boolean;
+  wire: string;
+  /** "single" when absent, "rev" or "twospeed". */
+  kind?: string;
+  /** Reverse, or high speed. */
+  starter2?: string;
+  runFt?: number | '';
+}
+export interface ControlTransformer {
+  on: boolean;
+  tag: string;
+  va: number;
+  pri: string;
+  sec: string;
 }
 export interface PowerSheet extends Named {
   kind: 'power';
+  supply: string;
   motors: Motor[];
+  xfmr: ControlTransformer;
 }
 export interface IoSheet extends Named {
   kind: 'io';
 }
 export interface LayoutSheet extends Named {
   kind: 'layout';
+  /** "auto" when absent, the key of an enclosure, or "custom" with `encW` and `encH` in millimetres. */
+  enc?: string;
+  encW?: number;
+  encH?: number;
+  /** Where parts were dragged to, in millimetres on the back panel. */
+  place?: Record<string, { x: number; y: number }>;
 }
 export interface CoverSheet extends Named {
   kind: 'cover';

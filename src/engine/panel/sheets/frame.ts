@@ -1,0 +1,48 @@
+// What the electrical sheets share: paper, border, heading and title block.
+import type { ControlProject, ControlSheet } from '../../controls';
+import { BOLD, END, group, line, rect, SANS, stroked, text } from '../svg';
+
+export const SHEET_W = 772;
+export const RED = '#c62828';
+export const SELECTED = '#2f8fff';
+
+const SCREEN = { ink: '#14171c', soft: '#5d6672', wire: '#262b33', paper: '#fff', accent: '#1d6fc2' };
+const PRINT = { ink: '#000', soft: '#555', wire: '#000', paper: '#fff', accent: '#000' };
+export type Inks = typeof SCREEN;
+
+export const inksOf = (print?: boolean): Inks => (print ? PRINT : SCREEN);
+
+export const heading = (sheet: ControlSheet, note: string, { ink, soft }: Inks): string =>
+  text(20, 34, sheet.name, 13, ink, BOLD) + text(20, 50, note, 10, soft);
+
+export function titleBlock(project: ControlProject, sheet: ControlSheet, height: number, inks: Inks): string {
+  const { ink, soft, paper } = inks;
+  const [x, y] = [SHEET_W - 300, height - 78];
+  const rev = project.revisions?.at(-1)?.rev;
+  const place = `SHEET ${project.sheets.indexOf(sheet) + 1} OF ${project.sheets.length}`;
+  return [
+    rect(x, y, 292, 70, stroked(ink, 1, paper)),
+    line(x, y + 26, x + 292, y + 26, stroked(ink)),
+    text(x + 8, y + 18, project.name, 13, ink, BOLD),
+    text(x + 284, y + 18, project.company, 10, soft, END),
+    text(x + 8, y + 44, sheet.name, 11, ink),
+    text(x + 8, y + 58, `DWG ${project.drawingNo || '—'}${rev ? ` · REV ${rev}` : ''}`, 9.5, soft),
+    text(x + 284, y + 58, place, 11, ink, BOLD, END),
+  ].join('');
+}
+
+/** A whole sheet around its content. */
+export const framed = (
+  project: ControlProject,
+  sheet: ControlSheet,
+  height: number,
+  inks: Inks,
+  ...content: (string | string[])[]
+): string =>
+  group(
+    SANS,
+    rect(0, 0, SHEET_W, height, stroked(inks.soft, 0.5, inks.paper)),
+    rect(8, 8, SHEET_W - 16, height - 16, stroked(inks.ink, 1.2)),
+    ...content,
+    titleBlock(project, sheet, height, inks),
+  );

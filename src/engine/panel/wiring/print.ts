@@ -1,0 +1,66 @@
+// The wire list and the terminal plan as tables, and the labels that go with them.
+import type { ControlProject } from '../../controls';
+import { inTag, printPage, ruledTable } from '../paper';
+import { doorParts } from './devices';
+import { terminalPlan, wireList, wiringIssues } from './wire-list';
+
+const word = (place: string) => place[0].toUpperCase() + place.slice(1);
+
+export const TERMINAL_HEADS = ['Terminal', 'Wire', 'Panel side', 'Outside', 'Goes to'];
+
+export function wiringTables(project: ControlProject) {
+  const rows = wireList(project);
+  return {
+    wires: rows.map(row => [row.wire, row.from, word(row.fromLoc), row.to, word(row.toLoc), row.line]),
+    terminals: terminalPlan(project, 'TB1', rows).map(row => [row.terminal, row.wire, row.inside, row.field, word(row.where)]),
+    warnings: wiringIssues(project).map(({ msg }) => msg),
+  };
+}
+
+function tablesHTML(project: ControlProject): string {
+  const { wires, terminals, warnings } = wiringTables(project);
+  return [
+    inTag('h2', `${project.name} — Wire list`),
+    ...warnings.map(warning => inTag('p', `⚠ ${warning}`)),
+    ruledTable(['Wire', 'From', 'Loc', 'To', 'Loc', 'Line'], wires),
+    inTag('h2', 'Terminal plan — TB1'),
+    ruledTable(TERMINAL_HEADS, terminals),
+  ].join('');
+}
+
+/** To be put behind the printed sheets. */
+export const reportTables = (project: ControlProject): string =>
+  `<section style="break-before:page">${tablesHTML(project)}</section>`;
+
+export const wireListHTML = (project: ControlProject): string =>
+  printPage(`${project.name} wire list`, 'portrait', tablesHTML(project));
+
+const LABELS = `
+  .labels { display: grid; grid-template-columns: repeat(var(--across), minmax(0, 1fr)); gap: 3mm }
+  .labels div { display: grid; place-items: center; padding: 2mm 1mm; break-inside: avoid; text-align: center;
+    overflow-wrap: anywhere; font: 700 11px 'DejaVu Sans Mono', monospace }
+  .wires { --across: 8 } .wires div { border: 1px dashed #000 }
+  .terminals { --across: 10 } .terminals div { border: 0.5px solid #000 }
+  .plates { --across: 4 }
+  .plates div { box-sizing: border-box; height: 16mm; border: 1.5px solid #000; border-radius: 2mm;
+    font: 700 13px 'Liberation Sans', Arial, sans-serif }`;
+
+export function labelsHTML(project: ControlProject): string {
+  const rows = wireList(project);
+  const grid = (kind: string, labels: string[]) =>
+    `<div class="labels ${kind}">${labels.map(label => inTag('div', label)).join('')}</div>`;
+  const wires = [...new Set(rows.map(row => row.wire))].flatMap(wire => [wire, wire]);
+  const terminals = terminalPlan(project, 'TB1', rows).map(row => row.terminal.replace('TB1-', ''));
+  const plates = doorParts(project).map(({ desc, tag }) => (desc || tag).toUpperCase());
+  const body = [
+    inTag('h2', 'Wire markers'),
+    inTag('p', 'Two per wire (one for each end). Print on sleeve / label stock or cut out.'),
+    grid('wires', wires),
+    inTag('h2', 'Terminal markers — TB1'),
+    grid('terminals', terminals),
+    inTag('h2', 'Door nameplates'),
+    inTag('p', 'Legend plates for 22 mm operators.'),
+    grid('plates', plates),
+  ];
+  return printPage(`${project.name} labels`, 'portrait', body.join(''), LABELS);
+}

@@ -1,0 +1,185 @@
+// The wires that a panel builder pulls, and the terminals on which they leave the back panel.
+// Nothing here is stored: it follows from the ladder and the motors.
+import { addTo } from '../../../base/maps';
+import {
+  analyze,
+  type ControlProject,
+  cellKey,
+  ioList,
+  type LadderAnalysis,
+  type LadderDevice,
+  type LadderSheet,
+  ladders,
+  lineNo,
+  naturalOrder,
+  type RungCell,
+  typeOf,
+  wiringOf,
+} from '../../controls';
+import { CONTROL_FUSE, hasSixLeads, motorsOf, transformersOf } from '../motors/motor';
+import { isHardware, type Location, locationOf, PLC_TAG, pointDevices, terminalNamer, terminalsOf } from './devices';
+
+export interface WireListRow {
+  wire: string;
+  /** "PB1:2". */
+  from: string;
+  to: string;
+  fromLoc: Location;
+  toLoc: Location;
+  line: number;
+  sheet: string;
+}
+
+export interface TerminalPlanRow {
+  terminal: string;
+  wire: string;
+  field: string;
+  inside: string;
+  where: Exclude<Location, 'panel'> | 'motor';
+}
+
+/** One terminal on one wire. */
+interface End {
+  wire: string;
+  name: string;
+  loc: Location;
+  sheet: LadderSheet;
+  r: number;
+  b: number;
+  /** Absent at the controller and at the supply. */
+  device?: LadderDevice;
+}
+
+const endOf = (device: LadderDevice, terminal: string) => ({
+  name: `${device.tag || typeOf(device.type).mn || '?'}:${terminal}`,
+  loc: locationOf(device),
+  device,
+});
+
+/**
+ * Every terminal of the project, in line order. With a controller, the rungs that hold an addressed device
+ * or no hardware at all are its program; an addressed device lies between a rail and the module.
+ * `stranded` is the hardware in such rungs that has no address, and so no wire.
+ */
+function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
+  const points = new Map(ioList(project).map(point => [point.tag, point]));
+  const deviceAt = pointDevices(project);
+  const wires = new Map(
+    nets.flatMap(net => net.points.map(({ r, b }) => [`${net.sheet}:${cellKey(r, b)}`, net.name] as const)),
+  );
+  const nameTerminals = terminalNamer();
+  const connected = new Set<string>();
+  const ends: End[] = [];
+  const stranded: { sheet: LadderSheet; r: number; tag: string }[] = [];
+
+  function wire(sheet: LadderSheet, { r, c, e }: RungCell): void {
+    nameTerminals(e).forEach((terminal, side) => {
+      const b = c + side;
+      ends.push({ ...endOf(e, terminal), wire: wires.get(`${sheet.id}:${cellKey(r, b)}`)!, sheet, r, b });
+    });
+  }
+
+  function connect(sheet: LadderSheet, { r, c, e }: RungCell): void {
+    const point = points.get(e.tag);
+    if (!point && isHardware(e)) stranded.push({ sheet, r, tag: e.tag });
+    if (!point || connected.has(e.tag)) return;
+    connected.add(e.tag);
+    const device = typeOf(e.type).coil ? e : deviceAt(point);
+    const [left, right] = terminalsOf(device).map(terminal => endOf(device, terminal));
+    const module = { name: `${PLC_TAG}:${point.addr}`, loc: 'panel' as const, wire: point.addr };
+    const chain =
+      point.dir === 'IN'
+        ? [{ ...left, wire: project.railL }, { ...right, wire: point.addr }, module]
+        : [module, { ...left, wire: point.addr }, { ...right, wire: project.railR }];
+    ends.push(...chain.map(end => ({ ...end, sheet, r, b: c })));
+  }
+
+  for (const sheet of ladders(project)) {
+    for (const { cells } of wiringOf(sheet).rungs) {
+      const hardware = cells.filter(({ e }) => isHardware(e) || e.addr);
+      const program = points.size && (!hardware.length || hardware.some(({ e }) => points.has(e.tag)));
+      for (const cell of cells) (program ? connect : wire)(sheet, cell);
+    }
+  }
+  return { ends, stranded };
+}
+
+/** The ends of each wire. A transformer feeds the rails, which then run on from sheet to sheet. */
+function chainsOf(project: ControlProject, ends: End[]): End[][] {
+  const [xfmr] = transformersOf(project);
+  const fed = new Map(xfmr && [[project.railL, `${CONTROL_FUSE}:2`], [project.railR, `${xfmr.tag}:X2`]]);
+  const byWire = Map.groupBy(ends, ({ wire, sheet }) => (fed.has(wire) ? wire : `${sheet.id} ${wire}`));
+  return [...byWire.values()].flatMap(all => {
+    const chain = [...Map.groupBy(all, end => `${end.sheet.id} ${end.r} ${end.name}`).values()].map(([end]) => end);
+    const supply = (name: string, wire = chain[0].wire): End => ({ ...chain[0], name, wire, loc: 'panel' });
+    const source = fed.get(chain[0].wire);
+    if (!source) return [chain];
+    const rail = [supply(source), ...chain];
+    if (chain[0].wire !== project.railL) return [rail];
+    return [rail, [`${xfmr.tag}:X1`, `${CONTROL_FUSE}:1`].map(name => supply(name, `${project.railL}A`))];
+  });
+}
+
+export function wireList(project: ControlProject): WireListRow[] {
+  const rows = chainsOf(project, endsOf(project, analyze(project)).ends).flatMap(chain =>
+    chain.slice(1).map((to, i) => {
+      const { wire, name, loc, sheet, r } = chain[i];
+      return { wire, from: name, to: to.name, fromLoc: loc, toLoc: to.loc, line: lineNo(sheet, r), sheet: sheet.name };
+    }),
+  );
+  return rows.sort((a, b) => naturalOrder(a.wire, b.wire) || a.line - b.line);
+}
+
+/** What would make a panel that is built from the list differ from its drawing. */
+export function wiringIssues(project: ControlProject, analysis = analyze(project)): LadderAnalysis['issues'] {
+  const { ends, stranded } = endsOf(project, analysis);
+  const byTerminal = new Map<string, End[]>();
+  for (const end of ends) {
+    // A latch and its unlatch are instructions, with no screw that two wires could share.
+    const { device } = end;
+    if (!device || (device.tag && (isHardware(device) || typeOf(device.type).coil))) addTo(byTerminal, end.name, end);
+  }
+  const doubled = [...byTerminal].flatMap(([name, uses]) => {
+    const names = [...new Set(uses.map(end => end.wire))];
+    const { sheet, r } = uses.at(-1)!;
+    const msg = `Terminal ${name} is on wires ${names.join(' and ')} — wired like that, they are joined`;
+    return names.length > 1 ? [{ msg, sheet: sheet.id, r }] : [];
+  });
+  const unwired = [...Map.groupBy(stranded, ({ tag }) => tag)].map(([tag, [{ sheet, r }]]) => ({
+    msg: `Line ${lineNo(sheet, r)}: ${tag || 'a device'} is in the PLC program without an I/O address, so it has no wires`,
+    sheet: sheet.id,
+    r,
+  }));
+  return [...doubled, ...unwired];
+}
+
+type Crossing = Omit<TerminalPlanRow, 'terminal'>;
+
+function crossings(rows: WireListRow[]): Crossing[] {
+  const found = new Map<string, Crossing>();
+  for (const { wire, from, to, fromLoc, toLoc } of rows) {
+    if (fromLoc === toLoc) continue;
+    const [field, inside, where] = fromLoc === 'panel' ? [to, from, toLoc] : [from, to, fromLoc];
+    const key = `${wire} ${field.slice(0, field.lastIndexOf(':'))}`;
+    if (!found.has(key)) found.set(key, { wire, field, inside, where: where as Crossing['where'] });
+  }
+  return [...found.values()];
+}
+
+const motorLeads = (project: ControlProject): Crossing[] =>
+  motorsOf(project).flatMap(motor => {
+    const leads = (feeder: string, prefix: string) =>
+      [1, 2, 3].map(
+        (n): Crossing => ({
+          wire: `${motor.tag}-${prefix}${n}`,
+          field: `${motor.tag}:${prefix}${n}`,
+          inside: `${feeder}:T${n}`,
+          where: 'motor',
+        }),
+      );
+    const first = leads(motor.vfd ? motor.starter || 'VFD' : motor.ol || motor.starter, 'T');
+    return hasSixLeads(motor) ? [...first, ...leads(motor.starter2!, 'T1')] : first;
+  });
+
+export const terminalPlan = (project: ControlProject, strip = 'TB1', rows = wireList(project)): TerminalPlanRow[] =>
+  [...crossings(rows), ...motorLeads(project)].map((row, i) => ({ terminal: `${strip}-${i + 1}`, ...row }));
