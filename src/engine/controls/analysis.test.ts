@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { newMotor, newPowerSheet } from '../panel';
 import {
   analyze,
   autoAssignIO,
@@ -61,10 +62,10 @@ test('the start/stop circuit has its wire numbers, cross-references and addresse
 });
 
 test('design problems are named', () => {
-  const motor = { tag: 'MTR1', starter: 'M1', ol: 'OL1', disc: '', prot: 'none', fuseTag: '' };
+  const motor = newMotor(projectOf(), { ol: 'OL1' });
   const sheet = ladder({ '0:1': 'no CR5', '0:7': 'mcoil M1', '3:7': 'coil M1' }, '0:1 0:2');
   expect(
-    analyze(projectOf(sheet, { id: 'p', name: 'Power', kind: 'power', motors: [motor] })).issues.map(
+    analyze(projectOf(sheet, { ...newPowerSheet(), motors: [motor] })).issues.map(
       ({ msg }) => msg.slice(0, 28),
     ),
   ).toEqual([

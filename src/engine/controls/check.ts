@@ -37,10 +37,7 @@ const blanks = (names: string): Raw => Object.fromEntries(names.split(' ').map(n
 const isDevice = having({
   type: isText,
   ...all('tag desc addr color routine label expr pos reset', maybe(isText)),
-  ...all(
-    'preset a b low high dest inMin inMax outMin outMax pv sp kp ki kd',
-    maybe(isFigure),
-  ),
+  ...all('preset a b low high dest inMin inMax outMin outMax pv sp kp ki kd', maybe(isFigure)),
 });
 
 const LISTS = new Map<unknown, Fields>(
@@ -101,7 +98,12 @@ class Sieve {
   /** Every field of `model` is there afterwards, and of its type. */
   like(record: Raw, model: object): void {
     for (const [name, fresh] of Object.entries(model))
-      this.field(record, name, typeof fresh === 'number' ? isNumber : value => typeof value === typeof fresh, fresh);
+      this.field(
+        record,
+        name,
+        typeof fresh === 'number' ? isNumber : value => typeof value === typeof fresh,
+        fresh,
+      );
   }
 
   list(record: Raw, name: string, check: Check): Raw[] {

@@ -13,7 +13,14 @@ import type {
 export const COLS = 8;
 export const LIGHT_COLORS = { R: 'Red', G: 'Green', A: 'Amber', W: 'White', B: 'Blue' };
 export const TRANSFORMER = { on: true, tag: 'T1', va: 150, pri: '480', sec: '120' };
-export const HEAT_OPTIONS = { ambient: 30, maxInside: 40, material: 'steel', mount: 'wall', depthIn: 8, units: 'F' };
+export const HEAT_OPTIONS = {
+  ambient: 30,
+  maxInside: 40,
+  material: 'steel',
+  mount: 'wall',
+  depthIn: 8,
+  units: 'F',
+};
 
 let made = 0;
 export const newId = (prefix: string): string => prefix + Date.now().toString(36) + (made++).toString(36);

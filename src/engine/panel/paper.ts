@@ -6,7 +6,12 @@ const STYLE = `
   h1 { margin: 0 0 6px; font-size: 18px }
   h2 { margin: 16px 0 6px; font-size: 14px; break-after: avoid }`;
 
-export const printPage = (title: string, format: 'portrait' | 'landscape', body: string, style = ''): string =>
+export const printPage = (
+  title: string,
+  format: 'portrait' | 'landscape',
+  body: string,
+  style = '',
+): string =>
   `<!doctype html><html><head><meta charset="utf-8"><title>${escapeMarkup(title)}</title>
 <style>@page { size: letter ${format}; margin: 10mm }${STYLE}${style}</style></head><body>${body}</body></html>`;
 

@@ -37,7 +37,8 @@ function space(n: number, held: Holder | undefined, { ink, soft, fill }: Inks): 
   const [at, y] = [sideOf(n), topOf(n)];
   const number = text(at.number, y + 14, n, 9, soft, at.anchor);
   if (!held) return number + rect(at.breaker, y + 2, 46, 18, { ...stroked(soft), ...DASHED, rx: 2 });
-  const block = rect(at.breaker, y + 2, 46, 18, { fill: ink, rx: 2 }) + rect(at.handle, y + 7, 16, 8, { fill });
+  const block =
+    rect(at.breaker, y + 2, 46, 18, { fill: ink, rx: 2 }) + rect(at.handle, y + 7, 16, 8, { fill });
   if (held.start !== n) return number + block;
   const { amps, desc } = held.circuit;
   return [
@@ -114,7 +115,10 @@ export function scheduleHTML(panel: Panel, date: string): string {
     labelled(facts),
     ruledTable([...heads, 'Ph', ...heads.toReversed()], rows),
     labelled([
-      ...system.phases.map((p): [string, string] => [`Phase ${p}`, `${fmtVA(perVA[p])} VA (${amps[p].toFixed(1)} A)`]),
+      ...system.phases.map((p): [string, string] => [
+        `Phase ${p}`,
+        `${fmtVA(perVA[p])} VA (${amps[p].toFixed(1)} A)`,
+      ]),
       ['Total connected', `${fmtVA(total)} VA`],
       ['Line current', `${lineAmps.toFixed(1)} A`],
     ]),

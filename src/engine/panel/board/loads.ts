@@ -71,7 +71,9 @@ export function busiestLine(panel: Panel): number {
   for (const held of breakersOf(panel)) {
     const phases = phasesOf(panel, held);
     const single = phases.length === 1;
-    const star = [0, 1].map(i => (single ? 0 : phases.reduce((sum, p) => sum + volts[p][i], 0) / phases.length));
+    const star = [0, 1].map(i =>
+      single ? 0 : phases.reduce((sum, p) => sum + volts[p][i], 0) / phases.length,
+    );
     for (const phase of phases) {
       const across = [0, 1].map(i => volts[phase][i] - star[i]);
       const size = Math.hypot(...across);
@@ -100,7 +102,8 @@ function circuitChecks(panel: Panel, { start, circuit }: Holder): PanelCheck[] {
     say('warn', `${amps} A breaker on ${conductor} (good for ${ampacity} A at 75 °C). Check the wire size.`);
   }
   if (amps && !BREAKERS.includes(amps)) say('info', `${amps} A is not a standard breaker size`);
-  if (amps && current > 0.8 * amps) say('warn', `load ${current.toFixed(1)} A is over 80 % of the ${amps} A breaker`);
+  if (amps && current > 0.8 * amps)
+    say('warn', `load ${current.toFixed(1)} A is over 80 % of the ${amps} A breaker`);
   if (poles > system.phases.length) say('warn', `a ${poles}-pole breaker needs ${poles} phases`);
   if (poles === 1 && phaseOfSlot(panel, start) === system.highLeg)
     say('warn', `single-pole circuit on the high leg (${system.highLeg}) — that's about 208 V to neutral`);

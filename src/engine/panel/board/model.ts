@@ -93,7 +93,8 @@ export function freePanelName(panels: Panel[]): string {
   }
 }
 
-export const sysOf = (panel: Panel): SupplySystem => SYSTEMS.find(({ id }) => id === panel.system) ?? SYSTEMS[0];
+export const sysOf = (panel: Panel): SupplySystem =>
+  SYSTEMS.find(({ id }) => id === panel.system) ?? SYSTEMS[0];
 
 export function phaseOfSlot(panel: Panel, n: number): string {
   const { phases } = sysOf(panel);

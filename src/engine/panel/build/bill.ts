@@ -1,4 +1,5 @@
 // The bill of materials: one line for each catalog part, and one for each kind of device that has none yet.
+import { groupBy } from '../../../base/maps';
 import { type CatalogPart, type ControlProject, deviceList, type Motor } from '../../controls';
 import { CONTROL_FUSE, motorsOf, secondStarter, transformersOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
@@ -55,7 +56,7 @@ function lineOf(part: CatalogPart | null | undefined, what: string, tags: string
 }
 
 export function billOfMaterials(project: ControlProject): { rows: BomLine[]; total: number } {
-  const lines = Map.groupBy(purchases(project), ([tag, what]) => partFor(project, tag) ?? what);
+  const lines = groupBy([...purchases(project)], ([tag, what]) => partFor(project, tag) ?? what);
   const rows = [...lines.values()].map(all => {
     const tags = all.map(([tag]) => tag);
     return lineOf(partFor(project, tags[0]), all[0][1], tags, tags.length);
@@ -63,7 +64,10 @@ export function billOfMaterials(project: ControlProject): { rows: BomLine[]; tot
   const terminals = terminalPlan(project).length;
   if (terminals) {
     const block = catalogOf(project).find(part => part.kind === 'tb');
-    rows.push({ ...lineOf(block, 'Terminal block', ['TB1'], terminals + SPARE_TERMINALS), unassigned: false });
+    rows.push({
+      ...lineOf(block, 'Terminal block', ['TB1'], terminals + SPARE_TERMINALS),
+      unassigned: false,
+    });
   }
   return { rows, total: rows.reduce((sum, row) => sum + row.ext, 0) };
 }
@@ -76,8 +80,20 @@ export function billHTML(project: ControlProject): string {
   const { rows, total } = billOfMaterials(project);
   const bold = (text: string) => ({ text, style: 'font-weight:700' });
   const table = ruledTable(BOM_HEADS, [
-    ...rows.map(row => [row.qty, row.mfr, row.pn, row.desc, row.tags.join(', '), money(row.price), money(row.ext)]),
+    ...rows.map(row => [
+      row.qty,
+      row.mfr,
+      row.pn,
+      row.desc,
+      row.tags.join(', '),
+      money(row.price),
+      money(row.ext),
+    ]),
     ['', '', '', '', '', bold('Total'), bold(money(total))],
   ]);
-  return printPage(`${project.name} BOM`, 'portrait', inTag('h1', `${project.name} — Bill of materials`) + table);
+  return printPage(
+    `${project.name} BOM`,
+    'portrait',
+    inTag('h1', `${project.name} — Bill of materials`) + table,
+  );
 }

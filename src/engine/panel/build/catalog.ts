@@ -62,6 +62,8 @@ export function partFor(project: ControlProject, tag: string): CatalogPart | nul
 
 /** A figure as it was typed, such as "$1,250.00"; null when it is blank, negative or no number. */
 export function figure(typed: string | number | undefined): number | null {
-  const plain = String(typed ?? '').replace(/^\s*\$|,(?=\d{3}\b)/g, '').trim();
+  const plain = String(typed ?? '')
+    .replace(/^\s*\$|,(?=\d{3}\b)/g, '')
+    .trim();
   return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null;
 }

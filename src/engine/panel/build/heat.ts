@@ -36,7 +36,8 @@ function lossOf(project: ControlProject, { tag, kind, label }: LayoutPart): { wa
     const power = motor ? (motor.hp || 1) * 746 : 750;
     return { watts: Math.round((power * 3) / 100), how: '≈3 % of motor power' };
   }
-  if (kind === 'xfmr') return { watts: roundTo((Number.parseFloat(label) || 100) / 20, 1), how: '≈5 % of VA' };
+  if (kind === 'xfmr')
+    return { watts: roundTo((Number.parseFloat(label) || 100) / 20, 1), how: '≈5 % of VA' };
   return { watts: HEAT_DEFAULTS[kind] ?? 1, how: 'typical' };
 }
 

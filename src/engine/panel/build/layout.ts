@@ -59,7 +59,8 @@ export interface BackplateLayout {
 function packed(parts: LayoutPart[], usable: number): LayoutRow[] {
   const rows: LayoutRow[] = [];
   for (const part of parts) {
-    if (!rows.length || rows.at(-1)!.used + GAP + part.w > usable) rows.push({ items: [], used: -GAP, h: 0, y: 0 });
+    if (!rows.length || rows.at(-1)!.used + GAP + part.w > usable)
+      rows.push({ items: [], used: -GAP, h: 0, y: 0 });
     const row = rows.at(-1)!;
     row.items.push({ ...part, x: EDGE + row.used + GAP, y: 0, key: part.tag });
     row.used += GAP + part.w;
@@ -78,10 +79,18 @@ function strips(terminals: number, usable: number): LayoutRow[] {
   });
 }
 
-function tryEnclosure([key, width, height]: Enclosure, parts: LayoutPart[], terminals: number): BackplateLayout {
+function tryEnclosure(
+  [key, width, height]: Enclosure,
+  parts: LayoutPart[],
+  terminals: number,
+): BackplateLayout {
   const [W, H] = [width - 2 * RIM, height - 2 * RIM];
   const usable = W - 2 * EDGE;
-  const inGroup = (group: string) => packed(parts.filter(part => part.group === group), usable);
+  const inGroup = (group: string) =>
+    packed(
+      parts.filter(part => part.group === group),
+      usable,
+    );
   const rows = [...inGroup('power'), ...inGroup('control'), ...strips(terminals, usable)];
   let needH = 0;
   for (const row of rows) {
@@ -93,12 +102,23 @@ function tryEnclosure([key, width, height]: Enclosure, parts: LayoutPart[], term
     }
   }
   const fits = needH <= H && rows.every(row => row.used <= usable + 1e-9);
-  return { key, W, H, enclosure: [width, height], rows, parts: rows.flatMap(row => row.items), fits, needH, usable };
+  return {
+    key,
+    W,
+    H,
+    enclosure: [width, height],
+    rows,
+    parts: rows.flatMap(row => row.items),
+    fits,
+    needH,
+    usable,
+  };
 }
 
 function candidates(encKey: string, sheet?: LayoutSheet): readonly Enclosure[] {
   if (encKey === 'auto') return ENCLOSURES;
-  if (encKey !== 'custom' || !sheet) return [ENCLOSURES.find(([key]) => key === encKey) ?? ENCLOSURES.at(-1)!];
+  if (encKey !== 'custom' || !sheet)
+    return [ENCLOSURES.find(([key]) => key === encKey) ?? ENCLOSURES.at(-1)!];
   const [w, h] = [Math.max(200, sheet.encW || 610), Math.max(200, sheet.encH || 508)];
   return [[`${inches(w)}x${inches(h)} (custom)`, w, h]];
 }
@@ -114,10 +134,16 @@ const onPanel = ({ W, H }: BackplateLayout, { w, h }: LayoutPart, x: number, y: 
   y: clamp(y, 0, H - h),
 });
 
-export function arrangeLayout(project: ControlProject, encKey = 'auto', sheet?: LayoutSheet): BackplateLayout {
+export function arrangeLayout(
+  project: ControlProject,
+  encKey = 'auto',
+  sheet?: LayoutSheet,
+): BackplateLayout {
   const { parts, terminals } = layoutParts(project);
   const real = parts.map(part => sized(project, part));
-  const trials = candidates(encKey || 'auto', sheet).map(enclosure => tryEnclosure(enclosure, real, terminals));
+  const trials = candidates(encKey || 'auto', sheet).map(enclosure =>
+    tryEnclosure(enclosure, real, terminals),
+  );
   const layout = trials.find(trial => trial.fits) ?? trials.at(-1)!;
   const places = new Map(Object.entries(sheet?.place ?? {}));
   for (const part of layout.parts) {
@@ -133,7 +159,12 @@ export const partAt = (layout: BackplateLayout, x: number, y: number): PlacedPar
   layout.parts.findLast(part => x >= part.x && x <= part.x + part.w && y >= part.y && y <= part.y + part.h);
 
 /** Where a part lands whose corner is dragged to (x, y): on a rail that is near, else on a grid of 5 mm. */
-export function dropPlace(layout: BackplateLayout, part: LayoutPart, x: number, y: number): { x: number; y: number } {
+export function dropPlace(
+  layout: BackplateLayout,
+  part: LayoutPart,
+  x: number,
+  y: number,
+): { x: number; y: number } {
   const onGrid = (mm: number) => Math.round(mm / 5) * 5;
   const nearest = layout.rows
     .map(row => row.y + (row.h - part.h) / 2)

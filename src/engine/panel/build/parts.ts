@@ -69,13 +69,18 @@ const LADDER_PARTS = new Map<string, [PartKind, string]>([
 /** Without the terminal strip. */
 export function mountedParts(project: ControlProject): LayoutPart[] {
   const parts = sheetsOf(project, 'power').flatMap(({ xfmr, motors }) => [
-    ...(xfmr.on ? [layoutPart(xfmr.tag || 'T1', 'xfmr', `${xfmr.va} VA`), layoutPart(CONTROL_FUSE, 'fuse1', 'X1')] : []),
+    ...(xfmr.on
+      ? [layoutPart(xfmr.tag || 'T1', 'xfmr', `${xfmr.va} VA`), layoutPart(CONTROL_FUSE, 'fuse1', 'X1')]
+      : []),
     ...motors.flatMap(motorParts),
   ]);
   const added = new Set(parts.map(part => part.tag));
   const plc = hasPlc(project);
   if (plc)
-    parts.push(layoutPart(PLC_TAG, 'plc', project.ioScheme === 'easy' ? 'easyE4' : 'PLC'), layoutPart('PS1', 'ps', '24 VDC'));
+    parts.push(
+      layoutPart(PLC_TAG, 'plc', project.ioScheme === 'easy' ? 'easyE4' : 'PLC'),
+      layoutPart('PS1', 'ps', '24 VDC'),
+    );
   for (const { e } of devicesOf(project)) {
     const what = LADDER_PARTS.get(e.type);
     // A controller runs the timers inside itself.

@@ -23,7 +23,13 @@ export interface Feeder {
   phase?: number;
 }
 
-export function voltageDrop({ amps, feet, awg, volts, phase = 3 }: Feeder): { volts: number; pct: number } | null {
+export function voltageDrop({
+  amps,
+  feet,
+  awg,
+  volts,
+  phase = 3,
+}: Feeder): { volts: number; pct: number } | null {
   const area = CMIL.get(awg);
   if (!area || !amps || !feet || !volts) return null;
   const drop = ((phase === 3 ? 1.732 : 2) * RESISTIVITY * amps * feet) / area;
@@ -123,6 +129,7 @@ export function cablesHTML(project: ControlProject, maxPct: number): string {
     return [name, row.from, to, marked(conductors), row.feet || '', row.amps || '', marked(drop), note];
   });
   const head =
-    inTag('h1', `${project.name} — Cable schedule`) + inTag('p', `Copper THHN, voltage drop limit ${maxPct} %.`);
+    inTag('h1', `${project.name} — Cable schedule`) +
+    inTag('p', `Copper THHN, voltage drop limit ${maxPct} %.`);
   return printPage(`${project.name} cable schedule`, 'landscape', head + ruledTable(CABLE_HEADS, rows));
 }

@@ -39,7 +39,7 @@ export const motorsOf = (project: ControlProject): Motor[] =>
 export const transformersOf = (project: ControlProject): ControlTransformer[] =>
   sheetsOf(project, 'power').flatMap(({ xfmr }) => (xfmr.on ? [{ ...xfmr, tag: xfmr.tag || 'T1' }] : []));
 
-export const hasTwoStarters = (motor: Motor): boolean => motor.kind === 'rev' || motor.kind === 'twospeed';
+export const hasTwoStarters = (motor: Pick<Motor, 'kind'>): boolean => motor.kind === 'rev' || motor.kind === 'twospeed';
 /** Empty where the circuit has none. */
 export const secondStarter = (motor: Motor): string =>
   (!motor.vfd && hasTwoStarters(motor) && motor.starter2) || '';
@@ -78,7 +78,9 @@ export const hasCoil = (project: ControlProject, tag: string): boolean =>
 /** A whole circuit, sized. It takes the first starter coil of the ladder that drives no motor yet. */
 export function proposeMotor(project: ControlProject): Motor {
   const motors = motorsOf(project);
-  const drawn = starterCoils(project).find(tag => !motors.some(m => m.starter === tag || secondStarter(m) === tag));
+  const drawn = starterCoils(project).find(
+    tag => !motors.some(m => m.starter === tag || secondStarter(m) === tag),
+  );
   const motor = newMotor(project, { disc: nextTag(project, 'DS'), ...(drawn && { starter: drawn }) });
   const ol = `OL${motor.starter.replace(/^\D+/, '')}`;
   const taken = motors.some(m => m.ol === ol) || (!drawn && devicesOf(project).some(({ e }) => e.tag === ol));

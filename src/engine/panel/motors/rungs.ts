@@ -12,7 +12,10 @@ import { hasTwoStarters } from './motor';
 
 /** The first line from which `count` lines are free, with a free one above; −1 when there is none. */
 export function freeLines(sheet: LadderSheet, count: number): number {
-  const used = new Set([...devicesOn(sheet).map(({ r }) => r), ...sheet.links.flatMap(({ r }) => [r, r + 1])]);
+  const used = new Set([
+    ...devicesOn(sheet).map(({ r }) => r),
+    ...sheet.links.flatMap(({ r }) => [r, r + 1]),
+  ]);
   let run = 1;
   for (let r = 0; r < sheet.rows; r++) {
     run = used.has(r) ? 0 : run + 1;
@@ -29,8 +32,10 @@ function writer(project: ControlProject, sheet: LadderSheet, r0: number, comment
   };
   return {
     put,
-    button: (r: number, c: number, type: string, desc: string) => put(r, c, type, nextTag(project, 'PB'), desc),
-    link: (r: number, ...boundaries: number[]) => sheet.links.push(...boundaries.map(b => ({ r: r0 + r, b }))),
+    button: (r: number, c: number, type: string, desc: string) =>
+      put(r, c, type, nextTag(project, 'PB'), desc),
+    link: (r: number, ...boundaries: number[]) =>
+      sheet.links.push(...boundaries.map(b => ({ r: r0 + r, b }))),
   };
 }
 
@@ -43,7 +48,12 @@ export function startStopFor(
   overload: string,
   label?: string,
 ): void {
-  const { put, button, link } = writer(project, sheet, r0, `${starter} start / stop${label ? ` — ${label}` : ''}.`);
+  const { put, button, link } = writer(
+    project,
+    sheet,
+    r0,
+    `${starter} start / stop${label ? ` — ${label}` : ''}.`,
+  );
   button(0, 0, 'pbnc', `${label || starter} STOP`);
   button(0, 1, 'pbno', `${label || starter} START`);
   put(1, 1, 'no', starter, 'SEAL-IN');
@@ -98,7 +108,10 @@ export const forwardReverse = (
   });
 
 /** Draws the motor's rungs on the first main sheet with room. Answers where, or null. */
-export function drawControlRung(project: ControlProject, motor: Motor): { sheet: LadderSheet; r: number } | null {
+export function drawControlRung(
+  project: ControlProject,
+  motor: Motor,
+): { sheet: LadderSheet; r: number } | null {
   const { tag, starter, starter2 = '', ol } = motor;
   const lines = hasTwoStarters(motor) ? 5 : 3;
   const sheet = ladders(project).find(one => !one.routine && freeLines(one, lines) >= 0);

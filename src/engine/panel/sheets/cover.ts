@@ -40,7 +40,10 @@ function particulars(project: ControlProject, { ink, soft }: Inks): string[] {
     'Drawn by': project.drawnBy,
     'Control voltage': project.voltage,
     'Current revision': project.revisions?.at(-1)?.rev,
-  }).map(([name, value], i) => text(60, 150 + 18 * i, name, 11, soft) + text(190, 150 + 18 * i, value || '—', 11, ink, BOLD));
+  }).map(
+    ([name, value], i) =>
+      text(60, 150 + 18 * i, name, 11, soft) + text(190, 150 + 18 * i, value || '—', 11, ink, BOLD),
+  );
 }
 
 const listHead = (title: string, x: number, ink: string) =>

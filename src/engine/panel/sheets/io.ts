@@ -1,5 +1,13 @@
 // The controller's modules with the device that is wired to each point.
-import { type ControlProject, IO_SCHEMES, type IoPoint, type IoSheet, ioList, type LadderDevice } from '../../controls';
+import { groupBy } from '../../../base/maps';
+import {
+  type ControlProject,
+  IO_SCHEMES,
+  type IoPoint,
+  type IoSheet,
+  ioList,
+  type LadderDevice,
+} from '../../controls';
 import { BOLD, circle, END, line, MIDDLE, rect, stroked, text } from '../svg';
 import { pointDevices } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, SHEET_W } from './frame';
@@ -19,13 +27,16 @@ const MONO = { 'font-family': "'DejaVu Sans Mono', monospace" };
 
 export function ioModules(project: ControlProject): IoModule[] {
   const moduleOf = ({ addr, dir }: IoPoint) => addr.replace(/[./]?\d+$/, '').replace(/\.Data$/, '') || dir;
-  return [...Map.groupBy(ioList(project), moduleOf)].map(([name, pts]) => ({ name, dir: pts[0].dir, pts }));
+  return [...groupBy(ioList(project), moduleOf)].map(([name, pts]) => ({ name, dir: pts[0].dir, pts }));
 }
 
 const roomFor = ({ pts }: IoModule) => PITCH * pts.length + 70;
 
 export const ioHeight = (project: ControlProject): number =>
-  Math.max(560, ioModules(project).reduce((sum, module) => sum + roomFor(module), 200));
+  Math.max(
+    560,
+    ioModules(project).reduce((sum, module) => sum + roomFor(module), 200),
+  );
 
 function input({ addr, desc }: IoPoint, symbol: string, y: number, inks: Inks): string[] {
   const wire = stroked(inks.wire, 1.4);
@@ -80,7 +91,16 @@ export function ioSVG(project: ControlProject, sheet: IoSheet, symbolOf: SymbolO
     top += roomFor(module);
   }
   if (!parts.length)
-    parts.push(text(SHEET_W / 2, 250, 'No I/O addresses yet — use I/O Addresses → Auto-assign first.', 13, inks.soft, MIDDLE));
+    parts.push(
+      text(
+        SHEET_W / 2,
+        250,
+        'No I/O addresses yet — use I/O Addresses → Auto-assign first.',
+        13,
+        inks.soft,
+        MIDDLE,
+      ),
+    );
   const title = heading(sheet, `${scheme.name} — drawn from the I/O addresses`, inks);
   return framed(project, sheet, ioHeight(project), inks, title, parts);
 }

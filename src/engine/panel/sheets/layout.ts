@@ -19,14 +19,19 @@ const KIND_COLOURS: Partial<Record<PartKind, string>> = {
   disc: '#8a4fd0', fuse3: ORANGE, cb3: ORANGE, fuse1: ORANGE, cont: BLUE, cr: BLUE, tr: BLUE, ol: RED,
   vfd: GREEN, plc: GREEN, tb: '#b8860b',
 };
-const LAMPS = new Map(Object.entries({ R: '#e5484d', G: '#3aa757', A: '#f0a020', W: '#f4f4f4', B: '#3b82f6' }));
+const LAMPS = new Map(
+  Object.entries({ R: '#e5484d', G: '#3aa757', A: '#f0a020', W: '#f4f4f4', B: '#3b82f6' }),
+);
 
 /** Sheet units to a millimetre. */
 const scaleOf = ({ enclosure: [w, h] }: BackplateLayout) =>
   Math.min((SHEET_W - 80) / (2 * w + BETWEEN), (LAYOUT_H - 170) / h);
 
 /** A point of the sheet, in millimetres on the back panel. */
-export function onBackPanel(layout: BackplateLayout, { x, y }: { x: number; y: number }): [x: number, y: number] {
+export function onBackPanel(
+  layout: BackplateLayout,
+  { x, y }: { x: number; y: number },
+): [x: number, y: number] {
   const k = scaleOf(layout);
   return [(x - X0) / k - RIM, (y - Y0) / k - RIM];
 }
@@ -45,15 +50,16 @@ const block = (d: Drawing, x: number, y: number, w: number, h: number, look: Att
 function outline({ layout, k, inks }: Drawing, x: number, title: string): string {
   const [w, h] = layout.enclosure.map(mm => mm * k);
   return (
-    rect(x, Y0, w, h, { ...stroked(inks.ink, 2), rx: 4 }) + text(x + w / 2, Y0 - 8, title, 9, inks.soft, BOLD, MIDDLE)
+    rect(x, Y0, w, h, { ...stroked(inks.ink, 2), rx: 4 }) +
+    text(x + w / 2, Y0 - 8, title, 9, inks.soft, BOLD, MIDDLE)
   );
 }
 
 function backPanel(d: Drawing): string[] {
   const { W, H, rows } = d.layout;
-  const [plate, duct, rail] = (d.print ? ['#f8f8f8', '#ddd', '#eaeaea'] : ['#f4f6f9', '#c9ced6', '#dfe3e9']).map(
-    fill => ({ fill }),
-  );
+  const [plate, duct, rail] = (
+    d.print ? ['#f8f8f8', '#ddd', '#eaeaea'] : ['#f4f6f9', '#c9ced6', '#dfe3e9']
+  ).map(fill => ({ fill }));
   return [
     outline(d, X0, 'BACK PANEL'),
     block(d, 0, 0, W, H, { ...stroked(d.inks.soft, 0.6), ...plate }),
@@ -88,14 +94,20 @@ function names(d: Drawing, { x, y, w, h, tag, label }: PlacedPart): string[] {
       both ? text(cx, cy + 5.2, label.slice(0, 10), 5.5, d.inks.soft, MIDDLE, turned) : '',
     ];
   }
-  return [text(cx, cy, tag, size, d.inks.ink, BOLD, MIDDLE), text(cx, cy + 8, label.slice(0, 10), 5.5, d.inks.soft, MIDDLE)];
+  return [
+    text(cx, cy, tag, size, d.inks.ink, BOLD, MIDDLE),
+    text(cx, cy + 8, label.slice(0, 10), 5.5, d.inks.soft, MIDDLE),
+  ];
 }
 
 function mounted(d: Drawing, part: PlacedPart, dragged: boolean): string {
   const colour = d.print ? d.inks.ink : dragged ? SELECTED : (KIND_COLOURS[part.kind] ?? GREY);
   return group(
     { 'data-part': part.key, cursor: d.print ? undefined : 'move' },
-    block(d, part.x, part.y, part.w, part.h, { ...stroked(colour, dragged ? 2.2 : 1.1, d.inks.paper), rx: 1 }),
+    block(d, part.x, part.y, part.w, part.h, {
+      ...stroked(colour, dragged ? 2.2 : 1.1, d.inks.paper),
+      rx: 1,
+    }),
     part.kind === 'tb' ? strip(d, part, colour) : names(d, part),
   );
 }
@@ -166,7 +178,11 @@ export function layoutSVG(
     sheet,
     LAYOUT_H,
     d.inks,
-    heading(sheet, `Enclosure ${layout.key} in (${size} mm)${picked} · scale ≈ 1:${Math.round(1 / d.k)}`, d.inks),
+    heading(
+      sheet,
+      `Enclosure ${layout.key} in (${size} mm)${picked} · scale ≈ 1:${Math.round(1 / d.k)}`,
+      d.inks,
+    ),
     layout.fits ? '' : text(20, 62, tooSmall, 10, RED, BOLD),
     backPanel(d),
     layout.parts.map(part => mounted(d, part, part === dragged)),

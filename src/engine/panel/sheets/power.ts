@@ -57,7 +57,10 @@ class Column {
   }
 
   private bars(x: number, y: number, half: number): string {
-    return path(`M${x - half} ${y + 10}h${2 * half}M${x - half} ${y + 20}h${2 * half}`, stroked(this.inks.ink, 1.8));
+    return path(
+      `M${x - half} ${y + 10}h${2 * half}M${x - half} ${y + 20}h${2 * half}`,
+      stroked(this.inks.ink, 1.8),
+    );
   }
 
   private tie(from: number, to: number, y: number): void {
@@ -79,7 +82,11 @@ class Column {
     const { prot, fuseTag, fuseSize } = this.motor;
     const [y, { ink, paper }] = [this.through(6, 28, 40), this.inks];
     if (prot === 'fuse')
-      this.each(x => rect(x - 4, y + 6, 8, 22, { ...stroked(ink, 1.3, paper), rx: 1 }) + line(x, y + 6, x, y + 28, stroked(ink)));
+      this.each(
+        x =>
+          rect(x - 4, y + 6, 8, 22, { ...stroked(ink, 1.3, paper), rx: 1 }) +
+          line(x, y + 6, x, y + 28, stroked(ink)),
+      );
     else {
       this.each(x => path(`M${x} ${y + 6}q8 11 0 22`, stroked(ink, 1.8)));
       this.tie(-11, 21, y + 17);
@@ -112,8 +119,11 @@ class Column {
     const { cx, motor } = this;
     this.each((x, phase) => {
       const [beside, tap] = [cx + 30 + 11 * phase, y + 5 - 5 * phase];
-      const contact = this.dot(x, tap) + this.wire(`M${x} ${tap}H${beside}V${y + 10}`) + this.bars(beside, y, 4);
-      return contact + (motor.kind === 'rev' ? this.crossed(beside, y, phase) : this.highLead(beside, y, phase));
+      const contact =
+        this.dot(x, tap) + this.wire(`M${x} ${tap}H${beside}V${y + 10}`) + this.bars(beside, y, 4);
+      return (
+        contact + (motor.kind === 'rev' ? this.crossed(beside, y, phase) : this.highLead(beside, y, phase))
+      );
     });
     const coil = this.coilLine(motor.starter2!);
     const [role, where] = [motor.kind === 'rev' ? 'REV' : 'HIGH', coil === undefined ? '' : `line ${coil}`];
@@ -148,10 +158,14 @@ class Column {
 
   private wireNote(): string {
     const { cx, motor, inks } = this;
-    const name = wireAmps(motor.wire) ? sizeName(wireSize(motor.wire)) + (isAluminum(motor.wire) ? ' AL' : '') : motor.wire;
+    const name = wireAmps(motor.wire)
+      ? sizeName(wireSize(motor.wire)) + (isAluminum(motor.wire) ? ' AL' : '')
+      : motor.wire;
     const [x, anchor] = hasSixLeads(motor) ? [cx - 22, END] : [cx + 22, {}];
     if (!wireTooSmall(motor)) return text(x, MOTOR_Y - 52, name, 8, inks.accent, anchor);
-    return text(x, MOTOR_Y - 52, name, 8, RED, BOLD, anchor) + text(x, MOTOR_Y - 61, 'too small', 8, RED, anchor);
+    return (
+      text(x, MOTOR_Y - 52, name, 8, RED, BOLD, anchor) + text(x, MOTOR_Y - 61, 'too small', 8, RED, anchor)
+    );
   }
 
   machine(): void {
@@ -175,7 +189,12 @@ class Column {
 
 function motorCircuit(motors: Motor[], i: number, { byTag }: LadderAnalysis, inks: Inks): string[] {
   const motor = motors[i];
-  const column = new Column(motor, PW_X0 + PW_COL * i, inks, tag => byTag.get(tag)?.find(({ T }) => T.coil)?.line);
+  const column = new Column(
+    motor,
+    PW_X0 + PW_COL * i,
+    inks,
+    tag => byTag.get(tag)?.find(({ T }) => T.coil)?.line,
+  );
   column.taps();
   if (motor.disc) column.disconnect();
   if (motor.prot === 'fuse' || motor.prot === 'breaker') column.protection();
@@ -189,9 +208,14 @@ function motorCircuit(motors: Motor[], i: number, { byTag }: LadderAnalysis, ink
   return column.out;
 }
 
-function transformer(project: ControlProject, { xfmr }: PowerSheet, { ink, soft, wire, paper }: Inks): string[] {
+function transformer(
+  project: ControlProject,
+  { xfmr }: PowerSheet,
+  { ink, soft, wire, paper }: Inks,
+): string[] {
   const x = SHEET_W - 90;
-  const winding = (y: number, bulge: number) => path(`M${x - 12} ${y}${`q4 ${bulge} 8 0`.repeat(3)}`, stroked(ink, 1.5));
+  const winding = (y: number, bulge: number) =>
+    path(`M${x - 12} ${y}${`q4 ${bulge} 8 0`.repeat(3)}`, stroked(ink, 1.5));
   // The leads end on the windings; a bar between them would read as a short of L1 and L2.
   const primary = `M${x - 10} 70V150l-2 4M${x + 10} 84V150l2 4`;
   const secondary = `M${x - 12} 178l2 4V240M${x + 12} 178l-2 4V240`;
@@ -232,7 +256,11 @@ export function powerSVG(
     POWER_H,
     inks,
     heading(sheet, sheet.supply, inks),
-    BUS.map((y, i) => line(70, y, SHEET_W - 30, y, stroked(inks.wire, 2)) + text(40, y + 4, `L${i + 1}`, 11, inks.ink, BOLD)),
+    BUS.map(
+      (y, i) =>
+        line(70, y, SHEET_W - 30, y, stroked(inks.wire, 2)) +
+        text(40, y + 4, `L${i + 1}`, 11, inks.ink, BOLD),
+    ),
     marked < 0 ? '' : rect(PW_X0 + PW_COL * marked - 54, 104, 108, POWER_H - 130, highlight),
     motors.length ? '' : text(SHEET_W / 2, 250, none, 13, inks.soft, MIDDLE),
     motors.flatMap((_, i) => motorCircuit(motors, i, analysis, inks)),

@@ -1,4 +1,5 @@
 // Ladder devices as things in a panel: where they are mounted, and what their terminals are called.
+import { groupBy } from '../../../base/maps';
 import {
   type ControlProject,
   devicesOf,
@@ -25,19 +26,27 @@ export const isHardware = ({ type }: LadderDevice): boolean =>
 
 export const hasPlc = (project: ControlProject): boolean => devicesOf(project).some(({ e }) => e.addr);
 
-export function doorParts(project: ControlProject): Required<Pick<LadderDevice, 'tag' | 'type' | 'desc' | 'color'>>[] {
-  const byTag = Map.groupBy(
+export function doorParts(
+  project: ControlProject,
+): Required<Pick<LadderDevice, 'tag' | 'type' | 'desc' | 'color'>>[] {
+  const byTag = groupBy(
     devicesOf(project).filter(({ e }) => e.tag && locationOf(e) === 'door'),
     ({ e }) => e.tag,
   );
-  return [...byTag].map(([tag, [{ e }]]) => ({ tag, type: e.type, desc: e.desc ?? '', color: e.color ?? '' }));
+  return [...byTag].map(([tag, [{ e }]]) => ({
+    tag,
+    type: e.type,
+    desc: e.desc ?? '',
+    color: e.color ?? '',
+  }));
 }
 
 /** Finds the device that is wired to a point of the controller. */
 export function pointDevices(project: ControlProject): (point: IoPoint) => LadderDevice {
   const wired = devicesOf(project).filter(({ e }) => isField(e.type) || PHYS_OUT.has(e.type));
-  const byTag = Map.groupBy(wired, ({ e }) => e.tag);
-  return ({ tag, desc, dir }) => byTag.get(tag)?.[0].e ?? { type: dir === 'IN' ? 'pbno' : 'light', tag, desc };
+  const byTag = groupBy(wired, ({ e }) => e.tag);
+  return ({ tag, desc, dir }) =>
+    byTag.get(tag)?.[0].e ?? { type: dir === 'IN' ? 'pbno' : 'light', tag, desc };
 }
 
 export type Terminals = readonly [left: string, right: string];

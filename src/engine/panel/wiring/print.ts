@@ -12,7 +12,13 @@ export function wiringTables(project: ControlProject) {
   const rows = wireList(project);
   return {
     wires: rows.map(row => [row.wire, row.from, word(row.fromLoc), row.to, word(row.toLoc), row.line]),
-    terminals: terminalPlan(project, 'TB1', rows).map(row => [row.terminal, row.wire, row.inside, row.field, word(row.where)]),
+    terminals: terminalPlan(project, 'TB1', rows).map(row => [
+      row.terminal,
+      row.wire,
+      row.inside,
+      row.field,
+      word(row.where),
+    ]),
     warnings: wiringIssues(project).map(({ msg }) => msg),
   };
 }

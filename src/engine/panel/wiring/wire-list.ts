@@ -1,6 +1,6 @@
 // The wires that a panel builder pulls, and the terminals on which they leave the back panel.
 // Nothing here is stored: it follows from the ladder and the motors.
-import { addTo } from '../../../base/maps';
+import { addTo, groupBy } from '../../../base/maps';
 import {
   analyze,
   type ControlProject,
@@ -17,7 +17,15 @@ import {
   wiringOf,
 } from '../../controls';
 import { CONTROL_FUSE, hasSixLeads, motorsOf, transformersOf } from '../motors/motor';
-import { isHardware, type Location, locationOf, PLC_TAG, pointDevices, terminalNamer, terminalsOf } from './devices';
+import {
+  isHardware,
+  type Location,
+  locationOf,
+  PLC_TAG,
+  pointDevices,
+  terminalNamer,
+  terminalsOf,
+} from './devices';
 
 export interface WireListRow {
   wire: string;
@@ -107,10 +115,17 @@ function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
 /** The ends of each wire. A transformer feeds the rails, which then run on from sheet to sheet. */
 function chainsOf(project: ControlProject, ends: End[]): End[][] {
   const [xfmr] = transformersOf(project);
-  const fed = new Map(xfmr && [[project.railL, `${CONTROL_FUSE}:2`], [project.railR, `${xfmr.tag}:X2`]]);
-  const byWire = Map.groupBy(ends, ({ wire, sheet }) => (fed.has(wire) ? wire : `${sheet.id} ${wire}`));
+  const fed = new Map(
+    xfmr && [
+      [project.railL, `${CONTROL_FUSE}:2`],
+      [project.railR, `${xfmr.tag}:X2`],
+    ],
+  );
+  const byWire = groupBy(ends, ({ wire, sheet }) => (fed.has(wire) ? wire : `${sheet.id} ${wire}`));
   return [...byWire.values()].flatMap(all => {
-    const chain = [...Map.groupBy(all, end => `${end.sheet.id} ${end.r} ${end.name}`).values()].map(([end]) => end);
+    const chain = [...groupBy(all, end => `${end.sheet.id} ${end.r} ${end.name}`).values()].map(
+      ([end]) => end,
+    );
     const supply = (name: string, wire = chain[0].wire): End => ({ ...chain[0], name, wire, loc: 'panel' });
     const source = fed.get(chain[0].wire);
     if (!source) return [chain];
@@ -124,7 +139,15 @@ export function wireList(project: ControlProject): WireListRow[] {
   const rows = chainsOf(project, endsOf(project, analyze(project)).ends).flatMap(chain =>
     chain.slice(1).map((to, i) => {
       const { wire, name, loc, sheet, r } = chain[i];
-      return { wire, from: name, to: to.name, fromLoc: loc, toLoc: to.loc, line: lineNo(sheet, r), sheet: sheet.name };
+      return {
+        wire,
+        from: name,
+        to: to.name,
+        fromLoc: loc,
+        toLoc: to.loc,
+        line: lineNo(sheet, r),
+        sheet: sheet.name,
+      };
     }),
   );
   return rows.sort((a, b) => naturalOrder(a.wire, b.wire) || a.line - b.line);
@@ -137,7 +160,8 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
   for (const end of ends) {
     // A latch and its unlatch are instructions, with no screw that two wires could share.
     const { device } = end;
-    if (!device || (device.tag && (isHardware(device) || typeOf(device.type).coil))) addTo(byTerminal, end.name, end);
+    if (!device || (device.tag && (isHardware(device) || typeOf(device.type).coil)))
+      addTo(byTerminal, end.name, end);
   }
   const doubled = [...byTerminal].flatMap(([name, uses]) => {
     const names = [...new Set(uses.map(end => end.wire))];
@@ -145,7 +169,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     const msg = `Terminal ${name} is on wires ${names.join(' and ')} — wired like that, they are joined`;
     return names.length > 1 ? [{ msg, sheet: sheet.id, r }] : [];
   });
-  const unwired = [...Map.groupBy(stranded, ({ tag }) => tag)].map(([tag, [{ sheet, r }]]) => ({
+  const unwired = [...groupBy(stranded, ({ tag }) => tag)].map(([tag, [{ sheet, r }]]) => ({
     msg: `Line ${lineNo(sheet, r)}: ${tag || 'a device'} is in the PLC program without an I/O address, so it has no wires`,
     sheet: sheet.id,
     r,
@@ -181,5 +205,9 @@ const motorLeads = (project: ControlProject): Crossing[] =>
     return hasSixLeads(motor) ? [...first, ...leads(motor.starter2!, 'T1')] : first;
   });
 
-export const terminalPlan = (project: ControlProject, strip = 'TB1', rows = wireList(project)): TerminalPlanRow[] =>
+export const terminalPlan = (
+  project: ControlProject,
+  strip = 'TB1',
+  rows = wireList(project),
+): TerminalPlanRow[] =>
   [...crossings(rows), ...motorLeads(project)].map((row, i) => ({ terminal: `${strip}-${i + 1}`, ...row }));

@@ -1,0 +1,139 @@
+// The window of one motor circuit.
+import { html, nothing } from 'lit-html';
+import { lineNo, type Motor, nextTag } from '../../../engine/controls';
+import {
+  drawControlRung,
+  flaFor,
+  HPS,
+  hasCoil,
+  hasTwoStarters,
+  MOTOR_VOLTS,
+  motorHints,
+  NO_WIRE_SIZE,
+  protectionFor,
+  secondStarter,
+  sizeName,
+  starterCoils,
+  wireTooSmall,
+} from '../../../engine/panel';
+import { field } from '../../../ui/form';
+import { closeModal, toast } from '../../../ui/messages';
+import { ui } from '../core';
+import { bold, entry, picker, positive, red, showWindow, tickBox } from './parts';
+
+const TAGS = ['disc', 'fuseTag', 'starter', 'starter2', 'ol'] as const;
+const TEXTS = [...TAGS, 'tag', 'desc', 'hp', 'volts', 'fla', 'prot', 'fuseSize', 'kind', 'wire'] as const;
+type Key = (typeof TEXTS)[number];
+/** What the boxes hold. */
+type Draft = Record<Key, string> & { vfd: boolean; rung: boolean };
+
+const PROTECTIONS = Object.entries({ fuse: 'Fuses', breaker: 'Breaker', none: 'None' });
+const STARTERS = Object.entries({
+  single: 'Across-the-line',
+  rev: 'Reversing (forward / reverse)',
+  twospeed: '2-speed (low / high)',
+});
+
+function advice(draft: Draft) {
+  const fla = positive(draft.fla);
+  const hints = motorHints({ fla });
+  if (!hints) return 'Enter the FLA to see suggested sizes.';
+  const wire = hints.wire ? html`${bold(sizeName(hints.wire))} copper` : red(NO_WIRE_SIZE);
+  return html`For ${fla} A: wire ≥ ${hints.wireAmps.toFixed(1)} A (125 %) → ${wire} · time-delay fuses max 175 % =
+    ${hints.fuseLimit.toFixed(1)} A → ${bold(`${hints.fuseAllowed} A`)} (next standard size) · inverse-time breaker max
+    250 % → ${bold(`${hints.breaker} A`)} · overload ${hints.olLow.toFixed(1)}–${hints.olHigh.toFixed(1)} A. From NEC
+    430.250 / 430.22 / 430.52 / 430.32 — check the nameplate and the code.`;
+}
+
+function suggestions({ fla, prot }: Draft): Pick<Draft, 'wire' | 'fuseSize'> | null {
+  const hints = motorHints({ fla: positive(fla) });
+  return hints && { wire: hints.wire, fuseSize: String(protectionFor(hints, prot)) };
+}
+
+function addRung(motor: Motor): void {
+  const coil = [motor.starter, secondStarter(motor)].find(tag => tag && hasCoil(ui.proj, tag));
+  if (coil) return toast(`${coil} already has a coil on the ladder — no new rung drawn`);
+  const place = drawControlRung(ui.proj, motor);
+  if (place) toast(`Added the ${motor.tag} control rung on ${place.sheet.name}, line ${lineNo(place.sheet, place.r)}`);
+  else toast('No room on the ladder sheets — add a sheet, then draw the rung', 'err');
+}
+
+function accept(motor: Motor, draft: Draft): void {
+  const upper = (key: Key) => draft[key].trim().toUpperCase();
+  const withRung = draft.rung && !draft.vfd;
+  if (withRung && !upper('starter')) return toast('Give the starter a tag, or its rung cannot be drawn', 'err');
+  if (hasTwoStarters(draft) && !draft.vfd && upper('starter2') && upper('starter2') === upper('starter'))
+    return toast('The second starter needs a tag of its own', 'err');
+  ui.snap();
+  for (const key of TAGS) motor[key] = upper(key);
+  for (const key of ['desc', 'prot', 'kind', 'fuseSize', 'wire'] as const) motor[key] = draft[key].trim();
+  Object.assign(motor, {
+    tag: upper('tag') || motor.tag,
+    hp: Number(draft.hp),
+    volts: Number(draft.volts),
+    fla: positive(draft.fla) || motor.fla,
+    vfd: draft.vfd,
+  });
+  if (hasTwoStarters(motor)) motor.starter2 ||= nextTag(ui.proj, motor.kind === 'rev' ? 'MR' : 'MH');
+  if (withRung) addRung(motor);
+  closeModal();
+  ui.refresh();
+}
+
+export function ctEditMotor(id: string, fresh = false): void {
+  const motor = ui.sheet.kind === 'power' && ui.sheet.motors.find(one => one.id === id);
+  if (!motor) return;
+  const draft = {
+    ...Object.fromEntries(TEXTS.map(key => [key, String(motor[key] ?? '')])),
+    kind: motor.kind ?? 'single',
+    vfd: !!motor.vfd,
+    rung: fresh && !hasCoil(ui.proj, motor.starter),
+  } as Draft;
+  // Sizes that are still the suggested ones follow the current; those that the user chose stay.
+  const SIZES = ['wire', 'fuseSize'] as const;
+  const own = new Set<Key>(SIZES.filter(key => draft[key] && draft[key] !== suggestions(draft)?.[key]));
+
+  function set(key: Key, value: string): void {
+    draft[key] = value;
+    own.add(key);
+    const tabled = (key === 'hp' || key === 'volts') && flaFor(Number(draft.hp), Number(draft.volts));
+    if (tabled) {
+      draft.fla = String(tabled);
+      own.clear();
+    }
+    const suggested = (tabled || key === 'fla' || key === 'prot') && suggestions(draft);
+    for (const size of SIZES) if (suggested && !own.has(size)) draft[size] = suggested[size];
+    draw();
+  }
+
+  const box = (label: string, key: Key, more = {}) =>
+    field(label, entry(`mt-${key}`, draft[key], { typed: text => set(key, text), ...more }));
+  const list = (label: string, key: Key, options: string[][]) =>
+    field(label, picker(`mt-${key}`, options, draft[key], value => set(key, value)));
+  const numbers = (values: number[], held: number) => [...new Set([...values, held])].map(n => [`${n}`, `${n}`]);
+  const flag = (label: string, key: 'vfd' | 'rung') =>
+    field(label, tickBox(`mt-${key}`, draft[key], on => (draft[key] = on)));
+
+  const draw = () => {
+    const thin = wireTooSmall({ fla: positive(draft.fla), wire: draft.wire });
+    const optional = { placeholder: 'blank = none' };
+    const body = html`
+      <div class="pairs">
+        ${box('Motor tag', 'tag')} ${box('Description', 'desc')}
+        ${list('Horsepower', 'hp', numbers(HPS, motor.hp))} ${list('Voltage', 'volts', numbers(MOTOR_VOLTS, motor.volts))}
+        ${box('FLA (A)', 'fla')} ${box('Disconnect tag', 'disc', optional)}
+        ${list('Protection', 'prot', PROTECTIONS)} ${box('Fuse / breaker tag', 'fuseTag')}
+        ${box('Size (A)', 'fuseSize')} ${flag('VFD instead of starter', 'vfd')}
+        ${box('Starter / VFD tag', 'starter', { list: 'mt-coils' })} ${list('Starter type', 'kind', STARTERS)}
+        ${box('Second starter (REV / HIGH)', 'starter2', { placeholder: 'e.g. MR1' })} ${box('Overload tag', 'ol', optional)}
+        ${box('Wire (AWG)', 'wire', { wrong: thin })} ${flag('Draw its control rung on the ladder', 'rung')}
+      </div>
+      <datalist id="mt-coils">${starterCoils(ui.proj).map(tag => html`<option value=${tag}></option>`)}</datalist>
+      <p class="dim" role="status">${advice(draft)}</p>
+      ${thin ? html`<p>${red(`Wire ${draft.wire} carries less than 125 % of the FLA.`)}</p>` : nothing}
+      ${draft.kind === 'twospeed' ? html`<p class="dim">The overload guards the LOW winding; HIGH (T11–T13) needs one of its own.</p>` : nothing}`;
+    const title = fresh ? 'NEW MOTOR CIRCUIT' : 'MOTOR CIRCUIT';
+    showWindow(title, 'motor', body, ['OK', () => accept(motor, draft)], ['Cancel', closeModal]);
+  };
+  draw();
+}

@@ -1,0 +1,60 @@
+// What the windows of the electrical design are made of.
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { micon } from '../../../ui/icon';
+import { closeModal, modal } from '../../../ui/messages';
+import './panels.css';
+
+export type Button = [caption: string, press: () => void];
+export const CLOSE: Button = ['Close', closeModal];
+
+/** The first button is the one that Enter presses. */
+export function showWindow(title: string, kind: string, body: unknown, ...buttons: Button[]): void {
+  const button = ([caption, press]: Button, i: number) =>
+    html`<button class=${i ? 'btn' : 'btn primary'} @click=${press}>${caption}</button>`;
+  modal(
+    title,
+    html`<div class=${`mbody scroll electrical ${kind}`}>${body}</div><footer class="mfoot">${buttons.map(button)}</footer>`,
+  );
+}
+
+interface EntryOptions {
+  /** Every key. */
+  typed?(text: string): void;
+  /** When the box is left. */
+  changed?(text: string): void;
+  placeholder?: string;
+  wrong?: boolean;
+  /** The id of a list of suggestions. */
+  list?: string;
+}
+
+const textOf = (event: Event) => (event.target as HTMLInputElement).value;
+
+/** Unlike `textBox`, it shows `value` after every drawing, whatever was typed. */
+export const entry = (id: string, value: unknown, { typed, changed, placeholder, wrong, list }: EntryOptions = {}) =>
+  html`<span class="well"><input id=${id} .value=${live(String(value ?? ''))} spellcheck="false" autocomplete="off"
+    placeholder=${placeholder ?? nothing} list=${list ?? nothing} aria-invalid=${wrong || nothing}
+    @input=${(event: Event) => typed?.(textOf(event))} @change=${(event: Event) => changed?.(textOf(event))}></span>`;
+
+export const picker = (id: string, options: (readonly string[])[], chosen: string, choose?: (value: string) => void) => html`
+  <span class="choice">
+    <select id=${id} @change=${(event: Event) => choose?.(textOf(event))}>
+      ${options.map(([value, caption]) => html`<option value=${value} .selected=${live(value === chosen)}>${caption}</option>`)}
+    </select>
+    ${micon('down', 10)}
+  </span>`;
+
+export const tickBox = (id: string, on: boolean, set: (on: boolean) => void) =>
+  html`<span class="check"><input type="checkbox" id=${id} .checked=${live(on)}
+    @change=${(event: Event) => set((event.target as HTMLInputElement).checked)}></span>`;
+
+export const bold = (words: unknown) => html`<b>${words}</b>`;
+export const dim = (words: unknown) => html`<span class="dim">${words}</span>`;
+export const red = (words: unknown) => html`<b class="wrong">${words}</b>`;
+
+/** 0 for what is no number above 0. */
+export function positive(text: string): number {
+  const value = Number(text);
+  return value > 0 && Number.isFinite(value) ? value : 0;
+}

@@ -1,0 +1,73 @@
+// The windows that list wires: control wiring with its terminals, and the motor feeders.
+import { html } from 'lit-html';
+import { printHTML } from '../../../app/reports/print';
+import { row, table } from '../../../app/reports/report';
+import {
+  CABLE_HEADS,
+  type CableScheduleRow,
+  cableSchedule,
+  cablesHTML,
+  cableTexts,
+  motorsOf,
+  TERMINAL_HEADS,
+  wireListHTML,
+  wiringTables,
+} from '../../../engine/panel';
+import { field, typed } from '../../../ui/form';
+import { toast } from '../../../ui/messages';
+import { on, ui } from '../core';
+import { bold, CLOSE, dim, entry, positive, red, showWindow } from './parts';
+
+export function ctReports(): void {
+  const { wires, terminals, warnings } = wiringTables(ui.proj);
+  const wireRows = wires.map(([wire, from, a, to, b, line]) => row([bold(wire), from, dim(a), to, dim(b), line]));
+  const terminalRows = terminals.map(([name, wire, inside, outside, to]) => row([bold(name), wire, inside, outside, dim(to)]));
+  const body = html`
+    ${warnings.map(warning => html`<p>${red(`⚠ ${warning}`)}</p>`)}
+    <p><b>Wire list</b> — every wire, from terminal to terminal (devices on one wire are listed in a daisy chain, in line order).</p>
+    ${table(['Wire', 'From', '', 'To', '', 'Line'], wireRows, 'No wires yet')}
+    <p><b>Terminal plan</b> — TB1: every wire that leaves the backpanel (door devices, field devices, motor leads) lands on a terminal.</p>
+    ${table(TERMINAL_HEADS, terminalRows, 'Nothing leaves the panel yet')}`;
+  showWindow('WIRE LIST & TERMINAL PLAN', 'wires', body, ['Print', () => printHTML(wireListHTML(ui.proj))], CLOSE);
+}
+
+const DROP_LIMIT = 3;
+
+function cableRow(cable: CableScheduleRow, limit: number) {
+  const { name, to, conductors, drop, note } = cableTexts(cable, limit);
+  const [size, loss] = [conductors, drop].map(({ text, wrong }) => (wrong ? red(text) : text));
+  return row([bold(name), cable.from, to, size, entry(`run-${cable.id}`, cable.feet || ''), cable.amps || '', loss, dim(note)]);
+}
+
+function updateCables(): void {
+  ui.proj.vdMax = positive(typed('vd-limit')) || DROP_LIMIT;
+  for (const motor of motorsOf(ui.proj)) motor.runFt = positive(typed(`run-${motor.id}`)) || '';
+  ui.changed();
+  ctCables();
+}
+
+export function ctCables(): void {
+  const limit = (ui.proj.vdMax ||= DROP_LIMIT);
+  const cables = cableSchedule(ui.proj, limit);
+  if (!cables.length) return toast('Add a motor circuit first (PANEL → Motor Circuit)', 'err');
+  // A run that was typed but not yet taken belongs on the paper too.
+  const print = () => {
+    updateCables();
+    printHTML(cablesHTML(ui.proj, ui.proj.vdMax!));
+  };
+  const body = html`
+    <p class="dim">
+      Motor feeders from the panel, copper THHN in conduit, sized at 125 % of motor FLA (75 °C column). Enter each run
+      length; wires are upsized until the voltage drop is under the limit, and the ground grows with them (NEC 250.122).
+      Check with the code and your inspector.
+    </p>
+    ${field('Voltage drop limit (%)', entry('vd-limit', limit))}
+    ${table(CABLE_HEADS, cables.map(cable => cableRow(cable, limit)))}`;
+  showWindow('CABLE SCHEDULE', 'cables', body, ['Update', updateCables], ['Print', print], CLOSE);
+}
+
+// Run lengths take no undo step, so no undo may take them back.
+on.carryOver.push((now, restored) => {
+  const runs = new Map(motorsOf(now).map(({ id, runFt }) => [id, runFt]));
+  for (const motor of motorsOf(restored)) if (runs.get(motor.id) !== undefined) motor.runFt = runs.get(motor.id);
+});
