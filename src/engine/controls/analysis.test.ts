@@ -65,8 +65,8 @@ test('design problems are named', () => {
   const motor = newMotor(projectOf(), { ol: 'OL1' });
   const sheet = ladder({ '0:1': 'no CR5', '0:7': 'mcoil M1', '3:7': 'coil M1' }, '0:1 0:2');
   expect(
-    analyze(projectOf(sheet, { ...newPowerSheet(), motors: [motor] })).issues.map(
-      ({ msg }) => msg.slice(0, 28),
+    analyze(projectOf(sheet, { ...newPowerSheet(), motors: [motor] })).issues.map(({ msg }) =>
+      msg.slice(0, 28),
     ),
   ).toEqual([
     'Line 100: CR5 is shorted out',

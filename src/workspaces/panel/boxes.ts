@@ -30,9 +30,16 @@ export function box(name: string, label: string, value: string | number, store: 
     .value=${live(typing?.name === name ? typing.text : String(value))} @input=${onInput}></span>`;
 }
 
-export function list<T>(label: string, options: [value: T, caption: string][], chosen: T, choose: (value: T) => void) {
+export function list<T>(
+  label: string,
+  options: [value: T, caption: string][],
+  chosen: T,
+  choose: (value: T) => void,
+) {
   // A file may hold a value that the list does not offer.
-  const all = options.some(([value]) => value === chosen) ? options : [...options, [chosen, String(chosen)] as const];
+  const all = options.some(([value]) => value === chosen)
+    ? options
+    : [...options, [chosen, String(chosen)] as const];
   const onChange = (event: Event) => choose(all[(event.target as HTMLSelectElement).selectedIndex][0]);
   return html`<span class="choice">
     <select aria-label=${label} @change=${onChange}>

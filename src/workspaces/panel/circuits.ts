@@ -21,7 +21,7 @@ export function focusCircuit(n: number): void {
 
 function placeAt(n: number, poles: number): void {
   const refusal = fits(current(), n, poles);
-  if (refusal) return refuse(refusal);
+  if (refusal) return void refuse(refusal);
   edit(() => (current().circuits[n] = newCircuit(poles > 1 ? { poles, amps: 30, wire: '10' } : {})));
   focusCircuit(n);
 }
@@ -55,7 +55,8 @@ async function move(from: number): Promise<void> {
 
 function slotItems(n: number): MenuItem[] {
   const held = occupancy(current()).get(n);
-  if (!held) return [{ head: `Space ${n}` }, ...POLES.map(p => item(`${p}-pole breaker here`, () => placeAt(n, p)))];
+  if (!held)
+    return [{ head: `Space ${n}` }, ...POLES.map(p => item(`${p}-pole breaker here`, () => placeAt(n, p)))];
   return [
     { head: `Circuit ${held.start}` },
     item('Move to space…', () => move(held.start)),

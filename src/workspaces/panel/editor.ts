@@ -15,7 +15,8 @@ import './panel.css';
 import * as panels from './panels';
 import { showSurface } from './surface';
 
-const { addPanel, current, deletePanel, drawPanel, duplicatePanel, history, printPanel, renamePanel } = panels;
+const { addPanel, current, deletePanel, drawPanel, duplicatePanel, history, printPanel, renamePanel } =
+  panels;
 Object.assign(globalThis, { __PANEL: { ...panels, addCircuit } });
 
 const shown = () => A.workspace === 'panel';

@@ -63,7 +63,8 @@ export const addPanel = (): void => edit(() => append());
 export const duplicatePanel = (panel: Panel): void =>
   edit(() => append({ ...structuredClone(panel), id: newPanel().id, name: `${panel.name} copy` }));
 
-export const deletePanel = (panel: Panel): void => edit(() => (A.panels = A.panels.filter(one => one !== panel)));
+export const deletePanel = (panel: Panel): void =>
+  edit(() => (A.panels = A.panels.filter(one => one !== panel)));
 
 export async function renamePanel(panel: Panel): Promise<void> {
   const name = (await ask('Panel name', panel.name))?.trim();

@@ -16,15 +16,25 @@ import { addCircuit, POLES, setPoles, setSpaces, slotMenu } from './circuits';
 import { edit, printPanel } from './panels';
 
 const counts = (numbers: number[]) => numbers.map((n): [number, string] => [n, String(n)]);
-const captioned = (caption: string, control: unknown) => html`<label><span>${caption}</span>${control}</label>`;
+const captioned = (caption: string, control: unknown) =>
+  html`<label><span>${caption}</span>${control}</label>`;
 
 export function particulars(panel: Panel) {
   const words = (caption: string, key: 'name' | 'fedFrom' | 'location' | 'aic') =>
-    captioned(caption, box(key, caption, panel[key], text => (panel[key] = text)));
+    captioned(
+      caption,
+      box(key, caption, panel[key], text => (panel[key] = text)),
+    );
   const amps = (caption: string, key: 'mainAmps' | 'busAmps') =>
-    captioned(caption, box(key, caption, panel[key], text => (panel[key] = asNumber(text))));
+    captioned(
+      caption,
+      box(key, caption, panel[key], text => (panel[key] = asNumber(text))),
+    );
   const chosen = (caption: string, key: 'system' | 'main' | 'mounting', options: [string, string][]) =>
-    captioned(caption, list(caption, options, panel[key], value => edit(() => (panel[key] = value))));
+    captioned(
+      caption,
+      list(caption, options, panel[key], value => edit(() => (panel[key] = value))),
+    );
   return html`
     <section class="plate">
       <header>
@@ -34,15 +44,26 @@ export function particulars(panel: Panel) {
       </header>
       <div class="particulars">
         ${words('Panel', 'name')}
-        ${chosen('System', 'system', SYSTEMS.map(({ id, label }) => [id, label]))}
-        ${chosen('Main', 'main', [['main', 'Main breaker'], ['mlo', 'Main lugs only']])}
+        ${chosen(
+          'System',
+          'system',
+          SYSTEMS.map(({ id, label }) => [id, label]),
+        )}
+        ${chosen('Main', 'main', [
+          ['main', 'Main breaker'],
+          ['mlo', 'Main lugs only'],
+        ])}
         ${amps(panel.main === 'mlo' ? 'Lugs A' : 'Main A', 'mainAmps')}
         ${amps('Bus A', 'busAmps')}
         ${captioned('Spaces', list('Spaces', counts(SPACES), panel.spaces, setSpaces))}
         ${words('Fed from', 'fedFrom')}
         ${words('Location', 'location')}
         ${words('AIC', 'aic')}
-        ${chosen('Mounting', 'mounting', [['Surface', 'Surface'], ['Flush', 'Flush'], ['Outdoor', 'Outdoor (3R)']])}
+        ${chosen('Mounting', 'mounting', [
+          ['Surface', 'Surface'],
+          ['Flush', 'Flush'],
+          ['Outdoor', 'Outdoor (3R)'],
+        ])}
       </div>
     </section>`;
 }
@@ -60,7 +81,8 @@ function circuitCells(panel: Panel, n: number) {
     };
     return html`<td class=${key}>${box(`${n}:${key}`, `${label} of circuit ${n}`, value, store)}</td>`;
   };
-  const poles = circuit && list(`Poles of circuit ${n}`, counts(POLES), circuit.poles, count => setPoles(n, count));
+  const poles =
+    circuit && list(`Poles of circuit ${n}`, counts(POLES), circuit.poles, count => setPoles(n, count));
   return [
     cell('desc', 'Description', circuit?.desc),
     cell('va', 'VA', circuit?.va || typedIn.has(n) ? circuit?.va : ''),
@@ -81,7 +103,14 @@ function side(panel: Panel, n: number, held: Holder | undefined, warned: boolean
   return [number, html`<td colspan="5" class="held faint" @contextmenu=${menu}>${words}</td>`];
 }
 
-const COLUMNS = [['Ckt', 30], ['Description', 0], ['VA', 58], ['Brkr A', 44], ['P', 42], ['Wire', 54]] as const;
+const COLUMNS = [
+  ['Ckt', 30],
+  ['Description', 0],
+  ['VA', 58],
+  ['Brkr A', 44],
+  ['P', 42],
+  ['Wire', 54],
+] as const;
 const HEADS = [...COLUMNS, ['Ph', 26], ...COLUMNS.toReversed()].map(
   ([name, width]) => html`<th style=${width ? `width:${width}px` : nothing}>${name}</th>`,
 );

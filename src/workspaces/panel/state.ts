@@ -17,11 +17,16 @@ addState({ panels: [], panelCur: null });
 
 function soundPanels(list: unknown[]): Panel[] {
   const { panels, dropped } = readPanels(list);
-  if (dropped) toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the panel schedules left out`, 'err');
+  if (dropped)
+    toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the panel schedules left out`, 'err');
   return panels;
 }
 
 export const panelParts: Record<string, DocumentPart> = {
   panels: held('panels', () => [], soundPanels),
-  panelCur: held('panelCur', () => null, id => (typeof id === 'string' ? id : null)),
+  panelCur: held(
+    'panelCur',
+    () => null,
+    id => (typeof id === 'string' ? id : null),
+  ),
 };

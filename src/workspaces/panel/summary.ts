@@ -1,7 +1,15 @@
 // The card beside the schedule: the load on each phase, and the findings of the checks.
 import { html, nothing } from 'lit-html';
 import { openTab } from '../../app/shell/toolbar/toolbar';
-import { fmtVA, occupancy, type Panel, type PanelCheck, ratingLimit, sysOf, totals } from '../../engine/panel/board';
+import {
+  fmtVA,
+  occupancy,
+  type Panel,
+  type PanelCheck,
+  ratingLimit,
+  sysOf,
+  totals,
+} from '../../engine/panel/board';
 import { focusCircuit, slotMenu } from './circuits';
 
 function phaseBar(phase: string, va: number, amps: number, limit: number) {

@@ -39,7 +39,8 @@ export const motorsOf = (project: ControlProject): Motor[] =>
 export const transformersOf = (project: ControlProject): ControlTransformer[] =>
   sheetsOf(project, 'power').flatMap(({ xfmr }) => (xfmr.on ? [{ ...xfmr, tag: xfmr.tag || 'T1' }] : []));
 
-export const hasTwoStarters = (motor: Pick<Motor, 'kind'>): boolean => motor.kind === 'rev' || motor.kind === 'twospeed';
+export const hasTwoStarters = (motor: Pick<Motor, 'kind'>): boolean =>
+  motor.kind === 'rev' || motor.kind === 'twospeed';
 /** Empty where the circuit has none. */
 export const secondStarter = (motor: Motor): string =>
   (!motor.vfd && hasTwoStarters(motor) && motor.starter2) || '';

@@ -1,16 +1,14 @@
 // What the electrical sheets share: paper, border, heading and title block.
 import type { ControlProject, ControlSheet } from '../../controls';
+import { SHEET_W, schematicColours } from '../../controls/drawing';
 import { BOLD, END, group, line, rect, SANS, stroked, text } from '../svg';
 
-export const SHEET_W = 772;
+export { SHEET_W };
 export const RED = '#c62828';
 export const SELECTED = '#2f8fff';
 
-const SCREEN = { ink: '#14171c', soft: '#5d6672', wire: '#262b33', paper: '#fff', accent: '#1d6fc2' };
-const PRINT = { ink: '#000', soft: '#555', wire: '#000', paper: '#fff', accent: '#000' };
-export type Inks = typeof SCREEN;
-
-export const inksOf = (print?: boolean): Inks => (print ? PRINT : SCREEN);
+export const inksOf = schematicColours;
+export type Inks = ReturnType<typeof inksOf>;
 
 export const heading = (sheet: ControlSheet, note: string, { ink, soft }: Inks): string =>
   text(20, 34, sheet.name, 13, ink, BOLD) + text(20, 50, note, 10, soft);

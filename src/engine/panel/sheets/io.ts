@@ -8,6 +8,7 @@ import {
   ioList,
   type LadderDevice,
 } from '../../controls';
+import { symbol } from '../../controls/drawing';
 import { BOLD, circle, END, line, MIDDLE, rect, stroked, text } from '../svg';
 import { pointDevices } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, SHEET_W } from './frame';
@@ -17,9 +18,6 @@ export interface IoModule {
   dir: IoPoint['dir'];
   pts: IoPoint[];
 }
-
-/** The schematic symbol of a device, in a cell 64 wide that begins at (x, y). */
-export type SymbolOf = (device: LadderDevice, x: number, y: number) => string;
 
 const [PITCH, BOX_X, BOX_W] = [44, 430, 120];
 const [LEFT_RAIL, RIGHT_RAIL] = [60, SHEET_W - 50];
@@ -38,11 +36,11 @@ export const ioHeight = (project: ControlProject): number =>
     ioModules(project).reduce((sum, module) => sum + roomFor(module), 200),
   );
 
-function input({ addr, desc }: IoPoint, symbol: string, y: number, inks: Inks): string[] {
+function input({ addr, desc }: IoPoint, device: LadderDevice, y: number, inks: Inks): string[] {
   const wire = stroked(inks.wire, 1.4);
   return [
     line(LEFT_RAIL, y, 170, y, wire),
-    symbol,
+    symbol({ ...device, desc: '', addr: '' }, 170, y, { ...inks, wireC: inks.wire }),
     line(234, y, BOX_X, y, wire),
     circle(BOX_X, y, 3, stroked(inks.ink, 1.2, inks.paper)),
     text(BOX_X + 8, y + 3, addr, 9, inks.accent, MONO),
@@ -76,7 +74,7 @@ function moduleBox(project: ControlProject, { name, dir, pts }: IoModule, top: n
   ];
 }
 
-export function ioSVG(project: ControlProject, sheet: IoSheet, symbolOf: SymbolOf, print = false): string {
+export function ioSVG(project: ControlProject, sheet: IoSheet, print = false): string {
   const [inks, deviceAt] = [inksOf(print), pointDevices(project)];
   const scheme = IO_SCHEMES[project.ioScheme ?? ''] ?? IO_SCHEMES.logix;
   const parts: string[] = [];
@@ -86,7 +84,7 @@ export function ioSVG(project: ControlProject, sheet: IoSheet, symbolOf: SymbolO
     module.pts.forEach((point, i) => {
       const [y, device] = [top + 50 + PITCH * i, deviceAt(point)];
       if (module.dir === 'OUT') parts.push(...output(point, device, y, inks));
-      else parts.push(...input(point, symbolOf({ ...device, desc: '', addr: '' }, 170, y), y, inks));
+      else parts.push(...input(point, device, y, inks));
     });
     top += roomFor(module);
   }

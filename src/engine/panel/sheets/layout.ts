@@ -1,6 +1,7 @@
 // The back panel with its rails, ducts and parts, and beside it the door, to scale.
 import { clamp } from '../../../base/numbers';
 import type { ControlProject, LayoutSheet } from '../../controls';
+import { LIGHTS } from '../../controls/drawing';
 import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '../build/layout';
 import { FP, type PartKind } from '../build/parts';
 import { type Attributes, BOLD, circle, group, line, MIDDLE, rect, stroked, text } from '../svg';
@@ -19,9 +20,6 @@ const KIND_COLOURS: Partial<Record<PartKind, string>> = {
   disc: '#8a4fd0', fuse3: ORANGE, cb3: ORANGE, fuse1: ORANGE, cont: BLUE, cr: BLUE, tr: BLUE, ol: RED,
   vfd: GREEN, plc: GREEN, tb: '#b8860b',
 };
-const LAMPS = new Map(
-  Object.entries({ R: '#e5484d', G: '#3aa757', A: '#f0a020', W: '#f4f4f4', B: '#3b82f6' }),
-);
 
 /** Sheet units to a millimetre. */
 const scaleOf = ({ enclosure: [w, h] }: BackplateLayout) =>
@@ -115,8 +113,8 @@ function mounted(d: Drawing, part: PlacedPart, dragged: boolean): string {
 type DoorDevice = ReturnType<typeof doorParts>[number];
 
 function operatorColour({ type, color }: DoorDevice): string {
-  if (type === 'light') return LAMPS.get(color) ?? LAMPS.get('R')!;
-  return type.startsWith('ss') ? '#9aa3ae' : LAMPS.get(type === 'pbno' ? 'G' : 'R')!;
+  if (type === 'light') return LIGHTS.get(color) ?? LIGHTS.get('R')!;
+  return type.startsWith('ss') ? '#9aa3ae' : LIGHTS.get(type === 'pbno' ? 'G' : 'R')!;
 }
 
 function operator({ k, inks, print }: Drawing, device: DoorDevice, x: number, y: number): string {

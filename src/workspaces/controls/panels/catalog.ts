@@ -42,7 +42,9 @@ function partRow(part: CatalogPart, catalog: CatalogPart[]) {
   return row([
     picker(`${part.id}-kind`, CT_KINDS, part.kind, kind => set({ kind })),
     ...(['mfr', 'pn', 'desc'] as const).map(key => box(key)),
-    ...(['w', 'h', 'watts', 'price'] as const).map(key => box(key, !!part[key] && figure(part[key]) === null)),
+    ...(['w', 'h', 'watts', 'price'] as const).map(key =>
+      box(key, !!part[key] && figure(part[key]) === null),
+    ),
     tickBox(`${part.id}-verify`, part.verify, verify => set({ verify })),
     html`<button class="ibtn" title="Remove" @click=${remove}>✕</button>`,
   ]);
@@ -56,8 +58,23 @@ export function ctCatalog(): void {
     changed(ctCatalog);
     document.getElementById(`${part.id}-mfr`)?.focus();
   };
-  const heads = ['Type', 'Manufacturer', 'Part no.', 'Description', 'W', 'H', 'Watts', 'Price $', 'Verify', ''];
-  const rows = repeat(catalog, part => part.id, part => partRow(part, catalog));
+  const heads = [
+    'Type',
+    'Manufacturer',
+    'Part no.',
+    'Description',
+    'W',
+    'H',
+    'Watts',
+    'Price $',
+    'Verify',
+    '',
+  ];
+  const rows = repeat(
+    catalog,
+    part => part.id,
+    part => partRow(part, catalog),
+  );
   const body = html`
     <p class="dim">
       Your parts list. Starter parts are marked <b>verify</b>: check part numbers and sizes with the supplier, then untick
@@ -70,7 +87,10 @@ export function ctCatalog(): void {
 
 function assignment(tag: string, what: string) {
   const { proj } = ui;
-  const options = [['', '—'], ...catalogOf(proj).map(({ id, pn, desc }) => [id, `${pn || '(no part no.)'} · ${desc}`])];
+  const options = [
+    ['', '—'],
+    ...catalogOf(proj).map(({ id, pn, desc }) => [id, `${pn || '(no part no.)'} · ${desc}`]),
+  ];
   const assign = (id: string) => {
     proj.partsByTag = { ...proj.partsByTag, [tag]: id };
     if (!id) delete proj.partsByTag[tag];

@@ -67,7 +67,9 @@ export function ctHeat(): void {
   const { unit, shown } = scaleOf(options);
   const source = sheet ? '' : ' (from the parts — add a Panel Layout sheet to pick the size)';
   const apply = () => update(options);
-  const losses = result.rows.map(({ tag, label, kind, watts, how }) => row([bold(tag), label || kind, watts, how]));
+  const losses = result.rows.map(({ tag, label, kind, watts, how }) =>
+    row([bold(tag), label || kind, watts, how]),
+  );
   const body = html`
     <div class="stack">
       <p class="dim">Enclosure ${result.enclosure.map(inches).join('×')} in${source}.</p>
@@ -75,9 +77,39 @@ export function ctHeat(): void {
         ${field(`Outside air, max (${unit})`, entry('ht-ambient', shown(options.ambient)))}
         ${field(`Hottest allowed inside (${unit})`, entry('ht-maxInside', shown(options.maxInside)))}
         ${field('Enclosure depth (in)', entry('ht-depth', options.depthIn))}
-        ${field('Material', picker('ht-material', ENC_MATERIALS.map(([key, name]) => [key, name]), options.material, apply))}
-        ${field('Mounting', picker('ht-mount', [['wall', 'On a wall'], ['free', 'Free standing']], options.mount, apply))}
-        ${field('Units', picker('ht-units', [['F', '°F'], ['C', '°C']], options.units, apply))}
+        ${field(
+          'Material',
+          picker(
+            'ht-material',
+            ENC_MATERIALS.map(([key, name]) => [key, name]),
+            options.material,
+            apply,
+          ),
+        )}
+        ${field(
+          'Mounting',
+          picker(
+            'ht-mount',
+            [
+              ['wall', 'On a wall'],
+              ['free', 'Free standing'],
+            ],
+            options.mount,
+            apply,
+          ),
+        )}
+        ${field(
+          'Units',
+          picker(
+            'ht-units',
+            [
+              ['F', '°F'],
+              ['C', '°C'],
+            ],
+            options.units,
+            apply,
+          ),
+        )}
       </div>
       ${verdict(result, options)}
       <p class="dim">Estimate only, for planning. Typical part losses are used unless you put real watts in the Parts Catalog.</p>

@@ -22,7 +22,12 @@ import { positive } from './parts';
 const INCH = 25.4;
 
 /** `part` belongs to `layout`, and is moved there; the sheet learns of it when it is dropped. */
-let drag: { layout: BackplateLayout; part: PlacedPart; from: [number, number]; grab: [number, number] } | null = null;
+let drag: {
+  layout: BackplateLayout;
+  part: PlacedPart;
+  from: [number, number];
+  grab: [number, number];
+} | null = null;
 
 const arranged = (sheet: LayoutSheet) => arrangeLayout(ui.proj, sheet.enc, sheet);
 

@@ -52,18 +52,20 @@ function suggestions({ fla, prot }: Draft): Pick<Draft, 'wire' | 'fuseSize'> | n
 
 function addRung(motor: Motor): void {
   const coil = [motor.starter, secondStarter(motor)].find(tag => tag && hasCoil(ui.proj, tag));
-  if (coil) return toast(`${coil} already has a coil on the ladder — no new rung drawn`);
+  if (coil) return void toast(`${coil} already has a coil on the ladder — no new rung drawn`);
   const place = drawControlRung(ui.proj, motor);
-  if (place) toast(`Added the ${motor.tag} control rung on ${place.sheet.name}, line ${lineNo(place.sheet, place.r)}`);
+  if (place)
+    toast(`Added the ${motor.tag} control rung on ${place.sheet.name}, line ${lineNo(place.sheet, place.r)}`);
   else toast('No room on the ladder sheets — add a sheet, then draw the rung', 'err');
 }
 
 function accept(motor: Motor, draft: Draft): void {
   const upper = (key: Key) => draft[key].trim().toUpperCase();
   const withRung = draft.rung && !draft.vfd;
-  if (withRung && !upper('starter')) return toast('Give the starter a tag, or its rung cannot be drawn', 'err');
+  if (withRung && !upper('starter'))
+    return void toast('Give the starter a tag, or its rung cannot be drawn', 'err');
   if (hasTwoStarters(draft) && !draft.vfd && upper('starter2') && upper('starter2') === upper('starter'))
-    return toast('The second starter needs a tag of its own', 'err');
+    return void toast('The second starter needs a tag of its own', 'err');
   ui.snap();
   for (const key of TAGS) motor[key] = upper(key);
   for (const key of ['desc', 'prot', 'kind', 'fuseSize', 'wire'] as const) motor[key] = draft[key].trim();
@@ -109,10 +111,17 @@ export function ctEditMotor(id: string, fresh = false): void {
   const box = (label: string, key: Key, more = {}) =>
     field(label, entry(`mt-${key}`, draft[key], { typed: text => set(key, text), ...more }));
   const list = (label: string, key: Key, options: string[][]) =>
-    field(label, picker(`mt-${key}`, options, draft[key], value => set(key, value)));
-  const numbers = (values: number[], held: number) => [...new Set([...values, held])].map(n => [`${n}`, `${n}`]);
+    field(
+      label,
+      picker(`mt-${key}`, options, draft[key], value => set(key, value)),
+    );
+  const numbers = (values: number[], held: number) =>
+    [...new Set([...values, held])].map(n => [`${n}`, `${n}`]);
   const flag = (label: string, key: 'vfd' | 'rung') =>
-    field(label, tickBox(`mt-${key}`, draft[key], on => (draft[key] = on)));
+    field(
+      label,
+      tickBox(`mt-${key}`, draft[key], on => (draft[key] = on)),
+    );
 
   const draw = () => {
     const thin = wireTooSmall({ fla: positive(draft.fla), wire: draft.wire });

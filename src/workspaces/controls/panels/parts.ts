@@ -32,12 +32,21 @@ interface EntryOptions {
 const textOf = (event: Event) => (event.target as HTMLInputElement).value;
 
 /** Unlike `textBox`, it shows `value` after every drawing, whatever was typed. */
-export const entry = (id: string, value: unknown, { typed, changed, placeholder, wrong, list }: EntryOptions = {}) =>
+export const entry = (
+  id: string,
+  value: unknown,
+  { typed, changed, placeholder, wrong, list }: EntryOptions = {},
+) =>
   html`<span class="well"><input id=${id} .value=${live(String(value ?? ''))} spellcheck="false" autocomplete="off"
     placeholder=${placeholder ?? nothing} list=${list ?? nothing} aria-invalid=${wrong || nothing}
     @input=${(event: Event) => typed?.(textOf(event))} @change=${(event: Event) => changed?.(textOf(event))}></span>`;
 
-export const picker = (id: string, options: (readonly string[])[], chosen: string, choose?: (value: string) => void) => html`
+export const picker = (
+  id: string,
+  options: (readonly string[])[],
+  chosen: string,
+  choose?: (value: string) => void,
+) => html`
   <span class="choice">
     <select id=${id} @change=${(event: Event) => choose?.(textOf(event))}>
       ${options.map(([value, caption]) => html`<option value=${value} .selected=${live(value === chosen)}>${caption}</option>`)}

@@ -37,9 +37,9 @@ export function ctAddMotor(): void {
 
 export function ctFwdRev(): void {
   const { sheet, proj } = ui;
-  if (!isLadder(sheet)) return toast('Open a ladder sheet first', 'err');
+  if (!isLadder(sheet)) return void toast('Open a ladder sheet first', 'err');
   const r = freeLines(sheet, 5);
-  if (r < 0) return toast('No room on this sheet — add a sheet first', 'err');
+  if (r < 0) return void toast('No room on this sheet — add a sheet first', 'err');
   ui.snap();
   forwardReverse(proj, sheet, r, nextTag(proj, 'MF'), nextTag(proj, 'MR'), nextTag(proj, 'OL'));
   ui.refresh();

@@ -16,7 +16,7 @@ import { ctCables, ctReports } from './wires';
 
 addSheetKind('io', {
   icon: 'ct_io',
-  note: () => 'from addresses',
+  note: () => 'PLC I/O',
   size: () => [SHEET_W, ioHeight(ui.proj)],
   svg: (sheet, print) => ioSVG(ui.proj, sheet, print),
   hint: 'PLC I/O sheet: drawn from the I/O addresses; it updates by itself when you change them.',

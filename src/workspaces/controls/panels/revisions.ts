@@ -16,7 +16,7 @@ function change(edit: () => unknown): void {
 
 function add(): void {
   const [rev, date, desc, by] = ['rev', 'date', 'desc', 'by'].map(key => typed(`rv-${key}`).trim());
-  if (!desc) return toast('Describe what changed', 'err');
+  if (!desc) return void toast('Describe what changed', 'err');
   const revision = { rev: rev || nextRevision(ui.proj), date, desc, by };
   change(() => (ui.proj.revisions = [...(ui.proj.revisions ?? []), revision]));
 }

@@ -20,15 +20,25 @@ import { bold, CLOSE, dim, entry, positive, red, showWindow } from './parts';
 
 export function ctReports(): void {
   const { wires, terminals, warnings } = wiringTables(ui.proj);
-  const wireRows = wires.map(([wire, from, a, to, b, line]) => row([bold(wire), from, dim(a), to, dim(b), line]));
-  const terminalRows = terminals.map(([name, wire, inside, outside, to]) => row([bold(name), wire, inside, outside, dim(to)]));
+  const wireRows = wires.map(([wire, from, a, to, b, line]) =>
+    row([bold(wire), from, dim(a), to, dim(b), line]),
+  );
+  const terminalRows = terminals.map(([name, wire, inside, outside, to]) =>
+    row([bold(name), wire, inside, outside, dim(to)]),
+  );
   const body = html`
     ${warnings.map(warning => html`<p>${red(`⚠ ${warning}`)}</p>`)}
     <p><b>Wire list</b> — every wire, from terminal to terminal (devices on one wire are listed in a daisy chain, in line order).</p>
     ${table(['Wire', 'From', '', 'To', '', 'Line'], wireRows, 'No wires yet')}
     <p><b>Terminal plan</b> — TB1: every wire that leaves the backpanel (door devices, field devices, motor leads) lands on a terminal.</p>
     ${table(TERMINAL_HEADS, terminalRows, 'Nothing leaves the panel yet')}`;
-  showWindow('WIRE LIST & TERMINAL PLAN', 'wires', body, ['Print', () => printHTML(wireListHTML(ui.proj))], CLOSE);
+  showWindow(
+    'WIRE LIST & TERMINAL PLAN',
+    'wires',
+    body,
+    ['Print', () => printHTML(wireListHTML(ui.proj))],
+    CLOSE,
+  );
 }
 
 const DROP_LIMIT = 3;
@@ -36,7 +46,16 @@ const DROP_LIMIT = 3;
 function cableRow(cable: CableScheduleRow, limit: number) {
   const { name, to, conductors, drop, note } = cableTexts(cable, limit);
   const [size, loss] = [conductors, drop].map(({ text, wrong }) => (wrong ? red(text) : text));
-  return row([bold(name), cable.from, to, size, entry(`run-${cable.id}`, cable.feet || ''), cable.amps || '', loss, dim(note)]);
+  return row([
+    bold(name),
+    cable.from,
+    to,
+    size,
+    entry(`run-${cable.id}`, cable.feet || ''),
+    cable.amps || '',
+    loss,
+    dim(note),
+  ]);
 }
 
 function updateCables(): void {
@@ -49,7 +68,7 @@ function updateCables(): void {
 export function ctCables(): void {
   const limit = (ui.proj.vdMax ||= DROP_LIMIT);
   const cables = cableSchedule(ui.proj, limit);
-  if (!cables.length) return toast('Add a motor circuit first (PANEL → Motor Circuit)', 'err');
+  if (!cables.length) return void toast('Add a motor circuit first (PANEL → Motor Circuit)', 'err');
   // A run that was typed but not yet taken belongs on the paper too.
   const print = () => {
     updateCables();
@@ -62,12 +81,16 @@ export function ctCables(): void {
       Check with the code and your inspector.
     </p>
     ${field('Voltage drop limit (%)', entry('vd-limit', limit))}
-    ${table(CABLE_HEADS, cables.map(cable => cableRow(cable, limit)))}`;
+    ${table(
+      CABLE_HEADS,
+      cables.map(cable => cableRow(cable, limit)),
+    )}`;
   showWindow('CABLE SCHEDULE', 'cables', body, ['Update', updateCables], ['Print', print], CLOSE);
 }
 
 // Run lengths take no undo step, so no undo may take them back.
 on.carryOver.push((now, restored) => {
   const runs = new Map(motorsOf(now).map(({ id, runFt }) => [id, runFt]));
-  for (const motor of motorsOf(restored)) if (runs.get(motor.id) !== undefined) motor.runFt = runs.get(motor.id);
+  for (const motor of motorsOf(restored))
+    if (runs.get(motor.id) !== undefined) motor.runFt = runs.get(motor.id);
 });

@@ -2,15 +2,14 @@
 import { printHTML } from '../../../app/reports/print';
 import { escapeMarkup } from '../../../base/escape';
 import { type ControlProject, type ControlSheet, deviceList } from '../../../engine/controls';
+import { reportTables } from '../../../engine/panel';
 import { addActions, kindOf, ui } from '../core';
-import { reportTables } from './tables';
 
 const STYLE = `
   @page { size: letter landscape; margin: 8mm }
   body { margin: 0; font: 11px 'Segoe UI', Arial, sans-serif; color: #000 }
   .sheet { height: 190mm; break-after: page }
   .sheet > svg { display: block; width: 100%; height: 100% }
-  .reports:not(:empty) { break-before: page }
   h2 { font-size: 15px }
   table { width: 100%; border-collapse: collapse }
   th, td { padding: 3px 6px; border: 1px solid #888; text-align: left }
@@ -36,7 +35,7 @@ function projectPages(project: ControlProject): string {
   return `<!doctype html><html><head><meta charset="utf-8"><title>${name}</title><style>${STYLE}</style></head><body>
     ${project.sheets.map(sheetPage).join('')}
     <h2>${name} — Device list</h2>${deviceTable(project)}
-    <div class="reports">${reportTables(project)}</div></body></html>`;
+    ${reportTables(project)}</body></html>`;
 }
 
 addActions({ ct_print: () => printHTML(projectPages(ui.proj)) });

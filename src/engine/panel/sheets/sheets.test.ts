@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { analyze, autoAssignIO, type ControlProject, devicesOf, sheetsOf } from '../../controls';
+import { ladder, projectOf } from '../../controls/ladders.test-kit';
+import {
+  arrangeLayout,
+  coverSVG,
+  ioHeight,
+  ioModules,
+  ioSVG,
+  layoutSVG,
+  motorColumn,
+  motorsOf,
+  nextRevision,
+  powerSVG,
+} from '..';
+import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
+
+const power = (project: ControlProject) => powerSVG(project, sheetsOf(project, 'power')[0], analyze(project));
+const returns = (svg: string) =>
+  [...svg.matchAll(/"M(4\d\d) 230V[\d.]+H(\d+)"/g)].map(([, from, to]) => `${from}>${to}`);
+
+test('a reversing contactor crosses two phases; a high-speed one has leads of its own', () => {
+  expect(returns(power(withMotors({}, {}, REVERSING)))).toEqual(['400>386', '411>370', '422>354']);
+  const twoSpeed = power(withMotors({}, {}, TWO_SPEED));
+  expect(returns(twoSpeed)).toEqual(['400>388', '411>388', '422>388']);
+  expect(twoSpeed).toContain('>T13<');
+  expect([69, 249, 400].map(motorColumn)).toEqual([-1, 1, 2]);
+});
+
+test('a wire that is too thin is marked, and a large one is in kcmil', () => {
+  expect(power(withMotors({ fla: 65 }))).toContain('too small');
+  expect(power(withMotors({ wire: '500' }))).toContain('>500 kcmil<');
+});
+
+test.each([
+  [undefined, 'A'],
+  ['Y', 'Z'],
+  ['Z', '27'],
+  ['b', '27'],
+])('after revision %s comes %s', (rev, next) => {
+  const revisions = rev ? Array(26).fill({ rev }) : [];
+  expect(nextRevision({ ...projectOf(), revisions })).toBe(next);
+});
+
+test('the I/O sheet grows with its modules', () => {
+  const points = Array.from({ length: 12 }, (_, r) => [`${r}:7`, r < 9 ? `pbno PB${r}` : `light PL${r}`]);
+  const project = projectOf(ladder(Object.fromEntries(points)));
+  autoAssignIO(project);
+  expect(ioModules(project).map(({ name }) => name)).toEqual(['Local:1:I', 'Local:2:O']);
+  expect(ioHeight(project)).toBe(868);
+});
+
+test('text of the project stays text on every sheet', () => {
+  const project = withMotors(REVERSING);
+  autoAssignIO(project);
+  const bad = '"><img';
+  Object.assign(project, {
+    name: bad,
+    company: bad,
+    railL: bad,
+    revisions: [{ rev: bad, date: bad, desc: bad, by: bad }],
+  });
+  Object.assign(motorsOf(project)[0], { tag: bad, disc: bad, fuseSize: bad, wire: bad });
+  for (const { e } of devicesOf(project)) Object.assign(e, { tag: bad, desc: bad, addr: bad, color: bad });
+  const named = { id: 's', name: bad };
+  const drawn = [
+    power(project),
+    coverSVG(project, { ...named, kind: 'cover' }),
+    ioSVG(project, { ...named, kind: 'io' }),
+    layoutSVG(project, { ...named, kind: 'layout' }, arrangeLayout(project)),
+  ];
+  expect(drawn.join('')).not.toContain('<img');
+});

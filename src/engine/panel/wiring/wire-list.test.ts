@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { addTo } from '../../../base/maps';
+import {
+  autoAssignIO,
+  type ControlProject,
+  devicesOf,
+  ladders,
+  newProject,
+  sampleStartStop,
+} from '../../controls';
+import { ladder, projectOf } from '../../controls/ladders.test-kit';
+import { labelsHTML, startStopFor, terminalPlan, wireList, wireListHTML, wiringIssues } from '..';
+import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
+
+const listed = (project: ControlProject) =>
+  wireList(project).map(({ wire, from, to }) => `${wire} ${from} ${to}`);
+
+function sample(): ControlProject {
+  const project = newProject();
+  sampleStartStop(project, ladders(project)[0]);
+  return project;
+}
+
+test('a wire is a chain of terminals, and lands on the strip where it leaves the panel', () => {
+  const project = newProject();
+  startStopFor(project, ladders(project)[0], 0, 'M1', 'OL1');
+  expect(listed(project)).toEqual([
+    '100 PB1:2 PB2:3',
+    '100 PB2:3 M1:13',
+    '100A PB2:4 OL1:95',
+    '100A OL1:95 M1:14',
+    '100B OL1:96 M1:A1',
+  ]);
+  expect(terminalPlan(project)).toEqual([
+    { terminal: 'TB1-1', wire: '100', field: 'PB2:3', inside: 'M1:13', where: 'door' },
+    { terminal: 'TB1-2', wire: '100A', field: 'PB2:4', inside: 'OL1:95', where: 'door' },
+  ]);
+});
+
+test('a further contact has terminals of its own; where there are none, the check says so', () => {
+  expect(listed(sample())).toEqual(expect.arrayContaining(['100 PB2:3 M1:13', 'X1 PB1:1 M1:23']));
+  expect(wiringIssues(sample())).toEqual([]);
+  const twice = ladder({ '0:0': 'ol OL1', '0:7': 'mcoil M1', '1:0': 'ol OL1', '1:7': 'mcoil M2' });
+  expect(wiringIssues(projectOf(twice))).toMatchObject([
+    { msg: expect.stringContaining('OL1:96 is on wires 100 and 101') },
+  ]);
+});
+
+test('with a controller, devices lie between a rail and its module', () => {
+  const project = sample();
+  autoAssignIO(project, 'easy');
+  expect(listed(project)).toEqual([
+    'I1 PB1:2 PLC1:I1',
+    'I2 PB2:4 PLC1:I2',
+    'I3 OL1:96 PLC1:I3',
+    'Q1 PLC1:Q1 M1:A1',
+    'Q2 PLC1:Q2 PL1:X1',
+    'X1 PB1:1 PB2:3',
+    'X1 PB2:3 OL1:95',
+    'X2 M1:A2 PL1:X2',
+  ]);
+  devicesOf(project)[0].e.addr = '';
+  expect(wiringIssues(project)).toMatchObject([
+    { msg: expect.stringContaining('PB1 is in the PLC program without') },
+  ]);
+});
+
+test('motor leads come from what feeds them', () => {
+  const plan = terminalPlan(withMotors({ vfd: true, starter: '' }, { ol: '' }, TWO_SPEED));
+  expect(
+    plan.filter(({ wire }) => /T1?1$/.test(wire)).map(({ inside, field }) => `${inside} ${field}`),
+  ).toEqual(['VFD:T1 MTR1:T1', 'M1:T1 MTR2:T1', 'OL2:T1 MTR3:T1', 'MH1:T1 MTR3:T11']);
+});
+
+/** A panel built from the printed rows. What a device does is read from the numbers on its terminals. */
+function built(page: string) {
+  const rows = [...page.matchAll(/<tr><td>([^<]+)<\/td><td>([^<]+:\w+)<\/td><td>\w+<\/td><td>([^<]+:\w+)</g)];
+  const [wires, wireOn] = [new Map<string, string[]>(), new Map<string, string>()];
+  for (const [, wire, from, to] of rows) {
+    addTo(wires, from, to);
+    addTo(wires, to, from);
+    for (const end of [from, to]) {
+      expect(wireOn.get(end) ?? wire).toBe(wire);
+      wireOn.set(end, wire);
+    }
+  }
+  let pulled: string[] = [];
+  const reached = (start: string, operated: string[]) => {
+    const seen = new Set([start]);
+    for (const end of seen) {
+      for (const next of wires.get(end) ?? []) seen.add(next);
+      const [tag, n] = [end.split(':')[0], Number(end.split(':')[1])];
+      const makes = n % 10 === 3 || n % 10 === 4;
+      if (n && makes === operated.includes(tag)) seen.add(`${tag}:${n % 2 ? n + 1 : n - 1}`);
+    }
+    return seen;
+  };
+  return (...pressed: string[]) => {
+    for (let i = 0; i < 3; i++) {
+      const [hot, neutral] = ['T1:X1', 'T1:X2'].map(end => reached(end, [...pressed, ...pulled]));
+      expect(hot.has('T1:X2')).toBe(false);
+      pulled = [...hot]
+        .filter(end => end.endsWith(':A1') && neutral.has(end.replace(/1$/, '2')))
+        .map(end => end.slice(0, -3));
+    }
+    return pulled.sort().join(' ');
+  };
+}
+
+test('a panel for three motors that is wired from the printed list alone works', () => {
+  const project = withMotors({}, REVERSING, TWO_SPEED);
+  project.sheets.push(ladder({ '0:0': 'no M1', '0:7': 'coil CR1' }, '', { start: 200 }));
+  const press = built(wireListHTML(project));
+  // biome-ignore format: what is pressed, and what is pulled in then
+  const steps = [
+    ['', ''], ['PB2', 'CR1 M1'], ['', 'CR1 M1'], ['PB1', ''], ['', ''],
+    ['PB4', 'M2'], ['PB5', 'M2'], ['PB3', ''], ['PB5', 'MR1'], ['PB4', 'MR1'],
+    ['PB7', 'M3 MR1'], ['PB8', 'M3 MR1'], ['OL2', 'M3'], ['PB6', ''], ['PB8', 'MH1'], ['OL3', ''],
+  ];
+  expect(steps.map(([button]) => [button, press(button)])).toEqual(steps);
+  expect(press('PB2', 'FU-X1')).toBe('');
+});
+
+test('labels: two markers for a wire, a plate for each door device', () => {
+  const page = labelsHTML(sample());
+  expect(page).toContain('<div>100</div><div>100</div><div>100A</div>');
+  expect(page).toContain('<div>STOP</div><div>START</div><div>RUNNING</div>');
+});
