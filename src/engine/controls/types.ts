@@ -1,4 +1,8 @@
 // The controls project as it is saved.
+import type { MachinePart } from '../machine/parts';
+import type { HmiWidget } from './screens/widgets';
+
+export type { HmiWidget };
 
 export interface ControlProject {
   name: string;
