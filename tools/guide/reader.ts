@@ -50,9 +50,11 @@ function reader(program: Program, chapter: string) {
   }
   /** A row of the open dialog or window. */
   const row = (label: string) => find(':is(#dialog, #modal) :is(.field, label)', label);
+  const printedScript = () => /```python\n(.*?)```/s.exec(chapter)![1];
 
   return {
     ...program,
+    printedScript,
     see,
     run: person.run,
     /** Fits the model, seen from this direction. */
@@ -108,7 +110,7 @@ function reader(program: Program, chapter: string) {
       await page.waitForSelector('dialog.files', { hidden: true });
     },
     /** Runs a piece of Python; without one, the first that the chapter prints. */
-    async script(code = /```python\n(.*?)```/s.exec(chapter)![1]) {
+    async script(code = printedScript()) {
       const { result } = await program.api('/run', { code });
       expect(result.error ?? result.errors).toBeUndefined();
       return result;
