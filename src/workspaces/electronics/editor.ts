@@ -1,4 +1,5 @@
 // The electronics workspace: one circuit per design, as a schematic, a flat board and a solid. Here it joins the window.
+import { deleteSelection } from '../../app/selection/bodies';
 import { A } from '../../app/state';
 import type { Editor } from '../../app/workspace/types';
 import './commands';
@@ -30,6 +31,8 @@ export const editor: Editor = {
     if (A.workspace === 'electronics') showTab();
   },
   onKey: ({ key, altKey }) => sheetShown() && !altKey && onKey(ui, key),
+  // What is selected in the design is not seen from the sheet, and must not be deleted from there.
+  remove: () => sheetShown() || deleteSelection(),
   escape: onSheet(() => onEscape(ui)),
   fit: onSheet(() => ui.fit()),
   tree() {

@@ -32,7 +32,7 @@ export function addVia(
 
 /** A drilled pad or a via already leads to the other side here. */
 export const changesLayer = (brd: Board, p: Vec2): boolean =>
-  allPads(brd).some(pad => pad.drill && pointGap(p, padShape(pad)) < 0) ||
+  allPads(brd).some(pad => pad.drill && pointGap(p, padShape(pad)) <= 0) ||
   brd.vias.some(({ x, y }) => near(p, [x, y]));
 
 /** Removes the trace and those joined to it end to end on its layer, up to pads and vias. */
@@ -41,7 +41,7 @@ export function ripConnected(brd: Board, first: Trace): void {
   const reached = new Set([first]);
   for (const { a, b } of reached)
     for (const end of [a, b]) {
-      if (stops.some(stop => pointGap(end, stop) < 0)) continue;
+      if (stops.some(stop => pointGap(end, stop) <= 0)) continue;
       for (const trace of brd.traces)
         if (trace.layer === first.layer && (near(trace.a, end) || near(trace.b, end))) reached.add(trace);
     }

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { join, label, pinAt, trace, withParts } from './circuits.test-kit';
+import { addPart } from './document';
+import { renameNet, renamePart } from './edit/names';
+import { placeOf, roundPoint } from './geometry';
+import { syncBoard } from './sync';
+import type { ElectronicsDocument } from './types';
+
+test('new parts are parked in free slots; supplies and sources stay off the board', () => {
+  const { sch, brd } = withParts('R', 'GND', 'VSRC', 'C', 'C', 'C', 'C');
+  expect(syncBoard(sch, brd)).toEqual({ added: ['R1', 'C1', 'C2', 'C3', 'C4'], nets: 0 });
+  sch.parts = sch.parts.filter(part => part.ref !== 'C1');
+  addPart(sch, 'L', 50, 0);
+  syncBoard(sch, brd);
+  const at = Object.fromEntries(brd.parts.map(part => [part.ref, roundPoint(placeOf(part))]));
+  expect(at).toMatchObject({ R1: [69.85, 34.29], L1: [83.82, 34.29], C4: [69.85, 19.685] });
+  expect(at.C1).toBeUndefined();
+});
+
+/** Three nets of two pins, each with a trace at x = 1, 2 or 3, a via and a pour. */
+function routed(): ElectronicsDocument {
+  const doc = withParts('R', 'R', 'R', 'R');
+  const { sch, brd } = doc;
+  join(sch, 'R1.1', 'R2.1');
+  join(sch, 'R1.2', 'R2.2');
+  join(sch, 'R3.1', 'R4.1');
+  syncBoard(sch, brd);
+  for (const x of [1, 2, 3]) {
+    const net = `N$${x}`;
+    trace(brd, net, [x, 0], [x, 5]);
+    brd.vias.push({ id: `v${x}`, net, x, y: 5, d: 0.8, drill: 0.4 });
+    brd.zones.push({ id: `z${x}`, net, layer: 'top', pts: [] });
+  }
+  return doc;
+}
+
+// biome-ignore format: a table
+test.each<[string, (doc: ElectronicsDocument) => unknown, (string | null)[]]>([
+  ['the first wire is deleted', ({ sch }) => sch.wires.shift(), [null, 'N$1', 'N$2']],
+  ['a net gets a label', ({ sch }) => label(sch, 'IN', 'R1.1'), ['IN', 'N$1', 'N$2']],
+  ['names change places', ({ sch }) => sch.wires.reverse(), ['N$3', 'N$2', 'N$1']],
+  ['two nets are joined', ({ sch }) => join(sch, 'R2.1', 'R3.1'), ['N$1', 'N$2', 'N$1']],
+  ['all parts of a net are renamed', doc => doc.sch.parts.map(part => renamePart(doc, part, `X${part.ref}`)), ['N$1', 'N$2', 'N$3']],
+  ['a label is renamed beside a supply', doc => {
+    addPart(doc.sch, 'GND', ...pinAt(doc.sch, 'R1.1'));
+    label(doc.sch, 'GND', 'R2.1');
+    syncBoard(doc.sch, doc.brd);
+    renameNet(doc, 'GND', 'EARTH');
+  }, ['GND', 'N$1', 'N$2']],
+])('copper stays with its pins when %s', (_, edit, nets) => {
+  const doc = routed();
+  edit(doc);
+  syncBoard(doc.sch, doc.brd);
+  const { traces, vias, zones } = doc.brd;
+  const left = nets.flatMap((net, i) => (net ? [[i + 1, net]] : []));
+  expect(traces.map(({ a, net }) => [a[0], net])).toEqual(left);
+  expect(vias.map(({ x, net }) => [x, net])).toEqual(left);
+  expect(zones.map(zone => zone.net)).toEqual(nets);
+});

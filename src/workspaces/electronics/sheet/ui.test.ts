@@ -1,0 +1,198 @@
+import { expect, test } from 'vitest';
+import { polyArea } from '../../../base/polygon';
+import type { Vec2 } from '../../../base/vec';
+import { boardWith, join, netsOf, trace, withParts } from '../../../engine/elec/circuits.test-kit';
+import { addPart, addWire, newDocument } from '../../../engine/elec/document';
+import { addVia, path45, setRectangle } from '../../../engine/elec/edit/board';
+import { lPath } from '../../../engine/elec/edit/wires';
+import { roundPoint } from '../../../engine/elec/geometry';
+import { ratsnest } from '../../../engine/elec/ratsnest';
+import { syncBoard } from '../../../engine/elec/sync';
+import type { ElectronicsDocument } from '../../../engine/elec/types';
+import { onDouble, onDown, onEscape, onKey, onMove, onUp } from './input';
+import type { Mode, Tool } from './tools';
+import { ElecUI } from './ui';
+import { View } from './view';
+
+function editing(doc: ElectronicsDocument, mode: Mode, tool: Tool = 'select') {
+  const said: string[] = [];
+  const answers: (string | null)[] = [];
+  const nothing = () => undefined;
+  const ui = new ElecUI({
+    document: () => doc,
+    toast: text => said.push(text),
+    ask: async () => answers.shift() ?? null,
+    ...{ changed: nothing, stateChanged: nothing, draw: nothing, partProps: nothing },
+  });
+  ui.setMode(mode);
+  ui.setTool(tool);
+  ui.view.k = 20;
+  const press = async (...points: Vec2[]) => {
+    for (const p of points) {
+      await onDown(ui, p);
+      onUp(ui);
+    }
+  };
+  return { ui, said, answers, press };
+}
+
+/** Pads 1 of the headers lie at (5.08, 5.08) and (15.24, 5.08). */
+// biome-ignore format: two parts
+const twoHeaders = (): ElectronicsDocument => ({
+  ...newDocument(),
+  brd: boardWith([['J1', 'HDR2', 5.08, 3.81], ['J2', 'HDR2', 15.24, 3.81]], { 'J1.1': 'A', 'J2.1': 'A', 'J2.2': 'B' }),
+});
+
+test('the wheel keeps the point under the pointer, also at the limit', () => {
+  const view = new View();
+  view.zoom([400, 200], 100);
+  expect([view.k.toFixed(5), view.x.toFixed(3), view.y.toFixed(3)]).toEqual([
+    '5.16425',
+    '313.929',
+    '286.071',
+  ]);
+  view.zoom([400, 200], -1e4);
+  expect([view.k, roundPoint(view.toWorld([400, 200]))]).toEqual([200, [16.667, 16.667]]);
+});
+
+test('wires follow a part that is dragged, turned and mirrored; only what changed something is a step', async () => {
+  const doc = withParts('NPN', 'R');
+  join(doc.sch, 'Q1.C', 'R1.2');
+  const { ui, press } = editing(doc, 'sch');
+  onDown(ui, [0, 0]);
+  for (const x of [1, 3, 5]) onMove(ui, [x, 0]);
+  onUp(ui);
+  for (const key of 'mr') onKey(ui, key);
+  expect([doc.sch.wires[0].a, netsOf(doc.sch)]).toEqual([[0, -2.54], ['N$1 Q1.C R1.2']]);
+  ui.undo();
+  await press([5, 0]);
+  expect(ui.steps.steps()).toEqual([2, 1]);
+});
+
+test('a wire goes on over empty sheet, steps back with undo, and ends on a pin or a wire', async () => {
+  const doc = withParts('R', 'R');
+  const { ui, press } = editing(doc, 'sch', 'wire');
+  await press([7, 0.5], [15, -10], [15.5, -10], [30, -10]);
+  ui.undo();
+  expect([ui.clicks.length, doc.sch.wires.length]).toEqual([2, 2]);
+  await press([7.62, -25], [-7.62, 0], [-7.62, -5], [15.24, -5]);
+  expect([ui.clicks, netsOf(doc.sch), ui.steps.steps()]).toEqual([[], ['N$1 R1.2 R2.2 R1.1'], [4, 0]]);
+});
+
+test('corners avoid wires and foreign pins where the other corner is free', () => {
+  const { sch } = newDocument();
+  const corner = (bend = 0) => lPath(sch, [0, 0], [5.08, 2.54], bend)[0];
+  expect([corner(), corner(1)]).toEqual([
+    [5.08, 0],
+    [0, 2.54],
+  ]);
+  addWire(sch, [
+    [2.54, 0],
+    [10, 0],
+  ]);
+  expect(corner()).toEqual([0, 2.54]);
+  addPart(sch, 'GND', 2.54, 2.54);
+  expect(corner()).toEqual([5.08, 0]);
+  expect([path45([0, 0], [3, 1])[0], path45([0, 0], [3, 1], 1)[0], path45([0, 0], [-1, 3])[0]]).toEqual([
+    [2, 0],
+    [1, 1],
+    [0, 2],
+  ]);
+});
+
+test('a question that is cancelled or refused leaves no step; a renamed part keeps its place', async () => {
+  const doc = withParts('R', 'R');
+  syncBoard(doc.sch, doc.brd);
+  doc.brd.parts[0].x = 7;
+  const { ui, press, answers, said } = editing(doc, 'sch', 'name');
+  answers.push(null, 'R2', 'R9');
+  await press([0, 0], [0, 0], [0, 0]);
+  expect([said, ui.steps.steps()]).toEqual([['R2 is already used'], [1, 0]]);
+  expect(doc.brd.parts[0]).toMatchObject({ ref: 'R9', x: 7 });
+});
+
+test('a route changes layer through a via, and three undos leave no copper', async () => {
+  const doc = twoHeaders();
+  const { ui, press, said } = editing(doc, 'brd', 'route');
+  await press([30, 30], [5.08, 2.54], [5.08, 5.08], [15.24, 2.54], [10.16, 5.08]);
+  expect(said.map(text => text.slice(0, 17))).toEqual([
+    'Start on a pad, v',
+    'That pad has no n',
+    'That belongs to B',
+  ]);
+  onKey(ui, ' ');
+  await press([15.24, 5.08]);
+  expect([doc.brd.traces.map(({ layer }) => layer), doc.brd.vias.length, ratsnest(doc.brd).unrouted]).toEqual(
+    [['top', 'bottom'], 1, 0],
+  );
+  expect([ui.route, ui.tool]).toEqual([null, 'route']);
+  expect([ui.undo(), ui.undo(), ui.undo(), ui.undo(), doc.brd.traces, doc.brd.vias]).toEqual([
+    true,
+    true,
+    true,
+    false,
+    [],
+    [],
+  ]);
+});
+
+test('a route under way goes on from what undo has left', async () => {
+  const doc = twoHeaders();
+  const { ui, press } = editing(doc, 'brd', 'route');
+  await press([5.08, 5.08]);
+  onKey(ui, ' ');
+  await press([7.62, 5.08], [10.16, 10.16]);
+  onKey(ui, ' ');
+  ui.undo();
+  ui.undo();
+  await press([15.24, 5.08]);
+  expect([doc.brd.traces.map(({ layer }) => layer), doc.brd.vias, ratsnest(doc.brd).unrouted]).toEqual([
+    ['bottom', 'bottom'],
+    [],
+    0,
+  ]);
+});
+
+test('ripup stops at pads and vias; with Shift it takes the net', () => {
+  const doc = twoHeaders();
+  for (const x of [6, 8, 10, 12]) trace(doc.brd, 'A', [x, 20], [x + 2, 20]);
+  addVia(doc.brd, [10, 20], 'A');
+  const { ui } = editing(doc, 'brd', 'ripup');
+  onDown(ui, [7, 20]);
+  expect(doc.brd.traces.map(({ a }) => a[0])).toEqual([10, 12]);
+  onDown(ui, [13, 20], true);
+  expect([doc.brd.traces, doc.brd.vias]).toEqual([[], []]);
+});
+
+test('a pour needs three corners and drops repeats; Escape drops the corners before the tool', async () => {
+  const doc = newDocument();
+  const { ui, press, answers } = editing(doc, 'brd', 'polygon');
+  await press([0, 0], [12.7, 0], [12.7, 0]);
+  await onDouble(ui, [12.7, 0]);
+  answers.push('GND');
+  await press([12.7, 12.7], [0, 0], [0, 0]);
+  await onDouble(ui, [0, 0]);
+  expect(doc.brd.zones).toMatchObject([
+    {
+      net: 'GND',
+      pts: [
+        [0, 0],
+        [12.7, 0],
+        [12.7, 12.7],
+      ],
+    },
+  ]);
+  ui.setTool('outline');
+  await press([0, 0]);
+  onEscape(ui);
+  expect([ui.poly, ui.tool, ui.steps.steps()]).toEqual([null, 'outline', [1, 0]]);
+});
+
+test.each([
+  [5, '2377.6'],
+  [100, '2042.3'],
+])('a board of 60 × 40 with corners of %d has 28 points and %s mm²', (corner, area) => {
+  const { brd } = newDocument();
+  setRectangle(brd, 60, 40, corner);
+  expect([brd.outline!.length, polyArea(brd.outline!).toFixed(1)]).toEqual([28, area]);
+});
