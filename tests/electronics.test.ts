@@ -1,5 +1,5 @@
 // The circuit editor in the built program: drawn with pointer and keys, scripted, saved and made a solid.
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from './program';
@@ -45,9 +45,10 @@ test('a mirrored and turned transistor is drawn where its pins connect, and a te
   expect(await run('[__ELEC.sel.kind, __ELEC.steps.steps()]')).toEqual(['part', [2, 0]]);
 
   await command('el_schpdf');
-  await chooseFile(join(program.home, 'sheet.svg'));
+  await chooseFile('sheet');
   await said('schematic.svg saved');
-  const svg = await readFile(join(program.home, 'sheet.svg'), 'utf8');
+  const file = (await readdir(program.home, { recursive: true })).find(name => name.endsWith('sheet.svg'));
+  const svg = await readFile(join(program.home, file!), 'utf8');
   expect(svg).toMatch(/^<svg (?=[^>]*xmlns=)(?=[^>]*viewBox="0 0 \d+ \d+").*>&lt;b&gt;&amp;</);
 });
 

@@ -57,6 +57,7 @@ export class Player {
     this.surface.visible = replay.segs.some(removes);
     A.viewer.world.add(this.stock, this.tool);
     A.viewer.container.append(this.bar);
+    document.body.toggleAttribute('data-simbar', true);
     this.seek(0);
     const tick = () => {
       this.frame = requestAnimationFrame(tick);
@@ -69,6 +70,7 @@ export class Player {
     cancelAnimationFrame(this.frame);
     for (const group of [this.stock, this.tool]) clearGroup(group.removeFromParent());
     this.bar.remove();
+    document.body.removeAttribute('data-simbar');
   }
 
   private seek(i: number, playing = this.playing): void {

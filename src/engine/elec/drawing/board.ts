@@ -6,8 +6,9 @@ import { placeOf } from '../geometry';
 import type { ElecHit } from '../hits';
 import { footprintOf } from '../library/registry';
 import { allPads, boardOutline, padCentre, padNet } from '../placement';
-import type { Board, BoardPad, BoardPart, CopperZone, Footprint, PlacedPad, Side } from '../types';
+import type { Board, BoardPad, BoardPart, CopperZone, PlacedPad, Side } from '../types';
 import { BC } from './colours';
+import { remembered } from './remembered';
 import type { Drawing } from './schematic';
 import { dashed, disc, ink, num, type Piece, pen, polygon, polyline, ring, segments } from './svg';
 
@@ -105,25 +106,26 @@ function pours(brd: Board, side: Side, pads: BoardPad[]): Piece[] {
         .filter(later => later.net !== zone.net)
         .map(later => polygon(later.pts, `${ink(BC.board)} ${pen(BC.board, 2 * gapOf(later))}`)),
     ];
+    // Half of the dashed edge lies outside and is clipped away.
+    const copper = polygon(zone.pts, `${pourInk(side)} ${pen(BC[side], 0.24)} ${dashed(0.6, 0.4)}`);
     const clip = `elecPour-${side}-${i}`;
     return [
       `<clipPath id="${clip}">${polygon(zone.pts, 'clip-rule="evenodd"')}</clipPath>`,
-      polygon(zone.pts, `${pourInk(side)} fill-rule="evenodd" ${pen(BC[side], 0.12)} ${dashed(0.6, 0.4)}`),
-      { attributes: `clip-path="url(#${clip})"`, pieces: clearances },
+      { attributes: `clip-path="url(#${clip})"`, pieces: [copper, ...clearances] },
     ];
   });
 }
 
 const silkInk = (side: Side, selected: boolean) => (selected ? BC.sel : side === 'top' ? BC.silk : BC.bsilk);
 
-/** The strokes of a name are many, and a drag asks for those of every part at each step. */
-const legends = new WeakMap<BoardPart, { key: string; footprint: Footprint | null; svg: string }>();
+const legends = remembered<string>();
 
 function legend(part: BoardPart, { layers }: Board, colour: string): string {
-  const key = JSON.stringify([part, layers.tnames, layers.tvalues, colour]);
-  const known = legends.get(part);
-  if (known?.key === key && known.footprint === footprintOf(part)) return known.svg;
+  const inputs = [...Object.values(part), footprintOf(part), layers.tnames, layers.tvalues, colour];
+  return legends(part, inputs, () => legendSvg(part, layers, colour));
+}
 
+function legendSvg(part: BoardPart, layers: Board['layers'], colour: string): string {
   const { lines, circles } = silkLines(part);
   const [x, y] = refTextPos(part);
   const below = part.side === 'bottom';
@@ -136,7 +138,5 @@ function legend(part: BoardPart, { layers }: Board, colour: string): string {
     strokes.push(
       segments(strokeText(part.value, x, y - (below ? 0.6 : 3.8), 0.8, 0, 'middle'), pen(colour, 0.12, 0.7)),
     );
-  const svg = `<g>${strokes.join('')}</g>`;
-  legends.set(part, { key, footprint: footprintOf(part), svg });
-  return svg;
+  return `<g>${strokes.join('')}</g>`;
 }

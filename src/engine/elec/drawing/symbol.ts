@@ -19,7 +19,7 @@ export function symbolSvg(part: DrawnPart, colour: string, opacity = 1): { g: st
   const place = `translate(${num(part.x)} ${num(part.y)}) rotate(${num(part.rot)})${part.mirror ? ' scale(-1 1)' : ''}`;
   return {
     g: `<g transform="${place}" fill="none" color="${colour}" ${pen(colour, LINE, opacity)}>${graphicsOf(device.symbol)}</g>`,
-    t: [...pinTexts(part, device, colour), ...ownTexts(part, device, colour)].join(''),
+    t: `<g${opacity < 1 ? ` opacity="${opacity}"` : ''}>${[...pinTexts(part, device, colour), ...ownTexts(part, device, colour)].join('')}</g>`,
   };
 }
 

@@ -70,7 +70,7 @@ function schematicPreviews(ui: ElecUI, p: Vec2): string[] {
     const ref = nextRef(ui.sch, device.id);
     const part = { dev: device.id, x: sp[0], y: sp[1], rot, mirror, ref, value: value ?? device.value };
     const { g, t } = symbolSvg(part, SC.ghost, 0.75);
-    return [g, `<g opacity="0.75">${t}</g>`];
+    return [g, t];
   }
   if (ui.tool !== 'wire') return [];
   const [pin, last] = [pinNear(ui, p), ui.clicks.at(-1)];
