@@ -25,11 +25,13 @@ export function wiresOf({ sheet, spans, RH, view }: LadderPage, r: number, pen: 
   const [span, y] = [spans[r], yOf(r, RH)];
   if (!span) return '';
   let markup = '';
-  for (let c = span.lo; c < span.hi; c++)
-    if (!sheet.cells[cellKey(r, c)])
-      markup += line(xOf(c), y, xOf(c + 1), y, pen(view.on(r, c) && view.on(r, c + 1)));
+  for (let from = span.lo, b = from; b <= span.hi; b++) {
+    if (b < span.hi && !sheet.cells[cellKey(r, b)]) continue;
+    if (b > from) markup += line(xOf(from), y, xOf(b), y, pen(view.on(r, from) && view.on(r, b)));
+    from = b + 1;
+  }
   for (const { r: from, b } of sheet.links)
-    if (from === r) markup += line(xOf(b), y, xOf(b), y + RH, pen(view.on(r, b) && view.on(r + 1, b)));
+    if (from === r) markup += line(xOf(b), y, xOf(b), y + RH, pen(view.on(r, b) && view.on(r + 1, b)), 'stroke-linecap="square"');
   return markup;
 }
 

@@ -134,10 +134,12 @@ function titledBox(cell: PlcCell): string[] {
   const [x, top, width] = T.kind === 'in' ? [cx - 28, y - 14, 56] : [cx - 33, y - 12, 58];
   const [x1, x2, edge] = [x + 3, x + width - 3, lit ? green : ink];
   const record = recordOf(view, e);
+  // In the last column the rail would strike the marks through.
+  const marksAt = x0 + CW === XR ? XR + 2 : x2 + 6;
   const mark = (bit: keyof StateRecord | null, i: number) => {
     const bold = !!(bit && record?.[bit]);
     return bit
-      ? leftText(x2 + 6, y - 3 + 12 * i, `-(${bit.toUpperCase()})`, 6.5, bold ? green : ink, { bold })
+      ? leftText(marksAt, y - 3 + 12 * i, `-(${bit.toUpperCase()})`, 6.5, bold ? green : ink, { bold })
       : '';
   };
   return [
@@ -146,7 +148,7 @@ function titledBox(cell: PlcCell): string[] {
     rect([x, top, width, height], lit ? green : paper, [edge, 1.2], lit ? 'fill-opacity="0.16"' : ''),
     line(x, top + 11, x + width, top + 11, [edge, 0.8]),
     leftText(x1, top + 8.5, T.mn!, 7.5, ink, BOLD),
-    rightText(x2, top + 8.5, title, 5.6, soft),
+    rightText(x2, top + 8.5, title, title.length > 13 ? 4.9 : 5.6, soft),
     ...(timed ? timedRows(cell, x1, x2, top) : operandRows(cell, rows, x1, x2, top)),
     ...marks.map(mark),
     centredText(x + 29, top + height + 8, cut(contents(cell), 26), 6.4, e.type === 'cpt' ? ink : green, MONO),

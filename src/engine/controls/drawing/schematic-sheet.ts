@@ -67,6 +67,8 @@ function cell(page: Page, r: number, c: number, e: LadderDevice): string {
   const [T, y, lit] = [typeOf(e.type), yOf(r, RH), view.truth(r, c)];
   const xr = xref.get(`${sheet.id}:${r}:${c}`);
   const has = (row: number, column: number) => cellKey(row, column) in sheet.cells;
+  // The description of the device above stands where this one's tag would.
+  const crowded = !!sheet.cells[cellKey(r - 1, c)]?.desc && !has(r, c + 1);
   const drawn = symbol(e, xOf(c), y, {
     ...{ soft, paper, accent, print, xr, lit },
     ink: lit ? LIVE : ink,
@@ -74,7 +76,7 @@ function cell(page: Page, r: number, c: number, e: LadderDevice): string {
     wireR: view.on(r, c + 1) && T.kind !== 'out' ? LIVE : wire,
     sim: !!view.st,
     det: detailText(e, view),
-    above: !has(r, 0) && !T.coil && !T.box && has(r - 1, c),
+    above: !T.coil && !T.box && has(r - 1, c) && (!has(r, 0) || crowded),
   });
   const contacts = (xr?.kind === 'coil' ? xr.items : [])
     .flatMap(({ line, nc }): Span[] => [

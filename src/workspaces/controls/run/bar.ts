@@ -22,6 +22,8 @@ export function renderSimBar(): void {
   panel.toggleAttribute('hidden', !sim);
   if (!sim) return;
   const { paused, speed, st, why } = sim;
+  // The bar lies over the sheet's own fault banner.
+  const fault = st.fault && html` · <b role="alert" title=${st.fault}>FAULT: ${st.fault}</b>`;
   render(
     html`
       <span class="seg">
@@ -35,7 +37,7 @@ export function renderSimBar(): void {
         ${button('∿ Trend', 'Show the trend chart', () => toggleTrend(), ui.trendOn)}
         ${button('Reset', 'Clear every tag, timer and counter', () => ui.resetSim())}
       </span>
-      <span class="dim">scan ${st.scans} · ${(st.ms / 1000).toFixed(1)} s${why && html` · <b>paused: ${why}</b>`}</span>`,
+      <span class="dim">scan ${st.scans} · ${(st.ms / 1000).toFixed(1)} s${why && html` · <b>paused: ${why}</b>`}${fault}</span>`,
     panel,
   );
 }

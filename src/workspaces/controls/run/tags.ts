@@ -103,7 +103,7 @@ export function renderTags(): void {
     ? ['faint', 'Press Run for live values']
     : sim.paused
       ? ['paused', '❚❚ PAUSED']
-      : ['live', '● LIVE'];
+      : ['scanning', '● LIVE'];
   render(
     html`
       <header @keydown=${onKey}>
