@@ -17,6 +17,8 @@ export const on = {
   designChanged: [] as (() => void)[],
   /** Copies what takes no undo step from the present project into the one that undo or redo brings back. */
   carryOver: [] as ((now: ControlProject, restored: ControlProject) => void)[],
+  /** Design problems for the tree, besides those of the ladder analysis. */
+  problems: [] as ((project: ControlProject) => { msg: string }[])[],
 
   /** Before each scan, in this order. A start and a reset make a new `sim.st`: key your own state by it. */
   readInputs: [] as ((sim: PlcSimSession) => void)[],

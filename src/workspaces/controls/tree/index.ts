@@ -15,7 +15,7 @@ import {
   tagList,
 } from '../../../engine/controls';
 import { toast } from '../../../ui/messages';
-import { isLinked, kindOf, ui } from '../core';
+import { isLinked, kindOf, on, ui } from '../core';
 import { ctProps } from '../dialogs/properties';
 import { counted } from '../logic/parts';
 import { adder, drawRows, folder, menuAdder, type TreeRow } from './rows';
@@ -134,7 +134,8 @@ function devices(): TreeRow {
 }
 
 function problems(): TreeRow[] {
-  const rows = ui.analysis.issues.map(({ msg }): TreeRow => ({ label: msg, icon: '', look: 'problem' }));
+  const found = [...ui.analysis.issues, ...on.problems.flatMap(find => ui.cached(find))];
+  const rows = found.map(({ msg }): TreeRow => ({ label: msg, icon: '', look: 'problem' }));
   return rows.length ? [{ label: `Check (${rows.length})`, icon: 'warn', rows: () => rows }] : [];
 }
 
