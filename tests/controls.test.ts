@@ -34,7 +34,10 @@ beforeEach(() => run('closeModal(); A.controls = null; ui.designChanged()'));
 afterAll(closePages);
 
 test('a rung is drawn, named, dragged and run; a held button is let go with the pointer or the focus', async () => {
-  for (const [id, c] of [['ct_pbno', 0], ['ct_light', 3]] as const) {
+  for (const [id, c] of [
+    ['ct_pbno', 0],
+    ['ct_light', 3],
+  ] as const) {
     await command(id);
     await page.mouse.click(...(await cell(0, c)));
   }
@@ -48,7 +51,10 @@ test('a rung is drawn, named, dragged and run; a held button is let go with the 
   expect(await run('ui.sheet.cells')).toMatchObject({ '0:2': { tag: 'GO' }, '0:7': { tag: 'PL1' } });
 
   await page.click('#ctMode');
-  for (const loss of [`ui.el.dispatchEvent(new Event('pointercancel'))`, `dispatchEvent(new Event('blur'))`]) {
+  for (const loss of [
+    `ui.el.dispatchEvent(new Event('pointercancel'))`,
+    `dispatchEvent(new Event('blur'))`,
+  ]) {
     await page.mouse.move(...(await cell(0, 2)));
     await page.mouse.down();
     await see('#ctSvg', 'PRESSED');
@@ -88,7 +94,9 @@ test('the tag window keeps what is typed while the values run on', async () => {
 });
 
 test('addresses that do not fit are counted, and a sheet is not cut short above its devices', async () => {
-  await run(`for (let r = 0; r < 15; r++) ui.sheet.cells[r + (r < 10 ? ':0' : ':7')] = newDevice(ui.proj, r < 10 ? 'pbno' : 'sol')`);
+  await run(
+    `for (let r = 0; r < 15; r++) ui.sheet.cells[r + (r < 10 ? ':0' : ':7')] = newDevice(ui.proj, r < 10 ? 'pbno' : 'sol')`,
+  );
   await command('ct_io');
   await page.select('#ct-scheme', 'easy');
   await ok();
@@ -105,7 +113,9 @@ test('addresses that do not fit are counted, and a sheet is not cut short above 
 test('every sheet is printed on a page, from a window in which no script runs', async () => {
   await run(`ui.proj.name = '</title><script>parent.ran = true</script>'; 0`);
   for (const id of ['ct_sample', 'ct_newst', 'fb_new', 'sf_new', 'ct_print']) await command(id);
-  const popup = (await (await page.browser().waitForTarget(target => target.url().includes('print.html'))).page())!;
+  const popup = (await (
+    await page.browser().waitForTarget(target => target.url().includes('print.html'))
+  ).page())!;
   const frame = await popup.waitForFunction(() => document.querySelector('iframe')?.srcdoc);
   const printed = String(await frame.jsonValue());
   expect([printed.match(/class="sheet"/g)!.length, printed.includes('<script')]).toEqual([4, false]);
@@ -117,7 +127,10 @@ test('a data text is stored only when it has no mistakes', async () => {
   await page.click('#ct-data');
   await press('Tab', '?');
   await ok();
-  expect([await status(), await run('ui.history.steps()[0]')]).toEqual([expect.stringMatching(/^Line \d+: /), 0]);
+  expect([await status(), await run('ui.history.steps()[0]')]).toEqual([
+    expect.stringMatching(/^Line \d+: /),
+    0,
+  ]);
   await page.focus('#ct-data');
   await press('Backspace');
   await ok();

@@ -73,7 +73,9 @@ test.each(STYLES)('%s: a press changes its own lines only; print and practice sh
   const sim = scanned(project);
   const atRest = draw(project, { sim });
   sim.st.inputs.set('OL1', true);
-  const changed = draw(project, { sim: scanned(project, sim) }).flatMap((piece, i) => (piece === atRest[i] ? [] : [i]));
+  const changed = draw(project, { sim: scanned(project, sim) }).flatMap((piece, i) =>
+    piece === atRest[i] ? [] : [i],
+  );
   expect(changed).toEqual([1, 21]);
   expect(draw(project, { sim, print: true })).toEqual(draw(project, { print: true }));
   expect(draw(project, { sim: { ...sim, blind: true } })[1]).not.toMatch(/#15a34a|#22c55e/);
@@ -83,7 +85,11 @@ test.each(STYLES)('%s: a press changes its own lines only; print and practice sh
 test.each(STYLES)('%s: texts of the project stay text', style => {
   const bad = '"><b&';
   const device = { tag: bad, desc: bad, addr: bad, color: bad, pos: bad as 'L', a: bad, expr: bad };
-  const cells = { '0:0': { ...device, type: 'ss3' }, '0:7': { ...device, type: 'light' }, '1:7': { ...device, type: 'cpt' } };
+  const cells = {
+    '0:0': { ...device, type: 'ss3' },
+    '0:7': { ...device, type: 'light' },
+    '1:7': { ...device, type: 'cpt' },
+  };
   const sheet = ladder(cells, '', { name: bad, comments: { 0: bad } });
   const project = { ...projectOf(sheet), style, name: bad, railL: bad, company: bad };
   const sim = scanned(project);
@@ -100,5 +106,9 @@ test.each([
   [[], '108 79 50 21 -8'],
 ])('the chart of %j is scaled %s', (values, labels) => {
   const hist = new Map([['N', values.map((v, i) => ({ t: 100 * i, v, b: false }))]]);
-  expect(textsOf(trendSVG(['N'], hist, 200, 600)).slice(0, 5).join(' ')).toBe(labels);
+  expect(
+    textsOf(trendSVG(['N'], hist, 200, 600))
+      .slice(0, 5)
+      .join(' '),
+  ).toBe(labels);
 });

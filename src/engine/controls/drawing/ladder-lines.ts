@@ -31,7 +31,15 @@ export function wiresOf({ sheet, spans, RH, view }: LadderPage, r: number, pen: 
     from = b + 1;
   }
   for (const { r: from, b } of sheet.links)
-    if (from === r) markup += line(xOf(b), y, xOf(b), y + RH, pen(view.on(r, b) && view.on(r + 1, b)), 'stroke-linecap="square"');
+    if (from === r)
+      markup += line(
+        xOf(b),
+        y,
+        xOf(b),
+        y + RH,
+        pen(view.on(r, b) && view.on(r + 1, b)),
+        'stroke-linecap="square"',
+      );
   return markup;
 }
 
