@@ -49,7 +49,7 @@ test('a mirrored and turned transistor is drawn where its pins connect, and a te
   await said('schematic.svg saved');
   const file = (await readdir(program.home, { recursive: true })).find(name => name.endsWith('sheet.svg'));
   const svg = await readFile(join(program.home, file!), 'utf8');
-  expect(svg).toMatch(/^<svg (?=[^>]*xmlns=)(?=[^>]*viewBox="0 0 \d+ \d+").*>&lt;b&gt;&amp;</);
+  expect(svg).toMatch(/^<svg (?=[^>]*xmlns=)(?=[^>]*viewBox="0 0 \d+ \d+").*>&lt;b&gt;&amp;</s);
 });
 
 test('a scripted board becomes a solid, and is the same after saving and opening', async () => {
