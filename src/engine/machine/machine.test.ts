@@ -110,13 +110,6 @@ test.each<[MachinePart, string, object, number, Record<string, number>]>([
   expect(Object.keys(reported).map(read)).toEqual(Object.values(reported));
 });
 
-test('a tap between two steps reaches the program for one scan', () => {
-  const { run, s, read } = bench(newPart('pb'));
-  run(0.02);
-  s.tapped = true;
-  expect([0, 0].map(() => run(0.02) ?? read('PB1'))).toEqual([1, 0]);
-});
-
 test('the tags of a machine are listed, and count as switched on by something', () => {
   const project = projectOf(ladder({ '0:0': 'no LSH', '0:7': 'coil FILL' }), newMachine(1, 'tank'));
   const kinds = Object.fromEntries(tagList(project).map(({ name, kind }) => [name, kind]));

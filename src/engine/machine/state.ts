@@ -21,8 +21,6 @@ export interface MachinePartState {
   pressed: boolean;
   /** What was last written to the tag of a button or switch. */
   sent?: boolean;
-  /** A press that no step has seen yet; it counts even if the button is up again by then. */
-  tapped?: boolean;
   feedPrev: boolean;
   /** Seconds since a feeder's last box. */
   since: number;

@@ -26,8 +26,7 @@ function hoisted({ sim, dt }: Step, part: PartOf<'door' | 'lift'>, s: MachinePar
 
 /** Writes on a change only, so that the tag window and a screen can work the same tag. */
 function operate(step: Step, part: OperatorPart, s: MachinePartState): void {
-  const pressed = s.pressed || !!s.tapped;
-  s.tapped = false;
+  const { pressed } = s;
   if (pressed === s.sent) return;
   setIn(step.sim, part.tag, pressed !== !!part.inv);
   if (part.takes && pressed) takeBoxes(step);

@@ -14,7 +14,11 @@ export const onOperator: ((action: OperatorAction) => void)[] = [];
 
 export const hmi: Hmi = new Hmi(ui, {
   editWidget: () => hmEditWidget(hmi),
-  operated: action => tell(onOperator, action),
+  operated(action) {
+    tell(onOperator, action);
+    // A click may be over before the next tick.
+    if (action.kind === 'press') ui.tickNow();
+  },
 });
 
 export const hmNewScreen = () => ui.addSheet(newScreen(sheetsOf(ui.proj, 'hmi').length + 1));

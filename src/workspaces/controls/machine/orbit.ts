@@ -45,5 +45,7 @@ export const zoomed = (cam: Orbit, wheel: number): Orbit => ({
 export function aim(camera: PerspectiveCamera, { yaw, pitch, dist, tx, ty, tz }: Orbit): void {
   const target = new Vector3(tx, ty, tz);
   camera.position.setFromSphericalCoords(dist, Math.PI / 2 - pitch, yaw).add(target);
+  // The rest of the program has Z up.
+  camera.up.set(0, 1, 0);
   camera.lookAt(target);
 }

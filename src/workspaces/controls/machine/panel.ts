@@ -12,13 +12,17 @@ import { MachineView } from './view';
 
 const OWN_JOB = 'A machine of your own: add parts in Parts & tags, then write the program that runs it.';
 
-/** Made when the first machine is shown, and then kept: a page gets only so many WebGL contexts. */
-export let view: MachineView | undefined;
+declare module '../core/ui' {
+  interface ControlsUI {
+    /** Made when the first machine is shown, and then kept: a page gets only so many WebGL contexts. */
+    mach?: MachineView;
+  }
+}
 
 function liveLine(live: MachineState | null) {
   if (!live) return html`<span class="faint">Press Run to start the machine</span>`;
   const faults = [...live.parts.values()].filter(s => s.fault).length;
-  return html`<span class="live">● LIVE</span> ${faults ? html`<span class="faults">${counted(faults, 'fault')} on</span>` : nothing}`;
+  return html`<span class="running">● LIVE</span> ${faults ? html`<span class="faults">${counted(faults, 'fault')} on</span>` : nothing}`;
 }
 
 const action = (caption: string, tip: string, run: (button: HTMLElement) => unknown) =>
@@ -35,7 +39,7 @@ function header(sheet: MachineSheet, live: MachineState | null) {
         ${action('Example program', 'Add a Structured Text routine that runs this machine, to study or change', mcExample)}
         ${action('Parts & tags', 'The parts of this machine and the tags they use', mcParts)}
         ${action('Faults', 'Break something on purpose, for troubleshooting practice', mcFaults)}
-        ${action('Reset view', 'Put the camera back', () => view?.fitCamera())}
+        ${action('Reset view', 'Put the camera back', () => ui.mach?.fitCamera())}
       </div>
     </header>`;
 }
@@ -43,11 +47,11 @@ function header(sheet: MachineSheet, live: MachineState | null) {
 export function renderMachine(): void {
   const { sheet, sim } = ui;
   if (sheet.kind !== 'machine') {
-    if (view) ui.panel('ctMachine').hidden = true;
+    if (ui.mach) ui.panel('ctMachine').hidden = true;
     return;
   }
   const [panel, live] = [ui.panel('ctMachine'), sim && runningState(sim.st, sheet)];
-  view ??= new MachineView();
+  const view = (ui.mach ??= new MachineView());
   panel.hidden = false;
   render(
     html`

@@ -18,12 +18,10 @@ const held = new Map<number | 'key', MachinePartState>();
 
 function press(part: OperatorPart, s: MachinePartState | null, by: number | 'key'): void {
   if (!s) return void toast('Press Run first: the machine only works while the simulator runs');
-  if (part.type === 'sw') s.pressed = !s.pressed;
-  else {
-    s.pressed = s.tapped = true;
-    held.set(by, s);
-  }
-  ui.redraw();
+  s.pressed = part.type === 'pb' || !s.pressed;
+  if (part.type === 'pb') held.set(by, s);
+  // A click may be over before the next tick.
+  ui.tickNow();
 }
 
 function release(by: number | 'key'): void {
@@ -53,6 +51,7 @@ function button(part: OperatorPart, s: MachinePartState | null) {
     else if (!event.repeat) press(part, s, 'key');
   };
   const isButton = part.type === 'pb';
+  const tagIsOn = !!s?.pressed !== !!part.inv;
   return html`
     <button
       class=${part.type}
@@ -62,7 +61,7 @@ function button(part: OperatorPart, s: MachinePartState | null) {
       @pointerdown=${down} @pointerup=${up} @pointercancel=${up} @lostpointercapture=${up}
       @keydown=${space} @keyup=${space} @blur=${() => release('key')}
     >
-      <i></i><b>${part.text}</b><small>${part.tag}${isButton ? '' : ` · ${s?.pressed ? 'ON' : 'OFF'}`}</small>
+      <i></i><b>${part.text}</b><small>${part.tag}${isButton ? '' : ` · ${tagIsOn ? 'ON' : 'OFF'}`}</small>
     </button>`;
 }
 

@@ -7,35 +7,33 @@ import {
   GridHelper,
   HemisphereLight,
   Mesh,
+  MeshLambertMaterial,
   PerspectiveCamera,
   PlaneGeometry,
   Scene,
   WebGLRenderer,
 } from 'three';
+import { toRadians } from '../../../base/numbers';
 import type { MachineSheet } from '../../../engine/controls';
 import { type MachineState, newState } from '../../../engine/machine';
 import { MachinePicture } from './models';
-import { paint } from './models/kit';
 import { aim, fitted, HOME, type Orbit, panned, turned, zoomed } from './orbit';
 
 const FLOOR = 9000;
 
 function workshop(): Scene {
+  const sky = new HemisphereLight('#fff', '#3a4350', 1.5);
+  sky.position.set(0, 1, 0);
   const sun = new DirectionalLight('#fff', 1.6);
   sun.position.set(1500, 3000, 2000);
   const floor = new Mesh(
     new PlaneGeometry(FLOOR, FLOOR).rotateX(-Math.PI / 2),
-    paint('#2a323d', { roughness: 1 }),
+    new MeshLambertMaterial({ color: '#2a323d' }),
   );
   floor.position.y = -1;
   const scene = new Scene();
   scene.background = new Color('#1b222b');
-  return scene.add(
-    new HemisphereLight('#fff', '#3a4350', 1.5),
-    sun,
-    floor,
-    new GridHelper(FLOOR, 45, '#4b5562', '#343c48'),
-  );
+  return scene.add(sky, sun, floor, new GridHelper(FLOOR, 45, '#4b5562', '#343c48'));
 }
 
 interface Built {
@@ -140,6 +138,7 @@ export class MachineView {
     }
     aim(camera, this.cam);
     built.picture.show(this.live ?? built.idle);
+    built.picture.keepLegible((2 * this.cam.dist * Math.tan(toRadians(camera.fov / 2))) / h);
     renderer.render(this.scene, camera);
   }
 }

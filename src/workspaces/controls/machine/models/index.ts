@@ -11,7 +11,7 @@ import {
 } from '../../../../engine/machine';
 import * as conveying from './conveying';
 import * as hoists from './hoists';
-import { dispose, Kit, type Model, paint, type Update } from './kit';
+import { dispose, Kit, Label, type Model, paint, type Update } from './kit';
 import * as motors from './motors';
 import * as process from './process';
 
@@ -59,6 +59,11 @@ export class MachinePicture {
       mesh.position.set(box.x, box.y, box.z);
       mesh.visible = !box.taken;
     }
+  }
+
+  /** `perPixel` is the millimetres that a pixel covers where the camera looks. */
+  keepLegible(perPixel: number): void {
+    this.parts.traverse(element => element instanceof Label && element.keepLegible(perPixel));
   }
 
   dispose(): void {

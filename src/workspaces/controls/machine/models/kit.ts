@@ -14,6 +14,7 @@ import {
   SpriteMaterial,
   SRGBColorSpace,
 } from 'three';
+import { clamp } from '../../../../base/numbers';
 import type { Vec3 } from '../../../../base/vec';
 import type { MachineSheet } from '../../../../engine/controls';
 import type { MachinePartState, MachineState, PartOf, PartType } from '../../../../engine/machine';
@@ -63,12 +64,15 @@ export function canvasTexture(w: number, h: number, draw: (pen: CanvasRenderingC
 }
 
 export const READOUT = 'rgba(13,17,23,.9)';
+/** Pixels. */
+const SMALLEST_LETTERS = 9.5;
 let ruler: CanvasRenderingContext2D | undefined;
 
 /** Words that face the camera and are never hidden by a part. */
 export class Label extends Sprite {
   text = '';
   private colour = '';
+  private canvasSize = [0, 0];
 
   constructor(
     private readonly size: number,
@@ -93,8 +97,16 @@ export class Label extends Sprite {
       Object.assign(pen, { font, fillStyle: colour, textBaseline: 'middle' });
       pen.fillText(text, 14, h / 2 + 2);
     });
-    this.scale.set(1.5 * w, 1.5 * h, 1);
+    this.canvasSize = [w, h];
+    this.keepLegible(0);
     return this;
+  }
+
+  /** Grows when it is seen from so far that its letters would run together. */
+  keepLegible(perPixel: number): void {
+    const [w, h] = this.canvasSize;
+    const scale = clamp((SMALLEST_LETTERS * perPixel) / this.size, 1.5, 4);
+    this.scale.set(scale * w, scale * h, 1);
   }
 }
 
