@@ -9,6 +9,8 @@ function printFrame() {
     frame.contentWindow.focus();
     frame.contentWindow.print();
     channel.postMessage({ done: true });
+    // A browser without a window never says that it has printed.
+    setTimeout(close, 60_000);
   } catch (error) {
     channel.postMessage({ failed: error.message });
     close();

@@ -7,6 +7,8 @@ export const manifest: Manifest = {
   id: 'controls',
   switcher: { label: 'CONTROLS', name: 'Control Panel', icon: 'ct_sheet', order: 60 },
   tabs: TABS,
+  // Without keys of its own it would take those of the model, which is out of sight here.
+  keys: { scripts: 'Shift+S' },
   commands: NAMES,
   document: controlsParts,
   editor: () => import('./editor'),
