@@ -1,0 +1,69 @@
+// What each part does at a solution: the voltage across it, the current through it, its power and its state.
+import { bipolar, channel, junction, VT } from './solver/devices';
+import { type AssemblyMode, type State, type System, sourceValue } from './solver/system';
+import type { CircuitElement, DeviceReport, ElementOf } from './types';
+
+/** An LED counts as lit above this current. */
+const LIT = 1e-3;
+
+const across = (v: number, i: number): DeviceReport => ({ v, i, p: v * i });
+
+function bipolarReport(q: ElementOf<'Q'>, x: Float64Array): DeviceReport {
+  const [vce, vbe] = [x[q.c] - x[q.e], x[q.b] - x[q.e]];
+  const asNpn = bipolar(q, q.pol * vbe, q.pol * (vbe - vce));
+  const [ic, ib] = [q.pol * asNpn.ic, q.pol * asNpn.ib];
+  const state = Math.abs(ic) < 1e-6 ? 'off' : q.pol * vce < 0.3 ? 'saturated' : 'active';
+  return { v: vce, i: ic, p: vce * ic + vbe * ib, ic, ib, vce, vbe, state };
+}
+
+function mosfetReport(m: ElementOf<'M'>, x: Float64Array): DeviceReport {
+  const [vds, vgs] = [x[m.d] - x[m.s], x[m.g] - x[m.s]];
+  const id = vds < 0 ? -channel(m, vgs - vds, -vds).i : channel(m, vgs, vds).i;
+  const state = vgs <= m.vt ? 'off' : vds < vgs - m.vt ? 'on' : 'limiting';
+  return { v: vds, i: id, p: vds * id, id, vds, vgs, state };
+}
+
+function reportOf(e: CircuitElement, st: State, x: Float64Array, mode: AssemblyMode): DeviceReport {
+  switch (e.t) {
+    case 'R': {
+      const report = across(x[e.a] - x[e.b], (x[e.a] - x[e.b]) / e.r);
+      return e.sw ? { ...report, closed: e.r < 1 } : report;
+    }
+    case 'C':
+      return { v: x[e.a] - x[e.b], i: st.store!.drive, p: 0 };
+    case 'L':
+      return { v: x[e.a] - x[e.b], i: x[st.br], p: 0 };
+    case 'V':
+      return across(x[e.p] - x[e.n], 0 - x[st.br]);
+    case 'I':
+      return across(x[e.p] - x[e.n], sourceValue(e, mode));
+    case 'D': {
+      const report = across(x[e.a] - x[e.k], junction(e.is, e.n * VT, x[e.a] - x[e.k]).i);
+      return e.led ? { ...report, lit: report.i > LIT } : report;
+    }
+    case 'Q':
+      return bipolarReport(e, x);
+    case 'M':
+      return mosfetReport(e, x);
+    case 'REG': {
+      const [vin, v, i] = [x[e.in] - x[e.gnd], x[e.out] - x[e.gnd], x[st.br]];
+      return { v, i, p: (vin - v) * i, vin, regulating: v > e.v - 0.05 };
+    }
+    case 'OP':
+      return { v: x[e.out], i: x[st.br], p: 0, vd: x[e.inp] - x[e.inn] };
+  }
+}
+
+/** By reference; the halves of a potentiometer are one entry. */
+export function deviceReport(sys: System, x: Float64Array, mode: AssemblyMode): Map<string, DeviceReport> {
+  const reports = new Map<string, DeviceReport>();
+  sys.elems.forEach((e, k) => {
+    const report = reportOf(e, sys.states[k], x, mode);
+    if (e.t !== 'R' || e.of === undefined) reports.set(e.ref, report);
+    else {
+      const { v, i, p } = reports.get(e.of) ?? across(0, 0);
+      reports.set(e.of, { v: v + report.v, i: Math.max(i, Math.abs(report.i)), p: p + report.p });
+    }
+  });
+  return reports;
+}
