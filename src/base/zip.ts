@@ -5,11 +5,11 @@ import { strToU8, type Zippable, zipSync } from 'fflate';
 const UNDATED = new Date(1980, 0, 1);
 
 /** A zip archive of named texts or bytes, in their order. */
-export function zip2(entries: [name: string, content: string | Uint8Array][]): Uint8Array {
+export function zip2(entries: [name: string, content: string | Uint8Array][], mtime = UNDATED): Uint8Array {
   const files: Zippable = {};
   for (const [name, content] of entries)
     files[name] = typeof content === 'string' ? strToU8(content) : content;
-  return zipSync(files, { level: 0, mtime: UNDATED });
+  return zipSync(files, { level: 0, mtime });
 }
 
 export function joinBytes(parts: Uint8Array[]): Uint8Array {

@@ -1,0 +1,87 @@
+// What a board house needs: the Gerber layers and the drill file of a board, and the package with its lists.
+import { zip2 } from '../../../base/zip';
+import { layersMeet } from '../copper';
+import { drc } from '../drc';
+import { placeOf } from '../geometry';
+import { allPads, boardOutline } from '../placement';
+import { ratsnest } from '../ratsnest';
+import type { Board, ElectronicsDocument, Side } from '../types';
+import { excellon } from './drill';
+import { distinctCorners, Layer } from './layer';
+import { bomCSV, pnpCSV } from './lists';
+import { drawPours } from './pours';
+import { legend } from './silk';
+
+/** The solder mask stays this far from a pad. */
+const MASK_MARGIN = 0.05;
+const SILK_WIDTH = 0.15;
+const EDGE_WIDTH = 0.1;
+
+type Draw = (layer: Layer, brd: Board, side: Side) => void;
+
+const padsOn = (brd: Board, side: Side) => allPads(brd).filter(pad => layersMeet(pad.layer, side));
+
+const copper: Draw = (layer, brd, side) => {
+  const pads = padsOn(brd, side);
+  drawPours(layer, brd, pads, side);
+  for (const pad of pads) layer.pad(pad);
+  for (const trace of brd.traces) if (trace.layer === side) layer.line(trace.a, trace.b, trace.w);
+  for (const via of brd.vias) layer.disc(placeOf(via), via.d);
+};
+
+const mask: Draw = (layer, brd, side) => {
+  for (const pad of padsOn(brd, side)) layer.pad(pad, MASK_MARGIN);
+  if (brd.tentVias === false) for (const via of brd.vias) layer.disc(placeOf(via), via.d + 2 * MASK_MARGIN);
+};
+
+const silkscreen: Draw = (layer, brd, side) => {
+  for (const [a, b] of legend(brd, side)) layer.line(a, b, SILK_WIDTH);
+};
+
+const edge: Draw = (layer, brd) => {
+  const corners = distinctCorners(boardOutline(brd));
+  for (const [i, p] of corners.entries()) layer.line(p, corners[(i + 1) % corners.length], EDGE_WIDTH);
+};
+
+const LAYERS: [ending: string, title: string, draw: Draw, side: Side][] = [
+  ['F_Cu.gtl', 'Copper,L1,Top', copper, 'top'],
+  ['B_Cu.gbl', 'Copper,L2,Bot', copper, 'bottom'],
+  ['F_Mask.gts', 'Soldermask,Top', mask, 'top'],
+  ['B_Mask.gbs', 'Soldermask,Bot', mask, 'bottom'],
+  ['F_SilkS.gto', 'Legend,Top', silkscreen, 'top'],
+  ['B_SilkS.gbo', 'Legend,Bot', silkscreen, 'bottom'],
+  ['Edge_Cuts.gko', 'Profile,NP', edge, 'top'],
+];
+
+/** File texts by name. */
+export function gerberLayers(brd: Board, name = 'board'): Map<string, string> {
+  const files = new Map<string, string>();
+  for (const [ending, title, draw, side] of LAYERS) {
+    const layer = new Layer();
+    draw(layer, brd, side);
+    files.set(`${name}-${ending}`, layer.text(title));
+  }
+  return files.set(`${name}.drl`, excellon(brd));
+}
+
+export function fabPackage({ sch, brd }: ElectronicsDocument, designName: string) {
+  const name = (designName || 'board').replace(/[^\w.-]+/g, '_');
+  const files = gerberLayers(brd, name)
+    .set(`${name}-BOM.csv`, bomCSV(sch))
+    .set(`${name}-PnP.csv`, pnpCSV(brd));
+  return { name: `${name}-gerbers.zip`, files: [...files.keys()], zip: zip2([...files], new Date()) };
+}
+
+const NETS_NAMED = 5;
+
+/** What speaks against ordering the board as it is. */
+export function objections(brd: Board): string[] {
+  const found: string[] = [];
+  const errors = drc(brd).filter(issue => issue.kind === 'error').length;
+  if (errors) found.push(`DRC has ${errors} error${errors > 1 ? 's' : ''}`);
+  const { airwires, unrouted } = ratsnest(brd);
+  const nets = [...new Set(airwires.map(airwire => airwire.net))];
+  const named = nets.slice(0, NETS_NAMED).join(', ') + (nets.length > NETS_NAMED ? ', …' : '');
+  if (unrouted) found.push(`${unrouted} airwire${unrouted > 1 ? 's' : ''} still unrouted (${named})`);
+  return found;
+}
