@@ -8,13 +8,18 @@ export function readStore(name: string): string | null {
   }
 }
 
-export function writeStore(name: string, value: string): void {
+/** False when the store is full or cannot be used. */
+export function tryStore(name: string, value: string): boolean {
   try {
     localStorage.setItem(`kelderon.${name}`, value);
+    return true;
   } catch {
-    // The setting then holds for this window only.
+    return false;
   }
 }
+
+/** A setting that the store refuses holds for this window only. */
+export const writeStore = (name: string, value: string): void => void tryStore(name, value);
 
 /** Null for what is missing or damaged. */
 export function readJson(name: string): any {

@@ -26,8 +26,8 @@ export const sweepOf = (options: CircuitSimOptions) => ({
 
 const notesOf = ({ warnings, nets }: Circuit) => ({ warnings: [...warnings], nets });
 
-const byNode = <T>({ nodeNames }: Circuit, valueOf: (node: number) => T): Map<string, T> =>
-  new Map(nodeNames.slice(1).map((name, k) => [name, valueOf(k + 1)]));
+const byNode = <T>({ nodeNames }: Circuit, read: (node: number) => T): Map<string, T> =>
+  new Map(nodeNames.slice(1).map((name, k) => [name, read(k + 1)]));
 
 function settle(sys: System): Solution {
   const solution = dcSolve(sys);

@@ -8,15 +8,18 @@ import { ripup } from '../../engine/elec/edit/board';
 import { erc } from '../../engine/elec/erc';
 import { syncBoard } from '../../engine/elec/sync';
 import { toast } from '../../ui/messages';
+import { autorouter } from './autoroute';
 import { boardSize, designRules, elecLayers } from './dialogs/board';
 import { elecIssues } from './dialogs/issues';
 import { elecLibrary } from './dialogs/library';
 import { elecSurface, ui } from './edits';
 
+import { OUTPUTS } from './outputs';
 import { pushBoard } from './push';
 import { switchLayer } from './sheet/board-tools';
 import { addNote } from './sheet/schematic-tools';
 import { onlyIn, type Tool } from './sheet/tools';
+import { elecSimulate } from './simulation/dialog';
 import { type ElecTab, sheetShown } from './state';
 import { elecSwitchTab, onTab } from './tab';
 import { elecWrite } from './write';
@@ -102,6 +105,10 @@ addCommands({
   el_schtext: on('SCHEMATIC', placeNote),
   el_schpdf: on('SCHEMATIC', () => orSay(elecWrite('schematic.svg', elecSurface().svgText(), 'SVG', 'svg'))),
 
+  el_simulate: { run: elecSimulate },
+  ...OUTPUTS,
+
+  el_autoroute: autorouter,
   el_boardsize: boardSize,
   el_rules: designRules,
   el_layers: on('2D PCB', elecLayers),

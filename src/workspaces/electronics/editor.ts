@@ -5,6 +5,7 @@ import type { Editor } from '../../app/workspace/types';
 import './commands';
 import { ui } from './edits';
 import './electronics.css';
+import { elecImportFiles, elecLibLoad } from './my-parts';
 import { elec } from './services';
 import { onEscape, onKey } from './sheet/input';
 import { sheetShown } from './state';
@@ -12,6 +13,7 @@ import { leaveSheet, showTab } from './tab';
 import { elecRows, OPEN_ROWS } from './tree';
 
 Object.assign(globalThis, { __ELEC: ui });
+elecLibLoad();
 
 let treeOpened = false;
 
@@ -41,5 +43,5 @@ export const editor: Editor = {
     return sheetShown() ? elecRows() : null;
   },
   undo: { ready: sheetShown, undo: () => ui.undo(), redo: () => ui.redo(), steps: () => ui.steps.steps() },
-  services: { elec },
+  services: { elec, elecImportFiles },
 };

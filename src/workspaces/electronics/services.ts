@@ -13,8 +13,11 @@ import { partPins } from '../../engine/elec/placement';
 import { ratsnest } from '../../engine/elec/ratsnest';
 import { syncBoard } from '../../engine/elec/sync';
 import type { DesignRules, PlacedPin, Side } from '../../engine/elec/types';
+import { routeForScript } from './autoroute';
 import { elecRefresh, ui } from './edits';
+import { writeBom, writeGerbers } from './outputs';
 import { pushBoard } from './push';
+import { simulateForScript, spiceText } from './simulation/circuit';
 import { type ElecTab, elecTab } from './state';
 import { elecSwitchTab } from './tab';
 
@@ -148,6 +151,9 @@ const onSchematic = {
   },
 
   nets: () => netlist(A.elec.sch),
+  simulate: simulateForScript,
+  spice: spiceText,
+  bom: writeBom,
   erc: () => erc(A.elec.sch).map(({ kind, text }) => ({ kind, text })),
 };
 
@@ -244,6 +250,15 @@ const onBoard = {
     changing(() => A.elec.brd.texts.push(text));
     return true;
   },
+
+  autoroute(given: Given<'grid' | 'width' | 'viaCost' | 'clear'> = {}) {
+    const [pitch, width, viaCost] = (['grid', 'width', 'viaCost'] as const).map(key =>
+      size(given[key], key, undefined),
+    );
+    return routeForScript({ pitch, width, viaCost }, !given.clear);
+  },
+
+  gerbers: writeGerbers,
 
   ripup(net?: unknown): true {
     changing(() => ripup(A.elec.brd, netOf(net) ?? undefined));

@@ -1,0 +1,126 @@
+// The user's own parts: imported from KiCad files, and kept in the page's store for every design.
+import { html, nothing } from 'lit-html';
+import type { LibraryFile } from '../../../contract/parts';
+import { orSay } from '../../app/document/say';
+import { provided } from '../../app/shell/actions';
+import { readJson, tryStore } from '../../app/shell/store';
+import { A } from '../../app/state';
+import { deviceById, importedDevices, registerDevice } from '../../engine/elec/library/registry';
+import { soundDevices } from '../../engine/elec/normalise';
+import { syncBoard } from '../../engine/elec/sync';
+import type { Device } from '../../engine/elec/types';
+import { importFiles, type KicadImportResult } from '../../engine/kicadlib';
+import { modal, toast } from '../../ui/messages';
+import { elecLibrary, partSources } from './dialogs/library';
+import { elecRefresh } from './edits';
+
+const ELEC_SITES = [
+  ['snapmagic', 'SnapMagic Search'],
+  ['ultralibrarian', 'Ultra Librarian'],
+  ['cse', 'Component Search Engine'],
+  ['digikey', 'Digi-Key'],
+  ['mouser', 'Mouser'],
+] as const;
+
+const STORE = 'elecLib';
+/** A whole library has hundreds of parts. */
+const MOST_NAMED = 8;
+
+/** The ids that this window has had. Any other in the store was put there by another window, and stays. */
+const known = new Set<string>();
+
+const stored = () => soundDevices(readJson(STORE));
+
+/** What the open design brought along holds over the store. */
+export function elecLibLoad(): void {
+  for (const device of stored()) {
+    known.add(device.id);
+    if (!deviceById(device.id)) registerDevice(device);
+  }
+}
+
+function elecLibStore(): void {
+  for (const { id } of importedDevices()) known.add(id);
+  const devices = [...importedDevices(), ...stored().filter(({ id }) => !known.has(id))];
+  if (!tryStore(STORE, JSON.stringify(devices)))
+    toast('Your parts library is full. Remove imported parts you no longer use.', 'err');
+}
+
+function namesOf(devices: Device[]): string {
+  const names = devices.slice(0, MOST_NAMED).map(device => device.name);
+  return names.join(', ') + (devices.length > MOST_NAMED ? ` and ${devices.length - MOST_NAMED} more` : '');
+}
+
+function showNotes(devices: Device[], notes: string[], back: () => void): void {
+  const [was, it] = devices.length > 1 ? ['were', 'them'] : ['was', 'it'];
+  modal(
+    'IMPORT NOTES',
+    html`
+      <div class="mbody reading scroll">
+        <p>${namesOf(devices)} ${was} added. Worth a look before you use ${it}:</p>
+        <ul>${notes.map(note => html`<li>${note}</li>`)}</ul>
+        <p class="dim">Always check an imported footprint against the part's datasheet before ordering boards.</p>
+      </div>
+      <footer class="mfoot"><button class="btn primary" @click=${back}>Back to parts</button></footer>`,
+  );
+}
+
+function showAdded({ devices, notes: general }: KicadImportResult, from: string): void {
+  const own = ({ name, notes = [] }: Device) =>
+    notes.map(note => (devices.length > 1 ? `${name}: ${note}` : note));
+  const notes = [...general, ...devices.flatMap(own)];
+  const link = html`
+    <button class="link" @click=${() => showNotes(devices, notes, show)}>${notes.length} note${notes.length === 1 ? '' : 's'}</button>`;
+  const footer = html`<b>Added ${namesOf(devices)}</b>${from && ` from ${from}`}.${notes.length ? link : nothing}`;
+  const show = () => elecLibrary(devices[0].id, footer);
+  provided('closeHome')?.();
+  show();
+}
+
+/** `from` names the site that the files came from. Null when nothing could be read. */
+export function elecImportFiles(files: LibraryFile[], from = ''): KicadImportResult | null {
+  let result: KicadImportResult;
+  try {
+    result = importFiles(files);
+  } catch (error) {
+    toast((error as Error).message, 'err');
+    return null;
+  }
+  const { devices, notes } = result;
+  if (!devices.length) {
+    toast(notes[0] ?? 'No part was found in that download', 'err');
+    return result;
+  }
+  for (const device of devices) registerDevice(device);
+  // A new version of a part that is in use may have other pins.
+  if (A.elec.sch.parts.some(part => devices.some(device => device.id === part.dev))) {
+    syncBoard(A.elec.sch, A.elec.brd);
+    elecRefresh();
+  }
+  showAdded(result, from);
+  toast(`Added ${namesOf(devices)} to your parts`);
+  elecLibStore();
+  return result;
+}
+
+function elecPickFiles(): void {
+  const input = document.createElement('input');
+  Object.assign(input, { type: 'file', multiple: true, accept: '.kicad_sym,.kicad_mod,.lib' });
+  input.onchange = async () => {
+    const read = async (file: File) => ({ name: file.name, text: await file.text() });
+    const files = await orSay(Promise.all([...input.files!].map(read)));
+    if (files?.length) elecImportFiles(files);
+  };
+  input.click();
+}
+
+async function openSite(site: string): Promise<void> {
+  if (!globalThis.kelderonHost)
+    toast(
+      'Finding parts online works in the desktop app. Here, download the KiCad files and use Import KiCad files.',
+    );
+  else if (await orSay(kelderonHost!.partsOpen({ site })))
+    toast('Find the part, choose the KiCad format and download. It is added to your parts here.');
+}
+
+partSources.fill(() => ({ sites: ELEC_SITES, openSite, pickFiles: elecPickFiles, store: elecLibStore }));
