@@ -46,18 +46,19 @@ const readout =
   (widget, view) => {
     const { x, y, w, cx, tag, dec } = widget;
     const height = widget.h - 19;
-    const shown = view.text(tag) ?? numberText(view.num(tag), dec);
-    const size = Math.min(20, 0.62 * height);
+    const shown = withUnits(widget, view.text(tag) ?? numberText(view.num(tag), dec));
+    const size = Math.min(20, 0.62 * height, (w - 6) / (0.6 * shown.length));
     return [
       text(cx, y + 12, widget.text, { size: 11 }),
       rect([x, y + 17, w, height, 5], ground, frame),
-      text(cx, y + 17 + height / 2 + 6, withUnits(widget, shown), { size, number: true, fill }),
+      text(cx, y + 17 + height / 2 + 6, shown, { size, number: true, fill }),
     ];
   };
 
 const gauge: Face = widget => {
   const { cx, w, h, hi } = widget;
-  const r = Math.max(1, Math.min(w / 2 - 6, h - 34));
+  // The last limit keeps the reading of a wide gauge above its caption.
+  const r = Math.max(1, Math.min(w / 2 - 6, h - 34, (h - 23) / 1.55));
   const cy = widget.y + r + 8;
   const at = (share: number, radius = r) => polar(cx, cy, radius, (0.85 + 1.3 * share) * Math.PI);
   const arc = (from: number, to: number, colour: string) =>
