@@ -7,7 +7,7 @@ export interface MachinePreset {
   name: string;
   task: string;
   parts(): MachinePart[];
-  /** Structured Text. */
+  /** Structured Text. Those of several machines may run in one project, so no two share a timer. */
   example: string;
 }
 
@@ -96,8 +96,8 @@ PL_HIGH := LSH;
       task: 'With RUN on, cycle the junction: north-south green 5 s, yellow 2 s, then east-west green 5 s, yellow 2 s, and repeat. The other direction is red whenever one is green or yellow. With FLASH on, both directions blink red.',
       parts: () => [...signal('NS', -300), ...signal('EW', 300), selector('RUN'), selector('FLASH', 'NIGHT')],
       example: `(* Traffic light: one timer runs through the 14 s cycle, and each lamp has its slice of it. *)
-DONE := TON(TR1, RUN AND NOT DONE, 14000);   // restarts itself
-T := TR1.ACC;                                // milliseconds into the cycle
+CYCLE_DONE := TON(TR_CYCLE, RUN AND NOT CYCLE_DONE, 14000);   // restarts itself
+T := TR_CYCLE.ACC;   // milliseconds into the cycle
 
 IF NIGHT THEN
   NS_RED := S.P1S;   // the ready-made one-second blink

@@ -17,6 +17,16 @@ test('the examples pass all 62 checks, and no program passes none', () => {
   expect(ORDER.flatMap(key => check(key, '').results.filter(result => result.pass))).toEqual([]);
 });
 
+test('each example still passes beside those of the challenges before it', () => {
+  const project = projectOf();
+  const failed = ORDER.filter(key => {
+    const machine = newMachine(1, key);
+    project.sheets.push(machine, text(example(key)));
+    return runChallenge(project, machine)!.stars < 3;
+  });
+  expect(failed).toEqual([]);
+});
+
 describe('a learner’s mistake fails the check that is about it', () => {
   // biome-ignore format: a table
   test.each<[string, string, string, RegExp[]]>([
