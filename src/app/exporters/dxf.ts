@@ -5,7 +5,7 @@ import { dist } from '../../base/vec2';
 import { curveType, edgesOf, pointsOnEdge } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import { arcSweep, polyOf, type SketchEntity, textPolys } from '../../engine/sketchcore';
-import { type DxfEntity, dxfText, groups } from './dxf-frame';
+import { type DxfEntity, dxfText, groups } from '../../engine/dwg/dxf-frame';
 
 /** A curve for the file; flat patterns bring layers of their own. */
 type Drawn = SketchEntity & { layer?: string };

@@ -2,6 +2,7 @@
 import { unitMm } from '../../base/units';
 import type { Vec2 } from '../../base/vec';
 import { perp } from '../../base/vec2';
+import { fixed, POINTS_PER_MM, pdfFile, pdfString } from '../pdf/file';
 import { along, heading } from './curves';
 import { type FlatPiece, flatten } from './flatten';
 import { applyM, type Matrix } from './matrix';
@@ -18,17 +19,7 @@ export interface PdfOptions {
   color?: boolean;
 }
 
-const POINTS_PER_MM = 72 / 25.4;
 const THINNEST_MM = 0.18;
-const fixed = (values: number[], decimals = 2) => values.map(value => value.toFixed(decimals)).join(' ');
-
-/** For a string in the WinAnsi encoding. */
-const encoded = (text: string) =>
-  text
-    .replaceAll('⌀', 'Ø')
-    .replace(/[^ -ÿ]/gu, '?')
-    .replace(/[()\\]/g, '\\$&')
-    .replace(/[°±Ø]/g, sign => `\\${sign.charCodeAt(0).toString(8)}`);
 
 function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string {
   const [k] = toPage;
@@ -49,28 +40,7 @@ function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string 
   const u = heading(rot);
   const start = along(along(p, u, (-ha * textWidth(s, h)) / 2), perp(u), baselineRise(piece));
   const place = `${fixed([...u, ...perp(u)], 4)} ${fixed(applyM(toPage, start))} Tm`;
-  return `BT ${ink} rg /F1 ${fixed([(h * k) / CAP_HEIGHT])} Tf ${place} (${encoded(s)}) Tj ET\n`;
-}
-
-function file(content: string, page: Vec2): Uint8Array {
-  const box = fixed(page.map(mm => mm * POINTS_PER_MM));
-  const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
-    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
-    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${box}] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>`,
-    `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
-    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
-  ];
-  let text = '%PDF-1.4\n%\xe2\xe3\xcf\xd3\n';
-  let table = 'xref\n0 6\n0000000000 65535 f \n';
-  objects.forEach((body, i) => {
-    table += `${String(text.length).padStart(10, '0')} 00000 n \n`;
-    text += `${i + 1} 0 obj\n${body}\nendobj\n`;
-  });
-  text += `${table}trailer\n<< /Size 6 /Root 1 0 R >>\nstartxref\n${text.length}\n%%EOF`;
-  const bytes = new Uint8Array(text.length);
-  for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i);
-  return bytes;
+  return `BT ${ink} rg /F1 ${fixed([(h * k) / CAP_HEIGHT])} Tf ${place} ${pdfString(s)} Tj ET\n`;
 }
 
 /** `clipped`: at this scale the drawing is larger than the page. */
@@ -83,7 +53,7 @@ export function pdf(D: Draft, { page = [420, 297], margin = 10, scale = 0, color
   const toPage = [factor, 0, 0, factor, x, y].map(mm => mm * POINTS_PER_MM) as Matrix;
   const content = flatten(D).map(piece => operators(piece, toPage, color === true));
   return {
-    bytes: file(`1 J 1 j\n${content.join('')}`, page),
+    bytes: pdfFile(`1 J 1 j\n${content.join('')}`, page),
     scale: unitMm(D.units) / factor,
     fitted: !(scale > 0),
     clipped: size.some((length, axis) => length * factor > page[axis]),

@@ -6,6 +6,9 @@ export type Pair = [code: number, value: string | number];
 export interface DxfEntity {
   type: string;
   layer: string;
+  dashed?: boolean;
+  /** Millimetres; one of the widths of the standard pens. */
+  width?: number;
   /** From its first subclass marker on. */
   pairs: Pair[];
 }
@@ -15,6 +18,9 @@ export const groups = (list: (string | number)[]): Pair[] =>
   list.flatMap((code, i): Pair[] => (i % 2 ? [] : [[code as number, list[i + 1]]]));
 
 const section = (name: string, pairs: Pair[]): Pair[] => [[0, 'SECTION'], [2, name], ...pairs, [0, 'ENDSEC']];
+
+const stroke = ({ dashed, width }: DxfEntity) =>
+  groups([...(dashed ? [6, 'DASHED'] : []), ...(width ? [370, Math.round(100 * width)] : [])]);
 
 export function dxfText(entities: DxfEntity[]): string {
   let last = 0;
@@ -37,7 +43,7 @@ export function dxfText(entities: DxfEntity[]): string {
     ...section('BLOCKS', blocks),
     ...section(
       'ENTITIES',
-      entities.flatMap(e => [...head(e.type, spaces[0].id, e.layer), ...e.pairs]),
+      entities.flatMap(e => [...head(e.type, spaces[0].id, e.layer), ...stroke(e), ...e.pairs]),
     ),
     ...section('OBJECTS', objects),
   ];
@@ -70,9 +76,16 @@ function tables(handle: () => string, layers: string[], spaces: Row[], plotStyle
     names.map(name => ({ name, more: groups([70, 0, ...more]) }));
   return [
     ...table('VPORT', 'Viewport', []),
-    ...table('LTYPE', 'Linetype', rows(['ByBlock', 'ByLayer', 'Continuous'], 3, '', 72, 65, 73, 0, 40, 0)),
+    ...table('LTYPE', 'Linetype', [
+      ...rows(['ByBlock', 'ByLayer', 'Continuous'], 3, '', 72, 65, 73, 0, 40, 0),
+      ...rows(['DASHED'], 3, '__ __ __', 72, 65, 73, 2, 40, 2.6, 49, 1.6, 74, 0, 49, -1, 74, 0),
+    ]),
     ...table('LAYER', 'Layer', rows(layers, 62, 7, 6, 'Continuous', 390, plotStyle)),
-    ...table('STYLE', 'TextStyle', rows(['Standard'], 40, 0, 41, 1, 50, 0, 71, 0, 42, 2.5, 3, 'txt', 4, '')),
+    ...table(
+      'STYLE',
+      'TextStyle',
+      rows(['Standard'], 40, 0, 41, 1, 50, 0, 71, 0, 42, 2.5, 3, 'arial.ttf', 4, ''),
+    ),
     ...table('VIEW', 'View', []),
     ...table('UCS', 'UCS', []),
     ...table('APPID', 'RegApp', rows(['ACAD'])),
