@@ -1,0 +1,67 @@
+// Directions to look from, and the way between model and view.
+import { add, cross, dot, len, norm, scale, squareTo, sub, type Vec2, type Vec3 } from '../../base/vec';
+import type { Arc, ProjectionBody, ViewBasis, ViewFrame } from './types';
+
+const upright = (...dir: Vec3): ViewBasis => ({ dir, up: [0, 0, 1] });
+
+export const VIEW_DIRS: ReadonlyMap<string, ViewBasis> = new Map([
+  ['front', upright(0, -1, 0)],
+  ['back', upright(0, 1, 0)],
+  ['top', { dir: [0, 0, 1], up: [0, 1, 0] }],
+  ['bottom', { dir: [0, 0, -1], up: [0, -1, 0] }],
+  ['right', upright(1, 0, 0)],
+  ['left', upright(-1, 0, 0)],
+  ['iso', upright(1, -1, 1)],
+  ['isoTopLeft', upright(-1, -1, 1)],
+  ['isoBottomRight', upright(1, -1, -1)],
+  ['isoBottomLeft', upright(-1, -1, -1)],
+]);
+
+export function frameOf(basis: ViewBasis, center: Vec3 = [0, 0, 0]): ViewFrame {
+  const dir = norm(basis.dir);
+  const across = cross(basis.up, dir);
+  const right = len(across) > 1e-9 ? norm(across) : squareTo(dir);
+  return { dir, right, up: cross(dir, right), center };
+}
+
+export function toView({ center, right, up }: ViewFrame, p: Vec3): Vec2 {
+  const d = sub(p, center);
+  return [dot(d, right), dot(d, up)];
+}
+
+export const toModel = ({ center, right, up }: ViewFrame, [x, y]: Vec2): Vec3 =>
+  add(center, add(scale(right, x), scale(up, y)));
+
+/** Seen within about 8° of its axis. */
+export const facesViewer = ({ n }: Arc, dir: Vec3): boolean => Math.abs(dot(n, dir)) >= 0.99;
+
+/** The two points at which a circle that is seen aslant or edge-on turns back. */
+export function sidesOf(arc: Arc, dir: Vec3): [Vec3, Vec3] {
+  const out = scale(norm(cross(arc.n, dir)), arc.r);
+  return [add(arc.o, out), sub(arc.o, out)];
+}
+
+const boxes = new WeakMap<object, [Vec3, Vec3]>();
+
+/** Null for bodies without triangles. */
+export function boxAround(bodies: ProjectionBody[]): [min: Vec3, max: Vec3] | null {
+  const all = bodies
+    .filter(body => body.meshData.triangles.length)
+    .map(({ meshData }) => {
+      if (!boxes.has(meshData)) boxes.set(meshData, extent(meshData.vertices));
+      return boxes.get(meshData)!;
+    });
+  return all.length ? extent(all.flat(2)) : null;
+}
+
+function extent(coordinates: ArrayLike<number>): [Vec3, Vec3] {
+  const min: Vec3 = [Infinity, Infinity, Infinity];
+  const max: Vec3 = [-Infinity, -Infinity, -Infinity];
+  for (let i = 0; i < coordinates.length; i += 3)
+    for (let k = 0; k < 3; k++) {
+      const value = coordinates[i + k];
+      if (value < min[k]) min[k] = value;
+      if (value > max[k]) max[k] = value;
+    }
+  return [min, max];
+}

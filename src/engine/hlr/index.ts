@@ -1,0 +1,4 @@
+// Hidden-line projection. Lengths are millimetres.
+export * from './frame';
+export * from './project';
+export * from './types';
