@@ -1,0 +1,172 @@
+// Turns what a view looks at into its lines, once: cut, posed or flat bodies go through the projection,
+// and the result is kept under a key that holds everything it shows.
+import { isIdentity, type Mat4, m4Dir, m4Inverse, m4Pt, mid, type Vec2, type Vec3 } from '../../base/vec';
+import { dist } from '../../base/vec2';
+import {
+  boxAround,
+  type ProjectionBody,
+  projectView,
+  toView,
+  type ViewBasis,
+  type ViewGeometry,
+} from '../hlr';
+import { orElse } from '../kernel/occt';
+import type { KernelShape } from '../kernel/types';
+import type { FlatBend, FlatPattern } from './flat';
+import { cutLoops } from './hatch';
+import { behind, modelOf, posed } from './model';
+import type { CuttingPlane } from './types';
+
+export interface DrawnBody {
+  key: string;
+  /** Its number in the parts list. */
+  item: number;
+  shape: KernelShape;
+  /** Where a storyboard has put it. */
+  pose?: Mat4;
+  trail?: boolean;
+}
+
+export type ViewBody = ProjectionBody & Pick<DrawnBody, 'key' | 'item'>;
+
+/** What a view looks at, and from where. */
+export interface Sight {
+  basis: ViewBasis;
+  origin?: Vec3;
+  plane?: CuttingPlane;
+  flat?: boolean;
+}
+
+export interface DrawnView extends ViewGeometry {
+  trails?: Vec2[][];
+  /** The loops of each body that is cut. */
+  hatch?: Vec2[][][];
+  bendLines?: (Omit<FlatBend, 'a' | 'b'> & { a: Vec2; b: Vec2 })[];
+  /** The radius of a detail. */
+  clipCircle?: number;
+  /** What could not be drawn. */
+  trouble?: string;
+}
+
+const CACHED = 40;
+
+/** Lets go of what was asked for longest ago. */
+function remember<T>(cache: Map<string, T>, key: string, limit: number, make: () => T): T {
+  const value = cache.get(key) ?? make();
+  cache.delete(key);
+  cache.set(key, value);
+  if (cache.size > limit) cache.delete(cache.keys().next().value!);
+  return value;
+}
+
+export class DrawingEngine {
+  private model: DrawnBody[] = [];
+  private revision = 0;
+  private limit = CACHED;
+  private flat?: FlatPattern | null;
+  private readonly views = new Map<string, DrawnView>();
+  private readonly cuts = new Map<string, { bodies: ViewBody[]; failed: number }>();
+
+  constructor(private readonly getFlat: () => FlatPattern | null = () => null) {}
+
+  /** True when these bodies are others than before. `views` are kept whatever else is asked for. */
+  setModel(bodies: DrawnBody[], views = 0): boolean {
+    this.limit = CACHED + views;
+    const same = (a: DrawnBody, b: DrawnBody) =>
+      a.shape === b.shape &&
+      a.key === b.key &&
+      a.item === b.item &&
+      a.trail === b.trail &&
+      `${a.pose}` === `${b.pose}`;
+    if (bodies.length === this.model.length && bodies.every((body, i) => same(body, this.model[i])))
+      return false;
+    this.model = bodies;
+    this.forget();
+    return true;
+  }
+
+  forget(): void {
+    this.revision++;
+    this.flat = undefined;
+    this.views.clear();
+    this.cuts.clear();
+  }
+
+  flatPattern(): FlatPattern | null {
+    if (this.flat === undefined) this.flat = this.getFlat();
+    return this.flat;
+  }
+
+  sig({ basis, origin, plane, flat }: Sight): string {
+    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat}`;
+  }
+
+  has(sight: Sight): boolean {
+    return this.views.has(this.sig(sight));
+  }
+
+  bodies(sight: Pick<Sight, 'plane' | 'flat'> = {}): ViewBody[] {
+    return this.prepared(sight).bodies;
+  }
+
+  private prepared({ plane, flat }: Pick<Sight, 'plane' | 'flat'>) {
+    return remember(this.cuts, `${plane?.o} ${plane?.n} ${!!flat}`, this.limit, () => {
+      const item = (key: string) => this.model.find(body => body.key === key)?.item ?? 0;
+      const sheets = () =>
+        this.flatPattern()?.bodies.map(({ key, shape }) => ({ key, shape, item: item(key) }));
+      let failed = 0;
+      const bodies = (flat ? (sheets() ?? []) : this.model).flatMap(body =>
+        orElse(
+          () => viewBody(body, plane),
+          error => {
+            console.warn('A body is left out of a view or section:', error);
+            failed++;
+            return [];
+          },
+        ),
+      );
+      return { bodies, failed };
+    });
+  }
+
+  /** The same object for the same sight: it must not be changed. */
+  geometry(sight: Sight): DrawnView {
+    return remember(this.views, this.sig(sight), this.limit, () => this.project(sight));
+  }
+
+  private project(sight: Sight): DrawnView {
+    const { basis, origin, plane, flat } = sight;
+    const { bodies, failed } = this.prepared(sight);
+    const view: DrawnView = projectView(bodies, basis, { origin });
+    if (failed) view.trouble = `${failed} of the bodies could not be ${plane ? 'cut' : 'drawn'}`;
+    if (flat && !this.flatPattern()) view.trouble = 'No sheet metal body to flatten';
+    const { frame } = view;
+    if (!frame) return view;
+    const seen = (p: Vec3) => toView(frame, p);
+    if (plane)
+      view.hatch = bodies
+        .map(body => cutLoops(body, plane).map(loop => loop.map(seen)))
+        .filter(loops => loops.length);
+    if (flat)
+      view.bendLines = this.flatPattern()!.bends.map(bend => ({ ...bend, a: seen(bend.a), b: seen(bend.b) }));
+    else
+      view.trails = this.model
+        .map(body => trailOf(body).map(seen))
+        .filter(([a, b]) => a && dist(a, b) > 1e-3);
+    return view;
+  }
+}
+
+function viewBody({ key, item, shape, pose }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
+  const moved = pose && !isIdentity(pose);
+  const back = moved && m4Inverse(pose);
+  const atHome =
+    plane && back ? { o: m4Pt(back, plane.o), x: m4Dir(back, plane.x), n: m4Dir(back, plane.n) } : plane;
+  const body = atHome ? behind(shape, atHome) : modelOf(shape);
+  return body ? [{ ...(moved ? posed(body, pose) : body), key, item }] : [];
+}
+
+function trailOf({ shape, pose, trail }: DrawnBody): Vec3[] {
+  const box = pose && trail && boxAround([modelOf(shape)]);
+  return box ? [mid(...box), m4Pt(pose, mid(...box))] : [];
+}

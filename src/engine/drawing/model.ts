@@ -1,0 +1,128 @@
+// The one place where drawings ask the kernel: a shape becomes triangles and edges to project.
+import { addTo } from '../../base/maps';
+import { cross, dist, dot, type Mat4, m4Dir, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { normAng, TAU } from '../../base/vec2';
+import type { Arc, ModelEdge, ProjectionBody } from '../hlr';
+import { halfSpace } from '../kernel/bodies/cutting-tools';
+import {
+  axisOfFace,
+  circleOf,
+  cut,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  freeEdgeIds,
+  hashOf,
+  meshShape,
+  pointsOnEdge,
+  roughSize,
+  segmentOf,
+  surfaceKey,
+  surfaceType,
+  usualTolerance,
+} from '../kernel/occt';
+import type { KernelShape } from '../kernel/types';
+import { cutMesh, type TriMesh, transformed } from '../meshops';
+import type { CuttingPlane } from './types';
+
+const known = new WeakMap<KernelShape, ProjectionBody>();
+
+export function modelOf(shape: KernelShape): ProjectionBody {
+  if (!known.has(shape)) known.set(shape, shape.faceted ? ofMesh(shape.faceted.mesh) : ofFaces(shape));
+  return known.get(shape)!;
+}
+
+const ofMesh = ({ pos, idx }: TriMesh): ProjectionBody => ({ meshData: { vertices: pos, triangles: idx } });
+
+/** As fine as the 3D view has it, whose triangles are so used again. */
+function ofFaces(shape: KernelShape): ProjectionBody {
+  const { meshData, edgeData } = meshShape(shape, usualTolerance(roughSize(shape)), 0.15);
+  const faces = facesOf(shape);
+  // Imported bodies have their cylinders in halves.
+  const numbers = new Map<unknown, number>();
+  const surfaceOf = (face: KernelShape) => {
+    const key = surfaceType(face) === 'CYLINDRE' ? surfaceKey(face) : face;
+    if (!numbers.has(key)) numbers.set(key, faces.indexOf(face));
+    return numbers.get(key)!;
+  };
+  const surfaces = new Uint32Array(meshData.triangles.length / 3);
+  meshData.faceGroups.forEach(({ start, count }, i) => {
+    surfaces.fill(surfaceOf(faces[i]), start / 3, (start + count) / 3);
+  });
+
+  const around = facesByEdge(shape);
+  const rims = freeEdgeIds(shape);
+  const lines = new Map(edgeData.edgeGroups.map(group => [group.edgeId, group]));
+  const edges = edgesOf(shape).flatMap(edge => {
+    const line = lines.get(hashOf(edge));
+    // A seam is where the kernel closes a round face: nothing of it can be seen on the part.
+    const seam = !rims.has(hashOf(edge)) && new Set(around.get(edge)?.map(surfaceOf)).size === 1;
+    if (!line?.count || seam) return [];
+    const point = (i: number) => [0, 1, 2].map(k => edgeData.lines[3 * (line.start + i) + k]) as Vec3;
+    const sampled = () => [point(0), ...Array.from({ length: line.count / 2 }, (_, i) => point(2 * i + 1))];
+    return [edgeOf(edge, sampled)];
+  });
+  closeCircles(edges.flatMap(edge => edge.arc ?? []));
+  const axes = faces.map(face => {
+    const axis = axisOfFace(face);
+    return axis && { o: axis.o, n: axis.d, cylinder: surfaceType(face) === 'CYLINDRE' };
+  });
+  return { meshData, edges, surfaces, axes };
+}
+
+function edgeOf(edge: KernelShape, sampled: () => Vec3[]): ModelEdge {
+  const ends = segmentOf(edge);
+  const round = !ends && circleOf(edge);
+  if (!round) return { pts: ends ?? sampled() };
+  const { o, n, r } = round;
+  const pts = pointsOnEdge(edge, [0, 0.5, 1]);
+  const u = norm(sub(pts[0], o));
+  const middle = sub(pts[1], o);
+  const sweep = Math.min(TAU, 2 * normAng(Math.atan2(dot(middle, cross(n, u)), dot(middle, u))));
+  return { pts, arc: { o, n, r, sweep, closed: dist(pts[0], pts[2]) < 1e-6 } };
+}
+
+/** Arcs of one centre, radius and plane that complete a turn are a circle. */
+function closeCircles(arcs: Arc[]): void {
+  const circles = new Map<string, Arc[]>();
+  for (const arc of arcs) {
+    const n = scale(arc.n, Math.sign(dot(arc.n, [1, 0.31, 0.073])));
+    addTo(circles, [...arc.o, ...n, arc.r].map(value => Math.round(value * 1e3 + 0.271)).join(), arc);
+  }
+  for (const parts of circles.values())
+    if (parts.reduce((sum, arc) => sum + arc.sweep, 0) > TAU - 1e-4)
+      for (const arc of parts) arc.closed = true;
+}
+
+export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
+  const { vertices, triangles } = body.meshData;
+  const { pos } = transformed({ pos: Float64Array.from(vertices), idx: new Uint32Array() }, m);
+  const move = <T extends { o: Vec3; n: Vec3 }>(round: T): T => ({
+    ...round,
+    o: m4Pt(m, round.o),
+    n: m4Dir(m, round.n),
+  });
+  return {
+    meshData: { vertices: pos, triangles },
+    edges: body.edges?.map(({ pts, arc }) => ({ pts: pts.map(p => m4Pt(m, p)), arc: arc && move(arc) })),
+    surfaces: body.surfaces,
+    axes: body.axes?.map(axis => axis && move(axis)),
+  };
+}
+
+/** What lies behind the plane; null when that is nothing. */
+export function behind(shape: KernelShape, plane: CuttingPlane): ProjectionBody | null {
+  const whole = modelOf(shape);
+  const n = norm(plane.n);
+  const { vertices: v } = whole.meshData;
+  const level = dot(plane.o, n);
+  let [low, high] = [Infinity, -Infinity];
+  for (let i = 0; i < v.length; i += 3) {
+    const height = v[i] * n[0] + v[i + 1] * n[1] + v[i + 2] * n[2] - level;
+    [low, high] = [Math.min(low, height), Math.max(high, height)];
+  }
+  if (low > -1e-4) return null;
+  if (high < 1e-4) return whole;
+  if (shape.faceted) return ofMesh(cutMesh(shape.faceted.mesh, { o: plane.o, n: scale(n, -1) }));
+  return ofFaces(cut(shape, [halfSpace({ ...plane, n }, shape)]));
+}

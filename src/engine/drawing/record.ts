@@ -1,0 +1,83 @@
+// New drawings, and the tables of sheets and scales.
+import type { Drawing } from './types';
+
+/** Millimetres, the longer side first. */
+export const SHEET_SIZES: ReadonlyMap<string, [number, number]> = new Map([
+  ['A4', [297, 210]],
+  ['A3', [420, 297]],
+  ['A2', [594, 420]],
+  ['A1', [841, 594]],
+  ['A0', [1189, 841]],
+  ['ANSI A', [279.4, 215.9]],
+  ['ANSI B', [431.8, 279.4]],
+  ['ANSI C', [558.8, 431.8]],
+  ['ANSI D', [863.6, 558.8]],
+  ['ANSI E', [1117.6, 863.6]],
+]);
+
+export const SCALES = '10:1 5:1 2:1 1:1 1:2 1:4 1:5 1:8 1:10 1:16 1:20 1:50 1:100'.split(' ');
+
+export function scaleValue(scale: string): number {
+  const [sheet, model = 1] = String(scale).split(':').map(Number);
+  const value = sheet / model;
+  return value > 0 && value < Infinity ? value : 1;
+}
+
+export function scaleLabel(value: number): string {
+  const off = (scale: string) => Math.abs(scaleValue(scale) - value);
+  return SCALES.reduce((best, scale) => (off(scale) < off(best) - 1e-12 ? scale : best));
+}
+
+export const newId = (): string => `d${Math.random().toString(36).slice(2, 8)}`;
+
+export const isIso = ({ standard }: Pick<Drawing, 'standard'>): boolean => standard?.toUpperCase() === 'ISO';
+
+export function sheetOfSize(size = 'A3', orient = 'landscape'): Drawing['sheet'] {
+  const [long, short] = SHEET_SIZES.get(size) ?? SHEET_SIZES.get('A3')!;
+  return orient === 'portrait' ? { size, orient, w: short, h: long } : { size, orient, w: long, h: short };
+}
+
+export type DrawingOptions = Partial<
+  Record<'size' | 'orient' | 'scale' | 'units' | 'standard' | 'title' | 'author' | 'company', string>
+> &
+  Pick<Drawing, 'projection'>;
+
+export function newDrawing(name = 'Drawing1', options: DrawingOptions = {}): Drawing {
+  const { scale = '1:1', units = 'mm', standard = 'ISO', author = '', company = '' } = options;
+  return {
+    id: newId(),
+    name,
+    sheet: sheetOfSize(options.size, options.orient),
+    scale,
+    projection: options.projection ?? (isIso({ standard }) ? 'first' : 'third'),
+    units,
+    precision: 2,
+    standard,
+    title: {
+      title: options.title || 'Untitled',
+      drawn: author,
+      date: new Date().toLocaleDateString(),
+      checked: '',
+      company,
+      dwgno: '',
+      rev: 'A',
+      material: '',
+      finish: '',
+    },
+    views: [],
+    dims: [],
+    notes: [],
+    marks: [],
+    tables: [],
+  };
+}
+
+/** A, B … Z, AA, AB … from 0 on. */
+export const letterAt = (i: number): string =>
+  (i >= 26 ? letterAt(Math.floor(i / 26) - 1) : '') + String.fromCharCode(65 + (i % 26));
+
+export function firstFreeLetter(taken: (string | undefined)[]): string {
+  let i = 0;
+  while (taken.includes(letterAt(i))) i++;
+  return letterAt(i);
+}

@@ -1,0 +1,192 @@
+import { beforeAll, expect, test } from 'vitest';
+import { boxOf } from '../../base/box2';
+import { polyArea, polyLength } from '../../base/polygon';
+import { m4Move, type Vec2 } from '../../base/vec';
+import { dist } from '../../base/vec2';
+import { boxBetween, cone, cut, cylinder, fuse, R, shapeFromTriangles, trianglesOf } from '../kernel/occt';
+import { loadKernel } from '../kernel/occt/node';
+import { holePattern } from './constructions';
+import { followModel } from './follow';
+import { dimText } from './measure';
+import { drawn, sheetOf } from './sheets.test-kit';
+import { addExplodedView, balloonsFor } from './tables';
+import { detailView, projectedView, removeView, reorient, sectionView } from './views';
+
+beforeAll(loadKernel);
+
+const total = (lines: Vec2[][]) => lines.reduce((sum, line) => sum + polyLength(line), 0);
+const block = (x: number, y: number, z: number) =>
+  boxBetween([-x / 2, -y / 2, -z / 2], [x / 2, y / 2, z / 2]);
+const rod = (dia: number, from: number, to: number, y = 0, z = 0) =>
+  cylinder(dia / 2, to - from, [from, y, z], [1, 0, 0]);
+const near = (p: Vec2) => p.map(value => expect.closeTo(value, 4));
+
+test.each([
+  ['solid', () => block(600, 600, 3)],
+  ['mesh', () => (({ pos, idx }) => shapeFromTriangles(pos, idx))(trianglesOf(block(600, 600, 3)))],
+])('a thin plate (%s) hides the three edges at its far corner', (_, plate) => {
+  const { sheet, front } = sheetOf([plate()], {}, { dir: 'iso' });
+  const { visible, hidden } = sheet.geom(front);
+  expect(total(hidden) / 982).toBeCloseTo(1, 2);
+  expect((total(hidden) + total(visible)) / 3929).toBeCloseTo(1, 2);
+});
+
+test('a bush from the side: every line once, no seam, and as wide as it really is', () => {
+  const bush = cut(cylinder(25, 40, [0, 0, 0], [1, 0, 0]), [rod(20, -1, 41)]);
+  for (const dir of ['front', 'top']) {
+    const { sheet, front } = sheetOf([bush], {}, { dir });
+    const { visible, hidden, ends } = sheet.geom(front);
+    expect([total(visible), total(hidden)]).toEqual(near([180, 80]));
+    expect(ends.filter(([, y]) => Math.abs(Math.abs(y) - 25) < 1e-6).length).toBe(4);
+  }
+});
+
+test('a line comes out from behind a body exactly at its outline', () => {
+  const { sheet, front } = sheetOf([block(33.3, 5, 40), boxBetween([-50, 10, -2], [50, 12, 2])]);
+  expect(total(sheet.geom(front).hidden)).toBeCloseTo(66.6, 4);
+  expect(sheet.snapAt([116.6, 102], 1)?.at).toEqual(near([16.65, 2]));
+});
+
+test('the tip of a cone can be measured to', () => {
+  const { sheet, front } = sheetOf([cone([0, 0, 0], [0, 0, 1], 10, 30)]);
+  expect(sheet.snapAt([100, 115], 0.5, [front])?.at).toEqual([expect.closeTo(0, 1), expect.closeTo(15, 4)]);
+});
+
+test('a hole of two half cylinders is one circle, without lines along its joints', () => {
+  const halves = R.drawCircle(3).sketchOnPlane('XY', -20).extrude(40);
+  const { sheet, front, put } = sheetOf([cut(block(20, 20, 20), [halves as never])], {}, { dir: 'top' });
+  expect(sheet.geom(front).circles).toMatchObject([{ r: expect.closeTo(3), closed: true }]);
+  for (const side of ['right', 'up'] as const)
+    expect(total(sheet.geom(put(projectedView(sheet, front, side, [0, 0]))).hidden)).toBeCloseTo(40, 3);
+});
+
+test.each([
+  ['ASME', 'visible', 'hidden'],
+  ['ISO', 'hidden', 'visible'],
+] as const)(
+  '%s: a blind hole in the +X face is %s to the right of the front view',
+  (standard, has, lacks) => {
+    const { sheet, front, put } = sheetOf([cut(block(40, 20, 20), [rod(6, 10, 21)])], { standard });
+    const g = sheet.geom(put(projectedView(sheet, front, 'right', [200, 100])));
+    const round = (lines: Vec2[][]) => total(lines.filter(line => dist(line[0], [0, 0]) < 4));
+    expect([round(g[has]), round(g[lacks])]).toEqual([expect.closeTo(6 * Math.PI, 1), 0]);
+  },
+);
+
+test('children turn with their parent, and go with it', () => {
+  const { sheet, d, front, put } = sheetOf([block(40, 20, 10)], { standard: 'ASME' });
+  const above = put(
+    projectedView(sheet, put(projectedView(sheet, front, 'right', [200, 100])), 'up', [200, 200]),
+  );
+  expect(sheet.geom(above).bbox).toEqual([...near([-10, -20]), ...near([10, 20])]);
+  reorient(sheet, front, 'top');
+  expect(sheet.geom(above).bbox).toEqual([...near([-5, -20]), ...near([5, 20])]);
+  d.notes.push(
+    { id: 'free', kind: 'text', x: 0, y: 0 },
+    { id: 'on', kind: 'datum', view: above.id, x: 0, y: 0 },
+  );
+  removeView(d, front);
+  expect([d.views, d.notes.map(note => note.id)]).toEqual([[], ['free']]);
+});
+
+test('a cut face is hatched around its hole', () => {
+  const { sheet, front } = sheetOf([cut(block(20, 20, 20), [cylinder(4, 30, [0, 0, -15], [0, 0, 1])])]);
+  const [loops] = sheet.geom(sectionView(sheet, front, [-15, 0], [15, 0], [100, 150])).hatch!;
+  expect(Math.abs(loops.reduce((sum, loop) => sum + polyArea(loop), 0)) / 349.7).toBeCloseTo(1, 2);
+});
+
+test.each([[150], [50]])('a level section placed at %d keeps left and right', y => {
+  const { sheet, front } = sheetOf([block(100, 20, 10), boxBetween([40, -2, -20], [60, 2, 20])]);
+  const { hatch } = sheet.geom(sectionView(sheet, front, [60, 0], [-60, 0], [100, y]));
+  expect(hatch!.map(loops => boxOf(loops[0]).map(Math.round))).toEqual([
+    [-55, -10, 45, 10],
+    [35, -2, 55, 2],
+  ]);
+});
+
+test('a posed body is cut where it stands', () => {
+  const { sheet, front } = sheetOf([block(10, 10, 10)]);
+  sheet.engine.setModel([{ ...drawn(block(10, 10, 10))[0], pose: m4Move([0, 0, 30]), trail: true }]);
+  expect(sheet.geom(sectionView(sheet, front, [-9, 30], [9, 30], [100, 200])).hatch?.length).toBe(1);
+  expect(sheet.geom(front).trails).toEqual([[near([0, 0]), near([0, 30])]]);
+});
+
+test('letters are the first free ones, and a detail of a detail shows the same place', () => {
+  const { sheet, d, front, put } = sheetOf([block(40, 20, 20)]);
+  const first = put(sectionView(sheet, front, [0, -20], [0, 20], [200, 100]));
+  const detail = put(detailView(sheet, front, [18, 8], 6, [200, 200]));
+  removeView(d, first);
+  const closer = put(detailView(sheet, detail, [1, 1], 3, [300, 200]));
+  expect([detail.label, closer.label, closer.scale]).toEqual(['DETAIL B', 'DETAIL A', '5:1']);
+  expect(sheet.geom(closer).ends).toEqual([near([1, 1])]);
+});
+
+test('a break closes to its gap, and points find their way back, in a turned view too', () => {
+  const { sheet, front } = sheetOf([block(300, 10, 10)], { scale: '1:2' });
+  front.brk = { ax: 0, a: 40, b: 100 };
+  expect(sheet.toSheet(front, [140, 0])).toEqual([159, 100]);
+  expect(total(sheet.geom(front).visible)).toBeCloseTo(500);
+  front.rot = 90;
+  expect(sheet.toSheet(front, [140, 0])).toEqual(near([100, 159]));
+  for (const x of [0, 55, 140])
+    expect(dist(sheet.fromSheet(front, sheet.toSheet(front, [x, 3])), [x, 3])).toBeLessThan(1e-9);
+  expect(sheet.snapAt([102, 164], 1)?.at).toEqual(near([150, -5]));
+});
+
+test('more views than the cache holds are still projected once', () => {
+  const { sheet, d, front, put } = sheetOf([block(10, 10, 10)]);
+  for (let i = 0; i < 44; i++) put({ ...front, id: `v${i}`, origin: [i, 0, 0] });
+  sheet.engine.setModel(drawn(block(10, 10, 10)), d.views.length);
+  const first = d.views.map(v => sheet.geom(v));
+  expect(d.views.every((v, i) => sheet.geom(v) === first[i])).toBe(true);
+});
+
+test('six through holes are six centres on their bolt circle, whatever else is round', () => {
+  const holes = [0, 1, 2, 3, 4, 5].map(i =>
+    rod(6, -1, 11, 30 * Math.cos((i * Math.PI) / 3), 30 * Math.sin((i * Math.PI) / 3)),
+  );
+  const { sheet, front } = sheetOf([cut(rod(80, 0, 10), [...holes, rod(20, -1, 11)])], {}, { dir: 'right' });
+  const { cs, bolt } = holePattern(sheet.geom(front).circles, sheet.segmentAt(front, [133, 100])!.circle!);
+  expect([cs.length, bolt?.R]).toEqual([6, expect.closeTo(30, 4)]);
+});
+
+const shaft = (length: number, dia: number) => fuse([rod(80, 0, 10), rod(dia, 10, length)]);
+
+test.each([
+  ['grown', () => [shaft(120, 35)], ['120', '35', '10'], 0],
+  ['grown and drilled', () => [cut(shaft(130, 30), [rod(6, -1, 11, 30)])], ['130', '30', '10'], 0],
+  ['with a boss', () => [fuse([shaft(100, 30), rod(12, 100, 120)])], ['100', '30', '10'], 0],
+  ['beside another body', () => [shaft(100, 30), rod(5, 200, 300)], ['100', '30', '10'], 0],
+  ['without its stem', () => [rod(80, 0, 10)], ['100', '30', '10'], 2],
+])('dimensions of a shaft %s', (_, changed, texts, lost) => {
+  const { sheet, d, front } = sheetOf([shaft(100, 30)]);
+  const between = (p1: Vec2, p2: Vec2, axis: string) =>
+    d.dims.push({ id: `d${d.dims.length}`, view: front.id, kind: 'linear', p1, p2, axis, offX: 160 });
+  between([-50, 40], [50, 15], 'x');
+  between([50, -15], [50, 15], 'y');
+  between([-50, -40], [-40, -40], 'x');
+  followModel(sheet);
+  const flange = structuredClone(d.dims[2]);
+  Object.assign(d, JSON.parse(JSON.stringify(d)));
+  sheet.engine.setModel(drawn(...changed()));
+  followModel(sheet);
+  expect(d.dims.map(dim => dimText(dim, d))).toEqual(texts);
+  expect(d.dims.filter(dim => dim.lost).length).toBe(lost);
+  expect(d.dims[2]).toMatchObject({
+    p1: near([-50, -40]),
+    offX: flange.kind === 'linear' && expect.closeTo(flange.offX!),
+  });
+  if (texts[0] === '120') expect(d.dims[1]).toMatchObject({ offX: expect.closeTo(180) });
+});
+
+test('the balloons of sixty parts stay on the sheet, apart, and keep the numbers of the parts list', () => {
+  const { sheet, d } = sheetOf([]);
+  const parts = drawn(...Array.from({ length: 61 }, (_, i) => boxBetween([4 * i, 0, 0], [4 * i + 2, 2, 2])));
+  sheet.engine.setModel(parts.slice(1));
+  const balloons = balloonsFor(sheet, addExplodedView(sheet));
+  const places = balloons.map(({ x, y }): Vec2 => [x, y]);
+  expect(d.scale).toBe('1:1');
+  expect(places.every(([x, y]) => x < 406 && y > 56 && y < 283)).toBe(true);
+  expect(places.every((p, i) => places.slice(0, i).every(q => dist(p, q) > 9.99))).toBe(true);
+  expect(balloons.find(one => one.kind === 'balloon' && one.body === 'b1')).toMatchObject({ n: 2 });
+});
