@@ -90,6 +90,11 @@ test('the tag window keeps what is typed while the values run on', async () => {
   await until(`ui.sim.st.scans > ${await run('ui.sim.st.scans')} + 2`);
   await page.keyboard.type('1\n');
   await until(`document.querySelector('#ctTags [aria-label=TWICE]').value === '42'`);
+  // The program writes over a typed value, though no other tag changes.
+  await run(`ui.sheet.code = 'TWICE := 2 * SP;'; ui.tickNow()`);
+  await page.click('#ctTags [aria-label=TWICE]', { count: 3 });
+  await page.keyboard.type('5\n');
+  await until(`document.querySelector('#ctTags [aria-label=TWICE]').value === '42'`);
   await command('ct_tags');
 });
 

@@ -55,8 +55,8 @@ export class Run {
       stateSignature(sim.st) + JSON.stringify([sheet.id, sim.paused, clock, kind.signature?.(sheet)]);
     if (signature === this.signature) kind.tick?.(sheet);
     else {
-      this.signature = signature;
       ui.redraw();
+      this.signature = signature;
     }
     tell(on.ticked);
   }

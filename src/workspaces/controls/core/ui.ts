@@ -228,12 +228,15 @@ export class ControlsUI implements LogicHost {
   /** When the project is as it was, and only the run or a selection has changed. */
   redraw(): void {
     if (!this.shown) return;
+    // What is drawn between two scans may be undone by the next one, back to the signature of the last.
+    this.touchSim();
     const { sheet, el } = this;
     if (sheet.id !== this.drawnSheet) {
       this.drawnSheet = sheet.id;
       tell(on.letGo);
       this.disarm();
     }
+    el.toggleAttribute('data-running', this.running);
     el.toggleAttribute('data-tags', this.tagsOn);
     el.toggleAttribute('data-trend', this.trendOn);
     this.surface.paper.draw(kindOf(sheet).svg(sheet, false));

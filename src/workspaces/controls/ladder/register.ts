@@ -28,6 +28,8 @@ addSheetKind('ladder', {
   menu,
   key,
   deselect: endDrag,
+  // The pulse of an edge contact ends without any tag changing.
+  signature: () => [...(ui.sim!.res?.truth.values() ?? [])],
   settings: lineSettings,
 });
 
