@@ -1,8 +1,9 @@
 // The trend chart: the last minute of simulated time, numbers as lines on one scale and bits as lanes below.
+import { TREND_COLORS } from '../screens/panels';
 import type { TrendSample } from '../session';
 import { centredText, leftText, line, path, rightText } from './shapes';
 
-const COLOURS = ['#3aa757', '#2f8be0', '#f0a020', '#e5484d', '#8a5cd6', '#22c3c3', '#d14fb0', '#9aa5b1'];
+const COLOURS = [...TREND_COLORS, '#d14fb0', '#9aa5b1'];
 export const MOST_CHARTED = COLOURS.length;
 export const chartColour = (i: number): string => COLOURS[i % MOST_CHARTED];
 export const CHART_HEIGHT = 144;

@@ -68,9 +68,5 @@ test('an insert is refused inside a rung, and where the last line would be lost'
 test('free lines keep a gap to the circuit above', () => {
   const filled = (count: number, rows: number) =>
     ladder(Object.fromEntries(Array.from({ length: count }, (_, r) => [`${r}:0`, 'no A'])), '', { rows });
-  expect([newSheet(), filled(3, 20), filled(6, 10)].map(sheet => freeLines(sheet, 3))).toEqual([
-    0,
-    4,
-    undefined,
-  ]);
+  expect([newSheet(), filled(3, 20), filled(7, 10)].map(sheet => freeLines(sheet, 3))).toEqual([0, 4, -1]);
 });

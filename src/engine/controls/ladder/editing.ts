@@ -84,9 +84,10 @@ export function deleteLine(sheet: LadderSheet, r: number): void {
   shiftLines(sheet, r + 1, -1);
 }
 
-/** The first of `count` free lines that have a line below them and a free one above. */
-export function freeLines(sheet: LadderSheet, count: number): number | undefined {
+/** The first of `count` free lines with a free one above them; −1 when there are none. */
+export function freeLines(sheet: LadderSheet, count: number): number {
   const { spans } = wiringOf(sheet);
-  for (let r = 0; r + count < sheet.rows; r++)
+  for (let r = 0; r + count <= sheet.rows; r++)
     if (!spans.slice(Math.max(0, r - 1), r + count).some(Boolean)) return r;
+  return -1;
 }

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import { checkProject, ladders, type Motor, newProject, nextTag } from '../../controls';
+import { freeLines, checkProject, ladders, type Motor, newProject, nextTag } from '../../controls';
 import {
   cableSchedule,
   cableTexts,
   forwardReverse,
-  freeLines,
   motorHints,
   motorsOf,
   nextPowerSheet,

@@ -2,27 +2,13 @@
 import {
   type ControlProject,
   cellKey,
-  devicesOn,
+  freeLines,
   type LadderSheet,
   ladders,
   type Motor,
   nextTag,
 } from '../../controls';
 import { hasTwoStarters } from './motor';
-
-/** The first line from which `count` lines are free, with a free one above; −1 when there is none. */
-export function freeLines(sheet: LadderSheet, count: number): number {
-  const used = new Set([
-    ...devicesOn(sheet).map(({ r }) => r),
-    ...sheet.links.flatMap(({ r }) => [r, r + 1]),
-  ]);
-  let run = 1;
-  for (let r = 0; r < sheet.rows; r++) {
-    run = used.has(r) ? 0 : run + 1;
-    if (run > count) return r - count + 1;
-  }
-  return -1;
-}
 
 function writer(project: ControlProject, sheet: LadderSheet, r0: number, comment: string) {
   sheet.comments ??= {};

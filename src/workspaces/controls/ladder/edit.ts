@@ -71,8 +71,9 @@ export async function editComment(sheet: LadderSheet, r: number): Promise<void> 
 
 export function ctSample(): void {
   const { sheet } = ui;
-  const r = isLadder(sheet) ? ladder.freeLines(sheet, 3) : undefined;
-  if (!isLadder(sheet) || r === undefined)
+  const r = isLadder(sheet) ? ladder.freeLines(sheet, 3) : -1;
+  // The circuit leaves a line below it.
+  if (!isLadder(sheet) || r < 0 || r + 3 >= sheet.rows)
     return void toast('No room on this sheet — add a sheet first', 'err');
   edit(() => ladder.sampleStartStop(ui.proj, sheet, r));
   toast(`Added a start/stop circuit with seal-in and run light on line ${lineNo(sheet, r)}`);

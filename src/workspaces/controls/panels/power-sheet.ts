@@ -1,10 +1,9 @@
 // Power sheets in the editor: adding, picking and removing motors, and the ready-made reversing circuit.
 import { html } from 'lit-html';
-import { isLadder, lineNo, nextTag, type PowerSheet, TRANSFORMER } from '../../../engine/controls';
+import { freeLines, isLadder, lineNo, nextTag, type PowerSheet, TRANSFORMER } from '../../../engine/controls';
 import { doublePresses } from '../../../engine/controls/sheet-host';
 import {
   forwardReverse,
-  freeLines,
   MOTORS_ON_A_SHEET,
   motorColumn,
   nextPowerSheet,

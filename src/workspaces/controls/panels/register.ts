@@ -3,9 +3,18 @@ import { printHTML } from '../../../app/reports/print';
 import { addScriptServices } from '../../../app/script-services';
 import { A } from '../../../app/state';
 import { type CoverSheet, type IoSheet, ioList, type LayoutSheet, newId } from '../../../engine/controls';
-import { coverHeight, coverSVG, ioHeight, ioSVG, labelsHTML, SHEET_W, wireList } from '../../../engine/panel';
+import {
+  coverHeight,
+  coverSVG,
+  ioHeight,
+  ioSVG,
+  labelsHTML,
+  SHEET_W,
+  wireList,
+  wiringIssues,
+} from '../../../engine/panel';
 import { toast } from '../../../ui/messages';
-import { addActions, addSheetKind, ui } from '../core';
+import { addActions, addSheetKind, on, ui } from '../core';
 import { showKind } from '../logic';
 import { ctBOM, ctCatalog } from './catalog';
 import { ctHeat } from './heat';
@@ -13,6 +22,8 @@ import './layout-sheet';
 import { ctAddMotor, ctFwdRev } from './power-sheet';
 import { ctRevisions } from './revisions';
 import { ctCables, ctReports } from './wires';
+
+on.problems.push(project => wiringIssues(project, ui.analysis));
 
 addSheetKind('io', {
   icon: 'ct_io',
