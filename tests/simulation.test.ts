@@ -111,11 +111,14 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
 });
 
 test('the kept shape is promoted as a closed mesh, not the body that it was found in', async () => {
-  await script(`${BAR} kn.simLoad([[50, 10, 5]], 100, { direction: [0, 0, -1] }); await kn.simSolve()`);
+  await script(
+    `${BAR} kn.material(0, 'Nylon'); kn.simLoad([[50, 10, 5]], 100, { direction: [0, 0, -1] }); await kn.simSolve()`,
+  );
   // What is stressed more than a third of the most: two flanges at the held end.
   await run(`(r => (r.crit = r.vmNode.map(stress => (1.5 * stress) / r.maxVM)))(${STUDY}.results)`);
   await command('sim_promote');
   await said('Promoted');
+  expect(await run('__V.bodies[1].look.material')).toBe('Nylon');
   const stl = Buffer.from(await run('__A.features.at(-1).data'), 'base64');
   const triangles = stl.readUInt32LE(80);
   expect(stl.length).toBe(84 + 50 * triangles);

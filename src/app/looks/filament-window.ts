@@ -67,11 +67,16 @@ async function testShown(catalogue: FilamentCatalog, shown: FilamentEntry[]): Pr
   const waiting = shown.filter(filament => awaitsTest(filament) && !failed.has(filament.id));
   if (busy || !waiting.length) return;
   busy = true;
-  for (const filament of waiting)
-    await filamentTests([filament]).catch(error => {
-      failed.add(filament.id);
-      console.warn(`The stress test of ${filament.full}:`, error);
-    });
+  try {
+    for (const filament of waiting) {
+      await filamentTests([filament]);
+      redraw(catalogue);
+    }
+  } catch (error) {
+    // The others share its solves, so after Escape each would start them again.
+    for (const { id } of waiting.filter(awaitsTest)) failed.add(id);
+    console.warn('The stress tests ended early:', error);
+  }
   busy = false;
   redraw(catalogue);
 }

@@ -36,9 +36,20 @@ function tint(faces: Faces, colour: string, opacity: number): void {
 
 export const drawHeld = (faces: Faces): void => tint(faces, '#2f8fe0', 0.55);
 
+/** A gate is the one point that was picked, not its whole face. */
+function spotsOf({ type, faces }: Aimed): { centre: Vec3; normal: Vec3 }[] {
+  if (type !== 'gate') return someFacets(faceTris(faces), 14);
+  return faces.flatMap(face =>
+    someFacets(faceTris([face]), 1).map(({ normal }) => ({
+      centre: face.point,
+      normal: face.normal ?? normal,
+    })),
+  );
+}
+
 export function drawArrows(load: Aimed, style = PREVIEW): void {
   const length = style.length * modelBox().size;
-  for (const { centre, normal } of someFacets(faceTris(load.faces), 14)) {
+  for (const { centre, normal } of spotsOf(load)) {
     const along = new Vector3(...loadVector(load, normal)).multiplyScalar(
       load.mag < 0 && load.type !== 'temp' ? -1 : 1,
     );

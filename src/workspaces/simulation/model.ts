@@ -20,7 +20,7 @@ export function nameOfBody(key: string): string {
 }
 
 const physical = (key: string | undefined): string | undefined => A.looks[key ?? '']?.material;
-const askedMaterial = (study: SimulationStudy) => study.material || physical(meshedBodies()[0]?.key);
+export const askedMaterial = (study: SimulationStudy) => study.material || physical(meshedBodies()[0]?.key);
 
 /** One material serves all bodies: the study's own, else that of the first body that is meshed. */
 export const studyMaterial = (study: SimulationStudy): StructuralMaterial =>

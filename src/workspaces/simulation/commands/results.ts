@@ -7,7 +7,7 @@ import type { FieldOf, Option } from '../../../app/commands/types';
 import { row, table } from '../../../app/reports/report';
 import { A } from '../../../app/state';
 import { clamp, roundTo } from '../../../base/numbers';
-import { COMPONENTS, OFFERED_FIELDS } from '../../../engine/fem/study/fields';
+import { COMPONENTS, movementOf, OFFERED_FIELDS } from '../../../engine/fem/study/fields';
 import { grouped } from '../../../engine/fem/study/prepare';
 import type { ResultView, SimulationStudy, StudyResults } from '../../../engine/fem/study/types';
 import { toast } from '../../../ui/messages';
@@ -68,6 +68,17 @@ const reactionTable = ({ reactionsPer = [] }: StudyResults) => html`<div class="
     ),
   )}<p class="dim">N</p></div>`;
 
+const DEFORMATION: FieldOf<ResultValues>[] = [
+  group('Deformation'),
+  choice(
+    'scale',
+    'Deformation Scale',
+    ...optionsFrom({ adjusted: 'Adjusted', actual: 'Actual', none: 'Undeformed', custom: 'Custom' }),
+  ),
+  { ...amount('factor', 'Scale Factor', '×'), when: v => v.scale === 'custom' },
+  check('animate', 'Animate'),
+];
+
 function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<ResultValues>[] {
   const only = (field: string) => ({ when: (v: ResultValues) => v.field === field });
   const modes = (r.modes ?? []).map(({ freq }, i): Option => [i, `Mode ${i + 1} — ${freq.toFixed(2)} Hz`]);
@@ -82,14 +93,7 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
     { key: 'reactions', type: 'html', html: reactionTable(r), ...only('reaction') },
     { ...amount('level', 'Keep material above', '%', 5), ...only('crit') },
     { ...check('isoOff', 'Show the whole part'), ...only('crit') },
-    group('Deformation'),
-    choice(
-      'scale',
-      'Deformation Scale',
-      ...optionsFrom({ adjusted: 'Adjusted', actual: 'Actual', none: 'Undeformed', custom: 'Custom' }),
-    ),
-    { ...amount('factor', 'Scale Factor', '×'), when: v => v.scale === 'custom' },
-    check('animate', 'Animate'),
+    ...(movementOf(r).u ? DEFORMATION : []),
     group('Legend'),
     choice('range', 'Range', ['auto', 'Automatic'], ['custom', 'Custom']),
     { ...plain('min', 'Minimum'), when: v => v.range === 'custom' },
@@ -147,6 +151,8 @@ const SCALES: [ResultView['scale'], string][] = [
 ];
 
 const refusal = () => noResults();
+const unmoved = () =>
+  noResults() ?? (movementOf(simResults()!).u ? null : 'These results have no deformation to show');
 const toggleMesh = (results: StudyResults) => view(results, { showMesh: !results.showMesh });
 const sliceOf = ({ ax, at }: { ax: number; at: number }) => ({ ax: Number(ax), t: clamp(at, 0, 100) / 100 });
 
@@ -200,6 +206,7 @@ addCommands({
     }),
   },
   sim_deform: {
+    refusal: unmoved,
     run: withResults(results =>
       menuUnder(
         'sim_deform',
@@ -220,6 +227,7 @@ addCommands({
   },
   sim_clearprobes: { run: () => simResults() && view(simResults()!, { probes: [] }) },
   sim_animate: {
+    refusal: unmoved,
     run: withResults(() => {
       if (isAnimating()) return simStopAnim();
       showResults();
