@@ -12,6 +12,7 @@ export * from './mesh/iso';
 export * from './mesh/march';
 export * from './mesh/near';
 export * from './mesh/neighbours';
+export * from './mesh/pieces';
 export * from './mesh/sample';
 export * from './mesh/sizing';
 export * from './mesh/thickness';

@@ -2,6 +2,7 @@
 import { clamp } from '../../base/numbers';
 import { cellVolume, type Elastic } from '../fem/element';
 import { centreOf, neighboursOf } from '../fem/mesh/neighbours';
+import { flood, subMesh } from '../fem/mesh/pieces';
 import { Sampler } from '../fem/mesh/sample';
 import type { VoxelMesh } from '../fem/mesh/voxelize';
 import { type ShapeOptions, solveShapeOpt } from '../fem/shape-opt';
@@ -9,7 +10,7 @@ import { solveStatic } from '../fem/static';
 import { nodalMeans, stresses } from '../fem/stress';
 import { manufacturingLimit } from './limits';
 import type { Method } from './settings';
-import { type DesignSpace, nodeMap, subMesh } from './space';
+import { type DesignSpace, nodeMap } from './space';
 
 /** A design space with its supports and forces. */
 export interface LoadedSpace extends Pick<DesignSpace, 'mesh' | 'keep'> {
@@ -68,16 +69,10 @@ export function cutLevel(density: Float64Array, keep: Uint8Array, target: number
 /** The solid elements that hang face to face on a support. */
 export function connected({ mesh, fixed }: LoadedSpace, solid: Uint8Array): Uint8Array {
   const supports = new Set(fixed.map(dof => Math.floor(dof / 3)));
-  const { beside } = neighboursOf(mesh);
+  const seeds: number[] = [];
+  for (let at = 0; at < mesh.elems.length; at++) if (supports.has(mesh.elems[at])) seeds.push(at >> 3);
   const joined = new Uint8Array(mesh.nel);
-  const open: number[] = [];
-  for (let at = 0; at < mesh.elems.length; at++) if (supports.has(mesh.elems[at])) open.push(at >> 3);
-  while (open.length) {
-    const e = open.pop()!;
-    if (!solid[e] || joined[e]) continue;
-    joined[e] = 1;
-    open.push(...beside.subarray(6 * e, 6 * e + 6));
-  }
+  for (const e of flood(neighboursOf(mesh), solid.slice(), seeds)) joined[e] = 1;
   return joined;
 }
 

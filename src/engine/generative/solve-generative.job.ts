@@ -2,12 +2,13 @@
 import { job } from '../../base/job';
 import type { StructuralMaterial } from '../fem/materials';
 import { nodesNearTriangles, type Soup } from '../fem/mesh/near';
+import { subMesh } from '../fem/mesh/pieces';
 import { forcesOf, grouped, heldAxes, isMechanical, movesOf, type StudyInput } from '../fem/study/prepare';
 import type { Solved } from '../fem/study/types';
 import { type GenerativeRunResult, generate, genSorted } from './run';
 import { type GenerativeSettings, METHODS } from './settings';
 import { type LoadedSpace, PASSES } from './shape';
-import { type DesignSpace, designSpace, nodeMap, subMesh } from './space';
+import { type DesignSpace, designSpace, nodeMap } from './space';
 
 declare module '../fem/study/types' {
   interface Solved extends Partial<GenerativeRunResult>, Partial<Pick<DesignSpace, 'keep' | 'box'>> {

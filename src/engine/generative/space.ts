@@ -1,7 +1,8 @@
 // The cells that a shape may use: the box around the preserve bodies, less the obstacles.
 import { sub, type Vec3 } from '../../base/vec';
 import { boxBody } from '../fem/mesh/box';
-import { meshOfCells, type VoxelMesh, voxelize } from '../fem/mesh/voxelize';
+import { subMesh } from '../fem/mesh/pieces';
+import { type VoxelMesh, voxelize } from '../fem/mesh/voxelize';
 import { meshBounds, type TriMesh } from '../meshops/mesh';
 
 export interface DesignSpace {
@@ -9,15 +10,6 @@ export interface DesignSpace {
   /** 1 for the elements of preserve bodies. */
   keep: Uint8Array;
   box: [low: Vec3, high: Vec3];
-}
-
-/** Some of the elements, on the same grid. */
-export function subMesh(mesh: VoxelMesh, wanted: (element: number) => unknown): VoxelMesh {
-  let element = 0;
-  return meshOfCells(
-    mesh,
-    mesh.cell.map(filled => (filled && wanted(element++) ? 1 : 0)),
-  );
 }
 
 /** For each node of one mesh, the node of another on the same grid, or -1. */

@@ -6,6 +6,7 @@ import { block, boxBody, pipeBody } from '../samples.test-kit';
 import { isoShape } from './iso';
 import { nodesNearTriangles, pointTriDist, soupOf } from './near';
 import { eachSpan } from './rays';
+import { withoutCrumbs } from './pieces';
 import { boundaryEdges, sampler } from './sample';
 import { meshForWalls } from './sizing';
 import { wallThickness } from './thickness';
@@ -115,4 +116,9 @@ test.each([
 ])('the material "%s" is %s', (asked, found) => {
   NAMED.set('Our PLA', materialFor('PLA'));
   expect(materialFor(asked).name).toBe(found);
+});
+
+test('a cell that hangs on an edge is left out, and a small body of its own is not', () => {
+  const bodies = [boxBody([20, 10, 10]), boxBody([1, 1, 1], [20, 10, 0]), boxBody([3, 3, 3], [30, 0, 0])];
+  expect(withoutCrumbs(voxelize(bodies, { size: 1 }), 0.002).nel).toBe(2000 + 27);
 });

@@ -6,6 +6,7 @@ import type { TriMesh } from '../../meshops/mesh';
 import { cellVolume } from '../element';
 import type { StructuralMaterial } from '../materials';
 import { nodesNearTriangles, type Soup } from '../mesh/near';
+import { withoutCrumbs } from '../mesh/pieces';
 import { CELLS_ACROSS, meshForWalls } from '../mesh/sizing';
 import { type VoxelMesh, voxelize } from '../mesh/voxelize';
 import type { Convergence } from '../solver/multigrid';
@@ -42,12 +43,20 @@ const MOST_ELEMENTS: Record<MeshSize, number> = { coarse: 150_000, medium: 600_0
 /** Types that solve many times get a part of that. */
 const DEARER: Record<string, number> = { modal: 8, buckling: 4, nonlinear: 10, event: 15, shape: 20 };
 
+/** Crumbs of a few cells, which meshing breaks off sharp edges, are not worth a word. */
+const CRUMBS = 0.002;
+
 export function studyMesh({ type, bodies, meshRes }: StudyInput): { mesh: VoxelMesh; warnings: string[] } {
   const maxCells = (type === 'modal' ? MODAL_CELLS : CELLS)[meshRes];
-  const { mesh, wall, across } = bodies.length
+  const {
+    mesh: whole,
+    wall,
+    across,
+  } = bodies.length
     ? meshForWalls(bodies, maxCells, MOST_ELEMENTS[meshRes] / (DEARER[type] ?? 1))
     : { mesh: voxelize([]), wall: 0, across: 0 };
-  if (!mesh.nel) throw new Error('Meshing failed — the body is too thin for the mesh size');
+  if (!whole.nel) throw new Error('Meshing failed — the body is too thin for the mesh size');
+  const mesh = withoutCrumbs(whole, CRUMBS);
   // Heat crosses a wall of one cell well enough; it only has to be there.
   const needed = type === 'thermal' ? 2 : CELLS_ACROSS;
   if (across >= needed) return { mesh, warnings: [] };
@@ -163,9 +172,6 @@ export function heatOf(mesh: VoxelMesh, loads: OnFaces<StudyLoad>[]) {
     throw new Error('No mesh nodes lie on the loaded faces — use a finer mesh');
   return { fixedT, Q, conv: { diag, rhs } satisfies ConvectionTerms };
 }
-
-/** Crumbs of a few cells, which meshing breaks off sharp edges, are not worth a word. */
-const CRUMBS = 0.002;
 
 /** Supports and forces, with a warning for pieces that nothing holds. A load on such a piece is refused. */
 export function structureOf(mesh: VoxelMesh, input: StudyInput) {
