@@ -22,7 +22,10 @@ export const door: Model<'door'> = (kit, part, sheet) => {
   const eye = kit.cylinder('x', [5, W, 8], [0, 160, 90], unlit(PAINT.green, 0.85));
   const obstruction = kit.box([260, 300, 260], [0, 150, 90], PAINT.orange);
   const limitSwitch = (y: number, tag: string) => {
-    kit.label(30, [W / 2 + 330, y, 0]).say(tag);
+    kit
+      .label(30, [W / 2 + 170, y, 0])
+      .toThe('right')
+      .say(tag);
     return kit.cube(50, [W / 2 + 100, y, 0]);
   };
   const [open, closed] = [limitSwitch(H + 110, part.top || 'top'), limitSwitch(60, part.bottom || 'bot')];
@@ -43,7 +46,10 @@ export const lift: Model<'lift'> = (kit, part) => {
   kit.box([680, 60, 680], [0, 2930, 0]);
   const switches = [part.at1, part.at2, part.at3].map((tag, n) => {
     kit.box([1120, 24, 540], [560, STOREY * n + 12, 0], PAINT.slate);
-    kit.label(30, [-570, STOREY * n + 420, 0]).say(tag || `floor ${n + 1}`);
+    kit
+      .label(30, [-430, STOREY * n + 420, 0])
+      .toThe('left')
+      .say(tag || `floor ${n + 1}`);
     return kit.cube(50, [-350, STOREY * n + 420, 0]);
   });
   const car = new Kit(kit.put(new Group(), [0, 0, 0]));

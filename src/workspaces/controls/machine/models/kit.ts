@@ -102,6 +102,12 @@ export class Label extends Sprite {
     return this;
   }
 
+  /** Stands to one side of its place, so that it covers nothing there however it grows. */
+  toThe(side: 'left' | 'right'): this {
+    this.center.x = side === 'left' ? 1 : 0;
+    return this;
+  }
+
   /** Grows when it is seen from so far that its letters would run together. */
   keepLegible(perPixel: number): void {
     const [w, h] = this.canvasSize;

@@ -31,7 +31,10 @@ export const tank: Model<'tank'> = (kit, part) => {
   const stream = kit.cylinder('y', [16, 1, 10], [0, BASE, -200], unlit('#5fb0f0', 0.8));
   const [fillValve, drainValve] = [kit.cube(90, [0, 1370, -660]), kit.cube(90, [660, 190, 0])];
   const levelSwitch = (mark: number, tag: string) => {
-    kit.label(30, [530, heightOf(mark), 0]).say(tag);
+    kit
+      .label(30, [430, heightOf(mark), 0])
+      .toThe('right')
+      .say(tag);
     return kit.box([60, 40, 60], [364, heightOf(mark), 0], paint(PAINT.dark));
   };
   const [lowAt, highAt] = [setting(part, 'lowAt'), setting(part, 'highAt')];
@@ -72,7 +75,10 @@ export const lamp: Model<'lamp'> = (kit, part, sheet) => {
   const colour = LAMP_COLORS.get(part.color) ?? PAINT.green;
   const bulb = paint(colour, { emissive: colour, roughness: 0.35, metalness: 0 });
   kit.put(new Mesh(new SphereGeometry(95, 24, 16), bulb), [0, y, 0]);
-  kit.label(30, [230, y, 0]).say(part.tag || 'lamp');
+  kit
+    .label(30, [130, y, 0])
+    .toThe('right')
+    .say(part.tag || 'lamp');
   return ({ on }) => {
     bulb.color.set(colour).multiplyScalar(on ? 1 : 0.25);
     bulb.emissiveIntensity = on ? 1.4 : 0;
