@@ -46,7 +46,10 @@ export const sensor: Model<'sensor'> = (kit, part, sheet) => {
   const head = kit.cube(46, [0, y, -230]);
   const beam = kit.cylinder('z', [5, 460, 8], [0, y, 0], unlit(PAINT.red, 0.85));
   // Above its own beam, so that two eyes on one post can both be read.
-  kit.label(34, [0, Math.max(800, y + 180), -230]).say(part.tag || 'eye');
+  kit
+    .label(34, [0, Math.max(800, y + 180), -230])
+    .toThe('left')
+    .say(part.tag || 'eye');
   return s => {
     beam.material.color.set(s.on ? PAINT.green : PAINT.red);
     head.material.color.set(s.fault ? PAINT.amber : s.on ? PAINT.green : PAINT.water);
