@@ -1,4 +1,5 @@
 // New drawings, and the tables of sheets and scales.
+import { random36 } from '../../base/ids';
 import type { Drawing } from './types';
 
 /** Millimetres, the longer side first. */
@@ -28,7 +29,7 @@ export function scaleLabel(value: number): string {
   return SCALES.reduce((best, scale) => (off(scale) < off(best) - 1e-12 ? scale : best));
 }
 
-export const newId = (): string => `d${Math.random().toString(36).slice(2, 8)}`;
+export const newId = (): string => `d${random36(6)}`;
 
 export const isIso = ({ standard }: Pick<Drawing, 'standard'>): boolean => standard?.toUpperCase() === 'ISO';
 

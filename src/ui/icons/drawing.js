@@ -76,6 +76,8 @@ const bubble = (s, x, y, r = 5.4, size = 8.4, c = DIM) =>
   dot(x, y, r, '#fff', c, 1.5) + letter(s, x, y + size * 0.36, size);
 
 export const DRAWING = {
+  edges_visible: S(ink('M6,7h12v10h-12z')),
+  edges_hidden: S(ink('M6,7h12v10h-12z'), ink('M10,8.6v2.2m0,2.4v2.2M14,8.6v2.2m0,2.4v2.2', 1.2)),
   dwg_baseview: S(L(4.6, 5.6, 1.74)),
   dwg_projview: S(
     L(3.6, 11, 1, FAINT),

@@ -1,0 +1,82 @@
+// The commands that take up a tool or act at once.
+import { closeCommand } from '../../app/commands/dialog/open';
+import { addCommands } from '../../app/commands/table';
+import type { CommandDef } from '../../app/commands/types';
+import { orSay } from '../../app/document/say';
+import { bendRows, partsList, renumberBalloons } from '../../engine/drawing/tables';
+import type { DrawingView } from '../../engine/drawing/types';
+import { ask, toast } from '../../ui/messages';
+import { editView } from './dialogs';
+import { output } from './files';
+import { designUnit, dwgHoleRows, partsRows } from './model';
+import { needsDrawing, ui } from './session';
+import { whenAnswered } from './tools/steps';
+import { TOOLS } from './tools/table';
+import { dwgTable, dwgWeld } from './windows';
+
+export function rotateView(v: DrawingView): void {
+  whenAnswered(ui, ask('Rotation (deg)', v.rot ?? 0), answer => {
+    const degrees = Number(answer.replace(',', '.'));
+    ui.edit(() => (v.rot = Number.isFinite(degrees) ? degrees : 0));
+  });
+}
+
+function withView(act: (v: DrawingView) => void): void {
+  const view = ui.sheet.view(ui.sel);
+  if (view) act(view);
+  else toast('Select a view first');
+}
+
+function placeTable(cells: string[][], where: string): void {
+  ui.tableCells = cells;
+  ui.setTool('table');
+  toast(`Click where the ${where} goes`);
+}
+
+const ACTIONS: Record<string, () => unknown> = {
+  move() {
+    ui.setTool('select');
+    toast('Drag a view, dimension or note to move it');
+  },
+  rotate: () => withView(rotateView),
+  editview: () => withView(editView),
+  weld: () =>
+    dwgWeld(ui.weldOpts, weld => {
+      ui.weldOpts = weld;
+      ui.setTool('weld');
+    }),
+  partslist: () => ui.addNotes(partsList(ui.d, partsRows())),
+  renumber() {
+    ui.edit(renumberBalloons);
+    toast('Balloons renumbered left to right');
+  },
+  bendtable() {
+    const bends = ui.engine.flatPattern()?.bends ?? [];
+    if (bends.length) placeTable(bendRows(bends, designUnit()), 'bend table');
+    else toast('This design has no sheet-metal bends', 'err');
+  },
+  holetable() {
+    const rows = dwgHoleRows();
+    if (rows) placeTable(rows, 'hole table');
+    else toast('This design has no round holes drilled straight down (along Z)', 'err');
+  },
+  table: () => dwgTable(cells => placeTable(cells, "table's top-left corner")),
+  ...Object.fromEntries(
+    ['pdf', 'dwg', 'dxf', 'csv', 'png'].map(format => [format, () => output(ui, format)]),
+  ),
+};
+
+const entry = (name: string): CommandDef => ({
+  refusal: needsDrawing,
+  pressed: () => ui.shown && ui.tool === name,
+  run() {
+    closeCommand(false);
+    const act = async () => (ACTIONS[name] ? ACTIONS[name]() : ui.setTool(name));
+    void orSay(act());
+  },
+});
+
+const names = [...Object.keys(TOOLS), ...Object.keys(ACTIONS)].filter(
+  name => name !== 'select' && name !== 'baseview',
+);
+addCommands(Object.fromEntries(names.map(name => [`dwg_${name}`, entry(name)])));

@@ -1,0 +1,74 @@
+// The sheet as a file.
+import { modelSettled } from '../../app/document/background';
+import { orSay } from '../../app/document/say';
+import { writeFile } from '../../app/document/write';
+import { saveDxfAsDwg } from '../../app/exporters/dwg';
+import { safeName } from '../../base/file-names';
+import type { Sheet } from '../../engine/drawing/sheet';
+import { partsCSV } from '../../engine/drawing/tables';
+import type { Drawing } from '../../engine/drawing/types';
+import { sheetDXF } from '../../engine/drawing/write/dxf';
+import { sheetPDF } from '../../engine/drawing/write/pdf';
+import { sheetSVG } from '../../engine/drawing/write/svg';
+import { toast } from '../../ui/messages';
+import type { DrawingUI } from './board';
+import { partsRows } from './model';
+import { svgAsPng } from './pictures';
+
+type Content = string | Uint8Array;
+
+const FORMATS = new Map<string, [filter: string, write: (sheet: Sheet) => Content | Promise<Content>]>([
+  ['pdf', ['PDF', sheetPDF]],
+  ['dxf', ['DXF', sheetDXF]],
+  ['svg', ['SVG', sheetSVG]],
+  ['png', ['PNG image', sheet => svgAsPng(sheetSVG(sheet), sheet.d.sheet.w, sheet.d.sheet.h)]],
+  ['csv', ['CSV', () => partsCSV(partsRows())]],
+]);
+
+/** Empty while every dimension and symbol has its edge. */
+export function lostWords({ dims, notes, marks }: Drawing): string {
+  const count = [...dims, ...notes, ...marks].filter(one => one.lost).length;
+  if (count === 1) return 'A dimension or symbol has lost its edge and is shown in red: place it anew';
+  return count
+    ? `${count} dimensions or symbols have lost their edges and are shown in red: place them anew`
+    : '';
+}
+
+/** Fails rather than have a view go to the shop with something missing. */
+async function finishedSheet(ui: DrawingUI): Promise<Sheet> {
+  await modelSettled();
+  ui.catchUp();
+  const { sheet } = ui;
+  const trouble = sheet.d.views.map(v => sheet.geom(v).trouble).find(Boolean);
+  if (trouble) throw new Error(trouble);
+  if (lostWords(sheet.d)) toast(lostWords(sheet.d), 'err');
+  return sheet;
+}
+
+/** The path written; null when the user cancelled. With `path` nobody is asked. */
+export async function exportSheet(
+  ui: DrawingUI,
+  format: string,
+  path: string | null = null,
+): Promise<string | null> {
+  const [name, write] = FORMATS.get(format) ?? [];
+  if (!name || !write) throw new Error(`Unknown drawing format ${format}`);
+  const sheet = format === 'csv' ? ui.sheet : await finishedSheet(ui);
+  return writeFile(
+    `${safeName(sheet.d.name)}.${format}`,
+    await write(sheet),
+    [{ name, extensions: [format] }],
+    path,
+  );
+}
+
+export async function output(ui: DrawingUI, format: string): Promise<void> {
+  const name = format.toUpperCase();
+  const failed = `Could not write the ${name}: `;
+  if (format === 'dwg')
+    await orSay(
+      finishedSheet(ui).then(sheet => saveDxfAsDwg(safeName(sheet.d.name), sheetDXF(sheet))),
+      failed,
+    );
+  else if (await orSay(exportSheet(ui, format), failed)) toast(`${name} saved`);
+}

@@ -1,0 +1,60 @@
+// What a drawing takes from the design: bodies and their poses, the parts, holes and bends of its tables.
+import { bodyName } from '../../app/document/names';
+import { currentUser, myCompany } from '../../app/project/user';
+import { regenerateFlat } from '../../app/sheet-metal/flat-pattern';
+import { A } from '../../app/state';
+import { camBody } from '../../engine/cam/bodies';
+import { makeContext } from '../../engine/cam/context';
+import { newSetup } from '../../engine/cam/records';
+import type { DrawnBody } from '../../engine/drawing/engine';
+import { type FlatPattern, flatPatternOf } from '../../engine/drawing/flat';
+import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
+import { holeRows, type PartsRow } from '../../engine/drawing/tables';
+import type { Drawing } from '../../engine/drawing/types';
+import { bounds } from '../../engine/kernel/occt';
+import { hasSheets } from '../../engine/sheetmetal/context';
+import { animDuration, poseAt } from '../../engine/storyboard/pose';
+
+export const designUnit = () => (A.units === 'in' ? 'in' : 'mm');
+
+/** With its title block filled in; not yet among the design's drawings. */
+export const drawingOfDesign = (options: DrawingOptions, name?: string): Drawing =>
+  newDrawing(name || `Drawing${A.drawings.length + 1}`, {
+    title: A.docName,
+    author: currentUser().name,
+    company: myCompany(),
+    ...options,
+  });
+
+export function drawingBodies({ anim }: Drawing): DrawnBody[] {
+  const bodies = A.result.bodies.map(({ key, shape }, i) => ({ key, shape, item: i + 1 }));
+  const board = anim && A.anim.storyboards.find(({ id }) => id === anim.sb);
+  const staged = bodies.map(({ key }) => ({ key, visible: !A.hidden.bodies.has(key) }));
+  const { state } = poseAt(board?.actions ?? [], anim?.t ?? animDuration(board ?? null), staged);
+  return bodies.flatMap(body => {
+    const { m, visible } = state.get(body.key)!;
+    return visible ? [{ ...body, pose: m, trail: anim?.trails !== false }] : [];
+  });
+}
+
+export const flatData = (): FlatPattern | null =>
+  hasSheets(A.features) ? flatPatternOf(regenerateFlat()) : null;
+
+export const partsRows = (): PartsRow[] =>
+  A.result.bodies.map((body, i) => ({
+    item: i + 1,
+    name: bodyName(body),
+    qty: 1,
+    material: A.looks[body.key]?.material ?? '',
+    desc: '',
+  }));
+
+/** Null without holes along Z. */
+export function dwgHoleRows(): string[][] | null {
+  const bodies = A.result.bodies.filter(({ key, surface }) => !surface && !A.hidden.bodies.has(key));
+  const holes = bodies.length ? makeContext(newSetup(), bodies.map(camBody), []).holes() : [];
+  if (!holes.length) return null;
+  const corners = bodies.map(({ shape }) => bounds(shape)[0]);
+  const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
+  return holeRows(holes, [x, y], designUnit());
+}

@@ -1,0 +1,30 @@
+// The drawings of the design, and their key in the design file.
+import { held } from '../../app/document/part';
+import { addState } from '../../app/state';
+import { hook } from '../../base/hook';
+import { readDrawings } from '../../engine/drawing/check';
+import type { Drawing } from '../../engine/drawing/types';
+import { toast } from '../../ui/messages';
+
+declare module '../../app/state' {
+  interface AppState {
+    drawings: Drawing[];
+    /** The one that is shown. */
+    drawing: Drawing | null;
+  }
+}
+
+addState({ drawings: [], drawing: null });
+
+/** Filled by the editor. */
+export const showDrawing = hook((_drawing: Drawing): void => undefined);
+
+export const drawingsPart = held(
+  'drawings',
+  () => [],
+  found => {
+    const { drawings, dropped } = readDrawings(found);
+    if (dropped) toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the drawings left out`, 'err');
+    return drawings;
+  },
+);

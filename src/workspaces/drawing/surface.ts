@@ -1,0 +1,205 @@
+// The drawing in the window: a layer over the 3D view, its pan and zoom, and the pointer on it.
+import { html, render } from 'lit-html';
+import { drawBrowser } from '../../app/document/hooks';
+import { runCommand } from '../../app/shell/run';
+import { A } from '../../app/state';
+import { clamp } from '../../base/numbers';
+import type { Vec2 } from '../../base/vec';
+import { dist } from '../../base/vec2';
+import { inTitleBlock } from '../../engine/drawing/compose/border';
+import { openMenu } from '../../ui/menu';
+import { toast } from '../../ui/messages';
+import { showWork } from '../../ui/status';
+import { editView } from './dialogs';
+import { type Drag, grab } from './drag';
+import { lostWords } from './files';
+import { menuAt } from './menus';
+import { drawOverlay, drawPaper } from './paper';
+import { ui } from './session';
+import { pendingPreview } from './tools/dimensions';
+
+/** Pixels that a press may wander and still be a click. */
+const SLACK = 2;
+
+export class Surface {
+  readonly root = Object.assign(document.createElement('div'), {
+    id: 'drawing',
+    className: 'drawing',
+    tabIndex: -1,
+  });
+  /** Where the sheet's upper left corner is, in pixels of the layer. */
+  private corner: Vec2 = [40, 40];
+  private frame = 0;
+  private stale = true;
+  private projecting = false;
+  private warned = '';
+  /** What the pressed button does while the pointer moves. */
+  private held: { move(event: PointerEvent): void; edits?: boolean } | null = null;
+
+  constructor() {
+    render(
+      html`
+        <svg id="dwgSvg"><g id="dwgRoot"><g id="dwgSheet"></g><g id="dwgOverlay"></g></g></svg>
+        <p id="dwgHint"></p>`,
+      this.root,
+    );
+    document.getElementById('view')!.append(this.root);
+    this.listen();
+    new ResizeObserver(() => this.fit()).observe(this.root);
+  }
+
+  private part(id: string): SVGElement {
+    return this.root.querySelector(`#${id}`)!;
+  }
+
+  // ---------- showing
+
+  fit(): void {
+    if (!ui.shown) return;
+    const { width, height, left } = this.root.getBoundingClientRect();
+    const tree = document.getElementById('browser')!.getBoundingClientRect();
+    const covered = tree.height > 60 ? clamp(tree.right - left + 8, 0, 320) : 0;
+    const { w, h } = ui.d.sheet;
+    ui.zoom = Math.max(0.2, Math.min((width - covered - 60) / w, (height - 60) / h));
+    this.corner = [(width + covered - w * ui.zoom) / 2, (height - h * ui.zoom) / 2];
+    this.draw(false);
+  }
+
+  draw(all: boolean): void {
+    this.stale ||= all;
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0;
+      if (ui.shown && !this.projecting && !this.projectNext()) this.paint();
+    });
+  }
+
+  /** One view at a time, after the status line has reached the screen. False when all are there. */
+  private projectNext(): boolean {
+    const { sheet, engine } = ui;
+    const { views } = sheet.d;
+    const due = this.stale ? views.findIndex(v => !engine.has(sheet.sight(v))) : -1;
+    if (due < 0) return false;
+    this.projecting = true;
+    showWork(`Projecting view ${due + 1} of ${views.length}…`);
+    setTimeout(() => {
+      this.projecting = false;
+      showWork(null);
+      if (!ui.shown) return;
+      ui.catchUp();
+      if (ui.d.views[due]) ui.sheet.geom(ui.d.views[due]);
+      this.draw(true);
+    });
+    return true;
+  }
+
+  private paint(): void {
+    const { sheet, step, zoom } = ui;
+    if (this.stale) {
+      if (!this.held) this.settle();
+      this.stale = false;
+      drawPaper(this.part('dwgSheet'), sheet, ui.sel);
+    }
+    const selecting = ui.tool === 'select';
+    const click = ui.pointAt(ui.mouseQ ?? [0.3 * ui.d.sheet.w, 0.6 * ui.d.sheet.h]);
+    drawOverlay(this.part('dwgOverlay'), sheet, {
+      selected: sheet.view(ui.sel),
+      hovered: selecting && ui.mouseQ && !this.held ? sheet.viewAt(click.q) : undefined,
+      snap: click.snap,
+      preview: step.preview?.(click) ?? pendingPreview(ui, click),
+      zoom,
+    });
+    this.part('dwgRoot').setAttribute('transform', `translate(${this.corner}) scale(${zoom})`);
+    this.part('dwgHint').textContent = ui.hint;
+    this.root.style.cursor = selecting ? '' : 'crosshair';
+  }
+
+  private settle(): void {
+    ui.catchUp();
+    const lost = lostWords(ui.d);
+    if (lost && lost !== this.warned) toast(lost, 'err');
+    this.warned = lost;
+    drawBrowser();
+  }
+
+  // ---------- the pointer
+
+  private inLayer({ clientX, clientY }: MouseEvent): Vec2 {
+    const { left, top } = this.root.getBoundingClientRect();
+    return [clientX - left, clientY - top];
+  }
+
+  private toSheet(event: MouseEvent): Vec2 {
+    const [x, y] = this.inLayer(event).map((pixels, k) => (pixels - this.corner[k]) / ui.zoom);
+    return [x, ui.d.sheet.h - y];
+  }
+
+  /** Puts a place of the sheet under the pointer. */
+  private bring([x, y]: Vec2, event: MouseEvent): void {
+    const [left, top] = this.inLayer(event);
+    this.corner = [left - x * ui.zoom, top - (ui.d.sheet.h - y) * ui.zoom];
+    this.draw(false);
+  }
+
+  private listen(): void {
+    const { root } = this;
+    // The 3D view lies beneath and must hear nothing of this.
+    for (const type of ['pointerdown', 'pointermove', 'dblclick', 'wheel', 'contextmenu'])
+      root.addEventListener(type, event => event.stopPropagation());
+    // The browser would move the focus out of a question that this click has just opened.
+    root.onmousedown = event => event.preventDefault();
+    root.onpointerdown = event => this.press(event);
+    root.onpointermove = event => {
+      this.held?.move(event);
+      ui.mouseQ = this.toSheet(event);
+      this.draw(!!this.held?.edits);
+    };
+    root.onpointerup = root.onpointercancel = () => this.release();
+    root.onwheel = event => {
+      event.preventDefault();
+      const q = this.toSheet(event);
+      ui.zoom = clamp(ui.zoom * Math.exp(-0.0015 * event.deltaY * A.viewer.zoomDir), 0.2, 40);
+      this.bring(q, event);
+    };
+    root.ondblclick = event => {
+      if (ui.tool !== 'select') return;
+      const q = this.toSheet(event);
+      const view = ui.sheet.viewAt(q);
+      if (view) editView(view);
+      else if (inTitleBlock(ui.d, q)) runCommand('dwg_title');
+    };
+    root.oncontextmenu = event => {
+      event.preventDefault();
+      if (ui.tool !== 'baseview') openMenu(menuAt(this.toSheet(event)), event.clientX, event.clientY);
+    };
+  }
+
+  private press(event: PointerEvent): void {
+    const q = this.toSheet(event);
+    this.root.focus({ preventScroll: true });
+    if (event.button > 1) return;
+    this.root.setPointerCapture(event.pointerId);
+    if (event.button === 1) this.held = { move: now => this.bring(q, now) };
+    else if (ui.tool === 'select') this.follow(event, grab(ui, q), true);
+    else {
+      // The view of the dialog can be dragged as well as put down.
+      if (ui.tool === 'baseview') this.follow(event, place => ui.toolClick(place), false);
+      ui.toolClick(q);
+    }
+  }
+
+  private follow(press: PointerEvent, drag: Drag | null, edits: boolean): void {
+    let moving = false;
+    const move = (now: PointerEvent) => {
+      moving ||= dist(this.inLayer(now), this.inLayer(press)) > SLACK;
+      if (moving) drag?.(this.toSheet(now));
+    };
+    this.held = { move, edits };
+  }
+
+  /** A whole drag is one undo step. */
+  release(): void {
+    const edited = this.held?.edits;
+    this.held = null;
+    if (edited) ui.commit();
+  }
+}
