@@ -1,5 +1,17 @@
 // Function block diagrams and charts as Structured Text.
-import { type FbdBlock, type FbdSheet, parseRef, type SfcSheet, tagForm } from '../controls';
+import {
+  type ControlProject,
+  devicesOf,
+  type FbdBlock,
+  type FbdSheet,
+  parseRef,
+  type SfcSheet,
+  screenTags,
+  sheetsOf,
+  stProgram,
+  tagForm,
+  textOf,
+} from '../controls';
 import {
   blocksById,
   blockType,
@@ -12,9 +24,10 @@ import {
   kindOut,
   orderOf,
 } from '../fbd';
-import { blankComments } from '../plcst';
-import { stepName, targetOf } from '../sfc';
-import { asName, heading, oneLine } from './operands';
+import { blankComments, nodesOf, type Statement, tagsOf } from '../plcst';
+import { actionOf, stepName, targetOf } from '../sfc';
+import type { ConversionResult } from './ladder-to-st';
+import { asName, heading, isTextName, namesIn, numberTest, oneLine } from './operands';
 
 const INFIX: Record<string, string> = {
   and: 'AND',
@@ -78,13 +91,17 @@ function blockLines(block: FbdBlock, v: string, pins: string[]): string[] {
   }
 }
 
-export function fbdToST(sheet: FbdSheet): string {
+/** `left` tells, by name, what remains to be done by hand; it stands under the heading. */
+const converted = ([first, ...lines]: string[], left: [string, string][]): ConversionResult => ({
+  text: `${[first, ...[...new Map(left)].map(([name, why]) => `// ${oneLine(name)} ${why}`), ...lines].join('\n')}\n`,
+  missed: [...new Map(left).keys()],
+});
+
+export function fbdToST(project: ControlProject, sheet: FbdSheet): ConversionResult {
   const [order, blocks, feedOf, tags] = [orderOf(sheet), blocksById(sheet), feedsOf(sheet), fbdTags(sheet)];
   const tagOf = (block: FbdBlock) => (block.tag ?? '').trim().toUpperCase();
   const written = new Set(tags.filter(tag => tag.write).map(tag => parseRef(tag.name)?.b));
-  const numbers = new Set(
-    tags.filter(tag => tag.kind === 'number' || /\.(ACC|PRE|POS)$|]$/.test(tag.name)).map(tag => tag.name),
-  );
+  const holdsNumber = numberTest(project);
   // Named before any line is written: on a loop, a later block's variable holds the previous scan.
   // A tag that the diagram also writes is read once, at its block's turn.
   const named = order.filter(
@@ -100,7 +117,7 @@ export function fbdToST(sheet: FbdSheet): string {
     if (block.type === 'const')
       return { text: literal(constVal(block)), isNumber: typeof constVal(block) === 'number' };
     if (block.type === 'in')
-      return { text: v ?? (tagOf(block) || 'FALSE'), isNumber: numbers.has(tagOf(block)) };
+      return { text: v ?? (tagOf(block) || 'FALSE'), isNumber: holdsNumber(tagOf(block)) };
     const second = block.type === 'ctd' ? '_CV' : block.type === 'ctu' ? '_C.ACC' : '_T.ACC';
     return { text: v ? v + (o ? second : '') : 'FALSE', isNumber: kindOut(block, o) === 'n' };
   };
@@ -123,10 +140,58 @@ export function fbdToST(sheet: FbdSheet): string {
     if (!v) return [];
     return block.type === 'in' ? [`${v} := ${tagOf(block)};`] : blockLines(block, v, pins);
   });
-  return `${[heading(sheet.name, 'function block diagram'), ...lines].join('\n')}\n`;
+  return converted(
+    [heading(sheet.name, 'function block diagram'), ...lines],
+    tags
+      .filter(({ name }) => !isTextName(name))
+      .map(({ name }) => [name, 'cannot be a name in Structured Text. Rename it.']),
+  );
 }
 
-export function sfcToST(sheet: SfcSheet): string {
+/** The references of all sheets but `chart`. A chart with a step of the same name means its own. */
+function usedElsewhere(project: ControlProject, chart: SfcSheet): Set<string> {
+  const inTexts = project.sheets.flatMap(sheet => {
+    if (sheet === chart || (sheet.kind !== 'st' && sheet.kind !== 'sfc')) return [];
+    const [program, own] = [stProgram(textOf(sheet)), sheet.kind === 'sfc' ? sheet.steps.map(stepName) : []];
+    return (program.ok ? tagsOf(program.ast) : []).flatMap(use =>
+      'name' in use && !own.includes(use.name) ? [`${use.name}.${use.mem}`] : [],
+    );
+  });
+  const drawn = [
+    ...sheetsOf(project, 'fbd').flatMap(fbdTags),
+    ...sheetsOf(project, 'hmi').flatMap(screenTags),
+  ];
+  return new Set([
+    ...inTexts,
+    ...drawn.map(({ name }) => name),
+    ...devicesOf(project).flatMap(({ e }) => namesIn(e)),
+  ]);
+}
+
+/** RETURN, or EXIT outside a loop. */
+function endsEarly(action: Statement[]): boolean {
+  const nodes = nodesOf(action);
+  const looped = nodesOf(nodes.filter(({ k }) => k === 'for' || k === 'while' || k === 'repeat'));
+  return nodes.some(node => node.k === 'return' || (node.k === 'exit' && !looped.includes(node)));
+}
+
+function leftOfChart(project: ControlProject, chart: SfcSheet, x: string): [string, string][] {
+  const used = usedElsewhere(project, chart);
+  return chart.steps.flatMap((step, i) => {
+    const [name, action] = [stepName(step), actionOf(step.action)];
+    const left = Object.entries({ X: `${x} = ${i}`, T: `${x}_T while ${x} = ${i}` })
+      .filter(([member]) => used.has(`${name}.${member}`))
+      .map(([member, instead]): [string, string] => [
+        `${name}.${member}`,
+        `is read on another sheet, but only a chart writes it. Read ${instead} there.`,
+      ]);
+    if (action.ok && endsEarly(action.ast))
+      left.push([`step ${name}`, 'leaves its action early, which here skips its transitions too.']);
+    return left;
+  });
+}
+
+export function sfcToST(project: ControlProject, sheet: SfcSheet): ConversionResult {
   const x = variable(`${tagForm(sheet.name)}_STEP`);
   const lines = [heading(sheet.name, 'sequential function chart')];
   // No tag tells how long this scan is, but a timer that is reset first does.
@@ -159,5 +224,5 @@ export function sfcToST(sheet: SfcSheet): string {
       ...[...action, ...transitions, ...end].map(line => `    ${line}`),
     );
   });
-  return `${[...lines, 'END_CASE;'].join('\n')}\n`;
+  return converted([...lines, 'END_CASE;'], leftOfChart(project, sheet, x));
 }

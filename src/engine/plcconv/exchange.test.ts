@@ -84,6 +84,55 @@ test('every sheet is called, and what will differ is named', () => {
   expect(running(target).trace('A', '00', 'N')).toBe('77');
 });
 
+test('a conversion names what its text would get wrong', () => {
+  const sheet = ladder({ '0:0': 'estop E-STOP', '0:7': 'coil Y', '1:0': 'no RUN.X', '1:7': 'coil Z' });
+  const chart = newSfcSheet();
+  chart.steps[0].action = 'WHILE A DO EXIT; END_WHILE;';
+  chart.steps[2].action = 'IF A THEN RETURN; END_IF;';
+  const project = projectOf(sheet, chart, newSfcSheet(2));
+  expect(toST(project, sheet)).toMatchObject({
+    text: expect.not.stringContaining('Y :='),
+    missed: ['E-STOP'],
+  });
+  expect(toST(project, chart).missed).toEqual(['RUN.X', 'step DONE']);
+});
+
+const halving = { type: 'div', a: 'N', b: 2, dest: 'N' };
+test.each<[Parameters<typeof ladder>[0], string, string, string?]>([
+  [{ '0:7': halving }, '', '', 'line 100: DIV keeps the fraction'],
+  [{ '0:7': halving }, '', 'N : DINT;'],
+  [{ '0:7': 'coil Y' }, '', 'N : REAL := 5;', 'the starting values of N'],
+  [{ '0:0': 'no S.P1S', '0:7': 'coil Y' }, '', '', 'S.P1S exists only'],
+  [{ '0:0': 'pbno 1PB', '0:7': 'coil Y' }, '', '', '1PB is no tag name'],
+  [{ '0:0': 'no A', '0:1': 'ons O', '0:7': 'coil Y', '1:0': 'no B' }, '0:1', ''],
+  [
+    { '0:0': 'no A', '0:1': 'ons O', '0:7': 'coil Y', '1:1': 'no B', '2:0': 'no C' },
+    '0:1 0:2 1:2',
+    '',
+    'line 100: its one-shot also gets power backwards',
+  ],
+])('an export names what a controller would do otherwise %#', (cells, links, variables, named) => {
+  const { differs } = writeL5X({
+    ...projectOf(ladder(cells, links)),
+    dataText: `VAR\n${variables}\nEND_VAR`,
+  });
+  expect(differs).toEqual(named ? [expect.stringContaining(named)] : []);
+});
+
+test.each([
+  ['XIC(Pump.Ready)OTE(Pump.Run)', 'PUMP is a structure (READY, RUN)'],
+  ['MOV(Data[i+1],N)', 'Data[i+1] cannot be read here'],
+  ['XIC(Zone[2].Full)OTE(Y)', 'ZONE[2].FULL cannot be read here'],
+  ['MOV(5000,T1.PRE)', 'writing T1.PRE has no lasting effect'],
+  ['XIC(T1.DN)XIC(Data[i].3)CPT(N,Data[i+1])', ''],
+])('%s is drawn, with a note if it will not work', (rung, note) => {
+  expect(imported(rung)).toMatchObject({ skipped: 0, notes: note ? [expect.stringContaining(note)] : [] });
+});
+
+test('the first-scan flag of an imported program fires once', () => {
+  expect(running(projectOf(...imported('XIC(S:FS)ADD(N,1,N)').sheets)).trace('A', '000', 'N')).toBe('111');
+});
+
 test('a branch is laid out and conducts as written', () => {
   const sheet = imported('[XIC(A),XIC(B)XIC(C)]XIC(D)OTE(E);').sheets[0] as LadderSheet;
   expect(

@@ -16,6 +16,6 @@ export { rungText } from './rung-text';
 export { type ConversionResult, fbdToST, ladderToST, sfcToST };
 
 export function toST(project: ControlProject, sheet: LadderSheet | FbdSheet | SfcSheet): ConversionResult {
-  if (sheet.kind === 'fbd') return { text: fbdToST(sheet), missed: [] };
-  return sheet.kind === 'sfc' ? { text: sfcToST(sheet), missed: [] } : ladderToST(project, sheet);
+  if (sheet.kind === 'fbd') return fbdToST(project, sheet);
+  return sheet.kind === 'sfc' ? sfcToST(project, sheet) : ladderToST(project, sheet);
 }

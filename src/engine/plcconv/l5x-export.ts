@@ -4,6 +4,11 @@ import {
   type BaseType,
   type ControlProject,
   dataOf,
+  devicesOf,
+  isSystem,
+  membersOf,
+  type Operand,
+  parseRef,
   type LadderSheet,
   ladders,
   type ProgramSheet,
@@ -16,7 +21,7 @@ import {
   tagList,
   wiringOf,
 } from '../controls';
-import { asName } from './operands';
+import { asName, namesIn } from './operands';
 import { type RungContext, rungText } from './rung-text';
 
 const MAIN = 'MainRoutine';
@@ -146,6 +151,35 @@ function routines(
   ];
 }
 
+/** What the file's tags cannot say: starting values, the simulator's own tags, and division without a fraction. */
+function tagDifferences(project: ControlProject, tags: Map<string, Pick<TagInfo, 'kind'>>): string[] {
+  const data = dataOf(project);
+  const isReal = (operand: Operand | undefined) => {
+    const ref = parseRef(operand);
+    if (!ref || ref.m !== null)
+      return !!ref && !!membersOf(data, ref.b)?.some(({ n, t }) => n === ref.m && t === 'REAL');
+    return tags.get(ref.b)?.kind === 'number' && !data.vars.get(ref.b)?.t.endsWith('INT');
+  };
+  const found = devicesOf(project).flatMap(({ e, line }) => {
+    const hasFraction = [e.a, e.b].some(x => !parseRef(x) && !Number.isInteger(Number(x)));
+    const divides = e.type === 'div' && !hasFraction && [e.a, e.b, e.dest].some(isReal);
+    return [
+      ...namesIn(e).flatMap(name => {
+        const ref = parseRef(name);
+        if (!ref) return `${name} is no tag name in a controller`;
+        return isSystem(ref.b) && ref.m ? `${name} exists only in the simulator` : [];
+      }),
+      ...(divides
+        ? [`line ${line}: DIV keeps the fraction (7 ÷ 2 is 3 here) unless its tags are declared DINT`]
+        : []),
+    ];
+  });
+  const preset = [...data.vars]
+    .filter(([name, { init }]) => init || membersOf(data, name)?.some(member => member.init))
+    .map(([name]) => name);
+  return preset.length ? [...found, `the starting values of ${preset.join(', ')} are not written`] : found;
+}
+
 /** `differs` names what will not do the same in a controller. */
 export function writeL5X(project: ControlProject): { text: string; differs: string[] } {
   const tags = new Map<string, Pick<TagInfo, 'name' | 'kind' | 'desc'>>(
@@ -159,6 +193,7 @@ export function writeL5X(project: ControlProject): { text: string; differs: stri
   };
   const differs = new Set<string>();
   const routineLines = routines(project, extraBit, what => differs.add(what));
+  for (const what of tagDifferences(project, tags)) differs.add(what);
   const { vars } = dataOf(project);
   const lines = [
     '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',

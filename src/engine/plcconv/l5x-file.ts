@@ -38,6 +38,8 @@ export function readL5X(text: string): L5XFile {
   parser.on('opentag', ({ name, attributes: { Name, Type, Value, Number: number, MainRoutineName } }) => {
     if (['Description', 'Comment', 'Text', 'Line'].includes(name)) [content, sections] = ['', undefined];
     else if (name === 'Program') [program, main] = [program + 1, MainRoutineName];
+    // The routines of a user's instruction run only through it: none of them is the main one.
+    else if (name === 'AddOnInstructionDefinition') [program, main] = [program + 1, name];
     else if (name === 'Tag') tag = tagName(Name);
     else if (name === 'DataValueMember' && tag && Name === 'PRE' && /^-?\d+$/.test(Value))
       file.presets.set(tag, Number(Value));

@@ -1,6 +1,13 @@
 // The routines of an L5X file as new sheets. A rung that cannot be drawn stays as a comment, with a note.
 import {
+  BOOL_MEMBERS,
   type ControlProject,
+  dataOf,
+  isBitNumber,
+  isSystem,
+  membersOf,
+  stProgram,
+  devicesOn,
   cellKey,
   exprOf,
   type LadderDevice,
@@ -11,11 +18,13 @@ import {
   parseRef,
   type StSheet,
 } from '../controls';
+import { addTo } from '../../base/maps';
+import { tagsOf } from '../plcst';
 import { claim } from './l5x-export';
 import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-file';
 import { layoutRung, prove, type RungPart } from './layout';
-import { oneLine } from './operands';
-import { parseRung } from './parse-rung';
+import { namesIn, oneLine } from './operands';
+import { instructionsIn, parseRung } from './parse-rung';
 
 export interface L5XImportResult {
   sheets: (LadderSheet | StSheet)[];
@@ -42,10 +51,15 @@ const devicesIn = (rungs: Drawn[]) =>
 
 function unreadable(e: LadderDevice): string | undefined {
   if (e.expr !== undefined && !exprOf(e.expr).ok) return e.expr;
-  return [e.tag, e.a, e.b, e.low, e.high, e.dest].find(
-    (text): text is string => typeof text === 'string' && text !== '' && !parseRef(text),
-  );
+  return namesIn(e).find(text => {
+    const ref = parseRef(text);
+    // The elements of an array are plain numbers here.
+    return !ref || (ref.idx !== null && ref.m !== null && !isBitNumber(ref.m));
+  });
 }
+
+/** Outside a formula, an index is one number or one tag. */
+const COMPUTED_INDEX = /\[[^\]]*[-+*/,]/;
 
 function draw(
   { text, comment, number }: FileRung,
@@ -58,15 +72,27 @@ function draw(
   if (/^NOP\s*(\(\s*\))?\s*;?$/i.test(text)) return [];
   const where = `${routine}, rung ${number ?? result.rungs}`;
   try {
-    const layout = layoutRung(parseRung(text), file.presets);
+    const items = parseRung(text);
+    const layout = layoutRung(items, file.presets);
     if (layout.parts.some(part => part.rows > LINES)) throw new Error('the rung is taller than 20 lines');
     prove(layout);
     const drawn = [{ parts: layout.parts, comment: oneLine(comment).slice(0, 300) }];
     for (const e of devicesIn(drawn)) {
-      const [desc, odd] = [file.descriptions.get(e.tag), unreadable(e)];
+      const desc = file.descriptions.get(e.tag);
       if (desc) e.desc = desc.toUpperCase().slice(0, 40);
-      if (odd) result.notes.push(`${where}: ${odd} cannot be read here; change it by hand.`);
+      if (parseRef(e.dest)?.m === 'PRE')
+        result.notes.push(
+          `${where}: writing ${e.dest} has no lasting effect here; set the preset in its box.`,
+        );
     }
+    const operands = instructionsIn(items).flatMap(({ mn, args }) =>
+      mn === 'CPT' ? args.slice(0, 1) : args,
+    );
+    for (const odd of new Set([
+      ...devicesIn(drawn).map(unreadable),
+      ...operands.filter(text => COMPUTED_INDEX.test(text)),
+    ]))
+      if (odd) result.notes.push(`${where}: ${odd} cannot be read here; change it by hand.`);
     return drawn;
   } catch (error) {
     result.skipped++;
@@ -145,6 +171,29 @@ function resolveCalls(
   return called;
 }
 
+const RECORD_MEMBERS = new Set([...BOOL_MEMBERS, 'acc', 'pre', 'pos']);
+
+/** A member of a structure that is not declared reads off and is never written, however well its rung is drawn. */
+function undeclared(sheets: L5XImportResult['sheets'], project: ControlProject): string[] {
+  const refs = sheets.flatMap(sheet => {
+    if (sheet.kind !== 'st') return devicesOn(sheet).flatMap(({ e }) => namesIn(e).map(parseRef));
+    const program = stProgram(sheet);
+    return (program.ok ? tagsOf(program.ast) : []).map(use =>
+      'name' in use && !use.array ? { b: use.name, idx: null, m: use.mem } : null,
+    );
+  });
+  const [data, members] = [dataOf(project), new Map<string, string[]>()];
+  for (const ref of refs) {
+    if (!ref?.m || ref.idx !== null || isSystem(ref.b) || RECORD_MEMBERS.has(ref.m.toLowerCase())) continue;
+    if (!isBitNumber(ref.m) && !membersOf(data, ref.b)?.some(({ n }) => n === ref.m))
+      addTo(members, ref.b, ref.m);
+  }
+  return [...members].map(
+    ([name, used]) =>
+      `${name} is a structure (${[...new Set(used)].join(', ')}): its members stay off until you declare it in Data Types & Variables.`,
+  );
+}
+
 /** Throws a sentence when nothing can be read. The project is not changed. */
 export function importL5X(text: string, project: ControlProject): L5XImportResult {
   const file = readL5X(text);
@@ -176,6 +225,7 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
     }
   }
   if (!result.sheets.length) throw new Error('No ladder or Structured Text routines were found in that file');
+  result.notes = result.notes.concat(undeclared(result.sheets, project));
   renumber(result.sheets, 0);
   return result;
 }

@@ -1,27 +1,31 @@
 // A ladder sheet as Structured Text that does the same in every scan. What has no such form is named.
 import {
-  BOOL_MEMBERS,
   type ControlProject,
   cellKey,
-  dataOf,
   exprOf,
-  isBitKind,
-  isBitNumber,
   type LadderDevice,
   type LadderSheet,
   ladders,
   lineNo,
-  membersOf,
   type Operand,
   parseRef,
   presetOf,
   type Rung,
   type RungCell,
-  tagList,
   wiringOf,
 } from '../controls';
 import { cellsIn, graphOf, type Series } from './conditions';
-import { contactTag, disturbs, heading, isInverted, mnemonic, oneLine } from './operands';
+import {
+  contactTag,
+  disturbs,
+  heading,
+  isInverted,
+  isTextName,
+  mnemonic,
+  namesIn,
+  numberTest,
+  oneLine,
+} from './operands';
 
 export interface ConversionResult {
   text: string;
@@ -79,21 +83,6 @@ function resultOf(e: LadderDevice): string | undefined {
     default:
       return MATH[e.type] && `${a} ${MATH[e.type]} ${b}`;
   }
-}
-
-/** Tells the references that hold a number: AND and NOT would work on their bits. */
-function numberTest(project: ControlProject): (tag: string) => boolean {
-  const [kinds, data] = [new Map(tagList(project).map(tag => [tag.name, tag.kind])), dataOf(project)];
-  return tag => {
-    const ref = parseRef(tag);
-    if (!ref || isBitNumber(ref.m)) return false;
-    const kind = kinds.get(ref.b);
-    if (ref.m === null) return !!kind && !isBitKind(kind);
-    const member = membersOf(data, ref.b)?.find(({ n }) => n === ref.m);
-    return member
-      ? member.t !== 'BOOL'
-      : !!kind && kind !== 'struct' && !BOOL_MEMBERS.has(ref.m.toLowerCase());
-  };
 }
 
 class Writer {
@@ -169,7 +158,7 @@ class Writer {
     lines.push('', `// line ${lineNo(sheet, rows[0])}${comment && `: ${comment}`}`);
     // An edge is sampled in every scan, whatever stands before it. F_TRIG is the call that, like the
     // contact, sees no edge in its first reading.
-    for (const cell of ins.filter(({ e, T }) => T.edge && e.tag)) {
+    for (const cell of ins.filter(({ e, T }) => T.edge && isTextName(e.tag))) {
       lines.push(
         `${this.edge(cell)}_Q := F_TRIG(${this.edge(cell)}, ${this.bit(cell.e.tag, cell.T.edge === 1)});`,
       );
@@ -177,12 +166,17 @@ class Writer {
     const graph = graphOf(ins, outs, rail);
     const statements = outs.map((out, k) => {
       const [found, line] = [graph.conditionOf(out), lineNo(sheet, out.r)];
+      const cells = typeof found === 'string' ? [] : cellsIn(found);
+      const odd = [...cells, out].flatMap(({ e }) => namesIn(e)).find(name => !isTextName(name));
+      if (odd) {
+        this.missed.add(odd);
+        return `// line ${line}: ${oneLine(odd)} cannot be a name in Structured Text. Rename it, or write this rung by hand.`;
+      }
       if (found === 'never') return this.statement(out, 'FALSE');
       if (found === 'too wide') {
         this.missed.add(`line ${line}`);
         return `(* line ${line}: this rung has too many branches. Write it by hand. *)`;
       }
-      const cells = cellsIn(found);
       const formless = cells.findLast(cell => !this.term(cell));
       if (formless) {
         this.missed.add(mnemonic(formless.e));

@@ -74,11 +74,12 @@ const TYPE_OF = new Map([
 export const isKnown = ({ mn }: Instruction): boolean => TYPE_OF.has(mn);
 export const isOutput = ({ mn }: Instruction): boolean => typeOf(TYPE_OF.get(mn) ?? '').kind === 'out';
 
-/** A reference has one member at most: Local:1:I.Data.0 becomes LOCAL_1_I_DATA.0. */
+/** A reference has one member at most: Local:1:I.Data.0 becomes LOCAL_1_I_DATA.0. S:FS is the first scan. */
 export const tagName = (text = ''): string =>
   text
     .trim()
     .toUpperCase()
+    .replace(/^S:FS$/, 'S.FS')
     .replace(/[^\w.[\]]/g, '_')
     .replace(/\.(?=[\w.]*\.)/g, '_');
 

@@ -7,7 +7,7 @@ import {
   presetOf,
   type RungCell,
 } from '../controls';
-import { cellsIn, keyOf, rungGraph, type Series, sharedStart } from './conditions';
+import { cellsIn, keyOf, type RungGraph, rungGraph, type Series, sharedStart } from './conditions';
 import { asName, contactTag, disturbs, isInverted, mnemonic } from './operands';
 
 export interface RungContext {
@@ -115,6 +115,16 @@ function checkOrder(shared: Series, groups: Group[], differs: (why: string) => v
   });
 }
 
+/** In the scan a one-shot remembers power that reaches its left side by any way, not only by what is written before it. */
+function isFedAside(graph: RungGraph, series: Series, before: RungCell[] = []): boolean {
+  return series.some((term, i) => {
+    const sofar = [...before, ...cellsIn(series.slice(0, i))];
+    if (Array.isArray(term)) return term.some(alternative => isFedAside(graph, alternative, sofar));
+    const feed = term.e.type === 'ons' ? graph.conditionOf(term) : 'never';
+    return feed !== 'never' && (feed === 'too wide' || cellsIn(feed).some(cell => !sofar.includes(cell)));
+  });
+}
+
 export function rungText(sheet: LadderSheet, rows: number[], context = ALONE): string {
   const graph = rungGraph(sheet, rows);
   const differs = (why: string) => context.differs(`line ${lineNo(sheet, rows[0])}: ${why}`);
@@ -139,6 +149,8 @@ export function rungText(sheet: LadderSheet, rows: number[], context = ALONE): s
   const reached = groups.flatMap(({ condition }) => (condition === 'never' ? [] : [condition]));
   const shared = reached.length ? reached[0].slice(0, sharedStart(reached)) : [];
   checkOrder(shared, groups, differs);
+  if (reached.some(condition => isFedAside(graph, condition)))
+    differs('its one-shot also gets power backwards, through another branch');
   const branches = groups.flatMap(({ condition, outs }) => {
     const own = condition === 'never' ? 'AFI()' : written(condition.slice(shared.length));
     return own ? [own + written(outs)] : outs.map(out => written([out]));

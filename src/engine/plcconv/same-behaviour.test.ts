@@ -1,10 +1,22 @@
 // Programs run side by side with what they were converted to, on the same random inputs.
 import { expect, test } from 'vitest';
-import { type ControlProject, type LadderDevice, type LadderSheet, newProject } from '../controls';
+import {
+  type ControlProject,
+  type LadderDevice,
+  type LadderSheet,
+  newProject,
+  conducts,
+  execute,
+  newSimState,
+  getNum,
+  type PlcSimState,
+} from '../controls';
 import { dice, ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { BLOCKS, blockType, insOf, newBlock, newFbdSheet } from '../fbd';
 import { newSfcSheet } from '../sfc';
-import { importL5X, toST, writeL5X } from '.';
+import { cellOf, importL5X, parseRung, toST, writeL5X } from '.';
+import { readL5X } from './l5x-file';
+import { isOutput, type RungItem } from './parse-rung';
 
 const INPUTS = ['A', 'B', 'C', 'D'];
 const WATCHED = ['Y0', 'Y1', 'Y2', 'N', 'K', 'T1.ACC', 'T2.DN', 'C1.ACC'];
@@ -81,9 +93,50 @@ test('1,000 random ladders do the same after an export and import', () => {
     for (const [n, e] of shots.entries()) e.tag = `OS${n}`;
     const file = writeL5X(project);
     const { sheets, notes } = importL5X(file.text, newProject());
-    if (file.differs.length || notes.some(note => !note.includes('the rung has no output'))) continue;
+    // Read back here, a division does what it did before.
+    if (
+      file.differs.some(what => !what.includes('DIV keeps')) ||
+      notes.some(note => !note.includes('the rung has no output'))
+    )
+      continue;
     expect(history(projectOf(...sheets), 30), `${seed} ${file.text}`).toEqual(history(project, 30));
     compared++;
+  }
+}, 60_000);
+
+/** As a controller works a rung off: one instruction after the other, and never backwards. */
+function workOff(items: RungItem[], on: boolean, st: PlcSimState): boolean {
+  for (const item of items) {
+    if (Array.isArray(item)) on = item.map(branch => workOff(branch, on, st)).includes(true);
+    else if (isOutput(item)) execute(cellOf(item)!, on, st, 50);
+    else {
+      const [e, left] = [cellOf(item)!, on];
+      on &&= conducts(e, st);
+      if (e.type === 'ons') st.ons.set(e.tag, left);
+    }
+  }
+  return on;
+}
+
+test('an export that names no difference does the same in a controller', () => {
+  for (let seed = 1; seed <= 1000; seed++) {
+    const sheet = randomLadder(seed, ['ons OS', 'ons OS']);
+    for (const [key, e] of Object.entries(sheet.cells))
+      if (e.type === 'ons') e.tag = `OS${key.replace(':', '_')}`;
+    const project = projectOf(sheet);
+    const file = writeL5X(project);
+    if (file.differs.some(what => !what.includes('DIV keeps'))) continue;
+    const rungs = readL5X(file.text).routines[0].rungs.map(rung => parseRung(rung.text));
+    const [sim, st, roll] = [running(project), newSimState(), dice(seed)];
+    for (let n = 0; n < 30; n++) {
+      st.inputs = sim.st.inputs;
+      sim.scan(Object.fromEntries(INPUTS.map(name => [name, roll(3) > 0])));
+      for (const rung of rungs) workOff(rung, true, st);
+    }
+    expect(
+      WATCHED.map(tag => getNum(st, tag)),
+      `${seed} ${file.text}`,
+    ).toEqual(WATCHED.map(sim.num));
   }
 }, 60_000);
 
@@ -126,6 +179,22 @@ test('random diagrams, loops included, do the same as text', () => {
     }
     expectSameAsText(sheet, 30);
   }
+});
+
+test('a number from another sheet counts as on at a bit pin', () => {
+  const [sheet, counting] = [newFbdSheet(), text('N := N + 1;')];
+  sheet.blocks = [['in', 'N'], ['in', 'A'], ['and'], ['out', 'Y0']].map(([type, tag], i) => ({
+    ...newBlock(type, 100 * i, 0),
+    id: `${i}`,
+    tag,
+  }));
+  sheet.wires = [
+    [0, 2, 0],
+    [1, 2, 1],
+    [2, 3, 0],
+  ].map(([a, b, i]) => ({ id: '', a: `${a}`, o: 0, b: `${b}`, i }));
+  const project = projectOf(counting, sheet);
+  expect(history(projectOf(counting, text(toST(project, sheet).text)), 30)).toEqual(history(project, 30));
 });
 
 test('a chart does the same as text, to the scan', () => {
