@@ -39,6 +39,8 @@ export interface SheetHost {
   /** Takes an undo snapshot. */
   snap(): void;
   render(): void;
+  /** Redraws the sheet and the tree. */
+  refresh(): void;
   fit(): void;
   stopSim(): void;
   hint(text: string): void;

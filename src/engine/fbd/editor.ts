@@ -122,6 +122,7 @@ export class Fbd {
     this.ui.snap();
     this.sheet.blocks.push(block);
     this.select(block);
+    this.ui.refresh();
   }
 
   down(e: Pointer): void {
@@ -218,6 +219,7 @@ export class Fbd {
     sheet.blocks = sheet.blocks.filter(block => block.id !== sel);
     sheet.wires = sheet.wires.filter(wire => wire.id !== selWire && wire.a !== sel && wire.b !== sel);
     this.select();
+    this.ui.refresh();
     return true;
   }
 

@@ -19,6 +19,7 @@ function host(sheet: ControlSheet) {
     },
     toSheet: e => ({ x: e.clientX + 20, y: e.clientY + 50 }),
     snap: () => log.push('snap'),
+    refresh: () => undefined,
     render: quiet,
     fit: quiet,
     stopSim: quiet,

@@ -283,10 +283,11 @@ export const parseST = (text: unknown): StParseResult<Statement[]> => parse(text
 export function remembering<Result>(read: (text: string) => Result, most: number): (text: string) => Result {
   const known = new Map<string, Result>();
   return text => {
-    if (!known.has(text)) {
+    let result = known.get(text);
+    if (result === undefined) {
       if (known.size > most) known.clear();
-      known.set(text, read(text));
+      known.set(text, (result = read(text)));
     }
-    return known.get(text)!;
+    return result;
   };
 }

@@ -54,6 +54,7 @@ export class Sfc {
     this.ui.snap();
     steps.splice(steps.findIndex(({ id }) => id === this.sel) + 1 || steps.length, 0, step);
     this.select(step);
+    this.ui.refresh();
     return step;
   }
 
@@ -66,6 +67,7 @@ export class Sfc {
     this.ui.snap();
     steps.splice(at, 1);
     this.select(steps[at] ?? steps.at(-1));
+    this.ui.refresh();
   }
 
   private go(at: number, to: number, carrying?: boolean): void {

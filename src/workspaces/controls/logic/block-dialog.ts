@@ -14,12 +14,12 @@ export function fbEditBlock(ui: LogicHost): void {
   const presets = [...pins.keys()].filter(i => kindIn(block, i) === 'n' && !feedOf(block, i));
   const control = (i: number) => {
     if (bits.includes(i))
-      return html`<span>${tick(`fb-${i}`, block.neg?.includes(i))} turned over (NOT)</span>`;
+      return html`<span class="turned">${tick(`fb-${i}`, block.neg?.includes(i))} turned over (NOT)</span>`;
     if (!presets.includes(i)) return html`<span class="dim">wired</span>`;
     return html`<span class="well"><input id="fb-${i}" .value=${String(block.def?.[i] ?? '')} placeholder="value when nothing is wired"></span>`;
   };
   const rows = [
-    html`<p class="dim">${help}</p>`,
+    html`<p class="dim block-help">${help}</p>`,
     namesTag(block) ? field('Tag', [tagBox('fb-tag', block.tag ?? ''), tagSuggestions(ui.proj)]) : '',
     block.type === 'const'
       ? field('Value (a number, TRUE or FALSE)', textBox('fb-value', block.value ?? ''))

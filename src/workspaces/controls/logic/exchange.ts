@@ -22,16 +22,11 @@ function offer(caption: string, note: string, act: () => Promise<unknown>, prima
   return html`<button class=${primary ? 'btn primary' : 'btn'} @click=${click}>${caption}</button>${note && html`<p class="dim">${note}</p>`}`;
 }
 
-function report(title: string, before: unknown, remarks: string[], after: unknown): void {
-  modal(
-    title,
-    html`
-      <div class="mbody logic"><p>${before}</p><div class="remarks">${remarks.map(text => html`<p>• ${text}</p>`)}</div>${after}</div>
-      <footer class="mfoot"><button class="btn primary" @click=${closeModal}>OK</button></footer>`,
-  );
-}
+const listed = (remarks: string[]) =>
+  html`<div class="remarks">${remarks.map(text => html`<p>• ${text}</p>`)}</div>`;
 
-export function ctExport(ui: LogicHost): void {
+/** `differences` are those of the program that has just been written. */
+export function ctExport(ui: LogicHost, differences: string[] = []): void {
   const save = async (ending: string, name: string, text: string, done: string) => {
     const path = await writeFile(fileBase(ui.proj) + ending, text, [
       { name, extensions: [ending.split('.')[1]] },
@@ -42,8 +37,7 @@ export function ctExport(ui: LogicHost): void {
   const program = async () => {
     const { text, differs } = writeL5X(ui.proj);
     const done = `Exported the PLC program${differs.length ? `, with ${counted(differs.length, 'difference')}` : ''}`;
-    if ((await save('.L5X', 'L5X', text, done)) && differs.length)
-      report('L5X EXPORTED', 'These will not do the same in a controller:', differs, '');
+    if (await save('.L5X', 'L5X', text, done)) ctExport(ui, differs);
   };
   modal(
     'EXPORT',
@@ -51,6 +45,7 @@ export function ctExport(ui: LogicHost): void {
       <div class="mbody logic">
         <p>Save the control drawings in other formats.</p>
         ${offer('PLC program (.L5X, rung text)', 'The rungs as text in an L5X file. Check it in your PLC software before downloading it to a real controller.', program, true)}
+        ${differences.length ? html`<p class="caution">These will not do the same in a controller:</p>${listed(differences)}` : ''}
         ${offer('Tag list (.csv)', '', () => save('_tags.csv', 'CSV', exportTagsCSV(ui.proj), 'Exported the tag list'))}
         ${offer('Control project (.kelctl)', 'The .kelctl file holds every sheet, the catalog and the parts. Import it into another design.', () => save('.kelctl', 'Kelderon controls', projectFileText(ui.proj), 'Exported the control project'))}
       </div>`,
@@ -69,16 +64,18 @@ export function ctImportL5X(ui: LogicHost, text: string) {
   const where =
     counted(sheets.length - texts, 'ladder sheet') +
     (texts ? `, and ${counted(texts, 'Structured Text routine')}` : '');
-  report(
+  modal(
     'L5X IMPORTED',
-    html`<b>${rungs - skipped} of ${rungs} rungs drawn</b> on ${where}. ${tags.size} tag descriptions read.`,
-    notes,
     html`
-      ${notes.length ? '' : html`<p>Everything in the file was read.</p>`}
-      <p class="dim">
-        Not all tags, timers and special instructions of the software that wrote the file have an equal here, and
-        its Structured Text may need small edits before it runs.
-      </p>`,
+      <div class="mbody logic">
+        <p><b>${rungs - skipped} of ${rungs} rungs drawn</b> on ${where}. ${tags.size} tag descriptions read.</p>
+        ${notes.length ? listed(notes) : html`<p>Everything in the file was read.</p>`}
+        <p class="dim">
+          Not all tags, timers and special instructions of the software that wrote the file have an equal here, and
+          its Structured Text may need small edits before it runs.
+        </p>
+      </div>
+      <footer class="mfoot"><button class="btn primary" @click=${closeModal}>OK</button></footer>`,
   );
   return result;
 }

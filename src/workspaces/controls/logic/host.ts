@@ -11,6 +11,4 @@ export interface LogicHost extends SheetHost {
   show(sheet: ControlSheet): void;
   /** Appends a sheet as one undo step, and shows it. */
   addSheet<Sheet extends ControlSheet>(sheet: Sheet): Sheet;
-  /** Redraws the sheet and the tree. */
-  refresh(): void;
 }

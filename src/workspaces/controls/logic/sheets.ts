@@ -49,8 +49,15 @@ export function ctToST(ui: LogicHost): void {
     return;
   }
   const { text, missed } = toST(ui.proj, sheet);
+  const { period } = sheet;
   ui.stopSim();
-  ui.addSheet({ ...newSTSheet(), name: `${sheet.name} (text)`, code: text, routine: true });
+  ui.addSheet({
+    ...newSTSheet(),
+    name: `${sheet.name} (text)`,
+    code: text,
+    routine: true,
+    ...(period && { period }),
+  });
   if (missed.length)
     toast(
       `Written as Structured Text, except ${missed.join(', ')}: those are marked in the text to do by hand.`,
