@@ -2,8 +2,9 @@ import { beforeAll, expect, test } from 'vitest';
 import { MACHINES } from '../cam/machines';
 import { block, contextOf, machined } from '../cam/parts.test-kit';
 import { postProcess } from '../cam/post';
+import { overBed } from '../cam/post/printer';
 import type { CamOperation, MachiningContext, PrintPart } from '../cam/types';
-import { cut, fuse } from '../kernel/occt';
+import { cut, extrude, fuse, polygonFace } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 
 beforeAll(loadKernel);
@@ -47,6 +48,28 @@ test.each(['volume', 'bar'])(
     expect(new Set(lines.map(({ z }) => z)).size).toBe(35);
   },
 );
+
+test.each([
+  [50, true],
+  [65, false],
+])('past %i°, an overhang of 60° gets support: %s', (supportAngle, wanted) => {
+  const wedge = polygonFace([
+    [0, 0, 0],
+    [5, 0, 0],
+    [5 + 6 * Math.sqrt(3), 0, 6],
+    [0, 0, 6],
+  ]);
+  const { print } = printed(contextOf(extrude(wedge, [0, 10, 0])), { support: 'volume', supportAngle })
+    .toolpath!;
+  expect(print!.supportLen > 300).toBe(wanted);
+});
+
+test('a print that is larger than the bed is warned of', () => {
+  const ctx = contextOf(block(230, 5, 1));
+  const machine = MACHINES.find(({ id }) => id === 'printer256');
+  expect(overBed(ctx.setup, printed(ctx))).toContain('220 × 220 × 250');
+  expect(overBed({ ...ctx.setup, machine }, printed(ctx))).toBeNull();
+});
 
 test('the brim comes first, from the outside in; what cannot be printed is said', () => {
   const ctx = contextOf(block(20, 20, 2));

@@ -2,7 +2,7 @@
 import { boxOf } from '../../base/box2';
 import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { closed, rect } from '../cam/regions';
+import { closed, offsetRegion, rect, regionCommon, regionMinus } from '../cam/regions';
 import type { PrintSettings, Region } from '../cam/types';
 import { type CellGrid, raster } from './scan';
 
@@ -23,10 +23,21 @@ function spread(cells: Uint8Array, { nx }: CellGrid, by: number): Uint8Array {
   return spread;
 }
 
-/** The cells of each layer; nothing for a layer without support. `reach` and `gap` count cells. */
+/** Sections are simplified, so two of one wall differ a little. */
+const NOISE = 0.02;
+
+/**
+ * All that juts out where a layer juts out by more than `reach`. It is read from the outlines: a cell is
+ * wider than a slope runs in one layer.
+ */
+function overhang(above: Region, below: Region, reach: number): Region {
+  const loose = regionMinus(above, offsetRegion(below, reach + NOISE));
+  return loose.length ? regionCommon(offsetRegion(loose, reach + 2 * NOISE), above) : [];
+}
+
+/** The cells of each layer; nothing for a layer without support. `reach` is a length, `gap` counts cells. */
 export function supportCells(layers: Region[], grid: CellGrid, reach: number, gap: number) {
   const supports: (Uint8Array | undefined)[] = layers.map(() => undefined);
-  let above = raster(layers.at(-1)!, grid);
   for (let k = layers.length - 2; k >= 0; k--) {
     const carried = supports[k + 1];
     if (layers[k] === layers[k + 1]) {
@@ -34,12 +45,11 @@ export function supportCells(layers: Region[], grid: CellGrid, reach: number, ga
       continue;
     }
     const part = raster(layers[k], grid);
-    const [holds, near] = [spread(part, grid, reach), spread(part, grid, gap)];
+    const [hangs, near] = [raster(overhang(layers[k + 1], layers[k], reach), grid), spread(part, grid, gap)];
     const cells = new Uint8Array(part.length);
     for (let i = 0; i < cells.length; i++)
-      if (!part[i] && (carried?.[i] || (above[i] && !holds[i]))) cells[i] = near[i] ? HELD_BACK : PRINTED;
+      if (!part[i] && (carried?.[i] || hangs[i])) cells[i] = near[i] ? HELD_BACK : PRINTED;
     if (cells.includes(PRINTED) || cells.includes(HELD_BACK)) supports[k] = cells;
-    above = part;
   }
   return supports;
 }
@@ -80,7 +90,7 @@ export function supportLines(layers: Region[], settings: PrintSettings): Vec2[][
   const [nx, ny] = [x1 - x0, y1 - y0].map(size => Math.ceil(size / cell) + 2);
   const grid = { x0: x0 - cell, y0: y0 - cell, cell, nx, ny };
   const inCells = (length: number) => Math.max(1, Math.round(length / cell));
-  const reach = inCells(layerHeight * Math.tan(toRadians(clamp(supportAngle, 0, 89))) + cell / 2);
+  const reach = layerHeight * Math.tan(toRadians(clamp(supportAngle, 0, 89)));
   const step = inCells(supportSpacing);
   return supportCells(layers, grid, reach, inCells(supportGap)).map(cells =>
     !cells

@@ -120,6 +120,37 @@ export class RayTree {
     return low;
   }
 
+  /** Whether `meets` holds for a triangle; it is asked of all that lie within `reach` of the ray, and some more. */
+  someNear(o: Vec3, d: Vec3, reach: number, meets: (corners: Vec3[]) => boolean): boolean {
+    const { boxes, sides, stack, next, counts } = this;
+    let top = this.nodes ? 1 : 0;
+    stack[0] = 0;
+    while (top--) {
+      const node = stack[top];
+      let enter = 0;
+      let leave = Infinity;
+      for (let k = 0; k < 3; k++) {
+        // How far a disc square to the ray reaches along this axis.
+        const wider = reach * Math.sqrt(Math.max(0, 1 - d[k] * d[k]));
+        const low = (boxes[6 * node + k] - wider - o[k]) / (d[k] || 1e-30);
+        const high = (boxes[6 * node + 3 + k] + wider - o[k]) / (d[k] || 1e-30);
+        enter = Math.max(enter, Math.min(low, high));
+        leave = Math.min(leave, Math.max(low, high));
+      }
+      if (enter > leave) continue;
+      if (!counts[node]) {
+        stack[top++] = node + 1;
+        stack[top++] = next[node];
+      }
+      for (let i = 9 * next[node], end = i + 9 * counts[node]; i < end; i += 9) {
+        const a: Vec3 = [sides[i], sides[i + 1], sides[i + 2]];
+        const corner = (k: number): Vec3 => [a[0] + sides[k], a[1] + sides[k + 1], a[2] + sides[k + 2]];
+        if (meets([a, corner(i + 3), corner(i + 6)])) return true;
+      }
+    }
+    return false;
+  }
+
   /**
    * How far along the unit vector `d` the first triangle lies between `near` and `far`; infinite when there
    * is none. With `each`, every one is told instead, and whether the ray enters the solid there.

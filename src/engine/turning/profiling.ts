@@ -7,6 +7,8 @@ import {
   findShoulders,
   firstHitInner,
   firstHitOuter,
+  highest,
+  OUTER,
   reachableInner,
   reachableOuter,
 } from './profile';
@@ -14,10 +16,12 @@ import {
 const depthOfCut = ({ op }: Turning, usual = 1.5) => Math.max(0.05, op.stepdown || usual);
 
 export const facing: Turn = turning => {
-  const { path, tool, zMax, frontStock, safeX } = turning;
+  const { path, tool, zMax, frontStock, safeX, safeZ } = turning;
   const passes = Math.max(1, Math.ceil(frontStock / depthOfCut(turning, 1) - 1e-9));
   // The nose has to pass the centre, or it leaves a pip.
   const past = -((tool.cornerR || 0) + 0.2);
+  // From wherever the last tool stood, a slanting approach could cross the stock's corner.
+  path.rapid(safeX, safeZ);
   for (let k = 1; k <= passes; k++) {
     const z = zMax + frontStock * (1 - k / passes);
     path.rapid(safeX, z);
@@ -39,10 +43,10 @@ function followOutside(turning: Turning, leave: number, leaveZ: number): void {
 }
 
 /** The radius of the hole that the bar starts from. */
-function boreStart({ op, tool, P, bore }: Turning): number {
+function boreStart({ op, tool, P, bore }: Turning, atMost = Infinity): number {
   if (!(bore > 0)) throw new Error('This part has no bore to turn');
   const modelled = Math.min(...P.map(station => station[BORE]).filter(r => r > 0));
-  const start = op.boreStart && op.boreStart > 0 ? op.boreStart : modelled;
+  const start = Math.min(atMost, op.boreStart && op.boreStart > 0 ? op.boreStart : modelled);
   if (2 * start < tool.dia - 1e-6)
     throw new Error(
       `The boring bar needs a Ø${tool.dia} mm hole to get in, and the hole here is Ø${roundTo(2 * start, 2)} mm. Drill it out first or use a smaller bar.`,
@@ -85,16 +89,22 @@ export const roughing: Turn = turning => {
   return { passes: passes + 1 };
 };
 
+/** A back end that is smaller by no more than this is a broken edge. */
+const BROKEN_EDGE = 1;
+const NECK =
+  'Behind its largest diameter the part gets smaller again. That is left standing: turn it from the other end';
+
 export const finishing: Turn = turning => {
   const { op, path, P, safeX, safeZ } = turning;
   const leave = Math.max(0, op.stockToLeave || 0);
   if (op.side !== 'inner') {
     path.rapid(safeX, safeZ);
     followOutside(turning, leave, 0);
-    return { passes: 1 };
+    const neck = turning.rMax - P[0][OUTER] > BROKEN_EDGE + 1e-3;
+    return { passes: 1, warning: neck ? NECK : undefined };
   }
-  boreStart(turning);
   const outline = reachableInner(P).filter(([, r]) => r > 0);
+  boreStart(turning, outline.at(-1)?.[1]);
   if (!outline.length) throw new Error('This part has no bore open at the front');
   const off = (r: number) => Math.max(0.2, r - leave - 0.5);
   const [[, first], [end, last]] = [outline[0], outline.at(-1)!];
@@ -113,7 +123,8 @@ export const chamfering: Turn = turning => {
   const corners = [
     ...(front.r2 > c + 0.1 ? [front] : []),
     ...(op.shoulders === false ? [] : findShoulders(P, c + 0.25)),
-  ];
+    // Where the part goes on growing, the corner is broken already, and the tool would end inside it.
+  ].filter(({ z, r2 }) => highest(P, z - c - 0.2, z) <= r2 + 0.2);
   if (!corners.length) throw new Error('No outside corner big enough for that chamfer was found');
   path.rapid(safeX, safeZ);
   for (const { z, r2 } of corners) {

@@ -59,7 +59,10 @@ export const threading: Turn = turning => {
   }
   pullOut(turning);
   const facts = { passes, pitch, depth, major: 2 * radius, minor: 2 * (radius - depth), length };
-  return ahead > radius - depth
-    ? { ...facts, warning: 'The run-up cuts into the part for two pitches in front of the thread' }
-    : facts;
+  const warnings = [
+    ahead > radius - depth && 'The run-up cuts into the part for two pitches in front of the thread',
+    highest(P, stop - pitch, stop) > radius + LEVEL &&
+      'The thread ends less than one pitch from a shoulder, which the side of the tool would hit. Make it shorter, or give the part a relief groove',
+  ];
+  return { ...facts, warning: warnings.filter(Boolean).join('. ') || undefined };
 };

@@ -128,8 +128,24 @@ test.each<[keyof typeof parts, CamOperation['type'], number, Partial<CamOperatio
   expect(machined(parts[part], kind, tool, more).error).toContain(text);
 });
 
+test('what a tool would hit or leave standing is said, and a modelled chamfer is not cut again', () => {
+  const warning = (...job: Parameters<typeof machined>) => machined(...job).toolpath!.warning;
+  expect(warning(parts.steps, 'turnthread', 73)).toContain('from a shoulder');
+  expect(warning(parts.steps, 'turnthread', 73, { threadLength: 28 })).toBeUndefined();
+  expect(warning(parts.shaft, 'turnthread', 73)).toBeUndefined();
+  expect(warning(parts.collar, 'turnfinish', 71)).toContain('turn it from the other end');
+  expect(warning(parts.shaft, 'turnfinish', 71)).toBeUndefined();
+  expect(
+    Math.max(...pathOf(machined(parts.shaft, 'turnchamfer', 71)).map(({ k, z }) => (k === 'c' ? z : 0))),
+  ).toBeCloseTo(30.2);
+  expect(machined(parts.tube, 'turnfinish', 74, { side: 'inner', boreStart: 9 }).error).toContain('Ø10 mm');
+});
+
 test('a drill on the lathe counts from the middle of the front face', () => {
   const { tube } = parts;
   const ops = [machined(tube, 'turnface', 70), machined(tube, 'drill', 21)];
-  expect(postProcess(tube.setup, ops, tube, { post: 'linuxcnc' })).toMatch(/G81 X0.000 Y0.000 Z-13.50\d/);
+  for (const posted of [ops, ops.slice(1)])
+    expect(postProcess({ ...tube.setup, ops }, posted, tube, { post: 'linuxcnc' })).toMatch(
+      /G81 X0.000 Y0.000 Z-13.50\d/,
+    );
 });

@@ -1,8 +1,10 @@
 // Generating, posting and the setup sheet.
 import { writeFile } from '../../app/document/write';
 import { safeName } from '../../base/file-names';
+import { isTurning } from '../../engine/cam/kinds';
 import { postProcess } from '../../engine/cam/post';
 import { dialectOf } from '../../engine/cam/post/dialects';
+import { overBed } from '../../engine/cam/post/printer';
 import { setupSheet } from '../../engine/cam/setup-sheet';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
@@ -58,7 +60,9 @@ export async function postCurrent({
   const setup = neededSetup();
   const { extension } = dialectOf(post);
   const ops = opsInScope(scope !== 'op');
-  if (!setup || !(await generated(setup, ops))) return null;
+  // The origin of a setup that turns comes from its turning operations.
+  const turning = opsInScope(true).filter(op => isTurning(op.type) && !ops.includes(op));
+  if (!setup || !(await generated(setup, [...ops, ...turning]))) return null;
   redraw();
   setup.program = { ...setup.program, number: Number(number) || 1001, name: name || '' };
   const text = postProcess(setup, ops, camCtx(setup), { post, units });
@@ -70,6 +74,7 @@ export async function postCurrent({
   toast(`Posted ${ops.length - failed.length} operation(s): ${written}`);
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
   sayWarnings(ops);
+  for (const text of ops.map(op => overBed(setup, op))) if (text) toast(text, 'err');
   return written;
 }
 

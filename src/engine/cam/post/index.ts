@@ -2,9 +2,9 @@
 import { taps } from '../cycles';
 import { latheOrigin, wcsOrigin } from '../records';
 import { BEAM_TOOLS, toolOf } from '../tools';
-import type { CamOperation, CamSetup, CamTool, MachiningContext } from '../types';
+import type { CamOperation, CamSetup, CamTool, MachiningContext, Toolpath } from '../types';
 import { dialectOf } from './dialects';
-import { latheMoves, latheToolChange, leaveLathe, stockTransfer } from './lathe';
+import { latheMoves, latheToolChange, leaveLathe, retreatFromHole, stockTransfer } from './lathe';
 import { beamMoves, cannedCycle, plainMoves, rotaryMoves, tiltedMoves } from './milling';
 import { postPrint } from './printer';
 import { probingMoves } from './probing';
@@ -33,8 +33,15 @@ export function postProcess(
   if (prints.length > 1) throw new Error('Post one print at a time.');
   if (prints.length) return postPrint(setup, prints[0], options.bed);
 
-  const origin = latheOrigin(live) ?? wcsOrigin(setup, stock);
-  const p = new Program(setup, stock, origin, dialectOf(options.post), options.units === 'in');
+  // An operation that is posted alone keeps the origin of its setup.
+  const turned = latheOrigin([...live, ...setup.ops]);
+  const p = new Program(
+    setup,
+    stock,
+    turned ?? wcsOrigin(setup, stock),
+    dialectOf(options.post),
+    options.units === 'in',
+  );
   header(p, new Set(ops.flatMap(op => tools.filter(({ id }) => id === op.tool))));
   // A plain control with one tool is touched off with it. With more, each needs its length.
   const lengths =
@@ -42,6 +49,7 @@ export function postProcess(
   for (const op of live)
     try {
       operation(p, stepOf(setup, op, tools), lengths);
+      if (turned && !op.toolpath!.lathe) retreatFromHole(p);
     } catch (error) {
       throw new Error(`${op.name}: ${(error as Error).message}`);
     }
@@ -87,6 +95,8 @@ function operation(p: Program, step: Step, lengths: boolean): void {
     stockTransfer(p);
     return;
   }
+  if (p.tool && p.rotary !== !!path.rotary) changeZero(p, path);
+  p.rotary = !!path.rotary;
   if (path.lathe) latheToolChange(p, step);
   else millToolChange(p, step, lengths);
   if (path.lathe) latheMoves(p, step);
@@ -104,6 +114,17 @@ function withdraw(p: Program): void {
   leaveLathe(p);
   p.stop();
   if (!turned) p.rise();
+}
+
+/** Rotary moves count from another Z and another A than all others, so the machine waits to be set anew. */
+function changeZero(p: Program, { rotary }: Toolpath): void {
+  withdraw(p);
+  p.write(
+    !rotary
+      ? 'M0 (SET Z0 BACK TO THE WORK ORIGIN AND A0 TO THE TOP SIDE UP, THEN PRESS CYCLE START)'
+      : 'M0 (SET Z0 ON THE ROTARY AXIS AND A0 TO THE +Y SIDE UP, THEN PRESS CYCLE START)',
+  );
+  p.clearance = rotary?.safe ?? p.overStock;
 }
 
 function millToolChange(p: Program, { op, tool, n, rpm }: Step, lengths: boolean): void {

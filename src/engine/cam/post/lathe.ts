@@ -4,6 +4,14 @@ import { surfaceRpm } from '../machines';
 import type { Program, Step } from './program';
 import { comment, finite } from './words';
 
+/** How far in front of the last move. */
+const TURRET_ROOM = 50;
+
+/** A drill in the turret leaves along the axis. */
+export function retreatFromHole(p: Program): void {
+  p.retreat = [`G0 Z${p.size(p.clearance + TURRET_ROOM)}`];
+}
+
 /** The turret turns only well away from the part. */
 export function leaveLathe(p: Program): void {
   p.write(...p.retreat.splice(0));
@@ -70,7 +78,7 @@ export function latheMoves(p: Program, { op, tool, path }: Step): void {
   // Out of a bore along Z first, off the outside along X first.
   const away = [
     `G0 X${p.size(2 * (rStock + (op.turnClear ?? 2) + 20))}`,
-    `G0 Z${p.size(front - zFront + 50)}`,
+    `G0 Z${p.size(front - zFront + TURRET_ROOM)}`,
   ];
   p.retreat = inBore(op) ? away.reverse() : away;
 }

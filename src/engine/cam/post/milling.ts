@@ -21,6 +21,7 @@ export const plainMoves = (p: Program, step: Step): void => writeMoves(p, step, 
 /** Z counts from the rotary axis. */
 export function rotaryMoves(p: Program, step: Step): void {
   const { cy, safe } = step.path.rotary!;
+  p.write('(ROTARY - Z IS THE CENTRE OF THE BALL ABOVE THE AXIS - AT A0 THE +Y SIDE IS UP)');
   writeMoves(p, step, ({ x, a, ry }) => {
     if (a !== undefined) p.angle = p.sign < 0 ? 180 - a : a;
     return `${p.xy({ x, y: cy })} Z${p.size(a === undefined ? safe : (ry ?? safe))} A${fixed(p.angle, 3)}`;

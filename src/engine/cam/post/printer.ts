@@ -3,7 +3,7 @@ import { fmtTime } from '../setup-sheet';
 import type { CamOperation, CamSetup, PrintBlock } from '../types';
 import { finite, fixed, plainText } from './words';
 
-const BED = [220, 220];
+const BED = [220, 220, 250];
 /** Shorter travels do not ooze enough to retract for. */
 const SHORT = 2;
 
@@ -26,10 +26,25 @@ function header(setup: CamSetup, print: PrintBlock): string[] {
   ];
 }
 
+const bedOf = ({ machine }: CamSetup) => (machine?.kind === 'printer' && machine.travel) || BED;
+
+/** A warning where the nozzle would leave the printer's room. */
+export function overBed(setup: CamSetup, { toolpath }: CamOperation): string | null {
+  if (!toolpath?.print) return null;
+  const [{ cx, cy, zBed }, bed] = [toolpath.print, bedOf(setup)];
+  const outside = toolpath.moves.some(
+    ({ x, y, z }) =>
+      Math.abs(x - cx) > bed[0] / 2 || Math.abs(y - cy) > bed[1] / 2 || z - zBed > bed[2] + 1e-6,
+  );
+  return outside
+    ? `The print does not fit the printer's ${bed.join(' × ')} mm. Pick a larger one in the Machine Library`
+    : null;
+}
+
 export function postPrint(setup: CamSetup, { toolpath }: CamOperation, bedSize?: number[]): string {
   const [moves, print] = [toolpath!.moves, toolpath!.print!];
   const { retract, travel, speed, firstSpeed } = print.settings;
-  const bed = bedSize ?? ((setup.machine?.kind === 'printer' && setup.machine.travel) || BED);
+  const bed = bedSize ?? bedOf(setup);
   const feedOf = (perSecond: number) => `F${fixed(60 * perSecond, 0)}`;
   const filamentTo = (e: number) => `G1 E${fixed(e, 5)} F2400`;
   const lines = header(setup, print);

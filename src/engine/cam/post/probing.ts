@@ -30,6 +30,7 @@ export function probingMoves(p: Program, { op, path, feed, plunge }: Step): void
         const to = Number(value) ? ` TO ${value}` : '';
         p.write(
           comment(`SET G54 ${axis}${to} FROM THIS POSITION (${move.what}) WITH YOUR CONTROL'S PROBING CYCLE`),
+          'M0',
         );
       }
     }

@@ -32,6 +32,7 @@ export class Program {
   lastFeed = '';
   angle = 0;
   lathePlane = false;
+  rotary = false;
   /** Where the turret can turn, while a lathe tool stands at the part. */
   retreat: string[] = [];
 
@@ -44,7 +45,11 @@ export class Program {
   ) {
     this.linuxcnc = dialect.id === 'linuxcnc';
     this.sign = wcsSign(setup);
-    this.clearance = stock.max[2] + 10 - this.origin[2];
+    this.clearance = this.overStock;
+  }
+
+  get overStock(): number {
+    return this.stock.max[2] + 10 - this.origin[2];
   }
 
   write(...lines: string[]): void {

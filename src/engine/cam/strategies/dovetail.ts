@@ -1,9 +1,10 @@
 // The undercut sides of dovetail slots, after the straight slot has been milled.
 import { roundTo, toRadians } from '../../../base/numbers';
+import type { Vec2 } from '../../../base/vec';
 import { sameAngle, slotPoint } from '../dovetails';
 import { heights, Path3 } from '../path';
 import { toolRadius } from '../tools';
-import type { CamTool, DovetailSlot, MachiningContext } from '../types';
+import type { Box, CamTool, DovetailSlot, MachiningContext } from '../types';
 import { keepOut } from '../zone';
 import { addStrategies, type Strategy } from './table';
 
@@ -23,8 +24,14 @@ function checkFit({ dia, fluteLength = 0 }: CamTool, slot: DovetailSlot, enclose
     );
 }
 
-/** False when it had to stop short of an open end, because the part stands too near beyond it. */
-function cutSlot(path: Path3, slot: DovetailSlot, ctx: MachiningContext): boolean {
+/** Whether a cutter that goes down beside the part meets the stock round it. */
+function inStockRim(at: Vec2, r: number, { stock, modelBox }: MachiningContext): boolean {
+  const away = ({ min, max }: Box) => Math.hypot(...at.map((v, i) => Math.max(0, min[i] - v, v - max[i])));
+  return away(modelBox) > 0 && away(stock) < r - 1e-6;
+}
+
+/** Answers what it has to warn of. */
+function cutSlot(path: Path3, slot: DovetailSlot, ctx: MachiningContext): string[] {
   const { op, tool } = path;
   const r = toolRadius(tool);
   const step = Math.max(0.05, op.radialStep || 1);
@@ -56,7 +63,12 @@ function cutSlot(path: Path3, slot: DovetailSlot, ctx: MachiningContext): boolea
   }
   path.link(...slotPoint(slot, entry, centre), z);
   path.retract();
-  return open0 === slot.open0 && open1 === slot.open1;
+  return [
+    (open0 !== slot.open0 || open1 !== slot.open1) &&
+      'There is no room for the cutter beyond an open end, so it stops short of that end',
+    inStockRim(slotPoint(slot, entry, centre), r, ctx) &&
+      'The cutter goes down inside the stock. Raise Run Past Open Ends, unless that stock is cut away first',
+  ].filter(text => typeof text === 'string');
 }
 
 const opDovetail: Strategy = (op, tool, ctx) => {
@@ -75,13 +87,10 @@ const opDovetail: Strategy = (op, tool, ctx) => {
     );
   }
   const path = new Path3(op, tool, heights(op, ctx));
-  const whole = slots.map(slot => cutSlot(path, slot, ctx)).every(Boolean);
+  const warnings = new Set(slots.flatMap(slot => cutSlot(path, slot, ctx)));
   const skipped = found.length - slots.length;
-  const warning = !whole
-    ? 'There is no room for the cutter beyond an open end, so it stops short of that end'
-    : skipped
-      ? `Dovetails of another angle than ${angle}° are left uncut`
-      : undefined;
+  if (skipped) warnings.add(`Dovetails of another angle than ${angle}° are left uncut`);
+  const warning = [...warnings].join('. ') || undefined;
   return { ...path.finish(), slots: slots.length, skipped, warning };
 };
 

@@ -1,27 +1,23 @@
-// More than three axes: paths with the tool tilted, slanted walls cut with its side, and rings about X.
+// More than three axes: paths with the tool tilted, and rings about X.
 import { clamp, toDegrees, toRadians } from '../../../base/numbers';
-import { add, norm, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { add, dist, norm, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { polar, TAU } from '../../../base/vec2';
-import { type TriMesh, vertexAt } from '../../meshops/mesh';
 import { fieldAt } from '../fields';
+import { ToolGuard } from '../guard';
 import { centreAbout } from '../lathe-profile';
-import { rimOf, sectionsOf } from '../outlines';
+import { sectionsOf } from '../outlines';
 import { heights, Path3 } from '../path';
 import { boxSize } from '../records';
 import { closed, densify } from '../regions';
 import { millShape, toolRadius } from '../tools';
-import type { CamFace, HeightField, MachiningContext, ToolpathMove } from '../types';
-import { keepOut, Zone } from '../zone';
+import type { HeightField, MachiningContext, ToolpathMove } from '../types';
 import { opAdaptive } from './clearing';
 import { opContour3d, opFlow } from './finishing';
 import { addStrategies, type Strategy } from './table';
 
 const UP: Vec3 = [0, 0, 1];
+const NEARLY_UP = Math.cos(toRadians(4));
 const ABOVE = 1e-3;
-
-function lean(move: ToolpathMove | undefined, [i, j, k3]: Vec3): void {
-  if (move) Object.assign(move, { i, j, k3 });
-}
 
 /** The surface's normal, at most `most` radians from upright. */
 function normalAt(field: HeightField, { x, y }: ToolpathMove, most: number): Vec3 {
@@ -34,6 +30,26 @@ function normalAt(field: HeightField, { x, y }: ToolpathMove, most: number): Vec
   return [(-gx / slope) * Math.sin(tilt), (-gy / slope) * Math.sin(tilt), Math.cos(tilt)];
 }
 
+/** The point about which the tool turns, and its axis. */
+type Pose = [pivot: Vec3, axis: Vec3];
+
+/**
+ * Stands the tool up by steps at both ends of every move on which it would lean into the part. Upright it
+ * is clear, since the path was made so.
+ */
+function straighten(poses: Pose[], fouls: (from: Pose, to: Pose) => boolean): void {
+  const leans = ([, axis]: Pose) => axis[2] < 1 - 1e-9;
+  for (let n = 1; n < poses.length; n++) {
+    const ends = [poses[n - 1], poses[n]] as const;
+    if (!ends.some(leans) || !fouls(...ends)) continue;
+    // The end that leans more is the likelier cause; a start that changes is the end of the move before.
+    const start = ends[0][1][2] < ends[1][1][2];
+    const pose = ends[start ? 0 : 1];
+    pose[1] = pose[1][2] > NEARLY_UP ? UP : norm(add(pose[1], UP));
+    n = Math.max(0, n - (start ? 2 : 1));
+  }
+}
+
 /** A ball turns about its centre, so it touches the part where it did. */
 const tilted =
   (upright: Strategy): Strategy =>
@@ -43,78 +59,37 @@ const tilted =
     const most = toRadians(clamp(op.maxTilt ?? 30, 0, 90));
     const lead = Math.sin(toRadians(op.lead || 0));
     const r = tool.type === 'ball' ? toolRadius(tool) : 0;
-    const moves = path.moves.map((move, n): ToolpathMove => {
-      let axis = UP;
-      if (move.k === 'c' || move.k === 'l') {
-        const from = path.moves[n - 1];
-        const [dx, dy] = [move.x - from.x, move.y - from.y];
-        const forward = lead / Math.max(1e-9, Math.hypot(dx, dy));
-        axis = norm(add(normalAt(field, move, most), [dx * forward, dy * forward, 0]));
+    const poses = path.moves.map((move, n): Pose => {
+      const pivot: Vec3 = [move.x, move.y, move.z + r];
+      if (move.k !== 'c' && move.k !== 'l') return [pivot, UP];
+      const from = path.moves[n - 1];
+      const [dx, dy] = [move.x - from.x, move.y - from.y];
+      const forward = lead / Math.max(1e-9, Math.hypot(dx, dy));
+      return [pivot, norm(add(normalAt(field, move, most), [dx * forward, dy * forward, 0]))];
+    });
+
+    // Of a ball, only the shank can meet anything new.
+    const shape = millShape(tool);
+    const guard = new ToolGuard(ctx.bodies, r ? { radius: r, corner: 0 } : shape);
+    straighten(poses, ([a, from], [b, to]) => {
+      const shank = Math.max(0, ctx.modelBox.max[2] - Math.min(a[2], b[2]));
+      const steps = Math.ceil((dist(a, b) + shank * dist(from, to)) / (shape.radius / 4)) || 1;
+      for (let step = steps; step > 0; step--) {
+        const at = (p: Vec3, q: Vec3) => add(p, scale(sub(q, p), step / steps));
+        if (guard.fouls(at(a, b), norm(at(from, to)))) return true;
       }
-      const [i, j, k3] = axis;
-      return { k: move.k, x: move.x - r * i, y: move.y - r * j, z: move.z + r * (1 - k3), i, j, k3 };
+      return false;
+    });
+
+    const moves = poses.map(([pivot, axis], n): ToolpathMove => {
+      const [[x, y, z], [i, j, k3]] = [sub(pivot, scale(axis, r)), axis];
+      return { k: path.moves[n].k, x, y, z, i, j, k3 };
     });
     const warning = r
-      ? undefined
+      ? path.warning
       : 'Multi-axis paths are exact for ball end mills; with other tools keep the tilt small';
     return { ...path, moves, multiAxis: true, warning };
   };
-
-function bottomEdge(mesh: TriMesh, face: CamFace): Vec3[] {
-  const edges = rimOf(mesh, face.triangles).map(ends => ends.map(v => vertexAt(mesh.pos, v)));
-  return edges.reduce((low, edge) => (edge[0][2] + edge[1][2] < low[0][2] + low[1][2] - 1e-9 ? edge : low));
-}
-
-/** The stretches of a level line on which the tool stays `distance` from the walls beside its own. */
-function clearStretches([a, b]: Vec3[], distance: number, ctx: MachiningContext): Vec3[][] {
-  if (Math.abs(a[2] - b[2]) > ABOVE) return [[a, b]];
-  const walls = keepOut(ctx.slice(a[2] + ABOVE), distance);
-  const stretches: Vec2[][] = [[]];
-  for (const point of densify([a, b], 0.05))
-    if (!walls.has(point)) stretches.at(-1)!.push(point);
-    else if (stretches.at(-1)!.length) stretches.push([]);
-  return stretches
-    .filter(({ length }) => length > 1)
-    .map(points => [points[0], points.at(-1)!].map(([x, y]) => [x, y, a[2]]));
-}
-
-function cutWall(path: Path3, edge: Vec3[], n: Vec3, ctx: MachiningContext): void {
-  const { radius, corner } = millShape(path.tool);
-  const up = norm([-n[0] * n[2], -n[1] * n[2], 1 - n[2] ** 2]);
-  const k = radius + (path.op.stockToLeave || 0);
-  const tips = edge.map(point => sub(add(point, scale(n, k)), scale(up, (k * n[2]) / up[2])));
-  const raised = (tip: Vec3, by: number) => add(tip, scale(up, by / up[2]));
-
-  for (const stretch of clearStretches(tips, k / up[2], ctx)) {
-    // Leaning, the tool's rim hangs below its tip: over a floor it is drawn back along its axis.
-    const floor = new Zone(ctx.slice(stretch[0][2] - ABOVE));
-    const [from, to] = stretch.map(([x, y]): Vec2 => [x, y]);
-    const hang = floor.misses(from, to) ? 0 : (radius - corner) * Math.abs(n[2]) + corner * (1 - up[2]);
-    const [a, b] = stretch.map(tip => raised(tip, hang));
-    // Under an overhang, the only way in and out is along the axis.
-    const outside = (tip: Vec3) => (n[2] < 0 ? raised(tip, Math.max(0, path.heights.feed - tip[2])) : tip);
-    lean(path.plungeTo(...outside(a), path.heights.feed + (n[2] < 0 ? 1 : 0)), up);
-    lean(path.add('p', ...a), up);
-    lean(path.cut(...b), up);
-    lean(path.link(...outside(b)), up);
-    path.retract();
-  }
-}
-
-const opSwarf: Strategy = (op, tool, ctx) => {
-  const path = new Path3(op, tool, heights(op, ctx));
-  let walls = 0;
-  for (const { mesh, faces } of ctx.bodies)
-    for (const face of faces) {
-      if (!face.normal || Math.abs(face.normal[2]) > 0.97 || Math.abs(face.normal[2]) < 0.001) continue;
-      cutWall(path, bottomEdge(mesh, face), face.normal, ctx);
-      walls++;
-    }
-  const warning = walls
-    ? undefined
-    : 'No slanted flat walls found — Swarf cuts drafted walls with the side of the tool';
-  return { ...path.finish(), multiAxis: true, warning };
-};
 
 /** Points of the surface in sections across X, each as angle and distance about the rotary axis. */
 function surfaceAbout(ctx: MachiningContext, [cy, cz]: Vec2, rings: number[], spacing: number) {
@@ -167,6 +142,18 @@ function restingRadii(
   return radii;
 }
 
+/** Of a ring that is known at every place: each `every`th, and those between where a chord would cut a corner. */
+function placesOn(radii: Float64Array, every: number): number[] {
+  const places = [0];
+  for (let from = 0; from < radii.length; from += every) {
+    const [first, last] = [radii[from], radii[(from + every) % radii.length]];
+    const between = Array.from({ length: every - 1 }, (_, i) => from + i + 1);
+    const cutsCorner = between.some(k => radii[k] > first + ((last - first) * (k - from)) / every + 0.02);
+    places.push(...(cutsCorner ? between : []), from + every);
+  }
+  return places;
+}
+
 /** The path is that of the ball's centre. */
 const opRotary: Strategy = (op, tool, ctx) => {
   const path = new Path3(op, tool, heights(op, ctx));
@@ -180,14 +167,15 @@ const opRotary: Strategy = (op, tool, ctx) => {
     (_, i) => ctx.modelBox.min[0] + i * step,
   );
   const surface = surfaceAbout(ctx, centre, rings, Math.max(0.2, r / 4));
+  const every = clamp(Math.ceil((TAU * reach) / angles / 0.25), 1, Math.floor(2880 / angles));
   rings.forEach((x, ring) => {
-    const radii = restingRadii(surface, x, r, angles);
-    for (let n = 0; n <= angles; n++) {
-      const k = ring % 2 ? angles - n : n;
-      const [angle, ry] = [(k * TAU) / angles, radii[k % angles]];
+    const radii = restingRadii(surface, x, r, angles * every);
+    const places = placesOn(radii, every);
+    (ring % 2 ? places.reverse() : places).forEach((k, n) => {
+      const [angle, ry] = [(k * TAU) / radii.length, radii[k % radii.length]];
       const [y, z] = polar(centre, ry, angle);
       Object.assign((n ? path.cut(x, y, z) : path.plungeTo(x, y, z)) ?? {}, { a: toDegrees(angle), ry });
-    }
+    });
     path.retract();
   });
   // The stock turns under the tool too.
@@ -203,6 +191,5 @@ addStrategies({
   flow5: tilted(opFlow),
   mcontour: tilted(opContour3d),
   mclearing: tilted(opAdaptive),
-  swarf: opSwarf,
   rotary: opRotary,
 });

@@ -1,7 +1,8 @@
 // A touch probe sets the work origin, measures sizes, or compares heights with the model.
 import { type Box2, boxOf } from '../../../base/box2';
-import { roundTo } from '../../../base/numbers';
+import { clamp, roundTo } from '../../../base/numbers';
 import { add, scale, type Vec2, type Vec3 } from '../../../base/vec';
+import { dist, mid } from '../../../base/vec2';
 import { faceHeight, faceLoops, upFaces } from '../context';
 import { mouthOf, openHoles } from '../holes';
 import { heights, Path3 } from '../path';
@@ -27,6 +28,8 @@ type Touch = Pick<ToolpathMove, 'set' | 'what' | 'id'>;
 const MOST_POINTS = 400;
 /** Kept from stock that may not be cut yet. */
 const CLEAR = 2;
+/** Kept from the edges of a wall. */
+const MARGIN = 0.25;
 
 class Probe {
   readonly path: Path3;
@@ -43,6 +46,19 @@ class Probe {
     this.approach = Math.max(2, op.approach ?? 10);
     this.depth = Math.max(1, op.probeDepth ?? 5);
     this.tol = Math.max(0, op.tol ?? 0.05);
+  }
+
+  /**
+   * The height of the tip for touching an upright wall. The ball has to meet it with its widest part, or the
+   * edge is measured, and has to stay off the floor.
+   */
+  besideWall(wanted: number, top: number, floor: number): number {
+    const [lowest, highest] = [floor + MARGIN, top - this.r - MARGIN];
+    if (lowest > highest)
+      throw new Error(
+        `The side is only ${roundTo(top - floor, 2)} mm high, too low for the Ø${2 * this.r} mm ball to touch. Use a smaller stylus.`,
+      );
+    return clamp(wanted, lowest, highest);
   }
 
   /** Searches past the expected point, and comes back. */
@@ -80,22 +96,34 @@ const along = (axis: Axis, value: number, across: number): Vec2 => (axis ? [acro
 const boundsOf = (region: Region, { modelBox: { min, max } }: MachiningContext): Box2 =>
   region.length ? boxOf(region.flat()) : [min[0], min[1], max[0], max[1]];
 
-/** Where sides are touched: the height, the section's bounds there, and those of all that stands above. */
-function sidesOf(probe: Probe, ctx: MachiningContext) {
-  const z = ctx.modelBox.max[2] - probe.depth;
-  const [bounds, widest] = [ctx.slice(z + 0.00013), ctx.shadow(z + 0.00013)].map(region =>
-    boundsOf(region, ctx),
+/** Where to touch the side of a section that lies at `value`: at `wanted`, if the section reaches there. */
+function placeOn(section: Region, axis: Axis, value: number, wanted: number): number {
+  if (!section.length || new Zone(section).distance(along(axis, value, wanted)) < 0.01) return wanted;
+  const reaches = (point: Vec2) => Math.abs(point[axis] - value) < 1e-3;
+  const stretches = section.flatMap(loop =>
+    loop.flatMap((b, i) => (reaches(b) ? [[b, reaches(loop.at(i - 1)!) ? loop.at(i - 1)! : b]] : [])),
   );
-  const centre: Vec2 = [(bounds[0] + bounds[2]) / 2, (bounds[1] + bounds[3]) / 2];
-  return { z, bounds, widest, centre };
+  const [a, b] = stretches.sort((p, q) => dist(q[0], q[1]) - dist(p[0], p[1]))[0];
+  return mid(a, b)[1 - axis];
 }
+
+/** Where sides are touched: the tip's height, the section at the ball's middle, and all that stands above the tip. */
+function sidesOf(probe: Probe, ctx: MachiningContext) {
+  const top = ctx.modelBox.max[2];
+  const z = probe.besideWall(top - probe.depth, top, ctx.modelBox.min[2]);
+  const section = ctx.slice(z + probe.r + 0.00013);
+  return { z, section, bounds: boundsOf(section, ctx), widest: boundsOf(ctx.shadow(z + 0.00013), ctx) };
+}
+
+const middleOf = ([x0, y0, x1, y1]: Box2): Vec2 => [(x0 + x1) / 2, (y0 + y1) / 2];
 
 const opProbeWcs: Strategy = (op, tool, ctx) => {
   const probe = new Probe(op, tool, ctx);
   const { r, approach } = probe;
   const { stock, setup } = ctx;
-  const { z, bounds, centre } = sidesOf(probe, ctx);
   const top = ctx.modelBox.max[2];
+  const bounds = boundsOf(ctx.slice(top - probe.depth + 0.00013), ctx);
+  const centre = middleOf(bounds);
   const above = Math.max(top + approach, stock.max[2] + CLEAR);
   // What is touched counts as that side of the stock, wherever the origin lies on it.
   const origin = wcsOrigin(setup, stock);
@@ -105,6 +133,7 @@ const opProbeWcs: Strategy = (op, tool, ctx) => {
       what: 'top of the part',
     });
   const onSide = (axis: Axis, at: Vec2) => {
+    const z = probe.besideWall(top - probe.depth, top, stock.min[2]);
     const start = Math.min(bounds[axis] - approach, stock.min[axis] - CLEAR) - r;
     const value = (stock.min[axis] - r - origin[axis]) * wcsSign(setup);
     probe.visit(along(axis, start, at[1 - axis]), above, z, () =>
@@ -150,7 +179,7 @@ function measureBore(probe: Probe, ctx: MachiningContext) {
       'No bore big enough for the probe was found (it needs to be a few millimetres wider than the stylus ball)',
     );
   const { x, y, dia } = bore;
-  const z = Math.max(bore.bottom + r + 0.5, bore.top - depth);
+  const z = probe.besideWall(Math.max(bore.bottom + r + 0.5, bore.top - depth), bore.top, bore.bottom);
   const axes: Axis[] = [0, 1];
   probe.visit([x, y], mouthOf(ctx, bore) + approach, z, () => {
     for (const axis of axes)
@@ -167,10 +196,11 @@ function measureBore(probe: Probe, ctx: MachiningContext) {
 
 function measureOutside(probe: Probe, ctx: MachiningContext, axes: Axis[]) {
   const { r, approach } = probe;
-  const { z, bounds, widest, centre } = sidesOf(probe, ctx);
+  const { z, section, bounds, widest } = sidesOf(probe, ctx);
   for (const axis of axes)
     for (const side of [-1, 1]) {
-      const [end, across] = [axis + side + 1, centre[1 - axis]];
+      const end = axis + side + 1;
+      const across = placeOn(section, axis, bounds[end], middleOf(bounds)[1 - axis]);
       probe.visit(
         along(axis, widest[end] + side * (r + approach), across),
         ctx.modelBox.max[2] + approach,

@@ -106,16 +106,65 @@ test('a tilted ball keeps its centre, and leans out from a dome no further than 
 });
 
 test('swarf runs along each drafted wall, and in a pocket stops short of the next', () => {
-  const outside = movesOf(machined(contextOf(prism(0, 30, -12, 0, 12, 0, 10, 10, -10, 10)), 'swarf', 1));
+  const outside = movesOf(
+    machined(contextOf(prism(0, 30, -12, 0, 12, 0, 10, 10, -10, 10)), 'swarf', 1),
+    'pc',
+  );
   expect([outside.length, range(outside.map(({ z }) => z)), range(outside.map(({ y }) => y))]).toEqual([
     4,
     [0, 0],
     [-15.06, 15.06],
   ]);
   const hollow = cut(block(40, 40, 15, [-20, -20, 0]), [prism(-10, 10, -10, 5, 10, 5, 12, 15, -12, 15)]);
-  const inside = movesOf(machined(contextOf(hollow), 'swarf', 1));
+  const inside = movesOf(machined(contextOf(hollow), 'swarf', 1), 'pc');
   expect([inside.length, range(inside.map(({ z }) => z))]).toEqual([4, [5.59, 5.59]]);
   expect(Math.max(...inside.map(({ x }) => x))).toBeCloseTo(6.95, 1);
+});
+
+test('swarf leaves out a wall along which the tool would lean into the part, and tilts only above it', () => {
+  const gusset = prism(0, 30, 0, 0, 30, 0, 30, 30, 20, 30, 20, 10, 15, 5, 5, 5, 0, 2);
+  const { moves, warning } = machined(contextOf(gusset), 'swarf', 1).toolpath!;
+  expect(warning).toContain('2 of 2 walls');
+  expect(moves).toEqual([]);
+  const ridge = machined(contextOf(prism(0, 30, -12, 0, 12, 0, 2, 10, -2, 10)), 'swarf', 1).toolpath!.moves;
+  const turning = ridge.filter((move, n) => n && move.j !== ridge[n - 1].j);
+  expect([turning.map(({ k, z }) => k === 'r' && z > 15), ridge.at(-1)!.k3]).toEqual([[true, true], 1]);
+});
+
+test('a tool that leads along a pocket stands up before its shank meets the wall', () => {
+  const ctx = contextOf(cut(block(60, 60, 25), [block(50, 50, 20, [5, 5, 5])]));
+  const low = movesOf(machined(ctx, 'flow5', 5, { lead: 15, stepover: 5 })).filter(({ z }) => z < 20);
+  const atMouth = low.flatMap(({ x, y, z, i, j, k3 }) => [
+    x + (i! * (25 - z)) / k3!,
+    y + (j! * (25 - z)) / k3!,
+  ]);
+  expect(range(atMouth).map(at => Math.abs(at - 30) < 22.05)).toEqual([true, true]);
+  expect(Math.min(...low.map(({ k3 }) => k3!))).toBeLessThan(0.999);
+});
+
+test('the ball of a probe meets a side with its middle, off the table, where the side reaches furthest', () => {
+  const touches = (ctx: MachiningContext, more: Partial<CamOperation>) => {
+    const op = machined(ctx, 'probegeom', 58, { feature: 'width', ...more });
+    return op.error ?? op.toolpath!.moves.flatMap(({ expect }) => (expect ? [expect] : []));
+  };
+  const ell = contextOf(fuse([block(60, 10, 4), block(10, 50, 4)]));
+  expect(touches(ell, {})).toEqual([
+    [-3, 25, 0.25],
+    [63, 5, 0.25],
+  ]);
+  expect(touches(ell, { probeDepth: 1 })[0]).toEqual([-3, 25, 0.75]);
+  expect(touches(contextOf(block(60, 10, 2)), {})).toContain('too low for the Ø6 mm ball');
+});
+
+test('coarse rotary rings go round the corners of a square bar', () => {
+  const moves = movesOf(machined(contextOf(block(4, 20, 20, [0, -10, -10])), 'rotary', 5, { stepover: 4 }));
+  const gaps = moves.slice(1).map((b, n) => {
+    const [angle, ry] = [((b.a! + moves[n].a!) * Math.PI) / 360, (b.ry! + moves[n].ry!) / 2];
+    return Math.hypot(
+      ...[Math.cos(angle), Math.sin(angle)].map(part => Math.max(0, Math.abs(ry * part) - 10)),
+    );
+  });
+  expect(Math.min(...gaps)).toBeGreaterThan(2.95);
 });
 
 test('rotary rings keep the ball on a bar, and off a collar beside it', () => {
