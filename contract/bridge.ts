@@ -1,6 +1,7 @@
 // Everything that a page and the host say to each other, in one table: `OPERATIONS`. The page finds
 // its operations as the global `kelderonHost`; the host must answer each one that is asked.
 import type { AiChatAnswer, AiChatRequest, AiChunk, AiStatus } from './assistant';
+import type { ModbusAddress, ModbusReply, ModbusRequest } from './modbus';
 import type { PartDownload } from './parts';
 import type { ShareAnswer, ShareFailure, ShareRequest } from './share';
 
@@ -162,6 +163,10 @@ export const OPERATIONS = {
   /** Opens the window of a supplier's site, by its id. */
   partsOpen: ask<{ site?: string }, true>('parts-open'),
   onPartDownloaded: hear<PartDownload>('part-downloaded'),
+
+  modbusOpen: ask<ModbusAddress, ModbusReply>('modbus-open'),
+  modbusReq: ask<ModbusRequest, ModbusReply>('modbus-req'),
+  modbusClose: ask<void, true>('modbus-close'),
 
   /** Where the automation API listens; null when its port is taken. */
   linkAddress: ask<void, string | null>('link-address'),

@@ -13,6 +13,7 @@ import { guideHandlers } from './guide';
 import { seedHome } from './home';
 import { linkDir, startFileLink } from './link/start';
 import { log } from './log';
+import { modbusHandlers } from './modbus';
 import { partsWindow } from './parts';
 import { BASE, ROOT, HOME_DIR, settlePlace } from './place';
 import { relayHandlers } from './relay';
@@ -154,6 +155,7 @@ const handlers: Handlers = {
   ...dialogHandlers,
   ...errorHandlers,
   ...guideHandlers,
+  ...modbusHandlers,
   ...relayHandlers,
   ...shareHandlers,
   ...windowHandlers,

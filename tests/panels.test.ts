@@ -1,53 +1,83 @@
-// The command dialog and the sketch palette: moved by hand, and kept in sight.
-import { afterAll, beforeAll, expect, test } from 'vitest';
+// Panelboard schedules, and the electrical sheets of a controls project, in the window.
 import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closePages } from './browser';
-import { openWindow } from './window';
+import { onScreen } from './screen';
+import { inWindow, openWindow } from './window';
 
 let page: Page;
+const { run, press } = inWindow(() => page);
+const { see, click } = onScreen(() => page);
+const command = (id: string) => run(`runCommand('${id}'); 0`);
+const values = (...ids: string[]) => run(`[${ids.map(id => `document.getElementById('${id}').value`)}]`);
+
+async function type(selector: string, text: string) {
+  await page.click(selector, { count: 3 });
+  await page.keyboard.type(text);
+}
+
 beforeAll(async () => {
-  page = await openWindow('app/commands/index');
+  page = await openWindow('app/shell/run', 'app/document/undo');
+  await page.setViewport({ width: 1500, height: 900 });
 });
 afterAll(closePages);
 
-const box = (id: string) =>
-  page.$eval(`#${id}`, panel => {
-    const { left, top, bottom } = panel.getBoundingClientRect();
-    return { left, top, bottom };
-  });
-const title = async () => {
-  const { x, y } = (await (await page.$('#dialog .dhead'))!.boundingBox())!;
-  return { x: x + 40, y: y + 8 };
-};
+test('a circuit is typed into a free space as one undo step, and a refused choice goes back', async () => {
+  await command('pn_new');
+  await see('#panelws h2', 'Panel A');
+  expect(await run('A.panels.length')).toBe(1);
+  await type('[name="5:va"]', '1,500');
+  const typed =
+    '[document.activeElement.name, document.activeElement.value, A.panels[0].circuits[5]?.va ?? null]';
+  expect(await run(typed)).toEqual(['5:va', '1,500', 1500]);
+  await run('A.dirty = false; undo()');
+  expect([await run(typed), await run('A.dirty')]).toEqual([['5:va', '', null], true]);
 
-test('a dialog stays where it is put, in sight of a smaller window, until a double click', async () => {
-  await page.evaluate('openCommand("box")');
-  const usual = await box('dialog');
-  const { x, y } = await title();
-  await page.mouse.move(x, y);
-  await page.mouse.down();
-  await page.mouse.move(x - 300, y + 100, { steps: 3 });
-  await page.mouse.up();
-  expect(await box('dialog')).toMatchObject({ left: usual.left - 300, top: usual.top + 100 });
-  const stored = await page.evaluate(() => JSON.parse(localStorage['kn.pos.dialog']));
-
-  await page.setViewport({ width: 500, height: 800 });
-  await page.waitForFunction(() => document.getElementById('dialog')!.getBoundingClientRect().left <= 440);
-  await page.setViewport({ width: 1280, height: 800 });
-  expect(await page.evaluate(() => JSON.parse(localStorage['kn.pos.dialog']))).toEqual(stored);
-
-  const again = await title();
-  await page.mouse.click(again.x, again.y, { count: 2 });
-  expect(await box('dialog')).toEqual(usual);
-  expect(await page.evaluate(() => localStorage['kn.pos.dialog'])).toBeUndefined();
+  await run('redo()');
+  await command('pn_layout');
+  await command('pn_add2');
+  await page.keyboard.type('Oven\n9600\n');
+  await see('#panelws .finding', 'Circuit 1: load 40.0 A is over 80 %');
+  const poles = '[aria-label="Poles of circuit 1"]';
+  await page.select(poles, '3');
+  await see('.toast', 'Space 5 is already used by circuit 5');
+  expect(await run(`[document.querySelector('${poles}').value, undoSteps()[0]]`)).toEqual(['2', 4]);
 });
 
-test('the palette hangs below the dialog', async () => {
-  await page.evaluate(() => {
-    document.getElementById('palette')!.hidden = false;
-    document.getElementById('palette')!.textContent = 'Palette';
-  });
-  const below = async () => (await box('palette')).top - (await box('dialog')).bottom;
-  await page.waitForFunction(() => document.getElementById('palette')!.style.top);
-  expect(await below()).toBe(8);
+test('suggested sizes follow the current, an own wire stays, and undo leaves run lengths alone', async () => {
+  await command('ct_motor');
+  await see('#modal', 'NEW MOTOR CIRCUIT');
+  await type('#mt-fla', '65');
+  expect(await values('mt-wire', 'mt-fuseSize')).toEqual(['4', '125']);
+  await type('#mt-wire', '3');
+  await type('#mt-fla', '361');
+  await see('#modal', 'use parallel conductors');
+  expect(await values('mt-wire', 'mt-fuseSize')).toEqual(['3', '400']);
+  await press('Enter');
+  await see('#ctSvg', 'too small');
+  await see('#ctSvg', 'coil line 100');
+
+  await command('ct_cables');
+  await type('#modal table input', '400\n');
+  await press('Escape');
+  await run('undo()');
+  expect(await run('A.controls.sheets[1].motors')).toMatchObject([{ fla: 7.6, runFt: 400 }]);
+});
+
+test('a part is dragged along its rail as one undo step', async () => {
+  await command('ct_layout');
+  const { x, y } = await (await page.waitForSelector('[data-part=OL1] rect'))!.clickablePoint();
+  await page.mouse.click(x, y);
+  expect(await run('__CT.sheet.place')).toBeUndefined();
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 9, { steps: 3 });
+  await page.mouse.up();
+  expect(await run('__CT.sheet.place')).toEqual({ OL1: { x: expect.toSatisfy(mm => mm > 300), y: 68 } });
+  await run('undo()');
+  expect(await run('[__CT.sheet.kind, __CT.sheet.place ?? null]')).toEqual(['layout', null]);
+
+  await command('ct_bom2');
+  await page.select('#part-M1', 'c1');
+  await see('#modal table', 'LC1D09G7');
+  await click('#modal .btn', 'Close');
 });

@@ -1,17 +1,17 @@
 // Settings that outlive the page. A store that cannot be used counts as empty.
 
-export function readStore(name: string): string | null {
+export function readStore(name: string, prefix = 'kelderon'): string | null {
   try {
-    return localStorage.getItem(`kelderon.${name}`);
+    return localStorage.getItem(`${prefix}.${name}`);
   } catch {
     return null;
   }
 }
 
 /** False when the store is full or cannot be used. */
-export function tryStore(name: string, value: string): boolean {
+export function tryStore(name: string, value: string, prefix = 'kelderon'): boolean {
   try {
-    localStorage.setItem(`kelderon.${name}`, value);
+    localStorage.setItem(`${prefix}.${name}`, value);
     return true;
   } catch {
     return false;

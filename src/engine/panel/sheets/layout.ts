@@ -84,7 +84,7 @@ function names(d: Drawing, { x, y, w, h, tag, label }: PlacedPart): string[] {
   const [cx, cy] = toSheet(d, x + w / 2, y + h / 2);
   const size = clamp((d.k * w) / 4, 5.5, 8);
   // Words that would run over the neighbours are turned along the part.
-  if (Math.max(tag.length * size * 0.62, Math.min(10, label.length) * 2.7) > (w + GAP) * d.k) {
+  if (Math.max(tag.length * size * 0.62, Math.min(10, label.length) * 2.7) > w * d.k - 1) {
     const turned = { transform: `rotate(-90 ${cx} ${cy})` };
     const both = w * d.k >= 12;
     return [
@@ -122,10 +122,11 @@ function operator({ k, inks, print }: Drawing, device: DoorDevice, x: number, y:
   const face = (fill: string) => stroked(inks.ink, 0.8, print ? inks.paper : fill);
   const legend = (desc || tag).slice(0, 10);
   // Small enough not to reach the next plate.
-  const size = Math.min(clamp((60 * k) / 7, 4.8, 8), (80 * k) / (0.66 * legend.length));
+  const size = Math.min(clamp((60 * k) / 7, 4.8, 8), (80 * k) / (0.7 * legend.length));
+  const plate = Math.max(44 * k, 0.7 * size * legend.length);
   return [
     type === 'estop' ? circle(x, y, 24 * k, face('#f5d020')) : '',
-    rect(x - 22 * k, y - 30 * k, 44 * k, 14 * k, stroked(inks.soft, 0.4, inks.paper)),
+    rect(x - plate / 2, y - 30 * k, plate, 14 * k, stroked(inks.soft, 0.4, inks.paper)),
     text(x, y - 23 * k + size * 0.35, legend, size, inks.ink, MIDDLE),
     circle(x, y, 15 * k, face(operatorColour(device))),
     type.startsWith('ss') ? rect(x - 3 * k, y - 12 * k, 6 * k, 24 * k, { fill: inks.ink }) : '',

@@ -161,11 +161,9 @@ class Column {
     const name = wireAmps(motor.wire)
       ? sizeName(wireSize(motor.wire)) + (isAluminum(motor.wire) ? ' AL' : '')
       : motor.wire;
-    const [x, anchor] = hasSixLeads(motor) ? [cx - 22, END] : [cx + 22, {}];
-    if (!wireTooSmall(motor)) return text(x, MOTOR_Y - 52, name, 8, inks.accent, anchor);
-    return (
-      text(x, MOTOR_Y - 52, name, 8, RED, BOLD, anchor) + text(x, MOTOR_Y - 61, 'too small', 8, RED, anchor)
-    );
+    const [x, y, anchor] = hasSixLeads(motor) ? [cx - 20, MOTOR_Y - 80, END] : [cx + 22, MOTOR_Y - 52, {}];
+    if (!wireTooSmall(motor)) return text(x, y, name, 8, inks.accent, anchor);
+    return text(x, y, name, 8, RED, BOLD, anchor) + text(x, y - 9, 'too small', 8, RED, anchor);
   }
 
   machine(): void {
