@@ -79,6 +79,12 @@ test.each([
 });
 
 describe('transient', () => {
+  test('the power comes on with an op-amp hard against its rail', () => {
+    const circuit = `+12V; V1 VSRC 2 i GND; R1 R 10k i c; R2 R 100 e GND; U1 IC8 741 - c e GND - o +12V -
+      R3 R 100 o a; Q1 NMOS 2N7000 +12V c a; R4 R 10k a +12V; C1 C 1n a GND`;
+    expect(solved('tran', circuit, { start: 'zero' }).v.get('o')!.at(-1)).toBeCloseTo(0.05, 3);
+  });
+
   test('a capacitor charges', () => {
     const { t, v, i } = solved('tran', 'B1 BAT 5 a GND; R1 R 1k a o; C1 C 1u o GND', { start: 'zero' });
     expect([t.length, t[100]]).toEqual([1001, 0.001]);

@@ -2,7 +2,7 @@
 import type { Progress } from '../../base/job';
 import { toDegrees } from '../../base/numbers';
 import { TAU } from '../../base/vec2';
-import { deviceReport } from './report';
+import { ammetersOf, metersOf } from './report';
 import { Matrix } from './solver/matrix';
 import { dcSolve, type Solution } from './solver/newton';
 import { Stepper } from './solver/stepper';
@@ -41,7 +41,8 @@ export function operatingPoint(circuit: Circuit): OpResult {
   const sys = prepare(circuit);
   const { x, it } = settle(sys);
   const v = byNode(circuit, node => x[node]);
-  return { type: 'op', v, devices: deviceReport(sys, x, DC), iterations: it, ...notesOf(circuit) };
+  const devices = new Map([...metersOf(sys)].map(([ref, meter]) => [ref, meter(x, DC)]));
+  return { type: 'op', v, devices, iterations: it, ...notesOf(circuit) };
 }
 
 export function transient(circuit: Circuit, options: CircuitSimOptions, progress?: Progress): TranResult {
@@ -56,20 +57,18 @@ export function transient(circuit: Circuit, options: CircuitSimOptions, progress
     throw new Error('The starting point of the circuit could not be solved. Try starting from zero');
 
   const stepper = new Stepper(sys, start, tstep, tstop, options.method === 'euler');
-  const t: number[] = [];
-  const volts = circuit.nodeNames.map((): number[] => []);
-  const i = new Map([...deviceReport(sys, start, DC).keys()].map(key => [key, [] as number[]]));
-  const currents = [...i.values()];
+  const t = Array.from({ length: steps + 1 }, (_, s) => (s === steps ? tstop : s * tstep));
+  const volts = circuit.nodeNames.map(() => t.slice());
+  const probes = [...ammetersOf(sys)].map(([ref, meter]) => ({ ref, meter, amps: t.slice() }));
   for (let s = 0; s <= steps; s++) {
-    const time = s === steps ? tstop : s * tstep;
-    stepper.advanceTo(time);
-    t.push(time);
-    for (let node = 1; node <= sys.nN; node++) volts[node].push(stepper.x[node]);
-    let k = 0;
-    for (const report of deviceReport(sys, stepper.x, stepper.mode).values()) currents[k++].push(report.i);
+    stepper.advanceTo(t[s]);
+    const { x, mode } = stepper;
+    for (let node = 1; node <= sys.nN; node++) volts[node][s] = x[node];
+    for (const { meter, amps } of probes) amps[s] = meter(x, mode);
     progress?.(s / steps);
   }
   const v = byNode(circuit, node => volts[node]);
+  const i = new Map(probes.map(({ ref, amps }) => [ref, amps]));
   return { type: 'tran', t, v, i, halvings: stepper.cuts, ...notesOf(circuit) };
 }
 

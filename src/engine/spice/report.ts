@@ -54,16 +54,34 @@ function reportOf(e: CircuitElement, st: State, x: Float64Array, mode: AssemblyM
   }
 }
 
-/** By reference; the halves of a potentiometer are one entry. */
-export function deviceReport(sys: System, x: Float64Array, mode: AssemblyMode): Map<string, DeviceReport> {
-  const reports = new Map<string, DeviceReport>();
-  sys.elems.forEach((e, k) => {
-    const report = reportOf(e, sys.states[k], x, mode);
-    if (e.t !== 'R' || e.of === undefined) reports.set(e.ref, report);
-    else {
-      const { v, i, p } = reports.get(e.of) ?? across(0, 0);
-      reports.set(e.of, { v: v + report.v, i: Math.max(i, Math.abs(report.i)), p: p + report.p });
-    }
+const bothHalves = (a: DeviceReport, b: DeviceReport): DeviceReport => ({
+  v: a.v + b.v,
+  i: Math.max(Math.abs(a.i), Math.abs(b.i)),
+  p: a.p + b.p,
+});
+
+type Meter = (x: Float64Array, mode: AssemblyMode) => DeviceReport;
+
+/** By reference; the halves of a potentiometer are one part. */
+export function metersOf({ elems, states }: System): Map<string, Meter> {
+  const meters = new Map<string, Meter>();
+  elems.forEach((e, k) => {
+    const own: Meter = (x, mode) => reportOf(e, states[k], x, mode);
+    const pot = e.t === 'R' ? e.of : undefined;
+    const half = pot !== undefined && meters.get(pot);
+    meters.set(pot ?? e.ref, half ? (x, mode) => bothHalves(half(x, mode), own(x, mode)) : own);
   });
-  return reports;
+  return meters;
+}
+
+/** Only the currents, which a transient asks for at every output. Resistors and capacitors need no report for that. */
+export function ammetersOf(sys: System): Map<string, (x: Float64Array, mode: AssemblyMode) => number> {
+  const ammeters: ReturnType<typeof ammetersOf> = new Map();
+  for (const [ref, meter] of metersOf(sys)) ammeters.set(ref, (x, mode) => meter(x, mode).i);
+  sys.elems.forEach((e, k) => {
+    const { store } = sys.states[k];
+    if (e.t === 'C') ammeters.set(e.ref, () => store!.drive);
+    if (e.t === 'R' && !e.of) ammeters.set(e.ref, x => (x[e.a] - x[e.b]) / e.r);
+  });
+  return ammeters;
 }

@@ -24,6 +24,8 @@ const MOVES = [[1, 0], [-1, 0], [0, 1], [0, -1], [1, 1], [1, -1], [-1, 1], [-1, 
 const DIAGONAL = Math.SQRT2;
 /** An end piece may be this long, in mm: enough to leave a fine-pitch pad along its length. */
 const END_PIECE = 1.5;
+/** A via in a pad draws the solder away: a detour of this many mm is the better choice. */
+const VIA_IN_PAD = 4;
 
 /** The states that an end can reach, each with the way there. */
 function endPieces(space: Space, { at, layers }: End, net: number): Map<number, Vec2[]> {
@@ -87,8 +89,9 @@ export function findRoute(space: Space, from: End, to: End, net: number, viaCost
       if (space.stepIsClear(state, next, net)) reach(next, state, total);
     }
     const across = (state + cells) % goal;
-    if (!closed[across] && space.usable(across, net) && space.takesVia(cell, net, onPads.includes(cell)))
-      reach(across, state, cost[state] + viaCost);
+    const onPad = onPads.includes(cell);
+    if (!closed[across] && space.usable(across, net) && space.takesVia(cell, net, onPad))
+      reach(across, state, cost[state] + viaCost + (onPad ? VIA_IN_PAD / space.sizes.pitch : 0));
   }
 
   const path: number[] = [];

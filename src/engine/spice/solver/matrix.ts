@@ -27,6 +27,7 @@ export class Matrix {
   /** Row and column of the slots that were stamped; the others are fill-in. */
   private stamped: [row: number, col: number][] = [];
   private values = new Float64Array(64);
+  private kept = new Float64Array(0);
   private factors = new Float64Array(0);
   private order: Pivot[] | null = null;
 
@@ -38,6 +39,17 @@ export class Matrix {
 
   clear(): void {
     this.values.fill(0);
+  }
+
+  /** Remembers what is in it now, for `restore`. */
+  keep(): void {
+    if (this.kept.length < this.values.length) this.kept = this.values.slice();
+    else this.kept.set(this.values);
+  }
+
+  restore(): void {
+    this.values.set(this.kept);
+    this.values.fill(0, this.kept.length);
   }
 
   add(row: number, col: number, value: number): void {
@@ -63,7 +75,8 @@ export class Matrix {
       this.order = this.choosePivots();
       if (!this.factor()) return false;
     }
-    const [order, lu] = [this.order!, this.factors];
+    const order = this.order!;
+    const lu = this.factors;
     for (const { row, rows, colSlots } of order)
       for (let k = 0; k < rows.length; k++) b[rows[k]] -= lu[colSlots[k]] * b[row];
     for (let s = order.length - 1; s >= 0; s--) {

@@ -4,7 +4,7 @@ import { clamp } from '../../../base/numbers';
 import { nextCorner } from '../sources';
 import type { SourceSpec } from '../types';
 import { fmtEng } from '../values';
-import { newton } from './newton';
+import { newton, solveAfresh } from './newton';
 import { type AssemblyMode, DC, driveAt, heldAt, type System } from './system';
 
 /** The error allowed in one step: a share of the largest value so far, and a floor in volts or amperes. */
@@ -84,7 +84,9 @@ export class Stepper {
       // Two even steps rather than a long one and a sliver.
       const h = rest <= this.next * 1.001 ? rest : Math.min(this.next, rest / 2);
       const mode = { ...DC, h, t: h === rest ? end : now + h, trap: !this.eulerOnly && !this.eulerLeft };
-      const x = newton(this.sys, this.x, mode, 80)?.x;
+      // Where everything jumps, as when the power comes on, a shorter step brings the solution no nearer.
+      const jumps = now === 0 || h <= shortest;
+      const x = (newton(this.sys, this.x, mode, 80) ?? (jumps ? solveAfresh(this.sys, mode) : null))?.x;
       if (x && mode.trap && this.rings(x, mode)) {
         this.eulerLeft = EULER_STEPS;
         continue;
@@ -112,13 +114,14 @@ export class Stepper {
     if (this.known < 2) return 0;
     const [h1, h2] = this.before;
     const { stores } = this.sys;
+    const ofTrap = (h * h * h) / (2 * (h + h1 + h2));
     let worst = 0;
     for (let k = 0; k < stores.length; k++) {
-      const [store, trend] = [stores[k], this.trends[k]];
+      const store = stores[k];
+      const trend = this.trends[k];
       const held = heldAt(store, x);
       const bend = ((held - store.held) / h - trend.slope) / (h + h1);
-      const error =
-        trap && !store.parasitic ? (h ** 3 * (bend - trend.bend)) / (2 * (h + h1 + h2)) : h * h * bend;
+      const error = trap && !store.parasitic ? ofTrap * (bend - trend.bend) : h * h * bend;
       const allowed = store.parasitic
         ? PARASITIC_VOLTS
         : RELATIVE * Math.max(trend.peak, Math.abs(held)) + (store.br ? FLOOR.amperes : FLOOR.volts);
@@ -144,7 +147,8 @@ export class Stepper {
   private accept(x: Float64Array, mode: AssemblyMode): void {
     const { stores } = this.sys;
     for (let k = 0; k < stores.length; k++) {
-      const [store, trend] = [stores[k], this.trends[k]];
+      const store = stores[k];
+      const trend = this.trends[k];
       const held = heldAt(store, x);
       const slope = (held - store.held) / mode.h;
       trend.bend = (slope - trend.slope) / (mode.h + this.before[0]);

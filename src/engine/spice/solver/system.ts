@@ -45,12 +45,19 @@ export interface State {
 export interface System {
   elems: CircuitElement[];
   states: State[];
+  resistors: ElementOf<'R'>[];
+  /** All but resistors and capacitors. */
+  active: { e: CircuitElement; st: State }[];
   stores: Store[];
   /** How many nodes there are besides ground. */
   nN: number;
   A: Matrix;
   /** The residual, negated. */
   z: Float64Array;
+  /** The last Newton step. */
+  dx: Float64Array;
+  /** The mode whose passive slopes the matrix remembers. */
+  kept: AssemblyMode | null;
 }
 
 export interface AssemblyMode {
@@ -86,7 +93,10 @@ export function prepare({ nodeNames, elems }: Circuit): System {
       store: e.t === 'C' ? store(e.a, e.b, 0, e.c) : e.t === 'L' ? store(e.a, e.b, br, e.l) : null,
     };
   });
-  return { elems, states, stores, nN, A: new Matrix(n), z: new Float64Array(n + 1) };
+  const resistors = elems.filter(e => e.t === 'R');
+  const active = elems.flatMap((e, k) => (e.t === 'R' || e.t === 'C' ? [] : [{ e, st: states[k] }]));
+  const [z, dx] = [new Float64Array(n + 1), new Float64Array(n + 1)];
+  return { elems, states, resistors, active, stores, nN, A: new Matrix(n), z, dx, kept: null };
 }
 
 export const zeros = (sys: System): Float64Array => new Float64Array(sys.z.length);
@@ -105,17 +115,48 @@ export function driveAt(s: Store, held: number, { h, trap }: AssemblyMode): numb
 
 /** Linearises the circuit at `x`. True when some element tells that `x` cannot be the solution yet. */
 export function assemble(sys: System, x: Float64Array, mode: AssemblyMode): boolean {
-  const { A, z, elems, states } = sys;
-  A.clear();
-  z.fill(0);
-  for (let node = 1; node <= sys.nN; node++) {
-    A.add(node, node, mode.gmin);
-    z[node] -= mode.gmin * x[node];
-  }
+  passiveSlopes(sys, mode);
+  passiveCurrents(sys, x, mode);
   let limited = false;
-  for (let k = 0; k < elems.length; k++) limited = stamp(sys, elems[k], states[k], x, mode) || limited;
-  if (mode.h) for (const store of sys.stores) stampStore(sys, store, x, mode);
+  for (const { e, st } of sys.active) limited = stamp(sys, e, st, x, mode) || limited;
   return limited;
+}
+
+/** Those of gmin, resistors and stores. Most of a circuit is such, and they hold while the step does. */
+function passiveSlopes(sys: System, mode: AssemblyMode): void {
+  const { A, kept } = sys;
+  const { h, trap, gmin } = mode;
+  if (kept?.gmin === gmin && kept.trap === trap && Math.abs(kept.h - h) <= 1e-11 * h) {
+    A.restore();
+    return;
+  }
+  A.clear();
+  for (let node = 1; node <= sys.nN; node++) A.add(node, node, gmin);
+  for (const { a, b, r } of sys.resistors) A.couple(a, b, a, b, 1 / r);
+  for (const { a, b, br, size, parasitic } of h ? sys.stores : []) {
+    const slope = ((trap && !parasitic ? 2 : 1) * size) / h;
+    if (br) A.add(br, br, -slope);
+    else {
+      A.couple(a, b, a, b, slope);
+      // Beside a large capacitor gmin is lost in rounding, and a floating one would leave the matrix singular.
+      A.add(a, a, slope * 1e-14);
+    }
+  }
+  A.keep();
+  sys.kept = mode;
+}
+
+function passiveCurrents(sys: System, x: Float64Array, mode: AssemblyMode): void {
+  const { z } = sys;
+  z.fill(0);
+  for (let node = 1; node <= sys.nN; node++) z[node] -= mode.gmin * x[node];
+  for (const { a, b, r } of sys.resistors) flow(sys, a, b, (x[a] - x[b]) / r);
+  if (!mode.h) return;
+  for (const store of sys.stores) {
+    const drive = driveAt(store, heldAt(store, x), mode);
+    if (store.br) z[store.br] += drive;
+    else flow(sys, store.a, store.b, drive);
+  }
 }
 
 function stamp(sys: System, e: CircuitElement, st: State, x: Float64Array, mode: AssemblyMode): boolean {
@@ -126,9 +167,6 @@ function stamp(sys: System, e: CircuitElement, st: State, x: Float64Array, mode:
       return stampBipolar(sys, e, st, x, mode);
     case 'OP':
       return stampOpAmp(sys, e, st, x, mode);
-    case 'R':
-      conduct(sys, e.a, e.b, (x[e.a] - x[e.b]) / e.r, 1 / e.r);
-      break;
     case 'L':
       holdVoltage(sys, e.a, e.b, st.br, 0, x);
       break;
@@ -167,19 +205,6 @@ function holdVoltage(sys: System, p: number, q: number, br: number, v: number, x
   sys.A.couple(p, q, br, 0, 1);
   sys.A.couple(br, 0, p, q, 1);
   sys.z[br] += v - (x[p] - x[q]);
-}
-
-function stampStore(sys: System, s: Store, x: Float64Array, mode: AssemblyMode): void {
-  const drive = driveAt(s, heldAt(s, x), mode);
-  const slope = ((mode.trap && !s.parasitic ? 2 : 1) * s.size) / mode.h;
-  if (s.br) {
-    sys.A.add(s.br, s.br, -slope);
-    sys.z[s.br] += drive;
-    return;
-  }
-  conduct(sys, s.a, s.b, drive, slope);
-  // Beside a large capacitor gmin is lost in rounding, and a floating one would leave the matrix singular.
-  sys.A.add(s.a, s.a, slope * 1e-14);
 }
 
 function stampDiode(sys: System, d: ElementOf<'D'>, st: State, x: Float64Array, mode: AssemblyMode) {
