@@ -212,8 +212,12 @@ function siftSheet(sheet: Raw, sieve: Sieve): void {
   for (const [name, check] of Object.entries(LISTS.get(kind) ?? {})) sieve.list(sheet, name, check);
   if (kind === 'power') siftPower(sheet, sieve);
   if (kind === 'layout') siftLayout(sheet, sieve);
+  if (kind === 'fbd') {
+    withOwnIds(sheet.blocks as Raw[], 'fb');
+    withOwnIds(sheet.wires as Raw[], 'fw');
+  }
   if (kind !== 'sfc') return;
-  for (const step of sheet.steps as Raw[]) {
+  for (const step of withOwnIds(sheet.steps as Raw[], 'sf')) {
     step.action ??= '';
     for (const transition of (step.trans ??= []) as Raw[]) transition.cond ??= '';
   }

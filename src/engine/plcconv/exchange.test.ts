@@ -178,6 +178,9 @@ test('descriptions go through the tag CSV, and the project through its file', ()
   const sheet = ladder({ '0:0': 'no T1.DN', '0:1': 'no B' });
   expect(importTagsCSV(projectOf(sheet), `${csv}b,,,one; two`)).toBe(2);
   expect(Object.values(sheet.cells).map(e => e.desc)).toEqual(['pump "A", left', 'one; two']);
+  const spare = ladder({ '0:0': 'no B' });
+  importTagsCSV(projectOf(spare), 'Name;Description\r\nb;one, two');
+  expect(spare.cells['0:0'].desc).toBe('one, two');
   expect(readProjectFile(projectFileText(described)).project).toEqual(described);
   expect(() => readProjectFile('{"sheets":[]}')).toThrow('That file has no control drawings');
 });

@@ -14,8 +14,8 @@ export function exportTagsCSV(project: ControlProject): string {
 
 /** Fills in addresses, and descriptions that are missing. Answers how many ladder cells it matched. */
 export function importTagsCSV(project: ControlProject, text: string): number {
-  // Where commas part the columns, a semicolon is plain text.
-  const [header = [], ...rows] = parseCSV(text, /^\s*[^\n]*,/.test(text) ? ',' : undefined);
+  // What parts the header parts the rows; the other separators are plain text.
+  const [header = [], ...rows] = parseCSV(text, /^[^\n]*?([,;\t])/.exec(text.trimStart())?.[1] ?? ',');
   const [name, address, description] = ['name', 'address', 'description'].map(column =>
     header.findIndex(cell => cell.toLowerCase() === column),
   );

@@ -36,7 +36,6 @@ addSheetKind('sfc', {
   size: sheet => [CHART_WIDTH, sheetH(sheet)],
   svg: (sheet, print) => sfc.svg(sheet, print),
   hint: 'Sequential function chart: one step is active at a time. Double-click a step (or Enter) to edit its action and transitions. Insert adds a step, Alt+Up / Alt+Down moves it, Delete removes it.',
-  liveHint: 'The chart is live: the green step is active. Esc stops the simulator.',
   press: event => sfc.down(event),
   key: event => sfc.key(event),
   deselect: () => (sfc.sel = null),
