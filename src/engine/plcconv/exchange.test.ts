@@ -70,7 +70,7 @@ test('every sheet is called, and what will differ is named', () => {
   );
   const file = writeL5X(project);
   expect(file.differs).toEqual([
-    'SFC 1 is left out (convert it to Structured Text first)',
+    'SFC 1 is left out (convert it to Structured Text, and let that run instead)',
     'Pulse T1 is written as TON',
   ]);
   const [result, target] = [importL5X(file.text, newProject()), newProject()];

@@ -136,7 +136,8 @@ function routines(
   // A controller runs the main routine alone, so that one calls the other sheets in the order of the scan.
   const mainRungs = programs(project).flatMap((sheet): RungLine[] => {
     const isBlock = sheet.kind === 'st' && stProgram(sheet).fb;
-    if (!names.has(sheet)) differs(`${sheet.name} is left out (convert it to Structured Text first)`);
+    if (!names.has(sheet))
+      differs(`${sheet.name} is left out (convert it to Structured Text, and let that run instead)`);
     else if (isBlock) differs(`the function block ${sheet.name} is written as plain text`);
     else if (sheet.period && !sheet.routine) differs(`the timed task ${sheet.name} runs at every scan`);
     if (!names.has(sheet) || isBlock || sheet.routine) return [];
