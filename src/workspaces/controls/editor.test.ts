@@ -176,5 +176,6 @@ test('all 163 commands are on the toolbar or in its menus, and each has an actio
   placed.delete('-');
   expect([...placed].sort()).toEqual(Object.keys(manifest.commands!).sort());
   expect([placed.size, Object.keys(TYPES).length]).toEqual([163, 71]);
+  expect([...placed].filter(id => !CMDS.get(id)?.run)).toEqual([]);
   expect(['fb_ge', 'fb_rtrig'].map(id => CMDS.get(id)!.name)).toEqual(['FBD >= (compare)', 'FBD R_TRIG']);
 });
