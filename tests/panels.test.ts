@@ -17,7 +17,7 @@ async function type(selector: string, text: string) {
 }
 
 beforeAll(async () => {
-  page = await openWindow('app/shell/run', 'app/document/undo');
+  page = await openWindow('app/shell/run', 'app/document/undo', 'app/document/file');
   await page.setViewport({ width: 1500, height: 900 });
 });
 afterAll(closePages);
@@ -80,4 +80,13 @@ test('a part is dragged along its rail as one undo step', async () => {
   await page.select('#part-M1', 'c1');
   await see('#modal table', 'LC1D09G7');
   await click('#modal .btn', 'Close');
+});
+
+test('panels and electrical sheets come back from the design file as they were', async () => {
+  const held = '[A.panels, A.panelCur, A.controls]';
+  const [before, file] = await run(`[${held}, docJSON()]`);
+  await run('newDoc()');
+  expect(await run('A.panels')).toEqual([]);
+  await run(`loadDoc(${JSON.stringify(file)})`);
+  expect(await run(held)).toEqual(before);
 });

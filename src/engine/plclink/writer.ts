@@ -68,6 +68,8 @@ export class MarkerWriter {
   private markerOf(tag: string): LinkRow | undefined {
     if (!this.writing) return;
     const [then, now] = [this.markers.get(tag), this.tableNow().rows.M.find(row => row.tag === tag)];
+    if (!then && !now)
+      this.link.notes.add(`${tag} is not sent: it has no marker on the easyE4 Program Sheet.`);
     if (then?.op === now?.op) return then;
     const note = `${tag} is not sent: an edit has changed its marker. Enter the new program sheet in the PLC, then connect again.`;
     this.link.notes.add(note);
