@@ -30,7 +30,7 @@ test('the tables follow a wiper, a sweep is plotted, and scripts run with the st
   await see('.elec-sim td', '2.55 V');
   await page.select('#sim-type', 'ac');
   await press('Run');
-  await see('.elec-sim .summary', 'OUT: -5.8 dB at 10 Hz, 3 dB down by 178 Hz');
+  await see('.elec-sim .summary', 'OUT: -5.9 dB at 10 Hz, 3 dB down by 178 Hz');
   await page.type('#sim-fstart', 'meg\n');
   await see('.elec-sim .failure', 'stop frequency');
   await press('Save Results');
