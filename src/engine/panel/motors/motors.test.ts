@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { freeLines, checkProject, ladders, type Motor, newProject, nextTag } from '../../controls';
+import { running } from '../../controls/ladders.test-kit';
 import {
   cableSchedule,
   cableTexts,
@@ -33,6 +34,12 @@ test('a new motor takes a coil that drives none yet, and shares no tag with anot
   expect(proposeMotor(project)).toMatchObject({ starter: 'MF1', ol: 'OL2' });
   expect(nextTag(withMotors({ ...REVERSING, vfd: true }), 'MR')).toBe('MR2');
   expect(nextPowerSheet(project)).toMatchObject({ name: 'Power 2', xfmr: { on: false } });
+});
+
+test.each([REVERSING, TWO_SPEED])('$kind: both buttons at once pull in one starter only', motor => {
+  const { scan, bit } = running(withMotors(motor));
+  const pulled = [1, 2, 3].map(() => scan({ PB2: true, PB3: true }) && [bit('M1'), bit(motor.starter2)]);
+  expect(pulled).toEqual(Array(3).fill([true, false]));
 });
 
 test('rungs keep an empty line between them', () => {

@@ -70,9 +70,12 @@ function interlocked(project: ControlProject, sheet: LadderSheet, r0: number, pa
     put(2 * i + 1, 2, 'no', tag, 'SEAL-IN');
     put(2 * i, 4, 'nc', tags[1 - i], 'INTERLOCK');
     put(2 * i, 7, 'mcoil', tag, words);
-    link(2 * i, 2, 3);
+    link(2 * i, 2, 3 + i);
   });
   link(1, 2);
+  // Both coils are decided at once, each while the other is still off: of two buttons, the first has to win.
+  const first = sheet.cells[cellKey(r0, 2)];
+  put(2, 3, 'pbnc', first.tag, first.desc!);
 }
 
 export const forwardReverse = (

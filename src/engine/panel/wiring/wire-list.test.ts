@@ -118,6 +118,7 @@ test('a panel for three motors that is wired from the printed list alone works',
     ['PB7', 'M3 MR1'], ['PB8', 'M3 MR1'], ['OL2', 'M3'], ['PB6', ''], ['PB8', 'MH1'], ['OL3', ''],
   ];
   expect(steps.map(([button]) => [button, press(button)])).toEqual(steps);
+  expect([press('PB4', 'PB5'), press('PB3')]).toEqual(['M2', '']);
   expect(press('PB2', 'FU-X1')).toBe('');
 });
 
