@@ -4,7 +4,7 @@ export * from './challenges';
 export * from './page';
 export * from './parts';
 export { floorAt } from './physics/behaviours';
-export { beamHeight, conveyorBeside, plateFace } from './physics/boxes';
+export { beamHeight, binBelow, conveyorBeside, GRAVITY, plateFace } from './physics/boxes';
 export { atEnd, atStart, bit, setIn } from './physics/signals';
 export * from './physics/step';
 export * from './presets';

@@ -9,6 +9,8 @@ import { type MachinePartState, type MachineState, newState, stateOf } from '../
 
 /** Seconds. */
 export const RIG_STEP = 0.02;
+/** Some waits follow a part's travel time; one typed absurdly long must not hang the window. */
+const LONGEST_WAIT = 600;
 const REMAKE = 'Make the machine again from the Machine menu.';
 
 /** A requirement that is not met; the message is for the learner. */
@@ -27,7 +29,7 @@ export interface Challenge {
 type Test = () => unknown;
 type Slot<Part> = { [F in keyof Part]: Part[F] extends string ? F : never }[keyof Part];
 
-const stepsIn = (seconds: number) => Math.round(seconds / RIG_STEP);
+const stepsIn = (seconds: number) => Math.round(Math.min(seconds, LONGEST_WAIT) / RIG_STEP);
 
 export class Rig {
   readonly proj: ControlProject;

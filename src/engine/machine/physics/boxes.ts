@@ -7,7 +7,7 @@ import { atEnd, atStart, bit, type Step, setIn, towards } from './signals';
 type Conveyor = PartOf<'conveyor'>;
 
 const MAX_BOXES = 60;
-const GRAVITY = 9810;
+export const GRAVITY = 9810;
 const BIN_REACH = 420;
 /** Seconds for which a box that has landed is still shown. */
 const LINGER = 1.2;
@@ -90,17 +90,23 @@ function ride({ sheet, state, sim, dt }: Step, box: MachineBox, belt: Conveyor):
     box.on = null;
 }
 
+/** The bin that will count a falling box. */
+export function binBelow(sheet: MachineSheet, box: MachineBox): PartOf<'bin'> | undefined {
+  const away = (bin: PartOf<'bin'>) => Math.hypot(bin.x - box.x, bin.z - box.z);
+  const [nearest] = partsOf(sheet, 'bin').sort((a, b) => away(a) - away(b));
+  return nearest && away(nearest) < BIN_REACH ? nearest : undefined;
+}
+
 function fall({ sheet, state, dt }: Step, box: MachineBox): void {
   box.on = null;
   box.vy -= GRAVITY * dt;
   box.y += box.vy * dt;
   if (box.y > 0) return;
   Object.assign(box, { y: 0, gone: true, goneAt: state.t });
-  const away = (bin: PartOf<'bin'>) => Math.hypot(bin.x - box.x, bin.z - box.z);
-  const [nearest] = partsOf(sheet, 'bin').sort((a, b) => away(a) - away(b));
-  if (!nearest || away(nearest) >= BIN_REACH) return;
-  stateOf(state, nearest).count++;
-  box.binned = nearest.id;
+  const bin = binBelow(sheet, box);
+  if (!bin) return;
+  stateOf(state, bin).count++;
+  box.binned = bin.id;
 }
 
 export function moveBoxes(step: Step): void {

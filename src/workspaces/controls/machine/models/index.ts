@@ -1,7 +1,11 @@
 // The picture of one machine: built once from its parts, then only moved and coloured from its state.
 import { Group, type Object3D } from 'three';
+import { clamp } from '../../../../base/numbers';
+import type { Vec3 } from '../../../../base/vec';
 import type { MachineSheet } from '../../../../engine/controls';
 import {
+  binBelow,
+  GRAVITY,
   isOperator,
   type MachineBox,
   type MachinePart,
@@ -30,13 +34,28 @@ function carton({ h, tall }: MachineBox): Object3D {
   return kit.group;
 }
 
+/** From the middle of a bin to that of a box which touches its wall. */
+const BIN_PLAY = 120;
+/** Seconds of a fall in which a box is above the wall of a bin. */
+const TIPPING = 0.2;
+
+/** A box drops straight down, and a bin near enough counts it. It is shown tipping in, or it would seem to miss. */
+function placeOf(box: MachineBox, sheet: MachineSheet): Vec3 {
+  const bin = box.on === null && binBelow(sheet, box);
+  if (!bin) return [box.x, box.y, box.z];
+  const share = Math.min(1, -box.vy / GRAVITY / TIPPING);
+  const tipped = (at: number, middle: number) =>
+    at + share * (clamp(at, middle - BIN_PLAY, middle + BIN_PLAY) - at);
+  return [tipped(box.x, bin.x), box.y, tipped(box.z, bin.z)];
+}
+
 export class MachinePicture {
   readonly parts = new Group();
   readonly root = new Group().add(this.parts);
   private readonly moving: [MachinePart, Update][] = [];
   private readonly boxes = new Map<MachineBox, Object3D>();
 
-  constructor(sheet: MachineSheet) {
+  constructor(private readonly sheet: MachineSheet) {
     for (const part of sheet.parts) {
       if (isOperator(part)) continue;
       const kit = new Kit(new Kit(this.parts).put(new Group(), [part.x, 0, part.z]));
@@ -56,7 +75,7 @@ export class MachinePicture {
       const mesh = this.boxes.get(box) ?? carton(box);
       if (!mesh.parent) this.root.add(mesh);
       this.boxes.set(box, mesh);
-      mesh.position.set(box.x, box.y, box.z);
+      mesh.position.set(...placeOf(box, this.sheet));
       mesh.visible = !box.taken;
     }
   }

@@ -18,7 +18,11 @@ export const motor: Model<'motor'> = (kit, part) => {
   const { body, fan } = motorWithFan(kit);
   kit.box([420, 60, 380], [0, 110, 0]);
   kit.box([520, 80, 480], [0, 40, 0], PAINT.slate);
-  kit.label(34, [0, 640, 0]).say(part.run || 'motor');
+  // Clear of the labels of the lamps that stand behind it.
+  kit
+    .label(34, [160, 680, 0])
+    .toThe('right')
+    .say(part.run || 'motor');
   return s => {
     fan.rotation.x = toRadians(s.spin);
     body.material.color.set(s.fault === 'trip' ? PAINT.red : PAINT.motorBlue);
