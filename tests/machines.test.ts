@@ -119,7 +119,12 @@ test('a held screen button is let go however the hold ends, and the release is t
     await page.mouse.up();
   }
   await page.mouse.down();
+  await page.mouse.down({ button: 'middle' });
+  await page.mouse.up();
+  await until(`!reads('START')`);
+  await page.mouse.up({ button: 'middle' });
+  await page.mouse.down();
   await press('Escape');
   await page.mouse.up();
-  expect(await run('told.join()')).toBe(Array(4).fill('press,release').join());
+  expect(await run('told.join()')).toBe(Array(5).fill('press,release').join());
 });

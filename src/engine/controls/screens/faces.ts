@@ -27,8 +27,14 @@ const caption = ({ cx, y, h, text: words = '' }: Shown, more = '') =>
   text(cx, y + h - 3, words + more, { size: 11 });
 const withUnits = ({ units }: Shown, reading: string) => (units ? `${reading} ${units}` : reading);
 
-const reading = (widget: Shown, x: number, y: number, size: number, anchor?: 'end') =>
-  text(x, y, withUnits(widget, numberText(widget.v, 1)), { size, number: true, fill: INK.light, anchor });
+const reading = (widget: Shown, x: number, y: number, size: number, room: number, anchor?: 'end') =>
+  text(x, y, withUnits(widget, numberText(widget.v, 1)), {
+    size,
+    number: true,
+    fill: INK.light,
+    anchor,
+    room,
+  });
 
 /** Where a value lies on the widget's scale, from 0 to 1. */
 function fraction(widget: Shown, value = widget.v): number {
@@ -47,11 +53,11 @@ const readout =
     const { x, y, w, cx, tag, dec } = widget;
     const height = widget.h - 19;
     const shown = withUnits(widget, view.text(tag) ?? numberText(view.num(tag), dec));
-    const size = Math.min(20, 0.62 * height, (w - 6) / (0.6 * shown.length));
+    const size = Math.min(20, 0.62 * height);
     return [
       text(cx, y + 12, widget.text, { size: 11 }),
       rect([x, y + 17, w, height, 5], ground, frame),
-      text(cx, y + 17 + height / 2 + 6, shown, { size, number: true, fill }),
+      text(cx, y + 17 + height / 2 + 6, shown, { size, number: true, fill, room: w - 6 }),
     ];
   };
 
@@ -77,7 +83,7 @@ const gauge: Face = widget => {
     disc(cx, cy, 4.5, INK.light),
     end(0, widget.min),
     end(1, widget.max),
-    reading(widget, cx, cy + 0.55 * r, 14),
+    reading(widget, cx, cy + 0.55 * r, 14, 1.6 * r),
     caption(widget),
   ];
 };
@@ -93,7 +99,12 @@ const FACES: Record<WidgetType, Face> = {
     return [
       rect([x, y, w, h - 2, 7], colourOr(widget.color, INK.blue), rim),
       rect([x + 3, y + 3, w - 6, (h - 2) / 2 - 3, 5], '#fff', { opacity: lit ? 0.08 : 0.18 }),
-      text(cx, y + h / 2 + 4, widget.text, { size: Math.min(15, 0.36 * h), weight: 700, fill: '#fff' }),
+      text(cx, y + h / 2 + 4, widget.text, {
+        size: Math.min(15, 0.36 * h),
+        weight: 700,
+        fill: '#fff',
+        room: w - 8,
+      }),
     ];
   },
 
@@ -133,7 +144,7 @@ const FACES: Record<WidgetType, Face> = {
       rect([left, top, width, height, 5], INK.well, outline(INK.grey, 1.5)),
       rect([left + 2, top + height - 2 - level, width - 4, level, 3], colourOr(widget.color, INK.blue)),
       path(ticks.join(''), outline(INK.faint)),
-      reading(widget, widget.cx, top + height + 12, 10.5),
+      reading(widget, widget.cx, top + height + 12, 10.5, widget.w),
       caption(widget),
     ];
   },
@@ -142,8 +153,8 @@ const FACES: Record<WidgetType, Face> = {
     const { x, y, w } = widget;
     const filled = (w - 16) * fraction(widget);
     return [
-      text(x + 2, y + 12, widget.text, { size: 11, anchor: 'start' }),
-      reading(widget, x + w - 2, y + 12, 11, 'end'),
+      text(x + 2, y + 12, widget.text, { size: 11, anchor: 'start', room: w / 2 }),
+      reading(widget, x + w - 2, y + 12, 11, w / 2 - 4, 'end'),
       rect([x + 8, y + 29, w - 16, 6, 3], INK.dark),
       rect([x + 8, y + 29, filled, 6, 3], INK.blue),
       disc(x + 8 + filled, y + 32, 9, INK.light, outline(INK.blue, 2.5)),
@@ -174,7 +185,11 @@ const FACES: Record<WidgetType, Face> = {
       path(through([cx, cy], [cx, cy - s]), outline(colour, 3)),
       rect([cx - s / 2, cy - s - 7, s, 8, 2], colour),
       path(wing(-1) + wing(1), { fill: colour, ...outline(INK.well, 1.2), ...rounded }),
-      text(cx, y + widget.h - 16, on ? 'OPEN' : 'CLOSED', { size: 9.5, weight: 700, fill: colour }),
+      text(cx, y + widget.h - 16, on ? 'OPEN' : 'CLOSED', {
+        size: 9.5,
+        weight: 700,
+        fill: on ? colour : INK.faint,
+      }),
       caption(widget),
     ];
   },
@@ -187,7 +202,7 @@ const FACES: Record<WidgetType, Face> = {
 
   nav: ({ x, y, w, h, cx, text: words = '' }) => [
     rect([x, y, w, h, 6], INK.dark, outline(INK.grey)),
-    text(cx, y + h / 2 + 4.5, `${words} ›`, { size: 13, weight: 700, fill: INK.light }),
+    text(cx, y + h / 2 + 4.5, `${words} ›`, { size: 13, weight: 700, fill: INK.light, room: w - 8 }),
   ],
 
   alarms: (widget, view) => [alarmsSVG(widget, view)],
@@ -196,8 +211,33 @@ const FACES: Record<WidgetType, Face> = {
   ],
 };
 
-/** In panel coordinates. */
+/** The least width and height at which the parts of a face keep clear of each other. */
+const LEAST: Partial<Record<WidgetType, [w: number, h: number]>> = {
+  lamp: [30, 40],
+  sw: [50, 62],
+  value: [50, 42],
+  entry: [50, 42],
+  gauge: [110, 110],
+  bar: [40, 60],
+  slider: [110, 42],
+  motor: [40, 50],
+  valve: [44, 72],
+  alarms: [130, 38],
+  trend: [130, 80],
+  nav: [20, 20],
+};
+
+/** In panel coordinates. A widget that is too small for its face shows it to a smaller scale. */
 export function widgetSVG(widget: HmiWidget, view: ScreenView): string {
+  const { x, y, w, h, type } = widget;
+  const [leastW, leastH] = LEAST[type] ?? [w, h];
+  const scale = Math.min(1, w / leastW, h / leastH);
+  if (scale === 1) return faceSVG(widget, view);
+  const face = faceSVG({ ...widget, x: 0, y: 0, w: w / scale, h: h / scale }, view);
+  return group(face, { transform: `translate(${x} ${y}) scale(${scale})` });
+}
+
+function faceSVG(widget: HmiWidget, view: ScreenView): string {
   const { x, y, w, tag, type } = widget;
   const v = view.live && tag ? view.num(tag) : Number.NaN;
   const shapes = FACES[type]({ ...widget, cx: x + w / 2, on: view.bit(tag), v }, view);

@@ -1,11 +1,26 @@
 // The two widgets that watch several tags: the alarm list and the trend chart.
 import { clamp, roundTo } from '../../../base/numbers';
 import { alarmItems } from '../lists/screens';
-import { disc, INK, numberText, outline, path, rect, rounded, text, through } from './pen';
+import {
+  disc,
+  INK,
+  numberText,
+  outline,
+  path,
+  rect,
+  rounded,
+  shortened,
+  text,
+  through,
+  widthOf,
+} from './pen';
 import type { ScreenView } from './view';
 import type { HmiWidget, WidgetSettings } from './widgets';
 
 export const TREND_COLORS = ['#3aa757', '#2f8be0', '#f0a020', '#e5484d', '#8a5cd6', '#22c3c3'];
+
+/** Kept free for the time that an alarm has been on, and for the value in a chart's legend. */
+const [SINCE_ROOM, VALUE_ROOM] = [46, 26];
 
 export function alarmsSVG(widget: HmiWidget, view: ScreenView): string {
   const { x, y, w, h } = widget;
@@ -19,8 +34,8 @@ export function alarmsSVG(widget: HmiWidget, view: ScreenView): string {
     .map((item, i) =>
       view.live
         ? disc(x + 10, y + 29 + 16 * i, 3.5, INK.red) +
-          line(i, 19, item.text.slice(0, Math.floor(w / 6.4)), '#ffb4b4', view.since(item.tag))
-        : line(i, 7, `${item.tag}: ${item.text.slice(0, Math.floor(w / 6.2))}`, INK.faint),
+          line(i, 19, shortened(item.text, 10.5, w - 19 - SINCE_ROOM), '#ffb4b4', view.since(item.tag))
+        : line(i, 7, shortened(`${item.tag}: ${item.text}`, 10.5, w - 14), INK.faint),
     );
   const title = active.length ? `ALARMS · ${active.length} active` : 'ALARMS';
   return [
@@ -40,7 +55,12 @@ export function trendSVG(
   { min, max, secs }: WidgetSettings,
   view: ScreenView,
 ): string {
-  const [px, py, pw, ph] = [x + 30, y + 6, w - 36, h - 26];
+  const [px, py, pw] = [x + 30, y + 6, w - 36];
+  // A legend too long for one row takes more of them from the plot, but leaves it half the height.
+  const entry = 15 + VALUE_ROOM + 8.5 * Math.max(0, ...tags.map(tag => widthOf(tag)));
+  const rows = clamp(Math.ceil(tags.length / Math.max(1, Math.floor(pw / entry))), 1, Math.floor(h / 26));
+  const columns = Math.ceil(tags.length / rows);
+  const ph = h - 14 - 12 * rows;
   const lo = Number(min) || 0;
   const hi = Number.isFinite(Number(max)) && Number(max) !== lo ? Number(max) : lo + 100;
   const span = 1000 * Math.max(2, Number(secs) || 30);
@@ -50,6 +70,7 @@ export function trendSVG(
       path(through([px, level], [px + pw, level]), outline('#2a323d')) +
       text(x + 26, level + 3, roundTo(hi - (hi - lo) * share, 1), {
         size: 7.5,
+        room: 24,
         anchor: 'end',
         fill: INK.faint,
       })
@@ -64,17 +85,18 @@ export function trendSVG(
         px + pw * (1 - (view.now - t) / span),
         py + ph * (1 - clamp((v - lo) / (hi - lo), 0, 1)),
       ]);
-    const left = px + (k * pw) / tags.length;
+    const [left, top] = [px + ((k % columns) * pw) / columns, py + ph + 7 + 12 * Math.floor(k / columns)];
     const legend = view.live ? `${tag} ${numberText(view.num(tag), 1)}` : tag;
     return [
       points.length > 1 ? path(through(...points), { ...outline(colour, 1.6), ...rounded }) : '',
-      rect([left + 2, y + h - 13, 8, 8, 2], colour),
-      text(left + 13, y + h - 6, legend, { size: 8.5, anchor: 'start' }),
+      rect([left + 2, top, 8, 8, 2], colour),
+      text(left + 13, top + 7, legend, { size: 8.5, anchor: 'start', room: pw / columns - 13 }),
     ].join('');
   });
   const advice = text(x + w / 2, y + h / 2, 'Double-click to pick the tags to chart', {
     size: 10.5,
     fill: INK.faint,
+    room: w - 12,
   });
   return rect([x, y, w, h, 5], INK.well, outline(INK.grey)) + grid.join('') + (series.join('') || advice);
 }

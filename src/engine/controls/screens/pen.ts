@@ -1,6 +1,7 @@
 // The shapes and colours that widgets are drawn with. Whatever a file holds is escaped here.
 import { escapeMarkup } from '../../../base/escape';
 import { clamp, roundTo } from '../../../base/numbers';
+import { helveticaWidth } from '../../pdf/helvetica';
 
 export const INK = {
   green: '#3aa757',
@@ -62,14 +63,33 @@ interface Lettering {
   number?: boolean;
   /** A faint remark behind the text. */
   remark?: string;
+  /** The letters get smaller where the text would be wider than this. */
+  room?: number;
+}
+
+/** In font sizes. */
+export const widthOf = (words: string, { number, weight }: Partial<Lettering> = {}): number =>
+  number ? 0.6 * words.length : helveticaWidth(words, !!weight);
+
+/** As much of a sentence as has room; an ellipsis shows that there was more. */
+export function shortened(words: string, size: number, room: number): string {
+  if (widthOf(words) * size <= room) return words;
+  let [kept, left] = ['', room / size - 1];
+  for (const sign of words) {
+    left -= widthOf(sign);
+    if (left < 0) break;
+    kept += sign;
+  }
+  return `${kept.trimEnd()}…`;
 }
 
 export function text(x: number, y: number, words: unknown, look: Lettering): string {
+  const fitting = look.room ? look.room / widthOf(String(words ?? ''), look) : look.size;
   const attributes = {
     x,
     y,
     fill: look.fill ?? INK.caption,
-    'font-size': size(look.size),
+    'font-size': size(Math.min(look.size, fitting)),
     'font-weight': look.number ? 700 : look.weight,
     'font-family': look.number ? 'Consolas,monospace' : undefined,
     'text-anchor': look.anchor ?? 'middle',

@@ -1,6 +1,7 @@
 import { SaxesParser } from 'saxes';
 import { describe, expect, test } from 'vitest';
 import { checkProject, getBit, getNum, type HmiSheet, setNum, setStr } from '..';
+import { helveticaWidth } from '../../pdf/helvetica';
 import { projectOf } from '../ladders.test-kit';
 import { newSession, type PlcSimSession, scanSession } from '../session';
 import {
@@ -54,6 +55,32 @@ describe('drawing', () => {
     [widget('trend', { tags: 'v', max: 0 }), 2, '|100|75|50|25|0|V 2.0'],
   ])('live texts (%#)', (shown, value, text) => {
     expect(words(drawn(shown, value))).toContain(text);
+  });
+
+  test.each([
+    widget('button', { text: 'ACKNOWLEDGE ALL ALARMS' }),
+    widget('alarms', { items: 'V = MOTOR OVERLOAD TRIPPED ON THE MAIN CONVEYOR DRIVE' }),
+    widget('trend', { tags: 'V,TEMPERATURE_1,TEMPERATURE_2,LINE_PRESSURE,SETPOINT,LEVEL', max: 1e6 }),
+    widget('slider', { w: 60, h: 20, units: 'mm/min' }),
+    widget('sw', { w: 40, h: 30 }),
+    widget('gauge', { w: 45, h: 40, units: 'mbar' }),
+  ])('the texts of a crowded $type stay inside it and off each other', shown => {
+    const svg = drawn(shown, 1234.5);
+    const scale = Number(/scale\(([\d.]+)/.exec(svg)?.[1] ?? 1);
+    const [left, top] = scale < 1 ? [0, 0] : [shown.x, shown.y];
+    const boxes = [...svg.matchAll(/<text x="(.+?)" y="(.+?)".*?font-size="(.+?)"(.*?)>([^<]*)/g)].map(
+      ([, x, y, size, look, said]) => {
+        const w =
+          +size * (look.includes('mono') ? 0.6 * said.length : helveticaWidth(said, look.includes('700')));
+        const x0 = +x - left - w * (look.includes('"end"') ? 1 : look.includes('"middle"') ? 0.5 : 0);
+        return { x0, x1: x0 + w, y0: +y - top - 0.72 * +size, y1: +y - top };
+      },
+    );
+    expect(boxes.length).toBeGreaterThan(0);
+    for (const a of boxes) {
+      expect([a.x0 >= 0, a.x1 * scale <= shown.w, a.y1 * scale <= shown.h + 2]).toEqual([true, true, true]);
+      expect(boxes.filter(b => a.x0 < b.x1 && b.x0 < a.x1 && a.y0 < b.y1 && b.y0 < a.y1)).toEqual([a]);
+    }
   });
 
   test('nothing from a file becomes markup, and the smallest widget is still a valid picture', () => {

@@ -93,7 +93,10 @@ export class Surface {
 
   private onMove(event: PointerEvent): void {
     const { pan, ui } = this;
+    // With a second button down, lifting the left one comes as a move.
+    const lifted = event.button === 0 && event.buttons > 0 && !(event.buttons & 1);
     if (pan) this.setView({ ...this.view!, x: event.clientX + pan.dx, y: event.clientY + pan.dy }, true);
+    else if (lifted) this.onUp(event);
     else kindOf(ui.sheet).move?.(event, ui.sheet);
   }
 

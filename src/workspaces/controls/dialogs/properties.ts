@@ -7,6 +7,7 @@ import {
   isProgram,
   type ProgramSheet,
   routineCalled,
+  sheetsOf,
 } from '../../../engine/controls';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
@@ -38,12 +39,16 @@ const schedule = (sheet: ProgramSheet): SheetSettings => ({
   },
 });
 
-/** A JSR knows its routine by name, and would call nothing afterwards. */
+/** A JSR knows its routine by name and a go-to button its screen; they would lead nowhere afterwards. */
 function rename(sheet: ControlSheet, name: string): void {
   const calls = devicesOf(ui.proj).filter(
     ({ e }) => e.type === 'jsr' && routineCalled(ui.proj, e.routine) === sheet,
   );
   for (const { e } of calls) e.routine = name;
+  const screens = sheetsOf(ui.proj, 'hmi');
+  if (screens.find(screen => screen.name === sheet.name) === sheet)
+    for (const widget of screens.flatMap(({ widgets }) => widgets))
+      if (widget.target === sheet.name) widget.target = name;
   sheet.name = name;
 }
 

@@ -21,7 +21,13 @@ export const hmi: Hmi = new Hmi(ui, {
   },
 });
 
-export const hmNewScreen = () => ui.addSheet(newScreen(sheetsOf(ui.proj, 'hmi').length + 1));
+/** A go-to button finds its screen by name, so no name is given twice. */
+export function hmNewScreen(): void {
+  const screens = sheetsOf(ui.proj, 'hmi');
+  let n = screens.length + 1;
+  while (screens.some(({ name }) => name === `Screen ${n}`)) n++;
+  ui.addSheet(newScreen(n));
+}
 
 export function hmPlace(type: WidgetType): void {
   ui.stopSim();
