@@ -37,8 +37,7 @@ export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = [], sto
 function call(operation: Operation, kit: Kit, handed: any[]): unknown {
   const values = handed.map(plain);
   const given = settleAll(operation.signature, values);
-  const { idle, needs, fresh, run, feature, signature } = operation;
-  if (needs) kit.need(needs, signature.name);
+  const { idle, fresh, run, feature, signature } = operation;
   const parameter = signature.options.find(option => option.key === idle);
   if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
     kit.print(`${signature.name}: ${parameter.name} has no effect`);

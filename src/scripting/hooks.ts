@@ -10,7 +10,7 @@ import { insertFeature } from '../app/document/timeline';
 import { snapshot } from '../app/document/undo';
 import { faceItemAtPoint } from '../app/selection';
 import { scriptServices } from '../app/script-services';
-import { loadEditors, missingEditors } from '../app/workspace/editors';
+import { loadEditors } from '../app/workspace/editors';
 import { A } from '../app/state';
 import type { Vec3 } from '../base/vec';
 import * as FORM from '../engine/form';
@@ -22,12 +22,6 @@ export const apiHooks = () => ({
   /** Filled as the parts of the program load. */
   services: scriptServices,
   loadEditors,
-  /** A script waits for the editors before it runs; a call from the console cannot. */
-  stillLoading(): boolean {
-    const missing = missingEditors().length > 0;
-    if (missing) loadEditors().catch(reportError);
-    return missing;
-  },
   rebuild,
   snapshot,
   newDoc,

@@ -1,6 +1,5 @@
 // What the operations of one script share: how a record enters the design, and when the design is rebuilt.
 import type { AppState } from '../app/state';
-import { canMake } from '../engine/kernel';
 import { kernelLost } from '../engine/kernel/occt';
 import type { FeatureRecord } from '../engine/kernel/types';
 import type { ScriptHooks } from './hooks';
@@ -20,8 +19,6 @@ export interface PerfRecord {
 declare global {
   var __knPerf: PerfRecord;
 }
-
-export const coming = (name: string): string => `${name} is coming in a later Kelderon update.`;
 
 export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
   globalThis.__knPerf ??= { rebuildMs: 0, rebuilds: 0, infoMs: 0, infoCalls: 0 };
@@ -60,16 +57,9 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
       perf.laps[stage] = (perf.laps[stage] ?? 0) + ms;
   }
 
-  /** The kernel's own table says which types of feature there are. */
-  function need(type: string, name: string): void {
-    if (!canMake(type)) throw new Error(coming(name));
-  }
-
   /** Puts a feature in at the timeline marker and answers the record that the design now holds. */
   function push(fields: Record<string, any>): FeatureRecord {
-    const { type, name } = fields;
-    need(type, name);
-    const record = { id: A.nid(type.slice(0, 2)), ...plain(fields) } as FeatureRecord;
+    const record = { id: A.nid(fields.type.slice(0, 2)), ...plain(fields) } as FeatureRecord;
     hooks.insertFeature(record);
     mark();
     return record;
@@ -83,7 +73,6 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     mark,
     ensure,
     flush,
-    need,
     push,
     count,
     ...references(A, ensure),
@@ -97,8 +86,11 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     /** A service of the window that comes with its part of the program. */
     service(path: string, name: string): (...values: any[]) => any {
       const found = path.split('.').reduce((from: any, key) => from?.[key], { ...hooks, ...hooks.services });
-      if (!found)
-        throw new Error(hooks.stillLoading() ? `${name} is being loaded — call it again` : coming(name));
+      if (!found) {
+        // A script waits for the editors before it runs; a call from the console cannot.
+        hooks.loadEditors().catch(reportError);
+        throw new Error(`${name} is being loaded — call it again`);
+      }
       touched = true;
       return found;
     },

@@ -3,7 +3,6 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { newDoc } from '../app/document/file';
 import { A } from '../app/state';
 import { canMake } from '../engine/kernel';
-import { feature } from '../engine/kernel/features/registry';
 import { loadKernel } from '../engine/kernel/occt/node';
 import { makeApi, type ScriptApi } from './api';
 import { apiHooks } from './hooks';
@@ -12,17 +11,17 @@ import { OPERATIONS } from './table';
 let kn: ScriptApi;
 let log: string[];
 
-beforeAll(async () => {
-  // Features that join later are recorded like the others.
-  for (const { feature: type } of OPERATIONS) if (type && !canMake(type)) feature(type, () => undefined);
-  await loadKernel();
-});
+beforeAll(() => loadKernel());
 beforeEach(() => {
   newDoc();
   log = [];
   kn = makeApi(A, apiHooks(), log);
 });
 const last = () => A.features.at(-1)!;
+
+test('the kernel makes every type of feature that an operation records', () => {
+  expect(OPERATIONS.filter(({ feature }) => feature && !canMake(feature))).toEqual([]);
+});
 
 test('a burst of calls costs one rebuild, and a 0 stands for the default where the table says so', () => {
   const { rebuilds } = globalThis.__knPerf;

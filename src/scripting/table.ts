@@ -31,8 +31,6 @@ export interface Row {
   hides?: readonly string[];
   /** A parameter without effect; whoever gives it is told. */
   idle?: string;
-  /** A type of feature without which the operation is of no use. */
-  needs?: string;
   run?(given: Given, kit: Kit): unknown;
   /** What Python does instead of calling the JavaScript operation. */
   python?: string;

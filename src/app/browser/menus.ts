@@ -14,7 +14,7 @@ import { saveSketchDXF } from '../exporters/dxf-files';
 import { deleteSelection, selectedBodies } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { showHistory } from '../shell/windows/history';
-import { commands, groups, item } from '../shell/menu-items';
+import { groups, item } from '../shell/menu-items';
 import { runCommand } from '../shell/run';
 import { applyVisibility, gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
@@ -50,15 +50,11 @@ const NO_DIRECT_MODE =
 
 export const rootMenu = (): MenuItem[] =>
   groups(
+    ['component', createSet(), 'config', 'rigid', item('Create Version', saveVersion, 'save'), 'contactsets'],
     [
-      ...commands('component'),
-      createSet(),
-      ...commands('config', 'rigid'),
-      item('Create Version', saveVersion, 'save'),
-      ...commands('contactsets'),
-    ],
-    [
-      ...commands('material', 'appearance', 'properties'),
+      'material',
+      'appearance',
+      'properties',
       item('Export…', exportDialog, 'print3d'),
       item('Save Copy As', () => saveDesign(true)),
       item('History', showHistory, 'history'),
@@ -154,12 +150,9 @@ export function componentMenu(id: string, bodies: string[]): MenuItem[] {
     },
   });
   return groups(
-    [
-      { label: 'Activate', check: active, run: () => activateComponent(active ? null : id) },
-      ...commands('component'),
-    ],
-    commands('joint', 'asbuilt', 'rigid'),
-    commands('move', 'material', 'appearance', 'properties').map(forBodies),
+    [{ label: 'Activate', check: active, run: () => activateComponent(active ? null : id) }, 'component'],
+    ['joint', 'asbuilt', 'rigid'],
+    ['move', 'material', 'appearance', 'properties'].map(forBodies),
     [showHide(eyeOf('bodies', bodies)), item('Isolate', () => isolate(bodies), 'eye'), opacityMenu(bodies)],
     ofFeature(id),
   );
@@ -197,8 +190,8 @@ export function bodyMenu(body: string): MenuItem[] {
   select([{ kind: 'body', body }]);
   return groups(
     [moveToGroup('bodies', body), createSet()],
-    [...commands('move', 'compfrombodies'), item('Save As Mesh', () => orSay(exportAs('stl')), 'insmesh')],
-    commands('material', 'appearance', 'properties'),
+    ['move', 'compfrombodies', item('Save As Mesh', () => orSay(exportAs('stl')), 'insmesh')],
+    ['material', 'appearance', 'properties'],
     [showHide(eyeOf('bodies', [body])), isolation(), selectable(body), opacityMenu([body]), detailMenu(body)],
     [item('Find in Window', () => A.viewer.fitBody(body), 'fit'), inTimeline(body)],
     [item('Delete', deleteSelection, 'delete', 'Del'), 'remove', item('Rename', () => renameBody(body))],

@@ -9,8 +9,8 @@ export const CMDS = new Map<string, CommandDef>();
 interface Declared {
   name: string;
   icon: string;
-  /** Whose editor adds it; nobody's while that is not built. */
-  workspace?: string;
+  /** Whose editor adds it. */
+  workspace: string;
 }
 export const DECLARED = new Map<string, Declared>();
 
@@ -18,7 +18,7 @@ export function declareCommand(id: string, declared: Declared): void {
   DECLARED.set(id, { ...declared, icon: ownIcon(id, declared.icon) });
 }
 
-export const hasCommand = (id: string): boolean => CMDS.has(id) || !!DECLARED.get(id)?.workspace;
+export const hasCommand = (id: string): boolean => CMDS.has(id) || DECLARED.has(id);
 
 /** Commands that a manifest has declared take their names and icons from there. */
 export function addCommands(defs: Record<string, CommandDef>): void {

@@ -3,13 +3,13 @@ import { type MenuItem, openMenu } from '../../ui/menu';
 import { captureImageDialog, exportDialog, print3dDialog } from '../exporters/dialogs';
 import { provide, provided } from '../shell/actions';
 import { resetLayout } from '../shell/keys/keys';
-import { entryFor, soon } from '../shell/run';
+import { entryFor } from '../shell/run';
 import type { Layout } from '../shell/state';
 import { toggleFullScreen, uiToggle } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { newDesign, openDoc, recoverDocuments, saveDesign, saveVersion } from './commands';
 
-/** Entries that other folders answer; greyed until then. */
+/** Entries that other folders answer. */
 export const fileActions: Partial<
   Record<'newDrawing' | 'newElectronics' | 'newLibrary' | 'history' | 'share', () => void>
 > = {};
@@ -20,12 +20,6 @@ export function fileMenu(): void {
   openMenu(entries(), left, bottom + 2, { by });
 }
 
-const later = (label: string, icon: string | undefined, run: (() => void) | undefined): MenuItem => ({
-  label,
-  icon,
-  na: !run,
-  run: run ?? (() => soon(label)),
-});
 const never = (label: string, icon?: string): MenuItem => ({ label, icon, na: true });
 
 const entries = (): MenuItem[] => [
@@ -33,15 +27,15 @@ const entries = (): MenuItem[] => [
     'New',
     [
       { label: 'New Design', icon: 'design', key: 'Ctrl+N', run: newDesign },
-      later('New Drawing', 'drawing', fileActions.newDrawing),
-      later('New Electronics Design', 'pcb3d', fileActions.newElectronics),
-      later('New Electronics Library', 'pcb3d', fileActions.newLibrary),
+      { label: 'New Drawing', icon: 'drawing', run: fileActions.newDrawing },
+      { label: 'New Electronics Design', icon: 'pcb3d', run: fileActions.newElectronics },
+      { label: 'New Electronics Library', icon: 'pcb3d', run: fileActions.newLibrary },
     ],
   ],
   never('Add To Assembly', 'insertcomp'),
   { label: 'Open…', icon: 'folder', key: 'Ctrl+O', run: openDoc },
   { label: 'Recover Documents', icon: 'history', run: recoverDocuments },
-  later('Upload…', 'insert', provided('dataUpload')),
+  { label: 'Upload…', icon: 'insert', run: provided('dataUpload') },
   '-',
   { label: 'Save', icon: 'save', key: 'Ctrl+S', run: () => saveDesign() },
   { label: 'Save As', key: 'Ctrl+Shift+S', run: () => saveDesign(true) },
@@ -51,8 +45,8 @@ const entries = (): MenuItem[] => [
   { label: 'Create Version', run: saveVersion },
   { label: '3D Print', icon: 'print3d', run: print3dDialog },
   { label: 'Capture Image…', icon: 'canvas', run: captureImageDialog },
-  later('History…', 'history', fileActions.history),
-  later('Share This Project…', 'datapanel', fileActions.share),
+  { label: 'History…', icon: 'history', run: fileActions.history },
+  { label: 'Share This Project…', icon: 'datapanel', run: fileActions.share },
   '-',
   never('View Details on Web'),
   ['View', viewMenu()],
@@ -68,7 +62,7 @@ const panel = (label: string, part: keyof Layout, key?: string): MenuItem => ({
 const viewMenu = (): MenuItem[] => [
   { label: 'Reset to Default Layout', key: 'Ctrl+Alt+R', run: resetLayout },
   '-',
-  provided('dataPanel') ? panel('Show Data Panel', 'data', 'Ctrl+Alt+P') : never('Show Data Panel'),
+  panel('Show Data Panel', 'data', 'Ctrl+Alt+P'),
   panel('Show Browser', 'browser', 'Ctrl+Alt+B'),
   panel('Show Comments', 'comments', 'Ctrl+Alt+A'),
   panel('Show Timeline', 'timeline'),

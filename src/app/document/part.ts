@@ -31,14 +31,3 @@ export function held<K extends keyof AppState>(
 export const list = (field: keyof AppState) => held(field, () => [] as any);
 export const record = (field: keyof AppState) => held(field, () => ({}) as any);
 export const optional = (field: keyof AppState) => held(field, () => null as any);
-
-/** The document of a workspace that has no editor yet: what was found is written again. */
-export function kept(fresh: unknown = null, fits = (value: any) => value != null): DocumentPart {
-  let found = fresh;
-  return {
-    write: () => found,
-    read: value => {
-      found = fits(value) ? value : fresh;
-    },
-  };
-}

@@ -38,7 +38,6 @@ export async function openSupplier(site: string): Promise<void> {
 export async function takeDownload(part: PartDownload): Promise<void> {
   if ('eda' in part) {
     const importFiles = await serviceOf('electronics', 'elecImportFiles');
-    if (!importFiles) throw new Error('KiCad files need the Electronics workspace');
     await importFiles(part.eda, part.from ?? '');
     return;
   }
@@ -62,8 +61,6 @@ export async function takeDropped(files: File[]): Promise<void> {
 
 async function openDrawing(file: File): Promise<void> {
   const openData = await serviceOf('drafting', 'draftOpenData');
-  if (!openData)
-    throw new Error('2D Drafting is not available — use Insert DXF / DWG to make a sketch of the file');
   const { path, base64 } = await readFile(file);
   await openData(path, base64);
 }

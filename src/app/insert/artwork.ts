@@ -46,9 +46,8 @@ async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promi
   const own = isDwg ? [] : dxfToEntities(textOf(file), leftOut);
   if (own.length) return own;
   const cadToSketch = await serviceOf('drafting', 'cadToSketch');
-  if (!cadToSketch && isDwg) throw new Error('DWG files need 2D Drafting — save the drawing as DXF');
-  if (cadToSketch) leftOut.clear();
-  return (await cadToSketch?.(file.base64, isDwg)) ?? [];
+  leftOut.clear();
+  return cadToSketch(file.base64, isDwg);
 }
 
 /** A negative factor turns the artwork half a turn; radii stay positive. */

@@ -5,16 +5,14 @@ import { mayLeave } from '../document/leave';
 import { massFor } from '../document/parts';
 import { updateTitle } from '../document/title';
 import { closeHome } from '../home/state';
-import { runCommand, soon } from '../shell/run';
+import { runCommand } from '../shell/run';
 import { setTabs } from '../shell/toolbar/toolbar';
 import { A } from '../state';
 import { withEditor } from '../workspace/editors';
 import { setWorkspace } from '../workspace/switch';
-import { currentWorkspace, workspaceExists } from '../workspace/table';
+import { currentWorkspace } from '../workspace/table';
 import { showElecStart } from './elec-start';
 import { type KindId, NEW_KINDS, type NewChoice } from './kinds';
-
-export const canCreate = (k: KindId): boolean => workspaceExists(NEW_KINDS[k].workspace);
 
 /** For whoever has asked about unsaved work. */
 export async function emptyDesign(): Promise<void> {
@@ -52,8 +50,7 @@ const START: Record<KindId, (choice: NewChoice) => unknown> = {
 };
 
 export async function createNewKind(choice: NewChoice): Promise<void> {
-  const { title, group } = NEW_KINDS[choice.k];
-  if (!canCreate(choice.k)) return soon(title);
+  const { group } = NEW_KINDS[choice.k];
   if (group === '2d') closeHome();
   else if (await mayLeave('Start a new design?')) await emptyDesign();
   else return;

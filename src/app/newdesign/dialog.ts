@@ -9,7 +9,7 @@ import type { LengthUnit, MassUnit } from '../document/types';
 import { LENGTH_UNITS } from '../document/units';
 import { provided } from '../shell/actions';
 import { A } from '../state';
-import { canCreate, createNewKind } from './create';
+import { createNewKind } from './create';
 import { type KindId, MASSES, NEW_GROUPS, NEW_KINDS, type NewChoice, UNIT_SYSTEMS } from './kinds';
 import './newdesign.css';
 
@@ -40,7 +40,6 @@ function set(choices: Partial<NewDialogState>): void {
 }
 
 function create(): void {
-  if (!canCreate(A.newDlg!.k)) return;
   closeModal();
   void createNewKind({ ...A.newDlg! });
 }
@@ -68,7 +67,7 @@ function onPress({ target }: PointerEvent): void {
 function tile(k: KindId, chosen: boolean) {
   const pick = () => set({ k, open: false });
   return html`
-    <button class="tile" role="option" data-kind=${k} aria-selected=${String(chosen)} aria-disabled=${String(!canCreate(k))}
+    <button class="tile" role="option" data-kind=${k} aria-selected=${String(chosen)}
       @focus=${pick} @click=${pick} @dblclick=${create}>${art(k, 68)}${badge(NEW_KINDS[k].badge)}${NEW_KINDS[k].title}</button>`;
 }
 
@@ -127,7 +126,6 @@ function details(state: NewDialogState) {
       ${k === 'part' ? partRow(state) : nothing}
       ${k === 'drawing' ? drawingRow(state) : nothing}
       ${group === '3d' ? unitRows(state) : nothing}
-      ${canCreate(k) ? nothing : html`<p class="message warn">${title} is coming in a later Kelderon update.</p>`}
     </div>`;
 }
 
@@ -145,6 +143,6 @@ const dialog = (state: NewDialogState) => html`
       <button class="link" @click=${toTutorials}>Watch the tutorials</button>
       <span class="faint grow">Double-click a tile to start straight away</span>
       <button class="btn" @click=${closeModal}>Cancel</button>
-      <button class="btn primary" ?disabled=${!canCreate(state.k)} @click=${create}>Create New</button>
+      <button class="btn primary" @click=${create}>Create New</button>
     </footer>
   </section>`;

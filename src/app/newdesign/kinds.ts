@@ -8,8 +8,6 @@ export interface NewDesignKind {
   group: keyof typeof NEW_GROUPS;
   title: string;
   badge: string;
-  /** Where the work on it is done. */
-  workspace: string;
   about: string;
   points: string[];
 }
@@ -36,7 +34,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: '3d',
     title: 'Part Design',
     badge: 'design',
-    workspace: 'design',
     about: 'Create sketches and bodies to model a single component to manufacture or use in an assembly.',
     points: [
       'One part, solid or sheet metal',
@@ -48,7 +45,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: '3d',
     title: 'Assembly Design',
     badge: 'design',
-    workspace: 'design',
     about:
       'Create or insert parts and other assemblies as external components, then define relationships between them to create an assembly.',
     points: ['Parts kept in their own files', 'Joints, motion and fasteners', 'Bill of materials'],
@@ -57,7 +53,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: '3d',
     title: 'Hybrid Design',
     badge: 'design',
-    workspace: 'design',
     about:
       'Create and model internal components, insert external components, and define relationships between them.',
     points: [
@@ -70,7 +65,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: '2d',
     title: 'Drawing',
     badge: 'drawing',
-    workspace: 'drawing',
     about: 'Create views and annotations to document the active design for manufacturing.',
     points: [
       'Views made from your 3D design',
@@ -82,7 +76,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: '2d',
     title: '2D Drafting',
     badge: 'drawing',
-    workspace: 'drafting',
     about:
       'Draw in 2D from scratch on an endless sheet: lines, arcs, hatches, dimensions and blocks, with a command line. Opens and saves DWG and DXF files.',
     points: [
@@ -95,7 +88,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: 'el',
     title: 'PLC & Control Panel',
     badge: 'controls',
-    workspace: 'controls',
     about:
       'Program a PLC and draw its control panel. Write ladder logic, Structured Text, function blocks and sequence charts, then run them in the simulator against operator screens and 3D machines.',
     points: [
@@ -108,7 +100,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: 'el',
     title: 'Electrical Panel',
     badge: 'panel',
-    workspace: 'panel',
     about:
       'Lay out a panelboard: fill in the circuit schedule, check loads and phase balance, and print the panel directory.',
     points: ['Circuit schedule and loads', 'Phase balance check', 'Printable panel directory'],
@@ -117,7 +108,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: 'pcb',
     title: 'Electronics Design',
     badge: 'elec',
-    workspace: 'electronics',
     about: 'Create and manage schematics, 2D PCB, and 3D PCB documents.',
     points: ['Schematic to circuit board', '2D and 3D board views', 'Manufacturing files'],
   },
@@ -125,7 +115,6 @@ export const NEW_KINDS: Record<KindId, NewDesignKind> = {
     group: 'pcb',
     title: 'Electronics Library',
     badge: 'elib',
-    workspace: 'electronics',
     about: 'Create and manage components for your electronics designs.',
     points: ['Symbols and footprints', 'Reuse parts across boards'],
   },

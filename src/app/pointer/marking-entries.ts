@@ -8,7 +8,7 @@ import { saveFaceDXF } from '../exporters/dxf-files';
 import { redo, undo, undoSteps } from '../document/undo';
 import { deleteSelection, toggleVisSelected } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
-import { commands, groups, item } from '../shell/menu-items';
+import { groups, item } from '../shell/menu-items';
 import { workspaceMenu } from '../workspace/menu';
 import { navButton } from '../shell/bars/navbar';
 import { cmdInfo, runCommand } from '../shell/run';
@@ -81,9 +81,9 @@ function sketchMenu(): MenuItem[] {
   if (sketching())
     return groups(
       [finishSketch()],
-      commands('line', 'rect', 'circle', 'arc', 'polygon', 'slot', 'spline'),
-      commands('dimension', 'trim', 'offset', 'project'),
-      commands('construction'),
+      ['line', 'rect', 'circle', 'arc', 'polygon', 'slot', 'spline'],
+      ['dimension', 'trim', 'offset', 'project'],
+      ['construction'],
     );
   const latest = A.features.filter(f => f.type === 'sketch').slice(-LATEST);
   return groups(
@@ -112,8 +112,8 @@ const sketchList = (): MenuItem[] =>
   groups(
     [ok(accept), cancelItem()],
     [...moveView(), navigate('lookat', 'Look At')],
-    commands('construction', 'sk_delete'),
-    [...commands('dimension'), finishSketch()],
+    ['construction', 'sk_delete'],
+    ['dimension', finishSketch()],
   );
 
 function selectionList(): MenuItem[] {
@@ -122,15 +122,15 @@ function selectionList(): MenuItem[] {
   const body = A.selection.map(one => ('body' in one ? one.body : null)).find(Boolean);
   return groups(
     [ok(), cancelItem()],
-    commands('presspull', 'extrude', 'fillet', 'chamfer', 'shell', 'hole'),
-    commands('move', 'delete', 'remove'),
+    ['presspull', 'extrude', 'fillet', 'chamfer', 'shell', 'hole'],
+    ['move', 'delete', 'remove'],
     face
       ? [
           item('Save As DXF', () => saveFaceDXF(face), 'insdxf'),
           item('Save As DWG', () => saveFaceDXF(face, true), 'df_save'),
         ]
       : [],
-    commands('material', 'appearance', 'properties'),
+    ['material', 'appearance', 'properties'],
     [
       item('Create Selection Set', createSelectionSet, 'select'),
       item('Show/Hide', toggleVisSelected, 'eye', 'V'),
@@ -168,6 +168,6 @@ function emptyList(): MenuItem[] {
       A.isolated ? isolation() : { label: 'Unisolate', icon: 'eye', na: true },
       ['Workspace', workspaceMenu()],
     ],
-    commands('extrude', 'fillet', 'insertcomp', 'component', 'constrain'),
+    ['extrude', 'fillet', 'insertcomp', 'component', 'constrain'],
   );
 }

@@ -1,7 +1,4 @@
-// What other folders bring to the window's controls. A control whose action is not there yet is
-// greyed, so a part of the program appears in the window by providing what it does.
-
-import { hasCommand } from '../commands/table';
+// What other folders bring to the window's controls.
 
 export interface WindowActions {
   /** Shows the home screen for true, hides it for false, else switches. */
@@ -33,17 +30,7 @@ const actions: Partial<WindowActions> = {};
 
 export function provide(more: Partial<WindowActions>): void {
   Object.assign(actions, more);
-  greyControls();
 }
 
 export const provided = <K extends keyof WindowActions>(name: K): WindowActions[K] | undefined =>
   actions[name];
-
-/** Controls name the action, or the command, that they stand for in `data-needs`. */
-export function greyControls(): void {
-  if (!globalThis.document) return;
-  for (const control of document.querySelectorAll<HTMLButtonElement>('[data-needs]')) {
-    const needs = control.dataset.needs!;
-    control.disabled = !hasCommand(needs) && !actions[needs as keyof WindowActions];
-  }
-}

@@ -5,7 +5,7 @@ import { micon } from '../../ui/icon';
 import { fastTitles } from '../../ui/tooltip';
 import { showUndoSteps } from '../document/hooks';
 import { A } from '../state';
-import { greyControls, provided } from './actions';
+import { provided } from './actions';
 import { appbar, greyUndo } from './bars/appbar';
 import { commentsPanel, switchBrowser } from './bars/panels-on-view';
 import { dataPanel } from './bars/datapanel';
@@ -24,7 +24,6 @@ export function buildChrome(): void {
   applyTheme();
   render(skeleton(), document.body, { renderBefore: document.body.firstChild });
   setTabs('model');
-  greyControls();
   followUndo();
   closeMenusOnPress();
   fastTitles();
@@ -83,13 +82,13 @@ const timelineBar = () => html`
     <div class="play">
       ${STEPS.map(
         ([step, title, size]) => html`
-          <button class="ibtn" title=${title} data-needs="timelineStep"
+          <button class="ibtn" title=${title}
             @click=${() => provided('timelineStep')?.(step)}>${micon(step, size)}</button>`,
       )}
     </div>
     <div class="strip" id="strip" @contextmenu=${stripMenu}></div>
     <span class="status" id="status">Ready</span>
-    <button class="ibtn" title="Timeline settings" data-needs="timelineMenu" data-opens-menu
+    <button class="ibtn" title="Timeline settings" data-opens-menu
       @click=${settingsMenu}>${micon('gear')}</button>
   </footer>`;
 

@@ -1,6 +1,5 @@
 // How the right-click menus are put together.
 import type { MenuEntry, MenuItem } from '../../ui/menu';
-import { hasCommand } from '../commands/table';
 
 export const item = (label: string, run: () => unknown, icon?: string, key?: string): MenuEntry => ({
   label,
@@ -8,9 +7,6 @@ export const item = (label: string, run: () => unknown, icon?: string, key?: str
   key,
   run: () => void run(),
 });
-
-/** A command is listed as soon as the program has it. */
-export const commands = (...ids: string[]): string[] => ids.filter(hasCommand);
 
 /** With a line between those groups that hold something. */
 export const groups = (...list: MenuItem[][]): MenuItem[] =>

@@ -107,10 +107,8 @@ export function entryFor(id: string, label: string, more: MenuEntry = {}): MenuE
   return { label, na: !info.available, run: () => choose(info), ...more };
 }
 
-export const soon = (name: string): void => toast(`${name} is coming in a later Kelderon update.`);
-
 /** What a click on a command's button or menu entry does. */
 export function choose({ id, name, available }: CommandInfo): void {
   if (available) runCommand(id);
-  else soon(name);
+  else toast(`${name} is coming in a later Kelderon update.`);
 }

@@ -9,6 +9,6 @@ export function addManifest(manifest: Manifest): void {
   addDocumentParts(manifest.document ?? {});
   for (const [id, given] of Object.entries(manifest.commands ?? {})) {
     const [name, icon] = typeof given === 'string' ? [given, id] : given;
-    declareCommand(id, { name, icon, workspace: manifest.editor && manifest.id });
+    declareCommand(id, { name, icon, workspace: manifest.id });
   }
 }

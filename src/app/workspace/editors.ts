@@ -8,7 +8,7 @@ import { EDITORS, MANIFESTS } from './table';
 import type { Editor } from './types';
 
 export async function loadEditor(id: string): Promise<Editor> {
-  const { editor } = await MANIFESTS.get(id)!.editor!();
+  const { editor } = await MANIFESTS.get(id)!.editor();
   if (!EDITORS.has(id)) join(id, editor);
   return editor;
 }
@@ -36,8 +36,5 @@ function sayNotLoaded(error: Error): void {
 
 /** A script cannot wait in the middle of a call, so all that it may call is loaded before it runs. */
 export async function loadEditors(): Promise<void> {
-  await Promise.all(missingEditors().map(loadEditor));
+  await Promise.all([...MANIFESTS.keys()].filter(id => !EDITORS.has(id)).map(loadEditor));
 }
-
-export const missingEditors = (): string[] =>
-  [...MANIFESTS.values()].filter(({ id, editor }) => editor && !EDITORS.has(id)).map(({ id }) => id);

@@ -1,13 +1,13 @@
 // The menu of the workspace switcher.
 import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { setWorkspace } from './switch';
-import { currentWorkspace, MANIFESTS, workspaceExists } from './table';
+import { currentWorkspace, MANIFESTS } from './table';
 
 /** The one that is shown has a tick in place of its picture. */
 export function workspaceEntry(id: string): MenuEntry {
   const { name: label, icon } = MANIFESTS.get(id)?.switcher ?? { name: 'Design', icon: 'design' };
   const tick = currentWorkspace() === id && { check: true };
-  return { label, icon, na: !workspaceExists(id), ...tick, run: () => setWorkspace(id) };
+  return { label, icon, ...tick, run: () => setWorkspace(id) };
 }
 
 export function workspaceMenu(): MenuItem[] {

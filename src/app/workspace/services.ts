@@ -4,7 +4,6 @@ import { hook } from '../../base/hook';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { type ScriptServices, scriptServices } from '../script-services';
 import { loadEditor } from './editors';
-import { MANIFESTS } from './table';
 
 export interface WireListRow {
   wire: string;
@@ -28,8 +27,7 @@ declare module '../script-services' {
 /** Electronics: the design's circuit has parts on its board. Known without the editor. */
 export const hasBoard = hook(() => false);
 
-/** Undefined where the workspace does not offer it. */
 export async function serviceOf<K extends keyof ScriptServices>(workspace: string, name: K) {
-  if (!scriptServices[name] && MANIFESTS.get(workspace)?.editor) await loadEditor(workspace);
-  return scriptServices[name];
+  if (!scriptServices[name]) await loadEditor(workspace);
+  return scriptServices[name]!;
 }

@@ -5,14 +5,11 @@ import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands/dialog/open';
 import { refreshOverlay } from '../display/overlay';
 import { drawBrowser } from '../document/hooks';
-import { soon } from '../shell/run';
 import { setTabs } from '../shell/toolbar/toolbar';
 import { A } from '../state';
 import { withEditor } from './editors';
-import { currentWorkspace, EDITORS, MANIFESTS, tabChanged, workspaceExists } from './table';
+import { currentWorkspace, EDITORS, MANIFESTS, tabChanged } from './table';
 
-/** Panels that speak of the workspace draw themselves again. */
-export const onWorkspaceChange = hook((): void => undefined);
 /** Turns the lights of rendered pictures on or off. */
 export const applyScene = hook((): void => undefined);
 
@@ -33,7 +30,7 @@ export async function setWorkspace(id: string): Promise<void> {
   const request = ++requests;
   if (refused(id)) return;
   if (id === 'design') return showWorkspace(id);
-  if (!workspaceExists(id)) return soon(MANIFESTS.get(id)?.switcher?.name ?? id);
+  if (!MANIFESTS.has(id)) throw new Error(`There is no workspace ${id}`);
   await withEditor(id, editor => {
     if (request !== requests) return; // the user went on while it loaded
     if (editor.open) editor.open();
@@ -58,7 +55,6 @@ export function showWorkspace(id: string): void {
   setTabs('model');
   drawBrowser();
   EDITORS.get(id)?.enter?.();
-  onWorkspaceChange();
 }
 
 function refused(id: string): boolean {

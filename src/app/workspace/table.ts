@@ -17,7 +17,6 @@ export const EDITORS = new Map<string, Editor>();
 export const tabChanged: (() => void)[] = [];
 
 export const currentWorkspace = (): string => A.workspace ?? 'design';
-export const workspaceExists = (id: string): boolean => id === 'design' || !!MANIFESTS.get(id)?.editor;
 
 /** The open mode, else the workspace on show. */
 export const manifestNow = (): Manifest | undefined =>

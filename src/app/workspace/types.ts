@@ -43,8 +43,8 @@ export interface Manifest {
 
   /** Its keys of the design file. They are read and written whether or not the editor was loaded. */
   document?: Record<string, DocumentPart>;
-  /** Without one, the workspace is greyed. Loading it must show nothing: scripts load it too. */
-  editor?(): Promise<{ editor: Editor }>;
+  /** Loading it must show nothing: scripts load it too. */
+  editor(): Promise<{ editor: Editor }>;
 }
 
 /** What an editor does for the window. It adds its commands and imports its style sheet as it loads. */

@@ -125,7 +125,6 @@ operations('Assemblies', {
   'motion_link(joint1, joint2, ratio=1 / reverse=false, kind="ratio", z1?, z2?, internal=false, pitch_dia?, lead?, from_>from="angle")':
     {
       doc: 'Lets one joint drive another: by a "ratio", or as "gear", "rack", "screw" or "cam".',
-      needs: 'joint',
       run(p, kit) {
         const [one, two] = [joint(kit, p.joint1), joint(kit, p.joint2)];
         if (!one || !two) throw new Error('Unknown joint');

@@ -81,7 +81,6 @@ for (const row of Object.values(rows)) {
 operations('Sheet metal', {
   'sheet_metal_rule(name="Aluminum (mm)" / **)': {
     doc: 'Chooses the rule for the sheets that follow, and changes it by entries such as thickness=1 or radius=2.',
-    needs: 'flange',
     gives: 'nothing',
     run({ name, ...changes }, { A, mark }) {
       const builtin = (rule: string) => (Object.hasOwn(SM_RULES, rule) ? SM_RULES[rule] : undefined);

@@ -4,7 +4,7 @@ import { icon, micon } from '../../../ui/icon';
 import { closeMenus } from '../../../ui/menu';
 import { newDesign, saveDesign } from '../../document/commands';
 import { redo, undo, undoSteps } from '../../document/undo';
-import { provided, type WindowActions } from '../actions';
+import { provided } from '../actions';
 import { accountMenu, helpMenu, jobMenu, notificationMenu, stepsMenu } from './menus';
 import { A } from '../../state';
 import { runCommand } from '../run';
@@ -13,17 +13,16 @@ import { initials } from '../user';
 type Press = (event: MouseEvent) => void;
 interface Extra {
   id?: string;
-  needs?: keyof WindowActions | 'scripts';
   /** A press on it is not one beside its open menu. */
   menu?: boolean;
 }
 
-const button = (glyph: string, title: string, press: Press, { id, needs, menu }: Extra = {}) => html`
-  <button class="ibtn" id=${id ?? nothing} title=${title} data-needs=${needs ?? nothing} ?data-menu=${menu}
+const button = (glyph: string, title: string, press: Press, { id, menu }: Extra = {}) => html`
+  <button class="ibtn" id=${id ?? nothing} title=${title} ?data-menu=${menu}
     @click=${press}>${micon(glyph)}</button>`;
 
-const caret = (label: string, press: Press, { id, needs }: Extra = {}) => html`
-  <button class="ibtn more" id=${id ?? nothing} aria-label=${label} data-needs=${needs ?? nothing} data-menu
+const caret = (label: string, press: Press, { id }: Extra = {}) => html`
+  <button class="ibtn more" id=${id ?? nothing} aria-label=${label} data-menu
     @click=${press}>${micon('caret', 9)}</button>`;
 
 export function appbar() {
@@ -34,11 +33,11 @@ export function appbar() {
   };
   return html`
     <header class="appbar" id="appbar">
-      ${button('home', 'Home', () => provided('home')?.(), { id: 'homebutton', needs: 'home' })}
-      ${button('datapanel', 'Show Data Panel', switchDataPanel, { id: 'databutton', needs: 'dataPanel' })}
+      ${button('home', 'Home', () => provided('home')?.(), { id: 'homebutton' })}
+      ${button('datapanel', 'Show Data Panel', switchDataPanel, { id: 'databutton' })}
       <span class="gap"></span>
-      ${button('file', 'File', fileMenu, { id: 'filebutton', needs: 'fileMenu', menu: true })}
-      ${caret('File menu', fileMenu, { needs: 'fileMenu' })}
+      ${button('file', 'File', fileMenu, { id: 'filebutton', menu: true })}
+      ${caret('File menu', fileMenu)}
       ${button('save', 'Save (Ctrl+S)', () => saveDesign())}
       ${button('undo', 'Undo (Ctrl+Z)', undo, { id: 'undo' })}
       ${caret('Undo several steps', event => stepsMenu(event, 'undo'), { id: 'undomore' })}
@@ -52,8 +51,8 @@ export function appbar() {
       <span class="end"></span>
       <button class="badge" id="link" data-menu aria-invalid=${String(!linked)}
         title="Automation link for an AI coding assistant" @click=${jobMenu}>${linked ? 'Linked' : 'Preview'}</button>
-      ${button('assistant', 'Kelderon Assistant', () => provided('assistant')?.(), { id: 'assistant', needs: 'assistant' })}
-      ${button('addins', 'Scripts and Add-Ins', () => runCommand('scripts'), { needs: 'scripts' })}
+      ${button('assistant', 'Kelderon Assistant', () => provided('assistant')?.(), { id: 'assistant' })}
+      ${button('addins', 'Scripts and Add-Ins', () => runCommand('scripts'))}
       ${button('job', 'Job Status', jobMenu, { menu: true })}
       ${button('bell', 'Notifications', notificationMenu, { menu: true })}
       ${button('help', 'Help', helpMenu, { menu: true })}

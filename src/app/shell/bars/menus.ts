@@ -23,11 +23,11 @@ function toggleMenu(event: MouseEvent, items: () => MenuItem[], fromRight?: numb
   openMenu(items(), fromRight === undefined ? left : right - fromRight, bottom + 2, { by });
 }
 
-/** An entry whose action another folder brings; greyed until then. */
-const entry = (label: string, name: keyof WindowActions): MenuEntry => {
-  const run = provided(name) as (() => void) | undefined;
-  return { label, run, na: !run };
-};
+/** An entry whose action another folder brings. */
+const entry = (label: string, name: keyof WindowActions): MenuEntry => ({
+  label,
+  run: provided(name) as () => void,
+});
 
 export const helpMenu = (event: MouseEvent): void =>
   toggleMenu(event, () => [
