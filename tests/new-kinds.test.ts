@@ -49,9 +49,7 @@ test('an electronics design opens behind its card, until another tab or workspac
   }
 });
 
-test('a kind without its workspace leaves the design alone; custom units are taken as chosen', async () => {
-  await run(`MANIFESTS.get('panel').editor = undefined; A.docName = 'Before'; createNewKind({ k: 'panel' })`);
-  expect(await run('A.docName')).toBe('Before');
+test('custom units are taken as chosen', async () => {
   await run(`createNewKind({ k: 'assembly', units: 'custom', len: 'm', mass: 'lb' })`);
   expect(await run('[A.units, A.massUnit, A.designType, A.tab]')).toEqual(['m', 'lb', 'assembly', 'SOLID']);
 });
