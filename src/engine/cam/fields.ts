@@ -56,63 +56,97 @@ export function fieldAt({ H, nx, ny, cell, x0, y0 }: HeightField, x: number, y: 
 /** Stands for minus infinity while heights are compared. */
 const VOID = -1e9;
 
+/** Rows are worked in stretches of one point more than this, a power of two. */
+const STRETCH = 32;
+
 /** The lowest height of the tip over each grid point at which no grid point pokes into the tool. */
 export function toolOffsetField(field: HeightField, tool: CamTool): HeightField {
-  const { H, nx, ny, cell } = field;
+  const { nx, ny, cell } = field;
   const shape = millShape(tool);
   const reach = shape.radius / cell + 1e-9;
+  const rim = Math.floor(reach);
   // The tool's underside, row by row from its middle.
-  const profiles = Array.from({ length: Math.floor(reach) + 1 }, (_, dj) => {
+  const profiles = Array.from({ length: rim + 1 }, (_, dj) => {
     const half = Math.floor(Math.sqrt(reach * reach - dj * dj));
     return Float64Array.from({ length: 2 * half + 1 }, (_, k) =>
       riseAt(shape, cell * Math.hypot(k - half, dj)),
     );
   });
-  const tips = new Float32Array(H.length).fill(-Infinity);
-  const [row, rested, contact] = [new Float64Array(nx), new Float32Array(nx), new Int32Array(nx)];
-  for (let j = 0; j < ny; j++) {
-    for (let i = 0; i < nx; i++) row[i] = Math.max(VOID, H[j * nx + i]);
-    profiles.forEach((profile, dj) => {
-      restOnRow(row, profile, rested, contact);
-      if (j + dj < ny) keepHigher(tips, (j + dj) * nx, rested);
-      if (dj && j >= dj) keepHigher(tips, (j - dj) * nx, rested);
-    });
+  const tips = new Float32Array(nx * ny);
+  const [best, contact] = [new Float64Array(STRETCH + 1), new Int32Array(STRETCH + 1)];
+  const width = STRETCH + 1 + 2 * rim;
+  const row = new Float64Array(width);
+  for (let i0 = 0; i0 < nx; i0 += STRETCH + 1) {
+    const { strip, tops } = stripOf(field, i0 - rim, width, rim);
+    for (let j = 0; j < ny; j++) {
+      best.fill(VOID);
+      let lowest = VOID;
+      for (let dj = 0; dj <= rim; dj++) {
+        const profile = profiles[dj];
+        const front = j + rim - dj;
+        const back = j + rim + dj;
+        // Most rows cannot lift the tool above where it rests already.
+        if (Math.max(tops[front], tops[back]) - profile[profile.length >> 1] <= lowest) continue;
+        for (let k = 0; k < width; k++) row[k] = Math.max(strip[front * width + k], strip[back * width + k]);
+        lowest = restOnRow(row, rim, profile, best, contact);
+      }
+      for (let i = Math.min(STRETCH, nx - 1 - i0); i >= 0; i--)
+        tips[j * nx + i0 + i] = best[i] < VOID / 2 ? -Infinity : best[i];
+    }
   }
-  return { ...field, H: tips.map(z => (z < VOID / 2 ? -Infinity : z)) };
+  return { ...field, H: tips };
 }
 
-function keepHigher(tips: Float32Array, start: number, row: Float32Array): void {
-  for (let i = 0; i < row.length; i++) if (row[i] > tips[start + i]) tips[start + i] = row[i];
+/** Some columns of a field with `rim` empty rows before and behind, and the highest point of each row. */
+function stripOf({ H, nx, ny }: HeightField, first: number, width: number, rim: number) {
+  const strip = new Float32Array((ny + 2 * rim) * width).fill(VOID);
+  const tops = new Float32Array(ny + 2 * rim).fill(VOID);
+  const end = Math.min(nx, first + width);
+  for (let j = 0; j < ny; j++) {
+    let top = VOID;
+    for (let i = Math.max(0, first); i < end; i++) {
+      const z = H[j * nx + i];
+      if (z > VOID) strip[(j + rim) * width + i - first] = z;
+      if (z > top) top = z;
+    }
+    tops[j + rim] = top;
+  }
+  return { strip, tops };
 }
 
 /**
- * A convex profile that slides along a row never touches it further back than before. So the places are
- * taken by halving, and each searches only between the contacts of its two neighbours.
+ * Raises `best` to where a convex profile rests on a row, and answers its lowest. Sliding along, the profile
+ * never touches further back than before. So the places are taken by halving, and each searches only between
+ * the contacts of its two neighbours.
  */
 function restOnRow(
   row: Float64Array,
+  rim: number,
   profile: Float64Array,
-  rested: Float32Array,
+  best: Float64Array,
   contact: Int32Array,
-): void {
-  const n = row.length;
+): number {
   const half = profile.length >> 1;
-  for (let stride = 16; stride >= 1; stride >>= 1) {
-    const first = stride === 16;
-    for (let i = first ? 0 : stride; i < n; i += first ? stride : 2 * stride) {
-      const from = Math.max(i - half, first ? 0 : contact[i - stride]);
-      const to = Math.min(i + half, first || i + stride >= n ? n - 1 : contact[i + stride]);
+  let lowest = Infinity;
+  for (let stride = STRETCH; stride >= 1; stride >>= 1) {
+    const ends = stride === STRETCH;
+    for (let i = ends ? 0 : stride; i <= STRETCH; i += ends ? stride : 2 * stride) {
+      const start = i + rim - half;
+      const from = ends ? start : Math.max(start, contact[i - stride]);
+      const to = ends ? start + 2 * half : Math.min(start + 2 * half, contact[i + stride]);
       let at = from;
-      let best = row[from] - profile[from - i + half];
+      let rests = row[from] - profile[from - start];
       for (let k = from + 1; k <= to; k++) {
-        const z = row[k] - profile[k - i + half];
-        if (z > best) {
-          best = z;
+        const z = row[k] - profile[k - start];
+        if (z > rests) {
+          rests = z;
           at = k;
         }
       }
-      rested[i] = best;
       contact[i] = at;
+      if (rests > best[i]) best[i] = rests;
+      if (best[i] < lowest) lowest = best[i];
     }
   }
+  return lowest;
 }

@@ -16,6 +16,7 @@ import { setupSheet } from './setup-sheet';
 import { Replay, StockSim } from './stock';
 import { STRATEGIES } from './strategies/table';
 import { tipHeight } from './tools';
+import { millShape, riseAt } from './tools';
 import type { Box, ToolpathMove } from './types';
 import { Zone } from './zone';
 
@@ -96,6 +97,22 @@ test('tools rest on a sphere', () => {
   const part = heightField(bodies, { ...grownBox(modelBox, 4), min: [-14, -14, 0] }, 0.1);
   expect(fieldAt(toolOffsetField(part, tools[4]), 5, 0)).toBeCloseTo(9, 1.5);
   expect(fieldAt(toolOffsetField(part, tools[0]), 5, 0)).toBeCloseTo(9.798, 1.5);
+});
+
+test.each([0, 4, 6])('tool %i rests on the highest point under it, over steps, spikes and gaps', index => {
+  const [nx, ny, cell] = [75, 30, 0.7];
+  const H = Float32Array.from({ length: nx * ny }, (_, k) =>
+    k % nx > 60 ? -Infinity : k % 97 ? Math.floor((k % nx) / 25) + (k > 1500 ? Math.sin(k / 3) : 0) : 4,
+  );
+  const shape = millShape(tools[index]);
+  const rested = toolOffsetField({ H, nx, ny, cell, x0: 0, y0: 0 }, tools[index]).H;
+  const tried = H.map((_, at) =>
+    H.reduce((best, z, k) => {
+      const far = cell * Math.hypot((k % nx) - (at % nx), Math.floor(k / nx) - Math.floor(at / nx));
+      return far <= shape.radius ? Math.max(best, z - riseAt(shape, far)) : best;
+    }, -Infinity),
+  );
+  expect(rested).toEqual(tried);
 });
 
 test.each([

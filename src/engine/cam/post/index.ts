@@ -54,7 +54,7 @@ export function postProcess(
       throw new Error(`${op.name}: ${(error as Error).message}`);
     }
   footer(p);
-  return (p.dialect.tape ? numbered(p.lines) : p.lines).join('\n');
+  return p.text;
 }
 
 const whole = (value: unknown, what: string) => Math.abs(Math.round(finite(value, what)));
@@ -154,11 +154,4 @@ function footer(p: Program): void {
   if (p.dialect.iso) p.write('G28 G91 Z0', 'G90');
   p.write('M30');
   if (p.dialect.tape) p.write('%');
-}
-
-function numbered(lines: string[]): string[] {
-  let block = 0;
-  return lines.map(line =>
-    !line || line[0] === '%' || line[0] === '(' ? line : `N${(block += 10)} ${line}`,
-  );
 }

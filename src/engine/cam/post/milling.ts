@@ -9,7 +9,7 @@ import { comment, finite, fixed } from './words';
 function writeMoves(p: Program, { path, feed, plunge }: Step, words: (move: ToolpathMove) => string): void {
   const [cutting, plunging] = [p.perMinute(feed), p.perMinute(plunge)];
   for (const move of path.moves)
-    p.lines.push(
+    p.write(
       move.k === 'r'
         ? `G0 ${words(move)}`
         : `G1 ${words(move)}${p.feedWord(move.k === 'p' ? plunging : cutting)}`,

@@ -16,8 +16,13 @@ export interface Step {
   plunge: number;
 }
 
+const PAGE = 1000;
+
 export class Program {
-  readonly lines: string[] = [];
+  /** Joined in pages as they fill: half a million loose lines keep the garbage collector busy. */
+  private readonly pages: string[] = [];
+  private lines: string[] = [];
+  private block = 0;
   private readonly labels = new Map<string, number>();
   readonly linuxcnc: boolean;
   /** −1 when the work system is turned half round about Z. */
@@ -53,7 +58,18 @@ export class Program {
   }
 
   write(...lines: string[]): void {
-    this.lines.push(...lines);
+    for (const line of lines) {
+      if (this.lines.length === PAGE) {
+        this.pages.push(this.lines.join('\n'));
+        this.lines = [];
+      }
+      const numbered = this.dialect.tape && line && line !== '%' && line[0] !== '(';
+      this.lines.push(numbered ? `N${(this.block += 10)} ${line}` : line);
+    }
+  }
+
+  get text(): string {
+    return [...this.pages, this.lines.join('\n')].join('\n');
   }
 
   /** Millimetres in the program's unit, with the decimals of either. */

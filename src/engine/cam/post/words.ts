@@ -24,10 +24,15 @@ export function finite(value: unknown, what: string): number {
 
 const POWERS = [1, 10, 100, 1e3, 1e4, 1e5];
 
+/** The digits behind the point, each made when first needed. */
+const FRACTIONS = POWERS.map(power => new Array<string>(power));
+
 /** With exactly so many decimals, and never minus zero. Several times as fast as `toFixed`. */
 export function fixed(value: number, decimals: number): string {
   const power = POWERS[decimals];
   const units = Math.round(Math.abs(finite(value, 'A position or size in the toolpath')) * power);
-  const whole = (value < 0 && units ? '-' : '') + Math.floor(units / power);
-  return decimals ? `${whole}.${String(power + (units % power)).slice(1)}` : whole;
+  const whole = Math.floor(units / power);
+  const part = units - whole * power;
+  const fraction = decimals ? (FRACTIONS[decimals][part] ??= `.${String(power + part).slice(1)}`) : '';
+  return value < 0 && units ? `-${whole}${fraction}` : whole + fraction;
 }

@@ -73,7 +73,7 @@ const tilted =
     const guard = new ToolGuard(ctx.bodies, r ? { radius: r, corner: 0 } : shape);
     straighten(poses, ([a, from], [b, to]) => {
       const shank = Math.max(0, ctx.modelBox.max[2] - Math.min(a[2], b[2]));
-      const steps = Math.ceil((dist(a, b) + shank * dist(from, to)) / (shape.radius / 4)) || 1;
+      const steps = clamp(Math.ceil((dist(a, b) + shank * dist(from, to)) / (shape.radius / 4)), 1, 2000);
       for (let step = steps; step > 0; step--) {
         const at = (p: Vec3, q: Vec3) => add(p, scale(sub(q, p), step / steps));
         if (guard.fouls(at(a, b), norm(at(from, to)))) return true;

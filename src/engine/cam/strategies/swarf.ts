@@ -1,4 +1,5 @@
 // Slanted flat walls, cut with the side of a tool that leans as they do.
+import { clamp } from '../../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, vertexAt } from '../../meshops/mesh';
 import { ToolGuard } from '../guard';
@@ -12,6 +13,7 @@ type Line = [Vec3, Vec3];
 
 /** Between the places at which the tool is tried. */
 const SPACING = 0.05;
+const MOST_PLACES = 20_000;
 
 function lean(moves: ToolpathMove[], [i, j, k3]: Vec3): void {
   for (const move of moves) Object.assign(move, { i, j, k3 });
@@ -30,7 +32,7 @@ function bottomEdge(mesh: TriMesh, face: CamFace): Line {
 }
 
 function pointsOn([a, b]: Line, spacing: number): Vec3[] {
-  const n = Math.max(1, Math.ceil(dist(a, b) / spacing));
+  const n = clamp(Math.ceil(dist(a, b) / spacing), 1, MOST_PLACES);
   return Array.from({ length: n + 1 }, (_, i) => add(a, scale(sub(b, a), i / n)));
 }
 
