@@ -126,7 +126,9 @@ test('swarf leaves out a wall along which the tool would lean into the part, and
   const { moves, warning } = machined(contextOf(gusset), 'swarf', 1).toolpath!;
   expect(warning).toContain('2 of 2 walls');
   expect(moves).toEqual([]);
-  const ridge = machined(contextOf(prism(0, 30, -12, 0, 12, 0, 2, 10, -2, 10)), 'swarf', 1).toolpath!.moves;
+  const path = machined(contextOf(prism(0, 30, -12, 0, 12, 0, 2, 10, -2, 10)), 'swarf', 1).toolpath!;
+  expect(path.warning).toContain('2.12 mm below the stock');
+  const ridge = path.moves;
   const turning = ridge.filter((move, n) => n && move.j !== ridge[n - 1].j);
   expect([turning.map(({ k, z }) => k === 'r' && z > 15), ridge.at(-1)!.k3]).toEqual([[true, true], 1]);
 });

@@ -1,11 +1,11 @@
 // Slanted flat walls, cut with the side of a tool that leans as they do.
-import { clamp } from '../../../base/numbers';
+import { clamp, roundTo } from '../../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, vertexAt } from '../../meshops/mesh';
 import { ToolGuard } from '../guard';
 import { rimOf } from '../outlines';
 import { heights, Path3 } from '../path';
-import { millShape } from '../tools';
+import { type MillShape, millShape } from '../tools';
 import type { CamFace, ToolpathMove } from '../types';
 import { addStrategies, type Strategy } from './table';
 
@@ -14,6 +14,10 @@ type Line = [Vec3, Vec3];
 /** Between the places at which the tool is tried. */
 const SPACING = 0.05;
 const MOST_PLACES = 20_000;
+
+/** How far the rim of a tool lies below its tip when its axis is so upright. */
+const hangOf = ({ radius, corner }: MillShape, k3: number) =>
+  (radius - corner) * Math.sqrt(1 - k3 * k3) + corner * (1 - k3);
 
 function lean(moves: ToolpathMove[], [i, j, k3]: Vec3): void {
   for (const move of moves) Object.assign(move, { i, j, k3 });
@@ -49,7 +53,8 @@ const lengthOf = (lines: Line[]) => lines.reduce((sum, line) => sum + dist(...li
 
 /** Answers how much of the tool's length lies on the wall; nothing where it cannot get at it. */
 function cutWall(path: Path3, mesh: TriMesh, face: CamFace, guard: ToolGuard): number | null {
-  const { radius, corner } = millShape(path.tool);
+  const shape = millShape(path.tool);
+  const { radius } = shape;
   const n = face.normal!;
   const up = norm([-n[0] * n[2], -n[1] * n[2], 1 - n[2] ** 2]);
   const stock = path.op.stockToLeave || 0;
@@ -58,7 +63,7 @@ function cutWall(path: Path3, mesh: TriMesh, face: CamFace, guard: ToolGuard): n
   const edge = bottomEdge(mesh, face).map(point => raised(add(point, scale(n, k)), -k * n[2]));
 
   // Leaning, the tool's rim hangs below its tip: over a floor it is drawn back along its axis.
-  const hang = (radius - corner) * Math.abs(n[2]) + corner * (1 - up[2]);
+  const hang = hangOf(shape, up[2]);
   const fall =
     Math.abs(edge[1][2] - edge[0][2]) / Math.hypot(edge[1][0] - edge[0][0], edge[1][1] - edge[0][1]);
   const stretches = [0, hang, ...(fall > 1e-3 && fall < 1 ? [hang + 2 * k * fall] : [])]
@@ -103,12 +108,16 @@ const opSwarf: Strategy = (op, tool, ctx) => {
   lean(path.moves.slice(-1), [0, 0, 1]);
 
   const left = walls.filter(height => height === null).length;
+  const lowest = Math.min(...path.moves.map(({ z, k3 }) => z - hangOf({ radius, corner }, k3!)));
+  const below = roundTo(ctx.stock.min[2] - lowest, 2);
   const warnings = [
     !walls.length && 'No slanted flat walls found — Swarf cuts drafted walls with the side of the tool',
     left &&
       `The leaning tool would run into the part at ${left} of ${walls.length} walls, which are left uncut`,
     walls.some(height => height && height > (tool.fluteLength || Infinity)) &&
       `A wall is taller than the tool's ${tool.fluteLength} mm flutes`,
+    below > 0 &&
+      `The tool's rim reaches ${below} mm below the stock. Give the stock a bottom offset, so that it clears the table`,
   ];
   return { ...path.finish(), multiAxis: true, warning: warnings.filter(Boolean).join('. ') || undefined };
 };
