@@ -65,9 +65,15 @@ export const isView = kinds(
     origin: maybe(xyz),
     dirSpec: maybe(having({ dir: xyz, up: xyz })),
     brk: maybe(having({ ax: oneOf(0, 1), a: isNumber, b: isNumber })),
-    detail: maybe(having({ c: xy, r: positive, letter: maybe(isText) })),
+    detail: maybe(having({ c: xy, r: positive, letter: maybe(isText), ref: maybe(edgeRef) })),
     section: maybe(
-      having({ a: xy, b: xy, letter: maybe(isText), plane: having({ o: xyz, x: xyz, n: xyz }) }),
+      having({
+        a: xy,
+        b: xy,
+        span: maybe(xy),
+        letter: maybe(isText),
+        plane: having({ o: xyz, x: xyz, n: xyz }),
+      }),
     ),
   },
   { 'base projected section detail': {} },
@@ -82,7 +88,7 @@ export const isDimension = kinds(
   },
   {
     'linear aligned': { p1: xy, p2: xy },
-    'radius diameter': { c: xy, r: positive },
+    'radius diameter': { c: xy, r: positive, holes: maybe(listOf(xy)) },
     ordinate: { o: xy, p: xy },
     angular: { c: xy, d1: xy, d2: xy, arms },
   },

@@ -25,6 +25,15 @@ export function angleBetween(arms: Arms): AngleDimension | null {
   return c && { kind: 'angular', c, d1: unit(sub(arms[1], arms[0])), d2: unit(sub(arms[3], arms[2])), arms };
 }
 
+/** Of the four angles that the lines make, the one that holds a point of the view. */
+export function angleAround({ c, d1, d2, arms }: AngleDimension, p: Vec2): Partial<AngleDimension> {
+  if (!arms) return {};
+  const [to, turn] = [sub(p, c), crs(d1, d2)];
+  const arm = (i: number, share: number) =>
+    share / turn < 0 ? [arms[i + 1], arms[i]] : [arms[i], arms[i + 1]];
+  return angleBetween([...arm(0, crs(to, d2)), ...arm(2, crs(d1, to))] as Arms) ?? {};
+}
+
 export function edgeExtension(arms: Arms): MarkShape | null {
   const x = lineInter(...arms);
   const nearer = (a: Vec2, b: Vec2): Vec2 => [...(dist(a, x!) < dist(b, x!) ? a : b)];

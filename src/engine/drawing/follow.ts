@@ -1,14 +1,15 @@
 // Keeps annotations on their edges. A new one takes hold of the edges under its points; when the model has
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import type { Vec2 } from '../../base/vec';
-import { add, dist, sub } from '../../base/vec2';
+import { add, dist, dot, mul, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, findAgain, SAME } from './anchors';
+import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { Sheet } from './sheet';
-import type { Annotation, DrawingView } from './types';
+import type { Annotation, DrawingView, EdgeRef } from './types';
 
 /** What its view showed when each was last looked after. */
-const settled = new WeakMap<Annotation, string>();
+const settled = new WeakMap<object, string>();
 
 /** They are changed in place. */
 function pointsOf(a: Annotation): Vec2[] {
@@ -18,6 +19,7 @@ function pointsOf(a: Annotation): Vec2[] {
       return [a.p1, a.p2];
     case 'radius':
     case 'diameter':
+      return a.holes ?? [a.c];
     case 'mark':
       return [a.c];
     case 'ordinate':
@@ -35,23 +37,67 @@ function pointsOf(a: Annotation): Vec2[] {
 }
 
 const isRound = (a: Annotation): a is Annotation & { r: number } =>
-  ['radius', 'diameter', 'mark', 'pattern'].includes(a.kind);
+  ['radius', 'diameter', 'mark', 'pattern'].includes(a.kind) && !('holes' in a);
 
 const isCorner = (sheet: Sheet, v: DrawingView, p: Vec2) => !!sheet.snapAt(sheet.toSheet(v, p), SAME, [v]);
+
+/** True once for each change of what the view shows. */
+function isDue(sheet: Sheet, v: DrawingView, record: object): boolean {
+  const sig = `${sheet.engine.sig(sheet.sight(v))} ${v.detail?.c}`;
+  const due = settled.get(record) !== sig;
+  settled.set(record, sig);
+  return due;
+}
+
+const anchorsIn = (sheet: Sheet, v: DrawingView) => anchorsOf(sheet.bodies(v), sheet.frame(v));
 
 export function followModel(sheet: Sheet): void {
   const { views, dims, marks, notes } = sheet.d;
   for (const v of views) {
-    if (!v.detail) v.origin ??= sheet.view(v.parent)?.origin ?? sheet.centreOf(v);
-    const sig = sheet.engine.sig(sheet.sight(v));
-    const due = [...dims, ...marks, ...notes].filter(a => a.view === v.id && settled.get(a) !== sig);
-    const anchors = due.length ? anchorsOf(sheet.bodies(v), sheet.frame(v)) : [];
-    for (const a of due) {
+    const parent = sheet.view(v.parent);
+    if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
+    if (parent && v.detail && isDue(sheet, parent, v)) followDetail(sheet, parent, v.detail);
+    if (parent && v.section && isDue(sheet, parent, v)) stretchLine(sheet, parent, v.section);
+    const due = [...dims, ...marks, ...notes].filter(a => a.view === v.id && isDue(sheet, v, a));
+    const anchors = due.length ? anchorsIn(sheet, v) : [];
+    for (const a of due)
       if (a.refs) follow(sheet, v, a, anchors);
       else takeHold(sheet, v, a, anchors);
-      settled.set(a, sig);
-    }
   }
+}
+
+function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
+  if (!anchors.length) return null;
+  const nearest = anchors.reduce((best, one) => (dist(one.seen, p) < dist(best.seen, p) - SAME ? one : best));
+  return { ...structuredClone(nearest.ref), off: sub(p, nearest.seen) };
+}
+
+/** A detail stays on what it was drawn around. */
+function followDetail(sheet: Sheet, parent: DrawingView, detail: NonNullable<DrawingView['detail']>): void {
+  const anchors = anchorsIn(sheet, parent);
+  const { ref, c, r } = detail;
+  if (ref === undefined)
+    detail.ref = nearestEdge(
+      anchors.filter(({ seen }) => dist(seen, c) < r),
+      c,
+    );
+  const found = ref && findAgain(anchors, ref, sheet.frame(parent), false);
+  if (!found) return;
+  detail.ref = { ...structuredClone(found.ref), off: ref.off };
+  detail.c = add(found.seen, ref.off ?? [0, 0]);
+}
+
+/** An end of a section line that stood outside the part stays so. */
+function stretchLine(sheet: Sheet, parent: DrawingView, section: NonNullable<DrawingView['section']>): void {
+  const { bbox, frame } = sheet.geom(parent);
+  if (!frame) return;
+  const u = unit(sub(section.b, section.a));
+  const corners = [0, 2].flatMap(x => [1, 3].map(y => dot([bbox[x], bbox[y]], u)));
+  const [low, high] = [Math.min(...corners), Math.max(...corners)];
+  const [wasLow, wasHigh] = section.span ?? [low, high];
+  if (dot(section.a, u) < wasLow + SAME) section.a = add(section.a, mul(u, low - wasLow));
+  if (dot(section.b, u) > wasHigh - SAME) section.b = add(section.b, mul(u, high - wasHigh));
+  section.span = [low, high];
 }
 
 /** A note may point anywhere on a face, and goes with the nearest edge. */
@@ -59,16 +105,14 @@ function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]
   a.refs = pointsOf(a).map(p => {
     const exact = anchorAt(anchors, p, isRound(a) ? a.r : undefined);
     if (exact) return structuredClone(exact.ref);
-    if (!('at' in a) || !anchors.length) return isCorner(sheet, v, p) ? 'corner' : null;
-    const nearest = anchors.reduce((best, one) => (dist(one.seen, p) < dist(best.seen, p) ? one : best));
-    return { ...structuredClone(nearest.ref), off: sub(p, nearest.seen) };
+    return 'at' in a ? nearestEdge(anchors, p) : !('arms' in a) && isCorner(sheet, v, p) ? 'corner' : null;
   });
 }
 
 function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]): void {
   const frame = sheet.frame(v);
   const points = pointsOf(a);
-  const before = points.map(p => sheet.upright(v, p));
+  const old = structuredClone(points);
   delete a.lost;
   points.forEach((p, i) => {
     const ref = a.refs![i];
@@ -80,8 +124,21 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]):
       if (isRound(a)) a.r = found.ref.r!;
     } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;
   });
-  const after = points.map(p => sheet.upright(v, p));
+  if ('arms' in a) looseEnds(sheet, v, a, old);
+  const [before, after] = [old, points].map(all => all.map(p => sheet.upright(v, p)));
   if (after.some((p, i) => dist(p, before[i]) > 1e-9)) carryAlong(sheet, v, a, before, after);
+}
+
+/** Where a line was only cut off, that end goes with the other; the line has to be found there again. */
+function looseEnds(sheet: Sheet, v: DrawingView, a: Annotation, old: Vec2[]): void {
+  const ends = pointsOf(a);
+  const onLine = (p: Vec2) => sheet.segmentAt(v, sheet.toSheet(v, p), 10 * SAME)?.ends;
+  ends.forEach((p, i) => {
+    if (a.refs![i]) return;
+    const other = i ^ 1;
+    Object.assign(p, add(old[i], sub(ends[other], old[other])));
+    if (![0.3, 0.7].every(t => onLine(between(p, ends[other], t)))) a.lost = true;
+  });
 }
 
 /** Lines and symbols keep their distance from the points, and what was worked out from those is so again. */
@@ -101,5 +158,8 @@ function carryAlong(sheet: Sheet, v: DrawingView, a: Annotation, before: Vec2[],
   } else if (a.kind === 'angular') Object.assign(a, angleBetween(a.arms!) ?? { lost: true });
   else if (a.kind === 'edgeext') Object.assign(a, edgeExtension(a.arms!) ?? { lost: true });
   else if (a.kind === 'pattern') Object.assign(a, patternOf(a.cs, a.r));
-  else if ('at' in a) [a.x, a.y] = add([a.x, a.y], sub(sheet.turn(v, after[0]), sheet.turn(v, before[0])));
+  else if ('holes' in a && a.holes) {
+    const { bolt } = patternOf(a.holes, 0);
+    Object.assign(a, bolt ? { c: bolt.c, r: bolt.R } : { lost: true });
+  } else if ('at' in a) [a.x, a.y] = add([a.x, a.y], sub(sheet.turn(v, after[0]), sheet.turn(v, before[0])));
 }

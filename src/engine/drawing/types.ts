@@ -68,8 +68,18 @@ export interface DrawingView {
   /** Degrees, counter-clockwise about (x, y). */
   rot?: number;
   brk?: Break | null;
-  section?: { parent: string; a: Vec2; b: Vec2; letter?: string; plane: CuttingPlane; flip?: boolean };
-  detail?: { c: Vec2; r: number; letter?: string };
+  section?: {
+    parent: string;
+    a: Vec2;
+    b: Vec2;
+    letter?: string;
+    plane: CuttingPlane;
+    flip?: boolean;
+    /** From where to where along the line its parent reached, when last seen. */
+    span?: Vec2;
+  };
+  /** `ref` is the edge that it was drawn around. */
+  detail?: { c: Vec2; r: number; letter?: string; ref?: EdgeRef | null };
 }
 
 /** A point of an edge, told so that it is found again after the model has changed. */
@@ -133,6 +143,8 @@ export interface RoundDimension {
   ang?: number;
   len?: number;
   through?: boolean;
+  /** Of a bolt circle, which is no edge: the centres of its holes. */
+  holes?: Vec2[];
 }
 export interface OrdinateDimension {
   kind: 'ordinate';

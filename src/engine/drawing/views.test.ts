@@ -5,7 +5,8 @@ import { m4Move, type Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { boxBetween, cone, cut, cylinder, fuse, R, shapeFromTriangles, trianglesOf } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
-import { holePattern } from './constructions';
+import type { KernelShape } from '../kernel/types';
+import { angleBetween, armsOf, holePattern } from './constructions';
 import { followModel } from './follow';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
@@ -177,6 +178,33 @@ test.each([
     offX: flange.kind === 'linear' && expect.closeTo(flange.offX!),
   });
   if (texts[0] === '120') expect(d.dims[1]).toMatchObject({ offX: expect.closeTo(180) });
+});
+
+test('a detail, the angle in it and a section line go with the end of a shaft that grows', () => {
+  const pointed = (length: number, tip: number) =>
+    fuse([rod(30, 0, length), cone([length, 0, 0], [1, 0, 0], 15, tip)]);
+  const { sheet, d, front, put } = sheetOf([pointed(85, 15)]);
+  const { section } = put(sectionView(sheet, front, [-55, 0], [55, 0], [100, 30]));
+  const detail = put(detailView(sheet, front, [35, 15], 6, [300, 200]));
+  const [level, slanted] = [
+    [296, 200],
+    [303, 197],
+  ].map(q => ({
+    ends: sheet.segmentAt(detail, q as Vec2, 0.5)!.ends!,
+    at: sheet.fromSheet(detail, q as Vec2),
+  }));
+  d.dims.push(
+    JSON.parse(JSON.stringify({ id: 'a', view: detail.id, ...angleBetween(armsOf(level, slanted)!) })),
+  );
+  const after = (shape: KernelShape) => {
+    sheet.engine.setModel(drawn(shape));
+    followModel(sheet);
+    return d.dims[0].lost ? 'lost' : dimText(d.dims[0], d);
+  };
+  expect([after(pointed(85, 15)), after(pointed(115, 15))]).toEqual(['135°', '135°']);
+  expect([detail.detail!.c, section!.a, section!.b]).toEqual([near([65, 15]), near([-55, 0]), near([85, 0])]);
+  // Its arm ends at the rim of the detail, and so cannot tell the new angle.
+  expect(after(pointed(115, 25))).toBe('lost');
 });
 
 test('the balloons of sixty parts stay on the sheet, apart, and keep the numbers of the parts list', () => {

@@ -62,8 +62,15 @@ function length({ sheet, v, pen, text }: Job, dim: LengthDimension): void {
   const upright = Math.abs(u[0]) < 1e-3;
   const reading = mul(u, Math.sign(upright ? u[1] : u[0]));
   const rot = toDegrees(Math.atan2(reading[1], reading[0]));
-  const middle = add(mid(a, b), [dim.tx ?? 0, dim.ty ?? 0]);
+  let middle = add(mid(a, b), [dim.tx ?? 0, dim.ty ?? 0]);
   if (isIso(sheet.d) || Math.abs(rot) <= 1) {
+    const width = textWidth(text);
+    // A text that the extension lines would strike through stands outside them.
+    if (width + 0.5 > dist(a, b) && !dim.tx && !dim.ty) {
+      const end = dot(u, reading) > 0 ? b : a;
+      middle = add(end, mul(reading, 4 + width / 2));
+      pen.line([end, add(end, mul(reading, 4 + width))]);
+    }
     pen.text(text, add(middle, upright ? [3.4, 0] : mul(perp(reading), 1.5)), { rot });
     return;
   }

@@ -4,12 +4,18 @@ import { dist, mid, sub } from '../../../base/vec2';
 import { acrossRound, anchorsOf } from '../../../engine/drawing/anchors';
 import { dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
 import { COLORS } from '../../../engine/drawing/compose/pen';
-import { angleBetween, armsOf } from '../../../engine/drawing/constructions';
+import { angleAround, angleBetween, armsOf } from '../../../engine/drawing/constructions';
 import { axisOf } from '../../../engine/drawing/measure';
-import { dimAt } from '../../../engine/drawing/picking';
+import { dimAt, markAt } from '../../../engine/drawing/picking';
 import { newId } from '../../../engine/drawing/record';
-import type { SnapPoint } from '../../../engine/drawing/sheet';
-import type { DrawingView, LengthDimension, Measure, OrdinateDimension } from '../../../engine/drawing/types';
+import type { Sheet, SnapPoint } from '../../../engine/drawing/sheet';
+import type {
+  DrawingDimension,
+  DrawingView,
+  LengthDimension,
+  Measure,
+  OrdinateDimension,
+} from '../../../engine/drawing/types';
 import { toast } from '../../../ui/messages';
 import type { Click, Clicks, DrawingUI, Preview, Tool } from '../board';
 import { hitAt, lineAt, marked, rubberBand, SAME_VIEW, sketched, snapped, until } from './steps';
@@ -21,10 +27,15 @@ const NO_LINE = 'Click on a straight line';
 type Kind = 'dimension' | 'linear' | 'aligned' | 'angular' | 'radius' | 'diameter';
 type Measured = { view: DrawingView; measure: Measure };
 
+function placePending(sheet: Sheet, v: DrawingView, dim: DrawingDimension, q: Vec2): void {
+  if (dim.kind === 'angular') Object.assign(dim, angleAround(dim, sheet.fromSheet(v, q)));
+  placeDimension(sheet, v, dim, q);
+}
+
 export function pendingPreview({ pendingDim: dim, sheet }: DrawingUI, { q }: Click): Preview | undefined {
   const v = sheet.view(dim?.view);
   if (!dim || !v) return undefined;
-  placeDimension(sheet, v, dim, q);
+  placePending(sheet, v, dim, q);
   return sketched(COLORS.sel, pen => dimensionPrims(sheet, v, dim, pen));
 }
 
@@ -42,7 +53,7 @@ function* dimension(ui: DrawingUI, kind: Kind): Clicks {
   const dim = ui.pendingDim;
   const v = ui.sheet.view(dim.view)!;
   ui.pendingDim = null;
-  placeDimension(ui.sheet, v, dim, q);
+  placePending(ui.sheet, v, dim, q);
   ui.addDimensions(v, dim);
 }
 
@@ -56,6 +67,9 @@ function* measuring(ui: DrawingUI, kind: Kind, { q, snap }: Click): Clicks<Measu
     const { c, r, closed } = hit.circle;
     return { view: hit.view, measure: { kind: round ? kind : closed ? 'diameter' : 'radius', c, r } };
   }
+  const bolted =
+    (round || (smart && !snap && !hit)) && boltCircleAt(ui, q, kind === 'radius' ? kind : 'diameter');
+  if (bolted) return bolted;
   if (round) return 'Click on a circle or arc';
   if (kind !== 'angular' && snap) return yield* length(ui, kind, snap);
   const first = (smart || kind === 'angular') && lineAt(ui, q);
@@ -66,6 +80,12 @@ function* measuring(ui: DrawingUI, kind: Kind, { q, snap }: Click): Clicks<Measu
   });
   const arms = armsOf(first, second);
   return arms ? { view: first.view, measure: { ...angleBetween(arms)!, rad: 15 } } : 'The lines are parallel';
+}
+
+function boltCircleAt({ sheet }: DrawingUI, q: Vec2, kind: 'radius' | 'diameter'): Measured | undefined {
+  const mark = markAt(sheet, q);
+  if (mark?.kind !== 'pattern' || !mark.bolt) return undefined;
+  return { view: sheet.view(mark.view)!, measure: { kind, c: mark.bolt.c, r: mark.bolt.R, holes: mark.cs } };
 }
 
 const longerWay = ([dx, dy]: Vec2) => (Math.abs(dx) >= Math.abs(dy) ? 'x' : 'y');

@@ -1,0 +1,119 @@
+// The tools, click by click, without a window.
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec2 } from '../../base/vec';
+import { dimText } from '../../engine/drawing/measure';
+import { newDrawing } from '../../engine/drawing/record';
+import { drawn } from '../../engine/drawing/sheets.test-kit';
+import { baseView } from '../../engine/drawing/views';
+import { boxBetween, cut, cylinder, fuse } from '../../engine/kernel/occt';
+import { loadKernel } from '../../engine/kernel/occt/node';
+import type { KernelShape } from '../../engine/kernel/types';
+import { notes } from '../../ui/messages';
+import { DrawingUI } from './board';
+import { grab } from './drag';
+import { TOOLS } from './tools/table';
+
+beforeAll(loadKernel);
+
+/** From the front 90 x 40, with holes of 6 at 30 and 60 from its left edge. */
+const plate = (length = 90) =>
+  cut(
+    boxBetween([-45, 0, -20], [length - 45, 5, 20]),
+    [-15, 15].map(x => cylinder(3, 9, [x, -1, -10], [0, 1, 0])),
+  );
+
+function board(shape: KernelShape = plate()) {
+  const model = { bodies: drawn(shape) };
+  const quiet = () => undefined;
+  const host = {
+    bodies: () => model.bodies,
+    flat: () => null,
+    changed: quiet,
+    draw: quiet,
+    toolChanged: quiet,
+  };
+  const ui = new DrawingUI(host, TOOLS);
+  ui.zoom = 8;
+  ui.show(newDrawing('Test', { scale: '1:2' }));
+  ui.addView(baseView(ui.sheet, { x: 100, y: 100 }));
+  /** Points of the first view. */
+  const use = (tool: string, ...points: Vec2[]) => {
+    ui.setTool(tool);
+    for (const p of points) ui.toolClick(ui.sheet.toSheet(ui.d.views[0], p));
+  };
+  return { ui, use, model, texts: () => ui.d.dims.map(dim => dimText(dim, ui.d)) };
+}
+
+// biome-ignore format: a table
+test.each<[string, Vec2[], string[]]>([
+  ['baseline', [[-45, -20], [-15, -10], [15, -10], [45, -20]], ['30', '60', '90']],
+  ['chain', [[-45, -20], [-15, -10], [15, -10], [45, -20]], ['30', '30', '30']],
+  ['ordinate', [[-45, -20], [-45, 20], [15, -10]], ['0', '0', '40', '60', '10']],
+  ['dimension', [[-12, -10], [0, 60]], ['⌀6']],
+  ['dimension', [[-45, -20], [-15, -10], [0, 60]], ['31.62']],
+  ['dimension', [[-30, 20], [45, 10], [30, 10]], ['90°']],
+  ['linear', [[-45, -20], [-15, -10], [0, 60]], ['30']],
+  ['radius', [[18, -10], [0, 60]], ['R3']],
+])('%s through %j', (tool, points, expected) => {
+  const { use, texts } = board();
+  use(tool, ...points);
+  expect(texts()).toEqual(expected);
+});
+
+test('across a shaft a length is a diameter, and along it not', () => {
+  const { use, texts } = board(
+    fuse([cylinder(20, 10, [-30, 0, 0], [1, 0, 0]), cylinder(10, 60, [-30, 0, 0], [1, 0, 0])]),
+  );
+  use('dimension', [30, 10], [30, -10], [50, 0], [-30, 20], [-20, 20], [0, 50]);
+  expect(texts()).toEqual(['⌀20', '10']);
+});
+
+test('two lines of different views make no angle', () => {
+  const { ui, use } = board();
+  ui.addView(baseView(ui.sheet, { x: 200, y: 100 }));
+  use('angular', [-30, 20], [245, 10]);
+  expect([notes.at(-1), ui.pendingDim]).toEqual(['Stay on the same view', null]);
+});
+
+test('a pending dimension outlasts its tool, but not its drawing', () => {
+  const { ui, use, texts } = board();
+  use('radius', [18, -10]);
+  use('linear', [0, 60]);
+  expect(texts()).toEqual(['R3']);
+  use('radius', [18, -10]);
+  ui.show(newDrawing());
+  expect([ui.pendingDim, ui.steps()]).toEqual([null, [0, 0]]);
+});
+
+test('a drag is one step, takes aligned views and dimension lines along, and keeps a child on its axis', () => {
+  const { ui, use } = board();
+  use('projview', [0, 5], [200, 5], [200, 200]);
+  use('linear', [-45, 20], [45, 20], [0, 60]);
+  const drag = (from: Vec2, dx: number, dy: number) => {
+    const move = grab(ui, from)!;
+    for (let i = 1; i <= 30; i++) move([from[0] + (dx * i) / 30, from[1] + (dy * i) / 30]);
+    ui.commit();
+  };
+  const [before] = ui.steps();
+  drag([100, 102], 0, 0);
+  drag([100, 102], 25, 10);
+  drag([225, 110], 5, 40);
+  const places = () => ui.d.views.flatMap(({ x, y }) => [x, y].map(Math.round));
+  expect([ui.steps()[0] - before, places()]).toEqual([2, [125, 110, 230, 110, 200, 200]]);
+  expect(ui.d.dims[0]).toMatchObject({ offY: expect.closeTo(140) });
+  ui.travel('undo');
+  ui.travel('undo');
+  expect(places()).toEqual([100, 100, 200, 100, 200, 200]);
+});
+
+test('following the model is no step, and what undo brings back follows too', () => {
+  const { ui, use, model, texts } = board();
+  use('linear', [-45, 20], [45, 20], [0, 60]);
+  ui.select(ui.d.dims[0].id);
+  ui.deleteSelected();
+  model.bodies = drawn(plate(120));
+  ui.travel('undo');
+  ui.catchUp();
+  ui.commit();
+  expect([texts(), ui.steps()]).toEqual([['120'], [2, 1]]);
+});
