@@ -8,6 +8,7 @@ import { loadKernel } from '../kernel/occt/node';
 import type { KernelShape } from '../kernel/types';
 import { angleBetween, armsOf, holePattern } from './constructions';
 import { followModel } from './follow';
+import { holesOf } from './holes';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor } from './tables';
@@ -149,6 +150,21 @@ test('six through holes are six centres on their bolt circle, whatever else is r
   const { sheet, front } = sheetOf([cut(rod(80, 0, 10), [...holes, rod(20, -1, 11)])], {}, { dir: 'right' });
   const { cs, bolt } = holePattern(sheet.geom(front).circles, sheet.segmentAt(front, [133, 100])!.circle!);
   expect([cs.length, bolt?.R]).toEqual([6, expect.closeTo(30, 4)]);
+});
+
+test('a hole goes through when it is open at both ends, wherever the part reaches', () => {
+  const bore = (x: number, r: number, from: number, to: number) =>
+    cylinder(r, to - from, [x, 0, from], [0, 0, 1]);
+  const part = fuse([block(100, 20, 10), bore(40, 5, -30, 0)]);
+  const shape = cut(part, [
+    bore(-40, 2, -6, 6),
+    bore(-20, 2, 0, 6),
+    bore(0, 2, -6, 0),
+    bore(20, 2, -6, 6),
+    bore(20, 4, 2, 6),
+  ]);
+  const through = holesOf({ key: 'b', shape }).filter(hole => hole.through);
+  expect(through.map(({ x, dia }) => `${x.toFixed()} ⌀${dia.toFixed()}`).sort()).toEqual(['-40 ⌀4', '20 ⌀4']);
 });
 
 const shaft = (length: number, dia: number) => fuse([rod(80, 0, 10), rod(dia, 10, length)]);

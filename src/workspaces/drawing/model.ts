@@ -3,11 +3,9 @@ import { bodyName } from '../../app/document/names';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
-import { camBody } from '../../engine/cam/bodies';
-import { makeContext } from '../../engine/cam/context';
-import { newSetup } from '../../engine/cam/records';
 import type { DrawnBody } from '../../engine/drawing/engine';
 import { type FlatPattern, flatPatternOf } from '../../engine/drawing/flat';
+import { holesOf } from '../../engine/drawing/holes';
 import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
 import { holeRows, type PartsRow } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
@@ -52,7 +50,7 @@ export const partsRows = (): PartsRow[] =>
 /** Null without holes along Z. */
 export function dwgHoleRows(): string[][] | null {
   const bodies = A.result.bodies.filter(({ key, surface }) => !surface && !A.hidden.bodies.has(key));
-  const holes = bodies.length ? makeContext(newSetup(), bodies.map(camBody), []).holes() : [];
+  const holes = bodies.flatMap(holesOf);
   if (!holes.length) return null;
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
