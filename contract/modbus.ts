@@ -39,3 +39,6 @@ export interface ModbusReply {
   /** The window has no connection. */
   gone?: true;
 }
+
+/** Exceptions 1 to 3 say that the request is wrong. The others (busy, a gateway's trouble) may pass. */
+export const isFinalRefusal = ({ exc }: ModbusReply): boolean => exc !== undefined && exc <= 3;

@@ -16,7 +16,7 @@ const until = (holds: () => unknown) => vi.waitUntil(holds, { timeout: 20_000, i
 const button = { ...newWidget('button', 100, 100), tag: 'START' };
 const contacts = Object.fromEntries(['A', 'B', 'C', 'D', 'START'].map((tag, c) => [`0:${c}`, `no ${tag}`]));
 const project = projectOf(
-  { ...newScreen(), widgets: [button] },
+  { ...newScreen(), widgets: [button, { ...newWidget('sw', 300, 100), tag: 'A' }] },
   ladder({ ...contacts, '1:0': 'pbnc PB1', '1:7': 'mcoil M1' }),
 );
 
@@ -63,7 +63,7 @@ afterAll(async () => {
 });
 
 test('Run writes nothing, real inputs drive the simulator, and a press goes out with its release', async () => {
-  plc.markers.add(5);
+  plc.markers.add(1).add(5);
   await connect();
   await run('__CT.startSim()');
   await click('#ctPlc .btn', 'NO');
@@ -71,12 +71,13 @@ test('Run writes nothing, real inputs drive the simulator, and a press goes out 
   plc.inputs[0] = true;
   await see('#ctPlc [data-group=Q]', 'different');
   expect([plc.writes, await run('__CT.proj.linkInv')]).toEqual([[], { I1: true }]);
+  await see('#ctSvg [data-widget=sw]', 'ON');
 
   plc.markers.clear();
   await hold();
   await program.page.keyboard.press('Escape');
   await released();
-  expect(plc.writes).toEqual(['5 1004 FF00', '5 1004 0000']);
+  expect([...new Set(plc.writes)]).toEqual(['5 1004 FF00', '5 1004 0000']);
 });
 
 test('a held button is let go when the connection is cut, at Disconnect, and with the page', async () => {

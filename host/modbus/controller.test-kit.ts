@@ -9,6 +9,8 @@ export class FakeController {
   clockAt: number | null = 4999;
   /** Function codes that it does not allow on markers. */
   refuses: number[] = [];
+  /** So many writes are answered with "busy", and not carried out. */
+  busy = 0;
   /** It takes requests, carries them out, and answers through this; the default answers at once. */
   deliver = (frame: Buffer, socket: Socket): unknown => socket.write(frame);
   inputs = Array<boolean>(8).fill(false);
@@ -81,6 +83,7 @@ export class FakeController {
     if (marker < 1 || marker > 512 || fc > 6 || this.refuses.includes(fc)) return [fc | 0x80, 2];
     if (fc <= 2) return bits(i => this.markers.has(marker + i));
     if (fc <= 4) return words([number(inWord.map(n => this.markers.has(n)))]);
+    if (this.busy-- > 0) return [fc | 0x80, 6];
     if (fc === 5) this.mark(marker, value);
     else for (const [bit, n] of inWord.entries()) this.mark(n, value & (1 << bit));
     this.writes.push(`${fc} ${addr} ${value.toString(16).toUpperCase().padStart(4, '0')}`);

@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { ModbusAddress, ModbusReply, ModbusRequest } from '../../contract/modbus';
 import type { Handlers } from '../bridge';
 import { releases } from '../ending';
+import { log } from '../log';
 import type { WindowEvents } from '../shell/window';
 import { type Address, Connection, NOT_CONNECTED } from './connection';
 import { asRequest, failure, integer } from './frames';
@@ -24,10 +25,6 @@ function follow(window: Window): void {
   followed.add(window);
   for (const event of ['closed', 'crashed', 'loading'] as const)
     window.on(event, () => close(window, 'window closed'));
-  window.on('frozen', () => {
-    const link = links.get(window);
-    void link?.held.writeOff(link.connection);
-  });
 }
 
 function addressOf(options?: Partial<ModbusAddress> | null): Address | string {
@@ -83,7 +80,10 @@ export function closeAll(): Promise<unknown> {
   return Promise.all(settling.values());
 }
 
-releases.push(() => Promise.race([closeAll(), pause(LAST_TRY_MS)]));
+releases.push(async () => {
+  await Promise.race([closeAll(), pause(LAST_TRY_MS)]);
+  for (const { address } of settling.keys()) log('modbus: a held bit may still be on in', address.host);
+});
 
 export const modbusHandlers = {
   modbusOpen: (options, from) => open(from, options),

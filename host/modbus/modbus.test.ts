@@ -17,8 +17,13 @@ async function until(holds: () => unknown): Promise<void> {
   while (!holds()) await turn();
 }
 
+async function inTime(holds: () => unknown): Promise<void> {
+  while (!holds()) await turn(vi.advanceTimersByTime(1));
+}
+
 const READ = { fc: 1, addr: 1000, count: 10 };
 const PRESS = { fc: 5, addr: 1004, values: [1], hold: 1 };
+const RELEASE = { fc: 5, addr: 1004, values: [0] };
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
@@ -26,7 +31,9 @@ beforeEach(async () => {
   expect(await connect()).toEqual({ ok: true, host: '127.0.0.1', port: plc.port });
 });
 afterEach(async () => {
-  await closeAll();
+  let closed = false;
+  void closeAll().then(() => (closed = true));
+  await inTime(() => closed);
   await plc.stop();
   vi.useRealTimers();
 });
@@ -97,7 +104,7 @@ test.each<[string, () => unknown]>([
   ['a closed window', () => window.emit('closed')],
   ['a crash', () => window.emit('crashed', 'oom', 1)],
   ['a reload', () => window.emit('loading')],
-  ['a frozen page', () => window.emit('frozen')],
+  ['two seconds without a word from the page', () => vi.advanceTimersByTime(2000)],
   ['a cut connection', () => plc.cut()],
 ])('after %s a held marker is written off, and no other', async (_, happen) => {
   await ask({ fc: 5, addr: 1000, values: [1] });
@@ -116,11 +123,36 @@ test.each<[string, () => unknown]>([
 test('a controller that was away is released when it is back', async () => {
   await ask(PRESS);
   await plc.stop();
-  await until(() => vi.getTimerCount());
+  await until(() => vi.getTimerCount() > 1);
   vi.advanceTimersByTime(60_000);
   await plc.start();
-  while (plc.markers.size) await turn(vi.advanceTimersByTime(5));
+  await inTime(() => !plc.markers.size);
 });
+
+test('a release that finds the controller busy is repeated, until the button is pressed anew', async () => {
+  await ask(PRESS);
+  plc.busy = 3;
+  expect(await ask(RELEASE)).toMatchObject({ exc: 6 });
+  await inTime(() => !plc.markers.size);
+
+  await ask(PRESS);
+  plc.busy = 2;
+  await ask(RELEASE);
+  await ask(PRESS);
+  for (let n = 0; n < 5; n++) await ask(READ).then(() => vi.advanceTimersByTime(1000));
+  expect([...plc.markers]).toEqual([5]);
+});
+
+test.each([RELEASE, READ])(
+  'when a dead socket swallows %j, the release goes out over a new one',
+  async sent => {
+    await ask(PRESS);
+    for (const socket of plc.sockets) socket.removeAllListeners('data');
+    void ask(sent);
+    await inTime(() => !plc.markers.size);
+    expect(await ask(READ)).toMatchObject({ gone: true });
+  },
+);
 
 test('a press never arrives late: not from the queue, and not from a socket that has gone silent', async () => {
   const { deliver } = plc;
@@ -134,4 +166,7 @@ test('a press never arrives late: not from the queue, and not from a socket that
   vi.advanceTimersByTime(1500);
   expect([(await unanswered).ok, (await ask(READ)).gone]).toEqual([false, true]);
   await until(() => !plc.markers.size);
+  // A gateway that held the press back carries it out after all.
+  plc.markers.add(5);
+  await inTime(() => !plc.markers.size);
 });

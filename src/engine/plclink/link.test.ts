@@ -110,6 +110,15 @@ test('a release is tried until it arrives; a press that waited behind it is drop
   expect(warnings).toEqual([expect.stringContaining('STOP was not sent')]);
 });
 
+test('a busy controller gets the release again, and nobody is asked about words', async () => {
+  const { act, writes, asked, warnings } = await linked({
+    quirk: () => Date.now() > 0 && Date.now() < 400 && { ok: false, exc: 6 },
+  });
+  await act('press', 'START', 200);
+  await act('release', 'START', 1000);
+  expect([writes, asked.mock.calls, warnings]).toEqual([['0: 5 1004 1', '440: 5 1004 0'], [], []]);
+});
+
 test('a tag whose marker an edit has moved is released where it was pressed, and not written again', async () => {
   const { act, writer, project, writes, warnings } = await linked();
   await act('press', 'START', 200);

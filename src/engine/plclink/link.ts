@@ -1,5 +1,5 @@
 // Talking to an easyE4: learning how it numbers its registers, reading it, and writing one marker.
-import type { ModbusReply, ModbusRequest } from '../../../contract/modbus';
+import { isFinalRefusal, type ModbusReply, type ModbusRequest } from '../../../contract/modbus';
 import { clamp } from '../../base/numbers';
 
 /** From the end of one cycle of reading to the start of the next. */
@@ -133,11 +133,13 @@ export class PlcLink {
 
   async writeMarker(write: MarkerWrite): Promise<ModbusReply> {
     let reply = await (this.byWord ? this.writeWord(write) : this.writeCoil(write));
-    if (refused(reply) && this.byWord === undefined) {
+    // No question may stand between a marker and its release, unless there is no other way.
+    const isRefused = write.on ? refused : isFinalRefusal;
+    if (isRefused(reply) && this.byWord === undefined) {
       this.byWord = await this.mayWriteWords();
       if (this.byWord) reply = await this.writeWord(write);
     }
-    if (refused(reply))
+    if (isRefused(reply))
       this.notes.add(
         `The PLC will not let Kelderon change markers: ${reply.error}. Release the marker range for writing in easySoft.`,
       );

@@ -1,5 +1,6 @@
 // What the operator does on a screen, on its way to the controller's markers: in order, none merged, and
 // nothing else. Turning on is given up after a second; turning off never is.
+import { isFinalRefusal } from '../../../contract/modbus';
 import { wait } from '../../base/wait';
 import type { OperatorAction } from '../controls/screens';
 import { type MarkerWrite, type PlcLink, POLL_MS } from './link';
@@ -52,6 +53,13 @@ export class MarkerWriter {
     else this.push({ ...row, on: true, momentary, until: Date.now() + PATIENCE_MS });
   }
 
+  /** What the controller has in the marker that a tag is sent to, if that is known. */
+  markerState(tag: string): boolean | undefined {
+    const row = this.markers.get(tag);
+    const value = row && this.link.values.M[row.n - 1];
+    return value === undefined ? undefined : !!value;
+  }
+
   /** Lets go of what is held, and takes nothing more. */
   endWriting(): void {
     this.writing = false;
@@ -95,7 +103,10 @@ export class MarkerWriter {
     if (Date.now() > until)
       return void this.warn(`${tag} was not sent to the PLC: it could not go out within a second.`);
     let reply = await link.writeMarker(write);
-    while (!reply.ok && !on && reply.exc === undefined && !link.gone && !this.closing) {
+    // A controller that answers "busy" for long must not hold up a STOP behind this; the host goes on trying.
+    const giveUp = Date.now() + PATIENCE_MS / 2;
+    const mayPass = () => reply.exc === undefined || (!isFinalRefusal(reply) && Date.now() < giveUp);
+    while (!reply.ok && !on && mayPass() && !link.gone && !this.closing) {
       await wait(POLL_MS);
       reply = await link.writeMarker(write);
     }

@@ -24,13 +24,14 @@ import { setStatus } from '../../../ui/status';
 import { fbEditBlock, type LogicHost, sfEditStep } from '../logic';
 import '../state';
 import { History } from './history';
-import { on, tell } from './hooks';
+import { isLinked, on, tell } from './hooks';
 import { KINDS, kindOf } from './kinds';
 import { Run } from './simulator';
 import { Surface } from './surface';
 import { fitted } from './view';
 
-const TAG_WINDOW_WIDTH = 310;
+/** Of the tag window, and of the panel of a linked controller. */
+const SIDE_WINDOW_WIDTH = 310;
 const LIVE_HINT =
   'Simulator running. Click a pushbutton to press it (hold the mouse button), click a switch or overload to flip it. Stop to edit again.';
 
@@ -176,7 +177,7 @@ export class ControlsUI implements LogicHost {
     const { width, height } = this.el.getBoundingClientRect();
     if (!width) return;
     const kind = kindOf(this.sheet);
-    const right = this.tagsOn ? TAG_WINDOW_WIDTH : 0;
+    const right = SIDE_WINDOW_WIDTH * (+this.tagsOn + +isLinked());
     this.surface.setView(fitted([width, height], kind.size(this.sheet), right, kind.fitsWhole));
     this.render();
   }

@@ -122,6 +122,7 @@ const monitor = (live: LiveLink) => html`
   ${footer(live)}`;
 
 drawLink.fill(() => {
+  ui.el.toggleAttribute('data-linked', !!plc);
   if (!plc) document.getElementById('ctPlc')?.remove();
   else if (ui.shown) render(monitor(plc), ui.panel('ctPlc'));
 });

@@ -1,12 +1,13 @@
 // The live link in the editor: real inputs into the simulator, the operator's doings out to the controller.
 import { A } from '../../../app/state';
-import { addActions, isLinked, on } from '../core';
+import { sheetsOf, writeBool } from '../../../engine/controls';
+import { addActions, isLinked, on, ui } from '../core';
 import { onOperator } from '../hmi/screens';
 import { connectDialog } from './connect-dialog';
 import './link.css';
 import './monitor';
 import { ctEasy } from './program-sheet';
-import { drawLink, plc, tableNow } from './session';
+import { drawLink, type LiveLink, plc, tableNow } from './session';
 
 addActions({ ct_plclink: () => (plc ? drawLink() : connectDialog()), ct_easy: ctEasy });
 
@@ -21,6 +22,21 @@ on.readInputs.push(({ st }) => {
 });
 
 onOperator.push(action => plc?.writer.operate(action));
+
+/** By the tags of a run: the link whose markers its switches have taken over. */
+const matched = new WeakMap<object, LiveLink>();
+
+// A run starts with all off. A switch would then show OFF beside a running machine, and a flip would send ON.
+on.ticked.push(() => {
+  const { st } = ui.sim!;
+  if (!plc?.writer.isWriting || !plc.link.isFresh('M') || matched.get(st) === plc) return;
+  matched.set(st, plc);
+  for (const { type, mode = '', tag = '' } of sheetsOf(ui.proj, 'hmi').flatMap(({ widgets }) => widgets)) {
+    const latches = type === 'sw' || (type === 'button' && ['toggle', 'set', 'reset'].includes(mode));
+    const state = plc.writer.markerState(tag.toUpperCase());
+    if (latches && state !== undefined) writeBool(st, tag, state);
+  }
+});
 
 on.designChanged.push(() => {
   if (!plc?.writer.isWriting) return;

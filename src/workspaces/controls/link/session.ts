@@ -103,6 +103,8 @@ export const ctPlcConnect = (opts: LiveLinkOptions, stillWanted = () => true): P
     ui.proj.linkInv ??= {};
     plc = { opts, link, writer, transport };
     void pollLoop(plc);
+    // Room for the panel. Not given back when the link is lost: buttons must not move under a hand.
+    if (ui.surface.autoFit) ui.fit();
     drawBrowser();
     const run = opts.inputs ? '. Press Run: its real inputs now drive the simulator.' : '';
     toast(`Connected to the easyE4 at ${opts.host}${run}`);
