@@ -46,11 +46,13 @@ export interface SheetHost {
   hint(text: string): void;
 }
 
-/** Tells the second press on one thing within 450 ms; that press begins no further pair. */
+export const DOUBLE_PRESS_MS = 450;
+
+/** Tells the second press on one thing; that press begins no further pair. */
 export function doublePresses(): (id: string | null, time: number) => boolean {
   let last: { id: string; time: number } | null = null;
   return (id, time) => {
-    const second = last?.id === id && time - last.time < 450;
+    const second = last?.id === id && time - last.time < DOUBLE_PRESS_MS;
     last = second || !id ? null : { id, time };
     return second;
   };

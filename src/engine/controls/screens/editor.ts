@@ -1,7 +1,7 @@
 // Editing an operator screen with pointer and keys. While the simulator runs, the same events work it.
 import { clamp } from '../../../base/numbers';
 import { newId } from '../project';
-import { ARROWS, doublePresses, type Key, type Pointer } from '../sheet-host';
+import { ARROWS, DOUBLE_PRESS_MS, doublePresses, type Key, type Pointer } from '../sheet-host';
 import type { HmiSheet } from '../types';
 import { PANEL, screenPieces, selectionSVG } from './drawing';
 import { Operator, type OperatorAction, type ScreenHost } from './operator';
@@ -34,6 +34,7 @@ export class Hmi {
   tool: WidgetType | null = null;
   readonly operator: Operator;
   private drag: Drag | null = null;
+  private wentAt = -Infinity;
   private readonly isSecondPress = doublePresses();
 
   constructor(
@@ -108,6 +109,9 @@ export class Hmi {
     const [x, y] = this.local(e);
     const [hit, chosen] = [this.at(x, y), this.selected()];
     if (this.ui.sim) {
+      // The second half of a double click on a go-to button would press whatever the next screen has there.
+      if (hit?.type === 'nav') this.wentAt = e.timeStamp;
+      else if (e.timeStamp - this.wentAt < DOUBLE_PRESS_MS) return;
       if (hit && this.operator.press(hit, x)) this.ui.el.setPointerCapture(e.pointerId);
     } else if (this.tool) this.place(this.tool, x, y);
     else if (chosen && between(x - chosen.x - chosen.w, -4, 10) && between(y - chosen.y - chosen.h, -4, 10))

@@ -196,6 +196,17 @@ describe('operating', () => {
     expect([readings.join(''), log.actions.map(({ kind }) => kind).join(' ')]).toEqual([trace, told]);
   });
 
+  test('a double click on a go-to button presses nothing on the screen that it opens', () => {
+    const { sheet, drag, log, run } = editing(widget('nav'));
+    run();
+    drag([110, 110]);
+    sheet.widgets = [widget('button', { tag: 'GO' })];
+    drag([110, 110], undefined, 150);
+    expect(log.actions).toEqual([]);
+    drag([110, 110]);
+    expect(log.actions).toHaveLength(2);
+  });
+
   test('a slider follows the pointer along its track until it is let go', () => {
     const { hmi, at, run } = editing(widget('slider', { tag: 'V' }));
     const { st } = run();
