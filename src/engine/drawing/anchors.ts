@@ -1,5 +1,5 @@
 // The points of the model's edges that annotations hold on to, and how one is found again.
-import { cross, dist as dist3, dot, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
 import type { ViewBody } from './engine';
@@ -41,9 +41,9 @@ function placesOn({ pts, arc }: ModelEdge, dir: Vec3): Place[] {
   ];
 }
 
-/** A change of sizes leaves a body's edges of the same kinds, in the same order. */
+/** A change of sizes leaves a body as many edges of each kind. */
 const kindsOf = (edges: ModelEdge[]) =>
-  edges.reduce((sum, { pts, arc }) => (Math.imul(sum, 31) + (arc ? 3 : pts.length > 2 ? 2 : 1)) | 0, 7);
+  edges.reduce((sum, { pts, arc }) => sum + (arc ? 2 ** 32 : pts.length > 2 ? 2 ** 16 : 1), 0);
 
 /** The nearest to the viewer first. */
 export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
@@ -53,7 +53,14 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
     return edges.flatMap((one, edge) =>
       placesOn(one, frame.dir).map(
         (place): Anchor => ({
-          ref: { body: key, edge, among, box, ...place },
+          ref: {
+            body: key,
+            edge,
+            among,
+            box,
+            ...place,
+            round: one.arc && { o: one.arc.o, n: one.arc.n, r: one.arc.r },
+          },
           seen: toView(frame, place.p),
           closed: one.arc?.closed,
         }),
@@ -68,44 +75,79 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
 export const anchorAt = (anchors: Anchor[], p: Vec2, r?: number): Anchor | undefined =>
   anchors.find(({ seen, ref }) => dist(seen, p) < SAME && (r === undefined || Math.abs(ref.r! - r) < SAME));
 
-/** As far from a side or from the middle of the body's box as before, on each axis. */
-const keptPlace = (old: EdgeRef, now: EdgeRef) =>
-  [0, 1, 2].every(k => {
+/** On how many axes it is as far from a side, or from the middle, of the body's box as before. */
+const keptAxes = (old: EdgeRef, now: EdgeRef) =>
+  [0, 1, 2].filter(k => {
     const [low, high] = [0, 1].map(side => now.box[side][k] - old.box[side][k]);
     return [0, low, high, (low + high) / 2].some(shift => Math.abs(now.p[k] - old.p[k] - shift) < SAME);
-  });
+  }).length;
 
-/** Undefined rather than a guess between several. `round` asks for a circle that faces the viewer. */
+const keptRadius = (old: EdgeRef, now: EdgeRef) => Math.abs((old.round?.r ?? 0) - (now.round?.r ?? 0)) < SAME;
+
+const markOf = ({ p, round }: EdgeRef) =>
+  [...p, round?.r ?? 0].reduce(
+    (sum, value) => (Math.imul(sum, 8191) + Math.round(value * 100 + 0.271)) | 0,
+    0,
+  );
+
+function agreement(old: EdgeRef, now: EdgeRef): number {
+  const cosine = dot(now.out, old.out);
+  return old.at === 'centre' || old.at === 'middle' ? Math.abs(cosine) : cosine;
+}
+
+const alikeOf = (anchors: Anchor[], old: EdgeRef) =>
+  anchors.filter(
+    ({ ref }) =>
+      ref.body === old.body && ref.at === old.at && !ref.round === !old.round && agreement(old, ref) > 0.5,
+  );
+
+const OTHERS = 16;
+
+/** What is stored of an anchor. */
+export function refTo(anchors: Anchor[], { ref }: Anchor, off?: Vec2): EdgeRef {
+  const near = alikeOf(anchors, ref).sort((a, b) => dist3(a.ref.p, ref.p) - dist3(b.ref.p, ref.p));
+  const others = new Set(near.map(one => markOf(one.ref)));
+  others.delete(markOf(ref));
+  return { ...structuredClone(ref), others: [...others].slice(0, OTHERS), off };
+}
+
+/** After a change of sizes. The kernel keeps the order of edges along one axis, but not that of holes beside each other. */
+function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
+  const inOrder = ({ ref }: Anchor) => ref.edge === old.edge;
+  const { round } = old;
+  const coaxial = ({ ref }: Anchor) =>
+    round && ref.round && len(cross(sub(ref.round.o, round.o), round.n)) < SAME;
+  const likeness = (one: Anchor) =>
+    keptAxes(old, one.ref) +
+    0.3 * old.p.filter((value, k) => Math.abs(value - one.ref.p[k]) < SAME).length +
+    0.2 * Number(keptRadius(old, one.ref)) +
+    Number(markOf(one.ref) === markOf(old)) -
+    (old.others?.includes(markOf(one.ref)) ? 4 : 0) +
+    (inOrder(one) ? (coaxial(one) ? 9 : 0.1) : 0) +
+    agreement(old, one.ref) / 10;
+  return alike.length
+    ? alike.reduce((best, one) => (likeness(one) > likeness(best) ? one : best))
+    : undefined;
+}
+
+/** Where edges have come or gone, undefined rather than a guess. `round` asks for a circle that faces the viewer. */
 export function findAgain(
   anchors: Anchor[],
   old: EdgeRef,
   frame: ViewFrame,
   round: boolean,
 ): Anchor | undefined {
-  const eitherWay = old.at === 'centre' || old.at === 'middle';
-  const agreement = ({ ref }: Anchor) =>
-    eitherWay ? Math.abs(dot(ref.out, old.out)) : dot(ref.out, old.out);
-  const alike = anchors.filter(
-    one =>
-      one.ref.body === old.body && one.ref.at === old.at && (!round || one.ref.r) && agreement(one) > 0.5,
-  );
+  const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))
       ? found[0]
       : undefined;
+  const shifted = ({ ref }: Anchor) =>
+    agreement(old, ref) > 0.999 && keptAxes(old, ref) === 3 && (!round || keptRadius(old, ref));
   return (
-    alike
-      .filter(({ ref }) => ref.among === old.among && ref.edge === old.edge)
-      .sort((a, b) => agreement(b) - agreement(a))[0] ??
+    (alike[0]?.ref.among === old.among ? resized(alike, old) : undefined) ??
     anchorAt(anchors, toView(frame, old.p), round ? old.r : undefined) ??
-    only(
-      alike.filter(
-        one =>
-          agreement(one) > 0.999 &&
-          keptPlace(old, one.ref) &&
-          (!round || Math.abs(one.ref.r! - old.r!) < SAME),
-      ),
-    ) ??
+    only(alike.filter(shifted)) ??
     only(alike.filter(({ ref }) => dist3(ref.p, old.p) < SAME))
   );
 }

@@ -44,6 +44,8 @@ const edgeRef = having({
   out: xyz,
   box: several(xyz, 2),
   r: maybe(isNumber),
+  round: maybe(having({ o: xyz, n: xyz, r: isNumber })),
+  others: maybe(listOf(isNumber)),
   off: maybe(xy),
 });
 const attached = {

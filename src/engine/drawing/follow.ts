@@ -2,7 +2,7 @@
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import type { Vec2 } from '../../base/vec';
 import { add, dist, dot, mul, sub, unit } from '../../base/vec2';
-import { type Anchor, anchorAt, anchorsOf, findAgain, SAME } from './anchors';
+import { type Anchor, anchorAt, anchorsOf, findAgain, refTo, SAME } from './anchors';
 import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { Sheet } from './sheet';
@@ -69,7 +69,7 @@ export function followModel(sheet: Sheet): void {
 function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
   if (!anchors.length) return null;
   const nearest = anchors.reduce((best, one) => (dist(one.seen, p) < dist(best.seen, p) - SAME ? one : best));
-  return { ...structuredClone(nearest.ref), off: sub(p, nearest.seen) };
+  return refTo(anchors, nearest, sub(p, nearest.seen));
 }
 
 /** A detail stays on what it was drawn around. */
@@ -83,7 +83,7 @@ function followDetail(sheet: Sheet, parent: DrawingView, detail: NonNullable<Dra
     );
   const found = ref && findAgain(anchors, ref, sheet.frame(parent), false);
   if (!found) return;
-  detail.ref = { ...structuredClone(found.ref), off: ref.off };
+  detail.ref = refTo(anchors, found, ref.off);
   detail.c = add(found.seen, ref.off ?? [0, 0]);
 }
 
@@ -104,7 +104,7 @@ function stretchLine(sheet: Sheet, parent: DrawingView, section: NonNullable<Dra
 function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]): void {
   a.refs = pointsOf(a).map(p => {
     const exact = anchorAt(anchors, p, isRound(a) ? a.r : undefined);
-    if (exact) return structuredClone(exact.ref);
+    if (exact) return refTo(anchors, exact);
     return 'at' in a ? nearestEdge(anchors, p) : !('arms' in a) && isCorner(sheet, v, p) ? 'corner' : null;
   });
 }
@@ -119,7 +119,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]):
     if (!ref) return;
     const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a));
     if (found) {
-      a.refs![i] = { ...structuredClone(found.ref), off: ref.off };
+      a.refs![i] = refTo(anchors, found, ref.off);
       Object.assign(p, add(found.seen, ref.off ?? [0, 0]));
       if (isRound(a)) a.r = found.ref.r!;
     } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;

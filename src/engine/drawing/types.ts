@@ -85,14 +85,19 @@ export interface DrawingView {
 /** A point of an edge, told so that it is found again after the model has changed. */
 export interface EdgeRef {
   body: string;
-  /** Its place among the body's edges, which counts while they are still of the kinds that `among` sums up. */
+  /** Its place among the body's edges, which is a hint while they are of the kinds that `among` sums up. */
   edge: number;
   among: number;
   at: 'end' | 'middle' | 'centre' | 'side';
   p: Vec3;
   /** Tells the two ends, or the two sides, apart. */
   out: Vec3;
+  /** Of a circle that faces the viewer. */
   r?: number;
+  /** Of any arc. */
+  round?: { o: Vec3; n: Vec3; r: number };
+  /** Marks of its like nearby: one of those that is still there is not this one moved. */
+  others?: number[];
   /** Of the body. */
   box: [Vec3, Vec3];
   /** From there to the point, in the view. */

@@ -196,6 +196,22 @@ test.each([
   if (texts[0] === '120') expect(d.dims[1]).toMatchObject({ offX: expect.closeTo(180) });
 });
 
+test.each([
+  ['one is moved past the others', [40, 0, 20], 100],
+  ['one is moved a little', [-25, 0, 20], 100],
+  ['the plate grows, and one is moved', [-20, 35, 20], 140],
+])('dimensions stay with their holes in a row when %s', (_, places, length) => {
+  const plate = (xs: number[], w: number) =>
+    xs.reduce((part, x) => cut(part, [cylinder(3, 20, [x, 0, -10], [0, 0, 1])]), block(w, 40, 10));
+  const { sheet, d, front } = sheetOf([plate([-20, 0, 20], 100)], {}, { dir: 'top' });
+  for (const x of [-20, 0, 20])
+    d.dims.push({ id: `${x}`, view: front.id, kind: 'linear', axis: 'x', p1: [-50, -20], p2: [x, 0] });
+  followModel(sheet);
+  sheet.engine.setModel(drawn(plate(places, length)));
+  followModel(sheet);
+  expect(d.dims.map(dim => dimText(dim, d))).toEqual(places.map(x => `${x + length / 2}`));
+});
+
 test('a detail, the angle in it and a section line go with the end of a shaft that grows', () => {
   const pointed = (length: number, tip: number) =>
     fuse([rod(30, 0, length), cone([length, 0, 0], [1, 0, 0], 15, tip)]);
