@@ -26,8 +26,9 @@ export const askedMaterial = (study: SimulationStudy) => study.material || physi
 export const studyMaterial = (study: SimulationStudy): StructuralMaterial =>
   materialFor(askedMaterial(study));
 
+export const askedOfBody = (study: SimulationStudy, key: string) => physical(key) || study.material;
 export const simBodyMaterial = (study: SimulationStudy, key: string): StructuralMaterial =>
-  materialFor(physical(key) || study.material);
+  materialFor(askedOfBody(study, key));
 
 export function materialWarnings(study: SimulationStudy): string[] {
   const [asked, { name }] = [askedMaterial(study), studyMaterial(study)];

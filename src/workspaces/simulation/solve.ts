@@ -1,4 +1,5 @@
 // A solve from the pre-check to the closing message.
+import { html } from 'lit-html';
 import { modelSettled } from '../../app/document/background';
 import { filamentCatalog } from '../../app/looks/filaments';
 import { A } from '../../app/state';
@@ -67,6 +68,7 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
 
 export function simSummary(results: StudyResults, study: SimulationStudy): void {
   const body = kindOf(study)?.summary?.(results);
-  if (body) showWindow(study.name, body);
+  if (body)
+    showWindow(study.name, [body, results.warnings?.map(text => html`<p class="warning">${text}</p>`)]);
   else toast('This study type shows its numbers in the Results dialog and the message after solving');
 }

@@ -18,7 +18,7 @@ export function elementFinder(mesh: VoxelMesh) {
 }
 
 export function eachFilledCell(
-  { nx, ny, nz, cell }: VoxelMesh,
+  { nx, ny, nz, cell }: Pick<VoxelMesh, 'nx' | 'ny' | 'nz' | 'cell'>,
   see: (element: number, i: number, j: number, k: number) => void,
 ): void {
   for (let k = 0, c = 0, e = 0; k < nz; k++)

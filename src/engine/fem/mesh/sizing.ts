@@ -1,12 +1,12 @@
 // Cells small enough for the thinnest wall. Stress is taken at cell centres and box elements lock in bending,
 // so a wall of one or two cells shows a small part of its true stress.
-import { dot, type Vec3 } from '../../../base/vec';
+import { dot, len, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, triNormal } from '../../meshops/mesh';
 import type { CellSize } from '../element';
 import { byElement } from './neighbours';
 import { eachSpan } from './rays';
 import { wallThickness } from './thickness';
-import { countsOf, gridOver, originOf, stepsOf, type VoxelMesh, voxelize } from './voxelize';
+import { countsOf, gridOver, layerAt, originOf, stepsOf, type VoxelMesh, voxelize } from './voxelize';
 
 export const CELLS_ACROSS = 4;
 /** Empty cells cost memory too: the grid may have this many for each element allowed. */
@@ -60,6 +60,38 @@ export function gauge(bodies: TriMesh[]): { wall: number; axes: number[]; volume
     q => extent[q] < 1.5 * wall || walls.some(one => one[2] === q && one[0] < 1.5 * wall),
   );
   return { wall, axes, volume, box: extent[0] * extent[1] * extent[2] };
+}
+
+/** How far a count of cells may be off, in cells: one step of a staircase, seen across a corner. */
+const STAIR = Math.sqrt(3);
+
+/**
+ * In mm for each cell of the grid. Counted in cells, a wall that slants or curves is a third too thick in some
+ * places and too thin in others: where a cell lies between two sides of a wall, their distance holds.
+ */
+export function gaugedThickness(mesh: VoxelMesh, bodies: TriMesh[]): Float64Array {
+  const [origin, step, count] = [originOf(mesh), stepsOf(mesh), countsOf(mesh)];
+  const strides = [1, mesh.nx, mesh.nx * mesh.ny];
+  const all = together(bodies);
+  const normal = (t: number) => triNormal(all.pos, all.idx, t).slice(0, 3) as Vec3;
+  const gauged = new Float64Array(mesh.cell.length).fill(Infinity);
+  for (const axis of [0, 1, 2]) {
+    const [u, v] = [(axis + 1) % 3, (axis + 2) % 3];
+    const layer = (at: number) => layerAt((at - origin[axis]) / step[axis]);
+    eachSpan(all, { axis, origin, step, count }, (ray, from, to, entry, exit) => {
+      const [front, back] = [normal(entry), normal(exit)];
+      const through = sub(front, back);
+      const square = Math.abs(through[axis]) / len(through);
+      if (!(square > 0.55 && dot(front, back) < -0.9)) return;
+      const first = (ray % count[u]) * strides[u] + Math.floor(ray / count[u]) * strides[v];
+      for (let k = layer(from), c = first + k * strides[axis]; k < layer(to); k++, c += strides[axis])
+        gauged[c] = Math.min(gauged[c], (to - from) * square);
+    });
+  }
+  const slack = STAIR * Math.max(...step);
+  return wallThickness(mesh).map((counted, c) =>
+    counted && Math.abs(gauged[c] - counted) <= slack ? gauged[c] : counted,
+  );
 }
 
 export interface SizedMesh {

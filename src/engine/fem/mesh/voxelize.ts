@@ -68,18 +68,30 @@ export function gridOver(bodies: TriMesh[], options: VoxelOptions): PlacedGrid {
   return { nx, ny, nz, hx: extent[0] / nx, hy: extent[1] / ny, hz: extent[2] / nz, x0, y0, z0 };
 }
 
+export const voxelize = (bodies: TriMesh[], options: VoxelOptions = {}): VoxelMesh =>
+  fillGrid(gridOver(bodies, options), bodies, options.perBody);
+
+export function fillGrid(grid: PlacedGrid, bodies: TriMesh[], perBody = false): VoxelMesh {
+  const { cell, owner } = filledCells(grid, bodies, perBody);
+  return meshOfCells(grid, cell, owner);
+}
+
+/**
+ * The first cell whose centre lies beyond a coordinate, given in cells. For a face right at a centre, bodies that
+ * meet there must agree, and so must the rays that pass along it.
+ */
+export const layerAt = (cells: number): number => Math.round(cells - 1.7e-4);
+
 /** A cell is filled where its centre lies in a body. There may be none. */
-export function voxelize(bodies: TriMesh[], options: VoxelOptions = {}): VoxelMesh {
-  const grid = gridOver(bodies, options);
+export function filledCells(grid: PlacedGrid, bodies: TriMesh[], perBody: boolean) {
   const [origin, step, count] = [originOf(grid), stepsOf(grid), countsOf(grid)];
   const strides = [1, grid.nx, grid.nx * grid.ny];
   const cell = new Uint8Array(grid.nx * grid.ny * grid.nz);
-  const owner = options.perBody ? new Int16Array(cell.length) : null;
+  const owner = perBody ? new Int16Array(cell.length) : null;
   function fill(body: TriMesh, index: number, axis: number): void {
     const [u, v, stride] = [(axis + 1) % 3, (axis + 2) % 3, strides[axis]];
     const inCells = (at: number) => (at - origin[axis]) / step[axis];
-    // Bodies that meet right at a cell's centre must agree on who fills it.
-    const layer = (at: number) => clamp(Math.round(inCells(at) + 1.7e-4), 0, count[axis]);
+    const layer = (at: number) => clamp(layerAt(inCells(at)), 0, count[axis]);
     eachSpan(body, { axis, origin, step, count }, (ray, from, to) => {
       let [k, end] = [layer(from), layer(to)];
       if (owner && end <= k && to - from > 1e-9) {
@@ -96,7 +108,7 @@ export function voxelize(bodies: TriMesh[], options: VoxelOptions = {}): VoxelMe
   // Upright rays pass beside a thin fin or wall.
   for (const [index, body] of bodies.entries())
     for (const axis of owner ? [2, 0, 1] : [2]) fill(body, index, axis);
-  return meshOfCells(grid, cell, owner);
+  return { cell, owner };
 }
 
 /** Nodes are numbered as the elements first use them. `owner` is by cell. */

@@ -30,11 +30,44 @@ test('a part warms the one that it touches, through a face that the air does not
   const twin = { key: 'b', ...boxBody([100, 100, 100], [100, 0, 0]) };
   const { cooling, message, failed } = solve({}, [part(10, 30), part(0)], [cube, twin]);
   expect(cooling!.area).toBeCloseTo(100_000, 0);
-  expect(cooling!.components[0].max - cooling!.components[1].avg).toBeLessThan(1);
+  expect(cooling!.components[0].max! - cooling!.components[1].avg).toBeLessThan(1);
   expect([failed, message]).toEqual([true, expect.stringMatching(/TOO HOT: U1 3\d °C \(limit 30\)$/)]);
 });
 
+const GALE = { coolMode: 'forced', airSpeed: 5, radiation: false } as const;
+/** A chip under a plate of aluminium with a post, half a millimetre apart: a fifth of the usual cell. */
+const stack = [
+  { key: 'chip', ...boxBody([14, 14, 1.4], [13, 13, 0]) },
+  { key: 'sink', ...boxBody([40, 40, 3], [0, 0, 1.9]) },
+  { key: 'post', ...boxBody([8, 8, 57], [0, 0, 4.9]) },
+];
+
+test('a pad much thinner than the usual cell holds back the heat as its thickness says', () => {
+  const pad = { key: 'pad', ...boxBody([14, 14, 0.5], [13, 13, 1.4]) };
+  const parts = [part(8), part(0), part(0), { ...part(0), k: 3 }];
+  const { cooling, warnings } = solve(GALE, parts, [...stack, pad]);
+  const [chip, sink] = cooling!.components;
+  // The air takes 0.6 W from the chip; the rest needs 6.3 °C to cross 0.5 mm of 196 mm² at 3 W/(m·°C).
+  expect(Math.abs(chip.max! - sink.max! - 6.3)).toBeLessThan(0.8);
+  expect(warnings).toEqual([]);
+});
+
+test('a heat sink that does not touch stays cold, or the closed gap is told', () => {
+  expect(solve(GALE, [part(1), part(0), part(0)], stack).cooling!.components[1].max).toBeCloseTo(25, 1);
+  const row = [0, 100.2, 241.6, 414.8].map((x, i, all) => ({
+    key: `${i}`,
+    ...boxBody([(all[i + 1] ?? 500) - x - 0.2, 100, 100], [x, 0, 0]),
+  }));
+  expect(
+    solve(
+      GALE,
+      [1, 0, 0, 0].map(watts => part(watts)),
+      row,
+    ).warnings,
+  ).toEqual([expect.stringContaining('The mesh closes a gap')]);
+});
+
 test('a heat source that the mesh has lost is refused, not called cool', () => {
-  const chip = { key: 'c', ...boxBody([0.4, 0.4, 0.4], [0.1, 0.1, 100]) };
+  const chip = { key: 'c', ...boxBody([0.04, 0.04, 0.04], [0.01, 0.01, 100]) };
   expect(() => solve({}, [part(0), part(2)], [cube, chip])).toThrow('has no cell of the mesh');
 });

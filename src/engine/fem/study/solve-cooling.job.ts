@@ -3,7 +3,8 @@ import { job } from '../../../base/job';
 import { cross, len, sub, type Vec3 } from '../../../base/vec';
 import type { TriMesh } from '../../meshops/mesh';
 import { type CoolingPart, type CoolingResult, solveCooling } from '../cooling';
-import { type VoxelMesh, voxelize } from '../mesh/voxelize';
+import { type FittedMesh, fittedMesh } from '../mesh/fit';
+import type { VoxelMesh } from '../mesh/voxelize';
 import { grouped, insistOn, type StudyInput } from './prepare';
 import type { Solved } from './types';
 
@@ -17,7 +18,8 @@ export interface CooledBody extends CoolingPart {
 declare module './types' {
   interface Solved {
     cooling?: Pick<CoolingResult, 'hAvg' | 'power' | 'heatOut' | 'ambient' | 'settled' | 'area'> & {
-      components: (CooledBody & { max: number; avg: number; over: boolean })[];
+      /** One that the mesh has lost has no temperature. */
+      components: (CooledBody & { max: number | null; avg: number; over: boolean })[];
     };
   }
 }
@@ -54,20 +56,49 @@ function touchingArea({ cell, elemBody, nx, ny, nz, hx, hy, hz }: VoxelMesh): nu
 function verdict(components: NonNullable<Solved['cooling']>['components']): string {
   const hot = components
     .filter(part => part.over)
-    .map(({ name, max, tmax }) => `${name} ${max.toFixed(0)} °C (limit ${tmax})`);
+    .map(({ name, max, tmax }) => `${name} ${max!.toFixed(0)} °C (limit ${tmax})`);
   if (hot.length) return ` · TOO HOT: ${hot.join(', ')}`;
   return components.some(part => part.tmax) ? ' · every part is within its limit' : '';
+}
+
+/** From this share on, a wrong thickness shows in the temperatures. */
+const ROUGH = 0.25;
+const MOST_NAMED = 4;
+
+/** Where the mesh is not the assembly. */
+function doubtsAbout({ misfits, bridged }: FittedMesh, names: string[], meshed: Set<number>): string[] {
+  const doubt = (text: string, found: string[]) => {
+    const more = found.length > MOST_NAMED ? ` and ${found.length - MOST_NAMED} more` : '';
+    return found.length ? [`${text}: ${found.slice(0, MOST_NAMED).join(', ')}${more}`] : [];
+  };
+  return [
+    ...doubt(
+      'Left out for want of a cell',
+      names.filter((_, i) => !meshed.has(i)),
+    ),
+    ...doubt(
+      'Too thin for the cells, so the temperatures are rough',
+      names.filter((_, i) => meshed.has(i) && misfits[i] > ROUGH),
+    ),
+    ...doubt(
+      'The mesh closes a gap, so heat crosses it too easily',
+      bridged.map(([a, b]) => `${names[a]} – ${names[b]}`),
+    ),
+  ];
 }
 
 export const solveCoolingStudy = job(
   'solve-cooling',
   ({ bodies, parts, meshRes, opts }: CoolingInput, progress): Solved => {
-    const mesh = voxelize(bodies, { maxCells: CELLS[meshRes], minAcross: 1, perBody: true });
+    const fitted = fittedMesh(bodies, CELLS[meshRes]);
+    const { mesh } = fitted;
     if (!mesh.nel) throw new Error('Meshing failed — the bodies are too thin for the mesh size');
     if (!parts.some(part => part.power > 0)) throw new Error('No heat source sits on a visible body');
+    const meshed = new Set(mesh.elemBody);
+    const remedy = meshRes === 'fine' ? 'hide what lies far from it' : 'use a finer mesh';
     // Its heat would be left out, and it would count as cool.
-    const lost = parts.find((part, i) => part.power && !mesh.elemBody!.includes(i));
-    if (lost) throw new Error(`${lost.name} makes heat but has no cell of the mesh — use a finer mesh`);
+    const lost = parts.find((part, i) => (part.power || part.tmax) && !meshed.has(i));
+    if (lost) throw new Error(`${lost.name} is a heat source but has no cell of the mesh — ${remedy}`);
 
     const whole = bodies.reduce((sum, body) => sum + surfaceOf(body), 0);
     progress(0, `Solving the temperatures on ${grouped(mesh.nel)} elements`);
@@ -84,7 +115,7 @@ export const solveCoolingStudy = job(
     );
     const components = parts.map((part, i) => {
       const { max, avg } = solved.parts[i];
-      return { ...part, max, avg, over: part.tmax !== null && max > part.tmax };
+      return { ...part, max: meshed.has(i) ? max : null, avg, over: part.tmax !== null && max > part.tmax };
     });
     const air = opts.coolMode === 'forced' ? `fan ${opts.airSpeed} m/s` : 'still air';
     return {
@@ -92,6 +123,11 @@ export const solveCoolingStudy = job(
       mat: { name: `${air} at ${ambient} °C` },
       cooling: { components, hAvg, power, heatOut, ambient, settled, area },
       label: `${minT.toFixed(0)}–${maxT.toFixed(0)} °C`,
+      warnings: doubtsAbout(
+        fitted,
+        parts.map(({ name }) => name),
+        meshed,
+      ).map(text => `${text} — ${remedy}`),
       failed: components.some(part => part.over),
       message: `Solved in {s} s · hottest ${maxT.toFixed(1)} °C · ${power.toFixed(2)} W leaving through ${(area / 100).toFixed(0)} cm² of surface${verdict(components)}`,
     };

@@ -1,10 +1,12 @@
 // Electronics Cooling: how hot each part gets.
 import { html, nothing } from 'lit-html';
 import { roundTo } from '../../../base/numbers';
+import { knownMaterial } from '../../../engine/fem/materials';
+import type { StudyInput } from '../../../engine/fem/study/prepare';
 import { type CooledBody, solveCoolingStudy } from '../../../engine/fem/study/solve-cooling.job';
 import { active, type SimulationStudy, type StudyResults } from '../../../engine/fem/study/types';
 import { addStudyKinds, baseReport, solveBy } from '../kind-table';
-import { nameOfBody, simBodyMaterial } from '../model';
+import { askedOfBody, nameOfBody, simBodyMaterial } from '../model';
 import { facts } from '../windows';
 
 /** A load on several bodies makes its whole heat in each of them. */
@@ -21,13 +23,22 @@ function partOf(study: SimulationStudy, key: string): CooledBody {
   };
 }
 
+async function solve({ bodies, meshRes, opts }: StudyInput, study: SimulationStudy) {
+  const parts = bodies.map(({ key }) => partOf(study, key));
+  const solved = await solveBy(solveCoolingStudy, { bodies, meshRes, opts, parts });
+  for (const asked of new Set(bodies.map(({ key }) => askedOfBody(study, key))))
+    if (asked && !knownMaterial(asked))
+      solved?.warnings?.push(`There are no heat figures for ${asked}, so it was solved as Steel`);
+  return solved;
+}
+
 function summary({ cooling, mat }: StudyResults) {
   const { components, power, area, hAvg, heatOut, settled } = cooling!;
   const rows = components.map(
     ({ name, material, power, max, tmax, over }) => html`
       <tr>
         <td>${name}</td><td>${material}</td><td>${power ? `${power.toFixed(2)} W` : '—'}</td>
-        <td>${max.toFixed(1)} °C</td><td>${tmax === null ? '—' : `${tmax} °C`}</td>
+        <td>${max === null ? '—' : `${max.toFixed(1)} °C`}</td><td>${tmax === null ? '—' : `${tmax} °C`}</td>
         <td>${tmax === null ? nothing : html`<b class=${over ? 'bad' : 'good'}>${over ? 'TOO HOT' : 'OK'}</b>`}</td>
       </tr>`,
   );
@@ -57,20 +68,14 @@ function report(results: StudyResults, study: SimulationStudy) {
     ...{ surface_cm2: roundTo(area / 100, 2), film_w_m2k: roundTo(hAvg, 2) },
     parts: components.map(({ name, material, power, max, tmax, over }) => ({
       ...{ name, material, heat_w: power },
-      ...{ max_temp_c: roundTo(max, 2), limit_c: tmax, too_hot: over },
+      ...{ max_temp_c: max && roundTo(max, 2), limit_c: tmax, too_hot: over },
     })),
   };
 }
 
 addStudyKinds({
   cooling: {
-    solve: ({ bodies, meshRes, opts }, study) =>
-      solveBy(solveCoolingStudy, {
-        bodies,
-        meshRes,
-        opts,
-        parts: bodies.map(({ key }) => partOf(study, key)),
-      }),
+    solve,
     report,
     summary,
     summaryAtOnce: true,
