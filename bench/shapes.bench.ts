@@ -28,7 +28,7 @@ test('moulding and cooling', async () => {
   const plate = block([100, 50, 2], [390, 192, 8]);
   const neighbours = neighboursOf(plate);
   report('a march over 600,000 cells (wanted: 240 ms)', ms(timeOf(() => march(neighbours, null, [0]))));
-  const [cavity, begun] = [cavityOf(plate), performance.now()];
+  const [cavity, begun] = [cavityOf(plate, []), performance.now()];
   await bestGate(cavity, tryGates);
   report('the gate search on them in one thread (wanted: 16 s)', ms(performance.now() - begun));
 

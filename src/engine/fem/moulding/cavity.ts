@@ -1,16 +1,18 @@
 // The space that the melt fills: its cells, how thick it is at each, and how fast the melt runs there.
 import { clamp } from '../../../base/numbers';
-import type { TriMesh } from '../../meshops/mesh';
+import { meshVolume, type TriMesh } from '../../meshops/mesh';
+import { cellVolume } from '../element';
 import { wallDistance } from '../mesh/distance';
 import { byElement, type Neighbours, neighboursOf } from '../mesh/neighbours';
-import { gauge } from '../mesh/sizing';
-import { wallThickness } from '../mesh/thickness';
+import { gauge, gaugedThickness } from '../mesh/sizing';
 import { gridOver, stepsOf, type VoxelMesh, voxelize } from '../mesh/voxelize';
 
 /** The arrays have a value for each element. */
 export interface Cavity {
   mesh: VoxelMesh;
   neighbours: Neighbours;
+  /** mm³ */
+  volume: number;
   /** mm, as are the thicknesses. */
   depth: Float64Array;
   thick: Float64Array;
@@ -40,12 +42,14 @@ export function cavityMesh(
   return { mesh: voxelize(bodies, { size: across ? wall / across : finest }), wall, across };
 }
 
-export function cavityOf(mesh: VoxelMesh): Cavity {
-  const thick = byElement(mesh, wallThickness(mesh));
+export function cavityOf(mesh: VoxelMesh, bodies: TriMesh[]): Cavity {
+  const thick = byElement(mesh, gaugedThickness(mesh, bodies));
   const sorted = thick.toSorted();
   const [tMin, tNom, tMax] = [0.005, 0.5, 0.995].map(share => sorted[Math.floor(share * mesh.nel)]);
   return {
     ...{ mesh, thick, tMin, tNom, tMax, neighbours: neighboursOf(mesh) },
+    // Several bodies may overlap, which only the cells know.
+    volume: bodies.length === 1 ? Math.abs(meshVolume(bodies[0])) : mesh.nel * cellVolume(mesh),
     depth: byElement(mesh, wallDistance(mesh)),
     speed: thick.map(wall => clamp(wall / tNom, 0.15, 3) ** 2),
   };

@@ -2,7 +2,6 @@
 // and pressure builds up along it as in a slit that narrows while its skin freezes.
 import { clamp } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
-import { cellVolume } from '../element';
 import { type Arrival, march } from '../mesh/march';
 import { centreOf, eachFilledCell } from '../mesh/neighbours';
 import { countsOf, stepsOf, type VoxelMesh } from '../mesh/voxelize';
@@ -119,7 +118,7 @@ export function solveMolding(
   sources: number[],
   options: MouldingOptions = {},
 ): { figures: MouldingFigures; fields: Record<MouldingField, Float64Array> } {
-  const { mesh, neighbours, thick, depth, tNom, tMin, tMax } = cavity;
+  const { mesh, neighbours, volume, thick, depth, tNom, tMin, tMax } = cavity;
   const positive = (given = 0, usual: number) => (given > 0 ? given : usual);
   const arrival = march(neighbours, cavity.speed, sources);
   const { times, order } = arrival;
@@ -142,7 +141,7 @@ export function solveMolding(
   const weld = new Float64Array(mesh.nel);
   for (const e of welds) weld[e] = 1;
 
-  const [volume, area] = [mesh.nel * cellVolume(mesh), projectedArea(mesh, options.pull ?? 2)];
+  const area = projectedArea(mesh, options.pull ?? 2);
   const clampForce = area * (pressure - pdrop.reduce((sum, drop) => sum + drop, 0) / order.length);
   const coolTime = coolingTime(tMax, material);
   const [at, nodal] = [(e: number) => centreOf(mesh, e), (values: Float64Array) => nodalMeans(mesh, values)];

@@ -28,6 +28,11 @@ export const meshCavity = job(
             `The thinnest wall (${Number(wall.toPrecision(3))} mm) has fewer than 2 cells across, so its filling is rough${remedy}`,
           ]
         : [];
-    return { cavity: cavityOf(mesh), sources: [...new Set(gates.flat())], picked: gates.length, warnings };
+    return {
+      cavity: cavityOf(mesh, bodies),
+      sources: [...new Set(gates.flat())],
+      picked: gates.length,
+      warnings,
+    };
   },
 );

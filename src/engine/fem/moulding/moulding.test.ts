@@ -13,7 +13,7 @@ import { plasticAt, plasticFor } from './plastics';
 import { tryGates } from './try-gates.job';
 
 function fill(bodies: TriMesh[], gates: Vec3[], options?: MouldingOptions) {
-  const cavity = cavityOf(cavityMesh(bodies, 10_000).mesh);
+  const cavity = cavityOf(cavityMesh(bodies, 10_000).mesh, bodies);
   const sources = gates.flatMap(gate => elementsAt(cavity.mesh, gate));
   return solveMolding(cavity, plasticFor('ABS'), sources, options).figures;
 }
@@ -42,6 +42,16 @@ test('a plate of ABS: its cooling, its weight, and no defect but air in the far 
   expect(plate.traps.map(({ p }) => p[0])).toEqual([99.5, 99.5]);
 });
 
+test('a plate that slants through the cells has the wall, the cooling and the weight of one that lies flat', () => {
+  const { pos, idx } = boxBody([60, 30, 2]);
+  const [cos, sin] = [Math.cos(0.5), Math.sin(0.5)];
+  const turned = pos.map((at, i) =>
+    i % 3 === 1 ? at * cos - pos[i + 1] * sin : i % 3 === 2 ? pos[i - 1] * sin + at * cos : at,
+  );
+  const plate = fill([{ pos: turned, idx }], [[30, 15 * cos, 15 * sin]]);
+  expect([plate.tNom, plate.coolTime, plate.shotWeight]).toEqual([2, 9.16, 3.78].map(n => expect.closeTo(n)));
+});
+
 test('pressure along a strip is that of flow in a slit, and what lies beyond the limit will not fill', () => {
   const [strip, fillTime] = [[boxBody([200, 2, 2])], 0.2];
   // By hand: 1000 mm/s in 2 mm is 3000/s, where ABS has 83 Pa·s; 12 η v L / h² = 49.8 MPa. The skin adds a sixth.
@@ -62,11 +72,11 @@ test('two fronts weld in the middle, a boss sinks, and a body apart stays empty'
 
 test('the thin walls of a large housing keep their thickness', () => {
   const walls = [boxBody([150, 100, 1.5]), boxBody([1.5, 100, 50]), boxBody([150, 1.5, 50], [0, 98.5, 0])];
-  expect(cavityOf(cavityMesh(walls, 100_000).mesh).tNom).toBeCloseTo(1.5, 1);
+  expect(cavityOf(cavityMesh(walls, 100_000).mesh, walls).tNom).toBeCloseTo(1.5, 1);
 });
 
 test('the search finds the middle of a plate, and a point beside the part is no gate', async () => {
-  const cavity = cavityOf(voxelize([boxBody([100, 50, 2])], { size: 1 }));
+  const cavity = cavityOf(voxelize([boxBody([100, 50, 2])], { size: 1 }), []);
   const [x, y] = centreOf(cavity.mesh, (await bestGate(cavity, tryGates))!);
   expect(Math.hypot(x - 50, y - 25)).toBeLessThan(4);
   expect(elementsAt(cavity.mesh, [50, 25, 20])).toEqual([]);
