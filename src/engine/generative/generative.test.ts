@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Vec3 } from '../../base/vec';
+import { largest } from '../fem/solver/vectors';
 import { materialFor } from '../fem/materials';
-import { eachFilledCell, elementFinder } from '../fem/mesh/neighbours';
+import { centreOf, eachFilledCell, elementFinder } from '../fem/mesh/neighbours';
 import { boxBody } from '../fem/samples.test-kit';
 import { keptSurface } from '../fem/mesh/iso';
 import { voxelize } from '../fem/mesh/voxelize';
@@ -69,6 +71,20 @@ test('the mass of a light shape is that of its surface, which stays flat on the 
   const inside = voxelize([surface], { size: 0.5 });
   expect((inside.nel * cellVolume(inside)) / volume).toBeCloseTo(1, 1);
   expect([inside.x0, inside.z0]).toEqual([0, 0]);
+});
+
+test('the surface keeps out of a bolt that passes through a preserve body and misses most centres of its cells', () => {
+  const [size, corner]: Vec3[] = [
+    [25, 4.6, 4.6],
+    [0, 3.9, 21.4],
+  ];
+  const context = bracket(500, 1728, [boxBody(size, corner)]);
+  const { crit, ok } = shapeFor(context, 'unrestricted', 0.6, { iterations: 10 });
+  const inside = voxelize([keptSurface(context.mesh, crit)], { size: 0.5 });
+  const depthOf = (e: number) =>
+    Math.min(...centreOf(inside, e).map((at, q) => Math.min(at - corner[q], corner[q] + size[q] - at)));
+  expect(ok).toBe(true);
+  expect(largest(new Float64Array(inside.nel).map((_, e) => depthOf(e)))).toBeLessThan(0.1);
 });
 
 test('lighter shapes are tried only while they hold, and each material takes the lightest that does', () => {

@@ -13,7 +13,7 @@ import type { Method } from './settings';
 import { type DesignSpace, nodeMap } from './space';
 
 /** A design space with its supports and forces. */
-export interface LoadedSpace extends Pick<DesignSpace, 'mesh' | 'keep'> {
+export interface LoadedSpace extends Pick<DesignSpace, 'mesh' | 'keep' | 'crowded'> {
   fixed: number[];
   F: Float64Array;
 }
@@ -117,7 +117,11 @@ function withThinMembers(mesh: VoxelMesh, solid: Uint8Array, field: Float64Array
  * The finer cells inside the surface where `field` is 0.5, and that field without its loose islands. The surface
  * rounds the cut shape off, and it is what the user gets: so it is what is weighed and solved.
  */
-function bodyWithin({ mesh, finer }: GenerativeContext, field: Float64Array) {
+function bodyWithin({ mesh, crowded, finer }: GenerativeContext, field: Float64Array) {
+  // Beside an obstacle the preserve body itself is the surface: its cells would close a bolt's hole.
+  mesh.elems.forEach((node, at) => {
+    if (crowded[at >> 3]) field[node] = Math.min(field[node], 0.49);
+  });
   const at = new Sampler(mesh);
   const body = connected(
     finer,

@@ -28,7 +28,7 @@ export interface GenerativeInput extends StudyInput {
 export const GEN_CELLS = { coarse: 6000, medium: 12_000, fine: 24_000 };
 const FINER = 'use a finer mesh (Generative Setup › Mesh)';
 
-function loaded({ mesh, keep }: DesignSpace, input: GenerativeInput): LoadedSpace {
+function loaded({ mesh, keep, crowded }: DesignSpace, input: GenerativeInput): LoadedSpace {
   const preserved = subMesh(mesh, e => keep[e]);
   /** The cells of the preserve bodies; all cells for faces that miss those. */
   function under(tris: Soup) {
@@ -49,7 +49,7 @@ function loaded({ mesh, keep }: DesignSpace, input: GenerativeInput): LoadedSpac
     const forces = forcesOf(on, { ...input, loads: [load], gravity: { ...input.gravity, on: false } });
     for (const [dof, force] of forces.entries()) F[3 * map[Math.floor(dof / 3)] + (dof % 3)] += force;
   }
-  return { mesh, keep, fixed: [...new Set(fixed.flat())], F };
+  return { mesh, keep, crowded, fixed: [...new Set(fixed.flat())], F };
 }
 
 function closingMessage({ outcomes, stopped }: GenerativeRunResult): string {

@@ -1,14 +1,17 @@
 // The cells that a shape may use: the box around the preserve bodies, less the obstacles.
 import { sub, type Vec3 } from '../../base/vec';
 import { boxBody } from '../fem/mesh/box';
+import { eachFilledCell, elementFinder } from '../fem/mesh/neighbours';
 import { subMesh } from '../fem/mesh/pieces';
-import { type VoxelMesh, voxelize } from '../fem/mesh/voxelize';
+import { countsOf, filledCells, stepsOf, type VoxelMesh, voxelize } from '../fem/mesh/voxelize';
 import { meshBounds, type TriMesh } from '../meshops/mesh';
 
 export interface DesignSpace {
   mesh: VoxelMesh;
   /** 1 for the elements of preserve bodies. */
   keep: Uint8Array;
+  /** 1 for those of them that an obstacle reaches into, such as a bolt in its hole. */
+  crowded: Uint8Array;
   box: [low: Vec3, high: Vec3];
 }
 
@@ -30,6 +33,23 @@ function boxAround(bodies: TriMesh[], margin: number): DesignSpace['box'] {
   return [low.map((at, q) => at - room[q]) as Vec3, high.map((at, q) => at + room[q]) as Vec3];
 }
 
+/** Obstacles are looked for at this many places along each edge of a cell. */
+const PROBES = 4;
+
+/** 1 for the elements that an obstacle reaches into, though it may miss their centres. */
+function reachedBy(obstacles: TriMesh[], mesh: VoxelMesh): Uint8Array {
+  const reached = new Uint8Array(mesh.nel);
+  if (!obstacles.length) return reached;
+  const [nx, ny, nz] = countsOf(mesh).map(count => count * PROBES);
+  const [hx, hy, hz] = stepsOf(mesh).map(step => step / PROBES);
+  const at = elementFinder(mesh);
+  const { cell } = filledCells({ ...mesh, nx, ny, nz, hx, hy, hz }, obstacles, true);
+  eachFilledCell({ nx, ny, nz, cell }, (_, i, j, k) => {
+    reached[at(Math.floor(i / PROBES), Math.floor(j / PROBES), Math.floor(k / PROBES))] = 1;
+  });
+  return reached;
+}
+
 export function designSpace(
   preserve: TriMesh[],
   obstacles: TriMesh[],
@@ -48,11 +68,14 @@ export function designSpace(
     maxAlong,
     perBody: true,
   });
-  const isFree = (owner: number) => owner >= obstacles.length;
-  const owners = all.elemBody!.filter(isFree);
+  const owners = all.elemBody!;
+  const kept = Uint8Array.from(owners, owner => Number(preserve[owner - obstacles.length] !== undefined));
+  const reached = reachedBy(obstacles, all);
+  const inSpace = (e: number) => kept[e] || (owners[e] >= obstacles.length && !reached[e]);
   return {
     box,
-    mesh: subMesh(all, e => isFree(all.elemBody![e])),
-    keep: Uint8Array.from(owners, owner => Number(owner < obstacles.length + preserve.length)),
+    mesh: subMesh(all, inSpace),
+    keep: kept.filter((_, e) => inSpace(e)),
+    crowded: reached.filter((_, e) => inSpace(e)),
   };
 }
