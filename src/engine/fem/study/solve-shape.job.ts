@@ -1,6 +1,8 @@
 // Solves a Shape Optimization study. What touches a constraint or a load is always kept.
 import { job } from '../../../base/job';
 import { clamp } from '../../../base/numbers';
+import { meshVolume } from '../../meshops/mesh';
+import { isoShape } from '../mesh/iso';
 import { nodesNearTriangles } from '../mesh/near';
 import { mass, type VoxelMesh } from '../mesh/voxelize';
 import { solveShapeOpt } from '../shape-opt';
@@ -25,12 +27,22 @@ declare module './types' {
 }
 
 const PASSES = 45;
+const LEAST_SHOWN = 0.85;
 
 function keptElements(mesh: VoxelMesh, { constraints, loads }: StudyInput): Uint8Array {
   const touched = new Set([...constraints, ...loads].flatMap(({ tris }) => nodesNearTriangles(mesh, tris)));
   const keep = new Uint8Array(mesh.nel);
   for (const [at, node] of mesh.elems.entries()) if (touched.has(node)) keep[at >> 3] = 1;
   return keep;
+}
+
+/** Members thinner than a cell come out half dense: they count in the mass, but the surface loses them. */
+function lostMembers(mesh: VoxelMesh, crit: Float64Array, massFraction: number): string[] {
+  const shown = meshVolume(isoShape(mesh, crit, 0.5)) / mass(mesh, 1);
+  if (shown >= LEAST_SHOWN * massFraction) return [];
+  return [
+    `The shape shown has only ${(100 * shown).toFixed(0)} % of the mass, so its thin members may be broken — keep more mass, or use a finer mesh`,
+  ];
 }
 
 export const solveShape = job('solve-shape', (input: StudyInput, progress): Solved => {
@@ -64,7 +76,8 @@ export const solveShape = job('solve-shape', (input: StudyInput, progress): Solv
   const advice = converged ? '' : ' · still settling — solve again with a finer mesh for a cleaner shape';
   return {
     ...{ mesh, mat, crit, u, disp, maxDisp: largest(disp), floating, label, mass: mass0 },
-    ...{ field: 'crit', comp: 'total', scale: 'none', isoLevel: 0.5, warnings: [...warnings, ...loose] },
+    ...{ field: 'crit', comp: 'total', scale: 'none', isoLevel: 0.5 },
+    warnings: [...warnings, ...loose, ...lostMembers(mesh, crit, massFraction)],
     shape: { target, massFraction, iterations, converged, flex, mass0, mass: mass0 * massFraction },
     message: `Shape optimized in {s} s · ${label} (${(mass0 * massFraction).toFixed(3)} of ${mass0.toFixed(3)} kg)${advice}`,
   };

@@ -10,6 +10,7 @@ import { freeMotions } from './freedom';
 import type { StudyInput } from './prepare';
 import { readStudies } from './read';
 import { cutAt, cutFace, sampled, simDense } from './skin';
+import { solveShape } from './solve-shape.job';
 import { solveStudy } from './solve-study.job';
 import { optionsOf, type Solved, type StudyConstraint, type StudyLoad } from './types';
 
@@ -34,8 +35,8 @@ const load = (tris: Float64Array, mag: number, more: Partial<StudyLoad> = {}) =>
 });
 const DOWN = { dirMode: 'vector', vx: 0, vy: 0, vz: -1 } as const;
 
-const solve = (size: Vec3, more: Partial<StudyInput>) =>
-  solveStudy({
+const solve = (size: Vec3, more: Partial<StudyInput>, job = solveStudy) =>
+  job({
     ...{
       type: 'static',
       meshRes: 'coarse',
@@ -236,4 +237,15 @@ test('damaged records of a file are left out and counted', () => {
     3,
     [{ loads: [sound], constraints: [], meshRes: 'medium', results: null }],
   ]);
+});
+
+test('an optimised shape warns when its members are too thin to be shown', () => {
+  const size: Vec3 = [120, 16, 60];
+  const warningsAt = (targetPct: number) =>
+    solve(
+      size,
+      { type: 'shape', loads: [load(sides(size, [1]), 400, DOWN)], opts: optionsOf({ opts: { targetPct } }) },
+      solveShape,
+    ).warnings;
+  expect([warningsAt(10), warningsAt(50)]).toEqual([[expect.stringContaining('may be broken')], []]);
 });
