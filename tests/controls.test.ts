@@ -67,6 +67,31 @@ test('a rung is drawn, named, dragged and run; a held button is let go with the 
   expect(await run('[ui.running, Object.keys(ui.sheet.cells)]')).toEqual([false, ['0:0', '0:7']]);
 });
 
+test('Erase takes the branch wire that is aimed at, not the device beside it; a double click places once', async () => {
+  await command('ct_sample');
+  await command('ct_erase');
+  await page.mouse.click(...(await at(135, 95)));
+  expect(await run('[ui.sheet.links, Object.keys(ui.sheet.cells).length]')).toEqual([[{ r: 0, b: 2 }], 7]);
+  await command('ct_pbno');
+  await page.mouse.click(...(await cell(0, 5)), { count: 2 });
+  await page.waitForSelector('#ct-tag:focus');
+  expect(await run('ui.selected().tag')).toBe('PB3');
+  await press('Escape', 'Escape');
+});
+
+test('the meter reads the control voltage of the drawing, and a bit is switched in the tag window', async () => {
+  await run(`ui.sheet.cells = { '0:0': { type: 'no', tag: 'GO' }, '0:7': { type: 'coil', tag: 'K1' } }; 0`);
+  await command('ct_props');
+  await page.click('#ct-voltage', { count: 3 });
+  await page.keyboard.type('24 VDC\n');
+  for (const id of ['ct_meter', 'ct_tags']) await command(id);
+  for (const x of [518, 582]) await page.mouse.click(...(await at(x, 70)));
+  await see('#ctMeter output', '0 V DC');
+  await page.click('#ctTags button.bit');
+  await see('#ctMeter output', '24 V DC');
+  await command('ct_tags');
+});
+
 test('typing goes to the routine on show, also after a new routine or an undo under the caret', async () => {
   const lastLines = () => run(`ui.proj.sheets.slice(1).map(sheet => sheet.code.split('\\n').at(-1))`);
   for (const line of ['A:=1;', 'B:=2;']) {

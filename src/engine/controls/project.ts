@@ -110,10 +110,12 @@ export function nextTag(project: ControlProject, prefix: string): string {
 export function sampleStartStop(project: ControlProject, sheet: LadderSheet, r0 = 0): void {
   const put = (r: number, c: number, device: LadderDevice) => (sheet.cells[cellKey(r0 + r, c)] = device);
   const m = nextTag(project, 'M');
+  const ol = `OL${m.slice(1)}`;
+  const taken = motorTags(project).includes(ol) || devicesOf(project).some(({ e }) => e.tag === ol);
   put(0, 0, { type: 'pbnc', tag: nextTag(project, 'PB'), desc: 'STOP' });
   put(0, 1, { type: 'pbno', tag: nextTag(project, 'PB'), desc: 'START' });
   put(1, 1, { type: 'no', tag: m, desc: 'SEAL-IN' });
-  put(0, 3, { type: 'ol', tag: `OL${m.slice(1)}`, desc: 'OVERLOAD' });
+  put(0, 3, { type: 'ol', tag: taken ? nextTag(project, 'OL') : ol, desc: 'OVERLOAD' });
   put(0, 7, { type: 'mcoil', tag: m, desc: 'MOTOR STARTER' });
   sheet.links.push({ r: r0, b: 1 }, { r: r0, b: 2 });
   sheet.comments ??= {};

@@ -1,6 +1,7 @@
 // What the drawings of all sheets share. They are SVG text, so that screen and print are the same.
 // The typeface is that of the element around them.
 import { escapeMarkup } from '../../base/escape';
+import { helveticaWidth } from '../pdf/helvetica';
 
 export const COLOURS = {
   grey: '#6b7480',
@@ -21,17 +22,30 @@ export interface TextStyle {
   mono?: boolean;
   italic?: boolean;
   anchor?: 'start' | 'middle' | 'end';
+  /** The room there is. A wider text is set smaller, and then narrower, but never cut. */
+  within?: number;
 }
 
 /** A piece of a label in a colour of its own. */
 export type Span = string | { text: string; fill: string; underline?: boolean };
 
-export function label(
-  x: number,
-  y: number,
-  text: string | Span[],
-  { fill, size = 11, bold, mono, italic, anchor = 'start' }: TextStyle,
-): string {
+export function textWidth(text: string | Span[], { size = 11, bold, mono }: Partial<TextStyle>): number {
+  const plain = [text]
+    .flat()
+    .map(span => (typeof span === 'string' ? span : span.text))
+    .join('');
+  return size * (mono ? 0.6 * plain.length : helveticaWidth(plain, bold));
+}
+
+function sizeOf(text: string | Span[], style: TextStyle): string {
+  const { size = 11, within } = style;
+  const share = within ? within / textWidth(text, style) : 1;
+  if (share >= 1) return `font-size="${size}"`;
+  return `font-size="${(size * Math.max(share, 0.78)).toFixed(1)}" textLength="${within!.toFixed(1)}" lengthAdjust="spacingAndGlyphs"`;
+}
+
+export function label(x: number, y: number, text: string | Span[], style: TextStyle): string {
+  const { fill, bold, mono, italic, anchor = 'start' } = style;
   const spans = [text]
     .flat()
     .map(span =>
@@ -39,7 +53,7 @@ export function label(
         ? escapeMarkup(span)
         : `<tspan fill="${span.fill}"${span.underline ? ' text-decoration="underline"' : ''}>${escapeMarkup(span.text)}</tspan>`,
     );
-  const font = `font-size="${size}"${mono ? ' font-family="monospace"' : ''}${bold ? ' font-weight="700"' : ''}${italic ? ' font-style="italic"' : ''}`;
+  const font = `${sizeOf(text, style)}${mono ? ' font-family="monospace"' : ''}${bold ? ' font-weight="700"' : ''}${italic ? ' font-style="italic"' : ''}`;
   return `<text x="${x}" y="${y}" fill="${fill}" text-anchor="${anchor}" ${font} xml:space="preserve">${spans.join('')}</text>`;
 }
 

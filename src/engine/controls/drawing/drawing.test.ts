@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { analyze, type ControlProject, ladders, newDevice, newSheet, sampleStartStop, TYPES } from '..';
 import { ladder, projectOf, text } from '../ladders.test-kit';
 import { newSession, type PlcSimSession, scanSession } from '../session';
-import { ladderSVG, wrapN } from '.';
+import { ladderSVG, printedLadder, printedText, wrapN } from '.';
 import { trendSVG } from './trend-chart';
 
 const STYLES = ['plc', 'nema'] as const;
@@ -19,8 +19,8 @@ function textsOf(markup: string | string[]): string[] {
   return texts;
 }
 
-const draw = (project: ControlProject, more?: Parameters<typeof ladderSVG>[3], at = 0) =>
-  ladderSVG(project, ladders(project)[at], analyze(project), more);
+const draw = (project: ControlProject, { sim }: { sim?: PlcSimSession | null } = {}, at = 0) =>
+  ladderSVG(project, ladders(project)[at], analyze(project), sim);
 
 function scanned(project: ControlProject, sim: PlcSimSession = newSession()): PlcSimSession {
   scanSession(project, sim, 50);
@@ -68,7 +68,7 @@ test('an operand shows its value while running', () => {
   expect(textsOf(draw({ ...project, style: 'plc' }, { sim }))).toContain('LEVEL 36.50');
 });
 
-test.each(STYLES)('%s: a press changes its own lines only; print and practice show no power', style => {
+test.each(STYLES)('%s: a press changes its own lines only; practice shows no power', style => {
   const project = sample(style);
   const sim = scanned(project);
   const atRest = draw(project, { sim });
@@ -77,7 +77,6 @@ test.each(STYLES)('%s: a press changes its own lines only; print and practice sh
     piece === atRest[i] ? [] : [i],
   );
   expect(changed).toEqual([1, 21]);
-  expect(draw(project, { sim, print: true })).toEqual(draw(project, { print: true }));
   expect(draw(project, { sim: { ...sim, blind: true } })[1]).not.toMatch(/#15a34a|#22c55e/);
   expect(atRest[1]).toMatch(/#15a34a|#22c55e/);
 });
@@ -95,6 +94,34 @@ test.each(STYLES)('%s: texts of the project stay text', style => {
   const sim = scanned(project);
   sim.st.fault = bad;
   expect(textsOf(draw(project, { sim }))).toContain(`FAULT: ${bad}`);
+});
+
+test('a long operand is set smaller, never cut', () => {
+  const sheet = ladder({ '0:0': { type: 'geq', a: 'TANK_LEVEL_2', b: 1234567890 } });
+  expect(textsOf(draw(projectOf(sheet)))).toEqual(expect.arrayContaining(['TANK_LEVEL_2', '1234567890']));
+});
+
+test('a printed ladder drops its empty end; a long one goes into columns between two rungs', () => {
+  const printed = (rows: number, links = '') => {
+    const sheet = ladder(
+      Object.fromEntries(Array.from({ length: rows }, (_, r) => [`${r}:7`, `coil K${r}`])),
+      links,
+    );
+    const { size, svg } = printedLadder(projectOf(sheet), sheet, analyze(projectOf(sheet)));
+    const columns = svg.split('<g transform').slice(1);
+    return [size[0] < 1500, ...columns.map(column => column.match(/>K\d+</g)!.length)];
+  };
+  expect([printed(4), printed(20), printed(20, '9:7')]).toEqual([
+    [true, 4],
+    [true, 10, 10],
+    [true, 11, 9],
+  ]);
+});
+
+test('a printed text loses no letter of a long line', () => {
+  const code = `A := ${'1 + '.repeat(40)}2;`;
+  const words = textsOf(printedText(projectOf(), text(code)).svg);
+  expect(words.slice(3).join('')).toBe(code);
 });
 
 test('texts break at blanks and mark what is cut', () => {

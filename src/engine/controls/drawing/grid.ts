@@ -4,6 +4,8 @@ import type { ControlProject, LadderSheet, Link } from '../types';
 
 /** Width of a cell. */
 export const CW = 64;
+/** What the texts of a cell may take of it. */
+export const TEXT_W = CW - 5;
 /** The left rail, the first line and the right rail. */
 export const X0 = 70;
 export const Y0 = 70;
@@ -24,6 +26,8 @@ export interface LadderHit {
   cell: Cell | null;
   /** Where a branch wire would go. */
   link: Link | null;
+  /** The point is right on that spot, not merely near it. */
+  onLink: boolean;
   /** The line whose number the point is beside. */
   margin: number | null;
 }
@@ -36,6 +40,7 @@ export function ladderHit({ rows }: LadderSheet, RH: number, x: number, y: numbe
   return {
     cell: onLine && c >= 0 && c < COLS ? { r, c } : null,
     link: onBoundary && gap >= 0 && gap < rows - 1 ? { r: gap, b } : null,
+    onLink: Math.abs(x - xOf(b)) < 8,
     margin: onLine && c < 0 ? r : null,
   };
 }

@@ -3,36 +3,45 @@ import type { LadderAnalysis } from '../analysis';
 import { wiringOf } from '../ladder/wiring';
 import type { PlcSimSession } from '../session';
 import type { ControlProject, LadderSheet } from '../types';
-import { ladderHeight, rowHeight } from './grid';
-import { plcSVG } from './plc-sheet';
+import type { PrintedPage } from './columns';
+import { ladderHeight, rowHeight, SHEET_W } from './grid';
+import type { LadderPage } from './ladder-lines';
+import { plcPrinted, plcSVG } from './plc-sheet';
 import { schematicSVG } from './schematic-sheet';
-import { simView } from './sim-view';
+import { type SimView, STOPPED, simView } from './sim-view';
 
+export type { PrintedPage } from './columns';
 export * from './grid';
+export { scanText } from './ladder-lines';
 export { rungNumbers } from './plc-sheet';
-export { schematicColours } from './schematic-sheet';
+export { schematicColours, titleLine } from './schematic-sheet';
 export { LIGHTS, type SymbolStyle, symbol } from './schematic-symbols';
 export * from './shapes';
 export { detailText, type SimView, simView } from './sim-view';
 export * from './text-sheet';
+
+function pageOf(project: ControlProject, sheet: LadderSheet, view: SimView, print: boolean): LadderPage {
+  const RH = rowHeight(project);
+  return { project, sheet, spans: wiringOf(sheet).spans, RH, height: ladderHeight(sheet, RH), view, print };
+}
 
 /** In pieces, one for each line, so that the screen need replace only those that changed. */
 export function ladderSVG(
   project: ControlProject,
   sheet: LadderSheet,
   analysis: LadderAnalysis,
-  { sim = null, print = false }: { sim?: PlcSimSession | null; print?: boolean } = {},
+  sim: PlcSimSession | null = null,
 ): string[] {
-  const RH = rowHeight(project);
-  const view = simView(sheet, print ? null : sim);
-  const page = {
-    project,
-    sheet,
-    spans: wiringOf(sheet).spans,
-    RH,
-    height: ladderHeight(sheet, RH),
-    view,
-    print,
-  };
+  const page = pageOf(project, sheet, simView(sheet, sim), false);
   return project.style === 'nema' ? schematicSVG(page, analysis) : plcSVG(page);
+}
+
+export function printedLadder(
+  project: ControlProject,
+  sheet: LadderSheet,
+  analysis: LadderAnalysis,
+): PrintedPage {
+  const page = pageOf(project, sheet, STOPPED, true);
+  if (project.style !== 'nema') return plcPrinted(page);
+  return { size: [SHEET_W, page.height], svg: schematicSVG(page, analysis).join('') };
 }

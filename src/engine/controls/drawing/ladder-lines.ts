@@ -17,8 +17,8 @@ export interface LadderPage {
   print: boolean;
 }
 
-export const rails = ({ sheet, RH }: LadderPage, pen: Pen): string =>
-  path([X0, XR].map(x => `M${x} ${yOf(-0.5, RH)}V${yOf(sheet.rows - 0.5, RH)}`).join(''), pen);
+export const rails = ({ sheet, RH }: LadderPage, pen: Pen, from = 0, to = sheet.rows): string =>
+  path([X0, XR].map(x => `M${x} ${yOf(from - 0.5, RH)}V${yOf(to - 0.5, RH)}`).join(''), pen);
 
 /** The wires of line `r`, with the branches that go down from it. A wire is live when both its ends are. */
 export function wiresOf({ sheet, spans, RH, view }: LadderPage, r: number, pen: (on: boolean) => Pen) {
@@ -57,13 +57,15 @@ export function cellsOf(page: LadderPage, r: number, draw: (e: LadderDevice, c: 
   return markup;
 }
 
+export const scanText = (scans: number): string => `RUNNING · scan ${scans}`;
+
 export function runMarks({ st }: SimView): string {
   if (!st) return '';
   const x = SHEET_W - 182;
   const badge =
     rect([x + 14, 14, 160, 22, 11], '#15a34a') +
     circle(x + 28, 25, 4, '#fff') +
-    leftText(x + 40, 29, `RUNNING · scan ${st.scans}`, 11, '#fff', BOLD);
+    `<g class="scans">${leftText(x + 40, 29, scanText(st.scans), 11, '#fff', BOLD)}</g>`;
   if (!st.fault) return badge;
   const width = Math.min(SHEET_W - 290, 60 + 5.2 * st.fault.length);
   const text = leftText(8, 15, `FAULT: ${st.fault.slice(0, 110)}`, 10, '#fff', BOLD);

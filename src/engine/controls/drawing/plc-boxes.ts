@@ -1,16 +1,19 @@
 // The instruction boxes of the PLC look: a heading, operand rows with live values, and status marks.
 import { clamp } from '../../../base/numbers';
 import { presetOf } from '../ladder/instructions';
+import { type Span, textWidth } from '../sheet-drawing';
 import { baseTag } from '../tags/refs';
 import type { StateRecord } from '../tags/state';
 import type { Operand } from '../types';
-import { CW, XR } from './grid';
+import { CW, TEXT_W, XR } from './grid';
 import { PLC, type PlcCell, plcWire } from './plc-style';
-import { BOLD, centredText, cut, leftText, line, MONO, rect, rightText } from './shapes';
+import { BOLD, centredText, cut, leftText, line, MONO, rect, rightText, within } from './shapes';
 import { liveValue, recordOf } from './sim-view';
 
 /** A plain row shows no live value. */
 type OperandRow = [label: string, operand: Operand | undefined, plain?: boolean];
+
+type RowStyle = { size: number; fill: string; bold: boolean };
 
 interface Box {
   title: string;
@@ -31,6 +34,15 @@ const TIMED_TITLES: Record<string, string> = {
   fls: 'Flasher',
   ctu: 'Count Up',
   ctd: 'Count Down',
+};
+
+const SHORT_LABELS: Record<string, string> = {
+  Timer: 'Tag',
+  Counter: 'Tag',
+  Control: 'Tag',
+  Sequencer: 'Tag',
+  Source: 'Src',
+  Routine: '',
 };
 
 const isShift = (type: string) => type === 'bsl' || type === 'bsr';
@@ -73,30 +85,33 @@ function boxOf(cell: PlcCell): Box {
   }
 }
 
+/** A label and its operand. A long operand gets a shorter label, and is never cut. */
+function row(x1: number, x2: number, y: number, label: string, operand: Span[], style: RowStyle): string {
+  const { size, fill, bold } = style;
+  const wide = (text: string) => textWidth(text, { size });
+  const tight = wide(label) + 2 + 0.7 * textWidth(operand, style) > x2 - x1;
+  const caption = tight ? (SHORT_LABELS[label] ?? label.replace('Source ', '')) : label;
+  const room = x2 - x1 - wide(caption) - 2;
+  return leftText(x1, y, caption, size, ink) + rightText(x2, y, operand, size, fill, within(room, { bold }));
+}
+
 function operandRows({ view }: PlcCell, rows: OperandRow[], x1: number, x2: number, top: number): string[] {
   return rows.map(([label, operand = '', plain], i) => {
     const y = Math.round(10 * (top + 19 + 7.6 * i)) / 10;
     const value = plain ? null : liveValue(view, operand, 2);
-    const spans = [
-      String(operand).slice(0, 9),
-      ...(value === null ? [] : [{ text: ` ${value}`, fill: green }]),
-    ];
-    // A long operand with its value takes the room of the label's end.
-    const room = Math.floor((x2 - x1) / 3.5) - String(operand).slice(0, 9).length - (value ?? '').length - 1;
-    const caption =
-      label.length <= room + 2 ? label : label.replace('Source ', '').slice(0, Math.max(room, 0));
-    return leftText(x1, y, caption, 6.2, ink) + rightText(x2, y, spans, 6.2, blue, BOLD);
+    const spans = [String(operand), ...(value === null ? [] : [{ text: ` ${value}`, fill: green }])];
+    return row(x1, x2, y, label, spans, { size: 6.2, fill: blue, bold: true });
   });
 }
 
 function timedRows({ e, T, view }: PlcCell, x1: number, x2: number, top: number): string[] {
   const record = recordOf(view, e);
-  const row = (y: number, label: string, value: string | number, fill: string, bold: boolean) =>
-    leftText(x1, top + y, label, 6.5, ink) + rightText(x2, top + y, String(value), 6.5, fill, { bold });
+  const at = (y: number, label: string, value: string | number, fill: string, bold: boolean) =>
+    row(x1, x2, top + y, label, [String(value)], { size: 6.5, fill, bold });
   return [
-    row(19, T.box === 'timer' ? 'Timer' : 'Counter', e.tag, blue, true),
-    row(27, 'Preset', presetOf(e), ink, false),
-    row(35.5, 'Accum', Math.round(record?.acc ?? 0), record ? green : ink, !!record),
+    at(19, T.box === 'timer' ? 'Timer' : 'Counter', e.tag, blue, true),
+    at(27, 'Preset', presetOf(e), ink, false),
+    at(35.5, 'Accum', Math.round(record?.acc ?? 0), record ? green : ink, !!record),
   ];
 }
 
@@ -116,13 +131,20 @@ function contents({ e, view }: PlcCell): string {
   return `[${values(loads ? e.dest : e.a, recordOf(view, e)?.pos ?? 0).join(', ')}]`;
 }
 
+/** A long line grows to the left, where the rail does not strike it through. */
+function underBox(cell: PlcCell, right: number, y: number): string {
+  const text = cut(contents(cell), 26);
+  const half = Math.max(29, textWidth(text, { size: 6.4, mono: true }) / 2);
+  return centredText(right - half, y, text, 6.4, cell.e.type === 'cpt' ? ink : green, MONO);
+}
+
 function labelBox({ e, x0, cx, y, left, right }: PlcCell): string[] {
   return [
     plcWire(x0, cx - 20, y, left),
     plcWire(cx + 20, x0 + CW, y, right),
     rect([cx - 20, y - 10, 40, 20], paper, [ink, 1.2]),
     centredText(cx, y - 2, 'LBL', 6, soft),
-    centredText(cx, y + 7, (e.label || '?').slice(0, 8), 8, blue, BOLD),
+    centredText(cx, y + 7, e.label || '?', 8, blue, within(36, BOLD)),
   ];
 }
 
@@ -148,15 +170,25 @@ function titledBox(cell: PlcCell): string[] {
     rect([x, top, width, height], lit ? green : paper, [edge, 1.2], lit ? 'fill-opacity="0.16"' : ''),
     line(x, top + 11, x + width, top + 11, [edge, 0.8]),
     leftText(x1, top + 8.5, T.mn!, 7.5, ink, BOLD),
-    rightText(x2, top + 8.5, title, title.length > 13 ? 4.9 : 5.6, soft),
+    rightText(
+      x2,
+      top + 8.5,
+      title,
+      5.6,
+      soft,
+      within(x2 - x1 - 2 - textWidth(T.mn!, { size: 7.5, bold: true })),
+    ),
     ...(timed ? timedRows(cell, x1, x2, top) : operandRows(cell, rows, x1, x2, top)),
     ...marks.map(mark),
-    centredText(x + 29, top + height + 8, cut(contents(cell), 26), 6.4, e.type === 'cpt' ? ink : green, MONO),
+    underBox(cell, x + width, top + height + 8),
   ];
 }
 
 export function plcBox(cell: PlcCell): string {
   const { e, T, cx, y } = cell;
   const shapes = T.box === 'lbl' ? labelBox(cell) : titledBox(cell);
-  return shapes.join('') + centredText(cx - 4, y - 18, (e.desc ?? '').slice(0, 18), 7.5, soft);
+  return (
+    shapes.join('') +
+    centredText(T.kind === 'in' ? cx : cx - 4, y - 18, cut(e.desc ?? '', 18), 7.5, soft, within(TEXT_W))
+  );
 }

@@ -4,14 +4,16 @@ import { typeOf } from '../ladder/instructions';
 import { wiringOf } from '../ladder/wiring';
 import { COLS, ladders } from '../project';
 import type { ControlProject, LadderSheet } from '../types';
+import { inColumns, type PageSize, type PrintedPage, shifted } from './columns';
 import { CW, SHEET_W, X0, XR, xOf, yOf } from './grid';
 import { cellsOf, type LadderPage, rails, runMarks, wiresOf } from './ladder-lines';
 import { PLC, plcPen, plcWire } from './plc-style';
 import { plcCell } from './plc-symbols';
-import { BOLD, centredText, leftText, line, MONO, rect, rightText, wrapN } from './shapes';
+import { BOLD, centredText, leftText, line, MONO, type Pen, rect, rightText, within, wrapN } from './shapes';
 
 const { ink, soft, paper } = PLC;
 const EDGE = '#9aa3ad';
+const RAIL: Pen = [ink, 1.6];
 
 /** Lines from rail to rail are counted on from sheet to sheet; `next` is the number after this sheet's last. */
 export function rungNumbers(project: ControlProject, sheet: LadderSheet) {
@@ -45,22 +47,23 @@ const comment = (text: string | undefined, y: number) =>
     ? `<g><title>${escapeMarkup(text)}</title>${leftText(X0 + 6, y - 50, wrapN(text, 112, 1)[0], 8.5, '#1a7f37')}</g>`
     : '';
 
-function footer({ project, sheet, height }: LadderPage): string {
+function frame({ project, sheet }: LadderPage, [width, height]: PageSize): string {
   const { name, company, drawingNo, sheets } = project;
   const middle = [sheet.name, company, drawingNo && `DWG ${drawingNo}`].filter(Boolean).join(' · ');
   return [
-    line(8, height - 30, SHEET_W - 8, height - 30, [EDGE, 1]),
-    leftText(14, height - 12, name, 11, ink, BOLD),
-    centredText(SHEET_W / 2, height - 12, middle, 10, soft),
-    rightText(SHEET_W - 14, height - 12, `Page ${sheets.indexOf(sheet) + 1} of ${sheets.length}`, 10, soft),
+    rect([0, 0, width, height], paper, [EDGE, 1]),
+    line(8, height - 30, width - 8, height - 30, [EDGE, 1]),
+    leftText(14, height - 12, name, 11, ink, within(0.28 * width - 24, BOLD)),
+    centredText(width / 2, height - 12, middle, 10, soft, within(0.44 * width)),
+    rightText(width - 14, height - 12, `Page ${sheets.indexOf(sheet) + 1} of ${sheets.length}`, 10, soft),
   ].join('');
 }
 
-export function plcSVG(page: LadderPage): string[] {
-  const { project, sheet, spans, RH, height, view, print } = page;
+function linesOf(page: LadderPage): string[] {
+  const { project, sheet, spans, RH, view, print } = page;
   const { numbers, next } = rungNumbers(project, sheet);
   const endRow = project.sheets.at(-1) === sheet ? spans.findLastIndex(Boolean) + 1 : -1;
-  const lines = spans.map((span, r) => {
+  return spans.map((span, r) => {
     const y = yOf(r, RH);
     const guide = span || print ? '' : line(X0, y, XR, y, ['#e3e6ea', 1], 'stroke-dasharray="2 4"');
     const cells = cellsOf(page, r, (e, c) => {
@@ -75,6 +78,29 @@ export function plcSVG(page: LadderPage): string[] {
       cells,
     ].join('');
   });
-  const frame = rect([0, 0, SHEET_W, height], paper, [EDGE, 1]) + rails(page, [ink, 1.6]);
-  return [frame + footer(page), ...lines, runMarks(view)];
+}
+
+export const plcSVG = (page: LadderPage): string[] => [
+  frame(page, [SHEET_W, page.height]) + rails(page, RAIL),
+  ...linesOf(page),
+  runMarks(page.view),
+];
+
+/** The sheet is more than twice as high as wide. On paper it loses its empty end, and no rung is parted. */
+export function plcPrinted(page: LadderPage): PrintedPage {
+  const { sheet, RH } = page;
+  const [lines, width] = [linesOf(page), XR + 28];
+  const { columns, size } = inColumns({
+    ...{ count: lines.findLastIndex(Boolean) + 1, pitch: RH, width, margins: 90 },
+    mayBegin: r => !sheet.links.some(link => link.r === r - 1),
+  });
+  const share = size[0] / columns.length;
+  const drawn = columns.map(({ from, to }, i) =>
+    shifted(
+      share * i + (share - width) / 2,
+      10 - from * RH,
+      rails(page, RAIL, from, to) + lines.slice(from, to).join(''),
+    ),
+  );
+  return { size, svg: frame(page, size) + drawn.join('') };
 }

@@ -1,9 +1,9 @@
 // One cell of the PLC look: contacts as brackets, outputs as parentheses, instructions as boxes.
 import { getBit } from '../tags/access';
-import { CW, XR } from './grid';
+import { CW, TEXT_W, XR } from './grid';
 import { plcBox } from './plc-boxes';
 import { PLC, type PlcCell, plcWire } from './plc-style';
-import { BOLD, centredText, circle, line, path, rect, wrap2 } from './shapes';
+import { BOLD, centredText, circle, line, path, rect, within, wrap2 } from './shapes';
 import { stateBadge } from './sim-view';
 
 const { ink, soft, paper, blue, green } = PLC;
@@ -32,7 +32,7 @@ function safetyRelay({ e, cx, y }: PlcCell, on: boolean): Drawn {
     14,
     rect([cx - 14, y - 9, 28, 18, 2], paper, [colour, 1.6]),
     centredText(cx, y + 3.4, 'SAFE', 8, colour, BOLD),
-    centredText(cx, y + 18, `reset ${e.reset || '?'}`, 6.5, soft),
+    centredText(cx, y + 18, `reset ${e.reset || '?'}`, 6.5, soft, within(TEXT_W)),
   ];
 }
 
@@ -63,10 +63,12 @@ function texts({ e, cx, y, view }: PlcCell): string[] {
       : e.type === 'estop' && centredText(cx, y + 16, 'E-STOP', 6.8, '#c0392b', BOLD);
   const below = Number(!!extra) + Number(!!e.addr);
   return [
-    ...description.map((text, i) => centredText(cx, y - 16 - 8 * (description.length - i), text, 7.5, soft)),
-    e.type === 'mcr' ? '' : centredText(cx, y - 13, e.tag || '?', 9.5, blue, BOLD),
+    ...description.map((text, i) =>
+      centredText(cx, y - 16 - 8 * (description.length - i), text, 7.5, soft, within(TEXT_W)),
+    ),
+    e.type === 'mcr' ? '' : centredText(cx, y - 13, e.tag || '?', 9.5, blue, within(TEXT_W, BOLD)),
     extra || '',
-    centredText(cx, y + (extra ? 24 : 18), e.addr ?? '', 6.8, ADDRESS),
+    centredText(cx, y + (extra ? 24 : 18), e.addr ?? '', 6.8, ADDRESS, within(TEXT_W)),
     stateBadge(e, cx, y + 22 + 7 * below, view),
   ];
 }

@@ -3,12 +3,12 @@ import type { LadderAnalysis } from '../analysis';
 import type { WireLabel } from '../ladder/circuit';
 import { typeOf } from '../ladder/instructions';
 import { COLS, cellKey, lineNo } from '../project';
-import type { Span } from '../sheet-drawing';
-import type { LadderDevice } from '../types';
+import { type Span, textWidth } from '../sheet-drawing';
+import type { ControlProject, LadderDevice, LadderSheet } from '../types';
 import { CW, SHEET_W, X0, XR, xOf, yOf } from './grid';
 import { cellsOf, type LadderPage, rails, runMarks, wiresOf } from './ladder-lines';
-import { symbol } from './schematic-symbols';
-import { BOLD, centredText, circle, leftText, MONO, path, rect, rightText, wrapN } from './shapes';
+import { outerTag, symbol, type TagPlace } from './schematic-symbols';
+import { BOLD, centredText, circle, leftText, MONO, path, rect, rightText, within, wrapN } from './shapes';
 import { detailText, stateBadge } from './sim-view';
 
 const SCREEN = { ink: '#14171c', soft: '#5d6672', wire: '#262b33', paper: '#fff', accent: '#1d6fc2' };
@@ -17,7 +17,8 @@ const LIVE = '#22c55e';
 
 export const schematicColours = (print: boolean) => (print ? PRINT : SCREEN);
 
-type Page = LadderPage & typeof SCREEN & Pick<LadderAnalysis, 'xref'>;
+/** `numbered` holds the cells with a wire number. */
+type Page = LadderPage & typeof SCREEN & Pick<LadderAnalysis, 'xref'> & { numbered: Set<string> };
 
 function frame(page: Page): string {
   const { project, RH, height, ink, soft, wire, paper } = page;
@@ -32,20 +33,42 @@ function frame(page: Page): string {
   ].join('');
 }
 
-function titleBlock({ project, sheet, height, ink, soft, paper }: Page): string {
-  const { name, company, drawnBy, drawingNo, revisions, sheets } = project;
+/** The top line of a title block at (x, y). Title and company share it by their lengths. */
+export function titleLine(
+  { name, company }: ControlProject,
+  x: number,
+  y: number,
+  { ink, soft }: typeof SCREEN,
+): string {
+  const [title, firm] = [textWidth(name, { size: 13, bold: true }), textWidth(company, { size: 10 })];
+  const share = 268 / (title + firm || 1);
+  return (
+    leftText(x + 8, y + 18, name, 13, ink, within(title * share, BOLD)) +
+    rightText(x + 284, y + 18, company, 10, soft, within(firm * share))
+  );
+}
+
+function titleBlock(page: Page): string {
+  const { project, sheet, height, ink, soft, paper } = page;
+  const { drawnBy, drawingNo, revisions, sheets } = project;
   const [x, y] = [SHEET_W - 300, height - 78];
   const lines = `Lines ${sheet.start}–${lineNo(sheet, sheet.rows - 1)}${drawnBy && ` · Drawn by ${drawnBy}`}`;
   const revision = revisions?.length ? ` REV ${revisions.at(-1)!.rev}` : '';
   return [
     rect([x, y, 292, 70], paper, [ink, 1]),
     path(`M${x} ${y + 26}h292m-96 0v44`, [ink, 1]),
-    leftText(x + 8, y + 18, name, 13, ink, BOLD),
-    rightText(x + 284, y + 18, company, 10, soft),
-    leftText(x + 8, y + 42, sheet.name, 11, ink),
-    leftText(x + 8, y + 58, lines, 9.5, soft),
-    leftText(x + 204, y + 42, `DWG ${drawingNo || '—'}${revision}`, 9.5, soft),
-    leftText(x + 204, y + 58, `SHEET ${sheets.indexOf(sheet) + 1} OF ${sheets.length}`, 11, ink, BOLD),
+    titleLine(project, x, y, page),
+    leftText(x + 8, y + 42, sheet.name, 11, ink, within(182)),
+    leftText(x + 8, y + 58, lines, 9.5, soft, within(182)),
+    leftText(x + 204, y + 42, `DWG ${drawingNo || '—'}${revision}`, 9.5, soft, within(83)),
+    leftText(
+      x + 204,
+      y + 58,
+      `SHEET ${sheets.indexOf(sheet) + 1} OF ${sheets.length}`,
+      11,
+      ink,
+      within(83, BOLD),
+    ),
   ].join('');
 }
 
@@ -62,21 +85,32 @@ function junctions({ sheet, spans, RH, wire }: Page, r: number): string {
     .join('');
 }
 
+/** Lines stand so close that a tag and the description above it have to share the gap. */
+function tagPlace({ cells }: LadderSheet, r: number, c: number): TagPlace | undefined {
+  const [e, above] = [cells[cellKey(r, c)], cells[cellKey(r - 1, c)]];
+  if (!e) return undefined;
+  const T = typeOf(e.type);
+  const tag = outerTag(e);
+  if (!tag) return 'inside';
+  if (!above) return 'over';
+  const inBranch = !T.coil && !T.box && !cells[cellKey(r, 0)];
+  if (inBranch && tag.length <= 3 && !cells[cellKey(r, c + 1)]) return 'beside';
+  return above.desc ? 'close' : 'over';
+}
+
 function cell(page: Page, r: number, c: number, e: LadderDevice): string {
   const { sheet, RH, view, print, xref, ink, soft, wire, paper, accent } = page;
   const [T, y, lit] = [typeOf(e.type), yOf(r, RH), view.truth(r, c)];
   const xr = xref.get(`${sheet.id}:${r}:${c}`);
-  const has = (row: number, column: number) => cellKey(row, column) in sheet.cells;
-  // The description of the device above stands where this one's tag would.
-  const crowded = !!sheet.cells[cellKey(r - 1, c)]?.desc && !has(r, c + 1);
+  const below = tagPlace(sheet, r + 1, c) ?? (page.numbered.has(cellKey(r + 1, c)) ? 'inside' : undefined);
   const drawn = symbol(e, xOf(c), y, {
-    ...{ soft, paper, accent, print, xr, lit },
+    ...{ soft, paper, accent, print, xr, lit, below },
     ink: lit ? LIVE : ink,
     wireC: view.on(r, c) ? LIVE : wire,
     wireR: view.on(r, c + 1) && T.kind !== 'out' ? LIVE : wire,
     sim: !!view.st,
     det: detailText(e, view),
-    above: !T.coil && !T.box && has(r - 1, c) && (!has(r, 0) || crowded),
+    tagAt: tagPlace(sheet, r, c),
   });
   const contacts = (xr?.kind === 'coil' ? xr.items : [])
     .flatMap(({ line, nc }): Span[] => [
@@ -84,9 +118,9 @@ function cell(page: Page, r: number, c: number, e: LadderDevice): string {
       nc ? { text: String(line), fill: soft, underline: true } : String(line),
     ])
     .slice(1);
-  return (
-    drawn + stateBadge(e, xOf(c) + CW / 2, y + 40, view) + leftText(XR + 12, y + 4, contacts, 10, soft, MONO)
-  );
+  // What stands below would hide the badge.
+  const badge = stateBadge(e, xOf(c) + CW / 2, y + (below ? 20 : 40), view);
+  return drawn + badge + leftText(XR + 12, y + 4, contacts, 10, soft, within(166, MONO));
 }
 
 function wireNumber({ RH, paper, accent }: Page, { r, b, name, node }: WireLabel): string {
@@ -98,7 +132,9 @@ function wireNumber({ RH, paper, accent }: Page, { r, b, name, node }: WireLabel
 }
 
 export function schematicSVG(base: LadderPage, { xref, wires }: LadderAnalysis): string[] {
-  const page: Page = { ...base, ...schematicColours(base.print), xref };
+  const labels = wires.filter(label => label.sheet === base.sheet.id);
+  const numbered = new Set(labels.map(({ r, b }) => cellKey(r, b)));
+  const page: Page = { ...base, ...schematicColours(base.print), xref, numbered };
   const { sheet, spans, RH, view, soft, wire } = page;
   const lines = spans.map((_, r) => {
     const y = yOf(r, RH);
@@ -112,6 +148,6 @@ export function schematicSVG(base: LadderPage, { xref, wires }: LadderAnalysis):
       cellsOf(page, r, (e, c) => cell(page, r, c, e)),
     ].join('');
   });
-  const numbers = wires.filter(label => label.sheet === sheet.id).map(label => wireNumber(page, label));
+  const numbers = labels.map(label => wireNumber(page, label));
   return [frame(page) + titleBlock(page), ...lines, runMarks(view), numbers.join('')];
 }

@@ -1,9 +1,26 @@
 // One cell of a wiring schematic: the device's symbol with its leads and texts.
 import type { CrossRef } from '../analysis';
 import { typeOf } from '../ladder/instructions';
+import { textWidth } from '../sheet-drawing';
 import type { LadderDevice } from '../types';
-import { CW, XR } from './grid';
-import { BOLD, centredText, circle, leftText, line, MONO, type Pen, path, rect, wrap2 } from './shapes';
+import { CW, TEXT_W, XR } from './grid';
+import {
+  BOLD,
+  centredText,
+  circle,
+  cut,
+  leftText,
+  line,
+  MONO,
+  type Pen,
+  path,
+  rect,
+  rightText,
+  within,
+  wrap2,
+} from './shapes';
+
+export type TagPlace = 'over' | 'close' | 'beside' | 'inside';
 
 export interface SymbolStyle {
   /** Symbol and tag. */
@@ -22,8 +39,10 @@ export interface SymbolStyle {
   sim?: boolean;
   lit?: boolean;
   det?: string;
-  /** A device stands above this one, so the tag goes beside the symbol. */
-  above?: boolean;
+  /** Where a device stands above this one, the tag goes beside the symbol or close over it. */
+  tagAt?: TagPlace;
+  /** Where the tag of the device below stands; "inside" for one that shows none, and for a wire number. */
+  below?: TagPlace;
 }
 
 export const LIGHTS: ReadonlyMap<string, string> = new Map(
@@ -105,13 +124,19 @@ const fuse = ({ cx, y, paper, pen }: Place): Drawn => [
   [rect([cx - 12, y - 5, 24, 10, 1.5], paper, pen(1.3)), line(cx - 12, y, cx + 12, y, pen(1))],
 ];
 
-const coil = ({ e, cx, y, ink, paper, accent, det = '', pen }: Place): Drawn => [
+const sizeInCoil = (tag: string) => (tag.length > 3 ? 8 : 10);
+const fitsCoil = (tag: string) => textWidth(tag, { size: 8, bold: true }) <= 28;
+
+/** The tag, unless the symbol holds it. */
+export const outerTag = ({ type, tag }: LadderDevice): string =>
+  type === 'srcoil' || (typeOf(type).coil && fitsCoil(tag)) ? '' : tag;
+
+const coil = ({ e, cx, y, ink, paper, pen }: Place): Drawn => [
   12,
   12,
   [
     circle(cx, y, 12, paper, pen(1.6)),
-    centredText(cx, y + 3.6, e.tag, e.tag.length > 3 ? 8 : 10, ink, BOLD),
-    leftText(cx + 15, y - 13, det, 6.6, accent, MONO),
+    fitsCoil(e.tag) && centredText(cx, y + 3.6, e.tag, sizeInCoil(e.tag), ink, within(20, BOLD)),
   ],
 ];
 
@@ -148,13 +173,12 @@ const horn = ({ cx, y, paper, pen }: Place): Drawn => [
   [path(`M${cx - 10} ${y - 5}h6l8 -7v24l-8 -7h-6z`, pen(1.4), paper)],
 ];
 
-const instruction = ({ e, cx, y, ink, paper, accent, det = '', pen }: Place): Drawn => [
+const instruction = ({ e, cx, y, ink, paper, pen }: Place): Drawn => [
   14,
   14,
   [
     rect([cx - 14, y - 9, 28, 18, 2], paper, pen(1.3)),
     centredText(cx, y + 3.2, typeOf(e.type).mn ?? '?', 8, ink, BOLD),
-    centredText(cx, y + 17, det, 6.6, accent, MONO),
   ],
 ];
 
@@ -173,14 +197,41 @@ const SYMBOLS = new Map(
   }).flatMap(([types, draw]) => types.split(' ').map(type => [type, draw] as const)),
 );
 
-function texts({ e, cx, y, ink, soft, accent, above, xr }: Place): string[] {
-  const tag = typeOf(e.type).coil ? '' : e.tag;
+/** These reach up to where other symbols have their tag. */
+const TALL = new Set('pbno pbnc estop ss ss3 lsno tono tonc ol'.split(' '));
+
+function tagText({ e, cx, y, ink, tagAt }: Place): string {
+  const tag = outerTag(e);
+  if (tagAt === 'beside') return leftText(cx + 14, y - 5, tag, 10, ink, within(16, BOLD));
+  if (tagAt !== 'close') return centredText(cx, y - 20, tag, 10, ink, within(TEXT_W, BOLD));
+  return centredText(cx, y - (TALL.has(e.type) ? 18.5 : 15), tag, 8.5, ink, within(TEXT_W, BOLD));
+}
+
+/** Two lines where there is room; one over another device. */
+function description({ e, cx, y, soft, below }: Place): string[] {
+  const words = (e.desc ?? '').toUpperCase();
+  const lines = below ? [cut(words, 24)] : wrap2(words, 12);
+  const [top, size] = below === 'close' ? [y + 18.5, 6.2] : [y + 23, 8];
+  return lines.map((text, i) => centredText(cx, top + 9 * i, text, size, soft, within(TEXT_W)));
+}
+
+/** Under the symbol where that is free; else an output has it under its wire, and a test in place of a tag. */
+function detail({ e, cx, y, accent, below, det = '' }: Place): string {
+  const { kind, coil } = typeOf(e.type);
+  const fits = textWidth(det, { size: 6.6, mono: true }) <= TEXT_W;
+  if (fits && !coil && !below && !e.desc) return centredText(cx, y + 17, det, 6.6, accent, MONO);
+  return kind === 'out'
+    ? rightText(cx - 17, y + 9, det, 6.6, accent, MONO)
+    : centredText(cx, y - 12, det, 6.6, accent, within(TEXT_W, MONO));
+}
+
+function texts(at: Place): string[] {
+  const { cx, y, accent, xr } = at;
   return [
-    above ? leftText(cx + 14, y - 5, tag, 10, ink, BOLD) : centredText(cx, y - 20, tag, 10, ink, BOLD),
-    ...wrap2((e.desc ?? '').toUpperCase(), 12).map((text, i) =>
-      centredText(cx, y + 23 + 9 * i, text, 8, soft),
-    ),
-    xr?.kind === 'contact' ? leftText(cx + 15, y + 13, String(xr.line), 8, accent, MONO) : '',
+    tagText(at),
+    ...description(at),
+    detail(at),
+    xr?.kind === 'contact' ? leftText(cx + 15, y + 12, String(xr.line), 8, accent, within(15, MONO)) : '',
   ];
 }
 

@@ -30,6 +30,7 @@ export const centredText = anchored('middle');
 export const rightText = anchored('end');
 export const BOLD: Look = { bold: true };
 export const MONO: Look = { mono: true };
+export const within = (room: number, look?: Look): Look => ({ ...look, within: room });
 
 /** At most `max` lines of at most `n` characters, broken at blanks; "…" marks what is left over. */
 export function wrapN(text: string, n: number, max: number): string[] {

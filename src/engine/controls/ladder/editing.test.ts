@@ -65,6 +65,12 @@ test('an insert is refused inside a rung, and where the last line would be lost'
   expect(refuseInsert(ladder({ '19:0': 'no A' }), 0)).toContain('Line 119');
 });
 
+test('the sample circuit does not share the overload of another motor', () => {
+  const sheet = ladder({ '9:0': 'ol OL1', '9:7': 'mcoil MF1' });
+  sampleStartStop(projectOf(sheet), sheet);
+  expect([sheet.cells['0:7'].tag, sheet.cells['0:3'].tag]).toEqual(['M1', 'OL2']);
+});
+
 test('free lines keep a gap to the circuit above', () => {
   const filled = (count: number, rows: number) =>
     ladder(Object.fromEntries(Array.from({ length: count }, (_, r) => [`${r}:0`, 'no A'])), '', { rows });

@@ -1,6 +1,6 @@
 // What the electrical sheets share: paper, border, heading and title block.
 import type { ControlProject, ControlSheet } from '../../controls';
-import { SHEET_W, schematicColours } from '../../controls/drawing';
+import { SHEET_W, schematicColours, titleLine } from '../../controls/drawing';
 import { BOLD, END, group, line, rect, SANS, stroked, text } from '../svg';
 
 export { SHEET_W };
@@ -21,8 +21,7 @@ export function titleBlock(project: ControlProject, sheet: ControlSheet, height:
   return [
     rect(x, y, 292, 70, stroked(ink, 1, paper)),
     line(x, y + 26, x + 292, y + 26, stroked(ink)),
-    text(x + 8, y + 18, project.name, 13, ink, BOLD),
-    text(x + 284, y + 18, project.company, 10, soft, END),
+    titleLine(project, x, y, inks),
     text(x + 8, y + 44, sheet.name, 11, ink),
     text(x + 8, y + 58, `DWG ${project.drawingNo || '—'}${rev ? ` · REV ${rev}` : ''}`, 9.5, soft),
     text(x + 284, y + 58, place, 11, ink, BOLD, END),

@@ -1,5 +1,6 @@
 // The table of sheet kinds. Drawing, pointer, keys, tree, properties and print all go through it.
 import type { ControlSheet, SheetKind } from '../../../engine/controls';
+import type { PrintedPage } from '../../../engine/controls/drawing';
 import type { MenuItem } from '../../../ui/menu';
 
 export type SheetOf<K extends SheetKind> = Extract<ControlSheet, { kind?: K }>;
@@ -21,6 +22,8 @@ export interface SheetKindDef<S = ControlSheet> {
   size(sheet: S): [width: number, height: number];
   /** Of a list of pieces, only those whose text changed are replaced on the screen. */
   svg(sheet: S, print: boolean): string | string[];
+  /** Where the page on paper has another size than the sheet. */
+  printed?(sheet: S): PrintedPage;
   /** Drawn over the sheet, never printed. */
   overlay?(sheet: S): string;
   /** A fit shows its whole height, not only its width. */

@@ -13,6 +13,7 @@ export interface SurfaceOwner {
   readonly running: boolean;
   readonly tool: string;
   fit(): void;
+  redraw(): void;
   stopSim(): void;
   resetSim(): void;
 }
@@ -47,7 +48,7 @@ export class Surface {
     this.listen('pointercancel', this.letGo);
     this.listen('lostpointercapture', this.letGo);
     addEventListener('blur', () => this.letGo());
-    new ResizeObserver(() => this.autoFit && !el.hidden && ui.fit()).observe(el);
+    new ResizeObserver(() => (this.autoFit ? ui.fit() : ui.redraw())).observe(el);
   }
 
   /** What happens on a panel over the sheet is the panel's own. */
@@ -66,6 +67,20 @@ export class Surface {
     this.view = view;
     this.autoFit = !byUser;
     this.root.setAttribute('transform', `translate(${view.x} ${view.y}) scale(${view.k})`);
+  }
+
+  /** Scrolls a point of the sheet into the upper part of the window, unless it can be seen. */
+  reveal(x: number, y: number): void {
+    const { view, el } = this;
+    if (!view) return;
+    const [{ width, height }, px, py] = [
+      el.getBoundingClientRect(),
+      view.x + view.k * x,
+      view.y + view.k * y,
+    ];
+    const dx = px > 330 && px < width - 30 ? 0 : width / 2 - px;
+    const dy = py > 60 && py < height - 90 ? 0 : height / 3 - py;
+    if (dx || dy) this.setView({ k: view.k, x: view.x + dx, y: view.y + dy }, true);
   }
 
   toSheet({ clientX, clientY }: { clientX: number; clientY: number }): { x: number; y: number } {

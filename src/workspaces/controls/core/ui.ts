@@ -16,6 +16,7 @@ import {
   newSheet,
   TYPES,
 } from '../../../engine/controls';
+import { type Cell, rowHeight, xOf, yOf } from '../../../engine/controls/drawing/grid';
 import { type PlcSimSession, resetSession } from '../../../engine/controls/session';
 import { Fbd } from '../../../engine/fbd';
 import { Sfc } from '../../../engine/sfc';
@@ -47,7 +48,7 @@ export class ControlsUI implements LogicHost {
   /** "select", "link", "erase" or an instruction type. */
   tool = 'select';
   /** The selected ladder cell. */
-  sel: { r: number; c: number } | null = null;
+  sel: Cell | null = null;
   tagsOn = false;
   trendOn = false;
   /** References that pause the run when they change. */
@@ -202,6 +203,12 @@ export class ControlsUI implements LogicHost {
     if (!text) return;
     text.focus();
     text.setSelectionRange(text.value.length, text.value.length);
+  }
+
+  /** Selects a cell of the ladder on show, where the user can see it. */
+  pointOut({ r, c }: Cell): void {
+    this.sel = { r, c };
+    if (this.shown) this.surface.reveal(xOf(c + 0.5), yOf(r, rowHeight(this.proj)));
   }
 
   /** Adds a sheet as one undo step, and shows it. */

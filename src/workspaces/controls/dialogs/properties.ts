@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { clamp } from '../../../base/numbers';
 import {
+  type ControlProject,
   type ControlSheet,
   devicesOf,
   isProgram,
@@ -52,6 +53,13 @@ function rename(sheet: ControlSheet, name: string): void {
   sheet.name = name;
 }
 
+/** The meter reads what the drawing says: "24 VDC", "AC 230 V". */
+function setMeterVolts(project: ControlProject, voltage: string): void {
+  const volts = Number(/\d{1,4}(\.\d+)?/.exec(voltage)?.[0]);
+  if (volts) project.controlV = volts;
+  else delete project.controlV;
+}
+
 export function ctProps(): void {
   const { proj, sheet } = ui;
   const own = kindOf(sheet).settings?.(sheet);
@@ -73,6 +81,7 @@ export function ctProps(): void {
     }
     ui.snap();
     proj.style = typed('ct-style') === 'nema' ? 'nema' : 'plc';
+    if (typed('ct-voltage') !== proj.voltage) setMeterVolts(proj, typed('ct-voltage'));
     for (const [key, , whenEmpty] of TITLE_BLOCK) proj[key] = typed(`ct-${key}`) || whenEmpty;
     if (typed('ct-sheet').trim()) rename(sheet, typed('ct-sheet'));
     for (const part of parts) part?.apply();

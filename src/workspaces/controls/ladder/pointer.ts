@@ -49,6 +49,10 @@ function pressToSelect(event: PointerEvent, sheet: LadderSheet, { cell, margin }
   ui.el.setPointerCapture(event.pointerId);
 }
 
+/** A branch wire runs along the edge of a device's cell; aimed at, it goes before the device. */
+const wireToErase = (sheet: LadderSheet, { cell, link, onLink }: LadderHit) =>
+  link && hasLink(sheet, link) && (onLink || !deviceAt(sheet, cell));
+
 export function press(event: PointerEvent, sheet: LadderSheet): void {
   const at = hit(event, sheet);
   const { cell, link } = at;
@@ -59,11 +63,14 @@ export function press(event: PointerEvent, sheet: LadderSheet): void {
   else if (ui.tool === 'link') {
     if (link) toggleLink(sheet, link);
   } else if (ui.tool !== 'erase') {
-    if (cell) place(sheet, cell, ui.tool);
-  } else if (deviceAt(sheet, cell)) {
+    // A double click opens what its first press placed.
+    if (cell && !isSecondPress(`${ui.tool} ${cellKey(cell.r, cell.c)}`, event.timeStamp))
+      place(sheet, cell, ui.tool);
+  } else if (wireToErase(sheet, at)) toggleLink(sheet, link!);
+  else if (deviceAt(sheet, cell)) {
     ui.sel = cell;
     deleteSel(sheet);
-  } else if (link && hasLink(sheet, link)) toggleLink(sheet, link);
+  }
 }
 
 export function move(event: PointerEvent, sheet: LadderSheet): void {
@@ -130,7 +137,7 @@ export function marks(sheet: LadderSheet): string {
   const box = ({ r, c }: Cell) => [xOf(c) + 2, yOf(r - 0.5, RH) + 2, CW - 4, RH - 4, 4];
   const selection = ui.sel ? rect(box(ui.sel), 'rgba(47,127,255,0.12)', ['#2f7fff', 1.5]) : '';
   const { cell, link } = hover ?? {};
-  if (ui.tool === 'link') {
+  if (ui.tool === 'link' || (ui.tool === 'erase' && hover && wireToErase(sheet, hover))) {
     if (!link) return selection;
     const [x, y] = [xOf(link.b), yOf(link.r, RH)];
     return selection + line(x, y, x, y + RH, [ORANGE, 3], 'stroke-linecap="round" opacity="0.8"');

@@ -1,6 +1,13 @@
 // Ladder sheets in the editor, and the commands that draw on them.
 import { isLadder, lineNo, programs, stProgram, TYPES } from '../../../engine/controls';
-import { ladderHeight, ladderSVG, rowHeight, SHEET_W } from '../../../engine/controls/drawing';
+import {
+  ladderHeight,
+  ladderSVG,
+  printedLadder,
+  rowHeight,
+  SHEET_W,
+  scanText,
+} from '../../../engine/controls/drawing';
 import { addActions, addSheetKind, on, ui } from '../core';
 import { showKind } from '../logic';
 import { meterOverlay } from '../run/meter';
@@ -10,6 +17,12 @@ import { lineSettings } from './settings';
 
 const mainRoutine = () => programs(ui.proj).find(sheet => sheet.kind !== 'st' || !stProgram(sheet).fb);
 
+/** A badge whose count stood still would look like a controller that hangs. */
+function countScans(): void {
+  const badge = ui.shown && ui.el.querySelector('.scans text');
+  if (badge) badge.textContent = scanText(ui.sim!.st.scans);
+}
+
 addSheetKind('ladder', {
   icon: 'ct_sheet',
   note(sheet) {
@@ -17,7 +30,8 @@ addSheetKind('ladder', {
     return `ladder · ${sheet.start}–${lineNo(sheet, sheet.rows - 1)}${role}`;
   },
   size: sheet => [SHEET_W, ladderHeight(sheet, rowHeight(ui.proj))],
-  svg: (sheet, print) => ladderSVG(ui.proj, sheet, ui.analysis, { sim: ui.sim, print }),
+  svg: sheet => ladderSVG(ui.proj, sheet, ui.analysis, ui.sim),
+  printed: sheet => printedLadder(ui.proj, sheet, ui.analysis),
   overlay: sheet => marks(sheet) + meterOverlay(),
   hint: 'Click a device to select it, drag it to move, double-click for its tag and description. Right-click for more. Wheel scrolls, Ctrl+wheel zooms.',
   takesShift: (event, sheet) => !!hit(event, sheet).cell,
@@ -30,6 +44,7 @@ addSheetKind('ladder', {
   deselect: endDrag,
   // The pulse of an edge contact ends without any tag changing.
   signature: () => [...(ui.sim!.res?.truth.values() ?? [])],
+  tick: countScans,
   settings: lineSettings,
 });
 

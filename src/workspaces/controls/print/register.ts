@@ -17,8 +17,11 @@ const STYLE = `
 
 function sheetPage(sheet: ControlSheet): string {
   const kind = kindOf(sheet);
-  const drawing = [kind.svg(sheet, true)].flat().join('');
-  return `<div class="sheet"><svg viewBox="0 0 ${kind.size(sheet).map(Number).join(' ')}">${drawing}</svg></div>`;
+  const { size, svg } = kind.printed?.(sheet) ?? {
+    size: kind.size(sheet),
+    svg: [kind.svg(sheet, true)].flat().join(''),
+  };
+  return `<div class="sheet"><svg viewBox="0 0 ${size.map(Number).join(' ')}">${svg}</svg></div>`;
 }
 
 function deviceTable(project: ControlProject): string {

@@ -56,7 +56,7 @@ export function renderMeter(): void {
         <b>${ts ? 'Troubleshooting practice' : 'Voltmeter'}</b>
         <button class="ibtn" title="Put the meter away" @click=${() => toggleMeter(false)}>✕</button>
       </header>
-      <output class=${reading?.volts ? 'lit' : nothing}>${reading ? Math.round(reading.volts) : '– – –'} <small>V AC</small></output>
+      <output class=${reading?.volts ? 'lit' : nothing}>${reading ? Math.round(reading.volts) : '– – –'} <small>V ${/DC/i.test(ui.proj.voltage) ? 'DC' : 'AC'}</small></output>
       ${leads}
       ${reading?.short ? html`<p class="short">This rung has no load between the rails: a dead short.</p>` : nothing}
       ${!ts ? help(supplyVolts()) : ts.done ? outcome(ts) : searching(ts)}`,

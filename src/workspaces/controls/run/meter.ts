@@ -193,7 +193,7 @@ export function endTroubleshoot(show: boolean): void {
   sim.blind = false;
   if (show && ts) {
     Object.assign(ts, { done: true, guessing: false });
-    if (ts.k === `${sheet.id}:${ts.r}:${ts.c}`) ui.sel = { r: ts.r, c: ts.c };
+    if (ts.k === `${sheet.id}:${ts.r}:${ts.c}`) ui.pointOut(ts);
     ui.hint(ts.text);
     ui.redraw();
   } else {

@@ -1,7 +1,7 @@
 // Structured Text sheets: an editor lies over the page that gets printed.
 import { html, nothing, render } from 'lit-html';
 import { type StSheet, stProgram } from '../../../engine/controls';
-import { SHEET_W, stHeight, stSVG } from '../../../engine/controls/drawing';
+import { printedText, SHEET_W, stHeight } from '../../../engine/controls/drawing';
 import { addSheetKind, on, ui } from '../core';
 import './text.css';
 
@@ -94,6 +94,7 @@ addSheetKind('st', {
   note: sheet => (stProgram(sheet).fb ? 'your own instruction' : `text${sheet.routine ? ' · sub' : ''}`),
   size: sheet => [SHEET_W, stHeight(sheet)],
   // The page would only peep out around the editor.
-  svg: (sheet, print) => (print ? stSVG(ui.proj, sheet) : ''),
+  svg: () => '',
+  printed: sheet => printedText(ui.proj, sheet),
   hint: 'Structured Text routine: type your program. It runs once every scan, top to bottom, in sheet order with the ladders. Mistakes show at the top with their line.',
 });

@@ -14,6 +14,7 @@ import {
   stProgram,
   tagList,
 } from '../../../engine/controls';
+import { baseTag } from '../../../engine/controls/tags/refs';
 import { toast } from '../../../ui/messages';
 import { isLinked, kindOf, on, ui } from '../core';
 import { ctProps } from '../dialogs/properties';
@@ -114,10 +115,11 @@ function ioConfiguration(): TreeRow {
 }
 
 function showDevice(tag: string): void {
-  const found = devicesOf(ui.proj).find(({ e }) => e.tag === tag);
+  const all = devicesOf(ui.proj);
+  const found = all.find(({ e }) => e.tag === tag) ?? all.find(({ e }) => baseTag(e.tag) === tag);
   if (!found) return;
   A.ctSheet = found.sheet.id;
-  ui.sel = { r: found.r, c: found.c };
+  ui.pointOut(found);
   ui.refresh();
 }
 
