@@ -1,7 +1,7 @@
 // The figures are from ngspice 39 or worked out by hand.
 import { describe, expect, test } from 'vitest';
 import { BLINKER, periodOf, solved } from './circuits.test-kit';
-import { elecSimCSV, probesOf, rangeOf, summaryOf } from './readout';
+import { elecSimCSV, probesOf, rangeOf, summaryOf, zeroLevelOf } from './readout';
 
 const follower = (chip: string, load: string) =>
   `+12V; B1 BAT 2.5 ref GND; U1 IC8 ${chip} - fb ref GND - drive +12V -; ${load}`;
@@ -53,14 +53,15 @@ describe('operating point', () => {
   test('what was guessed or left out is said', () => {
     const result = solved(
       'op',
-      'B1 BAT 9 a b; R1 R abc a b; U1 IC8 NE555; J1 HDR2 - a b; U2 IC8 LM358 o o a - - - - -',
+      'B1 BAT 9 a b; R1 R abc a b; U1 IC8 NE555; J1 HDR2 - a b; U2 IC8 LM358 o o a - - - - -; R2 R 2M2 - -; R3 R 1Meg - -',
     );
     expect(result.warnings).toEqual([
       'R1: could not read the value "abc" — using 10 kΩ',
+      'R2: "2M2" is read as 2.2 mΩ — write meg for megohms',
       'Left out of the simulation (no model): U1 (NE555)',
       'There is no GND symbol, so the − side of B1 is taken as 0 V',
     ]);
-    expect([...result.devices.keys()]).toEqual(['B1', 'R1', 'U2A']);
+    expect([...result.devices.keys()]).toEqual(['B1', 'R1', 'U2A', 'R2', 'R3']);
     expect(result.v.get('o')).toBeCloseTo(9, 3);
   });
 });
@@ -83,6 +84,19 @@ describe('transient', () => {
     const circuit = `+12V; V1 VSRC 2 i GND; R1 R 10k i c; R2 R 100 e GND; U1 IC8 741 - c e GND - o +12V -
       R3 R 100 o a; Q1 NMOS 2N7000 +12V c a; R4 R 10k a +12V; C1 C 1n a GND`;
     expect(solved('tran', circuit, { start: 'zero' }).v.get('o')!.at(-1)).toBeCloseTo(0.05, 3);
+  });
+
+  test('a one-shot falls back when its time is up', () => {
+    const circuit = `+5V; V1 VSRC PULSE(0_5_1m_1u_1u_100u) t GND; D1 D - t p; D2 D - GND p; R1 R 10k p GND
+      C1 C 100n o p; R2 R 40k +5V n; R3 R 10k n GND; U1 IC8 741 - n p GND - o +5V -`;
+    const { t, v } = solved('tran', circuit, { tstop: 0.006 });
+    // It trips at 1 V, so p leaps to 5.9 V and takes RC ln 5.9 to come down again.
+    expect(t[v.get('o')!.findLastIndex(volts => volts > 0.1)]).toBeCloseTo(1e-3 + 1.775e-3, 4);
+  });
+
+  test('a wave that falls between the outputs is named', () => {
+    const circuit = 'V1 VSRC SIN(0_1_100k) a GND; V2 VSRC SQUARE(0_5_1k) b GND; V3 VSRC PULSE(0_5) c GND';
+    expect(solved('tran', circuit).warnings).toEqual([expect.stringMatching(/^V1 repeats every 10 µs/)]);
   });
 
   test('a capacitor charges', () => {
@@ -147,6 +161,13 @@ describe('sweep', () => {
     expect(probesOf(result, ['gone'])).toEqual(['i', 'o']);
     expect(elecSimCSV(result)).toMatch(/^Frequency \(Hz\),"i \(dB\)","i \(deg\)",.*\r\n10,0,0,-0\.017/);
     expect(solved('ac', LOW_PASS, { fstop: 500 }).f.slice(33)).toEqual([expect.closeTo(446.68), 500]);
+  });
+
+  test.each([
+    ['5', 'same as the input V1'],
+    ['SIN(0_20m_1k)', '1 V; the input V1 is 20 mV'],
+  ])('0 dB with a source of %s is %s', (value, meaning) => {
+    expect(zeroLevelOf(solved('ac', `V1 VSRC ${value} i GND`))).toBe(meaning);
   });
 
   test('a parallel tank at resonance is its resistor', () => {

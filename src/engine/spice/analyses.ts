@@ -8,8 +8,10 @@ import { dcSolve, type Solution } from './solver/newton';
 import { Stepper } from './solver/stepper';
 import { assemble, DC, prepare, type System, zeros } from './solver/system';
 import type { AcResult, Circuit, CircuitSimOptions, ElementOf, OpResult, TranResult } from './types';
+import { fmtEng } from './values';
 
 const MOST_OUTPUTS = 200_000;
+const LEAST_OUTPUTS_PER_PERIOD = 4;
 
 const numberOr = (value: unknown, otherwise: number): number => Number(value) || otherwise;
 
@@ -24,7 +26,10 @@ export const sweepOf = (options: CircuitSimOptions) => ({
   points: Math.max(1, Math.round(numberOr(options.points, 20))),
 });
 
-const notesOf = ({ warnings, nets }: Circuit) => ({ warnings: [...warnings], nets });
+const notesOf = ({ warnings, nets }: Circuit, more: string[] = []) => ({
+  warnings: [...warnings, ...more],
+  nets,
+});
 
 const byNode = <T>({ nodeNames }: Circuit, read: (node: number) => T): Map<string, T> =>
   new Map(nodeNames.slice(1).map((name, k) => [name, read(k + 1)]));
@@ -44,6 +49,16 @@ export function operatingPoint(circuit: Circuit): OpResult {
   const devices = new Map([...metersOf(sys)].map(([ref, meter]) => [ref, meter(x, DC)]));
   return { type: 'op', v, devices, iterations: it, ...notesOf(circuit) };
 }
+
+/** Read once in a period, a wave looks like a flat line. */
+const aliasing = ({ elems }: Circuit, tstep: number): string[] =>
+  elems.flatMap(e => {
+    if (!('src' in e) || e.src.type === 'dc') return [];
+    const period = e.src.type === 'sin' ? 1 / e.src.freq : e.src.per;
+    return period && period < LEAST_OUTPUTS_PER_PERIOD * tstep
+      ? `${e.ref} repeats every ${fmtEng(period)}s, too fast to show at a step of ${fmtEng(tstep)}s — use a smaller step or a shorter time`
+      : [];
+  });
 
 export function transient(circuit: Circuit, options: CircuitSimOptions, progress?: Progress): TranResult {
   const { tstop, tstep } = timesOf(options);
@@ -69,7 +84,8 @@ export function transient(circuit: Circuit, options: CircuitSimOptions, progress
   }
   const v = byNode(circuit, node => volts[node]);
   const i = new Map(probes.map(({ ref, amps }) => [ref, amps]));
-  return { type: 'tran', t, v, i, halvings: stepper.cuts, ...notesOf(circuit) };
+  const notes = notesOf(circuit, aliasing(circuit, t[1]));
+  return { type: 'tran', t, v, i, halvings: stepper.cuts, ...notes };
 }
 
 type Source = ElementOf<'V'> | ElementOf<'I'>;
@@ -105,7 +121,8 @@ export function acSweep(circuit: Circuit, options: CircuitSimOptions, progress?:
     return { mag, db, ph: responses.map(r => toDegrees(Math.atan2(r[im(node)] + 0, r[re(node)] + 0))) };
   });
   const source = [...drives.keys()].map(e => e.ref);
-  return { type: 'ac', f, v, source, op: byNode(circuit, node => x[node]), ...notesOf(circuit) };
+  const drive = [...drives].map(([e, size]) => ({ size, unit: e.t === 'V' ? 'V' : 'A' }) as const);
+  return { type: 'ac', f, v, source, drive, op: byNode(circuit, node => x[node]), ...notesOf(circuit) };
 }
 
 // A complex system is solved as a real one of twice the size; ground stays unknown 0.

@@ -163,6 +163,8 @@ function wiringOf(
     const read = positive(parseValue(value));
     if (!read)
       warnings.push(`${ref}: could not read the value "${value}" — using ${fmtEng(otherwise)}${unit}`);
+    else if (unit === 'Ω' && /^[\d.\s]+M(?![eE][gG])/.test(value))
+      warnings.push(`${ref}: "${value}" is read as ${fmtEng(read)}Ω — write meg for megohms`);
     return read ?? otherwise;
   };
   return { ref, value, options, node, wired, size };

@@ -21,6 +21,7 @@ test('every kind of part has its card', () => {
     'Q1 0 a P5V Q_Q1',
     'MQ2 P5V a 0 0 M_Q2 L=1u W=1u',
     'BU1 o 0 V=min(5, max(V(NN1,0)-2, 0))',
+    'BU1_2 NN1 0 I=-I(BU1)',
     'EU2 a 0 a o 1e5',
     '.model D_D1 D(IS=1e-18 N=2)',
     '.model Q_Q1 PNP(IS=1.4e-15 BF=180 BR=4)',
@@ -38,6 +39,12 @@ test('names that SPICE would take for one stay apart', () => {
     '.model D_D_1 D(IS=2.52e-9 N=1.752)',
     '.model D_D_1_2 D(IS=1e-18 N=2)',
   ]);
+});
+
+test('a net named AC and a triangle wave are written so that ngspice reads them as meant', () => {
+  expect(linesOf('V1 VSRC PULSE(0_5_0_1m_1m_0_2m) AC GND')[1]).toBe(
+    'V1 AC_2 0 PULSE(0 5 0 0.001 0.001 1e-12 0.002)',
+  );
 });
 
 test('the analysis is the one that is set, and a title cannot add cards', () => {

@@ -24,7 +24,8 @@ function namer(...reserved: string[]): (wanted: string) => string {
 }
 
 function nodeNamesOf({ nodeNames }: Circuit): string[] {
-  const distinct = namer('', '0', 'GND');
+  // Ground, and the words that ngspice takes for its own wherever they stand.
+  const distinct = namer('', '0', 'GND', 'AC', 'TEMPER', 'VALUE', 'TABLE');
   const plain = (name: string) =>
     name
       .replace(/[^\w+$-]/g, '_')
@@ -39,7 +40,8 @@ function sourceText(src: SourceSpec, ac: number): string {
   if (src.type === 'sin')
     return `SIN(${[src.off, src.amp, src.freq, src.delay, 0, src.phase].join(' ')})${tail}`;
   const { v1, v2, td, tr, tf, pw, per } = src;
-  return `PULSE(${[v1, v2, td, tr, tf, pw, ...(per ? [per] : [])].join(' ')})${tail}`;
+  // SPICE takes a width of 0 for the whole run, and a triangle would stay at its top.
+  return `PULSE(${[v1, v2, td, tr, tf, pw || 1e-12, ...(per ? [per] : [])].join(' ')})${tail}`;
 }
 
 function analysisLine(analysis: CircuitSimOptions): string {
@@ -90,8 +92,12 @@ export function netlistText(circuit: Circuit, title = '', analysis: CircuitSimOp
         const name = model(`NMOS(LEVEL=1 VTO=${e.vt} KP=${e.k} LAMBDA=${LAMBDA})`);
         return card('M', [e.d, e.g, e.s, e.s], `${name} L=1u W=1u`);
       }
-      case 'REG':
-        return card('B', [e.out, e.gnd], `V=min(${e.v}, max(V(${node[e.in]},${node[e.gnd]})-${e.drop}, 0))`);
+      case 'REG': {
+        const volts = `V=min(${e.v}, max(V(${node[e.in]},${node[e.gnd]})-${e.drop}, 0))`;
+        const output = card('B', [e.out, e.gnd], volts);
+        // The load's current comes from the input; that source alone would take it from the GND pin.
+        return `${output}\n${card('B', [e.in, e.gnd], `I=-I(${output.split(' ')[0]})`)}`;
+      }
       case 'OP':
         return card('E', [e.out, 0, e.inp, e.inn], '1e5');
     }

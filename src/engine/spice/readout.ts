@@ -34,6 +34,13 @@ export function rangeOf(series: number[][]): [low: number, high: number] {
   return [low, high];
 }
 
+/** Levels are against 1 V, which is the input only when that drives with 1 V. */
+export function zeroLevelOf({ source, drive }: AcResult): string {
+  if (drive.every(({ size, unit }) => size === 1 && unit === 'V'))
+    return `same as the input ${source.join(', ')}`;
+  return `1 V; ${drive.map(({ size, unit }, k) => `the input ${source[k]} is ${reading(size, unit)}`).join(', ')}`;
+}
+
 const HALF_POWER = 3.0103;
 
 export function summaryOf(result: TranResult | AcResult, node: string): string {

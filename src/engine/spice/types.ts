@@ -98,6 +98,8 @@ export interface AcResult extends Notes {
   /** Phases are in degrees. */
   v: Map<string, { mag: number[]; db: number[]; ph: number[] }>;
   source: string[];
+  /** How hard each of them drives. */
+  drive: { size: number; unit: 'V' | 'A' }[];
   op: Map<string, number>;
 }
 

@@ -14,6 +14,8 @@ const FLOOR = { volts: 1e-6, amperes: 1e-9 };
 const PARASITIC_VOLTS = 0.02;
 /** After a corner nothing is known of the error, so the first step is this share of the usual one. */
 const FIRST_STEP = 1e-3;
+/** The shortest step as a share of the usual one, and how far it may grow while the circuit clings to a brink. */
+const SHORTEST = { least: 1e-7, most: 1e-3, growth: 1.5 };
 const EULER_STEPS = 2;
 const STEPS_PER_SINE = 20;
 const MOST_TRIALS = 24;
@@ -44,6 +46,7 @@ export class Stepper {
   private known = 0;
   private before = [0, 0];
   private eulerLeft = 0;
+  private shortestShare = SHORTEST.least;
 
   constructor(sys: System, x: Float64Array, step: number, tstop: number, eulerOnly: boolean) {
     this.sys = sys;
@@ -79,7 +82,7 @@ export class Stepper {
     const now = this.mode.t;
     const rest = end - now;
     // A jump that no store slows down, such as an op-amp's, has the same error at any step.
-    const shortest = Math.max(this.instant, 1e-7 * this.longest);
+    const shortest = Math.max(this.instant, this.shortestShare * this.longest);
     for (let trial = 0; trial < MOST_TRIALS; trial++) {
       // Two even steps rather than a long one and a sliver.
       const h = rest <= this.next * 1.001 ? rest : Math.min(this.next, rest / 2);
@@ -95,6 +98,10 @@ export class Stepper {
       const growth = 0.8 * error ** (mode.trap ? -1 / 3 : -1 / 2);
       if (x && (error <= 1 || h <= shortest)) {
         this.next = clamp(Math.min(h * growth, 4 * Math.max(h, this.next / 2)), shortest, this.longest);
+        // A comparator about to trip can be held back for ever by ever shorter steps.
+        if (trial && h <= shortest)
+          this.shortestShare = Math.min(SHORTEST.most, this.shortestShare * SHORTEST.growth);
+        else if (h > 100 * shortest) this.shortestShare = SHORTEST.least;
         this.accept(x, mode);
         return;
       }

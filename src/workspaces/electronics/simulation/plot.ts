@@ -1,6 +1,6 @@
 // The curves of a transient or a sweep on a canvas. Inks and font come from the canvas's style.
 import { inSteps, roundTo } from '../../../base/numbers';
-import { rangeOf, reading } from '../../../engine/spice/readout';
+import { rangeOf, reading, zeroLevelOf } from '../../../engine/spice/readout';
 import type { AcResult, TranResult } from '../../../engine/spice/types';
 
 // biome-ignore format: in the order of the probes
@@ -26,22 +26,18 @@ function areasOf(result: TranResult | AcResult, probes: string[]): Area[] {
   if (result.type === 'tran') {
     const series = probes.map(node => result.v.get(node)!);
     const yLabel = (volts: number, finer: number) => reading(volts, 'V', 3 + finer);
-    return [{ top: 8, height: 266, title: 'Volts', xs: result.t, series, xUnit: 's', yLabel }];
+    return [{ top: 20, height: 260, title: 'Volts', xs: result.t, series, xUnit: 's', yLabel }];
   }
   const part = (key: 'db' | 'ph', unit: string) => ({
-    height: 168,
+    height: 156,
     xs: result.f,
     logarithmic: true,
     series: probes.map(node => result.v.get(node)![key]),
     yLabel: (value: number, finer: number) => roundTo(value, finer).toFixed(finer) + unit,
   });
   return [
-    {
-      ...part('db', ' dB'),
-      top: 8,
-      title: `Size, in dB (0 dB = same as the input ${result.source.join(', ')})`,
-    },
-    { ...part('ph', '°'), top: 186, title: 'Timing shift, in degrees', xUnit: 'Hz' },
+    { ...part('db', ' dB'), top: 20, title: `Size, in dB (0 dB = ${zeroLevelOf(result)})` },
+    { ...part('ph', '°'), top: 204, title: 'Timing shift, in degrees', xUnit: 'Hz' },
   ];
 }
 
@@ -114,10 +110,8 @@ function drawArea(pen: CanvasRenderingContext2D, area: Area): void {
     for (const at of thinned(values)) pen.lineTo(xAt(xs[at]), yAt(values[at]));
     pen.stroke();
   }
-  // On a ground of its own: a curve at its highest runs through it.
-  pen.fillStyle = style.getPropertyValue('--veil');
-  pen.fillRect(LEFT + 2, top + 2, pen.measureText(area.title).width + 8, 14);
-  write(area.title, LEFT + 6, top + 12, 'left');
+  // Above the area: inside it, it would cover the pass band of every low-pass.
+  write(area.title, LEFT, top - 7, 'left', RIGHT - LEFT);
 }
 
 export function drawPlot(canvas: HTMLCanvasElement, result: TranResult | AcResult, probes: string[]): void {
