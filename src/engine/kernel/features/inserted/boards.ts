@@ -1,6 +1,7 @@
 // Printed circuit boards: one that the electronics workspace laid out, and one shaped after a flat face.
 import { toDegrees } from '../../../../base/numbers';
 import { m4Move, m4Mul, m4Rot, scale, type Vec2, type Vec3 } from '../../../../base/vec';
+import { dist, dot, sub, unit } from '../../../../base/vec2';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
@@ -77,6 +78,7 @@ declare module '../../types' {
 const ORIGIN: Vec3 = [0, 0, 0];
 const UP: Vec3 = [0, 0, 1];
 const COPPER = 0.035;
+const LEAST_DRILL = 0.05;
 const PLAIN_OUTLINE: Vec2[] = [[0, 0], [60, 0], [60, 40], [0, 40]]; // biome-ignore format: a rectangle
 
 const put = (shape: KernelShape, { x, y, rot = 0 }: Placed, z: number): KernelShape =>
@@ -109,7 +111,7 @@ function drilledBoard({ outline = [], holes = [] }: Board3d, t: number): KernelS
   const plain = extrude(polygonFace(corners), [0, 0, t]);
   // A via on a pad is drilled once: copies in one place can stop the kernel.
   const distinct = new Map(
-    holes.filter(({ d }) => d > 0.05).map(hole => [[hole.x, hole.y, hole.d].join(), hole]),
+    holes.filter(({ d }) => d > LEAST_DRILL).map(hole => [[hole.x, hole.y, hole.d].join(), hole]),
   );
   const drills = [...distinct.values()].map(({ x, y, d }) => cylinder(d / 2, t + 0.2, [x, y, -0.1], UP));
   if (!drills.length) return plain;
@@ -119,21 +121,41 @@ function drilledBoard({ outline = [], holes = [] }: Board3d, t: number): KernelS
   return plain;
 }
 
+/** The copper leaves the holes open: a screw or a leg has to pass. */
 function copperOf(board: Board3d, side: Side, z: number): KernelShape[] {
+  const holeAt = (p: Vec2) => board.holes?.find(({ x, y, d }) => d > LEAST_DRILL && dist(p, [x, y]) < d / 2);
   const disc = ([x, y]: Vec2, d: number) => cylinder(d / 2, COPPER, [x, y, z], UP);
   const traces = (board.copper?.[side] ?? []).flatMap(({ a, b, w }) => {
-    const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
-    const length = Math.hypot(dx, dy);
-    if (length <= 1e-6) return disc(a, w);
-    const run = boxBetween([0, -w / 2, 0], [length, w / 2, COPPER]);
-    return [put(run, { x: a[0], y: a[1], rot: toDegrees(Math.atan2(dy, dx)) }, z), disc(a, w), disc(b, w)];
+    const [first, last] = [holeAt(a), holeAt(b)];
+    const ends = [first ? [] : disc(a, w), last ? [] : disc(b, w)].flat();
+    const [dx, dy] = sub(b, a);
+    if (dist(a, b) <= 1e-6) return ends.slice(0, 1);
+    const along = ({ x, y }: Placed) => dot(sub([x, y], a), unit([dx, dy]));
+    const from = first ? along(first) + first.d / 2 : 0;
+    const to = last ? along(last) - last.d / 2 : dist(a, b);
+    if (to - from <= 1e-6) return ends;
+    const run = boxBetween([from, -w / 2, 0], [to, w / 2, COPPER]);
+    return [put(run, { x: a[0], y: a[1], rot: toDegrees(Math.atan2(dy, dx)) }, z), ...ends];
   });
-  const pads = (board.pads?.[side] ?? []).map(pad => {
-    const { x, y, w, h } = pad;
-    if (pad.shape === 'round') return disc([x, y], Math.max(w, h));
-    return put(boxBetween([-w / 2, -h / 2, 0], [w / 2, h / 2, COPPER]), pad, z);
+
+  // A board has many pads but few kinds of them: each kind is drilled once.
+  const kinds = new Map<string, KernelShape>();
+  const pads = (board.pads?.[side] ?? []).flatMap(pad => {
+    const drill = holeAt([pad.x, pad.y])?.d ?? 0;
+    if (drill >= Math.max(pad.w, pad.h)) return [];
+    const kind = [pad.shape, pad.w, pad.h, drill].join();
+    if (!kinds.has(kind)) kinds.set(kind, padShape(pad, drill));
+    return put(kinds.get(kind)!, pad, z);
   });
   return [...traces, ...pads];
+}
+
+function padShape({ shape, w, h }: Pad, drill: number): KernelShape {
+  const land =
+    shape === 'round'
+      ? cylinder(Math.max(w, h) / 2, COPPER, ORIGIN, UP)
+      : boxBetween([-w / 2, -h / 2, 0], [w / 2, h / 2, COPPER]);
+  return drill ? cut(land, [cylinder(drill / 2, 3 * COPPER, [0, 0, -COPPER], UP)]) : land;
 }
 
 function partShape(

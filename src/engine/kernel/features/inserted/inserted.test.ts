@@ -105,3 +105,14 @@ test('a laid-out board has its drills, copper and parts, each turned before it i
   expect(volumes[0]).toBeCloseTo((2400 - Math.PI) * 1.6, 2);
   expect(boxes.slice(1).map(box => box.flat())).toEqual([[9.5, 9.5, -0.035, 10.5, 20.5, 0], [28, 16, -3, 30, 24, 0]]);
 }); // biome-ignore format: short lists
+
+test('pads and traces leave the holes of a board open', () => {
+  const data = {
+    holes: [{ x: 5, y: 5, d: 3 }, { x: 20, y: 5, d: 1 }, { x: 30, y: 5, d: 2 }],
+    pads: { top: [{ x: 5, y: 5, w: 6, h: 6, shape: 'round' }, { x: 20, y: 5, w: 2, h: 3, rot: 90 }, { x: 30, y: 5, w: 2, h: 2, shape: 'round' }] },
+    copper: { bottom: [{ a: [5, 5], b: [20, 5], w: 1 }] },
+  }; // biome-ignore format: a table
+  const { volumes, boxes } = built({ id: 'p', type: 'pcb3d', data });
+  expect(volumes[1] / 0.035).toBeCloseTo(Math.PI * (9 - 2.25 - 0.25) + 6, 1);
+  expect(boxes[2].flat()).toEqual([6.5, 4.5, -0.035, 19.5, 5.5, 0]);
+});
