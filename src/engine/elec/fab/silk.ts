@@ -8,7 +8,8 @@ import type { Board, BoardPart, BoardText, Circle, Side } from '../types';
 import { type Segment, segmentsOf, strokeText } from './font';
 
 const SWEEPS = new Map<string | undefined, [from: number, to: number]>([
-  ['to92', [20, 340]],
+  // Over the top, from one end of the flat side to the other.
+  ['to92', [-23.5, 203.5]],
   ['left', [90, 270]],
   ['right', [-90, 90]],
   ['down', [180, 360]],
