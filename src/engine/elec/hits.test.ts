@@ -4,6 +4,7 @@ import { boardWith, label, trace, withParts } from './circuits.test-kit';
 import { addWire } from './document';
 import { addVia } from './edit/board';
 import { brdConnAt, brdHit, schHit } from './hits';
+import { boardOutline } from './placement';
 
 // biome-ignore format: a table
 test.each<[Vec2, number, string | undefined]>([
@@ -26,4 +27,12 @@ test('on the board a pad goes before a via, a via before a trace, a trace before
   brd.layers.bottom = false;
   expect(hits()).toEqual(['pad', 'via', 'part', 'part', 'part']);
   expect(along.map(p => brdConnAt(brd, p, 20)?.kind)).toEqual(['pad', 'via', 'tbody', 'tend', undefined]);
+});
+
+test('a hole and a text can be reached through a pour', () => {
+  const brd = boardWith([], {});
+  brd.zones.push({ id: 'z', net: 'GND', layer: 'bottom', pts: boardOutline(brd) });
+  brd.holes.push({ id: 'h', x: 5, y: 5, d: 3.2 });
+  brd.texts.push({ id: 'x', text: 'V1', x: 15, y: 5, size: 1.5, layer: 'top', rot: 0 });
+  expect([5, 16, 30].map(x => brdHit(brd, [x, 5], 20, 'top')?.kind)).toEqual(['hole', 'text', 'zone']);
 });

@@ -109,7 +109,7 @@ export function schPinAt(sch: Schematic, p: Vec2, tolerance = 1) {
 const onDisc = (p: Vec2, disc: { x: number; y: number; d: number }, tol: number) =>
   dist(p, placeOf(disc)) < disc.d / 2 + 0.3 * tol;
 
-/** Pads, vias, traces, part bodies, pours, holes, texts. Of the hidden layers only traces are spared. */
+/** Pads, vias, traces, part bodies, holes, texts, pours. Of the hidden layers only traces are spared. */
 export function brdHit(brd: Board, p: Vec2, k: number, active: Side): ElecHit | null {
   const tol = 5 / k;
   for (const part of brd.parts.toReversed()) {
@@ -130,8 +130,6 @@ export function brdHit(brd: Board, p: Vec2, k: number, active: Side): ElecHit | 
 
   const part = brd.parts.findLast(part => within(p, brdPartBox(part)));
   if (part) return { kind: 'part', id: part.ref };
-  const zone = brd.zones.find(zone => pointInPoly(p, zone.pts));
-  if (zone) return { kind: 'zone', id: zone.id };
   const hole = brd.holes.find(hole => onDisc(p, hole, tol));
   if (hole) return { kind: 'hole', id: hole.id };
 
@@ -140,7 +138,11 @@ export function brdHit(brd: Board, p: Vec2, k: number, active: Side): ElecHit | 
     const along = (p[0] - x) * (layer === 'bottom' ? -1 : 1);
     return Math.abs(p[1] - y - size / 2) < size && along > -1 && along < text.length * size * 1.05 + 1;
   });
-  return text ? { kind: 'text', id: text.id } : null;
+  if (text) return { kind: 'text', id: text.id };
+
+  // Last, since a pour often covers the whole board.
+  const zone = brd.zones.find(zone => pointInPoly(p, zone.pts));
+  return zone ? { kind: 'zone', id: zone.id } : null;
 }
 
 export function brdConnAt(brd: Board, p: Vec2, k: number): BoardConnection | null {

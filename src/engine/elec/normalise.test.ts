@@ -39,7 +39,7 @@ test('numbers become numbers, gaps get defaults, and malformed records go', () =
       traces: [{ a: [0, 0], b: [1, 1], w: 1, layer: '__proto__' }],
     },
   });
-  expect(dropped).toBe(2);
+  expect(dropped).toBe(7);
   expect(doc.sch).toMatchObject({
     parts: [{ ref: '7', x: 2.54, rot: 0, mirror: false }],
     wires: [],
@@ -60,11 +60,9 @@ test('numbers become numbers, gaps get defaults, and malformed records go', () =
   expect([device.symbol.circles, device.footprints, others]).toEqual([[], [], []]);
 });
 
-test('a document without its board is a fresh one that keeps its devices', () => {
-  expect(
-    soundDocument({ sch: withParts('R').sch, lib: [{ id: 'X', symbol: { pins: [] } }] }).doc,
-  ).toMatchObject({
-    sch: { parts: [] },
-    lib: [{ id: 'X', imported: true }],
+test('a document without its board is a fresh one that keeps its devices, and the loss is counted', () => {
+  expect(soundDocument({ sch: withParts('R').sch, lib: [{ id: 'X', symbol: { pins: [] } }] })).toMatchObject({
+    doc: { sch: { parts: [] }, lib: [{ id: 'X', imported: true }] },
+    dropped: 1,
   });
 });

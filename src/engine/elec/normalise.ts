@@ -6,7 +6,7 @@ import type { Device, ElectronicsDocument } from './types';
 
 const BAD = Symbol('malformed');
 
-/** Answers the sound value or BAD. What a list leaves out is counted in `tally`. */
+/** Answers the sound value or BAD. What is left out or replaced is counted in `tally`. */
 type Reader = (value: unknown, tally: { dropped: number }) => unknown;
 
 /** Ten metres: beyond that, sums of squares and grids of dots run wild. */
@@ -37,7 +37,9 @@ const or =
   (read: Reader, fallback: unknown): Reader =>
   (value, tally) => {
     const sound = read(value, tally);
-    return sound !== BAD ? sound : typeof fallback === 'function' ? fallback() : fallback;
+    if (sound !== BAD) return sound;
+    if (value != null && value !== '') tally.dropped++;
+    return typeof fallback === 'function' ? fallback() : fallback;
   };
 const optional = (read: Reader) => or(read, undefined);
 
@@ -210,5 +212,6 @@ export function soundDocument(value: unknown): { doc: ElectronicsDocument; dropp
   const tally = { dropped: 0 };
   const doc = DOCUMENT(value, tally);
   if (doc !== BAD) return { doc: doc as ElectronicsDocument, dropped: tally.dropped };
-  return { doc: { ...newDocument(), lib: soundDevices(isRecord(value) && value.lib) }, dropped: 0 };
+  const { lib, sch, brd } = isRecord(value) ? value : { lib: null, sch: value, brd: null };
+  return { doc: { ...newDocument(), lib: soundDevices(lib) }, dropped: [sch, brd].filter(Boolean).length };
 }
