@@ -84,4 +84,9 @@ test('a scripted board becomes a solid, and is the same after saving and opening
   await run(`__T.loadDoc(${JSON.stringify(saved)})`);
   expect(JSON.stringify(JSON.parse(await run('__T.docJSON()')).elec)).toBe(JSON.stringify(elec));
   expect(await run('__ELEC.steps.steps()')).toEqual([0, 0]);
+
+  // A design without a board does not get one by being opened on the tab that shows the solid.
+  await script(`kn.elecOpen('3d')`);
+  await run(`__T.loadDoc('{ "app": "Kelderon", "features": [] }')`);
+  expect(await run('[A.features, A.tabs.electronics]')).toEqual([[], 'SCHEMATIC']);
 });

@@ -9,7 +9,7 @@ import { elecImportFiles, elecLibLoad } from './my-parts';
 import { elec } from './services';
 import { onEscape, onKey } from './sheet/input';
 import { sheetShown } from './state';
-import { leaveSheet, showTab } from './tab';
+import { leaveSheet, showNewDesign, showTab } from './tab';
 import { elecRows, OPEN_ROWS } from './tree';
 
 Object.assign(globalThis, { __ELEC: ui });
@@ -30,7 +30,7 @@ export const editor: Editor = {
   designChanged() {
     ui.steps.clear();
     ui.letGo();
-    if (A.workspace === 'electronics') showTab();
+    showNewDesign();
   },
   onKey: ({ key, altKey }) => sheetShown() && !altKey && onKey(ui, key),
   // What is selected in the design is not seen from the sheet, and must not be deleted from there.

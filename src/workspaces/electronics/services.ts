@@ -63,6 +63,7 @@ const sync = () => syncBoard(A.elec.sch, A.elec.brd);
 
 /** Reports a change, also one that failed half way. */
 function changing<T>(change: () => T): T {
+  ui.snapshotForScript();
   try {
     return change();
   } finally {
@@ -255,6 +256,7 @@ const onBoard = {
     const [pitch, width, viaCost] = (['grid', 'width', 'viaCost'] as const).map(key =>
       size(given[key], key, undefined),
     );
+    ui.snapshotForScript();
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
 

@@ -23,12 +23,22 @@ export function elecSwitchTab(tab: ElecTab): boolean {
 export const onTab = (tab: ElecTab): boolean =>
   (A.workspace === 'electronics' && elecTab() === tab) || elecSwitchTab(tab);
 
+const hasSolid = () => A.features.some(f => f.type === 'pcb3d');
+
+/** Showing the third tab makes a board, and merely opening a design must not add one to it. */
+export function showNewDesign(): void {
+  const tab = elecTab() === '3D PCB' && !hasSolid() ? 'SCHEMATIC' : elecTab();
+  if (A.workspace !== 'electronics') A.tabs.electronics = tab;
+  else if (tab === elecTab()) showTab();
+  else elecSwitchTab(tab);
+}
+
 export function showTab(): void {
   closeCommand(false);
   const tab = elecTab();
   if (tab === '3D PCB') {
     leaveSheet();
-    if (A.features.some(f => f.type === 'pcb3d')) A.viewer.fit();
+    if (hasSolid()) A.viewer.fit();
     else pushBoard();
     return void drawBrowser();
   }

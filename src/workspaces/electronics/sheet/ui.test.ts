@@ -196,3 +196,14 @@ test.each([
   setRectangle(brd, 60, 40, corner);
   expect([brd.outline!.length, polyArea(brd.outline!).toFixed(1)]).toEqual([28, area]);
 });
+
+test('undo takes back what a script did, and not the edit before it as well', async () => {
+  const { ui, press } = editing(newDocument(), 'brd', 'hole');
+  await press([5, 5]);
+  for (const x of [10, 20]) {
+    ui.snapshotForScript();
+    addVia(ui.brd, [x, 5], null);
+  }
+  ui.undo();
+  expect([ui.brd.holes.length, ui.brd.vias.length]).toEqual([1, 0]);
+});

@@ -88,6 +88,8 @@ export class ElecUI {
     restore: text => this.restore(text),
     limit: 100,
   });
+  /** The last undo step is a script's. */
+  private scripting = false;
 
   constructor(readonly hooks: ElecHooks) {}
 
@@ -110,6 +112,13 @@ export class ElecUI {
   /** Before every change. */
   snapshot(): void {
     this.steps.push();
+    this.scripting = false;
+  }
+
+  /** Before a change by a script. All that scripts do between two edits by hand is one undo step. */
+  snapshotForScript(): void {
+    if (!this.scripting || !this.steps.history.length) this.steps.push();
+    this.scripting = true;
   }
 
   /** After every change. */
@@ -143,6 +152,7 @@ export class ElecUI {
     const { sch, brd } = JSON.parse(text) as ElectronicsDocument;
     // What is shown is no part of an undo step.
     Object.assign(this.doc, { sch, brd: { ...brd, layers: this.brd.layers } });
+    this.scripting = false;
     this.letGo();
     this.hooks.changed();
     this.render();
