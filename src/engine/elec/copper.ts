@@ -1,8 +1,9 @@
 // The true shape of a pad, trace, via or hole, and the gap between two of them.
 import { type Box2, boxOf } from '../../base/box2';
+import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
 import { add } from '../../base/vec2';
-import { pointInPoly, pointSegDist, rotPt, segSegDist } from './geometry';
+import { forMeetingBoxes, pointInPoly, pointSegDist, rotPt, segSegDist } from './geometry';
 import type { PlacedPad, Side } from './types';
 
 /** All points within `r` of a core: a point, a segment, or a rectangle counter-clockwise. */
@@ -54,3 +55,16 @@ export function shapeGap(one: CopperShape, other: CopperShape): number {
 
 export const layersMeet = (a: Side | 'both', b: Side | 'both'): boolean =>
   a === b || a === 'both' || b === 'both';
+
+const TOUCH = 0.01;
+
+/** Which pieces hang together, whatever their nets. */
+export function touching(pieces: { shape: CopperShape; layer: Side | 'both' }[]): Sets {
+  const sets = new Sets(pieces.length);
+  const boxes = pieces.map(piece => piece.shape.box);
+  forMeetingBoxes(boxes, TOUCH, (i, j) => {
+    if (sets.root(i) === sets.root(j) || !layersMeet(pieces[i].layer, pieces[j].layer)) return;
+    if (shapeGap(pieces[i].shape, pieces[j].shape) <= TOUCH) sets.join(i, j);
+  });
+  return sets;
+}

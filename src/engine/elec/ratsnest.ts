@@ -1,9 +1,8 @@
 // Which pads of each net still lack copper between them: the shortest airwires that would join them.
 import { groupBy } from '../../base/maps';
-import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
-import { type CopperShape, discShape, layersMeet, padShape, shapeGap, traceShape } from './copper';
-import { forMeetingBoxes, placeOf } from './geometry';
+import { type CopperShape, discShape, padShape, touching, traceShape } from './copper';
+import { placeOf } from './geometry';
 import { allPads, padCentre } from './placement';
 import type { Board, Side, Trace } from './types';
 
@@ -30,8 +29,6 @@ export interface RatsnestResult {
   unrouted: number;
   items: ConnectivityItem[];
 }
-
-const TOUCH = 0.01;
 
 /** A pad or a via: what an airwire can end on. */
 interface Land {
@@ -72,14 +69,10 @@ export function ratsnest(brd: Board, pads = allPads(brd)): RatsnestResult {
 
 /** The lands of one net that copper joins. Pours do not count. */
 function clustersOf(lands: Land[], traces: Trace[]): ConnectivityItem[][] {
-  const shapes = [...lands.map(land => land.shape), ...traces.map(traceShape)];
-  const layerOf = (i: number) => (i < lands.length ? lands[i].item : traces[i - lands.length]).layer;
-  const sets = new Sets(shapes.length);
-  const boxes = shapes.map(shape => shape.box);
-  forMeetingBoxes(boxes, TOUCH, (i, j) => {
-    if (sets.root(i) === sets.root(j) || !layersMeet(layerOf(i), layerOf(j))) return;
-    if (shapeGap(shapes[i], shapes[j]) <= TOUCH) sets.join(i, j);
-  });
+  const sets = touching([
+    ...lands.map(({ shape, item }) => ({ shape, layer: item.layer })),
+    ...traces.map(trace => ({ shape: traceShape(trace), layer: trace.layer })),
+  ]);
   const items = lands.map(land => land.item);
   return [...groupBy(items, (_, i) => sets.root(i)).values()];
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { join, label, pinAt, trace, withParts } from './circuits.test-kit';
 import { addPart } from './document';
+import { addVia } from './edit/board';
 import { renameNet, renamePart } from './edit/names';
 import { placeOf, roundPoint } from './geometry';
 import { syncBoard } from './sync';
@@ -56,4 +57,21 @@ test.each<[string, (doc: ElectronicsDocument) => unknown, (string | null)[]]>([
   expect(traces.map(({ a, net }) => [a[0], net])).toEqual(left);
   expect(vias.map(({ x, net }) => [x, net])).toEqual(left);
   expect(zones.map(zone => zone.net)).toEqual(nets);
+});
+
+test('a short that is taken out again leaves the copper with its own nets', () => {
+  const { sch, brd } = withParts('R', 'R');
+  join(sch, 'R1.1', 'R2.1');
+  join(sch, 'R1.2', 'R2.2');
+  syncBoard(sch, brd);
+  for (const [i, part] of brd.parts.entries()) Object.assign(part, { x: 10, y: 10 * i });
+  trace(brd, 'N$1', [9, 0], [9, 10]);
+  trace(brd, 'N$2', [11, 0], [11, 5]);
+  trace(brd, 'N$2', [11, 5], [15, 5]);
+  addVia(brd, [15, 5], 'N$2');
+  const netsAfterSync = () => syncBoard(sch, brd) && [...brd.traces, ...brd.vias].map(({ net }) => net);
+  join(sch, 'R1.1', 'R1.2');
+  expect(netsAfterSync()).toEqual(['N$1', 'N$1', 'N$1', 'N$1']);
+  sch.wires.pop();
+  expect(netsAfterSync()).toEqual(['N$1', 'N$2', 'N$2', 'N$2']);
 });

@@ -1,9 +1,12 @@
 // Keeps the board in step with the schematic: its parts, its nets, and the nets of its copper.
+import { groupBy } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
+import { discShape, padShape, touching, traceShape } from './copper';
 import { near, placeOf, snapPoint } from './geometry';
 import { deviceById, footprintOf } from './library/registry';
 import { extractNets, isAutomatic, pinKey } from './nets';
-import type { Board, BoardNet, Schematic } from './types';
+import { allPads } from './placement';
+import type { Board, BoardNet, Schematic, Trace, Via } from './types';
 
 const SLOT = 14;
 const SLOTS_SEARCHED = 400;
@@ -56,15 +59,40 @@ function handOverCopper(brd: Board, before: BoardNet[]): void {
   const heirOf = (net: string): string | undefined =>
     successors.get(net) ?? (names.has(net) && !(isAutomatic(net) && successors.has(net)) ? net : undefined);
 
-  const stays = (copper: { net: string | null }) => {
+  const claimed = new Map(before.flatMap(old => claimsAfterSplit(brd, old)));
+  const stays = (copper: Trace | Via) => {
     if (!copper.net) return true;
-    copper.net = heirOf(copper.net) ?? null;
+    copper.net = claimed.get(copper) ?? heirOf(copper.net) ?? null;
     return copper.net !== null;
   };
   brd.traces = brd.traces.filter(stays);
   brd.vias = brd.vias.filter(stays);
   for (const zone of brd.zones)
     if (zone.net) zone.net = heirOf(zone.net) ?? (isAutomatic(zone.net) ? null : zone.net);
+}
+
+/**
+ * Where a net has fallen apart, copper that reaches the pads of only one new net goes to that one.
+ * So a short made by mistake and taken out again leaves the routing as it was.
+ */
+function claimsAfterSplit(brd: Board, old: BoardNet): [Trace | Via, string][] {
+  const pins = new Set(old.pins.map(([ref, pin]) => pinKey({ ref, pin })));
+  if (new Set([...pins].map(pin => brd.netOf![pin])).size < 2) return [];
+  const pads = allPads(brd).filter(({ ref, n }) => pins.has(pinKey({ ref, pin: n })));
+  const copper = [...brd.traces, ...brd.vias].filter(({ net }) => net === old.name);
+  const islands = touching([
+    ...copper.map(piece =>
+      'a' in piece
+        ? { shape: traceShape(piece), layer: piece.layer }
+        : { shape: discShape(piece), layer: 'both' as const },
+    ),
+    ...pads.map(pad => ({ shape: padShape(pad), layer: pad.layer })),
+  ]);
+  const padsOn = groupBy(pads, (_, i) => islands.root(copper.length + i));
+  return copper.flatMap((piece, i) => {
+    const [net, ...others] = new Set(padsOn.get(islands.root(i))?.map(pad => pad.net));
+    return net && !others.length ? [[piece, net] as [Trace | Via, string]] : [];
+  });
 }
 
 /** The new net with most of the old one's pins; of equal ones, that which kept a given name. */
