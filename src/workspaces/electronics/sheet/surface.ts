@@ -150,6 +150,10 @@ export class Surface {
       Object.assign(ui.view, { x: x + to[0] - from[0], y: y + to[1] - from[1] });
       this.draw('view');
     });
+    root.addEventListener('pointerleave', () => {
+      ui.hover = null;
+      this.draw('overlay');
+    });
     root.addEventListener('pointerup', release);
     root.addEventListener('pointercancel', release);
     root.addEventListener('dblclick', event => void onDouble(ui, world(event)));
