@@ -88,5 +88,6 @@ test('a scripted board becomes a solid, and is the same after saving and opening
   // A design without a board does not get one by being opened on the tab that shows the solid.
   await script(`kn.elecOpen('3d')`);
   await run(`__T.loadDoc('{ "app": "Kelderon", "features": [] }')`);
-  expect(await run('[A.features, A.tabs.electronics]')).toEqual([[], 'SCHEMATIC']);
+  expect(JSON.parse(await run('__T.docJSON()')).features).toEqual([]);
+  await see('#tree', 'nothing to route yet');
 });
