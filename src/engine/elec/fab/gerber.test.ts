@@ -7,10 +7,11 @@ import { addPart, newBoard, newDocument } from '../document';
 import { pointSegDist } from '../geometry';
 import { roundedRect } from '../placement';
 import { place } from '../router/boards.test-kit';
-import type { Board } from '../types';
+import type { Board, Footprint } from '../types';
 import { excellon } from './drill';
 import { fabPackage, gerberLayers, objections } from './gerber';
 import { bomCSV, pnpCSV } from './lists';
+import { refTextPos } from './silk';
 
 const layerOf = (brd: Board, ending: string) => gerberLayers(brd).get(`board-${ending}`)!;
 
@@ -123,6 +124,17 @@ test('a text on the bottom is mirrored', () => {
   expect([foot('F_SilkS.gto'), foot('B_SilkS.gbo')]).toEqual([
     [false, true],
     [true, false],
+  ]);
+});
+
+test('the reference of a header whose origin is its first pin stays beside it', () => {
+  const brd = newBoard();
+  place(brd, 'HDR2', 10, 30, []);
+  const pads = [0, -20].map(y => ({ n: '1', x: 0, y, w: 2, h: 2, shape: 'round' }));
+  const at = (rot: number) => refTextPos({ ...brd.parts[0], rot }, { pads } as Footprint).map(Math.fround);
+  expect([at(0), at(90)]).toEqual([
+    [10, 31.5],
+    [20, 31.5],
   ]);
 });
 

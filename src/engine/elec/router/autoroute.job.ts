@@ -1,14 +1,14 @@
 // The autorouter: turns airwires into traces and vias, shortest first. It only adds copper, and each route
 // is an obstacle for those after it.
-import { job } from '../../../base/job';
+import { job, type Progress } from '../../../base/job';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { discShape, padShape, traceShape } from '../copper';
 import { newId } from '../document';
 import { near, placeOf, pointInPoly } from '../geometry';
 import { allPads, boardOutline } from '../placement';
-import { ratsnest } from '../ratsnest';
-import type { Board, BoardPad, Side, Trace, Via } from '../types';
+import { type Airwire, ratsnest } from '../ratsnest';
+import type { Board, Side, Trace, Via } from '../types';
 import { smooth } from './legs';
 import { findRoute } from './search';
 import { BLOCKED, BOTH, Space } from './space';
@@ -29,6 +29,7 @@ export interface AutorouteResult {
 }
 
 export const VIA_COST = 12;
+const MOST_PASSES = 3;
 export const usualPitch = (brd: Board): number => Math.max(0.4, brd.grid || 0.635);
 
 /** The pads come along, because a worker does not know the imported devices. */
@@ -42,70 +43,81 @@ const SIDES: Side[] = ['top', 'bottom'];
 const layersOf = (layer: Side | 'both') => (layer === 'both' ? BOTH : [SIDES.indexOf(layer)]);
 const given = (value: number | undefined, otherwise: number) => (value && value > 0 ? value : otherwise);
 
-export const autoroute = job(
-  'autoroute',
-  (input: { brd: Board; pads: BoardPad[]; options: AutorouteOptions }, progress): AutorouteResult => {
-    const { brd, pads, options } = input;
-    const { clearance, viaD, viaDrill, traceWidth } = brd.rules;
-    const width = given(options.width, traceWidth);
-    const outline = boardOutline(brd);
-    const space = new Space(outline, {
-      pitch: given(options.pitch, usualPitch(brd)),
-      width,
-      clearance,
-      viaD,
-    });
+type Routing = ReturnType<typeof routingOf>;
 
-    const numbers = new Map<string, number>();
-    const numberOf = (net: string | null) =>
-      net === null ? BLOCKED : (numbers.get(net) ?? numbers.set(net, numbers.size + 1).size);
-    const layTrace = (trace: Trace) =>
-      space.occupy(traceShape(trace), layersOf(trace.layer), numberOf(trace.net));
-    const layVia = (via: Via) => space.occupy(discShape(via), BOTH, numberOf(via.net));
-    for (const pad of pads) space.occupy(padShape(pad), layersOf(pad.layer), numberOf(pad.net));
-    brd.traces.forEach(layTrace);
-    brd.vias.forEach(layVia);
-    for (const hole of brd.holes) space.occupy(discShape(hole), BOTH, BLOCKED);
+/** Routes the airwires in their order on a board that has none of them yet. */
+function pass({ brd, pads, options }: Routing, airwires: Airwire[], progress: Progress) {
+  const { clearance, viaD, viaDrill, traceWidth } = brd.rules;
+  const width = given(options.width, traceWidth);
+  const space = new Space(boardOutline(brd), {
+    pitch: given(options.pitch, usualPitch(brd)),
+    width,
+    clearance,
+    viaD,
+  });
 
-    const added: AutorouteResult['added'] = { traces: [], vias: [] };
-    const addVia = (net: string, [x, y]: Vec2) => {
-      // Two routes may leave a surface pad through the same one.
-      if ([...brd.vias, ...added.vias].some(via => near(placeOf(via), [x, y]))) return;
-      added.vias.push({ id: newId('v'), net, x, y, d: viaD, drill: viaDrill });
-      layVia(added.vias.at(-1)!);
-    };
-    const addTraces = (net: string, layer: number, run: Vec2[]) => {
-      const points = smooth(run, (a, b) => space.legIsClear(a, b, layer, numberOf(net)));
-      for (let i = 1; i < points.length; i++) {
-        added.traces.push({
-          id: newId('t'),
-          net,
-          layer: SIDES[layer],
-          a: [...points[i - 1]],
-          b: [...points[i]],
-          w: width,
-        });
-        layTrace(added.traces.at(-1)!);
-      }
-    };
+  const numbers = new Map<string, number>();
+  const numberOf = (net: string | null) =>
+    net === null ? BLOCKED : (numbers.get(net) ?? numbers.set(net, numbers.size + 1).size);
+  const layTrace = (trace: Trace) =>
+    space.occupy(traceShape(trace), layersOf(trace.layer), numberOf(trace.net));
+  const layVia = (via: Via) => space.occupy(discShape(via), BOTH, numberOf(via.net));
+  for (const pad of pads) space.occupy(padShape(pad), layersOf(pad.layer), numberOf(pad.net));
+  brd.traces.forEach(layTrace);
+  brd.vias.forEach(layVia);
+  for (const hole of brd.holes) space.occupy(discShape(hole), BOTH, BLOCKED);
 
-    const airwires = ratsnest(brd, pads).airwires.sort((p, q) => dist(p.a, p.b) - dist(q.a, q.b));
-    let routed = 0;
-    for (const [k, { net, a, b, la, lb }] of airwires.entries()) {
-      progress(k / airwires.length);
-      if (!pointInPoly(a, outline) || !pointInPoly(b, outline)) continue;
-      const [from, to] = [
-        { at: a, layers: layersOf(la) },
-        { at: b, layers: layersOf(lb) },
-      ];
-      const runs = findRoute(space, from, to, numberOf(net), given(options.viaCost, VIA_COST));
-      if (!runs) continue;
-      routed++;
-      for (const [r, { layer, points }] of runs.entries()) {
-        if (r) addVia(net, points[0]);
-        addTraces(net, layer, points);
-      }
+  const added: AutorouteResult['added'] = { traces: [], vias: [] };
+  const addVia = (net: string, [x, y]: Vec2) => {
+    // Two routes may leave a surface pad through the same one.
+    if ([...brd.vias, ...added.vias].some(via => near(placeOf(via), [x, y]))) return;
+    added.vias.push({ id: newId('v'), net, x, y, d: viaD, drill: viaDrill });
+    layVia(added.vias.at(-1)!);
+  };
+  const addTraces = (net: string, layer: number, run: Vec2[]) => {
+    const points = smooth(run, (a, b) => space.legIsClear(a, b, layer, numberOf(net)));
+    for (let i = 1; i < points.length; i++) {
+      added.traces.push({
+        id: newId('t'),
+        net,
+        layer: SIDES[layer],
+        a: [...points[i - 1]],
+        b: [...points[i]],
+        w: width,
+      });
+      layTrace(added.traces.at(-1)!);
     }
-    return { routed, failed: airwires.length - routed, total: airwires.length, added };
-  },
-);
+  };
+
+  const missed: Airwire[] = [];
+  for (const [k, airwire] of airwires.entries()) {
+    progress(k / airwires.length);
+    const { net, a, b, la, lb } = airwire;
+    const from = { at: a, layers: layersOf(la) };
+    const to = { at: b, layers: layersOf(lb) };
+    const runs = findRoute(space, from, to, numberOf(net), given(options.viaCost, VIA_COST));
+    if (!runs) missed.push(airwire);
+    for (const [r, { layer, points }] of runs?.entries() ?? []) {
+      if (r) addVia(net, points[0]);
+      addTraces(net, layer, points);
+    }
+  }
+  return { added, missed };
+}
+
+export const autoroute = job('autoroute', (input: Routing, progress): AutorouteResult => {
+  const outline = boardOutline(input.brd);
+  const { airwires } = ratsnest(input.brd, input.pads);
+  const onBoard = airwires.filter(({ a, b }) => pointInPoly(a, outline) && pointInPoly(b, outline));
+  let order = onBoard.sort((p, q) => dist(p.a, p.b) - dist(q.a, q.b));
+  let best = pass(input, order, done => progress(done / 2));
+  // Short routes wall in the pins of a fine-pitch part, so what was left over gets to go first.
+  for (let k = 1; k < MOST_PASSES && best.missed.length; k++) {
+    order = [...new Set([...best.missed, ...order])];
+    const next = pass(input, order, done => progress(1 - (2 - done) / 2 ** (k + 1)));
+    if (next.missed.length >= best.missed.length) break;
+    best = next;
+  }
+  const routed = onBoard.length - best.missed.length;
+  return { routed, failed: airwires.length - routed, total: airwires.length, added: best.added };
+});
