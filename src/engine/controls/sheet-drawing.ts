@@ -29,11 +29,10 @@ export interface TextStyle {
 /** A piece of a label in a colour of its own. */
 export type Span = string | { text: string; fill: string; underline?: boolean };
 
+const wordsOf = (span: Span) => (typeof span === 'string' ? span : span.text);
+
 export function textWidth(text: string | Span[], { size = 11, bold, mono }: Partial<TextStyle>): number {
-  const plain = [text]
-    .flat()
-    .map(span => (typeof span === 'string' ? span : span.text))
-    .join('');
+  const plain = typeof text === 'string' ? text : text.map(wordsOf).join('');
   return size * (mono ? 0.6 * plain.length : helveticaWidth(plain, bold));
 }
 
@@ -46,13 +45,11 @@ function sizeOf(text: string | Span[], style: TextStyle): string {
 
 export function label(x: number, y: number, text: string | Span[], style: TextStyle): string {
   const { fill, bold, mono, italic, anchor = 'start' } = style;
-  const spans = [text]
-    .flat()
-    .map(span =>
-      typeof span === 'string'
-        ? escapeMarkup(span)
-        : `<tspan fill="${span.fill}"${span.underline ? ' text-decoration="underline"' : ''}>${escapeMarkup(span.text)}</tspan>`,
-    );
+  const spans = (typeof text === 'string' ? [text] : text).map(span =>
+    typeof span === 'string'
+      ? escapeMarkup(span)
+      : `<tspan fill="${span.fill}"${span.underline ? ' text-decoration="underline"' : ''}>${escapeMarkup(span.text)}</tspan>`,
+  );
   const font = `${sizeOf(text, style)}${mono ? ' font-family="monospace"' : ''}${bold ? ' font-weight="700"' : ''}${italic ? ' font-style="italic"' : ''}`;
   return `<text x="${x}" y="${y}" fill="${fill}" text-anchor="${anchor}" ${font} xml:space="preserve">${spans.join('')}</text>`;
 }

@@ -23,6 +23,11 @@ const SIGNS: Record<string, number> = { '⌀': 778, Ø: 778, '°': 400, '±': 58
 export function helveticaWidth(text: string, bold = false): number {
   const widths = bold ? BOLD : REGULAR;
   let sum = 0;
-  for (const sign of text) sum += SIGNS[sign] ?? widths[sign.normalize('NFD').charCodeAt(0) - 32] ?? 667;
+  for (const sign of text)
+    sum +=
+      widths[sign.charCodeAt(0) - 32] ??
+      SIGNS[sign] ??
+      widths[sign.normalize('NFD').charCodeAt(0) - 32] ??
+      667;
   return sum / 1000;
 }
