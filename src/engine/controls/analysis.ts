@@ -6,7 +6,7 @@ import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
 import { machineTags } from './lists/screens';
 import { textPrograms } from './lists/tag-list';
-import { devicesOn, ladders, lineNo, sheetsOf } from './project';
+import { devicesOn, highOverload, ladders, lineNo, secondStarter, sheetsOf } from './project';
 import { stepName } from '../sfc/chart';
 import { baseTag } from './tags/refs';
 import type { ControlProject, LadderDevice, LadderSheet } from './types';
@@ -107,7 +107,11 @@ function crossReference(
 function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject): void {
   const power = sheetsOf(project, 'power');
   const motors = power.flatMap(sheet => sheet.motors);
-  for (const { tag, starter, ol, vfd } of motors) {
+  const contactors = motors.flatMap(motor => [
+    motor,
+    { ...motor, starter: secondStarter(motor), ol: highOverload(motor) },
+  ]);
+  for (const { tag, starter, ol, vfd } of contactors) {
     if (!starter || vfd) continue;
     if (!byTag.get(starter)?.some(({ T }) => T.coil))
       issues.push({ msg: `Motor ${tag}: starter ${starter} has no coil on the ladder` });
@@ -118,7 +122,7 @@ function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject)
     }
   }
   if (!power.length) return;
-  const starters = new Set(motors.flatMap(motor => [motor.starter, motor.starter2]));
+  const starters = new Set(contactors.map(({ starter }) => starter));
   for (const [tag, uses] of byTag) {
     if (!starters.has(tag) && uses.some(({ e }) => e.type === 'mcoil'))
       issues.push({ msg: `Starter coil ${tag} has no motor on a power sheet` });

@@ -4,6 +4,7 @@ import type {
   ControlSheet,
   LadderDevice,
   LadderSheet,
+  Motor,
   ProgramSheet,
   SheetKind,
   StSheet,
@@ -89,6 +90,16 @@ export const devicesOn = (sheet: LadderSheet): PlacedDevice[] =>
   });
 
 export const devicesOf = (project: ControlProject): PlacedDevice[] => ladders(project).flatMap(devicesOn);
+
+export const hasTwoStarters = (motor: Pick<Motor, 'kind'>): boolean =>
+  motor.kind === 'rev' || motor.kind === 'twospeed';
+/** Empty where the circuit has none. */
+export const secondStarter = (motor: Motor): string =>
+  (!motor.vfd && hasTwoStarters(motor) && motor.starter2) || '';
+/** Its high-speed winding has leads of its own. */
+export const hasSixLeads = (motor: Motor): boolean => motor.kind === 'twospeed' && !!secondStarter(motor);
+/** Each winding needs its own overload relay (NEC 430.32): OL1 guards LOW, OL1H guards HIGH. */
+export const highOverload = (motor: Motor): string => (hasSixLeads(motor) && motor.ol ? `${motor.ol}H` : '');
 
 export const motorTags = (project: ControlProject): string[] =>
   sheetsOf(project, 'power')

@@ -41,6 +41,12 @@ export const isAluminum = (text: string): boolean => /al/i.test(text);
 export const wireAmps = (text: string): number | null =>
   (isAluminum(text) ? ALUMINUM : COPPER).get(wireSize(text)) ?? null;
 
+/** "#10", "10 AWG" and "10 cu" are all "10". What is no copper size of the table stays as it is. */
+export function plainSize(text: string): string {
+  const size = wireSize(text.replace(/^\s*#/, ''));
+  return COPPER.has(size) && !isAluminum(text) ? size : text;
+}
+
 const inKcmil = (size: string) => /^\d{3}$/.test(size);
 
 /** "12 AWG", "250 kcmil". */

@@ -1,7 +1,14 @@
 // The bill of materials: one line for each catalog part, and one for each kind of device that has none yet.
 import { groupBy } from '../../../base/maps';
-import { type CatalogPart, type ControlProject, deviceList, type Motor } from '../../controls';
-import { CONTROL_FUSE, motorsOf, secondStarter, transformersOf } from '../motors/motor';
+import {
+  type CatalogPart,
+  type ControlProject,
+  deviceList,
+  highOverload,
+  type Motor,
+  secondStarter,
+} from '../../controls';
+import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
 import { terminalPlan } from '../wiring/wire-list';
 import { catalogOf, figure, partFor } from './catalog';
@@ -30,6 +37,7 @@ function motorPurchases(motor: Motor): Purchase[] {
     [starter, vfd ? `VFD ${hp} HP` : `Contactor (${hp} HP)`],
     [secondStarter(motor), `Contactor (${hp} HP)`],
     [vfd ? '' : ol, `Overload relay (${fla ?? '—'} A FLA)`],
+    [highOverload(motor), 'Overload relay (HIGH winding)'],
   ];
 }
 

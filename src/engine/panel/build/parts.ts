@@ -1,6 +1,13 @@
 // What is mounted on the back panel, as the power and ladder sheets ask for it.
-import { type ControlProject, devicesOf, type Motor, sheetsOf } from '../../controls';
-import { CONTROL_FUSE, secondStarter } from '../motors/motor';
+import {
+  type ControlProject,
+  devicesOf,
+  highOverload,
+  type Motor,
+  secondStarter,
+  sheetsOf,
+} from '../../controls';
+import { CONTROL_FUSE } from '../motors/motor';
 import { hasPlc, PLC_TAG } from '../wiring/devices';
 import { terminalPlan } from '../wiring/wire-list';
 
@@ -53,6 +60,7 @@ function motorParts(motor: Motor): LayoutPart[] {
     vfd ? layoutPart(starter || 'VFD', 'vfd', `${hp} HP VFD`) : layoutPart(starter, 'cont', `${hp} HP`),
     second && layoutPart(second, 'cont', motor.kind === 'rev' ? 'Reverse' : 'High'),
     !vfd && ol && layoutPart(ol, 'ol', 'Overload'),
+    highOverload(motor) && layoutPart(highOverload(motor), 'ol', 'Overload'),
   ].filter(part => !!part);
 }
 

@@ -1,8 +1,8 @@
 // One feeder for each motor, made larger until its voltage drop is within the limit. Runs are in feet.
-import type { ControlProject, Motor } from '../../controls';
-import { CMIL, SIZES, sizeMark } from '../conductors';
+import { type ControlProject, hasSixLeads, highOverload, type Motor } from '../../controls';
+import { CMIL, plainSize, SIZES, sizeMark } from '../conductors';
 import { inTag, printPage, ruledTable } from '../paper';
-import { hasSixLeads, motorsOf } from './motor';
+import { motorsOf } from './motor';
 import { motorHints, NO_WIRE_SIZE, protectionFor, wireTooSmall } from './sizing';
 
 /** NEC Table 250.122, copper: the equipment ground for protection up to so many amperes. */
@@ -68,18 +68,19 @@ function groundFor(rating: number, base: string, size: string): string {
 
 function cableOf(motor: Motor, maxPct: number): CableScheduleRow {
   const hints = motorHints(motor);
-  const base = motor.wire || (hints?.wire ?? '14');
+  const base = plainSize(motor.wire) || (hints?.wire ?? '14');
   const run = { amps: motor.fla ?? 0, volts: motor.volts || 460, feet: motor.runFt || 0 };
   const dropOn = (awg: string) => voltageDrop({ ...run, awg });
   const size = dropOn(base)
     ? (SIZES.slice(SIZES.indexOf(base)).find(awg => dropOn(awg)!.pct <= maxPct) ?? SIZES.at(-1)!)
     : base;
   const rating = Number.parseFloat(String(motor.fuseSize)) || (hints ? protectionFor(hints, motor.prot) : 15);
+  const feeder = motor.vfd ? motor.starter : motor.ol || motor.starter;
   return {
     id: motor.id,
     tag: motor.tag,
     desc: motor.desc,
-    from: (motor.vfd ? motor.starter : motor.ol || motor.starter) || 'Panel',
+    from: [feeder || 'Panel', highOverload(motor)].filter(Boolean).join(', '),
     to: motor.tag,
     conductors: hasSixLeads(motor) ? 6 : 3,
     size,

@@ -7,6 +7,7 @@ import {
   newId,
   nextTag,
   type PowerSheet,
+  secondStarter,
   sheetsOf,
   TRANSFORMER,
 } from '../../controls';
@@ -38,14 +39,6 @@ export const motorsOf = (project: ControlProject): Motor[] =>
 
 export const transformersOf = (project: ControlProject): ControlTransformer[] =>
   sheetsOf(project, 'power').flatMap(({ xfmr }) => (xfmr.on ? [{ ...xfmr, tag: xfmr.tag || 'T1' }] : []));
-
-export const hasTwoStarters = (motor: Pick<Motor, 'kind'>): boolean =>
-  motor.kind === 'rev' || motor.kind === 'twospeed';
-/** Empty where the circuit has none. */
-export const secondStarter = (motor: Motor): string =>
-  (!motor.vfd && hasTwoStarters(motor) && motor.starter2) || '';
-/** Its high-speed winding has leads of its own. */
-export const hasSixLeads = (motor: Motor): boolean => motor.kind === 'twospeed' && !!secondStarter(motor);
 
 export function newMotor(project: ControlProject, overrides: Partial<Motor> = {}): Motor {
   const { hp = 5, volts = 460 } = overrides;

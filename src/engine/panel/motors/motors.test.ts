@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeLines, checkProject, ladders, type Motor, newProject, nextTag } from '../../controls';
+import { analyze, freeLines, checkProject, ladders, type Motor, newProject, nextTag } from '../../controls';
 import { running } from '../../controls/ladders.test-kit';
 import {
   cableSchedule,
@@ -42,6 +42,16 @@ test.each([REVERSING, TWO_SPEED])('$kind: both buttons at once pull in one start
   expect(pulled).toEqual(Array(3).fill([true, false]));
 });
 
+test('a motor that gets a second speed after its rung was drawn is found by the check', () => {
+  const project = withMotors({});
+  Object.assign(motorsOf(project)[0], TWO_SPEED);
+  expect(analyze(project).issues.map(({ msg }) => msg)).toEqual([
+    expect.stringContaining('starter MH1 has no coil'),
+    expect.stringContaining('overload OL1H has no 95/96 contact'),
+  ]);
+  expect(analyze(withMotors(TWO_SPEED)).issues).toEqual([]);
+});
+
 test('rungs keep an empty line between them', () => {
   const project = newProject();
   const [sheet] = ladders(project);
@@ -63,6 +73,7 @@ test.each<[Partial<Motor>, string]>([
   [{ fla: 273, wire: '', fuseSize: '', runFt: 2000 }, '!3 × 500 kcmil + #3 G|5.3 % (24.4 V)|'],
   [{ fla: 65, wire: '14', fuseSize: 125 }, '!3 × #14 + #14 G|enter run|wire is below 125 % of the FLA'],
   [{ fla: 361, wire: '', runFt: 10 }, '!no size||larger than this table, use parallel conductors'],
+  [{ fla: 34, wire: '#10', runFt: 100 }, '!3 × #10 + #14 G|1.6 % (7.3 V)|wire is below 125 % of the FLA'],
   [TWO_SPEED, '6 × #14 + #14 G|enter run|'],
 ])('the feeder of %j', (motor, said) => {
   const { conductors, drop, note } = cableTexts(cableSchedule(withMotors(motor))[0], 3);

@@ -3,12 +3,13 @@ import {
   type ControlProject,
   cellKey,
   freeLines,
+  hasTwoStarters,
+  highOverload,
   type LadderSheet,
   ladders,
   type Motor,
   nextTag,
 } from '../../controls';
-import { hasTwoStarters } from './motor';
 
 function writer(project: ControlProject, sheet: LadderSheet, r0: number, comment: string) {
   sheet.comments ??= {};
@@ -51,12 +52,12 @@ export function startStopFor(
 interface Pair {
   title: string;
   stop: string;
-  overload: string;
+  overloads: string[];
   starters: [tag: string, words: string][];
 }
 
 /**
- * Four lines: two starters that lock each other out. STOP and the overload stand once, ahead of both
+ * Four lines: two starters that lock each other out. STOP and the overloads stand once, ahead of both
  * branches: a relay has one 95/96, and wired into each branch it would join the two coils.
  */
 function interlocked(project: ControlProject, sheet: LadderSheet, r0: number, pair: Pair): void {
@@ -64,18 +65,19 @@ function interlocked(project: ControlProject, sheet: LadderSheet, r0: number, pa
   const comment = `${pair.title}: ${tags.join(' and ')} interlock each other through their NC contacts.`;
   const { put, button, link } = writer(project, sheet, r0, comment);
   button(0, 0, 'pbnc', pair.stop);
-  if (pair.overload) put(0, 1, 'ol', pair.overload, 'OVERLOAD');
+  for (const [i, tag] of pair.overloads.entries()) if (tag) put(0, 1 + i, 'ol', tag, 'OVERLOAD');
+  const c = 1 + pair.overloads.length;
   pair.starters.forEach(([tag, words], i) => {
-    button(2 * i, 2, 'pbno', words);
-    put(2 * i + 1, 2, 'no', tag, 'SEAL-IN');
-    put(2 * i, 4, 'nc', tags[1 - i], 'INTERLOCK');
+    button(2 * i, c, 'pbno', words);
+    put(2 * i + 1, c, 'no', tag, 'SEAL-IN');
+    put(2 * i, c + 2, 'nc', tags[1 - i], 'INTERLOCK');
     put(2 * i, 7, 'mcoil', tag, words);
-    link(2 * i, 2, 3 + i);
+    link(2 * i, c, c + 1 + i);
   });
-  link(1, 2);
+  link(1, c);
   // Both coils are decided at once, each while the other is still off: of two buttons, the first has to win.
-  const first = sheet.cells[cellKey(r0, 2)];
-  put(2, 3, 'pbnc', first.tag, first.desc!);
+  const first = sheet.cells[cellKey(r0, c)];
+  put(2, c + 1, 'pbnc', first.tag, first.desc!);
 }
 
 export const forwardReverse = (
@@ -89,7 +91,7 @@ export const forwardReverse = (
   interlocked(project, sheet, r0, {
     title: 'Forward / reverse',
     stop: 'STOP',
-    overload,
+    overloads: [overload],
     starters: [
       [forward, 'FORWARD'],
       [reverse, 'REVERSE'],
@@ -111,7 +113,7 @@ export function drawControlRung(
     interlocked(project, sheet, r, {
       title: `${tag} low / high`,
       stop: `${tag} STOP`,
-      overload: ol,
+      overloads: [ol, highOverload(motor)],
       starters: [
         [starter, `${tag} LOW`],
         [starter2, `${tag} HIGH`],

@@ -1,6 +1,6 @@
 // Wire, protection and overload of a three-phase motor, from its full-load current.
 import type { Motor } from '../../controls';
-import { BREAKER_SIZES, nextStd, prevStd, STD_FUSE, WIRES, wireAmps } from '../conductors';
+import { BREAKER_SIZES, nextStd, plainSize, prevStd, STD_FUSE, WIRES, wireAmps } from '../conductors';
 
 export const MOTOR_VOLTS = [208, 230, 460, 575];
 
@@ -65,4 +65,4 @@ export const protectionFor = (hints: MotorSizing, prot: string): number =>
 
 /** The wire is one of the table, and carries less than 125 % of the full-load current. */
 export const wireTooSmall = (motor: Pick<Motor, 'fla' | 'wire'>): boolean =>
-  (wireAmps(motor.wire) ?? Infinity) < (motorHints(motor)?.wireAmps ?? 0);
+  (wireAmps(plainSize(motor.wire)) ?? Infinity) < (motorHints(motor)?.wireAmps ?? 0);

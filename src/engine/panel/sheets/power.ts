@@ -1,7 +1,15 @@
 // A power sheet: the three supply lines, a column for each motor, and the control transformer.
-import type { ControlProject, LadderAnalysis, Motor, PowerSheet } from '../../controls';
-import { isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
-import { CONTROL_FUSE, hasSixLeads, secondStarter } from '../motors/motor';
+import {
+  type ControlProject,
+  hasSixLeads,
+  highOverload,
+  type LadderAnalysis,
+  type Motor,
+  type PowerSheet,
+  secondStarter,
+} from '../../controls';
+import { isAluminum, plainSize, sizeName, wireAmps, wireSize } from '../conductors';
+import { CONTROL_FUSE } from '../motors/motor';
 import { wireTooSmall } from '../motors/sizing';
 import { BOLD, circle, DASHED, END, line, MIDDLE, path, rect, stroked, text } from '../svg';
 import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
@@ -11,6 +19,8 @@ const [PW_X0, PW_COL] = [130, 120];
 const BUS = [70, 84, 98];
 /** The centre of every motor. */
 const MOTOR_Y = 400;
+/** The top of the high winding's overload: below the labels of the next motor's devices. */
+const HIGH_OL_Y = 278;
 
 /** The index of the motor column at a sheet's x. */
 export const motorColumn = (x: number): number => Math.floor((x - PW_X0 + PW_COL / 2) / PW_COL);
@@ -144,23 +154,31 @@ class Column {
   private highLead(x: number, y: number, phase: number): string {
     const rise = 8 * (phase - 1);
     const turned = { transform: `rotate(-90 ${x - 2} ${MOTOR_Y - 20})` };
+    const guarded = highOverload(this.motor);
+    const gap = guarded ? `V${HIGH_OL_Y}m0 26` : '';
     return (
-      this.wire(`M${x} ${y + 20}V${MOTOR_Y + rise}H${this.cx + 18}`) +
+      this.wire(`M${x} ${y + 20}${gap}V${MOTOR_Y + rise}H${this.cx + 18}`) +
+      (guarded ? this.heater(x, HIGH_OL_Y) : '') +
       text(x - 2, MOTOR_Y - 20, `T1${phase + 1}`, 7.5, this.inks.soft, turned)
     );
   }
 
+  private heater(x: number, y: number): string {
+    return path(`M${x} ${y}v4l-4 3 8 4-8 4 8 4-4 3v4`, stroked(this.inks.ink, 1.4));
+  }
+
   overload(): void {
     const y = this.through(0, 26, 36);
-    this.each(x => path(`M${x} ${y}v4l-4 3 8 4-8 4 8 4-4 3v4`, stroked(this.inks.ink, 1.4)));
+    this.each(x => this.heater(x, y));
     this.label(y + 15, this.motor.ol, 'OL');
+    if (hasSixLeads(this.motor))
+      this.out.push(text(this.cx + 59, HIGH_OL_Y + 16, highOverload(this.motor), 9.5, this.inks.ink, BOLD));
   }
 
   private wireNote(): string {
     const { cx, motor, inks } = this;
-    const name = wireAmps(motor.wire)
-      ? sizeName(wireSize(motor.wire)) + (isAluminum(motor.wire) ? ' AL' : '')
-      : motor.wire;
+    const wire = plainSize(motor.wire);
+    const name = wireAmps(wire) ? sizeName(wireSize(wire)) + (isAluminum(wire) ? ' AL' : '') : wire;
     const [x, y, anchor] = hasSixLeads(motor) ? [cx - 20, MOTOR_Y - 80, END] : [cx + 22, MOTOR_Y - 52, {}];
     if (!wireTooSmall(motor)) return text(x, y, name, 8, inks.accent, anchor);
     return text(x, y, name, 8, RED, BOLD, anchor) + text(x, y - 9, 'too small', 8, RED, anchor);

@@ -17,13 +17,13 @@ import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
 
 const power = (project: ControlProject) => powerSVG(project, sheetsOf(project, 'power')[0], analyze(project));
 const returns = (svg: string) =>
-  [...svg.matchAll(/"M(4\d\d) 230V[\d.]+H(\d+)"/g)].map(([, from, to]) => `${from}>${to}`);
+  [...svg.matchAll(/"M(4\d\d) 230(?:V\d+m0 26)?V[\d.]+H(\d+)"/g)].map(([, from, to]) => `${from}>${to}`);
 
 test('a reversing contactor crosses two phases; a high-speed one has leads of its own', () => {
   expect(returns(power(withMotors({}, {}, REVERSING)))).toEqual(['400>386', '411>370', '422>354']);
   const twoSpeed = power(withMotors({}, {}, TWO_SPEED));
   expect(returns(twoSpeed)).toEqual(['400>388', '411>388', '422>388']);
-  expect(twoSpeed).toContain('>T13<');
+  expect(twoSpeed).toMatch(/>T13<.*>OL3H</);
   expect([69, 249, 400].map(motorColumn)).toEqual([-1, 1, 2]);
 });
 

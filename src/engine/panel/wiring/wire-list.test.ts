@@ -69,7 +69,7 @@ test('motor leads come from what feeds them', () => {
   const plan = terminalPlan(withMotors({ vfd: true, starter: '' }, { ol: '' }, TWO_SPEED));
   expect(
     plan.filter(({ wire }) => /T1?1$/.test(wire)).map(({ inside, field }) => `${inside} ${field}`),
-  ).toEqual(['VFD:T1 MTR1:T1', 'M1:T1 MTR2:T1', 'OL2:T1 MTR3:T1', 'MH1:T1 MTR3:T11']);
+  ).toEqual(['VFD:T1 MTR1:T1', 'M1:T1 MTR2:T1', 'OL2:T1 MTR3:T1', 'OL2H:T1 MTR3:T11']);
 });
 
 /** A panel built from the printed rows. What a device does is read from the numbers on its terminals. */
@@ -116,6 +116,7 @@ test('a panel for three motors that is wired from the printed list alone works',
     ['', ''], ['PB2', 'CR1 M1'], ['', 'CR1 M1'], ['PB1', ''], ['', ''],
     ['PB4', 'M2'], ['PB5', 'M2'], ['PB3', ''], ['PB5', 'MR1'], ['PB4', 'MR1'],
     ['PB7', 'M3 MR1'], ['PB8', 'M3 MR1'], ['OL2', 'M3'], ['PB6', ''], ['PB8', 'MH1'], ['OL3', ''],
+    ['PB8', 'MH1'], ['OL3H', ''],
   ];
   expect(steps.map(([button]) => [button, press(button)])).toEqual(steps);
   expect([press('PB4', 'PB5'), press('PB3')]).toEqual(['M2', '']);

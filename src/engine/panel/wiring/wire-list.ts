@@ -5,6 +5,8 @@ import {
   analyze,
   type ControlProject,
   cellKey,
+  hasSixLeads,
+  highOverload,
   ioList,
   type LadderAnalysis,
   type LadderDevice,
@@ -16,7 +18,7 @@ import {
   typeOf,
   wiringOf,
 } from '../../controls';
-import { CONTROL_FUSE, hasSixLeads, motorsOf, transformersOf } from '../motors/motor';
+import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
 import {
   isHardware,
   type Location,
@@ -202,7 +204,7 @@ const motorLeads = (project: ControlProject): Crossing[] =>
         }),
       );
     const first = leads(motor.vfd ? motor.starter || 'VFD' : motor.ol || motor.starter, 'T');
-    return hasSixLeads(motor) ? [...first, ...leads(motor.starter2!, 'T1')] : first;
+    return hasSixLeads(motor) ? [...first, ...leads(highOverload(motor) || motor.starter2!, 'T1')] : first;
   });
 
 export const terminalPlan = (

@@ -1,17 +1,15 @@
 // The window of one motor circuit.
 import { html, nothing } from 'lit-html';
-import { lineNo, type Motor, nextTag } from '../../../engine/controls';
+import { hasTwoStarters, lineNo, type Motor, nextTag, secondStarter } from '../../../engine/controls';
 import {
   drawControlRung,
   flaFor,
   HPS,
   hasCoil,
-  hasTwoStarters,
   MOTOR_VOLTS,
   motorHints,
   NO_WIRE_SIZE,
   protectionFor,
-  secondStarter,
   sizeName,
   starterCoils,
   wireTooSmall,
@@ -120,11 +118,15 @@ export function ctEditMotor(id: string, fresh = false): void {
   const flag = (label: string, key: 'vfd' | 'rung') =>
     field(
       label,
-      tickBox(`mt-${key}`, draft[key], on => (draft[key] = on)),
+      tickBox(`mt-${key}`, draft[key], on => {
+        draft[key] = on;
+        draw();
+      }),
     );
 
   const draw = () => {
     const thin = wireTooSmall({ fla: positive(draft.fla), wire: draft.wire });
+    const ol = draft.ol.trim().toUpperCase();
     const optional = { placeholder: 'blank = none' };
     const body = html`
       <div class="pairs">
@@ -140,7 +142,7 @@ export function ctEditMotor(id: string, fresh = false): void {
       <datalist id="mt-coils">${starterCoils(ui.proj).map(tag => html`<option value=${tag}></option>`)}</datalist>
       <p class="dim" role="status">${advice(draft)}</p>
       ${thin ? html`<p>${red(`Wire ${draft.wire} carries less than 125 % of the FLA.`)}</p>` : nothing}
-      ${draft.kind === 'twospeed' ? html`<p class="dim">The overload guards the LOW winding; HIGH (T11–T13) needs one of its own.</p>` : nothing}`;
+      ${draft.kind === 'twospeed' && !draft.vfd && ol ? html`<p class="dim">${ol} guards the LOW winding and ${ol}H the HIGH one: set each to its own nameplate current. Enter the larger current as the FLA.</p>` : nothing}`;
     const title = fresh ? 'NEW MOTOR CIRCUIT' : 'MOTOR CIRCUIT';
     showWindow(title, 'motor', body, ['OK', () => accept(motor, draft)], ['Cancel', closeModal]);
   };

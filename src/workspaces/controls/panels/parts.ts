@@ -1,6 +1,7 @@
 // What the windows of the electrical design are made of.
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { figure } from '../../../engine/panel';
 import { micon } from '../../../ui/icon';
 import { closeModal, modal } from '../../../ui/messages';
 import './panels.css';
@@ -62,8 +63,5 @@ export const bold = (words: unknown) => html`<b>${words}</b>`;
 export const dim = (words: unknown) => html`<span class="dim">${words}</span>`;
 export const red = (words: unknown) => html`<b class="wrong">${words}</b>`;
 
-/** 0 for what is no number above 0. */
-export function positive(text: string): number {
-  const value = Number(text);
-  return value > 0 && Number.isFinite(value) ? value : 0;
-}
+/** 0 for what is no number above 0. "1,200" is one. */
+export const positive = (text: string): number => figure(text) ?? 0;
