@@ -25,7 +25,8 @@ export interface StyledCell {
 export type Cell = string | number | StyledCell;
 
 const RULED = `<style>
-  .ruled { width: 100%; border-collapse: collapse; font: 10px 'Liberation Sans', Arial, sans-serif }
+  .ruled { width: 100%; border-collapse: collapse; print-color-adjust: exact;
+    font: 10px 'Liberation Sans', Arial, sans-serif }
   .ruled :is(th, td) { padding: 2px 5px; border: 1px solid #444; text-align: left }
   .ruled th { background: #eee }
   .ruled tr { break-inside: avoid }</style>`;

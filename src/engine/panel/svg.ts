@@ -1,6 +1,7 @@
 // The shapes of the electrical drawings, as SVG text, so that screen and print are the same.
 import { escapeMarkup } from '../../base/escape';
 import { roundTo } from '../../base/numbers';
+import { helveticaWidth } from '../pdf/helvetica';
 
 export type Attributes = Record<string, string | number | undefined>;
 
@@ -34,6 +35,10 @@ export const BOLD: Attributes = { 'font-weight': 700 };
 export const MIDDLE: Attributes = { 'text-anchor': 'middle' };
 export const END: Attributes = { 'text-anchor': 'end' };
 export const SANS: Attributes = { 'font-family': "'Liberation Sans', Arial, sans-serif" };
+
+/** `size`, or less where the words would be wider than `room`. Capitals are a third wider than small letters. */
+export const sizeWithin = (room: number, words: string, size: number, bold = false): number =>
+  Math.min(size, room / helveticaWidth(words, bold));
 
 export const text = (
   x: number,

@@ -1,7 +1,20 @@
 // The face of a panelboard with its breakers, and the printed directory.
 import { escapeMarkup } from '../../../base/escape';
 import { type Cell, inTag, printPage, ruledTable } from '../paper';
-import { BOLD, circle, DASHED, END, group, line, MIDDLE, rect, SANS, stroked, text } from '../svg';
+import {
+  BOLD,
+  circle,
+  DASHED,
+  END,
+  group,
+  line,
+  MIDDLE,
+  rect,
+  SANS,
+  sizeWithin,
+  stroked,
+  text,
+} from '../svg';
 import { fmtVA, totals } from './loads';
 import { circuitsOf, type Holder, occupancy, type Panel, phaseOfSlot, rowsOf, sysOf } from './model';
 
@@ -41,11 +54,12 @@ function space(n: number, held: Holder | undefined, { ink, soft, fill }: Inks): 
     rect(at.breaker, y + 2, 46, 18, { fill: ink, rx: 2 }) + rect(at.handle, y + 7, 16, 8, { fill });
   if (held.start !== n) return number + block;
   const { amps, desc } = held.circuit;
+  const words = desc.slice(0, 26) || '(no description)';
   return [
     number,
     block,
     text(at.amps, y + 14.5, amps, 8, fill, BOLD, MIDDLE),
-    text(at.desc, y + 14, desc.slice(0, 26) || '(no description)', 10.5, desc ? ink : soft, at.anchor),
+    text(at.desc, y + 14, words, sizeWithin(152, words, 10.5), desc ? ink : soft, at.anchor),
   ].join('');
 }
 
@@ -65,8 +79,8 @@ export function boardSVG(panel: Panel, forPrint = false): string {
   const face = group(
     SANS,
     rect(20, 10, 480, height - 20, { ...stroked(inks.ink, 2, inks.fill), rx: 10 }),
-    text(260, 34, panel.name, 16, inks.ink, BOLD, MIDDLE),
-    text(260, 52, facts.join(' · '), 11, inks.soft, MIDDLE),
+    text(260, 34, panel.name, sizeWithin(464, panel.name, 16, true), inks.ink, BOLD, MIDDLE),
+    text(260, 52, facts.join(' · '), sizeWithin(464, facts.join(' · '), 11), inks.soft, MIDDLE),
     main(panel, inks),
     rect(254, 114, 12, ROW * rows + 6, { fill: inks.soft, opacity: 0.35 }),
     Array.from({ length: panel.spaces }, (_, i) => space(i + 1, held.get(i + 1), inks)),

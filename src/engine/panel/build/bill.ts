@@ -37,7 +37,7 @@ function motorPurchases(motor: Motor): Purchase[] {
     [starter, vfd ? `VFD ${hp} HP` : `Contactor (${hp} HP)`],
     [secondStarter(motor), `Contactor (${hp} HP)`],
     [vfd ? '' : ol, `Overload relay (${fla ?? '—'} A FLA)`],
-    [highOverload(motor), 'Overload relay (HIGH winding)'],
+    [highOverload(motor), `Overload relay (${hp} HP, HIGH winding)`],
   ];
 }
 

@@ -1,6 +1,6 @@
 // The cover of a set of drawings: its particulars, the index of sheets, and the revisions.
 import { type ControlProject, type ControlSheet, type CoverSheet, isLadder } from '../../controls';
-import { BOLD, END, line, MIDDLE, stroked, text } from '../svg';
+import { BOLD, END, line, MIDDLE, sizeWithin, stroked, text } from '../svg';
 import { framed, type Inks, inksOf, SHEET_W } from './frame';
 
 const KINDS = new Map(
@@ -54,7 +54,7 @@ function index({ sheets }: ControlProject, { ink, soft }: Inks): string[] {
     const y = 294 + 16 * i;
     return [
       text(60, y, i + 1, 10, ink, BOLD),
-      text(84, y, sheet.name, 10, ink),
+      text(84, y, sheet.name, sizeWithin(170, sheet.name, 10), ink),
       text(SHEET_W / 2 - 20, y, described(sheet), 9, soft, END),
     ];
   });
@@ -66,8 +66,8 @@ function revisionList({ revisions }: ControlProject, { ink, soft }: Inks): strin
   const row = (y: number, [rev, date, desc, by]: string[], size: number, fill: string) =>
     text(x, y, rev, size, fill, BOLD) +
     text(x + 34, y, date, size, fill) +
-    text(x + 104, y, desc, size, fill) +
-    text(x + 306, y, by, size, fill, END);
+    text(x + 104, y, desc, sizeWithin(156, desc, size), fill) +
+    text(x + 306, y, by, sizeWithin(42, by, size), fill, END);
   const rows = revisions?.length
     ? revisions.map(({ rev, date, desc, by }) => [rev, date, desc.slice(0, 34), by])
     : [['—', '', 'No revisions yet (Revisions… adds one)', '']];
@@ -85,7 +85,15 @@ export function coverSVG(project: ControlProject, sheet: CoverSheet, print = fal
     sheet,
     coverHeight(project),
     inks,
-    text(SHEET_W / 2, 80, project.name, 26, inks.ink, BOLD, MIDDLE),
+    text(
+      SHEET_W / 2,
+      80,
+      project.name,
+      sizeWithin(SHEET_W - 60, project.name, 26, true),
+      inks.ink,
+      BOLD,
+      MIDDLE,
+    ),
     text(SHEET_W / 2, 104, 'ELECTRICAL CONTROL DRAWINGS', 13, inks.soft, MIDDLE),
     particulars(project, inks),
     index(project, inks),

@@ -1,7 +1,7 @@
 // What the electrical sheets share: paper, border, heading and title block.
 import type { ControlProject, ControlSheet } from '../../controls';
 import { SHEET_W, schematicColours, titleLine } from '../../controls/drawing';
-import { BOLD, END, group, line, rect, SANS, stroked, text } from '../svg';
+import { BOLD, END, group, line, rect, SANS, sizeWithin, stroked, text } from '../svg';
 
 export { SHEET_W };
 export const RED = '#c62828';
@@ -17,13 +17,14 @@ export function titleBlock(project: ControlProject, sheet: ControlSheet, height:
   const { ink, soft, paper } = inks;
   const [x, y] = [SHEET_W - 300, height - 78];
   const rev = project.revisions?.at(-1)?.rev;
+  const number = `DWG ${project.drawingNo || '—'}${rev ? ` · REV ${rev}` : ''}`;
   const place = `SHEET ${project.sheets.indexOf(sheet) + 1} OF ${project.sheets.length}`;
   return [
     rect(x, y, 292, 70, stroked(ink, 1, paper)),
     line(x, y + 26, x + 292, y + 26, stroked(ink)),
     titleLine(project, x, y, inks),
-    text(x + 8, y + 44, sheet.name, 11, ink),
-    text(x + 8, y + 58, `DWG ${project.drawingNo || '—'}${rev ? ` · REV ${rev}` : ''}`, 9.5, soft),
+    text(x + 8, y + 44, sheet.name, sizeWithin(276, sheet.name, 11), ink),
+    text(x + 8, y + 58, number, sizeWithin(180, number, 9.5), soft),
     text(x + 284, y + 58, place, 11, ink, BOLD, END),
   ].join('');
 }

@@ -9,7 +9,7 @@ import {
   type LadderDevice,
 } from '../../controls';
 import { symbol } from '../../controls/drawing';
-import { BOLD, circle, END, line, MIDDLE, rect, stroked, text } from '../svg';
+import { BOLD, circle, END, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
 import { pointDevices } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, SHEET_W } from './frame';
 
@@ -44,7 +44,7 @@ function input({ addr, desc }: IoPoint, device: LadderDevice, y: number, inks: I
     line(234, y, BOX_X, y, wire),
     circle(BOX_X, y, 3, stroked(inks.ink, 1.2, inks.paper)),
     text(BOX_X + 8, y + 3, addr, 9, inks.accent, MONO),
-    text(244, y - 5, desc, 9, inks.soft),
+    text(244, y - 5, desc, sizeWithin(BOX_X - 250, desc, 9), inks.soft),
   ];
 }
 
@@ -58,7 +58,7 @@ function output({ addr, desc, tag }: IoPoint, load: LadderDevice, y: number, ink
     text(634, y + 2.6, isLight ? load.color || 'R' : tag.slice(0, 4), isLight ? 9 : 7, inks.ink, MIDDLE),
     text(634, y - 14, tag, 9, inks.ink, BOLD, MIDDLE),
     // Under the wire and from the box on: above it, the tag leaves room for ten letters only.
-    text(x + 8, y + 20, desc, 9, inks.soft),
+    text(x + 8, y + 20, desc, sizeWithin(RIGHT_RAIL - x - 12, desc, 9), inks.soft),
   ];
 }
 

@@ -4,7 +4,7 @@ import type { ControlProject, LayoutSheet } from '../../controls';
 import { LIGHTS } from '../../controls/drawing';
 import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '../build/layout';
 import { FP, type PartKind } from '../build/parts';
-import { type Attributes, BOLD, circle, group, line, MIDDLE, rect, stroked, text } from '../svg';
+import { type Attributes, BOLD, circle, group, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
 import { doorParts } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
 
@@ -87,9 +87,10 @@ function names(d: Drawing, { x, y, w, h, tag, label }: PlacedPart): string[] {
   if (Math.max(tag.length * size * 0.62, Math.min(10, label.length) * 2.7) > w * d.k - 1) {
     const turned = { transform: `rotate(-90 ${cx} ${cy})` };
     const both = w * d.k >= 12;
+    const [words, room] = [label.slice(0, 10), h * d.k - 3];
     return [
-      text(cx, cy + (both ? -0.5 : 2), tag, size, d.inks.ink, BOLD, MIDDLE, turned),
-      both ? text(cx, cy + 5.2, label.slice(0, 10), 5.5, d.inks.soft, MIDDLE, turned) : '',
+      text(cx, cy + (both ? -1 : 2), tag, size, d.inks.ink, BOLD, MIDDLE, turned),
+      both ? text(cx, cy + 4.4, words, sizeWithin(room, words, 5.5), d.inks.soft, MIDDLE, turned) : '',
     ];
   }
   return [
@@ -139,14 +140,23 @@ function door(d: Drawing, devices: DoorDevice[]): string[] {
   const left = X0 + (width + BETWEEN) * d.k;
   const middle = left + (width * d.k) / 2;
   const across = Math.max(1, Math.floor((width - 100) / 85));
-  const operators = devices.map((device, i) => {
+  const centreOf = (row: number) => 0.28 * height + 95 * row;
+  // The guard ring of an emergency stop reaches 24 mm below its centre.
+  const shown = devices.filter((_, i) => centreOf(Math.floor(i / across)) + 24 <= height);
+  const operators = shown.map((device, i) => {
     const row = Math.floor(i / across);
     const inRow = Math.min(across, devices.length - row * across);
     const x = middle + ((i % across) - (inRow - 1) / 2) * 85 * d.k;
-    return operator(d, device, x, Y0 + (0.28 * height + 95 * row) * d.k);
+    return operator(d, device, x, Y0 + centreOf(row) * d.k);
   });
   const none = 'No door devices (pushbuttons, selectors, lights) yet';
   if (!devices.length) operators.push(text(middle, Y0 + (height * d.k) / 2, none, 9, d.inks.soft, MIDDLE));
+  if (shown.length < devices.length) {
+    const full = `The door has room for ${shown.length} of ${devices.length} devices. Pick a bigger enclosure.`;
+    operators.push(
+      text(middle, Y0 + height * d.k + 15, full, sizeWithin(width * d.k, full, 10, true), RED, BOLD, MIDDLE),
+    );
+  }
   return [outline(d, left, 'DOOR (outside view)'), ...operators];
 }
 

@@ -11,7 +11,7 @@ import {
 import { isAluminum, plainSize, sizeName, wireAmps, wireSize } from '../conductors';
 import { CONTROL_FUSE } from '../motors/motor';
 import { wireTooSmall } from '../motors/sizing';
-import { BOLD, circle, DASHED, END, line, MIDDLE, path, rect, stroked, text } from '../svg';
+import { BOLD, circle, DASHED, END, line, MIDDLE, path, rect, sizeWithin, stroked, text } from '../svg';
 import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
 
 export const POWER_H = 560;
@@ -186,6 +186,7 @@ class Column {
 
   machine(): void {
     const [{ cx, motor }, { ink, soft, paper }, m] = [this, this.inks, MOTOR_Y];
+    const desc = motor.desc.slice(0, 20);
     this.each(
       (x, phase) =>
         this.wire(`M${x} ${this.y}V${m - 34}L${cx + 8 * (phase - 1)} ${m - 22}v3`) +
@@ -198,7 +199,7 @@ class Column {
       text(cx, m + 38, motor.tag, 10, ink, BOLD, MIDDLE),
       text(cx, m + 50, `${motor.hp} HP · ${motor.volts} V`, 8.5, soft, MIDDLE),
       text(cx, m + 61, `FLA ${motor.fla ?? '—'} A`, 8.5, soft, MIDDLE),
-      text(cx, m + 73, motor.desc.slice(0, 20), 8, soft, MIDDLE),
+      text(cx, m + 73, desc, sizeWithin(PW_COL - 6, desc, 8), soft, MIDDLE),
     );
   }
 }

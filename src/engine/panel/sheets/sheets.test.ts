@@ -50,6 +50,15 @@ test('the I/O sheet grows with its modules', () => {
   expect(ioHeight(project)).toBe(868);
 });
 
+test('a door that is too small for its buttons says so', () => {
+  const buttons = Array.from({ length: 10 }, (_, r) => [`${r}:0`, `pbno PB${r}`]);
+  const project = projectOf(ladder(Object.fromEntries(buttons)));
+  const drawn = (enc: string) =>
+    layoutSVG(project, { id: 's', name: '', kind: 'layout' }, arrangeLayout(project, enc));
+  expect(drawn('16x12')).toContain('room for 9 of 10 devices');
+  expect(drawn('20x16')).not.toContain('room for');
+});
+
 test('text of the project stays text on every sheet', () => {
   const project = withMotors(REVERSING);
   autoAssignIO(project);

@@ -1,12 +1,30 @@
 // The wire list and the terminal plan as tables, and the labels that go with them.
-import type { ControlProject } from '../../controls';
+import { type ControlProject, ioList, secondStarter, typeOf } from '../../controls';
+import { motorsOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
-import { doorParts } from './devices';
+import { doorParts, PLC_TAG, pointDevices } from './devices';
 import { terminalPlan, wireList, wiringIssues } from './wire-list';
 
 const word = (place: string) => place[0].toUpperCase() + place.slice(1);
 
 export const TERMINAL_HEADS = ['Terminal', 'Wire', 'Panel side', 'Outside', 'Goes to'];
+
+/** What a builder has to know of a controller, and no row tells. */
+function controllerNotes(project: ControlProject): string[] {
+  const [points, deviceAt] = [ioList(project), pointDevices(project)];
+  if (!points.length) return [];
+  const closed = points.filter(point => typeOf(deviceAt(point).type).closed).map(({ tag }) => tag);
+  const pairs = motorsOf(project)
+    .filter(motor => secondStarter(motor) && points.some(({ tag }) => tag === motor.starter))
+    .map(({ starter, starter2 }) => `${starter} / ${starter2}`);
+  return [
+    `The supply and the commons of ${PLC_TAG} are not listed: wire them by its manual.`,
+    closed.length > 0 &&
+      `Wired normally closed: ${closed.join(', ')}. Such an input is on until the device is operated. The ladder, and programs made from it, take on for operated: invert these inputs in the controller.`,
+    pairs.length > 0 &&
+      `Only the program keeps ${pairs.join(', ')} from closing together: interlock the contactors as well.`,
+  ].filter(note => note !== false);
+}
 
 export function wiringTables(project: ControlProject) {
   const rows = wireList(project);
@@ -20,14 +38,16 @@ export function wiringTables(project: ControlProject) {
       word(row.where),
     ]),
     warnings: wiringIssues(project).map(({ msg }) => msg),
+    notes: controllerNotes(project),
   };
 }
 
 function tablesHTML(project: ControlProject): string {
-  const { wires, terminals, warnings } = wiringTables(project);
+  const { wires, terminals, warnings, notes } = wiringTables(project);
   return [
     inTag('h2', `${project.name} — Wire list`),
     ...warnings.map(warning => inTag('p', `⚠ ${warning}`)),
+    ...notes.map(note => inTag('p', note)),
     ruledTable(['Wire', 'From', 'Loc', 'To', 'Loc', 'Line'], wires),
     inTag('h2', 'Terminal plan — TB1'),
     ruledTable(TERMINAL_HEADS, terminals),

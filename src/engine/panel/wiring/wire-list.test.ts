@@ -59,6 +59,7 @@ test('with a controller, devices lie between a rail and its module', () => {
     'X1 PB2:3 OL1:95',
     'X2 M1:A2 PL1:X2',
   ]);
+  expect(wireListHTML(project)).toContain('Wired normally closed: PB1, OL1.');
   devicesOf(project)[0].e.addr = '';
   expect(wiringIssues(project)).toMatchObject([
     { msg: expect.stringContaining('PB1 is in the PLC program without') },

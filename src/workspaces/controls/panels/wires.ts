@@ -19,7 +19,7 @@ import { on, ui } from '../core';
 import { bold, CLOSE, dim, entry, positive, red, showWindow } from './parts';
 
 export function ctReports(): void {
-  const { wires, terminals, warnings } = wiringTables(ui.proj);
+  const { wires, terminals, warnings, notes } = wiringTables(ui.proj);
   const wireRows = wires.map(([wire, from, a, to, b, line]) =>
     row([bold(wire), from, dim(a), to, dim(b), line]),
   );
@@ -29,6 +29,7 @@ export function ctReports(): void {
   const body = html`
     ${warnings.map(warning => html`<p>${red(`⚠ ${warning}`)}</p>`)}
     <p><b>Wire list</b> — every wire, from terminal to terminal (devices on one wire are listed in a daisy chain, in line order).</p>
+    ${notes.map(note => html`<p class="dim">${note}</p>`)}
     ${table(['Wire', 'From', '', 'To', '', 'Line'], wireRows, 'No wires yet')}
     <p><b>Terminal plan</b> — TB1: every wire that leaves the backpanel (door devices, field devices, motor leads) lands on a terminal.</p>
     ${table(TERMINAL_HEADS, terminalRows, 'Nothing leaves the panel yet')}`;
