@@ -29,7 +29,7 @@ drawPanel.fill(() => {
 });
 
 function made(): HTMLElement {
-  const element = Object.assign(document.createElement('div'), { id: 'panelws' });
+  const element = Object.assign(document.createElement('div'), { id: 'panelws', className: 'scroll' });
   element.addEventListener('input', ({ target }) => target instanceof HTMLInputElement && draw());
   element.addEventListener('focusout', ({ target }) => {
     if (!(target instanceof HTMLInputElement)) return;

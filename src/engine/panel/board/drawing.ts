@@ -106,6 +106,9 @@ const STYLE = `
   .face { break-before: page; text-align: center }
   .face svg { max-height: 190mm }`;
 
+/** So that 84 spaces and their totals stay on one page. */
+const CLOSE_ROWS = 'table.ruled td { padding-block: 1px }';
+
 export function scheduleHTML(panel: Panel, date: string): string {
   const [system, held, { perVA, amps, total, lineAmps }] = [sysOf(panel), occupancy(panel), totals(panel)];
   const heads = ['Ckt', 'Description', 'VA', 'A', 'P', 'Wire'];
@@ -139,5 +142,10 @@ export function scheduleHTML(panel: Panel, date: string): string {
     inTag('p', `Connected load, no demand factors applied. Printed from Kelderon ${date}.`),
     `<div class="face">${boardSVG(panel, true)}</div>`,
   ];
-  return printPage(`${panel.name} schedule`, 'landscape', body.join(''), STYLE);
+  return printPage(
+    `${panel.name} schedule`,
+    'landscape',
+    body.join(''),
+    STYLE + (panel.spaces > 60 ? CLOSE_ROWS : ''),
+  );
 }

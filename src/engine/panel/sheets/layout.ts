@@ -21,9 +21,9 @@ const KIND_COLOURS: Partial<Record<PartKind, string>> = {
   vfd: GREEN, plc: GREEN, tb: '#b8860b',
 };
 
-/** Sheet units to a millimetre. */
-const scaleOf = ({ enclosure: [w, h] }: BackplateLayout) =>
-  Math.min((SHEET_W - 80) / (2 * w + BETWEEN), (LAYOUT_H - 170) / h);
+/** Sheet units to a millimetre. Rows that run out of the enclosure still stay on the paper. */
+const scaleOf = ({ enclosure: [w, h], needH }: BackplateLayout) =>
+  Math.min((SHEET_W - 80) / (2 * w + BETWEEN), (LAYOUT_H - 170) / Math.max(h, needH));
 
 /** A point of the sheet, in millimetres on the back panel. */
 export function onBackPanel(

@@ -20,7 +20,7 @@ function controllerNotes(project: ControlProject): string[] {
   return [
     `The supply and the commons of ${PLC_TAG} are not listed: wire them by its manual.`,
     closed.length > 0 &&
-      `Wired normally closed: ${closed.join(', ')}. Such an input is on until the device is operated. The ladder, and programs made from it, take on for operated: invert these inputs in the controller.`,
+      `Wired normally closed: ${closed.join(', ')}. Their inputs are on at rest, where a program exported from the ladder expects them off: invert them in the controller.`,
     pairs.length > 0 &&
       `Only the program keeps ${pairs.join(', ')} from closing together: interlock the contactors as well.`,
   ].filter(note => note !== false);
