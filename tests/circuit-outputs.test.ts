@@ -66,6 +66,8 @@ test('an imported part is routed, and is there at the next start; a refused grid
   await command('el_autoroute');
   await press('OK');
   await said('5 of 5 connections routed');
+  // That is where a long run shows its progress.
+  await page.waitForSelector('#status', { visible: true });
   await command('el_autoroute');
   await type('pitch', '0.01');
   await page.click('#dialog [data-key=keep] input');

@@ -21,7 +21,7 @@ export const writeBom = (path?: string | null) =>
   writeFile('BOM.csv', bomCSV(A.elec.sch), [{ name: 'CSV', extensions: ['csv'] }], path || null);
 
 async function elecCAM(): Promise<void> {
-  const against = objections(A.elec.brd);
+  const against = objections(A.elec);
   const { path, files } = await writeGerbers();
   const verdict = against.length
     ? `${against.join(' and ')}, check before ordering`

@@ -5,6 +5,7 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { addPart, newBoard, newDocument } from '../document';
 import { pointSegDist } from '../geometry';
+import { deviceById, registerDevice } from '../library/registry';
 import { roundedRect } from '../placement';
 import { place } from '../router/boards.test-kit';
 import type { Board, Footprint } from '../types';
@@ -171,7 +172,9 @@ test('the package, its lists, and what speaks against it', () => {
     '',
   ]);
   expect(pnpCSV(doc.brd).split('\r\n')[1]).toBe('"P1","","0805","70","5","90","top"');
-  expect(objections(doc.brd)).toEqual(['DRC has 1 error', '1 airwire still unrouted (A)']);
+  registerDevice({ ...deviceById('R')!, id: 'X_BARE', footprints: [], fp: null, imported: true });
+  addPart(doc.sch, 'X_BARE', 0, 0);
+  expect(objections(doc)).toEqual(['DRC has 1 error', '1 airwire still unrouted (A)', 'R4 has no footprint']);
 
   const { name, files, zip } = fabPackage(doc, 'My Board #2');
   expect([name, files.length, files[0], files[9]]).toEqual([

@@ -3,12 +3,13 @@ import { zip2 } from '../../../base/zip';
 import { layersMeet } from '../copper';
 import { drc } from '../drc';
 import { placeOf } from '../geometry';
+import { footprintOf } from '../library/registry';
 import { allPads, boardOutline } from '../placement';
 import { ratsnest } from '../ratsnest';
 import type { Board, ElectronicsDocument, Side } from '../types';
 import { excellon } from './drill';
 import { distinctCorners, Layer } from './layer';
-import { bomCSV, pnpCSV } from './lists';
+import { bomCSV, boughtParts, pnpCSV } from './lists';
 import { drawPours } from './pours';
 import { legend } from './silk';
 
@@ -72,16 +73,21 @@ export function fabPackage({ sch, brd }: ElectronicsDocument, designName: string
   return { name: `${name}-gerbers.zip`, files: [...files.keys()], zip: zip2([...files], new Date()) };
 }
 
-const NETS_NAMED = 5;
+const MOST_NAMED = 5;
+
+const named = (names: string[]) =>
+  names.slice(0, MOST_NAMED).join(', ') + (names.length > MOST_NAMED ? ', …' : '');
 
 /** What speaks against ordering the board as it is. */
-export function objections(brd: Board): string[] {
+export function objections({ sch, brd }: ElectronicsDocument): string[] {
   const found: string[] = [];
   const errors = drc(brd).filter(issue => issue.kind === 'error').length;
   if (errors) found.push(`DRC has ${errors} error${errors > 1 ? 's' : ''}`);
   const { airwires, unrouted } = ratsnest(brd);
   const nets = [...new Set(airwires.map(airwire => airwire.net))];
-  const named = nets.slice(0, NETS_NAMED).join(', ') + (nets.length > NETS_NAMED ? ', …' : '');
-  if (unrouted) found.push(`${unrouted} airwire${unrouted > 1 ? 's' : ''} still unrouted (${named})`);
+  if (unrouted) found.push(`${unrouted} airwire${unrouted > 1 ? 's' : ''} still unrouted (${named(nets)})`);
+  // Such a part never comes onto the board, so no airwire tells of it.
+  const bare = boughtParts(sch).flatMap(part => (footprintOf(part) ? [] : part.ref));
+  if (bare.length) found.push(`${named(bare)} ${bare.length > 1 ? 'have' : 'has'} no footprint`);
   return found;
 }

@@ -10,12 +10,14 @@ const ended = (lines: string[]): string => lines.map(line => `${line}\r\n`).join
 const table = (header: string, rows: unknown[][]): string =>
   ended([header, ...rows.map(row => row.map(csvCell).join(','))]);
 
-export function bomCSV(sch: Schematic): string {
-  const bought = sch.parts.filter(part => {
+export const boughtParts = (sch: Schematic) =>
+  sch.parts.filter(part => {
     const device = deviceById(part.dev);
     return device && !device.supply && !device.virtual;
   });
-  const kinds = groupBy(bought, ({ dev, value, fp }) => JSON.stringify([dev, value, fp]));
+
+export function bomCSV(sch: Schematic): string {
+  const kinds = groupBy(boughtParts(sch), ({ dev, value, fp }) => JSON.stringify([dev, value, fp]));
   const rows = [...kinds.values()].map(parts => {
     const [{ dev, value, fp }] = parts;
     return [parts.length, value, deviceById(dev)!.name, fp, parts.map(part => part.ref).join(' ')];

@@ -1,5 +1,6 @@
 // The rows of the simulation dialog. Each control reports its own change; texts are kept as they are typed.
 import { html, nothing } from 'lit-html';
+import { clamp } from '../../../base/numbers';
 import type { Schematic, StoredSimulation } from '../../../engine/elec/types';
 import { choice, field } from '../../../ui/form';
 
@@ -45,7 +46,7 @@ export function settingRows(
     </label>`;
 
   const wiper = (ref: string) => {
-    const percent = Math.round(100 * (sim.pot[ref] ?? 0.5));
+    const percent = Math.round(100 * clamp(sim.pot[ref] ?? 0.5, 0, 1));
     const move = (event: Event) => set({ pot: { ...sim.pot, [ref]: Number(controlOf(event).value) / 100 } });
     return line(
       `${ref} wiper`,
