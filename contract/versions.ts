@@ -1,7 +1,7 @@
 // The order of versions, which host and page must agree on.
 
 /** The three numbers of a version; a part without leading digits counts as 0. */
-export const vnum = (version: string): number[] =>
+const vnum = (version: string): number[] =>
   [0, 1, 2].map(i => Number.parseInt(String(version).split('.')[i], 10) || 0);
 
 export function newer(a: string, b: string): boolean {

@@ -39,7 +39,7 @@ export function downloadName(given: string): string {
 }
 
 /** Sign-in tokens travel in user info and queries. */
-export function loggable(address: string): string {
+function loggable(address: string): string {
   const url = URL.parse(address);
   return (url?.protocol.startsWith('http') ? url.origin + url.pathname : (url?.protocol ?? '')).slice(0, 200);
 }

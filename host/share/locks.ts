@@ -7,7 +7,7 @@ import { makeDir } from '../fileout';
 import { lockFile, locksFolder, makeStore, namesIn, remove } from './folder';
 
 /** Ten heartbeats: after so long the holder has crashed or lost the folder. */
-export const STALE_MS = 300_000;
+const STALE_MS = 300_000;
 
 export const DEVICE = computerName();
 

@@ -76,7 +76,7 @@ function keepIfPossible(file: string, data: Buffer, who: Partial<Person>): strin
   }
 }
 
-export function copyName(file: string, who: Partial<Person>): string {
+function copyName(file: string, who: Partial<Person>): string {
   const design = basename(file).replace(/\.kelderon$/i, '');
   const first = safe(who.name?.trim().split(/\s+/)[0] || 'my');
   const named = (n: number) =>

@@ -3,7 +3,7 @@
 import { createHash, createPublicKey, verify } from 'node:crypto';
 import settings from './release-settings.json';
 
-export const APP = 'kelderon';
+const APP = 'kelderon';
 /** Base addresses of the releases, each ending in a slash, tried in this order. */
 export const SOURCES: string[] = settings.sources;
 /** Raw public keys in Base64. A build without one takes no updates. */
@@ -30,7 +30,7 @@ export interface ReleaseList {
 /** What was downloaded is not what was signed. */
 export class NotVerified extends Error {}
 
-export const sha256 = (bytes: Uint8Array): string => createHash('sha256').update(bytes).digest('hex');
+const sha256 = (bytes: Uint8Array): string => createHash('sha256').update(bytes).digest('hex');
 
 export function parseJson(bytes: Uint8Array | string): any {
   try {
@@ -40,7 +40,7 @@ export function parseJson(bytes: Uint8Array | string): any {
   }
 }
 
-export function signatureOk(list: Uint8Array, signature: string, keys = KEYS): boolean {
+function signatureOk(list: Uint8Array, signature: string, keys = KEYS): boolean {
   const record = parseJson(signature);
   if (record?.alg !== 'ed25519' || typeof record.sig !== 'string') return false;
   const message = Buffer.concat([Buffer.from(TAG), list]);

@@ -35,6 +35,3 @@ export const polar = (c: Vec2, r: number, angle: number): Vec2 => [
 
 /** The same angle in [0, 2π). */
 export const normAng = (angle: number): number => ((angle % TAU) + TAU) % TAU;
-
-/** The operations under one name, for code that has names such as `add` of its own. */
-export const V4 = { sub, add, mul, dot, crs, len, unit, perp };

@@ -10,12 +10,8 @@ import { apiHooks } from './hooks';
 import { runScript } from './runner';
 import { SAMPLES } from './samples';
 
-export { drawNow } from '../app/display/draw-now';
-export { makeApi } from './api';
 export { stateObj } from './automation';
 export { apiHooks } from './hooks';
-export { loadPy } from './interpreter';
-export { runScript, type ScriptResult } from './runner';
 
 declare global {
   /** The script operations, for tools that look into the page. */

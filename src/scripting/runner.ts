@@ -111,7 +111,7 @@ function completed(A: AppState, hooks: ScriptHooks, value: unknown, log: string[
 }
 
 /** A JSON copy; what JSON cannot hold becomes text. */
-export function safe(value: unknown): unknown {
+function safe(value: unknown): unknown {
   try {
     return JSON.parse(JSON.stringify(value) ?? 'null');
   } catch {

@@ -5,7 +5,7 @@ const EDITING = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter| )$/
 
 type Keys = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
-export function isBrowserKey({ key, ctrlKey, metaKey, altKey, shiftKey }: Keys): boolean {
+function isBrowserKey({ key, ctrlKey, metaKey, altKey, shiftKey }: Keys): boolean {
   // Alt+F4 is the system's.
   if (/^(F\d+|Browser\w+)$/.test(key)) return !(altKey && key === 'F4');
   if (key === 'Escape') return shiftKey;

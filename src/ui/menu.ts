@@ -58,7 +58,7 @@ let opener: Element | null = null;
 
 export const menuOpen = (): boolean => chain.length > 0;
 
-export function normItem(item: MenuItem): MenuEntry | '-' {
+function normItem(item: MenuItem): MenuEntry | '-' {
   if (item === '-') return '-';
   if (typeof item === 'string') return menuHooks.command(item);
   return Array.isArray(item) ? submenu(...item) : item;
@@ -190,7 +190,6 @@ export function closeMenus(): void {
   opener?.removeAttribute('aria-expanded');
   opener = null;
 }
-export const hideMenus = closeMenus;
 
 /** A context menu of (label, action) pairs. */
 export function showCtx(x: number, y: number, pairs: [string, () => void][]): HTMLElement {

@@ -14,12 +14,12 @@ export type Tip = [title: string, text?: string, key?: string];
 let last = 0;
 let pending: ReturnType<typeof setTimeout> | undefined;
 
-export function hideTips(): void {
+function hideTips(): void {
   clearTimeout(pending);
   for (const tip of document.querySelectorAll('body > .tip')) tip.remove();
 }
 
-export function showTipFor(element: Element, title: string, text = '', key = ''): void {
+function showTipFor(element: Element, title: string, text = '', key = ''): void {
   hideTips();
   const tip = document.createElement('div');
   tip.className = 'tip';
@@ -63,15 +63,6 @@ const cameItself = (event: PointerEvent) => placeOf(event) === pressedAt;
 function leave(): void {
   hideTips();
   last = Date.now();
-}
-
-export function bindTip(element: Element, ...tip: Tip): void {
-  element.addEventListener(
-    'pointerenter',
-    event => cameItself(event as PointerEvent) || showSoon(element, tip),
-  );
-  element.addEventListener('pointerleave', leave);
-  element.addEventListener('pointerdown', event => press(event as PointerEvent));
 }
 
 /** Tips for everything inside `within` that matches, also for what is drawn there later. */

@@ -25,6 +25,7 @@ import { addFinish } from './finishes';
 import { matrixOf } from './geometry';
 import { mirrorRoom } from './render-look';
 import { capFor } from './section';
+import { texturize } from './textures';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
 import type { Viewer } from './viewer';
 
@@ -111,7 +112,7 @@ function bodyMaterial(v: Viewer, { look, ghost }: BodyDisplayInput): MeshStandar
     addFinish(shader);
   };
   if (!v.renderCfg) mirrorRoom(material);
-  if (look?.tex) v._texturize(material, look.tex, look.texMap);
+  if (look?.tex) texturize(material, look.tex, look.texMap);
   return material;
 }
 

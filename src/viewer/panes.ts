@@ -66,7 +66,7 @@ export function setLayout(v: Viewer, n: number): void {
   if (n > 1) {
     v.r2 ??= secondRenderer();
     if (!v.r2.domElement.isConnected) v.renderer.domElement.after(v.r2.domElement);
-    v.panes = LAYOUTS[n].panes.map(([side, f]) => v._makePane(side, f));
+    v.panes = LAYOUTS[n].panes.map(([side, f]) => makePane(v, side, f));
   } else v.r2?.domElement.remove();
   Object.assign(v.renderer.domElement.style, n > 1 ? { position: 'absolute', left: 0, top: 0 } : UNPLACED);
   v.resize();
@@ -110,7 +110,7 @@ export function layoutPanes(v: Viewer): void {
     pane.rect = [Math.round(x * w), Math.round(y * h), Math.round(pw * w), Math.round(ph * h)];
     const [left, top, width, height] = pane.rect.map(n => `${n}px`);
     Object.assign(pane.div.style, { left, top, width, height });
-    v._aimPane(pane);
+    aimPane(v, pane);
   }
   placeCube(v);
 }
@@ -157,7 +157,7 @@ function takeLook(v: Viewer, r2: WebGLRenderer): void {
 const ratio = (pane: ViewPane) => pane.rect[2] / Math.max(1, pane.rect[3]);
 const rightOf = (pane: ViewPane) => pane.cam.up.clone().cross(pane.look).normalize();
 
-export function aimPane(v: Viewer, pane: ViewPane): void {
+function aimPane(v: Viewer, pane: ViewPane): void {
   const { cam, half, c, look } = pane;
   const a = half * ratio(pane);
   Object.assign(cam, { left: -a, right: a, top: half, bottom: -half, near: 1, far: 150000 });
@@ -177,7 +177,7 @@ export function fitPane(v: Viewer, pane: ViewPane, box: Box3 = modelBox(v)): voi
   const across = extent(rightOf(pane)) / 2 / (ratio(pane) || 1);
   pane.half = Math.max(2, Math.max(extent(pane.cam.up) / 2, across) * 1.2);
   pane.moved = false;
-  v._aimPane(pane);
+  aimPane(v, pane);
 }
 
 /** The world point under a pixel, measured from the pane's top left corner. */
@@ -189,7 +189,7 @@ export function paneWorld(pane: ViewPane, x: number, y: number): Vector3 {
     .addScaledVector(pane.cam.up, (1 - (2 * y) / Math.max(1, h)) * pane.half);
 }
 
-export function makePane(v: Viewer, dir: Side, f: Rect): ViewPane {
+function makePane(v: Viewer, dir: Side, f: Rect): ViewPane {
   const { look, up, label } = SIDES[dir];
   const cam = new OrthographicCamera(-1, 1, 1, -1, 0.1, 200000);
   cam.up.set(...up);
@@ -232,7 +232,7 @@ function bindPane(v: Viewer, pane: ViewPane): void {
       pane.half = clamp(pane.half * k, 0.5, 100000);
       pane.c.sub(under).multiplyScalar(k).add(under);
       pane.moved = true;
-      v._aimPane(pane);
+      aimPane(v, pane);
     },
     { passive: false },
   );
@@ -250,7 +250,7 @@ function bindPane(v: Viewer, pane: ViewPane): void {
       .addScaledVector(pane.cam.up, (e.clientY - last[1]) * s);
     last = [e.clientX, e.clientY];
     pane.moved = true;
-    v._aimPane(pane);
+    aimPane(v, pane);
   });
   const end = (e: PointerEvent) => {
     last = null;

@@ -131,7 +131,7 @@ export interface TexInputs {
   tpProj: { value: number };
 }
 
-export function tpSet(inputs: TexInputs, map?: TexMap): void {
+function tpSet(inputs: TexInputs, map?: TexMap): void {
   inputs.tpScale.value = Math.max(1, Number(map?.scale) || 200);
   inputs.tpRot.value = toRadians(Number(map?.rot) || 0);
   inputs.tpOff.value.set(Number(map?.ox) || 0, Number(map?.oy) || 0);

@@ -9,7 +9,6 @@ import {
   Group,
   HemisphereLight,
   type Mesh,
-  type MeshStandardMaterial,
   Object3D,
   OrthographicCamera,
   PerspectiveCamera,
@@ -345,17 +344,8 @@ export class Viewer {
   fitPane(pane: panes.ViewPane, box?: Box3) {
     panes.fitPane(this, pane, box);
   }
-  _modelBox() {
-    return cameras.modelBox(this);
-  }
   _paneWorld(pane: panes.ViewPane, x: number, y: number) {
     return panes.paneWorld(pane, x, y);
-  }
-  _aimPane(pane: panes.ViewPane) {
-    panes.aimPane(this, pane);
-  }
-  _makePane(side: panes.Side, shares: panes.ViewPane['f']) {
-    return panes.makePane(this, side, shares);
   }
 
   // ---------------------------------------------------------------- render look
@@ -377,12 +367,6 @@ export class Viewer {
   }
   renderImage(width: number, height: number, options?: StillOptions): Promise<Blob> {
     return renderImage(this, width, height, options);
-  }
-  _texturize(material: MeshStandardMaterial, kind: string, map?: textures.TexMap) {
-    textures.texturize(material, kind, map);
-  }
-  _tpSet(inputs: textures.TexInputs, map?: textures.TexMap) {
-    textures.tpSet(inputs, map);
   }
   setTexMap(body: DisplayedBody, map?: textures.TexMap) {
     if (textures.setTexMap(body, map)) this.requestRender();

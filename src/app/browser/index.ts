@@ -9,8 +9,7 @@ import { treeRows } from './row';
 import { initTreeScroll } from './scroll';
 
 export * from './hooks';
-export { type Row, treeRows } from './row';
-export { fitTree, initTreeScroll } from './scroll';
+export type { Row } from './row';
 
 drawBrowser.fill(renderBrowser);
 

@@ -9,7 +9,7 @@ const OVER = '#modal, .menu, .float, .marking';
 const part = (id: string): HTMLElement | null => document.getElementById(id);
 
 /** Gives the tree the room down to the comments, or to the end of the view. */
-export function fitTree(): void {
+function fitTree(): void {
   const tree = part('tree');
   if (!tree?.offsetParent) return;
   const comments = part('comments');

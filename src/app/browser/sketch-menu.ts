@@ -21,7 +21,7 @@ export const sketchWork = (id: string): MenuEntry[] => [
   },
 ];
 
-export function planeLabel(plane: SketchPlaneRef | undefined): string {
+function planeLabel(plane: SketchPlaneRef | undefined): string {
   if (!plane || typeof plane === 'string') return (plane && A.result.planes[plane]?.name) || plane || 'XY';
   if (plane.ref) return A.result.planes[plane.ref]?.name || 'Construction plane';
   const along = (plane.n ?? [0, 0, 1]).findIndex(v => Math.abs(v) > 0.99);

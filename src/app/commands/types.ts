@@ -75,12 +75,6 @@ export interface ManipHandle {
   color?: number;
 }
 
-/** What a builder writes; a key set to undefined is left out. The id comes with the commit. */
-export interface MadeRecord {
-  type: string;
-  [field: string]: any;
-}
-
 /** What `defaults` is given. Where it says so itself, the type of the values follows from what it answers. */
 export type Edited<T extends string> = FeatureOf<T> | null;
 

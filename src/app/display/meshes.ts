@@ -64,7 +64,7 @@ export function finenessOf(size: number, detail: Detail): [tolerance: number, an
 }
 
 /** Null when no source is meshed yet or the copy is not built like its source. */
-export function meshMoved(body: BodyRecord): MeshCacheEntry | null {
+function meshMoved(body: BodyRecord): MeshCacheEntry | null {
   let base = body.shape;
   let m: Mat4 | null = null;
   while (!meshCache.has(base) && base.__knXf) {

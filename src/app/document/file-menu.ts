@@ -14,7 +14,7 @@ export const fileActions: Partial<
   Record<'newDrawing' | 'newElectronics' | 'newLibrary' | 'history' | 'share', () => void>
 > = {};
 
-export function fileMenu(): void {
+function fileMenu(): void {
   const by = document.getElementById('filebutton')!;
   const { left, bottom } = by.getBoundingClientRect();
   openMenu(entries(), left, bottom + 2, { by });

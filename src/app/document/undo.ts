@@ -63,7 +63,7 @@ export function undoSteps(): [back: number, forth: number] {
 
 const timelineSteps = () => new UndoStack({ take, restore, limit: STEPS }, A.history, A.future);
 
-export function restore(shot: UndoSnapshot): void {
+function restore(shot: UndoSnapshot): void {
   const before = A.features;
   A.features = shot.f.map(unpack);
   showUnusedSketches(before);

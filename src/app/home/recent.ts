@@ -29,7 +29,7 @@ export function rememberFile(path: string): void {
 }
 
 /** A folder or file that cannot be read is left out. */
-export async function homeFiles(): Promise<HomeFile[]> {
+async function homeFiles(): Promise<HomeFile[]> {
   const host = globalThis.kelderonHost;
   if (!host) return [];
   const listing = await dataRoot()

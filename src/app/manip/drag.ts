@@ -12,7 +12,7 @@ function rayAt(x: number, y: number): Ray {
   return { p: origin.toArray() as Vec3, d: direction.toArray() as Vec3 };
 }
 
-export const manipParam = ({ o, n }: ManipHandle, x: number, y: number): number | null =>
+const manipParam = ({ o, n }: ManipHandle, x: number, y: number): number | null =>
   axisParam(rayAt(x, y), o, n);
 
 const angleAt = ({ o, n }: ManipHandle, x: number, y: number): number | null => ringAngle(rayAt(x, y), o, n);
@@ -101,7 +101,7 @@ function setValue(cmd: Command, key: string, value: number): void {
 }
 
 /** The design is worked out in full again, which a drag may have put off. */
-export function endDrag(): void {
+function endDrag(): void {
   A.dragging = false;
   const { cmd } = A;
   if (!cmd) return;

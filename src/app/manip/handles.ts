@@ -9,7 +9,7 @@ import { placeBox } from './box';
 import { ringStart } from './rays';
 import { manips, numberOf } from './shown';
 
-export function updateManip(): void {
+function updateManip(): void {
   if (!A.viewer) return;
   manips.splice(0, Infinity, ...(A.cmd ? handlesOf(A.cmd) : []));
   const { cmd } = A;
@@ -45,20 +45,13 @@ function eachFrame(): void {
 let asked = false;
 
 /** Once in the next frame, however often it is asked for. */
-export function manipSoon(): void {
+function manipSoon(): void {
   if (asked) return;
   asked = true;
   requestAnimationFrame(() => {
     asked = false;
     updateManip();
   });
-}
-
-export function clearManip(): void {
-  manips.length = 0;
-  showHandles([]);
-  A.viewer.afterTick = null;
-  placeBox();
 }
 
 onDialogDrawn.fill(() => (A.dragging ? manipSoon() : updateManip()));

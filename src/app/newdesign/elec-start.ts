@@ -44,6 +44,6 @@ export function showElecStart(): void {
   document.getElementById('view')!.append(card);
 }
 
-export const hideElecStart = (): void => document.getElementById('elecstart')?.remove();
+const hideElecStart = (): void => document.getElementById('elecstart')?.remove();
 
 for (const moment of [tabChanged, designChanged]) moment.push(hideElecStart);

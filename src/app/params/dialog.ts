@@ -20,7 +20,7 @@ import {
 import './params.css';
 import { evalExpr2 } from './propagate';
 
-export function showParameters(): void {
+function showParameters(): void {
   const own = Object.entries(A.params);
   const stars = own.filter(([, param]) => param.fav);
   const model = paramRows();

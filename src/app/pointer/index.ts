@@ -11,7 +11,7 @@ import { dropHover, hoverSoon, setHover } from './hover';
 import './marking';
 import { type DragTool, dragTools, type Press, pressedAt, showMarkingMenu } from './hooks';
 
-export { browserFeedsCommand, clickAt } from './click';
+export { clickAt } from './click';
 export { drawBox, hideAreas } from './drag-select';
 export { hoverAt } from './hover';
 export * from './hooks';

@@ -15,7 +15,7 @@ import { currentUser, hubLabel } from './user';
 
 const part = (id: string) => document.getElementById(id)!;
 
-export function toggleDataPanel(open = !A.ui.data): void {
+function toggleDataPanel(open = !A.ui.data): void {
   A.ui.data = open;
   saveUi(A.ui);
   void renderDataPanel();
@@ -25,7 +25,7 @@ let drawings = 0;
 /** The tab or the folder that the list belongs to. */
 let listed: string | null = null;
 
-export async function renderDataPanel(): Promise<void> {
+async function renderDataPanel(): Promise<void> {
   const list = globalThis.document?.getElementById('datalist');
   if (!list) return;
   part('datapanel').hidden = !A.ui.data;

@@ -6,7 +6,7 @@ import { row, showReport, table } from './report';
 
 const inBoth = (mm: number): string => `${mm.toFixed(1)} mm (${(mm / 25.4).toFixed(3)}")`;
 
-export const cutListCsv = (rows: CutListRow[]): string =>
+const cutListCsv = (rows: CutListRow[]): string =>
   [
     'Profile,Qty,Length (mm),End Cuts,Members',
     ...rows.map(({ label, qty, length, ends, bodies }) =>

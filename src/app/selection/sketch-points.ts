@@ -13,7 +13,7 @@ type PointItem = Extract<SelectionItem, { kind: 'point' }>;
 type SketchPoint = { p: Vec3; plane: PlaneFrame; on: PointItem['on'] };
 
 /** Those of sketches that the open command comes after, each place once. */
-export function sketchPoints(): SketchPoint[] {
+function sketchPoints(): SketchPoint[] {
   const edited = A.features.findIndex(f => f.id === A.cmd?.editId);
   const before = edited < 0 ? A.features : A.features.slice(0, edited);
   const found = new Map<string, SketchPoint>();

@@ -12,7 +12,7 @@ export interface Snap {
 
 const known = new WeakMap<KernelShape, Snap[]>();
 
-export function snapCandidates(face: KernelShape): Snap[] {
+function snapCandidates(face: KernelShape): Snap[] {
   let snaps = known.get(face);
   if (!snaps) known.set(face, (snaps = findSnaps(face)));
   return snaps;

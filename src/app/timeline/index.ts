@@ -14,10 +14,7 @@ import { dragMarker, markerAt, timelineStep } from './marker';
 import { featureMenu, timelineMenu } from './menus';
 import './timeline.css';
 
-export { createTimelineGroup, tlRange } from './groups';
-export { featureIcon } from './icons';
-export { timelineStep } from './marker';
-export { computeAll, featureMenu, timelineMenu } from './menus';
+export { timelineMenu } from './menus';
 
 drawTimeline.fill(renderTimeline);
 provide({ timelineStep, timelineMenu });
@@ -50,7 +47,7 @@ let strip: HTMLElement | null = null;
 let count = -1;
 let marker = -1;
 
-export function renderTimeline(): void {
+function renderTimeline(): void {
   const bar = globalThis.document?.getElementById('strip') ?? null;
   if (!bar) return;
   if (bar !== strip) prepare(bar);

@@ -6,7 +6,7 @@ import { A } from '../state';
 export const markerAt = (): number => A.marker ?? A.features.length;
 
 /** A place at or behind the end means the end, which new features then follow. */
-export function setMarker(place: number): void {
+function setMarker(place: number): void {
   A.marker = place >= A.features.length ? null : Math.max(0, place);
 }
 

@@ -17,7 +17,7 @@ export const regionHas = (region: Pick<SketchRegion, 'outer' | 'holes'>, p: Vec2
 const SCAN_LINES = [0.5, 0.375, 0.625, 0.25, 0.75, 0.125, 0.875, 0.431, 0.569];
 
 /** The middle of the widest stretch that some level lines have inside the face. */
-export function insidePoint(face: SketchRegion): Vec2 | null {
+function insidePoint(face: SketchRegion): Vec2 | null {
   let low = Infinity;
   let high = -Infinity;
   for (const [, y] of face.outer.pts) {

@@ -14,7 +14,7 @@ import type { Arrangement } from './types';
 export const defaultFaces = (arr: Arrangement): number[] =>
   arr.regions.flatMap((region, i) => (region.depth % 2 ? [] : [i]));
 
-export const arrOf = (sketch: BuiltSketch): Arrangement => (sketch.arr ??= arrange(sketch.feature.entities));
+const arrOf = (sketch: BuiltSketch): Arrangement => (sketch.arr ??= arrange(sketch.feature.entities));
 
 /** A region as far as features build from it; merged and earlier-format regions have no more. */
 export type ProfileRegion = Pick<SketchRegion, 'outer' | 'holes'> & Partial<SketchRegion>;
@@ -27,7 +27,7 @@ function loopInside(inner: SketchLoop, outer: SketchLoop): boolean {
 }
 
 /** The regions of records from before areas were cut at crossings: drawn loops in each other. */
-export function legacyRegions(sketch: Pick<SketchFeature, 'entities'>): ProfileRegion[] {
+function legacyRegions(sketch: Pick<SketchFeature, 'entities'>): ProfileRegion[] {
   const loops = buildLoops(sketch.entities);
   const depth = loops.map(loop => loops.filter(other => other !== loop && loopInside(loop, other)).length);
   return loops.flatMap((outer, i) =>

@@ -5,8 +5,6 @@ import type { Draft, DraftColor, Style } from './types';
 
 export type Rgb = [number, number, number];
 
-export const ACI_NAMES = 'Red,Yellow,Green,Cyan,Blue,Magenta,White,Dark Gray,Light Gray'.split(',');
-
 export const hexRGB = (hex: string) => [1, 3, 5].map(at => Number.parseInt(hex.slice(at, at + 2), 16)) as Rgb;
 export const rgbHex = (rgb: number[]): string =>
   `#${rgb.map(byte => (byte & 255).toString(16).padStart(2, '0')).join('')}`;

@@ -38,7 +38,7 @@ export function sweep({ a0, a1 }: Pick<Arc, 'a0' | 'a1'>): number {
 export const asArc = (e: Arc | Circle): Arc => (e.t === 'arc' ? e : { ...e, t: 'arc', a0: 0, a1: TAU });
 /** `part` runs from 0 at the start to 1 at the end. */
 export const arcAt = (e: Arc, part: number): Vec2 => polar(e.c, e.r, e.a0 + sweep(e) * part);
-export const inSweep = (e: Arc, angle: number): boolean => normAng(angle - e.a0) <= sweep(e) + 1e-9;
+const inSweep = (e: Arc, angle: number): boolean => normAng(angle - e.a0) <= sweep(e) + 1e-9;
 
 export const QUADRANTS = [0, 1, 2, 3].map(i => (i * Math.PI) / 2);
 export const quadrantsOf = (e: Arc): Vec2[] =>
@@ -65,7 +65,7 @@ export type BulgeArc = Arc & { ccw: boolean };
 /** `i` is the vertex that it leaves. */
 export type Segment = (Line | BulgeArc) & { from: Vec2; to: Vec2; i: number };
 
-export function bulgeArc(p: Vec2, q: Vec2, bulge: number): BulgeArc | null {
+function bulgeArc(p: Vec2, q: Vec2, bulge: number): BulgeArc | null {
   const chord = dist(p, q);
   if (chord < 1e-12 || !(Math.abs(bulge) >= 1e-12)) return null;
   const r = (chord * (1 + bulge * bulge)) / (4 * bulge);
@@ -112,7 +112,6 @@ export function withoutRepeats(pts: Vertex[], closed: boolean): Vertex[] {
 }
 
 export const onSegment = (p: Vec2, a: Vec2, b: Vec2): Vec2 => along(a, sub(b, a), partOnSegment(p, a, b));
-export const segDist = (p: Vec2, a: Vec2, b: Vec2): number => dist(p, onSegment(p, a, b));
 
 export function nearestOnPiece(e: Line | Arc, p: Vec2): Vec2 {
   if (e.t === 'line') return onSegment(p, e.a, e.b);

@@ -137,7 +137,7 @@ export function dimPrims(e: DimPoints, D: Draft): DimPicture {
 export const measuredLabel = (e: DimPoints, D: Draft): string => dimPrims({ ...e, txt: undefined }, D).label;
 
 /** The leader line and its arrow come first, then the landing and the note. */
-export function leaderPrims({ pts, s, h }: Leader, D: Draft): DraftPrimitive[] {
+function leaderPrims({ pts, s, h }: Leader, D: Draft): DraftPrimitive[] {
   if (pts.length < 2) return [];
   const { AR, GAP, arrow } = pen(D);
   const prims: DraftPrimitive[] = [{ t: 'poly', pts }, arrow(pts[0], unit(sub(pts[1], pts[0])))];

@@ -6,7 +6,7 @@ import type { Block, Insert } from './types';
 export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
 
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0];
-export const ORIGIN: Vec2 = [0, 0];
+const ORIGIN: Vec2 = [0, 0];
 
 /** The image of a direction. */
 export const turnM = (M: Matrix, v: Vec2): Vec2 => [M[0] * v[0] + M[2] * v[1], M[1] * v[0] + M[3] * v[1]];

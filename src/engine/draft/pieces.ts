@@ -51,8 +51,6 @@ export function crossings(pieces: SimplePiece[], others: SimplePiece[]): Vec2[] 
   return found;
 }
 
-export const intersections = (a: Shape, b: Shape, D: Draft): Vec2[] => crossings(simple(a, D), simple(b, D));
-
 /** The contents of the block where the insert puts them. */
 export function placed(e: Insert, D: Draft): Shape[] {
   const block = blockOf(D, e.name);
@@ -61,7 +59,7 @@ export function placed(e: Insert, D: Draft): Shape[] {
   return block.ents.map(child => transform(child, M));
 }
 
-export function shapeOf(prim: DraftPrimitive): Shape {
+function shapeOf(prim: DraftPrimitive): Shape {
   if (prim.t !== 'poly') return prim;
   const pts = prim.pts.map(straight);
   return prim.fill ? { t: 'hatch', loops: [pts], pat: 'SOLID' } : { t: 'pline', pts, closed: false };
@@ -145,7 +143,7 @@ function plineOf(chain: Link[], tol: number): Pline {
 }
 
 /** Null when the pieces are not one chain. */
-export function segsToPline(pieces: (Line | Arc)[], tol = 1e-6): Pline | null {
+function segsToPline(pieces: (Line | Arc)[], tol = 1e-6): Pline | null {
   const rest = pieces.flatMap(linksOf);
   const chain = rest.length ? takeChain(rest, tol) : null;
   return chain && !rest.length ? plineOf(chain, tol) : null;

@@ -31,7 +31,7 @@ function wrap(paragraph: string, h: number, width: number): string[] {
   return [...lines, current];
 }
 
-export function mtextLines(e: MText): string[] {
+function mtextLines(e: MText): string[] {
   const { s, h, w = 0 } = e;
   if (!(w > 0)) return s.split('\n');
   if (!wrapped.has(e))

@@ -23,7 +23,7 @@ import { columnOf, rowOf } from './text';
 import type { Arc, Circle, DimPoints, Ellipse, Hatch, Insert, MText, Shape, Text, Vertex } from './types';
 
 /** From any two conjugate semi-axes to the principal ones, and the parameters that go with them. */
-export function fitEllipse(c: Vec2, u: Vec2, v: Vec2, start: number, span: number): Ellipse {
+function fitEllipse(c: Vec2, u: Vec2, v: Vec2, start: number, span: number): Ellipse {
   // This angle gives the longer axis.
   const shift = Math.atan2(2 * dot(u, v), dot(u, u) - dot(v, v)) / 2;
   const major = along(mul(u, Math.cos(shift)), v, Math.sin(shift));

@@ -75,7 +75,7 @@ function tablesIn(doc: cad.CadDocument, notes: string[]): Draft {
 const isBlank = (e: cad.Entity) =>
   e instanceof cad.AttributeDefinition && !(e.flags & cad.AttributeFlags.Constant);
 
-export function cadToDraft(doc: cad.CadDocument, notes: string[] = [], inDxf = false): DraftReadResult {
+function cadToDraft(doc: cad.CadDocument, notes: string[] = [], inDxf = false): DraftReadResult {
   const records = [...(doc.blockRecords ?? [])].filter(({ name }) => !/^[*$](model|paper)_space/i.test(name));
   const own = [...(doc.appIds ?? [])].some(({ name }) => sameName(name, OWN_APP));
   const context: ImportContext = { blocks: new Set(records.map(({ name }) => name)), own, inDxf };

@@ -149,7 +149,7 @@ class Writing {
   }
 }
 
-export function draftToCad(D: Draft, format: CadFormat, { version, dims }: WriteOptions = {}) {
+function draftToCad(D: Draft, format: CadFormat, { version, dims }: WriteOptions = {}) {
   const wanted = version ?? (format === 'dxf' ? 'AC1027' : '');
   const code = Object.values(DWG_VERSIONS).find(known => known === wanted) ?? 'AC1015';
   const { doc, failed } = new Writing(D, format, cad.ACadVersion[code], dims !== 'lines');

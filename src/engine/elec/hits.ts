@@ -41,7 +41,7 @@ const padCorners = (pad: PlacedPad): Vec2[] => {
 const within = ([x, y]: Vec2, [x0, y0, x1, y1]: Box2) => x >= x0 && x <= x1 && y >= y0 && y <= y1;
 
 /** The points that span a symbol, in its own coordinates. */
-export function symbolLocalPts({ symbol }: Device): Vec2[] {
+function symbolLocalPts({ symbol }: Device): Vec2[] {
   const { rects = [], lines = [], polys = [], circles = [], arcs = [], pins } = symbol;
   // biome-ignore format: two points each
   const points = [

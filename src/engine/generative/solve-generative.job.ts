@@ -25,7 +25,7 @@ export interface GenerativeInput extends StudyInput {
   enough: Uint8Array;
 }
 
-export const GEN_CELLS = { coarse: 6000, medium: 12_000, fine: 24_000 };
+const GEN_CELLS = { coarse: 6000, medium: 12_000, fine: 24_000 };
 const FINER = 'use a finer mesh (Generative Setup › Mesh)';
 
 function loaded({ mesh, keep, crowded }: DesignSpace, input: GenerativeInput): LoadedSpace {

@@ -73,7 +73,7 @@ export function threeMFtoSTL(bytes: Uint8Array): Uint8Array {
 const rooted = (path: string): string => path.replace(/^\/*/, '/');
 
 /** The texts of the model parts by their paths. */
-export function unzipAll(bytes: Uint8Array): Map<string, string> {
+function unzipAll(bytes: Uint8Array): Map<string, string> {
   let files: Record<string, Uint8Array>;
   try {
     files = unzipSync(bytes, {

@@ -5,7 +5,7 @@ export * from './page';
 export * from './parts';
 export { floorAt } from './physics/behaviours';
 export { beamHeight, binBelow, conveyorBeside, GRAVITY, plateFace } from './physics/boxes';
-export { atEnd, atStart, bit, setIn } from './physics/signals';
+export { atEnd, atStart } from './physics/signals';
 export * from './physics/step';
 export * from './presets';
 export * from './state';

@@ -18,7 +18,7 @@ export function repairTriangles(mesh: TriMesh, type = 'close'): TriMesh {
 }
 
 /** Without triangles that have no area, or the corners of an earlier one. */
-export function dropDuplicates(pos: Float64Array, idx: Uint32Array): Uint32Array {
+function dropDuplicates(pos: Float64Array, idx: Uint32Array): Uint32Array {
   const seen = new PointTable(idx.length / 3, 1);
   const kept = allTriangles(idx).filter(t => {
     if (triNormal(pos, idx, t)[3] < 1e-12) return false;
@@ -29,14 +29,14 @@ export function dropDuplicates(pos: Float64Array, idx: Uint32Array): Uint32Array
 }
 
 /** Without pieces of fewer than four triangles, or than a hundredth of the largest. */
-export function dropSmallPieces(idx: Uint32Array): Uint32Array {
+function dropSmallPieces(idx: Uint32Array): Uint32Array {
   const pieces = piecesOf(idx);
   const least = pieces.reduce((most, piece) => Math.max(most, 0.01 * piece.length), 4);
   return cornersOfSome(idx, Uint32Array.from(pieces.filter(piece => piece.length >= least).flat()).sort());
 }
 
 /** Every piece takes the orientation of its first triangle. */
-export function orientConsistently(idx: Uint32Array): Uint32Array {
+function orientConsistently(idx: Uint32Array): Uint32Array {
   const { edgeOf, first, next } = edgeMap(idx);
   const oriented = idx.slice();
   // 1 for a triangle that stays as it is, -1 for one that is turned over, 0 until it is reached.

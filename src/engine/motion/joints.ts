@@ -54,7 +54,7 @@ export function clampDrive(joint: Joint | undefined, drive: Partial<Drive>): Dri
 }
 
 /** The point at an arc length along the axis of a path joint. */
-export function pathAt({ o, path = [o], cum = [0], length = 0 }: DatumAxis, s: number): Vec3 {
+function pathAt({ o, path = [o], cum = [0], length = 0 }: DatumAxis, s: number): Vec3 {
   if (s <= 0) return path[0];
   if (s >= length) return path[path.length - 1];
   const i = cum.findIndex(reached => reached >= s);

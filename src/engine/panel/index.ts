@@ -15,6 +15,5 @@ export { SHEET_W } from './sheets/frame';
 export * from './sheets/io';
 export * from './sheets/layout';
 export * from './sheets/power';
-export { doorParts, locationOf } from './wiring/devices';
 export * from './wiring/print';
 export * from './wiring/wire-list';

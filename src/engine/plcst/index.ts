@@ -1,10 +1,10 @@
 // Structured Text: parse a program or a formula once, then run its tree against a tag environment.
 // parseST, parseExpr, runST and evalExpr never throw; a failure is a record with its message and line.
-export { assign, evalExpr, evalNode, refText } from './evaluate';
-export { FUNCS, STR_RETURNS, STRFUNCS } from './functions';
-export { Parser, parseExpr, parseST, remembering } from './parser';
-export { MAX_STEPS, runBlock, runST } from './run';
-export { blankComments, KEYWORDS, tokenize } from './tokens';
+export { evalExpr, evalNode } from './evaluate';
+export { FUNCS, STR_RETURNS } from './functions';
+export { parseExpr, parseST, remembering } from './parser';
+export { runST } from './run';
+export { blankComments } from './tokens';
 export * from './tree';
-export { clip, isNumeric, numberOf, textForm, truth } from './values';
-export { nodesOf, type StTagUse, tagsOf } from './walk';
+export { clip, isNumeric, numberOf, textForm } from './values';
+export { nodesOf, tagsOf } from './walk';

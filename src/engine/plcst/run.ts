@@ -3,7 +3,7 @@ import { assign, evalNode, refText } from './evaluate';
 import { type Expression, failureOf, STError, type Statement, type StRunResult, type TagEnv } from './tree';
 import { numberOf, truth } from './values';
 
-export const MAX_STEPS = 20000;
+const MAX_STEPS = 20000;
 
 interface Counter {
   steps: number;
@@ -15,7 +15,7 @@ function step(counter: Counter, line: number, message: string): void {
   if (++counter.steps > MAX_STEPS) throw new STError(message, line);
 }
 
-export function runBlock(list: Statement[], env: TagEnv, counter: Counter): Leave {
+function runBlock(list: Statement[], env: TagEnv, counter: Counter): Leave {
   for (const statement of list) {
     step(counter, statement.line, 'This routine did not finish its scan (a loop that never ends?)');
     counter.line = statement.line;

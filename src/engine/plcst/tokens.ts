@@ -8,7 +8,7 @@ export interface Token {
   line: number;
 }
 
-export const KEYWORDS: ReadonlySet<string> = new Set(
+const KEYWORDS: ReadonlySet<string> = new Set(
   `IF THEN ELSIF ELSE END_IF CASE OF END_CASE FOR TO BY DO END_FOR WHILE END_WHILE REPEAT UNTIL END_REPEAT
   EXIT RETURN AND OR XOR NOT MOD TRUE FALSE`.split(/\s+/),
 );

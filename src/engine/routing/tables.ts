@@ -100,7 +100,7 @@ export function routeSpec(route: RouteKind): RouteSpec {
 }
 
 /** The share of a conduit that so many conductors may fill. */
-export const fillLimit = (count: number): number => [1, 0.53, 0.31][Math.max(0, count)] ?? 0.4;
+const fillLimit = (count: number): number => [1, 0.53, 0.31][Math.max(0, count)] ?? 0.4;
 
 export function conduitFill(route: RouteKind): ConduitFill {
   const { area } = routeSpec(route);

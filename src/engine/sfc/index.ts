@@ -1,5 +1,5 @@
 // Sequential function charts: steps and transitions, one scan, the checks, the drawing and its editor.
 export * from './chart';
-export { CHART_WIDTH, type SfcView, sfcSVG, sheetH } from './drawing';
+export { CHART_WIDTH, sheetH } from './drawing';
 export * from './editor';
 export * from './scan';

@@ -9,7 +9,7 @@ import type { BendFrame, BendRecord } from './types';
 export const lineTo = (to: Vec2): Stroke => ({ t: 'line', to });
 
 /** The zone of a bend and a straight leg behind it. */
-export function bentProfile(xc: number, R: number, t: number, theta: number, leg: number): KernelShape {
+function bentProfile(xc: number, R: number, t: number, theta: number, leg: number): KernelShape {
   const at = (r: number, phi: number, along = 0): Vec2 => [
     xc + r * Math.sin(phi) + along * Math.cos(phi),
     R - r * Math.cos(phi) + along * Math.sin(phi),
@@ -26,11 +26,10 @@ export function bentProfile(xc: number, R: number, t: number, theta: number, leg
 const rectangle = (x0: number, x1: number, y0: number, y1: number): KernelShape =>
   flatFace(strokeWire([x0, y0], [lineTo([x1, y0]), lineTo([x1, y1]), lineTo([x0, y1])], true));
 
-export const flatProfile = (xc: number, t: number, length: number): KernelShape =>
-  rectangle(xc, xc + length, -t, 0);
+const flatProfile = (xc: number, t: number, length: number): KernelShape => rectangle(xc, xc + length, -t, 0);
 
 /** A profile in x and y as a solid from s = a to b. */
-export function extrudeProfile(profile: KernelShape, frame: BendFrame, a: number, b: number): KernelShape {
+function extrudeProfile(profile: KernelShape, frame: BendFrame, a: number, b: number): KernelShape {
   const n = cross(frame.w, frame.n);
   const o = inFrame(frame, [0, 0, dot(n, frame.u) > 0 ? a : b]);
   return extrude(onPlane(profile, { o, x: frame.w, n }), scale(n, b - a));

@@ -27,7 +27,7 @@ export function frameAt(bend: BendRecord, phi: number): BendFrame {
 const legFrame = (bend: BendRecord): BendFrame => frameAt(bend, bend.theta);
 
 /** Where developed coordinates lie in the world. */
-export function foldPoint(at: Vec3, bend: BendRecord): Vec3 {
+function foldPoint(at: Vec3, bend: BendRecord): Vec3 {
   const part = Math.max(0, Math.min(1, (at[0] - bend.xc) / bend.BA));
   return inFrame(frameAt(bend, part * bend.theta), at);
 }

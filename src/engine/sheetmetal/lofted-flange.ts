@@ -37,7 +37,7 @@ export function makeLoftedFlange(
 }
 
 /** Two lists of one length. Unlike profiles are paired by how far along each a point lies, and keep every corner. */
-export function matchProfiles(A: Vec3[], B: Vec3[]): [Vec3[], Vec3[]] {
+function matchProfiles(A: Vec3[], B: Vec3[]): [Vec3[], Vec3[]] {
   if (A.length === B.length) return [A, B];
   const SAME = 1e-4;
   const [alongA, alongB] = [A, B].map(P => {
@@ -57,7 +57,7 @@ export function matchProfiles(A: Vec3[], B: Vec3[]): [Vec3[], Vec3[]] {
 }
 
 /** The strip between two profiles laid out in the plane, with every edge as long as it was. */
-export function developStrip(A: Vec3[], B: Vec3[]): [Vec2[], Vec2[]] {
+function developStrip(A: Vec3[], B: Vec3[]): [Vec2[], Vec2[]] {
   const a: Vec2[] = [[0, 0]];
   const b: Vec2[] = [[dist(A[0], B[0]), 0]];
   for (let i = 1; i < A.length; i++) {

@@ -1,7 +1,7 @@
 // The shape of each curve kind, and its polyline.
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { add, dist, mul, normAng, partOnSegment, perp, polar, sub, TAU, unit } from '../../base/vec2';
+import { add, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
 import { textPolys } from './text';
 import type {
   ArcEntity,
@@ -178,11 +178,6 @@ export function polyOf(e: SketchEntity, fine = 1): Vec2[] {
 /** The same without lines between the outlines of a text. */
 export const polylinesOf = (e: SketchEntity, fine = 1): Vec2[][] =>
   e.t === 'text' ? textPolys(e).map(closeRing) : [polyOf(e, fine)];
-
-/** Distance from a point to a segment, its ends included. */
-export function segDist(p: Vec2, a: Vec2, b: Vec2): number {
-  return dist(p, add(a, mul(sub(b, a), partOnSegment(p, a, b))));
-}
 
 /** Brings `pathPts` of every text on a curve up to date. */
 export function refreshTextPaths(ents: SketchEntity[]): void {

@@ -29,7 +29,7 @@ export function buildLoops(ents: SketchEntity[]): SketchLoop[] {
 }
 
 /** The points of a loop, the first not repeated at the end. */
-export function loopSample(loop: Outline): Vec2[] {
+function loopSample(loop: Outline): Vec2[] {
   switch (loop.kind) {
     case 'circle':
       return polyOf({ id: '', t: 'circle', c: loop.c, r: loop.r }).slice(0, -1);

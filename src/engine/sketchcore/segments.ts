@@ -7,7 +7,7 @@ import type { CurveSegment, SketchEntity } from './types';
 export type ArcSegment = Extract<CurveSegment, { t: 'arc' }>;
 
 /** Points along an arc piece in its direction of travel, both ends included. */
-export function arcSegPts({ e, rev }: Pick<ArcSegment, 'e' | 'rev'>, n = 24): Vec2[] {
+function arcSegPts({ e, rev }: Pick<ArcSegment, 'e' | 'rev'>, n = 24): Vec2[] {
   const sweep = arcSweep(e);
   return Array.from({ length: n + 1 }, (_, i) => polar(e.c, e.r, e.a0 + sweep * (rev ? 1 - i / n : i / n)));
 }

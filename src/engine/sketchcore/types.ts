@@ -1,8 +1,6 @@
 // Sketch records: plain data in sketch-plane millimetres, angles in radians.
 import type { Vec2 } from '../../base/vec';
 
-export type Vec2or3 = Vec2 | [number, number, number];
-
 interface EntityBase {
   id: string;
   /** Construction geometry: kept out of loops, chains and profiles. */

@@ -34,10 +34,6 @@ export const ui: ElecUI = new ElecUI({
 export const elecSurface = (): Surface => (surface ??= new Surface(ui));
 export const hideSurface = (): void => surface?.hide();
 
-/** Before and after a change that is one undo step. */
-export const snapshot = (): void => ui.snapshot();
-export const changed = (): void => ui.changed();
-
 /** After a change from outside the editor. */
 export function elecRefresh(): void {
   ui.hooks.changed();

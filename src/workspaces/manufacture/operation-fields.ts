@@ -48,7 +48,7 @@ function takeTool(op: CamOperation, tool: CamTool): void {
   if (op.type === 'drill' && tool.pitch) op.pitch = tool.pitch;
 }
 
-export function suitTool(op: CamOperation, tools: CamTool[]): void {
+function suitTool(op: CamOperation, tools: CamTool[]): void {
   const wanted = cycleOf(op).tool;
   const suits = wanted === 'drill' ? ['drill', 'spot', 'center', 'csink', 'cbore'] : [wanted];
   const first = tools.find(({ type }) => type === wanted);

@@ -86,7 +86,7 @@ export function onUp(s: Sketcher2, event: PointerLike) {
   else if (s.tool === 'select') finishBox(s, down, event);
 }
 
-export function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
+function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
   const { clientX: x, clientY: y } = event;
   if (s.tool === 'select') return clickSelect(s, x, y, additive);
   if (isKind(s.tool, 'constraint')) return clickConstraint(s, x, y);

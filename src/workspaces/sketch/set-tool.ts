@@ -31,7 +31,7 @@ export function setTool(s: Sketcher2, tool: string) {
 }
 
 /** Picks that do not fit stay as the tool's first ones. */
-export function applyConstraintFromSelection(s: Sketcher2, tool: string): void {
+function applyConstraintFromSelection(s: Sketcher2, tool: string): void {
   const picks = [...s.sel].filter(key => !key.startsWith('C:')).map(asPick);
   if (!TOOLS.get(tool)?.take?.(s, picks)) {
     s.pick = picks;

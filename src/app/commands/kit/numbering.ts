@@ -9,5 +9,3 @@ export function constructNo(type: string, base: string): number {
   while (taken.has(base + n)) n++;
   return n;
 }
-
-export const planeNo = (): number => constructNo('plane', 'Plane');

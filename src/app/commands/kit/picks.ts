@@ -141,19 +141,3 @@ export function ptRef(item: Item): { ref: string } | Vec3 | null {
   if (!item) return null;
   return item.kind === 'cpoint' ? { ref: item.id } : (item as { point: Vec3 }).point;
 }
-
-export interface JointPick {
-  point: Vec3;
-  normal: Vec3;
-  body: string | null;
-  ref?: string;
-}
-
-export function jointPick(item: any): JointPick | null {
-  if (!item) return null;
-  if (item.kind !== 'cpoint') {
-    return { point: item.center ?? item.point, normal: item.normal ?? [0, 0, 1], body: item.body };
-  }
-  const found: any = Object.hasOwn(A.result.points, item.id) ? A.result.points[item.id] : null;
-  return found && { point: found.p, normal: found.n ?? [0, 0, 1], body: found.body ?? null, ref: item.id };
-}

@@ -36,16 +36,6 @@ export const XYZ = <P extends string = ''>(
   { key: `${prefix}z`, type: 'number', label: z },
 ];
 
-export const TYPE_ICONS = (solid: string, surface: string): DialogField => ({
-  key: 'type',
-  type: 'icons',
-  label: 'Type',
-  options: [
-    ['solid', solid, 'Solid'],
-    ['surface', surface, 'Surface'],
-  ],
-});
-
 /** For a choice that asks for a pick: the next click answers it. */
 export const waitForPick =
   (choice: string, key: string) =>
@@ -57,7 +47,7 @@ export const waitForPick =
 export const lastSketchId = (): string | null =>
   A.features.slice(0, A.marker ?? A.features.length).findLast(f => f.type === 'sketch')?.id ?? null;
 
-export const hasBodies = (): boolean => A.result.bodies.length > 0;
+const hasBodies = (): boolean => A.result.bodies.length > 0;
 export const firstOp = (): Op => (hasBodies() ? 'join' : 'new');
 
 /** The sheet thickness of the active rule, or 2 mm. */

@@ -51,7 +51,7 @@ export function lookAt() {
 }
 
 /** Opens upwards, since the bar lies at the bottom. */
-export function navMenu(name: string, from: HTMLElement) {
+function navMenu(name: string, from: HTMLElement) {
   if (from.getAttribute('aria-expanded')) return closeMenus();
   const { left, top } = from.getBoundingClientRect();
   const menu = openMenu(MENUS[name](), left - 10, 0, { by: from });

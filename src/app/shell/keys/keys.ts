@@ -205,7 +205,7 @@ function letterKey(event: KeyboardEvent): boolean {
 
 // ---------- the table of shortcuts
 
-export function keyDispatch(event: KeyboardEvent): boolean {
+function keyDispatch(event: KeyboardEvent): boolean {
   const found = Object.entries(keysNow()).find(([, key]) => keyMatch(event, key));
   if (!found) return false;
   event.preventDefault();
@@ -221,7 +221,7 @@ const DIRECT: Record<string, () => void> = {
   sk_delete: () => A.sketcher.deleteSelected(),
 };
 
-export function keyRun(id: string): void {
+function keyRun(id: string): void {
   if (Object.hasOwn(DIRECT, id)) DIRECT[id]();
   else runCommand(id);
 }

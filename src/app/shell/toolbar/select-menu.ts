@@ -83,7 +83,7 @@ export const selectMenuItems = (): MenuItem[] => [
 ];
 
 /** Selects the bodies in view that are not selected; picked faces and edges are dropped. */
-export function invertSelection(): void {
+function invertSelection(): void {
   const selected = new Set(A.selection.filter(item => item.kind === 'body').map(item => item.body));
   const bodies: DisplayedBody[] = A.viewer?.bodies ?? [];
   A.selection = bodies

@@ -6,7 +6,7 @@ import { addCommands } from '../../commands/table';
 import { readStore, writeStore } from '../store';
 import { currentWorkspace } from '../../workspace/table';
 
-export function feedbackModal(): void {
+function feedbackModal(): void {
   modal(
     'Send Feedback',
     html`

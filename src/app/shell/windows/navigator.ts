@@ -12,7 +12,7 @@ import { updateSelInfo } from '../info';
 
 let search = '';
 
-export function navigatorModal() {
+function navigatorModal() {
   if (!A.result.bodies.length) return toast('No bodies yet');
   draw();
   const field = document.querySelector<HTMLInputElement>('#finder')!;

@@ -5,7 +5,7 @@ import { type DataDeclarations, parseData } from './declarations';
 import { fbDefs } from './function-blocks';
 
 /** Changes whenever the interface of a block does. */
-export const fbSig = (defs: Map<string, FunctionBlockDef>): string =>
+const fbSig = (defs: Map<string, FunctionBlockDef>): string =>
   [...defs.values()]
     .map(def => `${def.name}:${def.vars.map(v => `${v.n} ${v.t} ${v.dir}`).join(',')}`)
     .join(';');

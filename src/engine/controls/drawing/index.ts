@@ -13,11 +13,9 @@ import { type SimView, STOPPED, simView } from './sim-view';
 export type { PrintedPage } from './columns';
 export * from './grid';
 export { scanText } from './ladder-lines';
-export { rungNumbers } from './plc-sheet';
 export { schematicColours, titleLine } from './schematic-sheet';
-export { LIGHTS, type SymbolStyle, symbol } from './schematic-symbols';
+export { LIGHTS, symbol } from './schematic-symbols';
 export * from './shapes';
-export { detailText, type SimView, simView } from './sim-view';
 export * from './text-sheet';
 
 function pageOf(project: ControlProject, sheet: LadderSheet, view: SimView, print: boolean): LadderPage {

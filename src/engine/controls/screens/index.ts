@@ -3,6 +3,5 @@ export * from './drawing';
 export * from './editor';
 export { widgetSVG } from './faces';
 export type { OperatorAction, ScreenHost } from './operator';
-export { TREND_COLORS, trendSVG } from './panels';
 export * from './view';
 export * from './widgets';

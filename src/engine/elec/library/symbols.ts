@@ -15,10 +15,10 @@ const pinTowards =
   });
 
 /** A pin that sticks out of the body to the left, to the right, up or down. */
-export const pinL = pinTowards(1, 0);
-export const pinR = pinTowards(-1, 0);
-export const pinU = pinTowards(0, -1);
-export const pinD = pinTowards(0, 1);
+const pinL = pinTowards(1, 0);
+const pinR = pinTowards(-1, 0);
+const pinU = pinTowards(0, -1);
+const pinD = pinTowards(0, 1);
 
 /** Two pins on the x axis, `reach` from the middle, to a body from `left` to `right`. */
 const ends = (a: string, b: string, reach: number, right: number, left = -right) => [

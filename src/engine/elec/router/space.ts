@@ -7,7 +7,7 @@ import { type CopperShape, pointGap, shapeGap, traceShape } from '../copper';
 import { pointInPoly } from '../geometry';
 
 /** Nets are numbered from 1. A cell is free, kept for one net, or blocked for all. */
-export const FREE = 0;
+const FREE = 0;
 export const BLOCKED = -1;
 /** Layer 0 is the top, layer 1 the bottom. */
 export const BOTH = [0, 1];

@@ -56,7 +56,7 @@ const FASTEST = 5000;
 const NEWTONS_A_TONNE = 9806.65;
 
 /** Winitzki's closed form. */
-export function erfinv(x: number): number {
+function erfinv(x: number): number {
   const [a, l] = [0.147, Math.log(1 - x * x)];
   const t = 2 / (Math.PI * a) + l / 2;
   return Math.sign(x) * Math.sqrt(Math.sqrt(t * t - l / a) - t);

@@ -89,7 +89,7 @@ export interface Supports {
   owned: number[][];
 }
 
-export function supportsOf(mesh: VoxelMesh, constraints: OnFaces<StudyConstraint>[]): Supports {
+function supportsOf(mesh: VoxelMesh, constraints: OnFaces<StudyConstraint>[]): Supports {
   const [fixed, prescribed] = [new Set<number>(), new Map<number, number>()];
   const missed: string[] = [];
   const owned = constraints.map(constraint => {

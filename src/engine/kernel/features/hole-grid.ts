@@ -13,7 +13,7 @@ export interface HoleGrid {
   margin?: number;
 }
 
-export const MOST_HOLES = 1500;
+const MOST_HOLES = 1500;
 /** Grids with more places than this are judged by their area: trying each would take minutes. */
 const MOST_PLACES = 200_000;
 

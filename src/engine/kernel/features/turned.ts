@@ -26,7 +26,7 @@ function crossing(a: Stage, b: Stage): number[] {
 }
 
 /** The outline of all stages together, as [radius, place on the axis]. */
-export function outline(stages: readonly Stage[]): Vec2[] {
+function outline(stages: readonly Stage[]): Vec2[] {
   const cuts = stages.flatMap((a, i) => [a.from, a.to, ...stages.slice(i + 1).flatMap(b => crossing(a, b))]);
   const places = [...new Set(cuts)].sort((a, b) => a - b);
   const points: Vec2[] = [[0, places[0]]];

@@ -114,5 +114,4 @@ function candidate(
 }
 
 /** True when the point lies within the bounds of the face. */
-export const pointOnFace2 = (face: KernelShape, p: Vec3): boolean =>
-  attempt(() => isNear(face, p, 0.001)) ?? true;
+const pointOnFace2 = (face: KernelShape, p: Vec3): boolean => attempt(() => isNear(face, p, 0.001)) ?? true;

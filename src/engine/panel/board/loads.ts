@@ -63,7 +63,7 @@ function voltagesOf({ vln, highLeg }: SupplySystem): Record<string, Phasor> {
  * Amperes in the busiest supply line. A load between two of three phases draws VA ÷ the line voltage in
  * both, which is more than its share of VA tells; so currents are added as phasors, at one power factor.
  */
-export function busiestLine(panel: Panel): number {
+function busiestLine(panel: Panel): number {
   const system = sysOf(panel);
   if (system.phases.length < 3) return totals(panel).maxPhaseAmps;
   const volts = voltagesOf(system);

@@ -23,13 +23,7 @@ export interface Feeder {
   phase?: number;
 }
 
-export function voltageDrop({
-  amps,
-  feet,
-  awg,
-  volts,
-  phase = 3,
-}: Feeder): { volts: number; pct: number } | null {
+function voltageDrop({ amps, feet, awg, volts, phase = 3 }: Feeder): { volts: number; pct: number } | null {
   const area = CMIL.get(awg);
   if (!area || !amps || !feet || !volts) return null;
   const drop = ((phase === 3 ? 1.732 : 2) * RESISTIVITY * amps * feet) / area;

@@ -13,7 +13,7 @@ export type Inks = ReturnType<typeof inksOf>;
 export const heading = (sheet: ControlSheet, note: string, { ink, soft }: Inks): string =>
   text(20, 34, sheet.name, 13, ink, BOLD) + text(20, 50, note, 10, soft);
 
-export function titleBlock(project: ControlProject, sheet: ControlSheet, height: number, inks: Inks): string {
+function titleBlock(project: ControlProject, sheet: ControlSheet, height: number, inks: Inks): string {
   const { ink, soft, paper } = inks;
   const [x, y] = [SHEET_W - 300, height - 78];
   const rev = project.revisions?.at(-1)?.rev;

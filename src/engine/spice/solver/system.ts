@@ -8,7 +8,7 @@ import { bipolar, channel, criticalVoltage, junction, pnjlim, regulated, VT } fr
 import { Matrix } from './matrix';
 
 /** The conductance from every node to ground and across every junction. */
-export const GMIN = 1e-12;
+const GMIN = 1e-12;
 export const OPAMP_GAIN = 1e5;
 /** Without it a transistor switches in no time, and no step is short enough to follow. */
 const JUNCTION_CAPACITANCE = 1e-12;

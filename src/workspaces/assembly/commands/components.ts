@@ -55,7 +55,7 @@ function newComponent(): void {
   });
 }
 
-export function componentsFromBodies(): void {
+function componentsFromBodies(): void {
   const keys = selectedBodies();
   const bodies = A.result.bodies.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
   if (!bodies.length) return void toast('Every body is already in a component', 'err');
@@ -72,7 +72,7 @@ export function componentsFromBodies(): void {
   toast(`Made ${bodies.length} component${bodies.length > 1 ? 's' : ''} from bodies`);
 }
 
-export function asBuiltJoint(): void {
+function asBuiltJoint(): void {
   const [comp1, comp2, third] = compsOf(selectedBodies());
   if (!comp2 || third) return void toast('Select a body in each of two components, then As-Built Joint');
   const still = { origin1: [0, 0, 0], origin2: [0, 0, 0], align: false };

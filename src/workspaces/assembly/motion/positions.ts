@@ -8,7 +8,7 @@ import { toast } from '../../../ui/messages';
 import { beginDrive } from './drive-dialog';
 import { applyDrive } from './drives';
 
-export function capturePosition(): void {
+function capturePosition(): void {
   const driven = Object.entries(A.drive).filter(([, { angle, dist }]) => angle || dist);
   if (!driven.length)
     return void toast('Drive a joint first (Assemble › Drive Joints), then capture where it is');

@@ -3,7 +3,7 @@ import { addCommands } from '../../../app/commands/table';
 import { showWorkspace } from '../../../app/workspace/switch';
 import { currentWorkspace } from '../../../app/workspace/table';
 
-export function ctCmd(action: () => unknown): void {
+function ctCmd(action: () => unknown): void {
   if (currentWorkspace() !== 'controls') showWorkspace('controls');
   if (currentWorkspace() === 'controls') action();
 }

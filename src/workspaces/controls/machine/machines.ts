@@ -16,7 +16,7 @@ export const mcSheet = (): MachineSheet | null =>
 export const machineOf = (preset: string): MachineSheet | undefined =>
   sheetsOf(ui.proj, 'machine').find(sheet => sheet.preset === preset);
 
-export function mcAdd(preset = ''): MachineSheet {
+function mcAdd(preset = ''): MachineSheet {
   ui.stopSim();
   const sheet = ui.addSheet(newMachine(sheetsOf(ui.proj, 'machine').length + 1, preset));
   if (!sheet.preset) editParts(sheet);

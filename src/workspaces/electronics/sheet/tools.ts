@@ -4,7 +4,7 @@ import type { Side } from '../../../engine/elec/types';
 export type Mode = 'sch' | 'brd';
 
 // biome-ignore format: a table
-export const TOOLS = {
+const TOOLS = {
   select: { hint: '' },
   add: { only: 'sch', hint: 'Click to place. R rotates, M mirrors, Esc finishes.' },
   wire: { only: 'sch', hint: 'Click to start a net wire (pins and wires snap), click to add corners, click a pin or wire to finish. Right-click flips the bend. Esc cancels.' },

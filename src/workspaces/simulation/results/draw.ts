@@ -52,7 +52,7 @@ function movesOf(r: StudyResults): Moves {
   return points => (factor ? sampled(r.mesh, points, u!, 3).map(mm => factor * mm) : null);
 }
 
-export function clearResults(): void {
+function clearResults(): void {
   clearGroup(simGroup);
   for (const body of A.viewer.bodies) A.viewer.applyVS(body);
 }

@@ -60,7 +60,7 @@ function setExpression(dim: SketchConstraint, expr: string | undefined): void {
 }
 
 /** Where the value of a dimension is typed: beside its label. */
-export function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
+function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
   const at = s.drawing.labels.get(dim.id) ?? dimGeom(dim, s.ents, s.v.pixelSize())?.label ?? dim.lp ?? [0, 0];
   const [x, y] = toPage(s)(at);
   return [x - 30, y - 12];

@@ -19,7 +19,7 @@ import { currentValue, distMode, isSupplement } from './measure';
 import { pendingFrom } from './pending';
 
 export { editDim, setDimension } from './edit';
-export { currentValue, distMode } from './measure';
+export { distMode } from './measure';
 
 type Click = Pick<UnderClick, 'point' | 'curve' | 'at'>;
 
@@ -48,7 +48,7 @@ function isSecondPick(s: Sketcher2, { point, curve }: Click): boolean {
   return point ? point.ref.e !== first : !!curve && curve.id !== first;
 }
 
-export function placeDimension(s: Sketcher2, at: Vec2): void {
+function placeDimension(s: Sketcher2, at: Vec2): void {
   const { kind: t, refs } = s.pending!;
   s.pending = null;
   s.pick = [];

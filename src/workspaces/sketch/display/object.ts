@@ -25,7 +25,7 @@ import { casing, dimSprite, fatLine, fatLines, lineGeometry, mat } from './lines
 
 export type Drawn = Pick<SketchFeature, 'id' | 'entities' | 'constraints'>;
 
-export function planeGroup(plane: PlaneFrame): Group {
+function planeGroup(plane: PlaneFrame): Group {
   const group = new Group();
   group.matrixAutoUpdate = false;
   group.matrix.copy(planeMatrix(plane));

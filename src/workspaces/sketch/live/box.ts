@@ -180,7 +180,7 @@ function cancel(s: Sketcher2): void {
 }
 
 /** Puts a panel where it was asked for, or beside the pointer; in the view, and not under the palette. */
-export function placeInline(s: Sketcher2): void {
+function placeInline(s: Sketcher2): void {
   if (!inlineOpen() || s.liveMode) return;
   const view = document.getElementById('view')!.getBoundingClientRect();
   const beside = s.mouse

@@ -71,7 +71,7 @@ const WORDS = { w: 150, h: 20 };
 /** Where the fields stand, by their middles, in page pixels. */
 let taken: { x: number; y: number; w: number; h: number }[] = [];
 
-export function positionLive(s: Sketcher2): void {
+function positionLive(s: Sketcher2): void {
   const inputs = boxFields();
   const { left, top } = document.getElementById('view')!.getBoundingClientRect();
   const page = toPage(s);

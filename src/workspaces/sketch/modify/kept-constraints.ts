@@ -20,7 +20,7 @@ import { cid, replace } from '../edit';
 import { type NewConstraint, ref, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 
-export const SAME = 1e-6;
+const SAME = 1e-6;
 const same = (p: Vec2, q?: Vec2 | null): boolean => !!q && dist(p, q) < SAME;
 
 /** True of a part of a curve when it is true of the whole. */

@@ -22,7 +22,7 @@ import { addCurves } from './flatten';
 import { curveWorldAt, faceAt, type WorldCurve } from './under-click';
 
 /** Adds what is long enough to be seen, and says how many curves that were. */
-export function addCurve3(s: Sketcher2, runs: Vec3[][]): number {
+function addCurve3(s: Sketcher2, runs: Vec3[][]): number {
   const made = runs.flatMap((run): Curve3Entity[] => {
     const pts = run.filter((p, i) => !i || dist(p, run[i - 1]) >= 1e-4).map(p => toLocal3(s.plane!, p));
     const closed = pts.length > 3 && dist(pts[0], pts[pts.length - 1]) < 1e-3;
@@ -36,7 +36,7 @@ export function addCurve3(s: Sketcher2, runs: Vec3[][]): number {
 type Way = (place: number) => Vec3 | undefined;
 
 /** The pieces of a way that exist, each up to where it ends and not just to the last step before. */
-export function piecesOf(steps: number, way: Way): Vec3[][] {
+function piecesOf(steps: number, way: Way): Vec3[][] {
   const pieces: Vec3[][] = [];
   let before: Vec3 | undefined;
   for (let i = 0; i <= steps; i++) {
@@ -80,7 +80,7 @@ const ON = 1e-3; // millimetres
 const onFace = (face: KernelShape, p: Vec3): boolean => (attempt(() => distanceTo(face, p)) ?? 0) <= ON;
 
 /** The foot of `w` on a face. From beside the face the nearest point is one of its rim, which is none. */
-export function closestOnFace(face: KernelShape, w: Vec3): Vec3 | undefined {
+function closestOnFace(face: KernelShape, w: Vec3): Vec3 | undefined {
   const p = attempt(() => surfacePoint(face, w));
   if (!p || !onFace(face, p)) return undefined;
   const up = sub(w, p);
@@ -92,7 +92,7 @@ export function closestOnFace(face: KernelShape, w: Vec3): Vec3 | undefined {
  * Finds where lines along `d` meet a face: the first at the nearest side, those after it on the same
  * side, so that a curve inside a round face does not jump to and fro.
  */
-export function alongOnFace(face: KernelShape, d: Vec3): (w: Vec3) => Vec3 | undefined {
+function alongOnFace(face: KernelShape, d: Vec3): (w: Vec3) => Vec3 | undefined {
   const [min, max] = roughBounds(face);
   let height: number | undefined;
   return w => {

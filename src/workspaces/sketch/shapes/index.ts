@@ -2,4 +2,4 @@ export { makePolygon } from './polygon';
 export { makeRect } from './rect';
 export * from './shape';
 export { makeArcSlot, makeSlot } from './slot';
-export { type TangentArc, tangentArc } from './tangent-arc';
+export { tangentArc } from './tangent-arc';

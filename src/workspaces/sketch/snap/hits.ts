@@ -27,7 +27,7 @@ export function toPage(s: Sketcher2): (p: ArrayLike<number>) => Vec3 {
   };
 }
 
-export const scr = (s: Sketcher2, p: Vec2): Vec3 => toPage(s)(p);
+const scr = (s: Sketcher2, p: Vec2): Vec3 => toPage(s)(p);
 
 /** The point of the sketch plane under a pixel; null when its ray misses the plane. */
 export function localAt(s: Sketcher2, x: number, y: number): Vec2 | null {
