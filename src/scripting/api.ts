@@ -1,5 +1,6 @@
 // The object that a script calls its operations on.
 import type { AppState } from '../app/state';
+import { capital } from '../base/words';
 import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
 import { idOf, plain } from './plain';
@@ -58,8 +59,6 @@ function make(operation: Operation, given: Given, kit: Kit): string {
   for (const sketch of sketches) if (typeof sketch === 'string') kit.hooks.hidden.sketches.add(sketch);
   return id;
 }
-
-const capital = (text: string): string => text[0].toUpperCase() + text.slice(1);
 
 /** Hands the call to the service that does the work. */
 function forward(

@@ -2,6 +2,7 @@
 // as it was, whatever happens on the way.
 import { safeName } from '../../base/file-names';
 import { wait } from '../../base/wait';
+import { counted } from '../../base/words';
 import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { designSession } from '../document/file';
@@ -54,7 +55,7 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   } finally {
     rebuild();
   }
-  toast(`Exported ${written.length} configuration${written.length === 1 ? '' : 's'}`);
+  toast(`Exported ${counted(written.length, 'configuration')}`);
   if (failed.length) toast(`A feature failed in ${failed.join(', ')}. Check before using the files.`, 'err');
   return written;
 }

@@ -1,4 +1,5 @@
 // DWG files of sheets, flat patterns, faces and sketches are made from their DXF text.
+import { counted } from '../../base/words';
 import { writeCad } from '../../engine/dwg/write-cad.job';
 import { toast } from '../../ui/messages';
 import { orSay } from '../document/say';
@@ -7,7 +8,7 @@ import { runJob } from '../jobs';
 
 export function saySaved(format: string, failed: number): void {
   const saved = `${format.toUpperCase()} saved`;
-  if (failed) toast(`${saved}, ${failed} object${failed > 1 ? 's' : ''} could not be written`, 'err');
+  if (failed) toast(`${saved}, ${counted(failed, 'object')} could not be written`, 'err');
   else toast(saved);
 }
 

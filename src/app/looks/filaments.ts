@@ -1,5 +1,6 @@
 // Printing filaments as physical materials: the catalogue, their stress tests, and what is new since the last start.
 import { wait } from '../../base/wait';
+import { counted } from '../../base/words';
 import {
   type FilamentCatalog,
   type FilamentEntry,
@@ -93,7 +94,7 @@ export async function filamentStart(): Promise<void> {
     await filamentTests(tested);
     markSeen(catalogue);
     const n = tested.length;
-    if (n) toast(`Stress-tested ${n} new filament${n > 1 ? 's' : ''} — see Simulation › Filament Library`);
+    if (n) toast(`Stress-tested ${counted(n, 'new filament')} — see Simulation › Filament Library`);
   } catch (error) {
     console.warn('New filaments were not tested:', error);
   }

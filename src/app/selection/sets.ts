@@ -1,5 +1,6 @@
 // Selections kept in the design under a name. Faces and edges are kept by their place and their
 // fingerprint, since the kernel's numbers for them hold for one session and one shape only.
+import { counted } from '../../base/words';
 import { findKept, fingerprintOf } from '../../engine/kernel';
 import { hashOf } from '../../engine/kernel/occt';
 import type { MenuItem } from '../../ui/menu';
@@ -56,7 +57,7 @@ export async function createSelectionSet() {
   if (!name) return;
   A.expand.add('selsets');
   changeTree(() => A.selSets.push({ name, items }));
-  toast(`Saved ${items.length} item${items.length === 1 ? '' : 's'} as "${name}"`);
+  toast(`Saved ${counted(items.length, 'item')} as "${name}"`);
 }
 
 /** Selects what of the set the design still has. */

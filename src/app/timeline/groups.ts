@@ -1,4 +1,5 @@
 // Features of the timeline that are shown as one. A feature names its group; the groups have their own list.
+import { counted } from '../../base/words';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { type MenuItem, openMenu } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
@@ -30,7 +31,7 @@ export function createTimelineGroup() {
   A.tlGroups[id] = { name: `Group${Object.keys(A.tlGroups).length + 1}`, collapsed: false };
   A.tlSel2 = null;
   redraw();
-  toast(`Grouped ${picked.length} feature${picked.length > 1 ? 's' : ''}`);
+  toast(`Grouped ${counted(picked.length, 'feature')}`);
 }
 
 function redraw(): void {

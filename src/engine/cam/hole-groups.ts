@@ -1,5 +1,6 @@
 // Hole recognition: the holes of a part in groups, and the operations that drill them.
 import { roundTo } from '../../base/numbers';
+import { counted } from '../../base/words';
 import { DRILL_MATCH } from './cycles';
 import { groupKey, openHoles } from './holes';
 import { newOp } from './records';
@@ -16,8 +17,6 @@ export interface HoleGroup {
   tool?: CamTool;
   deep: boolean;
 }
-
-export const counted = (n: number, thing: string): string => `${n} ${thing}${n === 1 ? '' : 's'}`;
 
 function drillFor(dia: number, tools: CamTool[]): CamTool | undefined {
   const off = (tool: CamTool) => Math.abs(tool.dia - dia);

@@ -2,6 +2,7 @@
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import { mid } from '../../base/vec2';
+import { counted } from '../../base/words';
 import { type CopperShape, discShape, layersMeet, padShape, shapeGap, traceShape } from './copper';
 import { forMeetingBoxes, placeOf, pointInPoly, segInter } from './geometry';
 import { allPads, boardOutline, padCentre, partPads } from './placement';
@@ -37,7 +38,7 @@ export function drc(brd: Board): ElecIssue[] {
   if (unrouted)
     issues.push({
       kind: 'warning',
-      text: `${unrouted} airwire${unrouted > 1 ? 's' : ''} still unrouted`,
+      text: `${counted(unrouted, 'airwire')} still unrouted`,
       at: airwires[0].a,
     });
   return issues;

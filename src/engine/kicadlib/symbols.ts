@@ -1,6 +1,7 @@
 // Reads a symbol library (.kicad_sym). The units of a part are stacked into one symbol.
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
+import { counted } from '../../base/words';
 import { round3, roundPoint, SCHEMATIC_GRID } from '../elec/geometry';
 import {
   addRect,
@@ -124,7 +125,7 @@ function readPart(part: List, byName: Map<string, List>): ImportedSymbol {
     notes.push(`This part has ${units.length} units. Kelderon draws them together as one symbol.`);
   const body = gridFit(stacked(units), notes);
   const merged = dropRepeatedPins(body);
-  if (merged) notes.push(`${merged} repeated pin number${merged > 1 ? 's' : ''} merged.`);
+  if (merged) notes.push(`${counted(merged, 'repeated pin number')} merged.`);
   if (!body.pins.length) notes.push('This symbol has no pins.');
 
   const listed = [source, part].flatMap(list => children(list, 'property'));

@@ -1,6 +1,7 @@
 // The controls project of the design, and its keys in the design file.
 import { type DocumentPart, held } from '../../app/document/part';
 import { addState } from '../../app/state';
+import { counted } from '../../base/words';
 import { checkProject } from '../../engine/controls/check';
 import type { ControlProject } from '../../engine/controls/types';
 import { toast } from '../../ui/messages';
@@ -17,8 +18,7 @@ addState({ controls: null, ctSheet: null });
 
 function soundProject(value: unknown): ControlProject | null {
   const { project = null, dropped = 0 } = checkProject(value) ?? {};
-  if (dropped)
-    toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the controls project left out`, 'err');
+  if (dropped) toast(`${counted(dropped, 'damaged item')} of the controls project left out`, 'err');
   return project;
 }
 

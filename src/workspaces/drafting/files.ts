@@ -13,6 +13,7 @@ import { setWorkspace, showWorkspace } from '../../app/workspace/switch';
 import { fromBase64 } from '../../base/base64';
 import { cleanName, fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
+import { counted } from '../../base/words';
 import { blankDraft } from '../../engine/draft/document';
 import { type PdfOptions, pdf } from '../../engine/draft/pdf';
 import { sizeOf } from '../../engine/draft/strokes';
@@ -26,7 +27,6 @@ import { choice, field, form, typed } from '../../ui/form';
 import { confirmWindow, toast } from '../../ui/messages';
 import type { Option } from './colors';
 import type { DraftUI } from './command-line';
-import { counted } from './commands/blocks';
 
 export const FORMATS = ['dwg', 'dxf', 'pdf', 'svg'] as const;
 export type Format = (typeof FORMATS)[number];
@@ -65,7 +65,7 @@ export function load(ui: DraftUI, draft: Draft, name: string | null = null): voi
   markChanged();
 }
 
-const contents = (D: Draft) => `${counted(D.ents.length)} on ${counted(D.layers.length, 'layer')}`;
+const contents = (D: Draft) => `${counted(D.ents.length, 'object')} on ${counted(D.layers.length, 'layer')}`;
 
 export async function draftNew(ui: DraftUI): Promise<void> {
   const question =

@@ -5,6 +5,7 @@ import { live } from 'lit-html/directives/live.js';
 import { folder, type Row, some } from '../../app/browser/row';
 import { A } from '../../app/state';
 import { wait } from '../../base/wait';
+import { counted } from '../../base/words';
 import { blockNames, cleanName, sameName } from '../../engine/draft/document';
 import type { DraftLayer } from '../../engine/draft/types';
 import { choice } from '../../ui/form';
@@ -12,7 +13,6 @@ import type { MenuItem } from '../../ui/menu';
 import { ask, closeModal, modal, toast } from '../../ui/messages';
 import { colorOptions, colorValue, OTHER, type Option } from './colors';
 import type { DraftUI } from './command-line';
-import { counted } from './commands/blocks';
 import {
   addLayer,
   DRAFT_COLORS,
@@ -123,7 +123,7 @@ export function draftRows(ui: DraftUI): Row[] {
       folder(BLOCKS, `Blocks (${blocks.length})`, () => blocks.slice(0, 200).map(name => blockRow(ui, name))),
     ),
   ];
-  const note = `${counted(D.ents.length)} · ${D.units}`;
+  const note = `${counted(D.ents.length, 'object')} · ${D.units}`;
   return [{ key: ROOT, label: A.draftName || 'Drawing', note, icon: 'drawing', root: true, rows }];
 }
 

@@ -1,8 +1,8 @@
 // What can be done to layers, each as one undo step, and the colours that have names.
+import { counted } from '../../base/words';
 import { cleanName, layerNamed, newLayer, sameName } from '../../engine/draft/document';
 import type { Draft, DraftColor, DraftLayer, Shape } from '../../engine/draft/types';
 import type { DraftUI } from './command-line';
-import { counted } from './commands/blocks';
 
 // biome-ignore format: a table
 export const DRAFT_COLORS = new Map<DraftColor, string>([
@@ -32,7 +32,7 @@ export function setLayer(ui: DraftUI, name: string): void {
   const ents = ui.cmd || !layerNamed(ui.D, name) ? [] : ui.selected().filter(ui.editable);
   if (ents.length) {
     ui.rep(ents, e => ({ ...e, layer: name }));
-    ui.echo(`${counted(ents.length)} moved to layer ${name}`);
+    ui.echo(`${counted(ents.length, 'object')} moved to layer ${name}`);
     ui.after();
   } else setCurrent(ui, name);
 }

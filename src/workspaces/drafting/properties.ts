@@ -1,5 +1,6 @@
 // The properties window, and the list of what is selected.
 import { html, nothing } from 'lit-html';
+import { capital } from '../../base/words';
 import { blockOf } from '../../engine/draft/document';
 import { insertMatrix, invertM, mulM } from '../../engine/draft/matrix';
 import { transform } from '../../engine/draft/transform';
@@ -16,7 +17,7 @@ const KIND_NAMES: Partial<Record<Shape['t'], string>> = {
   dim: 'Dimension',
   insert: 'Block',
 };
-const kindName = ({ t }: Shape) => KIND_NAMES[t] ?? t[0].toUpperCase() + t.slice(1);
+const kindName = ({ t }: Shape) => KIND_NAMES[t] ?? capital(t);
 
 /** What the controls hold, by their ids. */
 type Entries = Record<string, string | boolean>;

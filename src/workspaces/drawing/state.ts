@@ -2,6 +2,7 @@
 import { held } from '../../app/document/part';
 import { addState } from '../../app/state';
 import { hook } from '../../base/hook';
+import { counted } from '../../base/words';
 import { readDrawings } from '../../engine/drawing/check';
 import type { Drawing } from '../../engine/drawing/types';
 import { toast } from '../../ui/messages';
@@ -24,7 +25,7 @@ export const drawingsPart = held(
   () => [],
   found => {
     const { drawings, dropped } = readDrawings(found);
-    if (dropped) toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the drawings left out`, 'err');
+    if (dropped) toast(`${counted(dropped, 'damaged item')} of the drawings left out`, 'err');
     return drawings;
   },
 );

@@ -5,6 +5,7 @@ import { orSay } from '../../app/document/say';
 import { provided } from '../../app/shell/actions';
 import { readJson, tryStore } from '../../app/shell/store';
 import { A } from '../../app/state';
+import { counted } from '../../base/words';
 import { deviceById, importedDevices, registerDevice } from '../../engine/elec/library/registry';
 import { soundDevices } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
@@ -70,7 +71,7 @@ function showAdded({ devices, notes: general }: KicadImportResult, from: string)
     notes.map(note => (devices.length > 1 ? `${name}: ${note}` : note));
   const notes = [...general, ...devices.flatMap(own)];
   const link = html`
-    <button class="link" @click=${() => showNotes(devices, notes, show)}>${notes.length} note${notes.length === 1 ? '' : 's'}</button>`;
+    <button class="link" @click=${() => showNotes(devices, notes, show)}>${counted(notes.length, 'note')}</button>`;
   const footer = html`<b>Added ${namesOf(devices)}</b>${from && ` from ${from}`}.${notes.length ? link : nothing}`;
   const show = () => elecLibrary(devices[0].id, footer);
   provided('closeHome')?.();

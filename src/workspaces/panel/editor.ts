@@ -9,6 +9,7 @@ import { openTab } from '../../app/shell/toolbar/toolbar';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import type { Editor } from '../../app/workspace/types';
+import { counted } from '../../base/words';
 import type { Panel } from '../../engine/panel/board';
 import { addCircuit } from './circuits';
 import './panel.css';
@@ -52,7 +53,7 @@ function panelRow(panel: Panel): Row {
   return {
     label: panel.name,
     icon: 'grid4',
-    note: `${circuits} circuit${circuits === 1 ? '' : 's'}`,
+    note: counted(circuits, 'circuit'),
     selected: panel.id === A.panelCur,
     click: () => panels.selectPanel(panel),
     edit: () => void renamePanel(panel),

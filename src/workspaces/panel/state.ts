@@ -1,6 +1,7 @@
 // The panelboards of the design, and their keys in the design file.
 import { type DocumentPart, held } from '../../app/document/part';
 import { addState } from '../../app/state';
+import { counted } from '../../base/words';
 import type { Panel } from '../../engine/panel/board/model';
 import { readPanels } from '../../engine/panel/board/read';
 import { toast } from '../../ui/messages';
@@ -17,8 +18,7 @@ addState({ panels: [], panelCur: null });
 
 function soundPanels(list: unknown[]): Panel[] {
   const { panels, dropped } = readPanels(list);
-  if (dropped)
-    toast(`${dropped} damaged item${dropped > 1 ? 's' : ''} of the panel schedules left out`, 'err');
+  if (dropped) toast(`${counted(dropped, 'damaged item')} of the panel schedules left out`, 'err');
   return panels;
 }
 

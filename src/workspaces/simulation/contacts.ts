@@ -4,6 +4,7 @@ import { type BufferGeometry, Matrix4 } from 'three';
 import { MeshBVH } from 'three-mesh-bvh';
 import { displayedBody } from '../../app/display/displayed-body';
 import { A } from '../../app/state';
+import { counted } from '../../base/words';
 import type { Soup } from '../../engine/fem/mesh/near';
 import { contactPressure } from '../../engine/fem/study/contact-pressure';
 import type { SimulationStudy, StudyContact, StudyResults } from '../../engine/fem/study/types';
@@ -25,8 +26,6 @@ function touch(one: BufferGeometry, other: BufferGeometry): boolean {
   return !!nearest && nearest.distance <= TOUCH;
 }
 
-export const plural = (count: number, word: string): string => `${count} ${word}${count === 1 ? '' : 's'}`;
-
 export function simAutoContacts(study: SimulationStudy): void {
   const bodies = A.viewer.bodies.filter(({ visible }) => visible);
   const contacts = bodies.flatMap(({ key: a, mesh }, i) =>
@@ -38,7 +37,7 @@ export function simAutoContacts(study: SimulationStudy): void {
   changeStudies(() => (study.contacts = contacts));
   toast(
     contacts.length
-      ? `Found ${plural(contacts.length, 'contact')} — touching bodies are bonded`
+      ? `Found ${counted(contacts.length, 'contact')} — touching bodies are bonded`
       : 'No touching bodies found',
   );
 }

@@ -1,6 +1,7 @@
 // What keeps a study from being solved, in words that say what to do.
 import { html } from 'lit-html';
 import { A } from '../../app/state';
+import { counted } from '../../base/words';
 import { freeMotions } from '../../engine/fem/study/freedom';
 import { isMechanical, lacksDirection, movesOf } from '../../engine/fem/study/prepare';
 import { active, type SimulationStudy } from '../../engine/fem/study/types';
@@ -63,7 +64,7 @@ export function simPrecheck(study: SimulationStudy): void {
 export function simDofView(study: SimulationStudy): void {
   if (study.type === 'thermal') return void toast('Thermal studies have no structural degrees of freedom');
   const { count, names } = freeMotions(onFaces(study.constraints));
-  const headline = `${count} free degree${count === 1 ? '' : 's'} of freedom.`;
+  const headline = `${counted(count, 'free degree')} of freedom.`;
   showWindow(
     'Degrees of Freedom',
     count

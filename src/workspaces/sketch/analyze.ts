@@ -1,6 +1,7 @@
 // Every change of the sketch ends here: it is solved, and what can still move is found. The drawing
 // colours curves and dimensions by the result; the palette puts it into words.
 import { html, nothing, render } from 'lit-html';
+import { counted } from '../../base/words';
 import { dofInfo, refreshTextPaths, solve } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
 import type { Sketcher2 } from './sketcher';
@@ -21,7 +22,7 @@ export function freedomText({ ents, free }: Pick<Sketcher2, 'ents' | 'free'>): s
   if (!ents.length) return '';
   // Construction lines may stay loose: nothing is built from them. Curves in space cannot be held.
   if (!ents.some(e => !e.cons && !e.proj && e.t !== 'curve3' && free?.has(e.id))) return 'Fully constrained';
-  return `Free to move: ${free!.size} curve${free!.size === 1 ? '' : 's'}`;
+  return `Free to move: ${counted(free!.size, 'curve')}`;
 }
 
 function showFreedom(s: Sketcher2): void {

@@ -1,6 +1,7 @@
 // The Learn page: the course with its progress and search, and the quick tips.
 import { html, nothing } from 'lit-html';
 import { APP_VERSION } from '../../../base/version';
+import { counted } from '../../../base/words';
 import { micon } from '../../../ui/icon';
 import { readStore, writeStore } from '../../shell/store';
 import { showWhatsNew } from '../../updates/notes';
@@ -41,7 +42,6 @@ function pick({ name }: TutorialTopic): void {
 }
 
 const play = (entry: TutorialEntry) => () => playTutorial(course!.order, course!.order.indexOf(entry));
-const counted = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 's'}`;
 
 const still = ({ thumb, duration }: TutorialEntry) => html`
   <span class="still"><img src=${tutorialFile(thumb)} alt="" loading="lazy"><i>▶</i><small>${tutDur(duration)}</small></span>`;

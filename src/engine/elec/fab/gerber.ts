@@ -1,4 +1,5 @@
 // What a board house needs: the Gerber layers and the drill file of a board, and the package with its lists.
+import { counted } from '../../../base/words';
 import { zip2 } from '../../../base/zip';
 import { layersMeet } from '../copper';
 import { drc } from '../drc';
@@ -82,10 +83,10 @@ const named = (names: string[]) =>
 export function objections({ sch, brd }: ElectronicsDocument): string[] {
   const found: string[] = [];
   const errors = drc(brd).filter(issue => issue.kind === 'error').length;
-  if (errors) found.push(`DRC has ${errors} error${errors > 1 ? 's' : ''}`);
+  if (errors) found.push(`DRC has ${counted(errors, 'error')}`);
   const { airwires, unrouted } = ratsnest(brd);
   const nets = [...new Set(airwires.map(airwire => airwire.net))];
-  if (unrouted) found.push(`${unrouted} airwire${unrouted > 1 ? 's' : ''} still unrouted (${named(nets)})`);
+  if (unrouted) found.push(`${counted(unrouted, 'airwire')} still unrouted (${named(nets)})`);
   // Such a part never comes onto the board, so no airwire tells of it.
   const bare = boughtParts(sch).flatMap(part => (footprintOf(part) ? [] : part.ref));
   if (bare.length) found.push(`${named(bare)} ${bare.length > 1 ? 'have' : 'has'} no footprint`);

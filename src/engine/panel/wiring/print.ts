@@ -1,11 +1,10 @@
 // The wire list and the terminal plan as tables, and the labels that go with them.
+import { capital } from '../../../base/words';
 import { type ControlProject, ioList, secondStarter, typeOf } from '../../controls';
 import { motorsOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
 import { doorParts, PLC_TAG, pointDevices } from './devices';
 import { terminalPlan, wireList, wiringIssues } from './wire-list';
-
-const word = (place: string) => place[0].toUpperCase() + place.slice(1);
 
 export const TERMINAL_HEADS = ['Terminal', 'Wire', 'Panel side', 'Outside', 'Goes to'];
 
@@ -29,13 +28,13 @@ function controllerNotes(project: ControlProject): string[] {
 export function wiringTables(project: ControlProject) {
   const rows = wireList(project);
   return {
-    wires: rows.map(row => [row.wire, row.from, word(row.fromLoc), row.to, word(row.toLoc), row.line]),
+    wires: rows.map(row => [row.wire, row.from, capital(row.fromLoc), row.to, capital(row.toLoc), row.line]),
     terminals: terminalPlan(project, 'TB1', rows).map(row => [
       row.terminal,
       row.wire,
       row.inside,
       row.field,
-      word(row.where),
+      capital(row.where),
     ]),
     warnings: wiringIssues(project).map(({ msg }) => msg),
     notes: controllerNotes(project),

@@ -13,6 +13,7 @@ import { selectedBodies } from '../../../app/selection/bodies';
 import { updateSelInfo } from '../../../app/shell/info';
 import { A } from '../../../app/state';
 import { designName } from '../../../base/file-names';
+import { counted } from '../../../base/words';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
@@ -69,7 +70,7 @@ function componentsFromBodies(): void {
     })),
     { id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null },
   );
-  toast(`Made ${bodies.length} component${bodies.length > 1 ? 's' : ''} from bodies`);
+  toast(`Made ${counted(bodies.length, 'component')} from bodies`);
 }
 
 function asBuiltJoint(): void {

@@ -4,6 +4,7 @@ import { addCommands } from '../../../app/commands/table';
 import { rebuild } from '../../../app/document/rebuild';
 import { snapshot } from '../../../app/document/undo';
 import { A } from '../../../app/state';
+import { counted } from '../../../base/words';
 import { toast } from '../../../ui/messages';
 import { beginDrive } from './drive-dialog';
 import { applyDrive } from './drives';
@@ -22,7 +23,7 @@ function capturePosition(): void {
   A.drive = {};
   rebuild();
   renderDialog();
-  toast(`Captured the position of ${driven.length} joint${driven.length > 1 ? 's' : ''}`);
+  toast(`Captured the position of ${counted(driven.length, 'joint')}`);
 }
 
 function revert(): void {

@@ -1,10 +1,11 @@
 // The window in which structures and variables are declared.
 import { html } from 'lit-html';
+import { counted } from '../../../base/words';
 import { CT_DATA_START, fbDefs, parseData } from '../../../engine/controls';
 import { typed } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import type { LogicHost } from './host';
-import { codeBox, counted, textDialog, verdict } from './parts';
+import { codeBox, textDialog, verdict } from './parts';
 
 const BOX = 'ct-data';
 

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { openTextFile } from '../../../app/document/commands';
 import { writeFile } from '../../../app/document/write';
+import { counted } from '../../../base/words';
 import {
   addImported,
   exportTagsCSV,
@@ -14,7 +15,6 @@ import {
 } from '../../../engine/plcconv';
 import { closeModal, modal, toast } from '../../../ui/messages';
 import type { LogicHost } from './host';
-import { counted } from './parts';
 
 /** A failure is said, and the window stays for another try. */
 function offer(caption: string, note: string, act: () => Promise<unknown>, primary = false) {

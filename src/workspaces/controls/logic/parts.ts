@@ -4,8 +4,6 @@ import { type ControlProject, tagList } from '../../../engine/controls';
 import { closeModal, modal } from '../../../ui/messages';
 import './logic.css';
 
-export const counted = (n: number, thing: string): string => `${n} ${thing}${n === 1 ? '' : 's'}`;
-
 export const codeBox = (id: string, text: string, rows: number) =>
   html`<textarea id=${id} rows=${rows} wrap="off" spellcheck="false" .value=${text}></textarea>`;
 

@@ -1,10 +1,10 @@
 // The panel that lies over a machine sheet: its name and buttons, the job, the picture and the strip.
 import { html, nothing, render } from 'lit-html';
+import { counted } from '../../../base/words';
 import type { MachineSheet } from '../../../engine/controls';
 import { type MachineState, runningState, scoreOf } from '../../../engine/machine';
 import { mcCheck, mcStars } from '../challenges/windows';
 import { ui } from '../core';
-import { counted } from '../logic/parts';
 import { mcFaults } from './faults';
 import { mcExample, mcParts } from './machines';
 import { strip } from './strip';

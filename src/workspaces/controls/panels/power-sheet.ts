@@ -1,5 +1,6 @@
 // Power sheets in the editor: adding, picking and removing motors, and the ready-made reversing circuit.
 import { html } from 'lit-html';
+import { counted } from '../../../base/words';
 import { freeLines, isLadder, lineNo, nextTag, type PowerSheet, TRANSFORMER } from '../../../engine/controls';
 import { doublePresses } from '../../../engine/controls/sheet-host';
 import {
@@ -80,7 +81,7 @@ const settings = (sheet: PowerSheet): SheetSettings => ({
 
 addSheetKind('power', {
   icon: 'ct_motor',
-  note: ({ motors }) => `${motors.length} motor${motors.length === 1 ? '' : 's'}`,
+  note: ({ motors }) => counted(motors.length, 'motor'),
   size: () => [SHEET_W, POWER_H],
   svg: (sheet, print) => powerSVG(ui.proj, sheet, ui.analysis, print, selected),
   hint: 'Power sheet: Motor Circuit adds a motor. Click a motor to select it, double-click to edit, Delete removes it.',

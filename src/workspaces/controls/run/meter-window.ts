@@ -1,8 +1,8 @@
 // The voltmeter's window: the reading, where the leads are, and how the practice stands.
 import { html, nothing, render } from 'lit-html';
+import { counted } from '../../../base/words';
 import { isLadder, lineNo } from '../../../engine/controls';
 import { ui } from '../core';
-import { counted } from '../logic/parts';
 import {
   bench,
   clearLeads,

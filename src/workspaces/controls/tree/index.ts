@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { runCommand } from '../../../app/shell/run';
 import { A } from '../../../app/state';
+import { counted } from '../../../base/words';
 import {
   type ControlSheet,
   dataOf,
@@ -18,7 +19,6 @@ import { baseTag } from '../../../engine/controls/tags/refs';
 import { toast } from '../../../ui/messages';
 import { isLinked, kindOf, on, ui } from '../core';
 import { ctProps } from '../dialogs/properties';
-import { counted } from '../logic/parts';
 import { adder, drawRows, folder, menuAdder, type TreeRow } from './rows';
 import './tree.css';
 

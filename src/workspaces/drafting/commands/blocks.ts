@@ -1,6 +1,7 @@
 // Blocks, and the clipboard, which carries them from one drawing into another.
 import type { Vec2 } from '../../../base/vec';
 import { sub } from '../../../base/vec2';
+import { counted } from '../../../base/words';
 import { xy } from '../../../engine/draft/curves';
 import {
   blockNames,
@@ -14,8 +15,6 @@ import { moveM } from '../../../engine/draft/matrix';
 import type { Block, Draft, DraftEntity, Insert, Shape } from '../../../engine/draft/types';
 import type { DraftUI } from '../command-line';
 import { need } from '../prompts';
-
-export const counted = (n: number, thing = 'object'): string => `${n} ${thing}${n === 1 ? '' : 's'}`;
 
 const insertOf = (name: string, p: Vec2): Insert => ({ t: 'insert', name, p, sx: 1, sy: 1, rot: 0 });
 const blockCalled = (D: Draft, typed: string) =>
@@ -35,7 +34,7 @@ export async function BLOCK(ui: DraftUI) {
   ui.del(ents);
   ui.add(insertOf(name, base));
   ui.select([]);
-  ui.echo(`Block ${name} made from ${counted(ents.length)}`);
+  ui.echo(`Block ${name} made from ${counted(ents.length, 'object')}`);
 }
 
 export async function INSERT(ui: DraftUI) {
@@ -55,7 +54,7 @@ export function copyClip(ui: DraftUI): void {
   const ents = ui.selected();
   if (!ents.length) return;
   ui.clip = { from: { ...ui.D, ents }, base: xy(ui.extents(ents)) };
-  ui.echo(`${counted(ents.length)} copied`);
+  ui.echo(`${counted(ents.length, 'object')} copied`);
 }
 
 /** Adds the blocks, layers and line types that the drawing lacks, and answers the entities to paste. */

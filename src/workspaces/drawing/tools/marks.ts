@@ -1,4 +1,5 @@
 // Centre marks, centre lines and edge extensions.
+import { counted } from '../../../base/words';
 import { CENTRE_DASH, COLORS } from '../../../engine/drawing/compose/pen';
 import { armsOf, edgeExtension, holePattern } from '../../../engine/drawing/constructions';
 import { toast } from '../../../ui/messages';
@@ -28,7 +29,7 @@ function* pattern(ui: DrawingUI): Clicks {
   const mark = holePattern(ui.sheet.geom(hole.view).circles, hole.circle);
   ui.addMark(hole.view, mark);
   const where = mark.bolt ? ' on a bolt circle' : mark.row ? ' on a centre line' : '';
-  toast(`${mark.cs.length} centre mark${mark.cs.length === 1 ? '' : 's'}${where}`);
+  toast(`${counted(mark.cs.length, 'centre mark')}${where}`);
 }
 
 function* extension(ui: DrawingUI): Clicks {

@@ -1,5 +1,6 @@
 // Texts, balloons, symbols, tables and pictures.
 import { orSay } from '../../../app/document/say';
+import { counted } from '../../../base/words';
 import { notePrims } from '../../../engine/drawing/compose/notes';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { firstFreeLetter } from '../../../engine/drawing/record';
@@ -119,7 +120,7 @@ function* bendIdentifier(ui: DrawingUI): Clicks {
     return found.length ? found : 'That flat pattern has no bends';
   });
   ui.addNotes(...labels);
-  toast(`Labelled ${labels.length} bend${labels.length === 1 ? '' : 's'}`);
+  toast(`Labelled ${counted(labels.length, 'bend')}`);
 }
 
 export const NOTE_TOOLS: Record<string, Tool> = {

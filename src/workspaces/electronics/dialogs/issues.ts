@@ -1,5 +1,6 @@
 // The findings of a rule check, as rings on the sheet and as a list that leads to each.
 import { html } from 'lit-html';
+import { counted } from '../../../base/words';
 import type { ElecIssue } from '../../../engine/elec/types';
 import { closeModal, modal } from '../../../ui/messages';
 import { ui } from '../edits';
@@ -7,10 +8,8 @@ import { ui } from '../edits';
 export function elecIssues(title: string, issues: ElecIssue[]): void {
   ui.issues = issues;
   ui.render('view');
-  const count = (kind: ElecIssue['kind']) => {
-    const n = issues.filter(issue => issue.kind === kind).length;
-    return `${n} ${kind}${n === 1 ? '' : 's'}`;
-  };
+  const count = (kind: ElecIssue['kind']) =>
+    counted(issues.filter(issue => issue.kind === kind).length, kind);
   const list = html`
     <p class="dim">${count('error')}, ${count('warning')} — click one to zoom to it</p>
     <div class="scroll">

@@ -1,7 +1,7 @@
 // The machine check and the Machine Library.
 import { html } from 'lit-html';
 import { row, table } from '../../../app/reports/report';
-import { counted } from '../../../engine/cam/hole-groups';
+import { counted } from '../../../base/words';
 import { axesOf, MACHINES, machineCheck, machineFor } from '../../../engine/cam/machines';
 import { dialectOf } from '../../../engine/cam/post/dialects';
 import { boxSize } from '../../../engine/cam/records';

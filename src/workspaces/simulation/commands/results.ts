@@ -7,11 +7,12 @@ import type { FieldOf, Option } from '../../../app/commands/types';
 import { row, table } from '../../../app/reports/report';
 import { A } from '../../../app/state';
 import { clamp, roundTo } from '../../../base/numbers';
+import { counted } from '../../../base/words';
 import { COMPONENTS, movementOf, OFFERED_FIELDS } from '../../../engine/fem/study/fields';
 import { grouped } from '../../../engine/fem/study/prepare';
 import type { ResultView, SimulationStudy, StudyResults } from '../../../engine/fem/study/types';
 import { toast } from '../../../ui/messages';
-import { plural, simContactPressure } from '../contacts';
+import { simContactPressure } from '../contacts';
 import { simPromote } from '../promote';
 import { isAnimating, simStartAnim, simStopAnim } from '../results/animation';
 import { legendPanel } from '../results/legend';
@@ -139,7 +140,7 @@ function showContactPressure(results: StudyResults, study: SimulationStudy): voi
   if (!found.pairs) return void toast('No touching bodies in this study, so there is no contact pressure');
   view(results, { field: 'contactp', comp: '' });
   toast(
-    `Contact pressure on ${grouped(found.nodes)} points across ${plural(found.pairs, 'contact')} · peak ${found.peak.toFixed(2)} MPa`,
+    `Contact pressure on ${grouped(found.nodes)} points across ${counted(found.pairs, 'contact')} · peak ${found.peak.toFixed(2)} MPa`,
   );
 }
 

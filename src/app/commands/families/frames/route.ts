@@ -1,4 +1,5 @@
 // Route: a wire, a cable or a conduit along a sketch curve, and the report of all of them.
+import { counted } from '../../../../base/words';
 import type { FeatureRecord, FieldsOf } from '../../../../engine/kernel/types';
 import { AWG, CONDUIT, conduitFill, TRADE_SIZES, wireColor } from '../../../../engine/routing';
 import { loadWireList, routeWireNumbers } from '../../../reports/route-rows';
@@ -38,7 +39,7 @@ function carried(v: Route): FieldsOf<'route'> {
 function fillText(v: Route): string {
   const { pct, limitPct, n, ok } = conduitFill({ kind: 'conduit', ...carried(v) });
   const verdict = ok ? 'OK' : 'TOO FULL, use a bigger conduit';
-  return `Fill ${pct.toFixed(1)} % of ${limitPct} % allowed for ${n} conductor${n === 1 ? '' : 's'} — ${verdict}. `;
+  return `Fill ${pct.toFixed(1)} % of ${limitPct} % allowed for ${counted(n, 'conductor')} — ${verdict}. `;
 }
 
 function numbersText(): string {
