@@ -21,15 +21,42 @@ const skins = new WeakMap<Mesh, Skin>();
 
 const nextCorner = (corner: number) => (corner % 3 === 2 ? corner - 2 : corner + 1);
 
-function neighbours({ vertices, triangles }: Mesh): Int32Array {
-  const places = new PointTable(vertices.length / 3);
-  const place = new Int32Array(vertices.length / 3);
-  for (let v = 0; v < place.length; v++) place[v] = places.id(vertices, v);
-  const sides = new SideTable(triangles.length);
-  const waiting = new Int32Array(sides.capacity);
+/** Sides looked at for a partner at one vertex; the hub of a fan has thousands. */
+const SEARCHED = 16;
+
+/** By the numbers of the vertices. Those lie near each other in memory, where a hash table would jump about. */
+function neighboursByIndex({ vertices, triangles }: Mesh): Int32Array {
   const across = new Int32Array(triangles.length).fill(-1);
+  const lastFrom = new Int32Array(vertices.length / 3).fill(-1);
+  const earlier = new Int32Array(triangles.length);
   for (let corner = 0; corner < triangles.length; corner++) {
-    const slot = sides.slot(place[triangles[corner]], place[triangles[nextCorner(corner)]]);
+    const from = triangles[corner];
+    let other = lastFrom[triangles[nextCorner(corner)]];
+    for (let left = SEARCHED; other >= 0 && left; other = earlier[other], left--)
+      if (triangles[nextCorner(other)] === from && across[other] < 0) {
+        across[corner] = other;
+        across[other] = corner;
+        break;
+      }
+    earlier[corner] = lastFrom[from];
+    if (across[corner] < 0) lastFrom[from] = corner;
+  }
+  return across;
+}
+
+/** What is left over is paired by place: faces have vertices of their own along their borders. */
+function neighbours(mesh: Mesh): Int32Array {
+  const { vertices, triangles } = mesh;
+  const across = neighboursByIndex(mesh);
+  const open: number[] = [];
+  for (let corner = across.indexOf(-1); corner >= 0; corner = across.indexOf(-1, corner + 1))
+    open.push(corner);
+  const places = new PointTable(Math.min(2 * open.length, vertices.length / 3));
+  const placeOf = (corner: number) => places.id(vertices, triangles[corner]);
+  const sides = new SideTable(open.length);
+  const waiting = new Int32Array(sides.capacity);
+  for (const corner of open) {
+    const slot = sides.slot(placeOf(corner), placeOf(nextCorner(corner)));
     const other = waiting[slot] - 1;
     waiting[slot] = other < 0 ? corner + 1 : 0;
     if (other < 0) continue;

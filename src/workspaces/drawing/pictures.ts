@@ -9,7 +9,7 @@ const PIXELS_PER_MM = 300 / 25.4;
 
 function onWhite(picture: CanvasImageSource, width: number, height: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const paint = canvas.getContext('2d', { willReadFrequently: true })!;
+  const paint = canvas.getContext('2d', { willReadFrequently: true, alpha: false })!;
   paint.fillStyle = '#fff';
   paint.fillRect(0, 0, width, height);
   paint.drawImage(picture, 0, 0, width, height);
