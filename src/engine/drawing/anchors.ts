@@ -2,8 +2,9 @@
 import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
+import { boresOf, isOnBore, pairBores, SAME } from './bores';
 import type { ViewBody } from './engine';
-import type { EdgeRef } from './types';
+import type { Bore, DrawingView, EdgeRef } from './types';
 
 export interface Anchor {
   ref: EdgeRef;
@@ -12,9 +13,6 @@ export interface Anchor {
   /** Of a full circle. */
   closed?: boolean;
 }
-
-/** Millimetres. */
-export const SAME = 2e-3;
 
 type Place = Pick<EdgeRef, 'at' | 'p' | 'out' | 'r'>;
 
@@ -75,12 +73,37 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
 export const anchorAt = (anchors: Anchor[], p: Vec2, r?: number): Anchor | undefined =>
   anchors.find(({ seen, ref }) => dist(seen, p) < SAME && (r === undefined || Math.abs(ref.r! - r) < SAME));
 
-/** On how many axes it is as far from a side, or from the middle, of the body's box as before. */
-const keptAxes = (old: EdgeRef, now: EdgeRef) =>
-  [0, 1, 2].filter(k => {
-    const [low, high] = [0, 1].map(side => now.box[side][k] - old.box[side][k]);
-    return [0, low, high, (low + high) / 2].some(shift => Math.abs(now.p[k] - old.p[k] - shift) < SAME);
-  }).length;
+type InBox = Pick<EdgeRef, 'p' | 'box'>;
+
+/** On one axis, it is as far from a side, or from the middle, of the body's box as before. */
+function isKept(old: InBox, now: InBox, k: number): boolean {
+  const [low, high] = [0, 1].map(side => now.box[side][k] - old.box[side][k]);
+  return [0, low, high, (low + high) / 2].some(shift => Math.abs(now.p[k] - old.p[k] - shift) < SAME);
+}
+
+const keptAxes = (old: EdgeRef, now: EdgeRef) => [0, 1, 2].filter(k => isKept(old, now, k)).length;
+
+/** Where the hole of a round edge is now; undefined when that cannot be told. */
+export type BoreNow = (ref: EdgeRef) => Bore | undefined;
+
+export function boresSince(seen: DrawingView['bores'], bodies: ViewBody[]): BoreNow {
+  const paired = new Map<string, Map<Bore, Bore>>();
+  return ({ body: key, round, box }) => {
+    const body = bodies.find(one => one.key === key);
+    if (!body || !round) return undefined;
+    const old = seen?.find(one => one.body === key)?.all ?? [];
+    const bore = old.find(one => isOnBore(round, one));
+    // What was lost finds its hole again when that has come back.
+    if (!bore) return boresOf(body.edges ?? []).find(one => isOnBore(round, one));
+    if (!paired.has(key)) {
+      const now = boxAround([body])!;
+      const withBody = (was: Vec3, p: Vec3, way: number) =>
+        [0, 1, 2].every(k => k === way || isKept({ p: was, box }, { p, box: now }, k));
+      paired.set(key, pairBores(old, boresOf(body.edges ?? []), withBody));
+    }
+    return paired.get(key)!.get(bore);
+  };
+}
 
 const keptRadius = (old: EdgeRef, now: EdgeRef) => Math.abs((old.round?.r ?? 0) - (now.round?.r ?? 0)) < SAME;
 
@@ -101,11 +124,16 @@ const alikeOf = (anchors: Anchor[], old: EdgeRef) =>
       ref.body === old.body && ref.at === old.at && !ref.round === !old.round && agreement(old, ref) > 0.5,
   );
 
+const isCoaxial = ({ round: a }: EdgeRef, { round: b }: EdgeRef) =>
+  a && b && len(cross(sub(b.o, a.o), a.n)) < SAME;
+
 const OTHERS = 16;
 
 /** What is stored of an anchor. */
 export function refTo(anchors: Anchor[], { ref }: Anchor, off?: Vec2): EdgeRef {
-  const near = alikeOf(anchors, ref).sort((a, b) => dist3(a.ref.p, ref.p) - dist3(b.ref.p, ref.p));
+  // Holes beside each other are told apart by their middle lines.
+  const alike = alikeOf(anchors, ref).filter(one => !ref.round || isCoaxial(ref, one.ref));
+  const near = alike.sort((a, b) => dist3(a.ref.p, ref.p) - dist3(b.ref.p, ref.p));
   const others = new Set(near.map(one => markOf(one.ref)));
   others.delete(markOf(ref));
   return { ...structuredClone(ref), others: [...others].slice(0, OTHERS), off };
@@ -114,16 +142,13 @@ export function refTo(anchors: Anchor[], { ref }: Anchor, off?: Vec2): EdgeRef {
 /** After a change of sizes. The kernel keeps the order of edges along one axis, but not that of holes beside each other. */
 function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
   const inOrder = ({ ref }: Anchor) => ref.edge === old.edge;
-  const { round } = old;
-  const coaxial = ({ ref }: Anchor) =>
-    round && ref.round && len(cross(sub(ref.round.o, round.o), round.n)) < SAME;
   const likeness = (one: Anchor) =>
     keptAxes(old, one.ref) +
     0.3 * old.p.filter((value, k) => Math.abs(value - one.ref.p[k]) < SAME).length +
     0.2 * Number(keptRadius(old, one.ref)) +
     Number(markOf(one.ref) === markOf(old)) -
     (old.others?.includes(markOf(one.ref)) ? 4 : 0) +
-    (inOrder(one) ? (coaxial(one) ? 9 : 0.1) : 0) +
+    (inOrder(one) ? (isCoaxial(old, one.ref) ? 9 : 0.1) : 0) +
     agreement(old, one.ref) / 10;
   return alike.length
     ? alike.reduce((best, one) => (likeness(one) > likeness(best) ? one : best))
@@ -136,6 +161,7 @@ export function findAgain(
   old: EdgeRef,
   frame: ViewFrame,
   round: boolean,
+  boreNow: BoreNow,
 ): Anchor | undefined {
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
   const only = (found: Anchor[]) =>
@@ -144,8 +170,16 @@ export function findAgain(
       : undefined;
   const shifted = ({ ref }: Anchor) =>
     agreement(old, ref) > 0.999 && keptAxes(old, ref) === 3 && (!round || keptRadius(old, ref));
+  const sameKinds = alike[0]?.ref.among === old.among;
+  if (sameKinds && old.round) {
+    const bore = boreNow(old);
+    return resized(
+      alike.filter(({ ref }) => bore && isOnBore(ref.round!, bore)),
+      old,
+    );
+  }
   return (
-    (alike[0]?.ref.among === old.among ? resized(alike, old) : undefined) ??
+    (sameKinds ? resized(alike, old) : undefined) ??
     anchorAt(anchors, toView(frame, old.p), round ? old.r : undefined) ??
     only(alike.filter(shifted)) ??
     only(alike.filter(({ ref }) => dist3(ref.p, old.p) < SAME))

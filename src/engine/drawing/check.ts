@@ -65,6 +65,7 @@ export const isView = kinds(
     ...optional(isNumber, 'rot aux'),
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
+    bores: maybe(listOf(having({ body: isText, all: listOf(having({ foot: xyz, r: isNumber })) }))),
     dirSpec: maybe(having({ dir: xyz, up: xyz })),
     brk: maybe(having({ ax: oneOf(0, 1), a: isNumber, b: isNumber })),
     detail: maybe(having({ c: xy, r: positive, letter: maybe(isText), ref: maybe(edgeRef) })),

@@ -2,7 +2,8 @@
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import type { Vec2 } from '../../base/vec';
 import { add, dist, dot, mul, sub, unit } from '../../base/vec2';
-import { type Anchor, anchorAt, anchorsOf, findAgain, refTo, SAME } from './anchors';
+import { type Anchor, anchorAt, anchorsOf, type BoreNow, boresSince, findAgain, refTo } from './anchors';
+import { boresOf, SAME } from './bores';
 import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { Sheet } from './sheet';
@@ -56,14 +57,24 @@ export function followModel(sheet: Sheet): void {
   for (const v of views) {
     const parent = sheet.view(v.parent);
     if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
-    if (parent && v.detail && isDue(sheet, parent, v)) followDetail(sheet, parent, v.detail);
+    const boreNow = boresSince(v.bores, sheet.bodies(v));
+    const detail = parent && v.detail && isDue(sheet, parent, v);
+    if (detail) followDetail(sheet, parent, v.detail!, boreNow);
     if (parent && v.section && isDue(sheet, parent, v)) stretchLine(sheet, parent, v.section);
-    const due = [...dims, ...marks, ...notes].filter(a => a.view === v.id && isDue(sheet, v, a));
+    const own = [...dims, ...marks, ...notes].filter(a => a.view === v.id);
+    const due = own.filter(a => isDue(sheet, v, a));
     const anchors = due.length ? anchorsIn(sheet, v) : [];
     for (const a of due)
-      if (a.refs) follow(sheet, v, a, anchors);
+      if (a.refs) follow(sheet, v, a, anchors, boreNow);
       else takeHold(sheet, v, a, anchors);
+    if (detail || due.length) noteBores(sheet, v, [v.detail?.ref, ...own.flatMap(a => a.refs)]);
   }
+}
+
+function noteBores(sheet: Sheet, v: DrawingView, refs: (EdgeRef | 'corner' | null | undefined)[]): void {
+  const held = new Set(refs.map(ref => ref !== 'corner' && ref?.round && ref.body));
+  const bodies = sheet.bodies(v).filter(({ key }) => held.has(key));
+  v.bores = bodies.map(({ key, edges = [] }) => ({ body: key, all: boresOf(edges) }));
 }
 
 function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
@@ -73,7 +84,12 @@ function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
 }
 
 /** A detail stays on what it was drawn around. */
-function followDetail(sheet: Sheet, parent: DrawingView, detail: NonNullable<DrawingView['detail']>): void {
+function followDetail(
+  sheet: Sheet,
+  parent: DrawingView,
+  detail: NonNullable<DrawingView['detail']>,
+  boreNow: BoreNow,
+): void {
   const anchors = anchorsIn(sheet, parent);
   const { ref, c, r } = detail;
   if (ref === undefined)
@@ -81,7 +97,7 @@ function followDetail(sheet: Sheet, parent: DrawingView, detail: NonNullable<Dra
       anchors.filter(({ seen }) => dist(seen, c) < r),
       c,
     );
-  const found = ref && findAgain(anchors, ref, sheet.frame(parent), false);
+  const found = ref && findAgain(anchors, ref, sheet.frame(parent), false, boreNow);
   if (!found) return;
   detail.ref = refTo(anchors, found, ref.off);
   detail.c = add(found.seen, ref.off ?? [0, 0]);
@@ -109,7 +125,7 @@ function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]
   });
 }
 
-function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]): void {
+function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], boreNow: BoreNow): void {
   const frame = sheet.frame(v);
   const points = pointsOf(a);
   const old = structuredClone(points);
@@ -117,7 +133,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]):
   points.forEach((p, i) => {
     const ref = a.refs![i];
     if (!ref) return;
-    const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a));
+    const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), boreNow);
     if (found) {
       a.refs![i] = refTo(anchors, found, ref.off);
       Object.assign(p, add(found.seen, ref.off ?? [0, 0]));

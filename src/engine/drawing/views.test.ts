@@ -197,7 +197,8 @@ test.each([
 });
 
 test.each([
-  ['one is moved past the others', [40, 0, 20], 100],
+  ['one is moved past the others', [43, 0, 20], 100],
+  ['the plate grows, and all are moved', [-3, 7, 24], 140],
   ['one is moved a little', [-25, 0, 20], 100],
   ['the plate grows, and one is moved', [-20, 35, 20], 140],
 ])('dimensions stay with their holes in a row when %s', (_, places, length) => {
@@ -210,6 +211,26 @@ test.each([
   sheet.engine.setModel(drawn(plate(places, length)));
   followModel(sheet);
   expect(d.dims.map(dim => dimText(dim, d))).toEqual(places.map(x => `${x + length / 2}`));
+});
+
+// biome-ignore format: a table
+test.each<[string, Vec2[], Vec2[], boolean[]]>([
+  ['each moved its own way', [[-30, -10], [0, 10], [30, 0]], [[-27, 0], [7, 6], [36, -4]], [false, false, false]],
+  ['two turned about their middle', [[-10, 0], [10, 0], [40, 0]], [[0, -10], [0, 10], [40, 0]], [true, true, false]],
+  ['a row shifted by its pitch', [[-20, 0], [0, 0], [20, 0]], [[0, 0], [20, 0], [40, 0]], [true, true, true]],
+])('holes, %s: a dimension keeps its own or is lost, until the change is undone', (_, before, after, lost) => {
+  const plate = (places: Vec2[]) =>
+    drawn(cut(block(100, 40, 10), places.map(p => cylinder(3, 20, [...p, -10], [0, 0, 1]))));
+  const { sheet, d, front } = sheetOf([plate(before)[0].shape], {}, { dir: 'top' });
+  for (const c of before) d.dims.push({ id: `${c}`, view: front.id, kind: 'diameter', c: [...c], r: 3 });
+  const seen = (places: Vec2[]) => {
+    sheet.engine.setModel(plate(places));
+    followModel(sheet);
+    return d.dims.map(dim => dim.lost ?? ('c' in dim && dim.c));
+  };
+  seen(before);
+  expect(seen(after)).toEqual(after.map((c, i) => lost[i] || near(c)));
+  if (!lost[2]) expect(seen(before)).toEqual(before.map(near));
 });
 
 test('a detail, the angle in it and a section line go with the end of a shaft that grows', () => {
