@@ -39,6 +39,11 @@ export function partOnSegment(p: Vec3, a: Vec3, b: Vec3): number {
   return clamp(dot(sub(p, a), d) / (dot(d, d) || 1), 0, 1);
 }
 
+/** The point of the segment a-b that is nearest to `p`. */
+export const onSegment = (p: Vec3, a: Vec3, b: Vec3): Vec3 =>
+  add(a, scale(sub(b, a), partOnSegment(p, a, b)));
+export const segDist = (p: Vec3, a: Vec3, b: Vec3): number => dist(p, onSegment(p, a, b));
+
 /** True when every coordinate differs by less than `tol`. */
 export const near3 = (a: Vec3, b: Vec3, tol: number): boolean =>
   Math.abs(a[0] - b[0]) < tol && Math.abs(a[1] - b[1]) < tol && Math.abs(a[2] - b[2]) < tol;

@@ -27,6 +27,10 @@ export function partOnSegment(p: Vec2, a: Vec2, b: Vec2): number {
   return clamp(dot(sub(p, a), d) / (dot(d, d) || 1), 0, 1);
 }
 
+/** The point of the segment a-b that is nearest to `p`. */
+export const onSegment = (p: Vec2, a: Vec2, b: Vec2): Vec2 => add(a, mul(sub(b, a), partOnSegment(p, a, b)));
+export const segDist = (p: Vec2, a: Vec2, b: Vec2): number => dist(p, onSegment(p, a, b));
+
 /** The point at distance `r` from `c` in the direction `angle`. */
 export const polar = (c: Vec2, r: number, angle: number): Vec2 => [
   c[0] + r * Math.cos(angle),

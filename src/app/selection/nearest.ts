@@ -1,5 +1,5 @@
 // Which face of the bodies on show lies nearest to a point, measured to its triangles.
-import { add, cross, dist, dot, len, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dot, len, scale, segDist, sub, type Vec3 } from '../../base/vec';
 import type { FaceGroup } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import { faceGroup } from '../display/displayed-body';
@@ -10,11 +10,8 @@ function triangleDistance(p: Vec3, a: Vec3, b: Vec3, c: Vec3): number {
   const size = len(normal);
   const inside = (from: Vec3, to: Vec3) => dot(cross(sub(to, from), sub(p, from)), normal) >= 0;
   if (size && inside(a, b) && inside(b, c) && inside(c, a)) return Math.abs(dot(sub(p, a), normal)) / size;
-  return Math.min(segmentDistance(p, a, b), segmentDistance(p, b, c), segmentDistance(p, c, a));
+  return Math.min(segDist(p, a, b), segDist(p, b, c), segDist(p, c, a));
 }
-
-const segmentDistance = (p: Vec3, a: Vec3, b: Vec3): number =>
-  dist(p, add(a, scale(sub(b, a), partOnSegment(p, a, b))));
 
 /** Hands the triangles of a face to the visitor. */
 function eachTriangle(

@@ -10,7 +10,7 @@ import {
   mid,
   mul,
   normAng,
-  partOnSegment,
+  onSegment,
   perp,
   polar,
   sub,
@@ -110,8 +110,6 @@ export function withoutRepeats(pts: Vertex[], closed: boolean): Vertex[] {
   if (closed && kept.length > 2 && same(kept[0], kept.at(-1)!)) kept.pop();
   return kept;
 }
-
-export const onSegment = (p: Vec2, a: Vec2, b: Vec2): Vec2 => along(a, sub(b, a), partOnSegment(p, a, b));
 
 export function nearestOnPiece(e: Line | Arc, p: Vec2): Vec2 {
   if (e.t === 'line') return onSegment(p, e.a, e.b);

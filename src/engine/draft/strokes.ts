@@ -2,7 +2,7 @@
 import { type Box2, boxOf } from '../../base/box2';
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import { crs, dist, sub } from '../../base/vec2';
+import { crs, dist, onSegment, sub } from '../../base/vec2';
 import {
   arcAt,
   arcPoly,
@@ -11,7 +11,6 @@ import {
   least,
   loopPoly,
   nearestOnPiece,
-  onSegment,
   plinePoly,
   plineSegs,
   quadrantsOf,

@@ -1,10 +1,10 @@
 // Which annotation lies under a place on the sheet.
 import type { Vec2 } from '../../base/vec';
-import { dist } from '../../base/vec2';
+import { dist, segDist } from '../../base/vec2';
 import { dimensionPrims } from './compose/dimensions';
 import { notePrims } from './compose/notes';
 import { onText, Pen } from './compose/pen';
-import { type Sheet, toSegment } from './sheet';
+import type { Sheet } from './sheet';
 import type { DrawingDimension, DrawingMark, DrawingNote, SheetPrimitive } from './types';
 
 function drawn(draw: (pen: Pen) => void): SheetPrimitive[] {
@@ -31,7 +31,7 @@ export function markAt(sheet: Sheet, q: Vec2): DrawingMark | undefined {
     const v = sheet.view(mark.view);
     if (!v) return false;
     const from = (p: Vec2) => dist(q, sheet.toSheet(v, p));
-    const near = (a: Vec2, b: Vec2) => toSegment(q, sheet.toSheet(v, a), sheet.toSheet(v, b)) < 2;
+    const near = (a: Vec2, b: Vec2) => segDist(q, sheet.toSheet(v, a), sheet.toSheet(v, b)) < 2;
     if (mark.kind === 'mark') return from(mark.c) < Math.max(2, (mark.r * sheet.viewScale(v)) / 2);
     if (mark.kind === 'centerline') return near(mark.a, mark.b);
     if (mark.kind === 'edgeext') return near(mark.a, mark.x) || near(mark.b, mark.x);

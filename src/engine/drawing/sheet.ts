@@ -2,9 +2,9 @@
 import { boxOf } from '../../base/box2';
 import { toRadians } from '../../base/numbers';
 import { mid as mid3, type Vec2, type Vec3 } from '../../base/vec';
-import { add, dist, mul, partOnSegment, sub } from '../../base/vec2';
+import { add, dist, mul, segDist, sub } from '../../base/vec2';
 import { boxAround, frameOf, toModel, toView, VIEW_DIRS, type ViewCircle, type ViewFrame } from '../hlr';
-import { between, clipPolylineToCircle, clipSlab } from './clip';
+import { clipPolylineToCircle, clipSlab } from './clip';
 import type { DrawingEngine, DrawnView, Sight, ViewBody } from './engine';
 import { scaleValue } from './record';
 import type { Break, Drawing, DrawingView } from './types';
@@ -31,9 +31,6 @@ export interface SnapPoint {
 
 /** The ends of a segment in the view, or a circle. */
 export type Hit = { ends: [Vec2, Vec2]; circle?: undefined } | { circle: ViewCircle; ends?: undefined };
-
-export const toSegment = (q: Vec2, a: Vec2, b: Vec2): number =>
-  dist(q, between(a, b, partOnSegment(q, a, b)));
 
 export function turned([x, y]: Vec2, degrees = 0): Vec2 {
   if (!degrees) return [x, y];
@@ -229,7 +226,7 @@ export class Sheet {
       let best = { d: tol, ends: undefined as [Vec2, Vec2] | undefined };
       for (const line of lines)
         for (let i = 1; i < line.length; i++) {
-          const d = s * toSegment(p, this.brkMap(v, line[i - 1]), this.brkMap(v, line[i]));
+          const d = s * segDist(p, this.brkMap(v, line[i - 1]), this.brkMap(v, line[i]));
           if (d < best.d) best = { d, ends: [line[i - 1], line[i]] };
         }
       return best;

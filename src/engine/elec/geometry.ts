@@ -2,7 +2,7 @@
 import type { Box2 } from '../../base/box2';
 import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { add, crs, dist, dot, mul, partOnSegment, sub } from '../../base/vec2';
+import { add, crs, dist, dot, mul, sub } from '../../base/vec2';
 
 export { inPoly as pointInPoly } from '../../base/polygon';
 
@@ -51,8 +51,6 @@ export function segInter(a: Vec2, b: Vec2, c: Vec2, d: Vec2): Vec2 | null {
   const u = crs(sub(c, a), r) / den;
   return t >= 0 && t <= 1 && u >= 0 && u <= 1 ? add(a, mul(r, t)) : null;
 }
-
-export const projOnSeg = (p: Vec2, a: Vec2, b: Vec2): Vec2 => add(a, mul(sub(b, a), partOnSegment(p, a, b)));
 
 /** In plain numbers: the checks and the router call it by the million. */
 export function pointSegDist(p: Vec2, a: Vec2, b: Vec2): number {

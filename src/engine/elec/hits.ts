@@ -1,9 +1,9 @@
 // What lies under the pointer. Tolerances are pixels, turned into millimetres by the scale `k`.
 import { type Box2, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
-import { dist } from '../../base/vec2';
+import { dist, onSegment } from '../../base/vec2';
 import { silkLines } from './fab/silk';
-import { placeOf, pointInPoly, pointSegDist, projOnSeg } from './geometry';
+import { placeOf, pointInPoly, pointSegDist } from './geometry';
 import { deviceById } from './library/registry';
 import { allPads, type Placing, padBox, padCentre, partPads, partPins, partXform } from './placement';
 import type { Board, BoardPad, BoardPart, Device, NetLabel, PlacedPad, Schematic, Side } from './types';
@@ -164,6 +164,6 @@ export function brdConnAt(brd: Board, p: Vec2, k: number): BoardConnection | nul
       if (dist(p, end) < w / 2 + 0.4 * tol) return { p: [...end], net, layer, kind: 'tend' };
   for (const { a, b, w, net, layer } of brd.traces)
     if (pointSegDist(p, a, b) < w / 2 + 0.2 * tol)
-      return { p: projOnSeg(p, a, b), net, layer, kind: 'tbody' };
+      return { p: onSegment(p, a, b), net, layer, kind: 'tbody' };
   return null;
 }

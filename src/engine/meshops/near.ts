@@ -1,5 +1,5 @@
 // Which triangle a point stands for.
-import { add, cross, dist, dot, norm, partOnSegment, scale, sub, type Vec3 } from '../../base/vec';
+import { cross, dot, norm, segDist, sub, type Vec3 } from '../../base/vec';
 import { cornersOf, type TriMesh } from './mesh';
 
 /** The triangle whose centroid is nearest; -1 in an empty mesh. */
@@ -39,5 +39,5 @@ function distanceFrom(corners: Vec3[], p: Vec3): number {
   const n = norm(cross(sub(corners[1], corners[0]), sub(corners[2], corners[0])));
   if (sides.every(([a, b]) => dot(cross(sub(b, a), sub(p, a)), n) > 0))
     return Math.abs(dot(sub(p, corners[0]), n));
-  return Math.min(...sides.map(([a, b]) => dist(p, add(a, scale(sub(b, a), partOnSegment(p, a, b))))));
+  return Math.min(...sides.map(([a, b]) => segDist(p, a, b)));
 }

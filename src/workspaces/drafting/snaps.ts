@@ -1,9 +1,9 @@
 // Pulls the cursor onto the points of nearby objects.
 import { boxesMeet, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
-import { dist, partOnSegment, polar } from '../../base/vec2';
+import { dist, onSegment, partOnSegment, polar } from '../../base/vec2';
 import { PerEntity } from '../../engine/draft/boxes';
-import { ang, least, onSegment } from '../../engine/draft/curves';
+import { ang, least } from '../../engine/draft/curves';
 import { type Snap, type SnapKind, snapPoints } from '../../engine/draft/grips';
 import { crossings, simple } from '../../engine/draft/pieces';
 import { bbox, distTo, nearestOn } from '../../engine/draft/strokes';

@@ -2,7 +2,7 @@
 import { boxOf } from '../../../base/box2';
 import { inPoly, polyArea } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, mul, partOnSegment, sub } from '../../../base/vec2';
+import { segDist } from '../../../base/vec2';
 import type { ProfileRegion } from '../../arrange';
 
 export interface HoleGrid {
@@ -67,5 +67,5 @@ function centresIn({ outer, holes }: ProfileRegion, grid: HoleGrid): Vec2[] {
 const isClearOf = (polygon: Vec2[], p: Vec2, reach: number): boolean =>
   polygon.every((b, i) => {
     const a = polygon.at(i - 1)!;
-    return dist(p, add(a, mul(sub(b, a), partOnSegment(p, a, b)))) >= reach;
+    return segDist(p, a, b) >= reach;
   });

@@ -1,6 +1,6 @@
 // Whether a point lies within a flat face. For a plate with a thousand holes the kernel takes as long
 // to answer as for everything else that a pick needs.
-import { add, dist, partOnSegment, scale, sub, type Vec3 } from '../../../base/vec';
+import { dist, onSegment, type Vec3 } from '../../../base/vec';
 import { curveType, edgesOf, planeOfFace, pointsOnEdge } from '../occt';
 import type { KernelShape } from '../types';
 import { boxedEdges } from './boxes';
@@ -48,6 +48,6 @@ export function liesClearlyWithin(face: KernelShape, p: Vec3): boolean {
 
 /** A curve bulges out of the line between two of its points by less than half their distance. */
 function isNear(p: Vec3, a: Vec3, b: Vec3, curved: boolean): boolean {
-  const foot = add(a, scale(sub(b, a), partOnSegment(p, a, b)));
+  const foot = onSegment(p, a, b);
   return dist(p, foot) < CLEAR + (curved ? dist(a, b) / 2 : 0);
 }

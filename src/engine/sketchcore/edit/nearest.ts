@@ -1,5 +1,5 @@
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, mul, partOnSegment, sub, unit } from '../../../base/vec2';
+import { add, dist, mul, onSegment, sub, unit } from '../../../base/vec2';
 import { arcPts, polylinesOf } from '../curves';
 import type { SketchEntity } from '../types';
 import { dot, normAng } from '../../../base/vec2';
@@ -7,7 +7,7 @@ import { arcSweep, isRound } from '../curves';
 
 /** The point of a curve that is nearest to another; null for what has no length. */
 export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
-  if (e.t === 'line') return onSegment(e.a, e.b, p);
+  if (e.t === 'line') return onSegment(p, e.a, e.b);
   if (e.t === 'circle' || (e.t === 'arc' && paramOn(e, p) <= 1)) return add(e.c, mul(unit(sub(p, e.c)), e.r));
   if (e.t === 'arc') {
     const ends = arcPts(e);
@@ -17,7 +17,7 @@ export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
   let least = Infinity;
   for (const pts of polylinesOf(e))
     for (let i = 0; i + 1 < pts.length; i++) {
-      const foot = onSegment(pts[i], pts[i + 1], p);
+      const foot = onSegment(p, pts[i], pts[i + 1]);
       const d = dist(foot, p);
       if (d >= least) continue;
       least = d;
@@ -25,8 +25,6 @@ export function nearestOn(e: SketchEntity, p: Vec2): Vec2 | null {
     }
   return best;
 }
-
-const onSegment = (a: Vec2, b: Vec2, p: Vec2): Vec2 => add(a, mul(sub(b, a), partOnSegment(p, a, b)));
 
 /** How far along a curve a point lies: a fraction, or the angle on a circle. */
 export function paramOn(e: SketchEntity, p: Vec2): number {

@@ -1,13 +1,12 @@
 // The commands for texts, hatches, dimensions and leaders.
 import type { Vec2 } from '../../../base/vec';
-import { dist, mid, polar, sub } from '../../../base/vec2';
+import { dist, mid, onSegment, polar, sub } from '../../../base/vec2';
 import { boundaryAt } from '../../../engine/draft/boundary';
 import {
   ang,
   circleLoop,
   ellipsePoly,
   isFullEllipse,
-  onSegment,
   rectangle,
   straight,
 } from '../../../engine/draft/curves';

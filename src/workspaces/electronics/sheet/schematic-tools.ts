@@ -1,10 +1,10 @@
 // What a press on the schematic does, tool by tool.
 import type { Vec2 } from '../../../base/vec';
-import { dist } from '../../../base/vec2';
+import { dist, onSegment } from '../../../base/vec2';
 import { addPart, addWire, newId } from '../../../engine/elec/document';
 import { renameNet, renamePart } from '../../../engine/elec/edit/names';
 import { lPath, meetsWire, netAt } from '../../../engine/elec/edit/wires';
-import { pointOnSeg, projOnSeg, roundPoint } from '../../../engine/elec/geometry';
+import { pointOnSeg, roundPoint } from '../../../engine/elec/geometry';
 import { type ElecHit, schPinAt } from '../../../engine/elec/hits';
 import { deviceById } from '../../../engine/elec/library/registry';
 import { isAutomatic, ON_WIRE } from '../../../engine/elec/nets';
@@ -53,7 +53,7 @@ function layWire(ui: ElecUI, p: Vec2, sp: Vec2): void {
 async function addLabel(ui: ElecUI, hit: ElecHit | null, sp: Vec2): Promise<void> {
   const wire = ui.sch.wires.find(({ id }) => hit?.kind === 'wire' && id === hit.id);
   if (!wire) return ui.hooks.toast('Click on a wire');
-  const nearest = projOnSeg(sp, wire.a, wire.b);
+  const nearest = onSegment(sp, wire.a, wire.b);
   const onGrid = ui.snapPt(nearest);
   const at = roundPoint(pointOnSeg(onGrid, wire.a, wire.b, ON_WIRE) ? onGrid : nearest);
   const present = netAt(ui.sch, at) ?? '';
