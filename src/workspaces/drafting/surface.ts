@@ -5,6 +5,7 @@ import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { CAP_HEIGHT } from '../../engine/draft/text';
 import { openMenu } from '../../ui/menu';
+import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-pointer';
 import { bars, contextItems } from './bars';
 import type { DraftUI } from './command-line';
 import { Pointer } from './pointer';
@@ -113,13 +114,8 @@ export class Surface {
 
   private listen(): void {
     const { ui, over, pointer } = this;
-    const at = ({ clientX, clientY }: MouseEvent): Vec2 => {
-      const { left, top } = over.getBoundingClientRect();
-      return [clientX - left, clientY - top];
-    };
-    // The 3D view lies beneath and must hear nothing of this.
-    for (const type of ['pointerdown', 'dblclick', 'wheel', 'contextmenu'])
-      this.root.addEventListener(type, event => event.stopPropagation());
+    const at = (event: MouseEvent) => pixelIn(over, event);
+    keepFromModel(this.root);
     this.root.oncontextmenu = event => event.preventDefault();
     // The browser would move the focus, and so close a text box that this click has just opened.
     over.onmousedown = event => event.preventDefault();
@@ -145,7 +141,7 @@ export class Surface {
     over.onauxclick = event => void (event.button === 1 && event.detail === 2 && ui.zoomExtents());
     over.onwheel = event => {
       event.preventDefault();
-      ui.view.zoomAt(Math.exp(-0.0015 * event.deltaY), at(event));
+      ui.view.zoomAt(wheelZoom(event.deltaY), at(event));
       pointer.move(at(event));
     };
     over.oncontextmenu = ({ clientX, clientY }) => {

@@ -9,6 +9,7 @@ import { dist } from '../../base/vec2';
 import { inTitleBlock } from '../../engine/drawing/compose/border';
 import { openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
+import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-pointer';
 import { showWork } from '../../ui/status';
 import { editView } from './dialogs';
 import { type Drag, grab } from './drag';
@@ -123,28 +124,21 @@ export class Surface {
 
   // ---------- the pointer
 
-  private inLayer({ clientX, clientY }: MouseEvent): Vec2 {
-    const { left, top } = this.root.getBoundingClientRect();
-    return [clientX - left, clientY - top];
-  }
-
   private toSheet(event: MouseEvent): Vec2 {
-    const [x, y] = this.inLayer(event).map((pixels, k) => (pixels - this.corner[k]) / ui.zoom);
+    const [x, y] = pixelIn(this.root, event).map((pixels, k) => (pixels - this.corner[k]) / ui.zoom);
     return [x, ui.d.sheet.h - y];
   }
 
   /** Puts a place of the sheet under the pointer. */
   private bring([x, y]: Vec2, event: MouseEvent): void {
-    const [left, top] = this.inLayer(event);
+    const [left, top] = pixelIn(this.root, event);
     this.corner = [left - x * ui.zoom, top - (ui.d.sheet.h - y) * ui.zoom];
     this.draw(false);
   }
 
   private listen(): void {
     const { root } = this;
-    // The 3D view lies beneath and must hear nothing of this.
-    for (const type of ['pointerdown', 'pointermove', 'dblclick', 'wheel', 'contextmenu'])
-      root.addEventListener(type, event => event.stopPropagation());
+    keepFromModel(root, 'pointermove');
     // The browser would move the focus out of a question that this click has just opened.
     root.onmousedown = event => event.preventDefault();
     root.onpointerdown = event => this.press(event);
@@ -157,7 +151,7 @@ export class Surface {
     root.onwheel = event => {
       event.preventDefault();
       const q = this.toSheet(event);
-      ui.zoom = clamp(ui.zoom * Math.exp(-0.0015 * event.deltaY * A.viewer.zoomDir), 0.2, 40);
+      ui.zoom = clamp(ui.zoom * wheelZoom(event.deltaY * A.viewer.zoomDir), 0.2, 40);
       this.bring(q, event);
     };
     root.ondblclick = event => {
@@ -190,7 +184,7 @@ export class Surface {
   private follow(press: PointerEvent, drag: Drag | null, edits: boolean): void {
     let moving = false;
     const move = (now: PointerEvent) => {
-      moving ||= dist(this.inLayer(now), this.inLayer(press)) > SLACK;
+      moving ||= dist(pixelIn(this.root, now), pixelIn(this.root, press)) > SLACK;
       if (moving) drag?.(this.toSheet(now));
     };
     this.held = { move, edits };

@@ -4,6 +4,7 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { drawBrowser } from '../../app/document/hooks';
 import { A } from '../../app/state';
 import { boardSVG, checks } from '../../engine/panel/board';
+import { keepFromModel } from '../../ui/sheet-pointer';
 import { endTyping, onBoxKey } from './boxes';
 import { current, drawPanel } from './panels';
 import { particulars, schedule, typedIn } from './schedule';
@@ -41,9 +42,7 @@ function made(): HTMLElement {
     });
   });
   element.addEventListener('keydown', onBoxKey);
-  // The model is out of sight, so nothing here is meant for it.
-  for (const type of ['pointerdown', 'pointerup', 'dblclick', 'contextmenu', 'wheel'])
-    element.addEventListener(type, event => event.stopPropagation());
+  keepFromModel(element, 'pointerup');
   return document.getElementById('view')!.appendChild(element);
 }
 

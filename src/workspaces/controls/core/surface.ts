@@ -1,6 +1,7 @@
 // The workspace's element over the 3D view, and the road of the pointer to the sheet on show.
 import { type MenuItem, openMenu } from '../../../ui/menu';
 import { modalOpen } from '../../../ui/messages';
+import { pixelIn } from '../../../ui/sheet-pointer';
 import { on, tell } from './hooks';
 import { kindOf } from './kinds';
 import { Layer, svgElement } from './layer';
@@ -122,13 +123,12 @@ export class Surface {
 
   private onWheel(event: WheelEvent): void {
     event.preventDefault();
-    const { deltaX, deltaY, clientX, clientY } = event;
-    const { left, top } = this.el.getBoundingClientRect();
+    const { deltaX, deltaY } = event;
     const view = this.view!;
     const [dx, dy] = event.shiftKey ? [deltaY || deltaX, 0] : [deltaX, deltaY];
     this.setView(
       event.ctrlKey
-        ? zoomed(view, deltaY, clientX - left, clientY - top)
+        ? zoomed(view, deltaY, ...pixelIn(this.el, event))
         : { ...view, x: view.x - dx, y: view.y - dy },
       true,
     );

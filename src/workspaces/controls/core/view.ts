@@ -1,5 +1,6 @@
 // Where a sheet lies in the window: sheet point (sx, sy) shows at pixel (x + k·sx, y + k·sy).
 import { clamp } from '../../../base/numbers';
+import { wheelZoom } from '../../../ui/sheet-pointer';
 
 export interface View {
   x: number;
@@ -18,6 +19,6 @@ export function fitted([W, H]: Size, [w, h]: Size, right: number, whole = false)
 
 /** The point under the pointer stays where it is. */
 export function zoomed({ x, y, k }: View, wheel: number, mx: number, my: number): View {
-  const to = clamp(k * Math.exp(-0.0015 * wheel), 0.3, 6);
+  const to = clamp(k * wheelZoom(wheel), 0.3, 6);
   return { x: mx - ((mx - x) * to) / k, y: my - ((my - y) * to) / k, k: to };
 }

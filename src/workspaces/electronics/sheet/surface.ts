@@ -8,6 +8,7 @@ import { markup, type Piece } from '../../../engine/elec/drawing/svg';
 import { allPads } from '../../../engine/elec/placement';
 import { type Airwire, ratsnest } from '../../../engine/elec/ratsnest';
 import { openMenu } from '../../../ui/menu';
+import { pixelIn } from '../../../ui/sheet-pointer';
 import { onDouble, onDown, onMove, onRight, onUp } from './input';
 import { contextItems } from './menu';
 import { groundSvg, marksSvg, overlaySvg, statusLine } from './overlay';
@@ -128,10 +129,7 @@ export class Surface {
 
   private listen(): void {
     const { root, ui } = this;
-    const pixel = ({ clientX, clientY }: MouseEvent): Vec2 => {
-      const { left, top } = root.getBoundingClientRect();
-      return [clientX - left, clientY - top];
-    };
+    const pixel = (event: MouseEvent) => pixelIn(root, event);
     const world = (event: MouseEvent) => ui.view.toWorld(pixel(event));
     const release = () => {
       this.pan = null;

@@ -4,6 +4,7 @@ import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { boardOutline } from '../../../engine/elec/placement';
 import type { ElectronicsDocument } from '../../../engine/elec/types';
+import { wheelZoom } from '../../../ui/sheet-pointer';
 import type { Mode } from './tools';
 
 const around =
@@ -36,7 +37,7 @@ export class View {
 
   /** The point under the pointer stays there. `direction` −1 zooms out for a wheel turned towards the user. */
   zoom(pixel: Vec2, deltaY: number, direction = -1): void {
-    this.pin(this.toWorld(pixel), pixel, clamp(this.k * Math.exp(0.0015 * deltaY * direction), 0.3, 200));
+    this.pin(this.toWorld(pixel), pixel, clamp(this.k * wheelZoom(-deltaY * direction), 0.3, 200));
   }
 
   centre(p: Vec2, leastScale: number): void {
