@@ -3,6 +3,7 @@ import { copyFileSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { EditLock, LockAnswer, LockHolder, Person } from '../../contract/share';
+import { random36 } from '../../src/base/ids';
 import { makeDir } from '../fileout';
 import { lockFile, locksFolder, makeStore, namesIn, remove } from './folder';
 
@@ -18,9 +19,6 @@ function computerName(): string {
     return '';
   }
 }
-
-export const random36 = (length: number): string =>
-  Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('');
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 

@@ -1,10 +1,11 @@
 // The store as the windows see it. Each window is a session of its own and holds one lock at most.
 import type { ShareAnswer, ShareFailure, ShareFields, ShareOp, ShareRequest } from '../../contract/share';
+import { random36 } from '../../src/base/ids';
 import type { Handlers } from '../bridge';
 import { releases } from '../ending';
 import { HOME_DIR } from '../place';
 import { readVersion, versions } from './history';
-import { acquire, beat, DEVICE, locksIn, random36, readLock, release } from './locks';
+import { acquire, beat, DEVICE, locksIn, readLock, release } from './locks';
 import { revOf } from './revision';
 import { save } from './save';
 

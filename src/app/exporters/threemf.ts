@@ -1,4 +1,5 @@
 // 3MF: the bodies as triangles with their names, in a package of XML files.
+import { escapeXml } from '../../base/escape';
 import { joinBytes, zip2 } from '../../base/zip';
 import { asciiText } from './ascii';
 import { type ExportMesh, meshesOf } from './meshes';
@@ -6,17 +7,6 @@ import { type ExportMesh, meshesOf } from './meshes';
 const XML = '<?xml version="1.0" encoding="UTF-8"?>';
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
 const FORMAT = 'http://schemas.microsoft.com/3dmanufacturing';
-
-const ESCAPES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&apos;',
-};
-const escapeXml = (text: string): string =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: XML cannot hold them in any form
-  text.replace(/[\x00-\x1f]/g, ' ').replace(/[&<>"']/g, char => ESCAPES[char]);
 
 const encode = (text: string) => new TextEncoder().encode(text);
 
@@ -58,6 +48,6 @@ function object({ name, positions: p, triangles: t }: ExportMesh, index: number)
     text.add('"/>');
   }
   text.add('</triangles></mesh></object>');
-  const head = `<object id="${index + 1}" name="${escapeXml(name)}" type="model"><mesh>`;
+  const head = `<object id="${index + 1}" name="${escapeXml(name).replaceAll("'", '&apos;')}" type="model"><mesh>`;
   return joinBytes([encode(head), text.bytes()]);
 }

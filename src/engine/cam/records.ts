@@ -1,4 +1,5 @@
 // New setups and operations, and where a setup's stock and origin lie.
+import { random36 } from '../../base/ids';
 import type { Vec3 } from '../../base/vec';
 import { OP_TYPES, type OpKind } from './kinds';
 import type { Box, CamOperation, CamSetup } from './types';
@@ -10,10 +11,7 @@ export const BOX_POINTS = [
   'Bottom center', 'Bottom front left', 'Bottom front right', 'Bottom back left', 'Bottom back right',
 ];
 
-export const camId = (): string =>
-  `t${Math.floor(Math.random() * 36 ** 6)
-    .toString(36)
-    .padStart(6, '0')}`;
+export const camId = (): string => `t${random36(6)}`;
 
 export const newSetup = (n = 1, bodies: string[] = []): CamSetup => ({
   id: camId(),

@@ -10,6 +10,7 @@ import {
   listOf,
   maybe,
   oneOf,
+  Sieve,
 } from '../../base/checks';
 import { newDraft, newLayer, nid, own, present, settleLayers, UNITS } from './document';
 import type { Block, Draft, DraftLayer, Shape, Vertex } from './types';
@@ -78,24 +79,19 @@ const isDimStyle = having({
 export function readDraft(value: unknown): { draft: Draft | null; dropped: number } {
   if (!having({ ents: Array.isArray, layers: Array.isArray })(value)) return { draft: null, dropped: 0 };
   const [stored, fresh] = [value as Draft, newDraft()];
-  let dropped = 0;
-  const sift = <T>(list: T[], check: (item: T) => boolean) => {
-    const sound = list.filter(check);
-    dropped += list.length - sound.length;
-    return sound;
-  };
+  const sieve = new Sieve();
   const table = <T>(record: Record<string, T>, check: Check) =>
-    sift(Object.entries(isRecord(record) ? record : {}), ([, item]) => check(item));
-  const shapes = (list: Shape[]) => sift(list, isShape).map(withBulges);
+    sieve.keep(Object.entries(isRecord(record) ? record : {}), ([, item]) => check(item));
+  const shapes = (list: Shape[]) => sieve.keep(list, isShape).map(withBulges);
   const ids = new Set<string>();
   const ents = shapes(stored.ents).map(e => {
     const id = e.id && !ids.has(e.id) ? e.id : nid();
     ids.add(id);
     return { ...e, id };
   });
-  const layers = sift(stored.layers, isLayer).map(
-    (l): DraftLayer => ({ ...newLayer(l.name), ...present(l) }),
-  );
+  const layers = sieve
+    .keep(stored.layers, isLayer)
+    .map((l): DraftLayer => ({ ...newLayer(l.name), ...present(l) }));
   const blocks = table<Block>(stored.blocks, isBlock).map(([name, b]) => [
     name,
     { ...b, ents: shapes(b.ents) },
@@ -112,5 +108,5 @@ export function readDraft(value: unknown): { draft: Draft | null; dropped: numbe
     textH: positive(stored.textH) ? stored.textH : fresh.textH,
     dim: { ...fresh.dim, ...(isDimStyle(stored.dim) && present(stored.dim)) },
   };
-  return { draft, dropped };
+  return { draft, dropped: sieve.dropped };
 }

@@ -1,4 +1,5 @@
 // A new drafting document, its tables, and what is looked up in it by name.
+import { random36 } from '../../base/ids';
 import type { Block, Draft, DraftColor, DraftLayer, DraftUnit, Family, Style } from './types';
 
 export const LINETYPES: Record<string, number[]> = {
@@ -29,7 +30,7 @@ export const HATCHES: Record<string, Family[]> = {
 /** The number of each unit in the header variable $INSUNITS. */
 export const UNITS: Record<DraftUnit, number> = { mm: 4, in: 1, ft: 2, cm: 5, m: 6 };
 
-export const nid = (): string => 'd' + Math.random().toString(36).slice(2, 10);
+export const nid = (): string => `d${random36(8)}`;
 
 /** Names come from files: a block may be called "constructor". */
 export const own = <T>(table: Record<string, T>, name: string): T | undefined =>

@@ -1,4 +1,5 @@
 // The drawing as SVG, at full size on white paper.
+import { escapeXml } from '../../base/escape';
 import { toDegrees } from '../../base/numbers';
 import { unitMm } from '../../base/units';
 import type { Vec2 } from '../../base/vec';
@@ -8,9 +9,6 @@ import { extents, sizeOf } from './strokes';
 import { CAP_HEIGHT } from './text';
 import type { Draft } from './types';
 
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-/** XML has no way to write control characters. */
-const escaped = (text: string) => text.replace(/[&<>"\p{Cc}]/gu, sign => ENTITIES[sign] ?? ' ');
 const n = (value: number) => value.toFixed(3);
 
 function element(piece: FlatPiece, at: (p: Vec2) => string[], thin: number): string {
@@ -31,7 +29,7 @@ function element(piece: FlatPiece, at: (p: Vec2) => string[], thin: number): str
   const baseline = ['alphabetic', 'alphabetic', 'central', 'hanging'][va];
   return (
     `<text transform="translate(${at(p).join(' ')}) rotate(${n(-toDegrees(rot))})" font-family="Arial, sans-serif" ` +
-    `font-size="${n(h / CAP_HEIGHT)}" fill="${ink}" text-anchor="${anchor}" dominant-baseline="${baseline}">${escaped(s)}</text>`
+    `font-size="${n(h / CAP_HEIGHT)}" fill="${ink}" text-anchor="${anchor}" dominant-baseline="${baseline}">${escapeXml(s)}</text>`
   );
 }
 

@@ -10,6 +10,7 @@ import {
   listOf,
   maybe,
   oneOf,
+  Sieve,
 } from '../../base/checks';
 import type { Drawing } from './types';
 
@@ -135,21 +136,15 @@ export const isDrawing = having({
 });
 
 export function readDrawings(found: unknown[]): { drawings: Drawing[]; dropped: number } {
-  let dropped = 0;
-  const sift = <T>(list: unknown, check: Check): T[] => {
-    const all: T[] = Array.isArray(list) ? list : [];
-    const sound = all.filter(check);
-    dropped += all.length - sound.length;
-    return sound;
-  };
-  const drawings = sift<Drawing>(found, isDrawing).map(
+  const sieve = new Sieve();
+  const drawings = sieve.keep(found as Drawing[], isDrawing).map(
     (d): Drawing => ({
       ...d,
-      views: sift(d.views, isView),
-      dims: sift(d.dims, isDimension),
-      notes: sift(d.notes, isNote),
-      marks: sift(d.marks, isMark),
+      views: sieve.keep(d.views, isView),
+      dims: sieve.keep(d.dims, isDimension),
+      notes: sieve.keep(d.notes, isNote),
+      marks: sieve.keep(d.marks, isMark),
     }),
   );
-  return { drawings, dropped };
+  return { drawings, dropped: sieve.dropped };
 }

@@ -1,18 +1,7 @@
 // The shapes of the electrical drawings, as SVG text, so that screen and print are the same.
 import { escapeMarkup } from '../../base/escape';
-import { roundTo } from '../../base/numbers';
+import { type Attributes, element } from '../../base/svg';
 import { helveticaWidth } from '../pdf/helvetica';
-
-export type Attributes = Record<string, string | number | undefined>;
-
-function element(name: string, attributes: Attributes, inner = ''): string {
-  let written = '';
-  for (const [key, value] of Object.entries(attributes)) {
-    if (value !== undefined)
-      written += ` ${key}="${typeof value === 'number' ? roundTo(value, 2) : escapeMarkup(value)}"`;
-  }
-  return `<${name}${written}>${inner}</${name}>`;
-}
 
 export const stroked = (stroke: string, width = 1, fill = 'none'): Attributes => ({
   stroke,

@@ -1,4 +1,5 @@
 // How constraints and snapping address an entity: its named points, and the numbers the solver may move.
+import { random36 } from '../../base/ids';
 import type { Vec2 } from '../../base/vec';
 import { mid } from '../../base/vec2';
 import { arcPts, polyCorners, rectCorners } from './curves';
@@ -11,7 +12,7 @@ export interface ParamSlot {
 }
 
 /** A new entity id. */
-export const nid = (): string => 'e' + Math.random().toString(36).slice(2, 9);
+export const nid = (): string => `e${random36(7)}`;
 
 const numbered = (letter: string, n: number): string[] => Array.from({ length: n }, (_, i) => letter + i);
 

@@ -1,6 +1,7 @@
 // The shapes and colours that widgets are drawn with. Whatever a file holds is escaped here.
 import { escapeMarkup } from '../../../base/escape';
 import { clamp, roundTo } from '../../../base/numbers';
+import { type Attributes, element } from '../../../base/svg';
 import { helveticaWidth } from '../../pdf/helvetica';
 
 export const INK = {
@@ -15,17 +16,6 @@ export const INK = {
   caption: '#aeb9c8',
   faint: '#98a2b0',
 };
-
-type Attributes = Record<string, string | number | undefined>;
-
-function element(name: string, attributes: Attributes, markup = ''): string {
-  let written = '';
-  for (const [key, value] of Object.entries(attributes)) {
-    if (value !== undefined)
-      written += ` ${key}="${typeof value === 'number' ? roundTo(value, 2) : escapeMarkup(value)}"`;
-  }
-  return `<${name}${written}>${markup}</${name}>`;
-}
 
 /** A paint could also be an address; only a plain colour is taken. */
 export const colourOr = (colour: string | undefined, instead: string): string =>

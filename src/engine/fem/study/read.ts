@@ -1,6 +1,5 @@
 // Studies as they come from a file.
 import {
-  type Check,
   having,
   isNumber,
   isPoint,
@@ -9,6 +8,7 @@ import {
   listOf,
   maybe,
   oneOf,
+  Sieve,
 } from '../../../base/checks';
 import { LOAD_NAMES, MESH_SIZES, type SimulationStudy, STANDARD_GRAVITY, STUDY_TYPES } from './types';
 
@@ -34,23 +34,17 @@ const isStudy = having({ id: isText, name: isText, type: oneOf(...Object.keys(ST
 
 /** The sound studies without results, and how many records had to be left out. */
 export function readStudies(found: unknown): { studies: SimulationStudy[]; dropped: number } {
-  let dropped = 0;
-  const sound = <T>(list: T[] | undefined, check: Check): T[] => {
-    const all = Array.isArray(list) ? list : [];
-    const kept = all.filter(check);
-    dropped += all.length - kept.length;
-    return kept;
-  };
-  const studies = sound(found as SimulationStudy[], isStudy).map(study => ({
+  const sieve = new Sieve();
+  const studies = sieve.keep(found as SimulationStudy[], isStudy).map(study => ({
     ...study,
     material: isText(study.material) ? study.material : null,
-    constraints: sound(study.constraints, isConstraint),
-    loads: sound(study.loads, isLoad),
+    constraints: sieve.keep(study.constraints, isConstraint),
+    loads: sieve.keep(study.loads, isLoad),
     gravity: isGravity(study.gravity) ? study.gravity : { on: false, dir: '-Z', g: STANDARD_GRAVITY },
     meshRes: MESH_SIZES.includes(study.meshRes) ? study.meshRes : 'medium',
-    ...('contacts' in study && { contacts: sound(study.contacts, isContact) }),
+    ...('contacts' in study && { contacts: sieve.keep(study.contacts, isContact) }),
     ...('opts' in study && !isRecord(study.opts) && { opts: {} }),
     results: null,
   }));
-  return { studies, dropped };
+  return { studies, dropped: sieve.dropped };
 }

@@ -1,10 +1,11 @@
 // The back panel with its rails, ducts and parts, and beside it the door, to scale.
 import { clamp } from '../../../base/numbers';
+import type { Attributes } from '../../../base/svg';
 import type { ControlProject, LayoutSheet } from '../../controls';
 import { LIGHTS } from '../../controls/drawing';
 import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '../build/layout';
 import { FP, type PartKind } from '../build/parts';
-import { type Attributes, BOLD, circle, group, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
+import { BOLD, circle, group, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
 import { doorParts } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
 
