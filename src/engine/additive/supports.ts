@@ -36,7 +36,7 @@ function overhang(above: Region, below: Region, reach: number): Region {
 }
 
 /** The cells of each layer; nothing for a layer without support. `reach` is a length, `gap` counts cells. */
-function supportCells(layers: Region[], grid: CellGrid, reach: number, gap: number) {
+export function supportCells(layers: Region[], grid: CellGrid, reach: number, gap: number) {
   const supports: (Uint8Array | undefined)[] = layers.map(() => undefined);
   for (let k = layers.length - 2; k >= 0; k--) {
     const carried = supports[k + 1];

@@ -24,7 +24,7 @@ export const grownBox = ({ min, max }: Box, by: number): Box => ({
   max: [max[0] + by, max[1] + by, max[2]],
 });
 
-const looksUp = ({ normal }: CamFace): boolean => !!normal && normal[2] >= 0.99;
+export const looksUp = ({ normal }: CamFace): boolean => !!normal && normal[2] >= 0.99;
 export const upFaces = (ctx: MachiningContext): CamFace[] =>
   ctx.bodies.flatMap(({ faces }) => faces.filter(looksUp));
 /** Of a face that is not quite level, its highest. */

@@ -113,6 +113,12 @@ export const regionMinus = (a: Region, b: Region): Region =>
 export const regionCommon = (a: Region, b: Region): Region =>
   toRegion(Clipper.intersect(toPaths(a), toPaths(b), FillRule.NonZero));
 
+/** Loops that do not cross, turned by their nesting: outlines counter-clockwise, holes clockwise. */
+export const nested = (loops: Loop[]): Region =>
+  loops.map(loop =>
+    orient(loop, loops.filter(other => other !== loop && inPoly(loop[0], other)).length % 2 === 0),
+  );
+
 /** Grown by `d`, or shrunk where it is negative, with round corners; what grows together is one. */
 export function offsetRegion(region: Region, d: number): Region {
   if (!Number.isFinite(d)) throw new Error('An outline cannot be offset by what is no number');

@@ -100,7 +100,7 @@ const SPECIAL: Row[] = [
   ['extruder', 0.6, '0.6 mm nozzle, 1.75 mm filament', jet(3000)],
 ];
 
-const extraTools = (first = 40): CamTool[] =>
+export const extraTools = (first = 40): CamTool[] =>
   numbered(
     SPECIAL.map(([type, dia, desc, more]) =>
       // biome-ignore format: in their groups
@@ -128,7 +128,7 @@ const TURNING: Row[] = [
   ['turncustom', 0, 'Custom turning tool', { cornerR: 0.4 }],
 ];
 
-const turningTools = (first = 70): CamTool[] =>
+export const turningTools = (first = 70): CamTool[] =>
   numbered(
     TURNING.map(([type, dia, desc, more]) => mill([type, dia, desc, { ...INSERT, ...more }])),
     first,

@@ -10,7 +10,7 @@ type Point = Pick<ToolpathMove, 'x' | 'y' | 'z'>;
 const BRUSH = 0.05;
 
 /** The widest radius that cuts from above, and the height of the cone under it. */
-function cuttingShape(tool: CamTool) {
+export function cuttingShape(tool: CamTool) {
   const shape = millShape(tool);
   const taper = (usual: number) => Math.tan(toRadians(tool.taperAngle || usual));
   if (tool.type === 'dovetail')

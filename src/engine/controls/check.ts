@@ -20,7 +20,7 @@ type Raw = Record<string, unknown>;
 type Fields = Record<string, Check>;
 
 /** Far more lines than anyone draws; a scan keeps nine nodes for each. */
-const MAX_ROWS = 20_000;
+export const MAX_ROWS = 20_000;
 /** Larger than any touch panel. */
 const MAX_PIXELS = 10_000;
 

@@ -101,7 +101,7 @@ export const hasSixLeads = (motor: Motor): boolean => motor.kind === 'twospeed' 
 /** Each winding needs its own overload relay (NEC 430.32): OL1 guards LOW, OL1H guards HIGH. */
 export const highOverload = (motor: Motor): string => (hasSixLeads(motor) && motor.ol ? `${motor.ol}H` : '');
 
-const motorTags = (project: ControlProject): string[] =>
+export const motorTags = (project: ControlProject): string[] =>
   sheetsOf(project, 'power')
     .flatMap(sheet => sheet.motors)
     .flatMap(m => [m.tag, m.starter, m.starter2 ?? '', m.ol, m.disc, m.prot === 'none' ? '' : m.fuseTag])

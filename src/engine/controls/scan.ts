@@ -110,7 +110,7 @@ function callRoutine(
   if (routine && routine !== from && depth < MAX_CALL_DEPTH) runSheet(scan, routine, dt, depth + 1);
 }
 
-function scanST(sheet: StSheet, st: PlcSimState, dtMs: number): void {
+export function scanST(sheet: StSheet, st: PlcSimState, dtMs: number): void {
   const program = stProgram(sheet);
   // A function block runs only through its instances.
   const result = program.ok && !program.fb ? runST(program.ast, envOf(st, dtMs)) : program;

@@ -20,7 +20,7 @@ const HEADS = { io: '', logic: '#2f8be0', timer: '#7c5cd6', compare: '#d97c22', 
 const { grey, orange, green, lit, red, amber } = COLOURS;
 const GRID = `<pattern id="fbd-dots" width="20" height="20" patternUnits="userSpaceOnUse"><circle cx="1" cy="1" r="0.9" fill="#c5ccd5"/></pattern><rect x="-1" y="-1" width="${W + 2}" height="${H + 2}" fill="url(#fbd-dots)"/>`;
 
-function fmtV(value: Value): string {
+export function fmtV(value: Value): string {
   if (typeof value === 'boolean') return value ? 'ON' : 'off';
   return typeof value === 'string' ? `'${value}'` : String(roundTo(value, 2));
 }

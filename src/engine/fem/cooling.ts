@@ -7,9 +7,9 @@ import { largest } from './solver/vectors';
 import { solveThermal, type ThermalSolution } from './thermal';
 
 /** W/(m·°C), m²/s, and the Prandtl number. */
-const AIR = { k: 0.0263, nu: 16e-6, Pr: 0.71 };
+export const AIR = { k: 0.0263, nu: 16e-6, Pr: 0.71 };
 /** Stefan-Boltzmann, W/(m²·K⁴). */
-const SIGMA = 5.670374e-8;
+export const SIGMA = 5.670374e-8;
 const KELVIN = 273.15;
 const MOST_PASSES = 12;
 /** °C */

@@ -23,7 +23,7 @@ export interface StaticSolution extends Convergence {
   sys: StiffnessSystem;
 }
 
-function prescribedVector(fixed: Uint8Array, prescribed: Prescribed = []): Float64Array {
+export function prescribedVector(fixed: Uint8Array, prescribed: Prescribed = []): Float64Array {
   const moved = new Float64Array(fixed.length);
   for (const [dof, mm] of prescribed) if (fixed[dof]) moved[dof] = mm;
   return moved;

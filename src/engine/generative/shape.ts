@@ -58,7 +58,7 @@ const MOST_LOST = 0.02;
 const TOLERANCE = 1e-6;
 
 /** The density from which on elements are solid, so that `target` of them are. */
-function cutLevel(density: Float64Array, keep: Uint8Array, target: number): number {
+export function cutLevel(density: Float64Array, keep: Uint8Array, target: number): number {
   const free = density.filter((_, e) => !keep[e]).sort();
   const wanted = Math.round(target * density.length) - (density.length - free.length);
   if (!free.length) return 0.5;

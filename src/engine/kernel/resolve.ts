@@ -30,7 +30,7 @@ export function resolvePlane(ref?: any, planes?: Record<string, PlaneFrame> | nu
 
 const WORLD_AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
 
-function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec3; d: Vec3 } {
+export function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec3; d: Vec3 } {
   if (!ref) return { o: [0, 0, 0], d: [0, 0, 1] };
   if (typeof ref === 'string') {
     const name = ref.toLowerCase();

@@ -24,7 +24,7 @@ function fieldSVG({ txt, ok }: EasyField, x: number, y: number, isCoil: boolean)
   );
 }
 
-function easyRungSVG({ grid, links }: EasyRung): string {
+export function easyRungSVG({ grid, links }: EasyRung): string {
   const height = 26 * Math.max(1, grid.length) + 16;
   const line = (path: string, width = 1) => `<path d="${path}" stroke="#000" stroke-width="${width}"/>`;
   const rows = grid.map(({ cells, coil }, i) => {

@@ -16,7 +16,7 @@ const ABOVE = 1e-3;
 /** However flat the ramp, a turn descends this much. */
 const LEAST_PITCH = 0.05;
 
-const opFace: Strategy = (op, tool, ctx) => {
+export const opFace: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const { min, max } = ctx.stock;
   if (op.bottomRef === 'model') h.bottom = ctx.modelBox.max[2] + (op.axialStock || 0);
@@ -92,7 +92,7 @@ function freeOver(floor: CamFace, ctx: MachiningContext, distance: number): Regi
   return offsetRegion(regionMinus(outlines, ctx.shadow(faceHeight(floor) + ABOVE)), -distance);
 }
 
-const opPocket: Strategy = (op, tool, ctx) => {
+export const opPocket: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   const r = toolRadius(tool);
@@ -128,7 +128,7 @@ const opPocket: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-const opHorizontal: Strategy = (op, tool, ctx) =>
+export const opHorizontal: Strategy = (op, tool, ctx) =>
   opPocket({ ...op, faces: upFaces(ctx), multiDepth: false, bottomRef: 'model' }, tool, ctx);
 
 export const opAdaptive: Strategy = (op, tool, ctx) => {

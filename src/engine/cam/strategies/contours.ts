@@ -31,7 +31,7 @@ function cutRuns(path: Path3, runs: Vec2[][], z: number): void {
   }
 }
 
-const opContour: Strategy = (op, tool, ctx) => {
+export const opContour: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   const distance = toolRadius(tool) + (op.stockToLeave || 0);
@@ -97,7 +97,7 @@ function edgeBreaker(path: Path3, tool: CamTool, ctx: MachiningContext, width: n
   };
 }
 
-const opChamfer: Strategy = (op, tool, ctx) => {
+export const opChamfer: Strategy = (op, tool, ctx) => {
   if (!POINTS.includes(tool.type))
     throw new Error('A chamfer needs a pointed tool: a chamfer mill, a countersink or a spot drill.');
   const path = new Path3(op, tool, heights(op, ctx));
@@ -112,7 +112,7 @@ const opChamfer: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-const opDeburr: Strategy = (op, tool, ctx) => {
+export const opDeburr: Strategy = (op, tool, ctx) => {
   if (!POINTS.includes(tool.type))
     throw new Error('Deburring needs a pointed tool: a chamfer mill, a countersink or a spot drill.');
   const path = new Path3(op, tool, heights(op, ctx));
@@ -143,7 +143,7 @@ function tracedLines(
   return loops.map(points => ({ points, isLoop: true }));
 }
 
-const opTrace: Strategy = (op, tool, ctx) => {
+export const opTrace: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   for (const { points, isLoop } of tracedLines(op, ctx, h)) {
@@ -155,7 +155,7 @@ const opTrace: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-const opEngrave: Strategy = (op, tool, ctx) => {
+export const opEngrave: Strategy = (op, tool, ctx) => {
   const top = ctx.modelBox.max[2];
   const depth = positive(op.depth, 0.5);
   const once = { topRef: 'value', top, bottomRef: 'value', bottom: top - depth, multiDepth: false } as const;

@@ -47,7 +47,7 @@ function runCycle(path: Path3, { x, y, top, bottom }: CycleHole, mode: CycleMode
   path.add(taps(mode) || mode === 'G85' ? 'c' : 'r', x, y, r);
 }
 
-const opDrill: Strategy = (op, tool, ctx) => {
+export const opDrill: Strategy = (op, tool, ctx) => {
   const { tool: wanted, mode } = cycleOf(op);
   checkTool(wanted, tool);
   const h = heights(op, ctx);
@@ -93,7 +93,7 @@ const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningContext) =>
     ({ dia }) => (dia - tool.dia) / 2 >= ROOM && dia >= (op.minDia || 0) && dia <= (op.maxDia || Infinity),
   );
 
-const opBore: Strategy = (op, tool, ctx) => {
+export const opBore: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   const r = toolRadius(tool);
@@ -122,7 +122,7 @@ const opBore: Strategy = (op, tool, ctx) => {
   return { ...path.finish(), holes: holes.length };
 };
 
-const opThread: Strategy = (op, tool, ctx) => {
+export const opThread: Strategy = (op, tool, ctx) => {
   const path = new Path3(op, tool, heights(op, ctx));
   const pitch = positive(op.pitch, 1.5);
   const passes = Math.max(1, Math.round(op.passes || 1));

@@ -72,7 +72,7 @@ const surfaceRun =
 
 export const opFlow = surfaceRun(flow);
 
-const opParallel: Strategy = (op, tool, ctx) =>
+export const opParallel: Strategy = (op, tool, ctx) =>
   surfaceRun(layout => raster(layout, toRadians(op.angle || 0)))(op, tool, ctx);
 
 /** The heights at a distance to the left, right, front and back. */
@@ -83,7 +83,7 @@ const around = (surface: TipSurface, x: number, y: number, d: number) => [
   surface.at(x, y + d),
 ];
 
-const opSteepShallow: Strategy = (op, tool, ctx) => {
+export const opSteepShallow: Strategy = (op, tool, ctx) => {
   const { path, layout, surfaceAt, levels, cutLines, floor } = begin(op, tool, ctx);
   const threshold = Math.tan(toRadians(positive(op.slope, 45)));
   const d = 1.5 * layout.cell;
@@ -107,7 +107,7 @@ const opSteepShallow: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-const opPencil: Strategy = (op, tool, ctx) => {
+export const opPencil: Strategy = (op, tool, ctx) => {
   const step = Math.max(0.1, positive(op.stepover, tool.dia / 10));
   const cell = Math.max(0.15, Math.min(step / 2, tool.dia / 8));
   const { path, layout, surfaceAt, cutLines } = begin(op, tool, ctx, step, cell);
@@ -122,7 +122,7 @@ const opPencil: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-const opProject: Strategy = (op, tool, ctx) => {
+export const opProject: Strategy = (op, tool, ctx) => {
   const cell = Math.max(0.15, tool.dia / 8);
   const surface = new TipSurface(ctx, tool, cell);
   const path = new Path3(op, tool, heights(op, ctx));
@@ -151,7 +151,7 @@ export const opContour3d: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-const opRamp: Strategy = (op, tool, ctx) => {
+export const opRamp: Strategy = (op, tool, ctx) => {
   const { path, surfaceAt, levels, top } = begin(op, tool, ctx);
   const surface = surfaceAt(op.stockToLeave || 0);
   let above = top;

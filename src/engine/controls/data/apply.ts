@@ -5,7 +5,7 @@ import { type DataDeclarations, parseData } from './declarations';
 import { fbDefs } from './function-blocks';
 
 /** Changes whenever the interface of a block does. */
-const fbSig = (defs: Map<string, FunctionBlockDef>): string =>
+export const fbSig = (defs: Map<string, FunctionBlockDef>): string =>
   [...defs.values()]
     .map(def => `${def.name}:${def.vars.map(v => `${v.n} ${v.t} ${v.dir}`).join(',')}`)
     .join(';');

@@ -47,7 +47,7 @@ function withBody(name: string, vars: FunctionBlockDef['vars'], text: string): F
   return { ok: true, name, vars, ast: body.ast, blocks: new Set(memories) };
 }
 
-function parseFB(code: string): FunctionBlockDef {
+export function parseFB(code: string): FunctionBlockDef {
   const lines = blankComments(code).split('\n');
   const head = Math.max(0, lines.findIndex(bare));
   const name = /^FUNCTION_BLOCK\s+([A-Z_]\w*)$/.exec(bare(lines[head]).toUpperCase())?.[1];

@@ -7,7 +7,7 @@ import { wiringOf } from './wiring';
 export const writesItsTag = ({ type }: LadderDevice): boolean => !!(typeOf(type).coil || typeOf(type).drive);
 
 /** The coil that a new contact most likely belongs to. `recent` is the tag of the one placed last. */
-function lastCoil(project: ControlProject, recent: string, ...prefixes: string[]): string | undefined {
+export function lastCoil(project: ControlProject, recent: string, ...prefixes: string[]): string | undefined {
   if (prefixes.some(prefix => recent.startsWith(prefix))) return recent;
   const numbered = new RegExp(`^(${prefixes.join('|')})\\d+$`);
   return devicesOf(project).findLast(({ e }) => writesItsTag(e) && numbered.test(e.tag))?.e.tag;

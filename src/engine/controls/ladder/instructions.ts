@@ -161,7 +161,9 @@ export const typeOf = (type: string): InstructionType => TYPES[type] ?? UNKNOWN;
 export const isBox = (type: string): boolean => !!typeOf(type).box;
 
 /** Real inputs, which the operator sets. */
-const FIELD_TYPES: ReadonlySet<string> = new Set('pbno pbnc ss lsno lsnc ol fuse estop ss3'.split(' '));
+export const FIELD_TYPES: ReadonlySet<string> = new Set(
+  'pbno pbnc ss lsno lsnc ol fuse estop ss3'.split(' '),
+);
 export const isField = (type: string): boolean => FIELD_TYPES.has(type);
 /** Real outputs; everything else stays inside the controller. */
 export const PHYS_OUT: ReadonlySet<string> = new Set(['mcoil', 'light', 'sol', 'horn']);

@@ -117,3 +117,6 @@ export function wiringOf(sheet: Sheet): Wiring {
 
 /** For many lines of one sheet, take `wiringOf(sheet).spans` once. */
 export const rowSpan = (sheet: Sheet, r: number): LineSpan | null => wiringOf(sheet).spans[r] ?? null;
+
+/** The rows of each rung: lines that links join. */
+export const rungsOf = (sheet: Sheet): number[][] => wiringOf(sheet).rungs.map(rung => [...rung.rows]);

@@ -28,7 +28,7 @@ const SYSTEM = new Map(
   }),
 );
 
-const sysVal = (st: PlcSimState, name: string, member: string | null): number | boolean | undefined =>
+export const sysVal = (st: PlcSimState, name: string, member: string | null): number | boolean | undefined =>
   member && isSystem(name) ? SYSTEM.get(`${name}.${member.toUpperCase()}`)?.(st) : undefined;
 
 export const inputOf = (st: PlcSimState, name: string): boolean =>

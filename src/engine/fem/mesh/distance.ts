@@ -7,7 +7,14 @@ const FAR = 1e20;
  * d[q] = the least of ((q − p) · h)² + f[p], by the lower envelope of parabolas. `v` takes the apexes of the
  * envelope, and `z`, which is one longer, where each begins.
  */
-function edt1d(f: Float64Array, n: number, h: number, d: Float64Array, v: Int32Array, z: Float64Array) {
+export function edt1d(
+  f: Float64Array,
+  n: number,
+  h: number,
+  d: Float64Array,
+  v: Int32Array,
+  z: Float64Array,
+) {
   const crossing = (p: number, q: number) => (f[q] - f[p]) / (2 * (q - p) * h * h) + (p + q) / 2;
   [v[0], z[0], z[1]] = [0, -Infinity, Infinity];
   for (let q = 1, k = 0; q < n; q++) {

@@ -3,7 +3,7 @@ import type { Vec3 } from '../../../base/vec';
 import { stepsOf, type VoxelMesh } from './voxelize';
 
 /** The element in each cell of the grid, or -1. */
-function elementsByCell({ cell }: VoxelMesh): Int32Array {
+export function elementsByCell({ cell }: VoxelMesh): Int32Array {
   const elements = new Int32Array(cell.length);
   for (let c = 0, e = 0; c < cell.length; c++) elements[c] = cell[c] ? e++ : -1;
   return elements;

@@ -30,7 +30,7 @@ export function floatingNodes({ elems, nnode }: VoxelMesh, anchored: (node: numb
 }
 
 /** Fixes the nodes that no constraint reaches, and counts them. */
-function holdFloating(mesh: VoxelMesh, fixed: Uint8Array): number {
+export function holdFloating(mesh: VoxelMesh, fixed: Uint8Array): number {
   const loose = floatingNodes(mesh, node => fixed[3 * node] | fixed[3 * node + 1] | fixed[3 * node + 2]);
   let count = 0;
   for (let node = 0; node < loose.length; node++)

@@ -18,7 +18,7 @@ import type { BodyRecord, KernelShape } from '../types';
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
 
 /** Adds the solids of a shape as bodies: the first under the key, the others under key:1, key:2 … */
-function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
+export function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
   let n = 0;
   solidsIn(shape).forEach((part, i) => {
     if (i) n++;

@@ -35,7 +35,7 @@ const OVERLAP = 0.05;
 const depthOf = ({ r, pitch }: Thread): number => Math.min(0.6134 * pitch, 0.45 * r);
 
 /** The solid that forms a thread: cut from a shaft, or from a body together with its hole. */
-function threadTool(
+export function threadTool(
   axis: Thread['axis'],
   r: number,
   pitch: number,

@@ -46,7 +46,7 @@ export function findEdgeAt(bodies: BodyRecord[], p: Vec3): KernelShape | null {
 }
 
 export type EdgePick = Vec3 | { mid?: Vec3; point?: Vec3 };
-const pointOfPick = (pick: EdgePick): Vec3 =>
+export const pointOfPick = (pick: EdgePick): Vec3 =>
   Array.isArray(pick) ? pick : (pick.mid ?? pick.point ?? [0, 0, 0]);
 
 /** The edge at a point, or the one that the point's fingerprint leads to. */

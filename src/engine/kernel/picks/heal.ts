@@ -114,4 +114,5 @@ function candidate(
 }
 
 /** True when the point lies within the bounds of the face. */
-const pointOnFace2 = (face: KernelShape, p: Vec3): boolean => attempt(() => isNear(face, p, 0.001)) ?? true;
+export const pointOnFace2 = (face: KernelShape, p: Vec3): boolean =>
+  attempt(() => isNear(face, p, 0.001)) ?? true;

@@ -75,7 +75,7 @@ function flattened(chain: SpaceChain): SketchChain {
 }
 
 /** The wall along one chain, between `a` and `b` to its left. */
-function chainWall(picked: PickedChain, a: number, b: number): KernelShape[] {
+export function chainWall(picked: PickedChain, a: number, b: number): KernelShape[] {
   const chain = isSpaceChain(picked) ? flattened(picked) : picked;
   if (chain.pts.length < 2) throw new Error(TOO_SHORT);
   if (chain.closed) return [bandWall(flatFace(chainDrawing(chain)), a, b)];

@@ -14,6 +14,11 @@ export function bodyInfo(body: BodyRecord): BodyInfo {
   return { key: body.key, name: body.name, ...m, min: [...m.min], max: [...m.max], size: [...m.size] };
 }
 
+export function bodyInfoFresh(body: BodyRecord): BodyInfo {
+  measured.delete(body.shape);
+  return bodyInfo(body);
+}
+
 function measure({ shape, surface }: BodyRecord): Measured {
   const [min, max] = bounds(shape);
   const mesh = shape.faceted?.mesh;
