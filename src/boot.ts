@@ -8,6 +8,7 @@ import '@fontsource/ibm-plex-sans/latin-ext-500.css';
 import '@fontsource/ibm-plex-sans/latin-ext-600.css';
 import './ui/look/tokens.css';
 import './ui/look/components.css';
+import './ui/look/containers.css';
 import './ui/look/window.css';
 import './ui/splash.css';
 import { kernelFile } from './engine/kernel/occt/file';

@@ -7,7 +7,7 @@ let page: Page;
 beforeAll(async () => {
   page = await openPage();
   await page.evaluate(async () => {
-    for (const css of ['tokens', 'components', 'window']) await load(`/src/ui/look/${css}.css`);
+    for (const css of ['tokens', 'components', 'containers', 'window']) await load(`/src/ui/look/${css}.css`);
     document.body.insertAdjacentHTML(
       'beforeend',
       '<section class="float dialog" id="dialog" hidden></section>',

@@ -2,6 +2,7 @@
 // process with that window.
 import font from '@fontsource/ibm-plex-sans/files/ibm-plex-sans-latin-400-normal.woff2?inline';
 import components from '../../src/ui/look/components.css?raw';
+import containers from '../../src/ui/look/containers.css?raw';
 import tokens from '../../src/ui/look/tokens.css?raw';
 import type { Chromium } from './devtools';
 import type { Rect } from './window';
@@ -23,7 +24,7 @@ export interface OpenQuestion {
 }
 
 const [WIDTH, HEIGHT] = [480, 180];
-const STYLE = `@font-face { font-family: "IBM Plex Sans"; src: url(${font}); } ${tokens} ${components}
+const STYLE = `@font-face { font-family: "IBM Plex Sans"; src: url(${font}); } ${tokens} ${components} ${containers}
   body { display: flex; flex-direction: column; height: 100vh; background: var(--panel); }
   .mbody { flex: 1; }`;
 
