@@ -3,7 +3,7 @@ import { beforeAll, test } from 'vitest';
 import type { Vec3 } from '../src/base/vec';
 import { regenerate } from '../src/engine/kernel';
 import { boxBetween, cylinder, wrap } from '../src/engine/kernel/occt';
-import { oc } from '../src/engine/kernel/occt/kernel';
+import { oc } from '../src/engine/kernel/occt/runtime/kernel';
 import { loadKernel } from '../src/engine/kernel/occt/node';
 import type { FeatureRecord, KernelShape } from '../src/engine/kernel/types';
 import { median, ms, report, timeOf } from './measure';

@@ -1,7 +1,7 @@
 // A sheet whose side view is an open run of sketch lines, with a bend at every corner.
 import { scale, sub as sub3, type Vec2 } from '../../base/vec';
 import { add, crs, dist, dot, mul, perp, sub, unit } from '../../base/vec2';
-import { sketchOf } from '../kernel/features/sketch-based';
+import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { extrude, flatFace, type Stroke, strokeWire } from '../kernel/occt';
 import { offsetPlane, toWorld } from '../kernel/planes';
 import { onPlane, sketchChains } from '../kernel/profiles';

@@ -3,7 +3,7 @@
 import { toRadians } from '../../base/numbers';
 import { cross, dot, mid, norm, scale, sub } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
-import { sketchOf } from '../kernel/features/sketch-based';
+import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { bounds, common, cut, facesOf, fuse, moved, normalAt, solidsOf } from '../kernel/occt';
 import { findFaceAt } from '../kernel/picks';
 import { toWorld } from '../kernel/planes';

@@ -1,7 +1,7 @@
 // A sheet between two open profiles: a strip of straight rulings, developed triangle by triangle.
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import * as V2 from '../../base/vec2';
-import { sketchOf } from '../kernel/features/sketch-based';
+import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { attempt, extrude, loft, mergeFaces, polygonFace, polylineWire, volOf } from '../kernel/occt';
 import { toLocal, toWorld } from '../kernel/planes';
 import { chainPoints } from '../kernel/profiles';

@@ -3,7 +3,7 @@ import { roundTo } from '../../base/numbers';
 import { scale, sub } from '../../base/vec';
 import { profileRegions } from '../arrange';
 import { applyOp, existingBody } from '../kernel/bodies';
-import { sketchOf } from '../kernel/features/sketch-based';
+import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { attempt, extrude, normalAt } from '../kernel/occt';
 import { facesNear, findFaceAt } from '../kernel/picks';
 import { onPlane, regionDrawing, unite } from '../kernel/profiles';

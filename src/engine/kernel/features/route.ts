@@ -4,9 +4,9 @@ import { conduitFill, filletedSpine, type RouteInfo, type RouteKind, routeSpec }
 import { arcThrough, lengthOf, line, wireOf } from '../occt';
 import { chainPoints, chainWire, pickChain } from '../profiles';
 import type { BuiltSketch, FeatureOf, KernelShape } from '../types';
-import { roundPipe } from './coil';
+import { roundPipe } from './sketched/coil';
 import { feature } from './registry';
-import { sketchOf, withHoles } from './sketch-based';
+import { sketchOf, withHoles } from './sketched/sketch-based';
 
 declare module '../types' {
   interface FeatureFields {

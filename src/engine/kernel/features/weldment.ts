@@ -6,7 +6,7 @@ import { toWorld } from '../planes';
 import { entityPoints } from '../profiles';
 import type { BuiltSketch } from '../types';
 import { feature } from './registry';
-import { sketchOf } from './sketch-based';
+import { sketchOf } from './sketched/sketch-based';
 
 declare module '../types' {
   interface FeatureFields {

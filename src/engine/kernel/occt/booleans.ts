@@ -3,9 +3,9 @@
 import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
-import { KernelFailure } from './errors';
-import { oc } from './kernel';
-import { scoped } from './scope';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
 import { surfaceKey } from './surfaces';
 import { edgesOf, facesByEdge, facesOf, listOf, unpack, wrap } from './topology';
 

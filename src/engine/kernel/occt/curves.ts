@@ -1,9 +1,9 @@
 // Edges, wires and faces made from points.
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape, PlaneFrame } from '../types';
-import { oc } from './kernel';
+import { oc } from './runtime/kernel';
 import { dir, frame2, frame3, pnt, pointList } from './points';
-import { type Keep, scoped } from './scope';
+import { type Keep, scoped } from './runtime/scope';
 import { wrap } from './topology';
 import { polylineWire } from './wires';
 

@@ -3,11 +3,11 @@
 import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { attempt, KernelFailure } from './errors';
-import { oc } from './kernel';
+import { attempt, KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
 import { bounds, volume } from './measure';
 import { dir, pnt } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 import { runsThroughTip, surfaceType } from './surfaces';
 import { facesOf, isKind, solidsOf, unpack, wrap } from './topology';
 

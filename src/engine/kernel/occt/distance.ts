@@ -1,8 +1,8 @@
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { lasting, oc } from './kernel';
+import { lasting, oc } from './runtime/kernel';
 import { pnt, take } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 
 /** The shortest distance between two shapes; 0 where they touch or one lies in the other. */
 export const distance = (a: KernelShape, b: KernelShape): number => nearest(a, b).distance;

@@ -2,9 +2,9 @@
 import type { BRepAdaptor_Curve } from 'replicad-opencascadejs';
 import { norm, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { oc, type R } from './kernel';
+import { oc, type R } from './runtime/kernel';
 import { take } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 
 const onCurve = <T>(edge: KernelShape, ask: (curve: BRepAdaptor_Curve) => T): T =>
   scoped(keep => ask(keep(new (oc().BRepAdaptor_Curve)(edge.wrapped))));

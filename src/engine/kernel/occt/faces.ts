@@ -1,6 +1,6 @@
 // Planar faces from closed wires.
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { oc } from './runtime/kernel';
 import { pnt, scoped, dir } from './points';
 import { wrap, wiresOf } from './topology';
 

@@ -18,9 +18,9 @@ import {
 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { faceIn } from './curves';
-import { attempt, KernelFailure } from './errors';
-import { oc } from './kernel';
-import { scoped } from './scope';
+import { attempt, KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
 import { faceCentre, planeOfFace, wiresOfFace } from './surfaces';
 import { edgesOf, unpack, wrap } from './topology';
 import { moved } from './transform';

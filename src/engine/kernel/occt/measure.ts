@@ -3,9 +3,9 @@ import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import { dist, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
-import { KernelFailure } from './errors';
-import { oc } from './kernel';
-import { scoped } from './scope';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
 import { surfaceType } from './surfaces';
 import { facesOf } from './topology';
 

@@ -2,10 +2,10 @@
 import type { Geom_Surface } from 'replicad-opencascadejs';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { KernelFailure } from './errors';
-import { oc } from './kernel';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
 import { pnt } from './points';
-import { type Keep, scoped } from './scope';
+import { type Keep, scoped } from './runtime/scope';
 import { wrap } from './topology';
 import { polylineWire } from './wires';
 

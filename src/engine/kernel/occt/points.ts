@@ -10,8 +10,8 @@ import type {
   gp_Vec,
 } from 'replicad-opencascadejs';
 import type { Mat4, Vec3 } from '../../../base/vec';
-import { oc } from './kernel';
-import { type Keep, scoped } from './scope';
+import { oc } from './runtime/kernel';
+import { type Keep, scoped } from './runtime/scope';
 
 interface Xyz {
   X(): number;

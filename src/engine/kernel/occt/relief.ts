@@ -2,10 +2,10 @@
 // times as long, because it looks for crossings between hundreds of faces where there are none.
 import { dot, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { oc } from './runtime/kernel';
 import { area, volume } from './measure';
 import { dir, pnt } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 import { planeOfFace, wiresOfFace } from './surfaces';
 import { shellOf, solidOf } from './sewing';
 import { extrude } from './sweeps';

@@ -3,11 +3,11 @@ import type { Vec3 } from '../../../base/vec';
 import { toLocal } from '../planes';
 import type { KernelShape, PlaneFrame } from '../types';
 import { line, planeFace } from './curves';
-import { KernelFailure } from './errors';
-import { oc } from './kernel';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
 import { roughBounds } from './measure';
 import { take } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 import { edgesOf, wrap } from './topology';
 
 /** The edges along which two shapes cross or touch; sheets have them too. */

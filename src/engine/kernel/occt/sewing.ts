@@ -1,9 +1,9 @@
 // Sheets and solids put together from faces, and solids taken apart.
 import type { KernelShape } from '../types';
 import { splitBy } from './booleans';
-import { KernelFailure } from './errors';
-import { oc } from './kernel';
-import { scoped } from './scope';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
 import { copyOf, partsOf, solidsOf, unpack, visit, wrap } from './topology';
 
 /** Faces and sheets joined along edges that lie closer than the tolerance. */

@@ -4,9 +4,9 @@ import type { KernelShape } from '../types';
 import { faceIn, polygonFace } from './curves';
 import { segmentOf } from './edges';
 import { loft } from './loft';
-import { attempt, KernelFailure } from './errors';
-import { oc } from './kernel';
-import { scoped } from './scope';
+import { attempt, KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
 import { wiresOfFace } from './surfaces';
 import { edgesOf, facesByEdge, unpack, wrap } from './topology';
 

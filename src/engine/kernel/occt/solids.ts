@@ -3,9 +3,9 @@ import type { Vec3 } from '../../../base/vec';
 import { planeFromNormal, toWorld } from '../planes';
 import type { KernelShape } from '../types';
 import { polygonFace } from './curves';
-import { oc } from './kernel';
+import { oc } from './runtime/kernel';
 import { frame2, pnt } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 import { revolve } from './sweeps';
 import { wrap } from './topology';
 

@@ -1,7 +1,7 @@
 // STEP files. The kernel reads and writes only in a file system of its own, in memory.
 import type { KernelShape } from '../types';
-import { oc, R } from './kernel';
-import { scoped } from './scope';
+import { oc, R } from './runtime/kernel';
+import { scoped } from './runtime/scope';
 import { wrap } from './topology';
 
 /** Everything in a STEP file as one shape. */

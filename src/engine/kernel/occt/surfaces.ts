@@ -3,9 +3,9 @@ import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
 import { inSteps } from '../../../base/numbers';
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { lasting, oc, R } from './kernel';
+import { lasting, oc, R } from './runtime/kernel';
 import { pnt, take } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 import { sameShape, wiresOf } from './topology';
 
 export type SurfaceType = InstanceType<typeof R.Face>['geomType'];

@@ -2,10 +2,10 @@
 import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { KernelFailure } from './errors';
-import { oc } from './kernel';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
 import { axis, frame2, vec } from './points';
-import { scoped } from './scope';
+import { scoped } from './runtime/scope';
 import { unpack, wrap } from './topology';
 
 /** A face becomes a solid, a wire a sheet. */

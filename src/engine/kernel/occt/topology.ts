@@ -2,8 +2,8 @@
 import type { NCollection_List_TopoDS_Shape, TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
-import { oc, onKernelReplaced, R } from './kernel';
-import type { Keep } from './scope';
+import { oc, onKernelReplaced, R } from './runtime/kernel';
+import type { Keep } from './runtime/scope';
 
 export type PartKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid';
 export type ShapeKind = PartKind | 'compsolid' | 'compound';

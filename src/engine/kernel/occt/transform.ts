@@ -1,10 +1,10 @@
 // Copies of a shape at another place. The original stays as it is.
 import { m4I, m4Move, m4Rot, type Mat4, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { oc } from './runtime/kernel';
 import { frame2, matrix, pnt } from './points';
-import { refitted } from './refit';
-import { scoped } from './scope';
+import { refitted } from './offsets/refit';
+import { scoped } from './runtime/scope';
 import { wrap } from './topology';
 
 /**

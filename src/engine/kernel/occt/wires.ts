@@ -3,9 +3,9 @@ import type { TopoDS_Edge, TopoDS_Vertex } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import type { KernelShape } from '../types';
-import { oc } from './kernel';
+import { oc } from './runtime/kernel';
 import { frame2, pnt, pointList } from './points';
-import { type Keep, scoped } from './scope';
+import { type Keep, scoped } from './runtime/scope';
 import { wrap } from './topology';
 
 /** One stroke of a pen, from where the last one ended. */

@@ -1,6 +1,6 @@
 // Geometric Pattern and Rest: a sketched area filled with holes, or made a flat seat.
 import { profileRegions } from '../../../../engine/arrange';
-import { gridCentres, type HoleGrid } from '../../../../engine/kernel/features/hole-grid';
+import { gridCentres, type HoleGrid } from '../../../../engine/kernel/features/holes/hole-grid';
 import { A } from '../../../state';
 import { neededAreas } from '../../kit/needed';
 import { check, choice, info, length, pickMany } from '../../kit/rows';

@@ -1,0 +1,112 @@
+// Places components by their faces, marks places for joints, and copies a component to such places.
+import {
+  add,
+  angleAbout,
+  cross,
+  dot,
+  len,
+  type Mat4,
+  m4Move,
+  m4Mul,
+  m4Rot,
+  mid,
+  norm,
+  scale,
+  squareTo,
+  sub,
+  turnOnto,
+  type Vec3,
+} from '../../../../base/vec';
+import { toRadians } from '../../../../base/numbers';
+import type {
+  ConstraintKind,
+  ConstraintFields,
+  DuplicateFields,
+  JointOriginFields,
+} from '../../../motion/types';
+import { moved } from '../../occt';
+import { placeComponent } from './components';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    constraint: ConstraintFields;
+    jointorigin: JointOriginFields;
+    dupjoints: DuplicateFields;
+  }
+}
+
+const ORIGIN: Vec3 = [0, 0, 0];
+const unit = (n?: Vec3): Vec3 => (n && len(n) ? norm(n) : [0, 0, 1]);
+
+type Faces = Required<Pick<ConstraintFields, 'p1' | 'n1' | 'p2' | 'n2' | 'offset'>> &
+  Partial<ConstraintFields>;
+
+/** The move along the fixed face's normal that brings one point level with another. */
+const level = (from: Vec3, to: Vec3, { n1, offset }: Faces) =>
+  m4Move(scale(n1, dot(sub(to, from), n1) + offset));
+
+const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
+  align: c => m4Mul(level(c.p2, c.p1, c), turnOnto(c.n2, scale(c.n1, c.flip ? 1 : -1), c.p2)),
+  angle({ n1, n2, p2, angle }) {
+    const hinge = len(cross(n1, n2)) > 1e-6 ? norm(cross(n1, n2)) : squareTo(n1);
+    return m4Rot((Number(angle) || 0) - angleAbout(hinge, n1, n2), p2, hinge);
+  },
+  center: ({ p1, p2 }) => m4Move(sub(p1, p2)),
+  tangent: ({ p1, n1, p2, n2, offset }) =>
+    m4Mul(m4Move(sub(add(p1, scale(n1, offset)), p2)), turnOnto(n2, scale(n1, -1), p2)),
+  width: c => level(mid(c.p2, c.p2b ?? c.p2), mid(c.p1, c.p1b ?? c.p1), c),
+};
+
+feature('constraint', (f, bodies, _sketches, ctx) => {
+  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw new Error('Component 2 is missing');
+  if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
+  const { p1 = ORIGIN, p2 = ORIGIN } = f;
+  const faces = { ...f, p1, p2, n1: unit(f.n1), n2: unit(f.n2), offset: Number(f.offset) || 0 };
+  placeComponent(f, PLACEMENTS[f.kind](faces), bodies, ctx);
+});
+
+feature('jointorigin', (f, _bodies, _sketches, ctx) => {
+  const n = unit(f.n);
+  const x = norm(cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
+  const a = toRadians(Number(f.angle) || 0);
+  const ex = add(scale(x, Math.cos(a)), scale(cross(n, x), Math.sin(a)));
+  const ey = cross(n, ex);
+  const shifts = [scale(ex, Number(f.ox) || 0), scale(ey, Number(f.oy) || 0), scale(n, Number(f.oz) || 0)];
+  ctx.points[f.id] = {
+    p: shifts.reduce(add, f.p ?? ORIGIN),
+    n: f.flip ? sub(ORIGIN, n) : n,
+    ex,
+    ey,
+    name: f.name || 'Joint Origin',
+    id: f.id,
+    jointOrigin: true,
+    comp: f.comp ?? null,
+    body: f.body ?? null,
+  };
+});
+
+/** Each copy sits on its target as the source sits on the other side of its joint. */
+feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
+  const source = ctx.comps.list.find(c => c.id === f.comp);
+  if (!source) throw new Error('Component is missing');
+  const joint = ctx.features.find(
+    j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
+  );
+  const [origin, normal] =
+    joint?.comp2 === source.id ? [joint.origin1, joint.n1] : [joint?.origin2, joint?.n2];
+  const seat = joint ? resolve.pointOf(origin) : (f.pivot ?? ORIGIN);
+  const originals = bodies.filter(body => body.comp === source.id);
+
+  (f.targets ?? []).forEach((target, i) => {
+    const id = `${f.id}:${i}`;
+    const [o, d] = [target.point ?? ORIGIN, unit(target.normal)];
+    const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));
+    const name = `${source.name} (${i + 2})`;
+    ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
+    for (const { key, name, shape, surface } of originals)
+      bodies.push({ key: `${id}:${key}`, name, shape: moved(shape, place), comp: id, surface });
+    const axisName = `${joint?.name || 'Joint'} (${i + 2})`;
+    ctx.axes[id] = { o, d, name: axisName, id, joint: true, hidden: true, comp2: id };
+  });
+});

@@ -1,0 +1,133 @@
+// Construction planes, and coordinate systems made of planes, axes and a point.
+import { add, cross, dot, len, m4Pt, m4Rot, mid, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../../occt';
+import { faceAxis } from '../../picks';
+import { offsetPlane, planeFromNormal } from '../../planes';
+import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
+import type { AxisRef, PlaneRef, Through } from '../../references';
+import { clampedT, edgeOf, faceOf, onItsFace } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    plane: {
+      kind?: string;
+      base?: PlaneRef;
+      base2?: { o: Vec3; n: Vec3 };
+      /** The bases are flat faces, and the plane goes with them. */
+      onFaces?: boolean;
+      offset?: number;
+      size?: number;
+      axis?: AxisRef;
+      angle?: number;
+    } & Through;
+    ucs: { o?: Vec3; n?: Vec3; angle?: number; ox?: number; oy?: number; oz?: number; size?: number };
+  }
+}
+
+type PlaneKind = (
+  f: FeatureRecord,
+  base: PlaneFrame,
+  bodies: BodyRecord[],
+  resolve: Resolvers,
+) => PlaneFrame | null;
+
+function turned(plane: PlaneFrame, degrees: number, o: Vec3, d: Vec3): PlaneFrame {
+  const about = m4Rot(degrees, o, d);
+  const tip = (v: Vec3) => sub(m4Pt(about, add(plane.o, v)), m4Pt(about, plane.o));
+  return { o: m4Pt(about, plane.o), x: tip(plane.x), n: tip(plane.n) };
+}
+
+/** The plane, tilted as little as it takes to hold a direction. One square to it cannot be, and stays. */
+function holding(plane: PlaneFrame, direction: Vec3): PlaneFrame {
+  const d = norm(direction);
+  const slope = dot(plane.n, d);
+  if (Math.abs(slope) < 1e-9 || Math.abs(slope) > 1 - 1e-9) return plane;
+  return { o: plane.o, x: d, n: norm(sub(plane.n, scale(d, slope))) };
+}
+
+/** Each gives null where its references were not picked: the plane then stays at its base. */
+const KINDS: Record<string, PlaneKind> = {
+  midplane(f, base, bodies, resolve) {
+    if (!f.base2?.o) return null;
+    const other = f.onFaces ? onItsFace(resolve.planeOf(f.base2), f.base2.o, bodies, 'plane') : f.base2;
+    return { ...base, o: mid(base.o, other.o) };
+  },
+
+  angle(f, base, _bodies, resolve) {
+    const { o, d } = resolve.axisOf(f.axis ?? 'x');
+    return { ...turned(holding(base, d), Number(f.angle) || 0, o, d), o };
+  },
+
+  tangent(f, _base, bodies) {
+    if (!f.face) return null;
+    const { face, point } = faceOf(bodies, f.face);
+    const plane = planeFromNormal(point, normalAt(face, point));
+    const axis = f.angle ? faceAxis(face, point) : null;
+    return axis ? turned(plane, Number(f.angle), axis.o, axis.d) : plane;
+  },
+
+  perpendicular(f, _base, bodies) {
+    if (!f.edge) return null;
+    const edge = edgeOf(bodies, f.edge);
+    const { point } = f.edge;
+    const isOnEdge = point && distanceTo(edge, point) < 0.001; // the edge may have moved
+    return planeFromNormal(isOnEdge ? point : pointOnEdge(edge, 0.5), tangentAt(edge, 0.5));
+  },
+
+  twoedges(f, _base, bodies) {
+    if (!f.edge || !f.edge2) return null;
+    const [a, b] = pointsOnEdge(edgeOf(bodies, f.edge), [0, 1]);
+    const [c, d] = pointsOnEdge(edgeOf(bodies, f.edge2), [0, 1]);
+    const x = norm(sub(b, a));
+    const across = cross(x, norm(sub(d, c)));
+    const n = len(across) < 1e-6 ? cross(x, sub(c, a)) : across;
+    if (len(n) < 1e-9) throw new Error('The two edges are on one line');
+    return { o: a, x, n: norm(n) };
+  },
+
+  threepoints(f, _base, _bodies, resolve) {
+    if (!f.p1 || !f.p2 || !f.p3) return null;
+    const [o, a, b] = [f.p1, f.p2, f.p3].map(resolve.pointOf);
+    const n = cross(sub(a, o), sub(b, o));
+    if (!(len(n) >= 1e-9 && len(n) < Infinity)) throw new Error('The three points are on a line');
+    return { o, x: norm(sub(a, o)), n: norm(n) };
+  },
+
+  alongpath(f, _base, bodies) {
+    if (!f.edge) return null;
+    const edge = edgeOf(bodies, f.edge);
+    const t = clampedT(f);
+    return planeFromNormal(pointOnEdge(edge, t), tangentAt(edge, t));
+  },
+};
+
+feature('plane', (f, bodies, _sketches, ctx, resolve) => {
+  const picked = f.onFaces && typeof f.base === 'object' ? f.base.o : undefined;
+  const base = onItsFace(resolve.planeOf(f.base), picked, bodies, 'plane');
+  const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
+  const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, Number(f.offset) || 0);
+  ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };
+});
+
+feature('ucs', (f, _bodies, _sketches, ctx) => {
+  const frame = planeFromNormal(f.o ?? [0, 0, 0], f.n ?? [0, 0, 1]);
+  const { x, n: z } = turned(frame, Number(f.angle) || 0, frame.o, frame.n);
+  const y = cross(z, x);
+  const shifts = [scale(x, Number(f.ox) || 0), scale(y, Number(f.oy) || 0), scale(z, Number(f.oz) || 0)];
+  const o = shifts.reduce(add, frame.o);
+  const { id } = f;
+  const name = f.name || 'UCS';
+  const size = Number(f.size) || 40;
+
+  ctx.points[id] = { p: o, name: `${name} Origin`, id };
+  for (const [axis, d] of Object.entries({ x, y, z })) {
+    const key = `${id}_${axis}`;
+    ctx.axes[key] = { o, d, name: `${name} ${axis.toUpperCase()}`, id: key };
+  }
+  const planes = { xy: { x, n: z }, xz: { x, n: scale(y, -1) }, yz: { x: y, n: x } };
+  for (const [axes, way] of Object.entries(planes)) {
+    const key = `${id}_${axes}`;
+    ctx.planes[key] = { o, ...way, name: `${name} ${axes.toUpperCase()}`, id: key, size };
+  }
+});

@@ -1,0 +1,168 @@
+// Bodies and holes repeated in rows and around an axis.
+import {
+  isIdentity,
+  m4Move,
+  m4Mul,
+  m4Pt,
+  m4Rot,
+  type Mat4,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
+import { existingBody } from '../../bodies';
+import { moved } from '../../occt';
+import { unite } from '../../profiles';
+import type {
+  BodyRecord,
+  BuiltSketch,
+  FeatureOf,
+  FeatureRecord,
+  KernelShape,
+  RegenContext,
+  Resolvers,
+} from '../../types';
+import type { AxisRef } from '../../references';
+import { holeCentres } from '../holes/hole';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    pattern: {
+      /** A hole that is repeated in place of a body. */
+      feature?: string;
+      axes?: string;
+      nx: number;
+      dx: number;
+      ny: number;
+      dy: number;
+      sym?: boolean;
+    };
+    cpattern: { feature?: string; axis?: AxisRef; n: number; angle?: number; full?: boolean; sym?: boolean };
+  }
+}
+
+/** Copies with equal steps between them: the i-th stands at `place(i)`, the original at 0. */
+interface Row {
+  n: number;
+  first: number;
+  place(i: number): Mat4;
+}
+
+/** Ten thousand copies of a cube take the kernel most of a minute and of its memory. */
+const MOST_COPIES = 10_000;
+
+/** How many, the original included. */
+export function countOf(given: unknown): number {
+  const count = Math.max(1, Math.trunc(Number(given)) || 1);
+  if (count > MOST_COPIES)
+    throw new Error(`A pattern can have ${MOST_COPIES} copies at the most — use fewer`);
+  return count;
+}
+
+/** With `sym` the original stands in the middle; an even row has one more on the far side. */
+const firstOf = (f: FeatureRecord, n: number): number => (f.sym ? -Math.floor((n - 1) / 2) : 0);
+
+const AXES: Record<string, [Vec3, Vec3]> = {
+  xy: [
+    [1, 0, 0],
+    [0, 1, 0],
+  ],
+  xz: [
+    [1, 0, 0],
+    [0, 0, 1],
+  ],
+  yz: [
+    [0, 1, 0],
+    [0, 0, 1],
+  ],
+};
+
+feature('pattern', (f, bodies, sketches, ctx, resolve) => {
+  const [a, b] = AXES[f.axes ?? 'xy'] ?? AXES.xy;
+  const row = (count: unknown, gap: unknown, along: Vec3): Row => {
+    const n = countOf(count);
+    return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
+  };
+  countOf(countOf(f.nx) * countOf(f.ny));
+  repeat(f, [row(f.nx, f.dx, a), row(f.ny, f.dy, b)], bodies, sketches, ctx, resolve);
+});
+
+feature('cpattern', (f, bodies, sketches, ctx, resolve) => {
+  const { o, d } = resolve.axisOf(f.axis ?? 'z');
+  const n = countOf(f.n);
+  const total = Number(f.angle) || 360;
+  const step = f.full !== false && Math.abs(total) >= 360 ? 360 / n : total / Math.max(1, n - 1);
+  repeat(f, [{ n, first: firstOf(f, n), place: i => m4Rot(step * i, o, d) }], bodies, sketches, ctx, resolve);
+});
+
+function repeat(
+  f: FeatureRecord,
+  rows: Row[],
+  bodies: BodyRecord[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+  resolve: Resolvers,
+): void {
+  if (f.feature) {
+    for (const drill of repeatedHoles(f, rows, sketches, ctx)) resolve.run(drill);
+    return;
+  }
+  const body = existingBody(bodies, f.body);
+  body.shape = rows.reduce(repeated, body.shape);
+}
+
+/** A row of copies as one shape. */
+function repeated(shape: KernelShape, { n, first, place }: Row): KernelShape {
+  // Where the copies come round to the first one, the others would only lie on top of them.
+  const back = Array.from({ length: n - 1 }, (_, i) => i + 1).find(i => isIdentity(place(i)));
+  return joinRow(first ? moved(shape, place(first)) : shape, back ?? n, place);
+}
+
+/** Blocks of copies are joined first and then repeated: where copies meet, all at once takes far longer. */
+function joinRow(shape: KernelShape, n: number, place: Row['place']): KernelShape {
+  const row = (part: KernelShape, many: number, step = 1) =>
+    Array.from({ length: many }, (_, i) => (i ? moved(part, place(i * step)) : part));
+  if (n < 8) return unite(row(shape, n));
+  const size = Math.ceil(Math.sqrt(n));
+  const blocks = Math.floor(n / size);
+  const parts = row(unite(row(shape, size)), blocks, size);
+  const rest = n - blocks * size;
+  if (rest) parts.push(moved(unite(row(shape, rest)), place(blocks * size)));
+  return unite(parts);
+}
+
+/** The copies of a hole. Those that run the same way are one record, which takes one boolean. */
+function repeatedHoles(
+  f: FeatureRecord,
+  rows: Row[],
+  sketches: Record<string, BuiltSketch>,
+  ctx: RegenContext,
+): Iterable<FeatureRecord> {
+  const hole = ctx.features.find(other => other.id === f.feature && other.type === 'hole');
+  if (!hole) throw new Error('Pick a Hole feature to pattern');
+  const centres = holeCentres(hole as FeatureOf<'hole'>, sketches);
+  const drills = new Map<string, FeatureRecord>();
+  for (const m of placesOf(rows)) {
+    const n: Vec3 | undefined = hole.n && norm(sub(m4Pt(m, hole.n), m4Pt(m, [0, 0, 0])));
+    const way = String(n?.map(v => v.toFixed(9)));
+    const drill = drills.get(way) ?? {
+      ...hole,
+      id: `${f.id}_${drills.size + 1}`,
+      n,
+      points: [],
+      sketchPts: null,
+    };
+    drill.points.push(...centres.map(p => m4Pt(m, p)));
+    drills.set(way, drill);
+  }
+  return drills.values();
+}
+
+/** All places but that of the original. */
+const placesOf = (rows: Row[]): Mat4[] =>
+  rows
+    .map(({ n, first, place }) => Array.from({ length: n }, (_, i) => place(first + i)))
+    .reduce((all, row) => all.flatMap(a => row.map(b => m4Mul(a, b))))
+    .filter(m => !isIdentity(m));

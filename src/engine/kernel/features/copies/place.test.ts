@@ -1,0 +1,180 @@
+// Bodies placed, repeated and joined.
+import { beforeAll, describe, expect, test } from 'vitest';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+/** 2 x 4 x 6, a corner at the origin. */
+const brick = block('b', [0, 0], [2, 4], 6);
+const cube = block('c', [0, 0], [10, 10], 10);
+const first = (type: string, fields: object) => built(brick, { id: 'f', type, ...fields });
+
+test.each<[string, object, number[][]]>([
+  ['about z before x, through the middle', { rz: 90, rx: 90 }, [[-1, -1, 2], [3, 5, 4]]],
+  ['about z before y', { rz: 90, ry: 90 }, [[-2, 1, 1], [4, 3, 5]]],
+  ['about a pivot, then on its way', { rz: 90, pivot: [0, 0, 0], t: [0, 0, 5] }, [[-4, 0, 5], [0, 2, 11]]],
+  ['about an axis where that lies', { raxis: { o: [2, 0, 0], d: [0, 0, 1] }, rangle: 180 }, [[2, -4, 0], [4, 0, 6]]],
+])('move turns %s', (_, fields, box) => {
+  expect(first('move', fields).boxes).toEqual([box]);
+}); // biome-ignore format: a table
+
+test('a moved copy is a body of its own and tells where it came from', () => {
+  const { bodies, boxes } = first('move', { t: [5, 0, 0], copy: true });
+  expect(bodies.map(b => `${b.key} ${b.name}`)).toEqual(['b Body1', 'f Body2']);
+  expect(boxes.map(([min]) => min[0])).toEqual([0, 5]);
+  const m = [1, 0, 0, 5, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+  expect(bodies[1].shape.__knXf).toEqual({ src: bodies[0].shape, m });
+});
+
+test('align brings one point onto the other', () => {
+  const { boxes } = first('align', { from: { p: [2, 4, 6] }, to: [9, 9, 9] });
+  expect(boxes).toEqual([[[7, 5, 3], [9, 9, 9]]]); // biome-ignore format: one box
+});
+
+test.each<[string, object, number[][]]>([
+  ['yz unless told', {}, [[-2, 0, 0], [0, 4, 6]]],
+  ['a world plane through a point', { plane: 'XZ', origin: [0, 5, 0] }, [[0, 6, 0], [2, 10, 6]]],
+  ['a plane by its normal', { plane: { o: [0, 0, 7], n: [0, 0, 1] } }, [[0, 0, 8], [2, 4, 14]]],
+])('mirror in %s', (_, fields, box) => {
+  const { boxes, volumes } = first('mirror', fields);
+  expect(boxes[1]).toEqual(box);
+  expect(volumes).toEqual([48, 48]);
+}); // biome-ignore format: a table
+
+test('a mirror image may join its body, also from afar', () => {
+  expect(first('mirror', { join: true })).toMatchObject({ volumes: [96], faces: [6] });
+  expect(first('mirror', { join: true, origin: [9, 0, 0] })).toMatchObject({ volumes: [96], faces: [12] });
+});
+
+describe('patterns', () => {
+  const pattern = (fields: object, type = 'pattern') => built(cube, { id: 'p', type, ...fields });
+
+  test.each<[string, object, number, number[], number[]]>([
+    ['overlapping copies count once', { nx: 3, dx: 5 }, 2000, [0, 0, 0], [20, 10, 10]],
+    ['a grid', { nx: 3, dx: 20, ny: 2, dy: -20 }, 6000, [0, -20, 0], [50, 10, 10]],
+    ['up and along', { nx: 2, dx: 10, ny: 3, dy: 10, axes: 'xz' }, 6000, [0, 0, 0], [20, 10, 30]],
+    ['on both sides', { nx: 4, dx: 10, sym: true }, 4000, [-10, 0, 0], [30, 10, 10]],
+    ['many that overlap', { nx: 400, dx: 4 }, 160600, [0, 0, 0], [1606, 10, 10]],
+    ['copies without a distance', { nx: 400 }, 1000, [0, 0, 0], [10, 10, 10]],
+    ['nothing to repeat', { nx: 0, dx: 5 }, 1000, [0, 0, 0], [10, 10, 10]],
+  ])('%s', (_, fields, volume, min, max) => {
+    const { volumes, boxes } = pattern(fields);
+    expect([volumes, boxes]).toEqual([[volume], [[min, max]]]);
+  });
+
+  // The cube covers 0 to 90 degrees about the z axis, 10 wide.
+  test.each<[string, object, number, number[], number[]]>([
+    ['a full circle', { n: 4 }, 4000, [-10, -10, 0], [10, 10, 10]],
+    ['part of a circle', { n: 2, angle: 90 }, 2000, [-10, 0, 0], [10, 10, 10]],
+    ['both ways in turn', { n: 4, full: false, angle: 270, sym: true }, 4000, [-10, -10, 0], [10, 10, 10]],
+    ['one more ahead than behind', { n: 2, full: false, angle: 90, sym: true }, 2000, [-10, 0, 0], [10, 10, 10]],
+    ['round to the start again', { n: 5, full: false, angle: 360 }, 4000, [-10, -10, 0], [10, 10, 10]],
+    ['about another axis', { n: 2, axis: 'x' }, 2000, [0, -10, -10], [10, 10, 10]],
+  ])('%s', (_, fields, volume, min, max) => {
+    const { volumes, boxes } = pattern(fields, 'cpattern');
+    expect([volumes, boxes]).toEqual([[volume], [[min, max]]]);
+  }); // biome-ignore format: a table
+
+  const plane = { o: [0, 0, 0], x: [0, 1, 0], n: [1, 0, 0] };
+  const path = {
+    id: 's',
+    type: 'sketch',
+    plane,
+    constraints: [],
+    entities: [
+      { id: 'l1', t: 'line', a: [0, 0], b: [100, 0] },
+      { id: 'l2', t: 'line', a: [100, 0], b: [100, 100] },
+    ],
+  };
+  // The path goes 100 along y, then 100 up.
+  test.each<[string, object, number, number[]]>([
+    ['over the whole path', { n: 3 }, 3000, [10, 110, 110]],
+    ['over a part of it', { n: 3, distance: 150 }, 3000, [10, 110, 60]],
+    ['by a spacing, and not past the end', { n: 9, extent: 'spacing', distance: 150 }, 3000, [10, 110, 110]],
+    ['turning with the path', { n: 2, distance: 150, orientation: 'path' }, 2000, [10, 100, 60]],
+  ])('copies %s', (_, fields, volume, max) => {
+    const { volumes, boxes } = built(path, cube, { id: 'p', type: 'pathpattern', path: 's', ...fields });
+    expect([volumes, boxes[0][1]]).toEqual([[volume], max]);
+  });
+
+  test('copies turn as far as the arc that they follow', () => {
+    const arc = { id: 'a', t: 'arc', c: [0, 0], r: 50, a0: 0, a1: Math.PI / 2 };
+    const way = { ...path, plane: 'XY', entities: [arc] };
+    const bar = block('b', [40, -1], [60, 1], 5);
+    const along = { id: 'p', type: 'pathpattern', path: 's', n: 2, orientation: 'path' };
+    expect(built(way, bar, along).boxes).toEqual([[[-1, -1, 0], [60, 60, 5]]]); // biome-ignore format: one box
+  });
+
+  test('where the path closes, the last copy lies on the first', () => {
+    const ring = { ...path, plane: 'XY', entities: [{ id: 'a', t: 'ellipse', c: [0, 0], rx: 50, ry: 20 }] };
+    const along = { id: 'p', type: 'pathpattern', path: 's', n: 5, orientation: 'path' };
+    expect(built(ring, block('b', [40, -1], [60, 1], 5), along)).toMatchObject({
+      volumes: [800],
+      faces: [24],
+    });
+  });
+
+  test('a hole may stand after its pattern, and change there', () => {
+    const plate = block('b', [-50, -50], [50, 50], 10);
+    const drilled = (diameter: number) =>
+      built(
+        plate,
+        { id: 'p', type: 'pattern', feature: 'h', nx: 3, dx: 20 },
+        { id: 'h', type: 'hole', p: [0, 0, 10], n: [0, 0, 1], through: true, diameter },
+      ).volumes[0];
+    expect([2, 4].map(drilled)).toEqual([2, 4].map(d => expect.closeTo(1e5 - 7.5 * Math.PI * d * d, 2)));
+  });
+
+  test('holes are repeated, each its own way in', () => {
+    const plate = block('b', [-50, -50], [50, 50], 10);
+    const hole = { id: 'h', type: 'hole', p: [30, 0, 10], n: [0, 0, 1], diameter: 2, through: true };
+    const rows = built(plate, hole, {
+      id: 'p',
+      type: 'pattern',
+      feature: 'h',
+      nx: 3,
+      dx: -10,
+      ny: 2,
+      dy: 10,
+    });
+    expect(rows.faces).toEqual([12]);
+    const side = { ...hole, p: [50, 0, 5], n: [1, 0, 0], through: false, depth: 3 };
+    const around = built(plate, side, { id: 'p', type: 'cpattern', feature: 'h', n: 4 });
+    expect(around.faces).toEqual([14]);
+    expect(around.volumes[0]).toBeCloseTo(100_000 - 12 * Math.PI, 2);
+  });
+});
+
+describe('combine', () => {
+  const other = block('o', [5, 0], [15, 10], 10);
+  const combine = (fields: object, second: object = other) =>
+    built(cube, second, { id: 'f', type: 'combine', target: 'c', tool: 'o', ...fields });
+
+  test.each<[string, object, number[]]>([
+    ['join', {}, [1500]],
+    ['cut', { op: 'cut' }, [500]],
+    ['intersect', { op: 'intersect', keepTool: true }, [500, 1000]],
+  ])('%s', (_, fields, volumes) => {
+    expect(combine(fields).volumes).toEqual(volumes);
+  });
+
+  test('bodies apart are left alone or gone, and the user is told', () => {
+    const far = block('o', [50, 0], [60, 10], 10);
+    expect(combine({ op: 'cut' }, far)).toMatchObject({
+      volumes: [1000],
+      warning: expect.stringContaining('nothing was cut'),
+    });
+    const { bodies, warning } = combine({ op: 'intersect', keepTool: true }, far);
+    expect([bodies.map(b => b.key), warning]).toEqual([['o'], expect.stringContaining('nothing is left')]);
+  });
+});
+
+test.each<[string, object]>([
+  ['Body not found', { type: 'move', body: 'x' }],
+  ['Pick two different bodies', { type: 'combine' }],
+  ['Pick a Hole feature to pattern', { type: 'pattern', feature: 'b' }],
+  ['Path sketch is missing', { type: 'pathpattern', path: 'x' }],
+])('%s', (message, fields) => {
+  expect(() => built(brick, { id: 'f', ...fields })).toThrow(message);
+});

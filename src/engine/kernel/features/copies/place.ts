@@ -1,0 +1,68 @@
+// Bodies moved, aligned, mirrored and copied as a whole.
+import { m4I, m4Mul, m4Move, m4Rot, mid, sub, type Vec3 } from '../../../../base/vec';
+import { existingBody } from '../../bodies';
+import { nextBodyName } from '../../evaluation';
+import { bounds, mirrored, moved, translated } from '../../occt';
+import { unite } from '../../profiles';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../../types';
+import type { PointRef } from '../../references';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    move: {
+      t?: Vec3;
+      rx?: number;
+      ry?: number;
+      rz?: number;
+      pivot?: Vec3;
+      raxis?: string | object;
+      rangle?: number;
+      copy?: boolean;
+    };
+    mirror: { plane?: string | { o: Vec3; n: Vec3 }; origin?: Vec3; join?: boolean };
+    align: { from: PointRef; to: PointRef };
+  }
+}
+
+/** Turns about the pivot, then about an axis of its own, then the way. */
+feature('move', (f, bodies, _sketches, _ctx, resolve) => {
+  const body = existingBody(bodies, f.body);
+  const pivot: Vec3 = f.pivot ?? mid(...bounds(body.shape));
+  let m = m4I();
+  const turn = (degrees: unknown, o: Vec3, d: Vec3) => {
+    if (Number(degrees)) m = m4Mul(m4Rot(Number(degrees), o, d), m);
+  };
+  turn(f.rz, pivot, [0, 0, 1]);
+  turn(f.rx, pivot, [1, 0, 0]);
+  turn(f.ry, pivot, [0, 1, 0]);
+  if (f.raxis && f.rangle) {
+    const { o, d } = resolve.axisOf(f.raxis);
+    turn(f.rangle, o, d);
+  }
+  const shape = moved(body.shape, m4Mul(m4Move(f.t ?? [0, 0, 0]), m));
+  if (f.copy) addCopy(bodies, f, body, shape);
+  else body.shape = shape;
+});
+
+feature('align', (f, bodies, _sketches, _ctx, resolve) => {
+  const body = existingBody(bodies, f.body);
+  body.shape = translated(body.shape, sub(resolve.pointOf(f.to), resolve.pointOf(f.from)));
+});
+
+feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
+  const body = existingBody(bodies, f.body);
+  const ref = f.plane ?? 'YZ';
+  const { o, n } = resolve.planeOf(ref);
+  // A world plane is named without its place.
+  const isPlaced = typeof ref === 'object' || Object.hasOwn(ctx.planes, ref);
+  const image = mirrored(body.shape, isPlaced ? o : (f.origin ?? o), n);
+  if (f.join) body.shape = unite([body.shape, image]);
+  else addCopy(bodies, f, body, image);
+});
+
+function addCopy(bodies: BodyRecord[], f: FeatureRecord, source: BodyRecord, shape: KernelShape): void {
+  const copy: BodyRecord = { key: f.id, name: nextBodyName(), shape };
+  if (source.comp) copy.comp = source.comp;
+  bodies.push(copy);
+}

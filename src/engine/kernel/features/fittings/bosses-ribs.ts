@@ -1,0 +1,87 @@
+// What stands on a face or a sketch: posts with a bore, and walls along open curves.
+import { add, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { applyOp, strokePoly } from '../../bodies';
+import { warn } from '../../evaluation';
+import {
+  attempt,
+  cut,
+  cylinder,
+  edgesOf,
+  extrude,
+  fillet,
+  isValid,
+  pointsOnEdge,
+  polygonFace,
+} from '../../occt';
+import { offsetPlane, toWorld } from '../../planes';
+import { sketchChains, unite } from '../../profiles';
+import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../../types';
+import { footing } from '../picked';
+import { feature } from '../registry';
+import { sketchOf } from '../sketched/sketch-based';
+
+interface Wall {
+  sketch: string /** A rib follows only the curve that holds it. */;
+  entity?: string | null;
+  thickness?: number;
+  depth?: number;
+  symmetric?: boolean;
+  flip?: boolean;
+}
+
+declare module '../../types' {
+  interface FeatureFields {
+    boss: { p: Vec3; n?: Vec3; height?: number; od?: number; hd?: number; fillet?: number };
+    rib: Wall;
+    web: Wall;
+  }
+}
+
+feature('boss', (f, bodies) => {
+  const n = norm(f.n ?? [0, 0, 1]);
+  const height = Number(f.height) || 10;
+  const outside = Number(f.od) || 8;
+  const bore = Number(f.hd) || 3;
+  if (bore >= outside) throw new Error('The bore must be smaller than the boss');
+  const { p, targets } = footing(bodies, f.p, f.body);
+  const post = cylinder(outside / 2, height, p, n);
+  const hollow = bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(p, scale(n, -0.01)), n)]) : post;
+  const boss = roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0);
+  applyOp(bodies, boss, 'join', f.id, { targets });
+});
+
+function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): KernelShape {
+  if (!(radius > 0)) return post;
+  const rims = edgesOf(post).filter(edge =>
+    pointsOnEdge(edge, [0, 0.3, 0.6]).every(p => Math.abs(dot(sub(p, top), n)) < 1e-6),
+  );
+  const round = attempt(() => fillet(post, rims, radius));
+  if (!round) warn('The rounding does not fit on the boss — it is left out');
+  return round ?? post;
+}
+
+// ---------- walls along open curves
+
+const wall: FeatureCase = (f, bodies, sketches) =>
+  applyOp(bodies, walls(f, sketchOf(sketches, f.sketch)), 'join', f.id);
+feature('rib', wall);
+feature('web', wall);
+
+function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
+  const only = f.type === 'rib' ? f.entity : null;
+  const chains = sketchChains(sketch).filter(chain => !chain.closed && (!only || chain.ids.includes(only)));
+  if (!chains.length) throw new Error(`Draw an open line/curve in the sketch for the ${f.type}`);
+  const depth = Number(f.depth) || 10;
+  const thickness = Number(f.thickness) || 2;
+  const { plane } = sketch;
+  const base = f.symmetric ? offsetPlane(plane, -depth / 2) : plane;
+  const along = scale(plane.n, f.flip && !f.symmetric ? -depth : depth);
+  return unite(chains.flatMap(({ pts }) => strokes(pts, thickness, base).map(face => extrude(face, along))));
+}
+
+/** The ground of a wall. Where its curve comes back to itself, each piece of it has its own. */
+function strokes(pts: Vec2[], thickness: number, plane: PlaneFrame): KernelShape[] {
+  const stroke = (line: Vec2[]) => polygonFace(strokePoly(line, thickness / 2).map(p => toWorld(plane, p)));
+  const whole = stroke(pts);
+  return isValid(whole) ? [whole] : pts.slice(1).map((p, i) => stroke([pts[i], p]));
+}

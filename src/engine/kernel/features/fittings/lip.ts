@@ -1,0 +1,40 @@
+// A raised lip, or the groove that takes it, along the rim of a hollow part.
+import { scale } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import { area, cut, extrude, faceIn, normalAt, surfaceType, wiresOfFace } from '../../occt';
+import type { KernelShape } from '../../types';
+import type { FaceRef } from '../../references';
+import { offsetFaces } from '../outlines';
+import { faceOnBody } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    lip: { face: FaceRef; kind?: string; side?: string; width?: number; height?: number; clearance?: number };
+  }
+}
+
+feature('lip', (f, bodies) => {
+  const found = faceOnBody(bodies, f.face?.o, f.body);
+  if (!found) throw new Error('Pick the flat rim face of the part');
+  if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat rim face');
+  const { outer, holes } = wiresOfFace(found.face);
+  if (!holes.length) throw new Error('Pick the rim of a hollow part (a face with a hole in it)');
+
+  const groove = f.kind === 'groove';
+  const clearance = groove ? Math.max(0, Number(f.clearance) || 0) : 0;
+  const width = (Number(f.width) || 1) + clearance;
+  const height = (Number(f.height) || 2) + clearance;
+  // A rim may have screw holes too: its inner edge is that of the largest opening.
+  const edge = f.side === 'outer' ? faceIn(outer) : largest(holes.map(hole => faceIn(hole)));
+  const beside = offsetFaces(edge, f.side === 'outer' ? -width : width);
+  if (!beside.length || width < 0) throw new Error('Could not offset the rim — try a smaller width');
+  const up = scale(normalAt(found.face), groove ? -height : height);
+  const [wide, ...narrow] = (f.side === 'outer' ? [edge, ...beside] : [largest(beside), edge]).map(face =>
+    extrude(face, up),
+  );
+  // The other half of a housing lies against the rim, and must stay a body of its own.
+  applyOp(bodies, cut(wide, narrow), groove ? 'cut' : 'join', f.id, { targets: [found.body.key] });
+});
+
+const largest = (faces: KernelShape[]): KernelShape => faces.reduce((a, b) => (area(b) > area(a) ? b : a));

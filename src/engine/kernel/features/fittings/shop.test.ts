@@ -1,0 +1,225 @@
+// Lips, slits, vents, seats, dovetails and hooks. Volumes are worked out from the sizes.
+import { beforeAll, describe, expect, test } from 'vitest';
+import { isValid } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const { PI, sqrt } = Math;
+const cube = block('c', [0, 0], [10, 10], 10);
+/** 40 x 30 x 10 with walls of 3 on a floor of 2. */
+const tray = [block('t', [0, 0], [40, 30], 10), { ...block('in', [3, 3], [37, 27], 10, 2), op: 'cut' }];
+const TRAY = 12_000 - 34 * 24 * 8;
+const sketch = (z: number, ...entities: object[]) => ({
+  id: 'k',
+  type: 'sketch',
+  plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+  entities: entities.map((e, i) => ({ id: `e${i}`, ...e })),
+});
+const rect = (w: number, h: number) => ({ t: 'rect', a: [-w / 2, -h / 2], b: [w / 2, h / 2] });
+const added = (before: object[], record: object) =>
+  built(...before, { id: 'f', ...record }).volumes[0] - built(...before).volumes[0];
+
+describe('lip', () => {
+  const lip = { type: 'lip', face: { o: [1.5, 15, 10] }, clearance: 0.2 };
+  const drilled = [
+    { ...tray[0] },
+    { id: 'h', type: 'hole', p: [0.8, 0.8, 10], diameter: 1, depth: 3 },
+    tray[1],
+  ];
+  test.each<[string, object[], object, number]>([
+    ['inside, without the clearance', tray, {}, 2 * (36 * 26 - 34 * 24)],
+    ['outside', tray, { side: 'outer' }, 2 * (40 * 30 - 38 * 28)],
+    ['a groove, with it', tray, { kind: 'groove' }, -2.2 * (36.4 * 26.4 - 34 * 24)],
+    ['round the opening, not round a screw hole', drilled, {}, 2 * (36 * 26 - 34 * 24)],
+  ])('%s', (_, before, fields, volume) =>
+    expect(added(before, { ...lip, ...fields })).toBeCloseTo(volume, 2),
+  );
+
+  test('on a tube', () => {
+    const tube = [10, 7].map((radius, i) => ({
+      id: `r${i}`,
+      type: 'cylinder',
+      radius,
+      height: 5,
+      op: i ? 'cut' : 'new',
+    }));
+    expect(added(tube, { ...lip, face: { o: [9, 0, 5] } })).toBeCloseTo(30 * PI, 2);
+  });
+
+  test('the halves of a housing stay two bodies', () => {
+    const halves = { id: 's', type: 'splitbody', plane: { o: [0, 0, 6], n: [0, 0, 1] } };
+    const rim = { ...lip, face: { o: [1.5, 15, 6] } };
+    const { volumes } = built(
+      ...tray,
+      halves,
+      { ...rim, id: 'g', kind: 'groove', body: 't' },
+      { ...rim, id: 'l', body: 's:1' },
+    );
+    const upper = 4 * (1200 - 816);
+    expect(volumes).toEqual([expect.closeTo(upper - 318.912, 2), TRAY - upper + 240]);
+  });
+});
+
+test('a full round takes half the width as its radius', () => {
+  const wall = [block('w', [0, 0], [20, 3], 10)];
+  expect(added(wall, { type: 'fullround', face: { o: [10, 1, 10] } })).toBeCloseTo(
+    -20 * (4.5 - (PI * 2.25) / 2),
+    1,
+  );
+});
+
+describe('along an edge', () => {
+  const onTop = { face: { o: [5, 5, 10] }, edge: [5, 0, 10] };
+  const dovetail = { type: 'dovetail', ...onTop, width: 4, depth: 2 };
+  test.each<[string, object, number]>([
+    ['a rip', { type: 'rip', edge: [0, 0, 5], thickness: 2, gap: 0.5 }, -10 * 2.25 ** 2],
+    ['a seam', { type: 'rip', ...onTop, thickness: 2, gap: 0.5 }, -10],
+    [
+      'a seam on the edge, half beside the part',
+      { type: 'rip', ...onTop, thickness: 2, gap: 0.5, offset: 0 },
+      -5,
+    ],
+    ['a slot', dovetail, -10 * 2 * (4 + 2 / sqrt(3))],
+    ['a tail', { ...dovetail, kind: 'tail', clearance: 0.1, angle: 45 }, 10 * 1.9 * (3.8 + 1.9)],
+  ])('%s', (_, record, volume) => expect(added([cube], record)).toBeCloseTo(volume, 2));
+
+  test.each<[object, string]>([
+    [{ angle: 90 }, 'between 20 and 89'],
+    [{ edge: [0, 0, 5] }, 'stands straight up'],
+    [{ kind: 'tail', clearance: 2 }, 'after the clearance is taken off'],
+    [{ offset: -1 }, 'cannot be negative'],
+    [{ type: 'lip' }, 'rim of a hollow part'],
+    [{ type: 'rip', thickness: 1 }, 'The gap has to be more than zero'],
+  ])('%j is refused', (fields, text) =>
+    expect(() => added([cube], { ...dovetail, ...fields })).toThrow(text),
+  );
+});
+
+describe('geometric pattern', () => {
+  const vent = {
+    type: 'geopattern',
+    sketch: 'k',
+    size: 3,
+    spacing: 5,
+    margin: 1,
+    layout: 'grid',
+    through: true,
+  };
+  const plate = (h: number) => block('p', [-30, -30], [30, 30], h);
+  const HOLE = PI * 2.25;
+
+  test.each<[string, object[], object, number]>([
+    ['45 holes in 50 x 30', [plate(2), sketch(2, rect(50, 30))], {}, 636.17],
+    ['81 holes in 50 x 50', [plate(4), sketch(4, rect(50, 50))], {}, 14_400 - 12_109.78],
+    [
+      'staggered: rows of 4, 3 and 4',
+      [plate(2), sketch(2, rect(20, 14))],
+      { layout: 'stagger' },
+      11 * 2 * HOLE,
+    ],
+    [
+      'blind squares',
+      [plate(4), sketch(4, rect(20, 10))],
+      { shape: 'square', through: false, depth: 1.5 },
+      3 * 13.5,
+    ],
+    [
+      'hexagons from below',
+      [plate(4), sketch(0, rect(20, 10))],
+      { shape: 'hex', flip: true },
+      3 * 4 * 4.5 * sqrt(3),
+    ],
+    [
+      'beside an island',
+      [plate(2), sketch(2, rect(20, 10), { t: 'circle', c: [0, 0], r: 1 })],
+      {},
+      2 * 2 * HOLE,
+    ],
+  ])('%s', (_, before, fields, removed) =>
+    expect(added(before, { ...vent, ...fields })).toBeCloseTo(-removed, 1),
+  );
+
+  test('the margin is kept from an arc, not from its chords', () => {
+    const lines = [
+      [-10, -10],
+      [-15, -10],
+      [-15, 10],
+      [15, 10],
+      [15, -10],
+      [10, -10],
+    ];
+    const notched = sketch(2, ...lines.slice(1).map((b, i) => ({ t: 'line', a: lines[i], b })), {
+      t: 'arc',
+      c: [0, -10],
+      r: 10,
+      a0: 0,
+      a1: PI,
+    });
+    // The top row of five, and one on either side of the notch: (10, -5) is 1.18 from the arc.
+    expect(added([plate(2), notched], vent)).toBeCloseTo(-7 * 2 * HOLE, 1);
+  });
+
+  test('holes that run into each other leave a sound solid', () => {
+    const { shapes } = built(plate(4), sketch(4, rect(14, 20)), {
+      id: 'f',
+      ...vent,
+      shape: 'square',
+      size: 4.5,
+      layout: 'stagger',
+      margin: 0,
+    });
+    expect(isValid(shapes[0])).toBe(true);
+  });
+
+  test.each<[object, object, string]>([
+    [rect(50, 30), { spacing: 3 }, 'bigger than the hole size'],
+    [rect(4, 4), {}, 'No hole fits'],
+    [rect(206, 206), {}, 'That would be 1681 holes'],
+    [rect(1000, 1000), { size: 0.001, spacing: 0.01 }, 'That would be 10000000000 holes'],
+  ])('%j with %j is refused', (area, fields, text) =>
+    expect(() => added([plate(2), sketch(2, area)], { ...vent, ...fields })).toThrow(text),
+  );
+});
+
+test('a rest is cleared above its sketch and filled below it', () => {
+  const seat = sketch(8, { t: 'rect', a: [6, 0], b: [14, 4] });
+  const rest = { type: 'rest', sketch: 'k', depth: 3 };
+  expect(added([cube, seat], rest)).toBeCloseTo(16 * 3 - 16 * 2, 2);
+  expect(() => added([cube, sketch(30, rect(4, 4))], rest)).toThrow('does not touch any body');
+});
+
+test('a snap fit turns its barb, and its ramp is at most 0.6 of its length', () => {
+  const { volumes, boxes } = built(cube, {
+    id: 'f',
+    type: 'snapfit',
+    p: [5, 8, 10],
+    angle: 90,
+    hookLength: 8,
+  });
+  expect([volumes, boxes[0][1]]).toEqual([[1000 + 6 * (15 + 3)], [10, 10.5, 20]]);
+});
+
+test('a draft keeps the size of its neutral face when the part is changed', () => {
+  const plane = { o: [5, 5, 10], n: [0, 0, 1] };
+  const draft = { id: 'f', type: 'draft', faces: [[5, 0, 5]], angle: 45, plane, onFaces: true };
+  const { refs } = built(cube, draft);
+  expect(built({ ...cube, h: 20 }, { ...draft, refs: refs.f }).volumes).toEqual([2000 + 2000]);
+});
+
+test.each(['snapfit', 'boss'])('a %s leaves the other half of a housing a body of its own', type => {
+  const lid = { ...cube, id: 'lid', at: [5, 5, 10], op: 'new' };
+  const { volumes } = built(lid, { ...cube, op: 'new' }, { id: 'f', type, p: [5, 5, 10], body: cube.id });
+  expect(volumes.map(volume => volume > 1000.5)).toEqual([false, true]);
+});
+
+test.each([
+  { type: 'snapfit', p: [5, 5, 10] },
+  { type: 'boss', p: [5, 5, 10] },
+  { type: 'dovetail', kind: 'tail', face: { o: [5, 5, 10] }, edge: [5, 0, 10], width: 3, depth: 10 },
+])('a $type goes with its face when the part is changed', record => {
+  const { refs } = built(cube, { id: 'f', ...record });
+  const { boxes } = built({ ...cube, h: 7 }, { id: 'f', ...record, refs: refs.f });
+  expect(boxes.map(box => box[1][2])).toEqual([17]);
+});

@@ -1,0 +1,142 @@
+// What runs along a straight edge: rips and seams that open a sheet, and dovetails.
+import { toRadians } from '../../../../base/numbers';
+import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import { extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } from '../../occt';
+import { type EdgePick, findFaceAt } from '../../picks';
+import { planeFromNormal, toWorld } from '../../planes';
+import type { BodyRecord, KernelShape } from '../../types';
+import type { FaceRef } from '../../references';
+import { findEdge } from '../../picks';
+import { faceOnBody, narrowed } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    /** A seam when it has a face. */
+    rip: { edge: Vec3; face?: FaceRef; thickness: number; gap?: number; offset?: number | null };
+    dovetail: {
+      face: FaceRef;
+      edge: Vec3;
+      kind?: string;
+      width: number;
+      depth: number;
+      angle?: number;
+      clearance?: number;
+      offset?: number | null;
+      through?: boolean;
+    };
+  }
+}
+
+const THROUGH = 20_000;
+
+function straightEdge(bodies: BodyRecord[], pick: EdgePick | undefined, refusal: string): [Vec3, Vec3] {
+  const edge = pick && findEdge(bodies, pick);
+  const ends = edge && segmentOf(edge);
+  if (!ends) throw new Error(refusal);
+  return ends;
+}
+
+/** A line on a flat face, parallel to one of its edges. */
+interface Track {
+  middle: Vec3;
+  along: Vec3;
+  /** From the edge towards the centre of the face. */
+  across: Vec3;
+  up: Vec3;
+  length: number;
+}
+
+/** Without an offset from the edge, the track runs through the centre of the face. */
+function trackOn(face: KernelShape, ends: [Vec3, Vec3], offset: unknown): Track {
+  const up = normalAt(face);
+  const centre = faceCentre(face);
+  const [a, b] = ends.map(p => sub(p, scale(up, dot(sub(p, centre), up))));
+  const length = len(sub(b, a));
+  if (length < 1e-6)
+    throw new Error('That edge stands straight up from the face. Pick an edge that lies along it');
+  const along = norm(sub(b, a));
+  const toCentre = dot(sub(centre, a), cross(up, along));
+  const across = scale(cross(up, along), toCentre < 0 ? -1 : 1);
+  const away = offset == null || offset === '' ? Math.abs(toCentre) : Number(offset);
+  return { middle: add(mid(a, b), scale(across, away)), along, across, up, length };
+}
+
+/** A section, given as [across, up], drawn along the track. */
+function drawnAlong({ middle, along, across, up, length }: Track, section: Vec2[]): KernelShape {
+  const start = sub(middle, scale(along, length / 2));
+  const corners = section.map(([x, y]) => add(start, add(scale(across, x), scale(up, y))));
+  return extrude(polygonFace(corners), scale(along, length));
+}
+
+feature('rip', (f, bodies) => {
+  const thickness = Number(f.thickness);
+  if (!(thickness > 0)) throw new Error('The sheet thickness has to be more than zero');
+  const gap = Math.max(0, Number(f.gap) || 0);
+  const ends = straightEdge(bodies, f.edge, 'Pick a straight edge');
+  if (!f.face) {
+    applyOp(bodies, barAround(ends, thickness + gap / 2), 'cut', f.id);
+    return;
+  }
+  const found = findFaceAt(bodies, f.face.o);
+  if (!found) throw new Error('Pick the face the seam goes across');
+  if (surfaceType(found.face) !== 'PLANE') throw new Error('A seam needs a flat face');
+  if (!gap) throw new Error('The gap has to be more than zero');
+  const half = gap / 2;
+  const slit: Vec2[] = [
+    [-half, 0],
+    [half, 0],
+    [half, -thickness],
+    [-half, -thickness],
+  ];
+  applyOp(bodies, drawnAlong(trackOn(found.face, ends, f.offset), slit), 'cut', f.id);
+});
+
+function barAround([a, b]: [Vec3, Vec3], half: number): KernelShape {
+  const plane = planeFromNormal(a, sub(b, a));
+  const square: Vec2[] = [
+    [-half, -half],
+    [half, -half],
+    [half, half],
+    [-half, half],
+  ];
+  return extrude(polygonFace(square.map(corner => toWorld(plane, corner))), sub(b, a));
+}
+
+feature('dovetail', (f, bodies) => {
+  const found = faceOnBody(bodies, f.face?.o, f.body);
+  if (!found) throw new Error('Pick the flat face the dovetail goes on');
+  if (surfaceType(found.face) !== 'PLANE') throw new Error('A dovetail needs a flat face');
+  const ends = straightEdge(
+    narrowed(bodies, f.body),
+    f.edge,
+    'Pick a straight edge of that face: the dovetail runs along it',
+  );
+  const track = trackOn(found.face, ends, f.offset);
+
+  const tail = f.kind === 'tail';
+  const clearance = tail ? Math.max(0, Number(f.clearance) || 0) : 0;
+  const half = Number(f.width) / 2 - clearance;
+  const depth = Number(f.depth) - clearance;
+  const angle = Number(f.angle) || 60;
+  if (!(half > 0))
+    throw new Error(
+      `The width has to be more than zero${clearance ? ' after the clearance is taken off' : ''}`,
+    );
+  if (!(depth > 0)) throw new Error('The depth has to be more than zero');
+  if (!(angle >= 20 && angle < 90))
+    throw new Error('The angle has to be between 20 and 89 degrees (60 is the usual dovetail)');
+  if (!(Number(f.offset ?? 0) >= 0)) throw new Error('The distance from the edge cannot be negative');
+
+  const wide = half + depth / Math.tan(toRadians(angle));
+  const end = tail ? depth : -depth;
+  const section: Vec2[] = [
+    [-half, 0],
+    [half, 0],
+    [wide, end],
+    [-wide, end],
+  ];
+  if (tail) applyOp(bodies, drawnAlong(track, section), 'join', f.id, { targets: [found.body.key] });
+  else applyOp(bodies, drawnAlong(f.through ? { ...track, length: THROUGH } : track, section), 'cut', f.id);
+});

@@ -1,0 +1,50 @@
+// A cantilever hook standing on a face: a beam with a barb that ramps back to its top.
+import { toRadians } from '../../../../base/numbers';
+import { add, cross, scale, type Vec2, type Vec3 } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import { extrude, polygonFace } from '../../occt';
+import { planeFromNormal, planeY, toWorld } from '../../planes';
+import { footing } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    snapfit: {
+      p: Vec3;
+      n?: Vec3;
+      angle?: number;
+      length?: number;
+      thick?: number;
+      width?: number;
+      hookDepth?: number;
+      hookLength?: number;
+    };
+  }
+}
+
+feature('snapfit', (f, bodies) => {
+  if (!f.p) throw new Error('Pick where the hook goes');
+  const length = Number(f.length) || 10;
+  const thick = Number(f.thick) || 1.5;
+  const width = Number(f.width) || 6;
+  const barb = Number(f.hookDepth) || 1;
+  const ramp = Math.min(0.6 * length, Number(f.hookLength) || 2.5);
+  if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');
+
+  const { p: foot, targets } = footing(bodies, f.p, f.body);
+  const base = planeFromNormal(foot, f.n ?? [0, 0, 1]);
+  const angle = toRadians(Number(f.angle) || 0);
+  const x = add(scale(base.x, Math.cos(angle)), scale(planeY(base), Math.sin(angle)));
+  const n = cross(x, base.n);
+  const side = { o: add(base.o, scale(n, -width / 2)), x, n };
+  const outline: Vec2[] = [
+    [0, 0],
+    [thick, 0],
+    [thick, length - ramp],
+    [thick + barb, length - ramp],
+    [thick, length],
+    [0, length],
+  ];
+  const hook = extrude(polygonFace(outline.map(p => toWorld(side, p))), scale(n, width));
+  applyOp(bodies, hook, f.op ?? 'join', f.id, { targets });
+});

@@ -1,0 +1,89 @@
+// A standard part seated on the round edge of a hole, or at a point of a face. It stays a body of its own.
+import { toDegrees } from '../../../../base/numbers';
+import {
+  cross,
+  len,
+  m4I,
+  m4Move,
+  m4Mul,
+  m4Rot,
+  type Mat4,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
+import { buildFastener, type Toothing } from '../../../fasteners/build';
+import { fastenerName } from '../../../fasteners/names';
+import { circleCenterOf } from '../../bodies';
+import { edgesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
+import { type EdgePick, facesNear, findEdge } from '../../picks';
+import type { BodyRecord } from '../../types';
+import { faceOf, narrowed } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    fastener: Toothing & {
+      ftype?: string;
+      size?: string;
+      length?: number;
+      edge?: Vec3;
+      p?: Vec3;
+      flip?: boolean;
+      offset?: number;
+      angle?: number;
+    };
+  }
+}
+
+/** These lie on the face instead of going into the hole. */
+const ON_THE_FACE = ['nut', 'nylock', 'washer', 'lockwasher', 'gear', 'rack', 'key'];
+const ORIGIN: Vec3 = [0, 0, 0];
+
+/** A point, and the unit normal out of the material there. */
+interface Seat {
+  o: Vec3;
+  n: Vec3;
+}
+
+feature('fastener', (f, bodies) => {
+  const ftype = f.ftype || 'shcs';
+  const size = String(f.size || 'M3');
+  const length = Number(f.length) || 10;
+  const seat = f.edge ? seatOnEdge(narrowed(bodies, f.body), f.edge) : seatOnFace(bodies, f.p);
+  const d = ON_THE_FACE.includes(ftype) === !f.flip ? seat.n : sub(ORIGIN, seat.n);
+  const o = sub(seat.o, scale(d, Number(f.offset) || 0));
+  const place = [m4Move(o), downAlong(d), m4Rot(Number(f.angle) || 0, ORIGIN, [0, 0, 1])].reduce(m4Mul);
+  bodies.push({
+    key: f.id,
+    name: fastenerName(ftype, size, length, f),
+    shape: moved(buildFastener(ftype, size, length, f), place),
+    fastener: true,
+    fastenerInfo: { o, d, ftype, size, length },
+  });
+});
+
+function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
+  const edge = findEdge(bodies, pick);
+  if (!edge) throw new Error('Hole edge not found');
+  const [a, b, c] = pointsOnEdge(edge, [0, 1 / 3, 2 / 3]);
+  if (len(cross(sub(b, a), sub(c, a))) < 1e-9) throw new Error('Pick a round hole edge');
+  const round = circleCenterOf(edge);
+  const flat = bodies
+    .flatMap(({ shape }) => [...facesNear(shape, a, 0.001, edge)])
+    .findLast(face => surfaceType(face) === 'PLANE' && edgesOf(face).includes(edge));
+  return { o: round.c, n: flat ? normalAt(flat) : round.n };
+}
+
+function seatOnFace(bodies: BodyRecord[], p?: Vec3): Seat {
+  if (!p) throw new Error('Pick a hole edge or a point on a face');
+  const { face, point } = faceOf(bodies, { o: p });
+  return { o: point, n: normalAt(face, point) };
+}
+
+/** The shortest turn that makes -Z point along `d`. */
+function downAlong(d: Vec3): Mat4 {
+  const axis = cross([0, 0, -1], d);
+  if (len(axis) > 1e-9) return m4Rot(toDegrees(Math.atan2(len(axis), -d[2])), ORIGIN, axis);
+  return d[2] > 0 ? m4Rot(180, ORIGIN, [1, 0, 0]) : m4I();
+}

@@ -1,0 +1,60 @@
+// A sketched area filled with round, hexagonal or square holes, all cut at once.
+import { scale } from '../../../../base/vec';
+import { polar, TAU } from '../../../../base/vec2';
+import { profileRegions } from '../../../arrange';
+import type { ProfilePick } from '../../../sketchcore/types';
+import { applyOp } from '../../bodies';
+import { circleWire, compound, extrude, flatFace, fuse, polygonFace, translated } from '../../occt';
+import { offsetPlane, toWorld } from '../../planes';
+import { onPlane } from '../../profiles';
+import type { KernelShape } from '../../types';
+import { cornerRadius, gridCentres, type HoleGrid, rowPitch } from './hole-grid';
+import { feature } from '../registry';
+import { sketchOf } from '../sketched/sketch-based';
+
+declare module '../../types' {
+  interface FeatureFields {
+    geopattern: ProfilePick &
+      HoleGrid & { sketch: string; through?: boolean; depth?: number; flip?: boolean };
+  }
+}
+
+const THROUGH = 10_000;
+/** The holes begin this far above the sketch, so that no skin is left on them. */
+const ABOVE = 0.01;
+
+feature('geopattern', (f, bodies, sketches) => {
+  const sketch = sketchOf(sketches, f.sketch);
+  const regions = profileRegions(sketch, f);
+  if (!regions.length) throw new Error('Pick the closed sketch shape to fill with the pattern');
+  const grid: HoleGrid = { ...f, size: Number(f.size), spacing: Number(f.spacing) };
+  const centres = gridCentres(regions, grid);
+
+  const way = f.flip ? 1 : -1;
+  const depth = f.through ? THROUGH : Math.abs(Number(f.depth)) || 1;
+  const start = offsetPlane(sketch.plane, -way * ABOVE);
+  const punch = extrude(
+    onPlane(holeShape(grid), { ...start, o: [0, 0, 0] }),
+    scale(start.n, way * (depth + ABOVE)),
+  );
+  const punches = centres.map(centre => translated(punch, toWorld(start, centre)));
+  applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id);
+});
+
+/** Hexagons turn their flats to their neighbours in the row, so that a honeycomb has even walls. */
+function holeShape(grid: HoleGrid): KernelShape {
+  const sides = grid.shape === 'hex' ? 6 : grid.shape === 'square' ? 4 : 0;
+  if (!sides) return flatFace(circleWire([0, 0], grid.size / 2));
+  return polygonFace(
+    Array.from({ length: sides }, (_, i) => [
+      ...polar([0, 0], cornerRadius(grid), (TAU * (i + 0.5)) / sides),
+      0,
+    ]),
+  );
+}
+
+/** Staggered squares, and hexagons in a straight grid, can reach into the next row. */
+const rowsMeet = (grid: HoleGrid): boolean =>
+  grid.layout === 'grid'
+    ? grid.shape === 'hex' && 2 * cornerRadius(grid) > grid.spacing - 1e-6
+    : grid.shape === 'square' && grid.size > rowPitch(grid) - 1e-6;

@@ -1,0 +1,149 @@
+// Round holes: a bore, with what widens it at its mouth, drilled at points on faces.
+import { toRadians } from '../../../../base/numbers';
+import { dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { getPt } from '../../../sketchcore';
+import { applyOp, threadBore } from '../../bodies';
+import { warn } from '../../evaluation';
+import { bboxOverlap, bounds, isCrash, normalAt, surfacePoint, translated } from '../../occt';
+import { findFaceAt } from '../../picks';
+import { planeFromNormal, toWorld } from '../../planes';
+import { unite } from '../../profiles';
+import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape } from '../../types';
+import { feature } from '../registry';
+import { type Stage, turned } from './turned';
+
+declare module '../../types' {
+  interface FeatureFields {
+    hole: {
+      points?: Vec3[];
+      /** The one centre of an older record. */
+      p?: Vec3;
+      /** For each centre, the point of a sketch that it follows. */
+      sketchPts?: ({ sketch: string; e: string; k: string } | null)[];
+      /** Out of the face; without it each hole follows its own. */
+      n?: Vec3;
+      diameter: number;
+      through?: boolean;
+      depth?: number;
+      drillpoint?: 'flat' | 'angle';
+      cbore?: { d: number; depth: number } | null;
+      csink?: { d: number; angle?: number } | null;
+      taptype?: 'simple';
+      tapped?: boolean;
+      modeled?: boolean;
+      thread?: string;
+      pitch?: number;
+      minor?: number;
+      threadLength?: number;
+    };
+  }
+}
+
+const THROUGH = 10_000;
+/** Tools begin this far above the face, so that no skin is left on it. */
+const ABOVE = 0.01;
+
+/** The middles of the holes. Those that were put on points of a sketch follow them. */
+export function holeCentres(f: FeatureOf<'hole'>, sketches: Record<string, BuiltSketch>): Vec3[] {
+  const stored: Vec3[] = f.points ?? (f.p ? [f.p] : []);
+  return stored.map((p, i) => {
+    const on = f.sketchPts?.[i];
+    const built = on && sketches[on.sketch];
+    const at = built && getPt(built.feature.entities, on);
+    return at ? toWorld(built.plane, at) : p;
+  });
+}
+
+feature('hole', (f, bodies, sketches) => {
+  const centres = holeCentres(f, sketches);
+  if (!centres.length) throw new Error('Hole point is not on a face');
+  if (!(f.diameter > 0)) throw new Error('The diameter must be more than 0');
+  // Holes of one form that run the same way are copies of one tool.
+  const drills = new Map<string, KernelShape>();
+  const tools = centres.map(picked => {
+    const { p, into, face, reach } = startOf(f, bodies, picked);
+    const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
+    const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter);
+    if (face) form.push(...wayIn(face, p, into, Math.max(...form.map(stage => stage.r0))));
+    const key = JSON.stringify([into, thread, form]);
+    const drill = drills.get(key) ?? makeDrill(f, form, into, thread);
+    drills.set(key, drill);
+    return translated(drill, p);
+  });
+  const missed = tools.filter(tool => !bodies.some(b => bboxOverlap(b.shape, tool))).length;
+  applyOp(bodies, unite(tools), 'cut', f.id);
+  if (missed) warn(`${missed} of the ${tools.length} holes lie beside the body`);
+});
+
+/** Where a hole begins, on which face, which way it goes, and how far the bodies reach that way. */
+function startOf(f: FeatureOf<'hole'>, bodies: BodyRecord[], picked: Vec3) {
+  // The face is looked for also where the direction is known: the hole follows a face that moved.
+  const found = findFaceAt(bodies, picked);
+  if (!found && !f.n) throw new Error('Hole point is not on a face');
+  const p = found?.point ?? picked;
+  const into = scale(norm(f.n ?? normalAt(found!.face, p)), -1);
+  const reach = () => Math.max(...(found ? [found.body] : bodies).map(b => depthOfBox(b.shape, p, into)));
+  return { p, into, face: found?.face, reach };
+}
+
+/** Slanting and hollow faces rise beside the centre of a hole: what stands in its way there goes too. */
+function wayIn(face: KernelShape, p: Vec3, into: Vec3, r: number): Stage[] {
+  const mouth = planeFromNormal(p, into);
+  const heights = Array.from({ length: 16 }, (_, i) => {
+    const a = (Math.PI * i) / 8;
+    // A little wider, for the highest point may lie between two of these.
+    const q = toWorld(mouth, [1.05 * r * Math.cos(a), 1.05 * r * Math.sin(a)]);
+    const above = surfacePoint(face, q);
+    const n = normalAt(face, above);
+    const slope = -dot(n, into);
+    return slope > 0.1 ? dot(sub(above, q), n) / slope : 0;
+  });
+  const height = Math.max(...heights);
+  return height > 1e-6 ? [{ from: -height - ABOVE, to: 0, r0: r, r1: r }] : [];
+}
+
+/** How far the box of a shape goes on from a point. */
+const depthOfBox = (shape: KernelShape, p: Vec3, along: Vec3): number => {
+  const box = bounds(shape);
+  const farthest = along.map((v, i) => box[v > 0 ? 1 : 0][i]) as Vec3;
+  return dot(sub(farthest, p), along);
+};
+
+/** A hole through everything is threaded as far as there is material. */
+function threadLength(f: FeatureOf<'hole'>, reach: () => number): number {
+  const depth = f.through ? reach() : f.depth || 10;
+  return Math.min(depth, f.threadLength || depth);
+}
+
+/** The tool of a hole at the origin, with a thread of a length when that is not 0. */
+function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: number): KernelShape {
+  const drill = turned(form, [0, 0, 0], into);
+  if (!thread) return drill;
+  try {
+    const axis = { o: [0, 0, 0] as Vec3, d: into };
+    const [{ r0: r }] = form;
+    return threadBore(drill, { axis, r, pitch: f.pitch || 1, length: thread, external: false });
+  } catch (error) {
+    if (isCrash(error)) throw error;
+    console.warn('A hole is left without its thread:', error);
+    warn('The thread could not be cut — the hole is plain');
+    return drill;
+  }
+}
+
+/** The radii of the tool along its way in, 0 at the face. The bore comes first. */
+function stages(f: FeatureOf<'hole'>, diameter: number): Stage[] {
+  const { cbore, csink } = f;
+  const r = diameter / 2;
+  const depth = f.through ? THROUGH : f.depth || 10;
+  const all: Stage[] = [{ from: -ABOVE, to: depth, r0: r, r1: r }];
+  if (f.drillpoint === 'angle' && !f.through)
+    all.push({ from: depth, to: depth + r / Math.tan(toRadians(59)), r0: r, r1: 0 });
+  if (cbore && cbore.d > diameter)
+    all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
+  if (csink && csink.d > diameter) {
+    const slope = Math.tan(toRadians((csink.angle || 90) / 2));
+    all.push({ from: -ABOVE, to: csink.d / 2 / slope, r0: csink.d / 2 + ABOVE * slope, r1: 0 });
+  }
+  return all;
+}

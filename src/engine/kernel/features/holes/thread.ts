@@ -1,0 +1,60 @@
+// Threads on shafts and in holes that are there, cut or only noted.
+import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { cutThread } from '../../bodies';
+import { normalAt, parameterRange, pointAt, surfaceType } from '../../occt';
+import { faceAxis } from '../../picks';
+import type { KernelShape } from '../../types';
+import type { FaceRef } from '../../references';
+import { faceOf } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    thread: {
+      face: FaceRef;
+      modeled?: boolean;
+      size?: string;
+      pitch?: number;
+      length?: number;
+      internal?: boolean;
+      lefthand?: boolean;
+    };
+  }
+}
+
+feature('thread', (f, bodies, _sketches, ctx) => {
+  if (!f.modeled) {
+    ctx.axes[f.id] = { o: f.face.o, d: [0, 0, 1], name: f.name || 'Thread', id: f.id, hidden: true };
+    return;
+  }
+  const { body, face, point } = faceOf(bodies, f.face);
+  const round = surfaceType(face) === 'CYLINDRE' ? faceAxis(face, point) : null;
+  if (!round) throw new Error('Pick a round face (cylinder)');
+  const isHole = dot(normalAt(face, point), sub(point, round.o)) < 0;
+  if (isHole !== !!f.internal)
+    throw new Error(
+      isHole
+        ? 'This is the wall of a hole — make the thread internal'
+        : 'This is a shaft — make the thread external',
+    );
+  const [near, far] = endsOf(face, round.d, point);
+  const full = Math.abs(far - near);
+  body.shape = cutThread(body.shape, {
+    axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
+    r: round.r,
+    pitch: Number(f.pitch) || 1.5,
+    length: Math.min(Number(f.length) || full, full),
+    external: !isHole,
+    lefthand: !!f.lefthand,
+  });
+});
+
+/**
+ * Where a cylinder ends along `d`, seen from the picked point, the nearer end first; of two equally
+ * near ones that which `d` points to.
+ */
+function endsOf(face: KernelShape, d: Vec3, picked: Vec3): number[] {
+  const { u, v } = parameterRange(face);
+  const [low, high] = v.map(end => dot(sub(pointAt(face, u[0], end), picked), d)).sort((a, b) => a - b);
+  return high < 1e-6 - low ? [high, low] : [low, high];
+}

@@ -1,0 +1,32 @@
+// Two bodies that are there become one, or one takes its shape from the other.
+import { applyOp, findBody } from '../../bodies';
+import { warn } from '../../evaluation';
+import { bboxOverlap } from '../../occt';
+import { unite } from '../../profiles';
+import type { BodyRecord } from '../../types';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    combine: { target: string; tool: string; keepTool?: boolean };
+  }
+}
+
+feature('combine', (f, bodies) => {
+  const target = findBody(bodies, f.target);
+  const tool = findBody(bodies, f.tool);
+  if (!target || !tool || target === tool) throw new Error('Pick two different bodies');
+  const remove = (body: BodyRecord) => bodies.splice(bodies.indexOf(body), 1);
+  if (f.op !== 'cut' && f.op !== 'intersect') target.shape = unite([target.shape, tool.shape]);
+  else if (bboxOverlap(target.shape, tool.shape)) {
+    // A body of which nothing is left is gone from the list that was given.
+    const left = [target];
+    applyOp(left, tool.shape, f.op, f.id, { targets: [target.key] });
+    if (!left.length) remove(target);
+  } else if (f.op === 'cut') warn('The bodies do not meet — nothing was cut');
+  else {
+    warn(`The bodies do not meet — nothing is left of ${target.name}`);
+    remove(target);
+  }
+  if (!f.keepTool) remove(tool);
+});

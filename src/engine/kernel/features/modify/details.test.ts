@@ -1,0 +1,296 @@
+// Bodies changed in their details. Volumes are worked out from the sizes.
+import { beforeAll, describe, expect, test } from 'vitest';
+import { near3, type Vec3 } from '../../../../base/vec';
+import { edgesOf, pointOnEdge, volume, isValid } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import { runFeature } from '../../regenerate';
+import type { FeatureRecord } from '../../types';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const { PI, tan } = Math;
+const degrees = PI / 180;
+const cube = block('c', [0, 0], [10, 10], 10);
+const plate = block('p', [-20, -20], [20, 20], 10);
+const made = (type: string, fields: object, first: object = cube) =>
+  built(first, { id: 'f', type, ...fields });
+
+describe('hole', () => {
+  const hole = { p: [0, 0, 10], n: [0, 0, 1], diameter: 6 };
+  const bore = (r: number, depth: number) => PI * r * r * depth;
+  test.each<[string, object, number]>([
+    ['through, with a countersink', { through: true, csink: { d: 12, angle: 90 } }, 395.841],
+    ['10 deep unless told', { depth: 0, diameter: 2 }, bore(1, 10)],
+    ['with the tip of a drill', { depth: 5, drillpoint: 'angle' }, bore(3, 5) + bore(3, 3 / tan(59 * degrees)) / 3],
+    ['with a counterbore', { depth: 5, cbore: { d: 10, depth: 2 } }, bore(5, 2) + bore(3, 3)],
+    ['with a counterbore too narrow to matter', { depth: 5, cbore: { d: 5, depth: 2 } }, bore(3, 5)],
+    ['square to its face when no direction is given', { p: [20, 0, 5], n: undefined, depth: 4 }, bore(3, 4)],
+    ['at a slant', { n: [1, 0, 1], through: true }, bore(3, 10 * Math.SQRT2)],
+    ['two at once', { points: [[-9, 0, 10], [9, 0, 10]], depth: 4 }, 2 * bore(3, 4)],
+  ])('%s', (_, fields, removed) => {
+    expect(made('hole', { ...hole, ...fields }, plate).volumes[0]).toBeCloseTo(16_000 - removed, 2);
+  }); // biome-ignore format: a table
+
+  test('those beside the body are told of', () => {
+    const { volumes, warning } = made('hole', { ...hole, points: [[0, 0, 10], [99, 0, 10]], depth: 1 }, plate); // biome-ignore format: two points
+    expect([volumes[0], warning]).toEqual([
+      expect.closeTo(16_000 - bore(3, 1), 2),
+      expect.stringMatching('1 of the 2'),
+    ]);
+  });
+
+  test('on a point of a sketch it stands where that is now, and so do its copies', () => {
+    const sketch = { id: 's', type: 'sketch', plane: 'XY', entities: [{ id: 'e', t: 'point', p: [20, 0] }] };
+    const sketchPts = [{ sketch: 's', e: 'e', k: 'p' }];
+    const drill = {
+      id: 'h',
+      type: 'hole',
+      points: [[5, 5, 0]],
+      sketchPts,
+      n: [0, 0, -1],
+      diameter: 6,
+      depth: 4,
+    };
+    const row = { id: 'r', type: 'pattern', feature: 'h', nx: 2, dx: -20 };
+    // Half of the first one lies beside the plate.
+    expect(built(sketch, plate, drill, row).volumes[0]).toBeCloseTo(16_000 - 1.5 * bore(3, 4), 2);
+  });
+
+  test('one follows its face when the block grows', () => {
+    const drill: FeatureRecord = { id: 'h', type: 'hole', ...hole, depth: 4 };
+    const { refs } = built(plate, drill);
+    const { boxes, volumes, remaps } = built({ ...plate, h: 15 }, { ...drill, refs: refs.h });
+    expect([boxes[0][1][2], remaps.h]).toEqual([15, [[[0, 0, 10], [0, 0, 15]]]]); // biome-ignore format: one move
+    expect(volumes[0]).toBeCloseTo(24_000 - bore(3, 4), 2);
+  });
+});
+
+describe('edges', () => {
+  const gone = 'The picked edges are no longer there — edit this feature and pick them again';
+  test.each<[string, string, object, number]>([
+    ['fillet', 'by a rule', { edges: { select: 'vertical' }, radius: 2 }, 4 * (4 - PI) * 10],
+    ['fillet', 'as large as the face', { edges: { select: 'vertical' }, radius: 5 }, (100 - 25 * PI) * 10],
+    ['chamfer', 'equal', { edges: [[5, 0, 10]], distance: 2 }, 20],
+    ['chamfer', 'two distances', { edges: [[5, 0, 10]], distance: 1, distance2: 4 }, 20],
+    ['chamfer', 'an angle', { edges: [[5, 0, 10]], distance: 2, angle: 30 }, 20 * tan(PI / 6)],
+  ])('%s %s', (type, _, fields, removed) => {
+    expect(made(type, fields).volumes[0]).toBeCloseTo(1000 - removed, 1);
+  });
+
+  test('one picked beside its middle is found; one that is not there is told of', () => {
+    const { volumes, warning } = made('chamfer', { edges: [[4.1234, 0, 10], [3, 3, 3]], distance: 2 }); // biome-ignore format: two points
+    expect([volumes[0], warning]).toEqual([expect.closeTo(980, 2), expect.stringMatching('1 of the picked')]);
+  });
+
+  test('round bodies without edges keep no others from theirs', () => {
+    const post = { id: 'a', type: 'cylinder', radius: 2, height: 5, at: [-9, 0, 0] };
+    const { volumes } = built(post, cube, {
+      id: 'f',
+      type: 'fillet',
+      edges: { select: 'vertical' },
+      radius: 2,
+    });
+    expect(volumes).toEqual([expect.closeTo(20 * PI, 2), expect.closeTo(1000 - 40 * (4 - PI), 1)]);
+  });
+
+  test.each<[string, object, number[]]>([
+    ['upper face', {}, [5, 1, 10]],
+    ['other face when flipped', { flip: true }, [5, 4, 10]],
+  ])('the first distance of a chamfer lies on the %s', (_, flip, mid) => {
+    const { shapes } = made('chamfer', { edges: [[5, 0, 10]], distance: 1, distance2: 4, ...flip });
+    expect(edgesOf(shapes[0]).some(edge => near3(pointOnEdge(edge, 0.5), mid as Vec3, 1e-6))).toBe(true);
+  });
+
+  test('a second distance that does not fit is left out, with a warning', () => {
+    const { volumes, warning } = made('chamfer', { edges: [[5, 0, 10]], distance: 1, distance2: 30 });
+    expect([volumes, warning]).toEqual([[995], expect.stringContaining('do not fit')]);
+  });
+
+  test.each([
+    ['chamfer', [[5, 5, 5], [7.5, 5, 10]]],
+    ['fillet', [[5, 5, 5], [7.5, 5, 10], [7.5, 5, 0]]],
+  ])('a %s that takes only some edges of an inner corner says what helps', (type, edges) => {
+    const notch = { ...block('n', [5, 5], [11, 11], 12, -1), op: 'cut' };
+    const made = (picked: number[][]) =>
+      built(cube, notch, { id: 'f', type, edges: picked, distance: 1, radius: 1 }).faces;
+    expect(() => made(edges)).toThrow('pick all edges that meet there');
+    expect(made([[5, 5, 5], [7.5, 5, 10], [5, 7.5, 10], [7.5, 5, 0], [5, 7.5, 0]])).toEqual([15]);
+  }); // biome-ignore format: points
+
+  test.each<[string, string, object]>([
+    ['fillet', 'try a smaller radius', { edges: { select: 'all' }, radius: 9 }],
+    ['chamfer', 'try a smaller distance', { edges: { select: 'all' }, distance: 9 }],
+    ['fillet', 'Size must be more than 0', { edges: { select: 'all' }, radius: 0 }],
+    ['fillet', gone, { edges: [[99, 0, 0]], radius: 1 }],
+    ['fillet', 'No body', { edges: { select: 'all' }, radius: 1, body: 'x' }],
+  ])('%s: %s', (type, message, fields) => {
+    expect(() => made(type, fields)).toThrow(message);
+  });
+});
+
+describe('faces', () => {
+  const rounded = [cube, { id: 'r', type: 'fillet', edges: { select: 'all' }, radius: 2 }];
+  const shellText =
+    'The shell could not be made — try a thinner wall, or a wall thinner than the smallest fillet';
+  test.each<[string, number, number]>([
+    ['out', 5, 1500],
+    ['in', -4, 600],
+  ])('press-pull %s', (_, distance, volume) => {
+    expect(made('presspull', { face: { p: [5, 5, 10] }, distance })).toMatchObject({
+      volumes: [volume],
+      faces: [6],
+    });
+  });
+
+  test('a wall that goes all round cannot be pushed one way', () => {
+    const post = { id: 'c', type: 'cylinder', radius: 5, height: 10 };
+    for (const distance of [1, -1])
+      expect(() => made('presspull', { face: { p: [5, 0, 5] }, distance }, post)).toThrow(
+        'bends too far round',
+      );
+  });
+
+  test.each<[string, object, number]>([
+    ['open at the top', {}, 1000 - 8 * 8 * 9],
+    ['open at a picked face', { faces: [[0, 5, 5]], thickness: 2 }, 1000 - 6 * 6 * 8],
+    ['closed', { faces: [], body: 'c' }, 1000 - 512],
+  ])('shell %s', (_, fields, volume) => {
+    expect(made('shell', fields).volumes).toEqual([volume]);
+  });
+
+  test('a shell on both sides is as thick as one wall, and reaches out by half of it', () => {
+    const { boxes, volumes } = made('shell', { direction: 'center', thickness: 2 });
+    const outside = made('shell', { direction: 'outside' }).volumes[0];
+    expect(boxes).toEqual([[[-1, -1, -1], [11, 11, 10]]]); // biome-ignore format: one box
+    expect(volumes[0]).toBeCloseTo(424 + outside, 2);
+  });
+
+  test('inner corners do not keep a wall from going outside', () => {
+    const notch = { ...block('n', [10, 10], [21, 21], 12, -1), op: 'cut' };
+    const square = block('b', [0, 0], [20, 20], 10);
+    const { volumes } = built(square, notch, { id: 's', type: 'shell', direction: 'outside' });
+    expect(volumes).toEqual([(22 * 22 - 10 * 10) * 11 - 3000]);
+  });
+
+  test('a body in several pieces is hollowed out where it is opened', () => {
+    const row = { id: 'r', type: 'pattern', nx: 3, dx: 12 };
+    const shell = (fields: object) => built(cube, row, { id: 's', type: 'shell', ...fields }).volumes;
+    expect([shell({}), shell({ faces: [[17, 5, 10]] })]).toEqual([[3 * 424], [2424]]);
+  });
+
+  test('a face rounded off all around can be opened', () => {
+    const [whole] = built(...rounded).volumes;
+    const inner = built(block('c', [0, 0], [8, 8], 8), { ...rounded[1], radius: 1 }).volumes[0];
+    const { volumes } = built(...rounded, { id: 's', type: 'shell', faces: [[5, 5, 10]] });
+    expect(volumes[0]).toBeCloseTo(whole - inner - 36, 2);
+  });
+
+  test('a face picked on the outside of a previewed wall is opened', () => {
+    const shell = { id: 's', type: 'shell', thickness: 2, direction: 'outside' };
+    const opened = (y: number) => built(cube, { ...shell, faces: [[5, 5, 10], [5, y, 5]] }); // biome-ignore format: two points
+    const picked = opened(-2);
+    expect([picked.volumes, picked.remaps.s]).toEqual([opened(0).volumes, [[[5, -2, 5], [5, 0, 5]]]]); // biome-ignore format: one move
+    expect(opened(-1).warning).toMatch('1 of the picked faces is not there');
+  });
+
+  test('a wall behind doubly rounded corners keeps its volume, and can be mirrored', () => {
+    const rounded = (size: number, height: number, radius: number, below: number) => [
+      block('b', [0, 0], [size, size], height),
+      { id: 'r', type: 'fillet', edges: { select: 'vertical' }, radius },
+      { id: 'u', type: 'fillet', edges: { select: 'bottom' }, radius: below },
+    ];
+    const tray = [...rounded(30, 15, 3, 5), { id: 's', type: 'shell', thickness: 1 }];
+    const wall = built(...rounded(30, 15, 3, 5)).volumes[0] - built(...rounded(28, 14, 2, 4)).volumes[0];
+    const { shapes, volumes } = built(...tray, { id: 'm', type: 'mirror' });
+    expect(volumes.map(v => v / wall)).toEqual([expect.closeTo(1, 3), expect.closeTo(1, 3)]);
+    expect(shapes.map(isValid)).toEqual([true, true]);
+  });
+
+  test('a face beside one rounded edge can be opened', () => {
+    const round = { id: 'r', type: 'fillet', edges: [[10, 5, 10]], radius: 2 };
+    const { volumes } = built(cube, round, { id: 's', type: 'shell', faces: [[5, 5, 10]] });
+    const corner = (r: number, length: number) => r ** 2 * (1 - PI / 4) * length;
+    const space = 8 ** 3 - corner(1, 8) + 7 * 8;
+    expect(volumes[0]).toBeCloseTo(1000 - corner(2, 10) - space, 2);
+  });
+
+  test.each<[string, number, number]>([
+    ['vertical', 2, 6 * 6 * 8],
+    ['vertical', 3, 4 * 4 * 7],
+    ['all', 2, 6 * 6 * 8],
+  ])('a wall thicker than rounded edges (%s) is sharp inside: %d', (select, thickness, space) => {
+    const round = { ...rounded[1], edges: { select } };
+    const [whole] = built(cube, round).volumes;
+    expect(built(cube, round, { id: 's', type: 'shell', thickness }).volumes[0]).toBeCloseTo(
+      whole - space,
+      2,
+    );
+  });
+
+  test('a shape that takes no wall at all says what to do instead', () => {
+    const sketch = (id: string, z: number, entity: object) => ({
+      ...{ id, type: 'sketch', plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [] },
+      entities: [{ id: `${id}1`, ...entity }],
+    });
+    const funnel = [
+      sketch('a', 0, { t: 'rect', a: [-15, -15], b: [15, 15] }),
+      sketch('b', 30, { t: 'circle', c: [0, 0], r: 8 }),
+      { id: 'l', type: 'loft', sketches: ['a', 'b'], ruled: true },
+    ];
+    expect(() => built(...funnel, { id: 's', type: 'shell' })).toThrow('cut a smaller one');
+  });
+
+  // The kernel itself reports none of these.
+  test('a wall that leaves next to no rounding inside fails', () => {
+    const round = { ...rounded[1], edges: { select: 'bottom' } };
+    const box = block('c', [-40, -30], [40, 30], 25);
+    expect(() => built(box, round, { id: 's', type: 'shell', thickness: 1.999 })).toThrow(shellText);
+  });
+  test.each([5, 6, 100])('a wall of %d in a rounded cube fails', thickness => {
+    expect(() => built(...rounded, { id: 's', type: 'shell', thickness })).toThrow(shellText);
+  });
+  test.each([5, 100])('a wall of %d in a cube fails', thickness => {
+    expect(() => made('shell', { thickness })).toThrow(shellText);
+  });
+
+  test.each<[string, object, number]>([
+    ['narrows away from its plane', {}, -500 * tan(5 * degrees)],
+    ['the other way', { flip: true }, 500 * tan(5 * degrees)],
+    ['about the top', { plane: { o: [0, 0, 10], n: [0, 0, 1] } }, 500 * tan(5 * degrees)],
+  ])('draft %s', (_, fields, added) => {
+    expect(made('draft', { faces: [[10, 5, 5]], angle: 5, ...fields }).volumes[0]).toBeCloseTo(
+      1000 + added,
+      2,
+    );
+  });
+
+  test.each<[string, string, object]>([
+    ['presspull', 'Face not found', { face: { p: [99, 0, 0] }, distance: 1 }],
+    ['presspull', 'Distance is zero', { face: { p: [5, 5, 10] }, distance: 0 }],
+    ['shell', 'The picked faces are no longer there', { faces: [[99, 0, 0]] }],
+    ['draft', 'Angle is zero', { faces: [[10, 5, 5]], angle: 0 }],
+    ['hole', 'diameter must be more than 0', { points: [[5, 5, 10]], diameter: 'M4' }],
+  ])('%s: %s', (type, message, fields) => {
+    expect(() => made(type, fields)).toThrow(message);
+  });
+});
+
+describe('scale', () => {
+  test.each<[string, object, number[][]]>([
+    ['about the middle', {}, [[-5, -5, -5], [15, 15, 15]]],
+    ['about the origin', { center: 'origin' }, [[0, 0, 0], [20, 20, 20]]],
+    ['about a point', { center: [10, 0, 0] }, [[-10, 0, 0], [10, 20, 20]]],
+  ])('%s', (_, fields, box) => {
+    expect(made('scale', { factor: 2, ...fields }).boxes).toEqual([box]);
+  }); // biome-ignore format: a table
+
+  test('only bodies of triangles stretch', () => {
+    const stretch = { id: 's', type: 'scale', center: 'origin', kxyz: [2, 1, 0] } as FeatureRecord;
+    expect(() => built(cube, stretch)).toThrow('Non-uniform scale works on mesh bodies');
+    const { bodies } = built(cube);
+    bodies[0].meshBody = true;
+    runFeature(stretch, bodies, {});
+    expect([volume(bodies[0].shape), bodies[0].mesh]).toEqual([expect.closeTo(2000, 6), true]);
+  });
+});

@@ -1,0 +1,115 @@
+// Fillet and chamfer: edges rounded or cut off.
+import { toRadians } from '../../../../base/numbers';
+import type { Vec3 } from '../../../../base/vec';
+import { warn } from '../../evaluation';
+import { APART, attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../../occt';
+import { edgeMid, edgePredicate, edgeTargets, missing, pickEdges } from '../../picks';
+import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    fillet: { edges: Picked; radius: number };
+    chamfer: { edges: Picked; distance: number; distance2?: number; angle?: number; flip?: boolean };
+  }
+}
+
+feature('fillet', (f, bodies) => {
+  const radius = sizeOf(f.radius);
+  onEdges(f, bodies, (shape, edges) => withRoom(radius, r => fillet(shape, edges, r)));
+});
+
+feature('chamfer', (f, bodies) => {
+  const distance = sizeOf(f.distance);
+  const other = otherDistance(f, distance);
+  const equal = (shape: KernelShape, edges: KernelShape[]) =>
+    withRoom(distance, d =>
+      chamfer(
+        shape,
+        edges.map(edge => ({ edge, distance: d })),
+      ),
+    );
+  onEdges(f, bodies, (shape, edges, sidesOf) => {
+    if (other === null) return equal(shape, edges);
+    const uneven = edges.map(edge => {
+      return { edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) };
+    });
+    return orElse(
+      () => chamfer(shape, uneven),
+      () => {
+        const beveled = equal(shape, edges);
+        warn('These distances do not fit — the chamfer is cut with the first one on both sides');
+        return beveled;
+      },
+    );
+  });
+});
+
+function sizeOf(given: unknown): number {
+  const size = Number(given);
+  if (!(size > 0)) throw new Error('Size must be more than 0');
+  return size;
+}
+
+type SidesOf = (edge: KernelShape) => KernelShape[];
+
+/** Changes the chosen edges of each body that has some. */
+function onEdges(
+  f: FeatureOf<'fillet' | 'chamfer'>,
+  bodies: BodyRecord[],
+  change: (shape: KernelShape, edges: KernelShape[], sidesOf: SidesOf) => KernelShape,
+): void {
+  const targets = edgeTargets(bodies, f.edges, f.body);
+  if (!targets.length) throw new Error('No body');
+  let count = 0;
+  let lost = 0;
+  for (const { b, sel } of targets) {
+    const faces = facesByEdge(b.shape);
+    const sidesOf = (edge: KernelShape) => faces.get(edge) ?? [];
+    const points: readonly unknown[] | null = Array.isArray(sel) ? sel : null;
+    const picked = points && pickEdges(points, b.shape, true);
+    if (picked) lost += points.length - picked.chosen.length;
+    // The seam of a round face is an edge to the kernel alone.
+    const edges = edgesOf(b.shape)
+      .filter(picked?.has ?? edgePredicate(sel, b.shape))
+      .filter(edge => sidesOf(edge).length > 1);
+    if (edges.length) b.shape = change(b.shape, edges, sidesOf);
+    count += edges.length;
+  }
+  if (!count) throw new Error('The picked edges are no longer there — edit this feature and pick them again');
+  if (lost) warn(missing(lost, 'edges'));
+}
+
+/** A size that fills a face to its very end fails in the kernel; a hair less does not. */
+const withRoom = (size: number, make: (size: number) => KernelShape): KernelShape =>
+  orElse(
+    () => make(size),
+    failure => {
+      const made = attempt(() => make(size * (1 - 2e-6)));
+      if (made) return made;
+      // Where a tiny size fails as well, a smaller one is no help.
+      throw attempt(() => make(size / 100)) ? failure : new Error(APART);
+    },
+  );
+
+/** Null for a chamfer with one distance. */
+function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null {
+  if (f.angle != null) {
+    const angle = Number(f.angle);
+    return distance * Math.tan(toRadians(Number.isNaN(angle) ? 45 : angle));
+  }
+  return f.distance2 == null ? null : Number(f.distance2) || distance;
+}
+
+/** Of the faces at an edge, the one on which the first distance is measured: it looks up more. */
+function firstFace(faces: KernelShape[], edge: KernelShape, flip: boolean): KernelShape {
+  const up = faces.map(face => ({ face, n: normalAt(face, edgeMid(edge)) }));
+  up.sort((a, b) => upwards(b.n, a.n));
+  return up[flip ? up.length - 1 : 0].face;
+}
+
+/** Where both look up alike, the second and first coordinates tell them apart in every rebuild. */
+function upwards(a: Vec3, b: Vec3): number {
+  for (const i of [2, 1, 0]) if (Math.abs(a[i] - b[i]) > 1e-6) return a[i] - b[i];
+  return 0;
+}

@@ -1,0 +1,141 @@
+// Splits and moved faces. Volumes are worked out from the sizes.
+import { beforeAll, describe, expect, test } from 'vitest';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const { PI, SQRT2 } = Math;
+const cube = block('c', [0, 0], [10, 10], 10);
+const level = (z: number) => ({ id: 'pl', type: 'plane', kind: 'offset', base: 'XY', offset: z });
+const rod = (id: string, radius: number, height: number, more = {}) => ({
+  id,
+  type: 'cylinder',
+  radius,
+  height,
+  ...more,
+});
+
+describe('split body', () => {
+  const split = (fields: object, ...before: object[]) =>
+    built(cube, ...before, { id: 's', type: 'splitbody', body: 'c', ...fields });
+
+  test.each([
+    [1, [700, 300]],
+    [-1, [300, 700]],
+  ])('the piece on the side of the normal (z %d) keeps the key', (z, volumes) => {
+    const made = split({ plane: { o: [0, 0, 3], n: [0, 0, z] } });
+    expect([made.volumes, made.bodies.map(b => `${b.key} ${b.name}`)]).toEqual([
+      volumes,
+      ['c Body1', 's:1 Body2'],
+    ]);
+  });
+
+  test('by a sketch curve, and by another body', () => {
+    const line = {
+      id: 'k',
+      type: 'sketch',
+      plane: 'XY',
+      entities: [{ id: 'l', t: 'line', a: [2, -5], b: [2, 15] }],
+    };
+    expect(split({ curve: { sketch: 'k', entity: 'l' } }, line).volumes.sort()).toEqual([200, 800]);
+    expect(
+      split({ tool: 't' }, { ...block('t', [6, -5], [20, 20], 20, -5), op: 'new' })
+        .volumes.slice(0, 2)
+        .sort(),
+    ).toEqual([400, 600]);
+  });
+
+  test('a plane beside the body is refused', () =>
+    expect(() => split({ plane: 'pl' }, level(11))).toThrow('does not cut through the body'));
+});
+
+describe('split face', () => {
+  const split = { id: 's', type: 'splitface', faces: [{ p: [0, 5, 5] }], plane: 'pl' };
+  test('one solid is left, its sides in two; a body that is gone is found by the face', () => {
+    const { volumes, faces } = built(cube, level(4), { ...split, body: 'gone' });
+    expect([volumes, faces]).toEqual([[1000], [10]]);
+  });
+  test('a tool that misses is refused, also for a body of several lumps', () => {
+    const row = { id: 'r', type: 'pattern', nx: 2, dx: 20 };
+    expect(() => built(cube, row, level(20), split)).toThrow('does not cross the face');
+  });
+});
+
+describe('offset face', () => {
+  const offset = (p: number[], distance: number, ...first: object[]) =>
+    built(...first, { id: 'o', type: 'offsetface', faces: [{ p }], distance });
+  const drilled = [block('b', [-10, -10], [10, 10], 10), rod('h', 5, 10, { op: 'cut' })];
+  const rounded = [cube, { id: 'f', type: 'fillet', radius: 2, edges: [[10, 10, 5]] }];
+  const slanted = rod('r', 5, 20, { dir: [1, 0, -1] });
+  const corner = [8 + SQRT2, 8 + SQRT2, 5];
+  const bevelled = [rod('r', 5, 10), { id: 'f', type: 'chamfer', distance: 2, edges: { select: 'top' } }];
+  const frustum = (a: number, b: number) => (2 * PI * (a * a + a * b + b * b)) / 3;
+
+  test.each<[string, number[], number, object[], number]>([
+    ['flat', [5, 5, 10], 3, [cube], 1300],
+    ['a shaft grows', [0, 5, 5], 1, [rod('r', 5, 10)], 360 * PI],
+    ['a shaft shrinks', [0, 5, 5], -1, [rod('r', 5, 10)], 160 * PI],
+    ['a hole narrows', [0, 5, 5], 1, drilled, 4000 - 160 * PI],
+    ['a shaft along (1, 0, -1)', [5, 5, -5], 1, [slanted], 720 * PI],
+    ['a rounded corner, a quarter of a ring', corner, 1, rounded, 1000 - 40 + 22.5 * PI],
+    ['a cone stays a cone', [0, 4, 9], -SQRT2 / 2, bevelled, 200 * PI + frustum(4, 2)],
+    ['a ball', [0, 5, 0], 1, [{ id: 'b', type: 'sphere', radius: 5 }], 288 * PI],
+    ['a ring', [25, 0, 0], -1, [{ id: 'b', type: 'torus', R: 20, r: 5 }], 2 * PI * PI * 20 * 16],
+  ])('%s', (_, p, distance, first, volume) =>
+    expect(offset(p, distance, ...first).volumes).toEqual([expect.closeTo(volume, 2)]),
+  );
+
+  test('no radius is left', () =>
+    expect(() => offset([0, 5, 5], -5, rod('r', 5, 10))).toThrow('radius would become zero'));
+});
+
+describe('replace face', () => {
+  const replaced = (target: object, ...more: object[]) =>
+    built(cube, ...more, { id: 'r', type: 'replaceface', faces: [{ p: [5, 5, 10] }], target });
+  const slope = (z: number) => ({ id: 'pl', type: 'plane', base: { o: [0, 0, z], n: [-1, 0, 2] } });
+
+  test.each<[string, object, number, number]>([
+    ['raised', level(15), 1500, 15],
+    ['cut down', level(5), 500, 5],
+    ['slanted', slope(10), 1250, 15],
+    ['slanted through the face', slope(8), 1050, 13],
+  ])('%s', (_, plane, volume, top) => {
+    const { volumes, boxes, faces } = replaced({ plane: 'pl' }, plane);
+    expect([volumes, boxes[0][1][2], faces]).toEqual([[volume], top, [6]]);
+  });
+
+  // What a circle of radius 13 covers of a strip 10 wide, on one side of its centre.
+  const underArc = 5 * 12 + 169 * Math.asin(5 / 13);
+  const drum = (z: number) => rod('d', 13, 30, { at: [5, -10, z], dir: [0, 1, 0], op: 'new' });
+  test.each([
+    ['below a drum, and not on behind it', 30, 17, 10 * (300 - underArc)],
+    ['inside a drum', 5, 18, 10 * (50 + underArc)],
+  ])('curved: %s', (_, z, picked, volume) =>
+    expect(replaced({ p: [5, 5, picked] }, drum(z)).volumes[0]).toBeCloseTo(volume, 2),
+  );
+
+  test('a target that the face passes by is refused', () => {
+    const pin = rod('d', 1, 30, { at: [5, -10, 30], dir: [0, 1, 0], op: 'new' });
+    expect(() => replaced({ p: [5, 5, 29] }, pin)).toThrow('does not lie across the whole face');
+  });
+});
+
+describe('boundary fill', () => {
+  const fill = (fields: object) =>
+    built(cube, level(3), {
+      id: 'f',
+      type: 'boundaryfill',
+      tools: [{ body: 'c' }, { plane: 'pl' }],
+      ...fields,
+    });
+  test('cells become bodies, or change those that are there', () => {
+    const { bodies, volumes } = fill({ cells: [1, 0, 7], removeTools: true });
+    expect([bodies.map(b => b.key), volumes]).toEqual([
+      ['f', 'f:1'],
+      [700, 300],
+    ]);
+    expect(fill({ cells: [0], op: 'cut' }).volumes).toEqual([700]);
+    expect(() => fill({ cells: [7] })).toThrow('Pick at least one cell');
+  });
+});

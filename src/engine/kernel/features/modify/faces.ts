@@ -1,0 +1,124 @@
+// Faces pushed, opened and tilted.
+import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import { evaluation, warn } from '../../evaluation';
+import {
+  attempt,
+  draft,
+  extrude,
+  facesOf,
+  fuse,
+  mergeFaces,
+  normalAt,
+  surfacePoint,
+  surfaceType,
+  trianglesOf,
+} from '../../occt';
+import {
+  bodyWithFaces,
+  facePredicate,
+  facesNear,
+  findFaceAt,
+  type FoundFace,
+  type Selection,
+} from '../../picks';
+import type { BodyRecord, KernelShape, Picked } from '../../types';
+import type { PlaneRef } from '../../references';
+import { hollow } from './hollow';
+import { onItsFace } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    presspull: { face: { p: Vec3 }; distance: number };
+    shell: { faces?: Picked; thickness: number; direction?: 'inside' | 'outside' | 'center' };
+    draft: { faces?: Vec3[]; plane?: PlaneRef; onFaces?: boolean; angle: number; flip?: boolean };
+  }
+}
+
+feature('presspull', (f, bodies) => {
+  const found = findFaceAt(bodies, f.face?.p);
+  if (!found) throw new Error('Face not found');
+  const distance = Number(f.distance) || 0;
+  if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
+  pushFace(bodies, found, distance, f.id);
+});
+
+/** Adds what a face passes through on its way along its normal, or removes it when the way leads inwards. */
+export function pushFace(
+  bodies: BodyRecord[],
+  { body, face, point }: FoundFace,
+  distance: number,
+  key: string,
+) {
+  const out = normalAt(face, point);
+  if (!looksAlong(face, out)) throw new Error('This face bends too far round to be pushed — pick a flat one');
+  const slab = extrude(face, scale(out, distance));
+  if (distance > 0) body.shape = fuse([body.shape, slab]);
+  else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });
+}
+
+/** False for a face that would run through itself on its way, such as the whole wall of a hole. */
+function looksAlong(face: KernelShape, way: Vec3): boolean {
+  if (surfaceType(face) === 'PLANE') return true;
+  const { pos, idx } = trianglesOf(face);
+  const corner = (i: number) => [...pos.subarray(3 * idx[i], 3 * idx[i] + 3)] as Vec3;
+  for (let i = 0; i < idx.length; i += 3) {
+    const a = corner(i);
+    const n = cross(sub(corner(i + 1), a), sub(corner(i + 2), a));
+    if (dot(n, way) < -1e-6 * len(n)) return false;
+  }
+  return true;
+}
+
+feature('shell', (f, bodies) => {
+  const body = bodyWithFaces(bodies, f.faces, f.body);
+  if (!body) throw new Error('No body');
+  // Triangles that lie in one plane are one wall, and open as one.
+  const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
+  const wall = Number(f.thickness) || 1;
+  const out = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
+  const open = chosenFaces(underWall(f.faces, shape, out), shape);
+  if (f.direction === 'center')
+    body.shape = fuse([hollow(shape, open, wall / 2), hollow(shape, open, -wall / 2)]);
+  else body.shape = hollow(shape, open, f.direction === 'outside' ? -wall : wall);
+});
+
+/** Faces picked while a preview showed the wall outside them: those points lie that much too far out. */
+function underWall(selection: Selection, shape: KernelShape, out: number): Selection {
+  if (!out || !Array.isArray(selection)) return selection;
+  return selection.map((p: Vec3) => {
+    if (!facesNear(shape, p, 0.001).next().done) return p;
+    for (const face of facesNear(shape, p, out + 0.001)) {
+      const under = surfacePoint(face, p);
+      if (!near3(add(under, scale(normalAt(face, under), out)), p, 1e-3)) continue;
+      evaluation.CUR?.remap.push([[...p], [...under]]);
+      return under;
+    }
+    return p;
+  });
+}
+
+feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
+  const faces = f.faces ?? [];
+  const body = bodyWithFaces(bodies, faces, f.body);
+  if (!body) throw new Error('No body');
+  const angle = Number(f.angle) || 0;
+  if (!angle) throw new Error('Angle is zero');
+  const tilted = chosenFaces(faces, body.shape);
+  const picked = f.onFaces && typeof f.plane === 'object' ? f.plane.o : undefined;
+  const neutral = onItsFace(resolve.planeOf(f.plane ?? 'XY'), picked, bodies, 'plane');
+  if (!tilted.length) warn('No face is picked — nothing was tilted');
+  else body.shape = draft(body.shape, tilted, f.flip ? -angle : angle, neutral);
+});
+
+/** The faces of a selection. Only an empty list may choose none. */
+function chosenFaces(selection: Selection, shape: KernelShape): readonly KernelShape[] {
+  const faces = facesOf(shape).filter(facePredicate(selection, shape));
+  if (faces.length || (Array.isArray(selection) && !selection.length)) return faces;
+  throw new Error(
+    Array.isArray(selection)
+      ? 'The picked faces are no longer there — edit this feature and pick them again'
+      : 'The body has no flat face there — pick the faces to open',
+  );
+}

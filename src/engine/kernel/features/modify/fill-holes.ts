@@ -1,0 +1,111 @@
+// Round holes filled up: one by one at their walls, or all up to a diameter.
+import { addTo } from '../../../../base/maps';
+import { dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { existingBody } from '../../bodies';
+import {
+  attempt,
+  circleOf,
+  cone,
+  cylinder,
+  edgesOf,
+  facesOf,
+  fuse,
+  mergeFaces,
+  middleOf,
+  normalAt,
+  parameterRange,
+  surfaceKey,
+  surfaceType,
+} from '../../occt';
+import { findFaceAt } from '../../picks';
+import type { BodyRecord, KernelShape } from '../../types';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    fillhole: { faces: { o: Vec3 }[] };
+    defeature: { maxd: number };
+  }
+}
+
+/** Points as records hold them: bare, or in one of the given fields. */
+export const pointsIn = (picks: unknown, ...keys: string[]): Vec3[] =>
+  (Array.isArray(picks) ? picks : [])
+    .map(pick => keys.map(key => pick?.[key]).find(Boolean) ?? pick)
+    .filter(Array.isArray) as Vec3[];
+
+feature('fillhole', (f, bodies) => {
+  const points = pointsIn(f.faces, 'o', 'point');
+  if (!points.length) throw new Error('Pick the wall of a hole');
+  const walls = new Map<BodyRecord, KernelShape[]>();
+  for (const p of points) {
+    const found = findFaceAt(bodies, p);
+    if (!found) throw new Error('Hole face not found');
+    addTo(walls, found.body, found.face);
+  }
+  for (const [body, faces] of walls) fillHoles(body, faces);
+});
+
+feature('defeature', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
+  const largest = Number(f.maxd) || 10;
+  const walls = facesOf(body.shape).filter(
+    face =>
+      surfaceType(face) === 'CYLINDRE' &&
+      isHoleWall(face, body.shape) &&
+      2 * rimsOf(face)[0].r <= largest + 1e-6,
+  );
+  if (walls.length) fillHoles(body, walls);
+});
+
+export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void {
+  const { shape } = body;
+  const filled = fuse([shape, ...walls.flatMap(wall => plugs(wall, shape))]);
+  body.shape = attempt(() => mergeFaces(filled)) ?? filled;
+}
+
+const rimsOf = (face: KernelShape) => edgesOf(face).flatMap(edge => circleOf(edge) ?? []);
+
+/** Round, between two rims, with its normal towards the axis; that of a shaft points away. */
+export function isHoleWall(face: KernelShape, shape: KernelShape): boolean {
+  const [rim, other] = ['CYLINDRE', 'CONE'].includes(surfaceType(face)) ? rimsOf(face) : [];
+  if (!other || !goesAround(face, shape)) return false;
+  const out = sub(middleOf(face), rim.o);
+  const across = sub(out, scale(rim.n, dot(out, rim.n)));
+  return dot(across, normalAt(face)) < 0;
+}
+
+/** A wall may come in halves; a rounded inner corner is less than one. */
+function goesAround(face: KernelShape, shape: KernelShape): boolean {
+  const key = surfaceKey(face);
+  const parts = facesOf(shape).filter(one => one === face || (key && surfaceKey(one) === key));
+  const turn = parts.reduce((sum, part) => {
+    const [from, to] = parameterRange(part).u;
+    return sum + to - from;
+  }, 0);
+  return turn > 2 * Math.PI - 1e-3;
+}
+
+/** What fills the hole between its rims, and the tip of the drill behind them. */
+function plugs(wall: KernelShape, shape: KernelShape): KernelShape[] {
+  if (!['CYLINDRE', 'CONE'].includes(surfaceType(wall)))
+    throw new Error('Fill Hole works on round hole walls');
+  const [first, ...others] = rimsOf(wall);
+  if (!others.length) throw new Error('That hole has no clear rims to fill between');
+  const far = others.reduce((a, b) => (dist(b.o, first.o) > dist(a.o, first.o) ? b : a));
+  const length = dist(first.o, far.o);
+  if (length < 1e-6) throw new Error('That hole has no depth');
+  // A hair wider, so that no skin is left at the wall.
+  const radius = Math.max(first.r, far.r) * (1 + 1e-6);
+  const plug = cylinder(radius, length, first.o, norm(sub(far.o, first.o)));
+  return [plug, ...facesOf(shape).flatMap(face => tipBehind(face, wall) ?? [])];
+}
+
+/** The cone at the bottom of a drilled hole, which would stay behind as a hollow. */
+function tipBehind(face: KernelShape, wall: KernelShape): KernelShape | null {
+  if (face === wall || surfaceType(face) !== 'CONE') return null;
+  const shared = edgesOf(face).find(edge => edgesOf(wall).includes(edge));
+  const rim = shared && circleOf(shared);
+  const tip = rimsOf(face).find(({ r }) => r < 1e-6);
+  return rim && tip ? cone(rim.o, norm(sub(tip.o, rim.o)), rim.r, dist(tip.o, rim.o)) : null;
+}

@@ -1,0 +1,93 @@
+// Faces moved by a distance: flat ones along their normal, round ones to another radius.
+import { toDegrees } from '../../../../base/numbers';
+import { add, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import {
+  arcThrough,
+  axisOfFace,
+  circle,
+  circleOf,
+  faceIn,
+  fuse,
+  line,
+  normalAt,
+  parameterRange,
+  pointAt,
+  polygonFace,
+  revolve,
+  surfaceType,
+  thickenShell,
+  wireOf,
+} from '../../occt';
+import type { FoundFace } from '../../picks';
+import type { KernelShape } from '../../types';
+import { pushFace } from './faces';
+import { faceOf } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    offsetface: { faces: (Vec3 | { p: Vec3; n?: Vec3 })[]; distance: number };
+  }
+}
+
+const NO_RADIUS = 'The radius would become zero';
+
+feature('offsetface', (f, bodies) => {
+  if (!f.faces?.length) throw new Error('Pick a face');
+  const distance = Number(f.distance) || 0;
+  if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
+  for (const pick of f.faces) {
+    const found = faceOf(bodies, { o: Array.isArray(pick) ? pick : pick.p });
+    const { body, face } = found;
+    if (!axisOfFace(face)) {
+      pushFace(bodies, found, distance, f.id);
+      continue;
+    }
+    const layer = layerOn(found, distance);
+    if (distance > 0) body.shape = fuse([body.shape, layer]);
+    else applyOp(bodies, layer, 'cut', f.id, { targets: [body.key] });
+  }
+});
+
+/** What lies between a round face and its offset: as long as the face, and as far round. */
+function layerOn(found: FoundFace, distance: number): KernelShape {
+  const { face } = found;
+  const type = surfaceType(face);
+  if (type === 'REVOLUTION_SURFACE') return thickenShell(face, distance);
+  const section = type === 'SPHERE' || type === 'TORUS' ? roundSection : straightSection;
+  const { o, d } = axisOfFace(face)!;
+  const { u } = parameterRange(face);
+  const turn = toDegrees(u[1] - u[0]);
+  return revolve(section(found, distance), o, d, turn > 360 - 1e-6 ? 360 : turn);
+}
+
+/** Points of the curve that the face is turned from, 0 at one rim and 1 at the other. */
+function meridian(face: KernelShape, ...ts: number[]): Vec3[] {
+  const { u, v } = parameterRange(face);
+  return ts.map(t => pointAt(face, u[0], v[0] + (v[1] - v[0]) * t));
+}
+
+function straightSection({ face, point }: FoundFace, distance: number): KernelShape {
+  const { o, d } = axisOfFace(face)!;
+  const outwards = (p: Vec3) => sub(sub(p, o), scale(d, dot(sub(p, o), d)));
+  // On a cone the radius changes by more than the distance; in a hole it changes the other way.
+  const growth = distance / dot(normalAt(face, point), norm(outwards(point)));
+  const [a, middle, b] = meridian(face, 0, 0.5, 1);
+  if ([a, b].some(p => len(outwards(p)) + growth <= 1e-6)) throw new Error(NO_RADIUS);
+  const shift = scale(norm(outwards(middle)), growth);
+  return polygonFace([a, b, add(b, shift), add(a, shift)]);
+}
+
+function roundSection({ face }: FoundFace, distance: number): KernelShape {
+  const [a, third, middle, b] = meridian(face, 0, 1 / 3, 0.5, 1);
+  const { o, n, r } = circleOf(arcThrough(a, third, middle))!;
+  const radius = r + distance * Math.sign(dot(normalAt(face, third), sub(third, o)));
+  if (radius <= 1e-6) throw new Error(NO_RADIUS);
+  if (near3(a, b, 1e-6)) {
+    const [wide, narrow] = [Math.max(r, radius), Math.min(r, radius)].map(at => wireOf([circle(o, n, at)]));
+    return faceIn(wide, [narrow]);
+  }
+  const [a2, middle2, b2] = [a, middle, b].map(p => add(o, scale(sub(p, o), radius / r)));
+  return faceIn(wireOf([arcThrough(a, middle, b), line(b, b2), arcThrough(b2, middle2, a2), line(a2, a)]));
+}

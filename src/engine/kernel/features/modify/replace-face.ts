@@ -1,0 +1,95 @@
+// Faces extended up to a plane or another face, and trimmed back to it where they lie beyond it.
+import { add, dist, dot, mid, scale, sub, type Vec3 } from '../../../../base/vec';
+import { halfSpace, namedPlane } from '../../bodies';
+import {
+  bounds,
+  boxBetween,
+  common,
+  cut,
+  distance,
+  distanceTo,
+  extrude,
+  fuse,
+  normalAt,
+  solidsOf,
+  surfaceType,
+  translated,
+} from '../../occt';
+import { findFaceAt, type FoundFace } from '../../picks';
+import { planeFromNormal } from '../../planes';
+import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
+import { faceOf } from '../picked';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    replaceface: { faces: (Vec3 | { p: Vec3; n?: Vec3 })[]; target: { plane?: string; p?: Vec3 } };
+  }
+}
+
+/** A plane, or a point of a curved face with the normal there. */
+interface Target {
+  o: Vec3;
+  n: Vec3;
+  curved?: FoundFace;
+}
+
+const TOUCH = 1e-6;
+
+feature('replaceface', (f, bodies, _sketches, ctx) => {
+  const target = targetOf(f.target, bodies, ctx.planes);
+  if (!f.faces?.length) throw new Error('Pick the faces to replace');
+  for (const pick of f.faces) {
+    const source = faceOf(bodies, { o: Array.isArray(pick) ? pick : pick.p });
+    source.body.shape = replaced(source, target);
+  }
+});
+
+function targetOf(
+  given: { plane?: string; p?: Vec3 } | undefined,
+  bodies: BodyRecord[],
+  planes: Record<string, PlaneFrame>,
+): Target {
+  const plane = given?.plane ? namedPlane(given.plane, planes) : null;
+  if (plane) return plane;
+  if (!given?.p) throw new Error('Pick the target plane or flat face');
+  const found = findFaceAt(bodies, given.p);
+  if (!found) throw new Error('Target face not found');
+  const curved = surfaceType(found.face) === 'PLANE' ? undefined : found;
+  return { o: found.point, n: normalAt(found.face, found.point), curved };
+}
+
+function replaced(source: FoundFace, target: Target): KernelShape {
+  const { body, face, point } = source;
+  const n = normalAt(face, point);
+  const reach = 4 * dist(...bounds(body.shape)) + 2 * Math.abs(dot(sub(target.o, point), target.n)) + 100;
+  const way = scale(n, reach);
+  const column = extrude(translated(face, scale(way, -1)), scale(way, 2));
+  const beyond = regionBeyond(target, source, way, column);
+
+  // The column goes on behind a target of limited depth: only what starts at the face is added.
+  const added = solidsOf(cut(extrude(face, way), [beyond])).filter(piece => distance(piece, face) < TOUCH);
+  const farEnd = translated(face, way);
+  if (added.some(piece => distance(piece, farEnd) < TOUCH))
+    throw new Error('The target does not lie across the whole face — pick a larger one');
+  const extended = fuse([body.shape, ...added]);
+  const surplus = solidsOf(common(column, [beyond]));
+  const shape = surplus.length ? cut(extended, surplus) : extended;
+  if (!solidsOf(shape).length)
+    throw new Error('The target lies behind the whole body — nothing would be left');
+  return shape;
+}
+
+/** The space on the far side of the target, seen from the source face. */
+function regionBeyond(target: Target, source: FoundFace, way: Vec3, column: KernelShape): KernelShape {
+  const { o, n, curved } = target;
+  if (!curved) return halfSpace(planeFromNormal(o, dot(n, way) < 0 ? scale(n, -1) : n), column);
+  const { shape } = curved.body;
+  if (curved.body === source.body || !solidsOf(shape).length) return extrude(curved.face, way);
+  const probe = sub(source.point, scale(normalAt(source.face, source.point), 0.05));
+  if (solidsOf(shape).every(solid => distanceTo(solid, probe) > TOUCH)) return shape;
+  // The face lies within the target's body: beyond is all that surrounds it.
+  const centre = mid(...bounds(column));
+  const half = scale([1, 1, 1], dist(...bounds(column)));
+  return cut(boxBetween(sub(centre, half), add(centre, half)), [shape]);
+}

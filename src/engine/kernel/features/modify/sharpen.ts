@@ -1,0 +1,162 @@
+// Fillets and chamfers taken back: the flat faces beside them meet in a corner again.
+import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { halfSpace, threePlanes } from '../../bodies';
+import {
+  attempt,
+  bounds,
+  cut,
+  edgesOf,
+  extrude,
+  facesByEdge,
+  fuse,
+  mergeFaces,
+  middleOf,
+  normalAt,
+  planeOfFace,
+  pointsOnEdge,
+  polygonFace,
+  surfaceType,
+} from '../../occt';
+import { findFaceAt } from '../../picks';
+import { planeFromNormal } from '../../planes';
+import type { BodyRecord, KernelShape } from '../../types';
+import { fillHoles, isHoleWall, pointsIn } from './fill-holes';
+import { feature } from '../registry';
+
+declare module '../../types' {
+  interface FeatureFields {
+    removefaces: { faces: { p: Vec3 }[] };
+  }
+}
+
+feature('removefaces', (f, bodies) => {
+  const points = pointsIn(f.faces, 'p', 'point');
+  if (!points.length) throw new Error('Pick the faces to remove');
+  const picked = new Map<BodyRecord, Set<KernelShape>>();
+  for (const p of points) {
+    const found = findFaceAt(bodies, p);
+    if (found) picked.set(found.body, (picked.get(found.body) ?? new Set()).add(found.face));
+  }
+  if (!picked.size)
+    throw new Error('The picked faces are no longer there — edit this feature and pick them again');
+  for (const [body, faces] of picked) {
+    const walls = [...faces].filter(face => isHoleWall(face, body.shape));
+    const edges = [...faces].filter(face => !walls.includes(face));
+    if (edges.length) body.shape = sharpened(body.shape, edges);
+    if (walls.length) fillHoles(body, walls);
+  }
+});
+
+const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
+
+/** The wedge between a rounded or cut edge and the corner that was there. */
+interface Wedge {
+  shape: KernelShape;
+  /** Material is missing here; else there is too much. */
+  outside: boolean;
+}
+
+/** A solid without some of its fillets and chamfers. */
+export function sharpened(shape: KernelShape, picked: KernelShape[]): KernelShape {
+  const beside = neighbours(shape);
+  // Where three rounded edges meet there is a face without flat neighbours: it goes with them.
+  const corners = picked.filter(face => beside(face).every(other => picked.includes(other)));
+  const wedges = picked.filter(face => !corners.includes(face)).map(face => wedgeAt(face, picked, beside));
+  const missing = wedges.filter(wedge => wedge.outside).map(wedge => wedge.shape);
+  const surplus = wedges.filter(wedge => !wedge.outside).map(wedge => wedge.shape);
+  const filled = missing.length ? fuse([shape, ...missing]) : shape;
+  const sharp = surplus.length ? cut(filled, surplus) : filled;
+  return attempt(() => mergeFaces(sharp)) ?? sharp;
+}
+
+type Beside = (face: KernelShape) => KernelShape[];
+
+function neighbours(shape: KernelShape): Beside {
+  const around = facesByEdge(shape);
+  return face =>
+    [...new Set(edgesOf(face).flatMap(edge => around.get(edge) ?? []))].filter(one => one !== face);
+}
+
+function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedge {
+  const q = middleOf(face);
+  const [a, b] = sidesOf(face, beside(face).filter(isFlat));
+  const [pa, pb] = [a, b].map(planeOfFace);
+  const [above, over] = [pa, pb].map(plane => dot(sub(q, plane.o), plane.n));
+  if (above * over <= 0) throw new Error('That face is not a fillet or chamfer between two faces');
+
+  // The cross-section, in the plane through the middle of the face.
+  const along = norm(cross(pa.n, pb.n));
+  const corner = threePlanes(pa, pb, { o: q, n: along });
+  const [toA, toB] = [a, b].map(side => touch(face, side, corner, along));
+  const reach = dist(...bounds(face)) + dist(corner, q);
+  const turned = dot(cross(sub(toA, corner), sub(toB, corner)), along) < 0;
+  const outline = turned ? [corner, toB, toA] : [corner, toA, toB];
+  const section = polygonFace(outline.map(p => sub(p, scale(along, 2 * reach))));
+  const whole = extrude(section, scale(along, 4 * reach));
+  const ends = endsOf(face, q, along, [a, b], picked, beside);
+  const beyond = ends.map(({ o, n }) =>
+    halfSpace(planeFromNormal(o, dot(sub(q, o), n) > 0 ? scale(n, -1) : n), whole),
+  );
+  return { shape: cut(whole, beyond), outside: above < 0 };
+}
+
+/** The two flat neighbours between which the face looks out. */
+function sidesOf(face: KernelShape, flat: KernelShape[]): [KernelShape, KernelShape] {
+  const out = normalAt(face);
+  let best: [KernelShape, KernelShape] | undefined;
+  let most = 1e-6; // a face that only ends at both, as the top of a box, lies between none
+  flat.forEach((a, i) => {
+    for (const b of flat.slice(i + 1)) {
+      const [na, nb] = [planeOfFace(a).n, planeOfFace(b).n];
+      const fit = dot(out, norm(add(na, nb)));
+      if (Math.abs(dot(na, nb)) <= 0.999 && fit > most + 1e-9) [best, most] = [[a, b], fit];
+    }
+  });
+  if (!best)
+    throw new Error('Remove Faces works on fillets and chamfers between flat faces, and on round holes');
+  return best;
+}
+
+interface Plane {
+  o: Vec3;
+  n: Vec3;
+}
+
+/** Where the face ends on a side, seen along the corner; for one that widens, at its widest. */
+function touch(face: KernelShape, side: KernelShape, corner: Vec3, along: Vec3): Vec3 {
+  const shared = edgesOf(face).filter(edge => edgesOf(side).includes(edge));
+  const points = shared
+    .flatMap(edge => pointsOnEdge(edge, [0, 0.5, 1]))
+    .map(p => sub(p, scale(along, dot(sub(p, corner), along))));
+  return points.reduce((far, p) => (dist(p, corner) > dist(far, corner) ? p : far));
+}
+
+/** The planes at both ends of the edge: of the faces it runs into, or else where it stops. */
+function endsOf(
+  face: KernelShape,
+  q: Vec3,
+  along: Vec3,
+  sides: KernelShape[],
+  picked: KernelShape[],
+  beside: Beside,
+): Plane[] {
+  const others = beside(face).filter(other => !sides.includes(other));
+  const behind = others.flatMap(other => {
+    if (isFlat(other)) return [other];
+    if (!picked.includes(other)) return [];
+    // A corner that goes too: what lies behind the other edges that meet there.
+    const edges = beside(other).filter(next => next !== face && picked.includes(next));
+    return edges.flatMap(next => beside(next).filter(isFlat));
+  });
+  const planes = [...new Set(behind)].filter(other => !sides.includes(other)).map(planeOfFace);
+  const height = (p: Vec3) => dot(sub(p, q), along);
+  const heights = edgesOf(face).flatMap(edge => pointsOnEdge(edge, [0, 0.5, 1]).map(height));
+  return [Math.min(...heights), Math.max(...heights)].flatMap(end => {
+    const o = add(q, scale(along, end));
+    const met = planes.filter(
+      ({ o: p, n }) =>
+        Math.abs(dot(n, along)) > 1e-6 && Math.sign(dot(sub(p, q), n) / dot(n, along)) === Math.sign(end),
+    );
+    return met.length ? met : [{ o, n: along }];
+  });
+}

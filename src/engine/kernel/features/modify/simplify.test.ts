@@ -1,0 +1,96 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { loadKernel } from '../../occt/node';
+import type { FeatureRecord } from '../../types';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const cube = block('c', [0, 0], [20, 20], 20);
+const hole = (id: string, x: number, diameter: number, more = {}) => ({
+  id,
+  type: 'hole',
+  points: [[x, 10, 20]],
+  n: [0, 0, 1],
+  diameter,
+  through: true,
+  ...more,
+});
+const result = (...steps: object[]) => built(...steps.map((step, i) => ({ id: `step${i}`, ...step })));
+
+describe('holes are filled', () => {
+  const small = hole('s', 4, 4);
+  const large = hole('l', 14, 6);
+  test.each<[string, object[], object, number]>([
+    ['by their walls', [small, large], { type: 'fillhole', faces: [{ o: [6, 10, 7] }, [17, 10, 3]] }, 8000],
+    ['up to a diameter', [small, large], { type: 'defeature', maxd: 5 }, 8000 - 9 * Math.PI * 20],
+    ['to the tip of the drill', [hole('t', 10, 6, { through: false, depth: 8, drillpoint: 'angle' })], { type: 'defeature' }, 8000],
+    ['where they widen', [hole('k', 10, 4, { csink: { d: 8, angle: 90 } })], { type: 'fillhole', faces: [{ o: [13, 10, 19] }] }, 8000 - 4 * Math.PI * 18],
+  ])('%s', (_, holes, fill, volume) => {
+    expect(result(cube, ...holes, fill).volumes[0]).toBeCloseTo(volume, 0);
+  }); // biome-ignore format: a table
+
+  test('posts are none', () => {
+    const post = { id: 'p', type: 'cylinder', radius: 2, height: 5, at: [10, 10, 20], op: 'join' };
+    expect(result(cube, post, { type: 'defeature' }).volumes[0]).toBeCloseTo(8000 + 20 * Math.PI, 2);
+    expect(() => result(cube, post, { type: 'fillhole', faces: [[0, 5, 5]] })).toThrow('round hole walls');
+  });
+});
+
+describe('faces are removed', () => {
+  const round = (edges: unknown, type = 'fillet') => ({ id: 'r', type, edges, radius: 3, distance: 3 });
+  const arc = 3 - 3 * Math.SQRT1_2;
+  const notch = { ...block('n', [8, 0], [20, 20], 12, 8), op: 'cut' };
+  test.each<[string, object[], number[][], number, number]>([
+    ['a fillet', [round([[20, 0, 10]])], [[20 - arc, arc, 10]], 8000, 6],
+    ['a chamfer', [round([[20, 0, 10]], 'chamfer')], [[18.5, 1.5, 10]], 8000, 6],
+    ['a fillet in an inner corner', [notch, round([[8, 10, 8]])], [[8 + arc, 10, 8 + arc]], 8000 - 12 * 20 * 12, 8],
+    ['a hole', [hole('h', 10, 5)], [[12.5, 10, 3]], 8000, 6],
+  ])('%s', (_, steps, points, volume, faces) => {
+    const made = result(cube, ...steps, { type: 'removefaces', faces: points.map(p => ({ p })) });
+    expect([made.volumes[0], made.faces[0]]).toEqual([expect.closeTo(volume, 3), faces]);
+  }); // biome-ignore format: a table
+
+  test('all rounded edges and corners at once', () => {
+    const a = 3 - 3 / Math.sqrt(3);
+    const near = [[10, arc, arc], [arc, 10, arc], [arc, arc, 10], [a, a, a]]; // biome-ignore format: one corner
+    const flips = [0, 1, 2, 3, 4, 5, 6, 7].flatMap(bits =>
+      near.map(p => p.map((v, k) => ((bits >> k) & 1 ? 20 - v : v))),
+    );
+    const points = [...new Map(flips.map(p => [String(p), p])).values()];
+    const made = result(cube, round({ select: 'all' }), { type: 'removefaces', faces: points });
+    expect([points.length, made.volumes[0], made.faces[0]]).toEqual([20, expect.closeTo(8000, 3), 6]);
+  });
+
+  test.each([
+    ['Pick the faces', []],
+    ['fillets and chamfers between flat faces', [[10, 8, 25]]],
+    ['fillets and chamfers between flat faces', [[20, 5, 5]]],
+    ['no longer there', [[99, 0, 0]]],
+  ])('refused: %s', (message, faces) => {
+    const post = { id: 'p', type: 'cylinder', radius: 2, height: 10, at: [10, 10, 20], op: 'join' };
+    expect(() => result(cube, post, { type: 'removefaces', faces })).toThrow(message);
+  });
+});
+
+test.each<[string, object, number]>([
+  ['a box', { prim: 'box' }, 5000],
+  ['a cylinder along the longest side', { prim: 'cylinder', axis: 'auto' }, 50 * Math.PI * 50],
+  ['a cylinder along x', { prim: 'cylinder', axis: 'x' }, 650 * Math.PI * 10],
+])('a bar becomes %s', (_, how, volume) => {
+  const bar = { id: 'b', type: 'box', w: 10, d: 10, h: 50 };
+  expect(result(bar, { type: 'replprim', ...how }).volumes[0]).toBeCloseTo(volume, 0);
+});
+
+test('halves lose the seam between them, a plain box has none', () => {
+  const half = { ...block('h', [20, 0], [30, 20], 20), op: 'join' };
+  expect(result(cube, half, { type: 'mergefaces' }).faces).toEqual([6]);
+  expect(result(cube, { type: 'mergefaces' }).warning).toContain('Nothing to merge');
+});
+
+test('bodies are laid in rows, or taken out', () => {
+  const sheets = ['a', 'b', 'c'].map(id => block(id, [0, 0], [100, 60], 5, 9)) as unknown as FeatureRecord[];
+  const corners = (...steps: object[]) => result(...sheets, ...steps).boxes.map(([min]) => min);
+  expect(corners({ type: 'arrange', gap: 5 })).toEqual([[0, 0, 0], [105, 0, 0], [0, 65, 0]]); // biome-ignore format: places
+  expect(corners({ type: 'arrange', bodies: ['c'], floor: false })[2]).toEqual([0, 0, 9]);
+  expect(corners({ type: 'remove', body: 'b' })).toHaveLength(2);
+});

@@ -1,0 +1,186 @@
+// Solids drawn by a section that travels along a path. The kernel makes some that run through
+// themselves, and says nothing: whether the section can go there is found out here.
+import { toDegrees } from '../../../../base/numbers';
+import {
+  add,
+  angleAbout,
+  cross,
+  dist,
+  dot,
+  len,
+  m4I,
+  m4Move,
+  m4Mul,
+  m4Pt,
+  m4Rot,
+  type Mat4,
+  scale,
+  squareTo,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
+import {
+  curveType,
+  edgesOf,
+  isValid,
+  loft,
+  moved,
+  pointsOnEdge,
+  type SweepOptions,
+  sweep,
+  tangentAt,
+} from '../../occt';
+import type { KernelShape } from '../../types';
+
+/** A point of a path and the direction of travel there. */
+interface Place {
+  p: Vec3;
+  t: Vec3;
+}
+
+/** Steps along a curved edge. On a full circle the path turns by 3 degrees in each. */
+const STEPS = 120;
+
+/** Leads a closed wire with the normal `n` along a path. */
+export function led(section: KernelShape, n: Vec3, path: KernelShape, options: SweepOptions): KernelShape {
+  const edges = edgesOf(path).map(edge => placesOn(edge));
+  const places = edges.flat();
+  if (options.parallel && !rises(places, n))
+    throw new Error(
+      'A parallel profile cannot follow a path that turns back or runs in its plane — choose Perpendicular',
+    );
+  const isTurned = !options.parallel && !options.rail;
+  if (isTurned && foldsOver(section, n, edges, options.transition === 'round'))
+    throw new Error('The path bends too sharply for this profile — draw a wider bend or a smaller profile');
+  const [first, last] = [places[0], places.at(-1)!];
+  const isRing = edges.length === 1 && dist(first.p, last.p) < 1e-6 && dot(first.t, last.t) > 0.9;
+  const around = () => ledAround(section, n, edgesOf(path)[0]);
+  const isBent = !isFlat(places);
+  // In a plane the natural frame is the one that does not turn, but for flipping over in an S.
+  const along = () => sweep(section, path, { ...options, frenet: options.frenet && isBent });
+  const ways = !isTurned || !isRing ? [along] : isBent ? [around] : [along, around];
+  for (const way of ways) {
+    const solid = way();
+    if (isValid(solid)) return solid;
+  }
+  throw new Error(
+    'The profile runs into itself on this path — make it smaller, or close the path without a corner',
+  );
+}
+
+const placesOn = (edge: KernelShape, start = 0): Place[] => {
+  const steps = curveType(edge) === 'LINE' ? 1 : STEPS;
+  const ts = Array.from({ length: steps + 1 }, (_, i) => start + i / steps).map(t => (t > 1 ? t - 1 : t));
+  return pointsOnEdge(edge, ts).map((p, i) => ({ p, t: tangentAt(edge, ts[i]) }));
+};
+
+/** True when each place lies further along `n` than the last one, or each further back. */
+function rises(places: Place[], n: Vec3): boolean {
+  const steps = places.slice(1).map(({ p }, i) => sub(p, places[i].p));
+  const way = Math.sign(dot(sub(places.at(-1)!.p, places[0].p), n));
+  return steps.every(step => len(step) < 1e-9 || way * dot(step, n) > 1e-6 * len(step));
+}
+
+function isFlat(places: Place[]): boolean {
+  const sides = places.map(({ t }) => cross(places[0].t, t));
+  const side = sides.reduce((a, b) => (len(b) > len(a) ? b : a));
+  return len(side) < 1e-6 || places.every(({ t }) => Math.abs(dot(t, side)) < 1e-5 * len(side));
+}
+
+// ---------- travelling square to the path, turned no more than it must
+
+/** The motion from one place to another. */
+function motion(a: Place, b: Place): Mat4 {
+  const move = m4Move(sub(b.p, a.p));
+  const hinge = cross(a.t, b.t);
+  const angle = Math.atan2(len(hinge), dot(a.t, b.t));
+  return len(hinge) < 1e-12 ? move : m4Mul(move, m4Rot(toDegrees(angle), a.p, hinge));
+}
+
+/** Sets a section square to the path at a place. */
+const squaring = (n: Vec3, { p, t }: Place): Mat4 =>
+  motion({ p, t: dot(n, t) < 0 ? scale(n, -1) : n }, { p, t });
+
+/** The place that the section starts from: where the path goes through its plane, if it does. */
+function startOf(points: Vec3[], n: Vec3, places: Place[]): number {
+  const middle = scale(
+    points.reduce((a, b) => add(a, b)),
+    1 / points.length,
+  );
+  const far = places.map(({ p }) => dist(p, middle) + 10 * Math.abs(dot(sub(p, middle), n)));
+  return far.indexOf(Math.min(...far));
+}
+
+const outlineOf = (section: KernelShape): Vec3[] =>
+  edgesOf(section).flatMap(edge => {
+    const steps = curveType(edge) === 'LINE' ? 1 : 32;
+    return pointsOnEdge(
+      edge,
+      Array.from({ length: steps }, (_, i) => i / steps),
+    );
+  });
+
+/** True where a bend is so sharp that its inner side would have to travel backwards. */
+function foldsOver(section: KernelShape, n: Vec3, edges: Place[][], round: boolean): boolean {
+  const places = edges.flat();
+  const outline = outlineOf(section);
+  const start = startOf(outline, n, places);
+  const toFirst = places
+    .slice(0, start)
+    .reduceRight((m, place, i) => m4Mul(motion(places[i + 1], place), m), squaring(n, places[start]));
+  let points = outline.map(p => m4Pt(toFirst, p));
+  return places.slice(1).some((place, i) => {
+    const from = places[i];
+    const m = motion(from, place);
+    const next = points.map(p => m4Pt(m, p));
+    // At a corner the section turns on the spot, and cuts the straight pieces beside it short.
+    const before = (p: Vec3) => mitre(sub(p, from.p), from.t, places[i - 1]?.t);
+    const after = (p: Vec3) => mitre(sub(p, from.p), from.t, places[i + 2]?.t);
+    const isStraight = dist(from.t, place.t) < 1e-9;
+    const cutOff = (p: Vec3) =>
+      round ? Math.max(0, before(p)) - Math.min(0, after(p)) : before(p) - after(p);
+    const folds =
+      dist(from.p, place.p) > 1e-9 &&
+      next.some((p, k) => dot(sub(p, points[k]), from.t) - (isStraight ? cutOff(points[k]) : 0) < 1e-9);
+    points = next;
+    return folds;
+  });
+}
+
+/** How far along `t` a point beside the path lies on the plane halfway between two directions. */
+const mitre = (beside: Vec3, t: Vec3, other = t): number => -dot(beside, other) / (1 + dot(t, other));
+
+/**
+ * Around a closed curve that does not lie in a plane, the kernel brings the section back turned. Here
+ * that turn is spread over the whole way.
+ */
+function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShape {
+  const outline = outlineOf(section);
+  const first = startOf(outline, n, placesOn(ring)) / STEPS;
+  const places = placesOn(ring, crossing(ring, first, outline[0], n));
+  const ways = [m4I()];
+  for (let i = 0; i < STEPS; i++) ways.push(m4Mul(motion(places[i], places[i + 1]), ways[i]));
+  const [{ p, t }] = places;
+  const side = squareTo(t);
+  const back = sub(m4Pt(ways[STEPS], add(p, side)), p);
+  const turn = angleAbout(t, back, side);
+  const square = squaring(n, places[0]);
+  const sections = ways
+    .slice(0, STEPS)
+    .map((way, i) => moved(section, m4Mul(m4Mul(way, m4Rot((turn * i) / STEPS, p, t)), square)));
+  return loft([...sections, sections[0]], { matched: true });
+}
+
+/** Where a closed curve goes through a plane, near a parameter that is one step off at most. */
+function crossing(ring: KernelShape, near: number, o: Vec3, n: Vec3): number {
+  const height = (t: number) => dot(sub(pointsOnEdge(ring, [t - Math.floor(t)])[0], o), n);
+  let [low, high] = [near - 1 / STEPS, near + 1 / STEPS];
+  const below = Math.sign(height(low));
+  if (below === Math.sign(height(high))) return near;
+  for (let i = 0; i < 40; i++) {
+    const middle = (low + high) / 2;
+    if (Math.sign(height(middle)) === below) low = middle;
+    else high = middle;
+  }
+  return low - Math.floor(low);
+}

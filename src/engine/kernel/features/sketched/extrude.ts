@@ -1,0 +1,122 @@
+// Areas and curves of a sketch drawn out along its normal: by a length, to both sides, or up to a face.
+import { dot, len, scale, sub } from '../../../../base/vec';
+import { profileRegions } from '../../../arrange';
+import type { ProfilePick } from '../../../sketchcore/types';
+import { applyOp } from '../../bodies';
+import { warn } from '../../evaluation';
+import { extrude, surfaceType } from '../../occt';
+import { type FoundFace, findFaceAt } from '../../picks';
+import { offsetPlane } from '../../planes';
+import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../../profiles';
+import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape, PlaneFrame } from '../../types';
+import { facingOut } from '../outlines';
+import { feature } from '../registry';
+import { addSurface, sketchOf } from './sketch-based';
+import { tapered } from './taper';
+import { extrudeToFace, ON_START } from './to-face';
+import type { ThinWall } from '../../profiles/thin';
+import type { Vec3 } from '../../../../base/vec';
+
+declare module '../../types' {
+  interface FeatureFields {
+    extrude: ProfilePick & {
+      sketch: string;
+      surface?: boolean;
+      distance: number;
+      /** Against the normal. */
+      distance2?: number;
+      symmetric?: boolean;
+      /** The distance is that of one side. */
+      half?: boolean;
+      taper?: number;
+      taper2?: number;
+      startOffset?: number;
+      startFace?: { o: Vec3 } | null;
+      extent?: 'distance' | 'object' | 'all';
+      toFace?: { o: Vec3 } | null;
+      extend?: 'selected' | 'adjacent';
+      toOffset?: number;
+      flip?: boolean;
+      thin?: ThinWall;
+    };
+  }
+}
+
+const ZERO = 1e-6;
+
+feature('extrude', (f, bodies, sketches) => {
+  const sketch = sketchOf(sketches, f.sketch);
+  if (f.surface) addSurface(bodies, f, sheetsOf(sketch, f));
+  else applyOp(bodies, unite(solidsOf(sketch, f, bodies)), f.op ?? 'new', f.id);
+});
+
+function sheetsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
+  const along = scale(sketch.plane.n, Number(f.distance) || 0);
+  if (len(along) < ZERO) throw new Error('Distance is zero');
+  return profilesOf(profileOf(sketch, f)).flatMap(({ wire, holes }) =>
+    [wire, ...holes].map(outline => facingOut(extrude(outline, along), outline, outline !== wire)),
+  );
+}
+
+function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): KernelShape[] {
+  const drawings = drawingsOf(sketch, f);
+  let start = startPlane(sketch, f);
+  let length = Number(f.distance) || 0;
+  if (f.symmetric) {
+    length = Math.abs(length) * (f.half ? 2 : 1);
+    start = offsetPlane(start, -length / 2);
+  }
+  if (f.extent !== 'object' || !f.toFace) return bothSides(drawings, start, length, f);
+
+  const found = findFaceAt(bodies, f.toFace.o);
+  if (!found || Number(f.toOffset) || f.extend === 'selected')
+    return bothSides(drawings, start, lengthToObject(found, start, f), f);
+  if (f.taper || f.taper2 || f.distance2)
+    warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
+  return drawings.map(drawing => extrudeToFace(drawing, start, found, length));
+}
+
+/** To the plane through the "To" point, and as far beyond it as the record says. */
+function lengthToObject(found: FoundFace | null, start: PlaneFrame, f: FeatureOf<'extrude'>): number {
+  const offset = Number(f.toOffset) || 0;
+  if (found && offset && surfaceType(found.face) !== 'PLANE')
+    throw new Error('Offset needs a planar "To" face');
+  const distance = dot(sub(found?.point ?? f.toFace!.o, start.o), start.n);
+  const length = distance + (distance < 0 ? -offset : offset);
+  if (Math.abs(length) < ZERO) throw new Error(ON_START);
+  return length;
+}
+
+function drawingsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
+  const regions = profileRegions(sketch, f);
+  if (f.thin) return thinDrawings(sketch, regions, f.thin);
+  if (!regions.length) throw new Error('No closed profiles in the sketch');
+  return regions.map(regionDrawing);
+}
+
+function startPlane({ plane }: BuiltSketch, f: FeatureOf<'extrude'>): PlaneFrame {
+  const toFace = f.startFace ? dot(sub(f.startFace.o, plane.o), plane.n) : 0;
+  return offsetPlane(plane, toFace + (Number(f.startOffset) || 0));
+}
+
+/** Side one along the normal, side two against it. */
+function bothSides(
+  drawings: KernelShape[],
+  start: PlaneFrame,
+  length: number,
+  f: FeatureOf<'extrude'>,
+): KernelShape[] {
+  const second = -(Number(f.distance2) || 0);
+  const sides = [
+    { length, taper: Number(f.taper) || 0 },
+    { length: second, taper: Number(f.taper2) || 0 },
+  ].filter(side => Math.abs(side.length) >= ZERO);
+  if (!sides.length) throw new Error('Distance is zero');
+  if (sides.some(side => side.taper))
+    return drawings.flatMap(drawing => sides.map(s => tapered(drawing, start, s.length, s.taper)));
+  // Without taper both sides are one straight solid.
+  const low = Math.min(0, length, second);
+  const high = Math.max(0, length, second);
+  const base = offsetPlane(start, low);
+  return drawings.map(drawing => extrude(onPlane(drawing, base), scale(start.n, high - low)));
+}

@@ -1,0 +1,72 @@
+// Solids and sheets through the areas of several sketches, with the holes that all of them have.
+import { dist, mid, type Vec2 } from '../../../../base/vec';
+import { applyOp } from '../../bodies';
+import { bounds, loft } from '../../occt';
+import { profileOf, profilesOf } from '../../profiles';
+import type { KernelShape } from '../../types';
+import { feature } from '../registry';
+import { addSurface, sketchOf, withHoles } from './sketch-based';
+
+declare module '../../types' {
+  interface FeatureFields {
+    /** `profiles` and `profilePts` have one entry for each sketch. */
+    loft: {
+      sketches: string[];
+      profiles?: (number[] | null)[] | null;
+      profilePts?: (Vec2 | null)[][];
+      profileV?: number;
+      ruled?: boolean;
+      surface?: boolean;
+    };
+  }
+}
+
+feature('loft', (f, bodies, sketches) => {
+  const ids: string[] = f.sketches ?? [];
+  if (ids.length < 2) throw new Error('Pick at least two profiles on different planes');
+  const sections = ids
+    .map(id => sketchOf(sketches, id, 'A loft sketch is missing'))
+    .map((sketch, i) => {
+      const pick = { profiles: f.profiles?.[i], profilePts: f.profilePts?.[i], profileV: f.profileV };
+      return profilesOf(profileOf(sketch, pick))[0];
+    });
+  const ruled = !!f.ruled;
+  const outlines = sections.map(section => section.wire);
+  if (f.surface) {
+    addSurface(bodies, f, [loft(outlines, { ruled, sheet: true })]);
+    return;
+  }
+  if (sections.some(section => !section.closed))
+    throw new Error('The profiles must be closed shapes for a solid loft');
+  const solid = withHoles(
+    loft(outlines, { ruled }),
+    throughHoles(sections.map(section => section.holes)).map(wires => () => loft(wires, { ruled })),
+  );
+  applyOp(bodies, solid, f.op ?? 'new', f.id);
+});
+
+/** The wires of each hole, section by section; none when a section has more or fewer than the others. */
+function throughHoles(sections: KernelShape[][]): KernelShape[][] {
+  const [first, ...others] = sections;
+  if (others.some(holes => holes.length !== first.length)) return [];
+  const inOrder = [first];
+  for (const holes of others) inOrder.push(sideBySide(inOrder[inOrder.length - 1], holes));
+  return first.map((_, k) => inOrder.map(holes => holes[k]));
+}
+
+/** The holes in such an order that the ways to them do not cross, whichever was drawn first. */
+function sideBySide(before: KernelShape[], holes: KernelShape[]): KernelShape[] {
+  const [from, to] = [before, holes].map(wires => wires.map(wire => mid(...bounds(wire))));
+  const order = holes.map((_, i) => i);
+  const way = (i: number, j: number) => dist(from[i], to[order[j]]);
+  for (let swapped = true; swapped; ) {
+    swapped = false;
+    for (let i = 0; i < order.length; i++)
+      for (let j = i + 1; j < order.length; j++)
+        if (way(i, j) + way(j, i) < way(i, i) + way(j, j) - 1e-6) {
+          [order[i], order[j]] = [order[j], order[i]];
+          swapped = true;
+        }
+  }
+  return order.map(i => holes[i]);
+}

@@ -1,0 +1,61 @@
+// Areas and curves of a sketch turned about an axis.
+import { cross, dot, norm, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { profileRegions } from '../../../arrange';
+import type { ProfilePick } from '../../../sketchcore/types';
+import { applyOp } from '../../bodies';
+import { revolve, volOf } from '../../occt';
+import { planeY, toWorld } from '../../planes';
+import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../profiles';
+import type { PlaneFrame, Resolvers } from '../../types';
+import { facingOut } from '../outlines';
+import { feature } from '../registry';
+import { addSurface, sketchOf } from './sketch-based';
+
+declare module '../../types' {
+  interface FeatureFields {
+    revolve: ProfilePick & {
+      sketch: string;
+      surface?: boolean;
+      axis?: string | { ref: string } | { a: Vec3; b: Vec3 };
+      angle?: number;
+    };
+  }
+}
+
+/** "x" and "y" are the sketch's own axes; everything else is an axis of the world or the design. */
+function axisIn(plane: PlaneFrame, axis: any, resolve: Resolvers) {
+  if (axis === 'x') return { o: plane.o, d: plane.x };
+  if (!axis || axis === 'y') return { o: plane.o, d: planeY(plane) };
+  return resolve.axisOf(axis);
+}
+
+/** True when an outline lies on both sides of the axis: turned, it would run through itself. */
+function crosses(outline: Vec2[], plane: PlaneFrame, o: Vec3, d: Vec3): boolean {
+  const across = cross(norm(d), plane.n);
+  const sides = outline.map(p => dot(sub(toWorld(plane, p), o), across));
+  return Math.min(...sides) < -1e-6 && Math.max(...sides) > 1e-6;
+}
+
+feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
+  const sketch = sketchOf(sketches, f.sketch);
+  const { o, d } = axisIn(sketch.plane, f.axis, resolve);
+  const angle = Number(f.angle ?? 360);
+  if (Math.abs(angle) < 1e-6) throw new Error('Angle is zero');
+  if (f.surface) {
+    const profiles = profilesOf(profileOf(sketch, f));
+    addSurface(
+      bodies,
+      f,
+      profiles.map(({ wire }) => facingOut(revolve(wire, o, d, angle), wire)),
+    );
+    return;
+  }
+  const regions = profileRegions(sketch, f);
+  if (!regions.length) throw new Error('No closed profiles in the sketch');
+  if (regions.some(region => crosses(region.outer.pts, sketch.plane, o, d)))
+    throw new Error('The profile crosses the axis — draw it on one side of the axis only');
+  const solids = regions.map(region => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle));
+  if (solids.some(solid => !(volOf(solid) > 1e-9)))
+    throw new Error('The profile turns within its own plane — pick an axis that lies in it');
+  applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
+});

@@ -1,0 +1,264 @@
+// What revolve, emboss, sweep and loft make of sketches.
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Vec2 } from '../../../../base/vec';
+import { bounds, facesOf, isValid, volume } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import { regenerate } from '../../regenerate';
+import type { FeatureRecord, SketchPlaneRef } from '../../types';
+import '../index';
+
+beforeAll(loadKernel);
+
+const { PI } = Math;
+const sketch = (id: string, plane: SketchPlaneRef, ...entities: object[]): FeatureRecord => ({
+  id,
+  type: 'sketch',
+  plane,
+  constraints: [],
+  entities: entities.map((e, i) => ({ id: `${id}${i}`, ...e })),
+});
+const rect = (a: Vec2, b: Vec2) => ({ t: 'rect', a, b });
+const square = (half: number) => rect([-half, -half], [half, half]);
+const circle = (r: number, c: Vec2 = [0, 0]) => ({ t: 'circle', c, r });
+const line = (a: Vec2, b: Vec2) => ({ t: 'line', a, b });
+const at = (z: number, n = 1): SketchPlaneRef => ({ o: [0, 0, z], x: [1, 0, 0], n: [0, 0, n] });
+
+function make(...records: FeatureRecord[]) {
+  const { bodies, errors, warnings } = regenerate(records);
+  const [failure] = Object.values(errors);
+  if (failure) throw new Error(failure);
+  return { bodies, warnings, body: bodies[0], faces: bodies.map(b => facesOf(b.shape).length) };
+}
+const feature = (type: string, fields: object) => ({ id: 'f', type, ...fields }) as FeatureRecord;
+
+describe('revolve', () => {
+  const ring = sketch('s', 'XZ', rect([5, 0], [10, 3]));
+  const whole = PI * 75 * 3;
+  test.each<[string, object, number, number[]]>([
+    ['about the y axis of the sketch', {}, whole, [-10, -10, 0]],
+    ['about its x axis', { axis: 'x' }, PI * 9 * 5, [5, -3, -3]],
+    ['about an axis of the world', { axis: 'Z', angle: 90 }, whole / 4, [0, 0, 0]],
+    ['the other way', { angle: -90 }, whole / 4, [0, -10, 0]],
+    ['about a line', { axis: { a: [10, 0, 0], b: [10, 0, 9] } }, PI * 25 * 3, [5, -5, 0]],
+  ])('%s', (_, fields, wanted, low) => {
+    const { body } = make(ring, feature('revolve', { sketch: 's', ...fields }));
+    expect(volume(body.shape)).toBeCloseTo(wanted, 6);
+    expect(bounds(body.shape)[0]).toEqual(low.map(v => expect.closeTo(v, 4)));
+  });
+
+  test('an axis that stands upright on the profile makes no solid', () => {
+    expect(() => make(ring, feature('revolve', { sketch: 's', axis: { d: [0, 1, 0] } }))).toThrow(
+      'pick an axis',
+    );
+  });
+
+  test('a profile on both sides of the axis says so', () => {
+    const across = sketch('s', 'XZ', rect([-2, 0], [5, 3]));
+    expect(() => make(across, feature('revolve', { sketch: 's' }))).toThrow('crosses the axis');
+  });
+
+  test('an open line becomes a surface', () => {
+    const { body, faces } = make(
+      sketch('s', 'XZ', line([5, 0], [5, 4]), line([5, 4], [9, 9])),
+      feature('revolve', { sketch: 's', surface: true, angle: 180 }),
+    );
+    expect([body.surface, faces]).toEqual([true, [2]]);
+  });
+});
+
+describe('emboss', () => {
+  const plate: FeatureRecord = { id: 'p', type: 'box', w: 40, d: 40, h: 10 };
+  const marks = sketch('s', at(10), circle(5), circle(3), square(15));
+  test.each<[string, object, number]>([
+    ['raises by 1 when no depth is given', { depth: 0 }, 900 - 16 * PI],
+    ['sinks, whatever the sign of the depth', { deboss: true, depth: -2 }, -2 * (900 - 16 * PI)],
+  ])('%s', (_, fields, wanted) => {
+    const { bodies, body } = make(plate, marks, feature('emboss', { sketch: 's', ...fields }));
+    expect([bodies.length, volume(body.shape)]).toEqual([1, expect.closeTo(16_000 + wanted, 3)]);
+  });
+
+  // 2 x 2 x 1 each. Marks that a boolean makes reach 0.01 into the face, which shows in a bore
+  // or beside the rim.
+  const mark = (x: number, y: number, half = 1) => rect([x - half, y - half], [x + half, y + half]);
+  const pin = {
+    id: 'c',
+    type: 'cylinder',
+    op: 'cut',
+    radius: 2,
+    height: 30,
+    at: [0, 0, -9],
+  } as FeatureRecord;
+  test.each<[string, object[], object, number, number]>([
+    ['within the face', [mark(9, 0), mark(-9, 0)], {}, 8, 17],
+    ['sunk beside a bore', [mark(5, 0)], { deboss: true }, -4, 12],
+    ['over a bore', [mark(0, 0, 3)], {}, 36 + 0.04 * PI, 13],
+    ['over the rim', [mark(20, 0)], {}, 4 + 0.02, 13],
+    ['over the rim, sunk', [mark(20, 0)], { deboss: true }, -2, 11],
+    ['inside the hole of another', [mark(12, 0, 5), mark(12, 0, 4), mark(12, 0, 1)], {}, 36 + 4, 22],
+    ['meeting at a corner', [mark(8, 8), mark(10, 10)], {}, 8, 17],
+  ])('%s', (_, entities, fields, wanted, faces) => {
+    const made = make(
+      plate,
+      pin,
+      sketch('s', at(10), ...entities),
+      feature('emboss', { sketch: 's', ...fields }),
+    );
+    expect(volume(made.body.shape)).toBeCloseTo(16_000 - 40 * PI + wanted, 3);
+    expect(made.faces).toEqual([faces]);
+  });
+});
+
+describe('sweep', () => {
+  const pipe = sketch('p', 'XY', circle(5), circle(3));
+  const bar = sketch('p', 'XY', square(1));
+  const bend = sketch('q', 'XZ', { t: 'arc', c: [50, 0], r: 50, a0: PI / 2, a1: PI });
+  const angle = sketch('q', 'XZ', line([0, 0], [0, 20]), line([0, 20], [20, 20]));
+  const upright = sketch('q', 'XZ', line([0, 0], [0, 20]));
+  const twist = sketch('g', 'XY', {
+    t: 'curve3',
+    pts: [
+      [5, 0, 0],
+      [3.53, 3.53, 10],
+      [0, 5, 20],
+    ],
+  });
+  // A section square to its path sweeps its area times the path's length, one that keeps its
+  // attitude its area times the height.
+  test.each<[string, FeatureRecord[], object, number, number]>([
+    ['a pipe around a bend', [pipe, bend], {}, 16 * PI * 25 * PI, 4],
+    ['kept level', [pipe, bend], { orientation: 'parallel' }, 16 * PI * 50, 4],
+    ['around a corner', [bar, angle], {}, 4 * 40, 10],
+    ['twisted by a rail', [bar, upright, twist], { rail: 'g', railEntity: 'g0' }, 80, 6],
+    [
+      'around a closed path',
+      [sketch('p', 'XZ', circle(2, [10, 0])), sketch('q', 'XY', circle(10))],
+      {},
+      80 * PI ** 2,
+      1,
+    ],
+  ])('%s', (_, sketches, fields, wanted, faces) => {
+    const made = make(...sketches, feature('sweep', { sketch: 'p', path: 'q', ...fields }));
+    expect(volume(made.body.shape) / wanted).toBeCloseTo(1, 4);
+    expect([made.faces, made.warnings]).toEqual([[faces], {}]);
+  });
+
+  // Rises and falls twice on its way around; 130.5488 is its length, by summing short steps.
+  const wave = Array.from({ length: 16 }, (_, i) => (i * PI) / 8).map(a => [
+    20 * Math.cos(a),
+    20 * Math.sin(a),
+    4 * Math.sin(2 * a),
+  ]);
+  test.each([
+    ['marked as closed', { pts: wave, closed: true }],
+    ['ending where it began', { pts: [...wave, wave[0]] }],
+  ])('around a ring in space, %s', (_, path) => {
+    const { body, faces } = make(
+      sketch('p', 'XZ', circle(2, [20, 0])),
+      sketch('q', 'XY', { t: 'curve3', ...path }),
+      feature('sweep', { sketch: 'p', path: 'q', pathEntity: 'q0' }),
+    );
+    expect(volume(body.shape) / (4 * PI * 130.5488)).toBeCloseTo(1, 2);
+    expect([faces, isValid(body.shape)]).toEqual([[1], true]);
+  });
+
+  test('the natural frame does not flip over in the middle of an S', () => {
+    const pts = [[0, 0], [10, 40], [50, 60], [60, 100]]; // biome-ignore format: points
+    const swept = (frenet: boolean) =>
+      make(
+        pipe,
+        sketch('q', 'XZ', { t: 'spline', pts }),
+        feature('sweep', { sketch: 'p', path: 'q', frenet }),
+      );
+    expect(swept(true).warnings).toEqual({});
+    expect(volume(swept(true).body.shape)).toBeCloseTo(volume(swept(false).body.shape), 6);
+  });
+
+  const hook = [line([0, 0], [0, 20]), { t: 'arc', c: [4, 20], r: 4, a0: 0, a1: PI }];
+  test.each<[string, object[], object]>([
+    ['bends too sharply', hook, {}],
+    ['choose Perpendicular', [line([0, 0], [0, 20]), line([0, 20], [20, 20])], { orientation: 'parallel' }],
+    ['bends too sharply', [line([0, 0], [0, 20]), line([0, 20], [9, 20]), line([9, 20], [9, 0])], {}],
+    ['without a corner', [{ t: 'spline', pts: [[0, 0], [-40, 60], [0, 90], [40, 60], [0, 0]] }], {}], // biome-ignore format: points
+  ])('a path that the profile cannot follow: %s', (message, path, fields) => {
+    const sweep = feature('sweep', { sketch: 'p', path: 'q', ...fields });
+    expect(() => make(pipe, sketch('q', 'XZ', ...path), sweep)).toThrow(message);
+  });
+});
+
+describe('loft', () => {
+  const loft = (fields: object) => feature('loft', { sketches: ['a', 'b'], ruled: true, ...fields });
+  const frustum = (h: number, a: number, b: number) => (h / 3) * (a + b + Math.sqrt(a * b));
+  const corners: Vec2[] = [
+    [-2, -2],
+    [-2, 2],
+    [2, 2],
+    [2, -2],
+  ];
+  const clockwise = corners.map((p, i) => line(p, corners[(i + 1) % 4]));
+  test.each<[string, FeatureRecord[], object, number]>([
+    [
+      'outlines drawn either way',
+      [sketch('a', 'XY', square(1)), sketch('b', at(6), ...clockwise)],
+      {},
+      frustum(6, 4, 16),
+    ],
+    [
+      'planes that face each other',
+      [sketch('a', 'XY', square(1)), sketch('b', at(6, -1), square(2))],
+      {},
+      frustum(6, 4, 16),
+    ],
+    [
+      'a hole through all sections',
+      [sketch('a', 'XY', circle(3), circle(1)), sketch('b', at(6), circle(3), circle(2))],
+      {},
+      54 * PI - frustum(6, PI, 4 * PI),
+    ],
+    [
+      'holes side by side, whichever was drawn first',
+      [
+        sketch('a', 'XY', square(5), circle(1, [-3, 0]), circle(1, [3, 0])),
+        sketch('b', at(6), square(5), circle(1, [3, 0]), circle(1, [-3, 0])),
+      ],
+      {},
+      600 - 12 * PI,
+    ],
+    [
+      'around a corner',
+      [sketch('a', 'XY', rect([5, -1], [7, 1])), sketch('b', 'YZ', rect([-1, 5], [1, 7]))],
+      {},
+      24,
+    ],
+    [
+      'no hole where a section has none',
+      [sketch('a', 'XY', circle(3), circle(1)), sketch('b', at(6), circle(3)), sketch('c', at(9), circle(3))],
+      { sketches: ['a', 'b', 'c'], ruled: false },
+      81 * PI,
+    ],
+    [
+      'the chosen region of each sketch',
+      [sketch('a', 'XY', square(9), square(1)), sketch('b', at(6), square(2))],
+      { profilePts: [[[0, 0]], [[0, 0]]] },
+      frustum(6, 4, 16),
+    ],
+  ])('%s', (_, sketches, fields, wanted) => {
+    expect(volume(make(...sketches, loft(fields)).body.shape)).toBeCloseTo(wanted, 5);
+  });
+});
+
+const open = sketch('s', 'XY', line([0, 0], [5, 0]));
+test.each<[string, object]>([
+  ['Sketch is missing', { type: 'revolve', sketch: 'gone' }],
+  ['No closed profiles in the sketch', { type: 'revolve', sketch: 's' }],
+  ['Angle is zero', { type: 'revolve', sketch: 's', angle: 0 }],
+  ['No closed profiles (text or shapes) in the sketch', { type: 'emboss', sketch: 's' }],
+  ['Profile sketch is missing', { type: 'sweep', sketch: 'gone', path: 's' }],
+  ['Path sketch is missing', { type: 'sweep', sketch: 's', path: 'gone' }],
+  ['Guide rail sketch is missing', { type: 'sweep', sketch: 's', path: 's', rail: 'gone' }],
+  ['The profile must be a closed shape for a solid sweep', { type: 'sweep', sketch: 's', path: 's' }],
+  ['Pick at least two profiles on different planes', { type: 'loft', sketches: ['gone'] }],
+  ['A loft sketch is missing', { type: 'loft', sketches: ['s', 'gone'] }],
+  ['The profiles must be closed shapes for a solid loft', { type: 'loft', sketches: ['s', 's'] }],
+])('%s', (message, record) => {
+  expect(() => make(open, { id: 'f', ...record } as FeatureRecord)).toThrow(message);
+});

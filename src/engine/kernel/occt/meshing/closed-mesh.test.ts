@@ -1,0 +1,56 @@
+import { beforeAll, expect, test } from 'vitest';
+import { cross, dot, len, sub, type Vec3 } from '../../../../base/vec';
+import { regenerate } from '../..';
+import type { FeatureRecord } from '../../types';
+import { closedMesh } from './closed-mesh';
+import { volOf } from '../measure';
+import { mendSkin, type Skin } from './mend';
+import { meshShape } from './mesh';
+import { loadKernel } from '../node';
+
+beforeAll(loadKernel);
+
+function inspect({ pos, idx }: { pos: ArrayLike<number>; idx: ArrayLike<number> }) {
+  const sides = new Set<string>();
+  let [volume, flat] = [0, 0];
+  for (let t = 0; t < idx.length; t += 3) {
+    const v = [idx[t], idx[t + 1], idx[t + 2]];
+    const [a, b, c] = v.map((i): Vec3 => [pos[3 * i], pos[3 * i + 1], pos[3 * i + 2]]);
+    for (const k of [0, 1, 2]) sides.add(`${v[k]} ${v[(k + 1) % 3]}`);
+    volume += dot(a, cross(b, c)) / 6;
+    if (len(cross(sub(b, a), sub(c, a))) < 1e-9) flat++;
+  }
+  const open = [...sides].filter(side => !sides.has(side.split(' ').reverse().join(' '))).length;
+  return { volume, faults: { open, flat, twice: idx.length - sides.size } };
+}
+const SOUND = { open: 0, flat: 0, twice: 0 };
+const fillet = (radius: number, select: string) => ({ type: 'fillet', radius, edges: { select } });
+
+test.each<[string, object[]]>([
+  ['a mirrored disc', [{ type: 'cylinder', radius: 44, height: 12 }, fillet(2, 'circular'), { type: 'mirror', plane: 'XY', join: true }]],
+  ['a pin on a rounded block', [{ type: 'box', size: [62, 42, 34] }, fillet(1, 'top'), { type: 'cylinder', radius: 8, height: 42, at: [15, -14, 0], op: 'join' }]],
+  ['a block with round corners', [{ type: 'box', size: [30, 20, 10] }, fillet(3, 'all')]],
+])('%s is closed after each step was shown', (_, steps) => {
+  const features = steps.map((step, i) => ({ id: `f${i}`, ...step }) as FeatureRecord);
+  for (let n = 1; n <= features.length; n++) {
+    const { bodies, errors } = regenerate(features, n);
+    const [{ shape }] = bodies;
+    meshShape(shape, 0.02 * n, 0.15);
+    const { volume, faults } = inspect(closedMesh(shape));
+    expect([errors, faults]).toEqual([{}, SOUND]);
+    expect(volume / volOf(shape)).toBeCloseTo(1, 2);
+  }
+}); // biome-ignore format: a table
+
+/** A tetrahedron with a fifth corner in the middle of the side from corner 0 to corner 1. */
+const tetrahedron = (...idx: number[]): Skin => ({
+  pos: [0, 0, 0, 6, 0, 0, 0, 6, 0, 0, 0, 6, 3, 0, 0],
+  idx: [0, 3, 2, 1, 2, 3, ...idx],
+  face: new Array(2 + idx.length / 3).fill(0),
+});
+
+test('a T-junction is mended, a missing face is not made up', () => {
+  const cracked = tetrahedron(0, 2, 1, 0, 4, 3, 4, 1, 3);
+  expect([mendSkin(cracked, 0.01), inspect(cracked)]).toEqual([true, { volume: 36, faults: SOUND }]);
+  expect(mendSkin(tetrahedron(0, 2, 1), 0.01)).toBe(false);
+});

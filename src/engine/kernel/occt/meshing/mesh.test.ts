@@ -1,0 +1,61 @@
+import { beforeAll, expect, test } from 'vitest';
+import { cross, dot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { regenerate } from '../..';
+import type { FeatureRecord, KernelShape, MeshData } from '../../types';
+import { area as areaOf, volOf } from '../measure';
+import { meshShape } from './mesh';
+import { loadKernel } from '../node';
+import { surfaceType } from '../surfaces';
+import { facesOf } from '../topology';
+
+beforeAll(loadKernel);
+
+/** Of the triangles; the volume is right only when they close, without gaps and all facing out. */
+function measure({ vertices: v, triangles }: MeshData) {
+  let [area, volume] = [0, 0];
+  for (let t = 0; t < triangles.length; t += 3) {
+    const [a, b, c] = [0, 1, 2].map((i): Vec3 => {
+      const at = 3 * triangles[t + i];
+      return [v[at], v[at + 1], v[at + 2]];
+    });
+    const n = scale(cross(sub(b, a), sub(c, a)), 0.5);
+    area += Math.sqrt(dot(n, n));
+    volume += dot(a, n) / 3;
+  }
+  return { area, volume };
+}
+
+const box = { type: 'box', w: 60, d: 40, h: 20 };
+const holes = {
+  type: 'hole',
+  points: [
+    [9, 0, 20],
+    [0, 9, 20],
+    [-9, 0, 20],
+  ],
+  n: [0, 0, 1],
+  diameter: 6,
+};
+
+test.each<[string, object[]]>([
+  ['drilled through', [box, { ...holes, through: true }]],
+  ['drilled to a tip', [box, { ...holes, depth: 9, drillpoint: 'angle', cbore: { d: 8, depth: 3 } }]],
+  ['rounded', [box, { type: 'fillet', edges: { select: 'all' }, radius: 3 }]],
+  ['dented', [box, { type: 'sphere', radius: 15, at: [10, 0, 20], op: 'cut' }]],
+])('the triangles of a box, %s, close around its volume', (_, steps) => {
+  const features = steps.map((step, i) => ({ id: `f${i}`, ...step }) as FeatureRecord);
+  const [{ shape }] = regenerate(features, features.length, {}).bodies;
+  for (const tolerance of [0.05, 0.01, 0.05]) {
+    const { area, volume } = measure(meshShape(shape, tolerance, 0.1).meshData);
+    expect(volume / volOf(shape)).toBeCloseTo(1, 3);
+    expect(area / areaOf(shape)).toBeCloseTo(1, 3);
+  }
+});
+
+test('a round flat sheet has no neighbour that lines its edge', () => {
+  const [{ shape }] = regenerate([{ id: 'c', type: 'cylinder', radius: 5, height: 3 }], 1, {}).bodies;
+  const disc = facesOf(shape).find(face => surfaceType(face) === 'PLANE') as KernelShape;
+  const { meshData, edgeData } = meshShape(disc, 0.01, 0.1);
+  expect(measure(meshData).area).toBeCloseTo(25 * Math.PI, 0);
+  expect(edgeData.edgeGroups).toHaveLength(1);
+});

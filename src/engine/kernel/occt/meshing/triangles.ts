@@ -1,0 +1,128 @@
+// Bodies made of triangles. The kernel takes seconds to make faces of a hundred thousand, so such a
+// shape stays a mesh, is measured, shown and moved as one, and goes into the kernel only when an
+// operation on solids asks for it.
+import type { TopoDS_Shape } from 'replicad-opencascadejs';
+import type { Mat4 } from '../../../../base/vec';
+import {
+  cornersOfSome,
+  flipped,
+  type MeshLump,
+  sortLumps,
+  stlBytes,
+  subMesh,
+  type TriMesh,
+  transformed,
+  triangleCount,
+  weld,
+} from '../../../meshops';
+import type { Faceted, KernelShape } from '../../types';
+import { attempt } from '../runtime/errors';
+import { oc, type R } from '../runtime/kernel';
+import { scoped } from '../runtime/scope';
+import { isClosed, shellOf, solidOf } from '../sewing';
+import { compound, wrap } from '../topology';
+
+const DENSE = 20_000; // triangles
+/** With more, the kernel runs out of memory or takes many minutes. */
+const MOST_FACES = 200_000;
+const NO_MESH = 'Could not rebuild the mesh';
+
+/** `tolerance` in millimetres, `angular` in radians. The mesh may be shared: leave it as it is. */
+export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2): TriMesh {
+  if (shape.faceted) return shape.faceted.mesh;
+  const solid = shape as any as InstanceType<typeof R.Solid>;
+  const { vertices, triangles } = solid.mesh({ tolerance, angularTolerance: angular });
+  return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
+}
+
+const counts = new WeakMap<KernelShape, number>();
+
+/** 0 where the shape cannot be meshed. */
+export function triCount(shape: KernelShape): number {
+  if (!counts.has(shape)) counts.set(shape, attempt(() => triangleCount(trianglesOf(shape))) ?? 0);
+  return counts.get(shape)!;
+}
+
+/** One solid for each closed piece of the mesh, less its hollows; open pieces stay sheets. */
+export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number>): KernelShape {
+  const { mesh, lumps } = sortLumps(weld(pos, idx));
+  if (!lumps.length) throw new Error(NO_MESH);
+  return new MeshShape(mesh, lumps);
+}
+
+/** The lumps of a shape made of triangles, each as a shape of its own. */
+export const lumpsOf = (shape: KernelShape): KernelShape[] => (shape as MeshShape).lumpShapes();
+
+/** A shape made of triangles, with all of them turned over. */
+export const turnedOver = (shape: KernelShape): KernelShape => (shape as MeshShape).with(flipped(shape.mesh));
+
+let made = 0;
+
+class MeshShape implements KernelShape, Faceted {
+  readonly [opaque: string]: any;
+  /** The kernel's own are positive. */
+  readonly hashCode = -++made;
+  #solid?: KernelShape;
+
+  constructor(
+    readonly mesh: TriMesh,
+    private lumps: readonly MeshLump[],
+  ) {}
+
+  get faceted(): Faceted {
+    return this;
+  }
+  get dense(): boolean {
+    return triangleCount(this.mesh) > DENSE;
+  }
+  get closed(): boolean {
+    return this.lumps.every(lump => lump.closed);
+  }
+  get wrapped(): TopoDS_Shape {
+    return (this.#solid ??= inKernel(this.mesh, this.lumps)).wrapped;
+  }
+
+  with = (mesh: TriMesh) => new MeshShape(mesh, this.lumps);
+  transformed = (m: Mat4) => this.with(transformed(this.mesh, m));
+  solids = () => this.lumpShapes().filter(shape => shape.closed);
+  /** Nothing ever uses it up. */
+  clone = () => this;
+  serialize = (): string => (this.#solid ??= inKernel(this.mesh, this.lumps)).serialize();
+
+  lumpShapes(): MeshShape[] {
+    if (this.lumps.length === 1) return [this];
+    return this.lumps.map(({ shells, closed }) => {
+      let t = 0;
+      const own = { shells: shells.map(shell => shell.map(() => t++)), closed };
+      return new MeshShape(subMesh(this.mesh, shells.flat()), [own]);
+    });
+  }
+}
+
+function inKernel({ pos, idx }: TriMesh, lumps: readonly MeshLump[]): KernelShape {
+  if (idx.length / 3 > MOST_FACES)
+    throw new Error(
+      `A mesh of ${idx.length / 3} triangles is too fine to work on as a solid — reduce it first`,
+    );
+  const pieces = lumps.flatMap(lump => {
+    const shells = lump.shells.map(shell => shellOf([readFaces(stlBytes(pos, cornersOfSome(idx, shell)))]));
+    if (shells.every(isClosed)) return solidOf(shells);
+    return shells.map(shell => (isClosed(shell) ? solidOf([shell]) : shell));
+  });
+  return pieces.length > 1 ? compound(pieces) : pieces[0];
+}
+
+const readFaces = (file: Uint8Array): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const name = 'triangles.stl';
+    // The kernel takes a file without such bytes near its start for text.
+    k.FS.writeFile(name, file.fill(0xff, 0, 80));
+    try {
+      const shape = new k.TopoDS_Shape();
+      if (!keep(new k.StlAPI_Reader()).Read(shape, name)) throw new Error(NO_MESH);
+      return wrap(shape);
+    } finally {
+      k.FS.unlink(name);
+    }
+  });

@@ -1,0 +1,85 @@
+// Ordinary surfaces in place of those that the kernel describes as "so far from another one".
+import { inSteps } from '../../../../base/numbers';
+import { add, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { isValid } from '../details';
+import { pointsOnEdge } from '../edges';
+import { attempt } from '../runtime/errors';
+import { oc } from '../runtime/kernel';
+import { pnt } from '../points';
+import { scoped } from '../runtime/scope';
+import { sew, solidInside } from '../sewing';
+import { parameterRange, pointAt, surfaceType, wiresOfFace } from '../surfaces';
+import { edgesOf, facesOf, wrap } from '../topology';
+
+const isOffset = (face: KernelShape): boolean => surfaceType(face) === 'OFFSET_SURFACE';
+
+/**
+ * Behind doubly curved corners a wall ends in offset surfaces. Their volume is measured wrongly, and
+ * mirrored they come to lie on the other side.
+ */
+export function refitted(solid: KernelShape): KernelShape {
+  const faces = facesOf(solid);
+  if (!faces.some(isOffset)) return solid;
+  const plain = attempt(() => solidInside(sew(faces.map(face => (isOffset(face) ? refit(face) : face)))));
+  return plain && isValid(plain) ? plain : solid;
+}
+
+const STEPS = 20;
+const ALONG = inSteps(STEPS);
+
+function refit(face: KernelShape): KernelShape {
+  const { u, v } = parameterRange(face);
+  const grid = ALONG.map(i => ALONG.map(j => pointAt(face, between(u, i), between(v, j))));
+  const { outer } = wiresOfFace(face);
+  return faceThrough(pulledTo(outer, grid), outer);
+}
+
+const between = ([from, to]: [number, number], t: number): number => from + (to - from) * t;
+
+/**
+ * Near a corner where edges run together the surface misses its outline by some hundredths. The grid
+ * is pulled there, and less and less towards its middle.
+ */
+function pulledTo(outline: KernelShape, grid: Vec3[][]): Vec3[][] {
+  const lines = edgesOf(outline).map(edge => pointsOnEdge(edge, inSteps(100)));
+  const miss = (p: Vec3): Vec3 => {
+    const gaps = lines.flatMap(pts => pts.slice(1).map((b, i) => sub(nearestBetween(pts[i], b, p), p)));
+    return gaps.reduce((a, b) => (dot(b, b) < dot(a, a) ? b : a));
+  };
+  const ends = [0, STEPS];
+  const [low, high] = ends.map(j => grid.map(row => miss(row[j])));
+  const [left, right] = ends.map(i => grid[i].map(miss));
+  // A face that fills only a part of its surface has no outline there.
+  if ([low, high, left, right].flat().some(gap => len(gap) > 0.2)) return grid;
+  return grid.map((row, i) =>
+    row.map((p, j) => {
+      const [s, t] = [ALONG[i], ALONG[j]];
+      const pulls = [scale(low[i], 1 - t), scale(high[i], t), scale(left[j], 1 - s), scale(right[j], s)];
+      return pulls.reduce(add, p);
+    }),
+  );
+}
+
+function nearestBetween(a: Vec3, b: Vec3, p: Vec3): Vec3 {
+  const way = sub(b, a);
+  const t = dot(sub(p, a), way) / (dot(way, way) || 1);
+  return add(a, scale(way, Math.min(1, Math.max(0, t))));
+}
+
+const faceThrough = (grid: Vec3[][], outline: KernelShape): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const points = keep(new k.NCollection_Array2_gp_Pnt(1, STEPS + 1, 1, STEPS + 1));
+    grid.forEach((row, i) => {
+      row.forEach((p, j) => {
+        points.SetValue(i + 1, j + 1, keep(pnt(p)));
+      });
+    });
+    const fit = keep(new k.GeomAPI_PointsToBSplineSurface(points, 3, 5, k.GeomAbs_Shape.GeomAbs_C2, 1e-5));
+    const builder = keep(new k.BRepBuilderAPI_MakeFace(keep(fit.Surface()), outline.wrapped, true));
+    const fixer = keep(new k.ShapeFix_Face(keep(builder.Face())));
+    fixer.Perform();
+    fixer.FixOrientation();
+    return wrap(fixer.Face());
+  });
