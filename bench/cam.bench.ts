@@ -1,9 +1,9 @@
 import { test } from 'vitest';
 import { polar, TAU } from '../src/base/vec2';
-import { toolOffsetField } from '../src/engine/cam/fields';
+import { toolOffsetField } from '../src/engine/cam/geometry/fields';
 import { block, contextOf, machined, post } from '../src/engine/cam/parts.test-kit';
 import { postProcess } from '../src/engine/cam/post';
-import { offsetRegion, rect } from '../src/engine/cam/regions';
+import { offsetRegion, rect } from '../src/engine/cam/geometry/regions';
 import { Replay } from '../src/engine/cam/stock';
 import type { ToolpathMove } from '../src/engine/cam/types';
 import { cut, fuse, sphere } from '../src/engine/kernel/occt';

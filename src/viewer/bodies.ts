@@ -21,11 +21,11 @@ import {
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
 import { dress } from './analysis/shading';
-import { addFinish } from './finishes';
+import { addFinish } from './render/finishes';
 import { matrixOf } from './geometry';
-import { mirrorRoom } from './render-look';
+import { mirrorRoom } from './render/look';
 import { capFor } from './section';
-import { texturize } from './textures';
+import { texturize } from './render/textures';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
 import type { Viewer } from './viewer';
 

@@ -7,8 +7,8 @@
 import { DoubleSide, type Material, type Object3D } from 'three';
 import { toRadians } from '../base/numbers';
 import { setDepthRange, stepMove, syncOrtho } from './cameras';
-import { gridMoved } from './grid';
-import { drawScene } from './render-look';
+import { gridMoved } from './grid/index';
+import { drawScene } from './render/look';
 import type { Viewer } from './viewer';
 
 /** Compares a run of numbers with the run before it. */

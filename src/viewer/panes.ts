@@ -4,7 +4,7 @@ import { type Box3, OrthographicCamera, Vector3, WebGLRenderer } from 'three';
 import { clamp } from '../base/numbers';
 import type { Vec3 } from '../base/vec';
 import { modelBox } from './cameras';
-import { drawScene } from './render-look';
+import { drawScene } from './render/look';
 import type { Viewer } from './viewer';
 import './panes.css';
 

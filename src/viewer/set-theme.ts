@@ -1,7 +1,7 @@
 // Gives the view and all that is in it the colours of a theme.
 import type { MeshStandardMaterial } from 'three';
 import { THEMES } from './themes';
-import { rebuildKeepingVisibility } from './grid';
+import { rebuildKeepingVisibility } from './grid/index';
 import type { Viewer } from './viewer';
 
 export function setTheme(v: Viewer, name: string): void {

@@ -1,7 +1,15 @@
 // The slicer for filament printers: sections in, the nozzle's moves out. Lengths are millimetres, speeds mm/s.
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { closed, loopArea, offsetRegion, regionArea, regionCommon, regionMinus, unite } from '../cam/regions';
+import {
+  closed,
+  loopArea,
+  offsetRegion,
+  regionArea,
+  regionCommon,
+  regionMinus,
+  unite,
+} from '../cam/geometry/regions';
 import type { PrintLayer, PrintPart, PrintResult, PrintSettings, Region, ToolpathMove } from '../cam/types';
 import { fillLines } from './scan';
 import { supportLines } from './supports';

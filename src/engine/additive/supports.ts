@@ -2,7 +2,7 @@
 import { boxOf } from '../../base/box2';
 import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { closed, offsetRegion, rect, regionCommon, regionMinus } from '../cam/regions';
+import { closed, offsetRegion, rect, regionCommon, regionMinus } from '../cam/geometry/regions';
 import type { PrintSettings, Region } from '../cam/types';
 import { type CellGrid, raster } from './scan';
 

@@ -4,8 +4,8 @@ import type { Vec3 } from '../../base/vec';
 import { axisOfFace, closedMesh, facesOf, orElse, planeOfFace, surfaceType } from '../kernel/occt';
 import type { KernelShape } from '../kernel/types';
 import type { TriMesh } from '../meshops/mesh';
-import { coverOf, triangleNormal } from './outlines';
-import { loopArea } from './regions';
+import { coverOf, triangleNormal } from './geometry/outlines';
+import { loopArea } from './geometry/regions';
 import type { Box, CamBody, CamFace } from './types';
 
 /** Half of what a finished wall may be off. */

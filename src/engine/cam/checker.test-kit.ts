@@ -1,5 +1,5 @@
 // Runs toolpaths and programs against the part, the stock and the lengths of the tools.
-import { heightField } from './fields';
+import { heightField } from './geometry/fields';
 import { wcsOrigin } from './records';
 import { StockSim } from './stock';
 import { toolOf } from './tools';

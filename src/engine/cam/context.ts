@@ -1,11 +1,11 @@
 // What a strategy is given: the bodies of one setup, their stock, and views of them made when first asked for.
-import { findDovetails } from './dovetails';
-import { heightField } from './fields';
-import { findHoles } from './holes';
-import { latheProfile } from './lathe-profile';
-import { shadowOf, sliceLoops } from './outlines';
+import { findDovetails } from './recognition/dovetails';
+import { heightField } from './geometry/fields';
+import { findHoles } from './recognition/holes';
+import { latheProfile } from './recognition/lathe-profile';
+import { shadowOf, sliceLoops } from './geometry/outlines';
 import { bodiesBox, stockBox } from './records';
-import { unite } from './regions';
+import { unite } from './geometry/regions';
 import type {
   Box,
   CamBody,

@@ -3,14 +3,14 @@ import { polar, TAU } from '../../base/vec2';
 import { cut, cylinder, fuse, fuseKeepingSeams, sphere } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { grownBox } from './context';
-import { fieldAt, heightField, toolOffsetField } from './fields';
+import { fieldAt, heightField, toolOffsetField } from './geometry/fields';
 import { OP_TYPES } from './kinds';
 import { MACHINES, machineCheck } from './machines';
 import { block, contextOf, post } from './parts.test-kit';
 import { Path3, zLevels } from './path';
 import { readSetups } from './read';
 import { BOX_POINTS, newOp, newSetup, wcsOrigin } from './records';
-import { offsetRegion, rect } from './regions';
+import { offsetRegion, rect } from './geometry/regions';
 import { addMissingTools, defaultTools } from './sample-tools';
 import { setupSheet } from './setup-sheet';
 import { Replay, StockSim } from './stock';
@@ -18,7 +18,7 @@ import { STRATEGIES } from './strategies/table';
 import { tipHeight } from './tools';
 import { millShape, riseAt } from './tools';
 import type { Box, ToolpathMove } from './types';
-import { Zone } from './zone';
+import { Zone } from './geometry/zone';
 
 beforeAll(loadKernel);
 

@@ -1,7 +1,7 @@
 // The builder of milling toolpaths: it owns the rules for approaching, retracting and timing.
 import type { Vec2, Vec3 } from '../../base/vec';
 import { add, mul, perp, sub, unit } from '../../base/vec2';
-import { startNear } from './regions';
+import { startNear } from './geometry/regions';
 import type {
   CamOperation,
   CamTool,

@@ -3,7 +3,7 @@ import { camBody } from '../cam/bodies';
 import { makeContext } from '../cam/context';
 import { newSetup } from '../cam/records';
 import type { RecognizedHole } from '../cam/types';
-import { Zone } from '../cam/zone';
+import { Zone } from '../cam/geometry/zone';
 import type { KernelShape } from '../kernel/types';
 
 /** For milling, a hole goes through when it reaches the table; here, when it is open at both ends. */

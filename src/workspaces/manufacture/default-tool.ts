@@ -1,7 +1,7 @@
 // The tool that a new operation starts with.
 import { DRILL_MATCH } from '../../engine/cam/cycles';
-import { sameAngle } from '../../engine/cam/dovetails';
-import { openHoles } from '../../engine/cam/holes';
+import { sameAngle } from '../../engine/cam/recognition/dovetails';
+import { openHoles } from '../../engine/cam/recognition/holes';
 import { isTurning, type OpKind } from '../../engine/cam/kinds';
 import { dovetailTools, highestNumber } from '../../engine/cam/sample-tools';
 import { BEAM_TOOLS, type ToolKind } from '../../engine/cam/tools';

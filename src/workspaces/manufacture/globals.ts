@@ -1,5 +1,5 @@
 // For test scripts outside the page.
-import { holeGroups } from '../../engine/cam/hole-groups';
+import { holeGroups } from '../../engine/cam/recognition/hole-groups';
 import { MACHINES, machineCheck, machineFor } from '../../engine/cam/machines';
 import { generateAll, postCurrent } from './actions';
 import { camGroup } from './display';

@@ -4,7 +4,7 @@ import type { Vec2 } from '../../../base/vec';
 import { add, crs, dist, mid, mul, perp, sub, unit } from '../../../base/vec2';
 import { faceLoops } from '../context';
 import { heights, Path3, positive } from '../path';
-import { closed, loopArea, offsetRegion, pointInLoop, unite } from '../regions';
+import { closed, loopArea, offsetRegion, pointInLoop, unite } from '../geometry/regions';
 import { BEAM_TOOLS } from '../tools';
 import type { Loop, Region } from '../types';
 import { addStrategies, type Strategy } from './table';

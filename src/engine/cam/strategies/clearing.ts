@@ -5,10 +5,19 @@ import type { Vec2 } from '../../../base/vec';
 import { dist, polar, TAU } from '../../../base/vec2';
 import { faceHeight, faceLoops, grownBox, upFaces } from '../context';
 import { cutLoop, goRound, heights, Path3, positive, TOO_FINE, zLevels } from '../path';
-import { closed, loopArea, offsetRegion, orient, rect, regionMinus, regionSpan, startNear } from '../regions';
+import {
+  closed,
+  loopArea,
+  offsetRegion,
+  orient,
+  rect,
+  regionMinus,
+  regionSpan,
+  startNear,
+} from '../geometry/regions';
 import { toolRadius } from '../tools';
 import type { CamFace, Loop, MachiningContext, Region } from '../types';
-import { keepOut, RIM, Zone } from '../zone';
+import { keepOut, RIM, Zone } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
 
 /** A floor at the very level is not in the way. */

@@ -5,11 +5,11 @@ import type { Vec2, Vec3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { faceHeight, faceLoops, upFaces } from '../context';
 import { cutLoop, cutRun, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
-import { offsetRegion, orient, unite } from '../regions';
-import { goodRuns } from '../runs';
+import { offsetRegion, orient, unite } from '../geometry/regions';
+import { goodRuns } from '../geometry/runs';
 import { toolRadius } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, Region } from '../types';
-import { keepOut, Zone } from '../zone';
+import { keepOut, Zone } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;

@@ -1,11 +1,11 @@
 // The undercut sides of dovetail slots, after the straight slot has been milled.
 import { roundTo, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
-import { sameAngle, slotPoint } from '../dovetails';
+import { sameAngle, slotPoint } from '../recognition/dovetails';
 import { heights, Path3 } from '../path';
 import { toolRadius } from '../tools';
 import type { Box, CamTool, DovetailSlot, MachiningContext } from '../types';
-import { keepOut } from '../zone';
+import { keepOut } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
 
 function checkFit({ dia, fluteLength = 0 }: CamTool, slot: DovetailSlot, enclosed: boolean): void {

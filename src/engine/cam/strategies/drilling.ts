@@ -1,7 +1,7 @@
 // Holes: drilling cycles, helical boring and thread milling.
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, DRILL_MATCH, pecks, taps } from '../cycles';
-import { groupKey, mouthOf, openHoles, sameAxis } from '../holes';
+import { groupKey, mouthOf, openHoles, sameAxis } from '../recognition/holes';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';

@@ -15,11 +15,11 @@ import {
   raster,
   scallop,
   spiral,
-} from '../patterns';
+} from '../geometry/patterns';
 import { boxSize } from '../records';
-import { closed, densify, startNear } from '../regions';
-import { goodRuns } from '../runs';
-import { emitRun, TipSurface } from '../surface';
+import { closed, densify, startNear } from '../geometry/regions';
+import { goodRuns } from '../geometry/runs';
+import { emitRun, TipSurface } from '../geometry/surface';
 import { toolRadius } from '../tools';
 import type { CamOperation, CamTool, MachiningContext } from '../types';
 import { addStrategies, type Strategy } from './table';

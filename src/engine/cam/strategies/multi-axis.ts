@@ -2,13 +2,13 @@
 import { clamp, toDegrees, toRadians } from '../../../base/numbers';
 import { add, dist, norm, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { polar, TAU } from '../../../base/vec2';
-import { fieldAt } from '../fields';
-import { ToolGuard } from '../guard';
-import { centreAbout } from '../lathe-profile';
-import { sectionsOf } from '../outlines';
+import { fieldAt } from '../geometry/fields';
+import { ToolGuard } from '../geometry/guard';
+import { centreAbout } from '../recognition/lathe-profile';
+import { sectionsOf } from '../geometry/outlines';
 import { heights, Path3 } from '../path';
 import { boxSize } from '../records';
-import { closed, densify } from '../regions';
+import { closed, densify } from '../geometry/regions';
 import { millShape, toolRadius } from '../tools';
 import type { HeightField, MachiningContext, ToolpathMove } from '../types';
 import { opAdaptive } from './clearing';

@@ -4,9 +4,9 @@ import { mid } from '../../../base/vec';
 import { buildPrint, type SliceLayer } from '../../additive';
 import { cornersOf, type TriMesh } from '../../meshops/mesh';
 import { PRINT_DEFAULTS } from '../kinds';
-import { firstFrom, sectionsOf, triangleNormal } from '../outlines';
+import { firstFrom, sectionsOf, triangleNormal } from '../geometry/outlines';
 import { positive } from '../path';
-import { simplifyLoop } from '../regions';
+import { simplifyLoop } from '../geometry/regions';
 import type { CamOperation, MachiningContext, PrintSettings, Region } from '../types';
 import { addStrategies, type Strategy } from './table';
 

@@ -4,7 +4,7 @@ import { clamp, roundTo } from '../../../base/numbers';
 import { add, scale, type Vec2, type Vec3 } from '../../../base/vec';
 import { dist, mid } from '../../../base/vec2';
 import { faceHeight, faceLoops, upFaces } from '../context';
-import { mouthOf, openHoles } from '../holes';
+import { mouthOf, openHoles } from '../recognition/holes';
 import { heights, Path3 } from '../path';
 import { wcsOrigin, wcsSign } from '../records';
 import { toolRadius } from '../tools';
@@ -19,7 +19,7 @@ import type {
   Toolpath,
   ToolpathMove,
 } from '../types';
-import { keepOut, Zone } from '../zone';
+import { keepOut, Zone } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
 
 type Axis = 0 | 1;

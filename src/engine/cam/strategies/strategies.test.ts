@@ -3,9 +3,9 @@ import { cone, cut, cylinder, fuse, sphere } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import { check } from '../checker.test-kit';
 import { generate } from '../generate';
-import { drillingOps, holeGroups } from '../hole-groups';
+import { drillingOps, holeGroups } from '../recognition/hole-groups';
 import { block, contextOf, machined, post } from '../parts.test-kit';
-import { loopArea } from '../regions';
+import { loopArea } from '../geometry/regions';
 import { StockSim } from '../stock';
 import type { CamOperation, MachiningContext } from '../types';
 

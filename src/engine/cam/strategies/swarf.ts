@@ -2,8 +2,8 @@
 import { clamp, roundTo } from '../../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, vertexAt } from '../../meshops/mesh';
-import { ToolGuard } from '../guard';
-import { rimOf } from '../outlines';
+import { ToolGuard } from '../geometry/guard';
+import { rimOf } from '../geometry/outlines';
 import { heights, Path3 } from '../path';
 import { type MillShape, millShape } from '../tools';
 import type { CamFace, ToolpathMove } from '../types';

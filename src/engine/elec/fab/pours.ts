@@ -5,7 +5,7 @@ import { inSteps } from '../../../base/numbers';
 import { polyArea } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { dot, polar, sub } from '../../../base/vec2';
-import { offsetRegion, regionMinus, unite } from '../../cam/regions';
+import { offsetRegion, regionMinus, unite } from '../../cam/geometry/regions';
 import { type CopperShape, discShape, layersMeet, padShape, traceShape } from '../copper';
 import { placeOf } from '../geometry';
 import type { Board, BoardPad, CopperZone, Side } from '../types';

@@ -4,7 +4,7 @@ import { openCommand } from '../../../app/commands';
 import { orSay } from '../../../app/document/say';
 import { row, table } from '../../../app/reports/report';
 import { counted } from '../../../base/words';
-import { drillingOps, holeGroups } from '../../../engine/cam/hole-groups';
+import { drillingOps, holeGroups } from '../../../engine/cam/recognition/hole-groups';
 import { field, tick, ticked } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change, redraw } from '../changes';

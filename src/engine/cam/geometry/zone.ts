@@ -1,9 +1,9 @@
 // A region that is asked many times whether a point or a move lies in it.
-import { type Box2, boxesMeet, boxOf } from '../../base/box2';
-import { inPoly } from '../../base/polygon';
-import type { Vec2 } from '../../base/vec';
+import { type Box2, boxesMeet, boxOf } from '../../../base/box2';
+import { inPoly } from '../../../base/polygon';
+import type { Vec2 } from '../../../base/vec';
 import { offsetRegion, segmentDistance } from './regions';
-import type { Region } from './types';
+import type { Region } from '../types';
 
 /** A path that runs on the rim of a zone must not count as crossing it. */
 export const RIM = 0.01;

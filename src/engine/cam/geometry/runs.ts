@@ -1,7 +1,7 @@
 // The stretches of a loop that may be cut.
-import type { Vec2 } from '../../base/vec';
+import type { Vec2 } from '../../../base/vec';
 import { closed, densify, simplifyLine } from './regions';
-import type { Loop } from './types';
+import type { Loop } from '../types';
 
 /** Polylines through the good points, tried `spacing` apart. A loop that is good all round gives itself, closed. */
 export function goodRuns(

@@ -1,10 +1,10 @@
 // Still images of any size, drawn with the view's own renderer. The view is put back before the picture is
 // compressed, so no frame is ever drawn in the still's size, and also when drawing fails.
 import type { Object3D } from 'three';
-import { freshCam } from './cameras';
-import { placeKeyLight } from './frame';
-import { drawScene } from './render-look';
-import type { Viewer } from './viewer';
+import { freshCam } from '../cameras';
+import { placeKeyLight } from '../frame';
+import { drawScene } from './look';
+import type { Viewer } from '../viewer';
 
 export interface StillOptions {
   ssaa?: number;

@@ -1,6 +1,6 @@
 import { BoxGeometry, Mesh } from 'three';
 import { expect, test } from 'vitest';
-import { gridExtent, gridLevels } from './grid';
+import { gridExtent, gridLevels } from './index';
 
 test.each([
   // mm per pixel, half side, spacings, -> finest spacing, ratio, fade-in, pixels

@@ -1,6 +1,6 @@
 // Ambient occlusion for the render look: how much material lies around each point of a coarse grid over the model.
 // Corners, holes and the ground beside a part are darkened by it, at the cost of two look-ups a pixel.
-import type { Vec3 } from '../base/vec';
+import type { Vec3 } from '../../base/vec';
 
 export interface Blocker {
   points: ArrayLike<number>;

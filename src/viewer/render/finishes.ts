@@ -9,7 +9,7 @@ import {
   type WebGLProgramParametersWithUniforms,
 } from 'three';
 import { occlusionGrid, REACH } from './occlusion';
-import type { DisplayedBody } from './types';
+import type { DisplayedBody } from '../types';
 
 type Shader = WebGLProgramParametersWithUniforms;
 

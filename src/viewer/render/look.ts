@@ -19,11 +19,11 @@ import {
   Vector3,
   type WebGLRenderer,
 } from 'three';
-import { toRadians } from '../base/numbers';
+import { toRadians } from '../../base/numbers';
 import { addPanels, environmentPicture } from './environments';
 import { chooseFinish, contactShadow, updateShade, weighShade } from './finishes';
-import type { DisplayedBody } from './types';
-import type { Viewer } from './viewer';
+import type { DisplayedBody } from '../types';
+import type { Viewer } from '../viewer';
 
 export interface RenderSettings {
   environment?: string;

@@ -1,11 +1,11 @@
 // Whether a leaning end mill stands in the part. Heights seen from above cannot tell: the shank may lean
 // into a wall that the tip is well clear of.
-import { add, cross, dot, scale, squareTo, sub, type Vec2, type Vec3 } from '../../base/vec';
-import { crs } from '../../base/vec2';
-import { RayTree } from '../inspect/ray-tree';
+import { add, cross, dot, scale, squareTo, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { crs } from '../../../base/vec2';
+import { RayTree } from '../../inspect/ray-tree';
 import { segmentDistance } from './regions';
-import { type MillShape, riseAt } from './tools';
-import type { CamBody } from './types';
+import { type MillShape, riseAt } from '../tools';
+import type { CamBody } from '../types';
 
 /** A tool that runs along a face touches it. */
 const TOUCH = 0.02;

@@ -18,11 +18,11 @@ import {
   Vector4,
   type WebGLRenderer,
 } from 'three';
-import { clamp } from '../base/numbers';
-import { distance } from './cameras';
-import { GRID_FRAGMENT, GRID_VERTEX } from './grid-shader';
-import { THEMES } from './themes';
-import type { Viewer } from './viewer';
+import { clamp } from '../../base/numbers';
+import { distance } from '../cameras';
+import { GRID_FRAGMENT, GRID_VERTEX } from './shader';
+import { THEMES } from '../themes';
+import type { Viewer } from '../viewer';
 
 const CLOSEST = 8; // px between the finest lines
 const EXTENT_FOR = 500; // ms

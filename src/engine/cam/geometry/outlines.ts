@@ -1,10 +1,10 @@
 // Loops from the triangles of a closed mesh: sections, outlines of faces, and the shadow of all that
 // stands above a height. Pieces are joined by the numbers of their corners, so no tolerance is needed.
-import { addTo } from '../../base/maps';
-import type { Vec2 } from '../../base/vec';
-import type { TriMesh } from '../meshops/mesh';
+import { addTo } from '../../../base/maps';
+import type { Vec2 } from '../../../base/vec';
+import type { TriMesh } from '../../meshops/mesh';
 import { simplifyLoop, unite } from './regions';
-import type { Loop, Region } from './types';
+import type { Loop, Region } from '../types';
 
 /** Directed pieces between numbered points, which become loops. */
 export class Chains {

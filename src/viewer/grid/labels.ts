@@ -1,8 +1,8 @@
 // Ruler numbers along the two edges of the grid nearest the camera, running outwards with the lines.
-import { toDegrees, toRadians } from '../base/numbers';
-import { projector } from './cameras';
-import { segDist2 } from './picking';
-import type { Viewer } from './viewer';
+import { toDegrees, toRadians } from '../../base/numbers';
+import { projector } from '../cameras';
+import { segDist2 } from '../picking';
+import type { Viewer } from '../viewer';
 
 const NEAR = 20; // px around the canvas in which a number is still placed
 const HEIGHT = 11; // px of a number

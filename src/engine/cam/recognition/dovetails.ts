@@ -1,11 +1,11 @@
 // Dovetail slots: pairs of flat walls that lean over a slot which opens upward.
-import { toDegrees } from '../../base/numbers';
-import type { Vec2 } from '../../base/vec';
-import { add, dot, mul, perp, unit } from '../../base/vec2';
-import { cornersOf } from '../meshops/mesh';
-import { shadowOf, sliceLoops } from './outlines';
-import type { CamBody, CamFace, DovetailSlot } from './types';
-import { Zone } from './zone';
+import { toDegrees } from '../../../base/numbers';
+import type { Vec2 } from '../../../base/vec';
+import { add, dot, mul, perp, unit } from '../../../base/vec2';
+import { cornersOf } from '../../meshops/mesh';
+import { shadowOf, sliceLoops } from '../geometry/outlines';
+import type { CamBody, CamFace, DovetailSlot } from '../types';
+import { Zone } from '../geometry/zone';
 
 /** Less than this is no wall and no gap. */
 const LEAST = 0.05;

@@ -1,14 +1,14 @@
 // The surface that a tool's tip sweeps while the tool rests on the part: lines are dropped onto it, and
 // waterlines are its contour lines.
-import type { Vec2, Vec3 } from '../../base/vec';
-import { grownBox } from './context';
+import type { Vec2, Vec3 } from '../../../base/vec';
+import { grownBox } from '../context';
 import { DropCutter } from './drop-cutter';
 import { heightField, toolOffsetField } from './fields';
 import { Chains } from './outlines';
-import type { Path3 } from './path';
+import type { Path3 } from '../path';
 import { densify, simplifyLoop } from './regions';
-import { millShape } from './tools';
-import type { CamTool, HeightField, MachiningContext, Region } from './types';
+import { millShape } from '../tools';
+import type { CamTool, HeightField, MachiningContext, Region } from '../types';
 
 /** How far a straight move may lie from the surface. */
 const CHORD = 0.005;

@@ -1,14 +1,14 @@
 // The outline of bodies that are round about Z. The corners of the mesh lie on the true surface, so the
 // profile is read from its edges: a section would cut the chords between them, and come out too small.
-import { clamp, roundTo } from '../../base/numbers';
-import type { Vec2 } from '../../base/vec';
-import { crs, dist, sub } from '../../base/vec2';
-import { cornersOf, type TriMesh } from '../meshops/mesh';
-import type { LatheStation } from '../turning/profile';
-import { sectionsOf } from './outlines';
-import { loopArea, simplifyLine } from './regions';
-import type { Box, CamBody, LatheProfile, Region } from './types';
-import { Zone } from './zone';
+import { clamp, roundTo } from '../../../base/numbers';
+import type { Vec2 } from '../../../base/vec';
+import { crs, dist, sub } from '../../../base/vec2';
+import { cornersOf, type TriMesh } from '../../meshops/mesh';
+import type { LatheStation } from '../../turning/profile';
+import { sectionsOf } from '../geometry/outlines';
+import { loopArea, simplifyLine } from '../geometry/regions';
+import type { Box, CamBody, LatheProfile, Region } from '../types';
+import { Zone } from '../geometry/zone';
 
 /** The middle of a box across an axis; exactly that of a cylinder or cone there, which a mesh's box misses. */
 export function centreAbout(bodies: CamBody[], { min, max }: Box, along: 0 | 2): Vec2 {

@@ -1,10 +1,10 @@
 // The lines that finishing strategies lay over the part, seen from above. They come one at a time: a fine
 // pattern has millions of points.
-import type { Vec2 } from '../../base/vec';
-import { crs, polar, sub, TAU } from '../../base/vec2';
-import { outlineLoops } from './context';
+import type { Vec2 } from '../../../base/vec';
+import { crs, polar, sub, TAU } from '../../../base/vec2';
+import { outlineLoops } from '../context';
 import { closed, densify, offsetRegion } from './regions';
-import type { Box, MachiningContext, Region } from './types';
+import type { Box, MachiningContext, Region } from '../types';
 
 export interface Layout {
   ctx: MachiningContext;

@@ -1,7 +1,7 @@
 // Heights on a grid: of the part, and of a tool's tip when the tool rests on the part.
-import type { TriMesh } from '../meshops/mesh';
-import { millShape, riseAt } from './tools';
-import type { Box, CamTool, HeightField } from './types';
+import type { TriMesh } from '../../meshops/mesh';
+import { millShape, riseAt } from '../tools';
+import type { Box, CamTool, HeightField } from '../types';
 
 const MOST_POINTS = 1e8;
 

@@ -1,10 +1,10 @@
 // The drop-cutter: the height at which an end mill, lowered at any point, first touches the part's
 // triangles. A grid of heights misses walls that stand between its points; this does not.
-import type { TriMesh } from '../meshops/mesh';
+import type { TriMesh } from '../../meshops/mesh';
 import { triangleNormal } from './outlines';
 import { segmentDistance } from './regions';
-import { type MillShape, riseAt } from './tools';
-import type { Box } from './types';
+import { type MillShape, riseAt } from '../tools';
+import type { Box } from '../types';
 
 /** Three corners, the upward normal, and the box: x0, y0, x1, y1, top. */
 const STRIDE = 17;

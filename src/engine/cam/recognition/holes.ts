@@ -1,8 +1,8 @@
 // Round holes along Z, and which of them a tool reaches from above.
-import { normAng, TAU } from '../../base/vec2';
-import { triangleNormal } from './outlines';
-import type { Box, CamBody, CamFace, MachiningContext, RecognizedHole } from './types';
-import { Zone } from './zone';
+import { normAng, TAU } from '../../../base/vec2';
+import { triangleNormal } from '../geometry/outlines';
+import type { Box, CamBody, CamFace, MachiningContext, RecognizedHole } from '../types';
+import { Zone } from '../geometry/zone';
 
 const SAME = 1e-3;
 /** A keyway leaves more of a hole's wall than this; a rounded corner or the end of a slot less. */

@@ -1,9 +1,9 @@
 // Loops and regions in the plane: offsets and booleans on a grid of 0.1 µm.
 import { Clipper, EndType, FillRule, JoinType, type Paths64 } from 'clipper2-ts';
-import { boxOf } from '../../base/box2';
-import { inPoly, polyArea } from '../../base/polygon';
-import type { Vec2 } from '../../base/vec';
-import type { Loop, Region } from './types';
+import { boxOf } from '../../../base/box2';
+import { inPoly, polyArea } from '../../../base/polygon';
+import type { Vec2 } from '../../../base/vec';
+import type { Loop, Region } from '../types';
 
 export { inPoly as pointInLoop, polyArea as loopArea };
 
@@ -112,12 +112,6 @@ export const regionMinus = (a: Region, b: Region): Region =>
 
 export const regionCommon = (a: Region, b: Region): Region =>
   toRegion(Clipper.intersect(toPaths(a), toPaths(b), FillRule.NonZero));
-
-/** Loops that do not cross, turned by their nesting: outlines counter-clockwise, holes clockwise. */
-export const nested = (loops: Loop[]): Region =>
-  loops.map(loop =>
-    orient(loop, loops.filter(other => other !== loop && inPoly(loop[0], other)).length % 2 === 0),
-  );
 
 /** Grown by `d`, or shrunk where it is negative, with round corners; what grows together is one. */
 export function offsetRegion(region: Region, d: number): Region {

@@ -1,12 +1,12 @@
 // Hole recognition: the holes of a part in groups, and the operations that drill them.
-import { roundTo } from '../../base/numbers';
-import { counted } from '../../base/words';
-import { DRILL_MATCH } from './cycles';
+import { roundTo } from '../../../base/numbers';
+import { counted } from '../../../base/words';
+import { DRILL_MATCH } from '../cycles';
 import { groupKey, openHoles } from './holes';
-import { newOp } from './records';
-import { highestNumber, newDrill } from './sample-tools';
-import { speedsOf } from './tools';
-import type { CamOperation, CamTool, MachiningContext } from './types';
+import { newOp } from '../records';
+import { highestNumber, newDrill } from '../sample-tools';
+import { speedsOf } from '../tools';
+import type { CamOperation, CamTool, MachiningContext } from '../types';
 
 export interface HoleGroup {
   key: string;

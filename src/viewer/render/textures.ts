@@ -8,8 +8,8 @@ import {
   SRGBColorSpace,
   Vector2,
 } from 'three';
-import { clamp, toRadians } from '../base/numbers';
-import type { DisplayedBody } from './types';
+import { clamp, toRadians } from '../../base/numbers';
+import type { DisplayedBody } from '../types';
 
 const SIZE = 512;
 /** The pores of wood are finer than the other patterns. */

@@ -6,8 +6,8 @@ import {
   LinearFilter,
   LinearSRGBColorSpace,
 } from 'three';
-import type { Vec3 } from '../base/vec';
-import { dot, norm } from '../base/vec';
+import type { Vec3 } from '../../base/vec';
+import { dot, norm } from '../../base/vec';
 
 const WIDTH = 256;
 const HEIGHT = 128;
