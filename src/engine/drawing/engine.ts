@@ -147,9 +147,10 @@ export class DrawingEngine {
       view.hatch = bodies
         .map(body => cutLoops(body, plane).map(loop => loop.map(seen)))
         .filter(loops => loops.length);
-    if (flat)
+    if (flat) {
       view.bendLines = this.flatPattern()!.bends.map(bend => ({ ...bend, a: seen(bend.a), b: seen(bend.b) }));
-    else
+      view.ends.push(...view.bendLines.flatMap(({ a, b }) => [a, b]));
+    } else
       view.trails = this.model
         .map(body => trailOf(body).map(seen))
         .filter(([a, b]) => a && dist(a, b) > 1e-3);

@@ -4,9 +4,12 @@ import { loadKernel } from '../kernel/occt/node';
 import { flange, flat, lines, plate, sketch } from '../sheetmetal/sheets.test-kit';
 import { DrawingEngine } from './engine';
 import { flatPatternOf } from './flat';
+import { followModel } from './follow';
+import { dimText } from './measure';
 import { newDrawing } from './record';
 import { Sheet } from './sheet';
-import { bendRows } from './tables';
+import { drawn } from './sheets.test-kit';
+import { bendLabels, bendRows } from './tables';
 import { baseView } from './views';
 
 beforeAll(loadKernel);
@@ -46,4 +49,25 @@ test('an upright sheet is seen flat on; without sheet metal the view says so', (
   });
   expect(seen.bbox.map(Math.round)).toEqual([-40, -15, 40, 15]);
   expect(missing.trouble).toBe('No sheet metal body to flatten');
+});
+
+test('a bend line can be measured to, and its dimension and label follow the flange', () => {
+  const pattern = (height: number, angle: number) =>
+    flatPatternOf(flat([...plate(100, 60), flange('f', [[0, 30, 2.5]], { height, angle })]))!;
+  let now = pattern(20, 90);
+  const sheet = new Sheet(newDrawing(), new DrawingEngine(() => now));
+  const { d } = sheet;
+  const v = baseView(sheet, { dir: 'flat' });
+  const lines = () => sheet.geom(v);
+  const p2 = sheet.snapAt(sheet.toSheet(v, lines().bendLines![0].a), 0.1, [v])!.at;
+  d.views.push(v);
+  d.dims.push({ id: 'x', view: v.id, kind: 'linear', axis: 'x', p1: [lines().bbox[0], p2[1]], p2: [...p2] });
+  d.notes.push(...bendLabels(sheet, v));
+  followModel(sheet);
+  now = pattern(35, 60);
+  sheet.engine.setModel(drawn(now.bodies[0].shape));
+  followModel(sheet);
+  expect(Number(dimText(d.dims[0], d))).toBeCloseTo(lines().bendLines![0].a[0] - lines().bbox[0], 1);
+  expect(d.notes).toMatchObject([{ text: 'B1 UP 60° R2.5' }]);
+  expect([...d.dims, ...d.notes].some(one => one.lost)).toBe(false);
 });

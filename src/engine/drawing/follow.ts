@@ -1,13 +1,14 @@
 // Keeps annotations on their edges. A new one takes hold of the edges under its points; when the model has
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import type { Vec2 } from '../../base/vec';
-import { add, dist, dot, mul, sub, unit } from '../../base/vec2';
+import { add, dist, dot, mid, mul, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type BoreNow, boresSince, findAgain, refTo } from './anchors';
 import { boresOf, SAME } from './bores';
 import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { Sheet } from './sheet';
-import type { Annotation, DrawingView, EdgeRef } from './types';
+import { bendText } from './tables';
+import type { Annotation, DrawingNote, DrawingView, EdgeRef } from './types';
 
 /** What its view showed when each was last looked after. */
 const settled = new WeakMap<object, string>();
@@ -50,7 +51,15 @@ function isDue(sheet: Sheet, v: DrawingView, record: object): boolean {
   return due;
 }
 
-const anchorsIn = (sheet: Sheet, v: DrawingView) => anchorsOf(sheet.bodies(v), sheet.frame(v));
+/** Bend lines count as the edges of one more body. */
+function anchorsIn(sheet: Sheet, v: DrawingView): Anchor[] {
+  const bodies = sheet.bodies(v);
+  const bends = (sheet.sight(v).flat && sheet.engine.flatPattern()?.bends) || [];
+  const lines = bends.length
+    ? [{ ...bodies[0], key: 'bends', edges: bends.map(({ a, b }) => ({ pts: [a, b] })) }]
+    : [];
+  return anchorsOf([...bodies, ...lines], sheet.frame(v));
+}
 
 export function followModel(sheet: Sheet): void {
   const { views, dims, marks, notes } = sheet.d;
@@ -67,8 +76,17 @@ export function followModel(sheet: Sheet): void {
     for (const a of due)
       if (a.refs) follow(sheet, v, a, anchors, boreNow);
       else takeHold(sheet, v, a, anchors);
+    for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
     if (detail || due.length) noteBores(sheet, v, [v.detail?.ref, ...own.flatMap(a => a.refs)]);
   }
+}
+
+/** A label tells of the bend that it stands on. */
+function relabel(sheet: Sheet, v: DrawingView, label: DrawingNote): void {
+  const bends = sheet.geom(v).bendLines ?? [];
+  const i = bends.findIndex(({ a, b }) => label.at && dist(mid(a, b), label.at) < SAME);
+  if (i < 0) label.lost = true;
+  else label.text = bendText(bends[i], i, sheet.d.units);
 }
 
 function noteBores(sheet: Sheet, v: DrawingView, refs: (EdgeRef | 'corner' | null | undefined)[]): void {

@@ -6,8 +6,17 @@ import type { RecognizedHole } from '../cam/types';
 import { Zone } from '../cam/geometry/zone';
 import type { KernelShape } from '../kernel/types';
 
+type Body = { key: string; shape: KernelShape };
+
+const known = new WeakMap<KernelShape, RecognizedHole[]>();
+
+export function holesOf(body: Body): RecognizedHole[] {
+  if (!known.has(body.shape)) known.set(body.shape, findHoles(body));
+  return known.get(body.shape)!;
+}
+
 /** For milling, a hole goes through when it reaches the table; here, when it is open at both ends. */
-export function holesOf(body: { key: string; shape: KernelShape }): RecognizedHole[] {
+function findHoles(body: Body): RecognizedHole[] {
   const part = makeContext(newSetup(), [camBody(body)], []);
   const slices = new Map<number, Zone>();
   return part.holes().map(hole => {

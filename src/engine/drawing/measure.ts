@@ -9,6 +9,18 @@ type Style = Pick<Drawing, 'units' | 'precision' | 'decimal'>;
 /** From millimetres. */
 export const unitFactor = (units: string): number => (units === 'in' ? 1 / 25.4 : units === 'cm' ? 0.1 : 1);
 
+/** Tolerances are kept in the units of the drawing, and have to allow as much in the new ones. */
+export function changeUnits(d: Drawing, units: string): void {
+  const factor = unitFactor(units) / unitFactor(d.units);
+  d.units = units;
+  if (factor === 1) return;
+  for (const { tol, kind } of d.dims) {
+    if (!tol || kind === 'angular') continue;
+    for (const side of ['plus', 'minus'] as const) tol[side] &&= roundTo(tol[side] * factor, 9);
+    if (factor < 1) tol.prec = 4;
+  }
+}
+
 /** Without zeros at the end. What lies on a half but for the noise of measuring is rounded up. */
 export const fmt2 = (value: number, decimals = 2): string =>
   String(roundTo(value + Math.sign(value) * 1e-9, decimals));

@@ -1,11 +1,14 @@
-// Which annotation lies under a place on the sheet.
-import type { Vec2 } from '../../base/vec';
-import { dist, segDist } from '../../base/vec2';
+// Which annotation or body lies under a place on the sheet.
+import { boxOf } from '../../base/box2';
+import { dot, type Vec2 } from '../../base/vec';
+import { add, crs, dist, segDist, sub } from '../../base/vec2';
+import { toView } from '../hlr';
 import { dimensionPrims } from './compose/dimensions';
 import { notePrims } from './compose/notes';
 import { onText, Pen } from './compose/pen';
-import type { Sheet } from './sheet';
-import type { DrawingDimension, DrawingMark, DrawingNote, SheetPrimitive } from './types';
+import type { ViewBody } from './engine';
+import { type Sheet, verticesOf } from './sheet';
+import type { DrawingDimension, DrawingMark, DrawingNote, DrawingView, SheetPrimitive } from './types';
 
 function drawn(draw: (pen: Pen) => void): SheetPrimitive[] {
   const pen = new Pen([], '', 'Text');
@@ -52,4 +55,42 @@ export function noteAt(sheet: Sheet, q: Vec2): DrawingNote | undefined {
       2,
     );
   });
+}
+
+/** How near to the viewer the triangles come over a point; -Infinity beside them. */
+function heightOver(p: Vec2, triangles: ArrayLike<number>, seen: Vec2[], heights: number[]): number {
+  let most = -Infinity;
+  for (let t = 0; t < triangles.length; t += 3) {
+    const corners = [triangles[t], triangles[t + 1], triangles[t + 2]];
+    const [a, b, c] = corners.map(i => sub(seen[i], p));
+    const parts = [crs(b, c), crs(c, a), crs(a, b)];
+    const area = parts[0] + parts[1] + parts[2];
+    if (Math.abs(area) > 1e-9 && parts.every(part => part * area >= 0))
+      most = Math.max(most, corners.reduce((sum, i, k) => sum + parts[k] * heights[i], 0) / area);
+  }
+  return most;
+}
+
+/** Millimetres on the sheet: a click on an outline may fall just beside it. */
+const AROUND: Vec2[] = [[0, 0], [0.5, 0], [-0.5, 0], [0, 0.5], [0, -0.5]]; // biome-ignore format: points
+
+/** The smallest of the bodies that are seen there; where hidden lines are drawn, that is all that lie there. */
+export function bodyAt(sheet: Sheet, v: DrawingView, q: Vec2): ViewBody | undefined {
+  const frame = sheet.frame(v);
+  const points = AROUND.map(step => sheet.fromSheet(v, add(q, step)));
+  const [x, y] = points[0];
+  const near = sheet.bodies(v).flatMap(body => {
+    const vertices = verticesOf(body);
+    const seen = vertices.map(p => toView(frame, p));
+    const [x0, y0, x1, y1] = boxOf(seen, 0.5);
+    if (x < x0 || x > x1 || y < y0 || y > y1) return [];
+    const heights = vertices.map(p => dot(p, frame.dir));
+    const over = points.map(p => heightOver(p, body.meshData.triangles, seen, heights));
+    return [{ body, area: (x1 - x0 - 1) * (y1 - y0 - 1), over }];
+  });
+  const seeThrough = (v.style ?? 'hidden') === 'hidden';
+  const shows = (height: number, i: number) =>
+    height > -Infinity && (seeThrough || near.every(({ over }) => over[i] < height + 1e-3));
+  near.sort((a, b) => a.area - b.area);
+  return (near.find(({ over }) => over.some(shows)) ?? near[0])?.body;
 }

@@ -7,7 +7,8 @@ import { dimText } from './measure';
 import { dimAt } from './picking';
 import { newDrawing } from './record';
 import { sheetOf } from './sheets.test-kit';
-import { holeRows, partsCSV } from './tables';
+import { holeRows } from './tables';
+import { partsCSV } from './parts';
 import type { DrawingDimension, Tolerance } from './types';
 import { sheetDXF } from './write/dxf';
 import { sheetPDF } from './write/pdf';
@@ -113,7 +114,7 @@ test('holes are lettered by size and measured from the corner', () => {
 });
 
 test('the parts list quotes its values', () => {
-  expect(partsCSV([{ item: 1, name: 'Pin 1/2"', qty: 1, material: '', desc: '' }])).toBe(
+  expect(partsCSV(newDrawing(), [{ key: 'b', name: 'Pin 1/2"', material: '' }])).toBe(
     'Item,Part Name,Qty,Material,Description\r\n"1","Pin 1/2""","1","",""\r\n',
   );
 });

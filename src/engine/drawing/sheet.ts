@@ -242,22 +242,6 @@ export class Sheet {
     return found ?? (ends ? { ends } : null);
   }
 
-  /** The item number of the smallest body whose box holds the point. */
-  bodyAt(v: DrawingView, q: Vec2): number | undefined {
-    const frame = this.frame(v);
-    const [x, y] = this.fromSheet(v, q);
-    let [item, least] = [undefined as number | undefined, Infinity];
-    for (const body of this.bodies(v)) {
-      const [x0, y0, x1, y1] = boxOf(
-        verticesOf(body).map(p => toView(frame, p)),
-        0.5,
-      );
-      const area = (x1 - x0 - 1) * (y1 - y0 - 1);
-      if (x >= x0 && x <= x1 && y >= y0 && y <= y1 && area < least) [item, least] = [body.item, area];
-    }
-    return item;
-  }
-
   /** The mean of a body's vertices, on the sheet. */
   partAt(v: DrawingView, key: string): Vec2 | undefined {
     const body = this.bodies(v).find(one => one.key === key);
@@ -273,7 +257,7 @@ export class Sheet {
   }
 }
 
-const verticesOf = ({ meshData: { vertices: v } }: ViewBody): Vec3[] =>
+export const verticesOf = ({ meshData: { vertices: v } }: ViewBody): Vec3[] =>
   Array.from({ length: v.length / 3 }, (_, i) => [v[3 * i], v[3 * i + 1], v[3 * i + 2]]);
 
 function detailOf(whole: DrawnView, c: Vec2, r: number): DrawnView {

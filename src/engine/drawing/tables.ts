@@ -1,36 +1,13 @@
-// The rows of the parts list, the hole table and the bend table, and where balloons go.
-import { csvCell } from '../../base/csv';
+// The rows of the hole table and the bend table, and the labels of bends.
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import { add, mid } from '../../base/vec2';
 import type { RecognizedHole } from '../cam/types';
 import type { FlatBend } from './flat';
 import { fmt2, unitFactor } from './measure';
-import { letterAt, newId, SCALES, scaleValue } from './record';
+import { letterAt, newId } from './record';
 import type { Sheet } from './sheet';
-import type { Drawing, DrawingNote, DrawingView } from './types';
-import { baseView } from './views';
-
-export interface PartsRow {
-  item: number;
-  name: string;
-  qty: number;
-  material: string;
-  desc: string;
-}
-
-export function partsCSV(rows: PartsRow[]): string {
-  const lines = rows.map(({ item, name, qty, material, desc }) =>
-    [item, name, qty, material, desc].map(csvCell).join(),
-  );
-  return ['Item,Part Name,Qty,Material,Description', ...lines, ''].join('\r\n');
-}
-
-export function partsList({ sheet }: Drawing, rows: PartsRow[]): DrawingNote {
-  const lines = rows.map(({ item, name, qty, material }) => [item, name, qty, material].join('  '));
-  const text = ['ITEM  PART  QTY  MATERIAL', ...lines].join('\n');
-  return { id: newId(), kind: 'text', x: sheet.w - 190, y: sheet.h - 30, text, size: 3 };
-}
+import type { DrawingNote, DrawingView } from './types';
 
 type TableUnit = 'mm' | 'in';
 
@@ -70,63 +47,13 @@ export function bendRows(bends: FlatBend[], unit: TableUnit): string[][] {
   ];
 }
 
+export const bendText = ({ up, angle, R }: Pick<FlatBend, 'up' | 'angle' | 'R'>, i: number, units: string) =>
+  `B${i + 1} ${up ? 'UP' : 'DOWN'} ${Math.round(angle)}° R${fmt2(R * unitFactor(units))}`;
+
 export const bendLabels = (sheet: Sheet, v: DrawingView): DrawingNote[] =>
-  (sheet.geom(v).bendLines ?? []).map(({ a, b, up, angle, R }, i) => {
-    const [x, y] = add(sheet.toSheet(v, mid(a, b)), [2, 2]);
-    const text = `B${i + 1} ${up ? 'UP' : 'DOWN'} ${Math.round(angle)}° R${fmt2(R * unitFactor(sheet.d.units))}`;
-    return { id: newId(), kind: 'text', view: v.id, x, y, size: 2.5, text };
+  (sheet.geom(v).bendLines ?? []).map((bend, i) => {
+    const at = mid(bend.a, bend.b);
+    const [x, y] = add(sheet.toSheet(v, at), [2, 2]);
+    const text = bendText(bend, i, sheet.d.units);
+    return { id: newId(), kind: 'text', view: v.id, at, x, y, size: 2.5, text, shows: 'bend' };
   });
-
-export function renumberBalloons({ notes }: Drawing): void {
-  const balloons = notes.filter(note => note.kind === 'balloon').sort((a, b) => a.x - b.x || b.y - a.y);
-  for (const [i, balloon] of balloons.entries()) balloon.n = i + 1;
-}
-
-/** Gives the drawing an isometric view, at the largest scale that leaves room around it. */
-export function addExplodedView(sheet: Sheet): DrawingView {
-  const { d } = sheet;
-  const { w, h } = d.sheet;
-  const view = {
-    ...baseView(sheet, { dir: 'iso', style: 'visible', x: 0.42 * w, y: 0.55 * h }),
-    label: 'EXPLODED VIEW',
-  };
-  const [x0, y0, x1, y1] = sheet.geom(view).bbox;
-  d.scale =
-    SCALES.find(scale => scaleValue(scale) * Math.max((x1 - x0) / w, (y1 - y0) / h) <= 0.62) ?? '1:100';
-  d.views.push(view);
-  return view;
-}
-
-const PITCH = 10;
-/** Clear of the title block. */
-const LOWEST = 58;
-
-/** In columns beside the view, each balloon as near to the height of its part as the one above lets it. */
-export function balloonsFor(sheet: Sheet, v: DrawingView): DrawingNote[] {
-  const parts = sheet
-    .bodies(v)
-    .map(({ key, item }) => ({ key, item, p: sheet.partAt(v, key)! }))
-    .sort((a, b) => b.p[1] - a.p[1]);
-  const top = sheet.d.sheet.h - 16;
-  const columns = Math.ceil(parts.length / (Math.floor((top - LOWEST) / PITCH) + 1));
-  return Array.from({ length: columns }, (_, column) => {
-    const x = sheet.viewBounds(v).x1 + 14 + 12 * column;
-    let y = top + PITCH;
-    return parts
-      .filter((_, i) => i % columns === column)
-      .map(({ key, item, p }, i, all): DrawingNote => {
-        y = Math.min(y - PITCH, Math.max(p[1], LOWEST + PITCH * (all.length - 1 - i)));
-        return {
-          id: newId(),
-          kind: 'balloon',
-          view: v.id,
-          at: sheet.fromSheet(v, p),
-          body: key,
-          x,
-          y,
-          n: item,
-          r: 4,
-        };
-      });
-  }).flat();
-}

@@ -218,10 +218,14 @@ export interface ControlFrame {
   tol?: string;
   datums?: string[];
 }
-export type NoteContent = { text?: string } & (
+/** What of the model a note is kept up to date with. */
+export type Shown = 'parts' | 'holes' | 'bends' | 'bend';
+
+export type NoteContent = { text?: string; shows?: Shown } & (
   | { kind: 'text' | 'leader'; size?: number; anchor?: Anchor }
   | { kind: 'image'; w: number; h: number; src: string; pw: number; ph: number; name?: string }
-  | { kind: 'balloon'; body?: string; n?: number; r?: number; dot?: boolean }
+  /** `part` is the body that it numbers; with `body` it also points at that one's middle. */
+  | { kind: 'balloon'; body?: string; part?: string; n?: number; r?: number; dot?: boolean }
   | { kind: 'datum'; letter?: string }
   | { kind: 'surface'; machined?: boolean; prohibited?: boolean }
   | { kind: 'table'; cells?: string[][]; rh?: number }

@@ -11,7 +11,7 @@ import { followModel } from './follow';
 import { holesOf } from './holes';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
-import { addExplodedView, balloonsFor } from './tables';
+import { addExplodedView, balloonsFor } from './parts';
 import { detailView, projectedView, removeView, reorient, sectionView } from './views';
 
 beforeAll(loadKernel);

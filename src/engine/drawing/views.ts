@@ -1,5 +1,5 @@
 // New views and what they take from their parents; moving, turning and deleting a view with all that hangs on it.
-import { toRadians } from '../../base/numbers';
+import { clamp, toRadians } from '../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, mid, polar, sub as sub2 } from '../../base/vec2';
 import { toModel, type ViewBasis } from '../hlr';
@@ -197,4 +197,30 @@ export function removeView(d: Drawing, v: DrawingView): void {
   d.dims = d.dims.filter(stays);
   d.marks = d.marks.filter(stays);
   d.notes = d.notes.filter(stays);
+}
+
+/** Makes a change of scales or breaks. What stood beside a view keeps its distance from it. */
+export function resizing(sheet: Sheet, change: () => unknown): void {
+  const { views, dims, notes } = sheet.d;
+  const before = views.map(v => sheet.viewBounds(v, true));
+  change();
+  views.forEach((v, i) => {
+    const [was, now] = [before[i], sheet.viewBounds(v, true)];
+    const moved = (at: number, axis: 'x' | 'y') => {
+      const [low, high] = [`${axis}0`, `${axis}1`] as const;
+      const share = clamp((at - was[low]) / (was[high] - was[low]) || 0, 0, 1);
+      return at + (1 - share) * (now[low] - was[low]) + share * (now[high] - was[high]);
+    };
+    for (const dim of dims) {
+      if (dim.view !== v.id || (dim.kind !== 'linear' && dim.kind !== 'ordinate')) continue;
+      if (dim.offX != null) dim.offX = moved(dim.offX, 'x');
+      if (dim.offY != null) dim.offY = moved(dim.offY, 'y');
+    }
+    for (const note of notes.filter(({ view }) => view === v.id)) {
+      const [x, y] = sheet.turn(v, [note.x, note.y], -1);
+      const [to, from] = [sheet.turn(v, [moved(x, 'x'), moved(y, 'y')]), sheet.turn(v, [x, y])];
+      note.x += to[0] - from[0];
+      note.y += to[1] - from[1];
+    }
+  });
 }

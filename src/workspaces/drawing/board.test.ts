@@ -1,10 +1,12 @@
 // The tools, click by click, without a window.
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
-import { dimText } from '../../engine/drawing/measure';
+import { changeUnits, dimText } from '../../engine/drawing/measure';
+import { partsList, renumberBalloons } from '../../engine/drawing/parts';
+import { dimAt } from '../../engine/drawing/picking';
 import { newDrawing } from '../../engine/drawing/record';
 import { drawn } from '../../engine/drawing/sheets.test-kit';
-import { baseView } from '../../engine/drawing/views';
+import { baseView, resizing } from '../../engine/drawing/views';
 import { boxBetween, cut, cylinder, fuse } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { KernelShape } from '../../engine/kernel/types';
@@ -28,6 +30,8 @@ function board(shape: KernelShape = plate()) {
   const host = {
     bodies: () => model.bodies,
     flat: () => null,
+    parts: () => model.bodies.map(({ key }) => ({ key, name: key, material: '' })),
+    table: () => [[`${model.bodies.length} bodies`]],
     changed: quiet,
     draw: quiet,
     toolChanged: quiet,
@@ -53,6 +57,8 @@ test.each<[string, Vec2[], string[]]>([
   ['dimension', [[-45, -20], [-15, -10], [0, 60]], ['31.62']],
   ['dimension', [[-30, 20], [45, 10], [30, 10]], ['90°']],
   ['linear', [[-45, -20], [-15, -10], [0, 60]], ['30']],
+  ['linear', [[-45, -20], [-15, -10], [-60, -15]], ['10']],
+  ['baseline', [[-45, -20], [45, -20], [-45, 20], [15, -10]], ['90', '60']],
   ['radius', [[18, -10], [0, 60]], ['R3']],
 ])('%s through %j', (tool, points, expected) => {
   const { use, texts } = board();
@@ -116,4 +122,48 @@ test('following the model is no step, and what undo brings back follows too', ()
   ui.catchUp();
   ui.commit();
   expect([texts(), ui.steps()]).toEqual([['120'], [2, 1]]);
+});
+
+test('the texts of ordinates close together stand apart, and can be dragged aside', () => {
+  const { ui, use } = board(fuse([plate(), boxBetween([-45, 0, 20], [43, 5, 30])]));
+  use('ordinate', [-45, -25], [45, -25], [43, 25]);
+  const [, , wide, narrow] = ui.d.dims;
+  expect([dimAt(ui.sheet, [122.5, 74]), dimAt(ui.sheet, [117.6, 74])]).toEqual([wide, narrow]);
+  grab(ui, [122.5, 74])!([130.5, 74]);
+  expect(wide).toMatchObject({ jog: expect.closeTo(8), offY: expect.closeTo(75.5) });
+});
+
+test('another scale leaves a dimension beside its view, and other units leave its tolerance as wide', () => {
+  const { ui, use, texts } = board();
+  use('linear', [-15, -10], [15, -10], [0, 40]);
+  ui.d.dims[0].tol = { type: 'sym', plus: 0.127 };
+  resizing(ui.sheet, () => (ui.d.scale = '2:1'));
+  changeUnits(ui.d, 'in');
+  expect([texts(), ui.d.dims[0]]).toMatchObject([['1.18 ±0.005'], { offY: expect.closeTo(150) }]);
+});
+
+test('a balloon numbers the part that is seen, and lists keep up with balloons and model', () => {
+  const { ui, use, model } = board();
+  const pin = (x: number, y: number) => boxBetween([x, y, 0], [x + 4, y + 4, 4]);
+  model.bodies = drawn(plate(), pin(0, 20), pin(20, -20));
+  ui.d.views[0].style = 'visible';
+  ui.addNotes(partsList(ui.d, []), { kind: 'table', x: 0, y: 0, shows: 'holes' });
+  use('balloon', [2, 2], [40, 60], [22, 2], [0, 60]);
+  const shown = () =>
+    ui.d.notes.map(note =>
+      'n' in note
+        ? note.n
+        : 'cells' in note
+          ? `${note.cells}`
+          : note
+              .text!.split('\n')
+              .slice(1)
+              .map(line => line.slice(0, 5)),
+    );
+  expect(shown()).toEqual([['1  b0', '2  b1', '3  b2'], '3 bodies', 1, 3]);
+  ui.edit(renumberBalloons);
+  expect(shown()).toEqual([['1  b2', '2  b0', '3  b1'], '3 bodies', 2, 1]);
+  model.bodies = model.bodies.toSpliced(1, 1);
+  ui.catchUp();
+  expect(shown()).toEqual([['1  b2', '2  b0'], '2 bodies', 2, 1]);
 });

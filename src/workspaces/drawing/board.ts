@@ -5,6 +5,7 @@ import type { Vec2 } from '../../base/vec';
 import { type DrawnBody, DrawingEngine } from '../../engine/drawing/engine';
 import type { FlatPattern } from '../../engine/drawing/flat';
 import { followModel } from '../../engine/drawing/follow';
+import { numbered, type Part, partsText } from '../../engine/drawing/parts';
 import { newId } from '../../engine/drawing/record';
 import { Sheet, type SnapPoint } from '../../engine/drawing/sheet';
 import type {
@@ -22,6 +23,9 @@ import { type BaseOptions, removeView } from '../../engine/drawing/views';
 export interface BoardHost {
   bodies(d: Drawing): DrawnBody[];
   flat(): FlatPattern | null;
+  parts(): Part[];
+  /** With its heading. */
+  table(of: 'holes' | 'bends', engine: DrawingEngine): string[][];
   /** The drawing was edited. */
   changed(): void;
   /** With `all` false, only what follows the pointer. */
@@ -81,7 +85,7 @@ export class DrawingUI {
   editingView: DrawingView | null = null;
   pendingBase: BaseOptions = {};
   weldOpts: Weld = { kind: 'weld', wtype: 'fillet', side: 'arrow', size: '6' };
-  tableCells: string[][] = [];
+  table: Pick<NoteContent & { kind: 'table' }, 'cells' | 'shows'> = {};
   private clicks?: Clicks;
   /** The drawing as it was after the last step. */
   private lastSnap = '';
@@ -131,8 +135,21 @@ export class DrawingUI {
   catchUp(): void {
     const unedited = JSON.stringify(this.d) === this.lastSnap;
     this.readModel();
-    followModel(this.sheet);
+    this.follow();
     if (unedited) this.lastSnap = JSON.stringify(this.d);
+  }
+
+  private follow(): void {
+    followModel(this.sheet);
+    for (const note of this.d.notes)
+      if (note.shows === 'parts') note.text = partsText(this.d, this.host.parts());
+      else if (note.kind === 'table' && (note.shows === 'holes' || note.shows === 'bends'))
+        note.cells = this.host.table(note.shows, this.engine);
+  }
+
+  /** What the parts list calls a body. */
+  itemOf(key: string): number | undefined {
+    return numbered(this.d, this.host.parts()).find(part => part.key === key)?.items[0];
   }
 
   // ---------- editing
@@ -147,7 +164,7 @@ export class DrawingUI {
   /** Makes one step of all that was changed since the last: by a drag, or while a dialog was open. */
   commit(): void {
     if (JSON.stringify(this.d) !== this.lastSnap) {
-      followModel(this.sheet);
+      this.follow();
       this.history.push();
       this.lastSnap = JSON.stringify(this.d);
       this.host.changed();

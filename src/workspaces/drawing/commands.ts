@@ -3,12 +3,12 @@ import { closeCommand } from '../../app/commands/dialog/open';
 import { addCommands } from '../../app/commands/table';
 import type { CommandDef } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
-import { bendRows, partsList, renumberBalloons } from '../../engine/drawing/tables';
+import { partsList, renumberBalloons } from '../../engine/drawing/parts';
 import type { DrawingView } from '../../engine/drawing/types';
 import { ask, toast } from '../../ui/messages';
 import { editView } from './dialogs';
 import { output } from './files';
-import { designUnit, dwgHoleRows, partsRows } from './model';
+import { parts, tableOf } from './model';
 import { needsDrawing, ui } from './session';
 import { whenAnswered } from './tools/steps';
 import { TOOLS } from './tools/table';
@@ -27,10 +27,16 @@ function withView(act: (v: DrawingView) => void): void {
   else toast('Select a view first');
 }
 
-function placeTable(cells: string[][], where: string): void {
-  ui.tableCells = cells;
+function placeTable(table: typeof ui.table, where: string): void {
+  ui.table = table;
   ui.setTool('table');
   toast(`Click where the ${where} goes`);
+}
+
+function modelTable(shows: 'holes' | 'bends', name: string, none: string): void {
+  const cells = tableOf(shows, ui.engine);
+  if (cells.length > 1) placeTable({ cells, shows }, name);
+  else toast(none, 'err');
 }
 
 const ACTIONS: Record<string, () => unknown> = {
@@ -45,22 +51,15 @@ const ACTIONS: Record<string, () => unknown> = {
       ui.weldOpts = weld;
       ui.setTool('weld');
     }),
-  partslist: () => ui.addNotes(partsList(ui.d, partsRows())),
+  partslist: () => ui.addNotes(partsList(ui.d, parts())),
   renumber() {
     ui.edit(renumberBalloons);
     toast('Balloons renumbered left to right');
   },
-  bendtable() {
-    const bends = ui.engine.flatPattern()?.bends ?? [];
-    if (bends.length) placeTable(bendRows(bends, designUnit()), 'bend table');
-    else toast('This design has no sheet-metal bends', 'err');
-  },
-  holetable() {
-    const rows = dwgHoleRows();
-    if (rows) placeTable(rows, 'hole table');
-    else toast('This design has no round holes drilled straight down (along Z)', 'err');
-  },
-  table: () => dwgTable(cells => placeTable(cells, "table's top-left corner")),
+  bendtable: () => modelTable('bends', 'bend table', 'This design has no sheet-metal bends'),
+  holetable: () =>
+    modelTable('holes', 'hole table', 'This design has no round holes drilled straight down (along Z)'),
+  table: () => dwgTable(cells => placeTable({ cells }, "table's top-left corner")),
   ...Object.fromEntries(
     ['pdf', 'dwg', 'dxf', 'csv', 'png'].map(format => [format, () => output(ui, format)]),
   ),

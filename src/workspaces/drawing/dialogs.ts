@@ -5,13 +5,14 @@ import { check, choice, iconRow, info } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { Option } from '../../app/commands/types';
 import { A } from '../../app/state';
+import { changeUnits } from '../../engine/drawing/measure';
 import { isIso, SCALES, SHEET_SIZES, sheetOfSize } from '../../engine/drawing/record';
-import { addExplodedView, balloonsFor, partsList } from '../../engine/drawing/tables';
+import { addExplodedView, balloonsFor, partsList } from '../../engine/drawing/parts';
 import type { Drawing, DrawingView, TitleBlock } from '../../engine/drawing/types';
-import { baseView, reorient } from '../../engine/drawing/views';
+import { baseView, reorient, resizing } from '../../engine/drawing/views';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { toast } from '../../ui/messages';
-import { designUnit, drawingOfDesign, partsRows } from './model';
+import { designUnit, drawingOfDesign, parts as partsOfDesign } from './model';
 import { addDrawing, drawSheet, fitSheet, needsDrawing, openDrawing, ui } from './session';
 
 const named = (names: Iterable<string>): Option[] => [...names].map(name => [name, name]);
@@ -85,7 +86,7 @@ function makeAnimDrawing({
   ui.edit(() => {
     const view = addExplodedView(ui.sheet);
     if (balloons) d.notes.push(...balloonsFor(ui.sheet, view));
-    if (parts) d.notes.push(partsList(d, partsRows()));
+    if (parts) d.notes.push(partsList(d, partsOfDesign()));
   });
   toast(`Exploded drawing of ${board.name} at ${d.scale}`);
 }
@@ -144,7 +145,7 @@ function applyView({ dir, style, scale }: ViewValues): void {
   const look = { style, scale: scale === 'sheet' ? null : scale };
   const view = ui.editingView;
   if (view?.kind === 'base' && view.dir !== dir) reorient(ui.sheet, view, dir);
-  if (view) Object.assign(view, look);
+  if (view) resizing(ui.sheet, () => Object.assign(view, look));
   else Object.assign(ui.pendingBase, look, { dir });
   drawSheet(true);
 }
@@ -238,10 +239,20 @@ const sheetSettings = command<SheetValues>({
     UNITS,
     choice('precision', 'Dimension Precision', ['0', '0'], ['1', '0.1'], ['2', '0.12'], ['3', '0.123']),
   ],
-  onOk({ values: { size, orient, precision, ...others } }) {
-    ui.edit(d =>
-      Object.assign(d, others, { sheet: sheetOfSize(size, orient), precision: Number(precision) }),
-    );
+  onOk({ values: { size, orient, precision, units, ...others } }) {
+    if (
+      others.projection !== (ui.d.projection ?? 'third') &&
+      ui.d.views.some(v => v.axis || v.side === 'aux')
+    )
+      toast(
+        'The projected views on the sheet keep the former projection angle: delete them and project them again',
+        'err',
+      );
+    ui.edit(d => {
+      changeUnits(d, units);
+      resizing(ui.sheet, () => Object.assign(d, others));
+      Object.assign(d, { sheet: sheetOfSize(size, orient), precision: Number(precision) });
+    });
     fitSheet();
   },
 });

@@ -1,7 +1,7 @@
 // The select tool: what a press takes hold of, and how that follows the pointer.
 import type { Vec2 } from '../../base/vec';
 import { add, sub } from '../../base/vec2';
-import { dimensionLine, placeDimension } from '../../engine/drawing/compose/dimensions';
+import { dimensionLine, ordinateTip, placeDimension } from '../../engine/drawing/compose/dimensions';
 import { dimAt, markAt, noteAt } from '../../engine/drawing/picking';
 import type { DrawingUI } from './board';
 import { bringView } from './tools/views';
@@ -21,7 +21,8 @@ export function grab(ui: DrawingUI, start: Vec2): Drag | null {
       put(add(from, sub(q, start)));
   if (dim) {
     const v = sheet.view(dim.view)!;
-    const from = dim.kind === 'linear' || dim.kind === 'aligned' ? dimensionLine(sheet, v, dim)[0] : start;
+    const line = dim.kind === 'linear' || dim.kind === 'aligned' ? dimensionLine(sheet, v, dim) : [start];
+    const from = dim.kind === 'ordinate' ? ordinateTip(sheet, v, dim) : line[0];
     return along(from, q => placeDimension(sheet, v, dim, q));
   }
   if (mark) return null;

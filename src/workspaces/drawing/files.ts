@@ -5,14 +5,14 @@ import { writeFile } from '../../app/document/write';
 import { saveDxfAsDwg } from '../../app/exporters/dwg';
 import { safeName } from '../../base/file-names';
 import type { Sheet } from '../../engine/drawing/sheet';
-import { partsCSV } from '../../engine/drawing/tables';
+import { partsCSV } from '../../engine/drawing/parts';
 import type { Drawing } from '../../engine/drawing/types';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
 import { sheetPDF } from '../../engine/drawing/write/pdf';
 import { sheetSVG } from '../../engine/drawing/write/svg';
 import { toast } from '../../ui/messages';
 import type { DrawingUI } from './board';
-import { partsRows } from './model';
+import { parts } from './model';
 import { svgAsPng } from './pictures';
 
 type Content = string | Uint8Array;
@@ -22,7 +22,7 @@ const FORMATS = new Map<string, [filter: string, write: (sheet: Sheet) => Conten
   ['dxf', ['DXF', sheetDXF]],
   ['svg', ['SVG', sheetSVG]],
   ['png', ['PNG image', sheet => svgAsPng(sheetSVG(sheet), sheet.d.sheet.w, sheet.d.sheet.h)]],
-  ['csv', ['CSV', () => partsCSV(partsRows())]],
+  ['csv', ['CSV', ({ d }) => partsCSV(d, parts())]],
 ]);
 
 /** Empty while every dimension and symbol has its edge. */

@@ -15,7 +15,7 @@ import { rotateView } from './commands';
 import { editView } from './dialogs';
 import { fitSheet, ui } from './session';
 import { whenAnswered } from './tools/steps';
-import { projectFrom, toggleAlignment } from './tools/views';
+import { projectFrom, setBreak, toggleAlignment } from './tools/views';
 import { dimTolerance } from './windows';
 
 const DELETE = item('Delete', () => ui.deleteSelected(), 'delete', 'Del');
@@ -40,7 +40,7 @@ const dimensionMenu = (dim: DrawingDimension): MenuItem[] => [
 ];
 
 const viewMenu = (v: DrawingView): MenuItem[] => [
-  ...(v.brk ? [item('Remove Break', () => ui.edit(() => (v.brk = null)))] : []),
+  ...(v.brk ? [item('Remove Break', () => setBreak(ui, v, null))] : []),
   item('Edit View', () => editView(v), 'drawing'),
   item('Projected View', () => ui.setTool('projview', projectFrom(ui, v))),
   running('Section View', 'dwg_sectionview'),

@@ -3,11 +3,12 @@ import { bodyName } from '../../app/document/names';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
-import type { DrawnBody } from '../../engine/drawing/engine';
+import type { DrawingEngine, DrawnBody } from '../../engine/drawing/engine';
 import { type FlatPattern, flatPatternOf } from '../../engine/drawing/flat';
 import { holesOf } from '../../engine/drawing/holes';
+import type { Part } from '../../engine/drawing/parts';
 import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
-import { holeRows, type PartsRow } from '../../engine/drawing/tables';
+import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
 import { bounds } from '../../engine/kernel/occt';
 import { hasSheets } from '../../engine/sheetmetal/context';
@@ -38,21 +39,20 @@ export function drawingBodies({ anim }: Drawing): DrawnBody[] {
 export const flatData = (): FlatPattern | null =>
   hasSheets(A.features) ? flatPatternOf(regenerateFlat()) : null;
 
-export const partsRows = (): PartsRow[] =>
-  A.result.bodies.map((body, i) => ({
-    item: i + 1,
+export const parts = (): Part[] =>
+  A.result.bodies.map(body => ({
+    key: body.key,
     name: bodyName(body),
-    qty: 1,
     material: A.looks[body.key]?.material ?? '',
-    desc: '',
   }));
 
-/** Null without holes along Z. */
-export function dwgHoleRows(): string[][] | null {
+function holeTable(): string[][] {
   const bodies = A.result.bodies.filter(({ key, surface }) => !surface && !A.hidden.bodies.has(key));
-  const holes = bodies.flatMap(holesOf);
-  if (!holes.length) return null;
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
-  return holeRows(holes, [x, y], designUnit());
+  return holeRows(bodies.flatMap(holesOf), [x, y], designUnit());
 }
+
+/** A heading, and a row for each. */
+export const tableOf = (of: 'holes' | 'bends', engine: DrawingEngine): string[][] =>
+  of === 'holes' ? holeTable() : bendRows(engine.flatPattern()?.bends ?? [], designUnit());

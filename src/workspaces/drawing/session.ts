@@ -8,7 +8,7 @@ import { showWorkspace, whileIn } from '../../app/workspace/switch';
 import { hook } from '../../base/hook';
 import type { Drawing } from '../../engine/drawing/types';
 import { DrawingUI } from './board';
-import { drawingBodies, flatData } from './model';
+import { drawingBodies, flatData, parts, tableOf } from './model';
 import { TOOLS } from './tools/table';
 
 /** The surface fills them when it is first shown. */
@@ -19,6 +19,8 @@ export const ui: DrawingUI = new DrawingUI(
   {
     bodies: drawingBodies,
     flat: flatData,
+    parts,
+    table: tableOf,
     changed: markChanged,
     draw: drawSheet,
     toolChanged: () => markTool(`dwg_${ui.tool}`),

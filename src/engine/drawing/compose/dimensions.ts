@@ -100,7 +100,7 @@ function ordinate({ sheet, v, pen, text }: Job, dim: OrdinateDimension): void {
   const end = (k ? dim.offX : dim.offY) ?? o[1 - k] - 15;
   const e = end > p[1 - k] ? 1 : -1;
   const at = (along: number, aside = 0) => sheet.turn(v, k ? [along, p[1] + aside] : [p[0] + aside, along]);
-  const tip = at(end, dim.jog);
+  const tip = ordinateTip(sheet, v, dim);
   pen.line([at(p[1 - k] + e), at(end - 4 * e), at(end - 2 * e, dim.jog), tip]);
   const [x, y] = turned(k ? [e, 0] : [0, e], v.rot);
   if (Math.abs(y) > Math.abs(x)) pen.text(text, add(tip, [0, y > 0 ? 1.2 : -2.8]));
@@ -121,6 +121,32 @@ function angle({ sheet, v, pen, text }: Job, { c, d1, d2, rad = 15 }: AngleDimen
   pen.text(text, sub(at(0.5, rad + 4), [0, 1]));
 }
 
+/** Where its leader ends, and its text begins. */
+export function ordinateTip(sheet: Sheet, v: DrawingView, dim: OrdinateDimension): Vec2 {
+  const [p, o] = [dim.p, dim.o].map(point => sheet.upright(v, point));
+  const jog = dim.jog ?? 0;
+  return sheet.turn(
+    v,
+    axisOf(dim) ? [dim.offX ?? o[0] - 15, p[1] + jog] : [p[0] + jog, dim.offY ?? o[1] - 15],
+  );
+}
+
+/** How far a new ordinate has to step aside so that its text is not written over another. */
+export function clearOfOthers(sheet: Sheet, v: DrawingView, dim: OrdinateDimension): number {
+  const k = axisOf(dim);
+  const span = (one: OrdinateDimension) => ({
+    at: sheet.upright(v, one.p)[k] + (one.jog ?? 0),
+    half: 0.5 + (k ? 3 : textWidth(dimText({ ...one, id: '', view: v.id }, sheet.d))) / 2,
+  });
+  const others = sheet.d.dims.flatMap(one =>
+    one.kind === 'ordinate' && one.view === v.id && axisOf(one) === k ? [span(one)] : [],
+  );
+  const { at, half } = span(dim);
+  const jogs = [0, ...others.flatMap(one => [-1, 1].map(way => one.at + way * (one.half + half) - at))];
+  const clear = (jog: number) => others.every(one => Math.abs(at + jog - one.at) > one.half + half - 1e-6);
+  return jogs.sort((a, b) => Math.abs(a) - Math.abs(b)).find(clear)!;
+}
+
 /** Sets where the line of a dimension goes so that it passes through a place on the sheet. */
 export function placeDimension(sheet: Sheet, v: DrawingView, dim: DrawingDimension, place: Vec2): void {
   const q = sheet.turn(v, place, -1);
@@ -128,6 +154,9 @@ export function placeDimension(sheet: Sheet, v: DrawingView, dim: DrawingDimensi
   if (dim.kind === 'linear' || dim.kind === 'ordinate') {
     if (axisOf(dim)) dim.offX = q[0];
     else dim.offY = q[1];
+    if (dim.kind !== 'ordinate') return;
+    const aside = from(dim.p)[axisOf(dim)];
+    dim.jog = Math.abs(aside) < 1 ? 0 : aside;
   } else if (dim.kind === 'aligned') dim.off = crs(unit(sub(from(dim.p1), from(dim.p2))), from(dim.p1));
   else if (dim.kind === 'angular') dim.rad = Math.max(5, Math.hypot(...from(dim.c)));
   else if ('r' in dim) {

@@ -25,6 +25,10 @@ export function notePrims(sheet: Sheet, note: DrawingNote, pen: Pen, words: Pen)
     case 'text':
     case 'leader': {
       const size = note.size ?? TEXT_SIZE;
+      if (note.shows === 'parts') {
+        inColumns(words, at, note.text ?? '', size);
+        break;
+      }
       const side = note.kind === 'text' ? 0 : target && note.x <= target[0] ? -1 : 1;
       if (side && target) pen.path(at, [0, 0, 6 * side, 0], 0.25);
       if (side) leader();
@@ -88,6 +92,17 @@ export function notePrims(sheet: Sheet, note: DrawingNote, pen: Pen, words: Pen)
       const width = controlFrame(pen, at, note);
       leader(target && target[0] < note.x ? at : add(at, [width, 0]));
     }
+  }
+}
+
+/** Lines whose fields are parted by two blanks; the first is the heading. */
+function inColumns(pen: Pen, at: Vec2, text: string, size: number): void {
+  const rows = text.split('\n').map(line => line.split('  '));
+  let x = 0;
+  for (const column of rows[0].keys()) {
+    for (const [i, row] of rows.entries())
+      pen.text(row[column], add(at, [x, -1.4 * i * size]), { size, anchor: 'start', bold: !i });
+    x += 1.5 * size + Math.max(...rows.map((row, i) => textWidth(row[column] ?? '', size, !i)));
   }
 }
 

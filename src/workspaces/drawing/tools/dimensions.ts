@@ -2,7 +2,8 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist, mid, sub } from '../../../base/vec2';
 import { acrossRound, anchorsOf } from '../../../engine/drawing/anchors';
-import { dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
+import { SAME } from '../../../engine/drawing/bores';
+import { clearOfOthers, dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { angleAround, angleBetween, armsOf } from '../../../engine/drawing/constructions';
 import { axisOf } from '../../../engine/drawing/measure';
@@ -29,6 +30,7 @@ type Measured = { view: DrawingView; measure: Measure };
 
 function placePending(sheet: Sheet, v: DrawingView, dim: DrawingDimension, q: Vec2): void {
   if (dim.kind === 'angular') Object.assign(dim, angleAround(dim, sheet.fromSheet(v, q)));
+  if (dim.kind === 'linear' && !dim.dia) dim.axis = wayAt(dim, sheet.fromSheet(v, q));
   placeDimension(sheet, v, dim, q);
 }
 
@@ -90,6 +92,12 @@ function boltCircleAt({ sheet }: DrawingUI, q: Vec2, kind: 'radius' | 'diameter'
 
 const longerWay = ([dx, dy]: Vec2) => (Math.abs(dx) >= Math.abs(dy) ? 'x' : 'y');
 
+/** The longer way, unless the pointer stands where only the shorter one can be drawn. */
+function wayAt({ p1, p2 }: LengthDimension, p: Vec2): string {
+  const [inX, inY] = [0, 1].map(k => (p[k] - p1[k]) * (p[k] - p2[k]) < 0);
+  return inX === inY ? longerWay(sub(p2, p1)) : inX ? 'x' : 'y';
+}
+
 function* length(ui: DrawingUI, kind: Kind, { view, at: p1, p }: SnapPoint): Clicks<Measured> {
   const step = { preview: rubberBand(p, COLORS.dim, [2, 1]) };
   let p2 = p1;
@@ -130,7 +138,8 @@ function* run(ui: DrawingUI, baseline: boolean): Clicks {
     const line = (side < 0 ? low : high) + side * (10 + (baseline ? 8 * n : 0));
     ui.addDimensions(view, { kind: 'linear', p1, p2, axis, group, [axis === 'x' ? 'offY' : 'offX']: line });
     p1 = baseline ? first : p2;
-    p2 = (yield* next()).at;
+    for (p2 = (yield* next()).at; Math.abs(sub(p2, p1)[axisOf({ axis })]) < SAME; p2 = (yield* next()).at)
+      toast('That point is level with the one it would be measured from');
   }
 }
 
@@ -143,9 +152,13 @@ function* ordinate(ui: DrawingUI): Clicks {
   ];
   ui.addDimensions(view, ...both(o));
   const hint = 'Click points to add X and Y ordinates (Esc to finish)';
+  // Holes in one row share its ordinate.
+  const taken = [o];
   for (;;) {
     const { at } = yield* snapped(ui, NO_POINT_OF_RUN, view, { hint });
-    ui.addDimensions(view, ...both(at).filter((_, k) => Math.abs(at[k] - o[k]) > 1e-6));
+    const fresh = both(at).filter((_, k) => taken.every(p => Math.abs(at[k] - p[k]) > SAME));
+    taken.push(at);
+    ui.addDimensions(view, ...fresh.map(dim => ({ ...dim, jog: clearOfOthers(ui.sheet, view, dim) })));
   }
 }
 

@@ -3,6 +3,7 @@ import { orSay } from '../../../app/document/say';
 import { counted } from '../../../base/words';
 import { notePrims } from '../../../engine/drawing/compose/notes';
 import { COLORS } from '../../../engine/drawing/compose/pen';
+import { bodyAt } from '../../../engine/drawing/picking';
 import { firstFreeLetter } from '../../../engine/drawing/record';
 import { bendLabels } from '../../../engine/drawing/tables';
 import type { DrawingNote, NoteContent } from '../../../engine/drawing/types';
@@ -45,9 +46,9 @@ function* leader(ui: DrawingUI): Clicks {
 
 function* balloon(ui: DrawingUI): Clicks {
   const from = yield* onView(ui, 'Click the part the balloon points at (on a view)');
-  const n =
-    ui.sheet.bodyAt(from.view, from.p) ?? ui.d.notes.filter(note => note.kind === 'balloon').length + 1;
-  ui.addNotes(yield* placing(ui, { kind: 'balloon', n, r: 4 }, 'Click to place the balloon', from));
+  const part = bodyAt(ui.sheet, from.view, from.p)?.key;
+  const n = (part && ui.itemOf(part)) || ui.d.notes.filter(note => note.kind === 'balloon').length + 1;
+  ui.addNotes(yield* placing(ui, { kind: 'balloon', part, n, r: 4 }, 'Click to place the balloon', from));
 }
 
 const datumLetters = ({ d }: DrawingUI) =>
@@ -96,7 +97,7 @@ const symbol = (hint: string, content: NoteContent, question: string, usual: str
 });
 
 function* table(ui: DrawingUI): Clicks {
-  ui.addNotes(yield* placing(ui, { kind: 'table', cells: ui.tableCells }));
+  ui.addNotes(yield* placing(ui, { kind: 'table', ...ui.table }));
 }
 
 /** Millimetres. */

@@ -2,7 +2,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist, sub } from '../../../base/vec2';
 import { COLORS } from '../../../engine/drawing/compose/pen';
-import type { DrawingView } from '../../../engine/drawing/types';
+import type { Break, DrawingView } from '../../../engine/drawing/types';
 import {
   auxView,
   baseView,
@@ -12,6 +12,7 @@ import {
   projDirFor,
   projectedView,
   projPos,
+  resizing,
   sectionView,
 } from '../../../engine/drawing/views';
 import { ask, toast } from '../../../ui/messages';
@@ -104,6 +105,9 @@ function* detail(ui: DrawingUI): Clicks {
   yield* place(ui, q => detailView(ui.sheet, view, at, dist(p, rim) / ui.sheet.viewScale(view), q));
 }
 
+export const setBreak = (ui: DrawingUI, v: DrawingView, brk: Break | null): void =>
+  ui.edit(() => resizing(ui.sheet, () => (v.brk = brk)));
+
 function* breakView(ui: DrawingUI): Clicks {
   const { view, p } = yield* until({}, ({ q }) => {
     const found = ui.sheet.viewAt(q);
@@ -111,7 +115,7 @@ function* breakView(ui: DrawingUI): Clicks {
   });
   toast('Now click where the break ends');
   const brk = breakBetween(ui.sheet, view, p, (yield { preview: rubberBand(p) }).q);
-  if (brk) ui.edit(() => (view.brk = brk));
+  if (brk) setBreak(ui, view, brk);
   toast(brk ? 'Break added — right-click the view to remove it' : 'Make the break wider');
 }
 

@@ -1,0 +1,107 @@
+// The parts list and the balloons that point at its parts. A balloon keeps its number, and the list goes by it.
+import { csvCell } from '../../base/csv';
+import { newId, SCALES, scaleValue } from './record';
+import type { Sheet } from './sheet';
+import type { Drawing, DrawingNote, DrawingView } from './types';
+import { baseView } from './views';
+
+export interface Part {
+  key: string;
+  name: string;
+  material: string;
+}
+
+const balloonsOf = ({ notes }: Drawing) => notes.filter(note => note.kind === 'balloon');
+
+/** By item number: that of its balloons, else its place in the model, else the first that is free. */
+export function numbered(d: Drawing, parts: Part[]): (Part & { items: number[] })[] {
+  const balloons = balloonsOf(d).filter(({ part, body }) => part ?? body);
+  const taken = new Set(balloons.map(({ n }) => n));
+  const rows = parts.map((one, i) => {
+    const own = balloons.flatMap(({ part, body, n }) => ((part ?? body) === one.key && n) || []);
+    const items = own.length || taken.has(i + 1) ? [...new Set(own)].sort((a, b) => a - b) : [i + 1];
+    return { ...one, items };
+  });
+  for (const { items } of rows) taken.add(items[0]);
+  let free = 1;
+  for (const { items } of rows.filter(row => !row.items.length)) {
+    while (taken.has(free)) free++;
+    items.push(free++);
+  }
+  return rows.sort((a, b) => a.items[0] - b.items[0]);
+}
+
+const cellsOf = (d: Drawing, parts: Part[]) =>
+  numbered(d, parts).map(({ items, name, material }) => [items.join(', '), name, '1', material]);
+
+export function partsCSV(d: Drawing, parts: Part[]): string {
+  const lines = cellsOf(d, parts).map(cells => [...cells, ''].map(csvCell).join());
+  return ['Item,Part Name,Qty,Material,Description', ...lines, ''].join('\r\n');
+}
+
+/** Two blanks part its columns. */
+export function partsText(d: Drawing, parts: Part[]): string {
+  const lines = cellsOf(d, parts).map(cells =>
+    cells.map(cell => cell.replace(/\s+/g, ' ').trim()).join('  '),
+  );
+  return ['ITEM  PART  QTY  MATERIAL', ...lines].join('\n');
+}
+
+export function partsList(d: Drawing, parts: Part[]): DrawingNote {
+  const [x, y] = [d.sheet.w - 190, d.sheet.h - 30];
+  return { id: newId(), kind: 'text', x, y, text: partsText(d, parts), size: 3, shows: 'parts' };
+}
+
+export function renumberBalloons(d: Drawing): void {
+  const balloons = balloonsOf(d).sort((a, b) => a.x - b.x || b.y - a.y);
+  for (const [i, balloon] of balloons.entries()) balloon.n = i + 1;
+}
+
+/** Gives the drawing an isometric view, at the largest scale that leaves room around it. */
+export function addExplodedView(sheet: Sheet): DrawingView {
+  const { d } = sheet;
+  const { w, h } = d.sheet;
+  const view = {
+    ...baseView(sheet, { dir: 'iso', style: 'visible', x: 0.42 * w, y: 0.55 * h }),
+    label: 'EXPLODED VIEW',
+  };
+  const [x0, y0, x1, y1] = sheet.geom(view).bbox;
+  d.scale =
+    SCALES.find(scale => scaleValue(scale) * Math.max((x1 - x0) / w, (y1 - y0) / h) <= 0.62) ?? '1:100';
+  d.views.push(view);
+  return view;
+}
+
+const PITCH = 10;
+/** Clear of the title block. */
+const LOWEST = 58;
+
+/** In columns beside the view, each balloon as near to the height of its part as the one above lets it. */
+export function balloonsFor(sheet: Sheet, v: DrawingView): DrawingNote[] {
+  const parts = sheet
+    .bodies(v)
+    .map(({ key, item }) => ({ key, item, p: sheet.partAt(v, key)! }))
+    .sort((a, b) => b.p[1] - a.p[1]);
+  const top = sheet.d.sheet.h - 16;
+  const columns = Math.ceil(parts.length / (Math.floor((top - LOWEST) / PITCH) + 1));
+  return Array.from({ length: columns }, (_, column) => {
+    const x = sheet.viewBounds(v).x1 + 14 + 12 * column;
+    let y = top + PITCH;
+    return parts
+      .filter((_, i) => i % columns === column)
+      .map(({ key, item, p }, i, all): DrawingNote => {
+        y = Math.min(y - PITCH, Math.max(p[1], LOWEST + PITCH * (all.length - 1 - i)));
+        return {
+          id: newId(),
+          kind: 'balloon',
+          view: v.id,
+          at: sheet.fromSheet(v, p),
+          body: key,
+          x,
+          y,
+          n: item,
+          r: 4,
+        };
+      });
+  }).flat();
+}
