@@ -167,3 +167,12 @@ test('a balloon numbers the part that is seen, and lists keep up with balloons a
   ui.catchUp();
   expect(shown()).toEqual([['1  b2', '2  b0'], '2 bodies', 2, 1]);
 });
+
+test('a section line drawn by hand from outside the part goes through the middle of a hole', () => {
+  const { ui, use } = board();
+  use('sectionview', [0, 5], [15.5, 30], [15.1, -30], [120, 0]);
+  expect(ui.d.views[1].section).toMatchObject({
+    a: [expect.closeTo(15, 6), 30],
+    b: [expect.closeTo(15, 6), -30],
+  });
+});

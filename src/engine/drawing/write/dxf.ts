@@ -10,6 +10,9 @@ import type { SheetPrimitive } from '../types';
 /** A DXF text is as high as its capitals, and so would come out too wide for its frame or cell. */
 const NARROWED = 0.72;
 
+/** Else the dashes begin anew at each corner, and a hidden curve of short chords looks solid. */
+const RUNNING_DASHES = 128;
+
 const xy = ([x, y]: Vec2, code = 10) => [code, roundTo(x, 6), code + 10, roundTo(y, 6)];
 const xyz = (p: Vec2, code = 10) => [...xy(p, code), code + 20, 0];
 
@@ -36,7 +39,7 @@ function entities(prim: SheetPrimitive): DxfEntity[] {
         90,
         prim.pts.length,
         70,
-        0,
+        prim.dash && prim.pts.length > 2 ? RUNNING_DASHES : 0,
         ...prim.pts.flatMap(p => xy(p)),
       ]);
     case 'circle':

@@ -76,7 +76,17 @@ function* section(ui: DrawingUI): Clicks {
   const { sheet } = ui;
   const { view } = yield* onView(ui, NO_PARENT);
   const pointOf = ({ q, snap }: Click) => snap?.at ?? sheet.fromSheet(view, q);
-  const a = pointOf(yield { snap: view, hint: 'Click the first point of the section line' });
+  // Begun outside the part, it still has to go exactly through the holes that it is aimed at.
+  const aimed = (click: Click) => {
+    const { circles, mids } = sheet.geom(view);
+    const targets = click.snap ? [] : [circles.map(({ c }) => c), mids];
+    return pointOf(click).map((x, k) => {
+      const off = (p: Vec2) => Math.abs(p[k] - x) * sheet.viewScale(view);
+      const near = targets.flatMap(all => all.filter(p => off(p) < ui.reach).sort((p, q) => off(p) - off(q)));
+      return near[0]?.[k] ?? x;
+    }) as Vec2;
+  };
+  const a = aimed(yield { snap: view, hint: 'Click the first point of the section line' });
   const start = sheet.toSheet(view, a);
   // A line that is meant to be level or upright is made so: a hand never hits it.
   const endOf = (click: Click) =>
