@@ -1,10 +1,10 @@
 // The inspections as a person uses them, each on a part with a fault of its kind.
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { atTheWindow } from './person';
 import { type Program, startProgram } from './program';
+import { asUser } from './user';
 
 let program: Program;
-const { run, click, command, type, ok, look, text } = atTheWindow(() => program);
+const { run, clickAt, command, type, ok, look, text } = asUser(() => program);
 beforeAll(async () => {
   program = await startProgram();
   await program.page.setViewport({ width: 1200, height: 760 });
@@ -40,9 +40,9 @@ test('Measure snaps to the corners', async () => {
   await build('kn.box(100, 50, 20)');
   await command('measure');
   await program.page.select('#dialog [data-key=units] select', 'in');
-  await click([-50, -25, 20], [8, 0]);
+  await clickAt([-50, -25, 20], [8, 0]);
   expect(await text(RESULT)).toMatch(/^Area: \d+.000 mm² Point: -50.000, -25.000, 20.000$/);
-  await click([50, 25, 20], [-8, 0]);
+  await clickAt([50, 25, 20], [-8, 0]);
   expect(await text(RESULT)).toContain(
     'Distance 111.803 mm (4.402 in) X Distance 100.000 mm Y Distance 50.000 mm Z Distance 0.000 mm',
   );
@@ -51,17 +51,17 @@ test('Measure snaps to the corners', async () => {
 test('draft shading and a section outlast each other, a rebuild and a theme, but not the design', async () => {
   await build('kn.box(40, 30, 20); kn.box(10, 10, 10, { x: 40 })');
   await command('draftan');
-  await click([0, 0, 20]);
+  await clickAt([0, 0, 20]);
   await ok();
   await command('curvmap');
-  await click([40, 0, 10]);
+  await clickAt([40, 0, 10]);
   await ok();
   await run('kelderon.box(5, 5, 5, { x: -40 }); __V.setTheme("light")');
   const seen = async () => [await hueAt([0, 0, 20]), await hueAt([0, -15, 8]), await hueAt([40, 0, 10])];
   expect(await seen()).toEqual(['green', 'red', 'blue']);
 
   await command('section');
-  await click([0, 0, 20]);
+  await clickAt([0, 0, 20]);
   await type('offset', '-5');
   await ok();
   expect(await run('A.sections')).toMatchObject([{ name: 'Section1', on: true, plane: { n: [0, 0, 1] } }]);
@@ -116,7 +116,7 @@ test('reach, interference, and what scripts are told of cost and manufacture', a
 test('Flatten puts a sketch beside the model', async () => {
   await build('kn.cylinder(10, 20)');
   await command('flatten');
-  await click([6, -8, 10]);
+  await clickAt([6, -8, 10]);
   await ok();
   await text('#toasts', 'mm² into a sketch on the XY plane');
   const ends: number[][] = await run('A.features.at(-1).entities.map(line => line.a)');
@@ -145,7 +145,7 @@ test('a kept analysis is edited from its row, and Cancel gives it back', async (
 test('a screw that is too long for its plate', async () => {
   await build('kn.box(40, 40, 12); kn.hole(0, 0, 12, 6.6, { through: true })');
   await command('insfast');
-  await click([3.3, 0, 12]);
+  await clickAt([3.3, 0, 12]);
   await run('kelderonUI.set("size", "M6"); kelderonUI.set("length", "20")');
   await ok();
   await command('fastener');

@@ -3,11 +3,11 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { dxfToEntities } from '../src/engine/importers';
-import { atTheWindow } from './person';
 import { type Program, startProgram } from './program';
+import { asUser } from './user';
 
 let program: Program;
-const { run, click, command, type, ok, look } = atTheWindow(() => program);
+const { run, clickAt, command, type, ok, look } = asUser(() => program);
 beforeAll(async () => {
   program = await startProgram();
   await program.page.setViewport({ width: 1200, height: 760 });
@@ -44,10 +44,10 @@ test('a flange that is edited without a new pick makes the flat pattern longer b
   await run('kelderon.sketch("XY").rect(120, 80, { x: 60, y: 40 }), 0');
   await look([1, -1.5, 2]);
   await command('flange');
-  await click([60, 40, 0]);
+  await clickAt([60, 40, 0]);
   await ok();
   await command('flange');
-  await click([120, 40, 1]);
+  await clickAt([120, 40, 1]);
   await ok();
   const [before] = await flatSize();
   expect(before).toBeCloseTo(118 + BA + 8, 3);
@@ -59,14 +59,14 @@ test('a flange that is edited without a new pick makes the flat pattern longer b
 
 test('the flat pattern of the box measures what the bend formula says', async () => {
   await command('flange');
-  await click([0, 40, 1]);
-  await click([60, 0, 1]);
-  await click([60, 80, 1]);
+  await clickAt([0, 40, 1]);
+  await clickAt([60, 0, 1]);
+  await clickAt([60, 80, 1]);
   await type('height', '12');
   await ok();
   await look([1, -1.5, 2]);
   await command('hem');
-  await click([60, 79, 12]);
+  await clickAt([60, 79, 12]);
   await ok();
   await command('unfold');
   await ok();
@@ -76,7 +76,7 @@ test('the flat pattern of the box measures what the bend formula says', async ()
   expect(await run('[A.result.errors, A.result.warnings]')).toEqual([{}, {}]);
 
   await command('flatpattern');
-  await click([40, 40, 1]);
+  await clickAt([40, 40, 1]);
   await ok();
   expect(await run('__V.overlay.children.filter(one => one.userData.bendLine).length')).toBe(5);
   const path = join(program.home, 'box.dxf');

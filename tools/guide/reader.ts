@@ -5,9 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
-import { atTheWindow } from '../../tests/person';
 import { type Program, type ProgramOptions, startProgram } from '../../tests/program';
 import { onScreen } from '../../tests/screen';
+import { asUser } from '../../tests/user';
 
 const GUIDE = join(import.meta.dirname, '../../docs/guide');
 
@@ -24,7 +24,7 @@ function named(selector: string, words: string) {
 
 function reader(program: Program, chapter: string) {
   const { page } = program;
-  const person = atTheWindow(() => program);
+  const person = asUser(() => program);
   const { see, texts } = onScreen(() => page);
 
   async function find(selector: string, words: string) {
@@ -60,8 +60,8 @@ function reader(program: Program, chapter: string) {
     /** Fits the model, seen from this direction. */
     look: (from: number[]) => person.look(from.map(part => part / Math.hypot(...from))),
     /** On a point of the model. */
-    clickAt: person.click,
-    pointAt: person.point,
+    clickAt: person.clickAt,
+    pointAt: person.pointAt,
     click,
     choose,
     tab: (name: string) => click('#tabs .tab', name),
@@ -105,8 +105,7 @@ function reader(program: Program, chapter: string) {
     },
     /** Into the window that asks for a file; the name is taken in the folder that it shows. */
     async chooseFile(name: string) {
-      await page.waitForSelector('dialog.files input:focus', { timeout: 120_000 });
-      await page.keyboard.type(`${name}\n`);
+      await person.chooseFile(name);
       await page.waitForSelector('dialog.files', { hidden: true });
     },
     /** Runs a piece of Python; without one, the first that the chapter prints. */
