@@ -1,0 +1,74 @@
+// Files brought into the running program by its dialogs, and long mesh work done beside the page.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { parseMeshFile } from '../../src/engine/importers';
+import { eraseAndFill, stlBytes, triangleCount } from '../../src/engine/meshops';
+import { faultyEdges, ringMesh } from '../../src/engine/meshops/samples.test-kit';
+import { type Program, startProgram } from '../program';
+
+const whole = ringMesh(220, 70, 1);
+const scan = eraseAndFill(whole.pos, whole.idx, new Set([0, 2, 4, 900, 901, 20_000]), false);
+const SQUARE = `0 SECTION 2 HEADER 9 $INSUNITS 70 1 0 ENDSEC 0 SECTION 2 ENTITIES
+  0 LWPOLYLINE 70 1 10 0 20 0 10 1 20 0 10 1 20 1 10 0 20 1 0 INSERT 0 ENDSEC`;
+/** Two pixels wide and one high. */
+const PICTURE = 'R0lGODlhAgABAIAAAP8AAAAAACwAAAAAAgABAAACAgQKADs=';
+
+let program: Program;
+beforeAll(async () => {
+  program = await startProgram({
+    files: {
+      'scan.stl': stlBytes(scan.pos, scan.idx),
+      'square.dxf': SQUARE.split(/\s+/).join('\n'),
+      'logo.gif': Buffer.from(PICTURE, 'base64'),
+    },
+  });
+});
+afterAll(() => program?.stop());
+
+const run = (code: string): Promise<any> => program.page.evaluate(code);
+
+async function insert(command: string, file: string): Promise<void> {
+  const { page } = program;
+  await program.api('/new', {});
+  await run(`kelderonUI.runCommand('${command}')`);
+  await page.waitForSelector('dialog.files input:focus');
+  await page.keyboard.type(join(program.home, file));
+  await page.keyboard.press('Enter');
+}
+
+test('a scan is closed and reduced in the background, and an export waits for it', async () => {
+  await insert('insmesh', 'scan.stl');
+  await program.page.waitForFunction('__A.result.bodies.length');
+  const apply = (command: string, values: object) =>
+    run(`kelderonUI.runCommand('${command}');
+      Object.assign(__A.cmd.values, ${JSON.stringify(values)}, { body: [{ kind: 'body', body: __A.features[0].id }] });
+      kelderonUI.closeCommand(true);
+      [__A.result.waiting?.task.kind, document.getElementById('status').textContent.trim()]`);
+  expect(await apply('meshrepair', {})).toEqual(['repair', expect.stringContaining('Repairing the mesh…')]);
+  await apply('reduce', { proportion: 10 });
+  const path = join(program.home, 'out.stl');
+  await program.api('/export', { format: 'stl', path });
+  const written = parseMeshFile(readFileSync(path), 'stl');
+  expect([triangleCount(written), faultyEdges(written)]).toEqual([3080, 0]);
+});
+
+test('a square of one inch becomes a sketch of 25.4 mm, and the block that stays out is named', async () => {
+  await insert('insdxf', 'square.dxf');
+  await program.page.waitForSelector('#modal ::-p-text(Left out: 1 block.)');
+  await program.page.click('#modal .primary');
+  expect(await run('[__A.features[0].name, ...__A.features[0].entities.map(line => line.b)]')).toEqual([
+    'square', [25.4, 0], [25.4, 25.4], [0, 25.4], [0, 0],
+  ]); // biome-ignore format: corners
+});
+
+test('a canvas keeps the proportions of its picture, and comes back with the design', async () => {
+  await insert('canvas', 'logo.gif');
+  await program.page.waitForSelector('#insert-width');
+  await program.page.click('#modal .primary');
+  await run('__T.loadDoc(__T.docJSON())');
+  const drawn = `(() => { const sizes = [];
+    __V.world.traverse(part => part.userData.canvas && sizes.push(part.geometry.parameters.width, part.geometry.parameters.height));
+    return sizes; })()`;
+  expect(await run(drawn)).toEqual([100, 50]);
+});

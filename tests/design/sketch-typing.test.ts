@@ -1,0 +1,168 @@
+// Drawing as a person does it, with values typed on the way.
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { closePages } from '../browser';
+import { inWindow, openWindow } from '../window';
+
+let page: Page;
+beforeAll(async () => {
+  page = await openWindow('engine/kernel/occt/index');
+  await run('A.viewer.animDur = 0');
+});
+afterAll(closePages);
+
+const { run, frames, tool, press } = inWindow(() => page);
+const typed = (text: string) => press(...text, 'Enter');
+
+async function move(x: number, y: number) {
+  const [px, py] = await run(`A.viewer.toScreen([${[x, y, 0]}])`);
+  await page.mouse.move(px - 2, py);
+  await page.mouse.move(px, py);
+}
+async function click(...points: [number, number][]) {
+  for (const [x, y] of points) {
+    await move(x, y);
+    await page.mouse.down();
+    await page.mouse.up();
+  }
+}
+const said = () => page.$eval('#pDof', line => line.textContent);
+const volume = () => run('A.result.bodies.reduce((sum, b) => sum + volume(b.shape), 0)');
+
+beforeEach(async () => {
+  await run(
+    `A.sketcher.exit(false); A.features = []; A.units = 'mm'; A.params = {}; rebuild(); A.viewer.setView('home')`,
+  );
+  await frames();
+  await tool('sketch');
+  await frames();
+  await click([50, 50]);
+  await frames();
+  await move(0, 0);
+  await page.mouse.wheel({ deltaY: 240 });
+  await frames();
+});
+
+test('a bracket is drawn, sized, dragged, built and changed', async () => {
+  await click([0, 0]);
+  await move(30, 0);
+  await typed('60');
+  await move(60, 5);
+  await typed('10');
+  await click([10, 10], [10, 40], [0, 40], [0, 0]);
+  expect(await run('[A.sketcher.ents.length, A.sketcher.clicks.length]')).toEqual([6, 0]);
+  await press('c');
+  await click([40, 5]);
+  await move(42, 5);
+  await typed('6');
+  expect(await said()).toBe('Free to move: 5 curves');
+
+  // The hole is loose: it goes where it is dragged, and keeps its size.
+  await press('Escape');
+  await move(43, 5);
+  await page.mouse.down();
+  await move(46, 6);
+  await move(51, 6);
+  await page.mouse.up();
+  const hole = await run('A.sketcher.ents[6]');
+  expect(hole).toMatchObject({ r: expect.closeTo(3, 4) });
+  expect(hole.c[0]).toBeGreaterThan(45);
+
+  await press('d');
+  await click([5, 40], [5, 46]);
+  await typed('10');
+  await click([0, 20], [-8, 20]);
+  await typed('40');
+  await click([hole.c[0], hole.c[1]], [0, 20], [20, 20]);
+  await typed('45');
+  await click([45, hole.c[1]], [20, 0], [52, 16]);
+  await typed('5');
+  expect(await said()).toBe('Fully constrained');
+
+  await tool('finish');
+  await tool('extrude');
+  await page.click('#dialog .primary');
+  const depth = await run('A.features[1].distance');
+  const area = (width: number) => width * 10 + 300 - 9 * Math.PI;
+  expect(await volume()).toBeCloseTo(area(60) * depth, 2);
+
+  await page.click('#strip .chip', { count: 2 });
+  await frames();
+  await page.click('::-p-xpath(//*[@id="labels"]/*[.="60"])', { count: 2 });
+  await typed('80');
+  await tool('finish');
+  expect(await volume()).toBeCloseTo(area(80) * depth, 2);
+});
+
+/** The fields follow the pointer from frame to frame. */
+async function fields() {
+  await frames();
+  return page.$$eval('#inline input', inputs => inputs.map(input => input.value));
+}
+const lineEnd = () => run('A.sketcher.ents.at(-1).b.map(v => Math.round(v * 1e4) / 1e4)');
+
+test('the fields of a line follow the pointer until one is typed into', async () => {
+  await run('A.sketcher.snapGrid = false');
+  await click([0, 0]);
+  await move(-43.3, -25);
+  const [length, angle] = (await fields()).map(Number);
+  expect([length, angle]).toEqual([expect.closeTo(50, 0), expect.closeTo(30, 0)]);
+  await press('Tab', '4', '5');
+  await press('Tab', '5', '0', 'Enter');
+  expect(await lineEnd()).toEqual([-35.3553, -35.3553]);
+
+  // The next piece of the chain starts with fresh fields; Tab alone holds nothing.
+  await press('Tab', 'Tab');
+  await move(-35, 20);
+  expect(Number((await fields())[0])).toBeCloseTo(55, 0);
+  // Letters belong to the field, not to the tools.
+  await press('t', 'Escape');
+  expect(await run('[A.sketcher.tool, A.sketcher.clicks.length, A.sketcher.ents.length]')).toEqual([
+    'line',
+    0,
+    1,
+  ]);
+});
+
+test('a dimension that follows a parameter shows its expression, and keeps it', async () => {
+  await run(`A.params = { w: { expr: '20', unit: 'mm', comment: '' } }`);
+  await click([0, 0], [30, 10]);
+  await press('Escape', 'd');
+  await click([15, 5], [10, 20]);
+  await typed('w*2');
+  const edit = () => page.click('#labels .dimlabel', { count: 2 });
+  await frames();
+  await edit();
+  expect(await fields()).toEqual(['w*2']);
+  // A click beside it commits as Enter does, and does nothing else.
+  await click([-20, -20]);
+  expect(
+    await run('[A.sketcher.cons.at(-1).v, A.sketcher.cons.at(-1).expr, A.sketcher.hist.length]'),
+  ).toEqual([40, 'w*2', 3]);
+  expect(await fields()).toEqual([]);
+});
+
+test('fields lie neither under the pointer nor over each other, and let clicks through', async () => {
+  await click([0, 0]);
+  for (const [x, y] of [
+    [5, 1],
+    [10, 10],
+    [-12.5, 5],
+    [0, -10],
+    [30, 0],
+  ]) {
+    await move(x, y);
+    await frames();
+    const [pointer, first, second] = await run(`[[A.sketcher.mouse.x, A.sketcher.mouse.y],
+      ...[...document.querySelectorAll('#inline .live')].map(f => f.getBoundingClientRect().toJSON())]`);
+    expect(Math.hypot(first.left - pointer[0], first.top - pointer[1])).toBeLessThan(250);
+    for (const { left, right, top, bottom } of [first, second])
+      expect(pointer[0] > left && pointer[0] < right && pointer[1] > top && pointer[1] < bottom).toBe(false);
+    expect(
+      Math.abs(first.top - second.top) >= first.height || Math.abs(first.left - second.left) >= first.width,
+    ).toBe(true);
+  }
+  const { x, y } = await page.$eval('#inline .live', field => field.getBoundingClientRect().toJSON());
+  await page.mouse.click(x + 8, y + 8);
+  expect(await run('A.sketcher.ents.length')).toBe(1);
+});

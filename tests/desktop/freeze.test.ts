@@ -1,0 +1,85 @@
+// The ways out of a freeze, of a crashed kernel and of the window, in the whole program.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from '../program';
+
+let program: Program;
+beforeAll(async () => {
+  program = await startProgram();
+});
+afterAll(() => program.stop());
+
+const run = (code: string) => program.api('/run', { lang: 'js', code });
+
+async function pressStop(): Promise<void> {
+  const target = await program.page
+    .browser()
+    .waitForTarget(t => t.url().startsWith('data:'), { timeout: 50_000 });
+  const stop = await (await target.page())!.waitForSelector('.mfoot .btn:last-child');
+  await stop!.evaluate(button => void setTimeout(() => (button as HTMLElement).click()));
+}
+
+const recoveryCopies = () =>
+  program.page.evaluate(
+    () =>
+      new Promise<string[]>(resolve => {
+        const opening = indexedDB.open('kelderon.recovery');
+        opening.onsuccess = () => {
+          const all = opening.result.transaction('copies').objectStore('copies').getAll();
+          all.onsuccess = () => resolve(all.result.map(copy => copy.doc));
+        };
+      }),
+  );
+
+test('a crashed kernel is replaced unasked', async () => {
+  const crashed = await run(
+    "kn.box(44,26,10); kn.shell(2,'bottom'); kn.shell(0.5,'top'); kn.fillet(2,'horizontal')",
+  );
+  expect(Object.values(crashed.result.errors)).toEqual([expect.stringContaining('The fillet does not fit')]);
+  expect((await run('kn.box(2, 3, 4, {x: 90})')).result.bodies[1].volume_mm3).toBe(24);
+});
+
+test('Stop ends a feature that hangs, keeps the work, and the saved design opens without hanging', async () => {
+  await program.api('/new', {});
+  const hung = run(
+    "kn.cylinder(16,24); kn.shell(3,'top'); kn.pattern(undefined,2,16); kn.chamfer(1,'bottom'); kn.fillet(1.5,'all')",
+  );
+  await pressStop();
+  expect((await hung).error).toMatch(/^Stopped by the user: \w+ took too long/);
+  expect((await recoveryCopies()).some(doc => doc.includes('"chamfer"'))).toBe(true);
+  const path = join(program.home, 'hung.kelderon');
+  await program.api('/export', { format: 'kelderon', path });
+  expect(JSON.parse(readFileSync(path, 'utf8')).features).toHaveLength(5);
+  const { result } = await program.api('/open', { path });
+  expect(Object.values(result.errors)).toContainEqual(expect.stringContaining('took too long'));
+  expect(result.bodies).toHaveLength(1);
+});
+
+test('keys of the browser are refused, also in a field that keeps them to itself', async () => {
+  const refused = await program.page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement('input'));
+    field.onkeydown = event => event.stopPropagation();
+    const keys = [
+      { key: 'F5' },
+      { key: 'r', ctrlKey: true },
+      { key: 'ArrowLeft', altKey: true },
+      { key: 'v', ctrlKey: true },
+    ];
+    return [document.body, field].map(target =>
+      keys.map(
+        key =>
+          !target.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true })),
+      ),
+    );
+  });
+  expect(refused).toEqual([0, 1].map(() => [true, true, true, false]));
+});
+
+test('closing the window with unsaved work asks our own question', async () => {
+  await run('kn.box(1, 1, 1, {x: 90})');
+  await program.page.close({ runBeforeUnload: true });
+  const discard = await program.page.waitForSelector('::-p-text(Discard changes)');
+  await discard!.evaluate(button => void setTimeout(() => (button as HTMLElement).click()));
+  await program.ended;
+});

@@ -1,0 +1,36 @@
+// Long work in a worker, tried with a real job: its answer, its failure, and the two ways to stop it.
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { closePages } from '../browser';
+import { inWindow, openWindow } from '../window';
+
+let page: Page;
+const { run } = inWindow(() => page);
+
+beforeAll(async () => {
+  page = await openWindow('app/jobs/index', 'app/document/file', 'engine/importers/read-mesh.job');
+  await run(`globalThis.read = text => runJob(readMeshFile, { data: btoa(text), format: 'obj' }, { label: 'Reading' })
+    globalThis.TRIANGLE = 'v 0 0 0\\nv 9 0 0\\nv 0 9 0\\nf 1 2 3\\n'
+    globalThis.said = () => document.getElementById('status').textContent; 0`);
+});
+afterAll(closePages);
+
+test('a worker answers what the function itself does, and fails as it does', async () => {
+  const direct = await run(`JSON.stringify(readMeshFile({ data: btoa(TRIANGLE), format: 'obj' }))`);
+  expect(await run('read(TRIANGLE).then(JSON.stringify)')).toBe(direct);
+  await expect(run(`runJob(readMeshFile, null, { label: 'Reading' })`)).rejects.toThrow(/null/);
+  expect(await run('said()')).toBe('Ready');
+});
+
+test.each([
+  ['Escape', `dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))`],
+  ['another design', 'newDoc()'],
+])('%s stops a job, which then has no result', async (_, stop) => {
+  const seen = await run(`(async () => {
+    const result = read(TRIANGLE);
+    const during = said();
+    ${stop};
+    return [during, await result, said()];
+  })()`);
+  expect(seen).toEqual(['Reading… (Esc stops)', null, 'Reading: stopped']);
+});

@@ -1,0 +1,39 @@
+// The program once it has started, and what the user sees when it cannot.
+import type { HTTPRequest } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from '../program';
+
+let program: Program;
+let missing: RegExp | null = null;
+beforeAll(async () => {
+  program = await startProgram();
+  await program.page.setRequestInterception(true);
+  program.page.on('request', (request: HTTPRequest) => {
+    if (missing?.test(request.url())) void request.respond({ status: 404, body: 'Not found' });
+    else void request.continue();
+  });
+});
+afterAll(() => program?.stop());
+
+test('tools work the window from its console', async () => {
+  const made = `kelderonUI.runCommand('box'); kelderonUI.set('h', 33); __T.close(true);
+    [kelderonUI.cmd, __T.viewerBodies().length, JSON.parse(__T.docJSON()).features[0].h]`;
+  expect(await program.page.evaluate(made)).toEqual([null, 1, 33]);
+  await program.page.evaluate('__A.dirty = false');
+});
+
+test.each([
+  ['the kernel', /\.wasm$/, /^Kelderon could not start: The geometry kernel could not be loaded\. /],
+  ['the program itself', /page\/index.*\.js$/, /^Kelderon could not start: index-.*\.js is missing\. /],
+])('without %s it says so, logs it, and can try again', async (_, file, cause) => {
+  const { page } = program;
+  missing = file;
+  await (await page.createCDPSession()).send('Network.clearBrowserCache');
+  await page.reload();
+  const shown = await page.waitForSelector('#splash .cause');
+  expect(await shown!.evaluate(element => element.textContent)).toMatch(cause);
+  expect(program.log()).toMatch(/page error: .*404/);
+  missing = null;
+  await page.click('#splash button');
+  await page.waitForSelector('body.ready');
+});

@@ -1,0 +1,48 @@
+// The drafting board in the built program: typed, painted, saved, opened, and sent to a sketch.
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from '../program';
+import { onScreen } from '../screen';
+import { asUser } from '../user';
+
+let program: Program;
+const { script, run, command, press, said } = asUser(() => program);
+const { see } = onScreen(() => program.page);
+
+beforeAll(async () => {
+  program = await startProgram({ files: { 'broken.dwg': 'AC1015 and no more' } });
+});
+afterAll(() => program?.stop());
+
+test('an entry switches to the board, and a typed hatch leaves its hole unfilled', async () => {
+  await command('df_rect');
+  await see('.draft-prompt', 'RECTANG Specify first corner');
+  expect(await run(`[...__T.cmds().keys()].filter(id => id.startsWith('df_')).length`)).toBe(53);
+  await program.page.keyboard.type('0,0 @100,100 rec 25,25 75,75 h p solid 5,5  e ');
+  await see('.draft-prompt', 'ERASE');
+  await program.page.keyboard.press('Escape');
+  await run(
+    'Object.assign(__DRAFT.view, { cx: 50, cy: 50, s: 4 }); __DRAFT.del(__DRAFT.D.ents.slice(0, 2)); __DRAFT.after()',
+  );
+  const white = await run(`new Promise(requestAnimationFrame).then(() => {
+    const canvas = document.querySelector('.draft canvas');
+    const { data } = canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height);
+    return data.filter((byte, i) => i % 4 === 2 && byte > 140).length / devicePixelRatio ** 2;
+  })`);
+  expect(Math.abs(white / 120_000 - 1)).toBeLessThan(0.01);
+});
+
+test('files come and go through the worker, and a damaged one leaves drawing and undo steps', async () => {
+  const path = (name: string) => JSON.stringify(join(program.home, name));
+  await script(`kn.draftingClear(); await kn.drafting('UN in C 0,0 1 DLI 0,0 1,0 0,5')`);
+  expect(await script(`return await kn.draftingOpen(${path('broken.dwg')})`)).toBeFalsy();
+  expect(await run('[__A.draft.ents.length, __DRAFT.hist.length]')).toEqual([2, 3]);
+  for (const name of ['plan.dxf', 'plan.dwg']) {
+    await script(`await kn.draftingSave(${path(name)}); await kn.draftingOpen(${path(name)})`);
+    expect(await run('__A.draft.ents')).toMatchObject([{ r: 1 }, { k: 'lin', p2: [1, 0] }]);
+  }
+  await command('df_tosketch');
+  await press('OK');
+  await said('Sketch made from the drawing');
+  expect(await run('__A.features')).toMatchObject([{ name: 'plan 1', entities: [{ r: 25.4 }] }]);
+});

@@ -1,0 +1,83 @@
+// A drawing of the model in the built program: placed by pointer, edited, saved, and written as a picture.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from '../program';
+import { onScreen } from '../screen';
+import { asUser } from '../user';
+
+let program: Program;
+const { script, run, command, press } = asUser(() => program);
+const { see } = onScreen(() => program.page);
+
+beforeAll(async () => {
+  program = await startProgram();
+});
+afterAll(() => program?.stop());
+
+async function clickSheet(x: number, y: number, count = 1) {
+  const [left, top] = await run(`new Promise(requestAnimationFrame).then(() => {
+    const p = new DOMPoint(${x}, 297 - ${y}).matrixTransform(dwgRoot.getScreenCTM());
+    return [p.x, p.y];
+  })`);
+  await program.page.mouse.click(left, top, { count });
+}
+
+test('a dimension follows the part through a save, and Cancel leaves the views as they were', async () => {
+  const { keyboard } = program.page;
+  await script('kn.box(100, 40, 20)');
+  await command('dwg_create');
+  await press('OK');
+  await see('#dwgHint', 'Click on the sheet to place the view');
+  await clickSheet(100, 150);
+  await press('OK');
+  await keyboard.press('p');
+  await clickSheet(100, 150);
+  await clickSheet(100, 230);
+  await keyboard.press('Enter');
+  await keyboard.press('d');
+  for (const [x, y] of [
+    [50, 140],
+    [150, 140],
+    [100, 120],
+  ])
+    await clickSheet(x, y);
+  await keyboard.press('Escape');
+  await see('#dwgSheet text', '100');
+
+  const before = await run('JSON.stringify(__A.drawing)');
+  await clickSheet(100, 150, 2);
+  await program.page.select('#dialog [data-key=dir] select', 'right');
+  await program.page.waitForFunction('__A.drawing.views[0].dir === "right"');
+  await clickSheet(120, 100);
+  await press('Cancel');
+  expect(await run('[JSON.stringify(__A.drawing), __DWG.steps()]')).toEqual([before, [3, 0]]);
+
+  await run('__T.loadDoc(__T.docJSON())');
+  expect(await run('[__A.workspace, dwgSvg.checkVisibility()]')).toEqual(['design', false]);
+  await script(`kn.setParam(kn.features()[0].id, 'w', 125)`);
+  await command('dwg_create');
+  await run(`kelderonUI.set('drawing', __A.drawings[0].id)`);
+  await press('OK');
+  await see('#dwgSheet text', '125');
+});
+
+test('scripts make a sheet whose picture has 300 dots to the inch', async () => {
+  const path = join(program.home, 'sheet.png');
+  await script(`
+    kn.drawing({ size: 'A4' });
+    kn.drawingView({ x: 150, y: 120, scale: '4:5' });
+    await kn.drawingExport(${JSON.stringify(path)}, 'png')`);
+  await expect(script(`kn.drawingDimension({ kind: 'radius' })`)).rejects.toThrow('a center and a radius');
+  const size = await run(`(async () => {
+    const bytes = Uint8Array.from(atob('${await readFile(path, 'base64')}'), c => c.charCodeAt(0));
+    const picture = await createImageBitmap(new Blob([bytes]));
+    const paint = new OffscreenCanvas(picture.width, 1).getContext('2d');
+    paint.drawImage(picture, 0, -1063);
+    const dark = [...paint.getImageData(0, 0, picture.width, 1).data].flatMap((byte, i) => (i % 4 || byte > 128 ? [] : [i / 4]));
+    const view = dark.filter(x => x > 500 && x < 3000);
+    return [picture.width, picture.height, view[view.length / 2] - view[0]];
+  })()`);
+  expect(size.slice(0, 2)).toEqual([3508, 2480]);
+  expect(Math.abs(size[2] - 1181)).toBeLessThanOrEqual(1);
+});

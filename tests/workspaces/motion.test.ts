@@ -1,0 +1,124 @@
+// An assembly as a user works with it: joined by clicks, driven, stopped by contact, exploded and published.
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from '../program';
+import { asUser } from '../user';
+
+let program: Program;
+const { script, run, command, press, clickAt, type, said, chooseFile } = asUser(() => program);
+beforeAll(async () => {
+  program = await startProgram();
+  await run('__V.animDur = 0');
+});
+afterAll(() => program?.stop());
+
+/** How far a body is shown from its true place. */
+const shift = (body: number) =>
+  run(
+    `(m => [m[3], m[7], m[11]].map(v => +v.toFixed(3) + 0))(__V.bodies[${body}].away ?? Array(12).fill(0))`,
+  );
+const PARTS = `kn.newDocument(); kn.component('A'); kn.box(20, 20, 20); kn.component('B'); kn.box(10, 10, 30, { x: 100 });`;
+
+test.each([
+  [false, [-10, 20]],
+  [true, [20, 50]],
+])('a joint with flip %s turns the second part by both normals', async (flip, span) => {
+  const [, { min, max }] = await script(
+    `${PARTS} kn.joint('B', [0, 0, 20], [100, 0, 0], { flip: ${flip} }); return kn.bodies()`,
+  );
+  expect([min[2], max[2]]).toEqual(span);
+});
+
+test('gears turn each other in the view and leave the model as it is', async () => {
+  const { values, same } = await script(`${PARTS}
+    const [one, two] = [['A', 0], ['B', 100]].map(([name, x]) => kn.joint(name, [x, 0, 0], [x, 0, 0], { kind: 'revolute', flip: true }));
+    kn.motionLink(one, two, 1, { kind: 'gear', z1: 20, z2: 40 });
+    const before = JSON.stringify(kn.bodies());
+    kn.driveJoint(one, 90);
+    return { values: kn.jointValues()[two], same: JSON.stringify(kn.bodies()) === before }`);
+  expect([values, same]).toEqual([{ angle: -45, dist: 0 }, true]);
+  expect(await shift(1)).toEqual([29.289, 70.711, 0]);
+});
+
+test('a click beside a rim seats a joint in the middle of the hole', async () => {
+  await script(`kn.newDocument(); kn.component('A'); kn.box(80, 60, 10); kn.cylinder(10, 10, { x: 15, op: 'cut' });
+    kn.component('B'); kn.cylinder(10, 20, { x: 80 }); kn.view('top');`);
+  await run('__V.fit(); __V.tick()');
+  await command('joint');
+  await clickAt([25.5, 0.5, 10]);
+  await clickAt([80.3, 0.2, 20]);
+  await press('OK');
+  expect(await script('return kn.bodies()[1].min')).toEqual([5, -10, 10]);
+});
+
+test('a driven part stops where it touches another', async () => {
+  await script(
+    `${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', normal1: [1, 0, 0], align: false })`,
+  );
+  await command('allcontact');
+  await command('drive');
+  await program.page.focus('#dialog .slider');
+  await program.page.keyboard.press('Home');
+  // 80 steps of 1.25: the faces meet at -85.
+  expect(await shift(1)).toEqual([-83.75, 0, 0]);
+  expect(await run(`document.getElementById('status').textContent`)).toBe(
+    'Contact — stopped where the parts touch',
+  );
+  await press('OK');
+  await command('motionstudy');
+  await program.page.focus('#dialog .slider');
+  await program.page.keyboard.press('End');
+  expect(await shift(1)).toEqual([90, 0, 0]);
+  await press('Close');
+});
+
+test('an edited action is previewed in its own place, and can be dragged and undone', async () => {
+  await script(`${PARTS} kn.animTransform([0], [10, 0, 0]); kn.animSeek(0.25)`);
+  expect((await shift(0))[0]).toBeCloseTo(1.5625, 2);
+  await program.page.click('.animbar .block', { count: 2 });
+  await type('x', '20');
+  await program.page.waitForFunction('__V.bodies[0].away[3] !== 10');
+  expect(await shift(0)).toEqual([20, 0, 0]);
+  await press('OK');
+
+  const { x, y, width } = (await (await program.page.$('.animbar .block'))!.boundingBox())!;
+  const { mouse, keyboard } = program.page;
+  await mouse.move(x + 20, y + 10);
+  await mouse.down();
+  await mouse.move(x + 20 + width / 2, y + 10);
+  await mouse.up();
+  const times = () => run('__A.anim.storyboards[0].actions.map(a => [a.start, a.end, a.t[0]])');
+  expect(await times()).toEqual([[0.5, 1.5, 20]]);
+  await keyboard.down('Control');
+  await keyboard.press('z');
+  await keyboard.up('Control');
+  expect(await times()).toEqual([[0, 1, 20]]);
+});
+
+test('an explosion is published as pictures and as a video, and ends with the workspace', async () => {
+  await script(PARTS);
+  await command('anim_autoexplode');
+  await type('duration', '1');
+  await press('OK');
+  expect([(await shift(0))[0], (await shift(1))[0]]).toEqual([-47.5, 52.5]);
+
+  const folder = join(program.home, 'frames');
+  mkdirSync(folder);
+  await command('anim_publishframes');
+  await said('Rendering 10 frames…');
+  await chooseFile(folder);
+  await said('11 frames saved');
+  const frames = readdirSync(folder).sort();
+  expect([frames.length, frames[0], frames[10]]).toEqual([
+    11,
+    'Storyboard1_0000.png',
+    'Storyboard1_0010.png',
+  ]);
+  expect(readFileSync(join(folder, frames[0]))).not.toEqual(readFileSync(join(folder, frames[10])));
+
+  const { path } = await script(`return await kn.animPublish(${JSON.stringify(join(folder, 'all.webm'))})`);
+  expect(readFileSync(path).subarray(0, 4).toString('hex')).toBe('1a45dfa3');
+  await run(`__setWs('design')`);
+  expect(await shift(1)).toEqual([0, 0, 0]);
+}, 180_000);

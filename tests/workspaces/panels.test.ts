@@ -1,0 +1,92 @@
+// Panelboard schedules, and the electrical sheets of a controls project, in the window.
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { closePages } from '../browser';
+import { onScreen } from '../screen';
+import { inWindow, openWindow } from '../window';
+
+let page: Page;
+const { run, press } = inWindow(() => page);
+const { see, click } = onScreen(() => page);
+const command = (id: string) => run(`runCommand('${id}'); 0`);
+const values = (...ids: string[]) => run(`[${ids.map(id => `document.getElementById('${id}').value`)}]`);
+
+async function type(selector: string, text: string) {
+  await page.click(selector, { count: 3 });
+  await page.keyboard.type(text);
+}
+
+beforeAll(async () => {
+  page = await openWindow('app/shell/run', 'app/document/undo', 'app/document/file');
+  await page.setViewport({ width: 1500, height: 900 });
+});
+afterAll(closePages);
+
+test('a circuit is typed into a free space as one undo step, and a refused choice goes back', async () => {
+  await command('pn_new');
+  await see('#panelws h2', 'Panel A');
+  expect(await run('A.panels.length')).toBe(1);
+  await type('[name="5:va"]', '1,500');
+  const typed =
+    '[document.activeElement.name, document.activeElement.value, A.panels[0].circuits[5]?.va ?? null]';
+  expect(await run(typed)).toEqual(['5:va', '1,500', 1500]);
+  await run('A.dirty = false; undo()');
+  expect([await run(typed), await run('A.dirty')]).toEqual([['5:va', '', null], true]);
+
+  await run('redo()');
+  await command('pn_layout');
+  await command('pn_add2');
+  await page.keyboard.type('Oven\n9600\n');
+  await see('#panelws .finding', 'Circuit 1: load 40.0 A is over 80 %');
+  const poles = '[aria-label="Poles of circuit 1"]';
+  await page.select(poles, '3');
+  await see('.toast', 'Space 5 is already used by circuit 5');
+  expect(await run(`[document.querySelector('${poles}').value, undoSteps()[0]]`)).toEqual(['2', 4]);
+});
+
+test('suggested sizes follow the current, an own wire stays, and undo leaves run lengths alone', async () => {
+  await command('ct_motor');
+  await see('#modal', 'NEW MOTOR CIRCUIT');
+  await type('#mt-fla', '65');
+  expect(await values('mt-wire', 'mt-fuseSize')).toEqual(['4', '125']);
+  await type('#mt-wire', '3');
+  await type('#mt-fla', '361');
+  await see('#modal', 'use parallel conductors');
+  expect(await values('mt-wire', 'mt-fuseSize')).toEqual(['3', '400']);
+  await press('Enter');
+  await see('#ctSvg', 'too small');
+  await see('#ctSvg', 'coil line 100');
+
+  await command('ct_cables');
+  await type('#modal table input', '400\n');
+  await press('Escape');
+  await run('undo()');
+  expect(await run('A.controls.sheets[1].motors')).toMatchObject([{ fla: 7.6, runFt: 400 }]);
+});
+
+test('a part is dragged along its rail as one undo step', async () => {
+  await command('ct_layout');
+  const { x, y } = await (await page.waitForSelector('[data-part=OL1] rect'))!.clickablePoint();
+  await page.mouse.click(x, y);
+  expect(await run('__CT.sheet.place')).toBeUndefined();
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 9, { steps: 3 });
+  await page.mouse.up();
+  expect(await run('__CT.sheet.place')).toEqual({ OL1: { x: expect.toSatisfy(mm => mm > 300), y: 68 } });
+  await run('undo()');
+  expect(await run('[__CT.sheet.kind, __CT.sheet.place ?? null]')).toEqual(['layout', null]);
+
+  await command('ct_bom2');
+  await page.select('#part-M1', 'c1');
+  await see('#modal table', 'LC1D09G7');
+  await click('#modal .btn', 'Close');
+});
+
+test('panels and electrical sheets come back from the design file as they were', async () => {
+  const held = '[A.panels, A.panelCur, A.controls]';
+  const [before, file] = await run(`[${held}, docJSON()]`);
+  await run('newDoc()');
+  expect(await run('A.panels')).toEqual([]);
+  await run(`loadDoc(${JSON.stringify(file)})`);
+  expect(await run(held)).toEqual(before);
+});
