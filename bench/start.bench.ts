@@ -16,7 +16,7 @@ test('start', async () => {
     const reached = await program.page.evaluate(() => {
       const at = (name: string) => performance.getEntriesByName(name)[0].startTime;
       const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
-      const script = files.find(file => /index-.*\.js/.test(file.name))!;
+      const script = files.find(file => /boot-.*\.js/.test(file.name))!;
       return [0, script.responseEnd, at('kernel'), at('ready')].map(time => performance.timeOrigin + time);
     });
     runs.push(reached.map(time => time - begun));

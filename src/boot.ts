@@ -1,21 +1,11 @@
 // The order in which a page starts, and nothing else. Each step stands on the ones before it; a
 // new part of the program adds its line where what it needs is there.
-import '@fontsource/ibm-plex-sans/latin-400.css';
-import '@fontsource/ibm-plex-sans/latin-500.css';
-import '@fontsource/ibm-plex-sans/latin-600.css';
-import '@fontsource/ibm-plex-sans/latin-ext-400.css';
-import '@fontsource/ibm-plex-sans/latin-ext-500.css';
-import '@fontsource/ibm-plex-sans/latin-ext-600.css';
-import './ui/look/tokens.css';
-import './ui/look/components.css';
-import './ui/look/containers.css';
-import './ui/look/window.css';
-import './ui/splash.css';
-import { kernelFile } from './engine/kernel/occt/file';
+import { kernelCode } from './engine/kernel/occt/file';
 import './app/browser';
 import './app/commands/families';
 import './app/configurations';
 import './app/display/face-groups';
+import { fetchFonts } from './app/document/background';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
 import { stopped } from './app/document/fresh-kernel';
@@ -25,6 +15,7 @@ import { rebuild } from './app/document/rebuild';
 import { loadCustomMats } from './app/looks/custom-materials';
 import { filamentStart } from './app/looks/filaments';
 import { loadHome, showHome, startHome } from './app/home';
+import { coverWindow } from './app/home/state';
 import './app/newdesign';
 import { loadPrefsAtBoot } from './app/preferences';
 import { acceptFiles } from './app/insert/arriving';
@@ -44,7 +35,7 @@ import './app/timeline';
 import { startUpdates } from './app/updates';
 import { reopenAfterUpdate } from './app/updates/restart';
 import { APP_VERSION } from './base/version';
-import { initFonts, initKernel } from './engine/kernel';
+import { initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
 import { publishGlobals } from './scripting/globals';
 import { silenceBrowser } from './ui/browser-keys';
@@ -77,7 +68,7 @@ const errorContext = () => ({
   command: A.cmd?.def.name ?? null,
 });
 
-async function boot(): Promise<void> {
+export async function boot(): Promise<void> {
   install(errorContext, host && (entry => host.reportError(entry)));
   if (host) bindFileDialogs(host);
   silenceBrowser();
@@ -87,6 +78,8 @@ async function boot(): Promise<void> {
   A.viewer.setTheme(theme());
   loadPrefsAtBoot();
   restoreView();
+  // Most starts end at home. The view takes that size now: after its first picture it would wait for it.
+  coverWindow(true);
 
   setStatus('Loading geometry kernel…');
   await Promise.all([kernel, loadHome(), findLink()]);
@@ -104,7 +97,6 @@ async function boot(): Promise<void> {
   loadCustomMats();
   startHome();
   rebuild();
-  void initFonts('fonts/').then(rebuild); // sketch texts had no outlines until now
   A.viewer.setView('home');
   if (host) {
     await openWaitingDesign();
@@ -113,6 +105,7 @@ async function boot(): Promise<void> {
   if (!A.path) await showHome();
   startUpdates();
   host?.onResize(fitWindow);
+  fetchFonts(rebuild);
   startScripting();
   publishGlobals();
   void uiSize();
@@ -123,7 +116,7 @@ async function boot(): Promise<void> {
 
 async function loadKernel(): Promise<void> {
   try {
-    await initKernel(kernelFile);
+    await initKernel(kernelCode);
   } catch (cause) {
     throw new Error(`The geometry kernel could not be loaded. ${(cause as Error).message}`, { cause });
   }
@@ -139,6 +132,3 @@ async function openWaitingDesign(): Promise<void> {
     toast(`Could not open ${file.path}: ${(error as Error).message}`, 'err');
   }
 }
-
-// What the page begins with shows the cause, and the error log keeps it.
-boot().catch(reportError);

@@ -13,7 +13,7 @@ export async function openWindow(...modules: string[]): Promise<Page> {
     localStorage.setItem('kelderon.ui', localStorage.getItem('kelderon.ui') ?? '{"data":false}');
     document.body.className = 'app';
     document.body.innerHTML = '<div id="splash"></div>';
-    await load('/src/boot.ts');
+    await load('/src/start.ts');
   });
   await page.waitForSelector('body.ready');
   await passHome(page);

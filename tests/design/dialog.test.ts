@@ -12,8 +12,8 @@ beforeAll(async () => {
       'beforeend',
       '<section class="float dialog" id="dialog" hidden></section>',
     );
-    const { kernelFile } = await load('/src/engine/kernel/occt/file.ts');
-    await (await load('/src/engine/kernel/index.ts')).initKernel(kernelFile);
+    const { kernelCode } = await load('/src/engine/kernel/occt/file.ts');
+    await (await load('/src/engine/kernel/index.ts')).initKernel(kernelCode);
     await load('/src/app/commands/families/index.ts');
     const commands = await load('/src/app/commands/index.ts');
     Object.assign(globalThis, commands, { A: (await load('/src/app/state.ts')).A });

@@ -24,7 +24,7 @@ test('tools work the window from its console', async () => {
 
 test.each([
   ['the kernel', /\.wasm$/, /^Kelderon could not start: The geometry kernel could not be loaded\. /],
-  ['the program itself', /page\/index.*\.js$/, /^Kelderon could not start: index-.*\.js is missing\. /],
+  ['the program itself', /page\/boot.*\.js$/, /^Kelderon could not start: boot-.*\.js is missing\. /],
 ])('without %s it says so, logs it, and can try again', async (_, file, cause) => {
   const { page } = program;
   missing = file;

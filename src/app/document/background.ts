@@ -1,7 +1,14 @@
-// What a rebuild does not wait for: files that are read, and long work on meshes. Each rebuilds the
+// What a rebuild does not wait for: fonts and files that are read, and long work on meshes. Each rebuilds the
 // design again when it is done.
 import { type ImportedFile, readMeshFile } from '../../engine/importers/read-mesh.job';
-import { haltText, loadImport, meshWorkDone, meshWorkFailed, unreadImports } from '../../engine/kernel';
+import {
+  haltText,
+  initFonts,
+  loadImport,
+  meshWorkDone,
+  meshWorkFailed,
+  unreadImports,
+} from '../../engine/kernel';
 import type { FeatureRecord, KernelShape, MeshWork } from '../../engine/kernel/types';
 import { meshTaskJob } from '../../engine/meshops/mesh-task.job';
 import { runJob } from '../jobs';
@@ -16,12 +23,22 @@ const LABELS = {
   repair: 'Repairing the mesh',
 };
 
+let fonts: Promise<void> | undefined;
 let reading: Promise<void> | null = null;
 let working: { work: MeshWork; stop: AbortController; ended: Promise<void> } | null = null;
 
 /** Settles when the model is whole. Whatever writes or measures it asks first. */
 export async function modelSettled(): Promise<void> {
+  if (fonts) await fonts;
   while (reading || working) await (reading ?? working?.ended);
+}
+
+/** The texts of sketches have no outlines until the fonts have come. */
+export function fetchFonts(rebuild: () => void): void {
+  fonts = initFonts('fonts/').then(() => {
+    fonts = undefined;
+    rebuild();
+  });
 }
 
 // The design cannot do without its file, so a reading that was stopped is finished here.

@@ -1,2 +1,6 @@
-/** Where the page fetches the kernel's WebAssembly. */
-export { default as kernelFile } from 'replicad-opencascadejs/wasm?url';
+// The kernel's WebAssembly in the page. It is fetched and compiled as soon as this file is loaded.
+import address from 'replicad-opencascadejs/wasm?url';
+
+export const kernelCode = WebAssembly.compileStreaming(fetch(address));
+// Whoever starts the kernel, a little later, tells of a failure.
+kernelCode.catch(() => undefined);

@@ -4,4 +4,6 @@ import { createRequire } from 'node:module';
 import { initKernel } from './runtime/kernel';
 
 export const loadKernel = async (): Promise<void> =>
-  initKernel(await readFile(createRequire(import.meta.url).resolve('replicad-opencascadejs/wasm')));
+  initKernel(
+    readFile(createRequire(import.meta.url).resolve('replicad-opencascadejs/wasm')).then(WebAssembly.compile),
+  );

@@ -11,19 +11,17 @@ let loading: Promise<void> | undefined;
 let code: WebAssembly.Module;
 let life: Life = { lost: false };
 
-/** `file` is the kernel's WebAssembly: its address, or its bytes. */
-export function initKernel(file: string | BufferSource): Promise<void> {
-  loading ??= load(file).catch(error => {
+/** `compiled` is the kernel's WebAssembly. */
+export function initKernel(compiled: Promise<WebAssembly.Module>): Promise<void> {
+  loading ??= load(compiled).catch(error => {
     loading = undefined;
     throw error;
   });
   return loading;
 }
 
-async function load(file: string | BufferSource): Promise<void> {
-  code = await (typeof file === 'string'
-    ? WebAssembly.compileStreaming(fetch(file))
-    : WebAssembly.compile(file));
+async function load(compiled: Promise<WebAssembly.Module>): Promise<void> {
+  code = await compiled;
   await start();
   kernelReady = true;
 }
