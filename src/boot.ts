@@ -74,12 +74,11 @@ export async function boot(): Promise<void> {
   silenceBrowser();
   const kernel = loadKernel(); // while the window is built
   buildChrome();
+  coverWindow(true); // most starts end at home, and each new size of the view waits for the graphics
   A.viewer = new Viewer(byId('view'), byId('viewcube'));
   A.viewer.setTheme(theme());
   loadPrefsAtBoot();
   restoreView();
-  // Most starts end at home. The view takes that size now: after its first picture it would wait for it.
-  coverWindow(true);
 
   setStatus('Loading geometry kernel…');
   await Promise.all([kernel, loadHome(), findLink()]);

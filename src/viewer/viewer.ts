@@ -185,8 +185,10 @@ export class Viewer {
     this._gridDirty = true;
     const [w, h] = this.paneSize;
     if (!w || !h) return;
-    this.renderer.setPixelRatio(this.pixelRatio);
-    this.renderer.setSize(w, h);
+    // Each of the two makes the canvas anew, which waits until the graphics have caught up.
+    const { renderer, pixelRatio } = this;
+    if (renderer.getPixelRatio() !== pixelRatio) renderer.setPixelRatio(pixelRatio);
+    if (!renderer.getSize(new Vector2()).equals(new Vector2(w, h))) renderer.setSize(w, h);
     this.camera.aspect = w / h;
     this.camera.updateProjectionMatrix();
     this.layoutPanes();

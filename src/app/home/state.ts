@@ -33,7 +33,7 @@ export function coverWindow(on: boolean): void {
     covered.inert = on;
   document.getElementById('home')!.hidden = !on;
   // The data panel makes way for the home screen, and takes its room back.
-  A.viewer.resize();
+  A.viewer?.resize();
   dispatchEvent(new Event('resize'));
   provided('placeChanged')?.();
 }
