@@ -1,4 +1,4 @@
-// Bytes inside a message travel behind its JSON, unchanged, with a zero byte between. The page runs
+// Bytes and long texts inside a message travel behind its JSON, with a zero byte between. The page runs
 // these functions too, from their source text: they must not refer to anything outside themselves.
 
 export interface Packed {
@@ -10,6 +10,15 @@ export function pack(message: unknown): Packed {
   const bytes: Uint8Array<ArrayBuffer>[] = [];
   const text = JSON.stringify(message ?? null, function (this: any, key, value) {
     const raw = this[key];
+    // Quoting a large design takes seconds. Only JSON can carry half a surrogate pair.
+    if (typeof raw === 'string' && raw.length > 1_000_000 && !/\p{Surrogate}/u.test(raw)) {
+      // Most of it takes a byte a character; `encode` would set three aside, and be as much slower.
+      const [encoder, room] = [new TextEncoder(), new Uint8Array(raw.length)];
+      const { read, written } = encoder.encodeInto(raw, room);
+      const rest = encoder.encode(raw.slice(read));
+      bytes.push(room.subarray(0, written), rest);
+      return { '\0bytes': written + rest.length, text: true };
+    }
     if (!ArrayBuffer.isView(raw) && !(raw instanceof ArrayBuffer)) return value;
     const view = ArrayBuffer.isView(raw)
       ? new Uint8Array(raw.buffer as ArrayBuffer, raw.byteOffset, raw.byteLength)
@@ -29,6 +38,8 @@ export function unpack(body: Uint8Array): any {
     const length = value?.['\0bytes'];
     if (length === undefined) return value;
     at += length;
+    if (value.text)
+      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(body.subarray(at - length, at));
     return body.slice(at - length, at);
   });
 }
