@@ -9,6 +9,7 @@ import { writeDwg } from '../src/engine/dwg/write';
 import type { DraftHooks } from '../src/workspaces/drafting/board';
 import { DraftUI } from '../src/workspaces/drafting/command-line';
 import { Pointer } from '../src/workspaces/drafting/pointer';
+import { startProgram } from '../tests/program';
 import { median, ms, report, timeOf } from './measure';
 
 test('a drawing of 50,000 lines', () => {
@@ -30,4 +31,28 @@ test('a drawing of 50,000 lines', () => {
   let bytes: Uint8Array;
   report('written as DWG (6000 ms)', ms(timeOf(() => (bytes = writeDwg(D).bytes))));
   report('read again (6000 ms)', ms(timeOf(() => readDwg(bytes))));
+});
+
+test('the same lines in the window', async () => {
+  const { page, stop } = await startProgram();
+  const frame = await page
+    .evaluate(`(async () => {
+    await __setWs('drafting');
+    for (let i = 0; i < 25_000; i++) {
+      const [x, y] = [10 * (i % 200), 10 * Math.floor(i / 200)];
+      for (const b of [[x + 10, y], [x, y + 10]]) __DRAFT.add({ t: 'line', a: [x, y], b });
+    }
+    __DRAFT.commit();
+    __DRAFT.zoomExtents();
+    const times = [];
+    for (let i = 0; i < 21; i++) {
+      const begun = performance.now();
+      __DRAFT.hooks.draw(true);
+      await new Promise(requestAnimationFrame);
+      times.push(performance.now() - begun);
+    }
+    return times.sort((a, b) => a - b)[10];
+  })()`)
+    .finally(stop);
+  report('a frame that paints them all (50 ms)', ms(frame as number));
 });

@@ -36,6 +36,14 @@ test('a sheet of 200 bodies', async () => {
       return { lines: [...visible, ...hidden].flat().length, frame: (performance.now() - begun) / 30 };
     })()`);
     report(`a move of its ${lines} lines (33 ms)`, ms(frame));
+    const snap = await run(`(() => {
+      const { sheet, d: { views: [{ x, y }] } } = __DWG;
+      sheet.snapAt([x, y], 2);
+      const begun = performance.now();
+      for (let i = 0; i < 100; i++) sheet.snapAt([x + i - 50, y], 2);
+      return (performance.now() - begun) / 100;
+    })()`);
+    report('the snap under the pointer', ms(snap));
     const path = JSON.stringify(`${program.home}/sheet.png`);
     report('A0 as PNG (3000 ms)', ms(await time(`await kn.drawingExport(${path}, 'png')`)));
   } finally {

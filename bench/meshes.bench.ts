@@ -13,6 +13,7 @@ import {
   meshShape,
   readStep,
   serialize,
+  shapeFromTriangles,
   writeStep,
 } from '../src/engine/kernel/occt';
 import { loadKernel } from '../src/engine/kernel/occt/node';
@@ -38,6 +39,10 @@ test('meshes', async () => {
   await loadImport(record);
   const halve = () => meshShape(build(record, { id: 'r', type: 'meshreduce' }).bodies[0].shape, 0.1, 0.2);
   report('100,000 triangles reduced by half and shown (5 s)', ms(timeOf(halve)));
+
+  const coarse = ringMesh(260, 100, 1);
+  const faces = () => shapeFromTriangles(coarse.pos, coarse.idx).wrapped;
+  report('52,000 triangles made the faces of a solid (5.7 s)', ms(timeOf(faces)));
 
   const cubes = compound(Array.from({ length: 167 }, (_, i) => boxBetween([2 * i, 0, 0], [2 * i + 1, 1, 1])));
   const freeze = () => build({ id: 'f', type: 'basefeat', items: [{ key: 'b', brep: serialize(cubes) }] });

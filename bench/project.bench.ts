@@ -58,7 +58,7 @@ test('a project folder', async () => {
   );
   await page.evaluate(`void (__A.comments = 'x'.repeat(60e6))`);
   const save = `await kelderon.save(${JSON.stringify(join(home, 'Parts/Large.kelderon'))})`;
-  await time('a design of 60 MB saved', save);
+  await time('a design of 60 MB saved (2000 ms)', save);
   await time('saved again, over its own revision', save);
   await stop();
 });

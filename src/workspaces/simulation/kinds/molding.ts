@@ -19,7 +19,7 @@ import { simTag } from '../results/tags';
 import { amount, facts, group } from '../windows';
 
 /** Each worker takes a run of the trials. */
-async function shareOut(trials: GateTrials): Promise<number[] | null> {
+export async function shareOut(trials: GateTrials): Promise<number[] | null> {
   const each = Math.ceil(trials.gates.length / clamp(navigator.hardwareConcurrency || 1, 1, 8));
   const scores = await Promise.all(
     Array.from({ length: Math.ceil(trials.gates.length / each) }, (_, i) =>
