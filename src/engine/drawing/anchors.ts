@@ -2,9 +2,9 @@
 import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
-import { boresOf, isOnBore, pairBores, SAME } from './bores';
+import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from './engine';
-import type { Bore, DrawingView, EdgeRef } from './types';
+import type { DrawingView, EdgeRef, Landmark } from './types';
 
 export interface Anchor {
   ref: EdgeRef;
@@ -83,25 +83,28 @@ function isKept(old: InBox, now: InBox, k: number): boolean {
 
 const keptAxes = (old: EdgeRef, now: EdgeRef) => [0, 1, 2].filter(k => isKept(old, now, k)).length;
 
-/** Where the hole of a round edge is now; undefined when that cannot be told. */
-export type BoreNow = (ref: EdgeRef) => Bore | undefined;
+/** For a point as it was, the test that it has to pass now. */
+export type Successor = (old: EdgeRef) => (now: EdgeRef) => boolean;
 
-export function boresSince(seen: DrawingView['bores'], bodies: ViewBody[]): BoreNow {
-  const paired = new Map<string, Map<Bore, Bore>>();
-  return ({ body: key, round, box }) => {
-    const body = bodies.find(one => one.key === key);
-    if (!body || !round) return undefined;
-    const old = seen?.find(one => one.body === key)?.all ?? [];
-    const bore = old.find(one => isOnBore(round, one));
-    // What was lost finds its hole again when that has come back.
-    if (!bore) return boresOf(body.edges ?? []).find(one => isOnBore(round, one));
-    if (!paired.has(key)) {
-      const now = boxAround([body])!;
-      const withBody = (was: Vec3, p: Vec3, way: number) =>
-        [0, 1, 2].every(k => k === way || isKept({ p: was, box }, { p, box: now }, k));
-      paired.set(key, pairBores(old, boresOf(body.edges ?? []), withBody));
-    }
-    return paired.get(key)!.get(bore);
+export function successors(seen: DrawingView['landmarks'], bodies: ViewBody[]): Successor {
+  const paired = new Map<string, Map<Landmark, Landmark>>();
+  return old => {
+    const body = bodies.find(({ key }) => key === old.body);
+    if (!body || old.at === 'middle') return () => true;
+    const lists = [seen?.find(one => one.body === old.body)?.all ?? [], landmarksOf(body.edges)];
+    const [was, still] = lists.map(all => all.find(mark => isOn(old, mark)));
+    // What was lost is found again when its hole or corner has come back.
+    if (!was) return now => !!still && isOn(now, still);
+    const [before, after] = lists.map(all => all.filter(({ kind }) => kind === was.kind));
+    // An edge was turned, and with it the kind of its corners.
+    if (before.length !== after.length && !old.round) return () => true;
+    const key = `${old.body} ${was.kind}`;
+    const box = boxAround([body])!;
+    const withBody = (a: Landmark, b: Landmark) =>
+      [0, 1, 2].every(k => k === a.way || isKept({ p: a.p, box: old.box }, { p: b.p, box }, k));
+    if (!paired.has(key)) paired.set(key, pairLandmarks(before, after, withBody));
+    const partner = paired.get(key)!.get(was);
+    return now => !!partner && isOn(now, partner);
   };
 }
 
@@ -161,7 +164,7 @@ export function findAgain(
   old: EdgeRef,
   frame: ViewFrame,
   round: boolean,
-  boreNow: BoreNow,
+  successor: Successor,
 ): Anchor | undefined {
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
   const only = (found: Anchor[]) =>
@@ -170,16 +173,14 @@ export function findAgain(
       : undefined;
   const shifted = ({ ref }: Anchor) =>
     agreement(old, ref) > 0.999 && keptAxes(old, ref) === 3 && (!round || keptRadius(old, ref));
-  const sameKinds = alike[0]?.ref.among === old.among;
-  if (sameKinds && old.round) {
-    const bore = boreNow(old);
+  if (alike[0]?.ref.among === old.among) {
+    const succeeds = successor(old);
     return resized(
-      alike.filter(({ ref }) => bore && isOnBore(ref.round!, bore)),
+      alike.filter(({ ref }) => succeeds(ref)),
       old,
     );
   }
   return (
-    (sameKinds ? resized(alike, old) : undefined) ??
     anchorAt(anchors, toView(frame, old.p), round ? old.r : undefined) ??
     only(alike.filter(shifted)) ??
     only(alike.filter(({ ref }) => dist3(ref.p, old.p) < SAME))

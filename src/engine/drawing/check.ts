@@ -66,7 +66,9 @@ export const isView = kinds(
     ...optional(isNumber, 'rot aux'),
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
-    bores: maybe(listOf(having({ body: isText, all: listOf(having({ foot: xyz, r: isNumber })) }))),
+    landmarks: maybe(
+      listOf(having({ body: isText, all: listOf(having({ kind: isText, p: xyz, r: maybe(isNumber) })) })),
+    ),
     dirSpec: maybe(having({ dir: xyz, up: xyz })),
     brk: maybe(having({ ax: oneOf(0, 1), a: isNumber, b: isNumber })),
     detail: maybe(having({ c: xy, r: positive, letter: maybe(isText), ref: maybe(edgeRef) })),
@@ -135,11 +137,14 @@ export const isDrawing = having({
   anim: maybe(having({ t: maybe(isNumber) })),
 });
 
+const isEntry = listOf(maybe(either(isText, isNumber)));
+
 export function readDrawings(found: unknown[]): { drawings: Drawing[]; dropped: number } {
   const sieve = new Sieve();
   const drawings = sieve.keep(found as Drawing[], isDrawing).map(
     (d): Drawing => ({
       ...d,
+      title: Object.fromEntries(sieve.keep(Object.entries(d.title), isEntry)) as Drawing['title'],
       views: sieve.keep(d.views, isView),
       dims: sieve.keep(d.dims, isDimension),
       notes: sieve.keep(d.notes, isNote),

@@ -2,8 +2,8 @@
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import type { Vec2 } from '../../base/vec';
 import { add, dist, dot, mid, mul, sub, unit } from '../../base/vec2';
-import { type Anchor, anchorAt, anchorsOf, type BoreNow, boresSince, findAgain, refTo } from './anchors';
-import { boresOf, SAME } from './bores';
+import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
+import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { Sheet } from './sheet';
@@ -66,18 +66,18 @@ export function followModel(sheet: Sheet): void {
   for (const v of views) {
     const parent = sheet.view(v.parent);
     if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
-    const boreNow = boresSince(v.bores, sheet.bodies(v));
+    const successor = successors(v.landmarks, sheet.bodies(v));
     const detail = parent && v.detail && isDue(sheet, parent, v);
-    if (detail) followDetail(sheet, parent, v.detail!, boreNow);
+    if (detail) followDetail(sheet, parent, v.detail!, successor);
     if (parent && v.section && isDue(sheet, parent, v)) stretchLine(sheet, parent, v.section);
     const own = [...dims, ...marks, ...notes].filter(a => a.view === v.id);
     const due = own.filter(a => isDue(sheet, v, a));
     const anchors = due.length ? anchorsIn(sheet, v) : [];
     for (const a of due)
-      if (a.refs) follow(sheet, v, a, anchors, boreNow);
+      if (a.refs) follow(sheet, v, a, anchors, successor);
       else takeHold(sheet, v, a, anchors);
     for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
-    if (detail || due.length) noteBores(sheet, v, [v.detail?.ref, ...own.flatMap(a => a.refs)]);
+    if (detail || due.length) noteLandmarks(sheet, v, [v.detail?.ref, ...own.flatMap(a => a.refs)]);
   }
 }
 
@@ -89,10 +89,15 @@ function relabel(sheet: Sheet, v: DrawingView, label: DrawingNote): void {
   else label.text = bendText(bends[i], i, sheet.d.units);
 }
 
-function noteBores(sheet: Sheet, v: DrawingView, refs: (EdgeRef | 'corner' | null | undefined)[]): void {
-  const held = new Set(refs.map(ref => ref !== 'corner' && ref?.round && ref.body));
-  const bodies = sheet.bodies(v).filter(({ key }) => held.has(key));
-  v.bores = bodies.map(({ key, edges = [] }) => ({ body: key, all: boresOf(edges) }));
+/** Those of the kinds that the view holds on to, for the next change to be compared with. */
+function noteLandmarks(sheet: Sheet, v: DrawingView, all: (EdgeRef | 'corner' | null | undefined)[]): void {
+  const refs = all.filter(ref => !!ref && ref !== 'corner');
+  v.landmarks = sheet.bodies(v).flatMap(({ key, edges }) => {
+    const own = refs.filter(({ body }) => body === key);
+    const marks = own.length ? landmarksOf(edges) : [];
+    const kinds = new Set(own.map(ref => marks.find(mark => isOn(ref, mark))?.kind));
+    return marks.length ? [{ body: key, all: marks.filter(({ kind }) => kinds.has(kind)) }] : [];
+  });
 }
 
 function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
@@ -106,7 +111,7 @@ function followDetail(
   sheet: Sheet,
   parent: DrawingView,
   detail: NonNullable<DrawingView['detail']>,
-  boreNow: BoreNow,
+  successor: Successor,
 ): void {
   const anchors = anchorsIn(sheet, parent);
   const { ref, c, r } = detail;
@@ -115,7 +120,7 @@ function followDetail(
       anchors.filter(({ seen }) => dist(seen, c) < r),
       c,
     );
-  const found = ref && findAgain(anchors, ref, sheet.frame(parent), false, boreNow);
+  const found = ref && findAgain(anchors, ref, sheet.frame(parent), false, successor);
   if (!found) return;
   detail.ref = refTo(anchors, found, ref.off);
   detail.c = add(found.seen, ref.off ?? [0, 0]);
@@ -143,7 +148,7 @@ function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]
   });
 }
 
-function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], boreNow: BoreNow): void {
+function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], successor: Successor): void {
   const frame = sheet.frame(v);
   const points = pointsOf(a);
   const old = structuredClone(points);
@@ -151,7 +156,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
   points.forEach((p, i) => {
     const ref = a.refs![i];
     if (!ref) return;
-    const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), boreNow);
+    const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), successor);
     if (found) {
       a.refs![i] = refTo(anchors, found, ref.off);
       Object.assign(p, add(found.seen, ref.off ?? [0, 0]));

@@ -80,19 +80,19 @@ export interface DrawingView {
   };
   /** `ref` is the edge that it was drawn around. */
   detail?: { c: Vec2; r: number; letter?: string; ref?: EdgeRef | null };
-  /** Of the bodies whose round edges something on it holds on to, as they were last seen. */
-  bores?: { body: string; all: Bore[] }[];
+  /** Of the bodies that something on it holds on to, as they were last seen. */
+  landmarks?: { body: string; all: Landmark[] }[];
 }
 
-/** The middle line of a hole, a boss or a rounding. */
-export interface Bore {
-  /** The axis of the model along which it mostly runs. */
-  way: number;
-  /** Its point that is nearest to the origin. */
-  foot: Vec3;
-  /** The smallest about it. */
-  r: number;
-  closed: boolean;
+/** A corner, or the middle line of a hole, a boss or a rounding. */
+export interface Landmark {
+  /** The same for those that could be taken for each other. */
+  kind: string;
+  /** Of a line, its point that is nearest to the origin. */
+  p: Vec3;
+  /** Of a line: the axis of the model along which it mostly runs, and the smallest radius about it. */
+  way?: number;
+  r?: number;
 }
 
 /** A point of an edge, told so that it is found again after the model has changed. */

@@ -271,3 +271,19 @@ test('the balloons of sixty parts stay on the sheet, apart, and keep the numbers
   expect(places.every((p, i) => places.slice(0, i).every(q => dist(p, q) > 9.99))).toBe(true);
   expect(balloons.find(one => one.kind === 'balloon' && one.body === 'b1')).toMatchObject({ n: 2 });
 });
+
+test('dimensions stay with the corners of their windows when two of them are moved', () => {
+  const plate = (...places: Vec2[]) =>
+    cut(
+      block(100, 60, 5),
+      places.map(([x, y]) => boxBetween([x, y, -9], [x + 4, y + 4, 9])),
+    );
+  const before: Vec2[] = [[-30, -20], [0, 10], [30, -15]]; // biome-ignore format: points
+  const after: Vec2[] = [[-30, -15], [0, 10], [30, -8]]; // biome-ignore format: points
+  const { sheet, d, front } = sheetOf([plate(...before)], {}, { dir: 'top' });
+  for (const p2 of before) d.dims.push({ id: `${p2}`, view: front.id, kind: 'aligned', p1: [-50, -30], p2 });
+  followModel(sheet);
+  sheet.engine.setModel(drawn(plate(...after)));
+  followModel(sheet);
+  expect(d.dims).toMatchObject(after.map(p2 => ({ p2: near(p2) })));
+});

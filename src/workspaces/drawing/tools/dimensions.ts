@@ -2,7 +2,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist, mid, sub } from '../../../base/vec2';
 import { acrossRound, anchorsOf } from '../../../engine/drawing/anchors';
-import { SAME } from '../../../engine/drawing/bores';
+import { SAME } from '../../../engine/drawing/landmarks';
 import { clearOfOthers, dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { angleAround, angleBetween, armsOf } from '../../../engine/drawing/constructions';
