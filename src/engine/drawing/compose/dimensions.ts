@@ -135,16 +135,19 @@ export function ordinateTip(sheet: Sheet, v: DrawingView, dim: OrdinateDimension
 export function clearOfOthers(sheet: Sheet, v: DrawingView, dim: OrdinateDimension): number {
   const k = axisOf(dim);
   const span = (one: OrdinateDimension) => ({
+    from: one.p[k],
     at: sheet.upright(v, one.p)[k] + (one.jog ?? 0),
     half: 0.5 + (k ? 3 : textWidth(dimText({ ...one, id: '', view: v.id }, sheet.d))) / 2,
   });
   const others = sheet.d.dims.flatMap(one =>
     one.kind === 'ordinate' && one.view === v.id && axisOf(one) === k ? [span(one)] : [],
   );
-  const { at, half } = span(dim);
+  const { from, at, half } = span(dim);
   const jogs = [0, ...others.flatMap(one => [-1, 1].map(way => one.at + way * (one.half + half) - at))];
   const clear = (jog: number) => others.every(one => Math.abs(at + jog - one.at) > one.half + half - 1e-6);
-  return jogs.sort((a, b) => Math.abs(a) - Math.abs(b)).find(clear)!;
+  const uncrossed = (jog: number) => others.every(one => (at + jog - one.at) * (from - one.from) >= 0);
+  const free = jogs.filter(clear).sort((a, b) => Math.abs(a) - Math.abs(b));
+  return free.find(uncrossed) ?? free[0];
 }
 
 /** Sets where the line of a dimension goes so that it passes through a place on the sheet. */
