@@ -10,6 +10,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import puppeteer, { type Page } from 'puppeteer-core';
+import type { ErrorReport } from '../contract/bridge';
 import { passHome } from './pass-home';
 
 export interface ProgramOptions {
@@ -38,6 +39,8 @@ export interface Program {
   url: string;
   /** Calls the automation API and answers its record; a call with a body is posted. */
   api(path: string, body?: unknown): Promise<any>;
+  /** What has gone wrong in the program: the error log without refusals shown to the user, and without slowness. */
+  faults(): Promise<string[]>;
   /** The start-up log. */
   log(): string;
   /** Settles when the program has gone. */
@@ -109,6 +112,12 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
           ? {}
           : { method: 'POST', body: typeof body === 'string' ? body : JSON.stringify(body) };
       return (await fetch(url + path, init)).json();
+    },
+    async faults() {
+      const { entries } = await (await fetch(`${url}/errors?n=200`)).json();
+      return (entries as ErrorReport[])
+        .filter(({ kind }) => kind !== 'message' && kind !== 'freeze')
+        .map(({ message, steps }) => `${message} (after ${steps?.at(-1)})`);
     },
     log() {
       const file = join(home, 'Logs/kelderon.log');

@@ -2,7 +2,7 @@
 // replaced while the program runs is read when it is asked for.
 import { closeCommand, openCommand, renderDialog } from '../app/commands';
 import { CMDS, hasCommand } from '../app/commands/table';
-import { docJSON, loadDoc } from '../app/document/file';
+import { docJSON, loadDoc, withoutThumb } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
 import { manips } from '../app/manip/shown';
 import { uiSize } from '../app/shell/interface-size';
@@ -44,6 +44,7 @@ const kelderonUI = {
 
 const diagnostics = {
   docJSON,
+  withoutThumb,
   loadDoc,
   rebuild,
   setTheme,

@@ -135,7 +135,7 @@ export function walk(name: string, steps: (you: Reader) => Promise<void>, option
       await page.setViewport({ width: 1366, height: 768 });
       await page.evaluate(`__V.animDur = 0; __T.setTheme('light')`);
       await steps(reader(program, readFileSync(join(GUIDE, file), 'utf8')));
-      expect((await program.api('/errors')).entries).toEqual([]);
+      expect(await program.faults()).toEqual([]);
     } catch (error) {
       const path = join(tmpdir(), `kelderon-walk-${name}.png`) as `${string}.png`;
       await page.screenshot({ path });

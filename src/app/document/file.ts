@@ -35,7 +35,7 @@ let foreign: [string, unknown][] = [];
 const writeParts = (keys = Object.keys(documentParts)) =>
   Object.fromEntries([...keys.map(key => [key, documentParts[key].write()]), ...foreign]);
 
-const withoutThumb = () => writeParts(Object.keys(documentParts).filter(key => key !== 'thumb'));
+export const withoutThumb = () => writeParts(Object.keys(documentParts).filter(key => key !== 'thumb'));
 
 /** The stamp of the next save. The save that uses it puts it into the state. */
 export function nextRev(): RevisionStamp {

@@ -174,9 +174,9 @@ function onEscape(free: boolean): boolean {
 /** Ends the innermost thing that is going on. */
 function stepBack(): void {
   if (A.pickOrbit) A.pickOrbit = false;
+  else if (A.cmd) closeCommand(false);
   else if (A.mode === 'sketch') A.sketcher.escape();
   else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
-  else if (A.cmd) closeCommand(false);
   else if (A.viewer?.navOverride) setNavOverride(null);
   else if (!editorNow()?.escape?.()) {
     A.selection = [];

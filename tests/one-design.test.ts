@@ -1,0 +1,83 @@
+// One design through every workspace: saved, opened in a new start, saved again, and damaged.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from './program';
+import { DOCUMENTS, enter, makeWholeDesign } from './whole-design';
+
+let program: Program;
+let first: Record<string, any>;
+
+/** Without what differs from save to save, and without the mark of toolpaths that are to be worked out. */
+async function saved(name: string) {
+  const path = join(program.home, name);
+  expect((await program.api('/export', { format: 'kelderon', path })).error).toBeUndefined();
+  const {
+    rev: _rev,
+    thumb: _thumb,
+    name: _name,
+    ...documents
+  } = JSON.parse(readFileSync(path, 'utf8'), (key, value) => (key === 'dirty' ? undefined : value));
+  return documents;
+}
+
+beforeAll(async () => {
+  program = await startProgram();
+  await makeWholeDesign(program);
+  first = await saved('whole.kelderon');
+  program = await startProgram({ folder: await program.stop(true), args: ['{home}/whole.kelderon'] });
+  await program.page.setViewport({ width: 900, height: 600 });
+  await program.page.evaluate('__V.animDur = 0; __V.sharpness = 0.25');
+}, 300_000);
+afterAll(() => program?.stop());
+
+test('a workspace that was never entered loses nothing', async () => {
+  expect(first).toMatchObject({
+    config: { rows: [{}, {}] },
+    drawings: [{ views: [{}, {}] }],
+    cam: { setups: [{ ops: [{}, {}] }] },
+    sim: { studies: [{ loads: [{}] }] },
+    panels: [{ circuits: { 1: {}, 2: {} } }],
+  });
+  for (const list of [first.draft.ents, first.elec.brd.traces, first.controls.sheets, first.anim.storyboards])
+    expect(list).not.toEqual([]);
+  expect(await saved('again.kelderon')).toEqual(first);
+});
+
+test('looking at every workspace changes nothing', async () => {
+  for (const workspace of [...Object.keys(DOCUMENTS), 'design']) await enter(program, workspace);
+  expect(await saved('seen.kelderon')).toEqual(first);
+  expect([await program.page.evaluate('__A.dirty'), await program.faults()]).toEqual([false, []]);
+});
+
+const MARKUP = `"'></text></svg><img id="owned" src="x" onerror="owned=1">`;
+const changed = (value: unknown, change: (key: string, leaf: unknown) => unknown) =>
+  JSON.parse(JSON.stringify(value), change);
+const DAMAGE: Record<string, (value: unknown) => unknown> = {
+  'another kind of thing': value => (Array.isArray(value) ? [null, 7, {}] : [value]),
+  'holes in every list': value => changed(value, (_, leaf) => (Array.isArray(leaf) ? [null, ...leaf] : leaf)),
+  'markup for every number': value => changed(value, (_, leaf) => (typeof leaf === 'number' ? MARKUP : leaf)),
+  'markup in every name': value =>
+    changed(value, (key, leaf) =>
+      typeof leaf === 'string' && /^(name|title|text|label|desc|tag|value|ref|net|letter)$/.test(key)
+        ? leaf + MARKUP
+        : leaf,
+    ),
+};
+
+test.each(Object.entries(DOCUMENTS))(
+  'a damaged document of %s runs no code and blocks no save',
+  async (workspace, key) => {
+    for (const [how, damage] of Object.entries(DAMAGE)) {
+      const text = JSON.stringify({ ...first, [key]: damage(first[key]) });
+      // It may be refused as a whole; then the design that was open stays.
+      await program.page.evaluate(`try { __T.loadDoc(${JSON.stringify(text)}) } catch {}`);
+      await enter(program, workspace);
+      const { features } = await saved('damaged.kelderon');
+      expect(features, how).toEqual(first.features);
+      expect(await program.page.evaluate(`'owned' in globalThis`), how).toBe(false);
+      expect(await program.faults(), how).toEqual([]);
+    }
+  },
+  120_000,
+);
