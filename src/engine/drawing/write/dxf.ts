@@ -21,7 +21,7 @@ const coded = (text: string) =>
   text
     .replace(/\p{Cc}/gu, ' ')
     .replace(/%(?=%)/g, '%%%')
-    .replaceAll('⌀', '%%c')
+    .replace(/⌀|Ø(?=\d)/g, '%%c')
     .replaceAll('°', '%%d')
     .replaceAll('±', '%%p')
     .replace(/[^ -~]/g, sign => `\\U+${sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`);
