@@ -1,5 +1,5 @@
 // What lies under the cursor: an edge within a few pixels that is not hidden, else the face.
-import { type Matrix4, type PerspectiveCamera, Vector3, Vector4 } from 'three';
+import { type Intersection, type Matrix4, type PerspectiveCamera, Vector3, Vector4 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import { clamp } from '../base/numbers';
 import type { FaceGroup } from '../engine/kernel/types';
@@ -30,13 +30,13 @@ const isCutAway = (v: Viewer, p: Vector3): boolean =>
 export function nearestFace(v: Viewer, skip?: PickFlags['skip']): FaceHit | null {
   const caster = v.raycaster as typeof v.raycaster & { firstHitOnly?: boolean };
   const { far } = caster;
-  let best: any = null;
+  let best: Intersection | null = null;
   let owner: DisplayedBody | undefined;
   // The first hit may be one that a section has cut away.
   caster.firstHitOnly = !v.clipPlanes.length;
   for (const body of v.bodies) {
     if (!body.mesh.visible || skip?.has(body.key)) continue;
-    const hits: any[] = [];
+    const hits: Intersection[] = [];
     acceleratedRaycast.call(body.mesh, caster, hits);
     for (const hit of hits) {
       if ((best && hit.distance >= best.distance) || isCutAway(v, hit.point)) continue;
@@ -48,14 +48,14 @@ export function nearestFace(v: Viewer, skip?: PickFlags['skip']): FaceHit | null
   caster.far = far;
   caster.firstHitOnly = false;
   if (!best || !owner) return null;
-  const entry = 3 * best.faceIndex;
+  const entry = 3 * best.faceIndex!;
   const group = groupAt(owner, entry);
   return {
     kind: 'face',
     body: owner.key,
     faceId: group?.faceId,
     point: best.point,
-    normal: best.face.normal.clone(),
+    normal: best.face!.normal.clone(),
     dist: best.distance,
     group,
     bodyRef: owner,

@@ -118,7 +118,12 @@ const canvases = (): Row[] =>
   }));
 
 /** The eye of a record that holds its own switch. */
-const flag = (record: any, key: string, shownWhen: boolean, apply: () => void): Row['eye'] => ({
+const flag = <K extends string>(
+  record: { [key in K]?: boolean },
+  key: K,
+  shownWhen: boolean,
+  apply: () => void,
+): Row['eye'] => ({
   hidden: !!record[key] !== shownWhen,
   flip() {
     record[key] = !record[key];

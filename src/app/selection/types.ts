@@ -31,6 +31,9 @@ export type SelectionItem =
   | { kind: 'cpoint'; id: string; point?: Vec3 }
   | { kind: 'bendref'; id: string; point?: Vec3 };
 
+/** What a field gives whose filter lets only this kind through. */
+export type Picked<K extends SelectionItem['kind']> = Extract<SelectionItem, { kind: K }>;
+
 export interface PickFilter {
   faces?: boolean;
   edges?: boolean;

@@ -5,14 +5,14 @@ import { edgesOf, hashOf, pointsOnEdge } from '../../../engine/kernel/occt';
 import type { PlaneRef, SplitTool } from '../../../engine/kernel/references';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { displayedBody } from '../../display/displayed-body';
-import type { SelectionItem } from '../../selection/types';
+import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import type { CommandDef, Values } from '../types';
 
 type Items = SelectionItem[] | null | undefined;
 
-export const mids = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.mid);
-export const pts = (items: Items): Vec3[] => (items ?? []).map((item: any) => item.point);
+export const mids = (items: Items): Vec3[] => (items ?? []).map(item => (item as Picked<'edge'>).mid);
+export const pts = (items: Items): Vec3[] => (items ?? []).map(item => (item as Picked<'point'>).point);
 export const bodyOf = (items: Items): string | null =>
   (items?.[0] as { body?: string } | undefined)?.body ?? null;
 /** The body that the values hold; without one, `missing` is said to the user. */
@@ -21,7 +21,7 @@ export function pickedBody({ body }: Values, missing = 'Select a body'): string 
   if (!picked) throw new Error(missing);
   return picked;
 }
-export const curveOf = (items: Items): any => items?.[0] ?? null;
+export const curveOf = (items: Items) => (items?.[0] ?? null) as Picked<'curve'> | null;
 
 type AxisRef = 'z' | { ref: string } | { a: Vec3; b: Vec3 };
 type Item = SelectionItem | null | undefined;

@@ -32,7 +32,7 @@ const types = new WeakMap<KernelShape, CurveType>();
 /** "LINE", "CIRCLE", "ELLIPSE", "BSPLINE_CURVE" … Design files hold these texts. */
 export function curveType(edge: KernelShape): CurveType {
   let type = types.get(edge);
-  if (!type) types.set(edge, (type = (edge as any as InstanceType<typeof R.Edge>).geomType));
+  if (!type) types.set(edge, (type = (edge as unknown as InstanceType<typeof R.Edge>).geomType));
   return type;
 }
 

@@ -18,7 +18,7 @@ const types = new WeakMap<KernelShape, SurfaceType>();
 /** "PLANE", "CYLINDRE", "CONE", "SPHERE", "TORUS" … Design files hold these texts. */
 export function surfaceType(face: KernelShape): SurfaceType {
   let type = types.get(face);
-  if (!type) types.set(face, (type = (face as any as InstanceType<typeof R.Face>).geomType));
+  if (!type) types.set(face, (type = (face as unknown as InstanceType<typeof R.Face>).geomType));
   return type;
 }
 

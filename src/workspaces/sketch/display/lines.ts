@@ -1,5 +1,13 @@
 // Lines that keep their width in pixels, and the text of dimensions in the model view.
-import { AlwaysDepth, CanvasTexture, LessEqualDepth, SRGBColorSpace, Sprite, SpriteMaterial } from 'three';
+import {
+  type OrthographicCamera,
+  AlwaysDepth,
+  CanvasTexture,
+  LessEqualDepth,
+  SRGBColorSpace,
+  Sprite,
+  SpriteMaterial,
+} from 'three';
 import { Line2 } from 'three/addons/lines/Line2.js';
 import { LineGeometry } from 'three/addons/lines/LineGeometry.js';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
@@ -103,9 +111,9 @@ export function dimSprite(text: string): Sprite {
   sprite.scale.set(SPRITE * aspect, SPRITE, 1);
   sprite.renderOrder = 30;
   // Without perspective the size is taken as millimetres.
-  sprite.onBeforeRender = (_renderer, _scene, camera: any) => {
-    const size =
-      SPRITE * (camera.isOrthographicCamera ? (camera.top - camera.bottom) / camera.zoom / 0.63 : 1);
+  sprite.onBeforeRender = (_renderer, _scene, camera) => {
+    const { isOrthographicCamera, top, bottom, zoom } = camera as OrthographicCamera;
+    const size = SPRITE * (isOrthographicCamera ? (top - bottom) / zoom / 0.63 : 1);
     sprite.scale.set(size * aspect, size, 1);
     sprite.updateMatrixWorld();
   };

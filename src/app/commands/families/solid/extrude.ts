@@ -18,7 +18,7 @@ import {
 } from '../../kit/sketch-based';
 import { addCommands, command, made } from '../../table';
 import type { Command, FieldOf, ManipHandle } from '../../types';
-import type { SelectionItem } from '../../../selection/types';
+import type { Picked, SelectionItem } from '../../../selection/types';
 
 // ---------- values
 
@@ -163,14 +163,14 @@ function build(v: Values) {
   return v.type === 'surface' ? buildSurface(v, curve) : buildSolid(v, curve);
 }
 
-function buildSurface(v: Values, curve: any) {
+function buildSurface(v: Values, curve: Picked<'curve'> | null) {
   const surface = { name: 'Extrude', surface: true, distance: v.distance };
   if (curve) return made('extrude', { ...surface, sketch: curve.sketch, profileChain: curve.entity });
   if (!v.sketch || !v.profiles.length) throw new Error('Pick a profile or an open curve');
   return made('extrude', { ...surface, sketch: v.sketch, profiles: profSel(v.sketch, v.profiles) });
 }
 
-function buildSolid(v: Values, curve: any) {
+function buildSolid(v: Values, curve: Picked<'curve'> | null) {
   const thin = v.type === 'thin';
   const sketch = curve?.sketch ?? v.sketch;
   if (!sketch) throw new Error('Pick a sketch');

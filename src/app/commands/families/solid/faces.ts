@@ -4,7 +4,7 @@ import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
 import { addCommands, command, made } from '../../table';
 import type { ManipHandle } from '../../types';
-import type { SelectionItem } from '../../../selection/types';
+import type { Picked, SelectionItem } from '../../../selection/types';
 
 const presspull = command<{ face: SelectionItem[]; distance: number }, 'presspull'>({
   name: 'Press Pull',
@@ -39,7 +39,12 @@ const presspull = command<{ face: SelectionItem[]; distance: number }, 'presspul
 const wall = (record: FeatureRecord, point: Vec3) =>
   storedFace(point, { normal: pickedNormal(record, point) });
 
-function arrow(face: any, way: 1 | -1, handle: { key: string; tip: string }): ManipHandle[] {
+function arrow(
+  item: SelectionItem | undefined,
+  way: 1 | -1,
+  handle: { key: string; tip: string },
+): ManipHandle[] {
+  const face = item as Picked<'face'> | undefined;
   return face ? [{ ...handle, o: face.point, n: scale(face.normal ?? [0, 0, 1], way), unit: 'mm' }] : [];
 }
 

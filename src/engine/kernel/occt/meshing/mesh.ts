@@ -102,7 +102,7 @@ function meshAll(
   fineness: Fineness,
 ): void {
   if (!faces.length) return;
-  const all = compound(faces) as any as InstanceType<typeof R.Compound>;
+  const all = compound(faces) as unknown as InstanceType<typeof R.Compound>;
   const { vertices, normals, triangles, faceGroups } = all.mesh(fineness);
   const groups = new Map(faceGroups.map(group => [group.faceId, group]));
   for (const face of faces) {

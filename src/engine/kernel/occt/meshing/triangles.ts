@@ -30,7 +30,7 @@ const NO_MESH = 'Could not rebuild the mesh';
 /** `tolerance` in millimetres, `angular` in radians. The mesh may be shared: leave it as it is. */
 export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2): TriMesh {
   if (shape.faceted) return shape.faceted.mesh;
-  const solid = shape as any as InstanceType<typeof R.Solid>;
+  const solid = shape as unknown as InstanceType<typeof R.Solid>;
   const { vertices, triangles } = solid.mesh({ tolerance, angularTolerance: angular });
   return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
 }
