@@ -1,7 +1,7 @@
 // From what the view was hit on, or from a face or a point, to a selection item. The kernel answers
 // for the shapes on show only; where it fails, the values of the hit stay.
 import { m4Inverse, m4Pt, type Vec3 } from '../../base/vec';
-import { faceCentre, normalAt, surfacePoint, surfaceType } from '../../engine/kernel/occt';
+import { faceCentre, isFlatFace, normalAt, surfacePoint } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from '../../viewer/types';
 import { A } from '../state';
@@ -21,7 +21,6 @@ function askSurface(surface: Surface, ...questions: ((s: Surface) => void)[]): S
   }
   return surface;
 }
-const flat = (face: KernelShape) => surfaceType(face) === 'PLANE';
 
 /** What can be selected under the pointer. */
 export const pickAt = (x: number, y: number, flags: PickFlags): PickHit | null =>
@@ -60,7 +59,7 @@ function surfaceAt(face: KernelShape | undefined, point: Vec3, normal: Vec3): Su
     surface,
     s => (s.point = surfacePoint(face, point)),
     s => (s.normal = normalAt(face, s.point)),
-    s => (s.planar = flat(face)),
+    s => (s.planar = isFlatFace(face)),
     s => (s.center = faceCentre(face)),
   );
 }
@@ -89,7 +88,7 @@ export function faceItem(body: DisplayedBody, faceId: number): FaceItem | null {
     // Features find a face by its point, and the centre of a ring or a cylinder is not on it.
     s => (s.point = surfacePoint(face, pointWithin(body, faceId, s.center))),
     s => (s.normal = normalAt(face, s.point)),
-    s => (s.planar = flat(face)),
+    s => (s.planar = isFlatFace(face)),
   );
   return { kind: 'face', body: body.key, faceId, ...surface };
 }
@@ -113,7 +112,7 @@ export function faceItemAtPoint(point: Vec3, among = A.viewer.bodies): FaceItem 
   const surface = askSurface(
     { point, normal: [0, 0, 1], planar: false, center: point },
     s => (s.normal = normalAt(face)),
-    s => (s.planar = flat(face)),
+    s => (s.planar = isFlatFace(face)),
     s => (s.center = faceCentre(face)),
   );
   return { kind: 'face', body: found.body.key, faceId: found.faceId, ...surface };

@@ -1,6 +1,6 @@
 // The commands of the manufacture workspace.
 import { closeCommand } from '../../app/commands';
-import { choice, plain } from '../../app/commands/kit/rows';
+import { choice, group, plain } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { CommandDef, Option } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
@@ -12,7 +12,6 @@ import { newSetup } from '../../engine/cam/records';
 import { generateAll, neededSetup, type PostRequest, postCurrent, saveSetupSheet } from './actions';
 import { keepPostChoice, postChoice } from './library';
 import { opCmd } from './operation-dialog';
-import { group } from './rows';
 import { editSetup, setupDialog } from './setup-dialog';
 import { SCOPES, simulateDialog } from './simulate';
 import { camSetup, opSelected } from './state';

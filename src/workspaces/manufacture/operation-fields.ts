@@ -1,6 +1,6 @@
 // The rows of the operation dialogs. A kind shows the settings that its strategy reads.
 import { html } from 'lit-html';
-import { angle, check, choice, info, length, pickMany, plain } from '../../app/commands/kit/rows';
+import { angle, check, choice, group, info, length, pickMany, plain } from '../../app/commands/kit/rows';
 import type { Command, Option } from '../../app/commands/types';
 import { A } from '../../app/state';
 import { roundTo } from '../../base/numbers';
@@ -10,7 +10,7 @@ import { speedsOf, TOOL_TYPES, toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamTool } from '../../engine/cam/types';
 import { camCtx } from './generation';
 import { camTools } from './library';
-import { about, blank, COOLANT, type Field, group, measured, type Rows, rowsFor, toolChoice } from './rows';
+import { about, blank, COOLANT, type Field, measured, type Rows, rowsFor, toolChoice } from './rows';
 import { camSetup } from './state';
 import { TURNING_TABS } from './turning-fields';
 

@@ -13,8 +13,6 @@ export type Rows = [kinds: OpKind[] | 'all', ...rows: Field[]][];
 export const rowsFor = (kind: OpKind, rows: Rows): Field[] =>
   rows.flatMap(([kinds, ...own]) => (kinds === 'all' || kinds.includes(kind) ? own : []));
 
-export const group = (label: string) => ({ key: `group ${label}`, type: 'group', label }) as const;
-
 export const measured = (key: string, label: string, unit: string): Field => ({
   key,
   type: 'number',

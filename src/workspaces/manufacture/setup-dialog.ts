@@ -1,6 +1,6 @@
 // The Setup dialog: bodies, stock, work origin and program.
 import { openCommand } from '../../app/commands';
-import { check, choice, info, length, pickMany, plain } from '../../app/commands/kit/rows';
+import { check, choice, group, info, length, pickMany, plain } from '../../app/commands/kit/rows';
 import { command } from '../../app/commands/table';
 import type { FieldOf, Option } from '../../app/commands/types';
 import { bodiesOf } from '../../app/selection/bodies';
@@ -14,7 +14,6 @@ import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
 import { invalidate, visibleBodies } from './generation';
-import { group } from './rows';
 import { select } from './state';
 
 function valuesOf({ wcs, stock, program, bodies }: CamSetup) {

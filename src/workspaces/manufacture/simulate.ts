@@ -1,5 +1,5 @@
 // The Simulate dialog; the player lives as long as it is open.
-import { check, choice, info } from '../../app/commands/kit/rows';
+import { check, choice, group, info } from '../../app/commands/kit/rows';
 import { command } from '../../app/commands/table';
 import type { Command } from '../../app/commands/types';
 import { afterBodies } from '../../app/display/bodies';
@@ -10,7 +10,6 @@ import { toast } from '../../ui/messages';
 import { camGroup } from './display';
 import { camCtx, generated } from './generation';
 import { Player } from './player';
-import { group } from './rows';
 import { camSetup, opSelected, opsInScope } from './state';
 
 const defaults = () => ({

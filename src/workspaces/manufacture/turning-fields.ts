@@ -1,10 +1,10 @@
 // The rows of the lathe's operation dialogs.
-import { check, choice, info, length, plain } from '../../app/commands/kit/rows';
+import { check, choice, group, info, length, plain } from '../../app/commands/kit/rows';
 import { isTurning, type OpKind } from '../../engine/cam/kinds';
 import { TOOL_TYPES } from '../../engine/cam/tools';
 import type { CamTool } from '../../engine/cam/types';
 import { camTools } from './library';
-import { about, blank, COOLANT, group, measured, type Rows, toolChoice } from './rows';
+import { about, blank, COOLANT, measured, type Rows, toolChoice } from './rows';
 
 export const BLADES: OpKind[] = ['turngroove', 'turnsingle', 'turnpart'];
 

@@ -51,5 +51,3 @@ export const optionsFrom = (captions: Record<string, string>): Option[] => Objec
 
 export const amount = <K extends string>(key: K, label: string, unit: string, step?: number) =>
   ({ key, type: 'number', label, unit, step }) as const;
-
-export const group = (label: string) => ({ key: `group ${label}`, type: 'group', label }) as const;

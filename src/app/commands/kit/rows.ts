@@ -32,6 +32,9 @@ export const iconRow = <K extends string>(key: K, label: string, ...options: Opt
 
 export const info = (text: string) => ({ key: 'info', type: 'info', text }) as const;
 
+/** A heading over the rows that follow. */
+export const group = (label: string) => ({ key: `group ${label}`, type: 'group', label }) as const;
+
 export const OPERATION = choice('op', 'Operation', ...OPS);
 
 /** For commands with `chainOpen`: while it is on, one free edge brings its whole loop. */

@@ -6,7 +6,7 @@ import type { KernelShape } from '../types';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { surfaceType } from './surfaces';
+import { isFlatFace, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 
 export type Bounds = [min: Vec3, max: Vec3];
@@ -49,14 +49,13 @@ export function bounds(shape: KernelShape): Bounds {
 function measureBounds(shape: KernelShape): Bounds {
   if (shape.faceted) return meshBounds(shape.faceted.mesh);
   const faces = facesOf(shape);
-  const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
-  if (faces.length < 2 || faces.every(face => isFlat(face) || surfaceType(face) === 'CYLINDRE'))
+  if (faces.length < 2 || faces.every(face => isFlatFace(face) || surfaceType(face) === 'CYLINDRE'))
     return boxOf((k, box) => k.BRepBndLib.AddOptimal(shape.wrapped, box, false, false));
   let whole: Bounds = [
     [Infinity, Infinity, Infinity],
     [-Infinity, -Infinity, -Infinity],
   ];
-  for (const face of [...faces.filter(isFlat), ...faces.filter(face => !isFlat(face))])
+  for (const face of [...faces.filter(isFlatFace), ...faces.filter(face => !isFlatFace(face))])
     if (reachesOut(roughBounds(face), whole)) whole = together(whole, bounds(face));
   return whole;
 }

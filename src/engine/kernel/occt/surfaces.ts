@@ -22,6 +22,8 @@ export function surfaceType(face: KernelShape): SurfaceType {
   return type;
 }
 
+export const isFlatFace = (face: KernelShape): boolean => surfaceType(face) === 'PLANE';
+
 /** The corners of the face in the parameters of its surface. */
 export function parameterRange(face: KernelShape): { u: [number, number]; v: [number, number] } {
   const { UMin, UMax, VMin, VMax } = oc().BRepTools.UVBounds(face.wrapped, 0, 0, 0, 0);

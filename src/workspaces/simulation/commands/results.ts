@@ -1,7 +1,7 @@
 // Commands that choose, cut, animate and inspect results. They change how results are shown, never the results.
 import { html } from 'lit-html';
 import { openCommand } from '../../../app/commands/dialog/open';
-import { check, choice, info, plain } from '../../../app/commands/kit/rows';
+import { check, choice, group, info, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import { row, table } from '../../../app/reports/report';
@@ -20,7 +20,7 @@ import { isProbing, probeOff, startProbing } from '../results/probe';
 import { simSummary } from '../solve';
 import { simResults, simStudy } from '../state';
 import { drawScene, showResults, showSetup } from '../view';
-import { amount, group, menuUnder, noResults, optionsFrom, withResults } from '../windows';
+import { amount, menuUnder, noResults, optionsFrom, withResults } from '../windows';
 
 function view(results: StudyResults, change: Partial<ResultView>): void {
   Object.assign(results, change);

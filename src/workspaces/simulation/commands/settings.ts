@@ -1,5 +1,5 @@
 // The dialogs for a study's options, its material and gravity.
-import { check, choice, info, length, plain } from '../../../app/commands/kit/rows';
+import { check, choice, group, info, length, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { Command, FieldOf, Option } from '../../../app/commands/types';
 import { clamp } from '../../../base/numbers';
@@ -20,7 +20,7 @@ import { kindOf } from '../kind-table';
 import { studyMaterial } from '../model';
 import { simStudy } from '../state';
 import { changeSetup } from '../studies';
-import { amount, facts, group } from '../windows';
+import { amount, facts } from '../windows';
 
 export const MESH_SIZE = choice(
   'meshRes',

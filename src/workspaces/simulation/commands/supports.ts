@@ -1,6 +1,6 @@
 // The dialogs for constraints and loads, new or edited.
 import { leaveCommand, openCommand } from '../../../app/commands/dialog/open';
-import { check, choice, info, length, pickMany, plain } from '../../../app/commands/kit/rows';
+import { check, choice, group, info, length, pickMany, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { CommandDef, FieldOf } from '../../../app/commands/types';
 import { A } from '../../../app/state';
@@ -19,7 +19,7 @@ import { stage } from '../stage';
 import { simStudy } from '../state';
 import { frictionlessAxes, NOT_SQUARE, putConstraint, putLoad, usualLoad } from '../studies';
 import { afterScene, showSetup } from '../view';
-import { amount, group, optionsFrom } from '../windows';
+import { amount, optionsFrom } from '../windows';
 
 type Values<Item> = Required<Omit<Item, keyof StudyItem>> & { faces: FacePick[]; id?: string };
 type ConstraintValues = Values<StudyConstraint>;

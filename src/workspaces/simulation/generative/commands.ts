@@ -1,6 +1,6 @@
 // The commands of the DEFINE and EXPLORE tabs.
 import { bodiesFor, storedBody } from '../../../app/commands/kit/picks';
-import { check, choice, info, length, pickMany, plain } from '../../../app/commands/kit/rows';
+import { check, choice, group, info, length, pickMany, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { SelectionItem } from '../../../app/selection/types';
 import { runCommand } from '../../../app/shell/run';
@@ -22,7 +22,7 @@ import { simSolve } from '../solve';
 import { stage } from '../stage';
 import { changeSetup, newStudy } from '../studies';
 import { showResults, showSetup } from '../view';
-import { amount, group, NOT_GENERATED, optionsFrom } from '../windows';
+import { amount, NOT_GENERATED, optionsFrom } from '../windows';
 import { genExport } from './outcomes';
 import { reopenPanel } from './panel';
 import './scene';

@@ -1,7 +1,7 @@
 // Injection Molding: whether a part fills, and what that takes.
 import { html } from 'lit-html';
 import { BufferGeometry, Float32BufferAttribute, type Object3D, Points, PointsMaterial } from 'three';
-import { choice } from '../../../app/commands/kit/rows';
+import { choice, group } from '../../../app/commands/kit/rows';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import { runJob } from '../../../app/jobs';
 import { clamp, roundTo } from '../../../base/numbers';
@@ -16,7 +16,7 @@ import type { SimulationStudy, Solved, StudyOptions, StudyResults } from '../../
 import { toast } from '../../../ui/messages';
 import { addStudyKinds, cellReport } from '../kind-table';
 import { simTag } from '../results/tags';
-import { amount, facts, group } from '../windows';
+import { amount, facts } from '../windows';
 
 /** Each worker takes a run of the trials. */
 export async function shareOut(trials: GateTrials): Promise<number[] | null> {

@@ -17,8 +17,6 @@ export const directionField = (otherwise: string) =>
 
 export const FLIP = { key: 'flip', type: 'check', label: 'Flip Direction' } as const;
 
-export const note = (text: string) => ({ key: 'info', type: 'info', text }) as const;
-
 /** What the dialog has found, which it keeps in `result`; `before` until then. */
 export const resultField = <V>(before: string) =>
   ({ key: 'res', type: 'info', text: (cmd: Command<V>): Caption => cmd.result ?? before }) as const;

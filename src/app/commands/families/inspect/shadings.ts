@@ -3,9 +3,10 @@ import { applyAnalyses, keepAnalysis, SHOW } from '../../../inspect/analyses';
 import type { AnalysisKind, AnalysisValues } from '../../../inspect/state';
 import { A } from '../../../state';
 import { bodiesFor, picksFor } from '../../kit/picks';
+import { info } from '../../kit/rows';
 import { addCommands, command } from '../../table';
 import type { CommandDef } from '../../types';
-import { bodiesField, directionField, FLIP, note } from './fields';
+import { bodiesField, directionField, FLIP } from './fields';
 
 const kept = <K extends AnalysisKind>(kind: K, def: CommandDef<AnalysisValues[K]>) =>
   command<AnalysisValues[K]>({
@@ -61,7 +62,7 @@ addCommands({
     fields: () => [
       BODIES,
       { key: 'r', type: 'number', label: 'Red at Radius', unit: 'mm', step: 1 },
-      note(
+      info(
         'Blue = flat, green and yellow = gentle curves, red = curves tighter than the radius above. Smooth colour changes mean smooth surfaces.',
       ),
     ],
@@ -72,7 +73,7 @@ addCommands({
     defaults: () => ({ bodies: [] }),
     fields: () => [
       BODIES,
-      note(
+      info(
         "The bodies become a mirror of a sky, horizon and floor. Orbit around: a smooth surface reflects the horizon as one smooth line; kinks or jumps show where surfaces don't flow together.",
       ),
     ],
@@ -84,7 +85,7 @@ addCommands({
     fields: () => [
       BODIES,
       { key: 'r', type: 'number', label: 'Minimum Radius', unit: 'mm', step: 0.1 },
-      note(
+      info(
         'Red shows curves tighter than the minimum radius — e.g. smaller than your cutter or bend radius.',
       ),
     ],

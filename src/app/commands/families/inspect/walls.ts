@@ -17,9 +17,10 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { renderDialog } from '../../dialog/dialog';
 import { bodiesFor } from '../../kit/picks';
+import { info } from '../../kit/rows';
 import { addCommands, command } from '../../table';
 import type { Caption, CommandDef } from '../../types';
-import { bodiesField, directionField, FLIP, note, resultField } from './fields';
+import { bodiesField, directionField, FLIP, resultField } from './fields';
 
 interface Bodies {
   bodies: SelectionItem[];
@@ -136,7 +137,7 @@ addCommands({
       { key: 'nominal', type: 'number', label: 'Nominal Wall', step: 0.1 },
       { key: 'min', type: 'number', label: 'Minimum Wall', step: 0.1 },
       { key: 'draft', type: 'number', label: 'Draft Angle', unit: 'deg', step: 0.5 },
-      note(
+      info(
         "Starting values only — use your printer, resin or molder's numbers. Thickness Analysis and Geometry Validation check against these.",
       ),
     ],
@@ -189,7 +190,7 @@ addCommands({
       bodiesField(),
       { key: 'count', type: 'number', label: 'Lines per Face', unit: '', step: 1 },
       { key: 'planar', type: 'check', label: 'Include Flat Faces' },
-      note(
+      info(
         'Red = U lines, blue = V lines. Evenly spaced, smoothly bending lines mean a well-built surface; bunched or kinked lines show distortion.',
       ),
     ],

@@ -9,13 +9,13 @@ import {
   extrude,
   facesByEdge,
   fuse,
+  isFlatFace,
   mergeFaces,
   middleOf,
   normalAt,
   planeOfFace,
   pointsOnEdge,
   polygonFace,
-  surfaceType,
 } from '../../occt';
 import { findFaceAt } from '../../picks';
 import { planeFromNormal } from '../../planes';
@@ -47,8 +47,6 @@ feature('removefaces', (f, bodies) => {
   }
 });
 
-const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
-
 /** The wedge between a rounded or cut edge and the corner that was there. */
 interface Wedge {
   shape: KernelShape;
@@ -79,7 +77,7 @@ function neighbours(shape: KernelShape): Beside {
 
 function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedge {
   const q = middleOf(face);
-  const [a, b] = sidesOf(face, beside(face).filter(isFlat));
+  const [a, b] = sidesOf(face, beside(face).filter(isFlatFace));
   const [pa, pb] = [a, b].map(planeOfFace);
   const [above, over] = [pa, pb].map(plane => dot(sub(q, plane.o), plane.n));
   if (above * over <= 0) throw new Error('That face is not a fillet or chamfer between two faces');
@@ -142,11 +140,11 @@ function endsOf(
 ): Plane[] {
   const others = beside(face).filter(other => !sides.includes(other));
   const behind = others.flatMap(other => {
-    if (isFlat(other)) return [other];
+    if (isFlatFace(other)) return [other];
     if (!picked.includes(other)) return [];
     // A corner that goes too: what lies behind the other edges that meet there.
     const edges = beside(other).filter(next => next !== face && picked.includes(next));
-    return edges.flatMap(next => beside(next).filter(isFlat));
+    return edges.flatMap(next => beside(next).filter(isFlatFace));
   });
   const planes = [...new Set(behind)].filter(other => !sides.includes(other)).map(planeOfFace);
   const height = (p: Vec3) => dot(sub(p, q), along);

@@ -7,7 +7,7 @@ import { meshOfFacets } from './facets';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import { withShapeInHand } from '../runtime/in-hand';
 import type { R } from '../runtime/kernel';
-import { planeOfFace, surfaceType } from '../surfaces';
+import { isFlatFace, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf } from '../topology';
 
 interface Fineness {
@@ -70,10 +70,9 @@ function meshFaces(
   edges: readonly KernelShape[],
   fineness: Fineness,
 ): MeshData {
-  const isFlat = (face: KernelShape) => surfaceType(face) === 'PLANE';
-  const round = faces.filter(face => !isFlat(face) && !isFineEnough(store.pieces.get(face), fineness));
+  const round = faces.filter(face => !isFlatFace(face) && !isFineEnough(store.pieces.get(face), fineness));
   meshAll(store, round, edges, fineness);
-  for (const face of faces) if (isFlat(face)) meshFlat(store, face, fineness);
+  for (const face of faces) if (isFlatFace(face)) meshFlat(store, face, fineness);
   return joinPieces(store, faces);
 }
 
