@@ -30,8 +30,7 @@ test('a design read and written again is the same text, down to keys that no wor
     'C:\\x\\a.json',
   );
   const text = docJSON();
-  expect(Object.keys(JSON.parse(text)).sort()).toEqual(KEYS.split(' ').sort());
-  expect(Object.keys(JSON.parse(text)).at(-1)).toBe('thumb');
+  expect(Object.keys(JSON.parse(text))).toEqual(KEYS.split(' '));
   expect(text.split('\n')[2]).toBe(' "rev": {');
   expect(JSON.parse(text)).toMatchObject({
     marker: 0,

@@ -92,13 +92,21 @@ export const documentParts = {
   routeSlack: optional('routeSlack'),
 } satisfies Record<string, DocumentPart> as Record<string, DocumentPart>;
 
-/** They close the file, whatever was added before them. */
-const CLOSING = { author: written(() => user().name || undefined), thumb: written(makeThumb) };
+/** The end of the file is in this order, whichever workspace came first. Other keys go before it. */
+// biome-ignore format: a list
+const LAST_KEYS = [
+  'scene', 'drawings', 'cam', 'sim', 'motionLinks', 'motionStudy', 'costRates', 'routeSlack', 'anim', 'elec',
+  'panels', 'panelCur', 'controls', 'ctSheet', 'draft', 'draftName', 'author', 'thumb',
+];
 
 /** For a workspace, or any other folder with a document of its own. */
 export function addDocumentParts(parts: Record<string, DocumentPart>): void {
-  for (const key of Object.keys(CLOSING)) delete documentParts[key];
-  Object.assign(documentParts, parts, CLOSING);
+  Object.assign(documentParts, parts);
+  for (const key of LAST_KEYS) {
+    const part = documentParts[key];
+    delete documentParts[key];
+    if (part) documentParts[key] = part;
+  }
   for (const part of Object.values(parts)) part.read(undefined);
 }
-addDocumentParts({});
+addDocumentParts({ author: written(() => user().name || undefined), thumb: written(makeThumb) });
