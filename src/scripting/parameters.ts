@@ -12,7 +12,7 @@ export const PARAMETERS: Record<string, string> = {
   sketch2: SKETCH,
   profile: SKETCH,
   sketches: 'a list of them',
-  path: SKETCH,
+  path: `a file; where something follows a curve, ${SKETCH}`,
   entity: CURVE,
   path_entity: CURVE,
   curve: CURVE,

@@ -1,4 +1,6 @@
 // The other workspaces. Each operation belongs to the service that its workspace brings along.
+import { OP_TYPES } from '../../engine/cam/kinds';
+import { LOAD_NAMES, STUDY_TYPES } from '../../engine/fem/study/types';
 import type { Kit } from '../kit';
 import { type Given, operations, type Row } from '../table';
 
@@ -15,6 +17,8 @@ const to =
 const fresh = { fresh: true };
 const waits = { waits: true };
 
+const listed = (names: Iterable<string>) => [...names].map(name => `"${name}"`).join(', ');
+
 const drawing = to('drawing', fresh);
 operations('Drawings', {
   'drawing(/ size="A3", orient="landscape", scale="1:1", units="mm", standard="ISO", name?)': drawing(
@@ -26,7 +30,7 @@ operations('Drawings', {
     drawing('view', 'Puts a view on the sheet: "base", "projected" or "aux".', 'data'),
   'drawing_dimension(/ view, kind="linear", p1?, p2?, offset=12, center?, radius?, **)': drawing(
     'dimension',
-    'Dimensions a view; points are in the coordinates of the view.',
+    'Dimensions a view: "linear", "aligned", "ordinate", "radius" or "diameter". Points are in the coordinates of the view.',
     'data',
   ),
   'drawing_export(path, fmt="pdf")': {
@@ -58,13 +62,13 @@ operations('Manufacturing', {
     cam('setup', 'Puts the part into its stock.', 'data'),
   'cam_operation(type / tool?, **)': cam(
     'operation',
-    'Adds a machining operation. Further keywords are its settings, spelt as stockToLeave or layerHeight.',
+    `Adds a machining operation: ${listed(OP_TYPES.keys())}. Further keywords are its settings, spelt as stockToLeave or layerHeight.`,
     'data',
   ),
   'cam_generate()': cam('generate', 'Works out the tool paths.', 'data'),
   'cam_post(path / post="grbl", units="mm", program>name?)': cam(
     'post',
-    'Writes the program for the machine.',
+    'Writes the program for the machine: "grbl", "mach3", "linuxcnc", "haas", "fanuc", "marlin", "tormach", "shapeoko", "xcarve" or "generic".',
     'value',
     waits,
   ),
@@ -82,7 +86,7 @@ function studyOptions(options: Given | undefined, kit: Kit): Given | undefined {
 const sim = to('sim', fresh);
 operations('Simulation', {
   'sim_study(/ material?, mesh="medium", name?, type="static", modes=4, options?)': {
-    doc: 'Starts a study of how the part bends, shakes or heats up.',
+    doc: `Starts a study of how the part bends, shakes or heats up: ${listed(Object.keys(STUDY_TYPES))}.`,
     gives: 'data',
     ...fresh,
     run: (p, kit) => kit.service('sim.study', 'sim_study')({ ...p, options: studyOptions(p.options, kit) }),
@@ -94,7 +98,7 @@ operations('Simulation', {
   ),
   'sim_load(face_points, magnitude=100 / type?, direction?, flip=false, h=0, tamb=20, tmax=0)': sim(
     'load',
-    'Loads the faces at some points.',
+    `Loads the faces at some points: ${listed(Object.keys(LOAD_NAMES))}.`,
     'data',
   ),
   'sim_gravity(on=true / direction>dir="-Z")': sim('gravity', 'Lets the part feel its weight.', 'data'),
@@ -125,11 +129,15 @@ operations('Electronics', {
   'elec_net(name, pins)': elec('net', 'Puts pins on a named net.'),
   'elec_nets()': elec('nets', 'The nets with their pins.', 'data'),
   'elec_erc()': elec('erc', 'What is wrong with the schematic.', 'data', { js: 'elecERC' }),
-  'elec_simulate(/ type="op", **)': elec('simulate', 'Simulates the circuit: "op", "tran" or "ac".', 'data'),
+  'elec_simulate(/ type="op", **)': elec(
+    'simulate',
+    'Simulates the circuit: "op" for its settled state, "tran" up to the time tstop, or "ac" from fstart to fstop.',
+    'data',
+  ),
   'elec_spice()': elec('spice', 'The circuit as SPICE text.'),
   'elec_board(/ width?, height?, thickness?, corner=0, outline?, **)': elec(
     'board',
-    'Sizes the board and sets its rules.',
+    'Sizes the board and sets its rules: clearance, traceWidth, minWidth, viaD, viaDrill.',
     'data',
   ),
   'elec_place(ref, x, y / rot?, side?)': elec('place', 'Places a part on the board.', 'data'),
