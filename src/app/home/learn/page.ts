@@ -4,6 +4,7 @@ import { APP_VERSION } from '../../../base/version';
 import { counted } from '../../../base/words';
 import { micon } from '../../../ui/icon';
 import { readStore, writeStore } from '../../shell/store';
+import { openUserGuide } from '../../shell/windows/user-guide';
 import { showWhatsNew } from '../../updates/notes';
 import { keysWay, openScripts, redraw, ways } from '../parts';
 import { sampleCards } from '../samples';
@@ -123,7 +124,7 @@ export function learnPage() {
   const empty = course?.order.length === 0;
   return html`
     <h2 class="title">Learn</h2>
-    ${empty ? html`<p class="dim">No tutorial videos are installed yet.</p>` : course && courseArea(course)}
+    ${empty ? html`<p class="dim">No tutorial videos are installed yet. The <button class="link" @click=${openUserGuide}>User Guide</button> takes you through one job in each workspace.</p>` : course && courseArea(course)}
     <h3>Quick tips</h3>
     ${ways([
       keysWay('Pan, orbit, zoom, selection and every shortcut.'),
