@@ -55,14 +55,18 @@ export const some = (list: readonly unknown[], row: Row): Row[] => (list.length 
 interface Placed extends Row {
   depth: number;
   id: string;
+  /** It keeps room for an eye, because a row beside or above it has one. */
+  eyed: boolean;
 }
 
 /** The open rows in order. Two rows of one name are told apart by their place. */
-function flatten(rows: Row[], depth = 0, within = ''): Placed[] {
+function flatten(rows: Row[], depth = 0, within = '', eyed = false): Placed[] {
+  eyed ||= rows.some(row => row.eye);
   return rows.flatMap((row, i) => {
     const id = `${within}/${row.key ?? i}`;
-    const inner = row.rows && row.key && A.expand.has(row.key) ? flatten(row.rows(), depth + 1, id) : [];
-    return [{ ...row, depth, id }, ...inner];
+    const inner =
+      row.rows && row.key && A.expand.has(row.key) ? flatten(row.rows(), depth + 1, id, eyed) : [];
+    return [{ ...row, depth, id, eyed }, ...inner];
   });
 }
 
@@ -76,7 +80,7 @@ const draw = (row: Placed) => html`
       @click=${(event: MouseEvent) => onPill(event) && row.click?.(event)}
       @dblclick=${(event: MouseEvent) => onPill(event) && row.edit?.()}
       @contextmenu=${(event: MouseEvent) => openRowMenu(event, row)}>
-      ${row.eye ? eye(row.eye) : html`<i class="eye"></i>`}
+      ${row.eye ? eye(row.eye) : html`<i class=${row.eyed ? 'eye' : 'noeye'}></i>`}
       ${row.swatch ? html`<i class="ink" style=${`background:${row.swatch}`}></i>` : html`<i>${icon(row.icon)}</i>`}
       <span class=${row.dimmed ? 'faint' : row.action ? 'action' : nothing}>${row.label}</span>
       ${row.note ? html`<small class="faint" style=${row.tone ? `color:var(--${row.tone})` : nothing}>${row.note}</small>` : nothing}

@@ -6,15 +6,15 @@ const LEAST = 80;
 /** Windows and panels that may lie over the tree. */
 const OVER = '#modal, .menu, .float, .marking';
 
-const part = (id: string): HTMLElement | null => document.getElementById(id);
+const part = (id: string): HTMLElement | null => globalThis.document?.getElementById(id);
 
-/** Gives the tree the room down to the comments, or to the end of the view. */
-function fitTree(): void {
+/** Gives the tree the room down to what is marked as lying below it, to the comments, or to the end of the view. */
+export function fitTree(): void {
   const tree = part('tree');
   if (!tree?.offsetParent) return;
-  const comments = part('comments');
-  const end = comments?.offsetParent
-    ? comments.getBoundingClientRect().top
+  const below = document.querySelector<HTMLElement>('.below-tree:not([hidden])') ?? part('comments');
+  const end = below?.offsetParent
+    ? below.getBoundingClientRect().top
     : part('view')!.getBoundingClientRect().bottom;
   tree.style.maxHeight = `${Math.max(LEAST, end - tree.getBoundingClientRect().top - 8)}px`;
 }

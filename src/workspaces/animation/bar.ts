@@ -1,4 +1,4 @@
-// The bar over the bottom of the view: storyboard tabs, transport, and a lane of blocks for each group of bodies.
+// The bar under the view: storyboard tabs, transport, and a lane of blocks for each group of bodies.
 import { html, render } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
@@ -22,7 +22,7 @@ let bar: HTMLElement | undefined;
 let edition = 0;
 
 drawBar.fill(() => {
-  bar ??= A.viewer.container.appendChild(
+  bar ??= A.viewer.container.parentElement!.appendChild(
     Object.assign(document.createElement('section'), { className: 'animbar' }),
   );
   edition++;

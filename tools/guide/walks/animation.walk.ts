@@ -7,7 +7,5 @@ walk('animation', async you => {
   await you.fill({ 'Explosion Scale': 3 });
   await you.ok();
   await you.look([1, -1.6, 0.8]);
-  await you.page.mouse.move(760, 150);
-  await you.page.mouse.wheel({ deltaY: 300 });
   await you.picture('animation');
 });

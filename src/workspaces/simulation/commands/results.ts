@@ -1,4 +1,5 @@
 // Commands that choose, cut, animate and inspect results. They change how results are shown, never the results.
+import { fitTree } from '../../../app/browser/scroll';
 import { html } from 'lit-html';
 import { openCommand } from '../../../app/commands/dialog/open';
 import { check, choice, group, info, plain } from '../../../app/commands/kit/rows';
@@ -236,7 +237,11 @@ addCommands({
     }),
   },
   sim_legend: {
-    run: withResults(() => (legendPanel() ? legendPanel()!.toggleAttribute('hidden') : showResults())),
+    run: withResults(() => {
+      if (!legendPanel()) return showResults();
+      legendPanel()!.toggleAttribute('hidden');
+      fitTree();
+    }),
   },
   sim_finish: { run: showSetup },
 });

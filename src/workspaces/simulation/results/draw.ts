@@ -1,4 +1,5 @@
 // Results on the model: the bodies coloured and deformed, a cut through them, mesh lines and tags.
+import { fitTree } from '../../../app/browser/scroll';
 import {
   BufferAttribute,
   type BufferGeometry,
@@ -60,6 +61,7 @@ function clearResults(): void {
 export function hideResults(): void {
   if (simGroup.children.length) clearResults();
   legendPanel()?.remove();
+  fitTree();
 }
 
 export function drawResults(r: StudyResults, kind: StudyKind | undefined): void {
