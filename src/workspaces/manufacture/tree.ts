@@ -3,9 +3,8 @@ import type { Row } from '../../app/browser/row';
 import { openCommand } from '../../app/commands';
 import { orSay } from '../../app/document/say';
 import { item } from '../../app/shell/menu-items';
-import { runCommand } from '../../app/shell/run';
+import { cmdInfo, runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
-import { OP_TYPES } from '../../engine/cam/kinds';
 import { bareOp, camId } from '../../engine/cam/records';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
 import type { MenuItem } from '../../ui/menu';
@@ -73,7 +72,7 @@ function reacting(
 
 function opRow(setup: CamSetup, op: CamOperation): Row {
   const tool = camTools().find(({ id }) => id === op.tool);
-  const { icon } = OP_TYPES.get(op.type)!;
+  const { icon } = cmdInfo(`mfg_${op.type}`);
   const copy = () => ({ ...bareOp(op), id: camId(), name: `${op.name} (copy)`, dirty: true });
   const menu = (): MenuItem[] => [
     item('Edit', () => editOp(op), icon),

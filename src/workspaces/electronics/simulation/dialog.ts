@@ -121,8 +121,8 @@ function draw(): void {
         <button class="btn" @click=${saveResults}>Save Results</button>
         <button class="btn" @click=${() => runCommand('el_spice')}>SPICE Netlist</button>
         <span class="grow"></span>
-        <button class="btn" @click=${close}>Close</button>
         <button class="btn primary" @click=${run}>Run</button>
+        <button class="btn" @click=${close}>Close</button>
       </footer>`,
   );
   if (result && result.type !== 'op') drawPlot(document.querySelector('.elec-sim canvas')!, result, probes);

@@ -5,7 +5,7 @@ import { orSay } from '../../../app/document/say';
 import { row, table } from '../../../app/reports/report';
 import { counted } from '../../../base/words';
 import { drillingOps, holeGroups } from '../../../engine/cam/recognition/hole-groups';
-import { field, tick, ticked } from '../../../ui/form';
+import { tick, ticked } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change, redraw } from '../changes';
 import { camCtx, generated } from '../generation';
@@ -60,7 +60,7 @@ export function holeRecognition(): void {
     'HOLE RECOGNITION',
     html`<p>Kelderon found <b>${counted(total, 'hole')}</b> in ${counted(groups.length, 'group')}. Untick any you do not want drilled.</p>
       ${table(['', 'Holes', 'Size', 'Depth', 'Drill', 'Cycle'], rows)}
-      ${field('Spot drill every hole first', tick('spotFirst', true))}`,
+      <p><label class="check">${tick('spotFirst', true)}Spot drill every hole first</label></p>`,
     [button('Make the operations', make, 'primary'), button('Cancel', closeModal)],
   );
 }
