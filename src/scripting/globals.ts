@@ -2,8 +2,16 @@
 // replaced while the program runs is read when it is asked for.
 import { closeCommand, openCommand, renderDialog } from '../app/commands';
 import { CMDS, hasCommand } from '../app/commands/table';
+import { addDiagnostics, diagnostics } from '../app/diagnostics';
 import { docJSON, loadDoc, withoutThumb } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
+import { saveDoc } from '../app/document/save';
+import { insertMeshData } from '../app/insert/models';
+import * as filaments from '../app/looks/filaments';
+import { shareHelp } from '../app/project/share-help';
+import { shareHistory } from '../app/sharing/history';
+import { attach, shareTick } from '../app/sharing/session';
+import { flatCircles } from '../app/sheet-metal/flat-pattern';
 import { manips } from '../app/manip/shown';
 import { uiSize } from '../app/shell/interface-size';
 import { toolbarOrder } from '../app/shell/toolbar/order';
@@ -13,6 +21,7 @@ import { setViewports } from '../app/shell/bars/view-settings';
 import { setWorkspace } from '../app/workspace/switch';
 import { A } from '../app/state';
 import * as K from '../engine/kernel';
+import { flatOutline } from '../engine/sheetmetal/flat-outline';
 import * as errors from '../ui/errlog';
 import { toast } from '../ui/messages';
 
@@ -42,7 +51,7 @@ const kelderonUI = {
   },
 };
 
-const diagnostics = {
+addDiagnostics({
   docJSON,
   withoutThumb,
   loadDoc,
@@ -56,6 +65,18 @@ const diagnostics = {
   na: () => toolbarOrder().filter(id => !hasCommand(id)),
   manips: () => manips,
   viewerBodies: () => A.viewer.bodies,
+  flatOutline,
+  insertMesh: (name: string, base64: string) =>
+    insertMeshData({ path: name, base64, size: atob(base64).length }),
+});
+
+const sharing = {
+  tick: shareTick,
+  history: shareHistory,
+  help: shareHelp,
+  attach,
+  save: saveDoc,
+  open: async (path: string) => loadDoc(await globalThis.kelderonHost!.readText(path), path),
 };
 
 export function publishGlobals(): void {
@@ -67,6 +88,9 @@ export function publishGlobals(): void {
     __R: K.R,
     __K: K,
     __T: diagnostics,
+    __SH: sharing,
+    __FIL: filaments,
+    __flatCircles: flatCircles,
     __ERR: errors,
     __UI: { size: uiSize, state: () => A.uiZoom },
     __setWs: setWorkspace,

@@ -10,7 +10,7 @@ let program: Program;
 const { script, run, command, press, clickAt, type, said } = asUser(() => program);
 const { see, click } = onScreen(() => program.page);
 const choose = (key: string, value: string) => program.page.select(`#dialog [data-key=${key}] select`, value);
-const STUDY = '__SIM().simStudy()';
+const STUDY = '__T.sim().study()';
 
 beforeAll(async () => {
   program = await startProgram();

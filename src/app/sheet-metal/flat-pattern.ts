@@ -1,7 +1,8 @@
 // The flat pattern: shown in place of the folded model, written for a cutter, and told to scripts.
 import { safeName } from '../../base/file-names';
-import { dot, scale, type Vec3 } from '../../base/vec';
+import { dot, scale, sub, type Vec3 } from '../../base/vec';
 import { bodyInfo, regenerate } from '../../engine/kernel';
+import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
 import type { RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
@@ -74,6 +75,19 @@ const sheetOf = ({ bodies }: RegenResult) => bodies.find(body => body.sm) ?? bod
 function outlineOf(result: RegenResult): FlatOutline | null {
   const body = sheetOf(result);
   return body ? flatOutline(body, result.bendLines) : null;
+}
+
+/** The round holes of the blank, and its volume. */
+export function flatCircles() {
+  const shape = sheetOf(regenerateFlat())?.shape;
+  if (!shape) throw new Error('No sheet metal body to flatten');
+  const circles = facesOf(shape)
+    .filter(face => surfaceType(face) === 'CYLINDRE')
+    .map(face => {
+      const [min, max] = bounds(face);
+      return { w: faceCentre(face), r: Math.max(...sub(max, min)) / 2 };
+    });
+  return { circles, vol: volume(shape) };
 }
 
 /** The names of the features that hold on the folded model and not on the flat one. */

@@ -1,4 +1,6 @@
 // Storyboards tell how an assembly comes apart and goes together. They move what is shown, never the model.
+import { runCommand } from '../../app/shell/run';
+import { addDiagnostics } from '../../app/diagnostics';
 import { afterBodies } from '../../app/display/bodies';
 import { A } from '../../app/state';
 import type { Editor } from '../../app/workspace/types';
@@ -7,8 +9,15 @@ import { removeBar } from './bar';
 import './commands';
 import { animStop, playOrPause } from './player';
 import { anim } from './services';
-import { goHome, poseBodies } from './stage';
-import { needStoryboard, showStoryboard, storyboardSteps } from './storyboards';
+import { animPoseAt, goHome, poseBodies } from './stage';
+import { animBoard } from './state';
+import {
+  explodeActions,
+  needStoryboard,
+  newStoryboard,
+  showStoryboard,
+  storyboardSteps,
+} from './storyboards';
 import { OPEN_ROWS, storyboardRows } from './tree';
 
 let shown = false;
@@ -21,6 +30,15 @@ function enter(): void {
 }
 
 afterBodies.push(() => shown && poseBodies());
+addDiagnostics({
+  anim: () => ({
+    animExplodeActions: explodeActions,
+    newStoryboard,
+    animBoard,
+    animPoseAt,
+    createDrawingFromAnimation: () => runCommand('dwg_createanim'),
+  }),
+});
 
 export const editor: Editor = {
   enter,

@@ -18,7 +18,7 @@ export const stagedBodies = (): StagedBody[] =>
 export const animCenter = (keys: string[]): Vec3 =>
   centreOf(stagedBodies().filter(body => keys.includes(body.key)));
 
-const animPoseAt = (actions: StoryboardAction[], time: number): StoryboardPose =>
+export const animPoseAt = (actions: StoryboardAction[], time: number): StoryboardPose =>
   poseAt(actions, time, stagedBodies());
 
 /** What an open dialog would add. Each takes the place of a stored action with its id. */

@@ -1,4 +1,5 @@
 // The drafting board: one flat drawing per design, drawn from a command line. Here it joins the window.
+import { addDiagnostics } from '../../app/diagnostics';
 import { addCommands } from '../../app/commands/table';
 import { orSay } from '../../app/document/say';
 import { markChanged } from '../../app/document/title';
@@ -11,7 +12,16 @@ import { DraftUI } from './command-line';
 import { COMMANDS } from './commands/table';
 import './drafting.css';
 import { TYPED_ENTRIES } from './entries';
-import { draftNew, draftOpen, draftSave, draftToSketch, onBoard } from './files';
+import {
+  draftBytes,
+  draftNew,
+  draftOpen,
+  draftOpenData,
+  draftSave,
+  draftToSketch,
+  draftWrite,
+  onBoard,
+} from './files';
 import { onKey } from './keys';
 import { draftLayers, draftRows, OPEN_ROWS } from './layer-windows';
 import { canvasMeasurer } from './painter';
@@ -45,6 +55,16 @@ const ui: DraftUI = new DraftUI(
 
 if (globalThis.document) setTextMeasurer(canvasMeasurer());
 Object.assign(globalThis, { __DRAFT: ui });
+addDiagnostics({
+  draft: () => ({
+    ui,
+    open: draftOpenData,
+    bytes: draftBytes,
+    write: draftWrite,
+    props: draftProps,
+    layers: draftLayers,
+  }),
+});
 
 function draftCmd(typed: string): void {
   if (!onBoard()) return;

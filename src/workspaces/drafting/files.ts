@@ -118,7 +118,7 @@ export async function draftOpen(ui: DraftUI): Promise<void> {
 
 type Written = { bytes: Uint8Array | string; failed?: number; clipped?: boolean };
 
-async function draftBytes(D: Draft, format: Format, options: SaveOptions): Promise<Written | null> {
+export async function draftBytes(D: Draft, format: Format, options: SaveOptions): Promise<Written | null> {
   if (format === 'svg') return { bytes: svg(D) };
   if (format === 'pdf') return pdf(D, options);
   const version = format === 'dwg' ? options.version : undefined;

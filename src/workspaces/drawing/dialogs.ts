@@ -70,7 +70,7 @@ const explodedValues = () => ({
   ...paper(),
 });
 
-function makeAnimDrawing({
+export function makeAnimDrawing({
   sb,
   when,
   trails,

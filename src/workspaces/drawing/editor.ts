@@ -8,6 +8,7 @@ import { menuOpen } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import './commands';
 import './drawing.css';
+import './globals';
 import { drawingRows, OPEN_ROWS } from './menus';
 import { designUnit, drawingOfDesign } from './model';
 import { drawing } from './services';
@@ -21,7 +22,6 @@ let surface: Surface | null = null;
 showDrawing.fill(openDrawing);
 drawSheet.fill(all => surface?.draw(all));
 fitSheet.fill(() => surface?.fit());
-Object.assign(globalThis, { __DWG: ui });
 
 /** What is under way ends first, so that it is neither half kept nor lost. */
 function finish(): void {

@@ -46,7 +46,7 @@ export const parts = (): Part[] =>
     material: A.looks[body.key]?.material ?? '',
   }));
 
-function holeTable(): string[][] {
+export function holeTable(): string[][] {
   const bodies = A.result.bodies.filter(({ key, surface }) => !surface && !A.hidden.bodies.has(key));
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));

@@ -2,6 +2,7 @@
 import { deleteSelection } from '../../app/selection/bodies';
 import { A } from '../../app/state';
 import type { Editor } from '../../app/workspace/types';
+import { importedDevices } from '../../engine/elec/library/registry';
 import './commands';
 import { ui } from './edits';
 import './electronics.css';
@@ -12,7 +13,7 @@ import { sheetShown } from './state';
 import { leaveSheet, showNewDesign, showTab } from './tab';
 import { elecRows, OPEN_ROWS } from './tree';
 
-Object.assign(globalThis, { __ELEC: ui });
+Object.assign(globalThis, { __ELEC: ui, __KICAD: { importFiles: elecImportFiles, lib: importedDevices } });
 elecLibLoad();
 
 let treeOpened = false;

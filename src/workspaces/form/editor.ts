@@ -1,9 +1,11 @@
 // The form editor as the window sees it.
+import { addDiagnostics } from '../../app/diagnostics';
 import { closeCommand } from '../../app/commands';
 import { markChanged } from '../../app/document/title';
 import { keyPlace } from '../../app/shell/keys/keymap';
 import { A } from '../../app/state';
 import type { Editor } from '../../app/workspace/types';
+import * as form from '../../engine/form';
 import './commands/actions';
 import './commands/edit-form';
 import './commands/from-model';
@@ -20,6 +22,8 @@ import {
   leaveForm,
   renderFormDialogSel,
 } from './mode';
+
+addDiagnostics({ form, formUI: () => formUI, formEnter, formFinish });
 
 const DISPLAY_KEYS: Record<string, DisplayMode> = { 1: 'box', 2: 'frame', 3: 'smooth' };
 

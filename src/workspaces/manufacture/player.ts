@@ -50,7 +50,7 @@ export class Player {
   private shownTool?: CamTool;
   private frame = 0;
 
-  constructor(private readonly replay: Replay) {
+  constructor(readonly replay: Replay) {
     this.surface = stockSurface(replay.sim);
     this.stock.add(this.surface, stockSides(replay.sim));
     // A top that never changes would only hide the part and the path.
@@ -73,7 +73,7 @@ export class Player {
     document.body.removeAttribute('data-simbar');
   }
 
-  private seek(i: number, playing = this.playing): void {
+  seek(i: number, playing = this.playing): void {
     const { replay } = this;
     replay.seek(i);
     const ended = replay.i === replay.segs.length;

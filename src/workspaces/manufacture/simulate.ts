@@ -1,9 +1,11 @@
 // The Simulate dialog; the player lives as long as it is open.
+import { closeCommand } from '../../app/commands/dialog/open';
 import { check, choice, group, info } from '../../app/commands/kit/rows';
 import { command } from '../../app/commands/table';
 import type { Command } from '../../app/commands/types';
 import { afterBodies } from '../../app/display/bodies';
 import { orSay } from '../../app/document/say';
+import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { Replay } from '../../engine/cam/stock';
 import { toast } from '../../ui/messages';
@@ -86,3 +88,12 @@ export const simulateDialog = command<Values>({
   live: cmd => (open?.scope === cmd.values.scope ? show() : void orSay(startSim(cmd))),
   onClose: stopSim,
 });
+
+/** For tools that work the player without its bar. */
+export const playerControls = {
+  startSim: () => runCommand('mfg_simulate'),
+  stopSim: () => open && closeCommand(false),
+  simSeek: (move: number) => open?.player?.seek(move, false),
+  simStep: (moves = 1) => open?.player?.seek(open.player.replay.i + moves, false),
+  sim: () => open?.player?.replay ?? null,
+};

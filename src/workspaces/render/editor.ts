@@ -6,6 +6,7 @@ import './render.css';
 import { showScene } from './scene';
 import './setup-commands';
 import { renderImage } from './stills';
+import { turntable } from './turntable';
 
 declare module '../../app/script-services' {
   interface ScriptServices {
@@ -14,5 +15,6 @@ declare module '../../app/script-services' {
 }
 
 applyScene.fill(showScene);
+Object.assign(globalThis, { __turntable: turntable });
 
 export const editor: Editor = { designChanged: showScene, services: { renderImage } };

@@ -1,4 +1,5 @@
 // Studies are set up on the model's faces, solved on voxel meshes in a worker, and shown on the model.
+import { addDiagnostics } from '../../app/diagnostics';
 import { afterBodies } from '../../app/display/bodies';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
@@ -23,10 +24,9 @@ import { NOT_GENERATED } from './windows';
 
 import.meta.glob(['./kinds/*.ts', '!./kinds/*.test.ts'], { eager: true });
 
-// For test scripts outside the page.
-Object.assign(globalThis, {
-  __SIM: () => ({ FEM, simStudy, simSolve, simShowResults: showResults, newStudy }),
-  __GEN: () => GEN,
+addDiagnostics({
+  sim: () => ({ FEM, study: simStudy, solve: simSolve, show: showResults, newStudy }),
+  gen: () => GEN,
 });
 
 /** A script that has entered has made its own study by then. */
