@@ -25,7 +25,7 @@ export function changeUnits(d: Drawing, units: string): void {
 export const fmt2 = (value: number, decimals = 2): string =>
   String(roundTo(value + Math.sign(value) * 1e-9, decimals));
 
-export function sgn(value: number, decimals: number): string {
+function sgn(value: number, decimals: number): string {
   const digits = fmt2(Math.abs(value), decimals);
   return digits === '0' ? digits : `${value > 0 ? '+' : '−'}${digits}`;
 }
@@ -33,7 +33,7 @@ export function sgn(value: number, decimals: number): string {
 export const axisOf = ({ axis }: { axis?: string }): 0 | 1 => (axis === 'x' ? 0 : 1);
 
 /** In the units of the drawing; angles in degrees. */
-export function dimValue(dim: Measure, units: string): number {
+function dimValue(dim: Measure, units: string): number {
   const f = unitFactor(units);
   switch (dim.kind) {
     case 'linear':

@@ -31,7 +31,7 @@ export function baseView(sheet: Sheet, options: BaseOptions = {}): DrawingView {
 /** In third angle a view shows the part from the side on which it stands; in first angle from the other. */
 const senseOf = ({ d }: Sheet) => (d.projection === 'first' ? -1 : 1);
 
-export function projectedBasis(sheet: Sheet, parent: DrawingView, side: Side): ViewBasis {
+function projectedBasis(sheet: Sheet, parent: DrawingView, side: Side): ViewBasis {
   const { dir, right, up } = sheet.frame(parent);
   const [x, y] = SIDES[side];
   const aside = add(scale(right, x), scale(up, y));
@@ -39,7 +39,7 @@ export function projectedBasis(sheet: Sheet, parent: DrawingView, side: Side): V
   return { dir: scale(aside, senseOf(sheet)), up: y ? scale(dir, -y * senseOf(sheet)) : up };
 }
 
-export function auxBasis(sheet: Sheet, parent: DrawingView, degrees: number): ViewBasis {
+function auxBasis(sheet: Sheet, parent: DrawingView, degrees: number): ViewBasis {
   const { right, up } = sheet.frame(parent);
   const [cos, sin] = polar([0, 0], 1, toRadians(degrees));
   const aside = add(scale(right, cos), scale(up, sin));

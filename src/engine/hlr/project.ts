@@ -17,7 +17,7 @@ export interface ProjectOptions {
   origin?: Vec3;
 }
 
-export const emptyView = (): ViewGeometry => ({
+const emptyView = (): ViewGeometry => ({
   visible: [],
   hidden: [],
   circles: [],

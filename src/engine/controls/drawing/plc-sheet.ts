@@ -16,7 +16,7 @@ const EDGE = '#9aa3ad';
 const RAIL: Pen = [ink, 1.6];
 
 /** Lines from rail to rail are counted on from sheet to sheet; `next` is the number after this sheet's last. */
-export function rungNumbers(project: ControlProject, sheet: LadderSheet) {
+function rungNumbers(project: ControlProject, sheet: LadderSheet) {
   const numbers = new Map<number, number>();
   let next = 0;
   for (const each of ladders(project)) {

@@ -48,7 +48,7 @@ export function onText(
   );
 }
 
-export function arrowTri(tip: Vec2, dir: Vec2, length = 3, halfWidth = 1.1): Vec2[] {
+function arrowTri(tip: Vec2, dir: Vec2, length = 3, halfWidth = 1.1): Vec2[] {
   const base = sub(tip, mul(dir, length));
   return [tip, add(base, mul(perp(dir), halfWidth)), sub(base, mul(perp(dir), halfWidth))];
 }

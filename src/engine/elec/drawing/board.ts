@@ -14,7 +14,7 @@ import { dashed, disc, ink, num, type Piece, pen, polygon, polyline, ring, segme
 
 export const pourInk = (layer: Side): string => ink(layer === 'top' ? BC.zoneTop : BC.zoneBottom);
 
-export function padSvg(pad: PlacedPad, colour: string, grow = 0, opacity = 1): string {
+function padSvg(pad: PlacedPad, colour: string, grow = 0, opacity = 1): string {
   const [w, h] = [pad.w + 2 * grow, pad.h + 2 * grow];
   if (pad.shape === 'round') return disc(padCentre(pad), Math.max(w, h) / 2, ink(colour, opacity));
   const corner = pad.shape === 'oval' ? ` rx="${num(Math.min(w, h) / 2)}"` : '';
