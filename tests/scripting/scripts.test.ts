@@ -107,13 +107,3 @@ test('a page that is loaded anew answers again, and nobody waits for the one bef
   expect(await lost).toEqual({ error: 'Timed out' });
   expect((await program.api('/run', '42')).result.result).toBe(42);
 });
-
-test('the scripts that AUTOMATION.md prints run as they stand in the home folder', async () => {
-  const guide = readFileSync(join(program.home, 'AUTOMATION.md'), 'utf8');
-  const examples = [...guide.matchAll(/```(python|js)\n(.*?)```/gs)];
-  expect(examples.length).toBeGreaterThan(3);
-  for (const [, lang, code] of examples) {
-    const { result } = await program.api('/run', { lang, code });
-    expect([result.error, result.errors], code).toEqual([undefined, undefined]);
-  }
-});

@@ -2,7 +2,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type Program, startProgram } from './program';
+import { type Program, startProgram } from '../program';
 
 let program: Program;
 beforeAll(async () => {
