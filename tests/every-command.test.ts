@@ -66,8 +66,11 @@ function menuWalker() {
 
 /** A window that is fetched when its command runs has come. */
 async function settled() {
+  // What a stopped job was fetching never comes.
+  let frames = 100;
   do await run('new Promise(requestAnimationFrame)');
-  while (loading.size);
+  while (loading.size && frames--);
+  loading.clear();
 }
 
 const PLACE = `[__A.workspace ?? 'design', __A.mode, document.querySelector('#tabs [aria-selected=true]')?.innerText].join()`;
