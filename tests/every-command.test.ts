@@ -92,6 +92,7 @@ async function cancel() {
 /** They do their work at once, with nothing to cancel. */
 // biome-ignore format: by workspace
 const AT_ONCE = new Set([
+  'New Design', 'New Electronics Design', 'New Electronics Library', 'Create Version',
   'Create Linked PCB', 'Motion Study', 'Subdivide', 'Smooth', 'Interpolate', 'Make Uniform',
   'New Storyboard', 'Restore Home', 'Create View Action',
   'Push to 3D PCB', 'Ripup All',
