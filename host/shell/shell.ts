@@ -48,7 +48,8 @@ export const COMMON_SWITCHES = [
   '--disable-default-apps',
   '--disable-component-update',
   '--disable-background-networking',
-  `--disable-features=CalculateNativeWinOcclusion,Translate,${ADDRESS_BAR}`,
+  // With BackgroundResourceFetch the program is parsed at every start, though its compiled code is kept.
+  `--disable-features=BackgroundResourceFetch,CalculateNativeWinOcclusion,Translate,${ADDRESS_BAR}`,
 ];
 const SWITCHES = [
   ...COMMON_SWITCHES,
