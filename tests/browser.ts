@@ -30,6 +30,7 @@ export async function openPage(size = { width: 1280, height: 800 }): Promise<Pag
     executablePath: findChromium() ?? undefined,
     args: [
       `--disable-features=${ADDRESS_BAR}`,
+      '--enable-features=SharedArrayBuffer', // the program's own page has it by its headers
       '--disable-gpu-rasterization',
       '--disable-quic',
       '--no-first-run',

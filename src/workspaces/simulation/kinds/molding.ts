@@ -18,14 +18,24 @@ import { addStudyKinds, cellReport } from '../kind-table';
 import { simTag } from '../results/tags';
 import { amount, facts } from '../windows';
 
+/** A copy that all workers read. One for each would hold the page up for a second in every round. */
+function shared<List extends Int32Array | Float64Array>(list: List): List {
+  const Kind = list.constructor as new (buffer: SharedArrayBuffer) => List;
+  const copy = new Kind(new SharedArrayBuffer(list.byteLength));
+  copy.set(list);
+  return copy;
+}
+
 /** Each worker takes a run of the trials. */
 export async function shareOut(trials: GateTrials): Promise<number[] | null> {
   const each = Math.ceil(trials.gates.length / clamp(navigator.hardwareConcurrency || 1, 1, 8));
+  const neighbours = { ...trials.neighbours, beside: shared(trials.neighbours.beside) };
+  const speed = shared(trials.speed);
   const scores = await Promise.all(
     Array.from({ length: Math.ceil(trials.gates.length / each) }, (_, i) =>
       runJob(
         tryGates,
-        { ...trials, gates: trials.gates.slice(i * each, (i + 1) * each) },
+        { ...trials, neighbours, speed, gates: trials.gates.slice(i * each, (i + 1) * each) },
         { label: 'Trying injection locations' },
       ),
     ),
