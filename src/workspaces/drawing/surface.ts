@@ -25,7 +25,7 @@ const SLACK = 2;
 export class Surface {
   readonly root = Object.assign(document.createElement('div'), {
     id: 'drawing',
-    className: 'drawing',
+    className: 'drawing-surface',
     tabIndex: -1,
   });
   /** Where the sheet's upper left corner is, in pixels of the layer. */
