@@ -71,6 +71,8 @@ test('OK refuses a text that is no number, and takes it once it is mended', asyn
 
 test('OK opens the group in which a text is no number', async () => {
   await open('hole');
+  // The line that asks for a face comes with the first preview, and moves OK down.
+  await page.waitForSelector('#dialogError', { visible: true });
   await type('diameter', '5,,');
   await page.click('#dialog .group');
   await page.click('#dialog .primary');
