@@ -1,14 +1,12 @@
 // The ladder sheets read as wiring diagrams: wire numbers, cross-references and design problems.
 import { addTo } from '../../base/maps';
-import { fbdTags } from '../fbd/check';
-import { tagsOf } from '../plcst';
 import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
-import { machineTags } from './lists/screens';
-import { textPrograms } from './lists/tag-list';
+import { namesOf } from './lists/names';
+import { nameIssues } from './lists/name-check';
+import { writtenElsewhere } from './lists/written';
 import { devicesOn, highOverload, ladders, lineNo, secondStarter, sheetsOf } from './project';
-import { stepName } from '../sfc/chart';
-import { baseTag } from './tags/refs';
+import type { TagNames } from './tags/names';
 import type { ControlProject, LadderDevice, LadderSheet } from './types';
 
 export type CrossRef =
@@ -31,7 +29,7 @@ export interface LadderAnalysis {
   byTag: Map<string, TagUse[]>;
 }
 
-function addSheet(found: LadderAnalysis, project: ControlProject, sheet: LadderSheet): void {
+function addSheet(found: LadderAnalysis, project: ControlProject, sheet: LadderSheet, names: TagNames): void {
   const circuit = circuitOf(sheet);
   if (circuit.hot() === circuit.neutral()) {
     found.issues.push({
@@ -44,7 +42,7 @@ function addSheet(found: LadderAnalysis, project: ControlProject, sheet: LadderS
   found.wires = found.wires.concat(wires);
   for (const { r, c, line, e } of devicesOn(sheet)) {
     const T = typeOf(e.type);
-    if (e.tag) addTo(found.byTag, baseTag(e.tag), { sheet: sheet.id, r, c, line, e, T });
+    if (e.tag) addTo(found.byTag, names.deviceOf(e.tag), { sheet: sheet.id, r, c, line, e, T });
     if (r < sheet.rows && circuit.netAt(r, c) === circuit.netAt(r, c + 1)) {
       found.issues.push({
         msg: `Line ${lineNo(sheet, r)}: ${e.tag || T.short} is shorted out (both sides on the same wire)`,
@@ -53,31 +51,6 @@ function addSheet(found: LadderAnalysis, project: ControlProject, sheet: LadderS
       });
     }
   }
-}
-
-const OPERATED = ['button', 'sw', 'slider', 'entry'];
-
-/** Base tags that something other than a ladder coil turns on. */
-function writtenElsewhere(project: ControlProject): Set<string> {
-  const names = [
-    'S',
-    'CLK',
-    ...sheetsOf(project, 'hmi').flatMap(sheet =>
-      sheet.widgets.map(w => OPERATED.includes(w.type) && w.tag?.toUpperCase()),
-    ),
-    ...sheetsOf(project, 'fbd')
-      .flatMap(fbdTags)
-      .map(use => use.write && use.name),
-    ...sheetsOf(project, 'sfc').flatMap(chart => chart.steps.map(stepName)),
-    ...textPrograms(project).flatMap(({ ast }) =>
-      tagsOf(ast).map(use => ('call' in use ? use.first : use.write && use.name)),
-    ),
-    ...ladders(project).flatMap(sheet => Object.values(sheet.cells).map(e => e.dest)),
-    ...sheetsOf(project, 'machine').flatMap(sheet =>
-      machineTags(sheet).map(use => use.dir !== 'out' && use.name),
-    ),
-  ];
-  return new Set(names.filter(name => typeof name === 'string').map(baseTag));
 }
 
 function crossReference(
@@ -131,9 +104,12 @@ function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject)
 
 export function analyze(project: ControlProject): LadderAnalysis {
   const found: LadderAnalysis = { nets: [], wires: [], xref: new Map(), issues: [], byTag: new Map() };
-  for (const sheet of ladders(project)) addSheet(found, project, sheet);
-  const written = writtenElsewhere(project);
-  for (const [tag, uses] of found.byTag) crossReference(found, tag, uses, written.has(tag));
+  const names = namesOf(project);
+  for (const sheet of ladders(project)) addSheet(found, project, sheet, names);
+  const written = new Set(writtenElsewhere(project).map(name => names.baseOf(name)));
+  for (const [tag, uses] of found.byTag)
+    crossReference(found, tag, uses, written.has(tag) || written.has(names.baseOf(tag)));
   checkMotors(found, project);
+  found.issues.push(...nameIssues(project, names, [...found.byTag.keys(), ...written]));
   return found;
 }

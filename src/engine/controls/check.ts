@@ -12,6 +12,7 @@ import {
   recordOf,
 } from '../../base/checks';
 import { isPartType, PARTS2, type PartType } from '../machine/parts';
+import { namesApart } from './lists/name-check';
 import { HEAT_OPTIONS, newId, newProject, TRANSFORMER } from './project';
 import { isWidgetType, SCREEN_BACKGROUND, WIDGETS, type WidgetType } from './screens/widgets';
 import type { ControlProject } from './types';
@@ -69,6 +70,7 @@ const OPTIONAL: Fields = {
   ...all('controlV vdMax', isNumber),
   ...all('catalog revisions', listOf(isRecord)),
   trend: listOf(isText),
+  apart: listOf(isText),
   scores: recordOf(having(all('stars passed total', isNumber))),
   linkInv: recordOf(isFlag),
   partsByTag: recordOf(isText),
@@ -234,5 +236,7 @@ export function checkProject(value: unknown): { project: ControlProject; dropped
   siftLists(project, sieve);
   for (const sheet of withOwnIds(sieve.list(project, 'sheets', having({ kind: maybe(isText) })), 'sh'))
     siftSheet(sheet, sieve);
-  return { project: project as unknown as ControlProject, dropped: sieve.dropped };
+  const sound = project as unknown as ControlProject;
+  sound.apart ??= namesApart(sound);
+  return { project: sound, dropped: sieve.dropped };
 }

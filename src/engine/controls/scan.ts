@@ -7,6 +7,7 @@ import { envOf } from './data/environment';
 import { stProgram } from './data/function-blocks';
 import { conducts, execute } from './ladder/execute';
 import { nodeAt, type Rung, type RungCell, wiringOf } from './ladder/wiring';
+import { learnNames } from './lists/names';
 import { declaredBits } from './lists/tag-list';
 import { COLS, cellKey, ladders, programs } from './project';
 import { getBit } from './tags/access';
@@ -139,6 +140,7 @@ function stepOf({ id, period = 0 }: ProgramSheet, st: PlcSimState, dtMs: number)
 
 export function simulate(project: ControlProject, st: PlcSimState, dtMs = 50): ScanResult {
   const scan: Scan = { project, st, power: new Map(), truth: new Map() };
+  learnNames(project, st);
   st.decl ??= declaredBits(project);
   applyData(project, st);
   for (const sheet of programs(project)) {

@@ -17,6 +17,11 @@ export interface ControlProject {
   /** In the order of the scan, the tree and printing. */
   sheets: ControlSheet[];
   ioScheme?: string;
+  /**
+   * Names such as P_101 that are tags of their own beside a P-101, because an older version kept them apart.
+   * Absent in a project that has not been looked at yet.
+   */
+  apart?: string[];
   /** The Data Types & Variables text. */
   dataText?: string;
   trend?: string[];

@@ -11,7 +11,6 @@ import {
   setNum,
   setStr,
 } from '../controls/tags/access';
-import { parseRef } from '../controls/tags/refs';
 import { entryOf, type FbdBlockState, type PlcSimState } from '../controls/tags/state';
 import type { FbdBlock, FbdSheet } from '../controls/types';
 import { numberOf, type Value } from '../plcst';
@@ -51,7 +50,7 @@ function readTag(st: PlcSimState, tag = ''): Value {
 function writeTag(st: PlcSimState, tag: string | undefined, x: Value): void {
   if (typeof x === 'string') setStr(st, tag, x);
   else if (
-    typeof x === 'boolean' ? !isNumberRef(st, tag) : isBitRef(st, tag) && !st.nums.has(parseRef(tag)!.b)
+    typeof x === 'boolean' ? !isNumberRef(st, tag) : isBitRef(st, tag) && !st.nums.has(st.names.baseOf(tag))
   )
     setBit(st, tag, !!x);
   else setNum(st, tag, Number(x));

@@ -1,6 +1,5 @@
 // The ladder sheets as the circuit diagram of an easyE4: operands for tags, and rungs of four contact fields.
 import {
-  baseTag,
   type ControlProject,
   devicesOf,
   isBox,
@@ -11,16 +10,19 @@ import {
   type Link,
   ladders,
   lineNo,
+  namesOf,
   PHYS_OUT,
   presetOf,
   type Rung,
   type RungCell,
+  type TagNames,
   wiringOf,
 } from '../controls';
 import { isInverted, mnemonic } from './operands';
 
 /** A tag whose range is used up has null. */
 export interface EasyOperandMap {
+  names: TagNames;
   map: Map<string, string | null>;
   warn: string[];
 }
@@ -79,7 +81,7 @@ export function easyMap(project: ControlProject): EasyOperandMap {
   const devices = devicesOf(project)
     .map(({ e }) => e)
     .filter(e => e.tag);
-  const { map, warn }: EasyOperandMap = { map: new Map(), warn: [] };
+  const { map, warn, names }: EasyOperandMap = { map: new Map(), warn: [], names: namesOf(project) };
   const isAddressed = (e: LadderDevice) =>
     isField(e.type) ? /^I\d+$/.test(e.addr ?? '') : PHYS_OUT.has(e.type) && /^Q\d+$/.test(e.addr ?? '');
   // Addresses first: the live link drives these operands, so no other tag may be given one of them.
@@ -87,7 +89,7 @@ export function easyMap(project: ControlProject): EasyOperandMap {
   const next = operands(map.values());
   const give = (fits: (type: string) => boolean, range: keyof typeof RANGES, whenFull?: string) => {
     for (const e of devices) {
-      const tag = range === 'M' ? baseTag(e.tag) : e.tag;
+      const tag = range === 'M' ? names.baseOf(e.tag) : e.tag;
       if (!fits(e.type) || map.has(tag) || isSystem(tag)) continue;
       const operand = next(range);
       if (!operand && whenFull) warn.push(`${tag}: ${whenFull}`);
@@ -99,12 +101,12 @@ export function easyMap(project: ControlProject): EasyOperandMap {
   give(type => TIMERS.has(type), 'T');
   give(type => COUNTERS.has(type), 'C');
   give(type => !isBox(type), 'M');
-  return { map, warn };
+  return { map, warn, names };
 }
 
-function fieldOf(cell: RungCell, map: EasyProgram['map']): EasyField {
+function fieldOf(cell: RungCell, { map, names }: EasyOperandMap): EasyField {
   const { e, T } = cell;
-  const [base, member] = e.tag.split('.');
+  const { b: base, m: member = null } = names.refOf(e.tag) ?? { b: e.tag };
   const m = map.get(base) ?? base;
   const [timer, counter] = [TIMERS.get(e.type), COUNTERS.get(e.type)];
   if (timer)
@@ -127,7 +129,8 @@ const rowOf = (cells: (EasyField | null)[], coil: EasyField | null): EasyRow => 
 });
 
 export function toEasyE4(project: ControlProject): EasyProgram {
-  const { map, warn: notes } = easyMap(project);
+  const operandMap = easyMap(project);
+  const { map, warn: notes } = operandMap;
   const next = operands(map.values());
   const rungs: EasyRung[] = [];
   const translate = (sheet: LadderSheet, { rows, cells, ins, outs }: Rung) => {
@@ -144,7 +147,7 @@ export function toEasyE4(project: ControlProject): EasyProgram {
         tooWide: false,
         ...more,
       });
-    const field = (cell: RungCell | undefined) => (cell ? fieldOf(cell, map) : null);
+    const field = (cell: RungCell | undefined) => (cell ? fieldOf(cell, operandMap) : null);
     const columns = [...new Set(ins.map(cell => cell.c))].sort((a, b) => a - b);
     if (columns.length <= FIELDS) {
       const grid = rows.map(r =>
@@ -179,7 +182,7 @@ export function toEasyE4(project: ControlProject): EasyProgram {
         add({ grid: [rowOf(contacts, coil)], split: true, ...(at && { comment: '' }) });
       }
     }
-    notes.push(...outs.flatMap(out => fieldOf(out, map).extra ?? []));
+    notes.push(...outs.flatMap(out => fieldOf(out, operandMap).extra ?? []));
   };
   for (const sheet of ladders(project))
     for (const rung of wiringOf(sheet).rungs) if (rung.outs.length) translate(sheet, rung);

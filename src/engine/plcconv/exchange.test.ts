@@ -85,14 +85,14 @@ test('every sheet is called, and what will differ is named', () => {
 });
 
 test('a conversion names what its text would get wrong', () => {
-  const sheet = ladder({ '0:0': 'estop E-STOP', '0:7': 'coil Y', '1:0': 'no RUN.X', '1:7': 'coil Z' });
+  const sheet = ladder({ '0:0': 'estop E[1', '0:7': 'coil Y', '1:0': 'no RUN.X', '1:7': 'coil Z' });
   const chart = newSfcSheet();
   chart.steps[0].action = 'WHILE A DO EXIT; END_WHILE;';
   chart.steps[2].action = 'IF A THEN RETURN; END_IF;';
   const project = projectOf(sheet, chart, newSfcSheet(2));
   expect(toST(project, sheet)).toMatchObject({
     text: expect.not.stringContaining('Y :='),
-    missed: ['E-STOP'],
+    missed: ['E[1'],
   });
   expect(toST(project, chart).missed).toEqual(['RUN.X', 'step DONE']);
 });
@@ -103,7 +103,7 @@ test.each<[Parameters<typeof ladder>[0], string, string, string?]>([
   [{ '0:7': halving }, '', 'N : DINT;'],
   [{ '0:7': 'coil Y' }, '', 'N : REAL := 5;', 'the starting values of N'],
   [{ '0:0': 'no S.P1S', '0:7': 'coil Y' }, '', '', 'S.P1S exists only'],
-  [{ '0:0': 'pbno 1PB', '0:7': 'coil Y' }, '', '', '1PB is no tag name'],
+  [{ '0:0': 'pbno 1[PB', '0:7': 'coil Y' }, '', '', '1[PB is no tag name'],
   [{ '0:0': 'no A', '0:1': 'ons O', '0:7': 'coil Y', '1:0': 'no B' }, '0:1', ''],
   [
     { '0:0': 'no A', '0:1': 'ons O', '0:7': 'coil Y', '1:1': 'no B', '2:0': 'no C' },

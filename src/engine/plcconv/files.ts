@@ -1,7 +1,7 @@
 // The tag list as a spreadsheet, and the whole project as a file of its own.
 import { isRecord } from '../../base/checks';
 import { csvText, parseCSV } from '../../base/csv';
-import { baseTag, type ControlProject, checkProject, devicesOf, tagList } from '../controls';
+import { type ControlProject, checkProject, devicesOf, namesOf, tagList } from '../controls';
 
 /** What the names of exported files begin with. */
 export const fileBase = (project: ControlProject): string =>
@@ -20,10 +20,13 @@ export function importTagsCSV(project: ControlProject, text: string): number {
     header.findIndex(cell => cell.toLowerCase() === column),
   );
   if (name < 0) throw new Error('The CSV needs a Name column');
-  const byName = new Map(rows.filter(row => row[name]).map(row => [row[name].toUpperCase(), row]));
+  const names = namesOf(project);
+  const byName = new Map(
+    rows.filter(row => row[name]).map(row => [names.baseOf(row[name].toUpperCase()), row]),
+  );
   let matched = 0;
   for (const { e } of devicesOf(project)) {
-    const row = byName.get(baseTag(e.tag).toUpperCase());
+    const row = byName.get(names.baseOf(e.tag));
     if (!row) continue;
     if (row[address]) e.addr = row[address];
     if (row[description]) e.desc ||= row[description];

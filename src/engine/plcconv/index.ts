@@ -3,6 +3,7 @@
 import type { ControlProject, FbdSheet, LadderSheet, SfcSheet } from '../controls';
 import { fbdToST, sfcToST } from './diagram-to-st';
 import { type ConversionResult, ladderToST } from './ladder-to-st';
+import { inTextForm, renamings } from './text-names';
 
 export { rungGraph } from './conditions';
 export * from './easy';
@@ -15,7 +16,20 @@ export { cellOf, parseRung } from './parse-rung';
 export { rungText } from './rung-text';
 export { type ConversionResult, fbdToST, ladderToST, sfcToST };
 
-export function toST(project: ControlProject, sheet: LadderSheet | FbdSheet | SfcSheet): ConversionResult {
+type Convertible = LadderSheet | FbdSheet | SfcSheet;
+
+function converted(project: ControlProject, sheet: Convertible): ConversionResult {
   if (sheet.kind === 'fbd') return fbdToST(project, sheet);
   return sheet.kind === 'sfc' ? sfcToST(project, sheet) : ladderToST(project, sheet);
+}
+
+export function toST(project: ControlProject, sheet: Convertible): ConversionResult {
+  const named = inTextForm(project);
+  const { text, missed } = converted(
+    named.project,
+    (named.project.sheets[project.sheets.indexOf(sheet)] as Convertible | undefined) ?? sheet,
+  );
+  const [first, ...lines] = text.split('\n');
+  const notes = renamings(named, text).map(note => `// ${note}`);
+  return { text: [first, ...notes, ...lines].join('\n'), missed };
 }

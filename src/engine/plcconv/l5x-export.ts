@@ -23,6 +23,7 @@ import {
 } from '../controls';
 import { asName, namesIn } from './operands';
 import { type RungContext, rungText } from './rung-text';
+import { describedAs, inTextForm, renamings } from './text-names';
 
 const MAIN = 'MainRoutine';
 const RADIX: Record<BaseType, string> = {
@@ -181,10 +182,16 @@ function tagDifferences(project: ControlProject, tags: Map<string, Pick<TagInfo,
   return preset.length ? [...found, `the starting values of ${preset.join(', ')} are not written`] : found;
 }
 
-/** `differs` names what will not do the same in a controller. */
-export function writeL5X(project: ControlProject): { text: string; differs: string[] } {
+/** `differs` names what will not do the same in a controller, and `renamed` what only has another name there. */
+export function writeL5X(given: ControlProject): { text: string; differs: string[]; renamed: string[] } {
+  const named = inTextForm(given);
+  const { project } = named;
+  const devices = new Map([...named.forms].map(([name, form]) => [form, name]));
   const tags = new Map<string, Pick<TagInfo, 'name' | 'kind' | 'desc'>>(
-    tagList(project).map(tag => [tag.name, tag]),
+    tagList(project).map(tag => {
+      const device = devices.get(tag.name);
+      return [tag.name, device ? { ...tag, desc: describedAs(device, tag.desc) } : tag];
+    }),
   );
   const taken = new Set(tags.keys());
   const extraBit = (wanted: string, unique: boolean) => {
@@ -215,7 +222,8 @@ export function writeL5X(project: ControlProject): { text: string; differs: stri
     '  </Controller>',
     '</RSLogix5000Content>',
   ];
-  return { text: `${lines.join('\n')}\n`, differs: [...differs] };
+  const text = `${lines.join('\n')}\n`;
+  return { text, differs: [...differs], renamed: renamings(named, text) };
 }
 
 export const exportL5X = (project: ControlProject): string => writeL5X(project).text;

@@ -13,9 +13,11 @@ import {
   type LadderDevice,
   type LadderSheet,
   ladders,
+  namesOf,
   newSheet,
   newSTSheet,
   parseRef,
+  REFERENCES,
   type StSheet,
 } from '../controls';
 import { addTo } from '../../base/maps';
@@ -25,6 +27,7 @@ import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-fi
 import { layoutRung, prove, type RungPart } from './layout';
 import { namesIn, oneLine } from './operands';
 import { instructionsIn, parseRung } from './parse-rung';
+import { deviceIn } from './text-names';
 
 export interface L5XImportResult {
   sheets: (LadderSheet | StSheet)[];
@@ -194,9 +197,35 @@ function undeclared(sheets: L5XImportResult['sheets'], project: ControlProject):
   );
 }
 
+/** Gives the devices the names that they have on paper: those that the file tells, and those of the project. */
+function nameDevices(
+  sheets: L5XImportResult['sheets'],
+  project: ControlProject,
+  told: Map<string, string>,
+): void {
+  const names = namesOf(project);
+  const nameOf = (text: string) => {
+    const ref = parseRef(text);
+    const name = ref && (told.get(ref.b) ?? names.baseOf(ref.b));
+    return ref && name !== ref.b ? name + text.slice(ref.b.length) : text;
+  };
+  for (const { e } of sheets.flatMap(sheet => (sheet.kind === 'st' ? [] : devicesOn(sheet))))
+    for (const key of REFERENCES) {
+      const text = e[key];
+      if (typeof text === 'string') Object.assign(e, { [key]: nameOf(text) });
+    }
+}
+
 /** Throws a sentence when nothing can be read. The project is not changed. */
 export function importL5X(text: string, project: ControlProject): L5XImportResult {
   const file = readL5X(text);
+  const told = new Map<string, string>();
+  for (const [tag, description] of file.descriptions) {
+    const { name, desc } = deviceIn(tag, description);
+    if (name) told.set(tag, name);
+    if (desc) file.descriptions.set(tag, desc);
+    else file.descriptions.delete(tag);
+  }
   const result: L5XImportResult = { sheets: [], notes: [], tags: file.descriptions, rungs: 0, skipped: 0 };
   const drawn = new Map<FileRoutine, Drawn[]>();
   for (const routine of file.routines) {
@@ -226,6 +255,7 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
   }
   if (!result.sheets.length) throw new Error('No ladder or Structured Text routines were found in that file');
   result.notes = result.notes.concat(undeclared(result.sheets, project));
+  nameDevices(result.sheets, project, told);
   renumber(result.sheets, 0);
   return result;
 }

@@ -2,6 +2,7 @@
 // nothing else. Turning on is given up after a second; turning off never is.
 import { isFinalRefusal } from '../../../contract/modbus';
 import { wait } from '../../base/wait';
+import type { TagNames } from '../controls';
 import type { OperatorAction } from '../controls/screens';
 import { type MarkerWrite, type PlcLink, POLL_MS } from './link';
 import type { LinkRow, LinkTable } from './table';
@@ -19,6 +20,7 @@ export class MarkerWriter {
   private closing = false;
   /** The markers as they were at the connect: those of the program in the controller. */
   private readonly markers: Map<string, LinkRow>;
+  private readonly names: TagNames;
   private readonly held = new Map<string, LinkRow>();
   private readonly writtenAt = new Map<number, number>();
   private queue = Promise.resolve();
@@ -29,7 +31,9 @@ export class MarkerWriter {
     private readonly warn: (text: string) => void,
     wanted: boolean,
   ) {
-    this.markers = new Map(tableNow().rows.M.map(row => [row.tag, row]));
+    const { names, rows } = tableNow();
+    this.names = names;
+    this.markers = new Map(rows.M.map(row => [row.tag, row]));
     this.writing = wanted && link.offKnown;
     if (wanted && !link.offKnown)
       link.notes.add(
@@ -42,7 +46,7 @@ export class MarkerWriter {
   }
 
   operate(action: OperatorAction): void {
-    const tag = action.tag.trim().toUpperCase();
+    const tag = this.names.fullOf(action.tag.trim().toUpperCase());
     if (action.kind === 'release') this.release(tag);
     if (action.kind === 'release' || action.kind === 'value') return;
     const row = this.markerOf(tag);
@@ -55,7 +59,7 @@ export class MarkerWriter {
 
   /** What the controller has in the marker that a tag is sent to, if that is known. */
   markerState(tag: string): boolean | undefined {
-    const row = this.markers.get(tag);
+    const row = this.markers.get(this.names.fullOf(tag));
     const value = row && this.link.values.M[row.n - 1];
     return value === undefined ? undefined : !!value;
   }

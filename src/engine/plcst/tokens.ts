@@ -13,6 +13,8 @@ const KEYWORDS: ReadonlySet<string> = new Set(
   EXIT RETURN AND OR XOR NOT MOD TRUE FALSE`.split(/\s+/),
 );
 
+export const isKeyword = (word: string): boolean => KEYWORDS.has(word);
+
 const SKIPPED = /[ \t\r\n]+|\/\/[^\n]*|\(\*[\s\S]*?\*\)/y;
 const TEXT = /'(?:[^'\n]|'')*'(?!')/y;
 const NUMBER = /16#[\da-f_]+|2#[01_]+|\d+(?:\.\d+)?(?:e[+-]?\d+)?/iy;

@@ -60,3 +60,14 @@ export function tagsOf(tree: StNode | StNode[]): StTagUse[] {
   }
   return uses;
 }
+
+/** A copy of a tree in which each tag has the name that `nameOf` gives it. */
+export function renamed<Tree>(tree: Tree, nameOf: (name: string) => string): Tree {
+  const copy = (part: unknown): unknown => {
+    if (Array.isArray(part)) return part.map(copy);
+    if (!part || typeof part !== 'object') return part;
+    const node = Object.fromEntries(Object.entries(part).map(([key, value]) => [key, copy(value)]));
+    return node.k === 'ref' ? { ...node, name: nameOf(node.name as string) } : node;
+  };
+  return copy(tree) as Tree;
+}

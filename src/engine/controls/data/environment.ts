@@ -20,7 +20,6 @@ import {
   setNum,
   setStr,
 } from '../tags/access';
-import { baseTag } from '../tags/refs';
 import { type FunctionBlockDef, type PlcSimState, remember } from '../tags/state';
 
 /** The calls that keep a record under the name of their first argument. */
@@ -51,7 +50,7 @@ function builtIn(
   const family = ST_BLOCKS.get(name);
   if (!family && name !== 'RES') return undefined;
   if (!first?.ref) return false;
-  const [type, tag] = [name === 'TON' ? 'tcoil' : name.toLowerCase(), baseTag(first.ref)];
+  const [type, tag] = [name === 'TON' ? 'tcoil' : name.toLowerCase(), st.names.baseOf(first.ref)];
   TIMING[type]({ type, tag, preset: preset && numberOf(preset.v) }, on || !family, st, dt);
   if (!family) return false;
   const record = (family === 'timer' ? st.timers : st.counters).get(tag)!;

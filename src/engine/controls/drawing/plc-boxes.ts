@@ -2,7 +2,6 @@
 import { clamp } from '../../../base/numbers';
 import { presetOf } from '../ladder/instructions';
 import { type Span, textWidth } from '../sheet-drawing';
-import { baseTag } from '../tags/refs';
 import type { StateRecord } from '../tags/state';
 import type { Operand } from '../types';
 import { CW, TEXT_W, XR } from './grid';
@@ -121,7 +120,10 @@ function contents({ e, view }: PlcCell): string {
   const { st } = view;
   if (!st) return '';
   const values = (name: Operand | undefined, n: number) =>
-    Array.from({ length: clamp(Math.trunc(n), 0, 64) }, (_, i) => st.arrays.get(baseTag(name))?.[i] ?? 0);
+    Array.from(
+      { length: clamp(Math.trunc(n), 0, 64) },
+      (_, i) => st.arrays.get(st.names.baseOf(name))?.[i] ?? 0,
+    );
   if (isShift(e.type))
     return values(e.dest, presetOf(e))
       .map(value => (value ? 1 : 0))

@@ -1,7 +1,6 @@
 // Shift registers, queues, stacks, and the copying and filling of arrays.
 import { clamp } from '../../../base/numbers';
 import { getBit, getNum, setNum } from '../tags/access';
-import { baseTag } from '../tags/refs';
 import { entryOf, type PlcSimState, type StateRecord } from '../tags/state';
 import type { LadderDevice, Operand } from '../types';
 import { presetOf } from './instructions';
@@ -10,7 +9,7 @@ import type { Action } from './timers';
 const lengthOf = (e: LadderDevice) => clamp(Math.trunc(presetOf(e)), 1, 1024);
 
 function arrayOf(st: PlcSimState, name: Operand | undefined, least = 0): number[] {
-  const array = entryOf(st.arrays, baseTag(name), () => []);
+  const array = entryOf(st.arrays, st.names.baseOf(name), () => []);
   while (array.length < least) array.push(0);
   return array;
 }

@@ -3,7 +3,6 @@ import { clamp, roundTo } from '../../../base/numbers';
 import { evalExpr, numberOf, parseExpr, remembering } from '../../plcst';
 import { callFB, envOf } from '../data/environment';
 import { getBit, getNum, inputOf, setBit, setNum } from '../tags/access';
-import { baseTag } from '../tags/refs';
 import { entryOf, type PlcSimState, remember } from '../tags/state';
 import type { LadderDevice } from '../types';
 import { ARRAYS } from './arrays';
@@ -30,9 +29,9 @@ export function conducts(e: LadderDevice, st: PlcSimState, leftOn = true, edge =
     case 'lbl':
       return true;
     case 'tono':
-      return !!st.timers.get(baseTag(e.tag))?.dn;
+      return !!st.timers.get(st.names.baseOf(e.tag))?.dn;
     case 'tonc':
-      return !st.timers.get(baseTag(e.tag))?.dn;
+      return !st.timers.get(st.names.baseOf(e.tag))?.dn;
     case 'pbno':
     case 'lsno':
     case 'ss':
@@ -129,7 +128,7 @@ const ACTIONS: Record<string, Action> = {
   }),
   fbc: whileOn(({ tag }, st, dt) => {
     try {
-      if (tag && callFB(st, dt, baseTag(tag), []) === undefined)
+      if (tag && callFB(st, dt, st.names.baseOf(tag), []) === undefined)
         st.fault = `${tag} is not a function block variable. Declare it in Data Types & Variables.`;
     } catch (error) {
       st.fault = (error as Error).message;

@@ -1,9 +1,10 @@
 // The device list, and the controller's inputs and outputs.
 import { isField, PHYS_OUT, typeOf } from '../ladder/instructions';
 import { cellKey, devicesOf } from '../project';
-import { baseTag, naturalOrder } from '../tags/refs';
+import { naturalOrder } from '../tags/refs';
 import { entryOf } from '../tags/state';
 import type { ControlProject } from '../types';
+import { namesOf } from './names';
 import { ascending } from './tag-list';
 
 export interface DeviceEntry {
@@ -15,11 +16,11 @@ export interface DeviceEntry {
 }
 
 export function deviceList(project: ControlProject): DeviceEntry[] {
-  const entries = new Map<string, DeviceEntry>();
+  const [entries, names] = [new Map<string, DeviceEntry>(), namesOf(project)];
   for (const { e, r, c, line } of devicesOf(project)) {
     const T = typeOf(e.type);
     if (T.box && T.box !== 'timer' && T.box !== 'counter') continue;
-    const tag = baseTag(e.tag);
+    const tag = names.deviceOf(e.tag);
     const entry = entryOf(entries, tag || `${T.short} ${cellKey(r, c)}`, () => ({
       tag,
       type: T.name,

@@ -1,6 +1,6 @@
 // The tag list. Nobody keeps it by hand: it is gathered from everything that names a tag.
 import { fbdTags } from '../../fbd/check';
-import { isNumeric, type Statement, tagsOf } from '../../plcst';
+import { isNumeric, renamed, type Statement, tagsOf } from '../../plcst';
 import { FIRED, sfcPseudo, stepName } from '../../sfc/chart';
 import { dataOf, membersOf } from '../data/apply';
 import type { DataDeclarations } from '../data/declarations';
@@ -9,10 +9,12 @@ import { stProgram } from '../data/function-blocks';
 import { exprOf } from '../ladder/execute';
 import { isField, typeOf } from '../ladder/instructions';
 import { devicesOf, type PlacedDevice, sheetsOf } from '../project';
-import { baseTag, isBitNumber, isSystem, naturalOrder, parseRef } from '../tags/refs';
+import type { TagNames } from '../tags/names';
+import { isBitNumber, isSystem, naturalOrder } from '../tags/refs';
 import { entryOf } from '../tags/state';
 import type { ControlProject, Operand, SfcSheet, StSheet } from '../types';
 import { inferBits, inferTexts } from './infer';
+import { namesOf } from './names';
 import { machineTags, screenTags } from './screens';
 
 /** Of two kinds met for one tag, the one of higher rank stays. */
@@ -70,18 +72,18 @@ const OWN_TAG: Record<string, TagKind> = { timer: 'timer', counter: 'counter', s
 
 class Gatherer {
   tags = new Map<string, TagInfo>();
-  data: DataDeclarations;
 
-  constructor(data: DataDeclarations) {
-    this.data = data;
-  }
+  constructor(
+    private readonly data: DataDeclarations,
+    private readonly names: TagNames,
+  ) {}
 
   add(
     text: Operand | undefined,
     kind: TagKind,
     { addr, desc, line }: { addr?: string; desc?: string; line?: number },
   ): void {
-    const ref = parseRef(text);
+    const ref = this.names.refOf(text);
     if (!ref || isSystem(ref.b)) return;
     if (ref.idx !== null) {
       kind = 'array';
@@ -105,7 +107,7 @@ class Gatherer {
     const own = (kind: TagKind) => {
       this.add(e.tag, kind, { addr: e.addr, desc: e.desc, line });
       // A contact on C1.DN above the counter only guessed at a timer.
-      const tag = box && kind !== 'bit' && this.tags.get(e.tag);
+      const tag = box && kind !== 'bit' && this.tags.get(this.names.baseOf(e.tag));
       if (tag && tag.kind === 'timer') tag.kind = kind;
     };
     const numbers = (...operands: (Operand | undefined)[]) => {
@@ -119,7 +121,7 @@ class Gatherer {
     } else if (box === 'gen') {
       if (hasTag) own('control');
       for (const [key, , what] of fields) {
-        if (what === 'arr') this.add(`${baseTag(e[key])}[0]`, 'array', { line });
+        if (what === 'arr') this.add(`${this.names.baseOf(e[key])}[0]`, 'array', { line });
         else if (what === 'bit') this.add(e[key], 'bit', { line });
         else if (what === 'num' || what === 'dest') numbers(e[key]);
       }
@@ -130,7 +132,8 @@ class Gatherer {
     } else if (box !== 'lbl') numbers(e.a, e.b, e.low, e.high, e.dest);
   }
 
-  text(desc: string, ast: Statement[]): void {
+  text(desc: string, written: Statement[]): void {
+    const ast = renamed(written, name => this.names.baseOf(name));
     const named = (fits: (kind: TagKind) => boolean) =>
       [...this.tags.values()].filter(tag => fits(tag.kind)).map(tag => tag.name);
     const [bits, texts] = [new Set(named(isBitKind)), new Set(named(kind => kind === 'text'))];
@@ -155,7 +158,7 @@ class Gatherer {
 
 export function tagList(project: ControlProject): TagInfo[] {
   const data = dataOf(project);
-  const found = new Gatherer(data);
+  const found = new Gatherer(data, namesOf(project));
   for (const [name, { t }] of data.vars) {
     if (data.types.has(t)) found.add(name, 'struct', { desc: t });
     else found.add(name, t === 'STRING' ? 'text' : t === 'BOOL' ? 'bit' : 'number', {});

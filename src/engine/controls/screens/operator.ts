@@ -4,7 +4,7 @@ import { sheetsOf } from '../project';
 import type { PlcSimSession } from '../session';
 import type { SheetHost } from '../sheet-host';
 import { getBit, getNum, setNum, writeBool } from '../tags/access';
-import { parseRef } from '../tags/refs';
+import { ANY_NAMES } from '../tags/names';
 import type { ControlProject, ControlSheet } from '../types';
 import { type HmiWidget, scaleOf } from './widgets';
 
@@ -41,7 +41,7 @@ export class Operator {
   /** The one way out of a screen for whatever the operator does. */
   private act(action: OperatorAction): void {
     const st = this.ui.sim?.st;
-    if (!parseRef(action.tag)) return;
+    if (!(st?.names ?? ANY_NAMES).refOf(action.tag)) return;
     if (st && action.kind === 'value') setNum(st, action.tag, action.value);
     else if (st) writeBool(st, action.tag, action.kind === 'bit' ? action.on : action.kind === 'press');
     this.ui.touchSim();

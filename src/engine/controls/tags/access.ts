@@ -1,7 +1,7 @@
 // Reading and writing a value through its reference. What names nothing reads as off, 0 or "" and is not written.
 import { clamp } from '../../../base/numbers';
 import { clip, isNumeric, numberOf, type Value } from '../../plcst';
-import { BOOL_MEMBERS, isBitNumber, isSystem, parseRef, type TagRef } from './refs';
+import { BOOL_MEMBERS, isBitNumber, isSystem, type TagRef } from './refs';
 import { type BaseType, entryOf, type PlcSimState } from './state';
 
 type Reference = string | number | undefined;
@@ -64,22 +64,24 @@ function partOf(st: PlcSimState, ref: TagRef): Value | undefined {
 const isPlain = (ref: TagRef) => ref.idx === null && ref.m === null;
 
 export function getBit(st: PlcSimState, text: Reference): boolean {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref) return false;
   if (!isPlain(ref)) return !!partOf(st, ref);
   return st.bits.get(ref.b) ?? (isInput(st, ref.b) ? inputOf(st, ref.b) : !!st.nums.get(ref.b));
 }
 
 export function getNum(st: PlcSimState, text: Reference): number {
-  if (typeof text === 'number') return text;
-  const ref = parseRef(text);
-  if (!ref) return text && isNumeric(text) ? Number(text) : 0;
+  if (typeof text !== 'string') return text ?? 0;
+  // A relay may be called 101; among operands that is a number.
+  if (isNumeric(text)) return Number(text);
+  const ref = st.names.refOf(text);
+  if (!ref) return 0;
   if (!isPlain(ref)) return numberOf(partOf(st, ref));
   return numberOf(st.strs.get(ref.b) ?? st.nums.get(ref.b) ?? getBit(st, text));
 }
 
 export function getStr(st: PlcSimState, text: Reference): string {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref) return '';
   return String((ref.m === null ? st.strs.get(ref.b) : st.udt.get(ref.b)?.get(ref.m.toUpperCase())) ?? '');
 }
@@ -99,7 +101,7 @@ function setInRecord(st: PlcSimState, { b, m }: TagRef, value: number | boolean)
 }
 
 export function setNum(st: PlcSimState, text: Reference, given: number): void {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref || isSystem(ref.b)) return;
   const { b, idx, m } = ref;
   const value = Number.isFinite(given) ? given + 0 : 0;
@@ -115,7 +117,7 @@ export function setNum(st: PlcSimState, text: Reference, given: number): void {
 }
 
 export function setBit(st: PlcSimState, text: Reference, on: boolean): void {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref) return;
   if (isPlain(ref)) st.bits.set(ref.b, on);
   else if (ref.idx !== null || isBitNumber(ref.m) || memberType(st, ref)) setNum(st, text, Number(on));
@@ -124,7 +126,7 @@ export function setBit(st: PlcSimState, text: Reference, on: boolean): void {
 
 /** Makes a plain name a text tag. */
 export function setStr(st: PlcSimState, text: Reference, value: Value | null | undefined): void {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref || ref.idx !== null || isSystem(ref.b)) return;
   const cut = clip(String(value ?? ''));
   if (ref.m === null) {
@@ -135,13 +137,13 @@ export function setStr(st: PlcSimState, text: Reference, value: Value | null | u
 }
 
 export function isStrRef(st: PlcSimState, text: Reference): boolean {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref || ref.idx !== null) return false;
   return ref.m === null ? st.strs.has(ref.b) : memberType(st, ref) === 'STRING';
 }
 
 export function isBitRef(st: PlcSimState, text: Reference): boolean {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref) return false;
   const { b, idx, m } = ref;
   if (isSystem(b)) return typeof sysVal(st, b, m) === 'boolean';
@@ -154,13 +156,13 @@ export function isBitRef(st: PlcSimState, text: Reference): boolean {
 
 /** A plain name that holds a number. */
 export function isNumberRef(st: PlcSimState, text: Reference): boolean {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   return !!ref && isPlain(ref) && st.nums.has(ref.b);
 }
 
 /** What an operator's click does. A declared bit that no program has written changes only as an input. */
 export function writeBool(st: PlcSimState, text: string, on: boolean): void {
-  const ref = parseRef(text);
+  const ref = st.names.refOf(text);
   if (!ref) return;
   if (isPlain(ref)) st.inputs.set(ref.b, on);
   if (!isPlain(ref) || st.bits.has(ref.b) || !st.decl?.has(ref.b)) setBit(st, text, on);

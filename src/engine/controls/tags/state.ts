@@ -1,5 +1,6 @@
 // Everything a running program remembers. Names come from the user, so every table is a Map.
 import type { Statement, Value } from '../../plcst';
+import { ANY_NAMES, type TagNames } from './names';
 
 export type BaseType = 'BOOL' | 'INT' | 'DINT' | 'REAL' | 'STRING';
 export interface Member {
@@ -57,6 +58,8 @@ export interface SfcChartState {
 }
 
 export interface PlcSimState {
+  /** Every table goes by the name that these give a text. */
+  names: TagNames;
   /** A three-position selector keeps 0, 1 or 2 here. */
   inputs: Map<string, boolean | number>;
   forces: Map<string, boolean | number>;
@@ -93,6 +96,7 @@ export interface PlcSimState {
 }
 
 export const newSimState = (): PlcSimState => ({
+  names: ANY_NAMES,
   inputs: new Map(),
   forces: new Map(),
   bits: new Map(),

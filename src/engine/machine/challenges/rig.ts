@@ -1,4 +1,5 @@
 // The test rig: a fresh machine and a fresh run of the user's program, stepped together as fast as they go.
+import { learnNames } from '../../controls/lists/names';
 import { simulate } from '../../controls/scan';
 import { newSimState } from '../../controls/tags/state';
 import type { ControlProject, MachineSheet } from '../../controls/types';
@@ -48,6 +49,7 @@ export class Rig {
     this.proj = proj;
     this.sh = sheet;
     this.ms = newState(sheet);
+    learnNames(proj, this.st);
   }
 
   parts<K extends PartType>(type: K): PartOf<K>[] {

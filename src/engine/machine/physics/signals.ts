@@ -1,6 +1,5 @@
 // The wires between a machine and the program. A blank slot reads off or 0, and is not written.
 import { getBit } from '../../controls/tags/access';
-import { parseRef } from '../../controls/tags/refs';
 import type { PlcSimState } from '../../controls/tags/state';
 import type { MachineSheet } from '../../controls/types';
 import type { MachineState } from '../state';
@@ -17,7 +16,7 @@ export const bit = (sim: PlcSimState, tag: string): boolean => !!tag && getBit(s
 
 /** The program reads the machine's value even where it wrote a bit of that name; a force still wins. */
 export function setIn(sim: PlcSimState, tag: string, on: boolean): void {
-  const ref = parseRef(tag);
+  const ref = sim.names.refOf(tag);
   if (!ref || ref.idx !== null || ref.m !== null) return;
   sim.inputs.set(ref.b, on);
   sim.bits.delete(ref.b);

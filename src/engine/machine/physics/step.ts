@@ -1,4 +1,5 @@
 // One step of a machine: it reads what the program drives, moves, and writes what its sensors report.
+import { learnNames } from '../../controls/lists/names';
 import { sheetsOf } from '../../controls/project';
 import { entryOf, type PlcSimState } from '../../controls/tags/state';
 import type { ControlProject, MachineSheet } from '../../controls/types';
@@ -33,5 +34,6 @@ export function runningState(sim: PlcSimState, sheet: MachineSheet): MachineStat
 
 /** What the simulator does before each scan. */
 export function stepMachines(project: ControlProject, sim: PlcSimState, dtMs: number): void {
+  learnNames(project, sim);
   for (const sheet of sheetsOf(project, 'machine')) step(sheet, runningState(sim, sheet), sim, dtMs / 1000);
 }

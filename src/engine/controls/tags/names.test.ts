@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { newBlock, newFbdSheet } from '../../fbd';
+import { newMachine, newPart, runningState, stateOf, stepMachines } from '../../machine';
+import { importL5X, toST, writeL5X } from '../../plcconv';
+import { analyze, type ControlProject, namesOf, newProject, tagList } from '..';
+import { ladder, projectOf, running, text } from '../ladders.test-kit';
+
+/** From every tag of one pin to one of another: Y0 := A. */
+function diagram(from: string, to: string) {
+  const sheet = newFbdSheet();
+  sheet.blocks = [
+    { ...newBlock('in', 0, 0), id: 'a', tag: from },
+    { ...newBlock('out', 300, 0), id: 'b', tag: to },
+  ];
+  sheet.wires = [{ id: 'w', a: 'a', o: 0, b: 'b', i: 0 }];
+  return sheet;
+}
+
+const issues = (project: ControlProject) => analyze(project).issues.map(({ msg }) => msg);
+
+test.each(['1M', '2CR', 'M-1', 'K 1', 'P-101', 'E-STOP', 'FÜLLSTAND', 'JOG+', 'TO', '101', 'I:1/0'])(
+  'a relay called %s is the same tag on every sheet',
+  name => {
+    const form = namesOf(projectOf(ladder({ '0:7': { type: 'coil', tag: name } }))).formOf(name);
+    const machine = newMachine(1, '');
+    const motor = newPart('motor', { run: name, ol: '' });
+    machine.parts = [motor];
+    const project = projectOf(
+      ladder({
+        '0:0': 'pbno GO',
+        '0:7': { type: 'coil', tag: name },
+        '1:0': { type: 'no', tag: name },
+        '1:7': 'light PL1',
+      }),
+      diagram(name, 'D1'),
+      diagram(form, 'D2'),
+      text(`T1 := ${form};`),
+      machine,
+    );
+    const sim = running(project);
+    sim.scan({ GO: true });
+    stepMachines(project, sim.st, 50);
+    expect(['PL1', 'D1', 'D2', 'T1', name].map(tag => sim.bit(tag))).toEqual(Array(5).fill(true));
+    expect(stateOf(runningState(sim.st, machine), motor).on).toBe(true);
+    expect(issues(project)).toEqual([]);
+    expect(
+      tagList(project)
+        .map(tag => tag.name)
+        .sort(),
+    ).toEqual(['D1', 'D2', 'GO', 'PL1', 'T1', name].sort());
+  },
+);
+
+test('names that differ are different tags, and Check names those that look alike', () => {
+  const coils = ['JOG+', 'JOG-', 'P-101', 'P_101'];
+  const sheet = ladder(
+    Object.fromEntries(
+      coils.flatMap((tag, r) => [
+        [`${r}:0`, `pbno B${r}`],
+        [`${r}:7`, { type: 'coil', tag }],
+      ]),
+    ),
+  );
+  const project = projectOf(sheet, diagram('P_101', 'D'), diagram('JOG_', 'E'));
+  const sim = running(project);
+  coils.forEach((_, on) => {
+    sim.scan(Object.fromEntries(coils.map((_, r) => [`B${r}`, r === on])));
+    expect([...coils, 'D', 'E'].map(tag => sim.bit(tag))).toEqual([0, 1, 2, 3, 3, -1].map(r => r === on));
+  });
+  expect(issues(project)).toEqual(['P-101 and P_101 are different tags, but look alike: rename one of them']);
+  expect(issues({ ...project, sheets: [sheet, text('JOG_ := TRUE; X := JOG-2;')] })).toContain(
+    'JOG_ could be JOG+ or JOG-, and is neither: write JOG_PLUS or JOG_MINUS',
+  );
+});
+
+test('N7.3 is a bit of N7, unless an input device is called so', () => {
+  const cells = { '0:0': 'no N7.3', '0:7': 'coil A', '1:0': 'no TR1.DN', '1:7': 'coil B' };
+  const [bits, inputs] = [cells, { ...cells, '2:0': 'pbno N7.3' }].map(more =>
+    running(projectOf(text('N7 := 8;'), ladder(more))),
+  );
+  bits.scan();
+  inputs.scan();
+  expect([bits.bit('A'), inputs.bit('A')]).toEqual([true, false]);
+  inputs.scan({ 'N7.3': true });
+  expect(inputs.bit('A')).toBe(true);
+});
+
+test('a reverser of 1M and 2M-R is the same after an export and import', () => {
+  const sheet = ladder({
+    ...{ '0:0': 'pbno FWD-PB', '0:1': 'nc 2M-R', '0:7': { type: 'mcoil', tag: '1M', desc: 'FORWARD' } },
+    ...{ '1:0': 'pbno REV-PB', '1:1': 'nc 1M', '1:7': 'mcoil 2M-R' },
+  });
+  const file = writeL5X(projectOf(sheet));
+  expect(file).toMatchObject({
+    differs: [],
+    renamed: expect.arrayContaining(['1M is called _1M here', '2M-R is called _2M_R here']),
+  });
+  const [back] = importL5X(file.text, newProject()).sheets;
+  expect(
+    Object.entries((back as typeof sheet).cells)
+      .map(([at, e]) => `${at} ${e.tag} ${e.desc ?? ''}`)
+      .sort(),
+  ).toEqual(['0:0 FWD-PB ', '0:1 2M-R ', '0:7 1M FORWARD', '1:0 REV-PB ', '1:1 1M FORWARD', '1:7 2M-R ']);
+  expect(toST(projectOf(sheet), sheet).text).toContain('_1M := FWD_PB AND NOT _2M_R;');
+});
