@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { evalExpr, type NamedValues } from './expr';
-import { readLength, showLength } from './units';
+import { readLength } from './typed-number';
+import { showLength } from './units';
 
 const names: NamedValues = {
   width: { expr: '40' },

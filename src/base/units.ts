@@ -1,21 +1,12 @@
 // Lengths as people read and type them. Records, kernel and scripts are in millimetres throughout.
-import { evaluate, type NamedValues, toMm, UNIT_MM } from './expr';
+import { unitNamed } from './quantities';
 
 /** Decimals beyond those of millimetres, so that a length reads about as finely in every unit. */
 const FINER: Record<string, number> = { mm: 0, cm: 1, m: 3, in: 1, ft: 2 };
 const known = (unit: string | undefined): string => (unit && Object.hasOwn(FINER, unit) ? unit : 'mm');
 
 /** Millimetres in one of the unit; anything unknown counts as millimetres. */
-export const unitMm = (unit: string | undefined): number => UNIT_MM[known(unit)];
-
-/**
- * The millimetres that a typed length stands for, or NaN. A bare number is in the active unit;
- * a text that names a unit says so itself; one that names parameters is in millimetres, as they are.
- */
-export function readLength(text: unknown, unit?: string, names: NamedValues = {}): number {
-  const { value, bare } = evaluate(text, names);
-  return bare ? toMm(value, unitMm(unit)) : value;
-}
+export const unitMm = (unit: string | undefined): number => unitNamed(known(unit))!.factor;
 
 /** A length in the active unit, `decimals` being those wanted for millimetres. */
 export const showLength = (mm: number, unit?: string, decimals = 2, show = showNumber): string =>

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { micon } from './icon';
 import { closeModal, modal } from './messages';
+import { fieldsReady } from './number-field';
 
 export const field = (label: string, control: unknown): TemplateResult =>
   html`<label class="field"><span>${label}</span>${control}</label>`;
@@ -29,10 +30,13 @@ export const choice = (
 export const typed = (id: string): string => (document.getElementById(id) as HTMLInputElement).value;
 export const ticked = (id: string): boolean => (document.getElementById(id) as HTMLInputElement).checked;
 
-/** `onOk` reads the controls; the window closes after it, unless it answers false. */
+/**
+ * A window whose entries count when OK is pressed. `onOk` reads the controls; the window closes after
+ * it, unless it answers false. A number that cannot be read keeps OK waiting.
+ */
 export function form(title: string, rows: unknown, onOk: () => unknown, okLabel = 'OK'): void {
   const ok = () => {
-    if (onOk() !== false) closeModal();
+    if (fieldsReady(document.getElementById('modal')!) && onOk() !== false) closeModal();
   };
   modal(
     title,

@@ -2,7 +2,8 @@
 import { html } from 'lit-html';
 import { fileName } from '../../base/file-names';
 import { clamp } from '../../base/numbers';
-import { readLength, showLength } from '../../base/units';
+import { readLength } from '../../base/typed-number';
+import { showLength } from '../../base/units';
 import { field, form, textBox, tick, ticked, typed } from '../../ui/form';
 import { evalNum } from '../commands/dialog/numbers';
 import { displayCanvases } from '../display/canvases';

@@ -2,7 +2,8 @@
 // that keep a record tied to user parameters.
 import { evalExpr, evaluate } from '../../../base/expr';
 import { getAt } from '../../../base/path';
-import { readLength, showLength, showNumber, unitMm } from '../../../base/units';
+import { readLength } from '../../../base/typed-number';
+import { showLength, showNumber, unitMm } from '../../../base/units';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import '../../document/state';
 import { A } from '../../state';

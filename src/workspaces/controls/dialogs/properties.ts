@@ -1,6 +1,5 @@
 // The window DRAWING PROPERTIES: the project's title block and look, and the sheet on show.
 import { html } from 'lit-html';
-import { clamp } from '../../../base/numbers';
 import {
   type ControlProject,
   type ControlSheet,
@@ -12,6 +11,7 @@ import {
 } from '../../../engine/controls';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
+import { numberField, numberIn } from '../../../ui/number-field';
 import { kindOf, type SheetSettings, ui } from '../core';
 
 const TITLE_BLOCK = [
@@ -26,15 +26,17 @@ const TITLE_BLOCK = [
 
 const LOOKS = Object.entries({ plc: 'PLC ladder', nema: 'Wiring schematic (NEMA)' });
 
+const PERIOD = { whole: true, unit: 'ms', least: 0, most: 60_000, empty: 0 };
+
 const schedule = (sheet: ProgramSheet): SheetSettings => ({
   rows: html`
     <div class="wide">
       ${field('Subroutine (runs only from a JSR)', tick('ct-routine', sheet.routine))}
-      ${field('Timed task: run every … ms (0 = every scan)', textBox('ct-period', sheet.period ?? 0))}
+      ${field('Timed task: run every … ms (0 = every scan)', numberField('ct-period', sheet.period ?? 0, PERIOD))}
     </div>`,
   apply() {
     sheet.routine = ticked('ct-routine');
-    const period = clamp(Math.round(Number.parseFloat(typed('ct-period')) || 0), 0, 60_000);
+    const period = numberIn('ct-period');
     if (period) sheet.period = period;
     else delete sheet.period;
   },

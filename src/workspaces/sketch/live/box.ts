@@ -2,7 +2,8 @@
 // as fields that ride along with the shape being drawn ("live").
 import { html, nothing, render } from 'lit-html';
 import { evalExpr } from '../../../base/expr';
-import { readLength, showLength, showNumber } from '../../../base/units';
+import { readLength } from '../../../base/typed-number';
+import { showLength, showNumber } from '../../../base/units';
 import { A } from '../../../app/state';
 import type { Sketcher2 } from '../sketcher';
 import { dropClicks } from '../tools/clicks';

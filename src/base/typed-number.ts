@@ -1,0 +1,136 @@
+// What a person typed into a field for a number: the value, or why there is none. Never a default.
+import { type Commas, pointed } from './commas';
+import { type Evaluated, evaluate, isPlain, type NamedValues, times } from './expr';
+import { type Quantity, type Unit, unitNamed } from './quantities';
+import { showLength, showNumber, unitMm } from './units';
+
+/** What a field holds. */
+export interface NumberKind {
+  /** The unit of the value. A length in "mm" is typed and shown in the design's own unit. */
+  unit?: string;
+  /** A length that keeps its unit in every design. */
+  fixed?: boolean;
+  whole?: boolean;
+  least?: number;
+  most?: number;
+  /** The value has to be larger than this. */
+  above?: number;
+  /** What an empty field stands for; without it there has to be a number. */
+  empty?: number;
+  /** What 5,000 is; else 5 for lengths and angles, 5000 for whole numbers, and asked back elsewhere. */
+  commas?: Commas;
+}
+
+/** The design's unit and its parameters. */
+export interface Surroundings {
+  unit?: string;
+  params?: NamedValues;
+}
+
+export interface TypedNumber {
+  /** NaN where there is a problem. */
+  value: number;
+  problem?: string;
+  /** True when the text follows parameters, and so has to be kept beside its value. */
+  named: boolean;
+}
+
+export const LENGTH: NumberKind = { unit: 'mm' };
+export const ANGLE: NumberKind = { unit: 'deg' };
+
+/** True for what is shown in the design's own unit. */
+export const followsDesign = ({ unit, fixed }: NumberKind): boolean => unit === 'mm' && !fixed;
+
+export const commasOf = ({ commas, whole, unit = '' }: NumberKind): Commas => {
+  if (commas) return commas;
+  if (whole) return 'thousands';
+  const quantity = unitNamed(unit)?.quantity;
+  return quantity === 'length' || quantity === 'angle' ? 'decimal' : 'refused';
+};
+
+export function readNumber(typed: string, kind: NumberKind, around: Surroundings = {}): TypedNumber {
+  const text = withoutCaption(typed.trim(), kind.unit);
+  if (!text && kind.empty !== undefined) return { value: kind.empty, named: false };
+  const own = unitNamed(kind.unit ?? '');
+  const inDesign = followsDesign(kind) && { quantity: 'length' as const, factor: unitMm(around.unit) };
+  const style = { commas: commasOf(kind), anyCase: !inDesign, own: inDesign || own };
+  const read = evaluate(clockTime(text, own), around.params, style);
+  const { named } = read;
+  const refuse = (problem: string) => ({ value: Number.NaN, problem, named });
+  const misfit = read.problem ?? tubeSize(text, kind, around) ?? unfit(read, own, kind);
+  if (misfit) return refuse(misfit);
+  const value = inOwnUnit(read, own, kind, around);
+  const beyond = outside(value, kind, around);
+  return beyond ? refuse(beyond) : { value, named };
+}
+
+/** The millimetres that a typed length stands for, or NaN. */
+export const readLength = (text: unknown, unit?: string, params: NamedValues = {}): number =>
+  readNumber(String(text ?? ''), LENGTH, { unit, params }).value;
+
+/** "50 %" and "3000 rpm": what the field says itself may be typed behind the number. */
+function withoutCaption(text: string, unit?: string): string {
+  if (!unit || unitNamed(unit) || !text.toLowerCase().endsWith(unit.toLowerCase())) return text;
+  return text.slice(0, -unit.length).trimEnd();
+}
+
+/** T#1m30s, as controllers write times; there "m" is a minute. */
+function clockTime(text: string, own?: Unit): string {
+  const [, given] =
+    (own?.quantity === 'time' && /^(?:T|TIME)#((?:\d+(?:\.\d+)?(?:ms|[hms]))+)$/i.exec(text)) || [];
+  if (!given) return text;
+  return given
+    .toLowerCase()
+    .replace(/m(?!s)/g, 'min')
+    .replace(/(?<=[a-z])(?=\d)/g, '+');
+}
+
+/** In a design in inches, 1-1/2 alone is as doubtful as with its unit. */
+function tubeSize(text: string, kind: NumberKind, { unit }: Surroundings): string | undefined {
+  const inches = followsDesign(kind) ? unit === 'in' : kind.unit === 'in';
+  return inches && /^\d+-\d+\/\d+$/.test(text) ? evaluate(`${text} in`).problem : undefined;
+}
+
+const WANTED: Partial<Record<Quantity, string>> = { length: 'a length', angle: 'an angle', time: 'a time' };
+
+function unfit({ of }: Evaluated, own: Unit | undefined, { unit }: NumberKind): string | undefined {
+  if (isPlain(of)) {
+    const wrong = of === 'ratio' && own;
+    return wrong
+      ? `This gives a plain number, not ${WANTED[own.quantity] ?? `a value in ${unit}`}`
+      : undefined;
+  }
+  if (of === own?.quantity || isTemperature(of, own)) return undefined;
+  if (own)
+    return `${WANTED[own.quantity] ? `This needs ${WANTED[own.quantity]}` : `This is a value in ${unit}`}`;
+  return unit ? `This is a value in ${unit}` : 'This is a number without a unit';
+}
+
+const isTemperature = (of: Evaluated['of'], own?: Unit) =>
+  of.startsWith('temperature') && !!own?.quantity.startsWith('temperature');
+
+function inOwnUnit(read: Evaluated, own: Unit | undefined, kind: NumberKind, { unit }: Surroundings): number {
+  const { value, of, bare } = read;
+  if (!own) return value;
+  if (isPlain(of)) {
+    if (followsDesign(kind)) return bare ? times(value, unitMm(unit)) : value;
+    return of === 'named' && own.quantity === 'length' ? times(value, 1 / own.factor) : value;
+  }
+  if (of !== own.quantity) return of === 'temperature' ? value * 1.8 + 32 : (value - 32) / 1.8;
+  return own.factor === 1 ? value : times(value, 1 / own.factor);
+}
+
+function outside(value: number, kind: NumberKind, { unit }: Surroundings): string | undefined {
+  const { whole, least = -Infinity, most = Infinity, above = -Infinity } = kind;
+  const shown = (bound: number) =>
+    followsDesign(kind)
+      ? `${showLength(bound, unit, 3)} ${unit ?? 'mm'}`
+      : `${showNumber(bound, 6)} ${kind.unit ?? ''}`.trim();
+  if (whole && !Number.isInteger(value)) return 'This has to be a whole number';
+  if (!(value > above)) return `This has to be more than ${shown(above)}`;
+  if (value < least) return `This has to be at least ${shown(least)}`;
+  return value > most ? `This can be at most ${shown(most)}` : undefined;
+}
+
+/** The text as it is kept beside a value: it is read again without its field, where a comma is a point. */
+export const keptText = (text: string, kind: NumberKind): string => pointed(text.trim(), commasOf(kind));
