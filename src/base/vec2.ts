@@ -21,6 +21,12 @@ export function unit(a: Vec2): Vec2 {
   return l ? [a[0] / l, a[1] / l] : [0, 0];
 }
 
+/** Directions that differ by less than this lead to one place on the length of any part. */
+const ONE_WAY = 1e-7;
+
+/** Whether two directions are one, or opposite, but for what the solver leaves. No direction is like every other. */
+export const areParallel = (a: Vec2, b: Vec2): boolean => Math.abs(crs(a, b)) <= ONE_WAY * len(a) * len(b);
+
 /** How far along the segment a-b, from 0 to 1, the point nearest to `p` lies. */
 export function partOnSegment(p: Vec2, a: Vec2, b: Vec2): number {
   const d = sub(b, a);

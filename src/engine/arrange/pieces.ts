@@ -1,5 +1,6 @@
 // Cuts every curve where others cross it or end on it, and merges the ends into vertices.
 import { boxesMeet } from '../../base/box2';
+import { cellsAround } from '../../base/cells';
 import { polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import { crossings, paramOn } from './crossings';
@@ -87,8 +88,8 @@ class Vertices {
   at(p: Vec2): number {
     const cell = 4 * TOL;
     const reach = 2 * TOL;
-    for (let x = Math.floor((p[0] - reach) / cell); x <= Math.floor((p[0] + reach) / cell); x++)
-      for (let y = Math.floor((p[1] - reach) / cell); y <= Math.floor((p[1] + reach) / cell); y++)
+    for (const x of cellsAround(p[0], reach, cell))
+      for (const y of cellsAround(p[1], reach, cell))
         for (let v = this.first[this.slot(x, y)]; v >= 0; v = this.next[v])
           if (!apart(p, this.points[v], reach)) return v;
     const slot = this.slot(Math.floor(p[0] / cell), Math.floor(p[1] / cell));

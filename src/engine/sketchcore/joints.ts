@@ -1,4 +1,5 @@
 // Finds the curve pieces that end at a point, for joining pieces end to end.
+import { cellsAround } from '../../base/cells';
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import type { CurveSegment } from './types';
@@ -26,8 +27,8 @@ export class Joints {
 
   /** An end lies in every cell within the tolerance, so that a look-up needs only one. */
   private eachCell([x, y]: Vec2, visit: (key: number) => void): void {
-    for (let i = Math.floor((x - TOL) / CELL); i <= Math.floor((x + TOL) / CELL); i++)
-      for (let j = Math.floor((y - TOL) / CELL); j <= Math.floor((y + TOL) / CELL); j++) visit(cellKey(i, j));
+    for (const i of cellsAround(x, TOL, CELL))
+      for (const j of cellsAround(y, TOL, CELL)) visit(cellKey(i, j));
   }
 
   at(p: Vec2): PieceEnd[] {

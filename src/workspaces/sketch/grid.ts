@@ -55,8 +55,8 @@ function lines(s: Sketcher2): LineSegments[] {
   const major: number[] = [];
   const put = (i: number, ...ends: number[]) => (i % 5 ? minor : major).push(...ends);
   const [x0, x1, y0, y1] = [xs[0], xs[1], ys[0], ys[1]].map(i => i * step);
-  for (let i = xs[0]; i <= xs[1]; i++) put(i, i * step, y0, BELOW, i * step, y1, BELOW);
-  for (let i = ys[0]; i <= ys[1]; i++) put(i, x0, i * step, BELOW, x1, i * step, BELOW);
+  for (const i of every(xs)) put(i, i * step, y0, BELOW, i * step, y1, BELOW);
+  for (const i of every(ys)) put(i, x0, i * step, BELOW, x1, i * step, BELOW);
   return [segments(minor, C.grid, -12), segments(major, C.grid2, -11)];
 }
 
@@ -83,6 +83,9 @@ function indices(from: number, middle: number, to: number): [number, number] {
   const first = Math.min(Math.max(lo, Math.round(middle) - MOST / 2), hi - MOST);
   return [first, first + MOST];
 }
+
+const every = ([first, last]: [number, number]): number[] =>
+  Array.from({ length: last - first + 1 }, (_, n) => first + n);
 
 function segments(points: number[], color: string, order: number): LineSegments {
   const geometry = new BufferGeometry();

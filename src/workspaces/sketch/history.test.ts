@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { notes } from '../../ui/messages';
 import { openSketch } from './open-sketch.test-kit';
 
 test('undo reaches 200 steps back, and a new change ends the way forward', () => {
@@ -14,4 +15,15 @@ test('undo reaches 200 steps back, and a new change ends the way forward', () =>
   s.push();
   s.redo();
   expect(s.ents).toHaveLength(2);
+});
+
+test('a change that would put a curve farther away than a design reaches is taken back', () => {
+  const s = openSketch();
+  s.addLine([0, 0], [5, 5]);
+  s.analyze();
+  s.push();
+  s.addLine([0, 0], [6e13, 5]);
+  s.analyze();
+  expect([s.ents.length, s.hist.length]).toEqual([1, 0]);
+  expect(notes.splice(0)).toEqual([expect.stringContaining('farther away')]);
 });

@@ -27,6 +27,12 @@ export function load(s: Sketcher2, text: string): void {
   s.skDialog?.refresh();
 }
 
+/** Takes back the change that was just made, as if it had never been. */
+export function drop(s: Sketcher2): void {
+  const before = s.hist.pop();
+  if (before) load(s, before);
+}
+
 const steps = (s: Sketcher2) =>
   new UndoStack({ take: () => state(s), restore: text => load(s, text), limit: STEPS }, s.hist, s.fut);
 

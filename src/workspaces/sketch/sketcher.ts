@@ -91,6 +91,8 @@ export class Sketcher2 {
   // What the last analysis found
   free: Set<string> | null = null;
   conflict = false;
+  /** Something lies farther away than a design reaches. */
+  outOfReach = false;
 
   // The value box, and the fields that ride along with a shape
   inlineAt: { x: number; y: number } | null = null;

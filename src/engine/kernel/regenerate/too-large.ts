@@ -1,11 +1,9 @@
 // Sizes far beyond any part keep the kernel busy for ever. They come from slips and from damaged files.
+import { FARTHEST } from '../../../base/space';
 import type { FeatureRecord } from '../types';
 
-/** A hundred kilometres, in millimetres. */
-const LARGEST = 1e8;
-
 const isHuge = (value: unknown): boolean =>
-  Array.isArray(value) ? value.some(isHuge) : typeof value === 'number' && Math.abs(value) > LARGEST;
+  Array.isArray(value) ? value.some(isHuge) : typeof value === 'number' && Math.abs(value) > FARTHEST;
 
 /** Looks at the feature's own numbers and points, and at those of its plane and its curves. */
 export function refuseHugeNumbers(f: FeatureRecord): void {

@@ -1,6 +1,7 @@
 // Circles through points and touching lines.
+import { isInReach } from '../../../base/space';
 import type { Vec2 } from '../../../base/vec';
-import { add, crs, dist, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
+import { add, areParallel, crs, dist, dot, len, mul, normAng, perp, sub, unit } from '../../../base/vec2';
 import type { ArcEntity, LineEntity } from '../types';
 
 export interface CircleResult {
@@ -23,7 +24,7 @@ const solve2 = (n1: Vec2, k1: number, n2: Vec2, k2: number): Vec2 =>
 /** The circle that touches two lines on the side of the pick, and passes through the pick if it can. */
 export function tangentCircle2(l1: LineEntity, l2: LineEntity, q: Vec2, radius = 0): CircleResult | null {
   const [{ n: n1, k: k1 }, { n: n2, k: k2 }] = [normalForm(l1), normalForm(l2)];
-  if (Math.abs(crs(n1, n2)) < 1e-9) {
+  if (areParallel(n1, n2)) {
     const other = dot(n1, n2) < 0 ? -k2 : k2;
     const r = Math.abs(other - k1) / 2;
     return r < 1e-9 ? null : { c: add(q, mul(n1, (k1 + other) / 2 - dot(n1, q))), r };
@@ -84,11 +85,12 @@ export function solve3(equations: number[][]): number[] | null {
 export function circle3(a: Vec2, b: Vec2, c: Vec2): CircleResult | null {
   // Measured from the first point, far from the origin nothing is lost.
   const [u, v] = [sub(b, a), sub(c, a)];
+  if (areParallel(u, v)) return null;
   const twice = 2 * crs(u, v);
-  if (Math.abs(twice) < 1e-12) return null;
   const [uu, vv] = [dot(u, u), dot(v, v)];
   const out: Vec2 = [(v[1] * uu - u[1] * vv) / twice, (u[0] * vv - v[0] * uu) / twice];
-  return { c: add(a, out), r: len(out) };
+  const centre = add(a, out);
+  return isInReach(centre) ? { c: centre, r: len(out) } : null;
 }
 
 /** The arc between two points through a third. It has no id yet. */

@@ -1,7 +1,8 @@
 // Cuts the corner between two lines, straight or round.
 import { clamp, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, dot, len, mul, normAng, sub, unit } from '../../../base/vec2';
+import { add, areParallel, dist, dot, len, mul, normAng, sub, unit } from '../../../base/vec2';
+import { lineDir } from '../curves';
 import { nid } from '../points';
 import type { ArcEntity, LineEntity } from '../types';
 import { lineLineInf, near } from './crossings';
@@ -30,8 +31,9 @@ function sharedCorner(l1: LineEntity, l2: LineEntity): Corner | null {
   return null;
 }
 
-/** Where the lines meet, or would meet. */
+/** Where the lines meet, or would meet. Lines that run one way have no corner, also where they touch. */
 function cornerOf(l1: LineEntity, l2: LineEntity): Corner | null {
+  if (areParallel(lineDir(l1), lineDir(l2))) return null;
   const shared = sharedCorner(l1, l2);
   if (shared) return shared;
   const p = lineLineInf(l1.a, l1.b, l2.a, l2.b);

@@ -1,7 +1,8 @@
 // Where curves cross: exactly for lines, circles and arcs, between sampled points for all others.
 import { boxesMeet, boxOf } from '../../../base/box2';
+import { isInReach } from '../../../base/space';
 import type { Vec2 } from '../../../base/vec';
-import { add, crs, dist, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
+import { add, areParallel, crs, dist, dot, len, mul, perp, sub, unit } from '../../../base/vec2';
 import { isRound, polylinesOf } from '../curves';
 import type { SketchEntity } from '../types';
 import { nearestOn } from './nearest';
@@ -22,10 +23,11 @@ export const near = (p: Vec2, q: Vec2): boolean => dist(p, q) < SAME;
 function crossing(a: Vec2, b: Vec2, c: Vec2, d: Vec2): SegmentHit | null {
   const r = sub(b, a);
   const s = sub(d, c);
+  if (areParallel(r, s)) return null;
   const den = crs(r, s);
-  if (Math.abs(den) < 1e-12) return null;
   const t = crs(sub(c, a), s) / den;
-  return { p: add(a, mul(r, t)), t, u: crs(sub(c, a), r) / den };
+  const p = add(a, mul(r, t));
+  return isInReach(p) ? { p, t, u: crs(sub(c, a), r) / den } : null;
 }
 
 export function segInt(a: Vec2, b: Vec2, c: Vec2, d: Vec2): SegmentHit | null {

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import { arrange } from '../../arrange';
-import { type ArcEntity, type LineEntity, offsetEnts, type SketchEntity, type Vec2 } from '..';
+import {
+  type ArcEntity,
+  chamferCorner2,
+  filletCorner,
+  type LineEntity,
+  offsetEnts,
+  type SketchEntity,
+  type Vec2,
+} from '..';
 
 const ring = (...pts: Vec2[]): SketchEntity[] =>
   pts.map((a, i) => ({ id: `${i}`, t: 'line', a, b: pts[(i + 1) % pts.length] }));
@@ -91,4 +99,27 @@ test('single curves and open runs move to their left or grow', () => {
   const bend = [line([0, 0], [8, 0]), arc([8, 2], 2, -90, 0), line([10, 2], [10, 9])];
   expect(offsetEnts([], bend, 1)).toMatchObject([{ b: [8, 1] }, { c: [8, 2], r: 1 }, { a: [9, 2] }]);
   expect(offsetEnts([], bend, 3)).toMatchObject([{ b: [7, 3] }, { a: [7, 3], b: [7, 9] }]);
+});
+
+/** The noise that solving leaves in lines which a slot makes parallel. */
+const noise = [0, 1e-15, -1e-14, 3e-12, -1e-9, 1e-8];
+
+test('no curve is moved to where sides would meet that are parallel but for the last digits', () => {
+  for (const e of noise) {
+    const groove = [
+      line([0, -1.5], [18, -1.5 + e]),
+      arc([18, 0], 1.5, -90, 90),
+      line([18, 1.5], [0, 1.5 - e]),
+    ];
+    expect(offsetEnts([], groove, 4.5)).toEqual([]);
+    const [lower, , upper] = groove as LineEntity[];
+    expect([chamferCorner2(lower, upper, 2, 4), filletCorner(lower, upper, 2)]).toEqual([null, null]);
+  }
+});
+
+test('a corner of almost no angle is cut off, not drawn out for kilometres', () => {
+  const fan = [line([20, 0], [0, 0]), line([0, 0], [20, 1e-4])];
+  const ends = (offsetEnts([], fan, -2) as LineEntity[]).flatMap(({ a, b }) => [a, b]);
+  expect(ends).toHaveLength(6);
+  for (const [x, y] of ends) expect(Math.hypot(x, y)).toBeLessThan(25);
 });

@@ -6,6 +6,7 @@ import { arcPts, arcSweep, splineTangents } from '../curves';
 import { nid } from '../points';
 import type { ArcEntity, LineEntity, SketchEntity } from '../types';
 import { near, wholeCrossings } from './crossings';
+import { nearestOn } from './nearest';
 import { clearOutline } from './outline';
 import {
   angleOf,
@@ -60,7 +61,7 @@ function offsetRun({ segs: run, closed }: OrderedChain, d: number): SketchEntity
   let kept = run.filter(({ e, dir }) => e.t === 'line' || e.r - left * dir > LEAST);
   for (;;) {
     const moved = kept.map(piece => moveAside(piece, left));
-    const gaps = meet(moved, closed ? 1.5 * Math.abs(d) : null);
+    const gaps = meet(moved, closed, Math.abs(d));
     const sizes = moved.map((piece, i) => sizeAlong(piece, kept[i]));
     const least = Math.min(...sizes);
     if (least <= 0 && kept.length > 1) {
@@ -69,7 +70,12 @@ function offsetRun({ segs: run, closed }: OrderedChain, d: number): SketchEntity
       continue;
     }
     if (closed) return clearOutline([...moved, ...gaps], run, d).map(entityOf);
-    return gaps.length && kept.length < run.length ? [] : moved.map(entityOf);
+    if (kept.length === run.length) return [...moved, ...gaps].map(entityOf);
+    // Where a piece between two others is gone they are both shorter, or have passed each other and nothing is left.
+    const passed = kept.some(
+      (piece, i) => run[run.indexOf(piece) + 1] !== kept[i + 1] && sizes[i] > 1 && sizes[i + 1] > 1,
+    );
+    return gaps.length || passed ? [] : moved.map(entityOf);
   }
 }
 
@@ -83,20 +89,23 @@ function moveAside({ e, p0, p1, dir }: ChainPiece, left: number): ChainPiece {
   return { e: moved, p0: dir > 0 ? s : end, p1: dir > 0 ? end : s, dir };
 }
 
-/**
- * Makes each piece end where the next begins, and returns lines for the gaps where they do not meet.
- * A closed run has a `reach`: an arc that would have to curl farther to its neighbour leaves a gap too.
- */
-function meet(pieces: ChainPiece[], reach: number | null): ChainPiece[] {
+/** Sharper corners than about one degree would end in a spike: they are cut off this many distances out. */
+const SPIKE = 100;
+/** An arc of a closed run that would have to curl farther to its neighbour leaves a gap too. */
+const CURL = 1.5;
+
+/** Makes each piece end where the next begins, and returns lines for the gaps where they do not meet. */
+function meet(pieces: ChainPiece[], closed: boolean, d: number): ChainPiece[] {
   const gaps: ChainPiece[] = [];
   pieces.forEach((piece, i) => {
     const next = pieces[(i + 1) % pieces.length];
-    if ((i === pieces.length - 1 && reach === null) || near(piece.p1, next.p0)) return;
+    if ((i === pieces.length - 1 && !closed) || near(piece.p1, next.p0)) return;
     const middle = mid(piece.p1, next.p0);
     const away = (p: Vec2) => dist(p, middle);
     const [p] = (wholeCrossings(piece.e, next.e) ?? []).sort((q, r) => away(q) - away(r));
-    const curls = piece.e.t === 'arc' || next.e.t === 'arc';
-    if (p && !(curls && reach !== null && away(p) > reach)) piece.p1 = next.p0 = p;
+    const curls = closed && (piece.e.t === 'arc' || next.e.t === 'arc');
+    const isOn = p && !curls && near(nearestOn(piece.e, p)!, p);
+    if (p && (isOn || away(p) <= (curls ? CURL : SPIKE) * d)) piece.p1 = next.p0 = p;
     else gaps.push(linePiece(piece.p1, next.p0));
   });
   return gaps;

@@ -1,5 +1,6 @@
+import { isInReach } from '../../../base/space';
 import type { Vec2 } from '../../../base/vec';
-import { add, dot, mul, perp, sub } from '../../../base/vec2';
+import { add, areParallel, dot, mul, perp, sub } from '../../../base/vec2';
 import {
   type ArcEntity,
   endDirection,
@@ -27,9 +28,10 @@ export function tangentArc(
   const left = perp(direction);
   const d = sub(end, p);
   const aside = dot(d, left);
-  if (Math.abs(aside) < 1e-9) return null;
+  if (areParallel(d, direction)) return null;
   const radius = dot(d, d) / (2 * aside);
   const c = add(p, mul(left, radius));
+  if (!isInReach(c)) return null;
   const angle = (q: Vec2) => Math.atan2(q[1] - c[1], q[0] - c[0]);
   return radius > 0
     ? { arc: arc(c, radius, angle(p), angle(end)), startKey: 's' }
