@@ -40,7 +40,7 @@ export const isAutomatic = (name: string): boolean => name.startsWith('N$');
 export const pinKey = (pin: { ref: string; pin: string }): string => `${pin.ref}.${pin.pin}`;
 
 /** A place where something connects. */
-interface Point {
+export interface Joint {
   p: Vec2;
   wires: string[];
   pins: NetPin[];
@@ -50,8 +50,17 @@ interface Point {
   passing: number;
 }
 
-export function extractNets(sch: Schematic): NetExtraction {
-  const { points, wireEnds } = connectionPoints(sch);
+/** What hangs together on the sheet, whatever it is called: each joint and each wire with its island. */
+export interface Islands {
+  joints: Joint[];
+  ofJoint(index: number): number;
+  ofWire(index: number): number;
+  /** Of the joint at this place; undefined where nothing ends. */
+  at(p: Vec2): number | undefined;
+}
+
+export function islandsOf(sch: Schematic): Islands {
+  const { points, wireEnds, known } = connectionPoints(sch);
   const sets = new Sets(points.length);
   for (const [a, b] of wireEnds) sets.join(a, b);
 
@@ -64,18 +73,32 @@ export function extractNets(sch: Schematic): NetExtraction {
     points[i].passing++;
     sets.join(i, wireEnds[j - points.length][0]);
   });
+  return {
+    joints: points,
+    ofJoint: i => sets.root(i),
+    ofWire: i => sets.root(wireEnds[i][0]),
+    at(p) {
+      const index = known.get(placeKey(p));
+      return index === undefined ? undefined : sets.root(index);
+    },
+  };
+}
 
-  const nets = mergedByName(grouped(points, sets).map(netOf).filter(isNet));
+export function extractNets(sch: Schematic): NetExtraction {
+  const { joints, ofJoint } = islandsOf(sch);
+  const nets = mergedByName(grouped(joints, ofJoint).map(netOf).filter(isNet));
   numberUnnamed(nets);
-  const dotted = points.filter(at => at.wires.length + at.pins.length + at.supplies.length + at.passing >= 3);
+  const dotted = joints.filter(at => at.wires.length + at.pins.length + at.supplies.length + at.passing >= 3);
   return { nets, junctions: dotted.map(at => at.p) };
 }
 
+const placeKey = ([x, y]: Vec2) => `${Math.round(x * 1000)},${Math.round(y * 1000)}`;
+
 function connectionPoints(sch: Schematic) {
-  const points: Point[] = [];
+  const points: Joint[] = [];
   const known = new Map<string, number>();
   const indexAt = (p: Vec2) => {
-    const key = `${Math.round(p[0] * 1000)},${Math.round(p[1] * 1000)}`;
+    const key = placeKey(p);
     if (!known.has(key)) {
       known.set(key, points.length);
       points.push({ p, wires: [], pins: [], supplies: [], labels: [], passing: 0 });
@@ -97,13 +120,15 @@ function connectionPoints(sch: Schematic) {
     }
   }
   for (const label of sch.labels) points[indexAt(placeOf(label))].labels.push(label);
-  return { points, wireEnds };
+  return { points, wireEnds, known };
 }
 
 /** In the order of each set's first member. */
-const grouped = <T>(items: T[], sets: Sets): T[][] => [...groupBy(items, (_, i) => sets.root(i)).values()];
+const grouped = <T>(items: T[], setOf: (index: number) => number): T[][] => [
+  ...groupBy(items, (_, i) => setOf(i)).values(),
+];
 
-function netOf(points: Point[]): Net {
+function netOf(points: Joint[]): Net {
   const supplies = points.flatMap(at => at.supplies);
   const labels = points.flatMap(at => at.labels);
   const names = [...new Set([...supplies.map(part => part.value), ...labels.map(label => label.net)])].filter(
@@ -134,7 +159,7 @@ function mergedByName(groups: Net[]): Net[] {
       owners.set(name, i);
     }
   });
-  return grouped(groups, sets).map(same =>
+  return grouped(groups, i => sets.root(i)).map(same =>
     same.length === 1
       ? same[0]
       : {

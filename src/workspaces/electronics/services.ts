@@ -1,13 +1,13 @@
 // What scripts do to the circuit. It need not be on show. Numbers are checked here: they go into the design as they are.
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
-import { add, mul, sub, unit } from '../../base/vec2';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
 import { drc } from '../../engine/elec/drc';
 import { addVia, ripup, setOutline, setRectangle, tracesAlong } from '../../engine/elec/edit/board';
+import { connection, nameAtPin } from '../../engine/elec/edit/wires';
 import { erc } from '../../engine/elec/erc';
 import { netlist } from '../../engine/elec/fab/lists';
-import { roundPoint, SCHEMATIC_GRID, snapPoint } from '../../engine/elec/geometry';
+import { roundPoint } from '../../engine/elec/geometry';
 import { DEVICES, deviceById } from '../../engine/elec/library/registry';
 import { partPins } from '../../engine/elec/placement';
 import { ratsnest } from '../../engine/elec/ratsnest';
@@ -130,8 +130,9 @@ const onSchematic = {
   },
 
   connect(a: string, b: string, { bend }: Given<'bend'> = {}): true {
-    const [p, q] = [pinPos(a).p, pinPos(b).p];
-    syncing(() => addWire(A.elec.sch, [p, bend ? [p[0], q[1]] : [q[0], p[1]], q]));
+    const line = connection(A.elec.sch, pinPos(a).p, pinPos(b).p, !!bend);
+    if (!line) throw new Error(`There is no room for a wire from ${a} to ${b}`);
+    syncing(() => addWire(A.elec.sch, line));
     return true;
   },
 
@@ -140,13 +141,7 @@ const onSchematic = {
     const net = netOf(name);
     if (!net) throw new Error('A net needs a name');
     syncing(() => {
-      for (const spec of [pins].flat()) {
-        const { p, b } = pinPos(spec);
-        const out = unit(sub(p, b));
-        const [x, y] = snapPoint(add(p, mul(out, 2 * SCHEMATIC_GRID)), SCHEMATIC_GRID);
-        addWire(A.elec.sch, [p, [x, y]]);
-        A.elec.sch.labels.push({ id: newId('l'), net, x, y, rot: out[0] < -0.01 ? 180 : 0 });
-      }
+      for (const spec of [pins].flat()) nameAtPin(A.elec.sch, pinPos(spec), net);
     });
     return net;
   },

@@ -1,9 +1,12 @@
-// Laying wires on the sheet, and keeping their ends on the pins of a part that moves.
+// Laying wires on the sheet.
 import type { Vec2 } from '../../../base/vec';
-import { near, pointOnSeg, roundPoint } from '../geometry';
-import { extractNets, ON_WIRE } from '../nets';
+import { add, mul, sub, unit } from '../../../base/vec2';
+import { addWire, newId } from '../document';
+import { near, pointOnSeg, SCHEMATIC_GRID, snapPoint } from '../geometry';
+import { extractNets, islandsOf, ON_WIRE } from '../nets';
 import { partPins } from '../placement';
-import type { Schematic, SchematicPart, SchematicWire } from '../types';
+import type { PlacedPin, Schematic, SchematicWire } from '../types';
+import { wireWay } from './wire-way';
 
 /**
  * The points after `a` of a wire to `b`. Bend 0 runs along x first; the other corner is taken
@@ -39,32 +42,49 @@ export function meetsWire(sch: Schematic, q: Vec2): boolean {
   return touching.length > 1 || touching.some(wire => !endsHere(wire));
 }
 
-export interface AttachedEnd {
-  wire: SchematicWire;
-  end: 'a' | 'b';
-  /** The pin's place in the symbol: imported symbols may use a number twice. */
-  pin: number;
-}
-
-export const attachedWireEnds = (sch: Schematic, part: SchematicPart): AttachedEnd[] =>
-  partPins(part).flatMap(({ p }, pin) =>
-    sch.wires.flatMap(wire =>
-      (['a', 'b'] as const).filter(end => near(wire[end], p)).map(end => ({ wire, end, pin })),
-    ),
-  );
-
-export function followPins(part: SchematicPart, ends: AttachedEnd[]): void {
-  const pins = partPins(part);
-  for (const { wire, end, pin } of ends) if (pins[pin]) wire[end] = roundPoint(pins[pin].p);
-}
-
-export function withWires(sch: Schematic, part: SchematicPart, change: Partial<SchematicPart>): void {
-  const ends = attachedWireEnds(sch, part);
-  followPins(Object.assign(part, change), ends);
-}
-
 /** The name of the first net with a wire through the point. */
 export function netAt(sch: Schematic, q: Vec2): string | null {
   const through = new Set(sch.wires.filter(({ a, b }) => pointOnSeg(q, a, b, ON_WIRE)).map(wire => wire.id));
   return extractNets(sch).nets.find(net => net.wires.some(id => through.has(id)))?.name ?? null;
+}
+
+/** True when a wire along these points would join more than what is at its two ends. */
+function joinsMore(sch: Schematic, line: Vec2[]): boolean {
+  const islands = islandsOf(sch);
+  const ends = [islands.at(line[0]), islands.at(line.at(-1)!)];
+  const pieces = line.slice(1).map((b, i): [Vec2, Vec2] => [line[i], b]);
+  return (
+    islands.joints.some(
+      ({ p }, i) =>
+        !ends.includes(islands.ofJoint(i)) && pieces.some(([a, b]) => pointOnSeg(p, a, b, ON_WIRE)),
+    ) ||
+    sch.wires.some(
+      ({ a, b }, i) => !ends.includes(islands.ofWire(i)) && line.some(p => pointOnSeg(p, a, b, ON_WIRE)),
+    )
+  );
+}
+
+/** A wire from pin to pin with one corner where that joins nothing else, or led round what is in its way. */
+export function connection(sch: Schematic, a: Vec2, b: Vec2, bend: boolean): Vec2[] | null {
+  const corners: Vec2[] = [
+    [b[0], a[1]],
+    [a[0], b[1]],
+  ];
+  if (bend) corners.reverse();
+  const plain = corners.map(corner => [a, corner, b]).find(line => !joinsMore(sch, line));
+  const islands = islandsOf(sch);
+  const [from, to] = [islands.at(a)!, islands.at(b)!];
+  return plain ?? (from === to ? [a, b] : wireWay(sch, islands, new Set([from]), new Set([to])));
+}
+
+/** A label on a stub that sticks out of the pin; on the pin itself where the stub would meet something. */
+export function nameAtPin(sch: Schematic, { p, b }: PlacedPin, net: string): void {
+  const out = unit(sub(p, b));
+  const ends = [2, 1].map(steps => snapPoint(add(p, mul(out, steps * SCHEMATIC_GRID)), SCHEMATIC_GRID));
+  const end = ends.find(
+    end => !near(p, end) && islandsOf(sch).at(end) === undefined && !joinsMore(sch, [p, end]),
+  );
+  if (end) addWire(sch, [p, end]);
+  const [x, y] = end ?? p;
+  sch.labels.push({ id: newId('l'), net, x, y, rot: out[0] < -0.01 ? 180 : 0 });
 }

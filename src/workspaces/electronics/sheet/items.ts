@@ -1,18 +1,27 @@
 // What is done alike in both modes to the thing under the pointer: turn, mirror, delete, drag.
 import type { Vec2 } from '../../../base/vec';
 import { add, sub } from '../../../base/vec2';
-import { attachedWireEnds, followPins, withWires } from '../../../engine/elec/edit/wires';
+import { changedPart } from '../../../engine/elec/edit/part-change';
 import { placeOf, roundPoint } from '../../../engine/elec/geometry';
 import type { ElecHit } from '../../../engine/elec/hits';
+import type { Placing } from '../../../engine/elec/placement';
 import type { SchematicPart } from '../../../engine/elec/types';
+import { hintOf } from './tools';
 import type { ElecUI } from './ui';
 
 export const quarterOn = (rot: number): number => (rot + 90) % 360;
 
+/** Turned or mirrored with its wires, or a word on why not. */
+function turnOnSheet(ui: ElecUI, { id }: SchematicPart, placing: Partial<Placing>): void {
+  const changed = changedPart(ui.sch, id, { placing });
+  if (typeof changed === 'string') ui.hooks.toast(changed, 'err');
+  else ui.edit(() => Object.assign(ui.sch, changed));
+}
+
 /** These two answer false for what is no part. */
 export function rotatePart(ui: ElecUI, hit: ElecHit | null): boolean {
   const [part, placed] = [ui.schematicPart(hit), ui.boardPart(hit)];
-  if (ui.mode === 'sch' && part) ui.edit(() => withWires(ui.sch, part, { rot: quarterOn(part.rot) }));
+  if (ui.mode === 'sch' && part) turnOnSheet(ui, part, { rot: quarterOn(part.rot) });
   else if (placed) ui.edit(() => (placed.rot = quarterOn(placed.rot)));
   else return false;
   return true;
@@ -21,7 +30,7 @@ export function rotatePart(ui: ElecUI, hit: ElecHit | null): boolean {
 /** On the board the part goes to the other side. */
 export function mirrorPart(ui: ElecUI, hit: ElecHit | null): boolean {
   const [part, placed] = [ui.schematicPart(hit), ui.boardPart(hit)];
-  if (ui.mode === 'sch' && part) ui.edit(() => withWires(ui.sch, part, { mirror: !part.mirror }));
+  if (ui.mode === 'sch' && part) turnOnSheet(ui, part, { mirror: !part.mirror });
   else if (placed) ui.edit(() => (placed.side = placed.side === 'bottom' ? 'top' : 'bottom'));
   else return false;
   return true;
@@ -67,7 +76,7 @@ export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2): void {
     item,
     start: sp,
     orig: placeOf(item),
-    attached: part && attachedWireEnds(ui.sch, part),
+    part: part && { id: part.id, from: { ...ui.sch } },
     moved: false,
   };
 }
@@ -77,9 +86,15 @@ export function dragMove(ui: ElecUI, sp: Vec2): void {
   const drag = ui.drag!;
   const [x, y] = roundPoint(add(drag.orig, sub(sp, drag.start)));
   if (Math.hypot(x - drag.item.x, y - drag.item.y) < 1e-3) return;
+  const { part } = drag;
+  // From where it was at the press, so that the way of the pointer leaves no trace in the wires.
+  const changed = part && changedPart(part.from, part.id, { placing: { x, y }, drops: true });
+  ui.setHint(typeof changed === 'string' ? changed : hintOf(ui.tool, ui.mode, ui.layer));
+  if (typeof changed === 'string') return;
   if (!drag.moved) ui.snapshot();
   drag.moved = true;
-  Object.assign(drag.item, { x, y });
-  if (drag.attached) followPins(drag.item as SchematicPart, drag.attached);
+  if (changed) Object.assign(ui.sch, changed);
+  if (changed) drag.item = ui.sch.parts.find(({ id }) => id === part!.id)!;
+  else Object.assign(drag.item, { x, y });
   ui.render();
 }

@@ -1,7 +1,6 @@
 // The editor of schematic and board without its window: history, selection, the armed tool and its gesture.
 import { UndoStack } from '../../../base/undo-stack';
 import type { Vec2 } from '../../../base/vec';
-import type { AttachedEnd } from '../../../engine/elec/edit/wires';
 import { SCHEMATIC_GRID, snapPoint } from '../../../engine/elec/geometry';
 import { brdHit, type ElecHit, schHit } from '../../../engine/elec/hits';
 import { syncBoard } from '../../../engine/elec/sync';
@@ -9,6 +8,7 @@ import type {
   BoardPart,
   ElecIssue,
   ElectronicsDocument,
+  Schematic,
   SchematicPart,
   Side,
 } from '../../../engine/elec/types';
@@ -35,8 +35,8 @@ export interface Drag {
   /** The snapped point of the press, and where the item was then. */
   start: Vec2;
   orig: Vec2;
-  /** Of a schematic part. */
-  attached?: AttachedEnd[];
+  /** Of a schematic part, with the sheet at the press. */
+  part?: { id: string; from: Schematic };
   moved: boolean;
 }
 
