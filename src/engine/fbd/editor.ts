@@ -4,7 +4,7 @@ import { newId } from '../controls/project';
 import { COLOURS } from '../controls/sheet-drawing';
 import { ARROWS, doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
 import { getBit, getNum, isNumberRef, setNum, writeBool } from '../controls/tags/access';
-import { referenceForm } from '../controls/tags/refs';
+import { typedName } from '../controls/tags/names';
 import type { FbdBlock, FbdSheet, FbdWire } from '../controls/types';
 import { BLOCKS, blockType, insOf, namesTag, newBlock, onGrid } from './blocks';
 import { checkFBD, fbdTags } from './check';
@@ -260,7 +260,7 @@ export function applySettings(
   { tag, value, n, neg, def }: BlockSettings,
 ): void {
   const leading = (text: string) => [Number.parseFloat(text)].find(Number.isFinite);
-  if (tag !== undefined) block.tag = referenceForm(tag);
+  if (tag !== undefined) block.tag = typedName(tag);
   if (value !== undefined)
     block.value = /^(TRUE|FALSE)$/i.test(value.trim())
       ? value.trim().toUpperCase()

@@ -89,7 +89,7 @@ test('a diagram is placed, wired, moved and cleared with one undo step each', ()
   ]);
   expect([sheet.blocks[1].x, sheet.wires[0].a]).toEqual([910, sheet.blocks[0].id]);
   applySettings(sheet, sheet.blocks[0], { tag: 'start pb-1', neg: [], def: new Map() });
-  expect(sheet.blocks[0].tag).toBe('START_PB_1');
+  expect(sheet.blocks[0].tag).toBe('START PB-1');
   expect(checkFBD(sheet).map(({ msg }) => msg)).toEqual(['The output of a AND block goes nowhere.']);
   expect(fbdSVG({ ...sheet, name: '<b>' })).not.toContain('<b>');
   editor.key({ key: 'Delete' });

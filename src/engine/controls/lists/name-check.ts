@@ -3,9 +3,10 @@ import { addTo } from '../../../base/maps';
 import { blankComments } from '../../plcst';
 import { writesItsTag } from '../ladder/editing';
 import { devicesOf, sheetsOf } from '../project';
-import type { TagNames } from '../tags/names';
-import type { ControlProject } from '../types';
-import { namesOf } from './names';
+import { isField } from '../ladder/instructions';
+import { ANY_NAMES, nameProblem, type TagNames } from '../tags/names';
+import type { ControlProject, LadderDevice } from '../types';
+import { isRecordMember, namesOf, referencesIn } from './names';
 import { writtenElsewhere } from './written';
 
 /** P-101, P 101 and P_101 look alike on paper; JOG+ and JOG- do not. */
@@ -46,4 +47,21 @@ export function namesApart(project: ControlProject): string[] {
   const driven = new Set(devicesOf(project).flatMap(({ e }) => (writesItsTag(e) ? names.baseOf(e.tag) : [])));
   const written = writtenElsewhere(project).map(name => name.toUpperCase().replace(/[.[].*/, ''));
   return [...new Set(written)].filter(name => names.baseOf(name) !== name && driven.has(names.baseOf(name)));
+}
+
+const SOURCES = ['a', 'b', 'low', 'high', 'pv', 'sp'] as const;
+
+/** Why a device cannot have the names that were typed for it. */
+export function deviceProblem(project: ControlProject, e: LadderDevice): string | undefined {
+  const names = namesOf(project);
+  const ref = ANY_NAMES.refOf(e.tag);
+  if (isField(e.type) && ref?.m && isRecordMember(ref.m))
+    return `${e.tag} is a value of ${ref.b}: the device needs a name of its own`;
+  // A new name in capitals is a new number tag; with signs in it, it is more likely a formula.
+  const formula = SOURCES.map(key => e[key]).find(
+    text =>
+      typeof text === 'string' && !names.knows(text) && ANY_NAMES.refOf(text) && /[-+*/<>()]/.test(text),
+  );
+  if (formula) return `There is no tag called ${formula}. A formula goes into Compute (CPT)`;
+  return referencesIn(e).map(nameProblem).find(Boolean);
 }

@@ -14,6 +14,7 @@ import { machineTags, screenTags } from './screens';
 const OPERANDS = ['a', 'b', 'low', 'high', 'dest', 'pv', 'sp'] as const;
 export const REFERENCES = ['tag', 'reset', ...OPERANDS] as const;
 const RECORD_MEMBERS = new Set([...BOOL_MEMBERS, 'acc', 'pre', 'pos']);
+export const isRecordMember = (member: string): boolean => RECORD_MEMBERS.has(member.toLowerCase());
 
 /** The texts of a device that name tags. */
 export const referencesIn = (e: LadderDevice): string[] =>
@@ -33,7 +34,7 @@ export function namesOf(project: ControlProject): TagNames {
     const ref = ANY_NAMES.refOf(tag);
     if (!ref) return isNumeric(tag) && !!tag.trim();
     if (!isField(type) || ref.m === null || ref.idx !== null || isSystem(ref.b)) return false;
-    return isBitNumber(ref.m) || !(RECORD_MEMBERS.has(ref.m.toLowerCase()) || declared.has(ref.b));
+    return isBitNumber(ref.m) || !(isRecordMember(ref.m) || declared.has(ref.b));
   };
   const whole = devices.filter(e => (isField(e.type) || typeOf(e.type).kind === 'out') && isWhole(e));
   const bases = (texts: string[]) => texts.flatMap(text => ANY_NAMES.refOf(text)?.b ?? []);

@@ -1,6 +1,7 @@
 // Operator screens and the kinds of widget on them. Sizes are in pixels of the touch panel.
 import { clamp } from '../../../base/numbers';
 import { blankSheet, newId } from '../project';
+import { typedName } from '../tags/names';
 import type { HmiSheet } from '../types';
 
 /** Empty once it was blanked in the widget's window. */
@@ -199,7 +200,7 @@ export function applyWidgetSettings(
   for (const [key, , editor] of WIDGETS[widget.type].f) {
     const text = typed(key);
     const store = (value: string | number) => Object.assign(widget, { [key]: value });
-    if (editor === 'tag' || editor === 'tags') store(text.trim().toUpperCase());
+    if (editor === 'tag' || editor === 'tags') store(typedName(text));
     else if (editor !== 'num') store(text);
     else if (!text.trim()) store('');
     else if (Number.isFinite(Number(text))) store(Number(text));

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { newBlock, newFbdSheet } from '../../fbd';
 import { newMachine, newPart, runningState, stateOf, stepMachines } from '../../machine';
 import { importL5X, toST, writeL5X } from '../../plcconv';
-import { analyze, type ControlProject, namesOf, newProject, tagList } from '..';
-import { ladder, projectOf, running, text } from '../ladders.test-kit';
+import { analyze, checkProject, type ControlProject, namesOf, newProject, tagList } from '..';
+import { dice, ladder, projectOf, running, text } from '../ladders.test-kit';
 
 /** From every tag of one pin to one of another: Y0 := A. */
 function diagram(from: string, to: string) {
@@ -73,6 +73,21 @@ test('names that differ are different tags, and Check names those that look alik
   );
 });
 
+test('a P_101 that worked beside a P-101 in an old project stays a tag of its own', () => {
+  const { apart, ...old } = projectOf(
+    ladder({ '0:0': 'pbno A', '0:7': { type: 'coil', tag: 'P-101' } }),
+    text('P_101 := NOT A;'),
+    diagram('P_101', 'LAMP'),
+  );
+  const sims = [old, { ...old, apart }].map(project => running(checkProject(project)!.project));
+  for (const sim of sims) sim.scan();
+  expect(sims.map(sim => [sim.bit('P-101'), sim.bit('LAMP')])).toEqual([
+    [false, true],
+    [true, true],
+  ]);
+  expect(issues(checkProject(old)!.project)).toEqual([expect.stringContaining('look alike')]);
+});
+
 test('N7.3 is a bit of N7, unless an input device is called so', () => {
   const cells = { '0:0': 'no N7.3', '0:7': 'coil A', '1:0': 'no TR1.DN', '1:7': 'coil B' };
   const [bits, inputs] = [cells, { ...cells, '2:0': 'pbno N7.3' }].map(more =>
@@ -102,4 +117,64 @@ test('a reverser of 1M and 2M-R is the same after an export and import', () => {
       .sort(),
   ).toEqual(['0:0 FWD-PB ', '0:1 2M-R ', '0:7 1M FORWARD', '1:0 REV-PB ', '1:1 1M FORWARD', '1:7 2M-R ']);
   expect(toST(projectOf(sheet), sheet).text).toContain('_1M := FWD_PB AND NOT _2M_R;');
+});
+
+const ODD = [
+  'P-101',
+  '1M',
+  'K 1',
+  'JOG+',
+  'JOG-',
+  'E-STOP',
+  'FÜLLSTAND',
+  'I0.0',
+  '2CR',
+  'P 101',
+  'TO',
+  '101',
+];
+
+/** A program on ladder, diagram and text, whose tags are called as `nameOf` and, in texts, `formOf` say. */
+function randomProject(seed: number, nameOf: (i: number) => string, formOf: (name: string) => string) {
+  const [roll, cells] = [dice(seed), {} as Parameters<typeof ladder>[0]];
+  const pick = () => nameOf(roll(ODD.length));
+  for (let i = 0; i < ODD.length; i++) {
+    // The first eight are pushbuttons, the others relays.
+    for (const c of [0, 1]) cells[`${i}:${c}`] = { type: ['no', 'nc'][roll(2)], tag: pick() };
+    cells[`${i}:2`] = { type: 'pbno', tag: nameOf(i % 8) };
+    cells[`${i}:7`] = { type: ['coil', 'otl', 'otu', 'tgl'][roll(4)], tag: nameOf(8 + (i % 4)) };
+  }
+  const [a, b, c] = [formOf(pick()), formOf(pick()), formOf(nameOf(8))];
+  return projectOf(
+    ladder(cells),
+    diagram(pick(), 'D'),
+    text(`T := ${a} AND NOT ${b}; IF T THEN ${c} := D; END_IF;`),
+  );
+}
+
+test('200 programs do the same whatever their devices are called', () => {
+  const plain = (i: number) => `X${i}`;
+  for (let seed = 1; seed <= 200; seed++) {
+    const names = namesOf(
+      randomProject(
+        seed,
+        i => ODD[i],
+        name => name,
+      ),
+    );
+    const history = (nameOf: (i: number) => string, formOf: (name: string) => string) => {
+      const [sim, roll] = [running(randomProject(seed, nameOf, formOf)), dice(seed)];
+      return Array.from({ length: 20 }, () => {
+        sim.scan(Object.fromEntries(ODD.slice(0, 8).map((_, i) => [nameOf(i), !roll(2)])));
+        return [...ODD.map((_, i) => nameOf(i)), 'D', 'T'].map(tag => +sim.bit(tag)).join('');
+      });
+    };
+    expect(
+      history(
+        i => ODD[i],
+        name => names.formOf(name),
+      ),
+      `${seed}`,
+    ).toEqual(history(plain, name => name));
+  }
 });

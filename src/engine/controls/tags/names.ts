@@ -2,7 +2,7 @@
 // letters, digits and "_": there each such name has a form of its own, P_101 for P-101.
 import { addTo } from '../../../base/maps';
 import { isKeyword, isNumeric, remembering } from '../../plcst';
-import { isBitNumber, tagForm, type TagRef } from './refs';
+import { isBitNumber, isSystem, tagForm, type TagRef } from './refs';
 
 /** A name ends at an index, at a member and at the signs that part the entries of a list. */
 const REFERENCE = /^([^[\],;='"\p{Cc}]+?)(?:\[([^\]]+)\])?(?:\.(\w+))?$/u;
@@ -99,6 +99,12 @@ export class TagNames {
     return typeof text === 'string' ? this.parsed(text) : null;
   }
 
+  /** Whether the project has a tag of that name, where it is not a plain word. */
+  knows(text: string): boolean {
+    const ref = this.refOf(text);
+    return !!ref && (isPlain(ref.b) || this.own.has(ref.b));
+  }
+
   /** The tag without index and member. */
   baseOf(text: string | number | undefined): string {
     return this.refOf(text)?.b ?? String(text ?? '');
@@ -132,11 +138,14 @@ export class TagNames {
 /** Without a project every name stands for itself. */
 export const ANY_NAMES = new TagNames({ own: [], whole: [], others: [] });
 
-const FORBIDDEN = /[[\],;='"\p{Cc}]/u;
+/** A name as it is kept: in capitals, with one blank between two words. */
+export const typedName = (text: string): string => text.trim().replace(/\s+/g, ' ').toUpperCase();
 
-/** Why a text can be the name of nothing; undefined when it can. */
-export function nameProblem(name: string): string | undefined {
-  const sign = FORBIDDEN.exec(name)?.[0];
-  if (sign) return `"${name}" cannot be a name: leave out the ${sign}`;
-  if (/^(S|CLK)$/i.test(name.trim())) return `${name} is a system tag; pick another name`;
+/** Why a typed text can name no tag; undefined when it can, and when it is empty. */
+export function nameProblem(text: string): string | undefined {
+  const name = typedName(text);
+  if (!name || isNumeric(name)) return;
+  if (isSystem(name)) return `${name} is a system tag: pick another name`;
+  if (!ANY_NAMES.refOf(name))
+    return `${name} cannot be a name: leave out brackets, commas, semicolons, quotes and =`;
 }

@@ -29,12 +29,5 @@ export const BOOL_MEMBERS: ReadonlySet<string> = new Set('dn tt en cu cd ov un u
 /** Upper case, with "_" for whatever a name cannot hold. */
 export const tagForm = (text: string): string => text.trim().toUpperCase().replace(/\W/g, '_');
 
-/** The same for a reference, which may have an index and a member. */
-export const referenceForm = (text: string): string =>
-  text
-    .trim()
-    .toUpperCase()
-    .replace(/[^\w.[\]]/g, '_');
-
 /** M2 before M10, the same in every locale. */
 export const naturalOrder = new Intl.Collator('en', { numeric: true }).compare;

@@ -6,6 +6,7 @@ import {
   type LadderDevice,
   PHYS_OUT,
   TYPES,
+  typedName,
   typeOf,
 } from '../../../engine/controls';
 import { isNumeric } from '../../../engine/plcst';
@@ -68,6 +69,6 @@ export function storedValue(key: DeviceRow[0], typed: string): string | number {
   if (key === 'desc' || key === 'addr' || key === 'expr') return text;
   if (key === 'preset') return Math.min(Math.max(0, Number.parseInt(text, 10) || 0), Number.MAX_SAFE_INTEGER);
   // These are names even when they are made of digits.
-  if (key === 'tag' || key === 'label' || key === 'reset') return text.toUpperCase();
-  return isNumeric(text) && Number.isFinite(Number(text)) ? Number(text) : text.toUpperCase();
+  if (key === 'tag' || key === 'label' || key === 'reset') return typedName(text);
+  return isNumeric(text) && Number.isFinite(Number(text)) ? Number(text) : typedName(text);
 }

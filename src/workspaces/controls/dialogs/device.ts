@@ -1,10 +1,12 @@
 // The window INSTRUCTION PROPERTIES, for the selected ladder device.
 import { html, nothing } from 'lit-html';
 import {
+  deviceProblem,
   devicesOf,
   exprOf,
   type LadderDevice,
   LIGHT_COLORS,
+  namesOf,
   presetOf,
   programs,
   typeOf,
@@ -13,17 +15,17 @@ import {
 import { choice, field, form, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
 import { ui } from '../core';
+import { refuse } from '../logic/parts';
 import { helpFor } from './device-help';
 import { alikeTypes, type DeviceRow, deviceRows, storedValue } from './device-rows';
 
 type Options = [value: string, caption: string][];
 
 function suggestions(): string[] {
-  const tags = new Set(devicesOf(ui.proj).flatMap(({ e }) => (writesItsTag(e) && e.tag ? [e.tag] : [])));
-  const members = [...tags]
-    .filter(tag => /^(TR|CT)\d+$/.test(tag))
-    .flatMap(tag => ['DN', 'TT', 'EN', 'ACC'].map(member => `${tag}.${member}`));
-  return [...tags, ...members];
+  const writers = devicesOf(ui.proj).filter(({ e }) => writesItsTag(e) && e.tag);
+  const counted = writers.filter(({ e }) => ['timer', 'counter'].includes(typeOf(e.type).box ?? ''));
+  const members = counted.flatMap(({ e }) => ['DN', 'TT', 'EN', 'ACC'].map(member => `${e.tag}.${member}`));
+  return [...new Set([...writers.map(({ e }) => e.tag), ...members])];
 }
 
 function routines(): Options {
@@ -44,6 +46,13 @@ function control(e: LadderDevice, key: DeviceRow[0]) {
     </span>`;
 }
 
+/** What a program text calls a device whose name it cannot write. */
+function inTexts(tag: string): string {
+  const names = ui.cached(namesOf);
+  const form = names.textOf(tag);
+  return form === names.fullOf(tag) ? '' : ` In formulas and Structured Text, ${tag} is called ${form}.`;
+}
+
 export function ctEditDevice(): void {
   const e = ui.selected();
   if (!e) return;
@@ -53,13 +62,16 @@ export function ctEditDevice(): void {
     <div class="ct-form">
       ${field('Instruction', choice('ct-type', types, e.type))}
       ${rows.map(([key, label]) => field(label, control(e, key)))}
-      <p class="dim">${helpFor(e.type)}</p>
+      <p class="dim">${helpFor(e.type)}${inTexts(e.tag)}</p>
       <datalist id="ctOpts">${suggestions().map(tag => html`<option value=${tag}></option>`)}</datalist>
     </div>`;
   form('INSTRUCTION PROPERTIES', body, () => {
+    const entries = rows.map(([key]) => [key, storedValue(key, typed(`ct-${key}`))]);
+    const changed = { ...e, type: typed('ct-type'), ...Object.fromEntries(entries) };
+    const problem = deviceProblem(ui.proj, changed);
+    if (problem) return refuse(problem);
     ui.snap();
-    e.type = typed('ct-type');
-    for (const [key] of rows) Object.assign(e, { [key]: storedValue(key, typed(`ct-${key}`)) });
+    Object.assign(e, changed);
     const formula = e.type === 'cpt' ? exprOf(e.expr!) : undefined;
     if (formula && !formula.ok) toast(`The formula has a mistake: ${formula.error}`, 'err');
     ui.refresh();

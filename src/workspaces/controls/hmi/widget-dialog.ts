@@ -1,6 +1,6 @@
 // The window of one widget: the rows that its kind asks for, and its size.
 import { html } from 'lit-html';
-import { sheetsOf } from '../../../engine/controls';
+import { nameProblem, sheetsOf } from '../../../engine/controls';
 import {
   applyWidgetSettings,
   bearsTag,
@@ -11,7 +11,7 @@ import {
 } from '../../../engine/controls/screens';
 import { choice, field, form, textBox, typed } from '../../../ui/form';
 import { ui } from '../core';
-import { codeBox, tagBox, tagSuggestions } from '../logic/parts';
+import { codeBox, refuse, tagBox, tagSuggestions } from '../logic/parts';
 
 export const colourBox = (id: string, colour: string) =>
   html`<input type="color" class="hmcolor" id=${id} .value=${colour}>`;
@@ -56,6 +56,13 @@ export function hmEditWidget(hmi: Hmi): void {
       <p class="dim">${advice(widget.type)}</p>
     </div>`;
   form(name.toUpperCase(), rows, () => {
+    const problem = fields
+      .flatMap(([key, , editor]) =>
+        editor === 'tag' ? [typed(`hm-${key}`)] : editor === 'tags' ? typed(`hm-${key}`).split(',') : [],
+      )
+      .map(nameProblem)
+      .find(Boolean);
+    if (problem) return refuse(problem);
     ui.snap();
     applyWidgetSettings(sheet, widget, key => typed(`hm-${key}`));
     ui.refresh();

@@ -1,9 +1,10 @@
 // The window of one block of a diagram: its tag or value, and its inputs.
 import { html } from 'lit-html';
+import { nameProblem } from '../../../engine/controls';
 import { applySettings, blockType, feedsOf, insOf, kindIn, namesTag } from '../../../engine/fbd';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import type { LogicHost } from './host';
-import { tagBox, tagSuggestions } from './parts';
+import { refuse, tagBox, tagSuggestions } from './parts';
 
 export function fbEditBlock(ui: LogicHost): void {
   const [block, { sheet }] = [ui.fbd.selected(), ui.fbd];
@@ -37,6 +38,8 @@ export function fbEditBlock(ui: LogicHost): void {
     ...pins.map((pin, i) => field(pin || (pins.length > 1 ? `Input ${i + 1}` : 'Input'), control(i))),
   ];
   form(name.toUpperCase() + (group === 'io' ? '' : ' BLOCK'), rows, () => {
+    const problem = namesTag(block) && nameProblem(typed('fb-tag'));
+    if (problem) return refuse(problem);
     ui.snap();
     applySettings(sheet, block, {
       tag: namesTag(block) ? typed('fb-tag') : undefined,

@@ -25,8 +25,9 @@ function offer(caption: string, note: string, act: () => Promise<unknown>, prima
 const listed = (remarks: string[]) =>
   html`<div class="remarks">${remarks.map(text => html`<p>• ${text}</p>`)}</div>`;
 
-/** `differences` are those of the program that has just been written. */
-export function ctExport(ui: LogicHost, differences: string[] = []): void {
+/** `written` tells of the program that has just been exported. */
+export function ctExport(ui: LogicHost, written?: { differs: string[]; renamed: string[] }): void {
+  const { differs: differences, renamed } = written ?? { differs: [], renamed: [] };
   const save = async (ending: string, name: string, text: string, done: string) => {
     const path = await writeFile(fileBase(ui.proj) + ending, text, [
       { name, extensions: [ending.split('.')[1]] },
@@ -35,9 +36,10 @@ export function ctExport(ui: LogicHost, differences: string[] = []): void {
     return path !== null;
   };
   const program = async () => {
-    const { text, differs } = writeL5X(ui.proj);
+    const { text, ...notes } = writeL5X(ui.proj);
+    const { differs } = notes;
     const done = `Exported the PLC program${differs.length ? `, with ${counted(differs.length, 'difference')}` : ''}`;
-    if (await save('.L5X', 'L5X', text, done)) ctExport(ui, differs);
+    if (await save('.L5X', 'L5X', text, done)) ctExport(ui, notes);
   };
   modal(
     'EXPORT',
@@ -46,6 +48,7 @@ export function ctExport(ui: LogicHost, differences: string[] = []): void {
         <p>Save the control drawings in other formats.</p>
         ${offer('PLC program (.L5X, rung text)', 'The rungs as text in an L5X file. Check it in your PLC software before downloading it to a real controller.', program, true)}
         ${differences.length ? html`<p class="caution">These will not do the same in a controller:</p>${listed(differences)}` : ''}
+        ${renamed.length ? html`<p>These names are written otherwise in the file:</p>${listed(renamed)}` : ''}
         ${offer('Tag list (.csv)', '', () => save('_tags.csv', 'CSV', exportTagsCSV(ui.proj), 'Exported the tag list'))}
         ${offer('Control project (.kelctl)', 'The .kelctl file holds every sheet, the catalog and the parts. Import it into another design.', () => save('.kelctl', 'Kelderon controls', projectFileText(ui.proj), 'Exported the control project'))}
       </div>`,

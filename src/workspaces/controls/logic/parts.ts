@@ -1,8 +1,14 @@
 // What the logic's dialogs are made of.
 import { html } from 'lit-html';
 import { type ControlProject, tagList } from '../../../engine/controls';
-import { closeModal, modal } from '../../../ui/messages';
+import { closeModal, modal, toast } from '../../../ui/messages';
 import './logic.css';
+
+/** Says why, and keeps the window. */
+export function refuse(problem: string): false {
+  toast(problem, 'err');
+  return false;
+}
 
 export const codeBox = (id: string, text: string, rows: number) =>
   html`<textarea id=${id} rows=${rows} wrap="off" spellcheck="false" .value=${text}></textarea>`;

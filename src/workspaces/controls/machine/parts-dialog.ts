@@ -1,7 +1,7 @@
 // The window in which a machine is put together. It works on a copy, which OK puts in the machine's place.
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type MachineSheet, referenceForm } from '../../../engine/controls';
+import { type MachineSheet, nameProblem, typedName } from '../../../engine/controls';
 import {
   fieldsOf,
   isOperator,
@@ -9,10 +9,11 @@ import {
   newPart,
   PARTS2,
   type PartType,
+  slotsOf,
   type TagDirection,
 } from '../../../engine/machine';
 import { choice, field, textBox, tick, ticked, typed } from '../../../ui/form';
-import { closeModal, modal } from '../../../ui/messages';
+import { closeModal, modal, toast } from '../../../ui/messages';
 import { ui } from '../core';
 import { tagBox, tagSuggestions } from '../logic/parts';
 
@@ -49,7 +50,7 @@ function block(part: MachinePart, remove: () => void) {
 
 function read(part: MachinePart): void {
   const [{ tags, num }, fields] = [PARTS2[part.type], fieldsOf(part)];
-  for (const [key] of tags) fields[key] = referenceForm(typed(idOf(part, key)));
+  for (const [key] of tags) fields[key] = typedName(typed(idOf(part, key)));
   for (const [key] of num) {
     const number = Number.parseFloat(typed(idOf(part, key)));
     if (Number.isFinite(number)) fields[key] = number;
@@ -73,6 +74,11 @@ export function editParts(sheet: MachineSheet): void {
   };
   const ok = () => {
     parts.forEach(read);
+    const problem = parts
+      .flatMap(slotsOf)
+      .map(({ name }) => nameProblem(name))
+      .find(Boolean);
+    if (problem) return void toast(problem, 'err');
     ui.snap();
     Object.assign(sheet, { parts, task: typed('mc-task') });
     closeModal();

@@ -1,6 +1,14 @@
 // The window of one motor circuit.
 import { html, nothing } from 'lit-html';
-import { hasTwoStarters, lineNo, type Motor, nextTag, secondStarter } from '../../../engine/controls';
+import {
+  hasTwoStarters,
+  lineNo,
+  type Motor,
+  nameProblem,
+  nextTag,
+  secondStarter,
+  typedName,
+} from '../../../engine/controls';
 import {
   drawControlRung,
   flaFor,
@@ -58,12 +66,14 @@ function addRung(motor: Motor): void {
 }
 
 function accept(motor: Motor, draft: Draft): void {
-  const upper = (key: Key) => draft[key].trim().toUpperCase();
+  const upper = (key: Key) => typedName(draft[key]);
   const withRung = draft.rung && !draft.vfd;
   if (withRung && !upper('starter'))
     return void toast('Give the starter a tag, or its rung cannot be drawn', 'err');
   if (hasTwoStarters(draft) && !draft.vfd && upper('starter2') && upper('starter2') === upper('starter'))
     return void toast('The second starter needs a tag of its own', 'err');
+  const problem = TAGS.map(key => nameProblem(draft[key])).find(Boolean);
+  if (problem) return void toast(problem, 'err');
   ui.snap();
   for (const key of TAGS) motor[key] = upper(key);
   for (const key of ['desc', 'prot', 'kind', 'fuseSize', 'wire'] as const) motor[key] = draft[key].trim();

@@ -1,7 +1,7 @@
 // The tag window: every tag of the project by kind, with its live value.
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type PlcSimState, type TagInfo, type TagKind, tagList } from '../../../engine/controls';
+import { namesOf, type PlcSimState, type TagInfo, type TagKind, tagList } from '../../../engine/controls';
 import { ui } from '../core';
 import * as values from './tag-values';
 import { toggleTrendTag } from './trend';
@@ -46,12 +46,18 @@ const toggles = (ref: string) => html`
   <button class="watch" title="Pause the simulator when this tag changes" aria-pressed=${ui.breaks.has(ref)}
     @click=${() => toggleBreak(ref)}>‖</button>`;
 
+/** What a program text calls a tag whose name it cannot write. */
+function inTexts(name: string): string {
+  const form = ui.cached(namesOf).formOf(name);
+  return form === name ? '' : `${form} in Structured Text`;
+}
+
 function tagRow({ name, kind, addr, desc }: TagInfo, { value, watched }: Group) {
   const st = ui.sim?.st;
   const shown = st ? value(st, name, kind) : kind === 'struct' ? values.structValue(st, name) : '—';
   return html`
     <div class="tag">
-      <span class="name" title=${desc || nothing}>${name}${kind === 'array' ? '[ ]' : ''}
+      <span class="name" title=${[desc, inTexts(name)].filter(Boolean).join(' · ') || nothing}>${name}${kind === 'array' ? '[ ]' : ''}
         <small class="faint">${kind === 'struct' ? desc : addr}</small></span>
       ${watched === undefined ? nothing : toggles(name + watched)}
       <span class="value">${shown}</span>

@@ -11,11 +11,11 @@ import {
   IO_SCHEMES,
   ioList,
   isProgram,
+  namesOf,
   sheetsOf,
   stProgram,
   tagList,
 } from '../../../engine/controls';
-import { baseTag } from '../../../engine/controls/tags/refs';
 import { toast } from '../../../ui/messages';
 import { isLinked, kindOf, on, ui } from '../core';
 import { ctProps } from '../dialogs/properties';
@@ -115,8 +115,8 @@ function ioConfiguration(): TreeRow {
 }
 
 function showDevice(tag: string): void {
-  const all = devicesOf(ui.proj);
-  const found = all.find(({ e }) => e.tag === tag) ?? all.find(({ e }) => baseTag(e.tag) === tag);
+  const [all, names] = [devicesOf(ui.proj), ui.cached(namesOf)];
+  const found = all.find(({ e }) => e.tag === tag) ?? all.find(({ e }) => names.deviceOf(e.tag) === tag);
   if (!found) return;
   A.ctSheet = found.sheet.id;
   ui.pointOut(found);
