@@ -3,11 +3,13 @@
 import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
+import { area, areaOfFace } from './measure';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { surfaceKey } from './surfaces';
-import { edgesOf, facesByEdge, facesOf, listOf, unpack, wrap } from './topology';
+import { copyOf, edgesOf, facesByEdge, facesOf, listOf, solidsOf, unpack, wrap } from './topology';
+import { separated } from './touching';
 
 export const fuse = (shapes: readonly KernelShape[]): KernelShape =>
   shapes.length === 1 ? shapes[0] : boolean('BRepAlgoAPI_Fuse', shapes.slice(0, 1), shapes.slice(1));
@@ -23,11 +25,15 @@ export const cut = (shape: KernelShape, tools: readonly KernelShape[]): KernelSh
 export const common = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
   boolean('BRepAlgoAPI_Common', [shape], tools);
 
-const boolean = (
+function boolean(
   operation: 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common',
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
-): KernelShape => mergeNewSeams(unpack(operate(operation, shapes, tools)), [...shapes, ...tools]);
+): KernelShape {
+  const result = () => unpack(operate(operation, shapes, tools));
+  // A merger that fails has spoilt the faces that it was given.
+  return mergeNewSeams(result(), [...shapes, ...tools]) ?? result();
+}
 
 /** A shape with all its pieces, faces of a sheet included, cut apart by the tools. */
 export function splitBy(shape: KernelShape, tools: readonly KernelShape[]): KernelShape {
@@ -37,6 +43,13 @@ export function splitBy(shape: KernelShape, tools: readonly KernelShape[]): Kern
     if (error instanceof KernelFailure) throw new Error('The split failed');
     throw error;
   }
+}
+
+/** The solids of a shape, cut apart where the tools pass through. */
+export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): KernelShape[] {
+  const parts = splitBy(shape, tools);
+  const solids = solidsOf(parts);
+  return solids.length ? solids.map(copyOf) : [parts];
 }
 
 const operate = (
@@ -52,11 +65,14 @@ const operate = (
     try {
       builder.SetArguments(listOf(keep, shapes));
       builder.SetTools(listOf(keep, tools));
-      builder.SetToFillHistory(false);
+      builder.SetToFillHistory(true);
       builder.SetNonDestructive(true);
       builder.Build(keep(new k.Message_ProgressRange()));
       if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');
-      return wrap(builder.Shape());
+      const result = wrap(builder.Shape());
+      if (operation === 'BRepAlgoAPI_Splitter') return result;
+      const removes = operation === 'BRepAlgoAPI_Cut';
+      return separated(result, removes ? shapes : [...shapes, ...tools], removes ? tools : [], builder);
     } finally {
       // Deleting the builder does not free what it worked with, some 0.3 MB each time.
       builder.Clear();
@@ -67,7 +83,7 @@ const operate = (
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one
  * box. Seams that an input had already stay: a face may have been split on purpose.
  */
-function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape {
+function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape | undefined {
   // Two faces met anew when one of them changed, or when each came from another input.
   const from = new Map(inputs.flatMap((input, i) => facesOf(input).map(face => [face, i] as const)));
   const surfaces = new Map<string, KernelShape[]>();
@@ -77,7 +93,13 @@ function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): Ker
     const sources = new Set(faces.map(face => from.get(face)));
     return faces.length > 1 && (sources.size > 1 || sources.has(undefined)) && haveCommonEdge(faces);
   });
-  return mayMerge ? mergeFaces(result, inputs.flatMap(seamsOf)) : result;
+  if (!mayMerge) return result;
+  // Now and then the kernel takes the outline of a round face for a hole in it.
+  const size = (shape: KernelShape) =>
+    facesOf(shape).reduce((sum, face) => sum + (from.has(face) ? areaOfFace(face) : area(face)), 0);
+  const before = size(result);
+  const merged = mergeFaces(result, inputs.flatMap(seamsOf));
+  return Math.abs(size(merged) - before) < 1e-3 * before ? merged : undefined;
 }
 
 function haveCommonEdge(faces: readonly KernelShape[]): boolean {

@@ -28,6 +28,15 @@ export const area = (shape: KernelShape): number =>
     return props.Mass();
   });
 
+const areas = new WeakMap<KernelShape, number>();
+
+/** Measured once for each face, which most operations leave as they are. */
+export function areaOfFace(face: KernelShape): number {
+  let known = areas.get(face);
+  if (known === undefined) areas.set(face, (known = area(face)));
+  return known;
+}
+
 /** Of an edge or a wire. */
 export const lengthOf = (shape: KernelShape): number =>
   scoped(keep => {

@@ -1,10 +1,9 @@
-// Sheets and solids put together from faces, and solids taken apart.
+// Sheets and solids put together from faces.
 import type { KernelShape } from '../types';
-import { splitBy } from './booleans';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { copyOf, partsOf, solidsOf, unpack, visit, wrap } from './topology';
+import { partsOf, unpack, visit, wrap } from './topology';
 
 /** Faces and sheets joined along edges that lie closer than the tolerance. */
 export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelShape =>
@@ -47,11 +46,4 @@ export function solidInside(sheet: KernelShape): KernelShape {
   const shells = partsOf(sheet, 'shell');
   if (shells.length !== 1 || !isClosed(shells[0])) throw new KernelFailure('the sheet is not closed');
   return solidOf(shells);
-}
-
-/** The solids of a shape, cut apart where the tools pass through. */
-export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): KernelShape[] {
-  const parts = splitBy(shape, tools);
-  const solids = solidsOf(parts);
-  return solids.length ? solids.map(copyOf) : [parts];
 }

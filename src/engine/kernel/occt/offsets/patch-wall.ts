@@ -9,12 +9,12 @@ import { distance } from '../distance';
 import { pointsOnEdge } from '../edges';
 import { KernelFailure } from '../runtime/errors';
 import { wholeSurface } from './extend';
-import { cut, fuse } from '../booleans';
+import { cut, fuse, splitSolids } from '../booleans';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { roughSize, volume } from '../measure';
 import { faceThroughGrid } from '../patches';
-import { sew, solidInside, splitSolids } from '../sewing';
+import { sew, solidInside } from '../sewing';
 import { middleOf, normalAt, parameterRange, planeOfFace, surfaceType, tangentPlane } from '../surfaces';
 import { compound, facesByEdge, facesOf, partsOf } from '../topology';
 

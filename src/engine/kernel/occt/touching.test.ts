@@ -1,0 +1,65 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import * as K from '.';
+import { loadKernel } from './node';
+
+beforeAll(loadKernel);
+
+const [X, Y, Z]: Vec3[] = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]; // biome-ignore format: a small table
+const plate = () => K.boxBetween([-42, -26, 0], [42, 26, 9]);
+const tube = () => K.cut(K.cylinder(10, 30, [0, 0, 0], Z), [K.cylinder(8, 40, [0, 0, -5], Z)]);
+
+test.each<[string, () => KernelShape[], number]>([
+  ['a bar on a plate', () => [plate(), K.cylinder(7, 60, [0, 12, 16], X)], 2],
+  ['a bar that lies across the edge', () => [plate(), K.cylinder(7, 60, [30, 12, 16], X)], 2],
+  ['a peg against a post', () => [K.cylinder(7, 60, [0, 0, 0], Z), K.cylinder(5, 60, [12, 0, 10], Y)], 2],
+  ['the end of a peg against a post', () => [K.cylinder(5, 10, [20, 0, 10], Z), K.cylinder(5, 10, [5, 0, 10], X)], 2],
+  ['a pin in a tube', () => [tube(), K.cylinder(2, 30, [6, 0, 0], Z)], 2],
+  ['two bars on a plate', () => [plate(), K.cylinder(7, 60, [0, 12, 16], X), K.cylinder(3, 60, [0, -12, 12], X)], 3],
+])('%s: each solid has its own volume and keeps its faces', (_, make, count) => {
+  const parts = make();
+  const sum = parts.reduce((total, part) => total + K.volume(part), 0);
+  for (const order of [parts, parts.toReversed()]) {
+    const joined = K.fuse(order);
+    expect(K.volume(joined)).toBeCloseTo(sum, 6);
+    expect(K.solidsOf(joined)).toHaveLength(count);
+    expect(K.isValid(joined)).toBe(true);
+    expect(new Set(K.facesOf(joined))).toEqual(new Set(parts.flatMap(K.facesOf)));
+  }
+}); // biome-ignore format: a table
+
+test('a merger of faces that fails leaves the seams', () => {
+  const [a, b] = [K.cylinder(3, 3, [2, 6, 8], X), K.cylinder(4, 6, [4, 1, 7], Y)];
+  expect(K.volume(K.fuse([a, b]))).toBeCloseTo(K.volume(a) + K.volume(b) - K.volume(K.common(a, [b])), 2);
+});
+
+/** Park and Miller's generator. */
+function dice(seed: number) {
+  let state = seed;
+  return (from: number, to: number) => {
+    state = (state * 48271) % 2147483647;
+    return from + (state % (to - from + 1));
+  };
+}
+
+test('solids on a grid, which often touch, join and cut to the volume of what they share', () => {
+  const roll = dice(43);
+  const point = (): Vec3 => [roll(0, 8), roll(0, 8), roll(0, 8)];
+  const solid = () => {
+    const at = point();
+    if (roll(0, 2)) return K.cylinder(roll(1, 4), roll(1, 9), at, [X, Y, Z][roll(0, 2)]);
+    return K.boxBetween(at, [at[0] + roll(1, 6), at[1] + roll(1, 6), at[2] + roll(1, 6)]);
+  };
+  for (let i = 0; i < 150; i++) {
+    const [a, b] = [solid(), solid()];
+    const shared = K.volume(K.common(a, [b]));
+    const [joined, rest] = [K.fuse([a, b]), K.cut(a, [b])];
+    const wanted = [K.volume(a) + K.volume(b) - shared, K.volume(a) - shared];
+    const found = [joined, rest].map(K.volume);
+    found.forEach((v, k) => {
+      expect(Math.abs(v - wanted[k]), `pair ${i}: ${found}, not ${wanted}`).toBeLessThan(0.01 + 1e-3 * v);
+    });
+    expect(K.solidsOf(joined).every(s => K.volume(s) > 0)).toBe(true);
+  }
+});

@@ -1,0 +1,124 @@
+// Solids that touch along a line, as a bar does that lies on a plate. The kernel takes two of them
+// for one, and turns the faces until they fit together: one of the solids ends up inside out.
+import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
+import { addTo } from '../../../base/maps';
+import type { KernelShape } from '../types';
+import { bounds, volume } from './measure';
+import { oc, R } from './runtime/kernel';
+import { scoped } from './runtime/scope';
+import { shellOf, solidOf } from './sewing';
+import { compound, facesOf, hashOf, solidsOf, visit, wrap } from './topology';
+
+/** What a face of the result was made of. */
+interface Source {
+  solid: KernelShape;
+  /** The face as it has to lie in the result. */
+  face: KernelShape;
+}
+type Sources = Map<number, Source>;
+
+/** The result of a boolean with each solid by itself, and the right way round. `removed` are the tools of a cut. */
+export function separated(
+  result: KernelShape,
+  inputs: readonly KernelShape[],
+  removed: readonly KernelShape[],
+  builder: BRepAlgoAPI_BuilderAlgo,
+): KernelShape {
+  const old = new Set([...inputs, ...removed].flatMap(facesOf));
+  // A line at which a face is touched lies inside that face.
+  const touched = (face: KernelShape) => !old.has(face) && bordersOf(face).some(border => !border.ends);
+  if (!facesOf(result).some(touched)) return result;
+
+  const sources: Sources = new Map();
+  for (const solid of inputs.flatMap(solidsOf)) trace(sources, solid, builder, false);
+  for (const solid of removed.flatMap(solidsOf)) trace(sources, solid, builder, true);
+  const faces = solidsOf(result).flatMap(facesOf);
+  const rightWay = faces.map(face => sources.get(hashOf(face))?.face ?? face);
+  return compound(
+    bodiesOf(groupsOf(rightWay).map(shellOf)).map(shells => asBefore(shells, sources) ?? solidOf(shells)),
+  );
+}
+
+function trace(
+  sources: Sources,
+  solid: KernelShape,
+  builder: BRepAlgoAPI_BuilderAlgo,
+  turned: boolean,
+): void {
+  for (const before of facesOf(solid))
+    for (const image of imagesOf(before, builder)) {
+      const face = turned ? reversed(image) : image;
+      sources.set(hashOf(face), { solid, face });
+    }
+}
+
+const imagesOf = (face: KernelShape, builder: BRepAlgoAPI_BuilderAlgo): KernelShape[] =>
+  scoped(keep => {
+    const list = keep(builder.Modified(face.wrapped));
+    const images: KernelShape[] = [];
+    for (; list.Size(); list.RemoveFirst()) images.push(R.cast(list.First()));
+    return images.length ? images : [face];
+  });
+
+const reversed = (face: KernelShape): KernelShape => wrap(face.wrapped.Reversed());
+
+interface Border {
+  edge: number;
+  ends: boolean;
+}
+
+function bordersOf(face: KernelShape): Border[] {
+  const { ReplicadShapeHasher, TopAbs_Orientation: way } = oc();
+  const borders: Border[] = [];
+  visit(face, 'edge', raw => {
+    const orientation = raw.Orientation();
+    const ends = orientation === way.TopAbs_FORWARD || orientation === way.TopAbs_REVERSED;
+    borders.push({ edge: ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX), ends });
+  });
+  return borders;
+}
+
+/** Faces that hang together across edges where just two of them meet. */
+function groupsOf(faces: readonly KernelShape[]): KernelShape[][] {
+  const around = new Map<number, number[]>();
+  faces.forEach((face, i) => {
+    for (const { edge, ends } of bordersOf(face)) if (ends) addTo(around, edge, i);
+  });
+  const group = faces.map((_, i) => i);
+  const find = (i: number): number => (group[i] === i ? i : (group[i] = find(group[i])));
+  const unite = (of: readonly number[]) => {
+    for (const i of of) group[find(i)] = find(of[0]);
+  };
+  for (const uses of around.values()) if (uses.length === 2) unite(uses);
+  // Where a group would stay open, its faces go on across a line that others touch.
+  for (const uses of around.values())
+    if (uses.some(i => uses.filter(j => find(j) === find(i)).length % 2)) unite(uses);
+  const groups = new Map<number, KernelShape[]>();
+  faces.forEach((face, i) => {
+    addTo(groups, find(i), face);
+  });
+  return [...groups.values()];
+}
+
+/** Each outer skin with the skins of the hollows in it. */
+function bodiesOf(skins: readonly KernelShape[]): KernelShape[][] {
+  const bodies = skins.filter(skin => volume(skin) > 0).map(skin => [skin]);
+  const holds = ([skin]: KernelShape[], hollow: KernelShape) => {
+    const [[min, max], [low, high]] = [bounds(skin), bounds(hollow)];
+    return min.every((v, i) => v < low[i] + 1e-6) && max.every((v, i) => v > high[i] - 1e-6);
+  };
+  for (const hollow of skins.filter(skin => !(volume(skin) > 0))) {
+    const around = bodies.filter(body => holds(body, hollow)).sort((a, b) => volume(a[0]) - volume(b[0]));
+    around[0]?.push(hollow);
+  }
+  return bodies;
+}
+
+/** A solid that was only touched stays the one that it was, without a line where it was. */
+function asBefore(shells: readonly KernelShape[], sources: Sources): KernelShape | undefined {
+  const made = shells.flatMap(facesOf).map(face => sources.get(hashOf(face))?.solid);
+  const [solid] = made;
+  return solid && facesOf(solid).length === made.length && made.every(other => other === solid)
+    ? solid
+    : undefined;
+}
