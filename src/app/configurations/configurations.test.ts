@@ -77,6 +77,12 @@ test('a parameter drives a sketch line, and each row is exported with its own wi
   expect([width(), notes]).toEqual([10, ['Exported 2 configurations']]);
 });
 
+test('a variant whose sizes the sketch cannot take is left out by name', async () => {
+  configTableFromCSV('Name,w\nfits,20\nnothing,-4');
+  expect(await configExportAll('stl')).toEqual(['/out/Part - fits.stl']);
+  expect(notes).toContainEqual(expect.stringContaining('Left out: nothing.'));
+});
+
 test('rows of one cleaned name get a file each, and one without a visible body gets none', async () => {
   configTableFromCSV('Name,Body1\na/b,Visible\nA::b,Visible\nnone,Hidden');
   expect(await configExportAll('stl')).toEqual(['/out/Part - a_b.stl', '/out/Part - A_b (2).stl']);

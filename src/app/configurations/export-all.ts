@@ -7,10 +7,12 @@ import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { designSession } from '../document/file';
 import { rebuild, rebuildAtOnce } from '../document/rebuild';
+import { activeFeatures } from '../document/timeline';
 import type { ConfigRow, ConfigTable } from '../document/types';
 import { writeFile } from '../document/write';
 import { exportData } from '../exporters/export-as';
 import { visibleBodies } from '../exporters/meshes';
+import { heldSizes } from '../params/held';
 import { A } from '../state';
 
 export const FORMATS = ['step', 'stl', '3mf'];
@@ -31,6 +33,7 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   const filters = [{ name: format.toUpperCase(), extensions: [format] }];
   const written: string[] = [];
   const failed: string[] = [];
+  const held: string[] = [];
   try {
     for (const [active, row] of table.rows.entries()) {
       // A row may bring in a file that has not been read yet.
@@ -38,6 +41,10 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
         await modelSettled();
       if (session !== designSession) throw new Error('The export was stopped: another design was opened');
       const data = asVariant({ ...table, active }, () => {
+        if (activeFeatures().some(f => !f.suppressed && heldSizes(f))) {
+          held.push(row.name);
+          return null;
+        }
         if (Object.keys(A.result.errors).length) failed.push(row.name);
         return visibleBodies().length ? exportData(format) : null;
       });
@@ -56,6 +63,8 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
     rebuild();
   }
   toast(`Exported ${counted(written.length, 'configuration')}`);
+  if (held.length)
+    toast(`Left out: ${held.join(', ')}. A sketch cannot take the sizes that the table gives there.`, 'err');
   if (failed.length) toast(`A feature failed in ${failed.join(', ')}. Check before using the files.`, 'err');
   return written;
 }

@@ -8,7 +8,7 @@ import { displayBodies } from '../display/bodies';
 import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
-import { missingParams } from '../params/missing';
+import { paramWarning } from '../params/warnings';
 import { A } from '../state';
 import { followMeshWork, loadImports } from './background';
 import { healPicks } from './heal';
@@ -102,13 +102,14 @@ function buildAndShow(): void {
 }
 
 function evaluate(features: FeatureRecord[]): void {
+  const before = A.result?.warnings ?? {};
   const options = { smRules: A.smRules, smActive: A.smActive };
   try {
     // A script cannot wait in the middle of a call.
     A.result = regenerate(features, features.length, { ...options, defer: !A._scripting && !atOnce });
     if (kernelLost()) return;
     healPicks(A.result);
-    warnOfMissingParams(features);
+    warnOfParams(features, before);
     A.flatResult = A.flatPattern
       ? regenerate(features, features.length, { ...options, flat: 'all', folded: A.result })
       : null;
@@ -120,11 +121,15 @@ function evaluate(features: FeatureRecord[]): void {
   updateTitle();
 }
 
-function warnOfMissingParams(features: FeatureRecord[]): void {
+/** What is new since the last rebuild is also said at once: the window may show the timeline of another editor. */
+function warnOfParams(features: FeatureRecord[], before: Record<string, string>): void {
   const { warnings } = A.result;
   for (const f of features) {
-    const text = !f.suppressed && missingParams(f, A.params);
-    if (text) warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
+    const text = paramWarning(f);
+    if (!text) continue;
+    warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
+    if (!atOnce && !A._scripting && !before[f.id]?.includes(text))
+      toast(`${f.name ?? f.type}: ${text}`, 'err');
   }
 }
 

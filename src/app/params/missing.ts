@@ -11,7 +11,3 @@ export function missingParams(f: FeatureRecord, params: NamedValues): string {
   const what = names.length > 1 ? `Parameters ${names.join(', ')} are` : `Parameter ${names[0]} is`;
   return `${what} missing — the last value is kept`;
 }
-
-/** That text, out of all the warnings of a feature. */
-export const shownMissing = (warnings = ''): string =>
-  /Parameters? [^·]* missing — .*$/.exec(warnings)?.[0] ?? '';

@@ -47,7 +47,7 @@ test('fields and dimensions follow a parameter with one rebuild; what cannot be 
   expect(state()).toEqual([-5, 60, 60]);
   for (const text of ['half', '']) setExpression('w', text);
   addParameter();
-  expect(rebuilds).toHaveBeenCalledTimes(2);
+  expect(rebuilds).toHaveBeenCalledTimes(3); // the last one for what the sketch says about its length
   setExpression('w', 'nonsense');
   deleteParameter('half');
   expect(state()).toEqual([-5, 60, 60]);

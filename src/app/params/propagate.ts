@@ -2,11 +2,12 @@
 import { evalExpr } from '../../base/expr';
 import { getAt, setAt } from '../../base/path';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
-import { refreshTextPaths, resize, type SketchConstraint } from '../../engine/sketchcore';
+import { refreshTextPaths, resize, type SketchEntity } from '../../engine/sketchcore';
 import { rebuild } from '../document/rebuild';
 import { activeFeatures } from '../document/timeline';
 import { A } from '../state';
-import { missingParams, shownMissing } from './missing';
+import { sizesToTake } from './held';
+import { paramWarning, shownParamWarning } from './warnings';
 
 /** A typed number that may name parameters; NaN when the text gives none. */
 export const evalExpr2 = (text: unknown): number => evalExpr(text, A.params);
@@ -26,8 +27,7 @@ export function evaluateParams(): boolean {
 
 export function rebuildFromParams(): void {
   const { warnings } = A.result;
-  const warningChanged = (f: FeatureRecord) =>
-    !f.suppressed && missingParams(f, A.params) !== shownMissing(warnings[f.id]);
+  const warningChanged = (f: FeatureRecord) => paramWarning(f) !== shownParamWarning(warnings[f.id]);
   if (evaluateParams() || activeFeatures().some(warningChanged)) rebuild();
 }
 
@@ -41,21 +41,25 @@ function evaluateFields(f: FeatureRecord): boolean {
   return changed;
 }
 
+/** The sizes that a sketch could not take, so that it is not asked again at every rebuild. */
+const refused = new WeakMap<SketchEntity[], string>();
+
+/** A sketch follows all its parameters, or keeps its shape. True when it has changed. */
 export function evaluateDimensions(sketch: Pick<SketchFeature, 'entities' | 'constraints'>): boolean {
-  const sizes = new Map<SketchConstraint, number>();
-  for (const c of sketch.constraints ?? []) {
-    if (!c.expr) continue;
-    const value = evalExpr2(c.expr);
-    if (value > 0 && Math.abs(value - (c.v ?? 0)) > 1e-9) sizes.set(c, value);
-  }
-  if (!sizes.size) return false;
-  // What cannot be met leaves the curves at their best positions.
+  const { entities, constraints } = sketch;
+  const sizes = sizesToTake(sketch);
+  if (!sizes.size || [...sizes.values()].some(size => !(size > 0))) return false;
+  const asked = JSON.stringify([entities, constraints, ...sizes.values()]);
+  if (refused.get(entities) === asked) return false;
   try {
-    resize(sketch.entities, sketch.constraints, sizes);
+    if (resize(entities, constraints, sizes).ok) {
+      refreshTextPaths(entities);
+      return true;
+    }
   } catch (error) {
     // A rebuild begins with this, and must go on.
     console.warn('A sketch could not follow its parameters:', error);
   }
-  refreshTextPaths(sketch.entities);
-  return true;
+  refused.set(entities, asked);
+  return false;
 }

@@ -1,4 +1,5 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
+import { heldSizes } from '../../app/params/held';
 import { evaluateParams } from '../../app/params/propagate';
 import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
@@ -55,9 +56,13 @@ operations('The design and its features', {
   'user_param(name, expr, unit="mm")': {
     doc: 'Names a value that every dialog and expression may use.',
     gives: 'nothing',
-    run({ name, expr, unit }, { A, mark }) {
+    run({ name, expr, unit }, { A, mark, print }) {
       A.params[name] = { expr: String(expr), unit, comment: '' };
       evaluateParams();
+      for (const f of A.features) {
+        const held = !f.suppressed && heldSizes(f);
+        if (held) print(`Warning: ${f.name ?? f.type}: ${held}`);
+      }
       mark();
     },
   },

@@ -4,6 +4,7 @@ import { len, sub } from '../../../base/vec2';
 import { entPt, pointKeys } from '../points';
 import type { SketchConstraint, SketchEntity, SketchPointRef, SolveResult } from '../types';
 import { solve } from './solve';
+import { tangled } from './tangled';
 import { turnedOver } from './turned-over';
 
 /** As `solve`, but it also fails when a curve would vanish or turn over. `keep` holds on to more than looks. */
@@ -21,7 +22,7 @@ export function adapt(
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
 
-/** Gives dimensions new values. Where they do not fit, the curves come as near as they can. */
+/** Gives dimensions new values. Where they do not fit together, everything stays as it was. */
 export function resize(
   ents: SketchEntity[],
   cons: SketchConstraint[],
@@ -37,11 +38,21 @@ export function resize(
     return adapt(ents, cons);
   };
   const before = structuredClone(ents);
+  const restore = () => {
+    for (const [n, e] of ents.entries()) Object.assign(e, structuredClone(before[n]));
+  };
+  const were = changes.map(({ dim }) => dim.v);
   let i = 1;
   while (i < steps && setTo(i / steps).ok) i++;
   // The new values may fit although those on the way do not.
-  if (i < steps) for (const [n, e] of ents.entries()) Object.assign(e, before[n]);
-  return setTo(1);
+  if (i < steps) restore();
+  const { ok, err } = setTo(1);
+  if (ok && !tangled(before, ents)) return { ok, err };
+  restore();
+  changes.forEach(({ dim }, n) => {
+    dim.v = were[n];
+  });
+  return { ok: false, err };
 }
 
 /**

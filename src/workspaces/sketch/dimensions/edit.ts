@@ -40,13 +40,10 @@ export function setDimension(s: Sketcher2, id: string, value: number, text: stri
   const named = evaluate(text, A.params).named ? text.trim() : undefined;
   if (value === dim.v && named === dim.expr) return;
   const before = state(s);
-  const ents = structuredClone(s.ents);
-  const { v, expr } = dim;
+  const { expr } = dim;
   setExpression(dim, named);
   if (resize(s.ents, s.cons, new Map([[dim, value]])).ok) push(s, before);
   else {
-    s.ents = ents;
-    dim.v = v;
     setExpression(dim, expr);
     toast('That dimension conflicts with other constraints', 'err');
   }
