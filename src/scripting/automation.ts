@@ -1,4 +1,5 @@
 // The page's end of the automation API: answers the calls that the host hands over.
+import { namedBodyInfo } from '../app/document/names';
 import { modelSettled } from '../app/document/background';
 import type { ApiCallMessage } from '../../contract/bridge';
 import { exportAs } from '../app/exporters/export-as';
@@ -7,7 +8,6 @@ import { kernelSettled } from '../app/document/fresh-kernel';
 import { drawNow } from '../app/display/draw-now';
 import { provided } from '../app/shell/actions';
 import { A } from '../app/state';
-import { bodyInfo } from '../engine/kernel';
 import type { BodyInfo } from '../engine/kernel/types';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
@@ -45,7 +45,7 @@ export function stateObj(): DesignState {
       ...(warnings[id] && { warning: warnings[id] }),
       ...(suppressed && { suppressed }),
     })),
-    bodies: bodies.map(bodyInfo),
+    bodies: bodies.map(namedBodyInfo),
     errors,
   };
 }

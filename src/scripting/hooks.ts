@@ -1,5 +1,6 @@
 // What a script can reach of the window besides the timeline. Every member acts on the state as it is
 // when the member runs.
+import { namedBodyInfo } from '../app/document/names';
 import { closeCommand } from '../app/commands';
 import { exportAs, screenshotPNG } from '../app/exporters/export-as';
 import { newDoc } from '../app/document/file';
@@ -14,7 +15,6 @@ import { loadEditors } from '../app/workspace/editors';
 import { A } from '../app/state';
 import type { Vec3 } from '../base/vec';
 import * as FORM from '../engine/form';
-import { bodyInfo } from '../engine/kernel';
 
 export type ScriptHooks = ReturnType<typeof apiHooks>;
 
@@ -28,7 +28,7 @@ export const apiHooks = () => ({
   exportAs,
   saveDoc,
   screenshotPNG,
-  bodyInfo,
+  bodyInfo: namedBodyInfo,
   FORM,
   closeCommand,
   insertFeature: (record: Parameters<typeof insertFeature>[0]) => insertFeature(record),

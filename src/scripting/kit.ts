@@ -1,4 +1,5 @@
 // What the operations of one script share: how a record enters the design, and when the design is rebuilt.
+import { freeFeatureName } from '../app/document/names';
 import type { AppState } from '../app/state';
 import { kernelLost } from '../engine/kernel/occt';
 import type { FeatureRecord } from '../engine/kernel/types';
@@ -65,8 +66,6 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     return record;
   }
 
-  const count = (type: string) => A.features.filter(f => f.type === type).length;
-
   return {
     A,
     hooks,
@@ -74,7 +73,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
     ensure,
     flush,
     push,
-    count,
+    freeName: freeFeatureName,
     ...references(A, ensure),
     /** Nothing is left to rebuild. */
     settled() {

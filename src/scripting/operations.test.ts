@@ -33,6 +33,22 @@ test('a burst of calls costs one rebuild, and a 0 stands for the default where t
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
 });
 
+test('a renamed body goes by its new name, by its key and by its first name', () => {
+  kn.box(10, 10, 10);
+  const { key, name } = kn.lastBody();
+  kn.box(5, 5, 5, { x: 50 });
+  A.names[key] = 'Lid';
+  for (const [i, called] of ['Lid', key, name, 'lid '].entries()) {
+    kn.material(called, `Metal ${i}`);
+    expect(A.looks[key].material).toBe(`Metal ${i}`);
+  }
+  kn.move('Lid', 0, 0, 7);
+  expect(kn.bodies()[0]).toMatchObject({ name: 'Lid', min: [-5, -5, 7] });
+  expect(kn.bodyNames().map((body: { name: string }) => body.name)).toEqual(['Lid', 'Body2']);
+  expect(() => kn.material('Cover', 'Brass')).toThrow('Body not found: Cover');
+  expect(() => kn.hide('Cover')).toThrow('Body not found: Cover');
+});
+
 test('a later change in the script does not reach a record, but a sketch goes on being drawn', () => {
   const at = [0, 0, 1];
   kn.cylinder(5, 10, { direction: at });

@@ -1,9 +1,10 @@
 // How scripts name what the design holds: planes, axes, bodies, and the regions, edges and faces on them.
+import { bodyCalled } from '../app/document/names';
 import type { AppState } from '../app/state';
 import type { Vec3 } from '../base/vec';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from '../engine/kernel';
 import { bounds } from '../engine/kernel/occt';
-import type { PlaneFrame } from '../engine/kernel/types';
+import type { BodyRecord, PlaneFrame } from '../engine/kernel/types';
 import { idOf, plain } from './plain';
 
 /** `ensure` brings the design up to date, for names of what an earlier call has made. */
@@ -80,11 +81,19 @@ export function references(A: AppState, ensure: () => void) {
     const { bodies } = A.result;
     if (body === undefined || body === null) return newest()?.key ?? null;
     if (typeof body === 'number') return bodies[body]?.key ?? null;
-    const named = body.key ?? idOf(body);
-    return bodies.find(b => b.name === named || b.key === named)?.key ?? named;
+    const called = body.key ?? idOf(body);
+    return bodyCalled(called)?.key ?? called;
   }
 
-  return { planeArg, planeRef, planeName, axisArg, bodyKey, newest };
+  /** A body that is there; says so when there is none of that name. */
+  function bodyNow(body?: any): BodyRecord {
+    const key = bodyKey(body);
+    const found = A.result.bodies.find(b => b.key === key);
+    if (!found) throw new Error(key === null ? 'No body yet' : `Body not found: ${key}`);
+    return found;
+  }
+
+  return { planeArg, planeRef, planeName, axisArg, bodyKey, bodyNow, newest };
 }
 
 /** Regions of a sketch, by number or by a point inside each. */

@@ -1,4 +1,5 @@
 // Bodies and sketches that the user keeps together in the tree. Each stands in one group at most.
+import { freeName } from '../../base/names';
 import type { MenuItem } from '../../ui/menu';
 import { ask } from '../../ui/messages';
 import { changeTree } from '../document/title';
@@ -15,7 +16,7 @@ export const GROUP_KEYS = { bodies: 'bg', sketches: 'sg' };
 
 export async function newGroup(kind: Kind, members: string[] = []): Promise<void> {
   const list = A.brGroups[kind];
-  const name = await ask(`${NAMES[kind]} group name`, `${NAMES[kind]} Group${list.length + 1}`);
+  const name = await ask(`${NAMES[kind]} group name`, freeName(`${NAMES[kind]} Group`, list));
   if (!name) return;
   const group = { id: `g${Date.now().toString(36)}`, name, items: [] };
   list.push(group);

@@ -1,4 +1,5 @@
 // Places of the camera that the design keeps under a name.
+import { freeName } from '../../base/names';
 import type { Vec3 } from '../../base/vec';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
@@ -22,7 +23,7 @@ export function gotoNamedView({ pos, target, up, projection }: NamedView): void 
 }
 
 async function newNamedView(): Promise<void> {
-  const name = await ask('View name', `View${A.namedViews.length + 1}`);
+  const name = await ask('View name', freeName('View', A.namedViews));
   if (!name) return;
   A.expand.add('views');
   changeTree(() => A.namedViews.push(captureView(name)));

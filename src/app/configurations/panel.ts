@@ -1,5 +1,6 @@
 // The configuration table as a panel over the view. Drawing it again changes only what differs, so
 // that focus and what is being typed stay.
+import { freeName, nameOrNext } from '../../base/names';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -136,8 +137,8 @@ const panel = (table: ConfigTable) => html`
   </header>
   <div class="acts">
     <span>
-      ${button('+ Row', 'Insert configuration', () => addRow(table, `Configuration${table.rows.length + 1}`))}
-      ${button('Duplicate', 'Duplicate the selected configuration', () => addRow(table, `${selectedRow(table)?.name ?? 'Configuration'} copy`))}
+      ${button('+ Row', 'Insert configuration', () => addRow(table, freeName('Configuration', table.rows)))}
+      ${button('Duplicate', 'Duplicate the selected configuration', () => addRow(table, nameOrNext(`${selectedRow(table)?.name ?? 'Configuration'} copy`, table.rows)))}
       ${button('− Row', 'Delete the selected configuration', () => deleteRow(table))}
     </span>
     <span>

@@ -1,5 +1,36 @@
-import type { BodyRecord } from '../../engine/kernel/types';
+// What the user calls the things of the design.
+import { freeName, nameKey } from '../../base/names';
+import { bodyInfo } from '../../engine/kernel';
+import type { BodyInfo, BodyRecord } from '../../engine/kernel/types';
 import { A } from '../state';
 
 /** The name the user gave the body, or the one that it got when it was made. */
 export const bodyName = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string => A.names[key] || name;
+
+/** By its name. The key and the first name of a renamed body go on working, unless another has them now. */
+export function bodyCalled(called: unknown): BodyRecord | undefined {
+  const { bodies } = A.result;
+  return (
+    bodies.find(body => bodyName(body) === called) ??
+    bodies.find(({ key }) => key === called) ??
+    bodies.find(({ name }) => name === called) ??
+    bodies.find(body => nameKey(bodyName(body)) === nameKey(String(called)))
+  );
+}
+
+export const namedBodyInfo = (body: BodyRecord): BodyInfo => ({ ...bodyInfo(body), name: bodyName(body) });
+
+/** For a new feature of the type. */
+export function freeFeatureName(stem: string, type: string, first?: number): string {
+  const others = A.features.filter(f => f.type === type);
+  return freeName(stem, others, first);
+}
+
+/** For a new circuit board, whose body is known by the feature's id. */
+export function freeBoardName(id: string, ...types: string[]): string {
+  const others = A.features.filter(f => types.includes(f.type) && f.id !== id);
+  return freeName(
+    'PCB',
+    others.map(other => ({ name: A.names[other.id] })),
+  );
+}

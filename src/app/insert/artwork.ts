@@ -1,4 +1,5 @@
 // SVG, DXF and DWG files as a new sketch.
+import { freeFeatureName } from '../document/names';
 import { html } from 'lit-html';
 import { fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
@@ -69,7 +70,7 @@ export function insertSketch(name: string, entities: SketchEntity[]): void {
   void insertAndShow({
     type: 'sketch',
     id: A.nid('sk'),
-    name: name || `Sketch${A.features.filter(f => f.type === 'sketch').length + 1}`,
+    name: name || freeFeatureName('Sketch', 'sketch'),
     plane: typeof chosen === 'string' ? chosen : structuredClone({ ...chosen, o, x, n }),
     entities,
     constraints: [],

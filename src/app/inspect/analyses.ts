@@ -1,4 +1,5 @@
 // Shows the analyses that can be kept: that of the open dialog, and those that the browser has switched on.
+import { freeName } from '../../base/names';
 import { norm, scale, sub, type Vec3 } from '../../base/vec';
 import { comb } from '../../engine/inspect/curves';
 import { findEdgeAt } from '../../engine/kernel';
@@ -91,7 +92,10 @@ const STEMS: Record<AnalysisKind, string> = {
 };
 
 export function keepAnalysis<K extends AnalysisKind>(kind: K, values: AnalysisValues[K]): void {
-  const name = STEMS[kind] + (A.analyses.filter(entry => entry.kind === kind).length + 1);
+  const name = freeName(
+    STEMS[kind],
+    A.analyses.filter(entry => entry.kind === kind),
+  );
   // The picks themselves are kept: an edge is asked for its direction once, while it is still there.
   A.analyses.push({ kind, name, on: true, cfg: { ...values } } as AnalysisEntry);
 }

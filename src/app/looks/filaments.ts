@@ -1,4 +1,5 @@
 // Printing filaments as physical materials: the catalogue, their stress tests, and what is new since the last start.
+import { bodyCalled } from '../document/names';
 import { wait } from '../../base/wait';
 import { counted } from '../../base/words';
 import {
@@ -117,7 +118,7 @@ const filaments = {
   },
   async use(name: string, body?: string | null) {
     const filament = await named(name);
-    const targets = A.result.bodies.filter(({ key, name }) => body == null || key === body || name === body);
+    const targets = body == null ? A.result.bodies : [bodyCalled(body)].filter(found => !!found);
     if (!targets.length) throw new Error('No body to give the filament to');
     useFilament(
       filament,

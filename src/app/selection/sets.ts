@@ -1,5 +1,6 @@
 // Selections kept in the design under a name. Faces and edges are kept by their place and their
 // fingerprint, since the kernel's numbers for them hold for one session and one shape only.
+import { freeName } from '../../base/names';
 import { counted } from '../../base/words';
 import { findKept, fingerprintOf } from '../../engine/kernel';
 import { hashOf } from '../../engine/kernel/occt';
@@ -53,7 +54,7 @@ function fromStored(item: KeptItem): SelectionItem | null {
 export async function createSelectionSet() {
   if (!A.selection.length) return toast('Select faces, edges or bodies first', 'err');
   const items = A.selection.map(toStored);
-  const name = await ask('Selection set name', `Selection Set${A.selSets.length + 1}`);
+  const name = await ask('Selection set name', freeName('Selection Set', A.selSets));
   if (!name) return;
   A.expand.add('selsets');
   changeTree(() => A.selSets.push({ name, items }));

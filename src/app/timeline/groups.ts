@@ -1,4 +1,5 @@
 // Features of the timeline that are shown as one. A feature names its group; the groups have their own list.
+import { freeName } from '../../base/names';
 import { counted } from '../../base/words';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { type MenuItem, openMenu } from '../../ui/menu';
@@ -28,7 +29,7 @@ export function createTimelineGroup() {
   const id = `tg${Date.now().toString(36)}`;
   const picked = A.features.slice(from, to + 1);
   for (const f of picked) f.group = id;
-  A.tlGroups[id] = { name: `Group${Object.keys(A.tlGroups).length + 1}`, collapsed: false };
+  A.tlGroups[id] = { name: freeName('Group', Object.values(A.tlGroups)), collapsed: false };
   A.tlSel2 = null;
   redraw();
   toast(`Grouped ${counted(picked.length, 'feature')}`);

@@ -21,6 +21,7 @@ import {
   type StSheet,
 } from '../controls';
 import { addTo } from '../../base/maps';
+import { nameOrNext } from '../../base/names';
 import { tagsOf } from '../plcst';
 import { claim } from './l5x-export';
 import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-file';
@@ -263,5 +264,9 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
 /** Appends the imported sheets, with line numbers after the project's own. */
 export function addImported(project: ControlProject, { sheets }: L5XImportResult): void {
   renumber(sheets, Math.max(0, ...ladders(project).map(sheet => sheet.start + sheet.rows)));
-  project.sheets.push(...sheets);
+  for (const sheet of sheets) {
+    // A call knows its routine by name, and the names of those are free already.
+    if (!sheet.routine) sheet.name = nameOrNext(sheet.name, project.sheets);
+    project.sheets.push(sheet);
+  }
 }

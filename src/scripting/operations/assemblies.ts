@@ -59,7 +59,7 @@ operations('Assemblies', {
     fresh: true,
     keep: 'angle flip',
     record: (p, kit) => ({
-      name: p.name || `Joint Origin${kit.count('jointorigin') + 1}`,
+      name: p.name || kit.freeName('Joint Origin', 'jointorigin'),
       p: p.point,
       n: p.normal,
       ox: p.x,
@@ -77,7 +77,7 @@ operations('Assemblies', {
       record(p, kit) {
         const path = p.path && { s: idOf(p.path.sketch ?? p.path), e: p.path.entity ?? null };
         return {
-          name: p.name || `Joint${kit.count('joint') + 1}`,
+          name: p.name || kit.freeName('Joint', 'joint'),
           comp2: component(kit, p.component),
           n1: p.normal1 ?? [0, 0, 1],
           n2: p.normal2 ?? [0, 0, 1],

@@ -1,4 +1,5 @@
 // Whole bodies: moved, repeated, joined, cut. Each works on what the design holds at the call.
+import { bodyName } from '../../app/document/names';
 import { serialize } from '../../engine/kernel/occt';
 import type { Kit } from '../kit';
 import { idOf } from '../plain';
@@ -15,15 +16,9 @@ function cutter(tool: any, kit: Kit, bodies: boolean): Record<string, any> {
   return { tool: kit.bodyKey(tool) };
 }
 
-function frozen(chosen: any, { A, bodyKey }: Kit): Record<string, any>[] {
-  const { bodies } = A.result;
-  const named = (body: any) => {
-    const found = bodies.find(b => b.key === bodyKey(body));
-    if (!found) throw new Error(`Body not found: ${idOf(body)}`);
-    return found;
-  };
-  const wanted = chosen === undefined ? bodies : [chosen].flat().map(named);
-  return wanted.map(({ key, name, shape }) => ({ key, name, brep: serialize(shape) }));
+function frozen(chosen: any, { A, bodyNow }: Kit): Record<string, any>[] {
+  const wanted = chosen === undefined ? A.result.bodies : [chosen].flat().map(bodyNow);
+  return wanted.map(body => ({ key: body.key, name: bodyName(body), brep: serialize(body.shape) }));
 }
 
 const rows = {
@@ -95,7 +90,7 @@ const rows = {
     feature: 'silhouette',
     name: 'Silhouette Split',
     keep: 'flip',
-    record: (p, kit) => ({ body: idOf(p.body) ?? kit.bodyKey(), dir: kit.planeArg(p.plane) }),
+    record: (p, kit) => ({ body: kit.bodyKey(p.body), dir: kit.planeArg(p.plane) }),
   },
   'thicken(body?, thickness=1 / symmetric=false, op="new")': {
     doc: 'Gives a surface a wall thickness.',

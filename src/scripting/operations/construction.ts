@@ -5,7 +5,7 @@ import { type Given, operations } from '../table';
 /** Names count up over the whole timeline. */
 const datum = (type: 'plane' | 'axis' | 'point', kind: string) => (p: Given, kit: Kit) => ({
   kind,
-  name: p.name || `${type[0].toUpperCase()}${type.slice(1)}${kit.count(type) + 1}`,
+  name: p.name || kit.freeName(`${type[0].toUpperCase()}${type.slice(1)}`, type),
 });
 
 function base(plane: any, kit: Kit): any {

@@ -1,5 +1,6 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
 import { heldSizes } from '../../app/params/held';
+import { bodyName } from '../../app/document/names';
 import { evaluateParams } from '../../app/params/propagate';
 import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
@@ -71,7 +72,7 @@ operations('The design and its features', {
     gives: 'nothing',
     fresh: true,
     run(p, kit) {
-      kit.hooks.hidden.bodies.add(kit.bodyKey(p.body)!);
+      kit.hooks.hidden.bodies.add(kit.bodyNow(p.body).key);
       kit.mark();
     },
   },
@@ -80,7 +81,7 @@ operations('The design and its features', {
     gives: 'nothing',
     fresh: true,
     run(p, kit) {
-      kit.hooks.hidden.bodies.delete(kit.bodyKey(p.body)!);
+      kit.hooks.hidden.bodies.delete(kit.bodyNow(p.body).key);
       kit.mark();
     },
   },
@@ -105,14 +106,14 @@ operations('What the design holds', {
     fresh: true,
     run(_, kit) {
       const body = kit.newest();
-      return body ? { key: body.key, name: body.name } : null;
+      return body ? { key: body.key, name: bodyName(body) } : null;
     },
   },
   'body_names()': {
     doc: 'Key and name of every body.',
     gives: 'data',
     fresh: true,
-    run: (_, { A }) => A.result.bodies.map(({ key, name }) => ({ key, name })),
+    run: (_, { A }) => A.result.bodies.map(body => ({ key: body.key, name: bodyName(body) })),
   },
   'errors()': {
     doc: 'What went wrong, by the id of the feature.',

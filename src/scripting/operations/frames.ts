@@ -1,4 +1,5 @@
 // Frames of standard bars, routed wires and pipes, circuit boards.
+import { freeBoardName } from '../../app/document/names';
 import { BOARD_LOOK } from '../../app/looks/board';
 import { profArg } from '../references';
 import { idOf } from '../plain';
@@ -54,7 +55,7 @@ operations('Frames, routes and boards', {
         layers: p.layers,
         copper: p.copper,
       });
-      A.names[id] = p.name || `PCB${kit.count('pcb')}`;
+      A.names[id] = p.name || freeBoardName(id, 'pcb');
       A.looks[id] = { ...BOARD_LOOK };
       return id;
     },

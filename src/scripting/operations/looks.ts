@@ -1,4 +1,5 @@
 // Looks, the render scene, configurations and reports.
+import { bodyCalled, bodyName } from '../../app/document/names';
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
 import { APPEARANCES } from '../../app/looks/appearances';
 import type { Kit } from '../kit';
@@ -7,8 +8,8 @@ import { applyScene } from '../../app/workspace/switch';
 import { type Given, operations } from '../table';
 
 function look(p: Given, kit: Kit, change: Record<string, any>): void {
-  const key = kit.bodyKey(p.body);
-  if (key) kit.A.looks[key] = { ...kit.A.looks[key], ...plain(change) };
+  const { key } = kit.bodyNow(p.body);
+  kit.A.looks[key] = { ...kit.A.looks[key], ...plain(change) };
   kit.mark();
 }
 
@@ -20,8 +21,9 @@ function column({ A }: Kit, name: string): ConfigColumn | null {
     const { id, type } = feature;
     return { key: `suppress:${id}`, kind: 'suppress', ref: id, label: feature.name ?? type };
   }
-  const body = A.result.bodies.find(b => b.name === name || b.key === name);
-  return body ? { key: `appearance:${body.key}`, kind: 'appearance', ref: body.key, label: body.name } : null;
+  const body = bodyCalled(name);
+  if (!body) return null;
+  return { key: `appearance:${body.key}`, kind: 'appearance', ref: body.key, label: bodyName(body) };
 }
 
 function cell({ kind }: ConfigColumn, value: unknown): string {

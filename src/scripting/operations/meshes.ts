@@ -69,7 +69,7 @@ operations('Forms', {
     keep: 'op levels thicken',
     record(p, kit) {
       const { verts, faces, creases } = p.cage;
-      return { name: p.name || `Form${kit.count('form') + 1}`, cage: { verts, faces, creases } };
+      return { name: p.name || kit.freeName('Form', 'form'), cage: { verts, faces, creases } };
     },
   },
   'form_box(w=40, d=40, h=20, nx=2, ny=2, nz=1, at=[0,0,0])': cage('primBox', 'A cage like a box.'),

@@ -147,7 +147,7 @@ operations('Sketches', {
     run({ plane, offset, name }, kit) {
       const record = kit.push({
         type: 'sketch',
-        name: name || `Sketch${kit.count('sketch') + 1}`,
+        name: name || kit.freeName('Sketch', 'sketch'),
         plane: kit.planeArg(plane, offset),
         entities: [],
       });

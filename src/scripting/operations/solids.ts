@@ -1,7 +1,6 @@
 // Solids and surfaces that grow out of sketches.
 import type { Kit } from '../kit';
 import { profArg } from '../references';
-import { idOf } from '../plain';
 import { type Given, operations } from '../table';
 
 /** Types whose solids a later extrusion is joined to. */
@@ -39,7 +38,7 @@ operations('Solids and surfaces from sketches', {
         ...(p.startFace && { startFace: { o: p.startFace } }),
         ...profArg(p.profiles),
         op: extrudeOp(p, kit),
-        targets: p.targets && [p.targets].flat().map(body => String(idOf(body))),
+        targets: p.targets && [p.targets].flat().map(body => String(kit.bodyKey(body))),
       }),
     },
   'revolve(sketch / axis="y", angle:=360, op="new", profiles?, surface=false)': {

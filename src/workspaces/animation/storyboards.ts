@@ -1,4 +1,5 @@
 // Every change to storyboards and their actions, each one step to undo.
+import { freeName } from '../../base/names';
 import { drawBrowser } from '../../app/document/hooks';
 import { markChanged } from '../../app/document/title';
 import { A } from '../../app/state';
@@ -37,7 +38,7 @@ function change(edit: () => void, time?: number): void {
 }
 
 function append(name?: string | null): Storyboard {
-  const board = { id: A.nid('sb'), name: name || `Storyboard${A.anim.storyboards.length + 1}`, actions: [] };
+  const board = { id: A.nid('sb'), name: name || freeName('Storyboard', A.anim.storyboards), actions: [] };
   A.anim.storyboards.push(board);
   A.anim.sel = board.id;
   return board;

@@ -1,4 +1,5 @@
 // A drawing begins, is opened, saved, or sent to a sketch of the design.
+import { freeFeatureName } from '../../app/document/names';
 import { html, nothing } from 'lit-html';
 import { orSay } from '../../app/document/say';
 import { markChanged } from '../../app/document/title';
@@ -230,10 +231,7 @@ export function draftToSketch(ui: DraftUI): void {
       ${D.units === 'mm' ? '' : `Sizes are converted from ${D.units}.`}</div>`;
   form('SEND TO A SKETCH', rows, () => {
     void setWorkspace('design');
-    insertSketch(
-      `${A.draftName || 'Drawing'} ${A.features.filter(f => f.type === 'sketch').length + 1}`,
-      entities,
-    );
+    insertSketch(freeFeatureName(`${A.draftName || 'Drawing'} `, 'sketch'), entities);
     toast('Sketch made from the drawing');
   });
 }

@@ -1,4 +1,5 @@
 // Where the user works with layers: the tree in the browser, and the layer manager.
+import { freeName } from '../../base/names';
 import { html } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { live } from 'lit-html/directives/live.js';
@@ -93,7 +94,7 @@ function layerRows(ui: DraftUI): Row[] {
   const add = async () => {
     const made = addLayer(
       ui,
-      (await ask('Name of the new layer', `Layer${D.layers.length}`)) ?? '',
+      (await ask('Name of the new layer', freeName('Layer', D.layers, D.layers.length))) ?? '',
       nextColor(D),
     );
     if (made) setCurrent(ui, made.name);

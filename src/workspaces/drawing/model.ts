@@ -1,4 +1,5 @@
 // What a drawing takes from the design: bodies and their poses, the parts, holes and bends of its tables.
+import { freeName } from '../../base/names';
 import { bodyName } from '../../app/document/names';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat } from '../../app/sheet-metal/flat-pattern';
@@ -18,7 +19,7 @@ export const designUnit = () => (A.units === 'in' ? 'in' : 'mm');
 
 /** With its title block filled in; not yet among the design's drawings. */
 export const drawingOfDesign = (options: DrawingOptions, name?: string): Drawing =>
-  newDrawing(name || `Drawing${A.drawings.length + 1}`, {
+  newDrawing(name || freeName('Drawing', A.drawings), {
     title: A.docName,
     author: currentUser().name,
     company: myCompany(),

@@ -1,4 +1,5 @@
 // What scripts do to the circuit. It need not be on show. Numbers are checked here: they go into the design as they are.
+import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
@@ -279,7 +280,7 @@ const onBoard = {
 
   push3d() {
     const { id } = pushBoard();
-    return { feature: id, bodies: A.result.bodies.filter(body => body.comp === id).map(body => body.name) };
+    return { feature: id, bodies: A.result.bodies.filter(body => body.comp === id).map(bodyName) };
   },
 };
 

@@ -1,4 +1,5 @@
 // Form mode: the way into a form and out of it. Only finishing changes the timeline.
+import { freeFeatureName } from '../../app/document/names';
 import { closeCommand, openCommand } from '../../app/commands';
 import { displayBodies, standIns } from '../../app/display/bodies';
 import { refreshOverlay } from '../../app/display/overlay';
@@ -89,7 +90,7 @@ export function renderFormDialogSel(): void {
 }
 
 function newForm(): FormFeature {
-  const name = `Form${A.features.filter(f => f.type === 'form').length + 1}`;
+  const name = freeFeatureName('Form', 'form');
   return { type: 'form', id: A.nid('fm'), name, cage: newCage(), op: 'new', levels: 3, thicken: 0 };
 }
 

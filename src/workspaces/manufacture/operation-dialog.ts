@@ -1,4 +1,5 @@
 // One factory makes the command of every kind of operation.
+import { freeName } from '../../base/names';
 import { closeCommand, openCommand } from '../../app/commands';
 import { command } from '../../app/commands/table';
 import type { FieldOf } from '../../app/commands/types';
@@ -20,9 +21,16 @@ import { camSetup, select } from './state';
 
 export function freshOp(kind: OpKind, setup: CamSetup | null, given?: CamTool): CamOperation {
   const tool = given ?? defaultToolFor(kind, setup) ?? camTools()[0];
-  const n = (setup?.ops.filter(({ type }) => type === kind).length ?? 0) + 1;
-  const op = { ...newOp(kind, n, tool?.id ?? ''), ...(tool && speedsOf(tool)) };
-  return { ...op, faceSel: [], rampType: 'helix', retractPolicy: 'min', bound: 'stock' };
+  const others = setup?.ops.filter(({ type }) => type === kind) ?? [];
+  const op = { ...newOp(kind, 1, tool?.id ?? ''), ...(tool && speedsOf(tool)) };
+  return {
+    ...op,
+    name: freeName(kindName(kind), others),
+    faceSel: [],
+    rampType: 'helix',
+    retractPolicy: 'min',
+    bound: 'stock',
+  };
 }
 
 function valuesOf(op: CamOperation): CamOperation {

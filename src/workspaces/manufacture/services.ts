@@ -7,7 +7,7 @@ import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { isOpKind, presetValues } from '../../engine/cam/kinds';
 import { faultyOpFields } from '../../engine/cam/read';
-import { BOX_POINTS, newSetup, wcsOrigin } from '../../engine/cam/records';
+import { BOX_POINTS, wcsOrigin } from '../../engine/cam/records';
 import { totalTime } from '../../engine/cam/setup-sheet';
 import { toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamSetup, FacePick } from '../../engine/cam/types';
@@ -16,7 +16,7 @@ import { change } from './changes';
 import { camCtx, ensureGenerated, invalidate } from './generation';
 import { camTools } from './library';
 import { freshOp } from './operation-dialog';
-import { camSetup, select } from './state';
+import { camSetup, freshSetup, select } from './state';
 
 declare module '../../app/script-services' {
   interface ScriptServices {
@@ -70,7 +70,7 @@ function faceAt(point: Vec3): FacePick {
 
 export const cam = {
   setup(options: SetupOptions = {}) {
-    const setup = (!options.new && camSetup()) || newSetup(A.cam.setups.length + 1);
+    const setup = (!options.new && camSetup()) || freshSetup();
     const { side, top, bottom } = setup.stock;
     const offsets = { side: options.side ?? side, top: options.top ?? top, bottom: options.bottom ?? bottom };
     const point = options.point ?? setup.wcs.point;

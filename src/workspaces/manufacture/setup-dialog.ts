@@ -14,7 +14,7 @@ import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
 import { invalidate, visibleBodies } from './generation';
-import { select } from './state';
+import { freshSetup, select } from './state';
 
 function valuesOf({ wcs, stock, program, bodies }: CamSetup) {
   const [width, depth, height] = stock.fixed ? boxSize(stock.fixed) : [100, 100, 25];
@@ -74,7 +74,7 @@ export const setupDialog = command<Values>({
       return false;
     }
     change(() => {
-      const setup = edited(editId) ?? newSetup(A.cam.setups.length + 1);
+      const setup = edited(editId) ?? freshSetup();
       if (!A.cam.setups.includes(setup)) A.cam.setups.push(setup);
       setup.bodies = bodiesOf(v.bodies);
       setup.wcs = { point: v.point, flipX: v.flipX, flipY: v.flipY };

@@ -1,8 +1,9 @@
 // The setups of the design, and what is selected among them.
+import { freeName } from '../../base/names';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
 import { readSetups } from '../../engine/cam/read';
-import { storedOp } from '../../engine/cam/records';
+import { newSetup, storedOp } from '../../engine/cam/records';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 
@@ -50,3 +51,5 @@ export const camPart: DocumentPart = {
       );
   },
 };
+
+export const freshSetup = (): CamSetup => ({ ...newSetup(), name: freeName('Setup', A.cam.setups) });

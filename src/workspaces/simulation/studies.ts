@@ -1,4 +1,5 @@
 // Every change to the studies, each one step to undo. A change of a study's setup drops its results.
+import { freeName, nameOrNext } from '../../base/names';
 import { random36 } from '../../base/ids';
 import { markChanged } from '../../app/document/title';
 import { A } from '../../app/state';
@@ -23,6 +24,14 @@ import { modelChanged } from './model';
 import { stopProbing } from './results/probe';
 import { simJSON, simResults, simStudy } from './state';
 import { refresh, showSetup } from './view';
+
+const NUMBER = /^Study \d+/;
+/** "Study 3": the type follows it in the name. */
+const freeNumber = () =>
+  freeName(
+    'Study ',
+    A.sim.studies.map(({ name }) => ({ name: NUMBER.exec(name)?.[0] })),
+  );
 
 const newId = () => `t${random36(6)}`;
 
@@ -72,7 +81,7 @@ function append(study: SimulationStudy): SimulationStudy {
 export function newStudy(type: StudyType = 'static', given: Partial<SimulationStudy> = {}): SimulationStudy {
   const study: SimulationStudy = {
     id: newId(),
-    name: `Study ${A.sim.studies.length + 1} - ${STUDY_TYPES[type]}`,
+    name: `${freeNumber()} - ${STUDY_TYPES[type]}`,
     type,
     material: null,
     constraints: [],
@@ -87,7 +96,7 @@ export function newStudy(type: StudyType = 'static', given: Partial<SimulationSt
 }
 
 export function cloneStudy(study: SimulationStudy): void {
-  const name = `${study.name.replace(/^Study \d+/, `Study ${A.sim.studies.length + 1}`)} (copy)`;
+  const name = nameOrNext(`${study.name.replace(NUMBER, freeNumber())} (copy)`, A.sim.studies);
   append(structuredClone({ ...study, id: newId(), name, results: null }));
   toast(`Cloned to ${name} — change loads or material and solve to compare`);
 }
@@ -124,7 +133,7 @@ export function putConstraint(study: SimulationStudy, fields: Unnamed<StudyConst
     fields.type === 'prescribed' ? 'Displacement' : fields.type === 'frictionless' ? 'Frictionless' : 'Fixed';
   return put(study, study.constraints, {
     id,
-    name: `${kind}${study.constraints.length + 1}`,
+    name: freeName(kind, study.constraints),
     ...old,
     ...fields,
   });
@@ -134,7 +143,7 @@ export function putLoad(study: SimulationStudy, fields: Unnamed<StudyLoad>, id =
   const old = study.loads.find(one => one.id === id);
   const kind = LOAD_NAMES[fields.type];
   const others = study.loads.filter(load => load !== old && load.type === fields.type);
-  const name = old?.name.startsWith(kind) ? old.name : `${kind}${others.length + 1}`;
+  const name = old?.name.startsWith(kind) ? old.name : freeName(kind, others);
   return put(study, study.loads, { ...old, ...fields, id, name });
 }
 

@@ -1,4 +1,5 @@
 // Into the sketch and out of it. The editor works on copies; only finishing writes to the design.
+import { freeFeatureName } from '../../app/document/names';
 import { Box3, Vector3 } from 'three';
 import { workDistance } from '../../app/display/first-part';
 import { rebuild } from '../../app/document/rebuild';
@@ -118,9 +119,9 @@ export function sketchNow(s: Sketcher2): SketchFeature | null {
   if (A.mode !== 'sketch') return null;
   if (editF) return isChanged(s) ? { ...editF, entities, constraints } : null;
   if (!entities.length) return null;
-  const number = A.features.filter(f => f.type === 'sketch').length + 1;
+  const name = freeFeatureName('Sketch', 'sketch');
   s.newId ||= A.nid('sk');
-  return { id: s.newId, type: 'sketch', name: `Sketch${number}`, plane: s.plane!, entities, constraints };
+  return { id: s.newId, type: 'sketch', name, plane: s.plane!, entities, constraints };
 }
 
 /** Solving moves the last digits of a sketch that nobody touched; this much is no change. */

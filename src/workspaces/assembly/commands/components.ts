@@ -1,4 +1,5 @@
 // Making components: empty ones, from bodies, and from another design; and joining two where they stand.
+import { freeName } from '../../../base/names';
 import { html } from 'lit-html';
 import { addCommands } from '../../../app/commands/table';
 import { displayBodies } from '../../../app/display/bodies';
@@ -30,7 +31,7 @@ function insert(...records: FeatureRecord[]): void {
 
 function newComponent(): void {
   const { list } = A.result.comps;
-  const offered = `Component${list.length + 1}`;
+  const offered = freeName('Component', list);
   const bodies = selectedBodies();
   const rows = [
     field('Name', textBox('compName', offered)),

@@ -4,6 +4,7 @@ import { drawBrowser } from '../../../app/document/hooks';
 import { markChanged } from '../../../app/document/title';
 import { setTabs } from '../../../app/shell/toolbar/toolbar';
 import { A } from '../../../app/state';
+import { nameOrNext } from '../../../base/names';
 import {
   analyze,
   type ControlProject,
@@ -214,6 +215,7 @@ export class ControlsUI implements LogicHost {
   /** Adds a sheet as one undo step, and shows it. */
   addSheet<Sheet extends ControlSheet>(sheet: Sheet, at = this.proj.sheets.length): Sheet {
     this.snap();
+    sheet.name = nameOrNext(sheet.name, this.proj.sheets);
     this.proj.sheets.splice(at, 0, sheet);
     this.show(sheet);
     return sheet;

@@ -1,9 +1,8 @@
 // The editor of operator screens, and the commands that make and furnish them.
-import { sheetsOf } from '../../../engine/controls';
 import { Hmi, newScreen, type OperatorAction, type WidgetType } from '../../../engine/controls/screens';
 import { ui } from '../core';
 import { tell } from '../core/hooks';
-import { showKind } from '../logic';
+import { named, showKind } from '../logic';
 import { hmEditWidget } from './widget-dialog';
 
 /**
@@ -21,13 +20,7 @@ export const hmi: Hmi = new Hmi(ui, {
   },
 });
 
-/** A go-to button finds its screen by name, so no name is given twice. */
-export function hmNewScreen(): void {
-  const screens = sheetsOf(ui.proj, 'hmi');
-  let n = screens.length + 1;
-  while (screens.some(({ name }) => name === `Screen ${n}`)) n++;
-  ui.addSheet(newScreen(n));
-}
+export const hmNewScreen = () => ui.addSheet(named(ui.proj, newScreen()));
 
 export function hmPlace(type: WidgetType): void {
   ui.stopSim();

@@ -1,4 +1,5 @@
 // The edits of a ladder sheet, each one undo step; a refused one leaves none.
+import { freeName } from '../../../base/names';
 import * as ladder from '../../../engine/controls';
 import { cellKey, isLadder, type LadderSheet, type Link, lineNo } from '../../../engine/controls';
 import type { Cell } from '../../../engine/controls/drawing';
@@ -86,6 +87,7 @@ export function ctNewSheet(): void {
     sheets.length + 1,
     last ? Math.ceil((last.start + last.rows) / 100) * 100 : 100,
   );
+  sheet.name = freeName('Sheet ', sheets);
   ui.snap();
   sheets.push(sheet);
   ui.open(sheet);

@@ -1,11 +1,12 @@
 // The commands that add a program sheet.
+import { freeName } from '../../../base/names';
 import {
+  type ControlProject,
   type ControlSheet,
   type SheetKind,
   isProgram,
   newFbSheet,
   newSTSheet,
-  sheetsOf,
 } from '../../../engine/controls';
 import { newFbdSheet } from '../../../engine/fbd';
 import { toST } from '../../../engine/plcconv';
@@ -13,7 +14,13 @@ import { newSfcSheet } from '../../../engine/sfc';
 import { toast } from '../../../ui/messages';
 import type { LogicHost } from './host';
 
-export const ctNewST = (ui: LogicHost) => ui.addSheet(newSTSheet(sheetsOf(ui.proj, 'st').length + 1));
+/** A fresh sheet under the next free number of its kind. Sheets are called by name, so no two share one. */
+export function named<Sheet extends ControlSheet>({ sheets }: ControlProject, sheet: Sheet): Sheet {
+  const alike = sheets.filter(({ kind }) => kind === sheet.kind).length;
+  return { ...sheet, name: freeName(sheet.name.replace(/\d+$/, ''), sheets, alike + 1) };
+}
+
+export const ctNewST = (ui: LogicHost) => ui.addSheet(named(ui.proj, newSTSheet()));
 
 export function ctNewFB(ui: LogicHost) {
   ui.stopSim();
@@ -24,7 +31,7 @@ export function ctNewFB(ui: LogicHost) {
 
 export function sfNew(ui: LogicHost) {
   ui.stopSim();
-  const sheet = ui.addSheet(newSfcSheet(sheetsOf(ui.proj, 'sfc').length + 1));
+  const sheet = ui.addSheet(named(ui.proj, newSfcSheet()));
   toast('A three-step example is filled in. Double-click a step to change it.');
   return sheet;
 }
@@ -39,7 +46,7 @@ export function showKind(ui: LogicHost, kind: SheetKind): boolean {
 
 export function fbNew(ui: LogicHost) {
   ui.stopSim();
-  return ui.addSheet(newFbdSheet(sheetsOf(ui.proj, 'fbd').length + 1));
+  return ui.addSheet(named(ui.proj, newFbdSheet()));
 }
 
 export function ctToST(ui: LogicHost): void {

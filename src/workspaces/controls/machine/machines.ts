@@ -4,7 +4,7 @@ import { type MachineSheet, newSTSheet, sheetsOf } from '../../../engine/control
 import { newMachine, PRESETS } from '../../../engine/machine';
 import { closeModal, modal, toast } from '../../../ui/messages';
 import { ui } from '../core';
-import { showKind } from '../logic';
+import { named, showKind } from '../logic';
 import { editParts } from './parts-dialog';
 
 export const NO_MACHINE = 'Make a machine first: Machine › New Virtual Machine';
@@ -18,7 +18,7 @@ export const machineOf = (preset: string): MachineSheet | undefined =>
 
 function mcAdd(preset = ''): MachineSheet {
   ui.stopSim();
-  const sheet = ui.addSheet(newMachine(sheetsOf(ui.proj, 'machine').length + 1, preset));
+  const sheet = ui.addSheet(preset ? newMachine(1, preset) : named(ui.proj, newMachine()));
   if (!sheet.preset) editParts(sheet);
   return sheet;
 }

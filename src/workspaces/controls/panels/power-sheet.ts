@@ -16,7 +16,7 @@ import {
 import { field, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
 import { addSheetKind, type SheetSettings, ui } from '../core';
-import { showKind } from '../logic';
+import { named, showKind } from '../logic';
 import { ctEditMotor } from './motor-dialog';
 import { positive } from './parts';
 
@@ -25,7 +25,7 @@ const isDouble = doublePresses();
 
 export function ctAddMotor(): void {
   const hasRoom = showKind(ui, 'power') && (ui.sheet as PowerSheet).motors.length < MOTORS_ON_A_SHEET;
-  const sheet = hasRoom ? (ui.sheet as PowerSheet) : ui.addSheet(nextPowerSheet(ui.proj));
+  const sheet = hasRoom ? (ui.sheet as PowerSheet) : ui.addSheet(named(ui.proj, nextPowerSheet(ui.proj)));
   const motor = proposeMotor(ui.proj);
   ui.snap();
   sheet.motors.push(motor);

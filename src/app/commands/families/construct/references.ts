@@ -1,10 +1,10 @@
 // What construction planes, axes and points are made through: the picks of a dialog, and the fields of
 // the record that they fill.
+import { freeFeatureName } from '../../../document/names';
 import { roundTo } from '../../../../base/numbers';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
-import { constructNo } from '../../kit/numbering';
 import { edgeRef, planeRefOf, ptRef } from '../../kit/picks';
 import { pickOne, plain } from '../../kit/rows';
 import { edgePicks, facePicks, planePicks, pointPicks } from '../../kit/stored';
@@ -72,7 +72,7 @@ export const ALONG_PATH: Reference[] = [
 const BASE_NAMES = { plane: 'Plane', axis: 'Axis', point: 'Point' };
 type DatumType = keyof typeof BASE_NAMES;
 
-export const datumName = (type: DatumType): string => BASE_NAMES[type] + constructNo(type, BASE_NAMES[type]);
+export const datumName = (type: DatumType): string => freeFeatureName(BASE_NAMES[type], type, 1);
 
 interface Datum extends Pick<CommandDef, 'name' | 'tip' | 'presel'> {
   through: Reference[];

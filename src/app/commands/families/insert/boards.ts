@@ -1,4 +1,5 @@
 // Circuit boards as plain bodies: from the outline in a sketch, or after a flat face.
+import { freeBoardName } from '../../../document/names';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import { toast } from '../../../../ui/messages';
 import { BOARD_LOOK } from '../../../looks/board';
@@ -32,7 +33,7 @@ type Stack = ReturnType<typeof stackOf>;
 
 /** A board keeps the name and the look that it has: the user may have chosen them. */
 function dress({ id }: FeatureRecord, ...counted: string[]): void {
-  A.names[id] ??= `PCB${A.features.filter(f => counted.includes(f.type)).length}`;
+  A.names[id] ??= freeBoardName(id, ...counted);
   A.looks[id] ??= { ...BOARD_LOOK };
 }
 

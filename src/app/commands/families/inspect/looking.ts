@@ -1,4 +1,5 @@
 // Section Analysis, Interference and Measure: dialogs that look at the model and leave it as it is.
+import { freeName } from '../../../../base/names';
 import { add, scale } from '../../../../base/vec';
 import { resolvePlane } from '../../../../engine/kernel';
 import { toast } from '../../../../ui/messages';
@@ -55,7 +56,7 @@ const section = command<SectionValues>({
     const plane = ok && clipOf(values);
     if (plane) {
       for (const other of A.sections) other.on = false;
-      A.sections.push({ name: `Section${A.sections.length + 1}`, on: true, plane });
+      A.sections.push({ name: freeName('Section', A.sections), on: true, plane });
       toast('Section kept — turn it off from the Analysis folder in the browser');
     }
     applySections();

@@ -1,4 +1,5 @@
 // Create Base Feature: bodies frozen as they are at this point of the timeline.
+import { bodyName } from '../../../document/names';
 import type { FrozenBody } from '../../../../engine/kernel/features/meshes/base';
 import { serialize } from '../../../../engine/kernel/occt';
 import type { SelectionItem } from '../../../selection/types';
@@ -20,7 +21,7 @@ function freeze(key: string, { frozen }: Freezing, editId: string | null): Froze
   if (known) return known;
   const body = modelBefore({ editId }).bodies.find(one => one.key === key);
   if (!body) throw new Error('Body not found');
-  const item = { key, name: body.name, brep: serialize(body.shape) };
+  const item = { key, name: bodyName(body), brep: serialize(body.shape) };
   frozen.push(item);
   return item;
 }
