@@ -68,10 +68,12 @@ export function readNumber(typed: string, kind: NumberKind, around: Surroundings
 export const readLength = (text: unknown, unit?: string, params: NamedValues = {}): number =>
   readNumber(String(text ?? ''), LENGTH, { unit, params }).value;
 
-/** "50 %" and "3000 rpm": what the field says itself may be typed behind the number. */
+/** "50 %" and "$12": what the field says itself may be typed beside the number. */
 function withoutCaption(text: string, unit?: string): string {
-  if (!unit || unitNamed(unit) || !text.toLowerCase().endsWith(unit.toLowerCase())) return text;
-  return text.slice(0, -unit.length).trimEnd();
+  const [typed, own] = [text.toLowerCase(), unit?.toLowerCase()];
+  if (!own || unitNamed(unit!)) return text;
+  if (typed.startsWith(own)) return text.slice(own.length).trimStart();
+  return typed.endsWith(own) ? text.slice(0, -own.length).trimEnd() : text;
 }
 
 /** T#1m30s, as controllers write times; there "m" is a minute. */

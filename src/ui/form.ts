@@ -1,8 +1,10 @@
-// Small windows with a few settings: rows of a caption and a control, then OK and Cancel.
-import { html, type TemplateResult } from 'lit-html';
+// The kit for windows with fields: a form, whose entries count with its OK, and a live window.
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { micon } from './icon';
-import { closeModal, modal } from './messages';
-import { fieldsReady } from './number-field';
+import type { NumberKind } from '../base/typed-number';
+import { ask, closeModal, modal } from './messages';
+import { type FieldName, fieldsReady, readTyped, shownNumber } from './number-field';
 
 export const field = (label: string, control: unknown): TemplateResult =>
   html`<label class="field"><span>${label}</span>${control}</label>`;
@@ -15,17 +17,26 @@ export const textBox = (id: string, value: string | number, unit = ''): Template
 export const tick = (id: string, on = false, fixed = false): TemplateResult => html`
   <span class="check"><input type="checkbox" id=${id} .checked=${on} ?disabled=${fixed}></span>`;
 
+/** `choose`, in a live window, takes each choice. */
 export const choice = (
-  id: string,
-  options: [value: string, caption: string][],
-  chosen = options[0][0],
-) => html`
-  <span class="choice">
-    <select id=${id}>
-      ${options.map(([value, caption]) => html`<option value=${value} ?selected=${value === chosen}>${caption}</option>`)}
-    </select>
-    ${micon('down', 10)}
-  </span>`;
+  name: FieldName,
+  options: (readonly string[])[],
+  chosen = options[0]?.[0],
+  choose?: (value: string) => void,
+) => {
+  const { id, label } = typeof name === 'string' ? { id: name } : { id: undefined, ...name };
+  const change = (event: Event) => choose?.((event.target as HTMLSelectElement).value);
+  return html`
+    <span class="choice">
+      <select id=${id ?? nothing} aria-label=${label ?? nothing} @change=${change}>
+        ${options.map(([value, caption]) => {
+          const on = value === chosen;
+          return html`<option value=${value} .selected=${choose ? live(on) : on}>${caption}</option>`;
+        })}
+      </select>
+      ${micon('down', 10)}
+    </span>`;
+};
 
 export const typed = (id: string): string => (document.getElementById(id) as HTMLInputElement).value;
 export const ticked = (id: string): boolean => (document.getElementById(id) as HTMLInputElement).checked;
@@ -34,18 +45,55 @@ export const ticked = (id: string): boolean => (document.getElementById(id) as H
  * A window whose entries count when OK is pressed. `onOk` reads the controls; the window closes after
  * it, unless it answers false. A number that cannot be read keeps OK waiting.
  */
-export function form(title: string, rows: unknown, onOk: () => unknown, okLabel = 'OK'): void {
+export function form(
+  title: string,
+  rows: unknown,
+  onOk: () => unknown,
+  okLabel = 'OK',
+  style = 'settings',
+): void {
   const ok = () => {
     if (fieldsReady(document.getElementById('modal')!) && onOk() !== false) closeModal();
   };
   modal(
     title,
     html`
-      <div class="mbody settings">${rows}</div>
+      <div class=${`mbody ${style}`}>${rows}</div>
       <footer class="mfoot">
         <button class="btn primary" @click=${ok}>${okLabel}</button>
         <button class="btn" @click=${closeModal}>Cancel</button>
       </footer>`,
+    'form',
   );
-  setTimeout(() => document.querySelector<HTMLInputElement>('#modal .settings .well input')?.select(), 20);
+  setTimeout(() => document.querySelector<HTMLInputElement>('#modal .mbody .well input')?.select(), 20);
+}
+
+export type Button = [caption: string, press: () => unknown];
+
+/** A field that cannot be read is not left behind unseen. */
+export const CLOSE: Button = ['Close', () => fieldsReady(document.getElementById('modal')!) && closeModal()];
+
+/**
+ * A window in which each change is stored as it is made: its fields are given a `store`. `style` names
+ * the look of its body. The first button is the filled one.
+ */
+export function liveWindow(title: string, style: string, body: unknown, buttons: Button[] = [CLOSE]): void {
+  const button = ([caption, press]: Button, i: number) =>
+    html`<button class=${i ? 'btn' : 'btn primary'} @click=${press}>${caption}</button>`;
+  modal(
+    title,
+    html`<div class=${`mbody scroll ${style}`}>${body}</div><footer class="mfoot">${buttons.map(button)}</footer>`,
+  );
+}
+
+/** One number from the user; null when the question is left in any way but OK or Enter. */
+export async function askNumber(
+  label: string,
+  value: number | undefined,
+  kind: NumberKind,
+): Promise<number | null> {
+  const shown = shownNumber(value, kind);
+  const text = await ask(label, shown, text => readTyped(text, kind).problem);
+  if (text === null) return null;
+  return text === shown && value !== undefined ? value : readTyped(text, kind).value;
 }

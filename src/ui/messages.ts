@@ -4,6 +4,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { report } from './errlog';
 import { micon } from './icon';
+import { markField } from './number-field';
 import './toolkit.css';
 
 /** Every message of this window, oldest first. */
@@ -66,17 +67,26 @@ function leave(): void {
   gone?.();
 }
 
-/** A window with any content; its buttons stand in a `<footer class="mfoot">` at the end of the body. */
-export function modal(title: string, body: unknown): void {
-  openBox(title, body, 'caps grow');
+/** In a form, entries count when its button is pressed; in a live window, each is stored as it is made. */
+export type WindowKind = 'form' | 'live';
+
+/**
+ * A window with any content; its buttons stand in a `<footer class="mfoot">` at the end of the body.
+ * `form` and `liveWindow` (form.ts) are the usual ways to one with fields.
+ */
+export function modal(title: string, body: unknown, kind: WindowKind = 'live'): void {
+  openBox(title, body, 'caps grow', kind);
 }
 
-function openBox(title: string, body: unknown, titleStyle: string): void {
+function openBox(title: string, body: unknown, titleStyle: string, kind: WindowKind): void {
   const again = modalOpen() && shownTitle === title;
   const width = again ? layer!.querySelector<HTMLElement>('.modal')?.offsetWidth : 0;
   // The same window drawn again keeps its elements, and with them focus and caret.
   if (!again) windows++;
-  showBox(keyed(windows, frame(title, body, titleStyle)));
+  const typedInto = again && entered;
+  showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : closeModal);
+  entered = typedInto;
+  isForm = kind === 'form';
   shownTitle = title;
   const box = layer!.querySelector<HTMLElement>('.modal')!;
   if (width) box.style.minWidth = `min(${width}px, 96vw)`;
@@ -85,6 +95,13 @@ function openBox(title: string, body: unknown, titleStyle: string): void {
   if (again) setTimeout(keep);
   else keep();
 }
+
+let isForm = false;
+/** Something was typed or chosen in the window. */
+let entered = false;
+
+/** A click beside a form does not throw away what was typed. */
+const leaveForm = () => !entered && closeModal();
 
 const frame = (title: string, body: unknown, titleStyle: string) => html`
   <section class="modal" role="dialog" aria-modal="true" aria-label=${title} tabindex="-1">
@@ -96,16 +113,17 @@ const frame = (title: string, body: unknown, titleStyle: string) => html`
   </section>`;
 
 /** A window that brings its own frame. It is put in place of whatever the layer showed. */
-export function showBox(box: unknown, onBackdrop: () => void = closeModal): void {
+export function showBox(box: unknown, onBackdrop: () => unknown = closeModal): void {
   leave();
   layer ??= makeLayer();
   shownTitle = null;
+  isForm = entered = false;
   backdropClick = onBackdrop;
   if (!layer.isConnected) document.body.append(layer);
   render(box, layer);
 }
 
-let backdropClick = closeModal;
+let backdropClick: () => unknown = closeModal;
 
 function makeLayer(): HTMLElement {
   const made = document.createElement('div');
@@ -118,6 +136,7 @@ function makeLayer(): HTMLElement {
     // Nor is the second half of the double click that opened the window.
     if (event.target === made && pressed === made && event.detail < 2) backdropClick();
   });
+  made.addEventListener('input', () => (entered = true));
   made.addEventListener('keydown', event => {
     if (event.key === 'Enter') pressPrimary(event, made);
     if (event.key === 'Tab') keepFocus(event, made);
@@ -125,13 +144,21 @@ function makeLayer(): HTMLElement {
   return made;
 }
 
-/** Enter presses the filled button, unless what has the focus takes Enter itself. */
+/**
+ * Enter presses the filled button, unless what has the focus takes Enter itself. A field of a live
+ * window does: the browser tells its change, which stores it.
+ */
 function pressPrimary(event: KeyboardEvent, within: HTMLElement): void {
-  if ((event.target as Element).closest('button, textarea, select, a')) return;
+  const taking = isForm ? 'button, textarea, select, a' : 'button, textarea, select, a, input';
+  if ((event.target as Element).closest(taking)) return;
   const primary = within.querySelector<HTMLButtonElement>('.btn.primary:enabled');
   if (!primary) return;
   event.preventDefault();
+  // The browser tells the change of a field that is left.
+  const field = event.target as HTMLElement;
+  field.blur();
   primary.click();
+  if (field.isConnected && document.activeElement === document.body) field.focus();
 }
 
 function keepFocus(event: KeyboardEvent, within: HTMLElement): void {
@@ -146,11 +173,22 @@ function keepFocus(event: KeyboardEvent, within: HTMLElement): void {
 
 // ---------- questions
 
-/** One line of text from the user; null when the question is left in any way but OK or Enter. */
-export function ask(label: string, initial?: string | number | null): Promise<string | null> {
+/**
+ * One line of text from the user; null when the question is left in any way but OK or Enter. `problem`
+ * says why a text cannot be taken.
+ */
+export function ask(
+  label: string,
+  initial?: string | number | null,
+  problem?: (text: string) => string | undefined,
+): Promise<string | null> {
   return question<string | null>(null, answer => {
     const field = () => layer!.querySelector<HTMLInputElement>('input')!;
-    const ok = () => answer(field().value);
+    const check = () => markField(field(), problem?.(field().value));
+    const ok = () => {
+      check();
+      if (!field().ariaInvalid) answer(field().value);
+    };
     const keys = (event: KeyboardEvent) => {
       // Keys with Control go on: the page keeps the browser's own answers to them away.
       if (event.key !== 'Tab' && !event.ctrlKey) event.stopPropagation();
@@ -160,11 +198,12 @@ export function ask(label: string, initial?: string | number | null): Promise<st
     const body = html`
       <div class="mbody">
         <label class="well">
-          <input .value=${String(initial ?? '')} spellcheck="false" autocomplete="off" @keydown=${keys}>
+          <input .value=${String(initial ?? '')} spellcheck="false" autocomplete="off"
+            @keydown=${keys} @input=${check}>
         </label>
       </div>
       ${buttons('OK', 'Cancel', ok, () => answer(null))}`;
-    openBox(label, body, 'grow');
+    openBox(label, body, 'grow', 'form');
     const box = field();
     setTimeout(() => {
       box.focus();

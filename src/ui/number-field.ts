@@ -1,7 +1,7 @@
 // The field for a typed number. It shows the value in its unit; a text that gives no number turns it
 // red and says why, and the OK of its window waits for it.
-import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
+import { html, noChange, nothing } from 'lit-html';
+import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { hook } from '../base/hook';
 import { followsDesign, type NumberKind, readNumber, type Surroundings } from '../base/typed-number';
 import { showLength, showNumber } from '../base/units';
@@ -16,68 +16,92 @@ export const shownNumber = (value: number | undefined, kind: NumberKind): string
   return followsDesign(kind) ? showLength(value, surroundings().unit, 4) : showNumber(value, 6);
 };
 
-const caption = (kind: NumberKind) =>
-  followsDesign(kind) ? (surroundings().unit ?? 'mm') : (kind.unit ?? '');
+const caption = (kind: NumberKind) => (followsDesign(kind) ? (surroundings().unit ?? 'mm') : kind.unit);
 
-interface CheckedInput extends HTMLInputElement {
-  /** Why the text cannot be taken. */
-  problem?(text: string): string | undefined;
-  /** What the field showed at first: an untouched one gives back its exact value, not the rounded text. */
-  given?: { value?: number; shown: string; kind: NumberKind };
+/** The id of a field, or what else it is found by: a field of a table has a label of its own. */
+export type FieldName = string | { id?: string; name?: string; label?: string; example?: string };
+
+interface Given {
+  /** What the field shows. While it stands there, the value is the exact one, not the rounded text. */
+  text: string;
+  value?: number;
+  kind?: NumberKind;
+  /** Why a text cannot be taken. */
+  problem(text: string): string | undefined;
 }
+type CheckedInput = HTMLInputElement & { given?: Given };
 
 /** `store`, in a live window, takes each good value when the field is left. */
 export function numberField(
-  id: string,
+  name: FieldName,
   value: number | undefined,
   kind: NumberKind,
   store?: (value: number) => void,
 ) {
-  const given = { value, shown: shownNumber(value, kind), kind };
-  const problem = (text: string) => (text === given.shown ? undefined : readTyped(text, kind).problem);
-  const changed = store && ((input: CheckedInput) => store(numberOf(input)));
-  return checkedBox(id, given.shown, problem, changed, caption(kind), given);
+  const problem = (text: string) => readTyped(text, kind).problem;
+  const given = { text: shownNumber(value, kind), value, kind, problem };
+  return checkedBox(name, given, store && (input => store(valueIn(input))), caption(kind));
 }
 
 /** A text that is more than a number, such as a tag or a formula; `problem` says why one cannot be taken. */
 export const checkedField = (
-  id: string,
+  name: FieldName,
   text: string,
-  problem: (text: string) => string | undefined,
+  problem: Given['problem'],
   store?: (text: string) => void,
-) => checkedBox(id, text, problem, store && (input => store(input.value)));
+) => checkedBox(name, { text, problem }, store && (input => store(input.value)));
 
-function checkedBox(
-  id: string,
-  text: string,
-  problem: CheckedInput['problem'],
-  store?: (input: CheckedInput) => void,
-  unit = '',
-  given?: CheckedInput['given'],
-) {
-  const check = (event: Event) => checkField(event.target as CheckedInput);
-  // A window drawn again leaves a wrong text for its author to correct.
-  const before = globalThis.document?.getElementById(id) as CheckedInput | null;
-  if (before?.ariaInvalid && before.given?.shown === given?.shown) text = before.value;
-  const change = (event: Event) => check(event) && store?.(event.target as CheckedInput);
+function checkedBox(name: FieldName, given: Given, store?: (input: CheckedInput) => void, unit = '') {
+  const named = typeof name === 'string' ? { id: name } : name;
+  const inputOf = (event: Event) => event.target as CheckedInput;
+  const change = (event: Event) => {
+    const input = inputOf(event);
+    if (!checkField(input) || !store) return;
+    input.given = { ...input.given!, value: input.given!.kind && valueIn(input), text: input.value };
+    store(input);
+  };
   return html`
     <span class="well">
-      <input id=${id} .value=${live(text)} .problem=${problem} .given=${given} spellcheck="false" autocomplete="off"
-        @input=${check} @focus=${check} @blur=${check} @change=${change}><span class="unit">${unit}</span>
+      <input id=${named.id ?? nothing} name=${named.name ?? nothing} aria-label=${named.label ?? nothing}
+        placeholder=${named.example ?? nothing}
+        ${shows(given)} spellcheck="false" autocomplete="off"
+        @input=${(event: Event) => checkField(inputOf(event))} @change=${change}><span class="unit">${unit}</span>
     </span>`;
 }
 
+/** A window that is drawn again leaves what is being typed, and what is still to be corrected. */
+const shows = directive(
+  class extends Directive {
+    render(_given: Given) {
+      return noChange;
+    }
+    override update({ element }: ElementPart, [given]: [Given]) {
+      const input = element as CheckedInput;
+      const before = input.given;
+      input.given = given;
+      const typing = before && input === document.activeElement && input.value !== before.text;
+      if (before?.text === given.text || typing) return noChange;
+      input.value = given.text;
+      markField(input);
+      return noChange;
+    }
+  },
+);
+
 /** The number in a field of an open window. */
 export const numberIn = (id: string, kind?: NumberKind): number =>
-  numberOf(document.getElementById(id) as CheckedInput, kind);
+  valueIn(document.getElementById(id) as CheckedInput, kind);
 
-function numberOf({ value: text, given }: CheckedInput, kind = given?.kind ?? {}): number {
-  return given?.value !== undefined && text === given.shown ? given.value : readTyped(text, kind).value;
+function valueIn({ value: text, given }: CheckedInput, kind = given?.kind ?? {}): number {
+  if (given?.value !== undefined && text === given.text) return given.value;
+  const { value } = readTyped(text, kind);
+  return kind.whole ? Math.round(value) : value;
 }
 
-/** Marks the field as its text deserves. True when that can be taken. */
+/** Marks the field as its text deserves. True when that can be taken. An untouched field always can. */
 function checkField(input: CheckedInput): boolean {
-  const problem = input.problem?.(input.value);
+  const { given, value: text } = input;
+  const problem = given && text !== given.text ? given.problem(text) : undefined;
   markField(input, problem);
   return !problem;
 }
@@ -85,14 +109,14 @@ function checkField(input: CheckedInput): boolean {
 /** True when every field can be taken; else the first that cannot gets the focus. */
 export function fieldsReady(within: ParentNode): boolean {
   const inputs = [...within.querySelectorAll<CheckedInput>('input')].filter(input => input.offsetParent);
-  const [wrong] = inputs.filter(input => !checkField(input));
+  const [wrong] = inputs.filter(input => input.given && !checkField(input));
   wrong?.focus();
   return !wrong;
 }
 
 /** Red, with the reason below while the field has the focus; without a reason, the marks go. */
 export function markField(input: HTMLInputElement, reason?: string): void {
-  let note = input.parentElement?.querySelector<HTMLElement>('.why');
+  let note = noteOf(input);
   if (!reason) {
     input.removeAttribute('aria-invalid');
     note?.remove();
@@ -107,5 +131,12 @@ export function markField(input: HTMLInputElement, reason?: string): void {
   note.textContent = reason;
   // The field is its anchor.
   if (document.activeElement === input) note.showPopover({ source: input });
-  else note.hidePopover();
 }
+
+const noteOf = (input: unknown) =>
+  input instanceof HTMLInputElement ? input.parentElement?.querySelector<HTMLElement>('.why') : undefined;
+
+globalThis.document?.addEventListener('focusin', ({ target }) =>
+  noteOf(target)?.showPopover({ source: target as HTMLElement }),
+);
+globalThis.document?.addEventListener('focusout', ({ target }) => noteOf(target)?.hidePopover());

@@ -9,7 +9,7 @@ import { documentParts } from './parts';
 import { undo } from './undo';
 
 const KEYS =
-  'app rev version name features marker comments looks names params namedViews skView versionN selSets tlGroups ' +
+  'app rev version name features marker comments looks names params reading namedViews skView versionN selSets tlGroups ' +
   'brGroups detail plasticRules customMats units massUnit designType canvases flatPatterns smRules smActive config ' +
   'scene drawings cam sim motionLinks motionStudy costRates routeSlack anim elec panels panelCur controls ctSheet ' +
   'draft draftName author thumb';

@@ -4,6 +4,7 @@ import { random36 } from '../../base/ids';
 import { designName, fileName } from '../../base/file-names';
 import { crumb } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
+import { readOldTexts } from '../params/old-texts';
 import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
@@ -91,7 +92,9 @@ export const parseDesign = (text: string): Record<string, any> => readDesign(tex
 function readDesign(text: string): { doc: Record<string, any>; damaged: string[] } {
   const doc = JSON.parse(text);
   if (doc?.app !== 'Kelderon') throw new Error('Not a Kelderon file');
-  return { doc, damaged: siftDesign(doc) };
+  const damaged = siftDesign(doc);
+  readOldTexts(doc);
+  return { doc, damaged };
 }
 
 /** Ends what is being edited. The answer puts the design back, with the sketch that was open in it. */

@@ -1,5 +1,6 @@
 // What the design file holds, key by key, in the order of the file.
 import { markStopped, stoppedAmong } from '../../engine/kernel';
+import { READING } from '../params/old-texts';
 import { customMatsPart } from '../looks/custom-materials';
 import { user } from '../shell/user';
 import { A, type AppState } from '../state';
@@ -66,6 +67,7 @@ export const documentParts = {
   looks: record('looks'),
   names: record('names'),
   params: record('params'),
+  reading: written(() => READING),
   namedViews: list('namedViews'),
   skView: record('skView'),
   versionN: {

@@ -1,5 +1,6 @@
 // The slice of the state that is the design itself and how its window shows it.
 import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
+import { surroundings } from '../../ui/number-field';
 import type { BodyLook, Viewer } from '../../viewer';
 import type { Command } from '../commands/types';
 import '../inspect/state';
@@ -189,3 +190,5 @@ addState({
   configOpen: false,
   configMode: false,
 });
+
+surroundings.fill(() => ({ unit: A.units, params: A.params }));

@@ -2,7 +2,6 @@
 import { html } from 'lit-html';
 import { hook } from '../../base/hook';
 import { choice, field, form, tick, ticked, typed } from '../../ui/form';
-import { surroundings } from '../../ui/number-field';
 import { renderDialog } from '../commands/dialog/dialog';
 import { displaySketches } from '../display/sketches';
 import { A } from '../state';
@@ -10,8 +9,6 @@ import { drawBrowser } from './hooks';
 import { massFor } from './parts';
 import { markChanged } from './title';
 import type { LengthUnit } from './types';
-
-surroundings.fill(() => ({ unit: A.units, params: A.params }));
 
 export const LENGTH_UNITS: [LengthUnit, string][] = [
   ['mm', 'Millimeter'],

@@ -5,8 +5,9 @@ import { fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
 import { dxfToEntities, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
 import type { SketchEntity } from '../../engine/sketchcore/types';
-import { field, form, textBox, typed } from '../../ui/form';
-import { evalNum } from '../commands/dialog/numbers';
+import { field, form } from '../../ui/form';
+import { toast } from '../../ui/messages';
+import { numberField, numberIn } from '../../ui/number-field';
 import { A } from '../state';
 import { serviceOf } from '../workspace/services';
 import { insertAndShow } from './models';
@@ -29,11 +30,15 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   if (!entities.length)
     throw new Error(`No shapes found in ${name}${leftOut.size ? `. ${sayLeftOut(leftOut)}` : ''}`);
   const rows = html`
-    ${planeField()} ${field('Scale', textBox('insert-scale', 1, '×'))}
+    ${planeField()} ${field('Scale', numberField('insert-scale', 1, { unit: '×' }))}
     <div class="message info">${entities.length} curves found in ${name}. They go into a new sketch you can edit, extrude or emboss.</div>
     ${leftOut.size ? html`<div class="message warn">${sayLeftOut(leftOut)}</div>` : ''}`;
   form(KINDS[kind].title, rows, () => {
-    const factor = evalNum(typed('insert-scale')) || 1;
+    const factor = numberIn('insert-scale');
+    if (!factor) {
+      toast('A scale of 0 leaves nothing of the artwork', 'err');
+      return false;
+    }
     insertSketch(
       stemOf(name),
       entities.map(entity => scaled(entity, factor)),

@@ -1,8 +1,7 @@
 // What a right-click on a canvas in the tree offers.
-import { clamp, roundTo } from '../../base/numbers';
+import { askNumber } from '../../ui/form';
 import type { MenuItem } from '../../ui/menu';
 import { ask } from '../../ui/messages';
-import { evalNum } from '../commands/dialog/numbers';
 import { displayCanvases } from '../display/canvases';
 import { changeTree } from '../document/title';
 import { groups, item } from '../shell/menu-items';
@@ -15,15 +14,15 @@ export function canvasMenu(canvas: CanvasRecord): MenuItem[] {
     displayCanvases();
   };
   const set = (fields: Partial<CanvasRecord>) => change(() => Object.assign(canvas, fields));
-  const askNumber = async (label: string, now: number) => evalNum((await ask(label, now)) || 'NaN');
 
   async function resize() {
-    const w = Math.abs(await askNumber('Width (mm)', roundTo(canvas.w, 3)));
-    if (w > 0 && Number.isFinite(w)) set({ w, h: (canvas.h * w) / canvas.w });
+    const w = await askNumber('Width (mm)', canvas.w, { unit: 'mm', fixed: true, above: 0 });
+    if (w !== null) set({ w, h: (canvas.h * w) / canvas.w });
   }
   async function fade() {
-    const percent = await askNumber('Opacity %', Math.round(100 * (canvas.opacity ?? 1)));
-    if (!Number.isNaN(percent)) set({ opacity: clamp(percent / 100, 0, 1) });
+    const now = Math.round(100 * (canvas.opacity ?? 1));
+    const percent = await askNumber('Opacity %', now, { unit: '%', least: 0, most: 100 });
+    if (percent !== null) set({ opacity: percent / 100 });
   }
   async function rename() {
     const name = await ask('Name', canvas.name);

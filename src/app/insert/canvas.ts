@@ -1,11 +1,8 @@
 // Canvas and Decal: a picture file put on a plane, or on the selected flat face.
 import { html } from 'lit-html';
 import { fileName } from '../../base/file-names';
-import { clamp } from '../../base/numbers';
-import { readLength } from '../../base/typed-number';
-import { showLength } from '../../base/units';
-import { field, form, textBox, tick, ticked, typed } from '../../ui/form';
-import { evalNum } from '../commands/dialog/numbers';
+import { field, form, tick, ticked } from '../../ui/form';
+import { numberField, numberIn } from '../../ui/number-field';
 import { displayCanvases } from '../display/canvases';
 import { changeTree } from '../document/title';
 import { A } from '../state';
@@ -30,12 +27,12 @@ export async function insertCanvas(decal: boolean): Promise<void> {
   const onFace = html`<span class="dim">${face ? 'selected face' : 'select a flat face first (uses XY otherwise)'}</span>`;
   const rows = html`
     ${decal ? field('Face', onFace) : planeField()}
-    ${field('Width', textBox('insert-width', showLength(WIDTH, A.units), A.units))}
-    ${field('Opacity', textBox('insert-opacity', 100, '%'))}
+    ${field('Width', numberField('insert-width', WIDTH, { unit: 'mm', above: 0 }))}
+    ${field('Opacity', numberField('insert-opacity', 100, { unit: '%', least: 0, most: 100 }))}
     ${field('Display Through', tick('insert-through'))}
     <div class="message info">${image.naturalWidth}×${image.naturalHeight} px — ${fileName(file.path)}</div>`;
   form(decal ? 'DECAL' : 'CANVAS', rows, () => {
-    const w = Math.abs(readLength(typed('insert-width'), A.units, A.params)) || WIDTH;
+    const w = numberIn('insert-width');
     const canvas = {
       id: A.nid('cv'),
       name: stemOf(file.path),
@@ -43,7 +40,7 @@ export async function insertCanvas(decal: boolean): Promise<void> {
       url,
       w,
       h: (w * image.naturalHeight) / image.naturalWidth,
-      opacity: clamp((evalNum(typed('insert-opacity')) || 100) / 100, 0, 1),
+      opacity: numberIn('insert-opacity') / 100,
       through: ticked('insert-through'),
       decal,
     };

@@ -1,11 +1,11 @@
 // The cost estimate, and the shop rates behind it.
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { safeName } from '../../base/file-names';
 import { type CostRow, costCSV, totalOf } from '../../engine/dfm/cost';
 import { PROCESSES, type Process, type ShopRates, shopRates } from '../../engine/dfm/tables';
-import { choice, field, typed } from '../../ui/form';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { CLOSE, choice, field, form, liveWindow } from '../../ui/form';
+import { toast } from '../../ui/messages';
+import { numberField, numberIn } from '../../ui/number-field';
 import { orSay } from '../document/say';
 import { markChanged } from '../document/title';
 import { writeFile } from '../document/write';
@@ -13,8 +13,8 @@ import { A } from '../state';
 import { costRows } from './reports';
 import { visibleBodies } from './shown';
 
-const numberBox = (id: string, value: number, step: number, min = 0) =>
-  html`<span class="well"><input id=${id} type="number" min=${min} step=${step} .value=${live(String(value))}></span>`;
+const SETS = { whole: true, least: 1 };
+const price = ({ currency }: ShopRates) => ({ unit: currency, least: 0, commas: 'thousands' }) as const;
 
 function setRates(rates: ShopRates): void {
   A.costRates = rates;
@@ -33,19 +33,21 @@ export function showCost(): void {
     line(`${row.body} (${row.material}, ${row.process})`, row.each, 'sum'),
     row.lines.map(([label, cost]) => line(label, cost, 'part')),
   ]);
-  const chosen = (event: Event) => {
-    A.costProcess = typed('costProcess') as Process;
-    if ((event.target as Element).id !== 'costQty') showCost();
-    else setRates({ ...rates, qty: Math.max(1, Math.round(Number(typed('costQty'))) || 1) });
+  const choose = (process: string) => {
+    A.costProcess = process as Process;
+    showCost();
   };
   const processes = Object.entries(PROCESSES).filter(([key]) => key !== 'molding');
-  modal(
+  liveWindow(
     'COST ESTIMATE',
+    'findings',
     html`
-      <div class="mbody scroll findings" @change=${chosen}>
         <div class="pairs">
-          ${field('Made by', choice('costProcess', processes, A.costProcess))}
-          ${field('Quantity', numberBox('costQty', qty, 1, 1))}
+          ${field('Made by', choice('costProcess', processes, A.costProcess, choose))}
+          ${field(
+            'Quantity',
+            numberField('costQty', qty, SETS, typed => setRates({ ...rates, qty: typed })),
+          )}
         </div>
         ${rows.length ? '' : html`<p>No bodies.</p>`}
         <table class="table costs">
@@ -54,13 +56,8 @@ export function showCost(): void {
         </table>
         <p class="dim">Ballpark from shop rates you can change (machine ${money(rates.machineHr)}/h, setup
           ${money(rates.setup)}, laser ${money(rates.laserPerM)}/m, printer ${money(rates.printerHr)}/h) and material
-          prices per kg. Not a quote.</p>
-      </div>
-      <footer class="mfoot">
-        <button class="btn" @click=${() => showRates(rates)}>Rates…</button>
-        <button class="btn" @click=${() => exportCost(rows, qty)}>Export CSV</button>
-        <button class="btn" @click=${closeModal}>Close</button>
-      </footer>`,
+          prices per kg. Not a quote.</p>`,
+    [CLOSE, ['Rates…', () => showRates(rates)], ['Export CSV', () => exportCost(rows, qty)]],
   );
 }
 
@@ -87,19 +84,21 @@ const LABELS = {
 function showRates(rates: ShopRates): void {
   const keys = Object.keys(LABELS) as (keyof typeof LABELS)[];
   const materials = Object.keys(rates.material);
+  const amount = (id: string, value: number) => numberField(id, value, price(rates));
   const read = (names: string[], prefix: string) =>
-    Object.fromEntries(names.map((name, i) => [name, Number(typed(prefix + i)) || 0]));
-  const save = () => setRates({ ...rates, ...read(keys, 'rate'), material: read(materials, 'price') });
-  modal(
+    Object.fromEntries(names.map((name, i) => [name, numberIn(prefix + i)]));
+  const save = () => {
+    setRates({ ...rates, ...read(keys, 'rate'), material: read(materials, 'price') });
+    return false; // the estimate has taken the place of this window
+  };
+  form(
     'SHOP RATES',
     html`
-      <div class="mbody scroll findings rates">
-        <div class="pairs">${keys.map((key, i) => field(LABELS[key], numberBox(`rate${i}`, rates[key], 0.01)))}</div>
-        <h3>Material per kg</h3>
-        <div class="pairs">
-          ${materials.map((name, i) => field(name, numberBox(`price${i}`, rates.material[name], 0.01)))}
-        </div>
-      </div>
-      <footer class="mfoot"><button class="btn primary" @click=${save}>Save</button></footer>`,
+      <div class="pairs">${keys.map((key, i) => field(LABELS[key], amount(`rate${i}`, rates[key])))}</div>
+      <h3>Material per kg</h3>
+      <div class="pairs">${materials.map((name, i) => field(name, amount(`price${i}`, rates.material[name])))}</div>`,
+    save,
+    'Save',
+    'scroll findings rates',
   );
 }

@@ -1,17 +1,18 @@
 // The window MANAGE MATERIALS.
 import { html } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isKey } from '../../base/checks';
-import { field } from '../../ui/form';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { CLOSE, field, liveWindow } from '../../ui/form';
+import { toast } from '../../ui/messages';
+import { fieldsReady, numberField, numberIn } from '../../ui/number-field';
 import { markChanged } from '../document/title';
 import { A } from '../state';
 import { keepMaterial, loadCustomMats } from './custom-materials';
 import './looks.css';
 import { BUILTIN_MATS } from './materials';
 
-const densityIn = (box: HTMLInputElement) => Number.parseFloat(box.value.replace(',', '.'));
-const isDensity = (value: number) => value > 0 && Number.isFinite(value);
+const DENSITY = { unit: 'g/cm³', above: 0 };
 
 function keep(name: string, density?: number): void {
   keepMaterial(name, density);
@@ -19,23 +20,23 @@ function keep(name: string, density?: number): void {
 }
 
 function add(): void {
-  const [nameBox, densityBox] = document.querySelectorAll<HTMLInputElement>('#modal .new-material input');
+  const nameBox = document.getElementById('newmaterial') as HTMLInputElement;
   const name = nameBox.value.trim();
-  const density = densityIn(densityBox);
   if (!isKey(name)) return void toast('Type a material name', 'err');
-  if (!isDensity(density)) return void toast('Type the density in g/cm³', 'err');
+  if (!fieldsReady(document.getElementById('modal')!)) return;
+  const density = numberIn('newdensity');
+  if (!density) return void toast('Type the density in g/cm³', 'err');
   if (BUILTIN_MATS.has(name)) return void toast('That name is already a built-in material', 'err');
   keep(name, density);
-  nameBox.value = densityBox.value = '';
+  adding++;
   manageMaterials();
   toast(`Added ${name}`);
 }
 
+/** Grows with each material added, so that the next one gets fresh boxes. */
+let adding = 0;
+
 function row([name, density]: [string, number]) {
-  const change = ({ target }: Event) => {
-    const typed = densityIn(target as HTMLInputElement);
-    if (isDensity(typed)) keep(name, typed);
-  };
   const remove = () => {
     keep(name);
     manageMaterials();
@@ -43,21 +44,23 @@ function row([name, density]: [string, number]) {
   return html`
     <tr>
       <td>${name}</td>
-      <td><label class="well"><input aria-label="Density" .value=${String(density)} @change=${change}
-        @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && event.stopPropagation()}></label></td>
+      <td>${numberField({ label: 'Density' }, density, DENSITY, typed => keep(name, typed))}</td>
       <td class="num"><button class="btn" @click=${remove}>Delete</button></td>
     </tr>`;
 }
 
-const box = (placeholder: string) =>
-  html`<span class="well"><input placeholder=${placeholder} spellcheck="false"></span>`;
+const newMaterial = () => html`
+  <div class="new-material" @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && add()}>
+    ${field('New material', html`<span class="well"><input id="newmaterial" placeholder="e.g. 6061-T6 Aluminum" spellcheck="false"></span>`)}
+    ${field('Density (g/cm³)', numberField({ id: 'newdensity', example: '2.70' }, undefined, DENSITY))}
+  </div>`;
 
 export function manageMaterials(): void {
   const library = Object.entries(loadCustomMats()).sort(([a], [b]) => (a < b ? -1 : 1));
-  modal(
+  liveWindow(
     'MANAGE MATERIALS',
+    'materials',
     html`
-      <div class="mbody scroll materials">
         <p class="dim">Add your own materials with their density; they show in Physical Material for every design on this computer, and travel inside designs that use them.</p>
         <table class="table">
           <thead><tr><th>Material</th><th>Density (g/cm³)</th><th></th></tr></thead>
@@ -65,12 +68,8 @@ export function manageMaterials(): void {
             ${library.length ? repeat(library, ([name]) => name, row) : html`<tr><td colspan="3" class="faint">No custom materials yet</td></tr>`}
           </tbody>
         </table>
-        <div class="new-material">${field('New material', box('e.g. 6061-T6 Aluminum'))}${field('Density (g/cm³)', box('2.70'))}</div>
-        <p class="faint">Built in: ${[...BUILTIN_MATS].join(', ')}.</p>
-      </div>
-      <footer class="mfoot">
-        <button class="btn primary" @click=${add}>Add</button>
-        <button class="btn" @click=${closeModal}>Close</button>
-      </footer>`,
+        ${keyed(adding, newMaterial())}
+        <p class="faint">Built in: ${[...BUILTIN_MATS].join(', ')}.</p>`,
+    [['Add', add], CLOSE],
   );
 }

@@ -3,10 +3,11 @@ import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { add, scale } from '../../base/vec';
 import { dialogPanel, renderDialog } from '../commands/dialog/dialog';
-import { fmtVal, readTyped, typeNumber, unitCaption } from '../commands/dialog/numbers';
+import { fmtVal, problemOf, typeNumber, unitCaption } from '../commands/dialog/numbers';
 import { closeCommand, commitSoon } from '../commands/dialog/open';
 import type { Command, ManipHandle } from '../commands/types';
 import { handleFoot } from '../display/handles';
+import { markField } from '../../ui/number-field';
 import { pressedAt } from '../pointer/hooks';
 import { A } from '../state';
 import { manips, numberOf } from './shown';
@@ -19,7 +20,7 @@ const HEAD = 16;
 const unitOf = (handle: ManipHandle) => handle.unit || 'mm';
 const active = (cmd: Command) => manips.find(handle => handle.key === cmd.focusKey) ?? manips[0];
 
-let shown: { cmd: Command; handle: ManipHandle; text: string } | null = null;
+let shown: { cmd: Command; handle: ManipHandle; text: string; problem?: string } | null = null;
 
 export function placeBox(): void {
   const box = globalThis.document?.getElementById('manip');
@@ -64,13 +65,15 @@ function anchor(cmd: Command, handle: ManipHandle) {
 /** Only when something differs, since this is asked in every frame. What is being typed stays. */
 function draw(box: HTMLElement, cmd: Command, handle: ManipHandle): void {
   const text = fmtVal(cmd.values[handle.key], unitOf(handle));
-  const same = shown?.cmd === cmd && shown.handle.key === handle.key;
+  const problem = problemOf(cmd, handle.key);
+  const same = shown?.cmd === cmd && shown.handle.key === handle.key && shown.problem === problem;
   if (same && shown!.text === text && shown!.handle.tip === handle.tip) return;
   const input = box.querySelector('input');
-  shown = { cmd, handle, text };
+  shown = { cmd, handle, text, problem };
   render(keyed(cmd, keyed(handle.key, content(cmd, handle))), box);
   const now = box.querySelector('input')!;
-  if (now !== input || document.activeElement !== now) now.value = text;
+  if (now !== input || (document.activeElement !== now && !problem)) now.value = text;
+  markField(now, problem);
   if (now !== input) letThrough(now.closest<HTMLElement>('.well')!);
 }
 
@@ -101,22 +104,16 @@ const content = (cmd: Command, handle: ManipHandle) => html`
     <span class="unit">${unitCaption(unitOf(handle))}</span>
   </label>`;
 
-/** Takes over a text that gives a number; any other only looks wrong. */
+/** Takes over a text that gives a number; any other stays in the box, and OK waits for it. */
 function type(cmd: Command, handle: ManipHandle, input: HTMLInputElement): boolean {
-  const bad = Number.isNaN(readTyped(input.value, unitOf(handle)));
-  if (bad) input.setAttribute('aria-invalid', 'true');
-  else {
-    input.removeAttribute('aria-invalid');
-    typeNumber(cmd, handle.key, input.value, unitOf(handle));
-    renderDialog();
-    cmd.update();
-  }
-  return !bad;
+  const taken = typeNumber(cmd, handle.key, input.value, unitOf(handle));
+  renderDialog();
+  if (taken) cmd.update();
+  return taken;
 }
 
 function leave(input: HTMLInputElement): void {
-  input.removeAttribute('aria-invalid');
-  if (shown) input.value = shown.text;
+  if (shown && !shown.problem) input.value = shown.text;
 }
 
 function onKey(cmd: Command, handle: ManipHandle, event: KeyboardEvent): void {

@@ -1,9 +1,9 @@
 // The window PARAMETERS: the user's own values, and the numbers of the features.
 import { html, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { showLength, showNumber } from '../../base/units';
 import { micon } from '../../ui/icon';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { CLOSE, liveWindow } from '../../ui/form';
+import { checkedField, readTyped } from '../../ui/number-field';
 import { addCommands } from '../commands/table';
 import { markChanged } from '../document/title';
 import type { UserParameter } from '../document/types';
@@ -11,8 +11,10 @@ import { A } from '../state';
 import {
   addParameter,
   deleteParameter,
+  kindOf,
   type ModelParameter,
   paramRows,
+  problemIn,
   renameParameter,
   setExpression,
   setModelParameter,
@@ -25,17 +27,16 @@ function showParameters(): void {
   const stars = own.filter(([, param]) => param.fav);
   const model = paramRows();
   const plus = html`<button class="ibtn" title="Add user parameter" @click=${add}>${micon('plus', 12)}</button>`;
-  modal(
+  liveWindow(
     'PARAMETERS',
-    html`<div class="mbody scroll params">
-        <table class="table">
+    'params',
+    html`<table class="table">
           <thead><tr><th></th><th>Name</th><th>Unit</th><th>Expression</th><th class="num">Value</th><th>Comments</th><th></th></tr></thead>
           ${section('Favorites', stars.map(userRow))}
           ${section('User Parameters', own.map(userRow), NO_PARAMETERS, plus)}
           ${section('Model Parameters', model.map(modelRow), 'No features yet.')}
-        </table>
-      </div>
-      <footer class="mfoot"><button class="btn primary" @click=${closeModal}>OK</button></footer>`,
+        </table>`,
+    [['OK', CLOSE[1]]],
   );
 }
 
@@ -62,16 +63,9 @@ function add(): void {
   rows[rows.length - 1].select();
 }
 
-const cell = (text: string, name: string, commit: (text: string) => void) => html`
-  <td><label class="well"><input aria-label=${name} spellcheck="false" autocomplete="off" .value=${live(text)}
-    @keydown=${leaveOnEnter} @change=${(event: Event) => commit((event.target as HTMLInputElement).value)}></label></td>`;
-
-/** Enter takes the value over; it does not close the window. */
-function leaveOnEnter(event: KeyboardEvent): void {
-  if (event.key !== 'Enter') return;
-  event.stopPropagation();
-  (event.target as HTMLElement).blur();
-}
+const cell = (text: string, label: string, commit: (text: string) => void, problem = fits) =>
+  html`<td>${checkedField({ label }, text, problem, commit)}</td>`;
+const fits = (_text: string): string | undefined => undefined;
 
 const shown = (value: number): string => (Number.isFinite(value) ? showNumber(value, 3) : 'NaN');
 
@@ -82,7 +76,12 @@ const userRow = ([name, param]: [string, UserParameter]): TemplateResult => html
     })}>${param.fav ? '★' : '☆'}</button></td>
     ${cell(name, 'Name', text => then(() => renameParameter(name, text))())}
     <td class="dim">${param.unit ?? 'mm'}</td>
-    ${cell(param.expr, 'Expression', text => then(() => setExpression(name, text))())}
+    ${cell(
+      param.expr,
+      'Expression',
+      text => then(() => setExpression(name, text))(),
+      text => problemIn(name, text),
+    )}
     <td class="num">${shown(evalExpr2(param.expr))}</td>
     ${cell(param.comment ?? '', 'Comments', text => {
       param.comment = text;
@@ -95,16 +94,17 @@ function modelRow(row: ModelParameter): TemplateResult {
   const { feature, field, unit } = row;
   const length = unit === 'mm';
   const value = length ? showLength(feature[field], A.units, 3) : shown(feature[field]);
-  const commit = (text: string) => {
-    if (!setModelParameter(row, text)) toast('Bad expression', 'err');
-    showParameters();
-  };
   return html`
     <tr>
       <td class="faint">☆</td>
       <td>${feature.name || feature.type} › ${field}</td>
       <td class="dim">${length ? A.units : unit}</td>
-      ${cell(feature.exprs?.[field] ?? value, 'Expression', commit)}
+      ${cell(
+        feature.exprs?.[field] ?? value,
+        'Expression',
+        text => then(() => setModelParameter(row, text))(),
+        text => readTyped(text, kindOf(row)).problem,
+      )}
       <td class="num">${value}</td>
       <td></td><td></td>
     </tr>`;

@@ -1,8 +1,9 @@
 // The user parameters, and the numbers of the timeline that can be typed as expressions.
 import { getAt, setAt } from '../../base/path';
-import { unitMm } from '../../base/units';
 import { evaluate } from '../../base/expr';
+import { keptText, type NumberKind } from '../../base/typed-number';
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { readTyped } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import { changeSnapshots, snapshot } from '../document/undo';
@@ -44,18 +45,27 @@ export const paramRows = (): ModelParameter[] =>
       .map(field => ({ feature, field, unit: unitFor(field) })),
   );
 
+export const kindOf = ({ unit }: ModelParameter): NumberKind => (unit ? { unit } : { whole: true });
+
 /** False when the text gives no number; then nothing changes. */
-export function setModelParameter({ feature, field, unit }: ModelParameter, text: string): boolean {
-  const { value, bare } = evaluate(text, A.params);
-  if (Number.isNaN(value)) return false;
-  // A bare length means the active unit, now and after the unit has changed.
-  const inUnit = bare && unit === 'mm' && A.units !== 'mm';
+export function setModelParameter(row: ModelParameter, text: string): boolean {
+  const { feature, field, unit } = row;
+  const { value, problem } = readTyped(text, kindOf(row));
+  if (problem) return false;
+  // What means the active unit goes on meaning it when the unit has changed.
+  const kept = [keptText(text, kindOf(row)), `${text} ${A.units}`].find(
+    (one, i) => (!i || unit === 'mm') && Math.abs(evaluate(one, A.params).value - value) < 1e-9,
+  );
   snapshot();
-  feature.exprs = { ...feature.exprs, [field]: inUnit ? `${text} ${A.units}` : text };
-  setAt(feature, field, inUnit ? value * unitMm(A.units) : value);
+  feature.exprs = { ...feature.exprs, [field]: kept ?? String(value) };
+  setAt(feature, field, value);
   rebuild();
   return true;
 }
+
+/** Why the text cannot be the expression of the parameter. Alone, a number in it is in millimetres. */
+export const problemIn = (name: string, text: string): string | undefined =>
+  evaluate(text, { ...A.params, [name]: { expr: text } }).problem;
 
 export function addParameter(): void {
   let i = 1;

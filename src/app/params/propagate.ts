@@ -1,5 +1,5 @@
 // Fields and dimensions that were typed as expressions follow the parameters that they name.
-import { evalExpr } from '../../base/expr';
+import { evaluate } from '../../base/expr';
 import { getAt, setAt } from '../../base/path';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import { refreshTextPaths, resize, type SketchEntity } from '../../engine/sketchcore';
@@ -10,14 +10,14 @@ import { sizesToTake } from './held';
 import { paramWarning, shownParamWarning } from './warnings';
 
 /** A typed number that may name parameters; NaN when the text gives none. */
-export const evalExpr2 = (text: unknown): number => evalExpr(text, A.params);
+export const evalExpr2 = (text: unknown): number => evaluate(text, A.params).value;
 
 /** Editors that work on copies: each lets parameters drive them, and says whether something changed. */
 export const alsoEvaluate: (() => boolean)[] = [];
 
 /** Sets every value that an expression drives. True when one changed. */
 export function evaluateParams(): boolean {
-  let changed = alsoEvaluate.map(evaluate => evaluate()).includes(true);
+  let changed = alsoEvaluate.map(follow => follow()).includes(true);
   for (const f of A.features) {
     if (evaluateFields(f)) changed = true;
     if (f.type === 'sketch' && evaluateDimensions(f as SketchFeature)) changed = true;

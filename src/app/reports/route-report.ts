@@ -1,8 +1,8 @@
 // The window ROUTE REPORT.
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { csvText } from '../../base/csv';
 import { ftIn } from '../../engine/routing';
+import { numberField } from '../../ui/number-field';
 import { markChanged } from '../document/title';
 import { A } from '../state';
 import { row, showReport, table } from './report';
@@ -52,15 +52,11 @@ function routeLine({ name, length, minBend, bend, wires, fill }: RouteRow) {
   ]);
 }
 
-function setSlack(event: Event): void {
-  const typed = Number((event.target as HTMLInputElement).value);
-  A.routeSlack = Number.isFinite(typed) ? Math.max(0, typed) : 0;
+function setSlack(percent: number): void {
+  A.routeSlack = percent;
   markChanged();
   showRouteReport();
 }
-
-/** Enter takes the value over; it does not close the window. */
-const keepEnter = (event: KeyboardEvent) => event.key === 'Enter' && event.stopPropagation();
 
 export function showRouteReport(): void {
   const routes = routeRows();
@@ -88,9 +84,7 @@ export function showRouteReport(): void {
     ],
     setting: html`
       <label class="slack">Slack
-        <span class="well">
-          <input id="route-slack" .value=${live(String(slack()))} @change=${setSlack} @keydown=${keepEnter}><span class="unit">%</span>
-        </span>
+        ${numberField('route-slack', slack(), { unit: '%', least: 0 }, setSlack)}
       </label>`,
     csv: { suffix: 'Routes', text: routeReportCsv, saved: 'Route report exported' },
   });

@@ -1,25 +1,28 @@
 // The window in which the design's sheet metal rules are made, changed and chosen.
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
-import { showNumber } from '../../base/units';
-import { DEFAULT_RULE, isSoundSize, type RuleSize, SM_RULES } from '../../engine/sheetmetal/rules';
-import { field } from '../../ui/form';
-import { ask, closeModal, modal, toast } from '../../ui/messages';
-import { evalNum } from '../commands/dialog/numbers';
+import { keyed } from 'lit-html/directives/keyed.js';
+import type { NumberKind } from '../../base/typed-number';
+import { DEFAULT_RULE, type RuleSize, SM_RULES } from '../../engine/sheetmetal/rules';
+import { CLOSE, field, liveWindow } from '../../ui/form';
+import { ask, toast } from '../../ui/messages';
+import { numberField } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import { A } from '../state';
 import './rules-window.css';
 import { activeRuleName, smRules } from './state';
 
+const SIZE = { unit: 'mm', fixed: true, least: 0 };
+
 /** The shapes of reliefs and corners stay in a rule, but form no geometry, and so have no row. */
-const ROWS: [key: RuleSize, label: string, unit: string][] = [
-  ['thickness', 'Thickness', 'mm'],
-  ['radius', 'Bend Radius', 'mm'],
-  ['k', 'K Factor', ''],
-  ['reliefWidth', 'Relief Width', 'mm'],
-  ['reliefDepth', 'Relief Depth', 'mm'],
-  ['gap', 'Gap (hems / rips)', 'mm'],
+const ROWS: [key: RuleSize, label: string, kind: NumberKind][] = [
+  ['thickness', 'Thickness', { unit: 'mm', fixed: true, above: 0 }],
+  ['radius', 'Bend Radius', SIZE],
+  // The neutral fibre lies within the sheet.
+  ['k', 'K Factor', { least: 0, most: 1 }],
+  ['reliefWidth', 'Relief Width', SIZE],
+  ['reliefDepth', 'Relief Depth', SIZE],
+  ['gap', 'Gap (hems / rips)', SIZE],
 ];
 
 export function showSheetMetalRules(selected = activeRuleName()): void {
@@ -27,56 +30,44 @@ export function showSheetMetalRules(selected = activeRuleName()): void {
   const change = (edit: () => void, next = selected) => {
     edit();
     markChanged();
+    rebuild();
     showSheetMetalRules(next);
   };
   const store = (name: string, changes: object = {}) =>
     change(() => (A.smRules = { ...A.smRules, [name]: { ...rules[selected], ...changes } }), name);
 
-  const type = (key: RuleSize) => (event: Event) => {
-    const value = evalNum((event.target as HTMLInputElement).value);
-    if (isSoundSize(key, value)) store(selected, { [key]: value });
-    else showSheetMetalRules(selected);
-  };
   const add = async () => {
     const name = (await ask('Rule name', 'Custom (mm)'))?.trim();
     if (name && !Object.hasOwn(rules, name)) store(name);
+    else showSheetMetalRules(selected);
   };
   const remove = () => {
     if (Object.hasOwn(SM_RULES, selected)) return toast('The built-in rules cannot be deleted');
     const { [selected]: _, ...others } = A.smRules;
     change(() => (A.smRules = others), DEFAULT_RULE);
   };
-  const done = () => {
-    closeModal();
-    rebuild();
-  };
-
   const nameRow = (name: string) => html`
     <button class="item" role="option" aria-selected=${name === selected} @click=${() => showSheetMetalRules(name)}>
       ${name === activeRuleName() ? '● ' : ''}${name}
     </button>`;
-  const sizeRow = ([key, label, unit]: (typeof ROWS)[number]) =>
+  const sizeRow = ([key, label, kind]: (typeof ROWS)[number]) =>
     field(
       label,
-      html`<span class="well">
-        <input name=${key} .value=${live(showNumber(rules[selected][key], 6))} @change=${type(key)}
-          spellcheck="false" autocomplete="off"><span class="unit">${unit}</span>
-      </span>`,
+      numberField({ name: key }, rules[selected][key], kind, value => store(selected, { [key]: value })),
     );
-  modal(
+  liveWindow(
     'SHEET METAL RULES',
+    'sheet-rules',
     html`
-      <div class="mbody sheet-rules">
-        <div>
-          <div class="scroll" role="listbox" aria-label="Rules">${Object.keys(rules).map(nameRow)}</div>
-          <button class="btn" @click=${add}>New Rule</button>
-          <button class="btn" @click=${remove}>Delete</button>
-        </div>
-        <div><h3>${selected}</h3>${ROWS.map(sizeRow)}</div>
+      <div>
+        <div class="scroll" role="listbox" aria-label="Rules">${Object.keys(rules).map(nameRow)}</div>
+        <button class="btn" @click=${add}>New Rule</button>
+        <button class="btn" @click=${remove}>Delete</button>
       </div>
-      <footer class="mfoot">
-        <button class="btn primary" @click=${() => change(() => (A.smActive = selected))}>Set as active rule</button>
-        <button class="btn" @click=${done}>OK</button>
-      </footer>`,
+      <div>${keyed(selected + activeRuleName(), [html`<h3>${selected}</h3>`, ROWS.map(sizeRow)])}</div>`,
+    [
+      ['Set as active rule', () => change(() => (A.smActive = selected))],
+      ['OK', CLOSE[1]],
+    ],
   );
 }

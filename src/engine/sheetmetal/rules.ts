@@ -69,7 +69,3 @@ export const bendAllowance = (degrees: number, R: number, t: number, k: number):
   toRadians(Math.abs(degrees)) * (R + k * t);
 
 export type RuleSize = 'thickness' | 'radius' | 'k' | 'reliefWidth' | 'reliefDepth' | 'gap';
-
-/** A sheet has a thickness, no length is negative, and the neutral fibre lies within the sheet. */
-export const isSoundSize = (key: RuleSize, value: number): boolean =>
-  Number.isFinite(value) && (key === 'thickness' ? value > 0 : value >= 0) && (key !== 'k' || value <= 1);

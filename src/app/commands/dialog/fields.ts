@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../../ui/icon';
 import { refreshOverlay } from '../../display/overlay';
 import { numberBox } from './number-box';
-import { askFor, isShown, shownPicks, typedText } from './numbers';
+import { askFor, isShown, problemOf, shownPicks } from './numbers';
 import { enterPressed } from '../hooks';
 import type { Caption, Command, DialogField, Option } from '../types';
 
@@ -69,13 +69,12 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     );
   },
 
-  number: (field, cmd) => html`
-    ${row(field, cmd, numberBox(field, cmd))}
-    ${
-      typedText(cmd, field)?.bad
-        ? html`<div class="message">${micon('warn', 14)}Not a number. Type 12.5 or width / 2.</div>`
-        : nothing
-    }`,
+  number(field, cmd) {
+    const problem = problemOf(cmd, field.key);
+    return html`
+      ${row(field, cmd, numberBox(field, cmd))}
+      ${problem ? html`<div class="message">${micon('warn', 14)}${problem}</div>` : nothing}`;
+  },
 
   check: (field, cmd) =>
     row(

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { A } from '../../state';
-import { fmtVal, liveExpr, stepped, typedText, typeNumber, unitCaption, unitOf } from './numbers';
+import { fmtVal, liveExpr, problemOf, stepped, typedText, typeNumber, unitCaption, unitOf } from './numbers';
 import { enterPressed } from '../hooks';
 import type { Command, DialogField } from '../types';
 
@@ -32,7 +32,7 @@ export function numberBox(field: DialogField, cmd: Command) {
     <label class="well">
       <input inputmode="decimal" autocomplete="off" spellcheck="false"
         .value=${live(typed?.text ?? fmtVal(cmd.values[field.key], unit))}
-        aria-invalid=${typed?.bad ? 'true' : nothing}
+        aria-invalid=${typed?.problem ? 'true' : nothing}
         title=${liveExpr(cmd, field) ?? nothing}
         @input=${(event: Event) => read(box(event).value)}
         @keydown=${onKey}
@@ -55,7 +55,7 @@ function enter(field: DialogField, cmd: Command, input: HTMLInputElement): void 
 }
 
 function leave(field: DialogField, cmd: Command): void {
-  if (A.cmd !== cmd || typedText(cmd, field)?.bad) return;
+  if (A.cmd !== cmd || problemOf(cmd, field.key)) return;
   delete cmd.typed[field.key];
   // A box also loses the focus when it is taken away, in the middle of a drawing.
   queueMicrotask(() => cmd.redraw());

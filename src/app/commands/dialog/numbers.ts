@@ -2,9 +2,10 @@
 // that keep a record tied to user parameters.
 import { evalExpr, evaluate } from '../../../base/expr';
 import { getAt } from '../../../base/path';
-import { readLength } from '../../../base/typed-number';
+import { keptText, type NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber, unitMm } from '../../../base/units';
 import type { FeatureRecord } from '../../../engine/kernel/types';
+import { readTyped } from '../../../ui/number-field';
 import '../../document/state';
 import { A } from '../../state';
 import '../state';
@@ -17,12 +18,22 @@ export const evalNum = (text: unknown): number => evalExpr(text, A.params);
 const COUNTED =
   /triangles|count\b|number of|quantity|sides|teeth|lines per|instances|copies|segments|iterations/i;
 
+const isCounted = ({ label }: DialogField, cmd: Command): boolean =>
+  COUNTED.test(String(typeof label === 'function' ? label(cmd.values, cmd) : label));
+
 /** "mm" marks a length, which is shown in the design's own unit; "" a plain number. */
 export function unitOf(field: DialogField, cmd: Command): string {
   const unit = typeof field.unit === 'function' ? field.unit(cmd.values, cmd) : field.unit;
   if (unit !== undefined) return unit;
-  const label = typeof field.label === 'function' ? field.label(cmd.values, cmd) : field.label;
-  return COUNTED.test(String(label)) ? '' : 'mm';
+  return isCounted(field, cmd) ? '' : 'mm';
+}
+
+/** What a box takes; `unit` is for a value without a field. */
+export function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'): NumberKind {
+  const own = field ? unitOf(field, cmd) : unit;
+  if (field && !own && isCounted(field, cmd)) return { whole: true };
+  // A lens is named in millimetres in every design.
+  return own === 'mm ' ? { unit: 'mm', fixed: true } : { unit: own };
 }
 
 export const unitCaption = (unit: string): string => (unit === 'mm' ? A.units || 'mm' : unit);
@@ -36,21 +47,19 @@ export function fmtVal(value: unknown, unit = 'mm'): string {
   return unit === 'mm' ? showLength(value, A.units, A.precision) : showNumber(value, A.precision);
 }
 
-export const readTyped = (text: string, unit: string): number =>
-  unit === 'mm' ? readLength(text, A.units, A.params) : evalNum(text);
-
 /** Takes over what was typed for a number; `unit` is for a value without a field. False when it gives
  *  none: the value stays as it was. */
 export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm'): boolean {
   const field = cmd.fields.find(f => f.key === key);
-  const value = readTyped(text, field ? unitOf(field, cmd) : unit);
-  if (Number.isNaN(value)) {
-    cmd.typed[key] = { text, at: cmd.values[key], bad: true };
+  const kind = kindOf(cmd, field, unit);
+  const { value, named, problem } = readTyped(text, kind);
+  if (problem) {
+    cmd.typed[key] = { text, at: cmd.values[key], problem };
     return false;
   }
   cmd.values[key] = value;
   cmd.typed[key] = { text, at: value };
-  if (evaluate(text, A.params).named) cmd.exprs[key] = text;
+  if (named) cmd.exprs[key] = keptText(text, kind);
   else delete cmd.exprs[key];
   field?.onChange?.(value, cmd);
   return true;
@@ -59,29 +68,34 @@ export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm')
 /** The text of a number box after an arrow key, or null when there is nothing to step from. */
 export function stepped(text: string, field: DialogField, cmd: Command, direction: 1 | -1): string | null {
   const unit = unitOf(field, cmd);
-  const value = readTyped(text, unit) / (unit === 'mm' ? unitMm(A.units) : 1);
+  const value = readTyped(text, kindOf(cmd, field)).value / (unit === 'mm' ? unitMm(A.units) : 1);
   return Number.isNaN(value) ? null : showNumber(value + direction * (field.step ?? 1), 4);
 }
 
 /** The expression that gives the field its present value. */
 export function liveExpr(cmd: Command, field: DialogField): string | undefined {
   const text = cmd.exprs[field.key];
-  return text !== undefined && same(readTyped(text, unitOf(field, cmd)), cmd.values[field.key])
-    ? text
-    : undefined;
+  return text !== undefined && same(evaluate(text, A.params).value, cmd.values[field.key]) ? text : undefined;
 }
+
+/** An empty box may have a value that it stands for. */
+export const standsFor = (cmd: Command, field: DialogField): number | undefined =>
+  typedText(cmd, field)?.text.trim() === '' ? field.otherwise : undefined;
 
 /** The first visible box whose text gives no number, though it has to. */
 export const unreadable = (cmd: Command): DialogField | undefined =>
   cmd.fields.find(
-    field => field.otherwise === undefined && typedText(cmd, field)?.bad && isShown(field, cmd),
+    field => typedText(cmd, field)?.problem && standsFor(cmd, field) === undefined && isShown(field, cmd),
   );
 
 /** What the user typed into the box, as long as nothing else has changed the value since. */
-export function typedText(cmd: Command, field: DialogField) {
-  const typed = cmd.typed[field.key];
-  return typed && Object.is(typed.at, cmd.values[field.key]) ? typed : undefined;
+export function typedText(cmd: Command, { key }: { key: string }) {
+  const typed = cmd.typed[key];
+  return typed && Object.is(typed.at, cmd.values[key]) ? typed : undefined;
 }
+
+/** Why the text typed for a value gives none. */
+export const problemOf = (cmd: Command, key: string): string | undefined => typedText(cmd, { key })?.problem;
 
 /** What a pick field asks for. */
 export const askFor = ({ hint = '' }: DialogField): string => (/^[A-Z]/.test(hint) ? hint : `Select ${hint}`);

@@ -15,7 +15,7 @@ import { manifestEditing } from '../../workspace/table';
 import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
-import { typedText, unreadable } from './numbers';
+import { problemOf, standsFor, unreadable } from './numbers';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import '../state';
 import { CMDS } from '../table';
@@ -120,8 +120,15 @@ function mayCommit(cmd: Command): boolean {
       ?.focus();
     return false;
   }
-  for (const box of cmd.fields)
-    if (box.otherwise !== undefined && typedText(cmd, box)?.bad) cmd.values[box.key] = box.otherwise;
+  const hasBox = (key: string) => cmd.fields.some(field => field.key === key);
+  if (Object.keys(cmd.typed).some(key => problemOf(cmd, key) && !hasBox(key))) {
+    document.querySelector<HTMLInputElement>('#manip input')?.focus();
+    return false;
+  }
+  for (const box of cmd.fields) {
+    const value = standsFor(cmd, box);
+    if (value !== undefined) cmd.values[box.key] = value;
+  }
   if (cmd.def.onOk?.(cmd) === false) return false;
   try {
     const record = makeRecord(cmd);

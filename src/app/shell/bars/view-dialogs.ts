@@ -1,11 +1,14 @@
 // The small windows behind the navigation bar: grid, steps of handles, height of the ground.
-import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
-import { evalNum } from '../../commands/dialog/numbers';
+import { choice, field, form, tick, ticked, typed } from '../../../ui/form';
+import { numberField, numberIn } from '../../../ui/number-field';
 import { A } from '../../state';
 import { gridShown, showGrid } from './view-settings';
 
-/** What cannot be read, and zero, count as `otherwise`. */
-const number = (id: string, otherwise: number) => evalNum(typed(id)) || otherwise;
+const SPACING = { unit: 'mm', fixed: true, least: 1 };
+const SUBDIVISIONS = { whole: true, least: 1, most: 100 };
+const STEP = { unit: 'mm', fixed: true, above: 0 };
+const TURN = { unit: 'deg', above: 0 };
+const HEIGHT = { unit: 'mm', fixed: true };
 
 export function gridSettings(): void {
   const { viewer, sketcher } = A;
@@ -15,15 +18,15 @@ export function gridSettings(): void {
   ];
   const rows = [
     field('Grid', choice('gridmode', modes, A.gridMode)),
-    field('Major grid spacing', textBox('gridmajor', viewer.gridMajor || 50, 'mm')),
-    field('Minor subdivisions', textBox('gridminor', A.gridMinor || 5)),
+    field('Major grid spacing', numberField('gridmajor', viewer.gridMajor || 50, SPACING)),
+    field('Minor subdivisions', numberField('gridminor', A.gridMinor || 5, SUBDIVISIONS)),
     field('Layout Grid', tick('gridshown', gridShown())),
     ...(sketcher ? [field('Snap to Grid', tick('gridsnap', sketcher.snapGrid))] : []),
   ];
   form('GRID SETTINGS', rows, () => {
     A.gridMode = typed('gridmode') as 'adaptive' | 'fixed';
-    A.gridMinor = Math.max(1, Number.parseInt(typed('gridminor'), 10) || 5);
-    const major = Math.max(1, number('gridmajor', 50));
+    A.gridMinor = numberIn('gridminor');
+    const major = numberIn('gridmajor');
     if (sketcher) sketcher.snapGrid = ticked('gridsnap');
     viewer.gridFixed = A.gridMode === 'fixed';
     viewer.setGridSpacing(major, major / A.gridMinor);
@@ -33,18 +36,18 @@ export function gridSettings(): void {
 
 export function setIncrements(): void {
   const rows = [
-    field('Move distance', textBox('incdist', A.incDist || 1, 'mm')),
-    field('Rotate angle', textBox('incang', A.incAng || 15, 'deg')),
+    field('Move distance', numberField('incdist', A.incDist || 1, STEP)),
+    field('Rotate angle', numberField('incang', A.incAng || 15, TURN)),
   ];
   form('SET INCREMENTS', rows, () => {
-    A.incDist = number('incdist', 1);
-    A.incAng = number('incang', 15);
+    A.incDist = numberIn('incdist');
+    A.incAng = numberIn('incang');
   });
 }
 
 export function groundPlaneOffset(): void {
-  form('GROUND PLANE OFFSET', field('Offset', textBox('ground', A.groundOffset, 'mm')), () => {
-    A.groundOffset = number('ground', 0);
+  form('GROUND PLANE OFFSET', field('Offset', numberField('ground', A.groundOffset, HEIGHT)), () => {
+    A.groundOffset = numberIn('ground');
     if (A.viewer.grid) A.viewer.grid.position.z = A.groundOffset;
     A.viewer.requestRender();
   });

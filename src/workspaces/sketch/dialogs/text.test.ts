@@ -55,7 +55,7 @@ test('a text on a curve takes the curve under the next click, but no point or ot
   expect(s.textPath).toBeNull();
   click(s, [3, 5]);
   typeNumber(A.cmd!, 'size', '30');
-  typeNumber(A.cmd!, 'size', '30..'); // no number: the usual height
+  typeNumber(A.cmd!, 'size', ''); // the usual height
   closeCommand(true);
   expect(s.ents[2]).toMatchObject({ path: 'a', p: [0, 0], size: 10, pathPts: [bar.a, bar.b] });
 });
