@@ -102,6 +102,7 @@ const circle = tuple(number, number, size);
 const at = { x: number, y: number };
 const rot = or(number, 0);
 const net = or(name, null);
+const home = some(text);
 const side = or(among('top', 'bottom'), 'top');
 const id = (kind: Parameters<typeof newId>[0]) => or(name, () => newId(kind));
 const chosen = { dev: name, ref: text, value: or(text, ''), fp: or(name, null) };
@@ -176,9 +177,9 @@ const BOARD = record({
   h: or(size, fresh.h),
   outline: or(polygon, null),
   parts: items(record({ ...chosen, dev: or(text, ''), ...at, rot, side })),
-  traces: items(record({ id: id('t'), net, layer: side, a: point, b: point, w: size })),
-  vias: items(record({ id: id('v'), net, ...at, d: size, drill: size })),
-  zones: items(record({ id: id('z'), net, layer: side, pts: polygon, clearance: optional(size) })),
+  traces: items(record({ id: id('t'), net, layer: side, a: point, b: point, w: size, home })),
+  vias: items(record({ id: id('v'), net, ...at, d: size, drill: size, home })),
+  zones: items(record({ id: id('z'), net, layer: side, pts: polygon, clearance: optional(size), home })),
   holes: items(record({ id: id('h'), ...at, d: or(size, 3.2) })),
   texts: items(record({ id: id('x'), text, ...at, size: or(positive, 1.2), layer: side, rot })),
   grid: or(positive, fresh.grid),

@@ -4,6 +4,7 @@ import { addPart } from './document';
 import { addVia } from './edit/board';
 import { renameNet, renamePart } from './edit/names';
 import { placeOf, roundPoint } from './geometry';
+import { roundedRect } from './placement';
 import { syncBoard } from './sync';
 import type { ElectronicsDocument } from './types';
 
@@ -69,9 +70,32 @@ test('a short that is taken out again leaves the copper with its own nets', () =
   trace(brd, 'N$2', [11, 0], [11, 5]);
   trace(brd, 'N$2', [11, 5], [15, 5]);
   addVia(brd, [15, 5], 'N$2');
-  const netsAfterSync = () => syncBoard(sch, brd) && [...brd.traces, ...brd.vias].map(({ net }) => net);
+  // Nothing but the past tells which net these belong to.
+  for (const [i, net] of ['N$2', 'N$1'].entries()) {
+    addVia(brd, [20 + i, 5], net);
+    brd.zones.push({ id: `z${i}`, net, layer: 'top', pts: roundedRect(60, 40, 1) });
+  }
+  const before = structuredClone(brd);
+  const netsAfterSync = () =>
+    syncBoard(sch, brd) && [...brd.traces, ...brd.vias, ...brd.zones].map(({ net }) => net);
   join(sch, 'R1.1', 'R1.2');
-  expect(netsAfterSync()).toEqual(['N$1', 'N$1', 'N$1', 'N$1']);
+  expect(new Set(netsAfterSync())).toEqual(new Set(['N$1']));
+  syncBoard(sch, brd);
   sch.wires.pop();
-  expect(netsAfterSync()).toEqual(['N$1', 'N$2', 'N$2', 'N$2']);
+  syncBoard(sch, brd);
+  expect(brd).toEqual(before);
+});
+
+test('islands of a net that falls apart go to the net of most of their pads, not to the largest one', () => {
+  const { sch, brd } = withParts('R', 'R', 'R', 'R', 'R');
+  for (const i of [2, 3, 4, 5]) join(sch, `R${i - 1}.1`, `R${i}.1`);
+  syncBoard(sch, brd);
+  for (const [i, part] of brd.parts.entries()) Object.assign(part, { x: 10, y: 5 * i });
+  trace(brd, 'N$1', [9, 0], [9, 5]);
+  trace(brd, 'N$1', [9, 10], [9, 20]);
+  // A board from before a pour had notes: it joins most pieces of the first net.
+  brd.zones.push({ id: 'z', net: 'N$1', layer: 'top', pts: roundedRect(20, 7, 1) });
+  sch.wires.splice(1, 1);
+  syncBoard(sch, brd);
+  expect([...brd.traces, ...brd.zones].map(({ net }) => net)).toEqual(['N$1', 'N$2', 'N$1']);
 });

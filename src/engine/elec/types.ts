@@ -122,7 +122,12 @@ export interface BoardPart {
   value: string;
 }
 
-export interface Trace {
+/** Copper that touches no pad keeps the pins of its net while that is one with another. */
+interface Homed {
+  home?: string[];
+}
+
+export interface Trace extends Homed {
   id: string;
   net: string | null;
   layer: Side;
@@ -131,7 +136,7 @@ export interface Trace {
   w: number;
 }
 
-export interface Via {
+export interface Via extends Homed {
   id: string;
   net: string | null;
   x: number;
@@ -140,7 +145,7 @@ export interface Via {
   drill: number;
 }
 
-export interface CopperZone {
+export interface CopperZone extends Homed {
   id: string;
   net: string | null;
   layer: Side;

@@ -6,6 +6,10 @@ import type { ElectronicsDocument, SchematicPart } from '../types';
 export function renamePart({ brd }: ElectronicsDocument, part: SchematicPart, ref: string): void {
   for (const placed of brd.parts) if (placed.ref === part.ref) placed.ref = ref;
   for (const pin of brd.nets?.flatMap(net => net.pins) ?? []) if (pin[0] === part.ref) pin[0] = ref;
+  for (const { home } of [...brd.traces, ...brd.vias, ...brd.zones])
+    home?.forEach((pin, i) => {
+      if (pin.startsWith(`${part.ref}.`)) home[i] = ref + pin.slice(part.ref.length);
+    });
   part.ref = ref;
 }
 

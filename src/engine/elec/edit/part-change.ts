@@ -225,7 +225,7 @@ class Bench {
       const to = new Set(rest.filter(other => other !== from));
       if (!to.size) return true;
       const corners = wireWay(sheet, now, new Set([from]), to, this.ways);
-      if (!corners) return false;
+      if (!corners || corners.length < 2) return false;
       for (let i = 1; i < corners.length; i++) this.add(island, corners[i - 1], corners[i]);
     }
   }

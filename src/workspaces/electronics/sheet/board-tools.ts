@@ -139,5 +139,5 @@ export async function finishCorners(ui: ElecUI): Promise<void> {
 
 export async function askPourNet(ui: ElecUI, zone: CopperZone): Promise<void> {
   const net = await ui.hooks.ask('Polygon net', zone.net ?? '');
-  if (net !== null) ui.edit(() => (zone.net = net || null));
+  if (net !== null) ui.edit(() => Object.assign(zone, { net: net || null, home: undefined }));
 }
