@@ -24,11 +24,35 @@ const positive: Check = value => isNumber(value) && (value as number) > 0;
 export const isColor: Check = value =>
   isNumber(value) || (typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value));
 
+const decimals = maybe(oneOf(0, 1, 2, 3, 4, 5, 6, 7, 8));
+const size = maybe(positive);
+const isDimStyle = having({
+  ...{ h: size, arrow: number, ext: number, off: number, gap: number, scale: number, lfac: number },
+  ...{
+    round: number,
+    sep: text,
+    post: text,
+    tol: maybe(having({ plus: isNumber, minus: isNumber, dec: decimals })),
+  },
+  dec: decimals,
+  adec: decimals,
+});
+
 const dimension = (k: Check, needs: Record<string, Check>) =>
-  having({ k, p1: point, loc: point, p2: maybe(point), c: maybe(point), ang: number, txt: text, ...needs });
+  having({
+    k,
+    style: maybe(isDimStyle),
+    p1: point,
+    loc: point,
+    p2: maybe(point),
+    c: maybe(point),
+    ang: number,
+    txt: text,
+    ...needs,
+  });
 const isDim = either(
   dimension(oneOf('lin', 'ali'), { p2: point }),
-  dimension(oneOf('rad', 'dia'), { c: point }),
+  dimension(oneOf('rad', 'dia', 'ord'), { c: point }),
   dimension(oneOf('ang'), { p2: point, c: point }),
 );
 const written = { p: point, h: positive, s: isText, rot: number };
@@ -69,11 +93,6 @@ export function withBulges(e: Shape): Shape {
 
 const isLayer = having({ name: isText, color: maybe(isColor), lt: text });
 const isBlock = having({ base: maybe(point), ents: Array.isArray });
-const size = maybe(positive);
-const isDimStyle = having({
-  ...{ h: size, arrow: number, ext: number, off: number, gap: number, scale: number, lfac: number },
-  dec: maybe(oneOf(0, 1, 2, 3, 4, 5, 6, 7, 8)),
-});
 
 /** No document for what is none; `dropped` counts the damaged records that were left out. */
 export function readDraft(value: unknown): { draft: Draft | null; dropped: number } {

@@ -16,10 +16,40 @@ export interface DimPicture {
 
 type Of<K> = DimPoints & { k: K };
 
-export function fmtDim(value: number, { dim }: Draft): string {
-  const decimals = dim.dec ?? 2;
-  const text = showNumber(value * (dim.lfac || 1), decimals);
-  return dim.trim === false ? Number(text).toFixed(decimals) : text;
+function decimals(value: number, places: number, trim: boolean, { dim }: Draft): string {
+  const text = showNumber(value, places);
+  return (trim ? text : Number(text).toFixed(places)).replace('.', dim.sep || '.');
+}
+
+function scaled(value: number, { dim }: Draft): number {
+  const length = value * (dim.lfac || 1);
+  return dim.round ? dim.round * Math.round(length / dim.round) : length;
+}
+
+export const fmtDim = (value: number, D: Draft): string =>
+  decimals(scaled(value, D), D.dim.dec ?? 2, D.dim.trim !== false, D);
+
+function withTolerance(shown: string, value: number, D: Draft, unit = ''): string {
+  const { tol } = D.dim;
+  if (!tol) return shown;
+  const written = (size: number) => decimals(size, tol.dec, !!tol.trim, D) + unit;
+  if (tol.limits) return `${written(value + tol.plus)}/${written(value - tol.minus)}`;
+  const signed = (more: number) => (more > 0 ? '+' : more < 0 ? '−' : '') + written(Math.abs(more));
+  return tol.plus === tol.minus
+    ? `${shown} ±${written(tol.plus)}`
+    : `${shown} ${signed(tol.plus)}/${signed(-tol.minus)}`;
+}
+
+/** A text before the measurement takes the place of the usual sign. */
+function lengthText(value: number, D: Draft, sign = ''): string {
+  const { post = '<>' } = D.dim;
+  const shown = post.replace('<>', () => fmtDim(value, D));
+  return withTolerance(post.startsWith('<>') ? sign + shown : shown, scaled(value, D), D);
+}
+
+function angleText(value: number, D: Draft): string {
+  const { dec = 2, adec = Math.min(2, dec) } = D.dim;
+  return withTolerance(`${decimals(value, adec, true, D)}°`, value, D, '°');
 }
 
 /** Text along this direction would stand on its head. */
@@ -46,7 +76,8 @@ function pen({ dim }: Draft) {
 }
 
 /** In a text of one's own, "<>" stands for the measurement. */
-const labelOf = ({ txt }: DimPoints, measured: string) => (txt ? txt.replace('<>', measured) : measured);
+const labelOf = ({ txt }: DimPoints, measured: string) =>
+  txt ? txt.replace('<>', () => measured) : measured;
 
 /** The direction that is measured along, and the ends of the dimension line. */
 export function dimensionLine({ k, p1, p2, loc, ang = 0 }: Of<'lin' | 'ali'>) {
@@ -59,7 +90,7 @@ function linear(e: Of<'lin' | 'ali'>, D: Draft): DimPicture {
   const { AR, EXT, OFF, arrow, above } = pen(D);
   const { u, d1, d2 } = dimensionLine(e);
   const value = Math.abs(dot(sub(e.p2, e.p1), u));
-  const label = labelOf(e, fmtDim(value, D));
+  const label = labelOf(e, lengthText(value, D));
   const extension = (p: Vec2, d: Vec2) => {
     const w = unit(sub(d, p));
     return dist(p, d) > 1e-9 ? [line(along(p, w, Math.min(OFF, dist(p, d))), along(d, w, EXT))] : [];
@@ -78,7 +109,7 @@ function radial(e: Of<'rad' | 'dia'>, D: Draft): DimPicture {
   const { c, p1, loc } = e;
   const [r, across] = [dist(p1, c), e.k === 'dia'];
   const value = across ? 2 * r : r;
-  const label = labelOf(e, (across ? '⌀' : 'R') + fmtDim(value, D));
+  const label = labelOf(e, lengthText(value, D, across ? '⌀' : 'R'));
   const w: Vec2 = r > 1e-9 ? unit(sub(p1, c)) : [1, 0];
   const far = across ? along(c, w, -r) : c;
   const outside = dist(loc, c) > r;
@@ -107,7 +138,7 @@ function angular(e: Of<'ang'>, D: Draft): DimPicture {
   const r = Math.max(1e-9, dist(e.loc, c));
   const { start, turn } = sectorOf(e);
   const [end, middle, value] = [start + turn, start + turn / 2, toDegrees(turn)];
-  const label = labelOf(e, `${showNumber(value, Math.min(2, D.dim.dec ?? 2))}°`);
+  const label = labelOf(e, angleText(value, D));
   const extensions = [e.p1, e.p2]
     .filter(p => r + EXT > dist(p, c) + OFF)
     .map(p => line(polar(p, OFF, ang(c, p)), polar(c, r + EXT, ang(c, p))));
@@ -121,13 +152,36 @@ function angular(e: Of<'ang'>, D: Draft): DimPicture {
   return { prims, value, label };
 }
 
-export function dimPrims(e: DimPoints, D: Draft): DimPicture {
+/** The leader leaves the point across the measured direction, and jogs where the text lies aside. */
+function ordinate(e: Of<'ord'>, D: Draft): DimPicture {
+  const { H, AR, OFF, GAP, text } = pen(D);
+  const { c, p1, loc, ang = 0 } = e;
+  const value = Math.abs(dot(sub(p1, c), heading(ang)));
+  const label = labelOf(e, lengthText(value, D));
+  const side = dot(sub(loc, p1), perp(heading(ang))) < 0 ? -1 : 1;
+  const out = mul(perp(heading(ang)), side);
+  const [reach, jog] = [dot(sub(loc, p1), out), Math.abs(dot(sub(loc, p1), heading(ang)))];
+  const last = along(loc, out, -Math.min(reach / 2, 2 * AR));
+  const first = jog > 1e-9 ? [along(p1, out, Math.max(reach / 2, reach - 4 * AR)), last] : [];
+  const pts = [along(p1, out, Math.min(OFF, reach / 2)), ...first, loc];
+  const middle = along(loc, out, GAP + textWidth(label, H) / 2);
+  return { prims: [{ t: 'poly', pts }, text(middle, label, angleOf(out))], value, label };
+}
+
+/** The document as this dimension sees it. */
+const styledFor = ({ style }: DimPoints, D: Draft): Draft =>
+  style ? { ...D, dim: { ...D.dim, ...style } } : D;
+
+export function dimPrims(e: DimPoints, document: Draft): DimPicture {
+  const D = styledFor(e, document);
   switch (e.k) {
     case 'ang':
       return angular(e, D);
     case 'rad':
     case 'dia':
       return radial(e, D);
+    case 'ord':
+      return ordinate(e, D);
     default:
       return linear(e, D);
   }

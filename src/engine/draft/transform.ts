@@ -95,7 +95,7 @@ export const mapDimPoints = <T extends DimPoints>(e: T, map: (p: Vec2) => Vec2):
 
 const dimension = <T extends DimPoints>(e: T, M: Matrix): T => ({
   ...mapDimPoints(e, p => applyM(M, p)),
-  ...(e.k === 'lin' && { ang: turned(M, e.ang) }),
+  ...((e.k === 'lin' || e.k === 'ord') && { ang: turned(M, e.ang) }),
 });
 
 function insert(e: Insert, M: Matrix): Insert {

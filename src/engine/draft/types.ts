@@ -106,10 +106,13 @@ export interface Hatch extends Common {
   fam?: Family[];
 }
 
-export type DimPoints = { p1: Vec2; loc: Vec2; txt?: string } & (
+/** `style` holds what the dimension has otherwise than the document's style. */
+export type DimPoints = { p1: Vec2; loc: Vec2; txt?: string; style?: Partial<DimStyle> } & (
   | { k: 'lin' | 'ali'; p2: Vec2; c?: undefined; ang?: number }
   | { k: 'rad' | 'dia'; p2?: undefined; c: Vec2; ang?: undefined }
   | { k: 'ang'; p2: Vec2; c: Vec2; ang?: undefined }
+  /** How far `p1` lies from `c` along `ang`. */
+  | { k: 'ord'; p2?: undefined; c: Vec2; ang?: number }
 );
 export type Dim = Common & { t: 'dim' } & DimPoints;
 
@@ -153,6 +156,15 @@ export interface Block {
   ents: Shape[];
 }
 
+/** Written behind the measurement, or with `limits` as the largest and the smallest size in its place. */
+export interface Tolerance {
+  plus: number;
+  minus: number;
+  dec: number;
+  trim?: boolean;
+  limits?: boolean;
+}
+
 export interface DimStyle {
   h: number;
   arrow: number;
@@ -163,8 +175,19 @@ export interface DimStyle {
   gap: number;
   dec: number;
   scale: number;
+  /** Multiplies what is measured. */
   lfac?: number;
+  /** False keeps trailing zeros. */
   trim?: boolean;
+  /** Decimals of angles. */
+  adec?: number;
+  /** Lengths are rounded to its multiples. */
+  round?: number;
+  /** Between the whole number and its decimals. */
+  sep?: string;
+  /** The text around a length, which stands at "<>". */
+  post?: string;
+  tol?: Tolerance | null;
 }
 
 export interface Draft {

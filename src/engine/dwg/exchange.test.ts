@@ -137,6 +137,21 @@ test.each([
   expect(rounded(bbox(draft.ents[0], draft))).toEqual(box);
 });
 
+/** As small programs write it: no marks, no handles, an old code page. */
+const RELEASE_12 = `0 SECTION 2 HEADER 9 $ACADVER 1 AC1009 9 $DWGCODEPAGE 3 dos850 0 ENDSEC
+  0 SECTION 2 BLOCKS 0 BLOCK 2 Slot 10 5 20 5 0 LINE 10 5 20 5 11 7 21 6 0 ENDBLK 0 ENDSEC
+  0 SECTION 2 ENTITIES 0 POLYLINE 8 cut 66 1 70 1 0 VERTEX 10 0 20 0 0 VERTEX 10 4 20 0 0 VERTEX 10 4 20 3 0 SEQEND
+  0 INSERT 2 SLOT 10 20 20 30 0 TEXT 10 0 20 0 40 3 1 Gr\x94\xe1e 0 LINE 67 1 10 0 20 0 11 9 21 9 0 ENDSEC
+  0 SECTION 2 OBJECTS 0 DICTIONARY 0 ENDSEC 0 EOF`;
+
+test('a file of release 12 keeps its outlines, places and letters, and its paper to itself', () => {
+  const { draft, paper } = readDxf(Buffer.from(RELEASE_12.replace(/\s+/g, '\n'), 'latin1'));
+  expect(draft.ents).toMatchObject([{ closed: true }, { t: 'insert' }, { s: 'Größe' }]);
+  expect(measure(draft.ents[0], draft)).toEqual({ length: 12, area: 6 });
+  expect(rounded(bbox(draft.ents[1], draft))).toEqual([20, 30, 22, 31]);
+  expect(paper).toBe(1);
+});
+
 test('the lines of a multileader end where they meet', () => {
   const lines = '304 LEADER_LINE{ 10 1 20 2 305 } 304 LEADER_LINE{ 10 3 20 4 305 }';
   const groups = `0 MULTILEADER 100 AcDbMLeader 300 CONTEXT_DATA{ 302 LEADER{ 10 7 20 8 ${lines} 303 } 301 }`;

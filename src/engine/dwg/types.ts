@@ -25,6 +25,8 @@ export interface DraftReadResult {
   draft: Draft;
   /** How many of each kind of entity were left out. */
   skipped: Record<string, number>;
+  /** How many entities lie on its paper sheets, which are left out. */
+  paper: number;
   notes: string[];
 }
 
@@ -33,3 +35,6 @@ export interface DraftWriteResult {
   /** Entities that are missing from the file, those in blocks included. */
   failed: number;
 }
+
+/** The library's objects are made empty. */
+export const filled = <T extends object>(object: T, fields: Partial<T>): T => Object.assign(object, fields);

@@ -1,13 +1,7 @@
-// Readies the bytes of a file for the library's readers. In one that was cut short they would look for
+// Readies the bytes of a DWG file for the library's reader. In one that was cut short it would look for
 // the rest for ever.
-import { fromBase64, toBase64 } from '../../base/base64';
-import { binaryAsText, isBinaryDxf } from './binary-dxf';
-import { escaped } from './codes';
 
 const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes);
-/** One character for each byte, which no decoder gives: they all move some of the codes from 128 to 159. */
-const rawOf = (bytes: Uint8Array) => atob(toBase64(bytes));
-const bytesOf = (raw: string) => fromBase64(btoa(raw));
 
 /** How far the header says that the file reaches, at least. */
 function promisedLength(bytes: Uint8Array, version: string): number {
@@ -34,60 +28,4 @@ export function wholeDwg(data: Uint8Array): ArrayBuffer {
   if (bytes.length < Math.max(0x100, promisedLength(bytes, version)))
     throw new Error('The file is not whole');
   return bytes.buffer;
-}
-
-/** The reader trims each line, and so joins two words where a long text is cut into groups between them. */
-function keepBlanks(lines: string[]): void {
-  const isChunk = (i: number) => lines[i - 1]?.trim() === '3' && lines[i].length > 200;
-  for (let i = 1; i < lines.length; i += 2)
-    if (isChunk(i) || isChunk(i - 2)) lines[i] = lines[i].replace(/^ | $/g, '\\U+0020');
-}
-
-/** In an elliptic edge of a hatch the reader takes the centre's X for the axis's, so that stands there first. */
-function keepEllipseAxes(lines: string[]): void {
-  let inHatch = false;
-  for (let i = 0; i + 9 < lines.length; i += 2) {
-    if (lines[i].trim() === '0') inHatch = lines[i + 1].trim() === 'HATCH';
-    if (!inHatch || [0, 1, 2, 4, 6, 8].map(k => lines[i + k].trim()).join() !== '72,3,10,20,11,21') continue;
-    const [cx, cy, mx, my] = [3, 5, 7, 9].map(k => lines[i + k]);
-    lines.splice(i + 2, 8, '10', mx, '21', my, '10', cx, '20', cy);
-  }
-}
-
-/** The reader loses the point at which the lines of a multileader meet, so each line gets it as its last. */
-function keepLeaderEnds(lines: string[]): void {
-  let meeting: string[] = [];
-  let inRoot = false;
-  for (let i = 0; i + 3 < lines.length; i += 2) {
-    const [code, value] = [lines[i].trim(), lines[i + 1].trim()];
-    if (code === '302' && value === 'LEADER{') [inRoot, meeting] = [true, []];
-    else if (code === '10' && inRoot) meeting = lines.slice(i, i + 4);
-    else if (code === '304') inRoot = false;
-    else if (code === '303' || code === '0') [inRoot, meeting] = [false, []];
-    else if (code === '305' && value === '}') {
-      lines.splice(i, 0, ...meeting);
-      i += meeting.length;
-    }
-  }
-}
-
-function mended(text: string): string {
-  const lines = text.split(/\r?\n/);
-  keepBlanks(lines);
-  keepEllipseAxes(lines);
-  keepLeaderEnds(lines);
-  return lines.join('\n');
-}
-
-/** The reader follows $DWGCODEPAGE even in a file that is UTF-8; codes mean the same on every page. */
-export function wholeDxf(data: Uint8Array | string): Uint8Array {
-  const text = typeof data === 'string' ? data : new TextDecoder().decode(data);
-  if (!text.slice(-4096).includes('EOF')) throw new Error('The file is not whole');
-  if (typeof data !== 'string' && isBinaryDxf(text))
-    return wholeDxf(
-      bytesOf(binaryAsText(rawOf(data), new DataView(data.buffer, data.byteOffset, data.length))),
-    );
-  // In a code page: byte for byte.
-  if (typeof data !== 'string' && text.includes('\ufffd')) return bytesOf(mended(rawOf(data)));
-  return new TextEncoder().encode(escaped(mended(text), /[\u0080-\uffff]/g));
 }

@@ -1,6 +1,6 @@
 // Drafting shapes as entities of the library's document, without their layer, colour and line type.
 import * as cad from '@node-projects/acad-ts';
-import { clamp, toRadians } from '../../base/numbers';
+import { clamp, roundTo, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, mid, mul, normAng, perp, polar, sub, TAU } from '../../base/vec2';
 import { ang, ellipseSpan, fitSpline, heading, isFullEllipse, splineBasis, straight } from '../draft/curves';
@@ -18,7 +18,7 @@ import type {
   Spline,
 } from '../draft/types';
 import { mtextOut, nameOut, textOut } from './codes';
-import type { CadFormat } from './types';
+import { type CadFormat, filled } from './types';
 
 export interface Dialect {
   format: CadFormat;
@@ -28,7 +28,6 @@ export interface Dialect {
 
 export const xyz = ([x, y]: readonly number[]) => new cad.XYZ(x, y, 0);
 const xy = ([x, y]: readonly number[]) => new cad.XY(x, y);
-export const filled = <T extends object>(object: T, fields: Partial<T>): T => Object.assign(object, fields);
 
 /** Without fit points: with them a DWG loses the control points. */
 function spline(e: Spline, dialect: Dialect): cad.Entity {
@@ -128,8 +127,11 @@ export const leaderOut = ({ pts, noArrow }: Leader): cad.Leader =>
     creationType: cad.LeaderCreationType.CreatedWithoutAnnotation,
   });
 
-/** A dimension that other programs can edit; it still needs its picture. */
-export function dimensionOut(e: DimPoints, { dim }: Draft): cad.Dimension {
+/**
+ * A dimension that other programs can edit; it still needs its picture. Some take an angle from its first
+ * point counter-clockwise, so ours are put in that order; those of other programs keep their own.
+ */
+export function dimensionOut(e: DimPoints, { dim }: Draft, isOurs: boolean): cad.Dimension {
   const places = (definition: Vec2, text: Vec2) => ({
     definitionPoint: xyz(definition),
     textMiddlePoint: xyz(text),
@@ -142,10 +144,21 @@ export function dimensionOut(e: DimPoints, { dim }: Draft): cad.Dimension {
         ? filled(new cad.DimensionRadius(), { ...rim, ...places(e.c, e.loc) })
         : filled(new cad.DimensionDiameter(), { ...rim, ...places(sub(mul(e.c, 2), e.p1), e.loc) });
     }
+    case 'ord': {
+      const ang = e.ang ?? 0;
+      const alongX = Math.abs(Math.cos(ang)) > 0.5;
+      return filled(new cad.DimensionOrdinate(), {
+        ...places(e.c, e.loc),
+        ...{ featureLocation: xyz(e.p1), leaderEndpoint: xyz(e.loc) },
+        isOrdinateTypeX: alongX,
+        horizontalDirection: roundTo(alongX ? -ang : Math.PI / 2 - ang, 12),
+      });
+    }
     case 'ang': {
       const { first, second, start, turn } = sectorOf(e);
       const out = (more: number) => polar(e.c, (dist(e.loc, e.c) || 1) + more, start + turn / 2);
-      const rays = { angleVertex: xyz(e.c), firstPoint: xyz(first), secondPoint: xyz(second) };
+      const [p1, p2] = isOurs ? [first, second] : [e.p1, e.p2];
+      const rays = { angleVertex: xyz(e.c), firstPoint: xyz(p1), secondPoint: xyz(p2) };
       return filled(new cad.DimensionAngular3Pt(), {
         ...rays,
         ...places(out(0), out(dim.h * (dim.scale || 1))),

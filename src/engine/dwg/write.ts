@@ -6,10 +6,19 @@ import { hexRGB, nearestIndex } from '../draft/colors';
 import { dimPrims, pictureOf } from '../draft/dimensions';
 import { blockNames, blockOf, blocksUsed, LINETYPES, ltypeNamed, own, UNITS } from '../draft/document';
 import { placed } from '../draft/pieces';
-import type { Dim, DimPoints, Draft, DraftColor, Insert, Shape, Style } from '../draft/types';
+import type { Dim, DimPoints, DimStyle, Draft, DraftColor, Insert, Shape, Style } from '../draft/types';
 import { mtextOut, nameOut } from './codes';
-import { type CadFormat, type DraftWriteResult, DWG_VERSIONS, OWN_APP, type WriteOptions } from './types';
-import { type Dialect, dimensionOut, entOut, filled, leaderOut, pictureOut, xyz } from './write-entities';
+import { dimStyleOut } from './dimension-variables';
+import { tidyDxf } from './tidy-dxf';
+import {
+  type CadFormat,
+  type DraftWriteResult,
+  DWG_VERSIONS,
+  filled,
+  OWN_APP,
+  type WriteOptions,
+} from './types';
+import { type Dialect, dimensionOut, entOut, leaderOut, pictureOut, xyz } from './write-entities';
 
 const DEEPEST = 8;
 const LOCKED = 4;
@@ -19,6 +28,7 @@ class Writing {
   failed = 0;
   private readonly dialect: Dialect;
   private readonly blocks = new Map<string, cad.BlockRecord>();
+  private readonly dimStyles = new Map<string, cad.DimensionStyle>();
 
   constructor(
     private readonly D: Draft,
@@ -52,12 +62,22 @@ class Writing {
       currentLayerName: this.name(D.cur),
     };
     filled(doc.header!, header);
-    const { h, arrow, ext, off, gap, dec, scale } = D.dim;
-    for (const style of [[...doc.dimensionStyles!][0], doc.header!.dimensionstyleOverrides])
-      filled(style, {
-        ...{ textHeight: h, arrowSize: arrow, extensionLineExtension: ext, extensionLineOffset: off },
-        ...{ dimensionLineGap: gap, decimalPlaces: dec, scaleFactor: scale || 1 },
-      });
+    const style = dimStyleOut(D.dim, this.dialect.narrow);
+    for (const one of [[...doc.dimensionStyles!][0], doc.header!.dimensionstyleOverrides]) filled(one, style);
+  }
+
+  /** A dimension that differs from the document's style gets one of its own, shared by those like it. */
+  private dimStyle(changes: Partial<DimStyle>): cad.DimensionStyle {
+    const key = JSON.stringify(changes);
+    let made = this.dimStyles.get(key);
+    if (!made) {
+      made = filled(
+        new cad.DimensionStyle(`Style ${this.dimStyles.size + 2}`),
+        dimStyleOut({ ...this.D.dim, ...changes }, this.dialect.narrow),
+      );
+      this.dimStyles.set(key, this.doc.dimensionStyles!.tryAdd(made));
+    }
+    return made;
   }
 
   private color(color: DraftColor): cad.Color {
@@ -99,10 +119,8 @@ class Writing {
   }
 
   private convert(e: Shape, into: cad.BlockRecord, depth: number): void {
-    const real = this.realDims && depth === 0;
-    if (e.t === 'dim' && real) this.dimension(e, e, into);
-    else if (e.t === 'insert' && real && e.isDim && e.dim && blockOf(this.D, e.name))
-      this.dimension(e, e.dim, into);
+    const dim = e.t === 'dim' ? e : e.t === 'insert' && e.isDim && blockOf(this.D, e.name) && e.dim;
+    if (dim && this.realDims) this.dimension(e as Dim | Insert, dim, into);
     else if (e.t === 'insert') this.add(this.insert(e, depth), e, into);
     else if (e.t === 'dim' || e.t === 'leader') {
       const asLeader = e.t === 'leader' && this.realDims && e.pts.length > 1;
@@ -136,7 +154,8 @@ class Writing {
   private dimension(e: Dim | Insert, points: DimPoints, into: cad.BlockRecord): void {
     const { D, doc, dialect } = this;
     doc.layers!.tryAdd(filled(new cad.Layer('Defpoints'), { plotFlag: false }));
-    const made = this.add(dimensionOut(points, D), e, into);
+    const made = this.add(dimensionOut(points, D, e.t === 'dim'), e, into);
+    if (points.style) made.style = this.dimStyle(points.style);
     if (points.txt) made.text = mtextOut(points.txt, dialect.narrow);
     made['createBlock'](); // protected in the types, but `updateBlock` would draw a picture of its own
     const picture = made.block!;
@@ -166,7 +185,7 @@ export function writeDxf(D: Draft, options?: WriteOptions): DraftWriteResult {
   // Into a buffer the library would write "?" for what its code page lacks.
   const parts: string[] = [];
   new cad.DxfWriter({ write: (text: string) => void parts.push(text) }, doc).write();
-  const text = parts.join('');
+  const text = tidyDxf(parts.join(''));
   const narrow = doc.header!.version <= cad.ACadVersion.AC1018;
   const bytes = narrow ? Uint8Array.from(text, sign => sign.charCodeAt(0)) : new TextEncoder().encode(text);
   return { bytes, failed };

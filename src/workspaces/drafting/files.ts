@@ -99,11 +99,14 @@ export async function draftOpenData(
     },
   );
   if (!read || !onBoard()) return null;
-  const { draft, skipped } = read;
+  const { draft, skipped, paper } = read;
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
   const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
-  toast(`Opened ${name}: ${contents(draft)}${leftOut}`);
+  const onPaper = paper
+    ? `. ${counted(paper, 'object')} on its paper sheets left out: only the model opens`
+    : '';
+  toast(`Opened ${name}: ${contents(draft)}${leftOut}${onPaper}`);
   return {
     objects: draft.ents.length,
     layers: draft.layers.length,

@@ -1,0 +1,34 @@
+// What the readers of both formats hand over, before it becomes a drawing.
+import type * as cad from '@node-projects/acad-ts';
+import type { DraftLayer } from '../draft/types';
+import type { DimVariables } from './dimension-variables';
+
+/** The kind alone of what the library has no entity for. */
+export type FileEntity = cad.Entity | string;
+
+export interface FileBlock {
+  name: string;
+  base: cad.XYZ;
+  entities: FileEntity[];
+}
+
+export interface CadFile {
+  /** As in $INSUNITS. */
+  units: number;
+  lineTypeScale: number;
+  /** The current one. */
+  layer: string;
+  dimStyle: DimVariables;
+  /** Of the programs that have written in the file. */
+  apps: string[];
+  layers: DraftLayer[];
+  lineTypes: [name: string, dashes: number[]][];
+  /** Without the model and the paper. */
+  blocks: FileBlock[];
+  model: FileEntity[];
+  paper: FileEntity[];
+}
+
+export const isPaper = (block: string): boolean => /^[*$]paper_space/i.test(block);
+/** The names of the blocks that hold the model and the paper. */
+export const isSpace = (block: string): boolean => /^[*$]model_space/i.test(block) || isPaper(block);

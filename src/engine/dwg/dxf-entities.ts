@@ -1,0 +1,224 @@
+// An entity of a DXF file as the library's own, so that DXF and DWG go one way from there.
+import * as cad from '@node-projects/acad-ts';
+import { TAU } from '../../base/vec2';
+import { own } from '../draft/document';
+import type { FileEntity } from './cad-file';
+import { type DimVariables, variablesOf } from './dimension-variables';
+import { hatchOf } from './dxf-hatch';
+import type { DxfRecord } from './dxf-records';
+import { filled } from './types';
+
+const BY_LAYER = 256;
+
+/** What entities name, by its name in upper case. */
+export interface DxfNames {
+  layer(name: string): cad.Layer;
+  block(name: string): cad.BlockRecord | null;
+  style(name: string): DimVariables;
+}
+
+type Make = (r: DxfRecord, names: DxfNames, parts: DxfRecord[]) => cad.Entity | undefined;
+
+function lwPolyline(r: DxfRecord): cad.LwPolyline {
+  const vertices = r.split(10).map(part =>
+    filled(new cad.LwPolylineVertex(part.flat(10)), {
+      bulge: part.number(42),
+      startWidth: part.number(40),
+    }),
+  );
+  return filled(new cad.LwPolyline(), { vertices, isClosed: r.flag(70, 1), constantWidth: r.number(43) });
+}
+
+const [FRAME, MESH, FACE] = [16, 64, 128];
+
+function polyline(r: DxfRecord, vertices: DxfRecord[]): cad.LwPolyline {
+  const drawn = vertices.filter(v => !v.flag(70, FRAME) && !(v.flag(70, FACE) && !v.flag(70, MESH)));
+  const width = (v: DxfRecord) => v.number(40, r.number(40));
+  const made = drawn.map(v =>
+    filled(new cad.LwPolylineVertex(v.flat(10)), { bulge: v.number(42), startWidth: width(v) }),
+  );
+  return filled(new cad.LwPolyline(), { vertices: made, isClosed: r.flag(70, 1) });
+}
+
+const ellipse = (r: DxfRecord): cad.Ellipse =>
+  filled(new cad.Ellipse(), {
+    center: r.point(10),
+    majorAxisEndPoint: r.point(11),
+    radiusRatio: r.number(40, 1),
+    startParameter: r.number(41),
+    endParameter: r.number(42, TAU),
+  });
+
+const spline = (r: DxfRecord): cad.Spline =>
+  filled(new cad.Spline(), {
+    degree: r.number(71, 3),
+    knots: r.numbers(40),
+    weights: r.numbers(41),
+    controlPoints: r.points(10),
+    fitPoints: r.points(11),
+    isClosed: r.flag(70, 1),
+  });
+
+const written = (r: DxfRecord) => ({
+  value: r.text(1) ?? '',
+  insertPoint: r.point(10),
+  alignmentPoint: r.pointIfAny(11),
+  height: r.number(40),
+  rotation: r.angle(50),
+  widthFactor: r.number(41, 1),
+  horizontalAlignment: r.number(72),
+});
+
+function attribute<T extends cad.AttributeBase>(made: T, r: DxfRecord): T {
+  return filled(made, {
+    ...written(r),
+    verticalAlignment: r.number(74),
+    tag: r.name(2),
+    flags: r.number(70),
+  } as Partial<T>);
+}
+
+function mtext(r: DxfRecord): cad.MText {
+  const along = r.pointIfAny(11);
+  return filled(new cad.MText([...r.texts(3), ...r.texts(1)].join('')), {
+    insertPoint: r.point(10),
+    height: r.number(40),
+    rectangleWidth: r.number(41),
+    attachmentPoint: r.number(71, 1),
+    rotation: along ? Math.atan2(along.y, along.x) : r.angle(50),
+  });
+}
+
+const insert: Make = (r, names, parts) =>
+  Object.assign(new cad.Insert(names.block(r.name(2)) ?? undefined), {
+    attributes: parts.map(part => entityOf(part, [], names)),
+    insertPoint: r.point(10),
+    xScale: r.number(41, 1),
+    yScale: r.number(42, 1),
+    rotation: r.angle(50),
+    columnCount: r.number(70, 1),
+    rowCount: r.number(71, 1),
+    columnSpacing: r.number(44),
+    rowSpacing: r.number(45),
+  });
+
+/** The cells use most codes again; their picture is a block. */
+const table = (r: DxfRecord, names: DxfNames): cad.Insert =>
+  filled(new cad.Insert(names.block(r.name(2)) ?? undefined), {
+    insertPoint: r.point(10),
+    rotation: Math.atan2(r.number(21), r.number(11, 1)),
+  });
+
+const corners = (r: DxfRecord) => ({
+  firstCorner: r.point(10),
+  secondCorner: r.point(11),
+  thirdCorner: r.point(12),
+  fourthCorner: r.has(13) ? r.point(13) : r.point(12),
+});
+
+/** Not a number where the file leaves it out, so that nobody measures from the origin. */
+const measured = (r: DxfRecord, code: number) => r.pointIfAny(code) ?? cad.XYZ.naN;
+const between = (r: DxfRecord) => ({ firstPoint: measured(r, 13), secondPoint: measured(r, 14) });
+const apex = (r: DxfRecord) => ({ angleVertex: measured(r, 15) });
+
+const ALONG_X = 64;
+
+/** In the order of the types in group 70. */
+const DIMENSIONS: ((r: DxfRecord) => cad.Dimension)[] = [
+  r => filled(new cad.DimensionLinear(), { ...between(r), rotation: r.angle(50) }),
+  r => filled(new cad.DimensionAligned(), between(r)),
+  r => filled(new cad.DimensionAngular2Line(), { ...between(r), ...apex(r), dimensionArc: measured(r, 16) }),
+  r => filled(new cad.DimensionDiameter(), apex(r)),
+  r => filled(new cad.DimensionRadius(), apex(r)),
+  r => filled(new cad.DimensionAngular3Pt(), { ...between(r), ...apex(r) }),
+  r =>
+    filled(new cad.DimensionOrdinate(), {
+      featureLocation: measured(r, 13),
+      leaderEndpoint: measured(r, 14),
+      isOrdinateTypeX: r.flag(70, ALONG_X),
+    }),
+];
+
+/** The variables in which a dimension differs from its style. */
+function overrides({ groups }: DxfRecord): [number, string][] {
+  const start = groups.findIndex(([code, value]) => code === 1000 && value.trim() === 'DSTYLE') + 2;
+  const end = groups.findIndex(([code, value], i) => i >= start && code === 1002 && value.trim() === '}');
+  if (start < 2 || end < 0) return [];
+  return groups.slice(start, end).flatMap(([, code], i, all): [number, string][] => {
+    return i % 2 || !all[i + 1] ? [] : [[Number.parseInt(code, 10), all[i + 1][1]]];
+  });
+}
+
+function dimension(r: DxfRecord, names: DxfNames): cad.Dimension {
+  const make = r.type === 'DIMENSION' ? DIMENSIONS[r.number(70) & 7] : undefined;
+  return Object.assign(make?.(r) ?? new cad.DimensionArc(), {
+    text: r.text(1) ?? '',
+    horizontalDirection: r.angle(51),
+    definitionPoint: r.point(10),
+    textMiddlePoint: r.pointIfAny(11) ?? r.pointIfAny(15) ?? r.point(10),
+    block: names.block(r.name(2)),
+    style: { ...names.style(r.name(3)), ...variablesOf(overrides(r)) } as cad.DimensionStyle,
+  });
+}
+
+/** What it shows is nested: the text, then for each leader the point where its lines meet, then those. */
+function multiLeader(r: DxfRecord): cad.MultiLeader {
+  const note = r.between(300, [301, 302]);
+  const leaderRoots = r.split(302).map(part => {
+    const root = part.between(302, [303]);
+    const lines = root.split(304).map(line => ({ points: line.between(304, [305]).points(10) }));
+    return { lines, connectionPoint: root.between(302, [304]).pointIfAny(10) };
+  });
+  const text = { textLabel: note.text(304), textLocation: note.point(12), textHeight: note.number(41) };
+  return Object.assign(new cad.MultiLeader(), { contextData: { ...text, leaderRoots } });
+}
+
+const solid: Make = r => filled(new cad.Solid(), corners(r));
+
+const KINDS: Record<string, Make> = {
+  LINE: r => new cad.Line(r.point(10), r.point(11)),
+  CIRCLE: r => new cad.Circle(r.point(10), r.number(40)),
+  ARC: r => new cad.Arc(r.point(10), r.number(40), r.angle(50), r.angle(51, 360)),
+  LWPOLYLINE: lwPolyline,
+  POLYLINE: (r, _, parts) => polyline(r, parts),
+  ELLIPSE: ellipse,
+  SPLINE: spline,
+  POINT: r => new cad.Point(r.point(10)),
+  TEXT: r => filled(new cad.TextEntity(), { ...written(r), verticalAlignment: r.number(73) }),
+  ATTRIB: r => attribute(new cad.AttributeEntity(), r),
+  ATTDEF: r => attribute(new cad.AttributeDefinition(), r),
+  MTEXT: mtext,
+  INSERT: insert,
+  ACAD_TABLE: table,
+  SOLID: solid,
+  TRACE: solid,
+  '3DFACE': r => filled(new cad.Face3D(), corners(r)),
+  HATCH: hatchOf,
+  DIMENSION: dimension,
+  ARC_DIMENSION: dimension,
+  LARGE_RADIAL_DIMENSION: dimension,
+  LEADER: r => filled(new cad.Leader(), { vertices: r.points(10), arrowHeadEnabled: r.number(71, 1) !== 0 }),
+  MULTILEADER: multiLeader,
+  MLINE: r => Object.assign(new cad.MLine(), { vertices: r.points(11).map(position => ({ position })) }),
+  RAY: r => filled(new cad.Ray(), { startPoint: r.point(10), direction: r.point(11) }),
+  XLINE: r => filled(new cad.XLine(), { firstPoint: r.point(10), direction: r.point(11) }),
+};
+
+export function colorOf(r: DxfRecord): cad.Color {
+  const [index, rgb] = [Math.abs(r.number(62, BY_LAYER)), r.number(420, -1)];
+  return rgb < 0 ? new cad.Color(index) : cad.Color.fromTrueColor(rgb);
+}
+
+/** `parts` are the vertices or attributes that follow it. */
+export function entityOf(r: DxfRecord, parts: DxfRecord[], names: DxfNames): FileEntity {
+  const made = own(KINDS, r.type)?.(r, names, parts);
+  if (!made) return r.type;
+  const lineType = r.name(6);
+  return Object.assign(made, {
+    layer: names.layer(r.name(8) || '0'),
+    color: colorOf(r),
+    isInvisible: r.number(60) === 1,
+    ...(lineType && { lineType: new cad.LineType(lineType) }),
+    ...(r.has(210) && { normal: r.point(210) }),
+  });
+}

@@ -1,0 +1,49 @@
+// The tables, blocks and entities of a DWG file, which the library decodes.
+import * as cad from '@node-projects/acad-ts';
+import type { DraftLayer } from '../draft/types';
+import { type CadFile, type FileBlock, isPaper, isSpace } from './cad-file';
+import { unescaped } from './codes';
+import { variablesIn } from './dimension-variables';
+import { colorIn } from './read-entities';
+import { wholeDwg } from './whole';
+
+const [FROZEN, LOCKED] = [1, 4];
+
+const layerOf = (layer: cad.Layer): DraftLayer => ({
+  name: unescaped(layer.name),
+  color: colorIn(layer.color) || 7,
+  lt: unescaped(layer.lineType?.name || 'Continuous'),
+  on: layer.isOn && !(layer.layerFlags & FROZEN),
+  lock: !!(layer.layerFlags & LOCKED),
+});
+
+const EXTERNAL = cad.BlockTypeFlags.XRef | cad.BlockTypeFlags.XRefOverlay;
+
+const blockOf = ({ name, blockEntity, entities }: cad.BlockRecord): FileBlock => ({
+  name,
+  base: blockEntity.basePoint,
+  entities: blockEntity.flags & EXTERNAL ? ['XREF'] : [...entities],
+});
+
+export function dwgFile(bytes: Uint8Array, notes: string[]): CadFile {
+  const notify: cad.NotificationEventHandler = (_, { message }) => void notes.push(message);
+  const { header, appIds, layers, lineTypes, dimensionStyles, blockRecords, modelSpace } =
+    cad.DwgReader.readFromStream(wholeDwg(bytes), notify);
+  const current = dimensionStyles?.tryGetValue(header?.currentDimensionStyleName ?? '');
+  const blocks = [...(blockRecords ?? [])].map(blockOf);
+  return {
+    units: header?.insUnits ?? 0,
+    lineTypeScale: header?.lineTypeScale ?? 1,
+    layer: header?.currentLayerName ?? '0',
+    dimStyle: variablesIn(current ?? [...(dimensionStyles ?? [])][0] ?? {}),
+    apps: [...(appIds ?? [])].map(({ name }) => name),
+    layers: [...(layers ?? [])].map(layerOf),
+    lineTypes: [...(lineTypes ?? [])].map(({ name, segments }) => [
+      name,
+      segments.map(({ length }) => length),
+    ]),
+    blocks: blocks.filter(({ name }) => !isSpace(name)),
+    model: [...(modelSpace?.entities ?? [])],
+    paper: blocks.filter(({ name }) => isPaper(name)).flatMap(({ entities }) => entities),
+  };
+}

@@ -1,0 +1,121 @@
+// The tables, blocks and entities of a DXF file. Such files come from many programs, so it looks only at
+// what a drawing needs, and finds it by name: handles and owners may be missing or wrong.
+import * as cad from '@node-projects/acad-ts';
+import type { DraftLayer } from '../draft/types';
+import { type CadFile, type FileEntity, isPaper, isSpace } from './cad-file';
+import { decodeDxf } from './code-pages';
+import { unescaped } from './codes';
+import { variablesOf } from './dimension-variables';
+import { colorOf, type DxfNames, entityOf } from './dxf-entities';
+import { DxfRecord, recordsOf } from './dxf-records';
+import { colorIn } from './read-entities';
+
+/** What stands between each SECTION and its end, by name. */
+function sectionsOf(records: DxfRecord[]): Map<string, DxfRecord[]> {
+  const sections = new Map<string, DxfRecord[]>();
+  let open: DxfRecord[] = [];
+  for (const r of records) {
+    if (r.type === 'SECTION') sections.set(r.name(2), (open = [r]));
+    else if (r.type === 'ENDSEC') open = [];
+    else open.push(r);
+  }
+  return sections;
+}
+
+/** The first value of each variable. */
+const headerOf = (section: DxfRecord | undefined): Map<string, string> =>
+  new Map(section?.split(9).map(({ groups: [[, name], value] }) => [name.trim(), value?.[1].trim() ?? '']));
+
+const key = (name: string) => name.toUpperCase();
+
+/** The records by name, which means the same in capitals. */
+const named = (records: DxfRecord[], type: string) =>
+  new Map(records.flatMap(r => (r.type === type && r.name(2) ? [[key(r.name(2)), r] as const] : [])));
+
+const [FROZEN, LOCKED] = [1, 4];
+
+function layerOf(r: DxfRecord): DraftLayer {
+  return {
+    name: unescaped(r.name(2)),
+    color: colorIn(colorOf(r)) || 7,
+    lt: unescaped(r.name(6)) || 'Continuous',
+    on: r.number(62) >= 0 && !r.flag(70, FROZEN),
+    lock: r.flag(70, LOCKED),
+  };
+}
+
+/** An entity, and the vertices or attributes that follow it as records of their own. */
+type Whole = [DxfRecord, DxfRecord[]];
+
+function wholesOf(records: DxfRecord[]): Whole[] {
+  const all: Whole[] = [];
+  for (const r of records)
+    if (r.type === 'VERTEX' || r.type === 'ATTRIB') all.at(-1)?.[1].push(r);
+    else if (r.type !== 'SEQEND') all.push([r, []]);
+  return all;
+}
+
+/** Each with what it holds. */
+function blocksOf(records: DxfRecord[]): [DxfRecord, DxfRecord[]][] {
+  const blocks: [DxfRecord, DxfRecord[]][] = [];
+  for (const r of records)
+    if (r.type === 'BLOCK') blocks.push([r, []]);
+    else if (r.type !== 'ENDBLK') blocks.at(-1)?.[1].push(r);
+  return blocks;
+}
+
+/** What entities name; a layer that no table lists is made. */
+function namesOf(layers: Map<string, DraftLayer>, blocks: DxfRecord[], style: DxfNames['style']): DxfNames {
+  const records = new Map(blocks.map(r => [key(r.name(2)), new cad.BlockRecord(r.name(2) || '?')]));
+  return {
+    layer(name) {
+      const known = layers.get(key(name)) ?? layerOf(new DxfRecord('LAYER', [[2, name]]));
+      layers.set(key(name), known);
+      return new cad.Layer(known.name);
+    },
+    block: name => records.get(key(name)) ?? null,
+    style,
+  };
+}
+
+const EXTERNAL = 4 | 8;
+const ON_PAPER = 67;
+
+export function dxfFile(data: Uint8Array | string): CadFile {
+  const text = typeof data === 'string' ? data : decodeDxf(data);
+  const sections = sectionsOf(recordsOf(text));
+  const drawn = sections.get('ENTITIES');
+  if (!drawn) throw new Error('This is no DXF file');
+  if (!text.slice(-4096).includes('EOF')) throw new Error('The file is not whole');
+
+  const [header, tables] = [headerOf(sections.get('HEADER')?.[0]), sections.get('TABLES') ?? []];
+  const layers = new Map([...named(tables, 'LAYER')].map(([name, r]) => [name, layerOf(r)]));
+  const styles = named(tables, 'DIMSTYLE');
+  const styleOf = (name: string) => variablesOf(styles.get(key(name))?.groups ?? header);
+  const blocks = blocksOf(sections.get('BLOCKS') ?? []);
+  const names = namesOf(layers, blocks.map(([r]) => r), styleOf); // biome-ignore format: short
+  const entities = (wholes: Whole[]): FileEntity[] => wholes.map(([r, parts]) => entityOf(r, parts, names));
+
+  const paper = named(tables, 'BLOCK_RECORD').get('*PAPER_SPACE')?.name(5);
+  const isOnPaper = ([r]: Whole) => r.flag(ON_PAPER, 1) || (!!paper && r.name(330) === paper);
+  const all = wholesOf(drawn.slice(1));
+  const sheets = blocks.filter(([r]) => isPaper(r.name(2))).flatMap(([, content]) => wholesOf(content));
+  return {
+    units: Number(header.get('$INSUNITS')),
+    lineTypeScale: Number(header.get('$LTSCALE')),
+    layer: header.get('$CLAYER') ?? '0',
+    dimStyle: styleOf(header.get('$DIMSTYLE') ?? 'STANDARD'),
+    apps: [...named(tables, 'APPID').keys()],
+    lineTypes: [...named(tables, 'LTYPE').values()].map(r => [r.name(2), r.numbers(49)]),
+    blocks: blocks
+      .filter(([r]) => !isSpace(r.name(2)))
+      .map(([r, content]) => ({
+        name: r.name(2),
+        base: r.point(10),
+        entities: r.flag(70, EXTERNAL) ? ['XREF'] : entities(wholesOf(content)),
+      })),
+    model: entities(all.filter(whole => !isOnPaper(whole))),
+    paper: entities([...all.filter(isOnPaper), ...sheets]),
+    layers: [...layers.values()],
+  };
+}
