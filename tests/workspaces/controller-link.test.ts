@@ -20,13 +20,19 @@ const project = projectOf(
   ladder({ ...contacts, '1:0': 'pbnc PB1', '1:7': 'mcoil M1' }),
 );
 
-async function connect(): Promise<void> {
+/** A design is asked once whether the controller has its program sheet. */
+async function connect(asks = false): Promise<void> {
   await command('ct_plclink');
   await see('#modal', 'PLC network address');
   for (const [id, text] of Object.entries({ '#plc-host': '127.0.0.1', '#plc-port': plc.port }))
     await run(`document.querySelector('${id}').value = '${text}'`);
   await program.page.click('#plc-write');
   await program.page.keyboard.press('Enter');
+  if (asks) {
+    await see('#modal', 'M05 START');
+    await see('#ctPlc', 'watching only');
+    await click('#modal .btn', 'Yes, send the buttons');
+  }
   await see('#ctPlc', 'screen buttons are sent to the PLC');
 }
 
@@ -64,7 +70,7 @@ afterAll(async () => {
 
 test('Run writes nothing, real inputs drive the simulator, and a press goes out with its release', async () => {
   plc.markers.add(1).add(5);
-  await connect();
+  await connect(true);
   await run('__CT.startSim()');
   await click('#ctPlc .btn', 'NO');
   await see('#ctPlc [data-group=Q]', 'same');
@@ -101,7 +107,7 @@ test('a held button is let go when the connection is cut, at Disconnect, and wit
 
 test('another design ends writing', async () => {
   await openProject();
-  await connect();
+  await connect(true);
   await program.api('/new', {});
   await see('#ctPlc', 'screen buttons are no longer sent');
 });

@@ -74,6 +74,7 @@ const OPTIONAL: Fields = {
   scores: recordOf(having(all('stars passed total', isNumber))),
   linkInv: recordOf(isFlag),
   partsByTag: recordOf(isText),
+  linkMarkers: recordOf(isText),
   heatOpts: isRecord,
 };
 

@@ -28,6 +28,8 @@ export interface ControlProject {
   scores?: Record<string, { stars: number; passed: number; total: number }>;
   /** Inputs of the live link that are wired normally closed. */
   linkInv?: Record<string, boolean>;
+  /** By tag: the markers of the program sheet that the user has said is in the controller. */
+  linkMarkers?: Record<string, string>;
   /** Volts, for the meter; 120 when absent. */
   controlV?: number;
   catalog?: CatalogPart[];

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ModbusReply, ModbusRequest } from '../../../contract/modbus';
-import { ladders } from '../controls';
-import { ladder, projectOf } from '../controls/ladders.test-kit';
-import { linkTable, MarkerWriter, PlcLink } from '.';
+import { ladders, moveDevice } from '../controls';
+import { dice, ladder, projectOf } from '../controls/ladders.test-kit';
+import { confirmMarkers, linkTable, MarkerWriter, markerChanges, PlcLink } from '.';
 
 beforeEach(() => vi.useFakeTimers({ now: 0 }));
 afterEach(() => vi.useRealTimers());
@@ -140,4 +140,43 @@ test.each([
   await link.writeMarker({ n: 17, on: true });
   await link.writeMarker({ n: 16, on: false });
   expect([writes, asked.mock.calls.length]).toEqual([written, 1]);
+});
+
+test('no marker is sent that the confirmed sheet gives to another tag', () => {
+  const roll = dice(7);
+  const sheet = ladder({}, '', { rows: 12 });
+  const project = projectOf(sheet);
+  /** The program in the controller: what was entered when the user last said yes. */
+  let entered = new Map<string, string>();
+  let [asked, sent] = [0, 0];
+  for (let edit = 0; edit < 200; edit++) {
+    const cell = `${roll(12)}:${roll(7)}`;
+    if (sheet.cells[cell]) delete sheet.cells[cell];
+    else sheet.cells[cell] = { type: 'no', tag: `GO${roll(30)}` };
+    const table = linkTable(project);
+    const changes = markerChanges(project, table);
+    if (changes.length) asked++;
+    // Half the time the user enters the new sheet first, and agrees.
+    if (changes.length && roll(2)) {
+      confirmMarkers(project, table);
+      entered = new Map(table.rows.M.map(({ tag, op }) => [op, tag]));
+    }
+    if (markerChanges(project, table).length) continue;
+    for (const { tag, op } of table.rows.M) {
+      sent++;
+      expect(entered.get(op)).toBe(tag);
+    }
+  }
+  expect([asked > 50, sent > 500]).toEqual([true, true]);
+});
+
+test('moving a contact aside and back leaves every marker where it was', () => {
+  const sheet = ladder({ '0:0': 'no GO_PUMP', '0:7': 'mcoil M1', '2:0': 'no GO_SAW', '2:7': 'mcoil M2' });
+  const project = projectOf(sheet);
+  confirmMarkers(project);
+  moveDevice(sheet, '0:0', '0:3');
+  moveDevice(sheet, '0:3', '0:0');
+  expect(markerChanges(project)).toEqual([]);
+  delete sheet.cells['0:0'];
+  expect(markerChanges(project)).toEqual(['M01 GO_SAW (it was GO_PUMP)']);
 });

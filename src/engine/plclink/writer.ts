@@ -34,9 +34,14 @@ export class MarkerWriter {
     const { names, rows } = tableNow();
     this.names = names;
     this.markers = new Map(rows.M.map(row => [row.tag, row]));
-    this.writing = wanted && link.offKnown;
-    if (wanted && !link.offKnown)
-      link.notes.add(
+    this.writing = false;
+    if (wanted) this.beginWriting();
+  }
+
+  beginWriting(): void {
+    this.writing = this.link.offKnown && !this.closing;
+    if (!this.link.offKnown)
+      this.link.notes.add(
         'Nothing is written while the numbering is assumed: a screen button could set the wrong marker.',
       );
   }

@@ -37,12 +37,20 @@ export const newDevice = (project: ControlProject, type: string, recent = ''): L
 export const columnFor = (type: string, c: number): number | null =>
   typeOf(type).kind === 'out' ? COLS - 1 : c < COLS - 1 ? c : null;
 
-/** Two inputs or two outputs change places. */
-export function moveDevice({ cells }: LadderSheet, from: string, to: string): void {
-  const [moved, other] = [cells[from], cells[to]];
-  cells[to] = moved;
-  if (other && typeOf(other.type).kind === typeOf(moved.type).kind) cells[from] = other;
-  else delete cells[from];
+/**
+ * Two inputs or two outputs change places. Each keeps its place in the order of the cells, by which addresses,
+ * markers and the door are given out.
+ */
+export function moveDevice(sheet: LadderSheet, from: string, to: string): void {
+  const { [from]: moved, [to]: other } = sheet.cells;
+  const swaps = other && typeOf(other.type).kind === typeOf(moved.type).kind;
+  sheet.cells = Object.fromEntries(
+    Object.entries(sheet.cells).flatMap(([key, e]): [string, LadderDevice][] => {
+      if (key === from) return [[to, e]];
+      if (key === to) return swaps ? [[from, e]] : [];
+      return [[key, e]];
+    }),
+  );
 }
 
 export const hasLink = (sheet: LadderSheet, { r, b }: Link): boolean =>

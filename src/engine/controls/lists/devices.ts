@@ -78,6 +78,8 @@ export interface IoAssignment {
   outputs: number;
   overIn: number;
   overOut: number;
+  /** The devices that had another address before. */
+  moved: { tag: string; from: string; to: string }[];
 }
 
 /** Writes the addresses into the ladder devices; what does not fit gets the empty address. */
@@ -97,6 +99,11 @@ export function autoAssignIO(project: ControlProject, scheme = 'logix'): IoAssig
     ...inputs.map((tag, i) => [tag, i < maxIn ? inp(i) : ''] as const),
     ...outputs.map((tag, i) => [tag, i < maxOut ? out(i) : ''] as const),
   ]);
+  const before = new Map(wired.flatMap(({ tag, addr }) => (addr ? [[tag, addr]] : [])));
+  const moved = [...before].flatMap(([tag, from]) => {
+    const to = addresses.get(tag);
+    return to === undefined || to === from ? [] : [{ tag, from, to }];
+  });
   for (const e of wired) if (addresses.has(e.tag)) e.addr = addresses.get(e.tag);
   project.ioScheme = scheme;
   return {
@@ -104,6 +111,7 @@ export function autoAssignIO(project: ControlProject, scheme = 'logix'): IoAssig
     outputs: outputs.length,
     overIn: Math.max(0, inputs.length - maxIn),
     overOut: Math.max(0, outputs.length - maxOut),
+    moved,
   };
 }
 

@@ -1,23 +1,25 @@
 // The windows I/O ADDRESSES and DEVICE LIST.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { row, table } from '../../../app/reports/report';
-import { autoAssignIO, deviceList, IO_SCHEMES, ioList } from '../../../engine/controls';
+import { autoAssignIO, deviceList, type IoAssignment, IO_SCHEMES, ioList } from '../../../engine/controls';
 import { choice, typed } from '../../../ui/form';
 import { modal, toast } from '../../../ui/messages';
 import { ui } from '../core';
 
 function autoAssign(): void {
   ui.snap();
-  const { inputs, outputs, overIn, overOut } = autoAssignIO(ui.proj, typed('ct-scheme'));
+  const { inputs, outputs, overIn, overOut, moved } = autoAssignIO(ui.proj, typed('ct-scheme'));
   ui.refresh();
-  ctIO();
+  ctIO(moved);
   const over = overIn + overOut;
   toast(
     `Assigned ${inputs} inputs and ${outputs} outputs${over ? ` — ${over} didn't fit on the controller (left blank)` : ''}`,
   );
 }
 
-export function ctIO(): void {
+/** `moved` are the devices that Auto-assign has just given another address. */
+export function ctIO(moved: IoAssignment['moved'] = []): void {
+  const changes = moved.map(({ tag, from, to }) => `${tag}: ${from} → ${to || 'none'}`);
   const schemes = Object.entries(IO_SCHEMES).map(([key, { name }]): [string, string] => [key, name]);
   const points = ioList(ui.proj).map(({ addr, tag, desc, line }) =>
     row([html`<b>${addr}</b>`, tag, desc, line]),
@@ -31,6 +33,7 @@ export function ctIO(): void {
           <button class="btn primary" @click=${autoAssign}>Auto-assign</button>
         </div>
         <p class="dim">Auto-assign gives every field input (pushbuttons, switches, overloads) an input point and every real output (starters, lights, solenoids, horns) an output point, in the order they appear. Relay coils (CR) stay internal. You can type any address in an instruction's properties.</p>
+        ${moved.length ? html`<p class="caution" role="status">These devices have another address now. Change the panel and the controller's program with them: <b>${changes.join(', ')}</b></p>` : nothing}
         <div class="scroll" style="max-height: 46vh">
           ${table(['Address', 'Tag', 'Description', 'Line'], points, 'No addresses yet. Pick a controller and press Auto-assign.')}
         </div>

@@ -3,4 +3,4 @@ import './dialogs.css';
 import { ctBom, ctIO } from './lists';
 import { ctProps } from './properties';
 
-addActions({ ct_io: ctIO, ct_bom: ctBom, ct_props: ctProps });
+addActions({ ct_io: () => ctIO(), ct_bom: ctBom, ct_props: ctProps });

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { readStore, tryStore } from '../../../app/shell/store';
 import { field, textBox, tick, ticked, typed } from '../../../ui/form';
 import { closeModal, modal, toast } from '../../../ui/messages';
-import { ctPlcConnect, plcTransport } from './session';
+import { confirmSheet, ctPlcConnect, plcTransport } from './session';
 
 const STORE = 'kn.plc';
 
@@ -35,6 +35,7 @@ export function connectDialog(): void {
     } else {
       tryStore('host', opts.host, STORE);
       closeModal();
+      void confirmSheet();
     }
   }
 

@@ -4,7 +4,16 @@ import { drawBrowser } from '../../../app/document/hooks';
 import { A } from '../../../app/state';
 import { hook } from '../../../base/hook';
 import { wait } from '../../../base/wait';
-import { type LinkTable, linkTable, MarkerWriter, PlcLink, POLL_MS } from '../../../engine/plclink';
+import { html } from 'lit-html';
+import {
+  confirmMarkers,
+  type LinkTable,
+  linkTable,
+  MarkerWriter,
+  markerChanges,
+  PlcLink,
+  POLL_MS,
+} from '../../../engine/plclink';
 import { confirmWindow, toast } from '../../../ui/messages';
 import { ui } from '../core';
 
@@ -57,6 +66,9 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
 /** Reading `ui.proj` would give a project to a design that has none. */
 export const tableNow = (): LinkTable => (A.controls ? ui.cached(linkTable) : linkTable(null));
 
+const NOT_CONFIRMED =
+  'Screen buttons are not sent: the PLC may not have this program sheet. Enter it there, then connect again.';
+
 const mayWriteWords = () =>
   confirmWindow(
     'WRITE WHOLE MARKER WORDS?',
@@ -94,12 +106,14 @@ export const ctPlcConnect = (opts: LiveLinkOptions, stillWanted = () => true): P
     const link = await reach(transport, opts);
     if (typeof link === 'string') return link;
     if (!stillWanted()) return hangUp(transport).then(() => 'The connection was cancelled');
+    const doubtful = opts.write && markerChanges(ui.proj).length > 0;
     const writer = new MarkerWriter(
       link,
       () => linkTable(A.controls),
       text => toast(text, 'err'),
-      opts.write,
+      opts.write && !doubtful,
     );
+    if (doubtful) link.notes.add(NOT_CONFIRMED);
     ui.proj.linkInv ??= {};
     plc = { opts, link, writer, transport };
     void pollLoop(plc);
@@ -110,6 +124,34 @@ export const ctPlcConnect = (opts: LiveLinkOptions, stillWanted = () => true): P
     toast(`Connected to the easyE4 at ${opts.host}${run}`);
     return '';
   });
+
+/** Asks whether the controller has this program sheet, where a button could set another device's marker. */
+export async function confirmSheet(): Promise<void> {
+  const [live, changes] = [plc, markerChanges(ui.proj)];
+  if (!live?.opts.write || !changes.length) return;
+  const first = !ui.proj.linkMarkers;
+  const text = html`
+    <p>
+      ${first ? 'Screen buttons will set these markers of the program in the PLC:' : 'The program sheet has changed since buttons were last sent. These markers are new:'}
+    </p>
+    <ul class="scroll plc-markers">${changes.map(change => html`<li>${change}</li>`)}</ul>
+    <p>
+      If the PLC still has another program, a button can start the wrong machine. Compare them with the easyE4 Program
+      Sheet that was entered.
+    </p>`;
+  const agreed = await confirmWindow(
+    'IS THIS PROGRAM SHEET IN THE PLC?',
+    text,
+    'Yes, send the buttons',
+    'No, only watch',
+  );
+  if (!agreed || plc !== live) return;
+  confirmMarkers(ui.proj);
+  ui.changed();
+  live.link.notes.delete(NOT_CONFIRMED);
+  live.writer.beginWriting();
+  drawLink();
+}
 
 async function pollLoop(live: LiveLink): Promise<void> {
   // A cycle without answers takes seconds, and what goes stale meanwhile has to show.
