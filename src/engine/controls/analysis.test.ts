@@ -81,11 +81,12 @@ test('the meter finds an open contact and an open coil', () => {
   const sim = running(project);
   const across = (c: number, inputs: Record<string, boolean>) => {
     const meter = voltages(sheet, sim.st, sim.scan(inputs).truth);
-    return meter.v(0, c) - meter.v(0, c + 1);
+    return meter.between({ r: 0, b: c }, { r: 0, b: c + 1 });
   };
   expect([across(0, { PB1: true, PB2: true }), across(0, { PB1: false })]).toEqual([120, 0]);
   sim.st.wfault.set(faultSpots(sheet).find(spot => spot.out)!.k, 'open');
-  expect([across(7, {}), sim.bit('M1')]).toEqual([120, false]);
+  // Behind the open START there is no way to neutral any more, and that is how the open coil is found.
+  expect([across(1, { PB2: false }), across(7, { PB2: true }), sim.bit('M1')]).toEqual([0, 120, false]);
 });
 
 test('a project from a file comes back whole, and a damaged one runs', () => {

@@ -77,6 +77,17 @@ function crossReference(
   }
 }
 
+function checkResets({ byTag, issues }: LadderAnalysis, names: TagNames, written: Set<string>): void {
+  for (const { e, line } of [...byTag.values()].flat().filter(use => use.e.type === 'srcoil')) {
+    const reset = names.refOf(e.reset);
+    const set = reset && (written.has(reset.b) || byTag.get(reset.b)?.some(use => !use.T.contact));
+    if (!set)
+      issues.push({
+        msg: `Line ${line}: nothing sets ${e.reset || 'the reset tag'}, so ${e.tag} cannot be reset (no device, screen or program has it)`,
+      });
+  }
+}
+
 function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject): void {
   const power = sheetsOf(project, 'power');
   const motors = power.flatMap(sheet => sheet.motors);
@@ -109,6 +120,7 @@ export function analyze(project: ControlProject): LadderAnalysis {
   const written = new Set(writtenElsewhere(project).map(name => names.baseOf(name)));
   for (const [tag, uses] of found.byTag)
     crossReference(found, tag, uses, written.has(tag) || written.has(names.baseOf(tag)));
+  checkResets(found, names, written);
   checkMotors(found, project);
   found.issues.push(...nameIssues(project, names, [...found.byTag.keys(), ...written]));
   return found;

@@ -81,11 +81,15 @@ export function numberWires(project: ControlProject, sheet: LadderSheet, circuit
   return { nets: [...nets.values()], wires };
 }
 
+type Point = { r: number; b: number };
+
 export interface MeterVoltages {
   /** The rails are joined without a load. */
   short: boolean;
   state(r: number, b: number): 'hot' | 'neutral' | 'dead';
   v(r: number, b: number): number;
+  /** What a meter reads between two points. One without a way to either rail reads 0 against both. */
+  between(one: Point, other: Point): number;
 }
 
 /** `truth` is that of the last scan. */
@@ -105,7 +109,15 @@ export function voltages(
   const neutrals = new Set([neutral(), ...loads.map(({ left }) => sets.root(left))]);
   const state = (r: number, b: number) =>
     netAt(r, b) === hot() ? 'hot' : neutrals.has(netAt(r, b)) ? 'neutral' : 'dead';
-  return { short: hot() === neutral(), state, v: (r, b) => (state(r, b) === 'hot' ? supply : 0) };
+  return {
+    short: hot() === neutral(),
+    state,
+    v: (r, b) => (state(r, b) === 'hot' ? supply : 0),
+    between(one, other) {
+      const ends = [one, other].map(({ r, b }) => state(r, b));
+      return ends.includes('hot') && ends.includes('neutral') ? supply : 0;
+    },
+  };
 }
 
 export interface FaultSpot {

@@ -102,6 +102,10 @@ class Gatherer {
     if (line !== undefined) tag.lines.push(line);
   }
 
+  knows(text: string | undefined): boolean {
+    return this.tags.has(this.names.baseOf(text));
+  }
+
   device({ e, line }: PlacedDevice): void {
     const { box, hasTag, fields = [] } = typeOf(e.type);
     const own = (kind: TagKind) => {
@@ -178,6 +182,10 @@ export function tagList(project: ControlProject): TagInfo[] {
   addAll(sheetsOf(project, 'hmi'), screenTags);
   addAll(sheetsOf(project, 'machine'), machineTags);
   addAll(sheetsOf(project, 'fbd'), fbdTags);
+  // The reset of a safety relay is pressed here where nothing else has that tag.
+  for (const { e, line } of devicesOf(project))
+    if (e.type === 'srcoil' && !found.knows(e.reset))
+      found.add(e.reset, 'input', { desc: `resets ${e.tag}`, line });
   return [...found.tags.values()]
     .map(tag => ({ ...tag, lines: ascending(tag.lines) }))
     .sort((a, b) => naturalOrder(a.name, b.name));

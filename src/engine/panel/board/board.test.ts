@@ -25,12 +25,21 @@ test('loads go to the phases of their spaces', () => {
   const sum = totals(board({ 1: { poles: 3, va: 9000 }, 2: { poles: 2, va: 4000 }, 7: { va: 1200 } }, WYE));
   expect(sum.perVA).toEqual({ A: 6200, B: 5000, C: 3000 });
   expect([...Object.values(sum.amps), sum.lineAmps].map(amps => amps.toFixed(1))).toEqual([
-    '51.7',
-    '41.7',
+    '52.5',
+    '42.7',
     '25.0',
     '39.4',
   ]);
   expect(Math.round(sum.imbalance)).toBe(68);
+});
+
+test.each([
+  ['120/208-3', [91.3, 91.3, 0]],
+  ['120/240-3d', [79.2, 79.2, 0]],
+])('a load of 19,000 VA between two lines of %s draws its current in both', (system, amps) => {
+  const sum = totals(board({ 1: { poles: 2, va: 19000 } }, { system }));
+  expect(Object.values(sum.amps).map(one => Math.round(10 * one) / 10)).toEqual(amps);
+  expect(Math.round(10 * sum.maxPhaseAmps) / 10).toBe(amps[0]);
 });
 
 const free = { amps: 0, wire: '' };

@@ -39,14 +39,15 @@ export function totals(panel: Panel): PanelTotals {
     for (const phase of phases) perVA[phase] += held.circuit.va / phases.length;
   }
   const loads = Object.values(perVA);
+  const amps = lineCurrents(panel, perVA);
   const mean = total / loads.length;
   return {
     perVA,
-    amps: Object.fromEntries(system.phases.map(phase => [phase, perVA[phase] / system.vln])),
+    amps,
     total,
     imbalance: mean ? ((Math.max(...loads) - Math.min(...loads)) / mean) * 100 : 0,
     lineAmps: currentOf(total, loads.length, system),
-    maxPhaseAmps: Math.max(0, ...loads) / system.vln,
+    maxPhaseAmps: Math.max(0, ...Object.values(amps)),
   };
 }
 
@@ -60,12 +61,13 @@ function voltagesOf({ vln, highLeg }: SupplySystem): Record<string, Phasor> {
 }
 
 /**
- * Amperes in the busiest supply line. A load between two of three phases draws VA ÷ the line voltage in
+ * Amperes in each supply line. A load between two of three phases draws VA ÷ the line voltage in
  * both, which is more than its share of VA tells; so currents are added as phasors, at one power factor.
  */
-function busiestLine(panel: Panel): number {
+function lineCurrents(panel: Panel, perVA: Record<string, number>): Record<string, number> {
   const system = sysOf(panel);
-  if (system.phases.length < 3) return totals(panel).maxPhaseAmps;
+  if (system.phases.length < 3)
+    return Object.fromEntries(system.phases.map(phase => [phase, perVA[phase] / system.vln]));
   const volts = voltagesOf(system);
   const lines: Record<string, Phasor> = { A: [0, 0], B: [0, 0], C: [0, 0] };
   for (const held of breakersOf(panel)) {
@@ -81,7 +83,9 @@ function busiestLine(panel: Panel): number {
       for (const i of [0, 1]) lines[phase][i] += (amps * across[i]) / size;
     }
   }
-  return roundTo(Math.max(...Object.values(lines).map(line => Math.hypot(...line))), 9);
+  return Object.fromEntries(
+    Object.entries(lines).map(([phase, line]) => [phase, roundTo(Math.hypot(...line), 9)]),
+  );
 }
 
 /** The smaller of main and bus; Infinity where neither is given. */
@@ -112,7 +116,7 @@ function circuitChecks(panel: Panel, { start, circuit }: Holder): PanelCheck[] {
 
 export function checks(panel: Panel): PanelCheck[] {
   const found = breakersOf(panel).flatMap(held => circuitChecks(panel, held));
-  const [limit, busiest, { total, imbalance }] = [ratingLimit(panel), busiestLine(panel), totals(panel)];
+  const [limit, { total, imbalance, maxPhaseAmps: busiest }] = [ratingLimit(panel), totals(panel)];
   if (busiest > limit) {
     const word = panel.main === 'mlo' ? 'bus' : 'main';
     found.push({

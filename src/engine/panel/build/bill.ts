@@ -5,11 +5,13 @@ import {
   type ControlProject,
   deviceList,
   highOverload,
+  isSystem,
   type Motor,
   secondStarter,
 } from '../../controls';
 import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
+import { programOf } from '../wiring/program';
 import { terminalPlan } from '../wiring/wire-list';
 import { catalogOf, figure, partFor } from './catalog';
 import { mountedParts, SPARE_TERMINALS } from './parts';
@@ -41,10 +43,13 @@ function motorPurchases(motor: Motor): Purchase[] {
   ];
 }
 
-/** What has to be bought for each tag. */
+/** What has to be bought for each tag. What only a controller's program has is bought if a part was chosen for it. */
 export function purchases(project: ControlProject): Map<string, string> {
+  const { exists } = programOf(project);
   const all = [
-    ...deviceList(project).map(({ tag, type }): Purchase => [tag, type]),
+    ...deviceList(project)
+      .filter(({ tag }) => exists(tag) || partFor(project, tag))
+      .map(({ tag, type }): Purchase => [tag, type]),
     ...motorsOf(project).flatMap(motorPurchases),
     ...transformersOf(project).flatMap(({ tag, va, pri, sec }): Purchase[] => [
       [tag, `Control transformer ${va} VA, ${pri}:${sec} V`],
@@ -56,6 +61,15 @@ export function purchases(project: ControlProject): Map<string, string> {
   ];
   return new Map(all.filter(([tag]) => tag));
 }
+
+/** The devices that a part can be chosen for. Those of a controller's program are then bought as well. */
+export const assignable = (project: ControlProject): Map<string, string> =>
+  new Map([
+    ...deviceList(project).flatMap(({ tag, type }): Purchase[] =>
+      tag && !isSystem(tag) ? [[tag, type]] : [],
+    ),
+    ...purchases(project),
+  ]);
 
 function lineOf(part: CatalogPart | null | undefined, what: string, tags: string[], qty: number): BomLine {
   const { mfr = '', pn = '', desc = what, verify = false } = part ?? {};

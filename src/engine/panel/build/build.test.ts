@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
-import { autoAssignIO, type LayoutSheet, newProject } from '../../controls';
+import { autoAssignIO, ladders, type LayoutSheet, newProject } from '../../controls';
 import { ladder, projectOf } from '../../controls/ladders.test-kit';
-import { arrangeLayout, billOfMaterials, catalogOf, dropPlace, heatLoad, mountedParts } from '..';
+import {
+  arrangeLayout,
+  billOfMaterials,
+  catalogOf,
+  dropPlace,
+  heatLoad,
+  keepPart,
+  mountedParts,
+  purchases,
+} from '..';
 import { REVERSING, withMotors } from '../panels.test-kit';
 
 const sheetWith = (more: Partial<LayoutSheet>): LayoutSheet => ({
@@ -57,6 +66,24 @@ test('timers are relays until a controller runs them', () => {
   expect(mountedParts(project).map(({ tag }) => tag)).toEqual(['TR1']);
   autoAssignIO(project);
   expect(mountedParts(project).map(({ tag }) => tag)).toEqual(['PLC1', 'PS1']);
+});
+
+test('what only the program has is bought when a part was chosen for it, and a renamed device keeps its part', () => {
+  const project = projectOf(
+    ladder({
+      ...{ '0:0': 'pbno PB1', '0:7': 'coil CR1', '1:0': 'no CR1', '1:7': 'mcoil M1', '2:0': 'no S.P1S' },
+      ...{ '2:1': 'ons OS1', '2:7': 'ctu CT1', '3:0': 'no CT1.DN', '3:7': 'tcoil TR1' },
+    }),
+  );
+  autoAssignIO(project);
+  const bought = () => [...purchases(project).keys()].sort().join(' ');
+  expect(bought()).toBe('M1 PB1 PLC1 PS1');
+  expect(heatLoad(project).rows.map(({ tag }) => tag)).toEqual(['PLC1', 'PS1', 'M1']);
+  project.partsByTag = { CR1: 'g1', M1: 'c1' };
+  expect(bought()).toBe('CR1 M1 PB1 PLC1 PS1');
+  ladders(project)[0].cells['1:7'].tag = 'M5';
+  keepPart(project, 'M1', 'M5');
+  expect(project.partsByTag.M5).toBe('c1');
 });
 
 test('the bill has a line for each part, and everything that the layout draws', () => {

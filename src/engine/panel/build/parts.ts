@@ -9,7 +9,9 @@ import {
 } from '../../controls';
 import { CONTROL_FUSE } from '../motors/motor';
 import { hasPlc, PLC_TAG } from '../wiring/devices';
+import { programOf } from '../wiring/program';
 import { terminalPlan } from '../wiring/wire-list';
+import { partFor } from './catalog';
 
 /** Width and height on the DIN rail, in millimetres. */
 export const FP = {
@@ -83,16 +85,15 @@ export function mountedParts(project: ControlProject): LayoutPart[] {
     ...motors.flatMap(motorParts),
   ]);
   const added = new Set(parts.map(part => part.tag));
-  const plc = hasPlc(project);
-  if (plc)
+  const { exists } = programOf(project);
+  if (hasPlc(project))
     parts.push(
       layoutPart(PLC_TAG, 'plc', project.ioScheme === 'easy' ? 'easyE4' : 'PLC'),
       layoutPart('PS1', 'ps', '24 VDC'),
     );
   for (const { e } of devicesOf(project)) {
     const what = LADDER_PARTS.get(e.type);
-    // A controller runs the timers inside itself.
-    if (!what || !e.tag || added.has(e.tag) || (plc && what[0] === 'tr')) continue;
+    if (!what || !e.tag || added.has(e.tag) || !(exists(e.tag) || partFor(project, e.tag))) continue;
     added.add(e.tag);
     parts.push(layoutPart(e.tag, ...what));
   }

@@ -5,6 +5,7 @@ import {
   analyze,
   type ControlProject,
   cellKey,
+  devicesOf,
   hasSixLeads,
   highOverload,
   ioList,
@@ -13,6 +14,7 @@ import {
   type LadderSheet,
   ladders,
   lineNo,
+  namesOf,
   naturalOrder,
   type RungCell,
   typeOf,
@@ -28,6 +30,7 @@ import {
   terminalNamer,
   terminalsOf,
 } from './devices';
+import { programOf } from './program';
 
 export interface WireListRow {
   wire: string;
@@ -67,8 +70,8 @@ const endOf = (device: LadderDevice, terminal: string) => ({
 });
 
 /**
- * Every terminal of the project, in line order. With a controller, the rungs that hold an addressed device
- * or no hardware at all are its program; an addressed device lies between a rail and the module.
+ * Every terminal of the project, in line order. What a controller runs has none; an addressed device lies
+ * between a rail and the module.
  * `stranded` is the hardware in such rungs that has no address, and so no wire.
  */
 function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
@@ -77,15 +80,23 @@ function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
   const wires = new Map(
     nets.flatMap(net => net.points.map(({ r, b }) => [`${net.sheet}:${cellKey(r, b)}`, net.name] as const)),
   );
-  const nameTerminals = terminalNamer();
+  const [program, names, nameTerminals] = [programOf(project), namesOf(project), terminalNamer()];
+  const owners = groupBy(
+    devicesOf(project).filter(({ e }) => isHardware(e)),
+    ({ e }) => e.tag,
+  );
   const connected = new Set<string>();
   const ends: End[] = [];
   const stranded: { sheet: LadderSheet; r: number; tag: string }[] = [];
 
-  function wire(sheet: LadderSheet, { r, c, e }: RungCell): void {
-    nameTerminals(e).forEach((terminal, side) => {
+  function wire(sheet: LadderSheet, { r, c, e, T }: RungCell): void {
+    const device = { ...e, tag: names.deviceOf(e.tag) };
+    // A contact is a block on the device that works it.
+    const loc = locationOf((T.contact && owners.get(device.tag)?.[0].e) || e);
+    nameTerminals(device).forEach((terminal, side) => {
       const b = c + side;
-      ends.push({ ...endOf(e, terminal), wire: wires.get(`${sheet.id}:${cellKey(r, b)}`)!, sheet, r, b });
+      const at = { wire: wires.get(`${sheet.id}:${cellKey(r, b)}`)!, sheet, r, b };
+      ends.push({ ...endOf(device, terminal), loc, ...at });
     });
   }
 
@@ -105,11 +116,8 @@ function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
   }
 
   for (const sheet of ladders(project)) {
-    for (const { cells } of wiringOf(sheet).rungs) {
-      const hardware = cells.filter(({ e }) => isHardware(e) || e.addr);
-      const program = points.size && (!hardware.length || hardware.some(({ e }) => points.has(e.tag)));
-      for (const cell of cells) (program ? connect : wire)(sheet, cell);
-    }
+    for (const rung of wiringOf(sheet).rungs)
+      for (const cell of rung.cells) (program.rungs.has(rung) ? connect : wire)(sheet, cell);
   }
   return { ends, stranded };
 }
@@ -125,9 +133,12 @@ function chainsOf(project: ControlProject, ends: End[]): End[][] {
   );
   const byWire = groupBy(ends, ({ wire, sheet }) => (fed.has(wire) ? wire : `${sheet.id} ${wire}`));
   return [...byWire.values()].flatMap(all => {
-    const chain = [...groupBy(all, end => `${end.sheet.id} ${end.r} ${end.name}`).values()].map(
-      ([end]) => end,
-    );
+    // Each terminal once, or the wires would run in a ring. Devices without a tag only seem to be one.
+    const chain = [
+      ...groupBy(all, end =>
+        end.device?.tag === '' ? `${end.sheet.id} ${end.r} ${end.b}` : end.name,
+      ).values(),
+    ].map(([end]) => end);
     const supply = (name: string, wire = chain[0].wire): End => ({ ...chain[0], name, wire, loc: 'panel' });
     const source = fed.get(chain[0].wire);
     if (!source) return [chain];
@@ -176,8 +187,38 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     sheet: sheet.id,
     r,
   }));
-  return [...doubled, ...unwired];
+  return [...doubled, ...unwired, ...sameNumbers(project, ends), ...sameMotors(project)];
 }
+
+const listed = (names: string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? '…' : '');
+
+/** Wires that are not one, but that a builder joins because they carry one number. */
+function sameNumbers(project: ControlProject, ends: End[]): { msg: string }[] {
+  const rails = [project.railL, project.railR];
+  const terminals = new Set(ends.map(({ name }) => name));
+  const isPoint = ({ wire }: End) => terminals.has(`${PLC_TAG}:${wire}`);
+  const own = ends.filter(({ wire }) => !rails.includes(wire));
+  const byNumber = groupBy(own, ({ wire }) => wire.toUpperCase());
+  const clashes = [...byNumber].flatMap(([number, all]) => {
+    const wires = new Map(all.map(end => [isPoint(end) ? end.wire : `${end.sheet.id} ${end.wire}`, end]));
+    const places = [...wires.values()].map(end => (isPoint(end) ? end.wire : end.sheet.name));
+    return wires.size > 1 ? [{ number, places: places.join(' and ') }] : [];
+  });
+  return [...groupBy(clashes, ({ places }) => places)].map(([places, all]) => ({
+    msg: `Different wires have one number, and would be joined: ${listed(all.map(({ number }) => number))} (${places}). Renumber the lines or the addresses`,
+  }));
+}
+
+const sameMotors = (project: ControlProject): { msg: string }[] =>
+  [...groupBy(motorsOf(project), ({ tag }) => tag.toUpperCase())].flatMap(([tag, all]) =>
+    all.length > 1
+      ? [
+          {
+            msg: `${all.length} motors are called ${tag}: their leads have the same numbers, and would be joined`,
+          },
+        ]
+      : [],
+  );
 
 type Crossing = Omit<TerminalPlanRow, 'terminal'>;
 

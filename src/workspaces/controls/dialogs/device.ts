@@ -4,6 +4,7 @@ import {
   deviceProblem,
   devicesOf,
   exprOf,
+  isField,
   type LadderDevice,
   LIGHT_COLORS,
   namesOf,
@@ -12,6 +13,7 @@ import {
   typeOf,
   writesItsTag,
 } from '../../../engine/controls';
+import { keepPart } from '../../../engine/panel';
 import { choice, field, form, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
 import { ui } from '../core';
@@ -71,7 +73,9 @@ export function ctEditDevice(): void {
     const problem = deviceProblem(ui.proj, changed);
     if (problem) return refuse(problem);
     ui.snap();
+    const { tag } = e;
     Object.assign(e, changed);
+    if (writesItsTag(e) || isField(e.type)) keepPart(ui.proj, tag, e.tag);
     const formula = e.type === 'cpt' ? exprOf(e.expr!) : undefined;
     if (formula && !formula.ok) toast(`The formula has a mistake: ${formula.error}`, 'err');
     ui.refresh();

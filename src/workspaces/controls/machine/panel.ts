@@ -21,6 +21,8 @@ declare module '../core/ui' {
 
 function liveLine(live: MachineState | null) {
   if (!live) return html`<span class="faint">Press Run to start the machine</span>`;
+  const { fault } = ui.sim!.st;
+  if (fault) return html`<b class="faults" role="alert">FAULT: ${fault}</b>`;
   const faults = [...live.parts.values()].filter(s => s.fault).length;
   return html`<span class="running">● LIVE</span> ${faults ? html`<span class="faults">${counted(faults, 'fault')} on</span>` : nothing}`;
 }

@@ -5,6 +5,7 @@ import { printHTML } from '../../../app/reports/print';
 import { row, table } from '../../../app/reports/report';
 import { type CatalogPart, naturalOrder } from '../../../engine/controls';
 import {
+  assignable,
   BOM_HEADS,
   type BomLine,
   billHTML,
@@ -15,7 +16,6 @@ import {
   money,
   newPart,
   partFor,
-  purchases,
 } from '../../../engine/panel';
 import { closeModal } from '../../../ui/messages';
 import { ui } from '../core';
@@ -108,7 +108,7 @@ function billRow({ qty, mfr, pn, desc, tags, price, ext, verify, unassigned }: B
 
 export function ctBOM(): void {
   const { rows, total } = billOfMaterials(ui.proj);
-  const devices = [...purchases(ui.proj)].sort(([a], [b]) => naturalOrder(a, b));
+  const devices = [...assignable(ui.proj)].sort(([a], [b]) => naturalOrder(a, b));
   const foot = row(['', '', '', '', '', bold('Total'), bold(money(total) || '$0.00')]);
   const body = html`
     <div class="scroll">

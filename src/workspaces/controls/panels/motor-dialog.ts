@@ -14,6 +14,7 @@ import {
   flaFor,
   HPS,
   hasCoil,
+  keepPart,
   MOTOR_VOLTS,
   motorHints,
   NO_WIRE_SIZE,
@@ -75,7 +76,9 @@ function accept(motor: Motor, draft: Draft): void {
   const problem = TAGS.map(key => nameProblem(draft[key])).find(Boolean);
   if (problem) return void toast(problem, 'err');
   ui.snap();
+  const before = TAGS.map(key => motor[key] ?? '');
   for (const key of TAGS) motor[key] = upper(key);
+  for (const [i, key] of TAGS.entries()) keepPart(ui.proj, before[i], motor[key] ?? '');
   for (const key of ['desc', 'prot', 'kind', 'fuseSize', 'wire'] as const) motor[key] = draft[key].trim();
   Object.assign(motor, {
     tag: upper('tag') || motor.tag,

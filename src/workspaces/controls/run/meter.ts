@@ -105,8 +105,8 @@ export function meterDown(event: PointerEvent, sheet: LadderSheet, cell: Cell | 
 export function meterReading(sheet: LadderSheet): { volts: number; short: boolean } | null {
   const [{ a, b } = {}, { sim }] = [bench.meter ?? undefined, ui];
   if (!a || !b || !sim?.res) return null;
-  const { v, short } = voltages(sheet, sim.st, sim.res.truth, supplyVolts());
-  return { volts: Math.abs(v(a.r, a.b) - v(b.r, b.b)), short };
+  const { between, short } = voltages(sheet, sim.st, sim.res.truth, supplyVolts());
+  return { volts: between(a, b), short };
 }
 
 export const meterOverlay = (): string =>
