@@ -107,7 +107,7 @@ export const noResult = (): RegenResult => ({
   remaps: {},
   planes: {},
   axes: {},
-  points: {},
+  points: {}, drilled: {},
   comps: { list: [], active: null },
   bends: [],
   bendLines: [],

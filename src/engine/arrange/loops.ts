@@ -31,7 +31,7 @@ function segment(graph: Graph, h: number): CurveSegment {
   const { e, fwd, from, to, pts } = graph.H[h];
   const { s, t0, t1 } = graph.edges[e];
   const source = graph.src[s];
-  const ends = { p0: graph.V[from], p1: graph.V[to], id: source.id };
+  const ends = { p0: graph.V[from], p1: graph.V[to], id: source.id, side: source.side };
   if (source.k === 'L') return { t: 'line', ...ends };
   if (source.k === 'A') {
     const { c, r, a0, sw } = source;

@@ -21,6 +21,8 @@ export const TOL = 1e-4;
 
 interface SourceBase {
   id: string;
+  /** Of a shape that is several curves: which one. */
+  side?: number;
   /** Parameter length: 1 for segments and arcs, the number of segments of a polyline. */
   T: number;
   closed: boolean;
@@ -51,11 +53,11 @@ export type ArrangementSource = SegmentSource | ArcSource | PolylineSource;
 
 export const BLOCK = 16;
 
-const segment = (id: string, a: Vec2, b: Vec2): ArrangementSource[] =>
-  dist(b, a) > TOL ? [{ k: 'L', id, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) }] : [];
+const segment = (id: string, a: Vec2, b: Vec2, side?: number): ArrangementSource[] =>
+  dist(b, a) > TOL ? [{ k: 'L', id, side, a, b, T: 1, closed: false, box: boxOf([a, b], TOL) }] : [];
 
 const ring = (id: string, corners: Vec2[]): ArrangementSource[] =>
-  corners.flatMap((corner, i) => segment(id, corner, corners[(i + 1) % corners.length]));
+  corners.flatMap((corner, i) => segment(id, corner, corners[(i + 1) % corners.length], i));
 
 function arc(id: string, c: Vec2, r: number, a0: number, sw: number): ArrangementSource[] {
   if (!(r > TOL)) return [];
@@ -99,7 +101,7 @@ function sourcesOf(e: SketchEntity): ArrangementSource[] {
     case 'ellipse':
       return polyline(e.id, polyOf(e, 2), true, { t: 'ellipse', e });
     case 'spline':
-      return splineSpans(e).flatMap(b => span(e.id, b));
+      return splineSpans(e).flatMap((b, side) => span(e.id, b).map(s => ({ ...s, side })));
     case 'spline2':
       return polyline(e.id, polyOf(e, 2), !!e.closed, { t: 'poly' });
     case 'conic':

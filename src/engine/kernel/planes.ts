@@ -1,5 +1,5 @@
 // Plane frames and the way between their coordinates and the world's.
-import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { add, cross, dot, norm, scale, sub, type Mat4, type Vec2, type Vec3 } from '../../base/vec';
 import type { PlaneFrame } from './types';
 
 export const ORIGIN_PLANES: Readonly<Record<'XY' | 'XZ' | 'YZ', PlaneFrame>> = {
@@ -35,4 +35,10 @@ export function toLocal3(f: PlaneFrame, w: Vec3): Vec3 {
 export function toLocal(f: PlaneFrame, w: Vec3): Vec2 {
   const [x, y] = toLocal3(f, w);
   return [x, y];
+}
+
+/** The matrix that takes sketch coordinates to the world. */
+export function frameMatrix(f: PlaneFrame): Mat4 {
+  const y = planeY(f);
+  return [0, 1, 2].flatMap(i => [f.x[i], y[i], f.n[i], f.o[i]]).concat(0, 0, 0, 1);
 }

@@ -160,8 +160,8 @@ export interface DofReport {
   dof: number;
 }
 
-/** One piece of a loop or chain, running from `p0` to `p1` in its direction of travel. */
-export type CurveSegment = { p0: Vec2; p1: Vec2; id?: string } & (
+/** One piece of a loop or chain, running from `p0` to `p1` in its direction of travel. `side` tells the pieces of one curve apart. */
+export type CurveSegment = { p0: Vec2; p1: Vec2; id?: string; side?: number } & (
   | { t: 'line' }
   | { t: 'arc'; e: Pick<ArcEntity, 'c' | 'r' | 'a0' | 'a1'>; rev?: boolean }
   | { t: 'bez'; c1: Vec2; c2: Vec2 }

@@ -7,6 +7,7 @@ import { area, areaOfFace } from './measure';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
+import { carry, carryMerged } from './names';
 import { surfaceKey } from './surfaces';
 import { copyOf, edgesOf, facesByEdge, facesOf, listOf, solidsOf, unpack, wrap } from './topology';
 import { separated } from './touching';
@@ -69,7 +70,7 @@ const operate = (
       builder.SetNonDestructive(true);
       builder.Build(keep(new k.Message_ProgressRange()));
       if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');
-      const result = wrap(builder.Shape());
+      const result = carry(wrap(builder.Shape()), [...shapes, ...tools], builder);
       if (operation === 'BRepAlgoAPI_Splitter') return result;
       const removes = operation === 'BRepAlgoAPI_Cut';
       return separated(result, removes ? shapes : [...shapes, ...tools], removes ? tools : [], builder);
@@ -113,7 +114,7 @@ export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[]
     const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(shape.wrapped, true, true, false));
     for (const edge of keepEdges) merger.KeepShape(edge.wrapped);
     merger.Build();
-    return unpack(wrap(merger.Shape()));
+    return carryMerged(unpack(wrap(merger.Shape())), shape);
   });
 
 /** Edges between two faces of one surface. */

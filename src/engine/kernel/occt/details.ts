@@ -6,6 +6,7 @@ import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { bounds, volume } from './measure';
+import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { scoped } from './runtime/scope';
 import { runsThroughTip, surfaceType } from './surfaces';
@@ -28,7 +29,8 @@ export const fillet = (
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return inside(sound(unpack(wrap(builder.Shape())), 'fillet', shape), shape);
+    const result = inside(sound(unpack(wrap(builder.Shape())), 'fillet', shape), shape);
+    return carryFromEdges(result, shape, builder, edges);
   });
 
 export interface ChamferEdge {
@@ -47,7 +49,13 @@ export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): Kern
       if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
       else builder.Add(distance, edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    return inside(sound(unpack(wrap(builder.Shape())), 'chamfer', shape), shape);
+    const result = inside(sound(unpack(wrap(builder.Shape())), 'chamfer', shape), shape);
+    return carryFromEdges(
+      result,
+      shape,
+      builder,
+      edges.map(({ edge }) => edge),
+    );
   });
 
 /**
@@ -70,7 +78,7 @@ export function draft(
       builder.Build(keep(new k.Message_ProgressRange()));
       const result = sound(unpack(wrap(builder.Shape())), 'draft', shape);
       if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');
-      return result;
+      return carry(result, [shape], builder, '');
     });
   const hasRounds = facesOf(shape).some(face => surfaceType(face) === 'CYLINDRE');
   return (hasRounds && attempt(() => tilted(true))) || tilted(!hasRounds);

@@ -24,6 +24,7 @@ export * from './runtime/in-hand';
 export * from './loft';
 export * from './measure';
 export * from './meshing/mesh';
+export * from './names';
 export * from './patches';
 export * from './relief';
 export * from './sections';

@@ -95,6 +95,13 @@ function intern(raw: TopoDS_Shape, hash: number, kind: PartKind): KernelShape {
   return shape;
 }
 
+/** The same faces seen from their other side. */
+export const twinsOf = (part: KernelShape): KernelShape[] =>
+  (interned.get(hashOf(part)) ?? []).flatMap(ref => {
+    const other = ref.deref();
+    return other && other !== part && other.wrapped.IsSame(part.wrapped) ? [other] : [];
+  });
+
 function sweep(): void {
   for (const [hash, refs] of interned) {
     const left = refs.filter(ref => ref.deref());
@@ -117,11 +124,26 @@ export const edgesOf = (shape: KernelShape) => partsOf(shape, 'edge');
 export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');
 export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
 
+const sides = new WeakMap<KernelShape, Map<KernelShape, KernelShape[]>>();
+
 /** The faces that meet at each edge: one at the rim of a sheet, and at the seam of a round face. */
-export function facesByEdge(shape: KernelShape): Map<KernelShape, KernelShape[]> {
-  const around = new Map<KernelShape, KernelShape[]>();
-  for (const face of facesOf(shape)) for (const edge of edgesOf(face)) addTo(around, edge, face);
+export function facesByEdge(shape: KernelShape): ReadonlyMap<KernelShape, readonly KernelShape[]> {
+  let around = sides.get(shape);
+  if (!around) {
+    sides.set(shape, (around = new Map()));
+    for (const face of facesOf(shape)) for (const edge of edgesOf(face)) addTo(around, edge, face);
+  }
   return around;
+}
+
+/** The part of a shape that the kernel means by a handle of its own. */
+export function finder(shape: KernelShape, kind: PartKind): (raw: TopoDS_Shape) => KernelShape | undefined {
+  const byHash = new Map<number, KernelShape[]>();
+  for (const part of partsOf(shape, kind)) addTo(byHash, hashOf(part), part);
+  return raw => {
+    const hash = oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+    return byHash.get(hash)?.find(part => part.wrapped.IsSame(raw));
+  };
 }
 
 /** The hashes of the edges at which a surface ends. The seam of a round face is none of them. */

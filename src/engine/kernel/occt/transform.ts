@@ -2,6 +2,7 @@
 import { m4I, m4Move, m4Rot, type Mat4, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './runtime/kernel';
+import { carryCurves, carryMoved } from './names';
 import { frame2, matrix, pnt } from './points';
 import { refitted } from './offsets/refit';
 import { scoped } from './runtime/scope';
@@ -16,6 +17,8 @@ export const moved = (shape: KernelShape, m: Mat4): KernelShape =>
     const place = keep(new (oc().TopLoc_Location)(matrix(keep, m)));
     const copy = shape.faceted?.transformed(m) ?? wrap(shape.wrapped.Moved(place, false));
     copy.__knXf = { src: shape, m };
+    carryMoved(copy, shape, m);
+    carryCurves(copy, shape);
     return copy;
   });
 
@@ -48,9 +51,9 @@ const rebuilt = (
 ): KernelShape =>
   scoped(keep => {
     const t = transformation(keep);
-    if (shape.faceted)
-      return shape.faceted.transformed(
-        m4I().map((v, i) => (i < 12 ? t.Value(1 + (i >> 2), 1 + (i & 3)) : v)),
-      );
-    return wrap(keep(new (oc().BRepBuilderAPI_Transform)(shape.wrapped, t, true, false)).Shape());
+    const m = m4I().map((v, i) => (i < 12 ? t.Value(1 + (i >> 2), 1 + (i & 3)) : v));
+    if (shape.faceted) return shape.faceted.transformed(m);
+    const copy = wrap(keep(new (oc().BRepBuilderAPI_Transform)(shape.wrapped, t, true, false)).Shape());
+    carryMoved(copy, shape, m);
+    return copy;
   });

@@ -4,12 +4,13 @@ import type { Vec2, Vec3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import type { KernelShape } from '../types';
 import { oc } from './runtime/kernel';
+import { nameCurves } from './names';
 import { frame2, pnt, pointList } from './points';
 import { type Keep, scoped } from './runtime/scope';
 import { wrap } from './topology';
 
-/** One stroke of a pen, from where the last one ended. */
-export type Stroke = { to: Vec2 } & (
+/** One stroke of a pen, from where the last one ended; `curve` names what it belongs to. */
+export type Stroke = { to: Vec2; curve?: string } & (
   | { t: 'line' }
   | { t: 'arc'; via: Vec2 }
   | { t: 'bez'; c1: Vec2; c2: Vec2 }
@@ -41,7 +42,10 @@ export function strokeWire(start: Vec2, strokes: readonly Stroke[], closed: bool
       wire.Add(strokeEdge(keep, from, v, stroke, end));
       [from, v] = [stroke.to, end];
     });
-    return wrap(wire.Wire());
+    return nameCurves(
+      wrap(wire.Wire()),
+      drawn.map(stroke => stroke.curve),
+    );
   });
 }
 

@@ -3,9 +3,11 @@ import { add, dist, dot, len, type Vec3, cross, scale, sub } from '../../../base
 import { evaluation } from '../evaluation';
 import { attempt, axisOfFace, bounds, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
-import { noteEdge, noteFace } from './fingerprint';
+import { edgesByName, faceByName, namedPick } from './by-name';
+import { keepLost, noteEdge, noteFace } from './fingerprint';
 import { type HealedFace, healEdge, healFace } from './heal';
-import { edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
+import { courseOf, SAMPLES } from './boxes';
+import { edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
 
 export interface FoundFace {
   body: BodyRecord;
@@ -13,15 +15,38 @@ export interface FoundFace {
   point: Vec3;
 }
 
-/** The face at a point, or the one that the point's fingerprint leads to. */
+/** The picked face and the place on it, by their lasting names; else the face at the point, or one alike. */
 export function findFaceAt(bodies: BodyRecord[], p?: Vec3 | null): FoundFace | null {
   if (!p) return null;
+  const noted = namedPick(p, 'f');
+  if (noted && bodies.some(({ shape }) => !shape.faceted)) return namedFace(bodies, noted, p);
+  const there = faceThrough(bodies, p);
+  if (!there) return evaluation.CUR ? healOverBodies(bodies, p) : null;
+  noteFace(p, there.face, there.body.shape);
+  return there;
+}
+
+/** The face at a point. */
+export function faceThrough(bodies: BodyRecord[], p: Vec3): FoundFace | null {
   for (const body of bodies)
-    for (const face of facesNear(body.shape, p, 0.001)) {
-      noteFace(p, face, bounds(body.shape));
-      return { body, face, point: p };
-    }
-  return evaluation.CUR ? healOverBodies(bodies, p) : null;
+    for (const face of facesNear(body.shape, p, 0.001)) return { body, face, point: p };
+  return null;
+}
+
+function namedFace(bodies: BodyRecord[], noted: Parameters<typeof faceByName>[1], p: Vec3): FoundFace | null {
+  const found = faceByName(bodies, noted, p);
+  if (!found) {
+    keepLost(p, noted);
+    return null;
+  }
+  follow(p, found.point);
+  noteFace(found.point, found.face, found.body.shape, p);
+  return found;
+}
+
+/** The record is told where a pick lies now. */
+export function follow(p: Vec3, now: Vec3): void {
+  if (dist(p, now) > 1e-7) evaluation.CUR!.remap.push([[...p], [...now]]);
 }
 
 const isSearchable = (body: BodyRecord): boolean => !body.shape.faceted?.dense;
@@ -35,7 +60,7 @@ function healOverBodies(bodies: BodyRecord[], p: Vec3): FoundFace | null {
   if (!best) return null;
   const { body, face, point } = best;
   evaluation.CUR!.remap.push([[...p], [...point]]);
-  noteFace(point, face, bounds(body.shape));
+  noteFace(point, face, body.shape);
   return { body, face, point };
 }
 
@@ -52,16 +77,55 @@ export const pointOfPick = (pick: EdgePick): Vec3 =>
 /** The edge at a point, or the one that the point's fingerprint leads to. */
 export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | null {
   const p = pointOfPick(pick);
+  for (const { shape } of bodies) {
+    const noted = namedPick(p, 'e', shape);
+    const [edge] = noted ? edgesByName(shape, noted, p) : [];
+    if (!edge) continue;
+    followEdge(p, [edge], shape);
+    return edge;
+  }
+  const lost = namedPick(p, 'e');
+  if (lost && bodies.some(({ shape }) => !shape.faceted)) {
+    keepLost(p, lost);
+    return null;
+  }
   const exact = findEdgeAt(bodies, p);
   for (const { shape } of bodies.filter(isSearchable)) {
     if (exact && edgesOf(shape).includes(exact)) {
-      noteEdge(p, exact, shape, bounds(shape));
+      noteEdge(p, exact, shape);
       return exact;
     }
     const healed = exact ? null : healEdge(p, shape, bounds(shape));
     if (healed) return healed;
   }
   return null;
+}
+
+/** The point stays where it is as long as it says which edge is meant. */
+export function followEdge(p: Vec3, edges: readonly KernelShape[], shape: KernelShape): void {
+  const there = edgeAtPoint(shape, p);
+  const now = there && edges.includes(there) ? p : edgeMid(edges[0]);
+  follow(p, now);
+  noteEdge(now, edges[0], shape, p);
+}
+
+/** The edge at a point. Picked while a preview showed it shorter, the point is any one of the edge. */
+export function edgeAtPoint(shape: KernelShape, p: Vec3): KernelShape | null {
+  const around = edgesAround(shape, p, 0.05);
+  return edgeWithMid(around, p) ?? nearestSample(around, p) ?? nearestEdge(around, p, 0.001);
+}
+
+/** The edge with a point of its own within 0.05; of two that meet there, the one picked nearer to its middle. */
+function nearestSample(edges: readonly KernelShape[], p: Vec3): KernelShape | undefined {
+  let best: { edge: KernelShape; d: number; off: number } | undefined;
+  for (const edge of edges) {
+    const distances = (attempt(() => courseOf(edge)) ?? []).map(q => dist(q, p));
+    const d = Math.min(...distances);
+    const off = Math.abs(SAMPLES[distances.indexOf(d)] - 0.5);
+    if (!(d < 0.05)) continue;
+    if (!best || d < best.d - 1e-6 || (d < best.d + 1e-6 && off < best.off)) best = { edge, d, off };
+  }
+  return best?.edge;
 }
 
 /** A picked edge with a face that it borders. */

@@ -1,45 +1,121 @@
 // What is noted of a picked face or edge, so that it can be found again when the model has changed.
 import { roundTo } from '../../../base/numbers';
-import { dot, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, m4Inverse, m4Pt, norm, scale, type Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
-import { attempt, type Bounds, curveType, edgeDir, normalAt, surfaceType } from '../occt';
+import {
+  attempt,
+  type Bounds,
+  bounds,
+  curveType,
+  edgeDir,
+  facesByEdge,
+  normalAt,
+  originsOf,
+  surfaceType,
+} from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
-import { edgeMid, facesNear } from './near';
+import { edgesNamed, facesNamed, nameText, namesAround, namesAtEnds } from './names';
+import { edgeMid, facesNear, isNear } from './near';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
+type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'o' | 'i'>;
 
 const rounded = (v: Vec3, digits: number): Vec3 => v.map(x => roundTo(x, digits)) as Vec3;
 
 /** The text under which the fingerprint of a picked point is kept. */
 export const pickKey = (p: Vec3): string => rounded(p, 4).join(',');
 
+/** What was noted of a point when it was picked, or at a rebuild since. */
+export function notedOf(p: Vec3, kind: 'e' | 'f'): PickFingerprint | undefined {
+  const found = evaluation.CUR?.f.refs?.[pickKey(p)];
+  return found?.k === kind ? found : undefined;
+}
+
 /** Where a point lies in a box, from 0 to 1 along each axis. */
 export const placeIn = ([min, max]: Bounds, p: Vec3): Vec3 =>
   p.map((v, i) => (max[i] - min[i] > 1e-9 ? (v - min[i]) / (max[i] - min[i]) : 0.5)) as Vec3;
 
-export function noteEdge(p: Vec3, edge: KernelShape, shape: KernelShape, box: Bounds): void {
-  note(p, () => ({
-    k: 'e',
-    n: rounded(placeIn(box, edgeMid(edge)), 9),
-    d: rounded(edgeDir(edge), 5),
-    t: curveType(edge),
-    a: facesAt(shape, edgeMid(edge), edge),
-  }));
+/** `picked` is the point as the record has it, where the edge was found at another one. */
+export function noteEdge(p: Vec3, edge: KernelShape, shape: KernelShape, picked = p): void {
+  const place = (): Vec3 => rounded(placeIn(bounds(shape), edgeMid(edge)), 9);
+  note(
+    p,
+    picked,
+    () => ({
+      k: 'e',
+      n: place(),
+      d: rounded(edgeDir(edge), 5),
+      t: curveType(edge),
+      a: facesAt(shape, edgeMid(edge), edge),
+    }),
+    () => {
+      const sides = shape.faceted ? [] : (facesByEdge(shape).get(edge) ?? []);
+      const w = sides.map(nameText);
+      if (!w.length || w.includes('')) return {};
+      const isOnly = edgesNamed(shape, w).edges.length < 2;
+      const inner = isInner(edge, sides) ? { i: true } : {};
+      return { w, o: place(), ...inner, ...(!isOnly && { v: namesAtEnds(shape, edge) }) };
+    },
+  );
 }
 
-export function noteFace(p: Vec3, face: KernelShape, box: Bounds): void {
-  note(p, () => ({
-    k: 'f',
-    n: rounded(placeIn(box, p), 9),
-    d: rounded(normalAt(face, p), 5),
-    t: surfaceType(face),
-  }));
+export function noteFace(p: Vec3, face: KernelShape, shape: KernelShape, picked = p): void {
+  note(
+    p,
+    picked,
+    () => ({
+      k: 'f',
+      n: rounded(placeIn(bounds(shape), p), 9),
+      d: rounded(normalAt(face, p), 5),
+      t: surfaceType(face),
+    }),
+    () => {
+      const w = shape.faceted ? '' : nameText(face);
+      if (!w) return {};
+      const isOnly = facesNamed(shape, w).faces.size < 2;
+      const o = rounded(m4Pt(m4Inverse(frameOf(face, w)!), p), 9);
+      return { w: [w], o, ...(!isOnly && { v: namesAround(shape, face) }) };
+    },
+  );
 }
 
-function note(p: Vec3, make: () => PickFingerprint): void {
+/** The frame of the feature whose name stands first. */
+export const frameOf = (face: KernelShape, text: string) =>
+  originsOf(face).find(({ name }) => name === text.split('+')[0])?.frame;
+
+function note(p: Vec3, picked: Vec3, look: () => PickFingerprint, last: () => Lasting): void {
   if (!evaluation.CUR) return;
-  const fingerprint = attempt(make);
-  if (fingerprint) evaluation.CUR.refs[pickKey(p)] = fingerprint;
+  const now = attempt(look);
+  if (!now) return;
+  const noted = notedOf(picked, now.k);
+  const lasting = noted?.w ? kept(noted) : (attempt(last) ?? {});
+  const { refs } = evaluation.CUR;
+  if (noted && refs[pickKey(picked)] === noted) delete refs[pickKey(picked)];
+  refs[pickKey(p)] = { ...now, ...lasting };
+}
+
+/** A lost pick keeps its names: what it means may come back. */
+export function keepLost(p: Vec3, noted: PickFingerprint): void {
+  if (evaluation.CUR) evaluation.CUR.refs[pickKey(p)] ??= noted;
+}
+
+const kept = ({ w, v, o, i }: PickFingerprint): Lasting => ({
+  w,
+  ...(v && { v }),
+  ...(o && { o }),
+  ...(i && { i }),
+});
+
+/** Far enough from an edge to tell on which side of it a face lies. */
+const ASIDE = 0.01;
+
+/** Whether the solid has an inner corner at an edge between two faces. */
+export function isInner(edge: KernelShape, [face, other]: readonly KernelShape[]): boolean {
+  if (!other) return false;
+  const mid = edgeMid(edge);
+  const way = norm(cross(normalAt(face, mid), edgeDir(edge)));
+  const isThere = isNear(face, add(mid, scale(way, ASIDE)), ASIDE / 4);
+  return dot(way, normalAt(other, mid)) * (isThere ? 1 : -1) > 1e-6;
 }
 
 /** Normals and types of the faces through a point, which may be one of an edge. */

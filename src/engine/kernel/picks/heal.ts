@@ -1,7 +1,7 @@
 // Finds a picked face or edge again after an earlier change has moved it away from its point.
 // A match that is not certain is none: the feature then says that the pick is gone.
 import { dist, dot, type Vec3 } from '../../../base/vec';
-import { evaluation } from '../evaluation';
+import { evaluation, warn } from '../evaluation';
 import {
   attempt,
   type Bounds,
@@ -15,13 +15,10 @@ import {
   surfaceType,
 } from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
-import { facesAt, noteEdge, pickKey, placeIn, sameNeighbours } from './fingerprint';
+import { facesAt, notedOf, noteEdge, placeIn, sameNeighbours } from './fingerprint';
 import { edgeMid, isNear } from './near';
 
-function storedFingerprint(p: Vec3, kind: 'e' | 'f'): PickFingerprint | undefined {
-  const found = evaluation.CUR?.f.refs?.[pickKey(p)];
-  return found?.k === kind ? found : undefined;
-}
+const ALIKE = 'A pick without a lasting name was taken for the nearest of several that are alike — check it';
 
 /** Two candidates that are equally near could each be meant. */
 const TIE = 1e-6;
@@ -38,7 +35,7 @@ function firstOf<T>(all: readonly T[], count: number, passes: (item: T) => boole
 }
 
 export function healEdge(p: Vec3, shape: KernelShape, box: Bounds): KernelShape | null {
-  const stored = storedFingerprint(p, 'e');
+  const stored = notedOf(p, 'e');
   if (!stored || shape.faceted?.dense) return null;
   const byDistance = edgesOf(shape)
     .filter(edge => curveType(edge) === stored.t)
@@ -54,7 +51,8 @@ export function healEdge(p: Vec3, shape: KernelShape, box: Bounds): KernelShape 
   if (!best || isTie(best.score, next?.score)) return null;
   const mid = edgeMid(best.edge);
   evaluation.CUR!.remap.push([[...p], [...mid]]);
-  noteEdge(mid, best.edge, shape, box);
+  noteEdge(mid, best.edge, shape);
+  if (next) warn(ALIKE);
   return best.edge;
 }
 
@@ -69,7 +67,7 @@ const FARTHEST = 0.3;
 
 /** The caller reports the move and notes the new fingerprint. */
 export function healFace(p: Vec3, faces: readonly KernelShape[], box: Bounds): HealedFace | null {
-  const stored = storedFingerprint(p, 'f');
+  const stored = notedOf(p, 'f');
   if (!stored) return null;
   const [min, max] = box;
   const expected = min.map((v, i) => v + stored.n[i] * (max[i] - v)) as Vec3;

@@ -23,8 +23,8 @@ function asFeature<T>(known: Refs, look: (noted: Refs) => T): T | undefined {
 /** `p` is the middle of an edge, or a point on a face. */
 export const fingerprintOf = (shape: KernelShape, kind: 'face' | 'edge', part: KernelShape, p: Vec3) =>
   asFeature({}, noted => {
-    if (kind === 'edge') noteEdge(p, part, shape, bounds(shape));
-    else noteFace(p, part, bounds(shape));
+    if (kind === 'edge') noteEdge(p, part, shape);
+    else noteFace(p, part, shape);
     return noted[pickKey(p)];
   });
 

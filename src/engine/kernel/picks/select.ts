@@ -4,7 +4,6 @@ import { dist, sub, type Vec3 } from '../../../base/vec';
 import { findBody } from '../bodies/find';
 import { evaluation, warn } from '../evaluation';
 import {
-  attempt,
   bounds,
   curveType,
   edgesOf,
@@ -17,12 +16,11 @@ import {
   surfaceType,
 } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
-import { findFaceAt } from './find';
-import { noteEdge, noteFace } from './fingerprint';
+import { edgesByName, faceByName, namedPick, pointOn } from './by-name';
+import { edgeAtPoint, findFaceAt, follow, followEdge } from './find';
+import { keepLost, noteEdge, noteFace } from './fingerprint';
 import { healEdge, healFace } from './heal';
-import { edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
-import { SAMPLES } from './boxes';
-import { courseOf } from './boxes';
+import { edgeMid, facesNear } from './near';
 
 export interface Rule {
   select?: string;
@@ -34,6 +32,8 @@ const isPoint = (v: unknown): v is Vec3 => Array.isArray(v) && v.length === 3;
 
 export interface PickedEdges {
   chosen: KernelShape[];
+  /** How many of the picks were found. One may mean several edges. */
+  count: number;
   has: ShapeTest;
 }
 const picked = new WeakMap<KernelShape, Map<string, PickedEdges>>();
@@ -44,37 +44,31 @@ export function pickEdges(selection: readonly unknown[], shape: KernelShape, hea
   // The same selection is asked for by the choice of the body and by the feature itself.
   let known = picked.get(shape);
   if (!known) picked.set(shape, (known = new Map()));
-  const key = JSON.stringify(selection);
+  const key = JSON.stringify([selection, selection.map(p => isPoint(p) && namedPick(p, 'e')?.w)]);
   let found = known.get(key);
   if (!found) known.set(key, (found = searchEdges(selection, shape, false)));
   return found;
 }
 
 function searchEdges(selection: readonly unknown[], shape: KernelShape, heal: boolean): PickedEdges {
-  const chosen: KernelShape[] = [];
-  for (const p of selection) {
-    if (!isPoint(p)) continue;
-    const around = edgesAround(shape, p, 0.05);
-    // Picked while a preview showed the edge shorter, the point is any one of the edge.
-    const found = edgeWithMid(around, p) ?? nearestSample(around, p) ?? nearestEdge(around, p, 0.001);
-    if (found && heal) noteEdge(p, found, shape, bounds(shape));
-    const edge = found ?? (heal ? healEdge(p, shape, bounds(shape)) : null);
-    if (edge) chosen.push(edge);
-  }
-  return { chosen, has: memberOf(chosen) };
+  const found = selection.filter(isPoint).map(p => edgesAtPick(p, shape, heal));
+  const chosen = found.flat();
+  return { chosen, count: found.filter(edges => edges.length).length, has: memberOf(chosen) };
 }
 
-/** The edge with a point of its own within 0.05; of two that meet there, the one picked nearer to its middle. */
-function nearestSample(edges: readonly KernelShape[], p: Vec3): KernelShape | undefined {
-  let best: { edge: KernelShape; d: number; off: number } | undefined;
-  for (const edge of edges) {
-    const distances = (attempt(() => courseOf(edge)) ?? []).map(q => dist(q, p));
-    const d = Math.min(...distances);
-    const off = Math.abs(SAMPLES[distances.indexOf(d)] - 0.5);
-    if (!(d < 0.05)) continue;
-    if (!best || d < best.d - 1e-6 || (d < best.d + 1e-6 && off < best.off)) best = { edge, d, off };
+/** With `heal`, the record is told of edges that lie elsewhere now. */
+function edgesAtPick(p: Vec3, shape: KernelShape, heal: boolean): KernelShape[] {
+  const noted = namedPick(p, 'e', shape);
+  if (noted) {
+    const edges = edgesByName(shape, noted, p, heal);
+    if (heal && edges.length) followEdge(p, edges, shape);
+    else if (heal) keepLost(p, noted);
+    return edges;
   }
-  return best?.edge;
+  const found = edgeAtPoint(shape, p);
+  if (found && heal) noteEdge(p, found, shape);
+  const edge = found ?? (heal ? healEdge(p, shape, bounds(shape)) : null);
+  return edge ? [edge] : [];
 }
 
 function memberOf(shapes: readonly KernelShape[]): ShapeTest {
@@ -128,13 +122,25 @@ export const missing = (count: number, what: 'edges' | 'faces'): string =>
   `${count} of the picked ${what} ${count === 1 ? 'is' : 'are'} not there — pick again what is missing`;
 
 function facesAtPick(p: Vec3, shape: KernelShape): KernelShape[] {
+  const noted = namedPick(p, 'f', shape);
+  if (noted) {
+    const found = faceByName([{ key: '', name: '', shape }], noted, p);
+    if (!found) {
+      keepLost(p, noted);
+      return [];
+    }
+    const now = pointOn(found.face, found.point, () => edgeMid(edgesOf(found.face)[0]));
+    follow(p, now);
+    noteFace(now, found.face, shape, p);
+    return [found.face];
+  }
   const faces = [...facesNear(shape, p, 0.001)];
-  if (faces.length) noteFace(p, faces[0], bounds(shape));
+  if (faces.length) noteFace(p, faces[0], shape);
   if (faces.length || !evaluation.CUR) return faces;
   const healed = healFace(p, facesOf(shape), bounds(shape));
   if (!healed) return [];
   evaluation.CUR.remap.push([[...p], [...healed.point]]);
-  noteFace(healed.point, healed.face, bounds(shape));
+  noteFace(healed.point, healed.face, shape);
   return [healed.face];
 }
 
@@ -192,7 +198,7 @@ export function edgeTargets(bodies: BodyRecord[], selection: Selection, key?: st
     return passing.length ? passing.flatMap(whole) : whole(findBody(bodies));
   }
   const points = selection.filter(isPoint);
-  const found = (b: BodyRecord, sel: readonly unknown[]) => pickEdges(sel, b.shape, false).chosen.length;
+  const found = (b: BodyRecord, sel: readonly unknown[]) => pickEdges(sel, b.shape, false).count;
   const holding = bodies.filter(b => found(b, points));
   const holdsAll = holding.find(b => found(b, points) === points.length);
   if (holdsAll) return whole(holdsAll);

@@ -2,7 +2,6 @@
 // puts where the sketch lies. Arcs and splines stay what they are.
 import { boxesMeet, boxOf } from '../../../base/box2';
 import { polyArea } from '../../../base/polygon';
-import type { Mat4 } from '../../../base/vec';
 import type { ProfileRegion } from '../../arrange';
 import { arcMid, arcSweep, buildLoops } from '../../sketchcore';
 import type { CurveSegment, SketchChain, SketchLoop } from '../../sketchcore/types';
@@ -13,24 +12,23 @@ import {
   flatFace,
   isValid,
   moved,
+  nameCurves,
   reversed,
   type Stroke,
   strokeWire,
 } from '../occt';
-import { planeY } from '../planes';
+import { frameMatrix } from '../planes';
 import type { KernelShape, PlaneFrame } from '../types';
-
-/** The matrix that takes sketch coordinates to the world. */
-function frameMatrix(f: PlaneFrame): Mat4 {
-  const y = planeY(f);
-  return [0, 1, 2].flatMap(i => [f.x[i], y[i], f.n[i], f.o[i]]).concat(0, 0, 0, 1);
-}
 
 /** A drawing at its place in the world. */
 export const onPlane = (drawing: KernelShape, plane: PlaneFrame): KernelShape =>
   moved(drawing, frameMatrix(plane));
 
-function strokes(s: CurveSegment): Stroke[] {
+const curveOf = ({ id, side }: CurveSegment) => (side === undefined ? id : `${id}/${side}`);
+
+const strokes = (s: CurveSegment): Stroke[] => strokesOf(s).map(one => ({ ...one, curve: curveOf(s) }));
+
+function strokesOf(s: CurveSegment): Stroke[] {
   switch (s.t) {
     case 'line':
       return [{ t: 'line', to: s.p1 }];
@@ -49,16 +47,17 @@ function segmentsWire(segs: readonly CurveSegment[], closed: boolean): KernelSha
   const [first] = segs;
   // An arc whose ends meet is a full circle, be it a hair short of it.
   if (closed && segs.length === 1 && first.t === 'arc' && arcSweep(first.e) > Math.PI)
-    return circleWire(first.e.c, first.e.r);
+    return nameCurves(circleWire(first.e.c, first.e.r), [curveOf(first)]);
   return strokeWire(first.p0, segs.flatMap(strokes), closed);
 }
 
 /** The boundary of a loop as a wire. */
 function loopWire(loop: SketchLoop): KernelShape {
-  if (loop.kind === 'circle') return circleWire(loop.c, loop.r);
+  if (loop.kind === 'circle') return nameCurves(circleWire(loop.c, loop.r), [loop.id]);
   if (loop.kind === 'path') return segmentsWire(loop.segs, true);
   const { c, rx, ry, rot = 0 } = loop.e;
-  return ellipseWire(c, Math.max(rx, ry), Math.min(rx, ry), ry > rx ? rot + Math.PI / 2 : rot);
+  const whole = ellipseWire(c, Math.max(rx, ry), Math.min(rx, ry), ry > rx ? rot + Math.PI / 2 : rot);
+  return nameCurves(whole, [loop.id]);
 }
 
 /** A chain as a wire, closed when the chain is. */

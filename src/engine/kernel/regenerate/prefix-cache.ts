@@ -11,7 +11,7 @@ import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 /** What grows while a timeline is walked. */
 export type RegenState = Pick<
   RegenResult,
-  'bodies' | 'sketches' | 'errors' | 'warnings' | 'planes' | 'axes' | 'points' | 'comps'
+  'bodies' | 'sketches' | 'errors' | 'warnings' | 'planes' | 'axes' | 'points' | 'drilled' | 'comps'
 > & { sm: SheetMetalState };
 
 interface Entry {
@@ -62,6 +62,7 @@ const copyState = (s: RegenState): RegenState => ({
   planes: { ...s.planes },
   axes: { ...s.axes },
   points: { ...s.points },
+  drilled: { ...s.drilled },
   comps: { list: s.comps.list.map(c => ({ ...c })), active: s.comps.active },
   sm: { ...s.sm },
 });

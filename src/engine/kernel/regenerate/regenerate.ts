@@ -6,7 +6,7 @@ import { emptySheetMetal } from '../../sheetmetal/types';
 import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
-import { kernelLost } from '../occt';
+import { kernelLost, madeWithin } from '../occt';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
@@ -33,10 +33,10 @@ export function regenerate(
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);
-  const { planes, axes, points, comps, sm } = state;
+  const { planes, axes, points, drilled, comps, sm } = state;
   sm.source = source;
   const smOpts = { smRules, smActive };
-  const ctx: RegenContext = { rigid, planes, axes, points, comps, sm, flat, features, smOpts };
+  const ctx: RegenContext = { rigid, planes, axes, points, drilled, comps, sm, flat, features, smOpts };
   const result: RegenResult = {
     ...state,
     rawErrors: {},
@@ -80,6 +80,7 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   planes: {},
   axes: {},
   points: {},
+  drilled: {},
   comps: { list: [], active: null },
   sm: emptySheetMetal(smRules, smActive),
 });
@@ -135,15 +136,17 @@ export function regenerateIsolated(
   const { bodyCounter } = evaluation;
   evaluation.bodyCounter = 0;
   evaluation.defer = false;
-  for (const f of features) {
-    if (f.suppressed) continue;
-    try {
-      runWithSheets(f, bodies, sketches, ctx);
-    } catch (error) {
-      if (kernelLost()) throw error;
-      warn(`${f.name ?? f.type} of the other design is left out: ${describeFailure(error, f.type).text}`);
+  madeWithin(() => {
+    for (const f of features) {
+      if (f.suppressed) continue;
+      try {
+        runWithSheets(f, bodies, sketches, ctx);
+      } catch (error) {
+        if (kernelLost()) throw error;
+        warn(`${f.name ?? f.type} of the other design is left out: ${describeFailure(error, f.type).text}`);
+      }
     }
-  }
+  });
   evaluation.bodyCounter = bodyCounter;
   return { bodies };
 }

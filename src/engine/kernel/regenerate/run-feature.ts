@@ -1,7 +1,11 @@
 // Evaluates one record against the bodies that are there.
+import { inSteps } from '../../../base/numbers';
+import type { Mat4, Vec3 } from '../../../base/vec';
 import { emptySheetMetal } from '../../sheetmetal/types';
 import { evaluation } from '../evaluation';
 import { featureCase } from '../features/registry';
+import { digest, madeBy, nameNew } from '../occt';
+import { frameMatrix, planeFromNormal } from '../planes';
 import { makeResolvers } from '../resolve';
 import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../types';
 
@@ -10,6 +14,7 @@ export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
   planes: {},
   axes: {},
   points: {},
+  drilled: {},
   comps: { list: [], active: null },
   sm: emptySheetMetal(),
   flat: null,
@@ -27,14 +32,37 @@ export function runFeature(
   const before = new Set(bodies);
   const { opTargets } = evaluation;
   evaluation.opTargets = f.targets?.length ? f.targets : null;
+  const shapes = new Set(bodies.map(body => body.shape));
+  const run = (other: FeatureRecord) => runFeature(other, bodies, sketches, ctx);
   try {
-    const run = (other: FeatureRecord) => runFeature(other, bodies, sketches, ctx);
-    featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(bodies, ctx, run));
+    madeBy(f.id, originOf(f, sketches), () => {
+      featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(bodies, ctx, run));
+      for (const { shape } of bodies) if (!shapes.has(shape)) nameNew(shape);
+    });
   } finally {
     evaluation.opTargets = opTargets;
     const { active } = ctx.comps;
     if (active) for (const b of bodies) if (!before.has(b) && !b.comp) b.comp = active;
   }
+}
+
+/** Where the feature stands, and the file that it comes from. */
+const originOf = (f: FeatureRecord, sketches: Record<string, BuiltSketch>) => ({
+  frame: frameOf(f, sketches),
+  content: typeof f.data === 'string' ? `~${digest(sample(f.data))}` : '',
+});
+
+/** Enough of a long text to know it by. */
+const sample = (text: string, pieces = 64): string =>
+  text.length +
+  inSteps(pieces)
+    .map(t => text.substr(t * (text.length - 64), 64))
+    .join('');
+
+function frameOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Mat4 | undefined {
+  if (typeof f.sketch === 'string' && Object.hasOwn(sketches, f.sketch))
+    return frameMatrix(sketches[f.sketch].plane);
+  return Array.isArray(f.at) ? frameMatrix(planeFromNormal(f.at as Vec3, f.dir ?? [0, 0, 1])) : undefined;
 }
 
 const boardAsExtrusion = (f: FeatureRecord): FeatureRecord => ({

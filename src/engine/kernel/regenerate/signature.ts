@@ -2,19 +2,21 @@
 import type { FeatureRecord } from '../types';
 
 export interface Signature {
-  /** The record without its fingerprints, which follow from the result. */
+  /** The record without its fingerprints, most of which follow from the result. */
   text: string;
   /** An imported file, beside the text: quoting megabytes would take longer than many a rebuild. */
   file?: string;
+  refs?: FeatureRecord['refs'];
 }
 
 /** `all` is the whole timeline: a pattern repeats a hole as its record says, wherever that stands. */
 export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signature {
   const repeated = f.feature && all.find(other => other.id === f.feature);
-  if (repeated) return { text: textOf([f, repeated]) };
-  if (typeof f.data !== 'string') return { text: textOf(f) };
+  const { refs } = f;
+  if (repeated) return { text: textOf([f, repeated]), refs };
+  if (typeof f.data !== 'string') return { text: textOf(f), refs };
   const { data, ...rest } = f;
-  return { text: textOf(rest), file: data };
+  return { text: textOf(rest), file: data, refs };
 }
 
 function textOf(record: object): string {
@@ -29,7 +31,16 @@ export interface Trail extends Signature {
   before: Trail | null;
 }
 
-export const sameSignature = (a: Signature, b: Signature): boolean => a.text === b.text && a.file === b.file;
+export const sameSignature = (a: Signature, b: Signature): boolean =>
+  a.text === b.text && a.file === b.file && agree(a.refs, b.refs);
+
+/** Whether the picks mean the same faces and edges. Before its first build a record knows no names. */
+const agree = (a: FeatureRecord['refs'] = {}, b: FeatureRecord['refs'] = {}): boolean =>
+  a === b ||
+  Object.keys(a).every(key => {
+    const [{ w, v, o }, other] = [a[key], b[key]];
+    return !w || !other?.w || JSON.stringify([w, v, o]) === JSON.stringify([other.w, other.v, other.o]);
+  });
 
 export function sameTrail(a: Trail | null, b: Trail | null): boolean {
   while (a !== b) {

@@ -24,7 +24,7 @@ import type {
   DuplicateFields,
   JointOriginFields,
 } from '../../../motion/types';
-import { moved } from '../../occt';
+import { moved, tagCopy } from '../../occt';
 import { placeComponent } from './components';
 import { feature } from '../registry';
 
@@ -105,7 +105,13 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     const name = `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
     for (const { key, name, shape, surface } of originals)
-      bodies.push({ key: `${id}:${key}`, name, shape: moved(shape, place), comp: id, surface });
+      bodies.push({
+        key: `${id}:${key}`,
+        name,
+        shape: tagCopy(moved(shape, place), '', i + 1),
+        comp: id,
+        surface,
+      });
     const axisName = `${joint?.name || 'Joint'} (${i + 2})`;
     ctx.axes[id] = { o, d, name: axisName, id, joint: true, hidden: true, comp2: id };
   });

@@ -16,7 +16,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
-import { moved } from '../../occt';
+import { moved, tagCopy } from '../../occt';
 import { chainRuns, pickChain, unite } from '../../profiles';
 import { countOf } from './patterns';
 import { feature } from '../registry';
@@ -56,7 +56,7 @@ feature('pathpattern', (f, bodies, sketches) => {
   const apart: Mat4[] = [];
   for (const m of [m4I(), ...places])
     if (!apart.some(other => other.every((v, i) => Math.abs(v - m[i]) < 1e-6))) apart.push(m);
-  if (apart.length > 1) body.shape = unite(apart.map(m => moved(body.shape, m)));
+  if (apart.length > 1) body.shape = unite(apart.map((m, i) => tagCopy(moved(body.shape, m), '', i)));
 });
 
 /** A straight piece of a path, with the direction of the curve at both its ends. */

@@ -3,12 +3,21 @@ import { toRadians } from '../../../../base/numbers';
 import { dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
 import { applyOp, threadBore } from '../../bodies';
-import { warn } from '../../evaluation';
-import { bboxOverlap, bounds, isCrash, normalAt, surfacePoint, translated } from '../../occt';
-import { findFaceAt } from '../../picks';
-import { planeFromNormal, toWorld } from '../../planes';
+import { evaluation, warn } from '../../evaluation';
+import {
+  bboxOverlap,
+  bounds,
+  digest,
+  isCrash,
+  nameNew,
+  normalAt,
+  surfacePoint,
+  translated,
+} from '../../occt';
+import { faceThrough, findFaceAt, pickKey } from '../../picks';
+import { frameMatrix, planeFromNormal, toWorld } from '../../planes';
 import { unite } from '../../profiles';
-import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape } from '../../types';
+import type { BodyRecord, BuiltSketch, FeatureOf, HolePlace, KernelShape } from '../../types';
 import { feature } from '../registry';
 import { type Stage, turned } from './turned';
 
@@ -35,6 +44,8 @@ declare module '../../types' {
       pitch?: number;
       minor?: number;
       threadLength?: number;
+      /** Of the copies in a pattern: what each is called. They stand where the pattern puts them. */
+      copies?: string[];
     };
   }
 }
@@ -54,36 +65,65 @@ export function holeCentres(f: FeatureOf<'hole'>, sketches: Record<string, Built
   });
 }
 
-feature('hole', (f, bodies, sketches) => {
+/**
+ * What later features call each hole: the same while it is moved, and while others are deleted. The one of
+ * a hole that was moved in the dialog is the one that is free.
+ */
+function keysOf(f: FeatureOf<'hole'>, centres: Vec3[]): string[] {
+  if (f.copies) return f.copies;
+  const noted = f.refs ?? {};
+  const known = centres.map((p, i) => {
+    const on = f.sketchPts?.[i];
+    return on ? `${on.e}/${on.k}` : noted[pickKey(p)]?.id;
+  });
+  const free = Object.values(noted).flatMap(({ id }) => (id && !known.includes(id) ? [id] : []));
+  const moved = free.length === known.filter(key => !key).length;
+  return known.map((key, i) => key ?? (moved ? free.shift()! : digest(pickKey(centres[i]))));
+}
+
+feature('hole', (f, bodies, sketches, ctx) => {
   const centres = holeCentres(f, sketches);
   if (!centres.length) throw new Error('Hole point is not on a face');
   if (!(f.diameter > 0)) throw new Error('The diameter must be more than 0');
   // Holes of one form that run the same way are copies of one tool.
   const drills = new Map<string, KernelShape>();
-  const tools = centres.map(picked => {
-    const { p, into, face, reach } = startOf(f, bodies, picked);
+  const keys = keysOf(f, centres);
+  const places: HolePlace[] = [];
+  const tools = centres.flatMap((picked, i) => {
+    const { p, into, face, body, reach } = startOf(f, bodies, picked, !!f.sketchPts?.[i]);
+    places.push({ p, key: keys[i] });
+    const noted = evaluation.CUR?.refs[pickKey(p)];
+    if (noted) noted.id = keys[i];
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
     const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter);
     if (face) form.push(...wayIn(face, p, into, Math.max(...form.map(stage => stage.r0))));
     const key = JSON.stringify([into, thread, form]);
     const drill = drills.get(key) ?? makeDrill(f, form, into, thread);
     drills.set(key, drill);
-    return translated(drill, p);
+    const tool = translated(drill, p);
+    // Beside the body that it was put on, a hole must not hit another one.
+    if (!(body ? [body] : bodies).some(b => bboxOverlap(b.shape, tool))) return [];
+    nameNew(tool, keys[i], frameMatrix(planeFromNormal(p, into)));
+    return tool;
   });
-  const missed = tools.filter(tool => !bodies.some(b => bboxOverlap(b.shape, tool))).length;
+  ctx.drilled[f.id] = places;
+  const missed = centres.length - tools.length;
+  if (!tools.length)
+    throw new Error(missed > 1 ? 'The holes lie beside the body' : 'The hole lies beside the body');
   applyOp(bodies, unite(tools), 'cut', f.id);
-  if (missed) warn(`${missed} of the ${tools.length} holes lie beside the body`);
+  if (missed) warn(`${missed} of the ${centres.length} holes ${missed > 1 ? 'lie' : 'lies'} beside the body`);
 });
 
 /** Where a hole begins, on which face, which way it goes, and how far the bodies reach that way. */
-function startOf(f: FeatureOf<'hole'>, bodies: BodyRecord[], picked: Vec3) {
+function startOf(f: FeatureOf<'hole'>, bodies: BodyRecord[], picked: Vec3, onSketch: boolean) {
   // The face is looked for also where the direction is known: the hole follows a face that moved.
-  const found = findFaceAt(bodies, picked);
+  const found = f.copies ? faceThrough(bodies, picked) : findFaceAt(bodies, picked);
   if (!found && !f.n) throw new Error('Hole point is not on a face');
-  const p = found?.point ?? picked;
+  // A point of a sketch says itself where it is.
+  const p = found && onSketch ? surfacePoint(found.face, picked) : (found?.point ?? picked);
   const into = scale(norm(f.n ?? normalAt(found!.face, p)), -1);
   const reach = () => Math.max(...(found ? [found.body] : bodies).map(b => depthOfBox(b.shape, p, into)));
-  return { p, into, face: found?.face, reach };
+  return { p, into, face: found?.face, body: found?.body, reach };
 }
 
 /** Slanting and hollow faces rise beside the centre of a hole: what stands in its way there goes too. */

@@ -51,7 +51,7 @@ function sizeOf(given: unknown): number {
   return size;
 }
 
-type SidesOf = (edge: KernelShape) => KernelShape[];
+type SidesOf = (edge: KernelShape) => readonly KernelShape[];
 
 /** Changes the chosen edges of each body that has some. */
 function onEdges(
@@ -68,7 +68,7 @@ function onEdges(
     const sidesOf = (edge: KernelShape) => faces.get(edge) ?? [];
     const points: readonly unknown[] | null = Array.isArray(sel) ? sel : null;
     const picked = points && pickEdges(points, b.shape, true);
-    if (picked) lost += points.length - picked.chosen.length;
+    if (picked) lost += points.length - picked.count;
     // The seam of a round face is an edge to the kernel alone.
     const edges = edgesOf(b.shape)
       .filter(picked?.has ?? edgePredicate(sel, b.shape))
@@ -102,7 +102,7 @@ function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null
 }
 
 /** Of the faces at an edge, the one on which the first distance is measured: it looks up more. */
-function firstFace(faces: KernelShape[], edge: KernelShape, flip: boolean): KernelShape {
+function firstFace(faces: readonly KernelShape[], edge: KernelShape, flip: boolean): KernelShape {
   const up = faces.map(face => ({ face, n: normalAt(face, edgeMid(edge)) }));
   up.sort((a, b) => upwards(b.n, a.n));
   return up[flip ? up.length - 1 : 0].face;

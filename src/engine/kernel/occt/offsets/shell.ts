@@ -10,6 +10,7 @@ import { attempt, KernelFailure } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { area, volume } from '../measure';
 import { hollowQuilt, isQuilt } from './patch-wall';
+import { carry } from '../names';
 import { refitted } from './refit';
 import { scoped } from '../runtime/scope';
 import { bulgeOf, normalAt, planeOfFace, surfacePoint, surfaceType } from '../surfaces';
@@ -130,7 +131,7 @@ const thickSolid = (
       false,
       keep(new k.Message_ProgressRange()),
     );
-    return unpack(wrap(builder.Shape()));
+    return carry(unpack(wrap(builder.Shape())), [shape], builder, '>in');
   });
 
 /** Whether the new side of the wall keeps its distance from the old one. */

@@ -1,0 +1,107 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
+import { loadKernel } from '../occt/node';
+import { regenerate } from '..';
+import { bounds, circleOf, edgesOf, volume } from '../occt';
+import type { FeatureRecord } from '../types';
+
+beforeAll(loadKernel);
+
+const clone = <T>(x: T): T => JSON.parse(JSON.stringify(x));
+
+/** A design as the program keeps it: picks are written back after each rebuild. */
+class Design {
+  result!: ReturnType<typeof regenerate>;
+  constructor(public features: FeatureRecord[]) {
+    this.build();
+  }
+  build() {
+    this.result = regenerate(this.features);
+    for (const f of this.features) {
+      const refs = this.result.refs[f.id];
+      if (!refs || this.result.errors[f.id]) continue;
+      const moves = this.result.remaps[f.id] ?? [];
+      const text = JSON.stringify({ ...f, refs: undefined });
+      const moved = JSON.parse(text, (_, v) => {
+        if (!Array.isArray(v) || v.length !== 3) return v;
+        const m = moves.find(([from]) => from.every((x, i) => Math.abs(x - v[i]) < 5e-4));
+        return m ? [...m[1]] : v;
+      });
+      Object.assign(f, moved, { refs: clone(refs) });
+    }
+    return this;
+  }
+  set(id: string, change: object) {
+    Object.assign(this.features.find(f => f.id === id)!, change);
+    return this.build();
+  }
+  get said() {
+    return { ...this.result.errors, ...this.result.warnings };
+  }
+  circles(r: number, z: number) {
+    return this.result.bodies.flatMap(b =>
+      edgesOf(b.shape).flatMap(e => {
+        const c = circleOf(e);
+        return c && Math.abs(c.r - r) < 1e-6 && Math.abs(c.o[2] - z) < 1e-6
+          ? [c.o.map(v => Math.round(v * 1e4) / 1e4 + 0).join()]
+          : [];
+      }),
+    );
+  }
+}
+
+test('a chamfer stays on the last hole of a pattern', () => {
+  const d = new Design([
+    { id: 'b', type: 'box', w: 120, d: 70, h: 12, at: [0, 0, 0] },
+    { id: 'h', type: 'hole', points: [[-45, -22, 12]], n: [0, 0, 1], diameter: 7, through: true },
+    { id: 'p', type: 'pattern', feature: 'h', nx: 4, dx: 30, ny: 2, dy: 44 },
+    { id: 'c', type: 'chamfer', edges: [[48.5, 22, 12]], distance: 1 },
+  ]);
+  expect(d.said).toEqual({});
+  expect(d.circles(4.5, 12)).toEqual(['45,22,12']);
+  d.set('p', { dx: 15 });
+  expect([d.said, d.circles(4.5, 12)]).toEqual([{}, ['0,22,12']]);
+  d.set('p', { dx: 32 });
+  expect([d.said, d.circles(4.5, 12)]).toEqual([{}, ['51,22,12']]);
+  d.set('p', { nx: 3 });
+  expect(d.said.c).toMatch(/no longer there/);
+  d.set('p', { nx: 4 });
+  expect([d.said, d.circles(4.5, 12)]).toEqual([{}, ['51,22,12']]);
+  d.set('b', { h: 20 });
+  expect([d.said, d.circles(4.5, 20)]).toEqual([{}, ['51,22,20']]);
+  d.set('h', { suppressed: true });
+  d.set('h', { suppressed: false });
+  expect([d.said, d.circles(4.5, 20)]).toEqual([{}, ['51,22,20']]);
+});
+
+test('holes stay where they were put', () => {
+  const d = new Design([
+    { id: 'b', type: 'box', w: 140, d: 60, h: 10, at: [0, 0, 0] },
+    { id: 'h', type: 'hole', points: [[-58, 20, 10], [58, 20, 10], [5, 5, 10]], diameter: 6, through: true },
+  ]);
+  const before = volume(d.result.bodies[0].shape);
+  d.set('b', { w: 80 });
+  expect(d.said.h).toBe('2 of the 3 holes lie beside the body');
+  d.set('b', { w: 140 });
+  expect(d.said).toEqual({});
+  expect(d.circles(3, 10).sort()).toEqual(['-58,20,10', '5,5,10', '58,20,10']);
+  d.set('b', { at: [7, 0, 0], h: 15 });
+  expect(d.circles(3, 15).sort()).toEqual(['-51,20,15', '12,5,15', '65,20,15']);
+  d.set('b', { at: [0, 0, 0], h: 10 });
+  expect(volume(d.result.bodies[0].shape)).toBeCloseTo(before, 6);
+});
+
+test('a hole on a round boss keeps its place to the middle', () => {
+  const circle = (c: number[]) => [{ id: 'c1', t: 'circle', c, r: 10 }];
+  const d = new Design([
+    { id: 'b', type: 'box', w: 100, d: 60, h: 10, at: [0, 0, 0] },
+    { id: 's', type: 'sketch', plane: 'XY', entities: circle([20, 5]), constraints: [] },
+    { id: 'e', type: 'extrude', sketch: 's', distance: 30, op: 'join' },
+    { id: 'h', type: 'hole', points: [[22, 5, 30]], diameter: 4, depth: 8 },
+  ] as any);
+  expect(d.circles(2, 30)).toEqual(['22,5,30']);
+  d.set('s', { entities: circle([-12, 8]) });
+  expect([d.said, d.circles(2, 30)]).toEqual([{}, ['-10,8,30']]);
+  d.set('e', { distance: 44 });
+  expect([d.said, d.circles(2, 44)]).toEqual([{}, ['-10,8,44']]);
+});
