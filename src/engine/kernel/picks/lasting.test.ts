@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '..';
-import { bounds, circleOf, edgesOf, volume } from '../occt';
+import { circleOf, edgesOf, volume } from '../occt';
 import type { FeatureRecord } from '../types';
 
 beforeAll(loadKernel);
@@ -77,7 +77,17 @@ test('a chamfer stays on the last hole of a pattern', () => {
 test('holes stay where they were put', () => {
   const d = new Design([
     { id: 'b', type: 'box', w: 140, d: 60, h: 10, at: [0, 0, 0] },
-    { id: 'h', type: 'hole', points: [[-58, 20, 10], [58, 20, 10], [5, 5, 10]], diameter: 6, through: true },
+    {
+      id: 'h',
+      type: 'hole',
+      points: [
+        [-58, 20, 10],
+        [58, 20, 10],
+        [5, 5, 10],
+      ],
+      diameter: 6,
+      through: true,
+    },
   ]);
   const before = volume(d.result.bodies[0].shape);
   d.set('b', { w: 80 });
