@@ -1,5 +1,7 @@
 // From the values of an open command to the record that stands in the timeline.
 import type { FeatureRecord } from '../../../engine/kernel/types';
+import { pickKey } from '../../../engine/kernel';
+import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { recordExprs } from './numbers';
 import { stampProfiles } from '../kit/profiles';
@@ -24,13 +26,26 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
     for (const [key, value] of Object.entries(old)) {
       if (!(key in made) && !OWN.has(key) && !cmd.owned.has(key)) record[key] = value;
     }
-    record.refs ??= old.refs;
+    record.refs ??= refsLeft(old.refs, cmd.values);
     record.group = old.group;
   }
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   return stampProfiles(record);
 }
+
+/** Without what belongs to points that were picked anew: another edge may lie where a lost one was. */
+function refsLeft(refs: FeatureRecord['refs'], values: Command['values']): FeatureRecord['refs'] {
+  const anew = Object.values(values)
+    .flatMap(value => (Array.isArray(value) ? (value as SelectionItem[]) : []))
+    .flatMap(item => (isPickedNow(item) ? [pickKey('mid' in item ? item.mid : item.point)] : []));
+  if (!refs || !anew.some(key => key in refs)) return refs;
+  return Object.fromEntries(Object.entries(refs).filter(([key]) => !anew.includes(key)));
+}
+
+/** A pick that comes from the record knows its place alone. */
+const isPickedNow = (item: SelectionItem): item is Picked<'face' | 'edge'> =>
+  (item?.kind === 'face' && item.faceId != null) || (item?.kind === 'edge' && item.id != null);
 
 /** The fields that the dialog writes for the record it was opened on. */
 export function ownedFields(cmd: Command): Set<string> {

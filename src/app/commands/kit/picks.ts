@@ -1,5 +1,5 @@
 // The way from a pick in the view to the reference that a record stores, and back.
-import { add, cross, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { pickKey } from '../../../engine/kernel';
 import { edgesOf, hashOf, pointsOnEdge } from '../../../engine/kernel/occt';
 import type { PlaneRef, SplitTool } from '../../../engine/kernel/references';
@@ -29,6 +29,20 @@ type Item = SelectionItem | null | undefined;
 export function planeRefOf(item: Item): PlaneRef {
   if (item?.kind === 'plane') return item.id;
   return item?.kind === 'face' ? { o: item.point, n: item.normal! } : 'XY';
+}
+
+const onFace = new WeakMap<SelectionItem, PlaneRef>();
+
+/** For a face of which a record holds the plane. */
+export const noteFacePlane = (item: SelectionItem, plane: PlaneRef): void => void onFace.set(item, plane);
+
+/** The plane of a picked face, with its origin at the foot of the world's, as that of a sketch there. */
+export function facePlaneOf(item: Item): PlaneRef {
+  const stored = item && onFace.get(item);
+  if (stored) return stored;
+  const plane = planeRefOf(item);
+  if (typeof plane === 'string' || item?.kind !== 'face' || !item.body) return plane;
+  return { o: scale(plane.n, dot(plane.o, plane.n)), n: plane.n, face: { p: plane.o } };
 }
 
 /** A point and a normal that a script gave belong to no face, until one is picked in their place. */

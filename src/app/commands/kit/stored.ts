@@ -2,7 +2,8 @@
 // the record has no such reference; built again without a new pick, the reference is the same.
 import { add, mid, type Vec3 } from '../../../base/vec';
 import type { SelectionItem } from '../../selection/types';
-import { noteEdgeAxis, storedEdge, storedFace } from './picks';
+import type { PlaneRef } from '../../../engine/kernel/references';
+import { noteEdgeAxis, noteFacePlane, storedEdge, storedFace } from './picks';
 
 export const curvePicks = (sketch?: string | null, entity?: string | null): SelectionItem[] =>
   sketch ? [{ kind: 'curve', sketch, entity: entity as string }] : [];
@@ -27,13 +28,12 @@ export function pointPicks(
   return [Array.isArray(point) ? { kind: 'point', body, point, normal } : { kind: 'cpoint', id: point.ref }];
 }
 
-export function planePicks(plane?: string | { o: Vec3; n: Vec3 } | null): SelectionItem[] {
+export function planePicks(plane?: PlaneRef | null): SelectionItem[] {
   if (!plane) return [];
-  return [
-    typeof plane === 'string'
-      ? { kind: 'plane', id: plane }
-      : storedFace(plane.o, { normal: plane.n, planar: true }),
-  ];
+  if (typeof plane === 'string') return [{ kind: 'plane', id: plane }];
+  const face = storedFace(plane.face?.p ?? plane.o, { normal: plane.n, planar: true });
+  noteFacePlane(face, plane);
+  return [face];
 }
 
 type StoredAxis = string | { ref?: string; a?: Vec3; b?: Vec3; o?: Vec3; d?: Vec3 };

@@ -42,16 +42,19 @@ export function onItsFace(
   what: string,
 ): PlaneFrame {
   if (!p) return plane;
-  const found = findFaceAt(bodies, p);
+  // In the plane itself nothing may move, or what is sketched on it would go along.
+  const risen = (q: Vec3, { face, point }: FoundFace): Vec3 =>
+    liesAlong(face, point, plane) ? add(q, scale(plane.n, dot(sub(point, plane.o), plane.n))) : q;
+  const found = findFaceAt(bodies, p, one => risen(p, one));
   if (!found) {
     warn(`The face under this ${what} is no longer there — the ${what} stays where it was`);
     return plane;
   }
-  const { face, point } = found;
-  if (surfaceType(face) !== 'PLANE' || dot(normalAt(face, point), plane.n) <= 0.999) return plane;
-  const off = dot(sub(point, plane.o), plane.n);
-  return Math.abs(off) > 1e-9 ? { ...plane, o: add(plane.o, scale(plane.n, off)) } : plane;
+  return { ...plane, o: risen(plane.o, found) };
 }
+
+const liesAlong = (face: KernelShape, p: Vec3, { n }: PlaneFrame): boolean =>
+  surfaceType(face) === 'PLANE' && dot(normalAt(face, p), n) > 0.999;
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
   const edge = findEdge(bodies, pick);

@@ -16,10 +16,23 @@ export interface FoundFace {
 }
 
 /** The picked face and the place on it, by their lasting names; else the face at the point, or one alike. */
-export function findFaceAt(bodies: BodyRecord[], p?: Vec3 | null): FoundFace | null {
+export function findFaceAt(
+  bodies: BodyRecord[],
+  p?: Vec3 | null,
+  /** Where the record is to hold the pick from now on. */
+  kept = (found: FoundFace): Vec3 => found.point,
+): FoundFace | null {
   if (!p) return null;
   const noted = namedPick(p, 'f');
-  if (noted && bodies.some(({ shape }) => !shape.faceted)) return namedFace(bodies, noted, p);
+  if (noted && bodies.some(({ shape }) => !shape.faceted)) {
+    const found = faceByName(bodies, noted, p);
+    if (!found) keepLost(p, noted);
+    else {
+      follow(p, kept(found));
+      noteFace(kept(found), found.face, found.body.shape, p);
+    }
+    return found;
+  }
   const there = faceThrough(bodies, p);
   if (!there) return evaluation.CUR ? healOverBodies(bodies, p) : null;
   noteFace(p, there.face, there.body.shape);
@@ -31,17 +44,6 @@ export function faceThrough(bodies: BodyRecord[], p: Vec3): FoundFace | null {
   for (const body of bodies)
     for (const face of facesNear(body.shape, p, 0.001)) return { body, face, point: p };
   return null;
-}
-
-function namedFace(bodies: BodyRecord[], noted: Parameters<typeof faceByName>[1], p: Vec3): FoundFace | null {
-  const found = faceByName(bodies, noted, p);
-  if (!found) {
-    keepLost(p, noted);
-    return null;
-  }
-  follow(p, found.point);
-  noteFace(found.point, found.face, found.body.shape, p);
-  return found;
 }
 
 /** The record is told where a pick lies now. */

@@ -1,5 +1,4 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { Vec3 } from '../../../base/vec';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '..';
 import { circleOf, edgesOf, volume } from '../occt';
@@ -114,4 +113,57 @@ test('a hole on a round boss keeps its place to the middle', () => {
   expect([d.said, d.circles(2, 30)]).toEqual([{}, ['-10,8,30']]);
   d.set('e', { distance: 44 });
   expect([d.said, d.circles(2, 44)]).toEqual([{}, ['-10,8,44']]);
+});
+
+test('what is sketched on planes of picked faces stays where it was', () => {
+  const circle = [{ id: 'c', t: 'circle', c: [8, 4], r: 3 }];
+  const plane = (id: string, more: object) => ({ id, type: 'plane', ...more });
+  const drawn = (id: string, on: string) => [
+    { id: `s${id}`, type: 'sketch', plane: { ref: on }, entities: circle, constraints: [] },
+    { id, type: 'extrude', sketch: `s${id}`, distance: 2, op: 'new' },
+  ];
+  const d = new Design([
+    { id: 'b', type: 'box', w: 40, d: 30, h: 10, at: [0, 0, 0] },
+    plane('p', {
+      kind: 'offset',
+      base: { o: [0, 0, 10], n: [0, 0, 1], face: { p: [15, 9, 10] } },
+      offset: 5,
+    }),
+    plane('q', { kind: 'offset', onFaces: true, base: { o: [15, 9, 10], n: [0, 0, 1] }, offset: 5 }),
+    plane('m', {
+      kind: 'midplane',
+      base: { o: [20, 0, 0], n: [1, 0, 0], face: { p: [20, 3, 4] } },
+      base2: { o: [-20, 0, 0], n: [-1, 0, 0], face: { p: [-20, 5, 2] } },
+    }),
+    ...drawn('e', 'p'),
+    ...drawn('f', 'q'),
+  ] as FeatureRecord[]);
+  const centres = (z: number) => d.circles(3, z).sort();
+  expect([d.said, centres(15)]).toEqual([{}, ['23,13,15', '8,4,15']]);
+  d.set('b', { w: 20, d: 12, h: 16 });
+  d.build();
+  expect([d.said, centres(21)]).toEqual([{}, ['23,13,21', '8,4,21']]);
+  d.set('b', { at: [7, 0, 0] });
+  d.build();
+  expect([d.said, centres(21)]).toEqual([{}, ['23,13,21', '8,4,21']]);
+  expect(d.result.planes.m.o[0]).toBeCloseTo(7);
+});
+
+test('a fillet is not where its edge is not, and comes back with it', () => {
+  const d = new Design([
+    { id: 'l', type: 'box', w: 60, d: 40, h: 12, at: [0, 0, 0] },
+    { id: 'u', type: 'box', w: 30, d: 40, h: 26, at: [-15, 0, 0], op: 'join' },
+    { id: 'f', type: 'fillet', edges: [[0, 0, 26]], radius: 2 },
+  ]);
+  const removed = () =>
+    volume(d.set('f', { suppressed: true }).result.bodies[0].shape) -
+    volume(d.set('f', { suppressed: false }).result.bodies[0].shape);
+  const one = (4 - Math.PI) * 40;
+  expect([d.said, removed()]).toEqual([{}, expect.closeTo(one, 3)]);
+  d.set('l', { h: 26 });
+  expect(d.said.f).toMatch(/no longer there/);
+  d.set('l', { h: 40 });
+  expect(d.said.f).toMatch(/no longer there/);
+  d.set('l', { h: 15 });
+  expect([d.said, removed()]).toEqual([{}, expect.closeTo(one, 3)]);
 });

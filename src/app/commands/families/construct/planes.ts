@@ -4,7 +4,7 @@ import { namedPlane, ORIGIN_PLANES } from '../../../../engine/kernel';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { needed } from '../../kit/needed';
-import { axisRefOf, onFaces, picksFor, planeRefOf } from '../../kit/picks';
+import { axisRefOf, facePlaneOf, picksFor, planeRefOf } from '../../kit/picks';
 import { angle, choice, length, pickOne } from '../../kit/rows';
 import { PLANE_OPTS, waitForPick } from '../../kit/shared-fields';
 import { axisPicks, originAxis, planePicks } from '../../kit/stored';
@@ -50,9 +50,9 @@ const offplane = command({
     made('plane', {
       name: datumName('plane'),
       kind: 'offset',
-      base: v.base === 'face' ? planeRefOf(needed(v.face, 'Pick a flat face')) : v.base,
+      base: v.base === 'face' ? facePlaneOf(needed(v.face, 'Pick a flat face')) : v.base,
       offset: v.offset,
-      ...(v.base === 'face' && onFaces(v.face, record)),
+      ...(v.base === 'face' && record?.onFaces && { onFaces: true }),
     }),
   manip({ values: v }) {
     const from =
@@ -128,7 +128,7 @@ addCommands({
       facePlane('b', 'Second Plane', 'second flat face', 'base2'),
     ],
     asked: 'Pick two flat faces',
-    more: (v, record) => onFaces([...v.a, ...v.b], record),
+    more: (_, record) => !!record?.onFaces && { onFaces: true },
   }),
   perpplane: datum('plane', 'perpendicular', {
     name: 'Perpendicular Plane',

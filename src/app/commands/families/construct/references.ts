@@ -5,7 +5,7 @@ import { roundTo } from '../../../../base/numbers';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
-import { edgeRef, planeRefOf, ptRef } from '../../kit/picks';
+import { edgeRef, facePlaneOf, planeRefOf, ptRef } from '../../kit/picks';
 import { pickOne, plain } from '../../kit/rows';
 import { edgePicks, facePicks, planePicks, pointPicks } from '../../kit/stored';
 import type { CommandDef, DialogField } from '../../types';
@@ -48,7 +48,7 @@ export function flatFace(key: string, label: string, hint: string, as: string): 
 export const facePlane = (key: string, label: string, hint: string, as: string): Reference => ({
   ...flatFace(key, label, hint, as),
   read: planePicks,
-  write: (items, asked) => planeRefOf(needed(items, asked)),
+  write: (items, asked) => facePlaneOf(needed(items, asked)),
 });
 
 export const plane = (key: string, label: string, hint: string): Reference =>

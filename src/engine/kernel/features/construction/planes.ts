@@ -1,7 +1,7 @@
 // Construction planes, and coordinate systems made of planes, axes and a point.
 import { add, cross, dot, len, m4Pt, m4Rot, mid, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../../occt';
-import { faceAxis } from '../../picks';
+import { faceAxis, follow } from '../../picks';
 import { offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { AxisRef, PlaneRef, Through } from '../../references';
@@ -13,8 +13,8 @@ declare module '../../types' {
     plane: {
       kind?: string;
       base?: PlaneRef;
-      base2?: { o: Vec3; n: Vec3 };
-      /** The bases are flat faces, and the plane goes with them. */
+      base2?: PlaneRef;
+      /** In older designs: the bases are flat faces, and the plane goes with them. */
       onFaces?: boolean;
       offset?: number;
       size?: number;
@@ -46,12 +46,25 @@ function holding(plane: PlaneFrame, direction: Vec3): PlaneFrame {
   return { o: plane.o, x: d, n: norm(sub(plane.n, scale(d, slope))) };
 }
 
+/** Where a plane that was taken from a face stands now. */
+function baseOf(
+  f: FeatureRecord,
+  ref: PlaneRef | undefined,
+  bodies: BodyRecord[],
+  resolve: Resolvers,
+): PlaneFrame {
+  const given = typeof ref === 'object' ? ref : undefined;
+  const picked = given?.face?.p ?? (f.onFaces ? given?.o : undefined);
+  const now = onItsFace(resolve.planeOf(ref), picked, bodies, 'plane');
+  if (given?.face) follow(given.o, now.o);
+  return now;
+}
+
 /** Each gives null where its references were not picked: the plane then stays at its base. */
 const KINDS: Record<string, PlaneKind> = {
   midplane(f, base, bodies, resolve) {
     if (!f.base2?.o) return null;
-    const other = f.onFaces ? onItsFace(resolve.planeOf(f.base2), f.base2.o, bodies, 'plane') : f.base2;
-    return { ...base, o: mid(base.o, other.o) };
+    return { ...base, o: mid(base.o, baseOf(f, f.base2, bodies, resolve).o) };
   },
 
   angle(f, base, _bodies, resolve) {
@@ -103,8 +116,7 @@ const KINDS: Record<string, PlaneKind> = {
 };
 
 feature('plane', (f, bodies, _sketches, ctx, resolve) => {
-  const picked = f.onFaces && typeof f.base === 'object' ? f.base.o : undefined;
-  const base = onItsFace(resolve.planeOf(f.base), picked, bodies, 'plane');
+  const base = baseOf(f, f.base, bodies, resolve);
   const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
   const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, Number(f.offset) || 0);
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };

@@ -60,7 +60,7 @@ function sheetsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
 
 function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): KernelShape[] {
   const drawings = drawingsOf(sketch, f);
-  let start = startPlane(sketch, f);
+  let start = startPlane(sketch, f, bodies);
   let length = Number(f.distance) || 0;
   if (f.symmetric) {
     length = Math.abs(length) * (f.half ? 2 : 1);
@@ -94,8 +94,9 @@ function drawingsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[]
   return regions.map(regionDrawing);
 }
 
-function startPlane({ plane }: BuiltSketch, f: FeatureOf<'extrude'>): PlaneFrame {
-  const toFace = f.startFace ? dot(sub(f.startFace.o, plane.o), plane.n) : 0;
+function startPlane({ plane }: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): PlaneFrame {
+  const from = f.startFace && (findFaceAt(bodies, f.startFace.o)?.point ?? f.startFace.o);
+  const toFace = from ? dot(sub(from, plane.o), plane.n) : 0;
   return offsetPlane(plane, toFace + (Number(f.startOffset) || 0));
 }
 
