@@ -1,6 +1,6 @@
 // The flat pattern: shown in place of the folded model, written for a cutter, and told to scripts.
 import { safeName } from '../../base/file-names';
-import { dot, scale, sub, type Vec3 } from '../../base/vec';
+import { sub, type Vec3 } from '../../base/vec';
 import { bodyInfo, regenerate } from '../../engine/kernel';
 import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
 import type { RegenResult } from '../../engine/kernel/types';
@@ -38,9 +38,8 @@ export function enterFlatPattern(fields: Partial<FlatPatternEntry> = {}): void {
   showModel();
   const result = A.flatResult;
   // The face may have been on a wall: it is the flat sheet that is to be seen from straight above.
-  const n = (result && outlineOf(result)?.plane.n) ?? [0, 0, 1];
-  const side = entry.face?.n ?? [0, 0, 1];
-  const from = Math.abs(n[2]) > 0.9 ? ([0, 0, 1] as Vec3) : dot(n, side) < 0 ? scale(n, -1) : n;
+  const n: Vec3 = (result && outlineOf(result)?.plane.n) ?? [0, 0, 1];
+  const from: Vec3 = n[2] > 0.9 ? [0, 0, 1] : n;
   setTimeout(() => A.viewer.fit(from), FIT_MS);
   toast('Flat pattern — Finish Flat Pattern goes back to the folded model');
   if (result) sayWhatIsMissing(result);

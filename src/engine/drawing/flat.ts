@@ -42,11 +42,7 @@ export function flatPatternOf(result: Pick<RegenResult, 'bodies' | 'bends'>): Fl
   return { bodies, basis, bends };
 }
 
-/** From above; a sheet that stands upright from the front or from the right. */
-function facing(n: Vec3): ViewBasis {
-  if (Math.abs(n[2]) > 0.9999) return VIEW_DIRS.get('top')!;
-  return { dir: scale(n, Math.sign(dot(n, [0.01, -0.1, 1]))), up: [0, 0, 1] };
-}
+const facing = (n: Vec3): ViewBasis => (n[2] > 0.9999 ? VIEW_DIRS.get('top')! : { dir: n, up: [0, 0, 1] });
 
 /** A bend along a sketch line has no ends of its own: it reaches as far as the sheet does. */
 function across(

@@ -1,6 +1,6 @@
 // The flat pattern as curves in a plane: what a laser cuts, and the lines that the sheet is bent along.
 import { inSteps } from '../../base/numbers';
-import type { Vec2 } from '../../base/vec';
+import { dot, scale, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, dist, sub } from '../../base/vec2';
 import {
   area,
@@ -24,14 +24,17 @@ export interface FlatOutline {
   plane: PlaneFrame;
 }
 
-/** Of the largest planar face; null when there is none. */
+/** The side from which a flat sheet is shown, drawn and cut: from above; an upright one from the front or the right. */
+export const shownSide = (n: Vec3): Vec3 => (dot(n, [0.01, -0.1, 1]) < 0 ? scale(n, -1) : n);
+
+/** Of the largest planar face, seen from the shown side; null when there is none. */
 export function flatOutline(body: BodyRecord, bendLines: BendLine[]): FlatOutline | null {
   const planar = facesOf(body.shape).filter(face => surfaceType(face) === 'PLANE');
   if (!planar.length) return null;
   const { face } = planar
     .map(one => ({ face: one, size: area(one) }))
     .reduce((largest, other) => (other.size > largest.size + 1e-6 ? other : largest));
-  const plane = planeFromNormal(faceCentre(face), normalAt(face));
+  const plane = planeFromNormal(faceCentre(face), shownSide(normalAt(face)));
   const { outer, holes } = wiresOfFace(face);
   const cuts = [outer, ...holes].flatMap(edgesOf).map((edge, i) => entityOf(edge, plane, `e${i}`));
   const bends = bendLines

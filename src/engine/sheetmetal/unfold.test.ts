@@ -87,6 +87,26 @@ describe('the flat pattern', () => {
     expect(entities.filter(e => e.layer === 'BEND')).toHaveLength(2);
   });
 
+  test.each([
+    ['plain', -9],
+    ['marked on its underside', 0],
+    ['marked on top', 2.1],
+  ])('is seen from above, also when the sheet is %s', (_, z) => {
+    const mark = { id: 'm', type: 'box', w: 4, d: 4, h: 0.4, at: [60, 40, z], op: 'cut' };
+    const records = [
+      ...plate(100, 60),
+      flange('f', [[50, 0, 2.5]], { height: 20 }),
+      hole('h', [10, 12, 2.5], 4),
+    ];
+    const { body, bendLines } = flat(z < 0 ? records : [...records, mark]);
+    const { entities } = flatOutline(body, bendLines)!;
+    const [drill] = entities.filter(e => e.t === 'circle');
+    const corners = entities.filter(e => e.t === 'line' && !e.layer).flatMap(e => [e.a, e.b]);
+    // The bent wall lies below, at y = 0, so the far edge is 48 above the hole.
+    expect(Math.max(...corners.map(p => p[1])) - drill.c[1]).toBeCloseTo(48, 4);
+    expect(drill.c[0] - Math.min(...corners.map(p => p[0]))).toBeCloseTo(10, 4);
+  });
+
   test('follows a sheet that was moved, and the bends of a contour', () => {
     const moved = { id: 'm', type: 'move', body: 'base', t: [0, 200, 0] };
     expect(holesOf([...channel, moved, hole('h', [105, 220, 20], 6)])).toHaveLength(2);
