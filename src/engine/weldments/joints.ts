@@ -58,7 +58,7 @@ export function layOutFrame(segments: readonly Segment[], section: Section, opti
     const joint = [...open].filter(end => dist(end.point, point) <= TOUCH);
     for (const end of joint) open.delete(end);
     const through = members.filter(member => passes(member, point));
-    if (through.length) for (const end of joint) stopAt(end, through, section);
+    if (through.length) branch(joint, through, section);
     else if (joint.length === 2 && corner === 'miter') mitre(joint, section);
     else if (joint.length > 1) butt(corner === 'butt2' ? joint.reverse() : joint, section);
   }
@@ -121,6 +121,31 @@ function butt(ends: MemberEnd[], section: Section): void {
       ends.slice(0, i + 1).map(({ member }) => member),
       section,
     );
+}
+
+/** Ends on members that go on. A post stands whole; a diagonal beside it is cut at the post too. */
+function branch(ends: MemberEnd[], through: readonly Member[], section: Section): void {
+  const along = through[0].d;
+  const lean = ({ into }: MemberEnd) => Math.abs(dot(into, along));
+  const isSquare = (end: MemberEnd) => lean(end) < SQUARE;
+  const before: MemberEnd[] = [];
+  for (const end of ends.toSorted((a, b) => lean(a) - lean(b))) {
+    stopAt(end, through, section);
+    const reaches = (a: MemberEnd, b: MemberEnd) => reach(a.member, b.into, section) > TOUCH - b.extension;
+    for (const other of before) {
+      if (isSquare(end) ? !reaches(end, other) || !reaches(other, end) : areOpposite(end, other, along))
+        continue;
+      end.copes.push(other.member);
+      end.label = 'coped';
+    }
+    before.push(end);
+  }
+}
+
+/** Whether two ends lie on either side of the member that they end on. */
+function areOpposite(a: MemberEnd, b: MemberEnd, along: Vec3): boolean {
+  const [p, q] = [a, b].map(({ into }) => norm(cross(along, into)));
+  return dot(p, q) < -0.9;
 }
 
 function stopAt(end: MemberEnd, obstacles: readonly Member[], section: Section): void {

@@ -38,6 +38,8 @@ test.each<[string, number[][][], object, string[]]>([
   ['both lie beside their lines', L, { corner: 'butt1', offsetX: 5 }, ['517.5 square,square', '492.5 square,square']],
   ['they go on straight', [[X, O], [O, [-500, 0, 0]]], {}, ['500 square,square', '500 square,square']],
   ['a brace comes aslant', [T[0], [O, [300, 300, 0]]], {}, ['1000 square,square', expect.stringMatching(/^420\.\d+ coped,square/)]],
+  ['a brace ends beside a post', [T[0], [O, [300, 300, 0]], T[1]], {}, ['1000 square,square', expect.stringMatching(/^420\.\d+ coped,square/), '487.5 square,square']],
+  ['posts go either way', [...T, [O, [0, -500, 0]]], {}, ['1000 square,square', '487.5 square,square', '487.5 square,square']],
   ['a pipe ends on a pipe', T, { profile: 'pipe' }, ['1000 square,square', expect.stringMatching(/^(500|499\.\d+) coped,square/)]],
   ['three pipes meet', [...L, [O, Z]], { profile: 'pipe' }, ['510.65 square,square', expect.stringContaining('coped'), expect.stringContaining('coped')]],
   ['the corner is sharp', [[X, O], [O, [500 * Math.cos(0.2), 500 * Math.sin(0.2), 0]]], {}, ['624.58 square,miter 84.3°', '624.58 miter 84.3°,square']],
