@@ -5,7 +5,7 @@ import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
 import { idOf, plain } from './plain';
 import './operations';
-import { settle, settleAll } from './signature';
+import { refuseNonNumbers, settle, settleAll } from './signature';
 import { type Given, OPERATIONS, type Operation } from './table';
 
 export interface ScriptApi {
@@ -44,7 +44,10 @@ function call(operation: Operation, kit: Kit, handed: any[]): unknown {
     kit.print(`${signature.name}: ${parameter.name} has no effect`);
   if (fresh) kit.ensure();
   if (run) return run(given, kit);
-  if (feature) return make(operation, given, kit);
+  if (feature) {
+    refuseNonNumbers(signature, given);
+    return make(operation, given, kit);
+  }
   return forward(operation, kit, values);
 }
 

@@ -61,6 +61,14 @@ test('a later change in the script does not reach a record, but a sketch goes on
   expect(A.hidden.sketches.has(sketch.id)).toBe(true);
 });
 
+test.each([
+  ['kn.move("b", { dx: 0 })', 'move: dx must be a number, not {"dx":0}'],
+  ['kn.box(1, 1, 1, { x: "left" })', 'box: x must be a number, not left'],
+])('%s is refused', (call, message) => {
+  expect(() => new Function('kn', call)(kn)).toThrow(message);
+  expect(A.features).toEqual([]);
+});
+
 describe('records', () => {
   const SKETCH = 's = kn.sketch(); ';
   const cases: [string, Record<string, unknown>][] = [

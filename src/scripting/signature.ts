@@ -7,6 +7,8 @@
 // value alone, as the defaults of arguments always do. `package>fp` is called `package` in Python and
 // `fp` in the record; `**` takes any further entries.
 
+import { jsonText } from './plain';
+
 export interface Parameter {
   /** In Python. */
   name: string;
@@ -64,6 +66,18 @@ export function settle({ default: fallback, keepsZero }: Parameter, given: unkno
   if (fallback === true) return given !== false;
   if (fallback === false) return !!given;
   return keepsZero ? (given ?? fallback) : given || fallback;
+}
+
+/** Refuses what stands in the place of a number without being one: it would end up in a body's place or size. */
+export function refuseNonNumbers({ name, args, options }: Signature, given: Record<string, any>): void {
+  for (const parameter of [...args, ...options]) {
+    const value = given[parameter.key];
+    if (typeof parameter.default !== 'number' || value === null || value === undefined) continue;
+    if (typeof value === 'object' || Number.isNaN(Number(value)))
+      throw new Error(
+        `${name}: ${parameter.name} must be a number, not ${typeof value === 'object' ? jsonText(value) : value}`,
+      );
+  }
 }
 
 /** The settled arguments and options of a call, with any others that were given. */

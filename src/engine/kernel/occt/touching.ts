@@ -56,7 +56,7 @@ const imagesOf = (face: KernelShape, builder: BRepAlgoAPI_BuilderAlgo): KernelSh
   scoped(keep => {
     const list = keep(builder.Modified(face.wrapped));
     const images: KernelShape[] = [];
-    for (; list.Size(); list.RemoveFirst()) images.push(R.cast(list.First()));
+    for (; list.Size(); list.RemoveFirst()) images.push(wrap(list.First()));
     return images.length ? images : [face];
   });
 

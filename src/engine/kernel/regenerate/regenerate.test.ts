@@ -3,7 +3,7 @@ import { bodyInfo, clearRegenCache, loadImport, regenerate, regenerateIsolated }
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
 import { feature } from '../features/registry';
-import { boxBetween, cylinder, fillet, edgesOf, solidsOf, volume, writeStep } from '../occt';
+import { boxBetween, compound, cylinder, fillet, R, edgesOf, solidsOf, volume, writeStep } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord, RegenResult } from '../types';
 
@@ -28,6 +28,8 @@ feature('test step', (f, bodies, _sketches, ctx, resolve) => {
   if (f.axis) ctx.axes[f.id] = resolve.axisOf(f.axis);
   if (f.point) ctx.points[f.id] = { p: resolve.pointOf(f.point) };
   if (f.box) applyOp(bodies, boxBetween([f.box, 0, 0], [f.box + 1, 1, 1]), 'new', f.id);
+  if (f.empties) bodies[0].shape = compound([]);
+  if (f.turns) bodies[0].shape = R.cast(bodies[0].shape.wrapped.Reversed());
   if (f.fails) throw new Error(f.fails);
 });
 const step = (id: string, fields: object = {}): FeatureRecord => ({ id, type: 'test step', ...fields });
@@ -58,6 +60,20 @@ test('of a hundred holes only the one that changed is drilled again', () => {
   expect(evaluated).toEqual(['h99']);
   expect(lasting(result)).toEqual(lasting(run(changed, { noCache: true })));
   expect(bodyInfo(result.bodies[9]).volume_mm3).toBeCloseTo(10 * 200 * 5 - 5 * Math.PI * (9 + 9), 2);
+});
+
+test.each([
+  ['no place', { type: 'move', body: 'a', t: [Number.NaN, 0, 0] }, 'no place or size'],
+  ['nothing in it', { type: 'test step', empties: true }, 'Nothing would be left'],
+])('a feature whose body has %s fails, and the body stays as it was', (_, fields, message) => {
+  const result = run([step('a', { box: 10 }), { id: 'm', ...fields }, step('b', { box: 20 })]);
+  expect(result.errors).toEqual({ m: expect.stringContaining(message) });
+  expect(result.bodies.map(b => volume(b.shape))).toEqual([1, 1].map(v => expect.closeTo(v, 6)));
+});
+
+test('a solid that is inside out is turned round', () => {
+  const { bodies } = run([step('a', { box: 10 }), step('b', { turns: true })]);
+  expect(volume(bodies[0].shape)).toBeCloseTo(1, 6);
 });
 
 describe('the cache', () => {

@@ -13,6 +13,7 @@ import { describeFailure } from './failure';
 import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, store } from './prefix-cache';
 import { emptyContext } from './run-feature';
+import { checkBodies } from './sound-bodies';
 import { sigOf, type Trail } from './signature';
 import { refuseHugeNumbers } from './too-large';
 
@@ -101,7 +102,9 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
     if (halted) throw new Error(halted);
     refuseHugeNumbers(f);
+    const before = result.bodies.map(body => ({ body, was: { ...body } }));
     runWithSheets(f, result.bodies, result.sketches, ctx);
+    checkBodies(result.bodies, before);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;
