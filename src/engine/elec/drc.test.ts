@@ -4,7 +4,10 @@ import { boardWith, trace } from './circuits.test-kit';
 import { drc } from './drc';
 import { addVia } from './edit/board';
 import { ratsnest } from './ratsnest';
-import type { Board } from './types';
+import type { Board, Side } from './types';
+
+const text = (brd: Board, words: string, layer: Side, x: number) =>
+  brd.texts.push({ id: 'x', text: words, x, y: 30, size: 1.5, layer, rot: 0 });
 
 // biome-ignore format: a table
 test.each<[string, (brd: Board) => unknown, string[]]>([
@@ -24,6 +27,15 @@ test.each<[string, (brd: Board) => unknown, string[]]>([
   ['a hole at a pad', brd => brd.holes.push({ id: 'h', x: 32.6, y: 20, d: 3.2 }), ['J1 pad 1 too close to a hole (0.15 mm)']],
   ['a part on another', brd => Object.assign(brd.parts[1], { x: 32.2, y: 20 }), ['J1 pad 1 and R1 pad 1 overlap or are too close']],
   ['a part over the edge', brd => Object.assign(brd.parts[1], { x: 0.5 }), ['R1 is outside the board outline']],
+  ['names alike', brd => trace(brd, 'a', [5, 30], [9, 30]), ['Nets A and a differ only in capitals or blanks: nothing joins them on the board']],
+  ['a pin without a pad', brd => (brd.nets = [{ name: 'A', pins: [['J1', '1'], ['J1', '9']] }]), ['J1 pin 9 is on A, but its package has no such pad']],
+  ['copper that touches with a clearance of 0', brd => {
+    brd.rules.clearance = 0;
+    for (const [net, y] of [['X', 30], ['Y', 30.3]] as const) trace(brd, net, [5, y], [9, y]);
+  }, ['Clearance 0.00 mm between X and Y (top)']],
+  ['a via that is all hole', brd => addVia(brd, [5, 30], 'X', 0.8, 0.8), ['Via X has no copper left around its hole']],
+  ['a text on the bottom that runs to the left', brd => text(brd, 'µ, Ä', 'bottom', 3), ['Text "µ, Ä" runs off the bottom of the board']],
+  ['a text that the font lacks', brd => text(brd, 'A☃', 'top', 3), ['Text "A☃" is printed with dashes for ☃']],
   ['an open net', brd => Object.assign(brd.netOf!, { 'R1.1': 'A' }), ['1 airwire still unrouted']],
 ])('the rule check of %s', (_, change, texts) => {
   const brd = boardWith([['J1', 'HDR2', 30, 18.73], ['R1', 'R', 10, 10]], { 'J1.1': 'A' });

@@ -1,13 +1,17 @@
-// The design rule check of a board, on the true shapes of its copper. Pours and texts are not tested.
+// The design rule check of a board, on the true shapes of its copper. Pours keep clear of what is foreign by
+// themselves and are not tested.
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import { mid } from '../../base/vec2';
 import { counted } from '../../base/words';
 import { type CopperShape, discShape, layersMeet, padShape, shapeGap, traceShape } from './copper';
 import { forMeetingBoxes, placeOf, pointInPoly, segInter } from './geometry';
+import { missingSigns } from './fab/font';
+import { textStrokes } from './fab/silk';
+import { alikeNames, alikeText, pinKey } from './nets';
 import { allPads, boardOutline, padCentre, partPads } from './placement';
 import { ratsnest } from './ratsnest';
-import type { Board, BoardHole, BoardPad, ElecIssue, Side, Trace, Via } from './types';
+import type { Board, BoardHole, BoardPad, BoardText, ElecIssue, Side, Trace, Via } from './types';
 
 type Piece = { shape: CopperShape; layer: Side | 'both' } & (
   | { kind: 'trace'; of: Trace }
@@ -33,6 +37,10 @@ export function drc(brd: Board): ElecIssue[] {
       .filter(part => partPads(part).some(pad => !pointInPoly(padCentre(pad), outline)))
       .map(part => error(`${part.ref} is outside the board outline`, placeOf(part))),
     ...brd.vias.flatMap(closeTo),
+    ...drilledAway(brd, pads),
+    ...withoutPad(brd, pads),
+    ...alike(brd, pads),
+    ...brd.texts.flatMap(text => textFaults(text, outline)),
   ];
   const { airwires, unrouted } = ratsnest(brd, pads);
   if (unrouted)
@@ -53,6 +61,64 @@ function traceFaults({ net, w, a, b }: Trace, { rules }: Board, outline: Vec2[])
   return faults.map(fault => error(`Trace on ${net ?? 'no net'} ${fault}`, a));
 }
 
+/** The hole of a via or pad takes its copper away when it is as wide. */
+function drilledAway({ vias }: Board, pads: BoardPad[]): ElecIssue[] {
+  const text = (what: string) => `${what} has no copper left around its hole`;
+  return [
+    ...vias.filter(via => via.drill >= via.d).map(via => error(text(`Via ${via.net ?? '?'}`), placeOf(via))),
+    ...pads
+      .filter(pad => pad.net && (pad.drill ?? 0) >= Math.min(pad.w, pad.h))
+      .map(pad => error(text(padName(pad)), padCentre(pad))),
+  ];
+}
+
+/** Pins that the schematic joins and the part's package does not have. */
+function withoutPad({ parts, nets = [] }: Board, pads: BoardPad[]): ElecIssue[] {
+  const present = new Set(pads.map(pad => pinKey({ ref: pad.ref, pin: pad.n })));
+  const placed = new Map(parts.map(part => [part.ref, part]));
+  return nets
+    .filter(({ pins }) => pins.length > 1)
+    .flatMap(({ name, pins }) =>
+      pins.flatMap(([ref, pin]) => {
+        const part = placed.get(ref);
+        return part && !present.has(pinKey({ ref, pin }))
+          ? [error(`${ref} pin ${pin} is on ${name}, but its package has no such pad`, placeOf(part))]
+          : [];
+      }),
+    );
+}
+
+function alike({ nets = [], traces, vias, zones }: Board, pads: BoardPad[]): ElecIssue[] {
+  const used = [
+    ...nets.map(net => net.name),
+    ...[...pads, ...traces, ...vias, ...zones].map(copper => copper.net),
+  ];
+  const names = [...new Set(used)].filter(name => name !== null);
+  return alikeNames(names.map(name => ({ names: [name] }))).map(found => {
+    const pad = pads.find(({ net }) => net === found.at(-1));
+    return error(
+      alikeText(found),
+      pad ? padCentre(pad) : (zones.find(({ net }) => net === found.at(-1))?.pts[0] ?? [0, 0]),
+    );
+  });
+}
+
+function textFaults(text: BoardText, outline: Vec2[]): ElecIssue[] {
+  const faults: string[] = [];
+  if (
+    textStrokes(text)
+      .flat()
+      .some(p => !pointInPoly(p, outline))
+  )
+    faults.push(`runs off the ${text.layer} of the board`);
+  const missing = missingSigns(text.text);
+  if (missing) faults.push(`is printed with dashes for ${missing}`);
+  return faults.map(fault => ({ kind: 'warning', text: `Text "${text.text}" ${fault}`, at: placeOf(text) }));
+}
+
+/** Closer than this is joined, whatever the rule. */
+const JOINED = 0.001;
+
 /** The breaches of the clearance, each listed under the earlier of its two records. */
 function tooClose(brd: Board, pads: BoardPad[]): Map<object, ElecIssue[]> {
   const pieces: Piece[] = [
@@ -61,7 +127,7 @@ function tooClose(brd: Board, pads: BoardPad[]): Map<object, ElecIssue[]> {
     ...brd.vias.map((of): Piece => ({ kind: 'via', of, shape: discShape(of), layer: 'both' })),
     ...brd.holes.map((of): Piece => ({ kind: 'hole', of, shape: discShape(of), layer: 'both' })),
   ];
-  const { clearance } = brd.rules;
+  const clearance = Math.max(brd.rules.clearance, JOINED);
   const found: { i: number; j: number; issue: ElecIssue }[] = [];
   const boxes = pieces.map(piece => piece.shape.box);
   forMeetingBoxes(boxes, clearance, (i, j) => {

@@ -1,49 +1,93 @@
 // The electrical rule check of a schematic.
+import type { Vec2 } from '../../base/vec';
 import { placeOf } from './geometry';
-import { deviceById } from './library/registry';
-import { extractNets, pinKey } from './nets';
+import { deviceById, footprintOf } from './library/registry';
+import { alikeNames, alikeText, extractNets, islandsOf, type Net, pinKey } from './nets';
 import { partPins } from './placement';
-import type { ElecIssue, Schematic } from './types';
+import type { ElecIssue, Schematic, SchematicPart } from './types';
+
+const warning = (text: string, at: Vec2): ElecIssue => ({ kind: 'warning', text, at });
+const error = (text: string, at: Vec2): ElecIssue => ({ kind: 'error', text, at });
 
 export function erc(sch: Schematic): ElecIssue[] {
   const { nets } = extractNets(sch);
   const parts = sch.parts.filter(part => !deviceById(part.dev)?.supply);
-  const issues: ElecIssue[] = [];
-
-  const connected = new Set(nets.flatMap(net => net.pins.map(pinKey)));
-  for (const part of parts)
-    for (const pin of partPins(part))
-      if (!connected.has(`${part.ref}.${pin.n}`))
-        issues.push({
-          kind: 'warning',
-          text: `${part.ref} pin ${pin.name || pin.n} is not connected`,
-          at: pin.p,
-        });
-
-  for (const { name, pins, wires, supplies, points } of nets) {
-    if (pins.length === 1 && !supplies.length)
-      issues.push({
-        kind: 'warning',
-        text: `Net ${name} has only one pin (${pinKey(pins[0])})`,
-        at: points[0],
-      });
-    if (!pins.length && wires.length)
-      issues.push({ kind: 'warning', text: `Net ${name} has wires but no pins`, at: points[0] });
-  }
-
-  const seen = new Set<string>();
-  for (const part of parts) {
-    if (seen.has(part.ref))
-      issues.push({ kind: 'error', text: `Duplicate reference ${part.ref}`, at: placeOf(part) });
-    seen.add(part.ref);
-  }
-
-  for (const { names, supplies, points } of nets)
-    if (supplies.length && names.length > 1)
-      issues.push({
-        kind: 'error',
-        text: `Supplies ${names.join(' and ')} are shorted together`,
-        at: points[0],
-      });
-  return issues;
+  return [
+    ...openPins(parts, nets),
+    ...nets.flatMap(loneNet),
+    ...doubles(parts),
+    ...nets.flatMap(shortedSupplies),
+    ...alikeNames(nets).map(names =>
+      error(alikeText(names), nets.findLast(net => net.names.includes(names.at(-1)!))!.points[0]),
+    ),
+    ...parts.flatMap(part => bridged(part, nets)),
+    ...parts.flatMap(exchangedLegs),
+    ...looseLabels(sch),
+  ];
 }
+
+function openPins(parts: SchematicPart[], nets: Net[]): ElecIssue[] {
+  const connected = new Set(nets.flatMap(net => net.pins.map(pinKey)));
+  return parts.flatMap(part =>
+    partPins(part)
+      .filter(pin => !connected.has(`${part.ref}.${pin.n}`))
+      .map(pin => warning(`${part.ref} pin ${pin.name || pin.n} is not connected`, pin.p)),
+  );
+}
+
+function loneNet({ name, pins, wires, supplies, points }: Net): ElecIssue[] {
+  if (pins.length === 1 && !supplies.length)
+    return [warning(`Net ${name} has only one pin (${pinKey(pins[0])})`, points[0])];
+  return !pins.length && wires.length ? [warning(`Net ${name} has wires but no pins`, points[0])] : [];
+}
+
+function doubles(parts: SchematicPart[]): ElecIssue[] {
+  const seen = new Set<string>();
+  return parts.flatMap(part => {
+    const isDouble = seen.has(part.ref);
+    seen.add(part.ref);
+    return isDouble ? [error(`Duplicate reference ${part.ref}`, placeOf(part))] : [];
+  });
+}
+
+const shortedSupplies = ({ names, supplies, points }: Net): ElecIssue[] =>
+  supplies.length && names.length > 1
+    ? [error(`Supplies ${names.join(' and ')} are shorted together`, points[0])]
+    : [];
+
+/** A warning only: a link over the traces of a single-sided board is meant to be so. */
+function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {
+  const device = deviceById(part.dev);
+  const numbers = new Set(device?.symbol.pins.map(pin => pin.n));
+  if (!device || device.cat === 'Connector' || numbers.size < 2) return [];
+  const net = nets.find(net => net.pins.some(pin => pin.part === part.id));
+  const own = new Set(net?.pins.filter(pin => pin.part === part.id).map(pin => pin.pin));
+  return own.size === numbers.size
+    ? [warning(`${part.ref} is bridged: all its pins are on ${net!.name}`, placeOf(part))]
+    : [];
+}
+
+/** Transistors whose legs are known by their type, on pads for the other order. */
+const LEGS: [type: RegExp, legs: string, wrong: string, right: string][] = [
+  [/^\s*BC\d/i, 'C-B-E', 'TO-92', 'TO-92-CBE'],
+  [/^\s*(2N|PN|MPS)\d/i, 'E-B-C', 'TO-92-CBE', 'TO-92'],
+];
+
+function exchangedLegs(part: SchematicPart): ElecIssue[] {
+  if (part.dev !== 'NPN' && part.dev !== 'PNP') return [];
+  const pads = footprintOf(part)?.id;
+  const found = LEGS.find(([type, , wrong]) => type.test(part.value) && wrong === pads);
+  if (!found) return [];
+  const [, legs, , right] = found;
+  const text = `${part.ref} (${part.value}) has its legs in the order ${legs}, its pads are ${[...legs].reverse().join('')}: collector and emitter are exchanged. Choose the package ${right}`;
+  return [error(text, placeOf(part))];
+}
+
+const looseLabels = (sch: Schematic): ElecIssue[] =>
+  islandsOf(sch)
+    .joints.filter(
+      ({ wires, pins, supplies, passing }) => !(wires.length + pins.length + supplies.length + passing),
+    )
+    .flatMap(({ labels }) =>
+      labels.map(label => warning(`Label ${label.net} is on no wire`, placeOf(label))),
+    );

@@ -4,6 +4,7 @@ import { join, label, netsOf, pinAt, withParts } from './circuits.test-kit';
 import { addPart, addWire } from './document';
 import { erc } from './erc';
 import { extractNets } from './nets';
+import type { Schematic } from './types';
 
 test('groups labelled X, Y and both are one net', () => {
   const { sch } = withParts('R', 'R', 'R', 'R', 'R', 'R');
@@ -56,4 +57,26 @@ test('the rule check reports in the order of its checks', () => {
     'error: Duplicate reference R1',
     'error: Supplies GND and +5V are shorted together',
   ]);
+});
+
+/** What the check says beyond open pins and lone nets. */
+const named = (sch: Schematic) =>
+  erc(sch)
+    .map(({ kind, text }) => `${kind}: ${text}`)
+    .filter(text => !/not connected|only one pin/.test(text));
+
+// biome-ignore format: a table
+test.each<[string, string, (sch: Schematic) => unknown, string[]]>([
+  ['names alike', 'R', sch => [label(sch, 'GND', 'R1.1'), label(sch, 'gnd', 'R1.2')],
+    ['error: Nets GND and gnd differ only in capitals or blanks: nothing joins them on the board']],
+  ['a bridged part', 'R', sch => [label(sch, 'A', 'R1.1'), label(sch, 'A', 'R1.2')], ['warning: R1 is bridged: all its pins are on A']],
+  ['a bridged header', 'HDR2', sch => join(sch, 'J1.1', 'J1.2'), []],
+  ['a label beside its wire', 'R', sch => label(sch, 'A', [50, 50]), ['warning: Label A is on no wire']],
+  ['a BC type on E-B-C pads', 'NPN', sch => (sch.parts[0].value = 'BC547'),
+    ['error: Q1 (BC547) has its legs in the order C-B-E, its pads are E-B-C: collector and emitter are exchanged. Choose the package TO-92-CBE']],
+  ['a BC type on its own pads', 'NPN', sch => Object.assign(sch.parts[0], { value: 'BC547', fp: 'TO-92-CBE' }), []],
+])('the rule check of %s', (_, device, change, expected) => {
+  const { sch } = withParts(device);
+  change(sch);
+  expect(named(sch)).toEqual(expected);
 });

@@ -1,6 +1,7 @@
 // The nets of a schematic: what wires, touching pins, labels and supply symbols join.
 import { boxOf } from '../../base/box2';
 import { groupBy } from '../../base/maps';
+import { nameKey } from '../../base/names';
 import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
 import { forMeetingBoxes, near, placeOf, pointOnSeg } from './geometry';
@@ -173,6 +174,17 @@ function mergedByName(groups: Net[]): Net[] {
         },
   );
 }
+
+/** Names of different nets that a reader takes for one, although nothing joins them. */
+export function alikeNames(nets: { names: string[] }[]): string[][] {
+  const uses = nets.flatMap((net, i) => net.names.map(name => ({ name, net: i })));
+  return [...groupBy(uses, ({ name }) => nameKey(name)).values()]
+    .filter(alike => new Set(alike.map(({ net }) => net)).size > 1)
+    .map(alike => [...new Set(alike.map(({ name }) => name))]);
+}
+
+export const alikeText = (names: string[]): string =>
+  `Nets ${names.join(' and ')} differ only in capitals or blanks: nothing joins them on the board`;
 
 /** A number that a label has taken is passed over: two nets of one name would be one on the board. */
 function numberUnnamed(nets: Net[]): void {

@@ -1,7 +1,7 @@
 // The figures are from ngspice 39 or worked out by hand.
 import { describe, expect, test } from 'vitest';
 import { BLINKER, periodOf, solved } from './circuits.test-kit';
-import { elecSimCSV, probesOf, rangeOf, summaryOf, zeroLevelOf } from './readout';
+import { elecSimCSV, isHeld, probesOf, rangeOf, summaryOf, zeroLevelOf } from './readout';
 
 const follower = (chip: string, load: string) =>
   `+12V; B1 BAT 2.5 ref GND; U1 IC8 ${chip} - fb ref GND - drive +12V -; ${load}`;
@@ -66,7 +66,24 @@ describe('operating point', () => {
   });
 });
 
+// biome-ignore format: a table
 test.each([
+  ['B1 BAT 9 a GND; R1 R 1k a k; D1 LED red k gnd', 'Nets GND and gnd differ only'],
+  ['B1 BAT 9 a GND; R1 R 1k a AGND', 'GND and AGND all count as 0 V here'],
+  ['B1 BAT 9 i GND; U1 VREG MIC5219-3.3 i o GND', 'U1: "MIC5219-3.3" is no regulator that the simulation knows — using 3.3 V'],
+  ['B1 BAT 12 i GND; U1 VREG 78M09 i o GND', 'using 9 V'],
+  ['B1 BAT 9 a GND; R1 R 1k a GND; U1 VREG 7805 i o GND', 'Nothing feeds U1'],
+])('the simulation of %s warns', (circuit, warning) => {
+  expect(solved('op', circuit).warnings).toEqual([expect.stringContaining(warning)]);
+});
+
+test('a resistor of 0 Ω is a link, also to a regulator', () => {
+  const { v, warnings } = solved('op', 'B1 BAT 9 a GND; R1 R 0R a i; U1 VREG 7805 i o GND; R2 R 100 o GND');
+  expect([v.get('i'), v.get('o'), warnings]).toEqual([expect.closeTo(9, 3), expect.closeTo(5, 2), []]);
+});
+
+test.each([
+  ['op', '+5V; J1 HDR2 - i GND; U1 VREG 7805 i +5V GND; R1 R 220 +5V GND', {}, 'Nothing feeds U1'],
   ['op', '+5V; R1 R 1k +5V a', {}, 'needs a GND symbol'],
   ['op', 'R1 R 1k a GND', {}, 'Nothing powers'],
   ['op', 'B1 BAT 3 a GND; B2 BAT 3 a GND', {}, 'could not be solved'],
@@ -161,6 +178,15 @@ describe('sweep', () => {
     expect(probesOf(result, ['gone'])).toEqual(['i', 'o']);
     expect(elecSimCSV(result)).toMatch(/^Frequency \(Hz\),"i \(dB\)","i \(deg\)",.*\r\n10,0,0,-0\.017/);
     expect(solved('ac', LOW_PASS, { fstop: 500 }).f.slice(33)).toEqual([expect.closeTo(446.68), 500]);
+  });
+
+  test('a net that another source holds has no level', () => {
+    const result = solved('ac', `${LOW_PASS}; B1 BAT 9 h GND`, { source: 'V1' });
+    expect([isHeld(result, 'h'), isHeld(result, 'o'), summaryOf(result, 'h')]).toEqual([
+      true,
+      false,
+      'h: held by another source',
+    ]);
   });
 
   test.each([

@@ -1,10 +1,20 @@
 // From a schematic to the flat circuit that the solver takes: nets become nodes, parts become elements.
+import { nameKey } from '../../base/names';
 import { clamp } from '../../base/numbers';
 import { Sets } from '../../base/sets';
 import { deviceById } from '../elec/library/registry';
-import { extractNets } from '../elec/nets';
+import { alikeNames, alikeText, extractNets } from '../elec/nets';
 import type { Schematic, SchematicPart } from '../elec/types';
-import { bjtModel, diodeModel, fetModel, ledModel, OPAMP1, OPAMP2, regulatorModel } from './models';
+import {
+  bjtModel,
+  diodeModel,
+  fetModel,
+  isListedRegulator,
+  ledModel,
+  OPAMP1,
+  OPAMP2,
+  regulatorModel,
+} from './models';
 import { parseSource, steady } from './sources';
 import type { Circuit, CircuitElement, CircuitSimOptions, ElementKind, ElementOf } from './types';
 import { fmtEng, parseValue, positive } from './values';
@@ -27,6 +37,7 @@ interface Wiring {
   wired(pin: string): number | undefined;
   /** The value as a number, or the default with a warning. */
   size(otherwise: number, unit: string): number;
+  warn(text: string): void;
 }
 
 /** Null where there is no model for the part. */
@@ -57,6 +68,16 @@ const pushbutton: Maker = ({ ref, value, node, options }) => {
   return [{ t: 'R', ref, a: node('1'), b: node('2'), r: closed ? SWITCH.closed : SWITCH.open, sw: true }];
 };
 
+/** What a link of 0 Ω counts as. */
+const LINK = 0.001;
+
+const regulator: Maker = ({ ref, value, node, warn }) => {
+  const model = regulatorModel(value);
+  if (!isListedRegulator(value))
+    warn(`${ref}: "${value}" is no regulator that the simulation knows — using ${fmtEng(model.v)}V`);
+  return [{ t: 'REG', ref, in: node('IN'), out: node('OUT'), gnd: node('GND'), ...model }];
+};
+
 const bipolar =
   (pol: 1 | -1): Maker =>
   ({ ref, value, node }) => [
@@ -81,7 +102,8 @@ const opAmps: Maker = ({ ref, value, node, wired }) => {
 
 // biome-ignore format: a table
 const MAKERS = new Map(Object.entries<Maker>({
-  R: ({ ref, node, size }) => [{ t: 'R', ref, a: node('1'), b: node('2'), r: size(1e4, 'Ω') }],
+  R: ({ ref, value, node, size }) =>
+    [{ t: 'R', ref, a: node('1'), b: node('2'), r: parseValue(value) === 0 ? LINK : size(1e4, 'Ω') }],
   C: ({ ref, node, size }) => [{ t: 'C', ref, a: node('1'), b: node('2'), c: size(1e-7, 'F') }],
   CPOL: ({ ref, node, size }) => [{ t: 'C', ref, a: node('+'), b: node('-'), c: size(1e-5, 'F') }],
   L: ({ ref, node, size }) => [{ t: 'L', ref, a: node('1'), b: node('2'), l: size(1e-5, 'H') }],
@@ -90,9 +112,7 @@ const MAKERS = new Map(Object.entries<Maker>({
   NMOS: ({ ref, value, node }) => [{ t: 'M', ref, g: node('G'), d: node('D'), s: node('S'), ...fetModel(value) }],
   VSRC: ({ ref, value, node }) => [{ t: 'V', ref, p: node('+'), n: node('-'), src: parseSource(value) }],
   ISRC: ({ ref, value, node }) => [{ t: 'I', ref, p: node('+'), n: node('-'), src: parseSource(value) }],
-  VREG: ({ ref, value, node }) =>
-    [{ t: 'REG', ref, in: node('IN'), out: node('OUT'), gnd: node('GND'), ...regulatorModel(value) }],
-  NPN: bipolar(1), PNP: bipolar(-1), POT: potentiometer, SW: pushbutton, BAT: battery, IC8: opAmps,
+  VREG: regulator, NPN: bipolar(1), PNP: bipolar(-1), POT: potentiometer, SW: pushbutton, BAT: battery, IC8: opAmps,
 }));
 
 /** Parts that nobody expects to do anything. */
@@ -109,7 +129,9 @@ export function circuitFrom(sch: Schematic, options: CircuitSimOptions = {}): Ci
   const circuit: Circuit = { nodeNames: ['0'], elems: [], warnings: [], nets: [] };
   const nodeOfPin = new Map<string, number>();
   const supplies: ElementOf<'V'>[] = [];
-  for (const net of extractNets(sch).nets) {
+  const { nets } = extractNets(sch);
+  for (const names of alikeNames(nets)) circuit.warnings.push(alikeText(names));
+  for (const net of nets) {
     const levels = net.names.flatMap(name => {
       const volts = supplyVolts(name, options);
       return volts === undefined ? [] : [{ name, volts }];
@@ -128,6 +150,12 @@ export function circuitFrom(sch: Schematic, options: CircuitSimOptions = {}): Ci
     circuit.nets.push({ name: net.name, node });
   }
 
+  const grounds = circuit.nets.filter(net => !net.node).map(net => net.name);
+  if (new Set(grounds.map(nameKey)).size > 1)
+    circuit.warnings.push(
+      `${grounds.join(' and ')} all count as 0 V here; on the board they are nets of their own`,
+    );
+
   const leftOut: string[] = [];
   for (const part of sch.parts) {
     const device = deviceById(part.dev);
@@ -141,11 +169,33 @@ export function circuitFrom(sch: Schematic, options: CircuitSimOptions = {}): Ci
   const ground = circuit.nets.some(net => !net.node) ? 0 : groundFirstSource(circuit);
   const isDriven = drivenNodes(circuit);
   circuit.elems.unshift(...supplies.filter(supply => supply.p !== ground && !isDriven(supply.p)));
+  const unfed = unfedRegulators(circuit);
   if (!circuit.elems.some(e => 'src' in e))
     throw new Error(
-      'Nothing powers the circuit — add a battery, a supply symbol such as +5V, or a voltage source',
+      unfed.length
+        ? `Nothing feeds ${unfed[0]} — add a battery, a supply symbol such as +12V, or a voltage source at its input`
+        : 'Nothing powers the circuit — add a battery, a supply symbol such as +5V, or a voltage source',
     );
+  for (const ref of unfed) circuit.warnings.push(`Nothing feeds ${ref}: there is no source at its input`);
   return circuit;
+}
+
+/** Those whose input no source reaches, be it through other parts or another regulator. */
+function unfedRegulators({ elems, nodeNames }: Circuit): string[] {
+  const tied = new Sets(nodeNames.length);
+  const live = (e: CircuitElement) =>
+    NODE_KEYS[e.t]
+      .map(key => (e as unknown as Record<string, number | undefined>)[key])
+      .filter(node => !!node) as number[];
+  for (const e of elems) if (e.t !== 'REG') for (const node of live(e)) tied.join(node, live(e)[0]);
+  const fed = new Set(elems.flatMap(e => ('src' in e ? live(e).map(node => tied.root(node)) : [])));
+  let waiting = elems.filter(e => e.t === 'REG');
+  for (let before = -1; before !== waiting.length; ) {
+    before = waiting.length;
+    for (const e of waiting) if (fed.has(tied.root(e.in))) fed.add(tied.root(e.out));
+    waiting = waiting.filter(e => !fed.has(tied.root(e.in)));
+  }
+  return waiting.map(e => e.ref);
 }
 
 function wiringOf(
@@ -167,7 +217,7 @@ function wiringOf(
       warnings.push(`${ref}: "${value}" is read as ${fmtEng(read)}Ω — write meg for megohms`);
     return read ?? otherwise;
   };
-  return { ref, value, options, node, wired, size };
+  return { ref, value, options, node, wired, size, warn: text => warnings.push(text) };
 }
 
 /** Moves everything on the − side of the first source to ground, and answers the node that it was on. */

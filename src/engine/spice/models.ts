@@ -46,11 +46,19 @@ const REGS: Table<{ v: number; drop: number }> = [
   [/(\d+(?:\.\d+)?)\s*v/i, found => ({ v: Number(found[1]), drop: 2 })],
 ];
 
+/** Where the list has no row, the name of a fixed regulator mostly still tells: 78M09, LF33, MIC5219-3.3. */
+const OTHER_REGS: Table<{ v: number; drop: number }> = [
+  [/78\D{1,2}(\d\d)/, found => ({ v: Number(found[1]), drop: 2 })],
+  [/(\d)[.v](\d)/i, lowDrop],
+  [/LF(\d)(\d)/i, lowDrop],
+];
+
 export const diodeModel = (value: string) => pick(DIODES, value, SIGNAL_DIODE);
 export const ledModel = (value: string) => pick(LEDS, value, { is: 1e-18, n: 2 });
 export const bjtModel = (value: string) => pick(BJTS, value, { is: 1e-14, bf: 100, br: 1 });
 export const fetModel = (value: string) => pick(FETS, value, { vt: 2, k: 1 });
-export const regulatorModel = (value: string) => pick(REGS, value, { v: 5, drop: 2 });
+export const regulatorModel = (value: string) => pick([...REGS, ...OTHER_REGS], value, { v: 5, drop: 2 });
+export const isListedRegulator = (value: string): boolean => REGS.some(([pattern]) => pattern.test(value));
 
 export const OPAMP2 = /358|2904|TL0[678]2|NE5532|LM833|MCP600?2|OPA2\d|TLC272|RC4558|AD822/i;
 export const OPAMP1 = /741|TL0[678]1|NE5534|LM301|OP07|OPA1\d|MCP600?1|CA3140|LF35[16]|AD820/i;

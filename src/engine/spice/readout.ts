@@ -31,7 +31,7 @@ export function rangeOf(series: number[][]): [low: number, high: number] {
   let [low, high] = [Infinity, -Infinity];
   for (const values of series)
     for (const value of values) [low, high] = [Math.min(low, value), Math.max(high, value)];
-  return [low, high];
+  return low <= high ? [low, high] : [0, 0];
 }
 
 /** Levels are against 1 V, which is the input only when that drives with 1 V. */
@@ -43,12 +43,17 @@ export function zeroLevelOf({ source, drive }: AcResult): string {
 
 const HALF_POWER = 3.0103;
 
+/** A net that another source holds does not move with the input: there is no level to speak of. */
+export const isHeld = (result: AcResult, node: string): boolean =>
+  result.v.get(node)!.mag.every(size => size < 1e-12);
+
 export function summaryOf(result: TranResult | AcResult, node: string): string {
   if (result.type === 'tran') {
     const volts = result.v.get(node)!;
     const [low, high, last] = [...rangeOf([volts]), volts.at(-1)!].map(v => reading(v, 'V'));
     return `${node}: ${low} to ${high}, ends at ${last}`;
   }
+  if (isHeld(result, node)) return `${node}: held by another source`;
   const { db } = result.v.get(node)!;
   const first = `${node}: ${roundTo(db[0], 1).toFixed(1)} dB at ${reading(Number(result.f[0].toPrecision(2)), 'Hz')}`;
   const down = db.findIndex(level => level < db[0] - HALF_POWER);

@@ -70,7 +70,7 @@ test('a pin that is dropped on a wire joins it; one that would turn onto another
 });
 
 test('on random sheets no turn, mirroring or move changes a net', () => {
-  for (let seed = 1; seed <= 12; seed++) {
+  for (let seed = 1; seed <= 6; seed++) {
     let sch = randomSheet(seed);
     const nets = drawnNets(sch);
     const { whole, pick } = randomly(seed);

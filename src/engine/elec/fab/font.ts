@@ -54,6 +54,32 @@ const STROKES: Record<string, string> = {
   '(': '3,6 1.5,4.5 1.5,1.5 3,0',
   ')': '1,6 2.5,4.5 2.5,1.5 1,0',
   ' ': '',
+  ',': '2,0.5 2,0 1.4,-1',
+  ':': '2,1 2,1.5|2,4 2,4.5',
+  ';': '2,0.5 2,0 1.4,-1|2,3.5 2,4',
+  '=': '0,2 4,2|0,4 4,4',
+  '*': '0.5,3 3.5,3|1.2,1.7 2.8,4.3|1.2,4.3 2.8,1.7',
+  '#': '1,0.5 1.4,5.5|2.6,0.5 3,5.5|0,2 4,2|0,4 4,4',
+  '%': '0,0 4,6|0,5 1,6 1.5,5 0.5,4 0,5|3,0 2.5,1 3.5,2 4,1 3,0',
+  '&': '4,0 0.8,4.5 1,6 2,6 2.4,5 0,2 0,1 1,0 2,0 4,2',
+  '<': '4,5.5 0,3 4,0.5',
+  '>': '0,5.5 4,3 0,0.5',
+  '!': '2,6 2,2|2,0 2,0.5',
+  '?': '0,5 1,6 3,6 4,5 4,4 2,2.5 2,1.8|2,0 2,0.5',
+  "'": '2,6 2,4.5',
+  '"': '1.4,6 1.4,4.5|2.6,6 2.6,4.5',
+  '[': '3,6 1.5,6 1.5,0 3,0',
+  ']': '1,6 2.5,6 2.5,0 1,0',
+  '\\': '0,6 4,0',
+  '|': '2,0 2,6',
+  '~': '0,2.5 1,3.5 3,2.5 4,3.5',
+  '@': '3,2 2,1.5 1.2,2.5 1.6,4 3,4 2.8,2 4,2 4,4.5 3,6 1,6 0,5 0,1 1,0 3.5,0',
+  '°': '1,5 2,6 3,5 2,4 1,5',
+  '±': '0,4 4,4|2,2.2 2,5.8|0,0.5 4,0.5',
+  '·': '2,3 2,3.3',
+  '×': '0.5,1.5 3.5,4.5|0.5,4.5 3.5,1.5',
+  µ: '0,-1.5 0,4|0,1 1,0 2.5,0 3.5,1 3.5,4|3.5,1 4,0',
+  Ω: '0,0 1.2,0 1.2,1 0,2.5 0,4.5 1,6 3,6 4,4.5 4,2.5 2.8,1 2.8,0 4,0',
 };
 
 /** The pieces of a polyline. */
@@ -67,6 +93,17 @@ const GLYPHS = new Map(
   ]),
 );
 
+/** As the font has them: capitals without accents, and one µ for the two that Unicode has. */
+const signsOf = (text: string): string[] =>
+  [...text.normalize('NFD').replace(/\p{M}/gu, '')].flatMap(sign => {
+    if (/[µμ]/.test(sign)) return 'µ';
+    return /[–—−]/.test(sign) ? '-' : [...sign.toUpperCase()];
+  });
+
+/** Those that would come out as dashes. */
+export const missingSigns = (text: string): string =>
+  [...new Set(signsOf(text).filter(sign => !GLYPHS.has(sign)))].join(' ');
+
 /** In capitals `size` high; a sign that the font lacks becomes a dash. `mirror` is for the bottom of the board. */
 export function strokeText(
   text: string,
@@ -77,7 +114,7 @@ export function strokeText(
   anchor: 'start' | 'middle' | 'end' = 'start',
   mirror = false,
 ): Segment[] {
-  const signs = [...text.toUpperCase()];
+  const signs = signsOf(text);
   const width = 0.8 * size;
   const advance = 1.3 * width;
   const offset = -(signs.length - 0.3) * advance * { start: 0, middle: 0.5, end: 1 }[anchor];

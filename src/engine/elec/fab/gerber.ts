@@ -3,11 +3,12 @@ import { counted } from '../../../base/words';
 import { zip2 } from '../../../base/zip';
 import { layersMeet } from '../copper';
 import { drc } from '../drc';
+import { erc } from '../erc';
 import { placeOf } from '../geometry';
 import { footprintOf } from '../library/registry';
 import { allPads, boardOutline } from '../placement';
 import { ratsnest } from '../ratsnest';
-import type { Board, ElectronicsDocument, Side } from '../types';
+import type { Board, ElecIssue, ElectronicsDocument, Side } from '../types';
 import { excellon } from './drill';
 import { distinctCorners, Layer } from './layer';
 import { bomCSV, boughtParts, pnpCSV } from './lists';
@@ -82,8 +83,12 @@ const named = (names: string[]) =>
 /** What speaks against ordering the board as it is. */
 export function objections({ sch, brd }: ElectronicsDocument): string[] {
   const found: string[] = [];
-  const errors = drc(brd).filter(issue => issue.kind === 'error').length;
-  if (errors) found.push(`DRC has ${counted(errors, 'error')}`);
+  const errorsIn = (issues: ElecIssue[]) => issues.filter(issue => issue.kind === 'error').length;
+  for (const [check, errors] of [
+    ['DRC', errorsIn(drc(brd))],
+    ['ERC', errorsIn(erc(sch))],
+  ] as const)
+    if (errors) found.push(`${check} has ${counted(errors, 'error')}`);
   const { airwires, unrouted } = ratsnest(brd);
   const nets = [...new Set(airwires.map(airwire => airwire.net))];
   if (unrouted) found.push(`${counted(unrouted, 'airwire')} still unrouted (${named(nets)})`);

@@ -23,7 +23,10 @@ const foreignTo = ({ net, layer }: CopperZone, brd: Board, pads: BoardPad[]) => 
   discs: [...brd.vias.filter(via => via.net !== net), ...brd.holes],
 });
 
-const clearanceOf = (zone: CopperZone, brd: Board): number => zone.clearance || brd.rules.clearance;
+/** In mm, where neither the pour nor the board has one: without a gap the pour would join every net. */
+const LEAST_GAP = 0.15;
+const clearanceOf = (zone: CopperZone, brd: Board): number =>
+  zone.clearance || brd.rules.clearance || LEAST_GAP;
 
 /** A polygon that holds everything within `margin` of the shape. */
 function grown({ core, r }: CopperShape, margin: number): Vec2[] {

@@ -32,6 +32,9 @@ const ic = (n: number, value: string) =>
     soicFootprint(n),
   ]);
 
+/** American types have their legs one way round, the European BC types the other. */
+const bipolars = () => [to92(), to92('CBE', 'TO-92-CBE')];
+
 const supply = (id: string, symbol = railSym(id)): Device => ({
   ...device(id, id, 'SUPPLY', 'Supply', id, symbol),
   supply: true,
@@ -49,8 +52,8 @@ export const BUILT_IN: readonly Device[] = [
   device('LED', 'LED', 'D', 'Semiconductor', 'red', SYMBOLS.LED,
     [led(5, 1.8, 0.9, 8.6), led(3, 1.6, 0.8, 5.3), chipFootprint('0805', 2, 1.25, 1, 1.25, 0.8, ['A', 'C'])]),
   device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN,
-    [to92(), sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]])]),
-  device('PNP', 'Transistor PNP', 'Q', 'Semiconductor', '2N3906', SYMBOLS.PNP, [to92()]),
+    [...bipolars(), sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]])]),
+  device('PNP', 'Transistor PNP', 'Q', 'Semiconductor', '2N3906', SYMBOLS.PNP, bipolars()),
   device('NMOS', 'MOSFET N-channel', 'Q', 'Semiconductor', 'IRLZ44N', SYMBOLS.NMOS, [to220(['G', 'D', 'S']), sot23(['G', 'S', 'D'])]),
   device('SW', 'Pushbutton switch', 'S', 'Electromechanical', 'TACT', SYMBOLS.SW, [FOOTPRINTS.TACT]),
   device('POT', 'Potentiometer', 'R', 'Passive', '10k', SYMBOLS.POT, [FOOTPRINTS.POT]),

@@ -1,6 +1,6 @@
 // The curves of a transient or a sweep on a canvas. Inks and font come from the canvas's style.
 import { inSteps, roundTo } from '../../../base/numbers';
-import { rangeOf, reading, zeroLevelOf } from '../../../engine/spice/readout';
+import { isHeld, rangeOf, reading, zeroLevelOf } from '../../../engine/spice/readout';
 import type { AcResult, TranResult } from '../../../engine/spice/types';
 
 // biome-ignore format: in the order of the probes
@@ -32,7 +32,7 @@ function areasOf(result: TranResult | AcResult, probes: string[]): Area[] {
     height: 156,
     xs: result.f,
     logarithmic: true,
-    series: probes.map(node => result.v.get(node)![key]),
+    series: probes.map(node => (isHeld(result, node) ? [] : result.v.get(node)![key])),
     yLabel: (value: number, finer: number) => roundTo(value, finer).toFixed(finer) + unit,
   });
   return [
@@ -43,7 +43,7 @@ function areasOf(result: TranResult | AcResult, probes: string[]): Area[] {
 
 /** With a margin. A line that is flat but for rounding is not blown up into a wave. */
 function yRange(series: number[][]): [low: number, high: number] {
-  let [low, high] = series.length ? rangeOf(series) : [0, 0];
+  let [low, high] = rangeOf(series);
   if (high - low <= 1e-6 * Math.max(1e-3, Math.abs(low))) [low, high] = [low - 1, high + 1];
   const margin = 0.06 * (high - low);
   return [low - margin, high + margin];
@@ -105,6 +105,7 @@ function drawArea(pen: CanvasRenderingContext2D, area: Area): void {
     if (area.xUnit) write(reading(tick, area.xUnit), x, bottom + 14, align);
   }
   for (const [k, values] of series.entries()) {
+    if (!values.length) continue;
     Object.assign(pen, { strokeStyle: seriesColour(k), lineWidth: 1.4, lineJoin: 'round' });
     pen.beginPath();
     for (const at of thinned(values)) pen.lineTo(xAt(xs[at]), yAt(values[at]));
