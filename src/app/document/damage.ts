@@ -127,6 +127,11 @@ const PARTS: Record<string, [string, Sift]> = {
   panels: ['panels', items(isRecord)],
 };
 
+const isKnownAreas = having({
+  used: listOf(having({ pt: maybe(isPoint(2)), around: listOf(isText) })),
+  curves: listOf(isText),
+});
+
 /** What the window reads of any feature. The fields of its type are its case's to refuse. */
 const FEATURE: Record<string, Sift> = {
   name: whole(isText),
@@ -134,6 +139,7 @@ const FEATURE: Record<string, Sift> = {
   exprs: entries(isText),
   refs: whole(recordOf(isRecord)),
   targets: items(isText),
+  areas: whole(listOf(isKnownAreas)),
 };
 const SKETCH = { ...FEATURE, entities: items(isEntity), constraints: items(isConstraint) };
 

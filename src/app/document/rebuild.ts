@@ -10,6 +10,7 @@ import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
 import { paramWarning } from '../params/warnings';
 import { A } from '../state';
+import { lostAreas } from './areas';
 import { followMeshWork, loadImports } from './background';
 import { healPicks } from './heal';
 import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, showDialogError } from './hooks';
@@ -109,7 +110,7 @@ function evaluate(features: FeatureRecord[]): void {
     A.result = regenerate(features, features.length, { ...options, defer: !A._scripting && !atOnce });
     if (kernelLost()) return;
     healPicks(A.result);
-    warnOfParams(features, before);
+    warnOfSketches(features, before);
     A.flatResult = A.flatPattern
       ? regenerate(features, features.length, { ...options, flat: 'all', folded: A.result })
       : null;
@@ -122,10 +123,10 @@ function evaluate(features: FeatureRecord[]): void {
 }
 
 /** What is new since the last rebuild is also said at once: the window may show the timeline of another editor. */
-function warnOfParams(features: FeatureRecord[], before: Record<string, string>): void {
+function warnOfSketches(features: FeatureRecord[], before: Record<string, string>): void {
   const { warnings } = A.result;
   for (const f of features) {
-    const text = paramWarning(f);
+    const text = [lostAreas(f), paramWarning(f)].filter(Boolean).join(' · ');
     if (!text) continue;
     warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
     if (!atOnce && !A._scripting && !before[f.id]?.includes(text))

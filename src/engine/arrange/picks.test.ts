@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { BuiltSketch } from '../kernel/types';
 import type { ProfilePick, SketchEntity, Vec2 } from '../sketchcore';
-import { arrange, mergeFaces, profileIndices, profileRegions } from '.';
+import { areasUsed, arrange, hasLost, mergeFaces, profileIndices, profileRegions } from '.';
 
 const circle = (c: Vec2, r: number): SketchEntity => ({ id: `c${r}`, t: 'circle', c, r });
 const line = (a: Vec2, b: Vec2): SketchEntity => ({ id: 'l', t: 'line', a, b });
@@ -80,4 +80,32 @@ test('a record of the earlier format builds from drawn loops', () => {
   });
   expect(others).toEqual([]);
   expect(region.outer).toMatchObject({ kind: 'circle', c: [10, 0] });
+});
+
+describe('the areas that a feature was made from', () => {
+  const sides = (x: number, name = 's'): SketchEntity[] => {
+    const corners: Vec2[] = [[x, 0], [x + 60, 0], [x + 60, 40], [x, 40]]; // biome-ignore format: a list
+    return corners.map((a, i) => ({ id: `${name}${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
+  };
+  const hole = (x = 20): SketchEntity => ({ id: 'hole', t: 'circle', c: [x, 20], r: 5 });
+  const middle: SketchEntity = { id: 'm', t: 'line', a: [30, 0], b: [30, 40] };
+  const plate = [...sides(0), hole()];
+
+  test.each<[string, SketchEntity[], SketchEntity[], boolean]>([
+    ['the plate has lost a side', plate, plate.slice(1), true],
+    ['the plate is gone, and its hole is left', plate, [hole()], true],
+    ['the plate has moved with its hole', plate, [...sides(300), hole(320)], false],
+    ['the hole is gone', plate, sides(0), false],
+    ['another plate was drawn in its place', plate, sides(300, 'new'), false],
+    [
+      'one of two plates is open',
+      [...sides(0), ...sides(100, 'b')],
+      [...sides(0), ...sides(100, 'b').slice(1)],
+      true,
+    ],
+    ['one of two halves is open', [...sides(0), middle], [...sides(0).slice(0, 3), middle], true],
+    ['two halves became one', [...sides(0), middle], sides(0), false],
+  ])('%s', (_, before, after, lost) => {
+    expect(hasLost(areasUsed(sketch(...before), {}), sketch(...after), {})).toBe(lost);
+  });
 });

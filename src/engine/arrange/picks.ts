@@ -14,7 +14,7 @@ import type { Arrangement } from './types';
 export const defaultFaces = (arr: Arrangement): number[] =>
   arr.regions.flatMap((region, i) => (region.depth % 2 ? [] : [i]));
 
-const arrOf = (sketch: BuiltSketch): Arrangement => (sketch.arr ??= arrange(sketch.feature.entities));
+export const arrOf = (sketch: BuiltSketch): Arrangement => (sketch.arr ??= arrange(sketch.feature.entities));
 
 /** A region as far as features build from it; merged and earlier-format regions have no more. */
 export type ProfileRegion = Pick<SketchRegion, 'outer' | 'holes'> & Partial<SketchRegion>;

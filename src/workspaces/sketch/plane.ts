@@ -83,11 +83,14 @@ export function planeHit(s: Sketcher2, x: number, y: number): PlaneHit | null {
   const face = item?.kind === 'face' && item.planar ? item : null;
   s.v.setRay(x, y);
   s.planes.updateMatrixWorld();
-  const [near] = s.v.raycaster.intersectObjects(s.planes.children, false);
-  const tags = near?.object.userData;
+  const squares = s.v.raycaster.intersectObjects(s.planes.children, false);
   const depth = picked?.kind === 'face' ? picked.dist : Infinity;
-  if (face && !(tags?.ref && near.distance <= depth + ON_FACE)) return { face };
-  return near ? { ...tags, obj: near.object as Mesh } : null;
+  // Before a face the squares of the origin do not count: they lie in front of every part that stands on it.
+  const near = face
+    ? squares.find(({ object, distance }) => object.userData.ref && distance <= depth + ON_FACE)
+    : squares[0];
+  if (near) return { ...near.object.userData, obj: near.object as Mesh };
+  return face && { face };
 }
 
 export function hoverPlane(s: Sketcher2, x: number, y: number): void {

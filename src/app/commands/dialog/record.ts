@@ -8,7 +8,7 @@ import { stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
 
 /** Kept by an edit whatever the dialog writes. */
-const OWN = new Set(['id', 'name', 'suppressed', 'refs', 'exprs', 'group']);
+const OWN = new Set(['id', 'name', 'suppressed', 'refs', 'exprs', 'group', 'areas']);
 
 export const editedRecord = (cmd: Command): FeatureRecord | undefined =>
   cmd.editId ? A.features.find(f => f.id === cmd.editId) : undefined;

@@ -141,7 +141,9 @@ function plain(event: KeyboardEvent): boolean {
   if (event.key === 'Escape' && !covered() && !menuOpen() && stopJobs()) return true;
   if (onView && editorNow()?.onKey?.(event)) return true;
   if (event.key === 'Escape') return onEscape(free);
-  if (!free || covered() || pressesButton(event)) return false;
+  if (!free || covered()) return false;
+  if (/^(Tab|Enter)$/.test(event.key) && A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
+  if (pressesButton(event)) return false;
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
   else if (event.key === 'F6') A.viewer.fit();
   else if (event.key === ' ' && A.spaceRepeat !== false && !A.cmd) {

@@ -2,7 +2,7 @@
 import type { FeatureRecord } from '../types';
 
 export interface Signature {
-  /** The record without its fingerprints, most of which follow from the result. */
+  /** The record without its fingerprints and areas, most of which follow from the result. */
   text: string;
   /** An imported file, beside the text: quoting megabytes would take longer than many a rebuild. */
   file?: string;
@@ -21,8 +21,8 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
 
 function textOf(record: object): string {
   const text = JSON.stringify(record);
-  return text.includes('"refs":')
-    ? JSON.stringify(record, (key, value) => (key === 'refs' ? undefined : value))
+  return /"(refs|areas)":/.test(text)
+    ? JSON.stringify(record, (key, value) => (key === 'refs' || key === 'areas' ? undefined : value))
     : text;
 }
 

@@ -13,6 +13,8 @@ export function onKey(s: Sketcher2, event: KeyboardEvent): boolean {
     TOOLS.get(s.tool)?.finish?.(s);
     return true;
   }
+  // They belong to the value box, which opens with one of the next clicks.
+  if ((key === 'Tab' || key === 'Enter') && s.clicks.length) return true;
   if (/^\d$/.test(key) && !shiftKey && isKind(s.tool, 'create')) {
     toast(`${promptFor(s.tool, s.clicks.length)} first — a size is typed when its field shows`);
     return true;

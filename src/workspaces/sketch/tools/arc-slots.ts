@@ -6,7 +6,7 @@ import { typedSize } from '../live';
 import { circle, construction, line, makeArcSlot, type NewConstraint, ref, snapTies } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
-import { arcAbout, arcThrough, endTies } from './arcs';
+import { arcAbout, arcThrough, endTies, ofDirection } from './arcs';
 import { addShapeTool, TINY } from './place';
 
 /** The slot about an arc with the pointer at `p`; null when it has no width or would close over its centre. */
@@ -45,7 +45,7 @@ addArcSlot('slotca', {
   arc: arcAbout,
   ties: ([centre, start, end], arc) => [
     ...snapTies(start, ref(arc, 's')),
-    ...snapTies(end, ref(arc, 'e')),
+    ...ofDirection(end, arc),
     ...snapTies(centre, ref(arc, 'c')),
   ],
   guide: (centre, p) => circle(centre, dist(p, centre)),

@@ -26,6 +26,10 @@ export function endTies([start, end]: SnapResult[], e: ArcEntity): NewConstraint
   return [...snapTies(start, ref(e, forward ? 's' : 'e')), ...snapTies(end, ref(e, forward ? 'e' : 's'))];
 }
 
+/** The last click about a centre gives a direction: what was clicked is tied where the arc ends on it. */
+export const ofDirection = (click: SnapResult, e: ArcEntity): NewConstraint[] =>
+  dist(arcPts(e).e, click.p) < TINY ? snapTies(click, ref(e, 'e')) : [];
+
 const points = (clicks: SnapResult[]) => clicks.map(({ p }) => p);
 const shown = <T>(e: T | null): T[] => (e ? [e] : []);
 
@@ -43,11 +47,15 @@ addShapeTool('arcc', {
   clicks: 3,
   make(_s, clicks) {
     const made = arcAbout(points(clicks));
-    const [centre, start] = clicks;
+    const [centre, start, end] = clicks;
     return (
       made && {
         ents: [made],
-        cons: [...snapTies(centre, ref(made, 'c')), ...snapTies(start, ref(made, 's'))],
+        cons: [
+          ...snapTies(centre, ref(made, 'c')),
+          ...snapTies(start, ref(made, 's')),
+          ...ofDirection(end, made),
+        ],
       }
     );
   },

@@ -54,6 +54,8 @@ test.each<[tool: string, clicks: string, tied: number[]]>([
   ['slotc', '0,0 20,0 9,3', [0, 1]],
   ['slot3a', '0,10 10,0 7,7 9,9', [0, 1]],
   ['slotca', '0,0 10,0 0,10 0,11', [0, 1, 2]],
+  ['slotca', '0,0 10,0 0,14 0,11', [0, 1]],
+  ['arcc', '0,0 10,0 0,10', [0, 1, 2]],
   ['spline', '0,0 10,0 10,10', [0, 2]],
 ])('%s from %j keeps to the points clicked', (tool, clicks, tied) => {
   const points = pointsOf(clicks);

@@ -23,6 +23,14 @@ function click(s: Sketcher2, ...points: Vec2[]): void {
 }
 const lengthOf = ({ a, b }: LineEntity) => Math.hypot(b[0] - a[0], b[1] - a[1]);
 
+test('while a shape is drawn Tab and Enter stay in the drawing, also before its fields are open', () => {
+  const s = start('slot');
+  const keys = () => ['Tab', 'Enter'].map(key => s.onKey({ key } as KeyboardEvent));
+  expect(keys()).toEqual([false, false]);
+  place(s, at([0, 0]));
+  expect([keys(), s.clicks.length]).toEqual([[true, true], 1]);
+});
+
 test('a chain of lines closes at its first point and is undone line by line', () => {
   const s = start('line');
   click(s, [10, 10], [50, 10], [50, 40], [10, 10]);

@@ -1,0 +1,46 @@
+// Features remember the areas of the sketch that they were made from, and say so when one is open or gone.
+import { areasUsed, hasLost, type KnownAreas } from '../../engine/arrange';
+import type { FeatureRecord } from '../../engine/kernel/types';
+import type { ProfilePick } from '../../engine/sketchcore/types';
+import { A } from '../state';
+
+const FROM_AREAS = new Set('extrude revolve emboss sweep loft patch rest pcb geopattern flange'.split(' '));
+
+/** What the feature picks in each of its sketches. */
+function picks(f: FeatureRecord): [sketch: string, pick: ProfilePick][] {
+  if (!FROM_AREAS.has(f.type) || f.profileChain) return [];
+  const { profiles, profilePts, profileV } = f;
+  if (!f.sketches) return f.sketch ? [[f.sketch, { profiles, profilePts, profileV }]] : [];
+  return f.sketches.map((sketch: string, i: number) => [
+    sketch,
+    { profiles: profiles?.[i], profilePts: profilePts?.[i], profileV },
+  ]);
+}
+
+/** For each feature the sketches and picks that were looked at last, and what came of it. */
+const seen = new WeakMap<FeatureRecord, { what: unknown[]; text: string }>();
+
+/** Empty while all areas are there. They are then remembered as they are now, unless a command shows a preview. */
+export function lostAreas(f: FeatureRecord): string {
+  if (f.suppressed) return '';
+  const what = picks(f).flatMap(([id, pick]) => [A.result.sketches[id]?.arr, JSON.stringify(pick)]);
+  const last = seen.get(f);
+  if (last && last.what.length === what.length && last.what.every((v, i) => v === what[i])) return last.text;
+  const text = compare(f);
+  if (!A.cmd?.preview) seen.set(f, { what, text });
+  return text;
+}
+
+function compare(f: FeatureRecord): string {
+  const sketches = picks(f).flatMap(([id, pick]) => {
+    const sketch = A.result.sketches[id];
+    return sketch ? [{ sketch, pick }] : [];
+  });
+  const before: KnownAreas[] = f.areas ?? [];
+  const lost = sketches.find(({ sketch, pick }, i) => before[i] && hasLost(before[i], sketch, pick));
+  if (lost)
+    return `An area of ${lost.sketch.feature.name ?? 'the sketch'} that this was made from is open or gone`;
+  if (sketches.length && !A.cmd?.preview)
+    f.areas = sketches.map(({ sketch, pick }) => areasUsed(sketch, pick));
+  return '';
+}
