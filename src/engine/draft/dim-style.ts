@@ -1,5 +1,6 @@
 // How the styles of two dimensions differ.
-import type { DimStyle } from './types';
+import { present } from './document';
+import type { DimPoints, DimStyle } from './types';
 
 /** What a style means where it says nothing. */
 const unsaid = ({ dec }: DimStyle): Partial<DimStyle> => ({
@@ -19,4 +20,14 @@ export function styleChanges(style: DimStyle, base: DimStyle): Partial<DimStyle>
     ([key, value]) => JSON.stringify(value) !== JSON.stringify(all[key]),
   );
   return changes.length ? Object.fromEntries(changes) : undefined;
+}
+
+const IN_NUMBERS: (keyof DimStyle)[] = ['lfac', 'post', 'round', 'tol'];
+
+/** A dimension for a document of another style: its sizes follow that, its number stays. */
+export function carried<T extends DimPoints>(dim: T, from: DimStyle, to: DimStyle): T {
+  const changes = Object.entries(styleChanges({ ...from, ...dim.style }, to) ?? {});
+  const kept = changes.filter(([key]) => IN_NUMBERS.includes(key as keyof DimStyle));
+  const style = { ...dim.style, ...Object.fromEntries(kept) };
+  return present({ ...dim, style: Object.keys(style).length ? style : undefined });
 }

@@ -4,8 +4,9 @@ import { showNumber } from '../../base/units';
 import type { Vec2 } from '../../base/vec';
 import { add, dist, dot, mid, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
 import { along, ang, angleOf, arcPoly, heading, line } from './curves';
+import { blockOf } from './document';
 import { LINE_PITCH, textWidth } from './text';
-import type { Dim, DimPoints, Draft, DraftPrimitive, Leader, Text } from './types';
+import type { Dim, DimPoints, Draft, DraftPrimitive, Leader, Shape, Text } from './types';
 
 export interface DimPicture {
   prims: DraftPrimitive[];
@@ -189,6 +190,15 @@ export function dimPrims(e: DimPoints, document: Draft): DimPicture {
 
 /** What the dimension would say without a text of its own. */
 export const measuredLabel = (e: DimPoints, D: Draft): string => dimPrims({ ...e, txt: undefined }, D).label;
+
+/** The text of the picture that a dimension brought, where it is not what we would write: in feet, say. */
+export function foreignText(e: Shape, D: Draft): string | undefined {
+  if (e.t !== 'insert' || !e.dim) return undefined;
+  const texts = blockOf(D, e.name)?.ents.flatMap(piece => ('s' in piece && piece.s ? [piece.s] : [])) ?? [];
+  const [shown, ours] = [texts.join(' '), dimPrims(e.dim, D).label];
+  const plain = (text: string) => text.replace(/\s/g, '').replaceAll('−', '-').toUpperCase();
+  return plain(shown) && plain(shown) !== plain(ours) ? shown : undefined;
+}
 
 /** The leader line and its arrow come first, then the landing and the note. */
 function leaderPrims({ pts, s, h }: Leader, D: Draft): DraftPrimitive[] {

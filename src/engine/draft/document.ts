@@ -1,6 +1,6 @@
 // A new drafting document, its tables, and what is looked up in it by name.
 import { random36 } from '../../base/ids';
-import type { Block, Draft, DraftColor, DraftLayer, DraftUnit, Family, Style } from './types';
+import type { Block, Dim, Draft, DraftColor, DraftLayer, DraftUnit, Family, Shape, Style } from './types';
 
 export const LINETYPES: Record<string, number[]> = {
   Continuous: [],
@@ -103,6 +103,12 @@ export const present = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value != null)) as T;
 
 export const styleOf = ({ layer, color, lt }: Style): Style => present({ layer, color, lt });
+
+/** The dimension itself, also of one that is shown by the picture that came with it. */
+export function dimensionOf(e: Shape): Dim | undefined {
+  if (e.t !== 'insert') return e.t === 'dim' ? e : undefined;
+  return e.isDim && e.dim ? present({ t: 'dim', id: e.id, ...styleOf(e), ...e.dim }) : undefined;
+}
 
 /** The blocks that these shapes place, directly or through other blocks. */
 export function blocksUsed(D: Draft, ents: Block['ents'], used = new Set<string>()): Set<string> {

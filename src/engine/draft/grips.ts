@@ -17,7 +17,7 @@ import {
   splinePoly,
   xy,
 } from './curves';
-import { blockOf, present } from './document';
+import { blockOf, dimensionOf, present } from './document';
 import { applyM, insertMatrix, moveM } from './matrix';
 import { bbox, boxHolds, inBox } from './strokes';
 import { mapDimPoints, transform } from './transform';
@@ -85,7 +85,7 @@ export function snapPoints(e: Shape, D: Draft, depth = 0): Snap[] {
     case 'mtext':
       return [{ p: e.p, k: 'ins' }];
     case 'insert':
-      return [{ p: e.p, k: 'ins' }, ...blockSnaps(e, D, depth)];
+      return [...marked('ins', e.isDim ? [] : [e.p]), ...blockSnaps(e, D, depth)];
     case 'dim':
       return marked('node', [e.p1, e.p2, e.c]);
     case 'leader':
@@ -117,6 +117,10 @@ export function grips(e: Shape): Grip[] {
       return named({ p1: e.p1, p2: e.p2, loc: e.loc, c: e.c });
     case 'hatch':
       return [];
+    case 'insert': {
+      const dim = dimensionOf(e);
+      return dim ? grips(dim) : named({ move: e.p });
+    }
     default:
       return named({ move: e.p });
   }
@@ -142,6 +146,8 @@ export function moveGrip(e: Shape, k: string, p: Vec2, from: Vec2): Shape {
         : { ...e, ratio: clamp(dist(p, e.c) / len(e.mx) || 1, 1e-6, 1) };
     case 'spline':
       return present({ ...e, ctrl: e.ctrl.with(i, p), fit: undefined });
+    case 'insert':
+      return { ...(dimensionOf(e) ?? e), [k]: p } as Shape;
     default:
       return e;
   }
@@ -162,6 +168,11 @@ export function stretch(e: Shape, box: Box2, by: Vec2, D: Draft): Shape | null {
       return e.pts.some(inside) ? { ...e, pts: e.pts.map(pull) } : null;
     case 'dim':
       return grips(e).some(({ p }) => inside(p)) ? mapDimPoints(e, pull) : null;
+    case 'insert': {
+      const dim = dimensionOf(e);
+      if (dim) return stretch(dim, box, by, D);
+      return e.isDim ? null : wholeIf(e.p);
+    }
     case 'spline':
       return e.ctrl.some(inside) ? present({ ...e, ctrl: e.ctrl.map(pull), fit: undefined }) : null;
     case 'arc':

@@ -51,6 +51,9 @@ export function isUniform([a, b, c, d]: Matrix): boolean {
   return Math.abs(xx - yy) + Math.abs(a * c + b * d) <= 1e-9 * xx;
 }
 
+/** Nothing changes its size. */
+export const isRigid = (M: Matrix): boolean => isUniform(M) && Math.abs(lengthFactor(M) - 1) <= 1e-9;
+
 export function invertM(M: Matrix): Matrix {
   const turn = [M[3], -M[1], -M[2], M[0], 0, 0].map(value => value / (detM(M) || 1)) as Matrix;
   return mulM(turn, moveM([-M[4], -M[5]]));

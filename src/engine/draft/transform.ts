@@ -16,9 +16,9 @@ import {
   sweep,
 } from './curves';
 import { upsideDown } from './dimensions';
-import { nid, present } from './document';
+import { dimensionOf, nid, present } from './document';
 import { turnFamilies } from './hatch';
-import { applyM, detM, isUniform, lengthFactor, type Matrix, rotationOf, turnM } from './matrix';
+import { applyM, detM, isRigid, isUniform, lengthFactor, type Matrix, rotationOf, turnM } from './matrix';
 import { columnOf, rowOf } from './text';
 import type { Arc, Circle, DimPoints, Ellipse, Hatch, Insert, MText, Shape, Text, Vertex } from './types';
 
@@ -98,7 +98,10 @@ const dimension = <T extends DimPoints>(e: T, M: Matrix): T => ({
   ...((e.k === 'lin' || e.k === 'ord') && { ang: turned(M, e.ang) }),
 });
 
-function insert(e: Insert, M: Matrix): Insert {
+function insert(e: Insert, M: Matrix): Shape {
+  // The number in a picture would stay what it was.
+  const measuring = !isRigid(M) && dimensionOf(e);
+  if (measuring) return dimension(measuring, M);
   const { sx = 1, sy = sx } = e;
   const u = turnM(M, heading(e.rot ?? 0));
   const placed = { p: applyM(M, e.p), rot: angleOf(u), sx: sx * len(u), sy: (sy * detM(M)) / (len(u) || 1) };

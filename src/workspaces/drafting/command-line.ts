@@ -11,6 +11,7 @@ import { Board, type DraftHooks } from './board';
 import {
   type Answer,
   CANCEL,
+  commaNote,
   type DraftPrompt,
   keywordOf,
   type Picked,
@@ -175,7 +176,11 @@ export class DraftUI extends Board {
     else {
       const p = parsePoint(this, text, prompt.base);
       if (!p) this.echo('Give a point (x,y  or  @dx,dy  or  @distance<angle), or click one.');
-      else if (kind === 'point' || prompt.orPoint) this.answer(p);
+      else if (kind === 'point' || prompt.orPoint) {
+        const note = prompt.number && commaNote(prompt, text, p);
+        if (note) this.echo(note);
+        this.answer(p);
+      }
     }
   }
 

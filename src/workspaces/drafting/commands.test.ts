@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
 import { wait } from '../../base/wait';
 import { endDir } from '../../engine/draft/curves';
+import { dimPrims } from '../../engine/draft/dimensions';
 import { blankDraft } from '../../engine/draft/document';
+import { stretch } from '../../engine/draft/grips';
 import { measure } from '../../engine/draft/measure';
 import { draftSketchEnts } from '../../engine/draft/to-sketch';
-import type { Pline } from '../../engine/draft/types';
+import type { Dim, DimPoints, Pline } from '../../engine/draft/types';
 import type { DraftHooks } from './board';
 import { DraftUI } from './command-line';
 import { copyClip } from './commands/blocks';
@@ -73,6 +75,9 @@ test.each([
   ['PL 0,0 ; AA 0,0 3,0 3,4 ;', 'Area = 6.0000,  perimeter = 12.0000'],
   ['DLI 0,0 30,40 60,20', 'Dimension = 40'],
   ['L 9,0 0,0 0,9 ; DAN !5,0 !0,5 -5,-2', 'Angle = 270°'],
+  ['C 0,0 12,5', 'Radius 13, through the point 12,5. For twelve and a half type 12.5'],
+  ['C 0,0 D 3,14', 'Diameter 14.3178, through the point 3,14. For three point one four type 3.14'],
+  ['O 0,75', 'First point 0,75. For three quarters type 0.75'],
   ['REC 0,0 10,4 O 3 !5,0 5,1', 'That object cannot be offset that far to that side.'],
   [
     'C 0,0 1 B all ; a 0,0 B all ; b 0,0 B all ; a',
@@ -110,6 +115,52 @@ test('of two commands started in one tick only the last runs', async () => {
   expect([ui.log, ui.D.ents.length]).toEqual([['Command: LINE', 'Command: ARC'], 2]);
   await ui.run('UNDO');
   expect(ui.D.ents).toEqual([]);
+});
+
+/** A dimension of another program, at half its length, with the text that came with it. */
+async function pictured(text: string) {
+  const ui = await board('');
+  const dim: DimPoints = { k: 'lin', p1: [0, 0], p2: [90, 0], loc: [90, 9], ang: 0, style: { lfac: 0.5 } };
+  ui.set({ blocks: { '*D1': { ents: [{ t: 'text', p: [45, 10], h: 2.5, s: text }] } } });
+  ui.add({ t: 'insert', name: '*D1', p: [0, 0], isDim: true, dim });
+  const shown = () => {
+    const [e] = ui.D.ents;
+    return e.t === 'dim' ? dimPrims(e, ui.D).label : 'its picture';
+  };
+  return { ui, shown };
+}
+
+test.each([
+  ['45', 'ED', null, '45'],
+  ['45', 'ED', 'about <>', 'about 45'],
+  ['1 3/4"', 'ED', null, 'its picture'],
+  ['1 3/4"', 'ED', '1 3/4"', 'its picture'],
+  ['45', 'M all ; 0,0 5,5', null, 'its picture'],
+  ['45', 'SC all ; 0,0 2', null, '90'],
+])('%s of another program, after %s with %s typed', async (text, typed, entered, expected) => {
+  const { ui, shown } = await pictured(text);
+  ui.hooks.editText = async () => entered;
+  ui.selectAll();
+  if (typed !== 'ED') ui.select([]);
+  await type(ui, typed);
+  await wait(0);
+  expect(shown()).toBe(expected);
+});
+
+test('a dimension that is pasted keeps its number, whatever the style there', async () => {
+  const [from, to] = [await board('DLI 0,0 30,40 60,20'), await board('')];
+  from.set({ dim: { ...from.D.dim, lfac: 10 } });
+  from.selectAll();
+  copyClip(from);
+  to.clip = from.clip;
+  await type(to, 'PASTECLIP 0,0');
+  expect(dimPrims(to.D.ents[0] as Dim, to.D).label).toBe('400');
+});
+
+test('stretching what a dimension of another program measures changes its number', async () => {
+  const { ui, shown } = await pictured('45');
+  ui.rep(ui.D.ents, e => stretch(e, [80, -1, 95, 20], [10, 0], ui.D) ?? e);
+  expect(shown()).toBe('50');
 });
 
 test('an inch drawing takes typed units, and goes to a sketch in millimetres', async () => {

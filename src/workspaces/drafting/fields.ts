@@ -5,7 +5,7 @@ import type { Vec2 } from '../../base/vec';
 import { len } from '../../base/vec2';
 import { ang } from '../../engine/draft/curves';
 import { measuredLabel } from '../../engine/draft/dimensions';
-import { HATCHES } from '../../engine/draft/document';
+import { dimensionOf, HATCHES } from '../../engine/draft/document';
 import { turnFamilies } from '../../engine/draft/hatch';
 import { measure } from '../../engine/draft/measure';
 import type { Draft, Hatch, Insert, Shape } from '../../engine/draft/types';
@@ -108,8 +108,10 @@ export function fieldsOf(e: Shape): Field[] {
       return [note('Text (empty = measured)', 'txt', e.txt)];
     case 'leader':
       return [note('Note', 's', e.s, 3)];
-    case 'insert':
-      return [...place('', 'p', e.p), scale(e), angle('Rotation', 'rot', e.rot)];
+    case 'insert': {
+      const dim = dimensionOf(e);
+      return dim ? fieldsOf(dim) : [...place('', 'p', e.p), scale(e), angle('Rotation', 'rot', e.rot)];
+    }
     case 'hatch':
       return hatchFields(e);
     case 'ellipse':
@@ -128,7 +130,8 @@ export function infoOf(e: Shape, D: Draft): string {
   if (e.t === 'circle') return `Around ${length} · area ${area}`;
   if (e.t === 'arc') return `Length ${length}`;
   if (e.t === 'pline') return `${e.pts.length} points · length ${length}${e.closed ? ` · area ${area}` : ''}`;
-  if (e.t === 'dim') return `Measures ${measuredLabel(e, D)}`;
+  const dim = dimensionOf(e);
+  if (dim) return `Measures ${measuredLabel(dim, D)}`;
   if (e.t === 'insert') return `Block ${e.name}`;
   if (e.t === 'hatch') return `Area ${area}`;
   if (e.t === 'ellipse') return `Axes ${shown(2 * len(e.mx))} × ${shown(2 * len(e.mx) * e.ratio)}`;

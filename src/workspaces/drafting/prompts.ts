@@ -1,9 +1,10 @@
 // What a command asks, how the question reads, and what typed text means to it.
-import { toRadians } from '../../base/numbers';
+import { toDegrees, toRadians } from '../../base/numbers';
 import { showNumber } from '../../base/units';
 import type { Vec2 } from '../../base/vec';
-import { add, len, polar, sub, unit } from '../../base/vec2';
-import { along } from '../../engine/draft/curves';
+import { add, dist, len, polar, sub, unit } from '../../base/vec2';
+import { capital, inWords } from '../../base/words';
+import { along, ang } from '../../engine/draft/curves';
 import type { DraftEntity, Shape } from '../../engine/draft/types';
 
 /** What a cancelled prompt fails with; it ends the command quietly. */
@@ -100,4 +101,19 @@ function typedPoint(ui: Typist, text: string, base?: Vec2): Vec2 | null {
 export function parsePoint(ui: Typist, text: string, base?: Vec2): Vec2 | null {
   const p = typedPoint(ui, text, base);
   return p?.every(Number.isFinite) ? p : null;
+}
+
+/** What became of "12,5" where a number was asked for too: many people write their decimals that way. */
+export function commaNote({ text, base, plain }: DraftPrompt, typed: string, p: Vec2): string | undefined {
+  if (!/^\d+,\d+$/.test(typed)) return undefined;
+  const number = typed.replace(',', '.');
+  const length = capital(/radius|diameter|height/.exec(text)?.[0] ?? 'distance');
+  const taken = !base
+    ? `First point ${typed}`
+    : /angle/.test(text)
+      ? `Angle ${showNumber(toDegrees(ang(base, p)))}°, through the point ${typed}`
+      : plain
+        ? `The point ${typed}`
+        : `${length} ${showNumber(dist(base, p), 4)}, through the point ${typed}`;
+  return `${taken}. For ${inWords(number)} type ${number}`;
 }

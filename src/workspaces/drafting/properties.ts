@@ -1,9 +1,7 @@
 // The properties window, and the list of what is selected.
 import { html, nothing } from 'lit-html';
 import { capital } from '../../base/words';
-import { blockOf } from '../../engine/draft/document';
-import { insertMatrix, invertM, mulM } from '../../engine/draft/matrix';
-import { transform } from '../../engine/draft/transform';
+import { dimensionOf } from '../../engine/draft/document';
 import type { DraftEntity, Shape } from '../../engine/draft/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
 import { closeModal, modal, toast } from '../../ui/messages';
@@ -17,7 +15,7 @@ const KIND_NAMES: Partial<Record<Shape['t'], string>> = {
   dim: 'Dimension',
   insert: 'Block',
 };
-const kindName = ({ t }: Shape) => KIND_NAMES[t] ?? capital(t);
+const kindName = (e: Shape) => KIND_NAMES[dimensionOf(e) ? 'dim' : e.t] ?? capital(e.t);
 
 /** What the controls hold, by their ids. */
 type Entries = Record<string, string | boolean>;
@@ -35,22 +33,15 @@ function control(one: Field, id: string, value: string | boolean) {
 
 /** A field that was not touched changes nothing: it shows only six decimals. */
 function edited(ui: DraftUI, e: Shape, entries: Entries): Shape {
-  const now = { ...e };
-  for (const [i, one] of fieldsOf(e).entries()) {
+  const touched = [...fieldsOf(e).entries()].filter(([i, one]) => entries[`df-${i}`] !== startOf(one));
+  // A picture that came with a dimension stays until something else is to be shown.
+  const now = { ...((touched.length && dimensionOf(e)) || e) };
+  for (const [i, one] of touched) {
     const entry = entries[`df-${i}`];
-    if (entry === startOf(one)) continue;
     const value = one.type === 'number' ? ui.num(String(entry), one.plain) : entry;
     if (!Number.isNaN(value)) Object.assign(now, one.set(value as never, now));
   }
   return now;
-}
-
-/** A dimension that is kept as a picture takes its measuring points along. */
-function withPoints(ui: DraftUI, old: Shape, now: Shape): Shape {
-  if (old.t !== 'insert' || now.t !== 'insert' || !old.dim) return now;
-  const block = blockOf(ui.D, old.name) ?? { ents: [] };
-  const M = mulM(insertMatrix(now, block), invertM(insertMatrix(old, block)));
-  return { ...now, dim: (transform(old, M) as typeof old).dim };
 }
 
 export function draftProps(ui: DraftUI, chosen: DraftEntity[], kept?: Entries): void {
@@ -92,7 +83,7 @@ export function draftProps(ui: DraftUI, chosen: DraftEntity[], kept?: Entries): 
     const color = colour === MIXED[0] ? undefined : await colorValue(colour);
     if (color === null) return draftProps(ui, ents, entries);
     ui.rep(ents, e => ({
-      ...(ents.length === 1 ? withPoints(ui, e, edited(ui, e, entries)) : e),
+      ...(ents.length === 1 ? edited(ui, e, entries) : e),
       ...(layer !== MIXED[0] && { layer }),
       ...(colour !== MIXED[0] && { color }),
       ...(lt !== MIXED[0] && { lt: lt || undefined }),

@@ -10,17 +10,20 @@ import {
   rectangle,
   straight,
 } from '../../../engine/draft/curves';
-import { measuredLabel } from '../../../engine/draft/dimensions';
-import { HATCHES, styleOf } from '../../../engine/draft/document';
+import { foreignText, measuredLabel } from '../../../engine/draft/dimensions';
+import { dimensionOf, HATCHES } from '../../../engine/draft/document';
 import { loopMeasure } from '../../../engine/draft/measure';
 import { textBox } from '../../../engine/draft/text';
-import type { Dim, DraftEntity, Line, Shape, Vertex } from '../../../engine/draft/types';
+import type { Dim, DimStyle, DraftEntity, Line, Shape, Vertex } from '../../../engine/draft/types';
 import { lineLineInf } from '../../../engine/sketchcore';
 import type { DraftUI } from '../command-line';
 import { need, type Picked } from '../prompts';
 import { same } from './draw';
 
-const noteHeight = ({ D }: DraftUI) => D.dim.h * (D.dim.scale || 1);
+function noteHeight({ D }: DraftUI, style?: Partial<DimStyle>): number {
+  const { h, scale } = { ...D.dim, ...style };
+  return h * (scale || 1);
+}
 
 export async function TEXT(ui: DraftUI) {
   const p = await need(ui.point('TEXT  Specify start point of text'));
@@ -41,8 +44,7 @@ export async function MTEXT(ui: DraftUI) {
   if (s?.trim()) ui.add({ t: 'mtext', p, h: ui.D.textH, s, w: Math.abs(b[0] - a[0]), rot: 0, at: 1 });
 }
 
-export const hasText = (e: Shape): boolean =>
-  ['text', 'mtext', 'dim', 'leader'].includes(e.t) || (e.t === 'insert' && !!e.isDim && !!e.dim);
+export const hasText = (e: Shape): boolean => ['text', 'mtext', 'leader'].includes(e.t) || !!dimensionOf(e);
 
 export async function TEXTEDIT(ui: DraftUI) {
   const filter = (e: DraftEntity) => hasText(e) && ui.editable(e);
@@ -60,11 +62,14 @@ export async function TEXTEDIT(ui: DraftUI) {
     ui.rep([e], () => shape);
     e = ui.D.ents.find(({ id }) => id === e.id)!;
   };
-  if (e.t === 'insert') put({ t: 'dim', ...e.dim!, ...styleOf(e) });
-  if (e.t === 'dim') {
-    const measured = measuredLabel(e, ui.D);
-    const txt = (await ui.editText(e.loc, noteHeight(ui), e.txt || measured))?.trim();
-    if (txt !== undefined) put({ ...e, txt: txt && txt !== measured ? txt : undefined });
+  const dim = dimensionOf(e);
+  if (dim) {
+    const [measured, foreign] = [measuredLabel(dim, ui.D), foreignText(e, ui.D)];
+    // A number that we would write otherwise keeps its picture until another text is typed.
+    if (e !== dim && !foreign) put(dim);
+    const start = foreign ?? (dim.txt || measured);
+    const txt = (await ui.editText(dim.loc, noteHeight(ui, dim.style), start))?.trim();
+    if (txt !== undefined && txt !== foreign) put({ ...dim, txt: txt && txt !== measured ? txt : undefined });
   } else if (e.t === 'leader') {
     const s = await ui.editText(e.pts.at(-1)!, noteHeight(ui), e.s, true);
     if (s !== null) put({ ...e, s: s.trim() || undefined });

@@ -3,6 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import { sub } from '../../../base/vec2';
 import { counted } from '../../../base/words';
 import { xy } from '../../../engine/draft/curves';
+import { carried } from '../../../engine/draft/dim-style';
 import {
   blockNames,
   blockOf,
@@ -68,7 +69,11 @@ function carry(ui: DraftUI, from: Draft): DraftEntity[] {
       : name;
   const freeName = (name: string): string =>
     blockOf(D, name) || blockOf(from, name) ? freeName(`${name}_`) : name;
-  const renamed = <E extends Shape>(e: E): E => (e.t === 'insert' ? { ...e, name: nameHere(e.name) } : e);
+  const renamed = <E extends Shape>(e: E): E => {
+    if (e.t === 'dim') return carried(e, from.dim, D.dim);
+    if (e.t !== 'insert') return e;
+    return { ...e, name: nameHere(e.name), ...(e.dim && { dim: carried(e.dim, from.dim, D.dim) }) };
+  };
   const blocks = needed
     .filter(name => !blockOf(D, nameHere(name)))
     .map((name): [string, Block] => [
