@@ -70,7 +70,7 @@ function carry(ui: DraftUI, from: Draft): DraftEntity[] {
   const freeName = (name: string): string =>
     blockOf(D, name) || blockOf(from, name) ? freeName(`${name}_`) : name;
   const renamed = <E extends Shape>(e: E): E => {
-    if (e.t === 'dim') return carried(e, from.dim, D.dim);
+    if (e.t === 'dim') return { ...e, ...carried(e, from.dim, D.dim) };
     if (e.t !== 'insert') return e;
     return { ...e, name: nameHere(e.name), ...(e.dim && { dim: carried(e.dim, from.dim, D.dim) }) };
   };
