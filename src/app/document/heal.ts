@@ -13,19 +13,20 @@ const SAME = 0.0005;
 
 /** What the latest evaluation of each feature found. A rebuild that reuses a result does not say it
  *  again, and during a preview nothing may be written: a cancelled dialog leaves the design as it was. */
-const found = new Map<string, { refs: FeatureRecord['refs']; moves: Moves }>();
+const found = new Map<string, { refs: FeatureRecord['refs']; moves: Moves; now?: Record<string, Vec3> }>();
 
 export function healPicks(result: RegenResult): void {
   for (const id of Object.keys(result.errors)) found.delete(id);
   for (const [id, refs] of Object.entries(result.refs))
-    found.set(id, { refs, moves: result.remaps[id] ?? [] });
+    found.set(id, { refs, moves: result.remaps[id] ?? [], now: result.moved[id] });
   if (A.cmd?.preview) return;
   for (const f of A.features) {
     const news = found.get(f.id);
     if (!news) continue;
     f.refs = news.refs;
-    if (!news.moves.length) continue;
+    if (!news.moves.length && !news.now) continue;
     movePoints(f, news.moves);
+    Object.assign(f, structuredClone(news.now));
     A.dirty = true;
   }
   found.clear();

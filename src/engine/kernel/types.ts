@@ -76,7 +76,13 @@ export interface PickFingerprint {
   i?: boolean;
   /** Of one place in a list: what the features built on it call it. */
   id?: string;
+  /** Of a seat of a joint or constraint: what of the edge or face it is, with place and direction in the frame of the face. */
+  s?: { at: SeatPlace; p: Vec3; n: Vec3 };
+  /** Of two components joined as they stood: how the second one lay to the first. */
+  m?: Mat4;
 }
+
+export type SeatPlace = 'rim' | 'middle' | 'corner' | 'half' | 'spot';
 
 /** What every item of the timeline may hold. */
 export interface FeatureBase {
@@ -183,6 +189,8 @@ export interface DatumAxis {
   length?: number;
   /** How far along its path the component stands. */
   start?: number;
+  /** On the axis of a joint that names the moving component alone: what it is held to. */
+  comp1?: string;
   /** On the axis of a duplicate: the component that it moves. */
   comp2?: string;
 }
@@ -231,6 +239,8 @@ export interface RegenResult {
   warnings: Record<string, string>;
   refs: Record<string, Record<string, PickFingerprint>>;
   remaps: Record<string, [Vec3, Vec3][]>;
+  /** Fields of records that say where a pick lies now. */
+  moved: Record<string, Record<string, Vec3>>;
   planes: Record<string, PlaneFrame>;
   axes: Record<string, DatumAxis>;
   points: Record<string, DatumPoint>;

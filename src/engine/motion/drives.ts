@@ -1,7 +1,7 @@
 // From the drives that were set to the place of every component that they move.
 import type { Mat4 } from '../../base/vec';
-import { clampDrive, movingWith, placementOf } from './joints';
-import { closeLoops } from './linkage';
+import { clampDrive } from './joints';
+import { assemble } from './linkage';
 import { linkValue } from './links';
 import type { JointDrives, Mechanism } from './types';
 
@@ -15,14 +15,10 @@ export function effectiveDrives({ joints, links }: Mechanism, set: JointDrives):
   return Object.fromEntries(drives);
 }
 
-/** By component. Of two drives that move one component the later holds, unless they are part of a linkage. */
-export function drivenPlaces(mechanism: Mechanism, drives: JointDrives): Map<string, Mat4> {
-  const places = new Map<string, Mat4>();
-  for (const [id, drive] of Object.entries(drives)) {
-    const joint = mechanism.joints.get(id);
-    if (!joint?.axis || joint.kind === 'rigid') continue;
-    const place = placementOf(joint.axis, drive);
-    for (const comp of movingWith(joint.comp1, joint.comp2, mechanism.rigid)) places.set(comp, place);
-  }
-  return new Map([...places, ...closeLoops(mechanism, drives)]);
-}
+/** By component. */
+export const drivenPlaces = (mechanism: Mechanism, drives: JointDrives): Map<string, Mat4> =>
+  assemble(mechanism, drives).places;
+
+/** What every joint has to do for the parts to stand as the drives put them, linkages included. */
+export const shownDrives = (mechanism: Mechanism, drives: JointDrives): JointDrives =>
+  assemble(mechanism, drives).values;

@@ -28,8 +28,26 @@ export function mechanismOf(
   const own = active
     .filter(f => f.type === 'joint')
     .map((f): Joint => {
-      const { kind = 'rigid', comp1, comp2, limits } = f as Partial<JointFields> as JointFields;
-      return { id: f.id, name: f.name || 'Joint', kind, comp1, comp2, limits, axis: axes[f.id] };
+      const {
+        kind = 'rigid',
+        comp1,
+        comp2,
+        limits,
+        driveAngle,
+        driveDist,
+      } = f as Partial<JointFields> as JointFields;
+      const axis = axes[f.id];
+      const captured = { angle: Number(driveAngle) || 0, dist: Number(driveDist) || 0 };
+      return {
+        id: f.id,
+        name: f.name || 'Joint',
+        kind,
+        comp1: comp1 ?? axis?.comp1,
+        comp2,
+        limits,
+        captured,
+        axis,
+      };
     });
   const copies = Object.entries(axes).flatMap(([id, axis]): Joint[] => {
     const { comp2, name = '' } = axis;
@@ -37,18 +55,32 @@ export function mechanismOf(
     return comp2 && source ? [{ id, name, kind: source.kind, comp2, axis, copy: true }] : [];
   });
   const rigid = active.filter(f => f.type === 'rigidgroup').map(f => (f.comps ?? []) as string[]);
-  return { joints: new Map([...own, ...copies].map(j => [j.id, j])), links, rigid };
+  const joints = new Map([...own, ...copies].map(j => [j.id, j]));
+  return { joints, links, rigid: [...rigid, ...heldBy(active, [...own.map(j => j.comp2), ...rigid.flat()])] };
+}
+
+/** What constraints alone hold to one other component goes with it. */
+function heldBy(features: FeatureRecord[], jointed: string[]): string[][] {
+  const held = new Map<string, Set<string | null>>();
+  for (const { type, comp1 = null, comp2 } of features)
+    if (type === 'constraint' && !jointed.includes(comp2))
+      held.set(comp2, (held.get(comp2) ?? new Set()).add(comp1));
+  return [...held].flatMap(([comp2, [comp1, ...others]]) =>
+    comp1 && !others.length ? [[comp1, comp2]] : [],
+  );
 }
 
 /** How far a component can go back and on along its path. */
 export const wayOf = ({ start = 0, length = 0 }: DatumAxis): [number, number] => [0 - start, length - start];
 
-/** Holds a drive within the joint's limits and on its path. */
+/** Holds a drive within the joint's limits, which count from its own zero, and on its path. */
 export function clampDrive(joint: Joint | undefined, drive: Partial<Drive>): Drive {
   let [angle, dist] = [Number(drive.angle) || 0, Number(drive.dist) || 0];
-  const { limits, axis } = joint ?? {};
-  if (limits?.angle) angle = clamp(angle, limits.amin ?? -Infinity, limits.amax ?? Infinity);
-  if (limits?.dist) dist = clamp(dist, limits.dmin ?? -Infinity, limits.dmax ?? Infinity);
+  const { limits, axis, captured = AT_REST } = joint ?? {};
+  const within = (value: number, from: number, { min = -Infinity, max = Infinity }) =>
+    clamp(value, min - from, max - from);
+  if (limits?.angle) angle = within(angle, captured.angle, { min: limits.amin, max: limits.amax });
+  if (limits?.dist) dist = within(dist, captured.dist, { min: limits.dmin, max: limits.dmax });
   if (axis?.path) dist = clamp(dist, ...wayOf(axis));
   return { angle, dist };
 }

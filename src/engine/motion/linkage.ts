@@ -22,16 +22,29 @@ const CLOSED = 1e-6; // mm
 /** The two sides of a joint must agree at these points around its origin. */
 const PROBES: Vec3[] = [[0, 0, 0], [10, 0, 0], [0, 10, 0]]; // biome-ignore format: points
 
-/** The places of the components in driven loops; a loop that cannot close is left out. */
-export function closeLoops(mechanism: Mechanism, drives: JointDrives): Map<string, Mat4> {
+/** The place of every component, and what each joint does: what a driven part carries goes along with it. */
+export function assemble(
+  mechanism: Mechanism,
+  drives: JointDrives,
+): { places: Map<string, Mat4>; values: JointDrives } {
   const { edges, partOf } = graphOf(mechanism);
-  const places = new Map<string, Mat4>();
+  const driveOf = ({ id, kind }: Edge): Drive =>
+    kind !== 'rigid' && Object.hasOwn(drives, id) ? drives[id] : AT_REST;
+  // Where two joints that do not agree move one part, the one that was driven last holds.
+  const order = Object.keys(drives);
+  const latestFirst = [...edges].sort((a, b) => order.indexOf(b.id) - order.indexOf(a.id));
+  const values = new Map(latestFirst.map(edge => [edge, driveOf(edge)]));
   for (const linkage of linkagesOf(edges, partOf.size + 1)) {
     const solved = linkage.some(edge => Object.hasOwn(drives, edge.id)) && solve(linkage, drives);
-    if (!solved) continue;
-    for (const [comp, part] of partOf) if (part && solved.has(part)) places.set(comp, solved.get(part)!);
+    for (const [edge, value] of solved || []) values.set(edge, value);
   }
-  return places;
+  const { places } = assembled(values);
+  return {
+    places: new Map(
+      [...partOf].flatMap(([comp, part]) => (places.has(part) ? [[comp, places.get(part)!]] : [])),
+    ),
+    values: Object.fromEntries([...values].map(([{ id }, value]) => [id, value])),
+  };
 }
 
 /** A rigid group is one part; what no joint moves belongs to the ground. */
@@ -39,7 +52,12 @@ function graphOf({ joints, rigid }: Mechanism) {
   const placed = [...joints.values()].filter(joint => joint.axis);
   const comps = [...new Set([...placed.map(joint => joint.comp2), ...rigid.flat()])];
   const sets = new Sets(comps.length);
-  for (const group of rigid)
+  // A group that holds both sides of a joint would keep it from moving.
+  const holds = (group: string[]) =>
+    placed.some(
+      ({ kind, comp1, comp2 }) => kind !== 'rigid' && group.includes(comp2) && group.includes(comp1!),
+    );
+  for (const group of rigid.filter(one => !holds(one)))
     for (const comp of group) sets.join(comps.indexOf(comp), comps.indexOf(group[0]));
   const moving = new Set(placed.map(joint => sets.root(comps.indexOf(joint.comp2))));
   const partOf = new Map(comps.map((comp, i) => [comp, moving.has(sets.root(i)) ? sets.root(i) + 1 : 0]));
@@ -64,7 +82,7 @@ function linkagesOf(all: Edge[], parts: number): Edge[][] {
   return [...new Set(edges.map(rootOf))].map(root => edges.filter(edge => rootOf(edge) === root));
 }
 
-function solve(edges: Edge[], drives: JointDrives): Map<number, Mat4> | null {
+function solve(edges: Edge[], drives: JointDrives): Map<Edge, Drive> | null {
   const driven = edges.filter(edge => edge.kind !== 'rigid' && Object.hasOwn(drives, edge.id));
   const free = edges
     .filter(edge => !driven.includes(edge))
@@ -73,7 +91,7 @@ function solve(edges: Edge[], drives: JointDrives): Map<number, Mat4> | null {
       ...(slides(edge.kind) ? [{ edge, key: 'dist' as const }] : []),
     ]);
   const values = new Map<Edge, Drive>(edges.map(edge => [edge, { ...AT_REST }]));
-  const assemble = (x: number[]) => {
+  const assembleWith = (x: number[]) => {
     for (const [i, { edge, key }] of free.entries()) values.get(edge)![key] = x[i];
     return assembled(values);
   };
@@ -86,9 +104,10 @@ function solve(edges: Edge[], drives: JointDrives): Map<number, Mat4> | null {
       const { angle, dist } = drives[edge.id];
       values.set(edge, { angle: (angle * k) / strides, dist: (dist * k) / strides });
     }
-    x = newton(x, trial => assemble(trial).gaps);
+    x = newton(x, trial => assembleWith(trial).gaps);
   }
-  return x && assemble(x).places;
+  if (x) assembleWith(x);
+  return x && values;
 }
 
 /** Walks out from the ground. Each joint between two parts that are placed already gives its gaps. */

@@ -114,6 +114,8 @@ export interface MotionStudy {
 export interface Joint extends Pick<JointFields, 'kind' | 'comp1' | 'comp2' | 'limits'> {
   id: string;
   name: string;
+  /** What was captured already: drives go on from there. */
+  captured?: Drive;
   /** Missing while the joint is rolled back or has failed. */
   axis?: DatumAxis;
   /** Made by duplicating a component, not by a record of its own. */

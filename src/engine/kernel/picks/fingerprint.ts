@@ -36,48 +36,62 @@ export const placeIn = ([min, max]: Bounds, p: Vec3): Vec3 =>
   p.map((v, i) => (max[i] - min[i] > 1e-9 ? (v - min[i]) / (max[i] - min[i]) : 0.5)) as Vec3;
 
 /** `picked` is the point as the record has it, where the edge was found at another one. */
-export function noteEdge(p: Vec3, edge: KernelShape, shape: KernelShape, picked = p): void {
-  const place = (): Vec3 => rounded(placeIn(bounds(shape), edgeMid(edge)), 9);
+export const noteEdge = (p: Vec3, edge: KernelShape, shape: KernelShape, picked = p): void =>
   note(
     p,
     picked,
-    () => ({
-      k: 'e',
-      n: place(),
-      d: rounded(edgeDir(edge), 5),
-      t: curveType(edge),
-      a: facesAt(shape, edgeMid(edge), edge),
-    }),
-    () => {
-      const sides = shape.faceted ? [] : (facesByEdge(shape).get(edge) ?? []);
-      const w = sides.map(nameText);
-      if (!w.length || w.includes('')) return {};
-      const isOnly = edgesNamed(shape, w).edges.length < 2;
-      const inner = isInner(edge, sides) ? { i: true } : {};
-      return { w, o: place(), ...inner, ...(!isOnly && { v: namesAtEnds(shape, edge) }) };
-    },
+    () => edgePrint(edge, shape),
+    () => lastingEdge(edge, shape),
   );
+
+export const noteFace = (p: Vec3, face: KernelShape, shape: KernelShape, picked = p): void =>
+  note(
+    p,
+    picked,
+    () => facePrint(p, face, shape),
+    () => lastingFace(p, face, shape),
+  );
+
+const placeOf = (edge: KernelShape, shape: KernelShape): Vec3 =>
+  rounded(placeIn(bounds(shape), edgeMid(edge)), 9);
+
+const edgePrint = (edge: KernelShape, shape: KernelShape): PickFingerprint => ({
+  k: 'e',
+  n: placeOf(edge, shape),
+  d: rounded(edgeDir(edge), 5),
+  t: curveType(edge),
+  a: facesAt(shape, edgeMid(edge), edge),
+});
+
+function lastingEdge(edge: KernelShape, shape: KernelShape): Lasting {
+  const sides = shape.faceted ? [] : (facesByEdge(shape).get(edge) ?? []);
+  const w = sides.map(nameText);
+  if (!w.length || w.includes('')) return {};
+  const isOnly = edgesNamed(shape, w).edges.length < 2;
+  const inner = isInner(edge, sides) ? { i: true } : {};
+  return { w, o: placeOf(edge, shape), ...inner, ...(!isOnly && { v: namesAtEnds(shape, edge) }) };
 }
 
-export function noteFace(p: Vec3, face: KernelShape, shape: KernelShape, picked = p): void {
-  note(
-    p,
-    picked,
-    () => ({
-      k: 'f',
-      n: rounded(placeIn(bounds(shape), p), 9),
-      d: rounded(normalAt(face, p), 5),
-      t: surfaceType(face),
-    }),
-    () => {
-      const w = shape.faceted ? '' : nameText(face);
-      if (!w) return {};
-      const isOnly = facesNamed(shape, w).faces.size < 2;
-      const o = rounded(m4Pt(m4Inverse(frameOf(face, w)!), p), 9);
-      return { w: [w], o, ...(!isOnly && { v: namesAround(shape, face) }) };
-    },
-  );
+const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerprint => ({
+  k: 'f',
+  n: rounded(placeIn(bounds(shape), p), 9),
+  d: rounded(normalAt(face, p), 5),
+  t: surfaceType(face),
+});
+
+function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {
+  const w = shape.faceted ? '' : nameText(face);
+  if (!w) return {};
+  const isOnly = facesNamed(shape, w).faces.size < 2;
+  const o = rounded(m4Pt(m4Inverse(frameOf(face, w)!), p), 9);
+  return { w: [w], o, ...(!isOnly && { v: namesAround(shape, face) }) };
 }
+
+/** For whoever keeps a pick in a form of its own. */
+export const printOf = (p: Vec3, part: KernelShape, shape: KernelShape, isEdge: boolean): PickFingerprint =>
+  isEdge
+    ? { ...edgePrint(part, shape), ...lastingEdge(part, shape) }
+    : { ...facePrint(p, part, shape), ...lastingFace(p, part, shape) };
 
 /** The frame of the feature whose name stands first. */
 export const frameOf = (face: KernelShape, text: string) =>

@@ -3,5 +3,6 @@ export * from './find';
 export { facesAt, noteEdge, noteFace, pickKey } from './fingerprint';
 export * from './heal';
 export { edgeMid, facesNear } from './near';
+export * from './seats';
 export * from './select';
 export * from './kept';

@@ -1,56 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import { loadKernel } from '../occt/node';
-import { regenerate } from '..';
-import { circleOf, edgesOf, volume } from '../occt';
+import { KeptDesign } from './kept-design.test-kit';
+import { volume } from '../occt';
 import type { FeatureRecord } from '../types';
 
 beforeAll(loadKernel);
 
-const clone = <T>(x: T): T => JSON.parse(JSON.stringify(x));
-
-/** A design as the program keeps it: picks are written back after each rebuild. */
-class Design {
-  result!: ReturnType<typeof regenerate>;
-  constructor(public features: FeatureRecord[]) {
-    this.build();
-  }
-  build() {
-    this.result = regenerate(this.features);
-    for (const f of this.features) {
-      const refs = this.result.refs[f.id];
-      if (!refs || this.result.errors[f.id]) continue;
-      const moves = this.result.remaps[f.id] ?? [];
-      const text = JSON.stringify({ ...f, refs: undefined });
-      const moved = JSON.parse(text, (_, v) => {
-        if (!Array.isArray(v) || v.length !== 3) return v;
-        const m = moves.find(([from]) => from.every((x, i) => Math.abs(x - v[i]) < 5e-4));
-        return m ? [...m[1]] : v;
-      });
-      Object.assign(f, moved, { refs: clone(refs) });
-    }
-    return this;
-  }
-  set(id: string, change: object) {
-    Object.assign(this.features.find(f => f.id === id)!, change);
-    return this.build();
-  }
-  get said() {
-    return { ...this.result.errors, ...this.result.warnings };
-  }
-  circles(r: number, z: number) {
-    return this.result.bodies.flatMap(b =>
-      edgesOf(b.shape).flatMap(e => {
-        const c = circleOf(e);
-        return c && Math.abs(c.r - r) < 1e-6 && Math.abs(c.o[2] - z) < 1e-6
-          ? [c.o.map(v => Math.round(v * 1e4) / 1e4 + 0).join()]
-          : [];
-      }),
-    );
-  }
-}
-
 test('a chamfer stays on the last hole of a pattern', () => {
-  const d = new Design([
+  const d = new KeptDesign([
     { id: 'b', type: 'box', w: 120, d: 70, h: 12, at: [0, 0, 0] },
     { id: 'h', type: 'hole', points: [[-45, -22, 12]], n: [0, 0, 1], diameter: 7, through: true },
     { id: 'p', type: 'pattern', feature: 'h', nx: 4, dx: 30, ny: 2, dy: 44 },
@@ -74,7 +31,7 @@ test('a chamfer stays on the last hole of a pattern', () => {
 });
 
 test('holes stay where they were put', () => {
-  const d = new Design([
+  const d = new KeptDesign([
     { id: 'b', type: 'box', w: 140, d: 60, h: 10, at: [0, 0, 0] },
     {
       id: 'h',
@@ -102,7 +59,7 @@ test('holes stay where they were put', () => {
 
 test('a hole on a round boss keeps its place to the middle', () => {
   const circle = (c: number[]) => [{ id: 'c1', t: 'circle', c, r: 10 }];
-  const d = new Design([
+  const d = new KeptDesign([
     { id: 'b', type: 'box', w: 100, d: 60, h: 10, at: [0, 0, 0] },
     { id: 's', type: 'sketch', plane: 'XY', entities: circle([20, 5]), constraints: [] },
     { id: 'e', type: 'extrude', sketch: 's', distance: 30, op: 'join' },
@@ -122,7 +79,7 @@ test('what is sketched on planes of picked faces stays where it was', () => {
     { id: `s${id}`, type: 'sketch', plane: { ref: on }, entities: circle, constraints: [] },
     { id, type: 'extrude', sketch: `s${id}`, distance: 2, op: 'new' },
   ];
-  const d = new Design([
+  const d = new KeptDesign([
     { id: 'b', type: 'box', w: 40, d: 30, h: 10, at: [0, 0, 0] },
     plane('p', {
       kind: 'offset',
@@ -150,7 +107,7 @@ test('what is sketched on planes of picked faces stays where it was', () => {
 });
 
 test('a fillet is not where its edge is not, and comes back with it', () => {
-  const d = new Design([
+  const d = new KeptDesign([
     { id: 'l', type: 'box', w: 60, d: 40, h: 12, at: [0, 0, 0] },
     { id: 'u', type: 'box', w: 30, d: 40, h: 26, at: [-15, 0, 0], op: 'join' },
     { id: 'f', type: 'fillet', edges: [[0, 0, 26]], radius: 2 },

@@ -43,6 +43,7 @@ export function regenerate(
     rawErrors: {},
     refs: {},
     remaps: {},
+    moved: {},
     bends: sm.bends,
     bendLines: [],
     smActive: null,
@@ -108,6 +109,7 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;
+    if (current.now) result.moved[f.id] = current.now;
     if (current.warn) result.warnings[f.id] = [...new Set(current.warn)].join(' · ');
   } catch (error) {
     if (error instanceof Deferred) {

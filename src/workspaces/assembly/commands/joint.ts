@@ -85,6 +85,8 @@ function defaults(f: FeatureOf<'joint'> | null): JointValues {
 
 function limitsOf({ limA, amin, amax, limD, dmin, dmax }: JointValues): JointLimits | undefined {
   if (!limA && !limD) return undefined;
+  if ((limA && amin > amax) || (limD && dmin > dmax))
+    throw new Error('The minimum of a limit must not be more than its maximum');
   return { ...(limA && { angle: true, amin, amax }), ...(limD && { dist: true, dmin, dmax }) };
 }
 

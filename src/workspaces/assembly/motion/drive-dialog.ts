@@ -24,9 +24,20 @@ let sweep: ReturnType<typeof setInterval> | undefined;
 
 const driveOf = ({ id }: Joint): Drive => A.drive[id] ?? AT_REST;
 
-function rangesOf({ kind, limits, axis }: Joint): Partial<Record<keyof Drive, SliderRange>> {
-  const [amin = -180, amax = 180] = limits?.angle ? [limits.amin, limits.amax] : [];
-  const [dmin = -100, dmax = 100] = axis?.path ? wayOf(axis) : limits?.dist ? [limits.dmin, limits.dmax] : [];
+function rangesOf({
+  kind,
+  limits,
+  axis,
+  captured = AT_REST,
+}: Joint): Partial<Record<keyof Drive, SliderRange>> {
+  const [amin = -180, amax = 180] = limits?.angle
+    ? [limits.amin, limits.amax].map(end => (end === undefined ? end : end - captured.angle))
+    : [];
+  const [dmin = -100, dmax = 100] = axis?.path
+    ? wayOf(axis)
+    : limits?.dist
+      ? [limits.dmin, limits.dmax].map(end => (end === undefined ? end : end - captured.dist))
+      : [];
   return {
     angle: turns(kind) ? { min: amin, max: amax, step: 1 } : undefined,
     dist: !slides(kind)
@@ -89,12 +100,13 @@ function controls(joint: Joint | undefined) {
   if (!joint) return html``;
   const ranges = rangesOf(joint);
   const now = driveOf(joint);
+  const { captured = AT_REST } = joint;
   const slider = (key: keyof Drive, label: string, shown: string) =>
     ranges[key] &&
     sliderRow(label, ranges[key], now[key], shown, value => move(joint, { ...now, [key]: value }));
   return html`
-    ${slider('angle', 'Rotation', `${showNumber(now.angle)} deg`)}
-    ${slider('dist', 'Slide', `${showLength(now.dist, A.units)} ${A.units}`)}
+    ${slider('angle', 'Rotation', `${showNumber(now.angle + captured.angle)} deg`)}
+    ${slider('dist', 'Slide', `${showLength(now.dist + captured.dist, A.units)} ${A.units}`)}
     <div class="motion-buttons">
       <button class="btn" @click=${() => animate(joint)}>Animate</button>
       <button class="btn" @click=${() => reset(joint)}>Reset</button>

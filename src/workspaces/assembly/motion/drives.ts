@@ -1,10 +1,10 @@
 // Shows driven components where their joints put them. The model itself stays as it is.
 import { refreshOverlay } from '../../../app/display/overlay';
 import { A } from '../../../app/state';
-import { drivenPlaces, effectiveDrives } from '../../../engine/motion/drives';
+import { drivenPlaces, effectiveDrives, shownDrives } from '../../../engine/motion/drives';
 import { mechanismOf } from '../../../engine/motion/joints';
 import { camLifts } from '../../../engine/motion/links';
-import type { Joint } from '../../../engine/motion/types';
+import type { Joint, JointDrives } from '../../../engine/motion/types';
 import { placeBody } from '../../../viewer';
 import '../state';
 
@@ -21,6 +21,12 @@ export function placeDriven(): void {
   A._effDrive = effectiveDrives(parts, A.drive);
   const places = drivenPlaces(parts, A._effDrive);
   for (const body of A.viewer?.bodies ?? []) placeBody(body, 'drive', places.get(body.comp ?? ''));
+}
+
+/** What each joint does in the view, those of linkages and motion links included. */
+export function drivesShown(): JointDrives {
+  const parts = mechanism();
+  return shownDrives(parts, effectiveDrives(parts, A.drive));
 }
 
 /** Highlights move along. */

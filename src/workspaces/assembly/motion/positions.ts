@@ -7,10 +7,10 @@ import { A } from '../../../app/state';
 import { counted } from '../../../base/words';
 import { toast } from '../../../ui/messages';
 import { beginDrive } from './drive-dialog';
-import { applyDrive } from './drives';
+import { applyDrive, drivesShown } from './drives';
 
 function capturePosition(): void {
-  const driven = Object.entries(A.drive).filter(([, { angle, dist }]) => angle || dist);
+  const driven = Object.entries(drivesShown()).filter(([, { angle, dist }]) => angle || dist);
   if (!driven.length)
     return void toast('Drive a joint first (Assemble › Drive Joints), then capture where it is');
   snapshot();

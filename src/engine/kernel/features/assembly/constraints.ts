@@ -25,7 +25,8 @@ import type {
   JointOriginFields,
 } from '../../../motion/types';
 import { moved, tagCopy } from '../../occt';
-import { placeComponent } from './components';
+import { seatOn } from '../../picks';
+import { bodiesIn, fixedBodies, placeComponent } from './components';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -61,20 +62,30 @@ const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
 feature('constraint', (f, bodies, _sketches, ctx) => {
   if (!ctx.comps.list.some(c => c.id === f.comp2)) throw new Error('Component 2 is missing');
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
-  const { p1 = ORIGIN, p2 = ORIGIN } = f;
-  const faces = { ...f, p1, p2, n1: unit(f.n1), n2: unit(f.n2), offset: Number(f.offset) || 0 };
+  const fixed = fixedBodies(bodies, f, ctx);
+  const moving = bodiesIn(bodies, f.comp2);
+  const one = seatOn(fixed, ['p1', 'n1'], f.p1 ?? ORIGIN, f.n1);
+  const two = seatOn(moving, ['p2', 'n2'], f.p2 ?? ORIGIN, f.n2);
+  const faces = {
+    ...f,
+    ...{ p1: one.p, p2: two.p, n1: unit(one.n), n2: unit(two.n), offset: Number(f.offset) || 0 },
+    p1b: f.p1b && seatOn(fixed, ['p1b', 'n1b'], f.p1b, f.n1b).p,
+    p2b: f.p2b && seatOn(moving, ['p2b', 'n2b'], f.p2b, f.n2b).p,
+  };
   placeComponent(f, PLACEMENTS[f.kind](faces), bodies, ctx);
 });
 
-feature('jointorigin', (f, _bodies, _sketches, ctx) => {
-  const n = unit(f.n);
+feature('jointorigin', (f, bodies, _sketches, ctx) => {
+  const on = f.comp ? bodiesIn(bodies, f.comp) : bodies;
+  const seat = seatOn(on, ['p', 'n'], f.p ?? ORIGIN, f.n);
+  const n = unit(seat.n);
   const x = norm(cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
   const a = toRadians(Number(f.angle) || 0);
   const ex = add(scale(x, Math.cos(a)), scale(cross(n, x), Math.sin(a)));
   const ey = cross(n, ex);
   const shifts = [scale(ex, Number(f.ox) || 0), scale(ey, Number(f.oy) || 0), scale(n, Number(f.oz) || 0)];
   ctx.points[f.id] = {
-    p: shifts.reduce(add, f.p ?? ORIGIN),
+    p: shifts.reduce(add, seat.p),
     n: f.flip ? sub(ORIGIN, n) : n,
     ex,
     ey,

@@ -1,0 +1,101 @@
+import { beforeAll, expect, test } from 'vitest';
+import { m4Pt, type Vec3 } from '../../../../base/vec';
+import { drivenPlaces, shownDrives } from '../../../motion/drives';
+import { mechanismOf } from '../../../motion/joints';
+import { bounds } from '../../occt';
+import type { JointDrives } from '../../../motion/types';
+import { loadKernel } from '../../occt/node';
+import { KeptDesign } from '../../picks/kept-design.test-kit';
+import type { FeatureRecord } from '../../types';
+import '../index';
+
+beforeAll(loadKernel);
+
+const part = (id: string, at: Vec3, [w, d, h]: Vec3): FeatureRecord[] => [
+  { id, type: 'component' },
+  { id: `${id}x`, type: 'box', w, d, h, at },
+];
+const boxes = (d: KeptDesign) =>
+  Object.fromEntries(
+    d.result.bodies.map(b => [b.comp, bounds(b.shape).map(p => p.map(v => Math.round(v * 1e6) / 1e6 + 0))]),
+  );
+
+test('a stack goes with its base, however it is held', () => {
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 40, 15]),
+    ...part('block', [100, 0, 0], [20, 20, 10]),
+    ...part('top', [200, 0, 0], [10, 10, 5]),
+    {
+      id: 'a', type: 'constraint', kind: 'align', comp1: 'base', comp2: 'block',
+      p1: [0, 0, 15], n1: [0, 0, 1], p2: [100, 0, 0], n2: [0, 0, -1],
+    },
+    {
+      id: 'j', type: 'joint', kind: 'rigid', comp1: 'block', comp2: 'top',
+      origin1: [100, 0, 25], n1: [0, 0, 1], origin2: [200, 0, 0], n2: [0, 0, -1],
+    },
+  ]); // biome-ignore format: records
+  const levels = () => [boxes(d).block[0][2], boxes(d).top[0][2]];
+  expect([d.said, levels()]).toEqual([{}, [15, 25]]);
+  for (const h of [27, 9, 15]) {
+    d.set('basex', { h });
+    expect([d.said, levels()]).toEqual([{}, [h, h + 10]]);
+  }
+  d.set('blockx', { h: 4 });
+  expect([d.said, levels()]).toEqual([{}, [15, 19]]);
+});
+
+test('a post goes with the hole that it stands in', () => {
+  const d = new KeptDesign([
+    ...part('plate', [0, 0, 0], [80, 50, 10]),
+    { id: 'h', type: 'hole', points: [[-20, 10, 10], [20, 10, 10]], diameter: 8, through: true },
+    { id: 'post', type: 'component' },
+    { id: 'p', type: 'cylinder', radius: 4, height: 30, at: [0, 100, 0] },
+    {
+      id: 'j', type: 'joint', kind: 'rigid', comp1: 'plate', comp2: 'post',
+      origin1: [20, 10, 10], n1: [0, 0, 1], origin2: [0, 100, 0], n2: [0, 0, -1],
+    },
+  ]); // biome-ignore format: records
+  expect(boxes(d).post[0]).toEqual([16, 6, 10]);
+  const hole = d.features.find(f => f.id === 'h')!;
+  d.set('h', { points: [hole.points[0], [5, -7, 10]] });
+  expect([d.said, boxes(d).post[0]]).toEqual([{}, [1, -11, 10]]);
+  d.set('platex', { h: 22 });
+  expect([d.said, boxes(d).post[0]]).toEqual([{}, [1, -11, 22]]);
+});
+
+const arm = [
+  ...part('base', [0, 0, 0], [20, 20, 10]),
+  ...part('upper', [40, 0, 10], [100, 10, 10]),
+  ...part('fore', [130, 0, 20], [90, 10, 10]),
+  ...part('hand', [180, 0, 20], [10, 10, 10]),
+  {
+    id: 'shoulder', type: 'joint', kind: 'revolute', comp1: 'base', comp2: 'upper', align: false,
+    origin1: [0, 0, 10], n1: [0, 0, 1], origin2: [0, 0, 10], n2: [0, 0, 1],
+  },
+  {
+    id: 'elbow', type: 'joint', kind: 'revolute', comp1: 'upper', comp2: 'fore', align: false,
+    origin1: [90, 0, 20], n1: [0, 0, 1], origin2: [90, 0, 20], n2: [0, 0, 1],
+  },
+  { id: 'wrist', type: 'joint', kind: 'rigid', comp1: 'fore', comp2: 'hand', asBuilt: true, align: false,
+    origin1: [0, 0, 0], origin2: [0, 0, 0] },
+]; // biome-ignore format: records
+
+test.each<JointDrives>([
+  { shoulder: { angle: 30, dist: 0 } },
+  { shoulder: { angle: 40, dist: 0 }, elbow: { angle: -75, dist: 0 } },
+])('a captured position is the one that was shown: %j', drives => {
+  const d = new KeptDesign(structuredClone(arm) as FeatureRecord[]);
+  const parts = mechanismOf(d.features, d.result.axes, []);
+  const places = drivenPlaces(parts, drives);
+  const tip = m4Pt(places.get('hand')!, [185, 0, 25]);
+  const turn = (a: number) => [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)];
+  const [s, e] = [drives.shoulder.angle, drives.shoulder.angle + (drives.elbow?.angle ?? 0)];
+  expect(tip).toEqual(
+    [90 * turn(s)[0] + 95 * turn(e)[0], 90 * turn(s)[1] + 95 * turn(e)[1], 25].map(v => expect.closeTo(v, 6)),
+  );
+  for (const [id, { angle }] of Object.entries(shownDrives(parts, drives)))
+    if (angle) d.set(id, { driveAngle: angle });
+  expect(d.said).toEqual({});
+  const now = d.result.bodies.map(b => b.placed?.reduce((p, { m }) => m4Pt(m, p), [185, 0, 25] as Vec3));
+  expect(now[3]).toEqual(tip.map(v => expect.closeTo(v, 6)));
+});

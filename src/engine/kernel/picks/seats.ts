@@ -1,0 +1,195 @@
+// Where joints and constraints sit. A seat was picked at the middle of a round edge or of a face, at a corner,
+// halfway along an edge, or anywhere on a face, and goes with what it was picked on.
+import {
+  add,
+  len,
+  norm,
+  mid,
+  dist,
+  dot,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  m4Pt,
+  near3,
+  scale,
+  sub,
+  type Mat4,
+  type Vec3,
+} from '../../../base/vec';
+import { evaluation, warn } from '../evaluation';
+import {
+  attempt,
+  circleOf,
+  edgesOf,
+  faceCentre,
+  facesByEdge,
+  facesOf,
+  normalAt,
+  pointsOnEdge,
+  roughBounds,
+  surfacePoint,
+  surfaceType,
+} from '../occt';
+import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../types';
+import { edgesByName, faceByName } from './by-name';
+import { frameOf, pickKey, printOf } from './fingerprint';
+import { nameText } from './names';
+import { edgeMid, edgesAround, facesNear } from './near';
+
+export interface Seat {
+  p: Vec3;
+  /** The unit direction out of what it was picked on. */
+  n: Vec3;
+  /** The component that it is on. */
+  comp?: string;
+}
+
+type Noted = PickFingerprint & Required<Pick<PickFingerprint, 'w' | 'o' | 's'>>;
+
+const SAME = 1e-4;
+
+interface Found extends Seat {
+  at: SeatPlace;
+  /** The face in whose frame the seat is kept. */
+  face: KernelShape;
+  edge?: KernelShape;
+  shape: KernelShape;
+}
+
+/** A seat as a record holds it, in its fields for the point and the direction. */
+export function seatOn(
+  bodies: readonly BodyRecord[],
+  [point, normal]: readonly [string, string],
+  p: Vec3,
+  n?: Vec3,
+): { p: Vec3; n?: Vec3; comp?: string } {
+  const way: Vec3 = n && len(n) ? norm(n) : [0, 0, 1];
+  const now = seatNow(bodies, point, { p, n: way });
+  const current = evaluation.CUR;
+  if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9))) return { p, n, comp: now.comp };
+  current.now = { ...current.now, [point]: now.p, ...(n && { [normal]: now.n }) };
+  return { p: now.p, n: n && now.n, comp: now.comp };
+}
+
+/** `field` tells the seats of one record apart, which may lie at one point. */
+export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat): Seat {
+  const current = evaluation.CUR;
+  if (!current) return seat;
+  const noted = current.f.refs?.[`${field}@${pickKey(seat.p)}`] as Noted | undefined;
+  if (!noted?.w) {
+    const found = attempt(() => findSeat(bodies, seat));
+    if (found) current.refs[`${field}@${pickKey(seat.p)}`] = noteOf(found);
+    return { ...seat, comp: found?.comp };
+  }
+  const now = attempt(() => seatOf(bodies, noted, seat.p));
+  current.refs[`${field}@${pickKey(now?.p ?? seat.p)}`] = noted;
+  if (!now) warn('What this sat on is no longer there — it stays where it was; edit it and pick again');
+  return now ?? seat;
+}
+
+/** What a point that was picked belongs to. */
+function findSeat(bodies: readonly BodyRecord[], { p, n }: Seat): Found | null {
+  const near = bodies.filter(({ shape }) => !shape.faceted && around(shape, p));
+  for (const find of [rimAt, middleAt, cornerAt, spotAt])
+    for (const { shape, comp } of near) {
+      const found = find(shape, p, n);
+      if (found) return { ...found, p, n, shape, comp };
+    }
+  return null;
+}
+
+const around = (shape: KernelShape, p: Vec3): boolean => {
+  const [min, max] = roughBounds(shape);
+  return p.every((v, i) => v > min[i] - 1 && v < max[i] + 1);
+};
+
+type Finder = (shape: KernelShape, p: Vec3, n: Vec3) => Pick<Found, 'at' | 'face' | 'edge'> | null;
+
+const sideOf = (shape: KernelShape, edge: KernelShape, n: Vec3): KernelShape | undefined => {
+  const sides = facesByEdge(shape).get(edge) ?? [];
+  return sides.find(face => surfaceType(face) === 'PLANE' && dot(normalAt(face), n) > 0.999) ?? sides[0];
+};
+
+const rimAt: Finder = (shape, p, n) => {
+  const rims = edgesOf(shape).flatMap(edge => {
+    const circle = circleOf(edge);
+    return circle && near3(circle.o, p, SAME) ? [{ edge, ...circle }] : [];
+  });
+  const [best] = rims.sort((a, b) => Math.abs(dot(b.n, n)) - Math.abs(dot(a.n, n)) || a.r - b.r);
+  const face = best && sideOf(shape, best.edge, n);
+  return face ? { at: 'rim', face, edge: best.edge } : null;
+};
+
+const middleAt: Finder = (shape, p) => {
+  const face = facesOf(shape).find(one => near3(faceCentre(one), p, SAME));
+  return face ? { at: 'middle', face } : null;
+};
+
+const cornerAt: Finder = (shape, p, n) => {
+  for (const edge of edgesAround(shape, p, 1e-3)) {
+    const face = sideOf(shape, edge, n);
+    if (!face) continue;
+    if (near3(edgeMid(edge), p, SAME)) return { at: 'half', face, edge };
+    if (pointsOnEdge(edge, [0, 1]).some(end => near3(end, p, SAME))) return { at: 'corner', face, edge };
+  }
+  return null;
+};
+
+const spotAt: Finder = (shape, p, n) => {
+  const faces = [...facesNear(shape, p, 1e-3)];
+  const face = faces.find(one => dot(normalAt(one, p), n) > 0.999) ?? faces[0];
+  return face ? { at: 'spot', face } : null;
+};
+
+function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
+  const [own] = edge ? facesByEdge(shape).get(edge)! : [face];
+  const frame = frameOf(own, nameText(own))!;
+  const back = m4Inverse(frame);
+  const place = at === 'middle' ? sub(m4Pt(back, p), middleOf(face, frame)) : m4Pt(back, p);
+  // A middle may lie beside its face, as that of a bore does.
+  const print = printOf(surfacePoint(face, p), edge ?? face, shape, !!edge);
+  return { ...print, s: { at, p: place, n: m4Dir(back, n) } };
+}
+
+/** The middle of the box around a face, in a frame. Holes that come and go do not shift it. */
+function middleOf(face: KernelShape, frame: Mat4): Vec3 {
+  const back = m4Inverse(frame);
+  const points = edgesOf(face).flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]));
+  const local = points.map(q => m4Pt(back, q));
+  const ends = [Math.min, Math.max].map(end => [0, 1, 2].map(i => end(...local.map(q => q[i]))) as Vec3);
+  return mid(ends[0], ends[1]);
+}
+
+function seatOf(bodies: readonly BodyRecord[], noted: Noted, p: Vec3): Seat | null {
+  const { at, p: place, n } = noted.s;
+  if (at === 'middle' || at === 'spot') {
+    const found = faceByName(bodies, noted, p);
+    if (!found) return null;
+    const { face, point } = found;
+    const frame = frameOf(face, noted.w[0]) ?? m4I();
+    const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(face, frame), place));
+    const { comp } = found.body;
+    return { p: now, n: directed(m4Dir(frame, n), normalAt(face, surfacePoint(face, now))), comp };
+  }
+  for (const { shape, comp } of bodies) {
+    const [edge] = shape.faceted ? [] : edgesByName(shape, noted, p);
+    if (!edge) continue;
+    const frames = (facesByEdge(shape).get(edge) ?? []).map(face => frameOf(face, noted.w[0]));
+    const frame = frames.find(one => one) ?? m4I();
+    const way = m4Dir(frame, n);
+    const circle = at === 'rim' ? circleOf(edge) : null;
+    if (circle) return { p: circle.o, n: directed(way, circle.n), comp };
+    return { p: at === 'half' ? edgeMid(edge) : nearestEnd(edge, m4Pt(frame, place)), n: way, comp };
+  }
+  return null;
+}
+
+const nearestEnd = (edge: KernelShape, p: Vec3): Vec3 =>
+  pointsOnEdge(edge, [0, 1]).sort((a, b) => dist(a, p) - dist(b, p))[0];
+
+/** A direction that was that of a surface is so still, also where the surface has tilted. */
+function directed(n: Vec3, surface: Vec3): Vec3 {
+  const along = dot(n, surface);
+  return Math.abs(along) > 0.9 ? scale(surface, Math.sign(along)) : n;
+}
