@@ -26,3 +26,6 @@ export function inWords(number: string): string {
     ' ',
   );
 }
+
+/** "A", "A and B", "A, B and C". */
+export const listInWords = (things: string[]): string => new Intl.ListFormat('en-GB').format(things);

@@ -2,6 +2,7 @@
 // new one cannot be put in place, the old one comes back.
 import { random36 } from '../../base/ids';
 import { designName, fileName } from '../../base/file-names';
+import { listInWords } from '../../base/words';
 import { crumb } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
 import { readOldTexts } from '../params/old-texts';
@@ -9,7 +10,7 @@ import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
 import { siftDesign } from './damage';
-import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach } from './hooks';
+import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach, workElsewhere } from './hooks';
 import { reserveIds } from './ids';
 import { documentParts, FILE_VERSION } from './parts';
 import { rebuild, withoutRebuild } from './rebuild';
@@ -71,8 +72,18 @@ export function loadDoc(text: string, path: string | null = null): void {
     toast(
       'This design is from a newer version of Kelderon. What this version does not know is kept, but not shown.',
     );
+  sayWhereWorkIs();
   if (damaged.length)
     toast(`The file is damaged. Left out what could not be read of: ${damaged.join(', ')}`, 'err');
+}
+
+/** An empty 3D view would look as if the work were lost. */
+function sayWhereWorkIs(): void {
+  const places = A.result.bodies.length ? [] : workElsewhere();
+  if (places.length)
+    toast(
+      `This design has no 3D bodies. Its work is in ${listInWords(places)}: choose it from the workspace menu.`,
+    );
 }
 
 /** Starts an empty design. Undo brings the timeline of the one before back, with the sketch that was open. */

@@ -31,6 +31,9 @@ export const finishForm = silent();
 /** Another design is in place: editors and panels show it. Runs before its first rebuild. */
 export const designChanged: (() => void)[] = [];
 
+/** The workspaces, by name, that hold work of the open design besides the model. */
+export const workElsewhere = hook<() => string[]>(() => []);
+
 /** Puts a file at the top of the recent ones. */
 export const noteRecent = hook<(path: string) => void>(() => undefined);
 

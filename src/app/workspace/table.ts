@@ -1,4 +1,5 @@
 // The workspaces that the program has, and which of them is on show. The design itself has no manifest.
+import { workElsewhere } from '../document/hooks';
 import { A } from '../state';
 import type { Editor, Manifest } from './types';
 
@@ -44,3 +45,9 @@ export function workspaceRing(): string[] {
   const others = [...MANIFESTS.values()].filter(({ switcher, editor }) => switcher?.ring && editor);
   return ['design', ...others.sort((a, b) => a.switcher!.order - b.switcher!.order).map(({ id }) => id)];
 }
+
+workElsewhere.fill(() =>
+  [...MANIFESTS.values()].flatMap(({ switcher, holdsWork }) =>
+    switcher && holdsWork?.() ? [switcher.name] : [],
+  ),
+);

@@ -43,6 +43,8 @@ export interface Manifest {
 
   /** Its keys of the design file. They are read and written whether or not the editor was loaded. */
   document?: Record<string, DocumentPart>;
+  /** The open design has work in it that can be seen nowhere else. */
+  holdsWork?(): boolean;
   /** Loading it must show nothing: scripts load it too. */
   editor(): Promise<{ editor: Editor }>;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ControlSheet, SheetHost } from '../controls';
-import { projectOf, running } from '../controls/ladders.test-kit';
+import { type ControlSheet, type SheetHost, sheetsUsing } from '../controls';
+import { projectOf, running, text } from '../controls/ladders.test-kit';
 import { newSfcSheet, readStep, Sfc } from '../sfc';
 import { applySettings, checkFBD, Fbd, fbdSVG, newBlock, newFbdSheet, wirePath } from '.';
 
@@ -111,9 +111,27 @@ test('a chart is edited by keys, keeps a step, and stops at a step that does not
   expect(sheet.steps.map(step => step.name).join()).toBe('IDLE,RUN,STEP4,DONE');
   for (let n = 0; n < 4; n++) editor.key({ key: 'Delete' });
   expect(log.at(-1)).toBe('A chart keeps at least one step');
-  const { step, problem } = readStep(sheet, sheet.steps[0].id, 'idle', '', '1 > -1 -> step 2');
+  const { steps, problem } = readStep(sheet, sheet.steps[0].id, 'idle', '', '1 > -1 -> step 2');
   expect(problem).toBe('IDLE: there is no step called STEP_2.');
-  const sim = running(projectOf({ ...sheet, steps: [step] }));
+  const sim = running(projectOf({ ...sheet, steps: steps.slice(0, 1) }));
   sim.scan();
   expect(sim.st.fault).toBe('SFC 1, step IDLE transition: there is no step called STEP_2');
+});
+
+test('a renamed step takes along what asks for it in its chart', () => {
+  const sheet = newSfcSheet();
+  sheet.steps[0].action = "MSG := 'RUN.T'; LAST := run.t;";
+  sheet.steps[2].trans = [{ cond: 'NOT START AND RUNTIME.T = 0', to: 'RUN' }];
+  const { id, action } = sheet.steps[1];
+  const { steps, problem } = readStep(sheet, id, 'Stirring', action, 'RUN.T >= 3000 OR STOP');
+  expect(problem).toBeUndefined();
+  expect(steps.map(step => `${step.action} ${step.trans[0].cond} ${step.trans[0].to}`)).toEqual([
+    "MSG := 'RUN.T'; LAST := STIRRING.t; START ",
+    'MOTOR := TRUE; STIRRING.T >= 3000 OR STOP ',
+    'MOTOR := FALSE; NOT START AND RUNTIME.T = 0 STIRRING',
+  ]);
+  const project = projectOf({ ...sheet, steps });
+  expect(running(project).trace('START', '1'.repeat(64), 'MOTOR')).toBe(`0${'1'.repeat(61)}00`);
+  project.sheets.push(text('LAMP := RUN.X;'));
+  expect(sheetsUsing(project, 'RUN')).toEqual(['ST 1']);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type LadderSheet, newProject, newSheet, sampleStartStop } from '../controls';
+import { type LadderSheet, newFbSheet, newProject, newSheet, sampleStartStop } from '../controls';
 import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { newSfcSheet } from '../sfc';
 import {
@@ -127,6 +127,24 @@ test.each([
   ['XIC(T1.DN)XIC(Data[i].3)CPT(N,Data[i+1])', ''],
 ])('%s is drawn, with a note if it will not work', (rung, note) => {
   expect(imported(rung)).toMatchObject({ skipped: 0, notes: note ? [expect.stringContaining(note)] : [] });
+});
+
+test('starting values that are not read are named; an unused function block is not said to run', () => {
+  const tag = (name: string, data: string, type = 'DINT') =>
+    `<Tag Name="${name}" DataType="${type}">${data}</Tag>`;
+  const value = (n: number) => `<Data Format="Decorated"><DataValue DataType="DINT" Value="${n}"/></Data>`;
+  const file = [
+    tag('Limit', `<Data Format="L5K"><![CDATA[5]]></Data>${value(5)}`) + tag('Zero', value(0)),
+    tag('T1', '<Data Format="L5K"><![CDATA[[0,500,0]]]></Data>', 'TIMER') + tag('Unused', value(7)),
+    routine('Main', 'GRT(Speed,Limit)OTE(Alarm)TON(T1,?,?)', 'GRT(Speed,Zero)OTE(Y)'),
+  ];
+  const { notes } = importL5X(`<Program MainRoutineName="Main">${file.join('')}</Program>`, newProject());
+  expect(notes).toEqual([expect.stringContaining('Starting values are not read: LIMIT (5). ')]);
+  const back = importL5X(
+    exportL5X(projectOf(ladder({ '0:7': 'coil Y' }), newFbSheet(newProject()))),
+    newProject(),
+  );
+  expect(back.notes).toEqual([]);
 });
 
 test('the first-scan flag of an imported program fires once', () => {

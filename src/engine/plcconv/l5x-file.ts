@@ -19,14 +19,29 @@ export interface FileRoutine {
 export interface L5XFile {
   descriptions: Map<string, string>;
   presets: Map<string, number>;
+  /** The tags that start with a value other than 0, with that value where it is a single one. */
+  starts: Map<string, string>;
   routines: FileRoutine[];
 }
+
+/** What these have counted is no value that a program relies on; their presets are read. */
+const RECORDS = ['TIMER', 'COUNTER', 'CONTROL'];
+
+const isStart = (element: string, member = '', value = '') =>
+  ['DataValue', 'DataValueMember', 'Element'].includes(element) &&
+  !['PRE', 'ACC', 'LEN', 'POS'].includes(member) &&
+  Number(value) !== 0;
 
 export function readL5X(text: string): L5XFile {
   if (!/<RSLogix5000Content|<Routine\b/.test(text))
     throw new Error('That does not look like an L5X file (no routines in it)');
-  const file: L5XFile = { descriptions: new Map(), presets: new Map(), routines: [] };
-  let [tag, content, program] = ['', '', 0];
+  const file: L5XFile = {
+    descriptions: new Map(),
+    presets: new Map(),
+    starts: new Map(),
+    routines: [],
+  };
+  let [tag, content, program, keepsCount] = ['', '', 0, false];
   /** All CDATA sections of the element being read; the blanks around them are only layout. */
   let sections: string | undefined;
   let main: string | undefined;
@@ -35,14 +50,18 @@ export function readL5X(text: string): L5XFile {
   const parser = new SaxesParser();
   parser.on('text', more => (content += more));
   parser.on('cdata', more => (sections = (sections ?? '') + more));
-  parser.on('opentag', ({ name, attributes: { Name, Type, Value, Number: number, MainRoutineName } }) => {
-    if (['Description', 'Comment', 'Text', 'Line'].includes(name)) [content, sections] = ['', undefined];
+  parser.on('opentag', ({ name, attributes }) => {
+    const { Name, Type, Value, Number: number, MainRoutineName, DataType } = attributes;
+    if (['Description', 'Comment', 'Text', 'Line', 'Data'].includes(name))
+      [content, sections] = ['', undefined];
     else if (name === 'Program') [program, main] = [program + 1, MainRoutineName];
     // The routines of a user's instruction run only through it: none of them is the main one.
     else if (name === 'AddOnInstructionDefinition') [program, main] = [program + 1, name];
-    else if (name === 'Tag') tag = tagName(Name);
+    else if (name === 'Tag') [tag, keepsCount] = [tagName(Name), RECORDS.includes(DataType)];
     else if (name === 'DataValueMember' && tag && Name === 'PRE' && /^-?\d+$/.test(Value))
       file.presets.set(tag, Number(Value));
+    else if (isStart(name, Name, Value) && tag && !keepsCount)
+      file.starts.set(tag, name === 'DataValue' ? Value : '');
     else if (name === 'Rung') routine?.rungs.push((rung = { number, text: '', comment: '' }));
     else if (name === 'Routine') {
       routine = {
@@ -59,6 +78,8 @@ export function readL5X(text: string): L5XFile {
   parser.on('closetag', ({ name }) => {
     const read = () => (sections ?? content).trim();
     if (name === 'Description' && tag && read()) file.descriptions.set(tag, read());
+    else if (name === 'Data' && tag && !keepsCount && /[1-9]|'[^']/.test(read()))
+      file.starts.set(tag, /^[-\d.e+]+$/i.test(read()) ? read() : '');
     else if (name === 'Comment' && rung) rung.comment = read();
     else if (name === 'Text' && rung) rung.text = read();
     else if (name === 'Line') routine?.lines.push(sections ?? content);

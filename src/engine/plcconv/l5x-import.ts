@@ -19,6 +19,7 @@ import {
   parseRef,
   REFERENCES,
   type StSheet,
+  tagList,
 } from '../controls';
 import { addTo } from '../../base/maps';
 import { nameOrNext } from '../../base/names';
@@ -248,7 +249,9 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
         ? [{ ...newSTSheet(), name, code: routine.lines.join('\n') }]
         : place(rungs, name, whole);
     for (const sheet of sheets) result.sheets.push(called.has(routine) ? { ...sheet, routine: true } : sheet);
-    if (sheets.length && routine.isMain === false && !called.has(routine)) {
+    // A function block runs only through its instances.
+    const runs = sheets.some(sheet => sheet.kind !== 'st' || !stProgram(sheet).fb);
+    if (runs && routine.isMain === false && !called.has(routine)) {
       result.notes.push(
         `${name}: no rung calls it, but here it runs at every scan until you mark it as a subroutine.`,
       );
@@ -256,6 +259,14 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
   }
   if (!result.sheets.length) throw new Error('No ladder or Structured Text routines were found in that file');
   result.notes = result.notes.concat(undeclared(result.sheets, project));
+  const used = new Set(tagList({ ...project, sheets: result.sheets }).map(({ name }) => name));
+  const starts = [...file.starts]
+    .filter(([tag]) => used.has(tag))
+    .map(([tag, value]) => (value ? `${told.get(tag) ?? tag} (${value})` : tag));
+  if (starts.length)
+    result.notes.push(
+      `Starting values are not read: ${starts.join(', ')}. Here these tags start at 0 or off until you declare them in Data Types & Variables.`,
+    );
   nameDevices(result.sheets, project, told);
   renumber(result.sheets, 0);
   return result;

@@ -60,6 +60,21 @@ export function checkSFC(sheet: SfcSheet): Problem[] {
   return problems;
 }
 
+/** The steps after one of them was renamed: what asks for it in this chart follows. */
+export function renamedStep(steps: SfcStep[], before: string, after: string): SfcStep[] {
+  if (!before || !after || before === after) return steps;
+  const member = new RegExp(`'[^'\\n]*'|(?<![\\w.])${before}(?=\\s*\\.\\s*[TX]\\b)`, 'gi');
+  const inText = (text: string) => text.replace(member, found => (found.startsWith("'") ? found : after));
+  return steps.map(step => ({
+    ...step,
+    action: inText(step.action),
+    trans: step.trans.map(({ cond, to = '' }) => ({
+      cond: inText(cond),
+      to: tagForm(to) === before ? after : to,
+    })),
+  }));
+}
+
 /** Stands for the firing of a transition in `sfcPseudo`; it is no tag. */
 export const FIRED = '__SFC';
 

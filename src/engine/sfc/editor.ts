@@ -2,7 +2,7 @@
 import { doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
 import { tagForm } from '../controls/tags/refs';
 import type { SfcSheet, SfcStep } from '../controls/types';
-import { checkSFC, newStep } from './chart';
+import { checkSFC, newStep, renamedStep, stepName } from './chart';
 import { MARGIN, STEP_HEIGHT, sfcSVG, stepTop, TO_BAR } from './drawing';
 
 export class Sfc {
@@ -104,14 +104,14 @@ export class Sfc {
 export const transitionLines = (step: SfcStep): string =>
   step.trans.map(({ cond, to }) => (to ? `${cond} -> ${to}` : cond)).join('\n');
 
-/** The step as the dialog's fields have it, and its first mistake in this chart. */
+/** The chart as the dialog's fields would make it, and the first mistake of that step. */
 export function readStep(
   sheet: SfcSheet,
   id: string,
   name: string,
   action: string,
   transitions: string,
-): { step: SfcStep; problem?: string } {
+): { steps: SfcStep[]; problem?: string } {
   const trans = transitions
     .split('\n')
     .map(line => line.trim())
@@ -121,6 +121,11 @@ export function readStep(
       return { cond: cond.trim(), to: tagForm(to) };
     });
   const step = { id, name: tagForm(name), action: action.trimEnd(), trans };
-  const problems = checkSFC({ ...sheet, steps: sheet.steps.map(old => (old.id === id ? step : old)) });
-  return { step, problem: problems.find(problem => problem.id === id)?.msg };
+  const before = sheet.steps.find(old => old.id === id);
+  const steps = renamedStep(
+    sheet.steps.map(old => (old === before ? step : old)),
+    before ? stepName(before) : '',
+    step.name,
+  );
+  return { steps, problem: checkSFC({ ...sheet, steps }).find(problem => problem.id === id)?.msg };
 }

@@ -1,3 +1,4 @@
+import { A } from '../../app/state';
 import type { Manifest } from '../../app/workspace/types';
 import { NAMES } from './names';
 import { controlsParts } from './state';
@@ -11,5 +12,7 @@ export const manifest: Manifest = {
   keys: { scripts: 'Shift+S' },
   commands: NAMES,
   document: controlsParts,
+  holdsWork: () =>
+    !!A.controls?.sheets.some(sheet => !('cells' in sheet) || sheet.kind || Object.keys(sheet.cells).length),
   editor: () => import('./editor'),
 };

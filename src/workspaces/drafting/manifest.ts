@@ -1,3 +1,4 @@
+import { A } from '../../app/state';
 import type { Manifest } from '../../app/workspace/types';
 import { TYPED_ENTRIES } from './entries';
 import { draftParts } from './state';
@@ -24,5 +25,6 @@ export const manifest: Manifest = {
     df_tosketch: 'Send to a Sketch',
   },
   document: draftParts,
+  holdsWork: () => !!A.draft?.ents.length,
   editor: () => import('./editor'),
 };

@@ -82,5 +82,6 @@ export const manifest: Manifest = {
     dwg_png: 'Output Sheet as Image',
   },
   document: { drawings: drawingsPart },
+  holdsWork: () => A.drawings.length > 0,
   editor: () => import('./editor'),
 };

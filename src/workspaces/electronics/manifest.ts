@@ -97,6 +97,7 @@ export const manifest: Manifest = {
     el_drill: ['Drill File', 'el_hole'],
     el_pnp: ['Pick and Place', 'el_place'],
   },
+  holdsWork: () => A.elec.sch.parts.length + A.elec.brd.parts.length > 0,
   document: { elec: { read: elecLoad, write: elecForSave } },
   editor: () => import('./editor'),
 };

@@ -1,3 +1,4 @@
+import { A } from '../../app/state';
 import type { Manifest } from '../../app/workspace/types';
 import { panelParts } from './state';
 import { TABS } from './tabs';
@@ -19,5 +20,6 @@ export const manifest: Manifest = {
     pn_print: ['Print Schedule', 'file'],
   },
   document: panelParts,
+  holdsWork: () => A.panels.length > 0,
   editor: () => import('./editor'),
 };

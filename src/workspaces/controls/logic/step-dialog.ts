@@ -1,5 +1,7 @@
 // The window of one step of a chart.
 import { html } from 'lit-html';
+import { listInWords } from '../../../base/words';
+import { sheetsOf, sheetsUsing } from '../../../engine/controls';
 import { readStep, stepName, transitionLines } from '../../../engine/sfc';
 import { textBox, typed } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
@@ -18,12 +20,18 @@ export function sfEditStep(ui: LogicHost): void {
   const [{ sheet }, tag] = [ui.sfc, stepName(step) || 'NAME'];
   const read = () => readStep(sheet, step.id, typed('sf-name'), typed('sf-action'), typed('sf-trans'));
   const ok = () => {
-    const { step: changed, problem } = read();
+    const { steps, problem } = read();
     if (problem) return toast(`Fix this first: ${problem}`, 'err');
+    const before = stepName(step);
     ui.snap();
-    Object.assign(step, changed);
+    sheet.steps = steps;
     closeModal();
     ui.refresh();
+    // Another chart may have a step of that name.
+    const gone = sheetsOf(ui.proj, 'sfc').every(chart => !chart.steps.some(one => stepName(one) === before));
+    const places = gone ? sheetsUsing(ui.proj, before) : [];
+    if (places.length)
+      toast(`${before} is still asked for in ${listInWords(places)}: write the new name there`, 'err');
   };
   const draw = (problem?: string) => {
     const body = html`

@@ -1,0 +1,38 @@
+// Which sheets ask for a tag.
+import { fbdTags } from '../../fbd/check';
+import { tagsOf } from '../../plcst';
+import { stepName } from '../../sfc/chart';
+import { stProgram } from '../data/function-blocks';
+import { exprOf } from '../ladder/execute';
+import { devicesOn, isLadder } from '../project';
+import type { ControlProject, ControlSheet } from '../types';
+import { namesOf, referencesIn } from './names';
+import { machineTags, screenTags } from './screens';
+import { textOf } from './tag-list';
+
+function textsOn(sheet: ControlSheet): string[] {
+  if (isLadder(sheet))
+    return devicesOn(sheet).flatMap(({ e }) => {
+      const formula = e.type === 'cpt' ? exprOf(e.expr ?? '') : null;
+      return [
+        ...referencesIn(e),
+        ...(formula?.ok ? tagsOf(formula.ast) : []).flatMap(use => ('name' in use ? use.name : [])),
+      ];
+    });
+  if (sheet.kind === 'fbd') return fbdTags(sheet).map(({ name }) => name);
+  if (sheet.kind === 'hmi') return screenTags(sheet).map(({ name }) => name);
+  if (sheet.kind === 'machine') return machineTags(sheet).map(({ name }) => name);
+  if (sheet.kind !== 'st' && sheet.kind !== 'sfc') return [];
+  // A chart means its own step of that name.
+  const [program, own] = [stProgram(textOf(sheet)), sheet.kind === 'sfc' ? sheet.steps.map(stepName) : []];
+  return (program.ok ? tagsOf(program.ast) : []).flatMap(use =>
+    'name' in use && !own.includes(use.name) ? use.name : [],
+  );
+}
+
+export function sheetsUsing(project: ControlProject, tag: string): string[] {
+  const names = namesOf(project);
+  return project.sheets
+    .filter(sheet => textsOn(sheet).some(text => names.baseOf(text) === tag))
+    .map(({ name }) => name);
+}
