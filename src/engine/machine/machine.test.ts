@@ -51,6 +51,18 @@ test.each([0.02, 0.05])('an axis homes first, then moves with a trapezoid of spe
   expect([read('AX_POS'), read('AX_IN_POS')]).toEqual([800, 0]);
 });
 
+test.each([0, 60, 400])('a box goes on over a joint of %d mm between two conveyors, or falls', gap => {
+  const { state, run } = bench(
+    newPart('conveyor', { run: 'GO', x: 0, len: 800 }),
+    newPart('conveyor', { run: 'GO', x: 800 + gap, len: 800 }),
+    newPart('source', { x: -300, feed: 'FEED' }),
+  );
+  run(0.1, { GO: true, FEED: true });
+  run(5);
+  const [box] = state.boxes;
+  expect(box && Math.round(box.y)).toBe(gap < 100 ? 500 : undefined);
+});
+
 test('a tank fills at its rate, runs over, and leaks', () => {
   const { run, secondsUntil, s, read } = bench(newPart('tank'));
   expect(secondsUntil('LSH', { FILL: true }, 0.01)).toBeCloseTo(6.25, 1);

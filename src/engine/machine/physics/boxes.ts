@@ -68,7 +68,8 @@ function freeTravel(boxes: MachineBox[], box: MachineBox, travel: number): numbe
   let free = Math.abs(travel);
   for (const other of boxes) {
     const ahead = (other.x - box.x) * way;
-    if (ahead > 0 && !other.gone && other.on === box.on && Math.abs(other.z - box.z) < 0.9 * BOX.w)
+    const level = other.on !== null && Math.abs(other.y - box.y) < 1;
+    if (ahead > 0 && !other.gone && level && Math.abs(other.z - box.z) < 0.9 * BOX.w)
       free = Math.min(free, Math.max(0, ahead - BOX.w));
   }
   return way * free;
@@ -86,9 +87,18 @@ function ride({ sheet, state, sim, dt }: Step, box: MachineBox, belt: Conveyor):
     )
       box.z = Math.max(box.z, plateFace(part, stateOf(state, part).ext, belt.z, width) + BOX.w / 2);
   }
-  if (Math.abs(box.z - belt.z) > width / 2 || Math.abs(box.x - belt.x) > setting(belt, 'len') / 2)
-    box.on = null;
+  if (!carries(belt, box)) box.on = nextBelt(sheet, box)?.id ?? null;
 }
+
+const carries = (belt: Conveyor, box: MachineBox, gap = 0) =>
+  Math.abs(box.z - belt.z) <= setting(belt, 'wid') / 2 &&
+  Math.abs(box.x - belt.x) <= setting(belt, 'len') / 2 + gap;
+
+/** A box goes on over the joint of two belts, and bridges a gap that is narrower than half its length. */
+const nextBelt = (sheet: MachineSheet, box: MachineBox) =>
+  partsOf(sheet, 'conveyor').find(
+    belt => belt.id !== box.on && Math.abs(setting(belt, 'h') - box.y) < 1 && carries(belt, box, BOX.w / 2),
+  );
 
 /** The bin that will count a falling box. */
 export function binBelow(sheet: MachineSheet, box: MachineBox): PartOf<'bin'> | undefined {

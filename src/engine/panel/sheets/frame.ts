@@ -7,6 +7,9 @@ export { SHEET_W };
 export const RED = '#c62828';
 export const SELECTED = '#2f8fff';
 
+/** A sheet unit in millimetres on a landscape letter page, within its margins. */
+export const onPaper = (height: number): number => Math.min(263 / SHEET_W, 190 / height);
+
 export const inksOf = schematicColours;
 export type Inks = ReturnType<typeof inksOf>;
 

@@ -7,7 +7,7 @@ import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '.
 import { FP, type PartKind } from '../build/parts';
 import { BOLD, circle, group, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
 import { doorParts } from '../wiring/devices';
-import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
+import { framed, heading, type Inks, inksOf, onPaper, RED, SELECTED, SHEET_W } from './frame';
 
 export const LAYOUT_H = 620;
 /** The enclosure's corner on the sheet. */
@@ -190,7 +190,7 @@ export function layoutSVG(
     d.inks,
     heading(
       sheet,
-      `Enclosure ${layout.key} in (${size} mm)${picked} · scale ≈ 1:${Math.round(1 / d.k)}`,
+      `Enclosure ${layout.key} in (${size} mm)${picked} · scale ≈ 1:${Math.round(1 / (d.k * onPaper(LAYOUT_H)))} on paper`,
       d.inks,
     ),
     layout.fits ? '' : text(20, 62, tooSmall, 10, RED, BOLD),

@@ -8,7 +8,8 @@ import {
   type PowerSheet,
   secondStarter,
 } from '../../controls';
-import { isAluminum, plainSize, sizeName, wireAmps, wireSize } from '../conductors';
+import { isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
+import { cableSchedule } from '../motors/cables';
 import { CONTROL_FUSE } from '../motors/motor';
 import { wireTooSmall } from '../motors/sizing';
 import { BOLD, circle, DASHED, END, line, MIDDLE, path, rect, sizeWithin, stroked, text } from '../svg';
@@ -36,6 +37,8 @@ class Column {
     private readonly cx: number,
     private readonly inks: Inks,
     private readonly coilLine: (tag: string) => number | undefined,
+    /** Of its feeder, as the cable schedule has it. */
+    private readonly size: string,
   ) {
     this.lines = [cx - 16, cx, cx + 16];
   }
@@ -177,10 +180,10 @@ class Column {
 
   private wireNote(): string {
     const { cx, motor, inks } = this;
-    const wire = plainSize(motor.wire);
+    const wire = this.size;
     const name = wireAmps(wire) ? sizeName(wireSize(wire)) + (isAluminum(wire) ? ' AL' : '') : wire;
     const [x, y, anchor] = hasSixLeads(motor) ? [cx - 20, MOTOR_Y - 80, END] : [cx + 22, MOTOR_Y - 52, {}];
-    if (!wireTooSmall(motor)) return text(x, y, name, 8, inks.accent, anchor);
+    if (!wireTooSmall({ fla: motor.fla, wire })) return text(x, y, name, 8, inks.accent, anchor);
     return text(x, y, name, 8, RED, BOLD, anchor) + text(x, y - 9, 'too small', 8, RED, anchor);
   }
 
@@ -204,13 +207,20 @@ class Column {
   }
 }
 
-function motorCircuit(motors: Motor[], i: number, { byTag }: LadderAnalysis, inks: Inks): string[] {
+function motorCircuit(
+  motors: Motor[],
+  i: number,
+  size: string,
+  { byTag }: LadderAnalysis,
+  inks: Inks,
+): string[] {
   const motor = motors[i];
   const column = new Column(
     motor,
     PW_X0 + PW_COL * i,
     inks,
     tag => byTag.get(tag)?.find(({ T }) => T.coil)?.line,
+    size,
   );
   column.taps();
   if (motor.disc) column.disconnect();
@@ -264,6 +274,7 @@ export function powerSVG(
   selected?: string | null,
 ): string {
   const [inks, { motors }] = [inksOf(print), sheet];
+  const sizes = new Map(cableSchedule(project, project.vdMax).map(({ id, size }) => [id, size]));
   const marked = print ? -1 : motors.findIndex(motor => motor.id === selected);
   const highlight = { ...stroked(SELECTED, 1, SELECTED), 'fill-opacity': 0.1, rx: 6 };
   const none = 'No motors yet — click Motor Circuit on the ribbon to add one.';
@@ -280,7 +291,7 @@ export function powerSVG(
     ),
     marked < 0 ? '' : rect(PW_X0 + PW_COL * marked - 54, 104, 108, POWER_H - 130, highlight),
     motors.length ? '' : text(SHEET_W / 2, 250, none, 13, inks.soft, MIDDLE),
-    motors.flatMap((_, i) => motorCircuit(motors, i, analysis, inks)),
+    motors.flatMap((motor, i) => motorCircuit(motors, i, sizes.get(motor.id)!, analysis, inks)),
     sheet.xfmr.on ? transformer(project, sheet, inks) : '',
   );
 }

@@ -30,6 +30,8 @@ test('a reversing contactor crosses two phases; a high-speed one has leads of it
 test('a wire that is too thin is marked, and a large one is in kcmil', () => {
   expect(power(withMotors({ fla: 65 }))).toContain('too small');
   expect(power(withMotors({ wire: '500' }))).toContain('>500 kcmil<');
+  // A long run takes a larger wire in the cable schedule, and on the sheet with it.
+  expect(power(withMotors({ wire: '14', runFt: 600 }))).toContain('>10 AWG<');
 });
 
 test.each([

@@ -1,4 +1,5 @@
 // The wire list and the terminal plan as tables, and the labels that go with them.
+import { escapeMarkup } from '../../../base/escape';
 import { capital } from '../../../base/words';
 import { type ControlProject, ioList, secondStarter, typeOf } from '../../controls';
 import { motorsOf } from '../motors/motor';
@@ -60,10 +61,22 @@ export const reportTables = (project: ControlProject): string =>
 export const wireListHTML = (project: ControlProject): string =>
   printPage(`${project.name} wire list`, 'portrait', tablesHTML(project));
 
+/** Letters of 11 px that fit the markers of each kind. */
+const ROOM = { wires: 11, terminals: 8, plates: 18 };
+
+/** Broken behind a sign, never inside a word; a word that is too long is set smaller. */
+function marker(label: string, room: number): string {
+  const words = label.split(/(?<=[-:./_ ])/);
+  const longest = Math.max(...words.map(word => word.length));
+  const style = longest > room ? ` style="font-size:${Math.floor((100 * room) / longest)}%"` : '';
+  const text = words.map(escapeMarkup).join('<wbr>');
+  return `<div${style}>${words.length > 1 ? `<span>${text}</span>` : text}</div>`;
+}
+
 const LABELS = `
   .labels { display: grid; grid-template-columns: repeat(var(--across), minmax(0, 1fr)); gap: 3mm }
   .labels div { display: grid; place-items: center; padding: 2mm 1mm; break-inside: avoid; text-align: center;
-    overflow-wrap: anywhere; font: 700 11px 'DejaVu Sans Mono', monospace }
+    font: 700 11px 'DejaVu Sans Mono', monospace }
   .wires { --across: 8 } .wires div { border: 1px dashed #000 }
   .terminals { --across: 10 } .terminals div { border: 0.5px solid #000 }
   .plates { --across: 4 }
@@ -72,8 +85,8 @@ const LABELS = `
 
 export function labelsHTML(project: ControlProject): string {
   const rows = wireList(project);
-  const grid = (kind: string, labels: string[]) =>
-    `<div class="labels ${kind}">${labels.map(label => inTag('div', label)).join('')}</div>`;
+  const grid = (kind: keyof typeof ROOM, labels: string[]) =>
+    `<div class="labels ${kind}">${labels.map(label => marker(label, ROOM[kind])).join('')}</div>`;
   const wires = [...new Set(rows.map(row => row.wire))].flatMap(wire => [wire, wire]);
   const terminals = terminalPlan(project, 'TB1', rows).map(row => row.terminal.replace('TB1-', ''));
   const plates = doorParts(project).map(({ desc, tag }) => (desc || tag).toUpperCase());

@@ -200,4 +200,7 @@ test('labels: two markers for a wire, a plate for each door device', () => {
   const page = labelsHTML(sample());
   expect(page).toContain('<div>100</div><div>100</div><div>100A</div>');
   expect(page).toContain('<div>STOP</div><div>START</div><div>RUNNING</div>');
+  const project = sample();
+  autoAssignIO(project);
+  expect(labelsHTML(project)).toContain('<span>Local:<wbr>1:<wbr>I.<wbr>Data.<wbr>0</span>');
 });
