@@ -53,6 +53,7 @@ const attached = {
   id: isText,
   view: maybe(isText),
   refs: maybe(listOf(maybe(either(oneOf('corner'), edgeRef)))),
+  held: maybe(having({ value: isNumber, right: xyz, up: xyz })),
 };
 const arms = maybe(several(xy, 4));
 

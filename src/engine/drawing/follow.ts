@@ -1,6 +1,6 @@
 // Keeps annotations on their edges. A new one takes hold of the edges under its points; when the model has
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
-import type { Vec2 } from '../../base/vec';
+import { dot as dot3, type Vec2 } from '../../base/vec';
 import { add, dist, dot, mid, mul, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
 import { isOn, landmarksOf, SAME } from './landmarks';
@@ -8,7 +8,9 @@ import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { Sheet } from './sheet';
 import { bendText } from './tables';
-import type { Annotation, DrawingNote, DrawingView, EdgeRef } from './types';
+import { dimValue } from './measure';
+import type { Annotation, DrawingDimension, DrawingNote, DrawingView, EdgeRef } from './types';
+import type { ViewFrame } from '../hlr';
 
 /** What its view showed when each was last looked after. */
 const settled = new WeakMap<object, string>();
@@ -76,9 +78,19 @@ export function followModel(sheet: Sheet): void {
     for (const a of due)
       if (a.refs) follow(sheet, v, a, anchors, successor);
       else takeHold(sheet, v, a, anchors);
+    for (const dim of dims) if (due.includes(dim)) checkSide(sheet.frame(v), dim);
     for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
     if (detail || due.length) noteLandmarks(sheet, v, [v.detail?.ref, ...own.flatMap(a => a.refs)]);
   }
+}
+
+/** The model gives a dimension another number; a view that only shows the part from another side must not. */
+function checkSide({ right, up }: ViewFrame, dim: DrawingDimension): void {
+  if (dim.lost) return;
+  const [value, { held }] = [Math.abs(dimValue(dim, 'mm')), dim];
+  const isTurned = held && Math.min(dot3(held.right, right), dot3(held.up, up)) < 1 - 1e-9;
+  if (isTurned && Math.abs(value - held.value) > SAME) dim.lost = true;
+  else dim.held = { value, right, up };
 }
 
 /** A label tells of the bend that it stands on. */

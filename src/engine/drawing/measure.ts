@@ -33,7 +33,7 @@ function sgn(value: number, decimals: number): string {
 export const axisOf = ({ axis }: { axis?: string }): 0 | 1 => (axis === 'x' ? 0 : 1);
 
 /** In the units of the drawing; angles in degrees. */
-function dimValue(dim: Measure, units: string): number {
+export function dimValue(dim: Measure, units: string): number {
   const f = unitFactor(units);
   switch (dim.kind) {
     case 'linear':

@@ -122,8 +122,10 @@ export interface Attached {
   view?: string;
   /** One for each of its points. "corner" is where lines of the view only seem to meet. */
   refs?: (EdgeRef | 'corner' | null)[];
-  /** What it stood on is no longer in the model. */
+  /** What it stood on is no longer in the model, or not to be measured from this side. */
   lost?: boolean;
+  /** Of a dimension: what it last measured, and the directions of its view then. */
+  held?: { value: number; right: Vec3; up: Vec3 };
 }
 
 export interface Tolerance {

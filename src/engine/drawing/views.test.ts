@@ -287,3 +287,21 @@ test('dimensions stay with the corners of their windows when two of them are mov
   followModel(sheet);
   expect(d.dims).toMatchObject(after.map(p2 => ({ p2: near(p2) })));
 });
+
+test('a base view that is turned shows what it can no longer measure as lost, until it is turned back', () => {
+  const { sheet, d, front } = sheetOf([block(100, 40, 10)]);
+  const edge = (p1: Vec2, p2: Vec2, axis: string) =>
+    d.dims.push({ id: axis, view: front.id, kind: 'linear', axis, p1, p2 });
+  edge([-50, -5], [50, -5], 'x');
+  edge([50, -5], [50, 5], 'y');
+  d.dims.push({ id: 'a', view: front.id, kind: 'aligned', p1: [-50, 5], p2: [50, 5] });
+  const turned = (dir: string) => {
+    reorient(sheet, front, dir as never);
+    followModel(sheet);
+    return d.dims.map(dim => (dim.lost ? 'lost' : dimText(dim, d)));
+  };
+  followModel(sheet);
+  expect(turned('right')).toEqual(['lost', '10', 'lost']);
+  expect(turned('top')).toEqual(['100', 'lost', '100']);
+  expect(turned('front')).toEqual(['100', '10', '100']);
+});
