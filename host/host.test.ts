@@ -113,7 +113,7 @@ async function dialog(ask: () => Promise<unknown>, ...keys: KeyInput[]) {
 const saveLid = () =>
   kelderonHost!.saveFile({
     data: 'lid',
-    defaultName: 'lid',
+    defaultName: 'lid.step',
     filters: [{ name: 'STEP', extensions: ['step'] }],
   });
 const openAny = () => kelderonHost!.openFile();
@@ -121,6 +121,8 @@ const openAny = () => kelderonHost!.openFile();
 test('file dialogs add the extension, ask before they replace, and can be left', async () => {
   const path = join(program.home, 'Parts/lid.step');
   expect(await (await dialog(saveLid, 'Enter')).answer).toBe(path);
+  const typed = await dialog(saveLid, ...([...'rim.step', 'Enter'] as KeyInput[]));
+  expect(await typed.answer).toBe(join(program.home, 'Parts/rim.step'));
   const again = await dialog(saveLid, 'Enter');
   expect(await again.note()).toBe('“lid.step” is already there. Replace it?');
   await page.keyboard.press('Escape');

@@ -17,5 +17,9 @@ export const cleanName = (name: string, instead = '_'): string =>
 
 export const safeName = (name: string): string => cleanName(name) || 'Untitled';
 
+/** With this ending once, typed or not. */
+export const withEnding = (name: string, ending: string): string =>
+  name.toLowerCase().endsWith(`.${ending}`) ? name : `${name}.${ending}`;
+
 export const isDesignFile = (path: string | null | undefined): path is string =>
   /\.kelderon$/i.test(path ?? '');

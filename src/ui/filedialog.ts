@@ -70,7 +70,8 @@ export function bindFileDialogs(host: HostBridge): void {
     void go(state, asked.folder).then(() => {
       const field = box.querySelector<HTMLInputElement>('.name input')!;
       field.focus();
-      field.setSelectionRange(0, /\.\w+$/.exec(field.value)?.index ?? field.value.length);
+      // With its ending, which the host adds again: many people type one.
+      field.select();
     });
   });
 }

@@ -1,4 +1,5 @@
 // Records the 3D view as a WebM video. The view's own canvas is see-through, so each frame is laid on its ground.
+import { withEnding } from '../../base/file-names';
 import { A } from '../state';
 import { wait } from '../../base/wait';
 
@@ -9,7 +10,7 @@ export const canFilm = (): boolean =>
   !!globalThis.MediaRecorder && 'captureStream' in A.viewer.renderer.domElement;
 
 /** For file names that every player takes. */
-export const videoName = (name: string): string => `${name.replace(/[^\w.-]+/g, '_')}.webm`;
+export const videoName = (name: string): string => withEnding(name.replace(/[^\w.-]+/g, '_'), 'webm');
 
 export interface Filming {
   fps: number;

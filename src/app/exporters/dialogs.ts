@@ -1,6 +1,6 @@
 // The windows Export, Capture Image and 3D Print.
 import { html, type TemplateResult } from 'lit-html';
-import { fileName, safeName } from '../../base/file-names';
+import { fileName, safeName, withEnding } from '../../base/file-names';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
 import { confirmWindow, toast } from '../../ui/messages';
 import { addCommands } from '../commands/table';
@@ -45,7 +45,7 @@ export async function exportDialog(): Promise<void> {
   ];
   ask('EXPORT', rows, 'Export', () => {
     const format = typed('exporttype');
-    const file = `${safeName(typed('exportname').trim() || A.docName)}.${format}`;
+    const file = withEnding(safeName(typed('exportname').trim() || A.docName), format);
     return () => exportTo(format, file);
   });
 }

@@ -1,6 +1,6 @@
 // Generating, posting and the setup sheet.
 import { writeFile } from '../../app/document/write';
-import { safeName } from '../../base/file-names';
+import { safeName, withEnding } from '../../base/file-names';
 import { isTurning } from '../../engine/cam/kinds';
 import { postProcess } from '../../engine/cam/post';
 import { dialectOf } from '../../engine/cam/post/dialects';
@@ -66,7 +66,7 @@ export async function postCurrent({
   redraw();
   setup.program = { ...setup.program, number: Number(number) || 1001, name: name || '' };
   const text = postProcess(setup, ops, camCtx(setup), { post, units });
-  const file = `${(name || setup.name).replace(/[^\w.-]+/g, '_')}.${extension}`;
+  const file = withEnding((name || setup.name).replace(/[^\w.-]+/g, '_'), extension);
   const extensions = [...new Set([extension, 'nc', 'tap', 'gcode', 'ngc'])];
   const written = await writeFile(file, text, [{ name: 'NC program', extensions }], path);
   if (!written) return null;
