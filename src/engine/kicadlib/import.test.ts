@@ -136,6 +136,15 @@ test('symbols get footprints by name, else by pad numbers; a bad file costs only
     ],
     ['Chip', []],
   ]);
+  // A part with more pins than the chip that came with its footprint does not get that one.
+  const more = importFiles([
+    { name: 'a.kicad_sym', text: library(`(symbol "Big" ${two}${pin(3, 0, 5.08)})`) },
+    files[2],
+  ]);
+  expect([more.devices[0].fp, more.devices[0].notes!.at(-1)]).toEqual([
+    null,
+    expect.stringMatching(/^Footprint Chip was left out/),
+  ]);
   expect([notes, unused]).toEqual([['d.kicad_mod: This footprint has no pads'], ['e.lib']]);
   expect(importFiles([files[2]])).toMatchObject({ devices: [], notes: [expect.stringContaining('(Chip)')] });
   expect(() => importFiles(files.slice(3))).toThrow('d.kicad_mod: This footprint has no pads');

@@ -26,16 +26,19 @@ const padNumbers = ({ pads }: Footprint) => new Set(pads.map(pad => pad.n).filte
 const pinNumbers = ({ symbol }: ImportedSymbol) => new Set(symbol.pins.map(pin => pin.n));
 const missingFrom = (numbers: Set<string>, others: Set<string>) => [...numbers].filter(n => !others.has(n));
 
+/** A footprint that lacks pads for some pins is for another part, unless this one names it. */
 function footprintsFor(symbol: ImportedSymbol, all: Footprint[], isOnlySymbol: boolean): Footprint[] {
   const hint = plain(symbol.footprintHint);
   // By the whole name: the id may have been cut short.
   const named = hint ? all.filter(footprint => plain(footprint.name) === hint) : [];
   if (named.length) return named;
-  if (isOnlySymbol) return all;
   const pins = pinNumbers(symbol);
-  return all.filter(
-    footprint => padNumbers(footprint).size && !missingFrom(padNumbers(footprint), pins).length,
-  );
+  return all.filter(footprint => {
+    const pads = padNumbers(footprint);
+    return (
+      !missingFrom(pins, pads).length && (isOnlySymbol || (pads.size && !missingFrom(pads, pins).length))
+    );
+  });
 }
 
 function mismatches(symbol: ImportedSymbol, footprint: Footprint): string[] {
@@ -51,11 +54,17 @@ function mismatches(symbol: ImportedSymbol, footprint: Footprint): string[] {
   ];
 }
 
-function deviceOf(symbol: ImportedSymbol, footprints: Footprint[]): Device {
+function deviceOf(symbol: ImportedSymbol, all: Footprint[], isOnlySymbol: boolean): Device {
+  const footprints = footprintsFor(symbol, all, isOnlySymbol);
+  const refused = isOnlySymbol ? all.filter(footprint => !footprints.includes(footprint)) : [];
   const { footprintHint, ...fields } = symbol;
   const notes = footprints.length
     ? footprints.flatMap(footprint => [...mismatches(symbol, footprint), ...(footprint.notes ?? [])])
     : ['No footprint came with this part, so it can be drawn in a schematic but not placed on a board yet.'];
+  for (const footprint of refused)
+    notes.push(
+      `Footprint ${footprint.id} was left out: it is not named by the part and lacks pads for its pins.`,
+    );
   return {
     ...fields,
     footprints: footprints.map(({ notes, ...footprint }) => footprint),
@@ -89,8 +98,6 @@ export function importFiles(files: LibraryFile[]): KicadImportResult {
     const ids = footprints.map(footprint => footprint.id).join(', ');
     notes.push(`Only a footprint came down (${ids}). Download the symbol too: a part needs both.`);
   }
-  const devices = symbols.map(symbol =>
-    deviceOf(symbol, footprintsFor(symbol, footprints, symbols.length === 1)),
-  );
+  const devices = symbols.map(symbol => deviceOf(symbol, footprints, symbols.length === 1));
   return { devices: soundDevices(devices), notes, unused };
 }

@@ -11,7 +11,7 @@ import { soundDevices } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
 import type { Device } from '../../engine/elec/types';
 import { importFiles, type KicadImportResult } from '../../engine/kicadlib';
-import { modal, toast } from '../../ui/messages';
+import { confirmWindow, modal, toast } from '../../ui/messages';
 import { elecLibrary, partSources } from './dialogs/library';
 import { elecRefresh } from './edits';
 
@@ -78,8 +78,10 @@ function showAdded({ devices, notes: general }: KicadImportResult, from: string)
   show();
 }
 
-/** `from` names the site that the files came from. Null when nothing could be read. */
-export function elecImportFiles(files: LibraryFile[], from = ''): KicadImportResult | null {
+type Imported = KicadImportResult | null;
+
+/** `from` names the site that the files came from. Null when nothing could be read, or a whole library was refused. */
+export function elecImportFiles(files: LibraryFile[], from = ''): Imported | Promise<Imported> {
   let result: KicadImportResult;
   try {
     result = importFiles(files);
@@ -92,6 +94,14 @@ export function elecImportFiles(files: LibraryFile[], from = ''): KicadImportRes
     toast(notes[0] ?? 'No part was found in that download', 'err');
     return result;
   }
+  if (devices.length <= MOST_NAMED) return takeIn(result, from);
+  const parts = counted(devices.length, 'part');
+  const text = `This is a whole library: it holds ${parts}, and all of them would be added to your parts.`;
+  return confirmWindow('IMPORT PARTS', text, `Add ${parts}`).then(yes => (yes ? takeIn(result, from) : null));
+}
+
+function takeIn(result: KicadImportResult, from: string): KicadImportResult {
+  const { devices } = result;
   for (const device of devices) registerDevice(device);
   // A new version of a part that is in use may have other pins.
   if (A.elec.sch.parts.some(part => devices.some(device => device.id === part.dev))) {
@@ -110,7 +120,7 @@ function elecPickFiles(): void {
   input.onchange = async () => {
     const read = async (file: File) => ({ name: file.name, text: await file.text() });
     const files = await orSay(Promise.all([...input.files!].map(read)));
-    if (files?.length) elecImportFiles(files);
+    if (files?.length) await elecImportFiles(files);
   };
   input.click();
 }

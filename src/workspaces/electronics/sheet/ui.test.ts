@@ -6,6 +6,7 @@ import { addPart, addWire, newDocument } from '../../../engine/elec/document';
 import { addVia, path45, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
 import { roundPoint } from '../../../engine/elec/geometry';
+import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/library/registry';
 import { ratsnest } from '../../../engine/elec/ratsnest';
 import { syncBoard } from '../../../engine/elec/sync';
 import type { ElectronicsDocument } from '../../../engine/elec/types';
@@ -53,6 +54,18 @@ test('the wheel keeps the point under the pointer, also at the limit', () => {
   ]);
   view.zoom([400, 200], -1e4);
   expect([view.k, roundPoint(view.toWorld([400, 200]))]).toEqual([200, [16.667, 16.667]]);
+});
+
+test('a symbol that is larger than most is seen whole', () => {
+  const chip = deviceById('IC16')!;
+  const pins = chip.symbol.pins.map(pin => ({ ...pin, y: 8 * pin.y, by: 8 * pin.by }));
+  registerDevice({ ...chip, id: 'X_TALL', imported: true, symbol: { pins } });
+  const { sch, brd } = withParts('X_TALL');
+  const view = Object.assign(new View(), { width: 800, height: 600 });
+  view.fit({ sch, brd }, 'sch');
+  const [, low, , high] = view.area;
+  expect([low < 8 * -7.62, high > 8 * 10.16]).toEqual([true, true]);
+  removeDevice('X_TALL');
 });
 
 test('wires follow a part that is dragged, turned and mirrored; only what changed something is a step', async () => {

@@ -2,6 +2,7 @@
 import { type Box2, boxOf } from '../../../base/box2';
 import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
+import { brdPartBox, partBox } from '../../../engine/elec/hits';
 import { boardOutline } from '../../../engine/elec/placement';
 import type { ElectronicsDocument } from '../../../engine/elec/types';
 import { wheelZoom } from '../../../ui/sheet-pointer';
@@ -13,6 +14,11 @@ const around =
     [x - r, y - r],
     [x + r, y + r],
   ];
+
+const cornersOf = ([x0, y0, x1, y1]: Box2): Vec2[] => [
+  [x0, y0],
+  [x1, y1],
+];
 
 export class View {
   x = 300;
@@ -47,8 +53,14 @@ export class View {
   fit({ sch, brd }: ElectronicsDocument, mode: Mode): void {
     const points =
       mode === 'sch'
-        ? [...sch.parts.flatMap(around(12)), ...sch.wires.flatMap(wire => [wire.a, wire.b])]
-        : [...boardOutline(brd), ...brd.parts.flatMap(around(6))];
+        ? [
+            ...sch.parts.flatMap(part => [...around(12)(part), ...cornersOf(partBox(part))]),
+            ...sch.wires.flatMap(wire => [wire.a, wire.b]),
+          ]
+        : [
+            ...boardOutline(brd),
+            ...brd.parts.flatMap(part => [...around(6)(part), ...cornersOf(brdPartBox(part))]),
+          ];
     const [x0, y0, x1, y1] = points.length ? boxOf(points, 10) : [-70, -50, 70, 50];
     const k = Math.min((this.width - this.covered - 40) / (x1 - x0), (this.height - 120) / (y1 - y0));
     const middle: Vec2 = [(this.width + this.covered) / 2, (this.height - 60) / 2];

@@ -124,6 +124,8 @@ function draw(): void {
         <button class="btn primary" @click=${run}>Run</button>
         <button class="btn" @click=${close}>Close</button>
       </footer>`,
+    // Enter in a field presses Run.
+    'form',
   );
   if (result && result.type !== 'op') drawPlot(document.querySelector('.elec-sim canvas')!, result, probes);
 }
