@@ -1,6 +1,7 @@
 // The points of the model's edges that annotations hold on to, and how one is found again.
 import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
+import { sameEdge, withNeighbours } from '../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from './engine';
@@ -57,6 +58,7 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
             among,
             box,
             ...place,
+            name: one.name,
             round: one.arc && { o: one.arc.o, n: one.arc.n, r: one.arc.r },
           },
           seen: toView(frame, place.p),
@@ -158,6 +160,18 @@ function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
     : undefined;
 }
 
+/** The same point of the edge with the same names; null when there are no names to go by. */
+function byName(alike: Anchor[], old: EdgeRef): Anchor | undefined | null {
+  const { name } = old;
+  if (!name?.w.every(Boolean)) return null;
+  const scored = alike.map(one => ({ one, score: one.ref.name ? sameEdge(name, one.ref.name) : 0 }));
+  const best = Math.max(0, ...scored.map(({ score }) => score));
+  if (!best) return undefined;
+  const named = scored.filter(({ score }) => score === best).map(({ one }) => one);
+  const told = name.v ? withNeighbours(named, name.v, ({ ref }) => ref.name!.v ?? []) : named;
+  return resized(told, old);
+}
+
 /** Where edges have come or gone, undefined rather than a guess. `round` asks for a circle that faces the viewer. */
 export function findAgain(
   anchors: Anchor[],
@@ -167,6 +181,8 @@ export function findAgain(
   successor: Successor,
 ): Anchor | undefined {
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
+  const named = byName(alike, old);
+  if (named !== null) return named;
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))
       ? found[0]

@@ -6,6 +6,7 @@ import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain
 import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from './clip';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
+import type { ViewBody } from './engine';
 import type { Sheet } from './sheet';
 import { bendText } from './tables';
 import { dimValue } from './measure';
@@ -55,8 +56,11 @@ function isDue(sheet: Sheet, v: DrawingView, record: object): boolean {
 
 /** Bend lines count as the edges of one more body. */
 function anchorsIn(sheet: Sheet, v: DrawingView): Anchor[] {
-  const bodies = sheet.bodies(v);
-  const bends = (sheet.sight(v).flat && sheet.engine.flatPattern()?.bends) || [];
+  const { flat } = sheet.sight(v);
+  // A sheet is laid out flat anew each time, with faces of other names.
+  const unnamed = (body: ViewBody) => ({ ...body, edges: body.edges?.map(({ pts, arc }) => ({ pts, arc })) });
+  const bodies = flat ? sheet.bodies(v).map(unnamed) : sheet.bodies(v);
+  const bends = (flat && sheet.engine.flatPattern()?.bends) || [];
   const lines = bends.length
     ? [{ ...bodies[0], key: 'bends', edges: bends.map(({ a, b }) => ({ pts: [a, b] })) }]
     : [];
@@ -134,7 +138,7 @@ function followDetail(
     );
   const found = ref && findAgain(anchors, ref, sheet.frame(parent), false, successor);
   if (!found) return;
-  detail.ref = refTo(anchors, found, ref.off);
+  detail.ref = { ...refTo(anchors, found, ref.off), ...(ref.name && { name: ref.name }) };
   detail.c = add(found.seen, ref.off ?? [0, 0]);
 }
 
@@ -170,7 +174,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     if (!ref) return;
     const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), successor);
     if (found) {
-      a.refs![i] = refTo(anchors, found, ref.off);
+      a.refs![i] = { ...refTo(anchors, found, ref.off), ...(ref.name && { name: ref.name }) };
       Object.assign(p, add(found.seen, ref.off ?? [0, 0]));
       if (isRound(a)) a.r = found.ref.r!;
     } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;

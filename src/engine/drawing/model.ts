@@ -21,6 +21,7 @@ import {
   surfaceType,
   usualTolerance,
 } from '../kernel/occt';
+import { namesOfEdges } from '../kernel/picks';
 import type { KernelShape } from '../kernel/types';
 import { cutMesh, type TriMesh, transformed } from '../meshops';
 import type { CuttingPlane } from './types';
@@ -53,6 +54,7 @@ function ofFaces(shape: KernelShape): ProjectionBody {
   const around = facesByEdge(shape);
   const rims = freeEdgeIds(shape);
   const lines = new Map(edgeData.edgeGroups.map(group => [group.edgeId, group]));
+  const names = namesOfEdges(shape);
   const edges = edgesOf(shape).flatMap(edge => {
     const line = lines.get(hashOf(edge));
     // A seam is where the kernel closes a round face: nothing of it can be seen on the part.
@@ -60,7 +62,7 @@ function ofFaces(shape: KernelShape): ProjectionBody {
     if (!line?.count || seam) return [];
     const point = (i: number) => [0, 1, 2].map(k => edgeData.lines[3 * (line.start + i) + k]) as Vec3;
     const sampled = () => [point(0), ...Array.from({ length: line.count / 2 }, (_, i) => point(2 * i + 1))];
-    return [edgeOf(edge, sampled)];
+    return [{ ...edgeOf(edge, sampled), name: names.get(edge) }];
   });
   closeCircles(edges.flatMap(edge => edge.arc ?? []));
   const axes = faces.map(face => {
@@ -104,7 +106,11 @@ export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
   });
   return {
     meshData: { vertices: pos, triangles },
-    edges: body.edges?.map(({ pts, arc }) => ({ pts: pts.map(p => m4Pt(m, p)), arc: arc && move(arc) })),
+    edges: body.edges?.map(({ pts, arc, name }) => ({
+      pts: pts.map(p => m4Pt(m, p)),
+      arc: arc && move(arc),
+      name,
+    })),
     surfaces: body.surfaces,
     axes: body.axes?.map(axis => axis && move(axis)),
   };

@@ -1,7 +1,7 @@
 // A drawing of the model as it is saved. Places on the sheet are millimetres from its lower left corner,
 // y upward; points of a view are millimetres of the model, from the view's origin.
 import type { Vec2, Vec3 } from '../../base/vec';
-import type { ViewBasis } from '../hlr';
+import type { EdgeName, ViewBasis } from '../hlr';
 
 export interface Drawing {
   id: string;
@@ -115,6 +115,8 @@ export interface EdgeRef {
   box: [Vec3, Vec3];
   /** From there to the point, in the view. */
   off?: Vec2;
+  /** As it was when the annotation was placed. What has a name is found by it alone. */
+  name?: EdgeName;
 }
 
 export interface Attached {

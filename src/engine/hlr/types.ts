@@ -29,6 +29,13 @@ export interface ModelEdge {
   /** Of an arc only its start, middle and end: it is sampled for each view. */
   pts: Vec3[];
   arc?: Arc;
+  name?: EdgeName;
+}
+
+/** Lasting names of the faces at an edge; where other edges have the same, also of those at its ends. */
+export interface EdgeName {
+  w: string[];
+  v?: string[];
 }
 
 /** The line that a turned surface goes round. */

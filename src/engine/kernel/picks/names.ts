@@ -115,3 +115,34 @@ export function withNeighbours<T>(
   const best = Math.max(...scores);
   return all.filter((_, i) => scores[i] === best);
 }
+
+/** The names of all edges of a shape, for those who keep picks outside the timeline. */
+export function namesOfEdges(shape: KernelShape): Map<KernelShape, { w: string[]; v?: string[] }> {
+  const texts = new Map(facesOf(shape).map(face => [face, nameText(face)]));
+  const sides = [...facesByEdge(shape)].map(([edge, faces]) => {
+    const w = faces.map(face => texts.get(face)!).sort();
+    return { edge, w, key: w.join('|') };
+  });
+  const count = new Map<string, number>();
+  for (const { key } of sides) count.set(key, (count.get(key) ?? 0) + 1);
+  return new Map(
+    sides.map(({ edge, w, key }) => [
+      edge,
+      count.get(key) === 1 ? { w } : { w, v: namesAtEnds(shape, edge) },
+    ]),
+  );
+}
+
+const inCommon = (a: string, b: string): number => {
+  if (a === b) return 1;
+  const names = new Set(b.split('+'));
+  const both = a.split('+').filter(name => names.has(name)).length;
+  return both && both / (both + 1);
+};
+
+/** How well two edges fit by name: 0 when they are different ones, 2 when all is the same. */
+export function sameEdge(a: { w: string[] }, b: { w: string[] }): number {
+  if (a.w.length !== b.w.length) return 0;
+  const ways = [b.w, [...b.w].reverse()].map(w => a.w.map((text, i) => inCommon(text, w[i])));
+  return Math.max(...ways.map(scores => (scores.every(Boolean) ? scores.reduce((x, y) => x + y) : 0)));
+}

@@ -62,6 +62,9 @@ export function madeWithin<T>(work: () => T): T {
   }
 }
 
+/** What is made outside a timeline, as for a test or a section, has no names of its own. */
+export const isMaking = (): boolean => maker !== nobody;
+
 /** What the feature at work calls a face of its own. */
 export const ownOrigin = (part: string, frame: Mat4 = maker.frame): Origin => ({
   name: `${maker.id}.${part}`,
@@ -70,7 +73,7 @@ export const ownOrigin = (part: string, frame: Mat4 = maker.frame): Origin => ({
 
 /** Faces without a name get that of the feature at work and their number. `part` tells its solids apart. */
 export function nameNew(shape: KernelShape, part?: string, frame?: Mat4): void {
-  if (shape.faceted) return;
+  if (shape.faceted || maker === nobody) return;
   const faces = facesOf(shape);
   let solid: string | undefined;
   for (const [i, face] of faces.entries()) {
