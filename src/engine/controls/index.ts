@@ -27,7 +27,7 @@ export { sheetsUsing } from './lists/uses';
 export * from './project';
 export * from './scan';
 export * from './tags/access';
-export { ANY_NAMES, isFormOf, nameProblem, TagNames, typedName } from './tags/names';
+export { ANY_NAMES, asWord, isFormOf, nameProblem, TagNames, typedName } from './tags/names';
 export * from './tags/refs';
 export * from './tags/state';
 export type * from './types';

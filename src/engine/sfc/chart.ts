@@ -1,5 +1,6 @@
 // A chart is a single chain of steps, each with an action and transitions in Structured Text.
 import { blankSheet, newId } from '../controls/project';
+import { asWord } from '../controls/tags/names';
 import { tagForm } from '../controls/tags/refs';
 import type { Problem, SfcSheet, SfcStep, SfcTransition } from '../controls/types';
 import { blankComments, parseExpr, parseST, remembering } from '../plcst';
@@ -63,8 +64,9 @@ export function checkSFC(sheet: SfcSheet): Problem[] {
 /** The steps after one of them was renamed: what asks for it in this chart follows. */
 export function renamedStep(steps: SfcStep[], before: string, after: string): SfcStep[] {
   if (!before || !after || before === after) return steps;
-  const member = new RegExp(`'[^'\\n]*'|(?<![\\w.])${before}(?=\\s*\\.\\s*[TX]\\b)`, 'gi');
-  const inText = (text: string) => text.replace(member, found => (found.startsWith("'") ? found : after));
+  const member = new RegExp(`'[^'\\n]*'|(?<![\\w.])${asWord(before)}(?=\\s*\\.\\s*[TX]\\b)`, 'gi');
+  const inText = (text: string) =>
+    text.replace(member, found => (found.startsWith("'") ? found : asWord(after)));
   return steps.map(step => ({
     ...step,
     action: inText(step.action),

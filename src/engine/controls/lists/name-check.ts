@@ -7,6 +7,7 @@ import { isField } from '../ladder/instructions';
 import { ANY_NAMES, nameProblem, type TagNames } from '../tags/names';
 import type { ControlProject, LadderDevice } from '../types';
 import { isRecordMember, namesOf, referencesIn } from './names';
+import { sheetsUsing } from './uses';
 import { writtenElsewhere } from './written';
 
 /** P-101, P 101 and P_101 look alike on paper; JOG+ and JOG- do not. */
@@ -17,7 +18,10 @@ export function nameIssues(project: ControlProject, names: TagNames, inUse: stri
   const alike = new Map<string, string[]>();
   for (const name of new Set(inUse)) addTo(alike, lookOf(name), name);
   const twins = [...alike.values()].filter(all => all.length > 1);
-  const unclear = [...names.unclear].filter(([form]) => inUse.includes(form));
+  const unclear = [...names.unclear].flatMap(([form, all]) => {
+    const places = sheetsUsing(project, form);
+    return places.length ? [{ form, all, places }] : [];
+  });
   const texts = sheetsOf(project, 'st').flatMap(({ name: sheet, code }) => {
     const text = blankComments(code).toUpperCase();
     const subtracted = [...new Set(inUse)].filter(
@@ -28,8 +32,8 @@ export function nameIssues(project: ControlProject, names: TagNames, inUse: stri
   return [
     ...twins.map(all => `${all.join(' and ')} are different tags, but look alike: rename one of them`),
     ...unclear.map(
-      ([form, all]) =>
-        `${form} could be ${all.join(' or ')}, and is neither: write ${all.map(name => names.formOf(name)).join(' or ')}`,
+      ({ form, all, places }) =>
+        `${places.join(', ')}: ${form} could be ${all.join(' or ')}, and is neither: write ${all.map(name => names.formOf(name)).join(' or ')}`,
     ),
     ...texts.map(
       ({ name, sheet }) =>

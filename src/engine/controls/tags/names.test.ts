@@ -67,10 +67,10 @@ test('names that differ are different tags, and Check names those that look alik
     sim.scan(Object.fromEntries(coils.map((_, r) => [`B${r}`, r === on])));
     expect([...coils, 'D', 'E'].map(tag => sim.bit(tag))).toEqual([0, 1, 2, 3, 3, -1].map(r => r === on));
   });
-  expect(issues(project)).toEqual(['P-101 and P_101 are different tags, but look alike: rename one of them']);
-  expect(issues({ ...project, sheets: [sheet, text('JOG_ := TRUE; X := JOG-2;')] })).toContain(
-    'JOG_ could be JOG+ or JOG-, and is neither: write JOG_PLUS or JOG_MINUS',
-  );
+  expect(issues(project)).toEqual([
+    'P-101 and P_101 are different tags, but look alike: rename one of them',
+    'FBD 1: JOG_ could be JOG+ or JOG-, and is neither: write JOG_PLUS or JOG_MINUS',
+  ]);
 });
 
 test('a P_101 that worked beside a P-101 in an old project stays a tag of its own', () => {
@@ -111,6 +111,10 @@ test('a reverser of 1M and 2M-R is the same after an export and import', () => {
     renamed: expect.arrayContaining(['1M is called _1M here', '2M-R is called _2M_R here']),
   });
   const [back] = importL5X(file.text, newProject()).sheets;
+  const sim = running(projectOf(back));
+  sim.scan({ 'FWD-PB': true });
+  sim.scan({ 'FWD-PB': true, 'REV-PB': true });
+  expect([sim.bit('1M'), sim.bit('2M-R')]).toEqual([true, false]);
   expect(
     Object.entries((back as typeof sheet).cells)
       .map(([at, e]) => `${at} ${e.tag} ${e.desc ?? ''}`)

@@ -11,7 +11,8 @@ const PLAIN_NAME = /^[A-Z_][\w:]*$/;
 /** Can stand in a program text as it is. */
 const isPlain = (name: string) => PLAIN_NAME.test(name) && name === name.toUpperCase() && !isKeyword(name);
 
-const asWord = (word: string) => (isPlain(word) ? word : `_${word}`);
+/** A word with which a program text can begin a name: _1M, _TO. */
+export const asWord = (word: string): string => (isPlain(word) ? word : `_${word}`);
 
 function spoken(name: string): string {
   const words = name

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addTo } from '../../../base/maps';
+import { addTo, groupBy } from '../../../base/maps';
 import {
   autoAssignIO,
   type ControlProject,
@@ -11,7 +11,7 @@ import {
   sampleStartStop,
 } from '../../controls';
 import { easyMap } from '../../plcconv';
-import { dice, ladder, projectOf } from '../../controls/ladders.test-kit';
+import { dice, ladder, projectOf, running } from '../../controls/ladders.test-kit';
 import { labelsHTML, startStopFor, terminalPlan, wireList, wireListHTML, wiringIssues } from '..';
 import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
 import { doorParts } from './devices';
@@ -77,7 +77,8 @@ test('motor leads come from what feeds them', () => {
   ).toEqual(['VFD:T1 MTR1:T1', 'M1:T1 MTR2:T1', 'OL2:T1 MTR3:T1', 'OL2H:T1 MTR3:T11']);
 });
 
-/** A panel built from the printed rows. What a device does is read from the numbers on its terminals. */
+/** A panel built from the printed rows: the coils that are fed while these devices are operated. What a device
+ * does is read from the numbers on its terminals. */
 function built(page: string) {
   const rows = [...page.matchAll(/<tr><td>([^<]+)<\/td><td>([^<]+:\w+)<\/td><td>\w+<\/td><td>([^<]+:\w+)</g)];
   const [wires, wireOn] = [new Map<string, string[]>(), new Map<string, string>()];
@@ -89,7 +90,6 @@ function built(page: string) {
       wireOn.set(end, wire);
     }
   }
-  let pulled: string[] = [];
   const reached = (start: string, operated: string[]) => {
     const seen = new Set([start]);
     for (const end of seen) {
@@ -100,22 +100,25 @@ function built(page: string) {
     }
     return seen;
   };
-  return (...pressed: string[]) => {
-    for (let i = 0; i < 3; i++) {
-      const [hot, neutral] = ['T1:X1', 'T1:X2'].map(end => reached(end, [...pressed, ...pulled]));
-      expect(hot.has('T1:X2')).toBe(false);
-      pulled = [...hot]
-        .filter(end => end.endsWith(':A1') && neutral.has(end.replace(/1$/, '2')))
-        .map(end => end.slice(0, -3));
-    }
-    return pulled.sort().join(' ');
+  return (operated: string[]) => {
+    const [hot, neutral] = ['T1:X1', 'T1:X2'].map(end => reached(end, operated));
+    expect(hot.has('T1:X2')).toBe(false);
+    return [...hot]
+      .filter(end => end.endsWith(':A1') && neutral.has(end.replace(/1$/, '2')))
+      .map(end => end.slice(0, -3))
+      .sort();
   };
 }
 
 test('a panel for three motors that is wired from the printed list alone works', () => {
   const project = withMotors({}, REVERSING, TWO_SPEED);
   project.sheets.push(ladder({ '0:0': 'no M1', '0:7': 'coil CR1' }, '', { start: 200 }));
-  const press = built(wireListHTML(project));
+  const fed = built(wireListHTML(project));
+  let pulled: string[] = [];
+  const press = (...pressed: string[]) => {
+    for (let i = 0; i < 3; i++) pulled = fed([...pressed, ...pulled]);
+    return pulled.join(' ');
+  };
   // biome-ignore format: what is pressed, and what is pulled in then
   const steps = [
     ['', ''], ['PB2', 'CR1 M1'], ['', 'CR1 M1'], ['PB1', ''], ['', ''],
@@ -194,6 +197,57 @@ test('500 moves, each taken back, leave every address, marker, terminal, number 
     moveDevice(sheet, to, from);
   }
   expect(state()).toEqual(before);
+});
+
+/** Relays, timers, buttons and lamps, with branches; often two sheets. */
+function randomPanel(seed: number): ControlProject {
+  const roll = dice(seed);
+  const pick = <T>(items: T[]) => items[roll(items.length)];
+  const [project, relays] = [withMotors(), ['CR1', '2CR', 'M1', 'TR1']];
+  const contact = () =>
+    `${pick(['no', 'nc', 'pbno', 'pbnc'])} ${pick(['PB1', 'PB-2', 'CR1', '2CR', 'M1', 'TR1'])}`;
+  const sheet = (start: number) => {
+    const [cells, links]: [Record<string, string>, string[]] = [{}, []];
+    for (const r of [0, 3]) {
+      for (let c = 0; c < 4; c++) if (roll(3)) cells[`${r}:${c}`] = contact();
+      cells[`${r}:7`] = `coil ${relays.pop()}`;
+      // A branch around some of them.
+      const [from, to] = [roll(3), 3 + roll(3)];
+      for (let c = from; c < to; c++) if (c === from || roll(2)) cells[`${r + 1}:${c}`] = contact();
+      links.push(`${r}:${from}`, `${r}:${to}`);
+    }
+    return ladder(cells, links.join(' '), { start, name: `Sheet ${start}` });
+  };
+  project.sheets = [...project.sheets.slice(1), sheet(100), sheet(200)];
+  // A button is a button wherever it stands, and a relay is none.
+  for (const { e } of devicesOf(project)) {
+    if (e.type.startsWith('pb') && !e.tag.startsWith('PB')) e.type = e.type === 'pbno' ? 'no' : 'nc';
+    if (e.type.startsWith('n') && e.tag.startsWith('PB')) e.type = e.type === 'no' ? 'pbno' : 'pbnc';
+  }
+  return project;
+}
+
+test('random panels that are wired from the list feed the coils that their ladder does', () => {
+  const DEVICES = ['PB1', 'PB-2', 'CR1', '2CR', 'M1', 'TR1'];
+  for (let seed = 1, compared = 0; compared < 100; seed++) {
+    expect(seed).toBeLessThan(1000);
+    const project = randomPanel(seed);
+    if (wiringIssues(project).length) continue;
+    const fed = built(wireListHTML(project));
+    for (const [wire, all] of groupBy(wireList(project), row => row.wire))
+      expect(new Set(all.flatMap(({ from, to }) => [from, to])).size, wire).toBe(all.length + 1);
+    // Lamps in place of the coils, so that no relay acts while the ladder is read.
+    for (const { e } of devicesOf(project))
+      if (e.type === 'coil') Object.assign(e, { type: 'light', tag: `L ${e.tag}` });
+    for (let n = 0; n < 2 ** DEVICES.length; n++) {
+      const operated = DEVICES.filter((_, i) => (n >> i) & 1);
+      const sim = running(project);
+      for (const tag of operated) sim.st.bits.set(tag, true);
+      sim.scan(Object.fromEntries(operated.map(tag => [tag, true])));
+      expect(fed(operated), `${seed} ${operated}`).toEqual(DEVICES.filter(tag => sim.bit(`L ${tag}`)).sort());
+    }
+    compared++;
+  }
 });
 
 test('labels: two markers for a wire, a plate for each door device', () => {

@@ -1,7 +1,7 @@
 // The window of one step of a chart.
 import { html } from 'lit-html';
 import { listInWords } from '../../../base/words';
-import { sheetsOf, sheetsUsing } from '../../../engine/controls';
+import { asWord, sheetsOf, sheetsUsing } from '../../../engine/controls';
 import { readStep, stepName, transitionLines } from '../../../engine/sfc';
 import { textBox, typed } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
@@ -17,7 +17,7 @@ export function sfEditStep(ui: LogicHost): void {
     toast('Click a step first', 'err');
     return;
   }
-  const [{ sheet }, tag] = [ui.sfc, stepName(step) || 'NAME'];
+  const [{ sheet }, tag] = [ui.sfc, asWord(stepName(step) || 'NAME')];
   const read = () => readStep(sheet, step.id, typed('sf-name'), typed('sf-action'), typed('sf-trans'));
   const ok = () => {
     const { steps, problem } = read();
