@@ -1,13 +1,37 @@
 // Runs the strategy of an operation, and keeps its toolpath or its failure on the operation.
+import { roundTo } from '../../base/numbers';
+import { cycleOf, DRILL_MATCH, taps } from './cycles';
 import { isTurning } from './kinds';
+import { inBore } from '../turning';
+import { reachWarning } from './reach';
 import { STRATEGIES } from './strategies/table';
 import { toolOf } from './tools';
-import type { CamOperation, MachiningContext, Toolpath } from './types';
+import type { CamOperation, CamTool, MachiningContext, Toolpath } from './types';
 
 import.meta.glob(['./strategies/*.ts', '!./strategies/*.test.ts'], { eager: true });
 
 const NO_FLOOR =
   'Nothing to cut — this clears pocket and slot floors, and the part has none (or pick the floor faces on the Geometry tab)';
+
+/** What was looked for, since the size of the tool decides that. */
+function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
+  if (op.type === 'pocket2d' || op.type === 'slot') return NO_FLOOR;
+  const size = `Ø${roundTo(tool?.dia ?? 0, 3)} mm`;
+  if (op.type === 'drill') {
+    if (op.spotAll) return 'Nothing to cut — the part has no hole that is open at the top';
+    const sought = taps(cycleOf(op).mode)
+      ? `hole of the tapping size for a ${size} tap`
+      : `hole of ${size} (±${DRILL_MATCH})`;
+    return `Nothing to cut — no ${sought} that is open at the top was found`;
+  }
+  if (op.type === 'bore' || op.type === 'circular' || op.type === 'thread') {
+    const limits = [op.minDia && `from Ø${op.minDia}`, op.maxDia && `up to Ø${op.maxDia}`].filter(Boolean);
+    return `Nothing to cut — no hole wider than the ${size} tool${limits.length ? `, ${limits.join(' ')} mm,` : ''} that is open at the top was found`;
+  }
+  if (op.type === 'turnrough' && inBore(op))
+    return 'Nothing to cut — the hole already there counts as wide as the bore. Drill a smaller one first, or enter its radius on the Geometry tab';
+  return 'Nothing to cut';
+}
 
 /** A picked face is known by its point, and is not found again once it has moved. */
 function lostFaces({ faces, faceSel }: CamOperation): string | null {
@@ -21,6 +45,7 @@ function lostFaces({ faces, faceSel }: CamOperation): string | null {
 }
 
 function run(op: CamOperation, ctx: MachiningContext): Toolpath {
+  if (!ctx.bodies.length) throw new Error('The setup has nothing to machine: its bodies are hidden or gone');
   const tool = toolOf(op, ctx.tools);
   if (!tool) throw new Error('The tool library is empty. Add a tool, or restore the sample library.');
   if (!(tool.dia > 0) && !isTurning(op.type) && op.type !== 'profile2d')
@@ -38,12 +63,21 @@ function run(op: CamOperation, ctx: MachiningContext): Toolpath {
   return { ...path, warning, ms: Math.round(performance.now() - start), tool: tool.id };
 }
 
+/** Again when an operation before it has changed: that one may have made room. */
+export function checkReach(op: CamOperation, ctx: MachiningContext): void {
+  const path = op.toolpath;
+  if (!path) return;
+  path.made ??= path.warning ?? '';
+  path.warning = [path.made, reachWarning(op, ctx)].filter(Boolean).join('. ') || undefined;
+}
+
 /** Never throws. */
 export function generate(op: CamOperation, ctx: MachiningContext): CamOperation {
   try {
     op.toolpath = run(op, ctx);
+    checkReach(op, ctx);
     const empty = op.toolpath.moves.length < 2 && !op.toolpath.lathe?.transfer;
-    op.error = !empty ? null : op.type === 'pocket2d' || op.type === 'slot' ? NO_FLOOR : 'Nothing to cut';
+    op.error = empty ? nothingToCut(op, toolOf(op, ctx.tools)) : null;
   } catch (error) {
     op.toolpath = null;
     op.error = (error as Error).message || String(error);

@@ -95,3 +95,13 @@ export const OP_TYPES = new Map(
 export const isOpKind = (kind: unknown): kind is OpKind => OP_TYPES.has(kind as OpKind);
 export const kindName = (kind: OpKind): string => OP_TYPES.get(kind)!.name;
 export const isTurning = (kind: string): boolean => kind.startsWith('turn');
+
+// biome-ignore format: a list
+export const SURFACES: OpKind[] = ['parallel', 'radial', 'spiral', 'scallop', 'steep', 'pencil', 'morph', 'morphedspiral', 'flow', 'blend', 'flow5'];
+export const WATERLINES: OpKind[] = ['contour3d', 'ramp', 'steep', 'mcontour'];
+/** They clear whatever stands round the part. */
+export const ADAPTIVE: OpKind[] = ['adaptive2d', 'adaptive', 'pocket3d', 'mclearing'];
+/** They go down in one pass or in several. */
+export const LEVELLED: OpKind[] = ['pocket2d', 'slot', 'face', 'contour2d', 'trace'];
+export const PROBES: OpKind[] = ['probewcs', 'probegeom', 'inspectsurf'];
+export const BLADES: OpKind[] = ['turngroove', 'turnsingle', 'turnpart'];

@@ -146,3 +146,14 @@ export function cutRun(path: Path3, run: Vec3[]): void {
   path.plungeTo(...run[0]);
   for (const point of run) path.cut(...point);
 }
+
+/** Each at one height, with a retract after it. */
+export function cutRuns(path: Path3, runs: Vec2[][], z: number): void {
+  for (const run of runs) {
+    cutRun(
+      path,
+      run.map(([x, y]): Vec3 => [x, y, z]),
+    );
+    path.retract();
+  }
+}

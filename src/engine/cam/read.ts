@@ -9,6 +9,7 @@ import {
   listOf,
   maybe,
   oneOf,
+  recordOf,
 } from '../../base/checks';
 import { isOpKind, PRINT_DEFAULTS } from './kinds';
 import { BOX_POINTS, newOp, newSetup } from './records';
@@ -30,10 +31,12 @@ const OP_CHECKS: Checks = {
   holes: maybe(listOf(having(all(['x', 'y', 'dia', 'top', 'bottom'], isNumber)))),
 };
 
+const BOX = having({ min: isPoint(3), max: isPoint(3) });
+
 const PARTS: Record<'stock' | 'wcs' | 'program', Checks> = {
   stock: {
     ...all(['side', 'top', 'bottom'], isNumber),
-    fixed: maybe(having({ min: isPoint(3), max: isPoint(3) })),
+    fixed: maybe(BOX),
   },
   wcs: { point: oneOf(...BOX_POINTS) },
   program: { number: isNumber, name: isText, comment: isText },
@@ -43,6 +46,7 @@ const SETUP_CHECKS: Checks = {
   id: isText,
   name: isText,
   bodies: listOf(isText),
+  madeFor: maybe(having({ names: recordOf(isText), box: BOX })),
   machine: maybe(
     having({
       name: isText,

@@ -118,13 +118,15 @@ const INSERT = {
   cornerR: 0.8, tipAngle: 80, taperAngle: 0, css: 180, maxRpm: 3000, feedRev: 0.2, holder: 'turret',
 };
 
+const BORING = { cornerR: 0.4, feedRev: 0.12, css: 150 };
+
 // biome-ignore format: a table
 const TURNING: Row[] = [
   ['turngeneral', 0, 'Roughing tool, 80° insert, R0.8', { feedRev: 0.25 }],
   ['turngeneral', 0, 'Finishing tool, 35° insert, R0.4', { cornerR: 0.4, tipAngle: 35, feedRev: 0.1, css: 220 }],
   ['turngroove', 3, 'Grooving / parting blade, 3 mm wide', { cornerR: 0.2, feedRev: 0.08, css: 120 }],
   ['turnthread', 0, 'Threading insert, 60°', { cornerR: 0, tipAngle: 60, pitch: 1.5, feedRev: 1.5, css: 90, rpm: 500 }],
-  ['turnboring', 16, 'Boring bar (fits a Ø16 hole or bigger), R0.4', { cornerR: 0.4, feedRev: 0.12, css: 150 }],
+  ['turnboring', 16, 'Boring bar (fits a Ø16 hole or bigger), R0.4', BORING],
   ['turncustom', 0, 'Custom turning tool', { cornerR: 0.4 }],
 ];
 
@@ -132,6 +134,25 @@ export const turningTools = (first = 70): CamTool[] =>
   numbered(
     TURNING.map(([type, dia, desc, more]) => mill([type, dia, desc, { ...INSERT, ...more }])),
     first,
+  );
+
+/** The sizes that boring bars are made in. */
+const BARS = [32, 25, 20, 16, 12, 10, 8, 6, 5, 4];
+
+/** A boring bar with some room in a hole; none for one that is too small. */
+export const newBar = (hole: number, n: number): CamTool[] =>
+  numbered(
+    BARS.filter(dia => dia <= 0.9 * hole)
+      .slice(0, 1)
+      .map(dia =>
+        mill([
+          'turnboring',
+          dia,
+          `Boring bar (fits a Ø${dia} hole or bigger), R0.4`,
+          { ...INSERT, ...BORING },
+        ]),
+      ),
+    n,
   );
 
 export const defaultTools = (): CamTool[] => [

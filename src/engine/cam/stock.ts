@@ -8,6 +8,8 @@ type Point = Pick<ToolpathMove, 'x' | 'y' | 'z'>;
 
 /** A rapid that follows a cut out again brushes what the cut's sampling left. */
 const BRUSH = 0.05;
+/** What the tool only grazes with its rim is no depth of cut. */
+const GRAZED = 0.1;
 
 /** The widest radius that cuts from above, and the height of the cone under it. */
 export function cuttingShape(tool: CamTool) {
@@ -25,6 +27,8 @@ export class StockSim {
   readonly ny: number;
   readonly h: Float32Array;
   collisions = 0;
+  /** The deepest cut so far. */
+  deepest = 0;
   private tool?: CamTool;
   private shape = { radius: 0, corner: 0, cone: 0 };
 
@@ -54,6 +58,12 @@ export class StockSim {
     }
   }
 
+  /** Beside the stock nothing stands. */
+  heightAt(x: number, y: number): number {
+    const [i, j] = [(x - this.stock.min[0]) / this.cell, (y - this.stock.min[1]) / this.cell].map(Math.round);
+    return i < 0 || j < 0 || i >= this.nx || j >= this.ny ? -Infinity : this.h[j * this.nx + i];
+  }
+
   volumeRemoved(): number {
     const top = Math.fround(this.stock.max[2]);
     return this.h.reduce((sum, z) => sum + top - z, 0) * this.cell ** 2;
@@ -69,6 +79,7 @@ export class StockSim {
     const cx = (x - min[0]) / cell;
     const cy = (y - min[1]) / cell;
     const level = !shape.corner && !shape.cone;
+    const inner = Math.max(0, reach - GRAZED / cell) ** 2;
     // The grid reaches up to a cell beyond the stock; nothing is there to run into.
     const lastI = rapid ? (max[0] - min[0]) / cell : nx - 1;
     const lastJ = Math.min(rapid ? (max[1] - min[1]) / cell : this.ny - 1, cy + reach);
@@ -88,6 +99,8 @@ export class StockSim {
         if (height <= under + 1e-5) continue;
         if (rapid) return true;
         h[j * nx + i] = under;
+        if (height - under > this.deepest && aside + (i - cx) * (i - cx) < inner)
+          this.deepest = height - under;
       }
     }
     return false;
@@ -104,7 +117,7 @@ export interface SimSegment {
 }
 
 /** What a grid of heights cannot show is played without touching it. */
-export const removes = ({ tool: { type }, op }: SimSegment): boolean =>
+export const removes = ({ tool: { type }, op }: Pick<SimSegment, 'tool' | 'op'>): boolean =>
   !op.toolpath?.rotary &&
   !isTurning(type) &&
   !BEAM_TOOLS.includes(type) &&
@@ -112,7 +125,7 @@ export const removes = ({ tool: { type }, op }: SimSegment): boolean =>
   type !== 'extruder';
 
 /** The tip of a tilted ball is not its lowest point. */
-function lowest(move: ToolpathMove, tool: CamTool): Point {
+export function lowest(move: ToolpathMove, tool: CamTool): Point {
   const { x, y, z, i = 0, j = 0, k3 } = move;
   if (k3 === undefined || tool.type !== 'ball') return move;
   const r = tool.dia / 2;

@@ -29,6 +29,9 @@ export const POINTED: Partial<Record<ToolKind, number>> = { drill: 118, spot: 90
 
 export const toolRadius = (tool: CamTool): number => tool.dia / 2;
 
+/** It starts where the tool's length ends. */
+export const holderRadius = (tool: CamTool): number => Math.max(2.5 * toolRadius(tool), 10);
+
 export function tipHeight(tool: CamTool): number {
   const usual = POINTED[tool.type];
   return usual ? toolRadius(tool) / Math.tan(toRadians((tool.tipAngle || usual) / 2)) : 0;

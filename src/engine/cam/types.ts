@@ -73,6 +73,8 @@ export interface CamSetup {
   wcs: { point: string; flipX: boolean; flipY: boolean };
   ops: CamOperation[];
   program: { number: number; name: string; comment: string };
+  /** The bodies, by their keys, and the stock that it was last seen with. */
+  madeFor?: { names: Record<string, string>; box: Box };
   machine?: CamMachine;
 }
 
@@ -275,6 +277,8 @@ export interface Toolpath {
   multiAxis?: boolean;
   /** The path can be run, but does not do all that was asked. */
   warning?: string;
+  /** The warnings that do not depend on the other operations. */
+  made?: string;
   rotary?: { cy: number; cz: number; safe: number };
   lathe?: LatheBlock;
   probe?: ProbeBlock;

@@ -14,6 +14,8 @@ export interface TurnStock {
   frontStock: number;
   /** Kept round the stock. */
   clear: number;
+  /** The radius of the hole that was drilled on the axis; 0 for none. */
+  drilled?: number;
 }
 
 const TOOL_NAMES = {
@@ -52,8 +54,11 @@ export function turnOp(type: TurnKind, op: CamOperation, tool: CamTool, P: Stati
     throw new Error(
       `${needs[0]} needs a ${TOOL_NAMES[needs[1]]} (or a custom turning tool). Pick one from the Tool Library.`,
     );
-  const { rStock, frontStock, clear } = stock;
+  const { rStock, frontStock, clear, drilled = 0 } = stock;
   const [size, path] = [extent(P), new Path2()];
   const safe = { safeX: rStock + clear, safeZ: size.zMax + frontStock + clear };
-  return { path, facts: TURN_TYPES[type].turn({ op, tool, P, path, rStock, frontStock, ...size, ...safe }) };
+  return {
+    path,
+    facts: TURN_TYPES[type].turn({ op, tool, P, path, rStock, frontStock, drilled, ...size, ...safe }),
+  };
 }

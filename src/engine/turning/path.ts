@@ -53,6 +53,8 @@ export interface Turning extends ReturnType<typeof extent> {
   rStock: number;
   /** What stands in front of the front face. */
   frontStock: number;
+  /** The radius of the drilled hole that boring goes on from; 0 for none. */
+  drilled: number;
   /** Clear of the stock. */
   safeX: number;
   safeZ: number;

@@ -43,10 +43,10 @@ function followOutside(turning: Turning, leave: number, leaveZ: number): void {
 }
 
 /** The radius of the hole that the bar starts from. */
-function boreStart({ op, tool, P, bore }: Turning, atMost = Infinity): number {
+function boreStart({ op, tool, P, bore, drilled }: Turning, atMost = Infinity): number {
   if (!(bore > 0)) throw new Error('This part has no bore to turn');
   const modelled = Math.min(...P.map(station => station[BORE]).filter(r => r > 0));
-  const start = Math.min(atMost, op.boreStart && op.boreStart > 0 ? op.boreStart : modelled);
+  const start = Math.min(atMost, op.boreStart && op.boreStart > 0 ? op.boreStart : drilled || modelled);
   if (2 * start < tool.dia - 1e-6)
     throw new Error(
       `The boring bar needs a Ø${tool.dia} mm hole to get in, and the hole here is Ø${roundTo(2 * start, 2)} mm. Drill it out first or use a smaller bar.`,
@@ -104,7 +104,7 @@ export const finishing: Turn = turning => {
     return { passes: 1, warning: neck ? NECK : undefined };
   }
   const outline = reachableInner(P).filter(([, r]) => r > 0);
-  boreStart(turning, outline.at(-1)?.[1]);
+  const start = boreStart(turning, outline.at(-1)?.[1]);
   if (!outline.length) throw new Error('This part has no bore open at the front');
   const off = (r: number) => Math.max(0.2, r - leave - 0.5);
   const [[, first], [end, last]] = [outline[0], outline.at(-1)!];
@@ -113,7 +113,14 @@ export const finishing: Turn = turning => {
   for (const [z, r] of outline) path.cut(r - leave, z);
   path.cut(off(last), end);
   path.rapid(off(last), safeZ);
-  return { passes: 1 };
+  const thick = roundTo(Math.max(...outline.map(([, r]) => r)) - leave - start, 2);
+  const deep = turning.drilled > 0 && thick > 2;
+  return {
+    passes: 1,
+    warning: deep
+      ? `This one pass takes ${thick} mm off the wall of the drilled hole. Rough the bore first`
+      : undefined,
+  };
 };
 
 export const chamfering: Turn = turning => {

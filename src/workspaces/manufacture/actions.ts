@@ -1,4 +1,5 @@
 // Generating, posting and the setup sheet.
+import { modelSettled } from '../../app/document/background';
 import { writeFile } from '../../app/document/write';
 import { safeName, withEnding } from '../../base/file-names';
 import { isTurning } from '../../engine/cam/kinds';
@@ -10,6 +11,7 @@ import type { CamOperation, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { redraw } from './changes';
 import { camCtx, generated, invalidate } from './generation';
+import { checkParts, watchStock } from './parts';
 import { camSetup, opsInScope } from './state';
 
 /** Null, with a message, when there is none. */
@@ -31,8 +33,16 @@ export function sayGenerated(setup: CamSetup, start: number, only?: CamOperation
   sayWarnings(only ? [only] : setup.ops);
 }
 
+/** Throws where nothing is left to machine. */
+async function sayParts(setup: CamSetup): Promise<void> {
+  await modelSettled();
+  checkParts(setup);
+  watchStock(setup);
+}
+
 export async function generateAll(setup: CamSetup | null, only?: CamOperation | null): Promise<void> {
   if (!setup) return;
+  await sayParts(setup);
   const start = performance.now();
   const ops = only ? [only] : setup.ops;
   invalidate(ops);
@@ -62,15 +72,18 @@ export async function postCurrent({
   const ops = opsInScope(scope !== 'op');
   // The origin of a setup that turns comes from its turning operations.
   const turning = opsInScope(true).filter(op => isTurning(op.type) && !ops.includes(op));
+  if (setup) await sayParts(setup);
   if (!setup || !(await generated(setup, [...ops, ...turning]))) return null;
   redraw();
+  const failed = ops.filter(op => op.error);
+  if (failed.length && failed.length === ops.length)
+    throw new Error(`Nothing was written, since no operation can run. ${failed[0].name}: ${failed[0].error}`);
   setup.program = { ...setup.program, number: Number(number) || 1001, name: name || '' };
   const text = postProcess(setup, ops, camCtx(setup), { post, units });
   const file = withEnding((name || setup.name).replace(/[^\w.-]+/g, '_'), extension);
   const extensions = [...new Set([extension, 'nc', 'tap', 'gcode', 'ngc'])];
   const written = await writeFile(file, text, [{ name: 'NC program', extensions }], path);
   if (!written) return null;
-  const failed = ops.filter(op => op.error);
   toast(`Posted ${ops.length - failed.length} operation(s): ${written}`);
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
   sayWarnings(ops);
@@ -81,6 +94,7 @@ export async function postCurrent({
 export async function saveSetupSheet(): Promise<void> {
   const setup = neededSetup();
   const ops = opsInScope(true);
+  if (setup) await sayParts(setup);
   if (!setup || !(await generated(setup, ops))) return;
   const name = `${safeName(setup.name)}-setup-sheet.html`;
   if (await writeFile(name, setupSheet(setup, ops, camCtx(setup)), [{ name: 'HTML', extensions: ['html'] }]))

@@ -11,9 +11,10 @@ import { camSteps, redraw } from './changes';
 import './commands';
 import { camClear, drawSetup } from './display';
 import './globals';
-import { camCtx, generated, isStale } from './generation';
+import { camCtx, generated, isStale, needsWork } from './generation';
 import './manufacture.css';
 import { cam } from './services';
+import { watchStock } from './parts';
 import { camSetup, opSelected, opsInScope, select } from './state';
 import { deleteOp, forgetRows, setupRows } from './tree';
 
@@ -26,13 +27,15 @@ async function displayToolpaths(): Promise<void> {
   const setup = camSetup();
   camClear();
   if (!shown || !setup) return;
+  for (const one of A.cam.setups) watchStock(one);
   const [ctx, ops] = [camCtx(setup), opsInScope(false)];
+  if (!ctx.bodies.length) return;
   for (const op of setup.ops) op.dirty = isStale(op, ctx);
   drawSetup(
     ctx,
     ops.filter(op => !op.dirty),
   );
-  if (ops.some(op => op.dirty) && (await generated(setup, ops))) redraw();
+  if (ops.some(op => needsWork(op, ctx)) && (await generated(setup, ops))) redraw();
 }
 
 redraw.fill(() => {

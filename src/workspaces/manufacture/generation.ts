@@ -7,15 +7,23 @@ import { A } from '../../app/state';
 import { Queue } from '../../base/queue';
 import { camBody } from '../../engine/cam/bodies';
 import { makeContext, ofSetup } from '../../engine/cam/context';
-import { generate } from '../../engine/cam/generate';
+import { checkReach, generate } from '../../engine/cam/generate';
+import { before, leansOn } from '../../engine/cam/order';
+import { mayBeShort } from '../../engine/cam/reach';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
 import { toolOf } from '../../engine/cam/tools';
-import type { CamFace, CamOperation, CamSetup, FacePick, MachiningContext } from '../../engine/cam/types';
+import type {
+  CamFace,
+  CamOperation,
+  CamSetup,
+  FacePick,
+  MachiningContext,
+  Toolpath,
+} from '../../engine/cam/types';
 import { sketchChains, toWorld } from '../../engine/kernel';
 import { facesOf, hashOf } from '../../engine/kernel/occt';
 import { camTools } from './library';
-
-export const visibleBodies = () => A.viewer.bodies.filter(({ visible }) => visible);
+import { visibleBodies } from './parts';
 
 export const camCtx = (setup: CamSetup): MachiningContext =>
   makeContext(setup, ofSetup(setup, visibleBodies()).map(camBody), camTools());
@@ -48,11 +56,34 @@ function curvesFor({ type, sketch: id }: CamOperation) {
   );
 }
 
-const basisOf = (op: CamOperation, { bodies, stock, tools }: MachiningContext) =>
-  JSON.stringify([bodies.map(({ signature }) => signature), stock, toolOf(op, tools), curvesFor(op)]);
+const basisOf = (op: CamOperation, ctx: MachiningContext) =>
+  JSON.stringify([
+    ctx.bodies.map(({ signature }) => signature),
+    ctx.stock,
+    toolOf(op, ctx.tools),
+    curvesFor(op),
+    leansOn(op, ctx),
+  ]);
 
 export const isStale = (op: CamOperation, ctx: MachiningContext): boolean =>
   !!op.dirty || op.basis !== basisOf(op, ctx);
+
+/** The toolpaths before each one when it was held against the stock that they leave. */
+const checkedAfter = new WeakMap<Toolpath, Toolpath[]>();
+
+const pathsBefore = ({ id }: CamOperation, setup: CamSetup) =>
+  before(id, setup).flatMap(({ toolpath }) => toolpath ?? []);
+
+/** Whether a tool could be too short, and what runs before it has changed since that was looked at. */
+function isUnchecked(op: CamOperation, { setup, stock, tools }: MachiningContext): boolean {
+  const tool = toolOf(op, tools);
+  if (!op.toolpath || !tool || !mayBeShort(tool, stock.max[2] - stock.min[2])) return false;
+  const [then, now] = [checkedAfter.get(op.toolpath), pathsBefore(op, setup)];
+  return then?.length !== now.length || now.some((path, i) => path !== then[i]);
+}
+
+export const needsWork = (op: CamOperation, ctx: MachiningContext): boolean =>
+  !op.suppressed && (isStale(op, ctx) || isUnchecked(op, ctx));
 
 const prepared = (op: CamOperation, ctx: MachiningContext): CamOperation => ({
   ...op,
@@ -70,13 +101,22 @@ function keep(
   Object.assign(op, { toolpath, error, basis, dirty: false });
 }
 
+function markChecked(ops: CamOperation[], setup: CamSetup): void {
+  for (const op of ops) if (op.toolpath) checkedAfter.set(op.toolpath, pathsBefore(op, setup));
+}
+
 /** At once, for scripts. */
 export function ensureGenerated(setup: CamSetup, ops: CamOperation[]): void {
   const ctx = camCtx(setup);
-  for (const op of ops.filter(one => !one.suppressed && isStale(one, ctx))) {
-    const made = generate(prepared(op, ctx), ctx);
-    keep(op, made, made.basis);
+  const late = ops.filter(one => needsWork(one, ctx));
+  for (const op of late) {
+    if (!isStale(op, ctx)) checkReach(op, ctx);
+    else {
+      const made = generate(prepared(op, ctx), ctx);
+      keep(op, made, made.basis);
+    }
   }
+  markChecked(late, setup);
 }
 
 /** How often each operation was edited: what a worker made from an earlier state is thrown away. */
@@ -101,15 +141,28 @@ async function catchUp(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
     await modelSettled();
     if (!A.cam.setups.includes(setup)) return false;
     const ctx = camCtx(setup);
-    const stale = ops.filter(op => !op.suppressed && isStale(op, ctx));
-    if (!stale.length) return true;
-    const [sent, before] = [stale.map(op => prepared(op, ctx)), stale.map(op => editions.get(op))];
-    const input = { setup: { ...setup, ops: sent }, bodies: ctx.bodies, tools: ctx.tools };
+    const late = ops.filter(op => needsWork(op, ctx));
+    if (!late.length) return true;
+    const asked = late.map(op => editions.get(op));
+    const sent = late.map(op => (isStale(op, ctx) ? prepared(op, ctx) : op));
+    const input = { ...sentSetup(setup, late, sent, ctx), bodies: ctx.bodies, tools: ctx.tools };
     const results = await runJob(toolpaths, input, { label: 'Generating toolpaths' });
     if (!results) return false;
-    stale.forEach((op, i) => {
-      if (editions.get(op) === before[i]) keep(op, results[i], sent[i].basis);
-    });
+    const kept = late.filter((op, i) => editions.get(op) === asked[i]);
+    for (const op of kept) {
+      const [result, from] = [results[late.indexOf(op)], sent[late.indexOf(op)]];
+      if (from === op) op.toolpath!.warning = result.toolpath?.warning;
+      else keep(op, result, from.basis);
+    }
+    markChecked(kept, setup);
     drawBrowser();
   }
+}
+
+/** Toolpaths are large: those of other operations go along only where a tool could be too short. */
+function sentSetup(setup: CamSetup, late: CamOperation[], sent: CamOperation[], ctx: MachiningContext) {
+  const height = ctx.stock.max[2] - ctx.stock.min[2];
+  const deep = late.some(op => mayBeShort(toolOf(op, ctx.tools) ?? ctx.tools[0], height));
+  const ops = setup.ops.map(op => sent[late.indexOf(op)] ?? (deep ? op : { ...op, toolpath: null }));
+  return { setup: { ...setup, ops }, wanted: late.map(({ id }) => id) };
 }

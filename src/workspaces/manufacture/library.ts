@@ -1,9 +1,12 @@
 // What belongs to the computer rather than the design: the tool library, and the post that was used last.
 import { readJson, readStore, writeStore } from '../../app/shell/store';
 import { POSTS } from '../../engine/cam/post/dialects';
+import { missingTools } from '../../engine/cam/fresh';
+import type { OpKind } from '../../engine/cam/kinds';
 import { addMissingTools, defaultTools, readTools } from '../../engine/cam/sample-tools';
 import { TOOL_TYPES } from '../../engine/cam/tools';
-import type { CamTool } from '../../engine/cam/types';
+import type { CamTool, MachiningContext } from '../../engine/cam/types';
+import { toast } from '../../ui/messages';
 
 let tools: CamTool[] | undefined;
 
@@ -20,6 +23,18 @@ export function camTools(): CamTool[] {
 export function saveTools(library: CamTool[]): void {
   tools = library;
   writeStore('tools', JSON.stringify(library));
+}
+
+/** What a new operation needs and the library lacks. */
+export function addMissing(
+  kind: OpKind,
+  ctx: MachiningContext | null,
+  wish: { id?: string; side?: string },
+): void {
+  const added = missingTools(kind, camTools(), ctx, wish);
+  if (!added.length) return;
+  saveTools([...camTools(), ...added]);
+  toast(`Added to the Tool Library: ${added.map(({ desc }) => desc).join(', ')}`);
 }
 
 export function postChoice(): { post: string; units?: string } {

@@ -1,36 +1,33 @@
 // One factory makes the command of every kind of operation.
-import { freeName } from '../../base/names';
 import { closeCommand, openCommand } from '../../app/commands';
 import { command } from '../../app/commands/table';
 import type { FieldOf } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
 import { A } from '../../app/state';
 import { kindName, type OpKind } from '../../engine/cam/kinds';
-import { bareOp, newOp } from '../../engine/cam/records';
+import { freshOp } from '../../engine/cam/fresh';
+import { bareOp } from '../../engine/cam/records';
 import { fmtMetres, fmtTime } from '../../engine/cam/setup-sheet';
-import { speedsOf, toolOf } from '../../engine/cam/tools';
+import { toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamSetup, CamTool, FacePick } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { sayWarnings } from './actions';
 import { change } from './changes';
-import { defaultToolFor } from './default-tool';
-import { generated, invalidate, pickedFace } from './generation';
-import { camTools } from './library';
+import { camCtx, generated, invalidate, pickedFace } from './generation';
+import { addMissing, camTools } from './library';
 import { opFields } from './operation-fields';
 import { camSetup, select } from './state';
 
-export function freshOp(kind: OpKind, setup: CamSetup | null, given?: CamTool): CamOperation {
-  const tool = given ?? defaultToolFor(kind, setup) ?? camTools()[0];
-  const others = setup?.ops.filter(({ type }) => type === kind) ?? [];
-  const op = { ...newOp(kind, 1, tool?.id ?? ''), ...(tool && speedsOf(tool)) };
-  return {
-    ...op,
-    name: freeName(kindName(kind), others),
-    faceSel: [],
-    rampType: 'helix',
-    retractPolicy: 'min',
-    bound: 'stock',
-  };
+/** With a tool from the library, which gets what it lacks for that. */
+export function newOperation(
+  kind: OpKind,
+  setup: CamSetup | null,
+  given?: CamTool,
+  side?: string,
+): CamOperation {
+  const ctx = setup && camCtx(setup);
+  if (!given) addMissing(kind, ctx, { side });
+  return freshOp(kind, camTools(), ctx, given, { side });
 }
 
 function valuesOf(op: CamOperation): CamOperation {
@@ -59,7 +56,7 @@ export const opCmd = (kind: OpKind) =>
     tabs: ['Tool', 'Geometry', 'Heights', 'Passes', 'Linking'],
     defaults(record) {
       const op = edited(record?.id);
-      return op ? valuesOf(op) : freshOp(kind, camSetup());
+      return op ? valuesOf(op) : newOperation(kind, camSetup());
     },
     fields: cmd => opFields(kind, cmd) as FieldOf<CamOperation>[],
     onOpen(cmd) {

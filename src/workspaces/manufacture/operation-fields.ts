@@ -5,8 +5,20 @@ import type { Command, Option } from '../../app/commands/types';
 import { A } from '../../app/state';
 import { roundTo } from '../../base/numbers';
 import { CYCLES, cycleOf, pecks, taps } from '../../engine/cam/cycles';
-import { isTurning, OP_TYPES, type OpKind, PRINT_PRESETS, presetValues } from '../../engine/cam/kinds';
-import { speedsOf, TOOL_TYPES, toolOf } from '../../engine/cam/tools';
+import { stepDown, takeTool } from '../../engine/cam/fresh';
+import {
+  ADAPTIVE,
+  isTurning,
+  LEVELLED,
+  OP_TYPES,
+  type OpKind,
+  PRINT_PRESETS,
+  PROBES,
+  presetValues,
+  SURFACES,
+  WATERLINES,
+} from '../../engine/cam/kinds';
+import { TOOL_TYPES, toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamTool } from '../../engine/cam/types';
 import { camCtx } from './generation';
 import { camTools } from './library';
@@ -15,13 +27,8 @@ import { camSetup } from './state';
 import { TURNING_TABS } from './turning-fields';
 
 const POCKETS: OpKind[] = ['pocket2d', 'slot'];
-const ADAPTIVE: OpKind[] = ['adaptive2d', 'adaptive', 'pocket3d', 'mclearing'];
 const CLEARING: OpKind[] = [...POCKETS, 'horizontal', ...ADAPTIVE];
 const BORES: OpKind[] = ['bore', 'circular'];
-// biome-ignore format: a list
-export const SURFACES: OpKind[] = ['parallel', 'radial', 'spiral', 'scallop', 'steep', 'pencil', 'morph', 'morphedspiral', 'flow', 'blend', 'flow5'];
-export const WATERLINES: OpKind[] = ['contour3d', 'ramp', 'steep', 'mcontour'];
-export const PROBES: OpKind[] = ['probewcs', 'probegeom', 'inspectsurf'];
 const allBut = (...kinds: OpKind[]) => [...OP_TYPES.keys()].filter(kind => !kinds.includes(kind));
 const MILLS = allBut(...PROBES, 'additive', 'profile2d');
 
@@ -42,10 +49,12 @@ function dovetailList() {
     : 'No dovetail slot that opens upward was found on this part.';
 }
 
-function takeTool(op: CamOperation, tool: CamTool): void {
-  Object.assign(op, { tool: tool.id, ...speedsOf(tool) });
-  // A tap that is fed at another tap's pitch breaks.
-  if (op.type === 'drill' && tool.pitch) op.pitch = tool.pitch;
+/** A stored operation keeps its levels. */
+function chooseTool(op: CamOperation): void {
+  const [setup, tool] = [camSetup(), toolOf(op, camTools())];
+  if (!tool) return;
+  takeTool(op, tool);
+  if (setup && !setup.ops.some(({ id }) => id === op.id)) stepDown(op, tool, camCtx(setup));
 }
 
 function suitTool(op: CamOperation, tools: CamTool[]): void {
@@ -58,7 +67,7 @@ function suitTool(op: CamOperation, tools: CamTool[]): void {
 // biome-ignore format: one row a line
 const TOOL: Rows = [
   ['all',
-    { ...toolChoice(camTools), onChange: (_, { values }) => takeTool(values, toolOf(values, camTools())!) },
+    { ...toolChoice(camTools), onChange: (_, { values }) => chooseTool(values) },
     about(undefined, tool => `${TOOL_TYPES[tool.type]} · Ø${tool.dia} mm${tool.flutes ? ` · ${tool.flutes} flutes · ${tool.fluteLength} mm flute` : ''}`)],
   [allBut('additive'), COOLANT, group('Feed & Speed')],
   [MILLS, measured('rpm', 'Spindle Speed', 'rpm')],
@@ -84,6 +93,7 @@ const GEOMETRY: Rows = [
   [['face'], about('Stock Contours', () => 'The whole stock top'), group('Stock to Leave')],
   [['dovetail'], { key: 'slots', type: 'info', label: 'Dovetails', text: dovetailList },
     info('Cut the straight slot first with a flat end mill (2D Pocket or Slot) to the width of the opening. This operation then cuts the angled sides with a dovetail cutter, coming in from an open end.')],
+  [['chamfer2d'], info('Chamfers that are in the model are cut to their own size. Where it has none round the top, that outline gets one.')],
   [['rotary'], info("The part turns about the X axis through its middle. In the program, Z is the height of the ball's centre above that axis, and at A0 the part's +Y side is up.")],
   [['profile2d'], faces('Outline', "a flat face whose outline is cut (none = the part's own outline)"),
     choice('compensation', 'Kerf Compensation', ['kerf', 'Shift by half the kerf (part comes out to size)'], ['none', 'None (cut on the line)']),
@@ -171,7 +181,7 @@ const PASSES: Rows = [
     plain('passes', 'Number of Passes'),
     { ...length('passStep', 'Stepover between passes'), when: op => (op.passes ?? 1) > 1 }],
   [['engrave'], length('depth', 'Engrave Depth')],
-  [[...POCKETS, 'face', 'contour2d', 'trace'],
+  [LEVELLED,
     group('Multiple Depths'), check('multiDepth', 'Multiple Depths'),
     { ...length('stepdown', 'Maximum Stepdown'), when: op => !!op.multiDepth }],
 ];

@@ -15,7 +15,8 @@ import { postCurrent, sayGenerated } from './actions';
 import { change } from './changes';
 import { camCtx, ensureGenerated, invalidate } from './generation';
 import { camTools } from './library';
-import { freshOp } from './operation-dialog';
+import { newOperation } from './operation-dialog';
+import { checkParts, watchStock } from './parts';
 import { camSetup, freshSetup, select } from './state';
 
 declare module '../../app/script-services' {
@@ -82,6 +83,8 @@ export const cam = {
       if (options.name) setup.name = String(options.name);
       setup.stock = { ...setup.stock, ...offsets };
       setup.wcs = { ...setup.wcs, point };
+      delete setup.madeFor;
+      watchStock(setup);
       select(setup);
     });
     const { stock } = camCtx(setup);
@@ -99,7 +102,7 @@ export const cam = {
     const given = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
     const [faulty] = faultyOpFields(given);
     if (faulty) throw new Error(`${faulty} cannot be ${JSON.stringify(given[faulty])}`);
-    const fresh = freshOp(kind, setup, tool == null ? undefined : toolNamed(tool));
+    const fresh = newOperation(kind, setup, tool == null ? undefined : toolNamed(tool), options.side);
     const op: CamOperation = {
       ...fresh,
       ...presetValues(given.preset),
@@ -117,6 +120,7 @@ export const cam = {
 
   generate() {
     const [setup, start] = [current(), performance.now()];
+    checkParts(setup);
     invalidate(setup.ops);
     ensureGenerated(setup, setup.ops);
     sayGenerated(setup, start);

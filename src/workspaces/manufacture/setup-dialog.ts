@@ -13,7 +13,8 @@ import { BOX_POINTS, bodiesBox, boxSize, newSetup } from '../../engine/cam/recor
 import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
-import { invalidate, visibleBodies } from './generation';
+import { invalidate } from './generation';
+import { visibleBodies, watchStock } from './parts';
 import { freshSetup, select } from './state';
 
 function valuesOf({ wcs, stock, program, bodies }: CamSetup) {
@@ -81,6 +82,8 @@ export const setupDialog = command<Values>({
       const fixed = v.mode === 'fixed' ? fixedBox(setup, v) : null;
       setup.stock = { mode: v.mode, side: v.side, top: v.top, bottom: v.bottom, round: 0, fixed };
       setup.program = { number: v.number || 1001, name: v.name, comment: v.comment };
+      delete setup.madeFor;
+      watchStock(setup);
       invalidate(setup.ops);
       select(setup);
     });

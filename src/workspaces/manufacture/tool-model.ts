@@ -10,7 +10,7 @@ import {
 } from 'three';
 import { toRadians } from '../../base/numbers';
 import { isTurning } from '../../engine/cam/kinds';
-import { BEAM_TOOLS, toolRadius } from '../../engine/cam/tools';
+import { BEAM_TOOLS, holderRadius, toolRadius } from '../../engine/cam/tools';
 import type { CamTool, ToolpathMove } from '../../engine/cam/types';
 
 const [EDGE, SHANK, HOLDER] = ['#e0b040', '#aab0b8', '#565c66'];
@@ -48,7 +48,7 @@ export function toolModel(tool: CamTool): Mesh[] {
   if (type === 'extruder' || BEAM_TOOLS.includes(type))
     return [round(3.5, 0, 6, EDGE, r), round(6, 6, 26, HOLDER)];
   const [flutes, length] = [tool.fluteLength || 20, tool.length || 50];
-  const holder = round(Math.max(2.5 * r, 10), length, length + 25, HOLDER);
+  const holder = round(holderRadius(tool), length, length + 25, HOLDER);
   if (type === 'probe') return [ball(r, '#d0304a'), round(r / 2, r, length, SHANK), holder];
   if (type === 'dovetail') {
     const neck = Math.max(0.5, r - flutes / Math.tan(toRadians(tool.taperAngle || 60)));

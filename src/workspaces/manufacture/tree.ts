@@ -12,6 +12,7 @@ import { ask } from '../../ui/messages';
 import { generateAll } from './actions';
 import { change, redraw } from './changes';
 import { camTools } from './library';
+import { missingParts } from './parts';
 import { editSetup } from './setup-dialog';
 import { select } from './state';
 
@@ -97,6 +98,7 @@ function opRow(setup: CamSetup, op: CamOperation): Row {
 }
 
 function setupRow(setup: CamSetup): Row {
+  const missing = missingParts(setup).join(', ');
   const menu = (): MenuItem[] => [
     item('Edit Setup', () => editSetup(setup), 'mfg_setup'),
     item('Generate Toolpaths', () => orSay(generateAll(setup)), 'mfg_generate'),
@@ -111,6 +113,7 @@ function setupRow(setup: CamSetup): Row {
     key: opened(`cam:${setup.id}`),
     label: setup.name,
     icon: 'mfg_setup',
+    status: missing ? { sign: '⚠', title: missing } : undefined,
     rows: () => setup.ops.map(op => opRow(setup, op)),
     ...reacting(setup, undefined, () => editSetup(setup), menu),
   };

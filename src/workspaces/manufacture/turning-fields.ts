@@ -1,12 +1,13 @@
 // The rows of the lathe's operation dialogs.
 import { check, choice, group, info, length, plain } from '../../app/commands/kit/rows';
-import { isTurning, type OpKind } from '../../engine/cam/kinds';
-import { TOOL_TYPES } from '../../engine/cam/tools';
-import type { CamTool } from '../../engine/cam/types';
-import { camTools } from './library';
+import { suitableTool, takeTool } from '../../engine/cam/fresh';
+import { BLADES, isTurning } from '../../engine/cam/kinds';
+import { TOOL_TYPES, toolOf } from '../../engine/cam/tools';
+import type { CamOperation, CamTool } from '../../engine/cam/types';
+import { camCtx } from './generation';
+import { addMissing, camTools } from './library';
+import { camSetup } from './state';
 import { about, blank, COOLANT, measured, type Rows, toolChoice } from './rows';
-
-export const BLADES: OpKind[] = ['turngroove', 'turnsingle', 'turnpart'];
 
 function latheTools(): CamTool[] {
   const own = camTools().filter(({ type }) => isTurning(type));
@@ -17,6 +18,17 @@ const summary = ({ type, cornerR, dia }: CamTool) =>
   [TOOL_TYPES[type], cornerR && `nose R${cornerR}`, type === 'turngroove' && `${dia} mm wide`]
     .filter(Boolean)
     .join(' · ');
+
+/** Only a boring bar gets into a bore, and only where there is one. */
+function suitSide(op: CamOperation): void {
+  const setup = camSetup();
+  const inside = toolOf(op, camTools())?.type === 'turnboring';
+  if (!setup || inside === (op.side === 'inner')) return;
+  const ctx = camCtx(setup);
+  addMissing(op.type, ctx, op);
+  const tool = suitableTool(op.type, camTools(), ctx, op);
+  if (tool) takeTool(op, tool);
+}
 
 // biome-ignore format: one row a line
 export const TURNING_TABS: Rows[] = [
@@ -29,8 +41,8 @@ export const TURNING_TABS: Rows[] = [
   ],
   [
     ['all', info('Turning works on a part that is round about the Z axis, with its front face at the top. The profile is read from the part itself.')],
-    [['turnrough', 'turnfinish'], choice('side', 'Side', ['outer', 'Outside'], ['inner', 'Inside (boring)'])],
-    [['turnrough'], { ...blank('boreStart', 'Hole Already There (radius, blank = as modelled)', 'mm'), when: op => op.side === 'inner' }],
+    [['turnrough', 'turnfinish'], { ...choice('side', 'Side', ['outer', 'Outside'], ['inner', 'Inside (boring)']), onChange: (_, { values }) => suitSide(values) }],
+    [['turnrough'], { ...blank('boreStart', 'Hole Already There (radius, blank = as drilled or modelled)', 'mm'), when: op => op.side === 'inner' }],
     [['turnrough', 'turnfinish'], group('Stock to Leave'), length('stockToLeave', 'On the Diameter Side', 0.1)],
     [['turnrough'], length('axialStock', 'On Faces', 0.1)],
     [['turnsingle'],

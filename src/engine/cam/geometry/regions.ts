@@ -124,3 +124,16 @@ export function offsetRegion(region: Region, d: number): Region {
     throw new Error("The part's outline could not be grown by the tool's radius");
   return grown;
 }
+
+/** The parts of a region that do not touch, each with its outer boundary first. */
+export function piecesOf(region: Region): Region[] {
+  const outer = region.filter(loop => polyArea(loop) > 0).sort((a, b) => polyArea(a) - polyArea(b));
+  const pieces = outer.map((loop): Region => [loop]);
+  for (const hole of region.filter(loop => polyArea(loop) < 0))
+    pieces.find(([around]) => inPoly(hole[0], around))?.push(hole);
+  return pieces;
+}
+
+/** What a disc covers that is led once round a loop. */
+export const sweptBy = (loop: Loop, r: number): Region =>
+  toRegion(Clipper.inflatePaths(toPaths([loop]), r * GRID, JoinType.Round, EndType.Joined, 2, CHORD * GRID));

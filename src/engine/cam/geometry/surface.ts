@@ -92,6 +92,11 @@ export class TipSurface {
     });
   }
 
+  /** Over a straight line. */
+  highest(from: Vec2, to: Vec2): number {
+    return densify([from, to], this.cell / 4).reduce((most, [x, y]) => this.cutter.at(x, y, most), -Infinity);
+  }
+
   /** Marching squares; each crossing is then found by bisection, on its free side. */
   waterlines(z: number): Region {
     const { H, nx, ny, cell, x0, y0 } = this.field;
@@ -130,13 +135,23 @@ export class TipSurface {
   }
 }
 
-/** Links to a near run where nothing is in the way, and leaves out the points of straight stretches. */
+/** Down at the next pass the tool need not go: it rises only over what stands between. False where that is too far. */
+function staysDown(path: Path3, surface: TipSurface, [x, y, z]: Vec3): boolean {
+  const { at, tool, heights } = path;
+  if (!at || at.k === 'r' || Math.hypot(at.x - x, at.y - y) > Math.max(3, 1.5 * tool.dia)) return false;
+  if (!surface.frees(path, [x, y, z])) {
+    const over = Math.max(at.z, z, surface.highest([at.x, at.y], [x, y])) + 2 * CHORD;
+    if (over >= heights.retract) return false;
+    path.link(at.x, at.y, over);
+    path.link(x, y, over);
+  }
+  path.add(path.at!.x === x && path.at!.y === y ? 'p' : 'l', x, y, z);
+  return true;
+}
+
+/** Leaves out the points of straight stretches. */
 export function emitRun(path: Path3, surface: TipSurface, run: Vec3[]): void {
-  const { at } = path;
-  const [x, y, z] = run[0];
-  const near = at && Math.hypot(at.x - x, at.y - y) < 3 && Math.abs(at.z - z) < 2 && at.k !== 'r';
-  if (near && surface.frees(path, run[0])) path.link(x, y, z);
-  else path.plungeTo(x, y, z);
+  if (!staysDown(path, surface, run[0])) path.plungeTo(...run[0]);
   let kept = run[0];
   for (let i = 1; i < run.length; i++) {
     if (i + 1 < run.length && inLine(kept, run[i], run[i + 1])) continue;

@@ -45,6 +45,10 @@ export function holeGroups(ctx: MachiningContext): HoleGroup[] {
   return [...groups.values()].sort((a, b) => a.dia - b.dia || a.depth - b.depth);
 }
 
+/** A drill of nearly the size does too: then both are told. */
+export const sizesOf = (dia: number, tool?: CamTool): string =>
+  tool && tool.dia !== dia ? `Ø${dia} with Ø${tool.dia}` : `Ø${dia}`;
+
 /** One operation for each size, and the drills that the library lacks for them. `skip` are places in `all`. */
 export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, skip: number[] = []) {
   const groups = all.filter((_, i) => !skip.includes(i));
@@ -65,7 +69,7 @@ export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, s
     const { dia, tool = newDrill(dia, highestNumber([...tools, ...added]) + 1) } = same[0];
     if (!same[0].tool) added.push(tool);
     make(tool, same, {
-      name: `Drill Ø${dia} (${counted(
+      name: `Drill ${sizesOf(dia, tool)} (${counted(
         same.reduce((sum, { n }) => sum + n, 0),
         'hole',
       )})`,

@@ -13,10 +13,13 @@ import {
   rect,
   regionMinus,
   regionSpan,
+  simplifyLoop,
   startNear,
+  sweptBy,
+  unite,
 } from '../geometry/regions';
 import { toolRadius } from '../tools';
-import type { CamFace, Loop, MachiningContext, Region } from '../types';
+import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
 
@@ -24,6 +27,8 @@ import { addStrategies, type Strategy } from './table';
 const ABOVE = 1e-3;
 /** However flat the ramp, a turn descends this much. */
 const LEAST_PITCH = 0.05;
+/** A ramp starts this far above what the level before it left. */
+const CLEAR = 0.5;
 
 export const opFace: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
@@ -51,8 +56,8 @@ export const opFace: Strategy = (op, tool, ctx) => {
   return path.finish();
 };
 
-/** The region and its offsets inwards, from the outside in. */
-function passesOf(region: Region, step: number): Region[] {
+/** The region and its offsets inwards, from the outside in; with a wide step also what stands between their corners. */
+function passesOf(region: Region, step: number, r: number): Region[] {
   const most = Math.ceil(regionSpan(region) / (2 * step)) + 2;
   if (most > 5000) throw new Error(TOO_FINE);
   const passes: Region[] = [];
@@ -62,8 +67,12 @@ function passesOf(region: Region, step: number): Region[] {
     pass = offsetRegion(region, -passes.length * step)
   )
     passes.push(pass);
-  return passes;
+  if (step <= r) return passes;
+  const missed = regionMinus(region, unite(...passes.flat().map(ring => sweptBy(ring, r))));
+  return missed.length ? [...passes, missed] : passes;
 }
+
+const slopeOf = ({ rampAngle }: CamOperation) => Math.tan(toRadians(Math.min(89, positive(rampAngle, 2))));
 
 interface Descent {
   from: number;
@@ -81,8 +90,12 @@ function helixDown(path: Path3, at: Vec2, radius: number, { from, to, slope }: D
   path.link(...at, to);
 }
 
+/** What a ramp may leave out of its ring, which it runs round many times. */
+const CHORD = 0.005;
+
 /** Whole laps, so that it ends at the ring's first point. */
-function rampDown(path: Path3, ring: Loop, { from, to, slope }: Descent): void {
+function rampDown(path: Path3, exact: Loop, { from, to, slope }: Descent): void {
+  const ring = startNear(simplifyLoop(exact, CHORD), exact[0]);
   path.rapidTo(...ring[0]);
   path.add('r', ...ring[0], from);
   const lap = polyLength(closed(ring));
@@ -95,10 +108,51 @@ function rampDown(path: Path3, ring: Loop, { from, to, slope }: Descent): void {
   }
 }
 
-/** Where the tool's centre may go over a floor. An opening in the floor is no island: its stock goes too. */
-function freeOver(floor: CamFace, ctx: MachiningContext, distance: number): Region {
+/**
+ * Where the tool's centre may go over a floor. An opening in the floor is no island: its stock goes too. Where
+ * no wall bounds the floor the tool runs out by its radius, or corners and narrow places would stay standing.
+ */
+function freeOver(floor: CamFace, ctx: MachiningContext, r: number, leave: number): Region {
   const outlines = faceLoops(floor).filter(loop => loopArea(loop) > 0);
-  return offsetRegion(regionMinus(outlines, ctx.shadow(faceHeight(floor) + ABOVE)), -distance);
+  const walls = offsetRegion(ctx.shadow(faceHeight(floor) + ABOVE), r + leave);
+  return regionMinus(offsetRegion(outlines, r - RIM), walls);
+}
+
+interface Clearing {
+  r: number;
+  /** Between passes. */
+  step: number;
+  top: number;
+  levels: number[];
+}
+
+/** All of a region, from the inside out, one level after the other. */
+export function clearRegion(path: Path3, free: Region, { r, step, top, levels }: Clearing): void {
+  const { op } = path;
+  const zone = new Zone(offsetRegion(free, RIM));
+  const slope = slopeOf(op);
+  const rings = passesOf(free, step, r)
+    .reverse()
+    .flat()
+    .map(ring => (op.direction === 'conventional' ? ring.toReversed() : ring));
+  let above = top + 1;
+  const enter = (ring: Loop, z: number) => {
+    const descent = { from: Math.max(z, above), to: z, slope };
+    const radius = Math.min(0.8 * r, 3, zone.distance(ring[0]) - RIM);
+    // A helix much narrower than the tool is a plunge.
+    if (radius >= Math.min(0.25 * r, 3)) helixDown(path, ring[0], radius, descent);
+    else rampDown(path, ring, descent);
+  };
+  for (const z of levels) {
+    rings.forEach((given, i) => {
+      const ring = i ? startNear(given, path.xy!) : given;
+      if (i && zone.holds(path.xy!, ring[0])) path.link(...ring[0], z);
+      else enter(ring, z);
+      goRound(path, ring, z);
+    });
+    path.retract();
+    above = z + CLEAR;
+  }
 }
 
 export const opPocket: Strategy = (op, tool, ctx) => {
@@ -106,33 +160,16 @@ export const opPocket: Strategy = (op, tool, ctx) => {
   const path = new Path3(op, tool, h);
   const r = toolRadius(tool);
   const top = Math.min(h.top, ctx.stock.max[2]);
-  const slope = Math.tan(toRadians(Math.min(89, positive(op.rampAngle, 2))));
-
+  const stepdown = op.multiDepth === false ? 0 : positive(op.stepdown, Math.max(1, r));
   for (const floor of op.faces?.length ? op.faces : ctx.pocketFaces()) {
-    const free = freeOver(floor, ctx, r + (op.stockToLeave || 0));
-    const zone = new Zone(offsetRegion(free, RIM));
-    const rings = passesOf(free, positive(op.stepover, 0.4) * tool.dia)
-      .reverse()
-      .flat()
-      .map(ring => (op.direction === 'conventional' ? ring.toReversed() : ring));
-    const enter = (ring: Loop, z: number) => {
-      const descent = { from: Math.max(z, top + 1), to: z, slope };
-      const radius = Math.min(0.8 * r, 3, zone.distance(ring[0]) - RIM);
-      // A helix much narrower than the tool is a plunge.
-      if (radius >= Math.min(0.25 * r, 3)) helixDown(path, ring[0], radius, descent);
-      else rampDown(path, ring, descent);
-    };
     const bottom = (op.bottomRef === 'value' ? op.bottom : null) ?? faceHeight(floor) + (op.axialStock || 0);
-    const step = op.multiDepth === false ? 0 : positive(op.stepdown, Math.max(1, r));
-    for (const z of zLevels(top, bottom, step)) {
-      rings.forEach((given, i) => {
-        const ring = i ? startNear(given, path.xy!) : given;
-        if (i && zone.holds(path.xy!, ring[0])) path.link(...ring[0], z);
-        else enter(ring, z);
-        goRound(path, ring, z);
-      });
-      path.retract();
-    }
+    const step = positive(op.stepover, 0.4) * tool.dia;
+    clearRegion(path, freeOver(floor, ctx, r, op.stockToLeave || 0), {
+      r,
+      step,
+      top,
+      levels: zLevels(top, bottom, stepdown),
+    });
   }
   return path.finish();
 };
@@ -152,7 +189,7 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
   const stock = [rect(min[0], min[1], max[0], max[1])];
 
   const plan = (part: Region) => {
-    const passes = passesOf(regionMinus(stock, offsetRegion(part, r + radial)), step);
+    const passes = passesOf(regionMinus(stock, offsetRegion(part, r + radial)), step, r);
     if (op.insideOut && part.length) passes.reverse();
     const rings = passes
       .flat()
@@ -161,6 +198,18 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
   };
   // Between upright walls one level is like the next.
   let [planned, plannedFor] = [plan([]), '[]'];
+
+  // On the rim of the grown stock the tool goes down beside it.
+  const beside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 0.01 * r;
+  let above = h.top + 1;
+  const enter = (ring: Loop, z: number) => {
+    const open = ring.filter(beside);
+    const start = open.length ? startNear(open, path.xy ?? open[0])[0] : (path.xy ?? ring[0]);
+    const near = startNear(ring, start);
+    if (open.length) return cutLoop(path, near, z);
+    rampDown(path, near, { from: Math.max(z, above), to: z, slope: slopeOf(op) });
+    goRound(path, near, z);
+  };
 
   const floor = Math.max(h.bottom, ctx.modelBox.min[2] + axial);
   for (const z of zLevels(h.top, floor, positive(op.stepdown, Math.max(1, r)))) {
@@ -173,9 +222,10 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
       if (i && (aboveAll || dist(path.xy!, ring[0]) <= 3 * step) && zone.misses(path.xy!, ring[0])) {
         path.link(...ring[0], z);
         goRound(path, ring, z);
-      } else cutLoop(path, ring, z);
+      } else enter(ring, z);
     });
     path.retract();
+    above = z + CLEAR;
   }
   return path.finish();
 };

@@ -1,15 +1,16 @@
-// Along outlines: contours, chamfers, deburring, traces and engraving.
+// Along outlines: contours, traces and engraving.
 import { roundTo, toRadians } from '../../../base/numbers';
-import { polyLength } from '../../../base/polygon';
-import type { Vec2, Vec3 } from '../../../base/vec';
+import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { faceHeight, faceLoops, upFaces } from '../context';
-import { cutLoop, cutRun, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
-import { offsetRegion, orient, unite } from '../geometry/regions';
+import { faceLoops } from '../context';
+import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
+import { offsetRegion, orient, piecesOf, rect, regionMinus, unite } from '../geometry/regions';
+import { isCleared } from '../order';
 import { goodRuns } from '../geometry/runs';
 import { toolRadius } from '../tools';
-import type { CamOperation, CamTool, MachiningContext, Region } from '../types';
-import { keepOut, Zone } from '../geometry/zone';
+import type { CamOperation, MachiningContext, Region } from '../types';
+import { keepOut } from '../geometry/zone';
+import { clearRegion } from './clearing';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;
@@ -21,13 +22,29 @@ const levelsOf = (op: CamOperation, h: Heights) =>
 
 const pickedLoops = (op: CamOperation): Region => (op.faces ?? []).flatMap(faceLoops);
 
-function cutRuns(path: Path3, runs: Vec2[][], z: number): void {
-  for (const run of runs) {
-    cutRun(
-      path,
-      run.map(([x, y]): Vec3 => [x, y, z]),
-    );
-    path.retract();
+/** What the clearing of an opening leaves for the contour, as the stock does outside. */
+const SKIN = 1;
+
+/**
+ * Openings and notches are cleared first, where nothing has done that: one pass round them would plunge into
+ * solid metal, and leave a loose piece in the middle. A stock of fixed size stands as a frame round the part.
+ */
+function clearOpenings(path: Path3, part: Region, distance: number, ctx: MachiningContext): void {
+  const { op, tool, heights: h } = path;
+  if (isCleared(op, ctx.setup)) return;
+  const [r, { min, max }] = [toolRadius(tool), ctx.stock];
+  const stock = rect(min[0], min[1], max[0], max[1]);
+  const outside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 1e-3;
+  const top = Math.min(h.top, max[2]);
+  for (const piece of piecesOf(regionMinus([stock], offsetRegion(part, distance)))) {
+    if (ctx.setup.stock.mode === 'fixed' && piece[0].some(outside)) continue;
+    const inner = offsetRegion(piece, -SKIN);
+    clearRegion(path, inner.length ? inner : piece, {
+      r,
+      step: 0.4 * tool.dia,
+      top,
+      levels: zLevels(top, h.bottom, Math.max(1, r)),
+    });
   }
 }
 
@@ -47,6 +64,7 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const climb = op.direction !== 'conventional';
   const lead = op.leadIn === false ? 0 : (climb ? -0.5 : 0.5) * toolRadius(tool);
 
+  if (!picked.length) clearOpenings(path, part, distance, ctx);
   for (const grown of offsetRegion(picked.length ? unite(picked) : part, distance)) {
     const loop = climb ? grown.toReversed() : grown;
     for (const { z, zone } of levels) {
@@ -60,69 +78,6 @@ export const opContour: Strategy = (op, tool, ctx) => {
     path.retract();
   }
   return path.finish();
-};
-
-const POINTS = ['chamfer', 'csink', 'spot', 'engrave'];
-
-/** Breaks edges by `width`: the cone's axis runs `beyond` outside them, its tip as deep as that takes. */
-function edgeBreaker(path: Path3, tool: CamTool, ctx: MachiningContext, width: number, beyond: number) {
-  const half = tool.type === 'chamfer' ? tool.taperAngle || 45 : (tool.tipAngle || 90) / 2;
-  const slope = Math.tan(toRadians(half));
-  const drop = (width + beyond) / slope;
-  const r = toolRadius(tool);
-  if (width + beyond > r + 1e-9)
-    throw new Error(`The width and the tip offset together are more than the tool's radius of ${r} mm`);
-
-  /** Where the tip would meet a floor, the cone a lower step, or the cone above the face a wall. */
-  function blocked(z: number): Zone {
-    const rise = (r - width - beyond) / slope / 4;
-    const walls = [0, 1, 2, 3].map(i =>
-      offsetRegion(ctx.shadow(z + 0.05 + i * rise), width + beyond + (i + 1) * rise * slope),
-    );
-    const steps = offsetRegion(ctx.shadow(z - width / slope), beyond / 2);
-    return new Zone(unite(ctx.shadow(z - drop + 0.01), steps, ...walls));
-  }
-  const zones = new Map<number, Zone>();
-
-  /** Answers the length that was cut. */
-  return (outline: Region, z: number): number => {
-    if (z - drop < ctx.modelBox.min[2] - 50) return 0;
-    if (!zones.has(z)) zones.set(z, blocked(z));
-    const zone = zones.get(z)!;
-    const runs = offsetRegion(outline, beyond).flatMap(
-      loop => goodRuns(loop, TRIED, point => !zone.has(point)).runs,
-    );
-    cutRuns(path, runs, z - drop);
-    return runs.reduce((sum, run) => sum + polyLength(run), 0);
-  };
-}
-
-export const opChamfer: Strategy = (op, tool, ctx) => {
-  if (!POINTS.includes(tool.type))
-    throw new Error('A chamfer needs a pointed tool: a chamfer mill, a countersink or a spot drill.');
-  const path = new Path3(op, tool, heights(op, ctx));
-  const top = ctx.modelBox.max[2];
-  edgeBreaker(
-    path,
-    tool,
-    ctx,
-    positive(op.chamferWidth, 1),
-    positive(op.tipOffset, 1),
-  )(ctx.shadow(top - 0.01), top);
-  return path.finish();
-};
-
-export const opDeburr: Strategy = (op, tool, ctx) => {
-  if (!POINTS.includes(tool.type))
-    throw new Error('Deburring needs a pointed tool: a chamfer mill, a countersink or a spot drill.');
-  const path = new Path3(op, tool, heights(op, ctx));
-  const [width, beyond] = [Math.max(0.02, op.chamferWidth || 0.3), Math.max(0.1, op.tipOffset || 0.5)];
-  const breakEdges = edgeBreaker(path, tool, ctx, width, beyond);
-  const edgeLength = upFaces(ctx).reduce(
-    (sum, face) => sum + breakEdges(faceLoops(face), faceHeight(face)),
-    0,
-  );
-  return { ...path.finish(), edgeLength };
 };
 
 function tracedLines(
@@ -166,8 +121,6 @@ export const opEngrave: Strategy = (op, tool, ctx) => {
 
 addStrategies({
   contour2d: opContour,
-  chamfer2d: opChamfer,
-  deburr: opDeburr,
   trace: opTrace,
   engrave: opEngrave,
 });

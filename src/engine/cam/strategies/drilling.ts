@@ -1,7 +1,9 @@
 // Holes: drilling cycles, helical boring and thread milling.
+import { roundTo } from '../../../base/numbers';
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, DRILL_MATCH, pecks, taps } from '../cycles';
 import { groupKey, mouthOf, openHoles, sameAxis } from '../recognition/holes';
+import { pilotHole } from '../recognition/pilot';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
@@ -62,9 +64,14 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   const holes = openHoles(ctx).filter(hole => !op.skipHoles?.includes(groupKey(hole)));
   if (op.spotAll) {
     const spots = holes.filter((hole, i, all) => all.findIndex(other => sameAxis(hole, other)) === i);
-    const depth = Math.min(toolRadius(tool), 2);
+    // The narrowest hole on an axis is what the spot guides the drill for: its cone must not stay standing round it.
+    const slope = tipHeight(tool) / toolRadius(tool);
+    const depth = ({ x, y }: RecognizedHole) => {
+      const sizes = holes.filter(hole => sameAxis(hole, { x, y })).map(({ dia }) => dia);
+      return Math.min(toolRadius(tool), 2, slope ? (Math.min(...sizes) / 2) * slope : Infinity);
+    };
     return drilled(
-      spots.map(hole => entry(hole, mouthOf(ctx, hole) - depth, false)),
+      spots.map(hole => entry(hole, mouthOf(ctx, hole) - depth(hole), false)),
       'G81',
       0,
     );
@@ -79,9 +86,9 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     if (pitch) return through ? bottom - 3 * pitch : Math.min(top - pitch, bottom + 2 * pitch);
     return bottom - (through ? tipHeight(tool) + 0.5 : 0) - (op.breakThrough || 0);
   };
-  const cycle = nearestFirst(op.holes ?? holes.filter(fits)).map(hole =>
-    entry(hole, depthOf(hole), hole.through),
-  );
+  const suited = op.holes ?? holes.filter(fits);
+  const pilot = !suited.length && !op.holes && wanted === 'drill' ? pilotHole(ctx, tool.dia) : null;
+  const cycle = nearestFirst(pilot ? [pilot] : suited).map(hole => entry(hole, depthOf(hole), hole.through));
   return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch };
 };
 
@@ -122,12 +129,45 @@ export const opBore: Strategy = (op, tool, ctx) => {
   return { ...path.finish(), holes: holes.length };
 };
 
+/** Of a thread's diameter: what is narrower than this is no hole for it. */
+const NARROWEST = 0.7;
+
+/** Unless the holes were chosen, a thread goes into those of about its size. */
+function threadedHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): RecognizedHole[] {
+  const holes = milledHoles(op, tool, ctx);
+  const wanted = op.threadDia || 0;
+  if (!(wanted > 0) || op.holes || op.minDia || op.maxDia) return holes;
+  const suited = holes.filter(({ dia }) => dia > NARROWEST * wanted && dia < wanted);
+  const wide = holes.filter(({ dia }) => dia >= wanted);
+  if (holes.length && !suited.length && !wide.length)
+    throw new Error(
+      `Every hole here is too small for a Ø${wanted} mm thread: the widest is Ø${roundTo(Math.max(...holes.map(({ dia }) => dia)), 2)} mm`,
+    );
+  return suited.length ? suited : wide;
+}
+
+function threadWarning(op: CamOperation, tool: CamTool, pitch: number, holes: RecognizedHole[]) {
+  const smooth = holes.find(({ dia }) => positive(op.threadDia, dia) <= dia + 1e-6);
+  const texts = [
+    smooth &&
+      `The thread is no wider than its Ø${roundTo(smooth.dia, 2)} mm hole, so none is cut. Enter the Thread Diameter on the Passes tab`,
+    tool.pitch &&
+      Math.abs(tool.pitch - pitch) > 1e-6 &&
+      `The pitch is ${pitch} mm, and the teeth of the tool have ${tool.pitch} mm: it mills the thread away. Use a thread mill of that pitch`,
+  ];
+  return texts.filter(Boolean).join('. ') || undefined;
+}
+
 export const opThread: Strategy = (op, tool, ctx) => {
+  if (tool.type !== 'threadmill')
+    throw new Error(
+      'A thread needs a thread mill: any other mill leaves a smooth hole. Pick one from the Tool Library.',
+    );
   const path = new Path3(op, tool, heights(op, ctx));
-  const pitch = positive(op.pitch, 1.5);
+  const pitch = positive(op.pitch, positive(tool.pitch, 1.5));
   const passes = Math.max(1, Math.round(op.passes || 1));
   const step = (op.handed === 'left' ? -TAU : TAU) / 36;
-  const holes = milledHoles(op, tool, ctx);
+  const holes = threadedHoles(op, tool, ctx);
   for (const { x, y, dia, top, bottom } of holes) {
     const full = positive(op.threadDia, dia) / 2 - toolRadius(tool);
     if (full < ROOM) continue;
@@ -143,7 +183,7 @@ export const opThread: Strategy = (op, tool, ctx) => {
       path.retract();
     }
   }
-  return { ...path.finish(), holes: holes.length };
+  return { ...path.finish(), holes: holes.length, warning: threadWarning(op, tool, pitch, holes) };
 };
 
 addStrategies({ drill: opDrill, bore: opBore, circular: opBore, thread: opThread });

@@ -3,7 +3,7 @@ import { toRadians } from '../../../base/numbers';
 import { polyLength } from '../../../base/polygon';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { cutLoop, cutRun, heights, Path3, positive, TOO_FINE, zLevels } from '../path';
+import { cutRun, heights, Path3, positive, TOO_FINE, zLevels } from '../path';
 import {
   blend,
   flow,
@@ -21,7 +21,7 @@ import { closed, densify, startNear } from '../geometry/regions';
 import { goodRuns } from '../geometry/runs';
 import { emitRun, TipSurface } from '../geometry/surface';
 import { toolRadius } from '../tools';
-import type { CamOperation, CamTool, MachiningContext } from '../types';
+import type { CamOperation, CamTool, Loop, MachiningContext } from '../types';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;
@@ -75,6 +75,10 @@ export const opFlow = surfaceRun(flow);
 export const opParallel: Strategy = (op, tool, ctx) =>
   surfaceRun(layout => raster(layout, toRadians(op.angle || 0)))(op, tool, ctx);
 
+/** From where the tool is, so that it need not lift to the next level. */
+const nearest = (loop: Loop, { xy }: Path3): Loop => (xy ? startNear(loop, xy) : loop);
+const atHeight = (line: Vec2[], z: number) => line.map(([x, y]): Vec3 => [x, y, z]);
+
 /** The heights at a distance to the left, right, front and back. */
 const around = (surface: TipSurface, x: number, y: number, d: number) => [
   surface.at(x - d, y),
@@ -92,16 +96,10 @@ export const opSteepShallow: Strategy = (op, tool, ctx) => {
     return !(Math.hypot(right - left, back - front) / (2 * d) < threshold);
   };
   const walls = surfaceAt(op.stockToLeave || 0);
-  for (const z of levels()) {
+  for (const z of levels())
     for (const loop of walls.waterlines(z))
-      for (const run of goodRuns(loop, layout.cell, ([x, y]) => steep(walls, x, y)).runs)
-        emitRun(
-          path,
-          walls,
-          run.map(([x, y]): Vec3 => [x, y, z]),
-        );
-    path.retract();
-  }
+      for (const run of goodRuns(nearest(loop, path), layout.cell, ([x, y]) => steep(walls, x, y)).runs)
+        emitRun(path, walls, atHeight(run, z));
   const floors = op.stockToLeave ? surfaceAt() : walls;
   cutLines(floors, raster(layout, 0), (x, y, z) => z >= floor && !steep(floors, x, y));
   return path.finish();
@@ -143,11 +141,11 @@ export const opProject: Strategy = (op, tool, ctx) => {
 export const opContour3d: Strategy = (op, tool, ctx) => {
   const { path, surfaceAt, levels } = begin(op, tool, ctx);
   const surface = surfaceAt(op.stockToLeave || 0);
-  for (const z of levels()) {
-    for (const loop of surface.waterlines(z))
-      cutLoop(path, op.direction === 'conventional' ? loop : loop.toReversed(), z, path.xy);
-    path.retract();
-  }
+  for (const z of levels())
+    for (const loop of surface.waterlines(z)) {
+      const ring = op.direction === 'conventional' ? loop : loop.toReversed();
+      emitRun(path, surface, atHeight(closed(nearest(ring, path)), z));
+    }
   return path.finish();
 };
 
@@ -157,7 +155,7 @@ export const opRamp: Strategy = (op, tool, ctx) => {
   let above = top;
   for (const z of levels()) {
     for (const found of surface.waterlines(z)) {
-      const loop = closed(path.xy ? startNear(found, path.xy) : found);
+      const loop = closed(nearest(found, path));
       const start: Vec3 = [...loop[0], above];
       if (path.xy && dist(path.xy, loop[0]) <= tool.dia && surface.frees(path, start)) path.link(...start);
       else path.plungeTo(...start);

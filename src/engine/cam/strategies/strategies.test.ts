@@ -31,7 +31,8 @@ const turning = (op: CamOperation) =>
 
 // biome-ignore format: in their groups
 const SPARING = [
-  ...(['face', 'pocket2d', 'slot', 'horizontal', 'adaptive2d', 'adaptive', 'pocket3d', 'contour2d', 'bore', 'circular', 'thread'] as const).map(kind => [kind, 1] as const),
+  ...(['face', 'pocket2d', 'slot', 'horizontal', 'adaptive2d', 'adaptive', 'pocket3d', 'contour2d', 'bore', 'circular'] as const).map(kind => [kind, 1] as const),
+  ['thread', 45] as const,
   ...(['parallel', 'blend', 'flow', 'radial', 'spiral', 'scallop', 'morph', 'morphedspiral', 'steep', 'pencil', 'contour3d', 'ramp'] as const).map(kind => [kind, 5] as const),
 ];
 
@@ -80,15 +81,15 @@ test('a chamfer of 1 removes 0.5 mm² of each millimetre, and deburring keeps of
 });
 
 test('what stands above a hole', () => {
-  expect(machined(contextOf(cut(block(20, 20, 20), [post(8, 10, 10, 0, 10)])), 'drill', 19).error).toBe(
-    'Nothing to cut',
+  expect(machined(contextOf(cut(block(20, 20, 20), [post(8, 10, 10, 0, 10)])), 'drill', 19).error).toMatch(
+    'Nothing to cut — no hole of Ø8 mm',
   );
   const ctx = contextOf(cut(block(30, 30, 20), [post(6.6, 15, 15, 0, 20), post(11, 15, 15, 13.5, 20)]));
   const { made, added } = drillingOps(holeGroups(ctx), ctx.tools, true);
   ctx.tools.push(...added);
   expect(made.map(({ name }) => name)).toEqual([
     'Spot all holes',
-    'Drill Ø6.6 (1 hole)',
+    'Drill Ø6.6 with Ø6.5 (1 hole)',
     'Drill Ø11 (1 hole)',
   ]);
   const rapids = made.flatMap(op => generate(op, ctx).toolpath!.moves.filter(({ k }) => k === 'r'));

@@ -1,14 +1,23 @@
 // The paths of the lathe as toolpaths, in the XZ plane through the spindle's axis.
 import { roundTo } from '../../../base/numbers';
-import { TURN_TYPES, type TurnKind, turnOp } from '../../turning';
+import { inBore, TURN_TYPES, type TurnKind, turnOp } from '../../turning';
 import { extent } from '../../turning/profile';
 import { isTurning, kindName } from '../kinds';
 import { surfaceRpm } from '../machines';
 import { positive } from '../path';
+import { before } from '../order';
+import { drilledBefore } from '../recognition/pilot';
 import { boxSize } from '../records';
+import type { CamOperation, MachiningContext } from '../types';
 import { addStrategies, type Strategy } from './table';
 
 const RAPID = 8000;
+
+/** What boring goes on from; once the bore is roughed, the drill no longer counts. */
+function holeFor(op: CamOperation, ctx: MachiningContext): number {
+  const roughed = before(op.id, ctx.setup).some(one => one.type === 'turnrough' && inBore(one));
+  return inBore(op) && !roughed ? drilledBefore(op.id, ctx) : 0;
+}
 
 const opTurn =
   (type: TurnKind): Strategy =>
@@ -28,7 +37,12 @@ const opTurn =
     const rStock = Math.max(roundTo(Math.max(width, depth) / 2, 2), rMax);
     const frontStock = Math.max(0, roundTo(ctx.stock.max[2] - zMax, 3));
     const clear = Math.max(0.5, op.turnClear ?? 2);
-    const { path, facts } = turnOp(type, op, tool, P, { rStock, frontStock, clear });
+    const { path, facts } = turnOp(type, op, tool, P, {
+      rStock,
+      frontStock,
+      clear,
+      drilled: holeFor(op, ctx) / 2,
+    });
     const { warning, ...block } = facts;
 
     const feedRev = positive(op.feedRev, positive(tool.feedRev, TURN_TYPES[type].feed ?? 0.15));

@@ -4,7 +4,7 @@ import { openCommand } from '../../../app/commands';
 import { orSay } from '../../../app/document/say';
 import { row, table } from '../../../app/reports/report';
 import { counted } from '../../../base/words';
-import { drillingOps, holeGroups } from '../../../engine/cam/recognition/hole-groups';
+import { drillingOps, holeGroups, sizesOf } from '../../../engine/cam/recognition/hole-groups';
 import { tick, ticked } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change, redraw } from '../changes';
@@ -44,7 +44,7 @@ export function holeRecognition(): void {
     row([
       tick(`holes${i}`, true),
       n,
-      `Ø${dia}`,
+      sizesOf(dia, tool),
       through ? 'Through' : `${depth} mm`,
       tool ? `#${tool.n} ${tool.desc}` : html`<i>none: a Ø${dia} drill will be added to the library</i>`,
       deep ? 'Peck (deep hole)' : 'Drill',

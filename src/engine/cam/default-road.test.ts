@@ -1,0 +1,174 @@
+// Parts as they are made on defaults alone: faced, pocketed, contoured, drilled, chamfered and threaded.
+import { beforeAll, expect, test } from 'vitest';
+import { chamfer, cut, edgesOf, fuse, pointOnEdge } from '../kernel/occt';
+import { loadKernel } from '../kernel/occt/node';
+import type { KernelShape } from '../kernel/types';
+import { freshOp, missingTools } from './fresh';
+import { generate } from './generate';
+import { heightField } from './geometry/fields';
+import type { OpKind } from './kinds';
+import { block, contextOf, post } from './parts.test-kit';
+import { drillingOps, holeGroups } from './recognition/hole-groups';
+import { BarRemover, Remover } from './remover.test-kit';
+import { toolOf } from './tools';
+import type { CamOperation, MachiningContext } from './types';
+
+beforeAll(loadKernel);
+
+function add(ctx: MachiningContext, kind: OpKind, more: Partial<CamOperation> = {}): CamOperation {
+  ctx.tools.push(...missingTools(kind, ctx.tools, ctx, more));
+  const op = { ...freshOp(kind, ctx.tools, ctx, undefined, more), ...more };
+  ctx.setup.ops.push(op);
+  return generate(op, ctx);
+}
+
+/** All of the road, and what each operation did in the stock. */
+function made(ctx: MachiningContext, thread = 0, chamfered = false) {
+  const ops = (['face', 'pocket2d', 'contour2d'] as const).map(kind => add(ctx, kind));
+  const { made, added } = drillingOps(holeGroups(ctx), ctx.tools, true);
+  ctx.tools.push(...added);
+  ctx.setup.ops.push(...made);
+  ops.push(...made.map(op => generate(op, ctx)), add(ctx, 'chamfer2d'));
+  if (thread) ops.push(add(ctx, 'thread', { threadDia: thread }));
+  // No grid point on an upright wall.
+  const { min, max } = ctx.stock;
+  const remover = new Remover({ min: [min[0] + 0.013, min[1] + 0.013, min[2]], max });
+  const part = heightField(ctx.bodies, remover.box, remover.cell);
+  let gouge = 0;
+  const runs = ops.map(op => {
+    const tool = toolOf(op, ctx.tools)!;
+    const ran = remover.run(tool, op.toolpath?.moves ?? []);
+    const { error } = op;
+    // Drills may be a little wider than their hole, and sharp edges are broken beyond the model.
+    if (op.type === 'contour2d' || (op.type === 'chamfer2d' && chamfered))
+      gouge = remover.against(part, 6.6).gouge;
+    return {
+      name: op.name,
+      tool,
+      error,
+      warning: op.toolpath?.warning,
+      moves: op.toolpath?.moves.length,
+      time: op.toolpath?.time,
+      ...ran,
+    };
+  });
+  return { runs, ...remover.against(part, 6.6), gouge };
+}
+
+/** The edges round the top of a part, broken. */
+function chamfered(
+  shape: KernelShape,
+  top: number,
+  distance: number,
+  near = (_x: number, _y: number) => true,
+): KernelShape {
+  const edges = edgesOf(shape).filter(edge =>
+    [0, 0.37, 1].every(t => {
+      const [x, y, z] = pointOnEdge(edge, t);
+      return Math.abs(z - top) < 1e-6 && near(x, y);
+    }),
+  );
+  return chamfer(
+    shape,
+    edges.map(edge => ({ edge, distance })),
+  );
+}
+
+const PARTS: Record<string, () => KernelShape> = {
+  'a block with a through hole': () => cut(block(52, 37, 16), [post(10.3, 26, 18, 0, 16)]),
+  'a tall block': () => block(50, 40, 60),
+  'an open step and a slot': () =>
+    cut(block(90, 50, 18), [block(30, 50, 7, [15, 0, 11]), block(20, 9, 5, [70, 20, 13])]),
+  'a step on three sides': () =>
+    cut(block(90, 50, 18), [block(30, 35, 7, [15, 0, 11]), block(90, 9, 5, [0, 38, 13])]),
+  'a boss near the edge': () =>
+    cut(fuse([block(60, 40, 8), post(14, 11, 20, 8, 17)]), [post(6.8, 45, 20, 3, 8)]),
+  'a chamfered block': () => chamfered(block(61, 43, 12), 12, 1.2),
+  'a chamfered plate with rounded holes': () =>
+    chamfered(cut(block(70, 44, 9), [post(12, 20, 20, 0, 9), post(5.2, 50, 20, 0, 9)]), 9, 0.8),
+  'a pocket with an island': () =>
+    fuse([cut(block(80, 60, 22), [block(60, 40, 14, [10, 10, 8])]), post(15, 40, 30, 8, 20)]),
+  'a corner bracket': () => cut(block(60, 60, 25), [block(45, 45, 25, [15, 15, 0])]),
+  'a frame': () =>
+    cut(block(90, 70, 12), [
+      block(50, 36, 12, [20, 17, 0]),
+      post(4.2, 8, 8, 0, 12),
+      post(4.2, 82, 62, 0, 12),
+    ]),
+};
+
+/** Nothing left standing, nothing cut away, no tool too short without a word. */
+function proved(ctx: MachiningContext, ...more: [thread?: number, chamfered?: boolean]): void {
+  const { runs, left, at, gouge } = made(ctx, ...more);
+  const faults = runs.flatMap(({ name, tool, error, warning = '', bite, holder, rapids }) => [
+    ...(error && !error.includes('the part has none') ? [`${name}: ${error}`] : []),
+    ...(rapids ? [`${name}: ${rapids} rapids in stock`] : []),
+    ...(bite > tool.fluteLength + 0.1 && !warning.includes('mm deep at once')
+      ? [`${name}: ${bite} deep`]
+      : []),
+    ...(holder > 0.3 && !warning.includes('too short') ? [`${name}: holder ${holder}`] : []),
+  ]);
+  if (left > 0.05) faults.push(`${left} left at ${at}`);
+  if (gouge > 0.02) faults.push(`${gouge} cut away`);
+  expect(faults).toEqual([]);
+}
+
+test.each(Object.keys(PARTS))('%s', name =>
+  proved(contextOf(PARTS[name]()), name.includes('through') ? 12 : 0, name.includes('chamfered')),
+);
+
+/** Slots, steps, pockets, bosses and holes, wherever they fall. */
+function anyPart(seed: number): KernelShape {
+  let state = seed * 2654435761;
+  const random = (from: number, to: number) => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) >>> 0;
+    return Math.round((from + ((to - from) * (state >>> 8)) / 2 ** 24) * 10) / 10;
+  };
+  const [w, d, h] = [random(40, 100), random(30, 70), random(6, 30)];
+  const cuts = Array.from({ length: Math.round(random(1, 4)) }, () => {
+    const [x, y, depth] = [random(-5, w), random(-5, d), random(1, 0.8 * h)];
+    return block(random(7, w), random(7, d), 50, [x, y, h - depth]);
+  });
+  const holes = Array.from({ length: Math.round(random(0, 3)) }, () =>
+    post(random(3, 14), random(5, w - 5), random(5, d - 5), Math.max(0, random(-h, 0.7 * h)), 90),
+  );
+  const body = cut(block(w, d, h), cuts);
+  const bosses = Array.from({ length: Math.round(random(0, 2)) }, () =>
+    post(random(5, 20), random(10, w - 10), random(10, d - 10), 0, h),
+  );
+  const whole = bosses.length ? fuse([body, ...bosses]) : body;
+  return holes.length ? cut(whole, holes) : whole;
+}
+
+test.each((process.env.SEEDS ?? '1 2 3').split(' ').map(Number))('any part, seed %i', seed =>
+  proved(contextOf(anyPart(seed))),
+);
+
+test.each<[string, () => KernelShape]>([
+  ['a bush', () => cut(post(40, 0, 0, 0, 50), [post(22, 0, 0, 0, 50)])],
+  [
+    'a stepped bush',
+    () =>
+      cut(fuse([post(40, 5, 5, 0, 20), post(31, 5, 5, 20, 44)]), [
+        post(14, 5, 5, 0, 44),
+        post(24.5, 5, 5, 30, 44),
+      ]),
+  ],
+])('%s is turned from solid bar', (_, shape) => {
+  const ctx = contextOf(shape());
+  const ops = [
+    add(ctx, 'turnface'),
+    add(ctx, 'drill'),
+    add(ctx, 'turnrough'),
+    add(ctx, 'turnrough', { side: 'inner' }),
+    add(ctx, 'turnfinish'),
+    add(ctx, 'turnfinish', { side: 'inner' }),
+  ];
+  const { P, cx } = ctx.latheProfile();
+  const bar = new BarRemover(ops[0].toolpath!.lathe!.rStock, ctx.stock.min[2], ctx.stock.max[2]);
+  const runs = ops.map(op => {
+    const tool = toolOf(op, ctx.tools)!;
+    return [op.error, op.toolpath?.warning, bar.run(tool, op.toolpath?.moves ?? [], cx)];
+  });
+  expect([bar.against(P), runs]).toEqual([{ left: 0, gouge: 0 }, ops.map(() => [null, undefined, 0])]);
+});

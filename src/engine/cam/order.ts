@@ -1,0 +1,33 @@
+// What the operations of a setup have to do with each other: each works on what those before it left.
+import { inBore } from '../turning';
+import { ADAPTIVE, isTurning } from './kinds';
+import { toolOf } from './tools';
+import type { CamOperation, CamSetup, MachiningContext } from './types';
+
+/** Those that run before an operation; before a new one, all. */
+export function before(id: string, { ops }: Pick<CamSetup, 'ops'>): CamOperation[] {
+  const at = ops.findIndex(op => op.id === id);
+  return ops.slice(0, at < 0 ? ops.length : at).filter(({ suppressed }) => !suppressed);
+}
+
+/** Drilling comes before the first cut on a lathe too. */
+export const onLathe = ({ machine, ops }: CamSetup): boolean =>
+  machine?.kind === 'lathe' ||
+  ops.some(({ type }) => isTurning(type)) ||
+  ops.every(({ type }) => type === 'drill');
+
+export const isCleared = (op: CamOperation, setup: CamSetup): boolean =>
+  before(op.id, setup).some(({ type }) => ADAPTIVE.includes(type));
+
+/** Stands for all in the other operations that changes the path of this one. */
+export function leansOn(
+  op: CamOperation,
+  { setup, tools }: Pick<MachiningContext, 'setup' | 'tools'>,
+): unknown {
+  if (op.type === 'contour2d') return isCleared(op, setup);
+  if (op.type === 'drill') return onLathe(setup);
+  if (!inBore(op)) return null;
+  return before(op.id, setup).flatMap(one =>
+    one.type === 'drill' || inBore(one) ? [`${one.type} ${toolOf(one, tools)?.dia}`] : [],
+  );
+}

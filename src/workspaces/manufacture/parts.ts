@@ -1,0 +1,61 @@
+// The bodies that a setup machines: what is said when one is missing, or comes or goes and moves the stock.
+import { bodyName } from '../../app/document/names';
+import { A } from '../../app/state';
+import { camBody } from '../../engine/cam/bodies';
+import { ofSetup } from '../../engine/cam/context';
+import { stockBox } from '../../engine/cam/records';
+import type { CamSetup } from '../../engine/cam/types';
+import { toast } from '../../ui/messages';
+
+export const visibleBodies = () => A.viewer.bodies.filter(({ visible }) => visible);
+
+const PICK = 'under Model in the Setup dialog';
+
+/** The picked bodies that are not there to be machined, in words. */
+export const missingParts = (setup: CamSetup): string[] =>
+  setup.bodies.flatMap(key => {
+    const body = A.viewer.bodies.find(one => one.key === key);
+    if (body?.visible) return [];
+    const name = (body && bodyName(body)) ?? A.names[key] ?? setup.madeFor?.names[key];
+    return `${name ?? 'A picked body'} ${body ? 'is hidden' : 'is gone'}`;
+  });
+
+/** Refuses where nothing is left to machine, and names what is left out of the rest. */
+export function checkParts(setup: CamSetup): void {
+  const missing = missingParts(setup);
+  if (!ofSetup(setup, visibleBodies()).length)
+    throw new Error(
+      missing.length
+        ? `${setup.name} has nothing to machine: ${missing.join(', ')}. Show it, or pick another body ${PICK}`
+        : `${setup.name} has nothing to machine: no body is visible`,
+    );
+  for (const text of missing) toast(`${setup.name}: ${text}, so it is left out`, 'err');
+}
+
+const named = (names: string[]) => `${names.join(' and ')} ${names.length > 1 ? 'are' : 'is'}`;
+
+/** No picked bodies means every visible one: then another body moves the stock, and the origin with it. */
+export function watchStock(setup: CamSetup): void {
+  const bodies = ofSetup(setup, visibleBodies());
+  if (!bodies.length) return;
+  const then = setup.madeFor;
+  const names = Object.fromEntries(bodies.map(body => [body.key, bodyName(body)]));
+  const box = stockBox(setup, bodies.map(camBody));
+  setup.madeFor = { names: setup.bodies.length ? { ...then?.names, ...names } : names, box };
+  if (!then || setup.bodies.length) return;
+
+  const moved = (['min', 'max'] as const).some(end =>
+    box[end].some((at, i) => Math.abs(at - then.box[end][i]) > 1e-3),
+  );
+  const came = Object.keys(names).filter(key => !Object.hasOwn(then.names, key));
+  const went = Object.keys(then.names).filter(key => !Object.hasOwn(names, key));
+  if (!moved || !(came.length || went.length)) return;
+  const texts = [
+    came.length && `${named(came.map(key => names[key]))} machined too`,
+    went.length && `${named(went.map(key => then.names[key]))} no longer machined`,
+  ];
+  toast(
+    `The stock and the origin of ${setup.name} have moved: ${texts.filter(Boolean).join(', and ')}. To leave a body out, pick the others ${PICK}`,
+    'err',
+  );
+}
