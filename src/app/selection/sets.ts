@@ -13,13 +13,8 @@ import type { KeptItem, SelectionSet } from '../document/types';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { faceItemAt, faceItemAtPoint } from './items';
+import { shapeOf } from './kept';
 import type { SelectionItem } from './types';
-
-/** A body of triangles has no faces of the kernel; the view knows them. */
-function shapeOf(key: string | null) {
-  const shape = A.result.bodies.find(body => body.key === key)?.shape;
-  return shape?.faceted ? undefined : shape;
-}
 
 function toStored(item: SelectionItem): KeptItem {
   const copy: KeptItem = structuredClone(item);

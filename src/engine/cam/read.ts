@@ -13,6 +13,7 @@ import {
 } from '../../base/checks';
 import { isOpKind, PRINT_DEFAULTS } from './kinds';
 import { BOX_POINTS, newOp, newSetup } from './records';
+import { isFingerprint } from '../kernel/picks/check';
 import { type CamOperation, type CamSetup, OP_NUMBERS } from './types';
 
 type Checks = Record<string, Check>;
@@ -27,7 +28,7 @@ const OP_CHECKS: Checks = {
   leadIn: maybe(value => isFlag(value) || isNumber(value)),
   skipHoles: maybe(listOf(isText)),
   curves: maybe(listOf(listOf(isPoint(2)))),
-  faceSel: maybe(listOf(having({ body: isText, point: isPoint(3) }))),
+  faceSel: maybe(listOf(having({ body: isText, point: isPoint(3), ref: maybe(isFingerprint) }))),
   holes: maybe(listOf(having(all(['x', 'y', 'dia', 'top', 'bottom'], isNumber)))),
 };
 

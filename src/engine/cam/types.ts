@@ -1,6 +1,7 @@
 // The records of manufacturing. Lengths are millimetres of the model's frame (Z up), feeds mm/min,
 // speeds rev/min, times minutes, angles degrees.
 import type { Vec2, Vec3 } from '../../base/vec';
+import type { PickFingerprint } from '../kernel/types';
 import type { TriMesh } from '../meshops/mesh';
 import type { Stations } from '../turning/profile';
 import type { OpKind, PRINT_DEFAULTS } from './kinds';
@@ -94,6 +95,8 @@ type OpNumber = (typeof OP_NUMBERS)[number] | Exclude<keyof typeof PRINT_DEFAULT
 export interface FacePick {
   body: string;
   point: Vec3;
+  /** By which the face is found again. */
+  ref?: PickFingerprint;
 }
 
 export interface CamOperation extends Partial<Record<OpNumber, number | null>> {

@@ -3,6 +3,7 @@ import { modelSettled } from '../../app/document/background';
 import { drawBrowser } from '../../app/document/hooks';
 import { runJob } from '../../app/jobs';
 import { faceItemAtPoint } from '../../app/selection/items';
+import { keptFace, refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { Queue } from '../../base/queue';
 import { camBody } from '../../engine/cam/bodies';
@@ -29,17 +30,20 @@ export const camCtx = (setup: CamSetup): MachiningContext =>
   makeContext(setup, ofSetup(setup, visibleBodies()).map(camBody), camTools());
 
 /** Nothing when the face is no longer there. */
-export const pickedFace = ({ body, point }: FacePick) =>
-  faceItemAtPoint(
-    point,
-    visibleBodies().filter(({ key }) => key === body),
-  );
+export function pickedFace(pick: FacePick) {
+  const shown = visibleBodies().filter(({ key }) => key === pick.body);
+  if (!shown.length) return null;
+  const named = keptFace(pick);
+  return named === undefined ? faceItemAtPoint(pick.point, shown) : named;
+}
 
 function facesFor(op: CamOperation): CamFace[] {
   return (op.faceSel ?? []).flatMap(pick => {
     const item = pickedFace(pick);
     const body = item && visibleBodies().find(({ key }) => key === pick.body);
     if (!item || !body) return [];
+    // Operations of older designs get the names of their faces here.
+    pick.ref ??= refOf(pick);
     const { faces } = camBody(body);
     if (body.shape.faceted) return faces.filter(({ box }) => Math.abs(box.max[2] - pick.point[2]) < 0.01);
     const index = facesOf(body.shape).findIndex(face => hashOf(face) === item.faceId);

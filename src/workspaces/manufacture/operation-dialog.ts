@@ -3,6 +3,7 @@ import { closeCommand, openCommand } from '../../app/commands';
 import { command } from '../../app/commands/table';
 import type { FieldOf } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
+import { refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { kindName, type OpKind } from '../../engine/cam/kinds';
 import { freshOp } from '../../engine/cam/fresh';
@@ -37,7 +38,10 @@ function valuesOf(op: CamOperation): CamOperation {
     rpm: op.rpm || tool?.rpm,
     feed: op.feed || tool?.feed,
     plunge: op.plunge || tool?.plunge,
-    faceSel: (op.faceSel ?? []).flatMap(pick => (pickedFace(pick) as FacePick | null) ?? []),
+    faceSel: (op.faceSel ?? []).flatMap(pick => {
+      const face = pickedFace(pick);
+      return face ? [{ ...face, ref: pick.ref } as FacePick] : [];
+    }),
   };
 }
 
@@ -75,7 +79,11 @@ export const opCmd = (kind: OpKind) =>
       if (!setup) return;
       const op = setup.ops.find(({ id }) => id === values.id) ?? { ...values };
       change(() => {
-        const faceSel = values.faceSel?.map(({ body, point }) => ({ body, point }));
+        const faceSel = values.faceSel?.map(({ body, point, ref }) => ({
+          body,
+          point,
+          ref: refOf({ body, point, ref }),
+        }));
         Object.assign(op, values, { faceSel, toolpath: null, error: null });
         if (!setup.ops.includes(op)) setup.ops.push(op);
         invalidate([op]);

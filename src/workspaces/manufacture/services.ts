@@ -1,6 +1,7 @@
 // Manufacturing for scripts.
 import { closeCommand } from '../../app/commands';
 import { faceItemAtPoint } from '../../app/selection/items';
+import { refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { roundTo } from '../../base/numbers';
@@ -66,7 +67,7 @@ function toolNamed(given: string | number) {
 function faceAt(point: Vec3): FacePick {
   const body = faceItemAtPoint(point)?.body;
   if (!body) throw new Error(`No face at ${point}`);
-  return { body, point };
+  return { body, point, ref: refOf({ body, point }) };
 }
 
 export const cam = {

@@ -3,6 +3,7 @@
 import type { BufferGeometry } from 'three';
 import { cornersOf, displayedBody, distinctFaces, faceGroup } from '../../app/display/displayed-body';
 import { nearestGroup } from '../../app/selection/nearest';
+import { keptFace, refOf } from '../../app/selection/kept';
 import type { SelectionItem } from '../../app/selection/types';
 import { dot } from '../../base/vec';
 import { pointTriDist, type Soup } from '../../engine/fem/mesh/near';
@@ -50,6 +51,11 @@ export function findFace(face: StudyFace | FacePick): FoundFace | undefined {
   if (!body) return undefined;
   const known = face.faceId !== null && faceGroup(body, face.faceId);
   if (known) return { body, group: known };
+  const named = keptFace(face);
+  if (named !== undefined) {
+    const group = named && faceGroup(body, named.faceId);
+    return group ? { body, group } : undefined;
+  }
   const { mark } = face as StudyFace;
   const near = nearestGroup([{ ...body, visible: true }], mark?.at ?? face.point, SAME_PLACE);
   const there = near ? { body, group: faceGroup(body, near.faceId)! } : undefined;
@@ -72,7 +78,13 @@ function facesAlike(tris: Soup, { at, normal }: NonNullable<StudyFace['mark']>):
 
 export function storedFace(pick: FacePick): StudyFace {
   const found = findFace(pick);
-  return structuredClone({ ...pick, faceId: null, ...(found && { mark: markOf(found) }) });
+  const ref = refOf(pick);
+  return structuredClone({
+    ...pick,
+    faceId: null,
+    ...(found && { mark: markOf(found) }),
+    ...(ref && { ref }),
+  });
 }
 
 /** For a dialog; those that are gone are left out. */

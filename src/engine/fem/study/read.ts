@@ -10,6 +10,7 @@ import {
   oneOf,
   Sieve,
 } from '../../../base/checks';
+import { isFingerprint } from '../../kernel/picks/check';
 import { LOAD_NAMES, MESH_SIZES, type SimulationStudy, STANDARD_GRAVITY, STUDY_TYPES } from './types';
 
 const isFace = having({
@@ -17,6 +18,7 @@ const isFace = having({
   point: isPoint(3),
   normal: maybe(isPoint(3)),
   mark: maybe(having({ at: isPoint(3), normal: isPoint(3), index: isNumber, of: isNumber })),
+  ref: maybe(isFingerprint),
 });
 const numbers = (...keys: string[]) => Object.fromEntries(keys.map(key => [key, maybe(isNumber)]));
 const ITEM = { id: isText, name: isText, faces: listOf(isFace) };

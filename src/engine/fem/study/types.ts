@@ -1,5 +1,6 @@
 // A study as the design file holds it, and its results, which are never saved.
 import type { Vec3 } from '../../../base/vec';
+import type { PickFingerprint } from '../../kernel/types';
 import type { BucklingSolution } from '../buckling';
 import type { FatigueOptions, FatigueSolution } from '../fatigue';
 import type { VoxelMesh } from '../mesh/voxelize';
@@ -50,6 +51,8 @@ export interface StudyFace {
   center?: Vec3;
   /** A point well within it with the normal there; its place among the body's faces, and their number. */
   mark?: { at: Vec3; normal: Vec3; index: number; of: number };
+  /** By which it is found again. */
+  ref?: PickFingerprint;
 }
 
 export interface StudyItem {

@@ -4,6 +4,7 @@ import type { Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import { attempt, bounds, edgesOf, facesOf } from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
+import { edgesByName, faceByName, namedPick, pointOn } from './by-name';
 import { noteEdge, noteFace, pickKey } from './fingerprint';
 import { healEdge, healFace } from './heal';
 import { edgeMid, edgeWithMid, facesNear } from './near';
@@ -28,11 +29,24 @@ export const fingerprintOf = (shape: KernelShape, kind: 'face' | 'edge', part: K
     return noted[pickKey(p)];
   });
 
+function onFace(shape: KernelShape, noted: Parameters<typeof faceByName>[1], p: Vec3) {
+  const found = faceByName([{ key: '', name: '', shape }], noted, p);
+  if (!found) return null;
+  const { face, point } = found;
+  return { part: face, point: pointOn(face, point, () => edgeMid(edgesOf(face)[0])) };
+}
+
 /** The part at the point, else the one that the fingerprint describes, with its point as it is now. */
 export const findKept = (shape: KernelShape, kind: 'face' | 'edge', p: Vec3, fingerprint?: PickFingerprint) =>
   asFeature(
     fingerprint ? { [pickKey(p)]: fingerprint } : {},
     (): { part: KernelShape; point: Vec3 } | null => {
+      const noted = namedPick(p, kind === 'edge' ? 'e' : 'f', shape);
+      if (noted && kind === 'edge') {
+        const [edge] = edgesByName(shape, noted, p);
+        return edge ? { part: edge, point: edgeMid(edge) } : null;
+      }
+      if (noted) return onFace(shape, noted, p);
       if (kind === 'edge') {
         const edge = edgeWithMid(edgesOf(shape), p) ?? healEdge(p, shape, bounds(shape));
         return edge && { part: edge, point: edgeMid(edge) };

@@ -1,0 +1,36 @@
+// Faces that are kept outside the timeline: for a machining operation, a load, a selection set. The kernel's
+// numbers hold for one session and one shape only, so a face is kept by its place and its lasting name.
+import type { Vec3 } from '../../base/vec';
+import { findKept, fingerprintOf } from '../../engine/kernel';
+import { hashOf } from '../../engine/kernel/occt';
+import type { PickFingerprint } from '../../engine/kernel/types';
+import { A } from '../state';
+import { faceItemAt } from './items';
+import type { Picked } from './types';
+
+export interface KeptFace {
+  body: string | null;
+  point: Vec3;
+  ref?: PickFingerprint;
+}
+
+/** A body of triangles has no faces of the kernel; the view knows them. */
+export function shapeOf(key: string | null) {
+  const shape = A.result.bodies.find(body => body.key === key)?.shape;
+  return shape?.faceted ? undefined : shape;
+}
+
+/** As it is from now on, wherever the face goes. */
+export function refOf({ body, point, ref }: KeptFace): PickFingerprint | undefined {
+  const shape = shapeOf(body);
+  const found = !ref && shape && findKept(shape, 'face', point);
+  return found ? fingerprintOf(shape, 'face', found.part, found.point) : ref;
+}
+
+/** Null when the face is gone; undefined when it has no name to go by. */
+export function keptFace({ body, point, ref }: KeptFace): Picked<'face'> | null | undefined {
+  const shape = shapeOf(body);
+  if (!ref?.w || !shape || !body) return undefined;
+  const found = findKept(shape, 'face', point, ref);
+  return found && faceItemAt(body, hashOf(found.part), found.part, found.point);
+}
