@@ -1,7 +1,6 @@
 // What a new column can stand for, and the control in which a value of a column is chosen or typed.
-import { html, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
-import { micon } from '../../ui/icon';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { choice } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { bodyName } from '../document/names';
 import { markChanged } from '../document/title';
@@ -69,7 +68,7 @@ export function addColumn({ column, value }: Candidate) {
 type Commit = (text: string) => void;
 
 /** Enter takes the text over and leaves the field; Escape leaves it as it was. */
-export function textCell(label: string, text: string, commit: Commit): TemplateResult {
+export function textCell(label: string, text: string, commit: Commit, problem?: string): TemplateResult {
   const keys = (event: KeyboardEvent) => {
     const input = event.target as HTMLInputElement;
     const leaves = event.key === 'Enter' || event.key === 'Escape';
@@ -85,7 +84,8 @@ export function textCell(label: string, text: string, commit: Commit): TemplateR
     commit(typed);
   };
   return html`<label class="well"><input aria-label=${label} spellcheck="false" autocomplete="off"
-    .value=${text} @keydown=${keys} @change=${take}></label>`;
+      aria-invalid=${problem ? 'true' : nothing} .value=${text} @keydown=${keys} @change=${take}></label>
+    ${problem ? html`<span class="unread">${problem}</span>` : nothing}`;
 }
 
 /** A value that is none of the options, such as an empty one, is shown as it is. */
@@ -95,21 +95,20 @@ export function choiceCell(
   value: string,
   commit: Commit,
 ) {
-  const all = options.some(([one]) => one === value) ? options : [[value, value], ...options];
-  return html`
-    <label class="choice">
-      <select aria-label=${label} @change=${(event: Event) => commit((event.target as HTMLSelectElement).value)}>
-        ${all.map(([one, caption]) => html`<option value=${one} .selected=${live(one === value)}>${caption}</option>`)}
-      </select>
-      ${micon('down', 10)}
-    </label>`;
+  const all = options.some(([one]) => one === value) ? options : [[value, value] as const, ...options];
+  return choice({ label }, all, value, commit);
 }
 
 export const asOptions = (words: readonly string[]) => words.map((word): [string, string] => [word, word]);
 
-export function valueCell(of: ConfigColumn | undefined, text: string, commit: Commit): TemplateResult {
+export function valueCell(
+  of: ConfigColumn | undefined,
+  text: string,
+  commit: Commit,
+  problem?: string,
+): TemplateResult {
   const { kind = 'param', label = 'Value' } = of ?? {};
-  if (kind === 'param') return textCell(label, text, commit);
+  if (kind === 'param') return textCell(label, text, commit, problem);
   if (kind === 'appearance') return choiceCell(label, asOptions(Object.keys(APPEARANCES)), text, commit);
   const words = kind === 'suppress' ? SWITCHES.suppress.toReversed() : SWITCHES.visible;
   return choiceCell(label, asOptions(words), text && SWITCHES[kind][isOn(kind, text) ? 0 : 1], commit);

@@ -83,6 +83,13 @@ test('a variant whose sizes the sketch cannot take is left out by name', async (
   expect(notes).toContainEqual(expect.stringContaining('Left out: nothing.'));
 });
 
+test('a row with a cell that gives no number is left out by name; the others are written in their own size', async () => {
+  configTableFromCSV('Name,w\nbare,7\ninch,1 in\nletter,9O\nitself,w+1');
+  await configExportAll('step');
+  expect([...disk.values()].map(data => widthOf(readStep(data)))).toEqual([7, 25.4]);
+  expect(notes).toContainEqual(expect.stringContaining('Left out: letter, itself.'));
+});
+
 test('rows of one cleaned name get a file each, and one without a visible body gets none', async () => {
   configTableFromCSV('Name,Body1\na/b,Visible\nA::b,Visible\nnone,Hidden');
   expect(await configExportAll('stl')).toEqual(['/out/Part - a_b.stl', '/out/Part - A_b (2).stl']);
@@ -125,6 +132,7 @@ test.each<[string, ConfigRule['op'], string, boolean]>([
   ['Oak', '≠', 'Oak', false],
   ['9', '<', '10', true],
   ['10', '≥', '10', true],
+  ['1 in', '>', '10', true],
   ['w', '≤', '10', false],
 ])('the rule %s %s %s', (a, op, val, fires) => {
   const rules: ConfigRule[] = [

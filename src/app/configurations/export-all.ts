@@ -14,6 +14,7 @@ import { exportData } from '../exporters/export-as';
 import { visibleBodies } from '../exporters/meshes';
 import { heldSizes } from '../params/held';
 import { A } from '../state';
+import { isUnread } from './table';
 
 export const FORMATS = ['step', 'stl', '3mf'];
 /** Long enough for the window to show each variant. */
@@ -34,8 +35,10 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   const written: string[] = [];
   const failed: string[] = [];
   const held: string[] = [];
+  const unread = table.rows.filter(row => isUnread(table, row));
   try {
     for (const [active, row] of table.rows.entries()) {
+      if (unread.includes(row)) continue;
       // A row may bring in a file that has not been read yet.
       if (session === designSession && asVariant({ ...table, active }, () => A._importing))
         await modelSettled();
@@ -63,6 +66,8 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
     rebuild();
   }
   toast(`Exported ${counted(written.length, 'configuration')}`);
+  if (unread.length)
+    toast(`Left out: ${unread.map(({ name }) => name).join(', ')}. A cell there gives no number.`, 'err');
   if (held.length)
     toast(`Left out: ${held.join(', ')}. A sketch cannot take the sizes that the table gives there.`, 'err');
   if (failed.length) toast(`A feature failed in ${failed.join(', ')}. Check before using the files.`, 'err');

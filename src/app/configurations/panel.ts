@@ -20,7 +20,7 @@ import { A } from '../state';
 import { addColumn, CANDIDATES, textCell, valueCell } from './columns';
 import { configExportAll, FORMATS } from './export-all';
 import { configTableCSV, configTableFromCSV } from './spreadsheet';
-import { activeRow, cellText, configRuleValues, ensureTable } from './table';
+import { activeRow, cellProblem, cellText, configRuleValues, ensureTable, isUnread } from './table';
 
 export function renderConfigTable(): void {
   const table = A.configOpen ? A.config : null;
@@ -173,14 +173,15 @@ function line(table: ConfigTable, row: ConfigRow, index: number) {
   };
   const cell = (column: ConfigColumn) => {
     const [own, now] = [row.values, ruled].map(values => cellText(values, column.key));
+    const problem = cellProblem(table, row, column);
     return html`
       <td><div>
-        ${valueCell(column, own, text => change(() => (row.values[column.key] = text), active))}
+        ${valueCell(column, own, text => change(() => (row.values[column.key] = text), active), problem)}
         ${now === own ? nothing : html`<span class="ruled" title="Changed by a configuration rule">→ ${now}</span>`}
       </div></td>`;
   };
   return html`
-    <tr aria-current=${active ? 'true' : nothing} aria-selected=${row === selectedRow(table)} @click=${select} @focusin=${select}>
+    <tr aria-current=${active ? 'true' : nothing} aria-invalid=${isUnread(table, row) ? 'true' : nothing} aria-selected=${row === selectedRow(table)} @click=${select} @focusin=${select}>
       <td><label class="check"><input type="radio" name="configuration" aria-label="Active" .checked=${live(active)}
         @click=${() => active || change(() => (table.active = table.sel = index), true)}></label></td>
       <td>${textCell('Configuration', row.name, text => change(() => (row.name = text.trim() || row.name)))}</td>

@@ -2,10 +2,13 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { modal, toast } from '../../ui/messages';
+import { evaluate } from '../../base/expr';
+import { liveWindow } from '../../ui/form';
+import { toast } from '../../ui/messages';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import type { ConfigColumn, ConfigRule, ConfigTable } from '../document/types';
+import { A } from '../state';
 import { asOptions, choiceCell, valueCell } from './columns';
 import { renderConfigTable } from './panel';
 import { activeRow, ensureTable, OPERATORS } from './table';
@@ -19,10 +22,10 @@ export function configRulesModal() {
     rebuild();
     toast(`Rules applied to ${activeRow(table)?.name || 'the active configuration'}`);
   };
-  modal(
+  liveWindow(
     'Configuration Rules',
+    'configrules',
     html`
-      <div class="mbody scroll configrules">
         <p class="dim">Rules change a column automatically from another column's value, on top of whichever configuration is active (later rules win).</p>
         <table class="table">
           <thead><tr><th>On</th><th>When</th><th></th><th>Value</th><th>Set</th><th>To</th><th></th></tr></thead>
@@ -37,12 +40,11 @@ export function configRulesModal() {
                 : html`<tr><td colspan="7" class="dim">No rules yet.</td></tr>`
             }
           </tbody>
-        </table>
-      </div>
-      <footer class="mfoot">
-        <button class="btn" @click=${() => change(() => rules.push(newRule(table)))}>+ Rule</button>
-        <button class="btn primary" @click=${apply}>Apply</button>
-      </footer>`,
+        </table>`,
+    [
+      ['Apply', apply],
+      ['+ Rule', () => change(() => rules.push(newRule(table)))],
+    ],
   );
 }
 
@@ -71,6 +73,7 @@ function line(table: ConfigTable, rule: ConfigRule) {
       if (kind !== columnOf(rule[field])?.kind) rule[value] = FIRST_VALUE[kind];
       rule[field] = key;
     });
+  const problem = (text: string) => (text ? evaluate(text, A.params).problem : undefined);
   const flip = () => change(() => (rule.off = rule.off ? undefined : true));
   const remove = () => change(() => table.rules!.splice(table.rules!.indexOf(rule), 1));
   return html`
@@ -78,9 +81,9 @@ function line(table: ConfigTable, rule: ConfigRule) {
       <td><label class="check"><input type="checkbox" aria-label="On" .checked=${live(!rule.off)} @change=${flip}></label></td>
       <td>${choiceCell('When', columns, rule.ifKey, aim('ifKey', 'val'))}</td>
       <td class="op">${choiceCell('Operator', asOptions(OPERATORS), rule.op, set('op'))}</td>
-      <td>${valueCell(columnOf(rule.ifKey), rule.val, set('val'))}</td>
+      <td>${valueCell(columnOf(rule.ifKey), rule.val, set('val'), problem(rule.val))}</td>
       <td>${choiceCell('Set', columns, rule.thenKey, aim('thenKey', 'thenVal'))}</td>
-      <td>${valueCell(columnOf(rule.thenKey), rule.thenVal, set('thenVal'))}</td>
+      <td>${valueCell(columnOf(rule.thenKey), rule.thenVal, set('thenVal'), problem(rule.thenVal))}</td>
       <td><button class="btn" @click=${remove}>Delete</button></td>
     </tr>`;
 }

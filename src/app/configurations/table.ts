@@ -1,5 +1,6 @@
 // A design as a family of variants: each row of the table gives values to parameters, suppression,
 // appearance and visibility. The active row is written into the design before every rebuild.
+import { evaluate, type NamedValues } from '../../base/expr';
 import type { ConfigColumn, ConfigRow, ConfigRule, ConfigTable } from '../document/types';
 import { evaluateParams } from '../params/propagate';
 import { A } from '../state';
@@ -59,24 +60,44 @@ export function applyConfig(): void {
 export const OPERATORS: ConfigRule['op'][] = ['=', '≠', '>', '<', '≥', '≤'];
 
 /** A row's values with the rules applied in order; each rule sees what those before it did. */
-export function configRuleValues({ rules = [] }: ConfigTable, row: Values): Values {
+export function configRuleValues({ items, rules = [] }: ConfigTable, row: Values): Values {
   const values = { ...row };
   for (const rule of rules)
     if (
       !rule.off &&
       rule.thenKey &&
       Object.hasOwn(values, rule.ifKey) &&
-      holds(cellText(values, rule.ifKey), rule)
+      holds(cellText(values, rule.ifKey), rule, paramsIn(items, values))
     )
       values[rule.thenKey] = rule.thenVal;
   return values;
 }
 
-/** Texts are compared by the numbers that they begin with; one without a number is only equal or not. */
-function holds(text: string, { op, val }: ConfigRule): boolean {
-  const [a, b] = [Number.parseFloat(text), Number.parseFloat(val)];
+/** Numbers are compared as such, with their units; a text that is none is only equal or not. */
+function holds(text: string, { op, val }: ConfigRule, params: NamedValues): boolean {
+  const [a, b] = [text, val].map(one => evaluate(one, params).value);
   const equal = text === val || a === b;
   return { '=': equal, '≠': !equal, '>': a > b, '<': a < b, '≥': a >= b, '≤': a <= b }[
     OPERATORS.includes(op) ? op : '≤'
   ];
 }
+
+/** The parameters as a row gives them. */
+const paramsIn = (items: ConfigColumn[], values: Values): NamedValues => ({
+  ...A.params,
+  ...Object.fromEntries(
+    items
+      .filter(({ kind, key }) => kind === 'param' && cellText(values, key))
+      .map(({ ref, key }) => [ref, { expr: cellText(values, key) }]),
+  ),
+});
+
+/** Why a cell gives its parameter no number, the rules being applied. */
+export function cellProblem(table: ConfigTable, row: ConfigRow, { kind, key }: ConfigColumn) {
+  const values = configRuleValues(table, row.values);
+  const text = cellText(values, key);
+  return kind === 'param' && text ? evaluate(text, paramsIn(table.items, values)).problem : undefined;
+}
+
+export const isUnread = (table: ConfigTable, row: ConfigRow): boolean =>
+  table.items.some(column => cellProblem(table, row, column));
