@@ -124,6 +124,29 @@ test('the fields of a line follow the pointer until one is typed into', async ()
   ]);
 });
 
+test('what cannot be read beside a shape stays red; nothing is drawn until it is corrected or deleted', async () => {
+  const wrong = () => page.$$eval('#inline [aria-invalid] ~ .why', notes => notes.map(n => n.textContent));
+  const drawn = () => run('A.sketcher.ents.map(e => [e.t, e.r])');
+  await press('c');
+  await click([0, 0]);
+  await move(10, 0);
+  await typed('R7');
+  expect([await wrong(), await drawn()]).toEqual([['There is no parameter "R7"'], []]);
+  await click([12, 0]);
+  expect([await fields(), await drawn()]).toEqual([['R7'], []]);
+  await press('Backspace', 'Backspace');
+  await typed('3 1/2 cm');
+  expect(await drawn()).toEqual([['circle', expect.closeTo(17.5, 6)]]);
+
+  await click([0, 0]);
+  await move(10, 0);
+  await press('-', '8', 'Enter');
+  expect(await wrong()).toEqual(['This has to be more than 0 mm']);
+  await press('Backspace', 'Backspace');
+  await move(11, 0);
+  expect(Number((await fields())[0])).toBeCloseTo(22, 0);
+});
+
 test('a dimension that follows a parameter shows its expression, and keeps it', async () => {
   await run(`A.params = { w: { expr: '20', unit: 'mm', comment: '' } }`);
   await click([0, 0], [30, 10]);

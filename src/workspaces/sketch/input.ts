@@ -9,7 +9,7 @@ import { clickSelect, finishBox } from './select';
 import type { Sketcher2 } from './sketcher';
 import { curveAt, keyAt, localAt, pointUnder, REACH, onHandle } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
-import { hideInline, isTyped, updateLive } from './live';
+import { boxReady, hideInline, isTyped, updateLive } from './live';
 import { dropClicks, place } from './tools/clicks';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
@@ -100,7 +100,7 @@ function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
   const found = snap(s, x, y);
   if (!found) return;
   if (s.typedTouched && !isTyped(s)) s.typedVals = null;
-  place(s, found);
+  if (boxReady()) place(s, found);
 }
 
 /** Tells the active pick tool what lies under the click. */

@@ -2,6 +2,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../ui/icon';
+import { markField, readTyped } from '../../ui/number-field';
 import type { Sketcher2 } from './sketcher';
 import { setSlice } from './slice';
 import { TOOL_TEXTS } from './tools/catalogue';
@@ -42,7 +43,7 @@ const palette = (s: Sketcher2) => html`
         'Sides',
         html`
       <label class="well"><input inputmode="numeric" .value=${String(s.sides)}
-        @input=${(event: Event) => setSides(s, (event.target as HTMLInputElement).value)}></label>`,
+        @input=${(event: Event) => setSides(s, event.target as HTMLInputElement)}></label>`,
       ),
     )}
   </div>
@@ -139,8 +140,10 @@ const check = (label: string, on: boolean, set?: (on: boolean) => void) => html`
   <label class="check"><input type="checkbox" .checked=${live(on)} ?disabled=${!set}
     @change=${(event: Event) => set?.((event.target as HTMLInputElement).checked)}>${label}</label>`;
 
-/** Other entries leave the count as it was. */
-function setSides(s: Sketcher2, text: string): void {
-  const count = Number.parseInt(text, 10);
-  if (count >= 3 && count <= 64) s.sides = count;
+const SIDES = { whole: true, least: 3, most: 64 };
+
+function setSides(s: Sketcher2, input: HTMLInputElement): void {
+  const { value, problem } = readTyped(input.value, SIDES);
+  markField(input, problem);
+  if (!problem) s.sides = value;
 }

@@ -1,9 +1,9 @@
 // The value box: one or more fields over the view, either as a small panel that asks for values, or
 // as fields that ride along with the shape being drawn ("live").
 import { html, nothing, render } from 'lit-html';
-import { evalExpr } from '../../../base/expr';
-import { readLength } from '../../../base/typed-number';
+import { ANGLE, LENGTH, type NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber } from '../../../base/units';
+import { markField, readTyped } from '../../../ui/number-field';
 import { A } from '../../../app/state';
 import type { Sketcher2 } from '../sketcher';
 import { dropClicks } from '../tools/clicks';
@@ -49,20 +49,26 @@ export const boxFields = (): HTMLInputElement[] =>
 
 // ---------- values
 
-const PLAIN = new Set(['Scale', 'Rho']);
-const kindOf = (label: string) =>
-  label === 'Angle' ? 'deg' : PLAIN.has(label) || label.startsWith('Count') ? '' : 'mm';
-const caption = (label: string) => (kindOf(label) === 'mm' ? A.units || 'mm' : kindOf(label));
+const KINDS: Record<string, NumberKind> = {
+  Angle: { ...ANGLE, empty: 0 },
+  Scale: { above: 0 },
+  Rho: { least: 0.01, most: 0.99 },
+  Count: { whole: true, least: 2 },
+  'Count X': { whole: true, least: 1 },
+  'Count Y': { whole: true, least: 1 },
+};
+const kindOf = (label: string): NumberKind => KINDS[label] ?? { ...LENGTH, empty: 0 };
+const caption = (label: string) => {
+  const { unit } = kindOf(label);
+  return unit === 'mm' ? A.units || 'mm' : unit;
+};
 
 /** A value as its field shows it. */
 const showValue = (label: string, value: number, decimals: number): string =>
-  kindOf(label) === 'mm' ? showLength(value, A.units, decimals) : showNumber(value, decimals);
+  kindOf(label).unit === 'mm' ? showLength(value, A.units, decimals) : showNumber(value, decimals);
 
 /** The millimetres or degrees that a field holds; NaN when its text gives no number. */
-export function readValue(label: string, text: string): number {
-  const typed = text.trim() || '0';
-  return kindOf(label) === 'mm' ? readLength(typed, A.units, A.params) : evalExpr(typed, A.params);
-}
+export const readValue = (label: string, text: string): number => readTyped(text, kindOf(label)).value;
 
 // ---------- opening and closing
 
@@ -70,12 +76,27 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
   const { labels, values = [], texts = [], live = false, keepText = false } = box;
   hideInline(s);
   const shown = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
+  const asShown = (i: number) => !live && boxFields()[i].value === shown[i];
   const read = () =>
-    boxFields().map(({ value }, i) =>
-      !live && value === shown[i] ? values[i] : readValue(labels[i], value),
-    );
-  const commit = () => commitBox(s, box, read());
-  fillBox(box, shown, field => box.onInput?.(read(), field));
+    boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value)));
+  checkBox = () => {
+    const wrong = boxFields().filter((field, i) => {
+      // What a shape measures has a size.
+      const kind = live && !KINDS[labels[i]] ? { ...kindOf(labels[i]), above: 0 } : kindOf(labels[i]);
+      const problem = asShown(i) ? undefined : readTyped(field.value, kind).problem;
+      markField(field, problem);
+      return problem;
+    });
+    return wrong[0];
+  };
+  const commit = () => {
+    if (boxReady()) commitBox(s, box, read());
+    else s.inlineCommit = commit;
+  };
+  fillBox(box, shown, field => {
+    checkBox();
+    box.onInput?.(read(), field);
+  });
   element!.onkeydown = event => onBoxKey(s, event, commit);
   s.inlineAt = box.at ?? null;
   s.liveMode = live;
@@ -87,6 +108,16 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
   startFresh(fields, keepText);
   if (keepText) fields[0].setSelectionRange(fields[0].value.length, fields[0].value.length);
   box.onInput?.(read());
+}
+
+/** Marks what cannot be read, and answers the first of it. */
+let checkBox: () => HTMLInputElement | undefined = () => undefined;
+
+/** Nothing is drawn in another size than the one that was typed: what cannot be read waits for its author. */
+export function boxReady(): boolean {
+  const wrong = inlineOpen() ? checkBox() : undefined;
+  wrong?.focus({ preventScroll: true });
+  return !wrong;
 }
 
 function commitBox(s: Sketcher2, box: ValueBox, given: number[]): void {

@@ -1,4 +1,4 @@
-export { hideInline, showInline, type ValueBox } from './box';
+export { boxReady, hideInline, showInline, type ValueBox } from './box';
 export { drawLiveDims } from './dims';
 export { onKey } from './keys';
 export { clearOfFields, liveInputs, updateLive } from './live';

@@ -25,7 +25,7 @@ export function liveInputs(s: Sketcher2): void {
       if (s.typedTouched === touched) liveInputs(s);
     },
     onInput(values, field) {
-      if (s.typedTouched) s.typedTouched[field!] = true;
+      if (s.typedTouched) s.typedTouched[field!] = boxFields()[field!].value.trim() !== '';
       s.typedVals = values;
       s.lastRaw = boxFields().map(input => input.value);
       s.render();

@@ -1,8 +1,7 @@
-import { toast } from '../../../ui/messages';
 import { showInline } from '../live';
 import type { Sketcher2 } from '../sketcher';
 
-/** Asks for values, by their labels with defaults. What is no number changes nothing. */
+/** Asks for values, by their labels with defaults. */
 export function askNumbers(
   s: Sketcher2,
   defaults: Record<string, number>,
@@ -11,6 +10,6 @@ export function askNumbers(
   showInline(s, {
     labels: Object.keys(defaults),
     values: Object.values(defaults),
-    onEnter: values => (values.every(Number.isFinite) ? use(...values) : toast('Enter a number')),
+    onEnter: values => use(...values),
   });
 }

@@ -38,7 +38,7 @@ addTool('offset', {
 });
 
 function addOffset(s: Sketcher2, chain: SketchEntity[], d: number): void {
-  const copies = Number.isFinite(d) ? offsetEnts(s.ents, chain, d).map(asDrawn) : [];
+  const copies = offsetEnts(s.ents, chain, d).map(asDrawn);
   if (copies.length) {
     s.push();
     s.ents.push(...copies);
@@ -46,6 +46,6 @@ function addOffset(s: Sketcher2, chain: SketchEntity[], d: number): void {
     const dim = s.cons.findLast(c => c.t === 'pldist' && copies.some(e => e.id === c.refs[0].e));
     if (dim) Object.assign(dim, typedAs(dim.v!, d < 0 ? `-(${s.lastRaw[0]})` : s.lastRaw[0]));
     s.analyze();
-  } else toast(Number.isFinite(d) ? 'That curve has no copy at this distance' : 'Enter a number');
+  } else toast('That curve has no copy at this distance');
   s.render();
 }

@@ -2,7 +2,6 @@
 import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { type ConicEntity, nid } from '../../../engine/sketchcore';
-import { toast } from '../../../ui/messages';
 import { showInline } from '../live';
 import { construction, line, ref, snapTies } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
@@ -29,11 +28,7 @@ function askRho(s: Sketcher2, start: number): void {
       if (Number.isFinite(rho)) s.conicRho = rho;
       s.render();
     },
-    onEnter([rho]) {
-      if (Number.isFinite(rho)) return finish(s, rho);
-      toast('Enter a value from 0.01 to 0.99');
-      askRho(s, s.conicRho);
-    },
+    onEnter: ([rho]) => finish(s, rho),
   });
 }
 
