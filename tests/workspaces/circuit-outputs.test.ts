@@ -86,3 +86,23 @@ test('an imported part is routed, and is there at the next start; a refused grid
     'Lug',
   ]);
 });
+
+test('a whole library says how many parts it holds, and can be refused', async () => {
+  const parts = Array.from({ length: 12 }, (_, k) => `(symbol "Part${k}")`);
+  const text = `(kicad_symbol_lib ${parts.join(' ')})`;
+  const count = () => script('return kn.elecDevices().length');
+  const before = await count();
+  const answers = [];
+  for (const caption of ['Cancel', 'Add 12 parts']) {
+    const imported = run(
+      `__KICAD.importFiles([{ name: 'a.kicad_sym', text: ${JSON.stringify(text)} }]).then(result => result?.devices.length)`,
+    );
+    await see('#modal', 'it holds 12 parts');
+    await press(caption);
+    answers.push([await imported, (await count()) - before]);
+  }
+  expect(answers).toEqual([
+    [undefined, 0],
+    [12, 12],
+  ]);
+});

@@ -27,7 +27,7 @@ export function handOverCopper(brd: Board, before: BoardNet[]): void {
     const hasSplit = heirs.size > 1;
     const hasJoined = [...heirs].some(heir => heir && isJoined(heir));
     if (!hasSplit && !hasJoined) continue;
-    const copper = new NetCopper(brd, old);
+    const copper = new NetCopper(brd, old, successors.get(old.name));
     if (hasSplit) for (const [piece, net] of copper.claims()) claims.set(piece, net);
     if (hasJoined) copper.noteHome();
   }
@@ -78,6 +78,7 @@ class NetCopper {
   constructor(
     private readonly brd: Board,
     private readonly old: BoardNet,
+    private readonly successor?: string,
   ) {
     const pins = new Set(pinsOf(old));
     const pads = allPads(brd).filter(({ ref, n }) => pins.has(pinKey({ ref, pin: n })));
@@ -128,6 +129,7 @@ class NetCopper {
       this.islands
         .filter(({ copper, pads }) => pads.some(lies) || copper.some(lies))
         .map(({ pads }) => mostVoted(pads.map(pad => pad.net))),
+      this.successor ? [[this.successor, 0.5]] : [],
     );
   }
 

@@ -63,6 +63,7 @@ class Bench {
   private readonly fixed: { p: Vec2; island: number; name: string }[] = [];
   private readonly homes: number[];
   private readonly joined: Sets;
+  private latest?: { sheet: Schematic; islands: Islands; wires: number };
   /** The ways of the wires that were taken away. */
   private readonly ways: Piece[] = [];
 
@@ -154,7 +155,7 @@ class Bench {
 
   /** The islands that are one although they were not. */
   shorted(): Set<number> {
-    const after = islandsOf(this.sheet());
+    const after = this.drawn().islands;
     const owners = new Map<number, number>();
     const found = new Set<number>();
     for (const [island, places] of this.places)
@@ -209,17 +210,21 @@ class Bench {
     return wire;
   }
 
+  /** The sheet as it is now; after the change only new wires alter it. */
+  private drawn() {
+    const { sch, part, others, wires, labels } = this;
+    if (this.latest?.wires !== wires.length) {
+      const sheet = { ...sch, parts: [...others, part], wires, labels };
+      this.latest = { sheet, islands: islandsOf(sheet), wires: wires.length };
+    }
+    return this.latest;
+  }
+
   /** Leads wires until all the places hang together. */
   private join(island: number, places: Vec2[]): boolean {
     if (places.length < 2) return true;
     for (;;) {
-      const sheet = {
-        ...this.sch,
-        parts: [...this.others, this.part],
-        wires: this.wires,
-        labels: this.labels,
-      };
-      const now = islandsOf(sheet);
+      const { sheet, islands: now } = this.drawn();
       // The part's own pins come last, and a wire starts at a pin.
       const [from, ...rest] = places.toReversed().map(p => now.at(p)!);
       const to = new Set(rest.filter(other => other !== from));

@@ -13,13 +13,15 @@ export type Piece = [a: Vec2, b: Vec2];
 /** How far beside what it joins a wire may be led. */
 const ROOM = 24 * SCHEMATIC_GRID;
 const MOST_NODES = 2e6;
+/** Names and values stand about this far beside a symbol. */
+const TEXT_ROOM = SCHEMATIC_GRID + 0.1;
 const BEND = 2 * SCHEMATIC_GRID;
 /** Costs for each mm. A way that was drawn before is kept where another is not much shorter. */
-const [AS_BEFORE, NEW, OVER_A_SYMBOL] = [1, 1.5, 6];
+const [AS_BEFORE, NEW, OVER_TEXTS, OVER_A_SYMBOL] = [1, 1.5, 2.5, 6];
 
 // What is known of a crossing of two lines, as bits.
-const [FOREIGN_JOINT, FOREIGN_WIRE, START, GOAL, SYMBOL, BEFORE, NOT_RIGHT, NOT_UP] = [
-  1, 2, 4, 8, 16, 32, 64, 128,
+const [FOREIGN_JOINT, FOREIGN_WIRE, START, GOAL, SYMBOL, TEXTS, BEFORE, NOT_RIGHT, NOT_UP] = [
+  1, 2, 4, 8, 16, 32, 64, 128, 256,
 ];
 
 /** Grid lines from `low` to `high`, and a line through each value that lies beside them. */
@@ -47,13 +49,13 @@ function span(lines: number[], low: number, high: number): [number, number] {
 }
 
 class Crossings {
-  readonly bits: Uint8Array;
+  readonly bits: Uint16Array;
 
   constructor(
     readonly xs: number[],
     readonly ys: number[],
   ) {
-    this.bits = new Uint8Array(xs.length * ys.length);
+    this.bits = new Uint16Array(xs.length * ys.length);
   }
 
   place(node: number): Vec2 {
@@ -129,7 +131,10 @@ export function wireWay(
   });
   for (const [i, { a, b }] of sch.wires.entries())
     on.markLine([a, b], bitOf(islands.ofWire(i), FOREIGN_WIRE));
-  for (const part of sch.parts) on.markBox(partBox(part, -0.1), SYMBOL);
+  for (const part of sch.parts) {
+    on.markBox(partBox(part, -0.1), SYMBOL);
+    on.markBox(partBox(part, TEXT_ROOM), TEXTS);
+  }
   for (const label of sch.labels) {
     const side = flagSide(label);
     const ends = [label.x + side, label.x + side * flagLength(label)];
@@ -137,6 +142,12 @@ export function wireWay(
   }
   for (const piece of before) on.markLine(piece, BEFORE);
   return search(on);
+}
+
+function rateOf(one: number, other: number): number {
+  if ((one | other) & SYMBOL) return OVER_A_SYMBOL;
+  if (one & other & TEXTS) return OVER_TEXTS;
+  return one & other & BEFORE ? AS_BEFORE : NEW;
 }
 
 function search(on: Crossings): Vec2[] | null {
@@ -178,13 +189,7 @@ function search(on: Crossings): Vec2[] | null {
       const length = axis
         ? Math.abs(ys[Math.floor(next / xs.length)] - ys[Math.floor(node / xs.length)])
         : Math.abs(xs[next % xs.length] - xs[node % xs.length]);
-      const rate =
-        (bits[node] | bits[next]) & SYMBOL
-          ? OVER_A_SYMBOL
-          : bits[node] & bits[next] & BEFORE
-            ? AS_BEFORE
-            : NEW;
-      reach(2 * next + axis, state, cost[state] + rate * length);
+      reach(2 * next + axis, state, cost[state] + rateOf(bits[node], bits[next]) * length);
     }
   }
   return null;
