@@ -88,6 +88,11 @@ test('a P_101 that worked beside a P-101 in an old project stays a tag of its ow
   expect(issues(checkProject(old)!.project)).toEqual([expect.stringContaining('look alike')]);
 });
 
+test('a device name in a text that reads it as a subtraction is named', () => {
+  const project = projectOf(ladder({ '0:0': 'pbno PB-2', '0:7': 'light PL1' }), text('X := PB-2; // PB-2'));
+  expect(issues(project)).toEqual(['ST 1: PB-2 is a subtraction there; the device is called PB_2']);
+});
+
 test('N7.3 is a bit of N7, unless an input device is called so', () => {
   const cells = { '0:0': 'no N7.3', '0:7': 'coil A', '1:0': 'no TR1.DN', '1:7': 'coil B' };
   const [bits, inputs] = [cells, { ...cells, '2:0': 'pbno N7.3' }].map(more =>

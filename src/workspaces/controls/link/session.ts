@@ -14,7 +14,7 @@ import {
   PlcLink,
   POLL_MS,
 } from '../../../engine/plclink';
-import { confirmWindow, toast } from '../../../ui/messages';
+import { choose, confirmWindow, toast } from '../../../ui/messages';
 import { ui } from '../core';
 
 export interface Transport {
@@ -66,6 +66,7 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
 /** Reading `ui.proj` would give a project to a design that has none. */
 export const tableNow = (): LinkTable => (A.controls ? ui.cached(linkTable) : linkTable(null));
 
+const YES = 'Yes, send the buttons';
 const NOT_CONFIRMED =
   'Screen buttons are not sent: the PLC may not have this program sheet. Enter it there, then connect again.';
 
@@ -139,13 +140,9 @@ export async function confirmSheet(): Promise<void> {
       If the PLC still has another program, a button can start the wrong machine. Compare them with the easyE4 Program
       Sheet that was entered.
     </p>`;
-  const agreed = await confirmWindow(
-    'IS THIS PROGRAM SHEET IN THE PLC?',
-    text,
-    'Yes, send the buttons',
-    'No, only watch',
-  );
-  if (!agreed || plc !== live) return;
+  // Enter, pressed once too often, must not be a yes.
+  const answer = await choose('IS THIS PROGRAM SHEET IN THE PLC?', text, 'No, only watch', YES);
+  if (answer !== YES || plc !== live) return;
   confirmMarkers(ui.proj);
   ui.changed();
   live.link.notes.delete(NOT_CONFIRMED);
