@@ -15,7 +15,7 @@ import {
   OPAMP2,
   regulatorModel,
 } from './models';
-import { parseSource, steady } from './sources';
+import { isSource, parseSource, steady } from './sources';
 import type { Circuit, CircuitElement, CircuitSimOptions, ElementKind, ElementOf } from './types';
 import { fmtEng, parseValue, positive } from './values';
 
@@ -84,10 +84,20 @@ const bipolar =
     { t: 'Q', ref, b: node('B'), c: node('C'), e: node('E'), pol, ...bjtModel(value) },
   ];
 
-const battery: Maker = ({ ref, value, node }) => {
+const battery: Maker = ({ ref, value, node, size }) => {
   const volts = parseValue(value);
-  return [{ t: 'V', ref, p: node('+'), n: node('-'), src: steady(Number.isFinite(volts) ? volts : 3) }];
+  return [
+    { t: 'V', ref, p: node('+'), n: node('-'), src: steady(Number.isFinite(volts) ? volts : size(3, 'V')) },
+  ];
 };
+
+const source =
+  (t: 'V' | 'I'): Maker =>
+  ({ ref, value, node, warn }) => {
+    if (!isSource(value))
+      warn(`${ref}: could not read the value "${value}" — using 0 ${t === 'V' ? 'V' : 'A'}`);
+    return [{ t, ref, p: node('+'), n: node('-'), src: parseSource(value) }];
+  };
 
 const opAmps: Maker = ({ ref, value, node, wired }) => {
   const amplifier = (name: string, pins: string, vp: string): ElementOf<'OP'> => {
@@ -110,9 +120,7 @@ const MAKERS = new Map(Object.entries<Maker>({
   D: ({ ref, value, node }) => [{ t: 'D', ref, a: node('A'), k: node('C'), ...diodeModel(value) }],
   LED: ({ ref, value, node }) => [{ t: 'D', ref, a: node('A'), k: node('C'), ...ledModel(value), led: true }],
   NMOS: ({ ref, value, node }) => [{ t: 'M', ref, g: node('G'), d: node('D'), s: node('S'), ...fetModel(value) }],
-  VSRC: ({ ref, value, node }) => [{ t: 'V', ref, p: node('+'), n: node('-'), src: parseSource(value) }],
-  ISRC: ({ ref, value, node }) => [{ t: 'I', ref, p: node('+'), n: node('-'), src: parseSource(value) }],
-  VREG: regulator, NPN: bipolar(1), PNP: bipolar(-1), POT: potentiometer, SW: pushbutton, BAT: battery, IC8: opAmps,
+  VSRC: source('V'), ISRC: source('I'), VREG: regulator, NPN: bipolar(1), PNP: bipolar(-1), POT: potentiometer, SW: pushbutton, BAT: battery, IC8: opAmps,
 }));
 
 /** Parts that nobody expects to do anything. */
@@ -213,7 +221,7 @@ function wiringOf(
     const read = positive(parseValue(value));
     if (!read)
       warnings.push(`${ref}: could not read the value "${value}" — using ${fmtEng(otherwise)}${unit}`);
-    else if (unit === 'Ω' && /^[\d.\s]+M(?![eE][gG])/.test(value))
+    else if (unit === 'Ω' && /^[\d.,\s]+M(?![eE][gG])/.test(value))
       warnings.push(`${ref}: "${value}" is read as ${fmtEng(read)}Ω — write meg for megohms`);
     return read ?? otherwise;
   };

@@ -1,7 +1,7 @@
 // The simulation settings as they are stored with a design, typed texts and all, and the options they stand for.
 import type { StoredSimulation } from '../elec/types';
 import type { CircuitSimOptions } from './types';
-import { parseValue, positive } from './values';
+import { positive, settingValue } from './values';
 
 export const settingsOf = (stored: Partial<StoredSimulation> = {}): StoredSimulation => ({
   type: stored.type ?? 'op',
@@ -17,19 +17,41 @@ export const settingsOf = (stored: Partial<StoredSimulation> = {}): StoredSimula
   probes: stored.probes ?? null,
 });
 
-/** What cannot be read gets its default. Without a `tstep` the analysis takes a thousandth of its run. */
+export type TypedSetting = 'tstop' | 'tstep' | 'fstart' | 'fstop' | 'vcc';
+const WANTED: Record<TypedSetting, [caption: string, example: string]> = {
+  tstop: ['Run for', 'a time such as 10m or 0.5 s'],
+  tstep: ['Time step', 'a time such as 10u'],
+  fstart: ['From', 'a frequency such as 10'],
+  fstop: ['to', 'a frequency such as 1meg'],
+  vcc: ['VCC', 'a voltage such as 5 or 3.3'],
+};
+
+/** Why the text cannot be the setting. An empty one leaves it to the analysis. */
+export function settingProblem(key: TypedSetting, text: string): string | undefined {
+  const value = settingValue(text);
+  const fits = !text.trim() || (key === 'vcc' ? Number.isFinite(value) : positive(value));
+  return fits ? undefined : `Type ${WANTED[key][1]}`;
+}
+
+/** Throws a sentence where a setting cannot be read. */
 export function optionsOf(stored?: Partial<StoredSimulation>): CircuitSimOptions {
-  const { type, tstop, tstep, start, fstart, fstop, points, vcc, closed, pot } = settingsOf(stored);
-  const read = (text: string) => positive(parseValue(text));
+  const settings = settingsOf(stored);
+  const { type, start, points, closed, pot } = settings;
+  const read = (key: TypedSetting) => {
+    const text = String(settings[key]);
+    if (settingProblem(key, text))
+      throw new Error(`${WANTED[key][0]} "${text}": ${settingProblem(key, text)}`);
+    return text.trim() ? settingValue(text) : undefined;
+  };
   return {
     type,
     start,
-    tstop: read(tstop) ?? 0.01,
-    tstep: read(tstep),
-    fstart: read(fstart) ?? 10,
-    fstop: read(fstop) ?? 1e6,
+    tstop: read('tstop') ?? 0.01,
+    tstep: read('tstep'),
+    fstart: read('fstart') ?? 10,
+    fstop: read('fstop') ?? 1e6,
     points: points || 20,
-    vcc: Number(vcc) || 5,
+    vcc: read('vcc') ?? 5,
     closed,
     pot,
   };

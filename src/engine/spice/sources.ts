@@ -12,14 +12,19 @@ function read(text: string | undefined, otherwise: number): number {
 }
 
 const AC_CLAUSE = /\bac\s+([^\s)]+)/i;
+const CALL = /\b(sine?|pulse|square)\s*\(([^)]*)\)/i;
+const steadyText = (text: string) => /\bdc\s*(\S+)/i.exec(text)?.[1] ?? text.replace(AC_CLAUSE, '');
+
+/** False for a text that says nothing about what the source gives. */
+export const isSource = (text: string): boolean =>
+  CALL.test(text) || AC_CLAUSE.test(text) || Number.isFinite(parseValue(steadyText(text)));
 
 /** "5", "DC 5 AC 1", "SIN(0 1 1k)", "SQUARE(0 5 1k)", "PULSE(0 5 1m 1u 1u 2m 10m)". */
 export function parseSource(text: string): SourceSpec {
   const clause = AC_CLAUSE.exec(text);
   const ac = read(clause?.[1], 0);
-  const call = /\b(sine?|pulse|square)\s*\(([^)]*)\)/i.exec(text);
-  if (!call)
-    return { type: 'dc', dc: read(/\bdc\s*(\S+)/i.exec(text)?.[1] ?? text.replace(AC_CLAUSE, ''), 0), ac };
+  const call = CALL.exec(text);
+  if (!call) return { type: 'dc', dc: read(steadyText(text), 0), ac };
 
   const args = call[2].split(/[\s,]+/).filter(Boolean);
   const arg = (k: number, otherwise: number) => read(args[k], otherwise);

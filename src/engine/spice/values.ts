@@ -1,20 +1,67 @@
 // Numbers as they stand on a schematic: 4k7, 10u, 1meg. As in SPICE, case does not count, so M is milli.
+import { pointed } from '../../base/commas';
+import { Unread } from '../../base/unread';
 
 // biome-ignore format: a table
-const POWERS: Record<string, number> = { f: -15, p: -12, n: -9, u: -6, µ: -6, μ: -6, m: -3, r: 0, k: 3, meg: 6, g: 9, t: 12 };
+const POWERS: Record<string, number> = { f: -15, p: -12, n: -9, u: -6, µ: -6, m: -3, r: 0, k: 3, meg: 6, g: 9, t: 12 };
 
-/** Only a unit may follow: in "10u 16V" the 16 is a rating, not a fraction. */
-const SUFFIX_AS_POINT = /^([+-]?\d+)(meg|[fpnuµμmkgtr])(\d+)(?:ω|ohms?|f|h)?$/;
-const DECIMAL = /^([+-]?(?:\d+\.?\d*|\.\d+))(?:e([+-]?\d+))?(meg|[fpnuµμmkgt])?/;
+const SUFFIX = 'meg|[fpnuµkmgt]';
+const UNIT = '(?:ω|ohms?|f|h|hz|s|w|a|v(?:dc|ac)?)';
+/** 4k7, and 4k7J with its tolerance. In "10u16V" the 16 is a rating. */
+const SUFFIX_AS_POINT = new RegExp(`^([+-]?\\d+)\\s*(${SUFFIX}|r)(\\d+)(?:ω|ohms?|[b-uxyz])?(?![\\w.])`);
+/** A taper or a tolerance may stand right behind the suffix: 10kB, 4k7J. */
+const DECIMAL = new RegExp(
+  `^([+-]?(?:\\d+\\.?\\d*|\\.\\d+))(?:e([+-]?\\d+))?(?:\\s*(?:(${SUFFIX})(?:${UNIT}|[a-z])?|r|${UNIT})(?![a-z]))?`,
+);
+/** 1/4W and 1% are no values, and 9O is a slip. */
+const NOT_BEHIND = /^(?:[a-z./%]|\s*%)/;
 
-/** NaN when no number can be read. */
+/** The value that a text begins with, and what follows it; null when it begins with none. */
+function split(typed: string): { value: number; rest: string } | null {
+  const text = valueText(typed);
+  const point = text && SUFFIX_AS_POINT.exec(text);
+  if (point)
+    return {
+      value: Number(`${point[1]}.${point[3]}e${POWERS[point[2]]}`),
+      rest: text.slice(point[0].length),
+    };
+  const plain = text && DECIMAL.exec(text);
+  if (!plain) return null;
+  const rest = text.slice(plain[0].length);
+  const power = Number(plain[2] ?? 0) + POWERS[plain[3] ?? 'r'];
+  return !plain[3] && NOT_BEHIND.test(rest) ? null : { value: Number(`${plain[1]}e${power}`), rest };
+}
+
+/** Why a number at the start of a value can mean two things. Any other text is a value. */
+export function valueProblem(typed: string): string | undefined {
+  const number = /^\s*[-+−]?(\d+,\d{3})(?![\d.,])/.exec(typed)?.[1];
+  try {
+    if (number) pointed(number, 'refused');
+    return undefined;
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
+
+/** In small letters, with a point for the decimals; empty where a comma can mean two things. */
+function valueText(typed: string): string {
+  try {
+    return pointed(typed.trim().toLowerCase().replace('−', '-').replace('μ', 'µ'), 'refused');
+  } catch (error) {
+    if (error instanceof Unread) return '';
+    throw error;
+  }
+}
+
+/** What stands behind the value, such as "1%", "0805" or "(metal film)", is passed over. NaN when there is none. */
 export function parseValue(value: string | number | undefined): number {
-  if (typeof value === 'number') return value;
-  const text = (value ?? '').toLowerCase().replace(/\s+/g, '').replace('−', '-');
-  const split = SUFFIX_AS_POINT.exec(text);
-  if (split) return Number(`${split[1]}.${split[3]}e${POWERS[split[2]]}`);
-  const plain = DECIMAL.exec(text);
-  return plain ? Number(`${plain[1]}e${Number(plain[2] ?? 0) + POWERS[plain[3] ?? 'r']}`) : NaN;
+  return typeof value === 'number' ? value : (split(value ?? '')?.value ?? Number.NaN);
+}
+
+/** The value of a setting, behind which nothing else may stand. */
+export function settingValue(text: string): number {
+  const read = split(text);
+  return read && !read.rest.trim() ? read.value : Number.NaN;
 }
 
 /** The value when it is finite and above zero. */

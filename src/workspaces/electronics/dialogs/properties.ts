@@ -4,7 +4,9 @@ import { renamePart } from '../../../engine/elec/edit/names';
 import { deviceById, footprintOf } from '../../../engine/elec/library/registry';
 import { syncBoard } from '../../../engine/elec/sync';
 import type { SchematicPart } from '../../../engine/elec/types';
+import { valueProblem } from '../../../engine/spice/values';
 import { choice, field, form, textBox, typed } from '../../../ui/form';
+import { checkedField } from '../../../ui/number-field';
 import { isTaken } from '../sheet/schematic-tools';
 import type { ElecUI } from '../sheet/ui';
 
@@ -14,7 +16,7 @@ export function elecPartProps(ui: ElecUI, part: SchematicPart): void {
   const packages = device.footprints.map(({ id, name }): [string, string] => [id, name || id]);
   const rows = html`
     ${field('Name', textBox('elecName', part.ref))}
-    ${field('Value', textBox('elecValue', part.value))}
+    ${field('Value', checkedField('elecValue', part.value, valueProblem))}
     ${packages.length ? field('Package', choice('elecPackage', packages, footprintOf(part)!.id)) : nothing}
     ${field('Device', html`<span>${device.name}</span>`)}`;
 

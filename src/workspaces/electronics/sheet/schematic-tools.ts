@@ -9,6 +9,7 @@ import { type ElecHit, schPinAt } from '../../../engine/elec/hits';
 import { deviceById } from '../../../engine/elec/library/registry';
 import { isAutomatic, ON_WIRE } from '../../../engine/elec/nets';
 import type { NetLabel, SchematicPart } from '../../../engine/elec/types';
+import { valueProblem } from '../../../engine/spice/values';
 import { pressItem } from './items';
 import type { ElecUI } from './ui';
 
@@ -83,7 +84,7 @@ async function askName(ui: ElecUI, part: SchematicPart): Promise<void> {
 }
 
 async function askValue(ui: ElecUI, part: SchematicPart): Promise<void> {
-  const value = await ui.hooks.ask('Value', part.value);
+  const value = await ui.hooks.ask('Value', part.value, valueProblem);
   if (value !== null) ui.edit(() => (part.value = value));
 }
 

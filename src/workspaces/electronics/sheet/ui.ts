@@ -26,7 +26,11 @@ export interface ElecHooks {
   stateChanged(): void;
   draw(stale: Stale): void;
   toast(message: string, kind?: 'err'): void;
-  ask(label: string, initial?: string): Promise<string | null>;
+  ask(
+    label: string,
+    initial?: string,
+    problem?: (text: string) => string | undefined,
+  ): Promise<string | null>;
   partProps(part: SchematicPart): void;
 }
 

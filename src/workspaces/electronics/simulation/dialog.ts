@@ -11,6 +11,7 @@ import { settingsOf } from '../../../engine/spice/settings';
 import { simulate } from '../../../engine/spice/simulate.job';
 import type { CircuitSimResult } from '../../../engine/spice/types';
 import { closeModal, modal, toast } from '../../../ui/messages';
+import { fieldsReady } from '../../../ui/number-field';
 import { elecWrite } from '../write';
 import { simulationInput } from './circuit';
 import { settingRows } from './fields';
@@ -89,6 +90,8 @@ async function run(): Promise<void> {
   if (isOpen()) draw();
 }
 
+const pressRun = () => fieldsReady(document.querySelector('.elec-sim')!) && run();
+
 function chooseProbes(chosen: string[]): void {
   store({ probes: (probes = chosen) });
   draw();
@@ -121,7 +124,7 @@ function draw(): void {
         <button class="btn" @click=${saveResults}>Save Results</button>
         <button class="btn" @click=${() => runCommand('el_spice')}>SPICE Netlist</button>
         <span class="grow"></span>
-        <button class="btn primary" @click=${run}>Run</button>
+        <button class="btn primary" @click=${pressRun}>Run</button>
         <button class="btn" @click=${close}>Close</button>
       </footer>`,
     // Enter in a field presses Run.

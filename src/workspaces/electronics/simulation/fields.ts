@@ -2,9 +2,9 @@
 import { html, nothing } from 'lit-html';
 import { clamp } from '../../../base/numbers';
 import type { Schematic, StoredSimulation } from '../../../engine/elec/types';
+import { settingProblem, type TypedSetting } from '../../../engine/spice/settings';
 import { choice, field } from '../../../ui/form';
-
-type TextKey = 'tstop' | 'tstep' | 'fstart' | 'fstop' | 'vcc';
+import { checkedField } from '../../../ui/number-field';
 
 const controlOf = (event: Event) => event.target as HTMLInputElement;
 
@@ -27,17 +27,17 @@ export function settingRows(
   const line = (label: string, controls: unknown) =>
     field(label, html`<span class="line">${controls}</span>`);
 
-  const text = (key: TextKey, placeholder: string, note: string) => html`
-    <span class="well">
-      <input id="sim-${key}" .value=${String(sim[key])} placeholder=${placeholder} spellcheck="false" autocomplete="off"
-        @input=${(event: Event) => set({ [key]: controlOf(event).value })}>
-    </span>
+  const text = (key: TypedSetting, placeholder: string, note: string) => html`
+    ${checkedField(
+      { id: `sim-${key}`, example: placeholder },
+      String(sim[key]),
+      typed => settingProblem(key, typed),
+      typed => set({ [key]: typed }),
+    )}
     <span class="faint">${note}</span>`;
 
-  const pick = (key: 'type' | 'start', options: [string, string][]) => html`
-    <span class="wide" @change=${(event: Event) => set({ [key]: controlOf(event).value })}>
-      ${choice(`sim-${key}`, options, sim[key])}
-    </span>`;
+  const pick = (key: 'type' | 'start', options: [string, string][]) =>
+    html`<span class="wide">${choice(`sim-${key}`, options, sim[key], chosen => set({ [key]: chosen }))}</span>`;
 
   const switchBox = (ref: string) => html`
     <label class="check">
@@ -47,7 +47,7 @@ export function settingRows(
 
   const wiper = (ref: string) => {
     const percent = Math.round(100 * clamp(sim.pot[ref] ?? 0.5, 0, 1));
-    const move = (event: Event) => set({ pot: { ...sim.pot, [ref]: Number(controlOf(event).value) / 100 } });
+    const move = (event: Event) => set({ pot: { ...sim.pot, [ref]: controlOf(event).valueAsNumber / 100 } });
     return line(
       `${ref} wiper`,
       html`<input type="range" class="slider wide" style="--at: ${percent}" .value=${String(percent)} @input=${move}>${percent}%`,
