@@ -6,6 +6,7 @@ import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/k
 import type { RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
+import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
 import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands';
 import { flatPatternDxf } from '../document/hooks';
@@ -28,6 +29,11 @@ const FIT_MS = 50;
 export function enterFlatPattern(fields: Partial<FlatPatternEntry> = {}): void {
   if (!hasSheets(A.features)) {
     toast('Make a sheet metal body first (Flange on a sketch profile, or Convert to Sheet Metal)');
+    return;
+  }
+  const sheet = A.features.some(f => f.type === 'converttosm') ? sheetOf(regenerateFlat()) : undefined;
+  if (sheet && isStillFolded(sheet)) {
+    toast(STILL_FOLDED, 'err');
     return;
   }
   if (!A.flatPatterns.length || fields.face) markChanged();
@@ -103,7 +109,9 @@ function sayWhatIsMissing(result: RegenResult): void {
 
 export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
   const result = A.flatResult ?? regenerateFlat();
-  if (!sheetOf(result)) return toast('No sheet metal body to export');
+  const body = sheetOf(result);
+  if (!body) return toast('No sheet metal body to export');
+  if (isStillFolded(body)) return toast(STILL_FOLDED, 'err');
   const outline = outlineOf(result);
   if (!outline) return toast('Could not find the flat face');
   const name = `${safeName(A.docName || 'Untitled')} - Flat Pattern`;
@@ -120,6 +128,7 @@ function flatPattern() {
   const result = regenerateFlat();
   const body = sheetOf(result);
   if (!body) throw new Error('No sheet metal body');
+  if (isStillFolded(body)) throw new Error(STILL_FOLDED);
   A.flatPatterns[0] ??= { name: 'Flat Pattern', face: null };
   const { min, max, size } = bodyInfo(body);
   const outline = flatOutline(body, result.bendLines);

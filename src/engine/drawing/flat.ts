@@ -4,6 +4,7 @@ import { add, dot, scale, sub, type Vec3 } from '../../base/vec';
 import { VIEW_DIRS, type ViewBasis } from '../hlr';
 import type { RegenResult } from '../kernel/types';
 import { flatOutline } from '../sheetmetal/flat-outline';
+import { isStillFolded } from '../sheetmetal/still-folded';
 import type { BendRecord } from '../sheetmetal/types';
 import { modelOf } from './model';
 
@@ -24,9 +25,9 @@ export interface FlatPattern {
   bends: FlatBend[];
 }
 
-/** Of a result with every bend flat; null without sheet metal. */
+/** Of a result with every bend flat; null without sheet metal that can be laid flat. */
 export function flatPatternOf(result: Pick<RegenResult, 'bodies' | 'bends'>): FlatPattern | null {
-  const bodies = result.bodies.filter(body => body.sm);
+  const bodies = result.bodies.filter(body => body.sm && !isStillFolded(body));
   if (!bodies.length) return null;
   const basis = facing(flatOutline(bodies[0], [])?.plane.n ?? [0, 0, 1]);
   const bends = result.bends.flatMap((bend): FlatBend[] => {

@@ -156,7 +156,8 @@ export interface BodyRecord {
   surface?: boolean;
   comp?: string;
   placed?: Placement[];
-  sm?: { t: number; rule: string };
+  /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */
+  sm?: { t: number; rule: string; converted?: boolean };
   weld?: WeldInfo;
   route?: RouteInfo;
   fastener?: boolean;

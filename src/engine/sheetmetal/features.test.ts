@@ -5,6 +5,7 @@ import { loadKernel } from '../kernel/occt/node';
 import { planeFromNormal, toWorld } from '../kernel/planes';
 import { contourLayout } from './contour-flange';
 import { SM_RULES } from './rules';
+import { isStillFolded } from './still-folded';
 import { flange, flat, lines, plate, sheet, sketch } from './sheets.test-kit';
 
 beforeAll(loadKernel);
@@ -103,6 +104,34 @@ test('a solid takes the thickness that it has, however it lies; a block keeps th
   ];
   expect(converted(slanting, toWorld(plane, [9, 9, 3]))).toBe(3);
   expect(sheet([...slanting, flange('f', [toWorld(plane, [100, 50, 3])])]).body.sm?.t).toBeCloseTo(3, 6);
+});
+
+describe('a converted solid', () => {
+  const bracket = (r: number) => [
+    block('p', [0, 0], [45, 40], 2),
+    { ...block('q', [0, 0], [2, 40], 35), op: 'join' },
+    { id: 'f1', type: 'fillet', radius: r, edges: [[2, 20, 2]] },
+    { id: 'f2', type: 'fillet', radius: r + 2, edges: [[0, 20, 0]] },
+  ];
+  const convert = { id: 'c', type: 'converttosm', face: { p: [30, 20, 0] } };
+  const flatPlate = block('p', [0, 0], [60, 40], 2);
+  const slot = { ...block('s', [20, 10], [30, 30], 2), op: 'cut' };
+  const boss = { id: 'b', type: 'cylinder', radius: 4, height: 9, at: [10, 10, 0], op: 'join' };
+  const stub = { ...block('w', [20, 38], [50, 40], 12), op: 'join' };
+
+  test.each<[string, object[], boolean]>([
+    ['an angle bent by 3', bracket(3), true],
+    ['an angle bent by 5', bracket(5), true],
+    ['a plate with a slot and a boss', [flatPlate, slot, boss], false],
+    ['a plate with a wall', [flatPlate, stub], true],
+    ['a tube', [{ id: 't', type: 'cylinder', radius: 20, height: 70 }, { id: 'u', type: 'cylinder', radius: 18, height: 70, op: 'cut' }], true],
+  ])('%s: still folded or flat', (_, records, folded) => {
+    expect(isStillFolded(flat([...records, convert]).body)).toBe(folded);
+  }); // biome-ignore format: a table
+
+  test('is as thick as its wall, not as its legs are high', () => {
+    expect(sheet([...bracket(3), convert]).body.sm?.t).toBe(2);
+  });
 });
 
 describe('bend along a line', () => {

@@ -1,15 +1,14 @@
 // Where a sheet comes from: the areas of a sketch, or a solid that is declared one.
 import { roundTo } from '../../base/numbers';
-import { scale, sub } from '../../base/vec';
+import { dot, scale, sub } from '../../base/vec';
 import { profileRegions } from '../arrange';
 import { applyOp, existingBody } from '../kernel/bodies';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
-import { attempt, extrude, normalAt } from '../kernel/occt';
+import { attempt, distanceTo, extrude, facesOf, normalAt, planeOfFace, surfaceType } from '../kernel/occt';
 import { facesNear, findFaceAt } from '../kernel/picks';
 import { onPlane, regionDrawing, unite } from '../kernel/profiles';
 import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
 import { markerOf, ruleOf, thicknessOf } from './context';
-import { extentAlong } from './extent';
 import type { ConvertFields, FlangeFields, Named, Ruled } from './records';
 
 export function addSheet(
@@ -43,7 +42,8 @@ export function makeBaseFlange(
 export function convertToSheet(f: ConvertFields, bodies: BodyRecord[], ctx: RegenContext): void {
   const body = existingBody(bodies, f.body);
   const t = thicknessOf({}, ruleOf(f, ctx));
-  body.sm = markerOf(attempt(() => measuredThickness(f, body, t)) ?? t, ctx, f.rule);
+  const measured = attempt(() => measuredThickness(f, body, t)) ?? t;
+  body.sm = { ...markerOf(measured, ctx, f.rule)!, converted: true };
 }
 
 /** Of a plate that is not as thick as the rule says. A block is no plate, and keeps the rule's. */
@@ -52,6 +52,10 @@ function measuredThickness(f: ConvertFields, body: BodyRecord, t: number): numbe
   if (!found) return t;
   const n = normalAt(found.face, found.point);
   if (!facesNear(body.shape, sub(found.point, scale(n, t)), 0.001).next().done) return t;
-  const extent = extentAlong(body.shape, n);
-  return extent > 1e-6 && extent < 20 * t ? roundTo(extent, 4) : t;
+  const behind = facesOf(body.shape)
+    .filter(face => surfaceType(face) === 'PLANE' && dot(planeOfFace(face).n, n) < 1e-6 - 1)
+    .map(face => ({ face, gap: dot(sub(found.point, planeOfFace(face).o), n) }))
+    .filter(({ face, gap }) => gap > 1e-6 && distanceTo(face, sub(found.point, scale(n, gap))) < 1e-3);
+  const gap = Math.min(...behind.map(one => one.gap));
+  return gap < 20 * t ? roundTo(gap, 4) : t;
 }

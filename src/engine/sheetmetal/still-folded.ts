@@ -1,0 +1,53 @@
+// A solid that was declared a sheet has no bends that are known, so nothing unfolds its walls.
+import { cross, dot, len, sub, type Vec3 } from '../../base/vec';
+import { area, axisOfFace, bulgeOf, facesOf, planeOfFace, surfaceType } from '../kernel/occt';
+import type { BodyRecord, KernelShape } from '../kernel/types';
+import { extentAlong } from './extent';
+
+export const STILL_FOLDED =
+  'This sheet has no flat pattern: it was converted from a solid, and how its walls are bent is not known — draw it flat and raise the walls with Flange or Bend';
+
+/** Whether walls stand on a converted sheet, bent up or not. Bosses and collars may stand on a flat one. */
+export function isStillFolded({ sm, shape }: BodyRecord): boolean {
+  if (!sm?.converted || shape.faceted) return false;
+  const faces = facesOf(shape);
+  const flats = faces.filter(face => surfaceType(face) === 'PLANE');
+  const rounds = faces.filter(face => surfaceType(face) === 'CYLINDRE');
+  const largest = (of: KernelShape[]) => of.reduce((a, b) => (area(b) > area(a) + 1e-6 ? b : a));
+  if (!flats.length) return rounds.length > 0;
+  const base = largest(flats);
+  const { n } = planeOfFace(base);
+  const t = Math.min(...gapsBehind(base, flats), sm.t);
+  return (
+    flats.some(face => {
+      const height = extentAlong(face, n);
+      return height > 2 * t && gapsBehind(face, flats).some(gap => height > 2 * gap);
+    }) ||
+    rounds.some(
+      face => (area(face) > area(base) || !isParallel(axisOfFace(face)!.d, n)) && isTurned(face, rounds),
+    )
+  );
+}
+
+const isParallel = (a: Vec3, b: Vec3): boolean => len(cross(a, b)) < 1e-3;
+
+/** How far behind a flat face others lie that look the opposite way, with material between. */
+const gapsBehind = (face: KernelShape, others: readonly KernelShape[]): number[] => {
+  const { o, n } = planeOfFace(face);
+  return others
+    .map(planeOfFace)
+    .filter(other => dot(other.n, n) < 1e-6 - 1)
+    .map(other => dot(sub(o, other.o), n))
+    .filter(gap => gap > 1e-3);
+};
+
+/** Whether a round face is the outside of a bend or a tube. */
+function isTurned(face: KernelShape, others: readonly KernelShape[]): boolean {
+  if (bulgeOf(face) === Infinity) return false;
+  const { o, d, r } = axisOfFace(face)!;
+  return others.some(other => {
+    const inner = axisOfFace(other)!;
+    const isInside = isParallel(inner.d, d) && len(cross(sub(inner.o, o), d)) < 1e-3 && inner.r < r - 1e-3;
+    return isInside && bulgeOf(other) === Infinity && extentAlong(face, d) > 2 * (r - inner.r);
+  });
+}
