@@ -78,7 +78,7 @@ function groupAt({ faceGroups }: DisplayedBody, entry: number) {
 export function pick(v: Viewer, x: number, y: number, filter: PickFlags): PickHit | null {
   setRay(v, x, y);
   const face = nearestFace(v, filter.skip);
-  const edge = filter.edges ? nearestEdge(v, x, y, face, filter.skip) : null;
+  const edge = filter.edges ? nearestEdge(v, x, y, face, filter) : null;
   if (edge) return edge;
   return filter.faces || filter.bodies || filter.points ? face : null;
 }
@@ -90,7 +90,7 @@ function nearestEdge(
   x: number,
   y: number,
   face: FaceHit | null,
-  skip?: PickFlags['skip'],
+  { skip, takes }: PickFlags,
 ): EdgeHit | null {
   const { ray } = v.raycaster;
   const canvas = v.renderer.domElement.getBoundingClientRect();
@@ -129,6 +129,7 @@ function nearestEdge(
       for (let i = 1; i < edge.pts.length; i++) {
         const hit = screen.distance(edge.pts[i - 1], edge.pts[i]);
         if (!hit || hit.d >= (best ? Math.min(REACH, best.d + SAME) : REACH)) continue;
+        if (takes && !takes(edge, body)) break;
         const point = edge.pts[i - 1].clone().lerp(edge.pts[i], hit.t);
         const t = off.subVectors(point, ray.origin).dot(ray.direction);
         if (t > deepest || isCutAway(v, point) || !isBetter(hit.d, depth - t)) continue;

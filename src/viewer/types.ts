@@ -76,6 +76,8 @@ export interface PickFlags {
   points?: boolean;
   /** Keys of bodies that the pick goes through. */
   skip?: ReadonlySet<string>;
+  /** Of the edges, only those that pass. */
+  takes?(edge: DisplayedEdge, body: DisplayedBody): boolean;
 }
 
 export type PickHit =

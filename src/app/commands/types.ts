@@ -27,6 +27,8 @@ export interface DialogField<V = Values> {
   /** How many things are picked, where another editor keeps them. */
   count?: () => number;
   planar?: boolean;
+  /** Not the line at which a round face closes: only the kernel takes it for an edge. */
+  corners?: boolean;
   anyFace?: boolean;
   snap?: boolean;
   /** Points of sketches are shown, and taken too. */

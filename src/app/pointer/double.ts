@@ -4,6 +4,7 @@ import { openEdgeLoop } from '../commands/hooks';
 import type { DialogField } from '../commands/types';
 import { displayedBody } from '../display/displayed-body';
 import { refreshOverlay } from '../display/overlay';
+import { isCornerItem } from '../selection/corners';
 import { pickAt } from '../selection/items';
 import { edgeLoop, openChain } from '../selection/loops';
 import type { SelectionItem } from '../selection/types';
@@ -58,7 +59,8 @@ export function takeLoop(at: Press): void {
   const field = edgeField();
   if (field) {
     A.cmd!.values[field.key] = aim.held;
-    for (const item of aim.loop()) A.cmd!.addSelection(field, item, true);
+    const items = aim.loop().filter(item => !field.corners || isCornerItem(item));
+    for (const item of items) A.cmd!.addSelection(field, item, true);
   } else {
     A.selection = aim.loop();
     refreshOverlay();

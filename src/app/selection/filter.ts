@@ -1,6 +1,7 @@
 // What the next pick may take: the open command's field decides, else the menu of selection filters.
 import type { SelFilter } from '../commands/types';
 import { A } from '../state';
+import { isCorner } from './corners';
 import type { PickFilter } from './types';
 
 /** Fields with rules of their own want "other": no plain item answers them. */
@@ -23,7 +24,8 @@ const BY_FIELD: Record<SelFilter, PickFilter> = {
 export function currentFilter(): PickFilter {
   if (A.mode === 'pickPlane') return { faces: true };
   const field = A.cmd?.activeField;
-  return field?.filter ? BY_FIELD[field.filter] : plainFilter();
+  if (!field?.filter) return plainFilter();
+  return field.corners ? { ...BY_FIELD[field.filter], takes: isCorner } : BY_FIELD[field.filter];
 }
 
 function plainFilter(): PickFilter {

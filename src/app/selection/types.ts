@@ -1,6 +1,7 @@
 // One record per picked thing; points and vectors are in world millimetres. Face and edge ids are
 // kernel hashes, good only while the shapes they came from are shown: features store points.
 import type { Vec3 } from '../../base/vec';
+import type { PickFlags } from '../../viewer/types';
 
 export type SelectionItem =
   | { kind: 'body'; body: string }
@@ -49,5 +50,6 @@ export interface PickFilter {
   flangeedge?: boolean;
   bendfaces?: boolean;
   want?: string;
+  takes?: PickFlags['takes'];
   noFaces?: boolean;
 }

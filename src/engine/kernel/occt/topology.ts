@@ -156,6 +156,30 @@ export function freeEdgeIds(shape: KernelShape): Set<number> {
   return new Set([...uses.keys()].filter(hash => uses.get(hash) === 1));
 }
 
+const closing = new WeakMap<KernelShape, ReadonlySet<number>>();
+
+/** The hashes of the lines at which round faces close: edges to the kernel alone. */
+export function seamIds(shape: KernelShape): ReadonlySet<number> {
+  let ids = closing.get(shape);
+  if (ids) return ids;
+  ids = new Set(shape.faceted ? [] : facesOf(shape).flatMap(seamIdsOfFace));
+  closing.set(shape, ids);
+  return ids;
+}
+
+const closingFace = new WeakMap<KernelShape, number[]>();
+
+function seamIdsOfFace(face: KernelShape): number[] {
+  let ids = closingFace.get(face);
+  if (ids) return ids;
+  const all: number[] = [];
+  // A line with the same face on either side is visited twice.
+  visit(face, 'edge', raw => all.push(oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX)));
+  ids = all.filter((id, i) => all.indexOf(id) < i);
+  closingFace.set(face, ids);
+  return ids;
+}
+
 function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
   const { ReplicadShapeHasher } = oc();
   const found = new Map<number, KernelShape | KernelShape[]>();

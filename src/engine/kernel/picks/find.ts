@@ -112,8 +112,12 @@ export function followEdge(p: Vec3, edges: readonly KernelShape[], shape: Kernel
 }
 
 /** The edge at a point. Picked while a preview showed it shorter, the point is any one of the edge. */
-export function edgeAtPoint(shape: KernelShape, p: Vec3): KernelShape | null {
-  const around = edgesAround(shape, p, 0.05);
+export function edgeAtPoint(
+  shape: KernelShape,
+  p: Vec3,
+  isMeant: (edge: KernelShape) => boolean = () => true,
+): KernelShape | null {
+  const around = edgesAround(shape, p, 0.05).filter(isMeant);
   return edgeWithMid(around, p) ?? nearestSample(around, p) ?? nearestEdge(around, p, 0.001);
 }
 

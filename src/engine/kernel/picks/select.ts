@@ -13,6 +13,7 @@ import {
   normalAt,
   pointsOnEdge,
   sameShape,
+  seamIds,
   surfaceType,
 } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
@@ -65,11 +66,18 @@ function edgesAtPick(p: Vec3, shape: KernelShape, heal: boolean): KernelShape[] 
     else if (heal) keepLost(p, noted);
     return edges;
   }
-  const found = edgeAtPoint(shape, p);
+  const found = edgeAtPoint(shape, p, edge => !isSeam(shape, edge));
+  if (!found && isOnSeam(shape, p)) return [];
   if (found && heal) noteEdge(p, found, shape);
   const edge = found ?? (heal ? healEdge(p, shape, bounds(shape)) : null);
   return edge ? [edge] : [];
 }
+
+/** Whether a point means the line at which a round face closes, which can be neither rounded nor cut off. */
+export const isOnSeam = (shape: KernelShape, p: Vec3): boolean =>
+  !edgeAtPoint(shape, p, edge => !isSeam(shape, edge)) && !!edgeAtPoint(shape, p);
+
+const isSeam = (shape: KernelShape, edge: KernelShape): boolean => seamIds(shape).has(hashOf(edge));
 
 function memberOf(shapes: readonly KernelShape[]): ShapeTest {
   const hashes = new Set(shapes.map(hashOf));

@@ -1,9 +1,10 @@
 // Fillet and Chamfer: edges rounded or cut off.
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import { fmtVal, unitCaption } from '../../dialog/numbers';
-import { mids, picksFor, storedEdge } from '../../kit/picks';
+import { mids, storedEdge } from '../../kit/picks';
 import { addCommands, command, made } from '../../table';
 import type { Command, DialogField, ManipHandle } from '../../types';
+import { isCornerItem } from '../../../selection/corners';
 import type { SelectionItem } from '../../../selection/types';
 
 /** Picked edges, or the rule that stands for them. */
@@ -30,6 +31,7 @@ const edgesField: DialogField<Edges> & { key: 'edges' } = {
   key: 'edges',
   type: 'sel',
   filter: 'edges',
+  corners: true,
   label: 'Edges/Faces/Features',
   hint: 'edges (double-click = loop)',
   when: byPick,
@@ -82,7 +84,7 @@ const fillet = command<Edges & { ftype: string; radius: number }, 'fillet'>({
   tip: 'Rounds edges.',
   icon: 'fillet',
   feature: 'fillet',
-  presel: picksFor('edges', 'edge'),
+  presel: { key: 'edges', accept: isCornerItem },
   defaults: record => ({ ftype: 'fillet', ...storedEdges(record), radius: record?.radius ?? 2 }),
   fields: () => [
     {
@@ -135,7 +137,7 @@ const chamfer = command<Chamfer, 'chamfer'>({
   tip: 'Cuts edges off.',
   icon: 'chamfer',
   feature: 'chamfer',
-  presel: picksFor('edges', 'edge'),
+  presel: { key: 'edges', accept: isCornerItem },
   defaults: record => ({
     ...storedEdges(record),
     ctype: record?.distance2 ? 'two' : record?.angle ? 'angle' : 'equal',

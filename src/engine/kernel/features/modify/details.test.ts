@@ -66,6 +66,35 @@ describe('hole', () => {
   });
 });
 
+describe('edges that are no edges', () => {
+  const shaft = { id: 's', type: 'cylinder', radius: 11, height: 40, dir: [1, 0, 0] };
+  const rounded = [cube, { id: 'r', type: 'fillet', radius: 4, edges: [[10, 5, 10]] }];
+  const cut = (first: object[], edges: unknown) =>
+    built(...first, { id: 'x', type: 'chamfer', distance: 2, edges });
+
+  test('a point at which a round face closes means the rim there', () => {
+    const rims = cut([shaft], [[0, 0, 11], [40, 11, 0]]); // biome-ignore format: two points
+    expect([rims.faces[0], rims.warning]).toEqual([5, '']);
+    expect(() => cut([shaft], [[20, 0, 11]])).toThrow('one of its rims');
+    expect(cut([shaft], [[20, 0, 11], [40, 11, 0]]).warning).toContain('one of its rims'); // biome-ignore format: two points
+  });
+
+  test('the end of a fillet has no corner', () => {
+    expect(() => cut(rounded, [[6, 5, 10]])).toThrow('run smoothly');
+    expect(cut(rounded, [[6, 5, 10], [0, 5, 0]]).warning).toContain('run smoothly'); // biome-ignore format: two points
+  });
+
+  test('what runs into the mitre of two fillets is left out, where the kernel would never end', () => {
+    const top = { id: 'r', type: 'fillet', radius: 1.5, edges: { select: 'top' } };
+    const turned = { id: 'p', type: 'cpattern', n: 4, full: true, angle: 360, axis: 'z' };
+    const cross = [block('b', [-28, -38], [28, 38], 10), turned, top];
+    const { volumes, warning } = cut(cross, { select: 'all' });
+    expect(volumes).toEqual(cut(cross, { select: 'bottom' }).volumes);
+    expect(warning).toContain('24 of the edges');
+    expect(() => cut(cross, { select: 'vertical' })).toThrow('in front of that fillet');
+  });
+});
+
 describe('edges', () => {
   const gone = 'The picked edges are no longer there — edit this feature and pick them again';
   test.each<[string, string, object, number]>([

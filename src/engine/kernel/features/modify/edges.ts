@@ -1,9 +1,20 @@
 // Fillet and chamfer: edges rounded or cut off.
 import { toRadians } from '../../../../base/numbers';
-import type { Vec3 } from '../../../../base/vec';
+import { dot, type Vec3 } from '../../../../base/vec';
 import { warn } from '../../evaluation';
-import { APART, attempt, chamfer, edgesOf, facesByEdge, fillet, normalAt, orElse } from '../../occt';
-import { edgeMid, edgePredicate, edgeTargets, missing, pickEdges } from '../../picks';
+import {
+  APART,
+  attempt,
+  chamfer,
+  edgesOf,
+  facesByEdge,
+  fillet,
+  normalAt,
+  orElse,
+  partsOf,
+  pointOnEdge,
+} from '../../occt';
+import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { feature } from '../registry';
 
@@ -29,7 +40,8 @@ feature('chamfer', (f, bodies) => {
         edges.map(edge => ({ edge, distance: d })),
       ),
     );
-  onEdges(f, bodies, (shape, edges, sidesOf) => {
+  onEdges(f, bodies, (shape, chosen, sidesOf) => {
+    const edges = clearOfFillets(chosen, shape, sidesOf);
     if (other === null) return equal(shape, edges);
     const uneven = edges.map(edge => {
       return { edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) };
@@ -51,6 +63,9 @@ function sizeOf(given: unknown): number {
   return size;
 }
 
+/** The cosine of a third of a degree. */
+const SMOOTH = 0.99998;
+
 type SidesOf = (edge: KernelShape) => readonly KernelShape[];
 
 /** Changes the chosen edges of each body that has some. */
@@ -63,21 +78,61 @@ function onEdges(
   if (!targets.length) throw new Error('No body');
   let count = 0;
   let lost = 0;
+  let closing = 0;
+  let smooth = 0;
   for (const { b, sel } of targets) {
     const faces = facesByEdge(b.shape);
     const sidesOf = (edge: KernelShape) => faces.get(edge) ?? [];
     const points: readonly unknown[] | null = Array.isArray(sel) ? sel : null;
     const picked = points && pickEdges(points, b.shape, true);
     if (picked) lost += points.length - picked.count;
-    // The seam of a round face is an edge to the kernel alone.
-    const edges = edgesOf(b.shape)
+    if (picked) closing += points.filter(p => isOnSeam(b.shape, p as Vec3)).length;
+    const chosen = edgesOf(b.shape)
       .filter(picked?.has ?? edgePredicate(sel, b.shape))
       .filter(edge => sidesOf(edge).length > 1);
+    const edges = chosen.filter(edge => !isSmooth(edge, sidesOf(edge)));
+    if (picked || !edges.length) smooth += chosen.length - edges.length;
     if (edges.length) b.shape = change(b.shape, edges, sidesOf);
     count += edges.length;
   }
-  if (!count) throw new Error('The picked edges are no longer there — edit this feature and pick them again');
-  if (lost) warn(missing(lost, 'edges'));
+  const leftOut = [
+    closing && 'The line at which a round face closes is no edge — pick one of its rims instead',
+    smooth && 'Edges between faces that run smoothly into each other have no corner to round or cut off',
+  ].filter(text => typeof text === 'string');
+  if (!count)
+    throw new Error(
+      leftOut[0] ?? 'The picked edges are no longer there — edit this feature and pick them again',
+    );
+  for (const text of leftOut) warn(text);
+  if (lost > closing) warn(missing(lost - closing, 'edges'));
+}
+
+/**
+ * Where the fillets of two edges meet in a mitre, its line begins as a corner and fades out. A chamfer that runs
+ * into one fails in the kernel, and several of them keep it busy for ever.
+ */
+function clearOfFillets(edges: KernelShape[], shape: KernelShape, sidesOf: SidesOf): KernelShape[] {
+  const fading = edgesOf(shape).filter(edge => {
+    const sides = sidesOf(edge);
+    return sides.length > 1 && !isSmooth(edge, sides) && [0, 1].some(t => turnAt(edge, t, sides) > SMOOTH);
+  });
+  const corners = new Set(fading.flatMap(edge => partsOf(edge, 'vertex')));
+  const clear = edges.filter(edge => !partsOf(edge, 'vertex').some(corner => corners.has(corner)));
+  const count = edges.length - clear.length;
+  if (!clear.length) throw new Error(`These edges run into the end of a fillet — ${EARLIER}`);
+  if (count) warn(`${count} of the edges run into the end of a fillet and are left out — ${EARLIER}`);
+  return clear;
+}
+const EARLIER = 'drag this chamfer in front of that fillet in the timeline';
+
+/** Whether two faces run into each other without a corner, as a fillet does into what is beside it. */
+const isSmooth = (edge: KernelShape, sides: readonly KernelShape[]): boolean =>
+  [0.25, 0.5, 0.75].every(t => turnAt(edge, t, sides) > SMOOTH);
+
+/** The cosine of the angle between the faces at a place on their edge. */
+function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): number {
+  const p = pointOnEdge(edge, t);
+  return dot(normalAt(a, p), normalAt(b, p));
 }
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
