@@ -1,6 +1,6 @@
 // What the readers of both formats hand over, before it becomes a drawing.
 import type * as cad from '@node-projects/acad-ts';
-import type { DraftLayer } from '../draft/types';
+import type { Draft, DraftLayer } from '../draft/types';
 import type { DimVariables } from './dimension-variables';
 
 /** The kind alone of what the library has no entity for. */
@@ -27,6 +27,16 @@ export interface CadFile {
   blocks: FileBlock[];
   model: FileEntity[];
   paper: FileEntity[];
+}
+
+export interface ImportContext {
+  /** Those that hold anything. */
+  blocks: Map<string, FileEntity[]>;
+  /** We wrote the file, so its dimensions are drawn by our rules. */
+  own: boolean;
+  /** Its tables are there already. */
+  draft: Draft;
+  inDxf: boolean;
 }
 
 export const isPaper = (block: string): boolean => /^[*$]paper_space/i.test(block);

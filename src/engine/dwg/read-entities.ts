@@ -1,8 +1,7 @@
 // One entity of the library's document as drafting shapes.
 import * as cad from '@node-projects/acad-ts';
-import { isPoint } from '../../base/checks';
 import type { Vec2 } from '../../base/vec';
-import { add, crs, dist, dot, mid, mul, perp, sub, TAU } from '../../base/vec2';
+import { add, dist, perp, TAU } from '../../base/vec2';
 import { rgbHex } from '../draft/colors';
 import {
   along,
@@ -15,27 +14,14 @@ import {
   withoutRepeats,
   xy,
 } from '../draft/curves';
-import { styleChanges } from '../draft/dim-style';
-import { dimPrims, sectorOf } from '../draft/dimensions';
-import { newDraft, nid, present } from '../draft/document';
+import { nid, present } from '../draft/document';
 import type { Matrix } from '../draft/matrix';
 import { transform } from '../draft/transform';
-import type { DimPoints, DimStyle, DraftColor, Insert, MText, Shape, Vertex } from '../draft/types';
-import { lineLineInf } from '../sketchcore';
-import type { FileEntity } from './cad-file';
+import type { DraftColor, Insert, MText, Shape, Vertex } from '../draft/types';
+import type { ImportContext } from './cad-file';
 import { mtextPlain, textPlain, unescaped } from './codes';
-import { dimStyleIn, variablesIn, variablesOf } from './dimension-variables';
+import { dimensionIn } from './read-dimensions';
 import { hatchIn, xyOf } from './read-hatch';
-
-export interface ImportContext {
-  /** Those that hold anything. */
-  blocks: Map<string, FileEntity[]>;
-  /** We wrote the file, so its dimensions are drawn by our rules. */
-  own: boolean;
-  /** The document's style of dimensions. */
-  dim: DimStyle;
-  inDxf: boolean;
-}
 
 /** Null: there is nothing to see. Undefined: something that has no place in a drawing, and is counted. */
 type Made = Shape | Shape[] | null | undefined;
@@ -145,85 +131,6 @@ function distinct(corners: (cad.XYZ | null)[]): Vec2[] | null {
   return pts.length > 2 ? pts : null;
 }
 
-/** Between two lines: from where they cross, on the sides on which the arc lies. */
-function betweenLines(e: cad.DimensionAngular2Line): DimPoints | undefined {
-  const [a, b, d, loc] = [e.firstPoint, e.secondPoint, e.definitionPoint, e.dimensionArc].map(xyOf);
-  const lines = [[a, b], [xyOf(e.angleVertex), d]] as [Vec2, Vec2][]; // biome-ignore format: pairs
-  const c = lineLineInf(...lines[0], ...lines[1]);
-  if (!c) return undefined;
-  const [u, v] = lines.map(([from, to]) => sub(to, from));
-  const arc = sub(loc, c);
-  const onSide = ([from, to]: [Vec2, Vec2], along: Vec2, forward: boolean) => {
-    const ends = [from, to].filter(p => dot(sub(p, c), along) > 0 === forward && dist(p, c) > 1e-9);
-    return ends.sort((p, q) => dist(q, c) - dist(p, c))[0] ?? add(c, mul(along, forward ? 1 : -1));
-  };
-  const [p1, p2] = [
-    onSide(lines[0], u, crs(arc, v) / crs(u, v) > 0),
-    onSide(lines[1], v, crs(u, arc) / crs(u, v) > 0),
-  ];
-  return { k: 'ang', c, p1, p2, loc };
-}
-
-function dimPoints(e: cad.Dimension): DimPoints | undefined {
-  const [at, label] = [xyOf(e.definitionPoint), xyOf(e.textMiddlePoint)];
-  if (e instanceof cad.DimensionAligned) {
-    const ends = { p1: xyOf(e.firstPoint), p2: xyOf(e.secondPoint), loc: at };
-    return e instanceof cad.DimensionLinear
-      ? { k: 'lin', ...ends, ang: e.rotation || 0 }
-      : { k: 'ali', ...ends };
-  }
-  if (e instanceof cad.DimensionRadius) return { k: 'rad', c: at, p1: xyOf(e.angleVertex), loc: label };
-  if (e instanceof cad.DimensionDiameter)
-    return { k: 'dia', c: mid(at, xyOf(e.angleVertex)), p1: xyOf(e.angleVertex), loc: label };
-  if (e instanceof cad.DimensionAngular3Pt)
-    return { k: 'ang', c: xyOf(e.angleVertex), p1: xyOf(e.firstPoint), p2: xyOf(e.secondPoint), loc: at };
-  if (e instanceof cad.DimensionOrdinate) {
-    const ang = (e.isOrdinateTypeX ? 0 : Math.PI / 2) - (e.horizontalDirection || 0);
-    return { k: 'ord', c: at, p1: xyOf(e.featureLocation), loc: xyOf(e.leaderEndpoint), ang };
-  }
-  return e instanceof cad.DimensionAngular2Line ? betweenLines(e) : undefined;
-}
-
-/** A single blank stands for no text at all. */
-const ownText = ({ text }: cad.Dimension) =>
-  !text || text === '<>' ? undefined : text.trim() ? mtextPlain(text) : ' ';
-
-/** What stands in the picture that a dimension brought. */
-const textIn = (picture: FileEntity[]): string =>
-  picture
-    .flatMap(e => (e instanceof cad.MText || e instanceof cad.TextEntity ? mtextPlain(e.value) : []))
-    .join(' ')
-    .trim();
-
-/** Some programs put the arc point of a reflex angle on the wrong side; what they show is what counts. */
-function asShown(dim: DimPoints, value: number, shown: string): DimPoints {
-  const near = (angle: number) => Math.abs(Number.parseFloat(shown.replace(',', '.')) - angle) < 0.51;
-  const reflex = dim.k === 'ang' && near(360 - value) && !near(value);
-  return reflex ? { ...dim, loc: sub(mul(dim.c, 2), dim.loc) } : dim;
-}
-
-function dimension(e: cad.Dimension, context: ImportContext): Made {
-  const name = e.block?.name ?? '';
-  const picture = context.blocks.get(name);
-  const asPicture: Insert = { t: 'insert', name, p: [0, 0], sx: 1, sy: 1, rot: 0, isDim: true };
-  const points = dimPoints(e);
-  if (!points || !Object.values(points).filter(Array.isArray).every(isPoint(2)))
-    return picture ? asPicture : undefined;
-  const active = { ...variablesIn(e.style), ...variablesOf(e.getStyleOverrideMap() ?? []) };
-  const dim: DimPoints = present({
-    ...points,
-    txt: ownText(e),
-    style: styleChanges(dimStyleIn(active), context.dim),
-  });
-  if (!picture) return { t: 'dim', ...dim };
-  const { label, value } = dimPrims(dim, { ...newDraft(), dim: context.dim });
-  const shown = textIn(picture);
-  // A picture from elsewhere stays one when we have saved it.
-  const byOurRules = shown === label.trim() && (dim.k !== 'ang' || sectorOf(dim).first === dim.p1);
-  if (context.own && byOurRules) return { t: 'dim', ...dim };
-  return { ...asPicture, dim: asShown(dim, value, shown) };
-}
-
 function leader(vertices: cad.XYZ[], noArrow = false): Shape | null {
   const pts = withoutRepeats(
     vertices.map(p => straight(xyOf(p))),
@@ -281,7 +188,7 @@ function shapesOf(e: cad.Entity, context: ImportContext): Made {
     return pts && polygon(pts);
   }
   if (e instanceof cad.Hatch) return inWorld(e, hatchIn(e, context.inDxf));
-  if (e instanceof cad.Dimension) return dimension(e, context);
+  if (e instanceof cad.Dimension) return dimensionIn(e, context);
   if (e instanceof cad.Leader) return leader(e.vertices, !e.arrowHeadEnabled);
   if (e instanceof cad.MultiLeader) return multiLeader(e);
   if (e instanceof cad.MLine)

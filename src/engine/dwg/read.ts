@@ -3,12 +3,12 @@ import * as cad from '@node-projects/acad-ts';
 import { isShape } from '../draft/check';
 import { blockNames, blocksUsed, newDraft, sameName, settleLayers, UNITS } from '../draft/document';
 import type { Draft, DraftEntity, DraftUnit } from '../draft/types';
-import type { CadFile, FileEntity } from './cad-file';
+import type { CadFile, FileEntity, ImportContext } from './cad-file';
 import { unescaped } from './codes';
 import { dimStyleIn } from './dimension-variables';
 import { dwgFile } from './read-dwg';
 import { dxfFile } from './read-dxf';
-import { entIn, type ImportContext, isInherited } from './read-entities';
+import { entIn, isInherited } from './read-entities';
 import { xyOf } from './read-hatch';
 import { type DraftReadResult, OWN_APP } from './types';
 
@@ -36,7 +36,7 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
   const context: ImportContext = {
     blocks: new Map(file.blocks.flatMap(({ name, entities }) => (entities.length ? [[name, entities]] : []))),
     own: file.apps.some(name => sameName(name, OWN_APP)),
-    dim: draft.dim,
+    draft,
     inDxf,
   };
   const skipped = new Map<string, number>();
