@@ -65,7 +65,8 @@ const textIn = (picture: FileEntity[]): string =>
 
 /** Some programs put the arc point of a reflex angle on the wrong side; what they show is what counts. */
 function onShownSide(dim: DimPoints, value: number, shown: string): DimPoints {
-  const near = (angle: number) => Math.abs(Number.parseFloat(shown.replace(',', '.')) - angle) < 0.51;
+  const number = Number.parseFloat(/\d.*/.exec(shown)?.[0].replace(',', '.') ?? '');
+  const near = (angle: number) => Math.abs(number - angle) < 0.51;
   const reflex = dim.k === 'ang' && near(360 - value) && !near(value);
   return reflex ? { ...dim, loc: sub(mul(dim.c, 2), dim.loc) } : dim;
 }

@@ -106,7 +106,7 @@ export async function draftOpenData(
   const onPaper = paper
     ? `. ${counted(paper, 'object')} on its paper sheets left out: only the model opens`
     : '';
-  toast(`Opened ${name}: ${contents(draft)}${leftOut}${onPaper}`);
+  toast(`Opened ${name}: ${contents(draft)}${leftOut}${unmeasured}${onPaper}`);
   return {
     objects: draft.ents.length,
     layers: draft.layers.length,
