@@ -103,6 +103,10 @@ export async function draftOpenData(
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
   const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
+  const pictures = draft.ents.filter(e => e.t === 'insert' && e.isDim && !e.dim).length;
+  const unmeasured = pictures
+    ? `. ${counted(pictures, 'dimension')} of a kind that is kept as a picture`
+    : '';
   const onPaper = paper
     ? `. ${counted(paper, 'object')} on its paper sheets left out: only the model opens`
     : '';
