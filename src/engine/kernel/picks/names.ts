@@ -5,7 +5,18 @@ import { addTo } from '../../../base/maps';
 
 /** Of a face merged of many, these are enough to know it by. */
 const FEW = 4;
-export const nameText = (face: KernelShape): string => namesOf(face).slice(0, FEW).join('+');
+
+/** Of several features as far as possible: one of them may go. */
+export function nameText(face: KernelShape): string {
+  const names = namesOf(face);
+  if (names.length <= FEW) return names.join('+');
+  const makers = new Set<string>();
+  const firsts = names.filter(name => {
+    const [maker] = name.split('.');
+    return !makers.has(maker) && makers.add(maker);
+  });
+  return [...new Set([...firsts, ...names])].slice(0, FEW).join('+');
+}
 
 /** "f3.0#6.5@f7x:2" is face 5 of a solid that had 6 faces; made with another number of faces, it is another form of that solid. */
 function solidOf(name: string): { solid: string; form: string } | null {

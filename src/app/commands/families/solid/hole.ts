@@ -1,7 +1,7 @@
 // Hole: round bores where the user clicks on faces or points of sketches, plain or to a screw size.
 import { near3, scale, type Vec3 } from '../../../../base/vec';
-import { holeCentres } from '../../../../engine/kernel';
-import type { FeatureOf } from '../../../../engine/kernel/types';
+import { holeCentres, pickKey } from '../../../../engine/kernel';
+import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { pickedNormal, pts } from '../../kit/picks';
@@ -120,7 +120,20 @@ function matchSize(diameter: number, { values: v }: Command<Values>): void {
 
 // ---------- record
 
-function build(v: Values) {
+/** A hole that is put elsewhere stays the one that it was, for what is built on it. */
+function refsFor(record: FeatureRecord | null, points: Vec3[]): FeatureRecord['refs'] {
+  if (!record?.refs) return undefined;
+  const now = points.map(pickKey);
+  const refs = Object.entries(record.refs);
+  const gone = refs.filter(([key, { id }]) => id && !now.includes(key)).map(([, ref]) => ref);
+  const added = now.filter(key => !(key in record.refs!));
+  return {
+    ...Object.fromEntries(refs.filter(([key]) => now.includes(key))),
+    ...Object.fromEntries(added.slice(0, gone.length).map((key, i) => [key, { ...gone[i], w: undefined }])),
+  };
+}
+
+function build(v: Values, { record }: { record: FeatureRecord | null }) {
   if (!v.points.length) throw new Error('Click on a face to place the hole');
   const csink = kind('csink')(v);
   if (csink && !(v.csd > v.diameter))
@@ -128,6 +141,7 @@ function build(v: Values) {
   return made('hole', {
     name: 'Hole',
     points: pts(v.points),
+    refs: refsFor(record, pts(v.points)),
     sketchPts: v.points.some(item => item.on) ? v.points.map(item => item.on ?? null) : undefined,
     n: commonNormal(v.points),
     diameter: v.diameter,

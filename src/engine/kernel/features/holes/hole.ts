@@ -1,6 +1,6 @@
 // Round holes: a bore, with what widens it at its mouth, drilled at points on faces.
 import { toRadians } from '../../../../base/numbers';
-import { dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { dot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
 import { applyOp, threadBore } from '../../bodies';
 import { evaluation, warn } from '../../evaluation';
@@ -76,10 +76,25 @@ function keysOf(f: FeatureOf<'hole'>, centres: Vec3[]): string[] {
     const on = f.sketchPts?.[i];
     return on ? `${on.e}/${on.k}` : noted[pickKey(p)]?.id;
   });
-  const free = Object.values(noted).flatMap(({ id }) => (id && !known.includes(id) ? [id] : []));
+  const before = Object.entries(noted).flatMap(([at, { id }]) => (id ? [{ id, at }] : []));
+  const free = before.filter(({ id }) => !known.includes(id));
+  // All moved by one pitch, each lies where its neighbour was.
+  if (free.length && areShifted(before, centres)) return before.map(({ id }) => id);
   const moved = free.length === known.filter(key => !key).length;
-  return known.map((key, i) => key ?? (moved ? free.shift()! : digest(pickKey(centres[i]))));
+  return known.map((key, i) => key ?? (moved ? free.shift()!.id : digest(pickKey(centres[i]))));
 }
+
+function areShifted(before: { at: string }[], now: Vec3[]): boolean {
+  if (before.length !== now.length) return false;
+  const shifts = before.map(({ at }, i) => sub(now[i], at.split(',').map(Number) as Vec3));
+  return shifts.every(shift => near3(shift, shifts[0], 1e-3));
+}
+
+/** The holes of a record that is not built itself, as a pattern repeats them. */
+export const holePlaces = (f: FeatureOf<'hole'>, sketches: Record<string, BuiltSketch>): HolePlace[] => {
+  const centres = holeCentres(f, sketches);
+  return keysOf(f, centres).map((key, i) => ({ p: centres[i], key }));
+};
 
 feature('hole', (f, bodies, sketches, ctx) => {
   const centres = holeCentres(f, sketches);
