@@ -19,7 +19,15 @@ export const shownNumber = (value: number | undefined, kind: NumberKind): string
 const caption = (kind: NumberKind) => (followsDesign(kind) ? (surroundings().unit ?? 'mm') : kind.unit);
 
 /** The id of a field, or what else it is found by: a field of a table has a label of its own. */
-export type FieldName = string | { id?: string; name?: string; label?: string; example?: string };
+export type FieldName =
+  | string
+  | {
+      id?: string;
+      name?: string;
+      label?: string;
+      example?: string /** The id of its suggestions. */;
+      list?: string;
+    };
 
 interface Given {
   /** What the field shows. While it stands there, the value is the exact one, not the rounded text. */
@@ -63,7 +71,7 @@ function checkedBox(name: FieldName, given: Given, store?: (input: CheckedInput)
   return html`
     <span class="well">
       <input id=${named.id ?? nothing} name=${named.name ?? nothing} aria-label=${named.label ?? nothing}
-        placeholder=${named.example ?? nothing}
+        placeholder=${named.example ?? nothing} list=${named.list ?? nothing}
         ${shows(given)} spellcheck="false" autocomplete="off"
         @input=${(event: Event) => checkField(inputOf(event))} @change=${change}><span class="unit">${unit}</span>
     </span>`;

@@ -17,6 +17,7 @@ export {
 export * from './ladder/editing';
 export * from './ladder/execute';
 export * from './ladder/instructions';
+export * from './ladder/operands';
 export * from './ladder/wiring';
 export * from './lists/devices';
 export { deviceProblem } from './lists/name-check';

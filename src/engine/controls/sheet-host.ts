@@ -31,7 +31,12 @@ export interface SheetHost {
   readonly el: { style: { cursor: string }; setPointerCapture(id: number): void };
   readonly H: {
     toast(message: string, kind?: 'err'): void;
-    ask(label: string, initial: string): Promise<string | null>;
+    /** `problem` says why a text cannot be taken. */
+    ask(
+      label: string,
+      initial: string,
+      problem?: (text: string) => string | undefined,
+    ): Promise<string | null>;
     editBlock(): void;
     editStep(): void;
   };

@@ -1,5 +1,6 @@
 // The block types of a diagram, and new sheets and blocks.
 import { clamp } from '../../base/numbers';
+import { type NumberKind, readNumber } from '../../base/typed-number';
 import { blankSheet, newId } from '../controls/project';
 import type { FbdBlock, FbdSheet } from '../controls/types';
 import { numberOf } from '../plcst';
@@ -95,6 +96,20 @@ export const insOf = (block: FbdBlock): string[] =>
 const kindAt = (kinds: PinKind[], pin: number) => kinds[pin] ?? kinds.at(-1) ?? 'a';
 export const kindIn = (block: FbdBlock, i: number): PinKind => kindAt(blockType(block).inKinds, i);
 export const kindOut = (block: FbdBlock, o: number): PinKind => kindAt(blockType(block).outKinds, o);
+
+/** What a number pin takes that nothing is wired to. */
+export const pinNumber = (block: FbdBlock, i: number): NumberKind =>
+  insOf(block)[i] === 'PT' ? { unit: 'ms', least: 0, commas: 'thousands' } : {};
+
+const BIT = /^\s*(TRUE|FALSE)\s*$/i;
+
+/** Why a text cannot be the value of a constant. */
+export const constProblem = (text: string): string | undefined =>
+  BIT.test(text) ? undefined : readNumber(text, {}).problem;
+
+/** The value of a constant as it is kept. */
+export const constText = (text: string): string =>
+  BIT.test(text) ? text.trim().toUpperCase() : String(readNumber(text, {}).value || 0);
 
 export function constVal(block: FbdBlock): number | boolean {
   const text = (block.value ?? '').trim().toUpperCase();

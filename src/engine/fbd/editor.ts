@@ -1,12 +1,14 @@
 // Editing a diagram with pointer and keys, and operating it while it runs. The workspace feeds the events.
 import { clamp } from '../../base/numbers';
+import { readNumber } from '../../base/typed-number';
+import { readValue, valueProblem } from '../controls/ladder/operands';
 import { newId } from '../controls/project';
 import { COLOURS } from '../controls/sheet-drawing';
 import { ARROWS, doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
 import { getBit, getNum, isNumberRef, setNum, writeBool } from '../controls/tags/access';
 import { typedName } from '../controls/tags/names';
 import type { FbdBlock, FbdSheet, FbdWire } from '../controls/types';
-import { BLOCKS, blockType, insOf, namesTag, newBlock, onGrid } from './blocks';
+import { BLOCKS, blockType, constText, insOf, namesTag, newBlock, onGrid, pinNumber } from './blocks';
 import { checkFBD, fbdTags } from './check';
 import { fbdSVG } from './drawing';
 import { H, OX, OY, type Point, pinIn, pinOut, sizeOf, W, wireCorners, wireEnds, wirePath } from './geometry';
@@ -193,10 +195,11 @@ export class Fbd {
     const tag = (block.tag ?? '').trim().toUpperCase();
     if (!st) return;
     if (isNumberRef(st, tag) || fbdTags(this.sheet).some(use => use.name === tag && use.kind === 'number')) {
-      const answer = await this.ui.H.ask(`${tag}: a number`, String(getNum(st, tag)));
+      const answer = await this.ui.H.ask(`${tag}: a number`, String(getNum(st, tag)), valueProblem);
       if (answer === null || this.ui.sim?.st !== st) return;
-      if (Number.isFinite(Number.parseFloat(answer))) setNum(st, tag, Number.parseFloat(answer));
-      else this.ui.H.toast('That is not a number', 'err');
+      const { value, problem } = readValue(answer);
+      if (problem) this.ui.H.toast(problem, 'err');
+      else setNum(st, tag, value);
     } else writeBool(st, tag, !getBit(st, tag));
     this.ui.render();
   }
@@ -259,12 +262,8 @@ export function applySettings(
   block: FbdBlock,
   { tag, value, n, neg, def }: BlockSettings,
 ): void {
-  const leading = (text: string) => [Number.parseFloat(text)].find(Number.isFinite);
   if (tag !== undefined) block.tag = typedName(tag);
-  if (value !== undefined)
-    block.value = /^(TRUE|FALSE)$/i.test(value.trim())
-      ? value.trim().toUpperCase()
-      : String(leading(value) ?? 0);
+  if (value !== undefined) block.value = constText(value);
   if (n !== undefined) {
     block.n = n;
     sheet.wires = sheet.wires.filter(wire => wire.b !== block.id || wire.i < n);
@@ -272,8 +271,8 @@ export function applySettings(
   block.neg = neg.filter(pin => pin < insOf(block).length);
   if (!block.neg.length) delete block.neg;
   for (const [pin, text] of def) {
-    const number = leading(text);
-    if (number === undefined) delete block.def?.[pin];
+    const number = readNumber(text, pinNumber(block, pin)).value;
+    if (Number.isNaN(number)) delete block.def?.[pin];
     else (block.def ??= {})[pin] = number;
   }
 }

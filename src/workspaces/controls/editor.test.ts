@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CMDS } from '../../app/commands/table';
 import { A } from '../../app/state';
 import { addManifest } from '../../app/workspace/add';
-import { getBit, type LadderSheet, newProject, TYPES } from '../../engine/controls';
+import { getBit, type LadderSheet, newProject, TagNames, TYPES } from '../../engine/controls';
 import { ladder, projectOf, text } from '../../engine/controls/ladders.test-kit';
 import { ui } from './core';
 import { fitted, zoomed } from './core/view';
-import { alikeTypes, deviceRows, storedValue } from './dialogs/device-rows';
+import { alikeTypes, deviceRows, fieldProblem, storedValue } from './dialogs/device-rows';
 import { ctNewSheet, ctSample, place } from './ladder/edit';
 import { manifest } from './manifest';
 import { bench, meterDown, meterReading, startTroubleshoot, toggleMeter } from './run/meter';
@@ -167,6 +167,24 @@ test.each([
   ['expr', ' n1 + 1', 'n1 + 1'],
 ] as const)('%s typed as "%s" is stored as %j', (key, typed, stored) => {
   expect(storedValue(key, typed)).toBe(stored);
+});
+
+test.each([
+  ['b', '12,5', 12.5],
+  ['b', '−3', -3],
+  ['b', 'LEVEL', 'LEVEL'],
+  ['b', '1m', '1M'], // a motor of the project
+  ['b', '1,500', '1,500 can mean two things: write 1.5 or 1500'],
+  ['b', '50 %', '50 % is no number, and no tag is called so'],
+  ['b', '2M', '2M is no number, and no tag is called so'],
+  ['preset', '7,000', 7000],
+  ['preset', '2,5 s', 2500],
+  ['preset', 'T#3s', 3000],
+  ['preset', 'soon', 'There is no parameter "soon"'],
+  ['desc', '50 % open', '50 % open'],
+] as const)('%s typed as "%s" gives %j', (key, typed, result) => {
+  const names = new TagNames({ own: ['1M'], whole: [], others: [] });
+  expect(fieldProblem(key, typed, 'ton', names) ?? storedValue(key, typed, 'ton')).toBe(result);
 });
 
 test('all 163 commands are on the toolbar or in its menus, and each has an action', async () => {

@@ -1,5 +1,6 @@
 // Working a live screen: what a press on each kind of widget writes.
 import { clamp, roundTo } from '../../../base/numbers';
+import { readValue } from '../ladder/operands';
 import { sheetsOf } from '../project';
 import type { PlcSimSession } from '../session';
 import type { SheetHost } from '../sheet-host';
@@ -82,13 +83,21 @@ export class Operator {
     if (held) this.act({ kind: 'release', tag: held });
   }
 
-  private async enter({ text, min = '', max = '' }: HmiWidget, tag: string): Promise<void> {
+  private async enter({ text, min, max, units }: HmiWidget, tag: string): Promise<void> {
     const { ui } = this;
-    const answer = await ui.H.ask(`${text || 'Value'} (${min} to ${max})`, String(getNum(ui.sim!.st, tag)));
+    const [least, most] = [Number(min) || 0, typeof max === 'number' ? max : Infinity];
+    const read = (typed: string, limits = {}) => {
+      // The operator may say the unit that the screen leaves out.
+      const plain = units ? typed : typed.replace(/(?<=\d)\s*\p{L}+\s*$/u, '');
+      return readValue(plain, { unit: units, ...limits });
+    };
+    const label = `${text || 'Value'} (${most === Infinity ? `${least} or more` : `${least} to ${most}`})`;
+    const problem = (typed: string) => read(typed, { least, most }).problem;
+    const answer = await ui.H.ask(label, String(getNum(ui.sim!.st, tag)), problem);
     if (answer === null || !ui.sim) return;
-    const value = Number.parseFloat(answer);
-    if (!Number.isFinite(value)) ui.H.toast('That is not a number', 'err');
-    else this.act({ kind: 'value', tag, value: Math.min(Number(max), Math.max(Number(min), value)) });
+    const { value, problem: unread } = read(answer);
+    if (unread) ui.H.toast(unread, 'err');
+    else this.act({ kind: 'value', tag, value: Math.min(most, Math.max(least, value)) });
   }
 
   private goTo(target: string | undefined): void {

@@ -1,5 +1,6 @@
 // Operator screens and the kinds of widget on them. Sizes are in pixels of the touch panel.
 import { clamp } from '../../../base/numbers';
+import { type NumberKind, readNumber } from '../../../base/typed-number';
 import { blankSheet, newId } from '../project';
 import { typedName } from '../tags/names';
 import type { HmiSheet } from '../types';
@@ -191,6 +192,16 @@ export function scaleOf({ min, max }: WidgetSettings): [lo: number, hi: number] 
   return [Number(min) || 0, Number.isFinite(Number(max)) ? Number(max) : 100];
 }
 
+const NUMBERS: Partial<Record<keyof WidgetSettings | 'w' | 'h', NumberKind>> = {
+  dec: { whole: true, least: 0, most: 6 },
+  size: { above: 0 },
+  secs: { unit: 's', above: 0 },
+  w: { unit: 'px', whole: true, least: SMALLEST.w },
+  h: { unit: 'px', whole: true, least: SMALLEST.h },
+};
+/** What a number setting takes; all but the size may stay empty. */
+export const settingKind = (key: keyof WidgetSettings | 'w' | 'h'): NumberKind => NUMBERS[key] ?? {};
+
 /** Stores what was typed into a widget's window. What is no number leaves a number as it was. */
 export function applyWidgetSettings(
   sheet: HmiSheet,
@@ -203,9 +214,16 @@ export function applyWidgetSettings(
     if (editor === 'tag' || editor === 'tags') store(typedName(text));
     else if (editor !== 'num') store(text);
     else if (!text.trim()) store('');
-    else if (Number.isFinite(Number(text))) store(Number(text));
+    else {
+      const { value, problem } = readNumber(text, settingKind(key));
+      if (!problem) store(value);
+    }
   }
   for (const side of ['w', 'h'] as const)
-    widget[side] = clamp(Number.parseInt(typed(side), 10) || widget[side], SMALLEST[side], sheet[side]);
+    widget[side] = clamp(
+      readNumber(typed(side), { unit: 'px' }).value || widget[side],
+      SMALLEST[side],
+      sheet[side],
+    );
   Object.assign(widget, onPanel(sheet, widget, widget.x, widget.y));
 }

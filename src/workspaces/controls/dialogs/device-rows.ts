@@ -3,13 +3,17 @@ import {
   type BoxKind,
   type InstructionType,
   isField,
+  operandNumber,
+  operandProblem,
+  presetKind,
+  readValue,
+  type TagNames,
   type LadderDevice,
   PHYS_OUT,
   TYPES,
   typedName,
   typeOf,
 } from '../../../engine/controls';
-import { isNumeric } from '../../../engine/plcst';
 
 export type DeviceRow = [key: Exclude<keyof LadderDevice, 'type'>, label: string];
 
@@ -63,12 +67,21 @@ export function alikeTypes(type: string): string[] {
   return Object.keys(TYPES).filter(key => key !== 'mcr' && alike(TYPES[key]));
 }
 
-export function storedValue(key: DeviceRow[0], typed: string): string | number {
+const NAMES = new Set(['tag', 'label', 'reset', 'dest']);
+const FREE = new Set(['routine', 'desc', 'addr', 'expr', 'color', 'pos']);
+
+/** Why a typed text cannot be stored. */
+export function fieldProblem(key: DeviceRow[0], text: string, type: string, names: TagNames) {
+  if (key === 'preset') return readValue(text, presetKind(type)).problem;
+  return NAMES.has(key) || FREE.has(key) ? undefined : operandProblem(text, names);
+}
+
+export function storedValue(key: DeviceRow[0], typed: string, type = 'ton'): string | number {
   const text = typed.trim();
   if (key === 'routine') return typed;
   if (key === 'desc' || key === 'addr' || key === 'expr') return text;
-  if (key === 'preset') return Math.min(Math.max(0, Number.parseInt(text, 10) || 0), Number.MAX_SAFE_INTEGER);
+  if (key === 'preset') return readValue(text, presetKind(type)).value || 0;
   // These are names even when they are made of digits.
   if (key === 'tag' || key === 'label' || key === 'reset') return typedName(text);
-  return isNumeric(text) && Number.isFinite(Number(text)) ? Number(text) : typedName(text);
+  return operandNumber(text) ?? typedName(text);
 }

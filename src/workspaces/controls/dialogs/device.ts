@@ -1,5 +1,5 @@
 // The window INSTRUCTION PROPERTIES, for the selected ladder device.
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import {
   deviceProblem,
   devicesOf,
@@ -16,10 +16,11 @@ import {
 import { keepPart } from '../../../engine/panel';
 import { choice, field, form, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
+import { checkedField } from '../../../ui/number-field';
 import { ui } from '../core';
 import { refuse } from '../logic/parts';
 import { helpFor } from './device-help';
-import { alikeTypes, type DeviceRow, deviceRows, storedValue } from './device-rows';
+import { alikeTypes, type DeviceRow, deviceRows, fieldProblem, storedValue } from './device-rows';
 
 type Options = [value: string, caption: string][];
 
@@ -41,11 +42,12 @@ function control(e: LadderDevice, key: DeviceRow[0]) {
   if (key === 'color') return choice(id, Object.entries(LIGHT_COLORS), e.color);
   if (key === 'pos') return choice(id, Object.entries({ L: 'Left', C: 'Centre', R: 'Right' }), e.pos ?? 'C');
   const free = key === 'desc' || key === 'addr' || key === 'expr';
-  return html`
-    <span class="well">
-      <input id=${id} .value=${String(key === 'preset' ? presetOf(e) : (e[key] ?? ''))} list=${free ? nothing : 'ctOpts'}
-        placeholder=${key === 'addr' ? 'e.g. Local:1:I.Data.0 or I1' : nothing} spellcheck="false" autocomplete="off">
-    </span>`;
+  const example = key === 'addr' ? 'e.g. Local:1:I.Data.0 or I1' : undefined;
+  return checkedField(
+    { id, example, list: free ? undefined : 'ctOpts' },
+    String(key === 'preset' ? presetOf(e) : (e[key] ?? '')),
+    text => fieldProblem(key, text, e.type, ui.cached(namesOf)),
+  );
 }
 
 /** What a program text calls a device whose name it cannot write. */
@@ -68,7 +70,7 @@ export function ctEditDevice(): void {
       <datalist id="ctOpts">${suggestions().map(tag => html`<option value=${tag}></option>`)}</datalist>
     </div>`;
   form('INSTRUCTION PROPERTIES', body, () => {
-    const entries = rows.map(([key]) => [key, storedValue(key, typed(`ct-${key}`))]);
+    const entries = rows.map(([key]) => [key, storedValue(key, typed(`ct-${key}`), e.type)]);
     const changed = { ...e, type: typed('ct-type'), ...Object.fromEntries(entries) };
     const problem = deviceProblem(ui.proj, changed);
     if (problem) return refuse(problem);

@@ -1,15 +1,17 @@
 // The window of one widget: the rows that its kind asks for, and its size.
 import { html } from 'lit-html';
-import { nameProblem, sheetsOf } from '../../../engine/controls';
+import { nameProblem, readValue, sheetsOf } from '../../../engine/controls';
 import {
   applyWidgetSettings,
   bearsTag,
   type Hmi,
+  settingKind,
   WIDGETS,
   type WidgetField,
   type WidgetType,
 } from '../../../engine/controls/screens';
 import { choice, field, form, textBox, typed } from '../../../ui/form';
+import { checkedField, numberField } from '../../../ui/number-field';
 import { ui } from '../core';
 import { codeBox, refuse, tagBox, tagSuggestions } from '../logic/parts';
 
@@ -33,6 +35,10 @@ function control([key, , editor, options = []]: WidgetField, value: string) {
   if (editor === 'screen') return screenChoice(id, value);
   if (editor === 'color') return colourBox(id, value || '#2f8be0');
   if (editor === 'lines') return codeBox(id, value, 5);
+  if (editor === 'num')
+    return checkedField(id, value, text =>
+      text.trim() ? readValue(text, settingKind(key)).problem : undefined,
+    );
   return editor === 'tag' || editor === 'tags' ? tagBox(id, value) : textBox(id, value);
 }
 
@@ -48,10 +54,12 @@ export function hmEditWidget(hmi: Hmi): void {
   const [widget, { sheet }] = [hmi.selected(), hmi];
   if (!widget) return;
   const { name, f: fields } = WIDGETS[widget.type];
+  const side = (key: 'w' | 'h', now: number) =>
+    numberField(`hm-${key}`, now, { ...settingKind(key), most: sheet[key] });
   const rows = html`
     <div class="hmrows logic">
       ${fields.map(row => field(row[1], control(row, String(widget[row[0]] ?? ''))))}
-      ${field('Width × height', html`<span class="pair">${textBox('hm-w', widget.w)} × ${textBox('hm-h', widget.h)}</span>`)}
+      ${field('Width × height', html`<span class="pair">${side('w', widget.w)} × ${side('h', widget.h)}</span>`)}
       ${tagSuggestions(ui.proj)}
       <p class="dim">${advice(widget.type)}</p>
     </div>`;

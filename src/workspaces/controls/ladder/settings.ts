@@ -1,16 +1,17 @@
 // The rows that a ladder sheet has in the drawing properties.
 import { ascending } from '../../../engine/controls/lists/tag-list';
 import { devicesOn, type LadderSheet, lineNo } from '../../../engine/controls';
-import { choice, field, textBox, typed } from '../../../ui/form';
+import { choice, field } from '../../../ui/form';
+import { numberField, numberIn } from '../../../ui/number-field';
 import type { SheetSettings } from '../core';
 
 export function lineSettings(sheet: LadderSheet): SheetSettings {
   // An imported sheet may have any number of lines, and keeps it.
   const counts = ascending([10, 15, 20, 25, 30, 40, sheet.rows]).map(String);
-  const chosen = () => Number(typed('ct-rows'));
+  const chosen = () => numberIn('ct-rows');
   return {
     rows: [
-      field('First line no.', textBox('ct-start', sheet.start)),
+      field('First line no.', numberField('ct-start', sheet.start, { whole: true, least: 1 })),
       field(
         'Lines',
         choice(
@@ -25,8 +26,7 @@ export function lineSettings(sheet: LadderSheet): SheetSettings {
         ? `Some devices sit below line ${lineNo(sheet, chosen() - 1)} — move them first`
         : undefined,
     apply() {
-      const start = Number.parseInt(typed('ct-start'), 10);
-      if (start && Number.isFinite(start)) sheet.start = start;
+      sheet.start = numberIn('ct-start');
       sheet.rows = chosen();
       sheet.links = sheet.links.filter(({ r }) => r < sheet.rows - 1);
     },

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { readStore, tryStore } from '../../../app/shell/store';
 import { field, textBox, tick, ticked, typed } from '../../../ui/form';
 import { closeModal, modal, toast } from '../../../ui/messages';
+import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
 import { confirmSheet, ctPlcConnect, plcTransport } from './session';
 
 const STORE = 'kn.plc';
@@ -17,10 +18,10 @@ export function connectDialog(): void {
 
   async function connect(): Promise<void> {
     const box = document.getElementById('plc-host')!;
-    const port = Number.parseInt(typed('plc-port'), 10);
+    if (!fieldsReady(box.closest('.modal')!)) return;
     const opts = {
       host: typed('plc-host').trim(),
-      port: Number.isNaN(port) ? 502 : port,
+      port: numberIn('plc-port'),
       inputs: ticked('plc-inputs'),
       write: writing,
     };
@@ -52,7 +53,7 @@ export function connectDialog(): void {
           ${reachable ? nothing : danger('This needs the Kelderon desktop app.', 'A web page is not allowed to talk to a PLC.')}
           <fieldset ?disabled=${busy}>
             ${field('PLC network address', textBox('plc-host', host))}
-            ${field('Port', textBox('plc-port', 502))}
+            ${field('Port', numberField('plc-port', 502, { whole: true, least: 1, most: 65_535 }))}
             ${field('Real inputs drive the simulator', tick('plc-inputs', true))}
             ${field('Screen buttons set markers on the PLC', tick('plc-write'))}
           </fieldset>
@@ -71,6 +72,7 @@ export function connectDialog(): void {
           <button class="btn primary" ?disabled=${busy || !reachable} @click=${connect}>${busy ? 'Connecting…' : 'Connect'}</button>
           <button class="btn" @click=${closeModal}>Cancel</button>
         </footer>`,
+      'form',
     );
   draw();
   document.querySelector<HTMLInputElement>('#plc-host')!.select();

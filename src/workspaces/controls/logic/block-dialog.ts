@@ -1,8 +1,19 @@
 // The window of one block of a diagram: its tag or value, and its inputs.
 import { html } from 'lit-html';
+import { readNumber } from '../../../base/typed-number';
 import { nameProblem } from '../../../engine/controls';
-import { applySettings, blockType, feedsOf, insOf, kindIn, namesTag } from '../../../engine/fbd';
-import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
+import {
+  applySettings,
+  blockType,
+  constProblem,
+  feedsOf,
+  insOf,
+  kindIn,
+  namesTag,
+  pinNumber,
+} from '../../../engine/fbd';
+import { choice, field, form, tick, ticked, typed } from '../../../ui/form';
+import { checkedField, numberIn } from '../../../ui/number-field';
 import type { LogicHost } from './host';
 import { refuse, tagBox, tagSuggestions } from './parts';
 
@@ -17,13 +28,17 @@ export function fbEditBlock(ui: LogicHost): void {
     if (bits.includes(i))
       return html`<span class="turned">${tick(`fb-${i}`, block.neg?.includes(i))} turned over (NOT)</span>`;
     if (!presets.includes(i)) return html`<span class="dim">wired</span>`;
-    return html`<span class="well"><input id="fb-${i}" .value=${String(block.def?.[i] ?? '')} placeholder="value when nothing is wired"></span>`;
+    return checkedField(
+      { id: `fb-${i}`, example: 'value when nothing is wired' },
+      String(block.def?.[i] ?? ''),
+      text => (text.trim() ? readNumber(text, pinNumber(block, i)).problem : undefined),
+    );
   };
   const rows = [
     html`<p class="dim block-help">${help}</p>`,
     namesTag(block) ? field('Tag', [tagBox('fb-tag', block.tag ?? ''), tagSuggestions(ui.proj)]) : '',
     block.type === 'const'
-      ? field('Value (a number, TRUE or FALSE)', textBox('fb-value', block.value ?? ''))
+      ? field('Value (a number, TRUE or FALSE)', checkedField('fb-value', block.value ?? '', constProblem))
       : '',
     multi
       ? field(
@@ -44,7 +59,7 @@ export function fbEditBlock(ui: LogicHost): void {
     applySettings(sheet, block, {
       tag: namesTag(block) ? typed('fb-tag') : undefined,
       value: block.type === 'const' ? typed('fb-value') : undefined,
-      n: multi ? Number(typed('fb-n')) : undefined,
+      n: multi ? numberIn('fb-n') : undefined,
       neg: bits.filter(i => ticked(`fb-${i}`)),
       def: new Map(presets.map(i => [i, typed(`fb-${i}`)])),
     });

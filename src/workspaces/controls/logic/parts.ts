@@ -45,5 +45,6 @@ export function textDialog(title: string, body: unknown, recheck: () => void, ok
         <button class="btn primary" @click=${ok}>OK</button>
         <button class="btn" @click=${closeModal}>Cancel</button>
       </footer>`,
+    'form',
   );
 }

@@ -1,6 +1,7 @@
 // The window in which a machine is put together. It works on a copy, which OK puts in the machine's place.
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import type { NumberKind } from '../../../base/typed-number';
 import { type MachineSheet, nameProblem, typedName } from '../../../engine/controls';
 import {
   fieldsOf,
@@ -14,6 +15,7 @@ import {
 } from '../../../engine/machine';
 import { choice, field, textBox, tick, ticked, typed } from '../../../ui/form';
 import { closeModal, modal, toast } from '../../../ui/messages';
+import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
 import { ui } from '../core';
 import { tagBox, tagSuggestions } from '../logic/parts';
 
@@ -44,17 +46,23 @@ function block(part: MachinePart, remove: () => void) {
       ${isOperator(part) ? operator() : nothing}
       ${hasColour(part) ? field('Colour', choice(idOf(part, 'color'), COLOURS, value('color'))) : nothing}
       ${tags.map(slot)}
-      ${num.map(([key, label]) => field(label, textBox(idOf(part, key), value(key))))}
+      ${num.map(([key, label]) =>
+        field(label, numberField(idOf(part, key), Number(fieldsOf(part)[key] ?? 0), kindOf(key, label))),
+      )}
     </section>`;
+}
+
+/** Positions are in millimetres, and may be on either side; other units stand in the label. */
+function kindOf(key: string, label: string): NumberKind {
+  if (['x', 'y', 'z'].includes(key)) return { unit: 'mm', fixed: true };
+  const unit = /seconds/i.test(label) ? 's' : /\((mm\/s²|mm\/s|mm|%)/.exec(label)?.[1];
+  return { unit, fixed: true, least: 0 };
 }
 
 function read(part: MachinePart): void {
   const [{ tags, num }, fields] = [PARTS2[part.type], fieldsOf(part)];
   for (const [key] of tags) fields[key] = typedName(typed(idOf(part, key)));
-  for (const [key] of num) {
-    const number = Number.parseFloat(typed(idOf(part, key)));
-    if (Number.isFinite(number)) fields[key] = number;
-  }
+  for (const [key] of num) fields[key] = numberIn(idOf(part, key));
   if (hasColour(part)) part.color = typed(idOf(part, 'color'));
   if (isOperator(part))
     Object.assign(part, { text: typed(idOf(part, 'text')), inv: ticked(idOf(part, 'inv')) });
@@ -73,6 +81,7 @@ export function editParts(sheet: MachineSheet): void {
     draw();
   };
   const ok = () => {
+    if (!fieldsReady(document.querySelector('.mcparts')!)) return;
     parts.forEach(read);
     const problem = parts
       .flatMap(slotsOf)
@@ -113,6 +122,7 @@ export function editParts(sheet: MachineSheet): void {
           <button class="btn primary" @click=${ok}>OK</button>
           <button class="btn" @click=${closeModal}>Cancel</button>
         </footer>`,
+      'form',
     );
   draw();
 }

@@ -1,6 +1,6 @@
 // What the tag window shows of each kind of tag, and the edits made there.
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
+import type { NumberKind } from '../../../base/typed-number';
 import {
   dataOf,
   getBit,
@@ -14,6 +14,7 @@ import {
   setBit,
   setNum,
 } from '../../../engine/controls';
+import { numberField } from '../../../ui/number-field';
 import { ui } from '../core';
 import { upTo } from './trend';
 
@@ -27,15 +28,8 @@ export function operate(change: () => unknown): void {
 
 const lamp = (text: string, on: unknown) => html`<span class=${on ? 'bit on' : 'bit'}>${text}</span>`;
 
-function numberField(name: string, value: number, set: (value: number) => void) {
-  const commit = ({ target }: Event) => {
-    const field = target as HTMLInputElement;
-    const typed = Number.parseFloat(field.value);
-    if (Number.isFinite(typed)) set(typed);
-    field.blur();
-  };
-  return html`<span class="well"><input data-number aria-label=${name} .value=${live(String(value))} @change=${commit} autocomplete="off"></span>`;
-}
+const liveNumber = (label: string, value: number, set: (value: number) => void, kind: NumberKind = {}) =>
+  html`<span data-number>${numberField({ label }, value, kind, set)}</span>`;
 
 const statusBits = (record: StateRecord, ...bits: (keyof StateRecord)[]) =>
   bits.map(bit => lamp(bit.toUpperCase(), record[bit]));
@@ -68,10 +62,10 @@ export function counterValue(st: PlcSimState, name: string) {
   const counter = st.counters.get(name);
   if (!counter) return '0';
   const set = (value: number) => {
-    counter.acc = Math.round(value);
+    counter.acc = value;
     counter.dn = counter.acc >= counter.pre;
   };
-  return html`ACC ${numberField(name, counter.acc, set)} <span>/ ${counter.pre}</span>${statusBits(counter, 'cu', 'cd', 'dn')}`;
+  return html`ACC ${liveNumber(name, counter.acc, set, { whole: true })} <span>/ ${counter.pre}</span>${statusBits(counter, 'cu', 'cd', 'dn')}`;
 }
 
 export function controlValue(st: PlcSimState, name: string) {
@@ -81,7 +75,7 @@ export function controlValue(st: PlcSimState, name: string) {
 }
 
 export const numberValue = (st: PlcSimState, name: string) =>
-  numberField(name, upTo(3, getNum(st, name)), value => setNum(st, name, value));
+  liveNumber(name, upTo(3, getNum(st, name)), value => setNum(st, name, value));
 
 export function arrayValue(st: PlcSimState, name: string) {
   const values = st.arrays.get(name) ?? [];

@@ -104,7 +104,7 @@ export function renderTags(): void {
   const [panel, { sim, tagsOn }] = [ui.panel('ctTags'), ui];
   panel.toggleAttribute('hidden', !tagsOn);
   // What is being typed is never overwritten.
-  if (!tagsOn || (sim && panel.querySelector('[data-number]:focus'))) return;
+  if (!tagsOn || (sim && panel.querySelector('[data-number] :focus'))) return;
   const [look, badge] = !sim
     ? ['faint', 'Press Run for live values']
     : sim.paused
