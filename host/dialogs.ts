@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import type { ChoiceAnswer, FileChoice, FileDialog, FileFilter, Folder } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
-import { isFolder } from './fileout';
+import { isFolder, isTooLong, TOO_LONG } from './fileout';
 import { projectRoot } from './home';
 import { canWrite, HOME_DIR } from './place';
 import { documentsDir } from './shell/system';
@@ -53,6 +53,8 @@ function choose({ id, folder, name, extensions, replace }: FileChoice): ChoiceAn
   };
   if (name === null) return done(null);
   const path = resolve(folder, name.trim());
+  if (isTooLong(withExtension(path, dialog.kind === 'folder' ? [] : extensions)))
+    return { is: 'wrong', reason: TOO_LONG };
   if (isFolder(path)) return dialog.kind === 'folder' ? done(path) : { is: 'folder', path };
   if (dialog.kind === 'folder') return { is: 'wrong', reason: `There is no folder ${path}` };
   const whole = withExtension(path, extensions);

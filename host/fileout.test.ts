@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { explain, writeOut } from './fileout';
+import { explain, makeDir, writeOut } from './fileout';
 
 const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
 const at = (name: string) => join(folder, name);
@@ -19,6 +19,12 @@ test.skipIf(process.platform === 'win32')('keeps who may write to a file', () =>
   chmodSync(at('shared'), 0o666);
   writeOut(at('shared'), 'new');
   expect(statSync(at('shared')).mode & 0o777).toBe(0o666);
+});
+
+test('a name that is too long is called that, for a file and for a folder', () => {
+  const name = 'x'.repeat(300);
+  expect(() => writeOut(at(name), 'x')).toThrow('The name is too long');
+  expect(() => makeDir(at(name))).toThrow('The name is too long');
 });
 
 test('answers where the file lies', () => {

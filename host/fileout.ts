@@ -19,7 +19,21 @@ import {
 import { hostname } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 
-export const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+export const TOO_LONG = 'The name is too long. Use a shorter one.';
+const isLength = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENAMETOOLONG';
+
+/** Whether the system has no room for a name in a path. Nothing can lie there. */
+export function isTooLong(path: string): boolean {
+  try {
+    statSync(path, { throwIfNoEntry: false });
+    return false;
+  } catch (error) {
+    return isLength(error);
+  }
+}
+
+export const isFolder = (path: string) =>
+  !isTooLong(path) && (statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false);
 
 /**
  * Makes a folder and its missing parents, one level at a time: on a guarded drive the system's own
@@ -39,6 +53,7 @@ export function makeDir(folder: string): string {
     try {
       mkdirSync(path);
     } catch (error) {
+      if (isLength(error)) throw new Error(TOO_LONG);
       if (!isFolder(path)) throw error;
     }
   }
@@ -131,6 +146,7 @@ export function explain(
   let reason: string;
   if (code === 'ENOSPC') reason = `The drive is full, so ${file} could not be written.`;
   else if (code === 'EBUSY') reason = `${file} is open in another program. Close it there and try again.`;
+  else if (code === 'ENAMETOOLONG') reason = TOO_LONG;
   else if (code === 'EISDIR') reason = `${file} is a folder, not a file name.`;
   else if (!['ENOENT', 'EPERM', 'EACCES', 'EROFS', 'UNKNOWN'].includes(code ?? '')) return error;
   else if (!windows)

@@ -20,7 +20,7 @@ async function openGuide(options: { open?: boolean } | void): Promise<Guide> {
       await openPath(path);
       return { ok: true, path };
     } catch {
-      await showItem(path);
+      await showItem(path).catch(() => undefined); // the window says where it lies
       return { ok: true, path, shown: true };
     }
   } catch (error) {

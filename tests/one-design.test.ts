@@ -72,6 +72,7 @@ test.each(Object.entries(DOCUMENTS))(
       const text = JSON.stringify({ ...first, [key]: damage(first[key]) });
       // It may be refused as a whole; then the design that was open stays.
       await program.page.evaluate(`try { __T.loadDoc(${JSON.stringify(text)}) } catch {}`);
+      await program.page.evaluate(`document.querySelector('#modal .primary')?.click()`); // what was lost
       await enter(program, workspace);
       const { features } = await saved('damaged.kelderon');
       expect(features, how).toEqual(first.features);

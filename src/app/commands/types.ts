@@ -146,6 +146,8 @@ export interface Command<V = Values> {
   values: V;
   fields: DialogField[];
   activeField: DialogField | null;
+  /** Set while the active field only takes the place of a hidden one. */
+  standIn: { for: string; by?: string } | null;
   preview: FeatureRecord | null;
   profileSketch: string | null;
   tab: number;

@@ -12,6 +12,7 @@ import { A } from '../state';
 import { siftDesign } from './damage';
 import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach, workElsewhere } from './hooks';
 import { reserveIds } from './ids';
+import { collectLosses, showLosses } from './losses';
 import { documentParts, FILE_VERSION } from './parts';
 import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
@@ -51,7 +52,7 @@ export function loadDoc(text: string, path: string | null = null): void {
   const { doc, damaged } = readDesign(text);
   const goBack = closeDesign();
   try {
-    takeParts(doc);
+    damaged.push(...collectLosses(() => takeParts(doc)));
     withoutThumb(); // a design that cannot be written could be neither saved nor left
     reserveIds(doc);
     A.docName = designName(path) || String(doc.name ?? '') || 'Untitled';
@@ -73,8 +74,7 @@ export function loadDoc(text: string, path: string | null = null): void {
       'This design is from a newer version of Kelderon. What this version does not know is kept, but not shown.',
     );
   sayWhereWorkIs();
-  if (damaged.length)
-    toast(`The file is damaged. Left out what could not be read of: ${damaged.join(', ')}`, 'err');
+  showLosses(damaged);
 }
 
 /** An empty 3D view would look as if the work were lost. */
@@ -96,6 +96,7 @@ export function newDoc(): void {
   A.docName = 'Untitled';
   A.path = null;
   showDesign();
+  A.viewer?.setView('home'); // its first planes would lie outside a view of the design before
 }
 
 export const parseDesign = (text: string): Record<string, any> => readDesign(text).doc;

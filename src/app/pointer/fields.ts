@@ -6,6 +6,7 @@ import { dotOf } from '../display/overlay';
 import { pickConstruction } from '../selection/construction';
 import { pickToItem, pickAt } from '../selection/items';
 import type { PickFilter, SelectionItem } from '../selection/types';
+import { keyFor } from '../shell/keys/keymap';
 import { A } from '../state';
 import { itemAt } from './pick';
 
@@ -48,6 +49,14 @@ const part = ({ x, y, filter, field }: Click): Answer => {
   return item && field.planar && !(item.kind === 'face' && item.planar) ? 'Pick a flat face' : item;
 };
 
+/** Whoever clicks a face in place of an area hears what the command takes, and what moves faces. */
+function noProfile({ x, y, cmd }: Click): string | null {
+  if (pickAt(x, y, { faces: true })?.kind !== 'face') return null;
+  const key = keyFor('presspull');
+  const instead = cmd.def.feature === 'extrude' ? ` Press Pull${key && ` (${key})`} moves faces.` : '';
+  return `${cmd.def.name} takes closed sketch profiles.${instead}`;
+}
+
 /** What the field holds already and the view shows as a dot: a click on that takes it back. */
 function dotAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
   const held: SelectionItem[] = field.single ? [] : (cmd.values[field.key] ?? []);
@@ -87,10 +96,11 @@ const RULES: Record<SelFilter, (click: Click) => Answer> = {
   },
   cpoints: click => datumOrPart(click) ?? 'Pick a point',
   curves: ({ x, y }) => curveAt(x, y) ?? 'Click a sketch curve (make the sketch visible first)',
-  lprofiles: ({ x, y }) => profileAt(x, y),
-  profiles({ x, y, cmd }) {
+  lprofiles: click => profileAt(click.x, click.y) ?? noProfile(click),
+  profiles(click) {
+    const { x, y, cmd } = click;
     const hit = profileAt(x, y);
-    if (hit?.kind !== 'profile') return null;
+    if (hit?.kind !== 'profile') return noProfile(click);
     if (cmd.values.sketch !== hit.sketch) {
       cmd.values.sketch = cmd.profileSketch = hit.sketch;
       cmd.values.profiles = [];

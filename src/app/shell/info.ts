@@ -11,9 +11,7 @@ import { A } from '../state';
 /** After every change of the selection. */
 export function updateSelInfo(): void {
   const count = A.selection.length;
-  setStatus(
-    count ? `${count} selected — Delete removes body, V hides, E/Q/F/H/M use the selection` : 'Ready',
-  );
+  setStatus(count ? `${count} selected — Delete removes body, V hides, Q/F/H/M use the selection` : 'Ready');
   drawBrowser();
 }
 

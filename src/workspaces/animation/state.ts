@@ -1,9 +1,10 @@
 // The storyboards of the design, and where the playhead stands.
+import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
+import { counted } from '../../base/words';
 import { readStoryboards } from '../../engine/storyboard/read';
 import type { Storyboard } from '../../engine/storyboard/types';
-import { toast } from '../../ui/messages';
 
 export interface AnimationState {
   storyboards: Storyboard[];
@@ -29,7 +30,6 @@ export const animPart: DocumentPart = {
   read(part?: Partial<AnimationState>) {
     const { storyboards, dropped } = readStoryboards(part?.storyboards);
     A.anim = { storyboards, sel: part?.sel ?? null, time: 0, playing: false };
-    if (dropped)
-      toast(`${dropped} damaged storyboard action${dropped > 1 ? 's were' : ' was'} left out`, 'err');
+    if (dropped) tellLoss(`${counted(dropped, 'damaged action')} of the storyboards`);
   },
 };

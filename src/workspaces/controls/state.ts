@@ -1,10 +1,10 @@
 // The controls project of the design, and its keys in the design file.
+import { tellLoss } from '../../app/document/losses';
 import { type DocumentPart, held } from '../../app/document/part';
 import { addState } from '../../app/state';
 import { counted } from '../../base/words';
 import { checkProject } from '../../engine/controls/check';
 import type { ControlProject } from '../../engine/controls/types';
-import { toast } from '../../ui/messages';
 
 declare module '../../app/state' {
   interface AppState {
@@ -18,7 +18,7 @@ addState({ controls: null, ctSheet: null });
 
 function soundProject(value: unknown): ControlProject | null {
   const { project = null, dropped = 0 } = checkProject(value) ?? {};
-  if (dropped) toast(`${counted(dropped, 'damaged item')} of the controls project left out`, 'err');
+  if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the controls project`);
   return project;
 }
 

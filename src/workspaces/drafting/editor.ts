@@ -114,6 +114,10 @@ export const editor: Editor = {
     fitted = false;
     if (A.workspace === 'drafting') enter();
   },
+  fit() {
+    ui.zoomExtents();
+    return true;
+  },
   tree() {
     if (!fitted) for (const key of OPEN_ROWS) A.expand.add(key);
     return draftRows(ui);

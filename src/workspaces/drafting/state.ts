@@ -1,10 +1,10 @@
 // The drafting document of the design, and its keys in the design file.
+import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
 import { counted } from '../../base/words';
 import { readDraft } from '../../engine/draft/check';
 import type { Draft } from '../../engine/draft/types';
-import { toast } from '../../ui/messages';
 
 declare module '../../app/state' {
   interface AppState {
@@ -24,7 +24,7 @@ export const draftParts: Record<string, DocumentPart> = {
     read(value) {
       const { draft, dropped } = readDraft(value);
       A.draft = draft;
-      if (dropped) toast(`${counted(dropped, 'damaged object')} of the 2D drawing left out`, 'err');
+      if (dropped) tellLoss(`${counted(dropped, 'damaged object')} of the 2D drawing`);
     },
   },
   draftName: {

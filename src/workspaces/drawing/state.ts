@@ -1,11 +1,11 @@
 // The drawings of the design, and their key in the design file.
+import { tellLoss } from '../../app/document/losses';
 import { held } from '../../app/document/part';
 import { addState } from '../../app/state';
 import { hook } from '../../base/hook';
 import { counted } from '../../base/words';
 import { readDrawings } from '../../engine/drawing/check';
 import type { Drawing } from '../../engine/drawing/types';
-import { toast } from '../../ui/messages';
 
 declare module '../../app/state' {
   interface AppState {
@@ -25,7 +25,7 @@ export const drawingsPart = held(
   () => [],
   found => {
     const { drawings, dropped } = readDrawings(found);
-    if (dropped) toast(`${counted(dropped, 'damaged item')} of the drawings left out`, 'err');
+    if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the drawings`);
     return drawings;
   },
 );

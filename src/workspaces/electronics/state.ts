@@ -1,11 +1,12 @@
 // The design's circuit, and its way into and out of the design file.
+import { tellLoss } from '../../app/document/losses';
 import { A } from '../../app/state';
+import { counted } from '../../base/words';
 import { newDocument } from '../../engine/elec/document';
 import { importedDevices, registerDevice } from '../../engine/elec/library/registry';
 import { soundDocument } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
 import type { ElectronicsDocument } from '../../engine/elec/types';
-import { toast } from '../../ui/messages';
 
 declare module '../../app/state' {
   interface AppState {
@@ -25,8 +26,7 @@ export function elecLoad(value: unknown): void {
   for (const device of doc.lib ?? []) registerDevice(device);
   syncBoard(doc.sch, doc.brd);
   A.elec = doc;
-  if (dropped)
-    toast(`The file is damaged. Left out what could not be read of the circuit (${dropped})`, 'err');
+  if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the circuit`);
 }
 
 /** Imported devices travel with the design that uses them. */

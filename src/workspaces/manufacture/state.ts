@@ -1,11 +1,12 @@
 // The setups of the design, and what is selected among them.
 import { freeName } from '../../base/names';
+import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
+import { counted } from '../../base/words';
 import { readSetups } from '../../engine/cam/read';
 import { newSetup, storedOp } from '../../engine/cam/records';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
-import { toast } from '../../ui/messages';
 
 export interface CamWorkspaceState {
   setups: CamSetup[];
@@ -45,9 +46,8 @@ export const camPart: DocumentPart = {
     const { setups, damaged } = readSetups(part?.setups);
     A.cam = { setups, sel: null };
     if (damaged)
-      toast(
-        'Some manufacturing settings were damaged and were left out. Check the setups before posting.',
-        'err',
+      tellLoss(
+        `${counted(damaged, 'damaged setting')} of the manufacturing setups (check them before posting)`,
       );
   },
 };

@@ -1,10 +1,10 @@
 // The panelboards of the design, and their keys in the design file.
+import { tellLoss } from '../../app/document/losses';
 import { type DocumentPart, held } from '../../app/document/part';
 import { addState } from '../../app/state';
 import { counted } from '../../base/words';
 import type { Panel } from '../../engine/panel/board/model';
 import { readPanels } from '../../engine/panel/board/read';
-import { toast } from '../../ui/messages';
 
 declare module '../../app/state' {
   interface AppState {
@@ -18,7 +18,7 @@ addState({ panels: [], panelCur: null });
 
 function soundPanels(list: unknown[]): Panel[] {
   const { panels, dropped } = readPanels(list);
-  if (dropped) toast(`${counted(dropped, 'damaged item')} of the panel schedules left out`, 'err');
+  if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the panel schedules`);
   return panels;
 }
 

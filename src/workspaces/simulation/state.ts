@@ -1,9 +1,10 @@
 // The studies of the design.
+import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
+import { counted } from '../../base/words';
 import { readStudies } from '../../engine/fem/study/read';
 import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
-import { toast } from '../../ui/messages';
 
 export interface SimWorkspaceState {
   studies: SimulationStudy[];
@@ -32,7 +33,6 @@ export const simPart: DocumentPart = {
   read(part?: { studies?: unknown } | null) {
     const { studies, dropped } = readStudies(part?.studies);
     A.sim = { studies, sel: studies[0]?.id ?? null };
-    if (dropped)
-      toast(`${dropped} damaged simulation record${dropped > 1 ? 's were' : ' was'} left out`, 'err');
+    if (dropped) tellLoss(`${counted(dropped, 'damaged record')} of the simulation studies`);
   },
 };

@@ -7,7 +7,7 @@ import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { renderDialog, setDialogError } from './dialog';
 import { openEdgeLoop } from '../hooks';
-import { readExprs, shownPicks } from './numbers';
+import { isShown, keepPickField, readExprs } from './numbers';
 import { makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from '../types';
 
@@ -20,6 +20,7 @@ export class LiveCommand implements Command {
   fields: DialogField[] = [];
   known = new Map<string, DialogField>();
   activeField: DialogField | null = null;
+  standIn: Command['standIn'] = null;
   preview: FeatureRecord | null = null;
   profileSketch: string | null = null;
   tab = 0;
@@ -44,14 +45,13 @@ export class LiveCommand implements Command {
     this.loadFields();
   }
 
-  /** Reads the fields again, which may differ from tab to tab; the active one stays if it is there. */
+  /** Reads the fields again, which may differ from tab to tab. */
   loadFields(): void {
     this.fields = this.def.fields?.(this) ?? [];
     const fresh = this.fields.filter(field => !this.known.has(field.key));
     for (const field of this.fields) this.known.set(field.key, field);
     readExprs(this, fresh);
-    const picks = shownPicks(this);
-    this.activeField = picks.find(field => field.key === this.activeField?.key) ?? picks[0] ?? null;
+    keepPickField(this);
   }
 
   redraw(): void {
@@ -86,9 +86,9 @@ export class LiveCommand implements Command {
     if (at < 0) this.values[field.key] = field.single ? [item] : [...list, item];
     else if (!onlyAdd) this.values[field.key] = list.toSpliced(at, 1);
     else this.values[field.key] = list;
-    const next = this.fields[this.fields.indexOf(field) + 1];
+    const next = this.fields.slice(this.fields.indexOf(field) + 1).find(other => isShown(other, this));
     const filled = field.single && this.values[field.key].length > 0;
-    if (filled && shownPicks(this).includes(next) && !this.values[next.key]?.length) this.activeField = next;
+    if (filled && next?.type === 'sel' && !this.values[next.key]?.length) this.activeField = next;
   }
 
   toggleProfile(region: number): void {

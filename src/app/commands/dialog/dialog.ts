@@ -8,13 +8,14 @@ import { A } from '../../state';
 import './dialog.css';
 import { fieldRow, groupHeader } from './fields';
 import { closeDialog, onDialogDrawn } from '../hooks';
-import { askFor, isShown } from './numbers';
+import { askFor, isShown, keepPickField } from './numbers';
 import type { Command, DialogField } from '../types';
 
 export const dialogPanel = (): HTMLElement | null => globalThis.document?.getElementById('dialog') ?? null;
 
 export function renderDialog(): void {
   const { cmd } = A;
+  if (cmd) keepPickField(cmd);
   const panel = dialogPanel();
   if (panel) {
     panel.hidden = !cmd;

@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../../ui/icon';
 import { refreshOverlay } from '../../display/overlay';
 import { numberBox } from './number-box';
-import { askFor, isShown, problemOf, shownPicks } from './numbers';
+import { askFor, problemOf } from './numbers';
 import { enterPressed } from '../hooks';
 import type { Caption, Command, DialogField, Option } from '../types';
 
@@ -17,6 +17,9 @@ const textOf = (field: DialogField, cmd: Command): Caption =>
 const optionsOf = (field: DialogField, cmd: Command): Option[] =>
   (typeof field.options === 'function' ? field.options(cmd) : field.options) ?? [];
 
+/** Letters that fit beside the column of labels. */
+const LONG = 22;
+
 /** Options are compared by their text: a drop-down gives text back, a record may hold a number. */
 const isChosen = (option: Option, value: unknown) => String(option[0]) === String(value);
 
@@ -24,7 +27,6 @@ const isChosen = (option: Option, value: unknown) => String(option[0]) === Strin
 function change(field: DialogField, cmd: Command, value: unknown): void {
   cmd.values[field.key] = value;
   field.onChange?.(value, cmd);
-  if (cmd.activeField && !isShown(cmd.activeField, cmd)) cmd.activeField = shownPicks(cmd)[0] ?? null;
   cmd.redraw();
   cmd.update();
 }
@@ -90,7 +92,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     return row(
       field,
       cmd,
-      html`<label class="choice">
+      html`<label class="choice ${options.some(([, caption]) => caption.length > LONG) ? 'long' : ''}">
         ${chosen?.[2] ? icon(chosen[2], 14) : nothing}
         <select @change=${(event: Event) => change(field, cmd, (event.target as HTMLSelectElement).value)}
           @keydown=${(event: KeyboardEvent) => {

@@ -107,6 +107,21 @@ export const isShown = (field: DialogField, cmd: Command): boolean =>
 export const shownPicks = (cmd: Command): DialogField[] =>
   cmd.fields.filter(field => field.type === 'sel' && isShown(field, cmd));
 
+/**
+ * While a pick field is shown, clicks in the view have one to go to. Another stands in for the one that a choice
+ * hides, until that is shown again.
+ */
+export function keepPickField(cmd: Command): void {
+  const picks = shownPicks(cmd);
+  const shown = (key?: string) => picks.find(field => field.key === key);
+  const active = cmd.activeField?.key;
+  // Whoever chose the active field meant it.
+  if (shown(active) && active !== cmd.standIn?.by) cmd.standIn = null;
+  const wanted = cmd.standIn?.for ?? active;
+  cmd.activeField = shown(wanted) ?? shown(active) ?? picks[0] ?? null;
+  cmd.standIn = !wanted || shown(wanted) ? null : { for: wanted, by: cmd.activeField?.key };
+}
+
 // ---------- expressions in records: path to text
 
 function place({ to, key }: DialogField, { values }: Command) {

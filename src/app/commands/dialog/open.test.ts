@@ -10,7 +10,10 @@ import { rebuildFromParams } from '../../params/propagate';
 import { A } from '../../state';
 import { closeCommand, editFeature, openCommand } from '..';
 import '../families';
-import { typeNumber } from './numbers';
+import { CMDS } from '../table';
+import type { DialogField } from '../types';
+import { LiveCommand } from './command';
+import { shownPicks, typeNumber } from './numbers';
 
 beforeAll(loadKernel);
 beforeEach(() => {
@@ -117,4 +120,35 @@ test.each<[string, (edge: KernelShape) => boolean, object]>([
   const round = (_key: string, value: unknown) =>
     typeof value === 'number' ? Number(value.toFixed(9)) + 0 : value;
   expect(JSON.parse(JSON.stringify(A.features[3].axis, round))).toEqual(axis);
+});
+
+test('whatever choice is tried and taken back, a pick still goes to the field that it went to before', () => {
+  const lost: string[] = [];
+  let choices = 0;
+  for (const [id, def] of CMDS) {
+    if (!def.fields || def.sketch || def.form) continue;
+    const cmd = new LiveCommand(def, null);
+    A.cmd = cmd;
+    const before = cmd.activeField?.key;
+    const choose = (field: DialogField, value: unknown) => {
+      const { key } = field;
+      cmd.values[key] = value;
+      field.onChange?.(value, cmd);
+      cmd.redraw();
+      if (!cmd.activeField !== !shownPicks(cmd).length)
+        lost.push(`${id}: nothing waits for picks with ${key} ${value}`);
+    };
+    for (const field of cmd.fields) {
+      const options = field.type === 'check' ? [[true], [false]] : field.options;
+      const own = cmd.values[field.key];
+      for (const [value] of (typeof options === 'function' ? options(cmd) : options) ?? []) {
+        choose(field, value);
+        choices++;
+      }
+      choose(field, own);
+      if (cmd.activeField?.key !== before) lost.push(`${id}: ${field.key} leaves ${cmd.activeField?.key}`);
+    }
+  }
+  A.cmd = null;
+  expect([lost, choices > 300]).toEqual([[], true]);
 });

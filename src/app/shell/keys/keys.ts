@@ -34,6 +34,14 @@ export function bindKeys(): void {
     if (event.defaultPrevented || event.isComposing) return;
     if ((event.ctrlKey || event.metaKey ? withControl : plain)(event)) event.preventDefault();
   });
+  // Before any window or field: the status line promises it.
+  addEventListener('keydown', stopByEscape, true);
+}
+
+function stopByEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.isComposing || menuOpen() || !stopJobs()) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 const typing = ({ target }: KeyboardEvent): boolean =>
@@ -138,14 +146,13 @@ function selectAll(): void {
 function plain(event: KeyboardEvent): boolean {
   const free = !typing(event);
   const onView = free && !A.cmd && !covered();
-  if (event.key === 'Escape' && !covered() && !menuOpen() && stopJobs()) return true;
   if (onView && editorNow()?.onKey?.(event)) return true;
   if (event.key === 'Escape') return onEscape(free);
   if (!free || covered()) return false;
   if (/^(Tab|Enter)$/.test(event.key) && A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
   if (pressesButton(event)) return false;
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
-  else if (event.key === 'F6') A.viewer.fit();
+  else if (event.key === 'F6') editorNow()?.fit?.() || A.viewer.fit();
   else if (event.key === ' ' && A.spaceRepeat !== false && !A.cmd) {
     if (A.lastCmd) runCommand(A.lastCmd);
   } else if (A.mode === 'sketch' && A.sketcher.onKey(event)) return true;

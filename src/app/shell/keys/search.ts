@@ -3,7 +3,10 @@ import { html, nothing, render } from 'lit-html';
 import { icon, micon } from '../../../ui/icon';
 import { CMDS, DECLARED, hasCommand } from '../../commands/table';
 import { A } from '../../state';
+import { MANIFESTS, manifestNow } from '../../workspace/table';
+import { DESIGN_PANELS } from '../toolbar/design-tabs';
 import { toolbarOrder } from '../toolbar/order';
+import { type Panel, panelCommands } from '../toolbar/panels';
 import { ANY_MODE, cmdInfo, runCommand } from '../run';
 
 let box: HTMLElement | null = null;
@@ -48,6 +51,18 @@ function hits(text: string): string[] {
   return found.toSorted((a, b) => Number(name(b).startsWith(query)) - Number(name(a).startsWith(query)));
 }
 
+const inPanels = (tabs: Record<string, Panel[]>, id: string): boolean =>
+  Object.values(tabs).flat().flatMap(panelCommands).includes(id);
+
+/** The workspace of a command, when that is not the one on show. */
+function elsewhere(id: string): string | undefined {
+  const here = manifestNow();
+  if (inPanels(here?.tabs ?? DESIGN_PANELS, id)) return undefined;
+  const home = MANIFESTS.get(DECLARED.get(id)?.workspace ?? '');
+  if (home?.switcher) return home === here ? undefined : home.switcher.name;
+  return here?.switcher && inPanels(DESIGN_PANELS, id) && !ANY_MODE.has(id) ? 'Design' : undefined;
+}
+
 function run(id: string | undefined): void {
   if (!id) return;
   closeSearch();
@@ -84,9 +99,10 @@ const noHit = () =>
 function draw(text: string): void {
   const row = (id: string, i: number) => {
     const { name, icon: picture, key } = cmdInfo(id);
+    const beside = elsewhere(id) ?? key;
     return html`
       <button class="item" aria-selected=${i === marked ? 'true' : nothing} @click=${() => run(id)}>
-        <i class="slot">${icon(picture)}</i>${name}${key ? html`<span class="key">${key}</span>` : nothing}
+        <i class="slot">${icon(picture)}</i>${name}${beside ? html`<span class="key">${beside}</span>` : nothing}
       </button>`;
   };
   const found = hits(text);

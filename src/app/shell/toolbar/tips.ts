@@ -31,7 +31,7 @@ export const TIPS: Record<string, string> = {
   df_explode: 'Breaks a polyline, block, dimension or hatch into its separate pieces.',
   df_join: 'Makes one polyline out of lines and arcs that touch end to end.',
   sketch: 'Starts a sketch on a plane or a flat face.',
-  extrude: 'Adds depth to a sketch profile or face.',
+  extrude: 'Adds depth to closed sketch profiles.',
   revolve: 'Turns a profile around an axis.',
   hole: 'Makes holes where you click on a face.',
   pattern: 'Repeats bodies in rows and columns.',

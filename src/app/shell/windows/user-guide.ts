@@ -1,4 +1,4 @@
-import { toast } from '../../../ui/messages';
+import { choose, toast } from '../../../ui/messages';
 
 export async function openUserGuide(): Promise<void> {
   const host = globalThis.kelderonHost;
@@ -7,6 +7,11 @@ export async function openUserGuide(): Promise<void> {
     .openGuide()
     .catch((error: Error) => ({ ok: false as const, error: error.message }));
   if (!answer?.ok) toast(`Could not open the User Guide${answer?.error ? `: ${answer.error}` : ''}`, 'err');
-  else if (answer.shown) toast('No PDF viewer found — the guide is shown in its folder');
+  else if (answer.shown)
+    await choose(
+      'USER GUIDE',
+      `There is no program for PDF files here. The guide lies at ${answer.path}`,
+      'OK',
+    );
   else toast(`User Guide opened · saved as ${answer.path}`);
 }

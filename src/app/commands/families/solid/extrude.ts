@@ -94,7 +94,7 @@ const fields = (): FieldOf<Values>[] => [
     key: 'type', type: 'icons', label: 'Type', when: solid,
     options: [['solid', 'extrude', 'Extrude'], ['thin', 'shell', 'Thin Extrude']],
   },
-  { key: 'profiles', type: 'sel', filter: 'profiles', label: 'Profiles', hint: 'sketch profiles or planar faces' },
+  { key: 'profiles', type: 'sel', filter: 'profiles', label: 'Profiles', hint: 'closed sketch profiles' },
   {
     key: 'curve', type: 'sel', filter: 'curves', single: true, label: 'Open Curve', hint: 'an open sketch curve',
     when: v => v.type !== 'solid',
