@@ -1,7 +1,20 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { boxOf } from '../../base/box2';
 import { dist, type Vec3 } from '../../base/vec';
-import { boxBetween, circle, cone, cut, cylinder, line, meshShape, sphere } from '../kernel/occt';
+import {
+  boxBetween,
+  circle,
+  cone,
+  cut,
+  cylinder,
+  draft,
+  facesOf,
+  line,
+  meshShape,
+  normalAt,
+  shell,
+  sphere,
+} from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 import { accessibility } from './access.job';
@@ -29,6 +42,16 @@ describe('wall thickness', () => {
     const { thinnest, walls } = wallThickness([meshOf(box)]);
     expect(thinnest).toBeCloseTo(2, 5);
     expect(Math.max(...walls[0])).toBeCloseTo(2, 5);
+  });
+
+  test('of a drafted housing is that of its walls, not of the corners where they lean over', () => {
+    const block = boxBetween(O, [60, 40, 25]);
+    const sides = facesOf(block).filter(face => Math.abs(normalAt(face)[2]) < 0.5);
+    for (const angle of [3, -3, 12]) {
+      const housing = draft(block, sides, angle, { o: O, n: Z });
+      const hollow = shell(housing, [facesOf(housing).find(face => normalAt(face)[2] > 0.9)!], 4.2);
+      expect(wallThickness([meshOf(hollow)]).thinnest).toBeCloseTo(4.2, 2);
+    }
   });
 
   test('of a ball with a hollow off its centre: no ray slips between its many triangles', () => {

@@ -1,6 +1,6 @@
 // Rays against triangles, through a tree of boxes over their Morton order. It is built in a fraction of the
 // time that casting one ray from each triangle takes.
-import type { Vec3 } from '../../base/vec';
+import { cross, dot, norm, type Vec3 } from '../../base/vec';
 
 /** Triangles as the view holds them: corners need not be shared. */
 export interface Triangles {
@@ -53,6 +53,8 @@ export class RayTree {
   private nodes = 0;
   private stack = new Uint32Array(128);
   private entries = new Float64Array(128);
+  /** The triangle that the last cast ended on. */
+  private last = -1;
 
   constructor(mesh: Triangles) {
     const { pos, idx } = mesh;
@@ -168,6 +170,7 @@ export class RayTree {
     const [ix, iy, iz] = [1 / (dx || 1e-30), 1 / (dy || 1e-30), 1 / (dz || 1e-30)];
     const [sx, sy, sz] = [ix < 0 ? 3 : 0, iy < 0 ? 3 : 0, iz < 0 ? 3 : 0];
     let best = far;
+    this.last = -1;
     const entry = (node: number): number => {
       const at = 6 * node;
       let enter = (boxes[at + sx] - ox) * ix;
@@ -219,9 +222,20 @@ export class RayTree {
         const distance = (sides[i + 6] * qx + sides[i + 7] * qy + sides[i + 8] * qz) / det;
         if (distance <= near || distance >= best) continue;
         if (each) each(distance, det > 0);
-        else best = distance;
+        else {
+          best = distance;
+          this.last = i;
+        }
       }
     }
     return best < far ? best : Infinity;
+  }
+
+  /** How squarely the last cast along `d` met its triangle: 1 head-on, 0 along its surface. */
+  squareness(d: Vec3): number {
+    const { sides, last } = this;
+    if (last < 0) return 0;
+    const side = (k: number): Vec3 => [sides[last + k], sides[last + k + 1], sides[last + k + 2]];
+    return Math.abs(dot(norm(cross(side(3), side(6))), d));
   }
 }
