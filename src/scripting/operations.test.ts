@@ -49,6 +49,15 @@ test('a renamed body goes by its new name, by its key and by its first name', ()
   expect(() => kn.hide('Cover')).toThrow('Body not found: Cover');
 });
 
+test('a script may set a size that was to follow others', () => {
+  A.features = [{ id: 'p', type: 'pattern', nx: 5, dx: 20, ny: 1, dy: 0, span: { x: 80, y: 0 } }];
+  kn.setParam('p', 'nx', 9);
+  expect(last().dx).toBe(10);
+  kn.setParam('p', 'dx', 7);
+  kn.setParam('p', 'nx', 3);
+  expect(last().dx).toBe(7);
+});
+
 test('a later change in the script does not reach a record, but a sketch goes on being drawn', () => {
   const at = [0, 0, 1];
   kn.cylinder(5, 10, { direction: at });

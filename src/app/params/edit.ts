@@ -1,4 +1,5 @@
 // The user parameters, and the numbers of the timeline that can be typed as expressions.
+import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import { getAt, setAt } from '../../base/path';
 import { evaluate } from '../../base/expr';
 import { keptText, type NumberKind } from '../../base/typed-number';
@@ -59,6 +60,7 @@ export function setModelParameter(row: ModelParameter, text: string): boolean {
   snapshot();
   feature.exprs = { ...feature.exprs, [field]: kept ?? String(value) };
   setAt(feature, field, value);
+  deriveSizes(feature);
   rebuild();
   return true;
 }

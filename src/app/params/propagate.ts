@@ -1,6 +1,7 @@
 // Fields and dimensions that were typed as expressions follow the parameters that they name.
 import { evaluate } from '../../base/expr';
 import { getAt, setAt } from '../../base/path';
+import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import { refreshTextPaths, resize, type SketchEntity } from '../../engine/sketchcore';
 import { rebuild } from '../document/rebuild';
@@ -38,6 +39,7 @@ function evaluateFields(f: FeatureRecord): boolean {
     if (Number.isNaN(value) || value === getAt(f, field)) continue;
     if (setAt(f, field, value)) changed = true;
   }
+  if (changed) deriveSizes(f);
   return changed;
 }
 

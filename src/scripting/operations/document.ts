@@ -1,4 +1,5 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
+import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import { heldSizes } from '../../app/params/held';
 import { bodyName } from '../../app/document/names';
 import { evaluateParams } from '../../app/params/propagate';
@@ -34,6 +35,7 @@ operations('The design and its features', {
       feature[key] = value;
       // An expression would bring the old value back.
       delete feature.exprs?.[key];
+      deriveSizes(feature, key);
       mark();
     },
   },

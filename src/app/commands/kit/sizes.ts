@@ -1,7 +1,7 @@
 // Standard sizes for round things in the view: the thread that fits a hole or a shaft, the screw
 // that fits a rim, and the stock length that comes nearest to a typed one.
 import { add, cross, dist, dot, len, norm, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
-import { fitSize, INCH_LENGTHS, isInch, LENGTHS } from '../../../engine/fasteners/sizes';
+import { fitSize, INCH_LENGTHS, isInch, LENGTHS, THREADED } from '../../../engine/fasteners/sizes';
 import { displayedBody } from '../../display/displayed-body';
 import type { SelectionItem } from '../../selection/types';
 import { shownEdge } from './picks';
@@ -11,6 +11,15 @@ import type { Values } from '../types';
 export const HOLE_SIZES: Record<string, number> = {
   M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
 }; // biome-ignore format: a table
+
+/** How deep a counterbore and how wide a countersink is that takes a screw's head whole. */
+export function roomForHead(size: string): { cbdepth: number; csd: number } | undefined {
+  const screw = Object.hasOwn(THREADED, size) ? THREADED[size] : undefined;
+  if (!screw?.shcs || !screw.csk) return undefined;
+  const [, height] = screw.shcs;
+  const [width] = screw.csk;
+  return { cbdepth: Math.ceil(height * 10) / 10, csd: Math.ceil(width * 10) / 10 };
+}
 
 /** Pitches by size; inch sizes give the diameter and the threads per inch. */
 export const THREADS: Record<string, number> = {

@@ -1,5 +1,6 @@
 // Torus and Coil: round shapes placed by their centre.
 import type { Vec3 } from '../../../../base/vec';
+import { pitchOf } from '../../../../engine/kernel/derived-sizes';
 import { choice, length, OPERATION, plain } from '../../kit/rows';
 import { firstOp, opOf } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
@@ -58,13 +59,13 @@ const coil = command({
   tip: 'Makes a spring from two of its height, pitch and revolutions.',
   feature: 'coil',
   defaults(record: Edited<'coil'>) {
-    const { height = 30, pitch = 5 } = record ?? {};
+    const { height = 30, pitch = 5, turns, turnsWith } = record ?? {};
     return {
       ...centreOf(record?.at),
-      ctype: 'hp',
+      ctype: turnsWith === 'height' ? 'rh' : turnsWith === 'pitch' ? 'rp' : 'hp',
       dia: 2 * (record?.radius ?? 10),
       height,
-      rev: height / pitch,
+      rev: turns ?? height / pitch,
       pitch,
       rot: record?.lefthand ? 'ccw' : 'cw',
       section: record?.sectionType ?? 'circle',
@@ -86,7 +87,7 @@ const coil = command({
     {
       ...plain('rev', 'Revolutions'),
       when: v => v.ctype !== 'hp',
-      to: v => (v.ctype === 'rp' ? { path: 'height', times: v.pitch } : 'rev'),
+      to: 'turns',
     },
     { ...length('pitch', 'Pitch'), when: v => v.ctype !== 'rh' },
     choice('rot', 'Rotation', ['cw', 'Clockwise'], ['ccw', 'Counterclockwise']),
@@ -105,8 +106,9 @@ const coil = command({
       name: 'Coil',
       at: [v.x, v.y, v.z],
       radius: v.dia / 2,
-      pitch: v.ctype === 'rh' ? v.height / Math.max(0.01, v.rev) : v.pitch,
+      pitch: v.ctype === 'rh' ? pitchOf(v.height, v.rev) : v.pitch,
       height: v.ctype === 'rp' ? v.rev * v.pitch : v.height,
+      ...(v.ctype !== 'hp' && { turns: v.rev, turnsWith: v.ctype === 'rh' ? 'height' : 'pitch' }),
       lefthand: v.rot === 'ccw',
       sectionType: v.section,
       section: v.size,

@@ -1,4 +1,5 @@
 // Mirror, Rectangular Pattern and Combine: whole bodies reflected, repeated, and taken together.
+import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { A } from '../../../state';
@@ -57,17 +58,18 @@ function patternDefaults(record: FeatureOf<'pattern'> | null): Values {
     ny = 1,
     dy = 20,
     sym,
+    span,
   }: Partial<FeatureOf<'pattern'>> = record ?? {};
   return {
     ptype: feature ? 'features' : 'bodies',
     body: storedBody(body),
     feat: feature ?? '',
     axes,
-    dist: 'spacing',
+    dist: span ? 'extent' : 'spacing',
     nx,
-    dx,
+    dx: span?.x ?? dx,
     ny,
-    dy,
+    dy: span?.y ?? dy,
     dtype: sym ? 'sym' : 'one',
   };
 }
@@ -77,16 +79,13 @@ const holes = (): Option[] =>
 
 const ofFeature = (v: Values) => v.ptype === 'features';
 const byExtent = (v: Values) => v.dist === 'extent';
-/** The gaps that the typed distance spans. */
-const gaps = (v: Values, count: 'nx' | 'ny') => (byExtent(v) ? Math.max(1, Math.trunc(v[count]) - 1) : 1);
-
 const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): FieldOf<Values>[] => [
   { key: count, type: 'number', label: 'Quantity' },
   {
     key: gap,
     type: 'number',
     label: v => (byExtent(v) ? 'Distance' : 'Spacing'),
-    to: v => ({ path: gap, times: 1 / gaps(v, count) }),
+    to: v => (byExtent(v) ? `span.${gap[1]}` : gap),
   },
 ];
 
@@ -130,9 +129,10 @@ const pattern = command<Values, 'pattern'>({
       feature: ofFeature(v) ? v.feat : undefined,
       body: ofFeature(v) ? undefined : pickedBody(v),
       nx: v.nx,
-      dx: v.dx / gaps(v, 'nx'),
+      dx: byExtent(v) ? gapOf(v.dx, v.nx) : v.dx,
       ny: v.ny,
-      dy: v.dy / gaps(v, 'ny'),
+      dy: byExtent(v) ? gapOf(v.dy, v.ny) : v.dy,
+      span: byExtent(v) ? { x: v.dx, y: v.dy } : undefined,
       axes: v.axes,
       sym: v.dtype === 'sym' || undefined,
     });

@@ -5,7 +5,7 @@ import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { pickedNormal, pts } from '../../kit/picks';
-import { HOLE_SIZES, tapDrill, THREADS } from '../../kit/sizes';
+import { HOLE_SIZES, roomForHead, tapDrill, THREADS } from '../../kit/sizes';
 import { addCommands, command, made } from '../../table';
 import type { Command, FieldOf, ManipHandle } from '../../types';
 
@@ -23,6 +23,7 @@ function defaults(record: FeatureOf<'hole'> | null): Values {
   if (!record) return { ...FIRST, points: [], lastSize: FIRST.size };
   const { n, cbore, csink, diameter } = record;
   const size = Object.keys(HOLE_SIZES).find(name => HOLE_SIZES[name] === diameter) ?? 'custom';
+  const head = roomForHead(size);
   return {
     points: holeCentres(record, A.result.sketches).map(
       (point, i): Centre => ({
@@ -43,9 +44,9 @@ function defaults(record: FeatureOf<'hole'> | null): Values {
     modeled: !!record.modeled,
     diameter,
     depth: record.depth || 10,
-    cbd: cbore?.d ?? 8,
-    cbdepth: cbore?.depth ?? 3,
-    csd: csink?.d ?? 9,
+    cbd: cbore?.d ?? (size === 'custom' ? 8 : widthForHead(diameter)),
+    cbdepth: cbore?.depth ?? head?.cbdepth ?? 3,
+    csd: csink?.d ?? head?.csd ?? 9,
     csa: csink?.angle || 90,
   };
 }
@@ -106,11 +107,16 @@ function setSize(size: string, { values: v }: Command<Values>): void {
   if (!Object.hasOwn(HOLE_SIZES, size)) return;
   v.lastSize = size;
   v.diameter = HOLE_SIZES[size];
-  v.cbd = Math.round(v.diameter * 18) / 10;
+  v.cbd = widthForHead(v.diameter);
+  Object.assign(v, roomForHead(size));
 }
 
+const widthForHead = (bore: number): number => Math.round(bore * 18) / 10;
+
 function setThread(size: string, { values: v }: Command<Values>): void {
-  if (Object.hasOwn(THREADS, size)) v.diameter = tapDrill(size);
+  if (!Object.hasOwn(THREADS, size)) return;
+  v.diameter = tapDrill(size);
+  Object.assign(v, roomForHead(size));
 }
 
 /** On the way to 6.6 the box holds 6, so the size that was picked is remembered. */

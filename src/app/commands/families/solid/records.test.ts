@@ -1,6 +1,7 @@
 // What the dialogs write into the timeline.
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
+import { THREADED } from '../../../../engine/fasteners/sizes';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import '..';
@@ -23,6 +24,21 @@ const made = (id: string, values: Values) => makeRecord(opened(id, values));
 
 const body: SelectionItem[] = [{ kind: 'body', body: 'b' }];
 const point = (...p: number[]): SelectionItem[] => [{ kind: 'point', body: 'b', point: p as any }];
+
+test.each(['M3', 'M6', 'M8', 'M10'])(
+  'a counterbore and a countersink take the head of the %s that is chosen',
+  size => {
+    const bolt = THREADED[size];
+    for (const holetype of ['cbore', 'csink']) {
+      const cmd = opened('hole', { points: point(0, 0, 0), holetype });
+      cmd.values.size = size;
+      cmd.fields.find(field => field.key === 'size')!.onChange!(size, cmd);
+      const { cbore, csink } = makeRecord(cmd)!;
+      if (csink) expect(csink.d).toBeGreaterThanOrEqual(bolt.csk![0]);
+      else expect([cbore.d >= bolt.shcs![0], cbore.depth >= bolt.shcs![1]]).toEqual([true, true]);
+    }
+  },
+);
 
 describe('move', () => {
   const from = point(0, 0, 0);

@@ -37,6 +37,8 @@ declare module '../../types' {
       dx: number;
       ny: number;
       dy: number;
+      /** The distances from the first to the last copy, where these were typed. */
+      span?: { x: number; y: number };
       sym?: boolean;
     };
     cpattern: { feature?: string; axis?: AxisRef; n: number; angle?: number; full?: boolean; sym?: boolean };

@@ -29,6 +29,9 @@ declare module '../../types' {
       section?: number;
       sectionType?: string;
       lefthand?: boolean;
+      /** What was typed in place of the pitch or the height, and beside which of them. */
+      turns?: number;
+      turnsWith?: 'height' | 'pitch';
     };
     pipe: {
       path: string;

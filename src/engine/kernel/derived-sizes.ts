@@ -1,0 +1,28 @@
+// Some dialogs ask for a size that a feature does not use itself, such as the number of turns of a coil. The
+// record keeps it, and when a parameter changes one of the sizes, the one that nobody typed follows.
+import type { FeatureOf, FeatureRecord } from './types';
+
+export const pitchOf = (height: number, turns: number): number => height / Math.max(0.01, turns);
+
+/** The gap between copies that fill a distance from the first to the last. */
+export const gapOf = (span: number, count: number): number => span / Math.max(1, Math.trunc(count) - 1);
+
+/** `set` is a field that was given by itself: what was to follow the others is then a size of its own. */
+export function deriveSizes(f: FeatureRecord, set = ''): void {
+  if (set === 'dx' || set === 'dy') delete f.span;
+  if (set === (f.turnsWith === 'height' ? 'pitch' : 'height')) delete f.turns;
+  if (f.type === 'coil') deriveCoil(f as FeatureOf<'coil'>);
+  if (f.type === 'pattern') derivePattern(f as FeatureOf<'pattern'>);
+}
+
+function deriveCoil(f: FeatureOf<'coil'>): void {
+  if (!f.turns || !f.height || !f.pitch) return;
+  if (f.turnsWith === 'height') f.pitch = pitchOf(f.height, f.turns);
+  if (f.turnsWith === 'pitch') f.height = f.turns * f.pitch;
+}
+
+function derivePattern(f: FeatureOf<'pattern'>): void {
+  if (!f.span) return;
+  f.dx = gapOf(f.span.x, f.nx);
+  f.dy = gapOf(f.span.y, f.ny);
+}
