@@ -11,9 +11,21 @@ import {
   TextureLoader,
   Vector3,
 } from 'three';
-import { offsetPlane, planeFromNormal, planeY, resolvePlane } from '../../engine/kernel';
+import { m4Dir, m4Inverse } from '../../base/vec';
+import {
+  findKept,
+  fingerprintOf,
+  frameOfKept,
+  offsetPlane,
+  planeFromNormal,
+  planeY,
+  resolvePlane,
+} from '../../engine/kernel';
+import { normalAt } from '../../engine/kernel/occt';
 import type { PlaneFrame } from '../../engine/kernel/types';
-import type { CanvasRecord } from '../insert/canvas-record';
+import type { CanvasRecord, OnFace } from '../insert/canvas-record';
+import { faceItemAtPoint } from '../selection/items';
+import { shapeOf } from '../selection/kept';
 import { A } from '../state';
 import { afterBodies } from './bodies';
 import { clearGroup } from './groups';
@@ -42,8 +54,28 @@ afterBodies.push(displayCanvases);
 /** Undefined where its construction plane is gone. */
 function frameOf({ plane }: CanvasRecord): PlaneFrame | undefined {
   if (typeof plane === 'string') return resolvePlane(plane);
-  if ('n' in plane) return planeFromNormal(plane.o, plane.n);
+  if ('n' in plane) return onItsFace(plane);
   return Object.hasOwn(A.result.planes, plane.ref) ? A.result.planes[plane.ref] : undefined;
+}
+
+/** Goes with the face that the picture was put on, and keeps its last place when that is gone. */
+function onItsFace(plane: OnFace): PlaneFrame {
+  const stored = planeFromNormal(plane.o, plane.n);
+  const x = plane.x ?? stored.x;
+  const body = plane.body === undefined ? faceItemAtPoint(plane.o)?.body : plane.body;
+  const shape = shapeOf(body ?? null);
+  const face = shape && findKept(shape, 'face', plane.o, plane.on);
+  const frame =
+    face && frameOfKept(face.part, (plane.on ??= fingerprintOf(shape, 'face', face.part, face.point)!));
+  if (!face || !frame) return { ...stored, x };
+  plane.on.s ??= { at: 'spot', p: plane.on.o!, n: m4Dir(m4Inverse(frame), x) };
+  Object.assign(plane, {
+    body,
+    o: face.point,
+    n: normalAt(face.part, face.point),
+    x: m4Dir(frame, plane.on.s.n),
+  });
+  return { o: plane.o, n: plane.n, x: plane.x! };
 }
 
 function textureOf(canvas: CanvasRecord): Texture {

@@ -8,11 +8,12 @@ import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
-import { AMBER, COL } from './colours';
+import { AMBER, COL, RED } from './colours';
 import { cornersOf, displayedBody, faceGroup } from './displayed-body';
 import { dots } from './dots';
 import { keepOnScreen } from './datums';
 import { clearGroup } from './groups';
+import { isLost } from './lost-picks';
 
 /** Corners, middles and centre of a face that a click snaps to. */
 export const snapCandidates = hook((_face: KernelShape): { p: Vec3; kind: string }[] => []);
@@ -39,7 +40,7 @@ function show(items: SelectionItem[], colour: number, opacity: number): void {
   const { viewer } = A;
   for (const item of items) {
     const dot = dotOf(item);
-    if (dot) viewer.overlay.add(ball(dot, 5, colour));
+    if (dot) viewer.overlay.add(isLost(item) ? ball(dot, 7, RED) : ball(dot, 5, colour));
     const body = bodyOf(item);
     if (dot || !body?.mesh.visible) continue;
     const [edge, face] = [edgeOn(body, item), faceOn(body, item)];

@@ -13,7 +13,9 @@ const WIDTH = 100;
 
 export async function insertCanvas(decal: boolean): Promise<void> {
   const face = A.selection.flatMap(item =>
-    item.kind === 'face' && item.planar && item.normal ? { o: item.point, n: item.normal } : [],
+    item.kind === 'face' && item.planar && item.normal
+      ? { o: item.point, n: item.normal, body: item.body }
+      : [],
   )[0];
   const file = await pickBinary({ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] });
   if (!file) return;

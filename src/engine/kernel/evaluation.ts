@@ -9,6 +9,8 @@ export interface CurrentFeature {
   refs: Record<string, PickFingerprint>;
   /** Picks that were found at another place than the record says: [old, new]. */
   remap: [Vec3, Vec3][];
+  /** Picks that were not found on one of the bodies. */
+  lost?: Vec3[];
   /** Fields of the record that say where a pick lies now. */
   now?: Record<string, Vec3>;
   warn?: string[];

@@ -240,6 +240,8 @@ export interface RegenResult {
   warnings: Record<string, string>;
   refs: Record<string, Record<string, PickFingerprint>>;
   remaps: Record<string, [Vec3, Vec3][]>;
+  /** The points of picks that are not there any more. */
+  lost: Record<string, Vec3[]>;
   /** Fields of records that say where a pick lies now. */
   moved: Record<string, Record<string, Vec3>>;
   planes: Record<string, PlaneFrame>;

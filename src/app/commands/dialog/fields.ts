@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../../ui/icon';
+import { isLost } from '../../display/lost-picks';
 import { refreshOverlay } from '../../display/overlay';
 import { numberBox } from './number-box';
 import { askFor, problemOf } from './numbers';
@@ -54,6 +55,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
       cmd.redraw();
       refreshOverlay();
     };
+    const lost = (cmd.values[field.key] ?? []).filter?.(isLost).length;
     const activate = set(() => (cmd.activeField = field));
     const clear = set(() => {
       cmd.values[field.key] = [];
@@ -64,7 +66,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
       cmd,
       html`<div class="pick">
         <button aria-pressed=${field === cmd.activeField} title=${askFor(field)} @click=${activate}>
-          ${micon('select', 14)}${count ? `${count} selected` : 'Select'}
+          ${micon('select', 14)}${count ? `${count} selected${lost ? `, ${lost} missing` : ''}` : 'Select'}
         </button>
         ${count && !field.count ? html`<button class="ibtn" title="Clear" @click=${clear}>${micon('close', 11)}</button>` : nothing}
       </div>`,

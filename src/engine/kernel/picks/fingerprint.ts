@@ -1,7 +1,7 @@
 // What is noted of a picked face or edge, so that it can be found again when the model has changed.
 import { roundTo } from '../../../base/numbers';
 import { add, cross, dot, m4Inverse, m4Pt, norm, scale, type Vec3 } from '../../../base/vec';
-import { evaluation } from '../evaluation';
+import { type CurrentFeature, evaluation } from '../evaluation';
 import {
   attempt,
   type Bounds,
@@ -110,8 +110,15 @@ function note(p: Vec3, picked: Vec3, look: () => PickFingerprint, last: () => La
 
 /** A lost pick keeps its names: what it means may come back. */
 export function keepLost(p: Vec3, noted: PickFingerprint): void {
-  if (evaluation.CUR) evaluation.CUR.refs[pickKey(p)] ??= noted;
+  const current = evaluation.CUR;
+  if (!current) return;
+  current.refs[pickKey(p)] ??= noted;
+  (current.lost ??= []).push(p);
 }
+
+/** Picks that were found on no body: nothing new is noted of them. */
+export const lostPicks = ({ f, refs, lost = [] }: CurrentFeature): Vec3[] =>
+  lost.filter((p, i) => refs[pickKey(p)] === f.refs?.[pickKey(p)] && lost.indexOf(p) === i);
 
 const kept = ({ w, v, o, i }: PickFingerprint): Lasting => ({
   w,

@@ -1,6 +1,6 @@
 export { edgeDir, surfacePoint } from '../occt';
 export * from './find';
-export { facesAt, noteEdge, noteFace, pickKey } from './fingerprint';
+export { facesAt, lostPicks, noteEdge, noteFace, pickKey } from './fingerprint';
 export * from './heal';
 export { edgeMid, facesNear } from './near';
 export { namesOfEdges, sameEdge, withNeighbours } from './names';

@@ -1,11 +1,11 @@
 // Picks that are kept outside the timeline, as in a selection set. They are noted and found again the
 // way the picks of a feature are.
-import type { Vec3 } from '../../../base/vec';
+import type { Mat4, Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import { attempt, bounds, edgesOf, facesOf } from '../occt';
 import type { KernelShape, PickFingerprint } from '../types';
 import { edgesByName, faceByName, namedPick, pointOn } from './by-name';
-import { noteEdge, noteFace, pickKey } from './fingerprint';
+import { frameOf, noteEdge, noteFace, pickKey } from './fingerprint';
 import { healEdge, healFace } from './heal';
 import { edgeMid, edgeWithMid, facesNear } from './near';
 
@@ -35,6 +35,10 @@ function onFace(shape: KernelShape, noted: Parameters<typeof faceByName>[1], p: 
   const { face, point } = found;
   return { part: face, point: pointOn(face, point, () => edgeMid(edgesOf(face)[0])) };
 }
+
+/** The frame that a kept face goes with, turns included. */
+export const frameOfKept = (face: KernelShape, { w }: PickFingerprint): Mat4 | undefined =>
+  w && frameOf(face, w[0]);
 
 /** The part at the point, else the one that the fingerprint describes, with its point as it is now. */
 export const findKept = (shape: KernelShape, kind: 'face' | 'edge', p: Vec3, fingerprint?: PickFingerprint) =>

@@ -84,6 +84,7 @@ export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat
   }
   const now = attempt(() => seatOf(bodies, noted, seat.p));
   current.refs[`${field}@${pickKey(now?.p ?? seat.p)}`] = noted;
+  if (!now) (current.lost ??= []).push(seat.p);
   if (!now) warn('What this sat on is no longer there — it stays where it was; edit it and pick again');
   return now ?? seat;
 }

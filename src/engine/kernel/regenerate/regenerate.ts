@@ -7,6 +7,7 @@ import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
 import { kernelLost, madeWithin } from '../occt';
+import { lostPicks } from '../picks';
 import { fontsReady } from '../profiles/fonts';
 import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
 import { describeFailure } from './failure';
@@ -79,6 +80,7 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   sketches: {},
   errors: {},
   warnings: {},
+  lost: {},
   planes: {},
   axes: {},
   points: {},
@@ -120,6 +122,8 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     result.errors[f.id] = text;
     result.rawErrors[f.id] = raw;
   } finally {
+    const lost = lostPicks(current);
+    if (lost.length) result.lost[f.id] = lost;
     evaluation.CUR = outer;
     noteMaker(f, result.bodies);
     evaluation.defer = false;

@@ -1,0 +1,10 @@
+// Picks of the open command whose face or edge the model no longer has.
+import { near3 } from '../../base/vec';
+import type { SelectionItem } from '../selection/types';
+import { A } from '../state';
+
+export function isLost(item: SelectionItem): boolean {
+  const id = A.cmd?.editId;
+  const at = 'mid' in item ? item.mid : 'point' in item ? item.point : null;
+  return !!id && !!at && !!A.result.lost[id]?.some(p => near3(p, at, 1e-3));
+}
