@@ -44,7 +44,28 @@ export function displayCanvases(): void {
     textures.delete(canvas);
   }
   for (const canvas of A.canvases) {
-    const on = face && (plane.on ?? fingerprintOf(shape, 'face', face.part, face.point));
+    const frame = !canvas.hidden && frameOf(canvas);
+    if (frame) group.add(rectangle(canvas, offsetPlane(frame, canvas.decal ? 0.05 : 0.01)));
+  }
+  A.viewer.requestRender();
+}
+afterBodies.push(displayCanvases);
+
+/** Undefined where its construction plane is gone. */
+function frameOf({ plane }: CanvasRecord): PlaneFrame | undefined {
+  if (typeof plane === 'string') return resolvePlane(plane);
+  if ('n' in plane) return onItsFace(plane);
+  return Object.hasOwn(A.result.planes, plane.ref) ? A.result.planes[plane.ref] : undefined;
+}
+
+/** Goes with the face that the picture was put on, and keeps its last place when that is gone. */
+function onItsFace(plane: OnFace): PlaneFrame {
+  const stored = planeFromNormal(plane.o, plane.n);
+  const x = plane.x ?? stored.x;
+  const body = plane.body === undefined ? faceItemAtPoint(plane.o)?.body : plane.body;
+  const shape = shapeOf(body ?? null);
+  const face = shape && findKept(shape, 'face', plane.o, plane.on);
+  const on = face && (plane.on ?? fingerprintOf(shape, 'face', face.part, face.point));
   const frame = on && frameOfKept(face.part, on);
   if (!frame) return { ...stored, x };
   on.s ??= { at: 'spot', p: on.o!, n: m4Dir(m4Inverse(frame), x) };
