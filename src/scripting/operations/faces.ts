@@ -83,7 +83,9 @@ operations('Edges and faces', {
     feature: 'mergefaces',
     name: 'Merge',
     fresh: true,
-    record: (p, { A }) => ({ body: p.body ?? A.result.bodies[0]?.key ?? null }),
+    record: (p, kit) => ({
+      body: p.body === undefined ? (kit.A.result.bodies[0]?.key ?? null) : kit.bodyKey(p.body),
+    }),
   },
   'dovetail(face, edge / kind="slot", width:=10, depth:=5, angle:=60, clearance:=0.1, offset:=null, through=false)':
     {

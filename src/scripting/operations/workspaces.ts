@@ -79,7 +79,7 @@ operations('Manufacturing', {
 /** Bodies inside the settings of a study go by any of their names. */
 function studyOptions(options: Given | undefined, kit: Kit): Given | undefined {
   if (!options) return undefined;
-  const keys = (list?: any[]) => list?.map(body => kit.bodyKey(body));
+  const keys = (list?: any[]) => list?.map(body => kit.bodyNow(body).key);
   return { ...options, preserve: keys(options.preserve), obstacles: keys(options.obstacles) };
 }
 
@@ -166,7 +166,7 @@ const withBodies = (member: string, doc: string, args: string[]): Row => ({
   gives: 'data',
   ...fresh,
   run({ bodies, ...p }, kit) {
-    const keys = [bodies].flat().map(body => kit.bodyKey(body));
+    const keys = [bodies].flat().map(body => kit.bodyNow(body).key);
     return kit.service(`anim.${member}`, `anim_${member}`)(keys, ...args.map(name => p[name]), p);
   },
 });
@@ -190,7 +190,7 @@ operations('Animation', {
     gives: 'data',
     ...fresh,
     run: ({ body, point, text, ...p }, kit) =>
-      kit.service('anim.callout', 'anim_callout')(kit.bodyKey(body), point, text, p),
+      kit.service('anim.callout', 'anim_callout')(kit.bodyNow(body).key, point, text, p),
   },
   'anim_restore(bodies=[] / start?, duration=1)': withBodies('restore', 'Moves bodies back.', []),
   'anim_seek(t)': anim('seek', 'Goes to a second.', 'data'),
