@@ -66,10 +66,12 @@ test('a machine of one’s own is put together; its picture follows the state an
   await click('#modal .btn', 'Remove');
   await type('#modal [id$=-inRate]', '8 %');
   await type('#modal [id$=-lowAt]', 'abc\n');
-  expect(await run('ui.sheet.parts')).toMatchObject([{ type: 'tank', fill: 'V_1', inRate: 8, lowAt: 15 }]);
+  expect(await run('ui.sheet.parts')).toEqual([]);
+  await type('#modal [id$=-lowAt]', '12\n');
+  expect(await run('ui.sheet.parts')).toMatchObject([{ type: 'tank', fill: 'V 1', inRate: 8, lowAt: 12 }]);
 
   const half = await run(`{
-    ui.startSim(); ui.pauseSim(true); setBit(ui.sim.st, 'V_1', true);
+    ui.startSim(); ui.pauseSim(true); setBit(ui.sim.st, 'V 1', true);
     for (let n = 0; n < 100; n++) ui.stepSim();
     ui.redraw(); ui.mach.draw();
     const meshes = ui.mach.built.picture.parts.children[0].children.filter(mesh => mesh.isMesh && mesh.visible);

@@ -16,6 +16,7 @@ export function showWindow(title: string, kind: string, body: unknown, ...button
   modal(
     title,
     html`<div class=${`mbody scroll electrical ${kind}`}>${body}</div><footer class="mfoot">${buttons.map(button)}</footer>`,
+    'form',
   );
 }
 
