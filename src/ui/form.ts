@@ -41,49 +41,45 @@ export const choice = (
 export const typed = (id: string): string => (document.getElementById(id) as HTMLInputElement).value;
 export const ticked = (id: string): boolean => (document.getElementById(id) as HTMLInputElement).checked;
 
+export type Button = [caption: string, press: () => unknown];
+
+const buttonRow = (buttons: Button[]) => html`
+  <footer class="mfoot">
+    ${buttons.map(([caption, press], i) => html`<button class=${i ? 'btn' : 'btn primary'} @click=${press}>${caption}</button>`)}
+  </footer>`;
+
+const ready = () => fieldsReady(document.getElementById('modal')!);
+
 /**
  * A window whose entries count when OK is pressed. `onOk` reads the controls; the window closes after
- * it, unless it answers false. A number that cannot be read keeps OK waiting.
+ * it, unless it answers false. What cannot be read keeps OK waiting. `style` names the look of its body.
  */
 export function form(
   title: string,
   rows: unknown,
   onOk: () => unknown,
   okLabel = 'OK',
-  style = 'settings',
+  { style = 'settings', others = [['Cancel', closeModal]] as Button[] } = {},
 ): void {
   const ok = () => {
-    if (fieldsReady(document.getElementById('modal')!) && onOk() !== false) closeModal();
+    if (ready() && onOk() !== false) closeModal();
   };
-  modal(
-    title,
-    html`
-      <div class=${`mbody ${style}`}>${rows}</div>
-      <footer class="mfoot">
-        <button class="btn primary" @click=${ok}>${okLabel}</button>
-        <button class="btn" @click=${closeModal}>Cancel</button>
-      </footer>`,
-    'form',
-  );
-  setTimeout(() => document.querySelector<HTMLInputElement>('#modal .mbody .well input')?.select(), 20);
+  const again = document.querySelector('#modal > .modal')?.ariaLabel === title;
+  const buttons = buttonRow([[okLabel, ok], ...others]);
+  modal(title, html`<div class=${`mbody ${style}`}>${rows}</div>${buttons}`, 'form');
+  if (!again)
+    setTimeout(() => document.querySelector<HTMLInputElement>('#modal .mbody .well input')?.select(), 20);
 }
 
-export type Button = [caption: string, press: () => unknown];
-
-/** A field that cannot be read is not left behind unseen. */
-export const CLOSE: Button = ['Close', () => fieldsReady(document.getElementById('modal')!) && closeModal()];
+/** What cannot be read is not left behind unseen. */
+export const CLOSE: Button = ['Close', () => ready() && closeModal()];
 
 /**
- * A window in which each change is stored as it is made: its fields are given a `store`. `style` names
- * the look of its body. The first button is the filled one.
+ * A window in which each change is stored as it is made: its fields are given a `store`. The first
+ * button is the filled one.
  */
 export function liveWindow(title: string, style: string, body: unknown, buttons: Button[] = [CLOSE]): void {
-  const button = ([caption, press]: Button, i: number) =>
-    html`<button class=${i ? 'btn' : 'btn primary'} @click=${press}>${caption}</button>`;
-  modal(
-    title,
-    html`<div class=${`mbody scroll ${style}`}>${body}</div><footer class="mfoot">${buttons.map(button)}</footer>`,
-  );
+  modal(title, html`<div class=${`mbody scroll ${style}`}>${body}</div>${buttonRow(buttons)}`);
 }
 
 /** One number from the user; null when the question is left in any way but OK or Enter. */

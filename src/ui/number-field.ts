@@ -37,7 +37,11 @@ interface Given {
   /** Why a text cannot be taken. */
   problem(text: string): string | undefined;
 }
-type CheckedInput = HTMLInputElement & { given?: Given };
+type CheckedInput = HTMLInputElement & {
+  given?: Given;
+  /** The text that the field came with, which has been accepted before. */
+  first?: string;
+};
 
 /** `store`, in a live window, takes each good value when the field is left. */
 export function numberField(
@@ -57,11 +61,23 @@ export const checkedField = (
   text: string,
   problem: Given['problem'],
   store?: (text: string) => void,
-) => checkedBox(name, { text, problem }, store && (input => store(input.value)));
+  /** Takes every key, for a window that answers at once. */
+  typed?: (text: string) => void,
+) => checkedBox(name, { text, problem }, store && (input => store(input.value)), '', typed);
 
-function checkedBox(name: FieldName, given: Given, store?: (input: CheckedInput) => void, unit = '') {
+function checkedBox(
+  name: FieldName,
+  given: Given,
+  store?: (input: CheckedInput) => void,
+  unit = '',
+  typed?: (text: string) => void,
+) {
   const named = typeof name === 'string' ? { id: name } : name;
   const inputOf = (event: Event) => event.target as CheckedInput;
+  const input = (event: Event) => {
+    checkField(inputOf(event));
+    typed?.(inputOf(event).value);
+  };
   const change = (event: Event) => {
     const input = inputOf(event);
     if (!checkField(input) || !store) return;
@@ -73,7 +89,7 @@ function checkedBox(name: FieldName, given: Given, store?: (input: CheckedInput)
       <input id=${named.id ?? nothing} name=${named.name ?? nothing} aria-label=${named.label ?? nothing}
         placeholder=${named.example ?? nothing} list=${named.list ?? nothing}
         ${shows(given)} spellcheck="false" autocomplete="off"
-        @input=${(event: Event) => checkField(inputOf(event))} @change=${change}><span class="unit">${unit}</span>
+        @input=${input} @change=${change}><span class="unit">${unit}</span>
     </span>`;
 }
 
@@ -89,8 +105,9 @@ const shows = directive(
       input.given = given;
       const typing = before && input === document.activeElement && input.value !== before.text;
       if (before?.text === given.text || typing) return noChange;
-      input.value = given.text;
-      markField(input);
+      input.value = input.first = given.text;
+      // What was stored before it could be refused is shown for what it is.
+      markField(input, given.kind ? undefined : given.problem(given.text));
       return noChange;
     }
   },
@@ -108,8 +125,8 @@ function valueIn({ value: text, given }: CheckedInput, kind = given?.kind ?? {})
 
 /** Marks the field as its text deserves. True when that can be taken. An untouched field always can. */
 function checkField(input: CheckedInput): boolean {
-  const { given, value: text } = input;
-  const problem = given && text !== given.text ? given.problem(text) : undefined;
+  const { given, first, value: text } = input;
+  const problem = text === first ? undefined : given?.problem(text);
   markField(input, problem);
   return !problem;
 }

@@ -66,9 +66,9 @@ test('a machine of one’s own is put together; its picture follows the state an
   await click('#modal .btn', 'Remove');
   await type('#modal [id$=-inRate]', '8 %');
   await type('#modal [id$=-lowAt]', 'abc\n');
-  expect(await run('ui.sheet.parts')).toEqual([]);
-  await type('#modal [id$=-lowAt]', '12\n');
-  expect(await run('ui.sheet.parts')).toMatchObject([{ type: 'tank', fill: 'V 1', inRate: 8, lowAt: 12 }]);
+  await see('#modal .why', 'There is no parameter "abc"');
+  await type('#modal [id$=-lowAt]', '12,5\n');
+  expect(await run('ui.sheet.parts')).toMatchObject([{ type: 'tank', fill: 'V 1', inRate: 8, lowAt: 12.5 }]);
 
   const half = await run(`{
     ui.startSim(); ui.pauseSim(true); setBit(ui.sim.st, 'V 1', true);

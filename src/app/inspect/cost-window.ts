@@ -99,6 +99,6 @@ function showRates(rates: ShopRates): void {
       <div class="pairs">${materials.map((name, i) => field(name, amount(`price${i}`, rates.material[name])))}</div>`,
     save,
     'Save',
-    'scroll findings rates',
+    { style: 'scroll findings rates' },
   );
 }

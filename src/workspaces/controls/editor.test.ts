@@ -184,7 +184,7 @@ test.each([
   ['desc', '50 % open', '50 % open'],
 ] as const)('%s typed as "%s" gives %j', (key, typed, result) => {
   const names = new TagNames({ own: ['1M'], whole: [], others: [] });
-  expect(fieldProblem(key, typed, 'ton', names) ?? storedValue(key, typed, 'ton')).toBe(result);
+  expect(fieldProblem(key, typed, 'tof', names) ?? storedValue(key, typed, 'tof')).toBe(result);
 });
 
 test('all 163 commands are on the toolbar or in its menus, and each has an action', async () => {

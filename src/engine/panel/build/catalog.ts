@@ -1,4 +1,5 @@
 // The parts that a project may be built of. Each project has its own list, begun from a few common parts.
+import { type NumberKind, readNumber } from '../../../base/typed-number';
 import {
   type CatalogPart,
   type ControlProject,
@@ -79,10 +80,17 @@ export function keepPart(project: ControlProject, before: string, after: string)
     if (table && Object.hasOwn(table, before)) table[after] ??= table[before];
 }
 
-/** A figure as it was typed, such as "$1,250.00"; null when it is blank, negative or no number. */
-export function figure(typed: string | number | undefined): number | null {
-  const plain = String(typed ?? '')
-    .replace(/^\s*\$|,(?=\d{3}\b)/g, '')
-    .trim();
-  return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null;
+const MM: NumberKind = { unit: 'mm', fixed: true, least: 0 };
+/** The figures of a part, which the catalog keeps as they were typed. */
+export const FIGURES = {
+  w: MM,
+  h: MM,
+  watts: { unit: 'W', least: 0, commas: 'thousands' },
+  price: { unit: '$', least: 0, commas: 'thousands' },
+} satisfies Record<string, NumberKind>;
+
+/** A typed figure, such as "$1,250.00"; null when it is blank, negative or no number. */
+export function figure(typed: string | number | undefined, kind: NumberKind = FIGURES.price): number | null {
+  const { value } = readNumber(String(typed ?? ''), kind);
+  return Number.isNaN(value) ? null : value;
 }

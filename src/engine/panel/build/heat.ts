@@ -2,7 +2,7 @@
 import { roundTo } from '../../../base/numbers';
 import type { ControlProject, LayoutSheet } from '../../controls';
 import { motorsOf } from '../motors/motor';
-import { figure, partFor } from './catalog';
+import { FIGURES, figure, partFor } from './catalog';
 import { arrangeLayout, type BackplateLayout } from './layout';
 import { type LayoutPart, mountedParts, type PartKind } from './parts';
 
@@ -29,7 +29,7 @@ export interface HeatConditions {
 }
 
 function lossOf(project: ControlProject, { tag, kind, label }: LayoutPart): { watts: number; how: string } {
-  const given = figure(partFor(project, tag)?.watts);
+  const given = figure(partFor(project, tag)?.watts, FIGURES.watts);
   if (given !== null) return { watts: given, how: 'catalog' };
   if (kind === 'vfd') {
     const motor = motorsOf(project).find(({ starter }) => (starter || 'VFD') === tag);

@@ -2,7 +2,7 @@
 // top left corner of the back panel.
 import { clamp } from '../../../base/numbers';
 import type { ControlProject, LayoutSheet } from '../../controls';
-import { figure, partFor } from './catalog';
+import { FIGURES, figure, partFor } from './catalog';
 import { FP, type LayoutPart, layoutPart, layoutParts } from './parts';
 
 type Enclosure = readonly [key: string, width: number, height: number];
@@ -125,7 +125,7 @@ function candidates(encKey: string, sheet?: LayoutSheet): readonly Enclosure[] {
 
 function sized(project: ControlProject, part: LayoutPart): LayoutPart & { pn?: string } {
   const chosen = partFor(project, part.tag);
-  const [w, h] = [figure(chosen?.w), figure(chosen?.h)];
+  const [w, h] = [figure(chosen?.w, FIGURES.w), figure(chosen?.h, FIGURES.h)];
   return w && h ? { ...part, w, h, pn: chosen!.pn } : part;
 }
 

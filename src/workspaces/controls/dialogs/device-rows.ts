@@ -76,7 +76,7 @@ export function fieldProblem(key: DeviceRow[0], text: string, type: string, name
   return NAMES.has(key) || FREE.has(key) ? undefined : operandProblem(text, names);
 }
 
-export function storedValue(key: DeviceRow[0], typed: string, type = 'ton'): string | number {
+export function storedValue(key: DeviceRow[0], typed: string, type = 'tof'): string | number {
   const text = typed.trim();
   if (key === 'routine') return typed;
   if (key === 'desc' || key === 'addr' || key === 'expr') return text;

@@ -1,6 +1,7 @@
 // The project's parts catalog, and the bill that assigns its parts to devices. Neither takes undo steps.
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { readNumber } from '../../../base/typed-number';
 import { printHTML } from '../../../app/reports/print';
 import { row, table } from '../../../app/reports/report';
 import { type CatalogPart, naturalOrder } from '../../../engine/controls';
@@ -12,14 +13,15 @@ import {
   billOfMaterials,
   CT_KINDS,
   catalogOf,
-  figure,
+  FIGURES,
   money,
   newPart,
   partFor,
 } from '../../../engine/panel';
-import { closeModal } from '../../../ui/messages';
+import { CLOSE, choice, liveWindow } from '../../../ui/form';
+import { checkedField } from '../../../ui/number-field';
 import { ui } from '../core';
-import { bold, CLOSE, dim, entry, picker, showWindow, tickBox } from './parts';
+import { bold, dim, entry, tickBox } from './parts';
 
 /** A layout on show takes up the new sizes. */
 function changed(redraw: () => void): void {
@@ -33,18 +35,23 @@ function partRow(part: CatalogPart, catalog: CatalogPart[]) {
     Object.assign(part, fields);
     changed(ctCatalog);
   };
-  const box = (key: 'mfr' | 'pn' | 'desc' | 'w' | 'h' | 'watts' | 'price', wrong = false) =>
-    entry(`${part.id}-${key}`, part[key], { typed: text => set({ [key]: text }), wrong });
+  const box = (key: 'mfr' | 'pn' | 'desc') =>
+    entry(`${part.id}-${key}`, part[key], { typed: text => set({ [key]: text }) });
+  const number = (key: keyof typeof FIGURES) =>
+    checkedField(
+      `${part.id}-${key}`,
+      String(part[key] ?? ''),
+      text => (text.trim() ? readNumber(text, FIGURES[key]).problem : undefined),
+      text => set({ [key]: text }),
+    );
   const remove = () => {
     catalog.splice(catalog.indexOf(part), 1);
     changed(ctCatalog);
   };
   return row([
-    picker(`${part.id}-kind`, CT_KINDS, part.kind, kind => set({ kind })),
-    ...(['mfr', 'pn', 'desc'] as const).map(key => box(key)),
-    ...(['w', 'h', 'watts', 'price'] as const).map(key =>
-      box(key, !!part[key] && figure(part[key]) === null),
-    ),
+    choice(`${part.id}-kind`, CT_KINDS, part.kind, kind => set({ kind })),
+    ...(['mfr', 'pn', 'desc'] as const).map(box),
+    ...(['w', 'h', 'watts', 'price'] as const).map(number),
     tickBox(`${part.id}-verify`, part.verify, verify => set({ verify })),
     html`<button class="ibtn" title="Remove" @click=${remove}>✕</button>`,
   ]);
@@ -82,7 +89,10 @@ export function ctCatalog(): void {
       footprint in mm (used by the panel layout).
     </p>
     ${table(heads, [html`${rows}`])}`;
-  showWindow('PARTS CATALOG', 'catalog', body, ['Done', closeModal], ['Add part', add]);
+  liveWindow('PARTS CATALOG', 'electrical catalog', body, [
+    ['Done', CLOSE[1]],
+    ['Add part', add],
+  ]);
 }
 
 function assignment(tag: string, what: string) {
@@ -96,7 +106,7 @@ function assignment(tag: string, what: string) {
     if (!id) delete proj.partsByTag[tag];
     changed(ctBOM);
   };
-  const list = picker(`part-${tag}`, options, partFor(proj, tag)?.id ?? '', assign);
+  const list = choice(`part-${tag}`, options, partFor(proj, tag)?.id ?? '', assign);
   return html`<label class="field" title=${what}><b class="tag">${tag}</b>${list}</label>`;
 }
 
@@ -119,5 +129,8 @@ export function ctBOM(): void {
       <p><b>Bill of materials</b>${rows.some(line => line.verify) ? ' — items marked ⚠ still need checking' : nothing}</p>
       ${table(BOM_HEADS, [...rows.map(billRow), foot])}
     </div>`;
-  showWindow('BILL OF MATERIALS', 'halves bill', body, ['Print', () => printHTML(billHTML(ui.proj))], CLOSE);
+  liveWindow('BILL OF MATERIALS', 'electrical halves bill', body, [
+    ['Print', () => printHTML(billHTML(ui.proj))],
+    CLOSE,
+  ]);
 }

@@ -4,9 +4,10 @@ import { row, table } from '../../../app/reports/report';
 import { roundTo } from '../../../base/numbers';
 import { HEAT_OPTIONS, type HeatOptions, sheetsOf } from '../../../engine/controls';
 import { ENC_MATERIALS, type HeatLoadResult, heatLoad, inches } from '../../../engine/panel';
-import { field, typed } from '../../../ui/form';
+import { CLOSE, choice, field, form, typed } from '../../../ui/form';
+import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
 import { ui } from '../core';
-import { bold, CLOSE, entry, picker, positive, showWindow } from './parts';
+import { bold } from './parts';
 
 /** Below this rise, in K, outside air is too warm for a fan to help. */
 const FAN_RISE = 5;
@@ -16,23 +17,23 @@ const scaleOf = ({ units }: HeatOptions) => {
   return {
     unit: units === 'C' ? '°C' : '°F',
     rise: (kelvin: number) => roundTo(kelvin * factor, 1),
+    exact: (celsius: number) => celsius * factor + zero,
     shown: (celsius: number) => roundTo(celsius * factor + zero, 1),
     celsius: (shown: number) => (shown - zero) / factor,
   };
 };
 
 function update(before: HeatOptions): void {
-  const { shown, celsius } = scaleOf(before);
+  const { exact, celsius } = scaleOf(before);
   const temperature = (key: 'ambient' | 'maxInside') => {
-    const entered = Number(typed(`ht-${key}`));
-    if (!entered || !Number.isFinite(entered)) return HEAT_OPTIONS[key];
-    // What is shown is rounded, and must not creep as the unit is switched to and fro.
-    return entered === shown(before[key]) ? before[key] : celsius(entered);
+    const entered = numberIn(`ht-${key}`);
+    // It must not creep as the unit is switched to and fro.
+    return entered === exact(before[key]) ? before[key] : celsius(entered);
   };
   ui.proj.heatOpts = {
     ambient: temperature('ambient'),
     maxInside: temperature('maxInside'),
-    depthIn: positive(typed('ht-depth')) || HEAT_OPTIONS.depthIn,
+    depthIn: numberIn('ht-depth'),
     material: typed('ht-material'),
     mount: typed('ht-mount'),
     units: typed('ht-units'),
@@ -64,9 +65,12 @@ export function ctHeat(): void {
   ui.proj.heatOpts ??= { ...HEAT_OPTIONS };
   const [options, [sheet]] = [ui.proj.heatOpts, sheetsOf(ui.proj, 'layout')];
   const result = heatLoad(ui.proj, sheet, { ...options, depthMM: options.depthIn * 25.4 });
-  const { unit, shown } = scaleOf(options);
+  const { unit, exact } = scaleOf(options);
   const source = sheet ? '' : ' (from the parts — add a Panel Layout sheet to pick the size)';
-  const apply = () => update(options);
+  const apply = () => {
+    if (fieldsReady(document.querySelector('.heat')!)) update(options);
+    return false;
+  };
   const losses = result.rows.map(({ tag, label, kind, watts, how }) =>
     row([bold(tag), label || kind, watts, how]),
   );
@@ -74,12 +78,12 @@ export function ctHeat(): void {
     <div class="stack">
       <p class="dim">Enclosure ${result.enclosure.map(inches).join('×')} in${source}.</p>
       <div>
-        ${field(`Outside air, max (${unit})`, entry('ht-ambient', shown(options.ambient)))}
-        ${field(`Hottest allowed inside (${unit})`, entry('ht-maxInside', shown(options.maxInside)))}
-        ${field('Enclosure depth (in)', entry('ht-depth', options.depthIn))}
+        ${field(`Outside air, max (${unit})`, numberField('ht-ambient', exact(options.ambient), { unit }))}
+        ${field(`Hottest allowed inside (${unit})`, numberField('ht-maxInside', exact(options.maxInside), { unit }))}
+        ${field('Enclosure depth (in)', numberField('ht-depth', options.depthIn, { unit: 'in', above: 0 }))}
         ${field(
           'Material',
-          picker(
+          choice(
             'ht-material',
             ENC_MATERIALS.map(([key, name]) => [key, name]),
             options.material,
@@ -88,7 +92,7 @@ export function ctHeat(): void {
         )}
         ${field(
           'Mounting',
-          picker(
+          choice(
             'ht-mount',
             [
               ['wall', 'On a wall'],
@@ -100,7 +104,7 @@ export function ctHeat(): void {
         )}
         ${field(
           'Units',
-          picker(
+          choice(
             'ht-units',
             [
               ['F', '°F'],
@@ -117,5 +121,5 @@ export function ctHeat(): void {
     <div class="scroll">
       ${table(['Tag', 'Part', 'Watts', 'From'], [...losses, row([bold('Total'), '', bold(result.total.toFixed(1)), ''])])}
     </div>`;
-  showWindow('PANEL HEAT LOAD', 'halves heat', body, ['Update', apply], CLOSE);
+  form('PANEL HEAT LOAD', body, apply, 'Update', { style: 'scroll electrical halves heat', others: [CLOSE] });
 }

@@ -1,6 +1,5 @@
 // The layout sheet in the editor: dragging parts, and choosing the enclosure.
 import { html } from 'lit-html';
-import { roundTo } from '../../../base/numbers';
 import type { LayoutSheet } from '../../../engine/controls';
 import {
   arrangeLayout,
@@ -14,10 +13,10 @@ import {
   partAt,
   SHEET_W,
 } from '../../../engine/panel';
-import { choice, field, textBox, typed } from '../../../ui/form';
+import { choice, field, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
+import { numberField, numberIn } from '../../../ui/number-field';
 import { addSheetKind, on, type SheetSettings, ui } from '../core';
-import { positive } from './parts';
 
 const INCH = 25.4;
 
@@ -71,7 +70,8 @@ function settings(sheet: LayoutSheet): SheetSettings {
     ...ENCLOSURES.map(([key]): [string, string] => [key, `${key} in`]),
     ['custom', 'Custom size…'],
   ];
-  const inches = (mm: number | undefined, unset: number) => (mm ? roundTo(mm / INCH, 1) : unset);
+  const inches = (id: string, mm: number | undefined, unset: number) =>
+    numberField(id, mm ? mm / INCH : unset, { unit: 'in', above: 0 });
   const reset = () => {
     ui.snap();
     sheet.place = {};
@@ -81,13 +81,13 @@ function settings(sheet: LayoutSheet): SheetSettings {
   return {
     rows: html`
       ${field('Enclosure', choice('ly-enc', enclosures, sheet.enc))}
-      ${field('Custom width (in)', textBox('ly-w', inches(sheet.encW, 24)))}
-      ${field('Custom height (in)', textBox('ly-h', inches(sheet.encH, 20)))}
+      ${field('Custom width (in)', inches('ly-w', sheet.encW, 24))}
+      ${field('Custom height (in)', inches('ly-h', sheet.encH, 20))}
       <div class="field"><span>Moved parts</span><button class="btn" @click=${reset}>Reset layout</button></div>`,
     apply() {
       sheet.enc = typed('ly-enc');
-      sheet.encW = (positive(typed('ly-w')) || 24) * INCH;
-      sheet.encH = (positive(typed('ly-h')) || 20) * INCH;
+      sheet.encW = numberIn('ly-w') * INCH;
+      sheet.encH = numberIn('ly-h') * INCH;
     },
   };
 }

@@ -1,5 +1,6 @@
 // The window of one motor circuit.
 import { html, nothing } from 'lit-html';
+import { type NumberKind, readNumber } from '../../../base/typed-number';
 import {
   hasTwoStarters,
   lineNo,
@@ -23,10 +24,12 @@ import {
   starterCoils,
   wireTooSmall,
 } from '../../../engine/panel';
-import { field } from '../../../ui/form';
-import { closeModal, toast } from '../../../ui/messages';
+import { choice, field, form } from '../../../ui/form';
+import { toast } from '../../../ui/messages';
+import { checkedField } from '../../../ui/number-field';
 import { ui } from '../core';
-import { bold, entry, picker, positive, red, showWindow, tickBox } from './parts';
+import { refuse } from '../logic/parts';
+import { bold, entry, red, tickBox } from './parts';
 
 const TAGS = ['disc', 'fuseTag', 'starter', 'starter2', 'ol'] as const;
 const TEXTS = [...TAGS, 'tag', 'desc', 'hp', 'volts', 'fla', 'prot', 'fuseSize', 'kind', 'wire'] as const;
@@ -41,8 +44,11 @@ const STARTERS = Object.entries({
   twospeed: '2-speed (low / high)',
 });
 
+const AMPS: NumberKind = { unit: 'A', above: 0 };
+const amps = (text: string): number => readNumber(text, AMPS).value || 0;
+
 function advice(draft: Draft) {
-  const fla = positive(draft.fla);
+  const fla = amps(draft.fla);
   const hints = motorHints({ fla });
   if (!hints) return 'Enter the FLA to see suggested sizes.';
   const wire = hints.wire ? html`${bold(sizeName(hints.wire))} copper` : red(NO_WIRE_SIZE);
@@ -53,7 +59,7 @@ function advice(draft: Draft) {
 }
 
 function suggestions({ fla, prot }: Draft): Pick<Draft, 'wire' | 'fuseSize'> | null {
-  const hints = motorHints({ fla: positive(fla) });
+  const hints = motorHints({ fla: amps(fla) });
   return hints && { wire: hints.wire, fuseSize: String(protectionFor(hints, prot)) };
 }
 
@@ -66,31 +72,32 @@ function addRung(motor: Motor): void {
   else toast('No room on the ladder sheets — add a sheet, then draw the rung', 'err');
 }
 
-function accept(motor: Motor, draft: Draft): void {
+/** False when something is still missing. */
+function accept(motor: Motor, draft: Draft): boolean {
   const upper = (key: Key) => typedName(draft[key]);
   const withRung = draft.rung && !draft.vfd;
-  if (withRung && !upper('starter'))
-    return void toast('Give the starter a tag, or its rung cannot be drawn', 'err');
+  if (withRung && !upper('starter')) return refuse('Give the starter a tag, or its rung cannot be drawn');
   if (hasTwoStarters(draft) && !draft.vfd && upper('starter2') && upper('starter2') === upper('starter'))
-    return void toast('The second starter needs a tag of its own', 'err');
+    return refuse('The second starter needs a tag of its own');
   const problem = TAGS.map(key => nameProblem(draft[key])).find(Boolean);
-  if (problem) return void toast(problem, 'err');
+  if (problem) return refuse(problem);
   ui.snap();
   const before = TAGS.map(key => motor[key] ?? '');
   for (const key of TAGS) motor[key] = upper(key);
   for (const [i, key] of TAGS.entries()) keepPart(ui.proj, before[i], motor[key] ?? '');
-  for (const key of ['desc', 'prot', 'kind', 'fuseSize', 'wire'] as const) motor[key] = draft[key].trim();
+  for (const key of ['desc', 'prot', 'kind', 'wire'] as const) motor[key] = draft[key].trim();
+  motor.fuseSize = String(amps(draft.fuseSize) || draft.fuseSize.trim());
   Object.assign(motor, {
     tag: upper('tag') || motor.tag,
     hp: Number(draft.hp),
     volts: Number(draft.volts),
-    fla: positive(draft.fla) || motor.fla,
+    fla: amps(draft.fla) || motor.fla,
     vfd: draft.vfd,
   });
   if (hasTwoStarters(motor)) motor.starter2 ||= nextTag(ui.proj, motor.kind === 'rev' ? 'MR' : 'MH');
   if (withRung) addRung(motor);
-  closeModal();
   ui.refresh();
+  return true;
 }
 
 export function ctEditMotor(id: string, fresh = false): void {
@@ -119,12 +126,19 @@ export function ctEditMotor(id: string, fresh = false): void {
     draw();
   }
 
+  const current = (label: string, key: 'fla' | 'fuseSize') => {
+    const problem = (text: string) => (text.trim() ? readNumber(text, AMPS).problem : undefined);
+    return field(
+      label,
+      checkedField(`mt-${key}`, draft[key], problem, undefined, text => set(key, text)),
+    );
+  };
   const box = (label: string, key: Key, more = {}) =>
     field(label, entry(`mt-${key}`, draft[key], { typed: text => set(key, text), ...more }));
   const list = (label: string, key: Key, options: string[][]) =>
     field(
       label,
-      picker(`mt-${key}`, options, draft[key], value => set(key, value)),
+      choice(`mt-${key}`, options, draft[key], value => set(key, value)),
     );
   const numbers = (values: number[], held: number) =>
     [...new Set([...values, held])].map(n => [`${n}`, `${n}`]);
@@ -138,16 +152,16 @@ export function ctEditMotor(id: string, fresh = false): void {
     );
 
   const draw = () => {
-    const thin = wireTooSmall({ fla: positive(draft.fla), wire: draft.wire });
+    const thin = wireTooSmall({ fla: amps(draft.fla), wire: draft.wire });
     const ol = draft.ol.trim().toUpperCase();
     const optional = { placeholder: 'blank = none' };
     const body = html`
       <div class="pairs">
         ${box('Motor tag', 'tag')} ${box('Description', 'desc')}
         ${list('Horsepower', 'hp', numbers(HPS, motor.hp))} ${list('Voltage', 'volts', numbers(MOTOR_VOLTS, motor.volts))}
-        ${box('FLA (A)', 'fla')} ${box('Disconnect tag', 'disc', optional)}
+        ${current('FLA (A)', 'fla')} ${box('Disconnect tag', 'disc', optional)}
         ${list('Protection', 'prot', PROTECTIONS)} ${box('Fuse / breaker tag', 'fuseTag')}
-        ${box('Size (A)', 'fuseSize')} ${flag('VFD instead of starter', 'vfd')}
+        ${current('Size (A)', 'fuseSize')} ${flag('VFD instead of starter', 'vfd')}
         ${box('Starter / VFD tag', 'starter', { list: 'mt-coils' })} ${list('Starter type', 'kind', STARTERS)}
         ${box('Second starter (REV / HIGH)', 'starter2', { placeholder: 'e.g. MR1' })} ${box('Overload tag', 'ol', optional)}
         ${box('Wire (AWG)', 'wire', { wrong: thin })} ${flag('Draw its control rung on the ladder', 'rung')}
@@ -157,7 +171,7 @@ export function ctEditMotor(id: string, fresh = false): void {
       ${thin ? html`<p>${red(`Wire ${draft.wire} carries less than 125 % of the FLA.`)}</p>` : nothing}
       ${draft.kind === 'twospeed' && !draft.vfd && ol ? html`<p class="dim">${ol} guards the LOW winding and ${ol}H the HIGH one: set each to its own nameplate current. Enter the larger current as the FLA.</p>` : nothing}`;
     const title = fresh ? 'NEW MOTOR CIRCUIT' : 'MOTOR CIRCUIT';
-    showWindow(title, 'motor', body, ['OK', () => accept(motor, draft)], ['Cancel', closeModal]);
+    form(title, body, () => accept(motor, draft), 'OK', { style: 'scroll electrical motor' });
   };
   draw();
 }

@@ -1,24 +1,7 @@
 // What the windows of the electrical design are made of.
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { figure } from '../../../engine/panel';
-import { micon } from '../../../ui/icon';
-import { closeModal, modal } from '../../../ui/messages';
 import './panels.css';
-
-export type Button = [caption: string, press: () => void];
-export const CLOSE: Button = ['Close', closeModal];
-
-/** The first button is the one that Enter presses. */
-export function showWindow(title: string, kind: string, body: unknown, ...buttons: Button[]): void {
-  const button = ([caption, press]: Button, i: number) =>
-    html`<button class=${i ? 'btn' : 'btn primary'} @click=${press}>${caption}</button>`;
-  modal(
-    title,
-    html`<div class=${`mbody scroll electrical ${kind}`}>${body}</div><footer class="mfoot">${buttons.map(button)}</footer>`,
-    'form',
-  );
-}
 
 interface EntryOptions {
   /** Every key. */
@@ -43,19 +26,6 @@ export const entry = (
     placeholder=${placeholder ?? nothing} list=${list ?? nothing} aria-invalid=${wrong || nothing}
     @input=${(event: Event) => typed?.(textOf(event))} @change=${(event: Event) => changed?.(textOf(event))}></span>`;
 
-export const picker = (
-  id: string,
-  options: (readonly string[])[],
-  chosen: string,
-  choose?: (value: string) => void,
-) => html`
-  <span class="choice">
-    <select id=${id} @change=${(event: Event) => choose?.(textOf(event))}>
-      ${options.map(([value, caption]) => html`<option value=${value} .selected=${live(value === chosen)}>${caption}</option>`)}
-    </select>
-    ${micon('down', 10)}
-  </span>`;
-
 export const tickBox = (id: string, on: boolean, set: (on: boolean) => void) =>
   html`<span class="check"><input type="checkbox" id=${id} .checked=${live(on)}
     @change=${(event: Event) => set((event.target as HTMLInputElement).checked)}></span>`;
@@ -63,6 +33,3 @@ export const tickBox = (id: string, on: boolean, set: (on: boolean) => void) =>
 export const bold = (words: unknown) => html`<b>${words}</b>`;
 export const dim = (words: unknown) => html`<span class="dim">${words}</span>`;
 export const red = (words: unknown) => html`<b class="wrong">${words}</b>`;
-
-/** 0 for what is no number above 0. "1,200" is one. */
-export const positive = (text: string): number => figure(text) ?? 0;

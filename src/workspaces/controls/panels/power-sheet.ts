@@ -15,10 +15,10 @@ import {
 } from '../../../engine/panel';
 import { field, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
+import { numberField, numberIn } from '../../../ui/number-field';
 import { addSheetKind, type SheetSettings, ui } from '../core';
 import { named, showKind } from '../logic';
 import { ctEditMotor } from './motor-dialog';
-import { positive } from './parts';
 
 let selected: string | null = null;
 const isDouble = doublePresses();
@@ -64,7 +64,7 @@ const settings = (sheet: PowerSheet): SheetSettings => ({
     ${field('Supply', textBox('pw-supply', sheet.supply))}
     ${field('Control transformer', tick('pw-on', sheet.xfmr.on))}
     ${field('Transformer tag', textBox('pw-tag', sheet.xfmr.tag))}
-    ${field('Size (VA)', textBox('pw-va', sheet.xfmr.va))}
+    ${field('Size (VA)', numberField('pw-va', sheet.xfmr.va, { unit: 'VA', above: 0, commas: 'thousands' }))}
     ${field('Primary V', textBox('pw-pri', sheet.xfmr.pri))}
     ${field('Secondary V', textBox('pw-sec', sheet.xfmr.sec))}`,
   apply() {
@@ -72,7 +72,7 @@ const settings = (sheet: PowerSheet): SheetSettings => ({
     sheet.xfmr = {
       on: ticked('pw-on'),
       tag: typed('pw-tag').trim() || TRANSFORMER.tag,
-      va: positive(typed('pw-va')) || TRANSFORMER.va,
+      va: numberIn('pw-va'),
       pri: typed('pw-pri'),
       sec: typed('pw-sec'),
     };

@@ -2,10 +2,10 @@
 import { html } from 'lit-html';
 import { row, table } from '../../../app/reports/report';
 import { nextRevision } from '../../../engine/panel';
-import { field, typed } from '../../../ui/form';
-import { toast } from '../../../ui/messages';
+import { CLOSE, field, form, typed } from '../../../ui/form';
 import { ui } from '../core';
-import { bold, CLOSE, entry, showWindow } from './parts';
+import { refuse } from '../logic/parts';
+import { bold, entry } from './parts';
 
 function change(edit: () => unknown): void {
   ui.snap();
@@ -14,11 +14,13 @@ function change(edit: () => unknown): void {
   ctRevisions();
 }
 
-function add(): void {
+/** The window stays for the next one. */
+function add(): false {
   const [rev, date, desc, by] = ['rev', 'date', 'desc', 'by'].map(key => typed(`rv-${key}`).trim());
-  if (!desc) return void toast('Describe what changed', 'err');
+  if (!desc) return refuse('Describe what changed');
   const revision = { rev: rev || nextRevision(ui.proj), date, desc, by };
   change(() => (ui.proj.revisions = [...(ui.proj.revisions ?? []), revision]));
+  return false;
 }
 
 export function ctRevisions(): void {
@@ -36,5 +38,5 @@ export function ctRevisions(): void {
       ${field('Description', entry('rv-desc', '', { placeholder: 'e.g. Added conveyor motor' }))}
       ${field('By', entry('rv-by', drawnBy))}
     </div>`;
-  showWindow('REVISIONS', 'revisions', body, ['Add revision', add], CLOSE);
+  form('REVISIONS', body, add, 'Add revision', { style: 'scroll electrical revisions', others: [CLOSE] });
 }

@@ -13,10 +13,11 @@ import {
   wireListHTML,
   wiringTables,
 } from '../../../engine/panel';
-import { field, typed } from '../../../ui/form';
+import { CLOSE, field, form, liveWindow } from '../../../ui/form';
+import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
 import { toast } from '../../../ui/messages';
 import { on, ui } from '../core';
-import { bold, CLOSE, dim, entry, positive, red, showWindow } from './parts';
+import { bold, dim, red } from './parts';
 
 export function ctReports(): void {
   const { wires, terminals, warnings, notes } = wiringTables(ui.proj);
@@ -33,16 +34,15 @@ export function ctReports(): void {
     ${table(['Wire', 'From', '', 'To', '', 'Line'], wireRows, 'No wires yet')}
     <p><b>Terminal plan</b> — TB1: every wire that leaves the backpanel (door devices, field devices, motor leads) lands on a terminal.</p>
     ${table(TERMINAL_HEADS, terminalRows, 'Nothing leaves the panel yet')}`;
-  showWindow(
-    'WIRE LIST & TERMINAL PLAN',
-    'wires',
-    body,
+  liveWindow('WIRE LIST & TERMINAL PLAN', 'electrical wires', body, [
     ['Print', () => printHTML(wireListHTML(ui.proj))],
     CLOSE,
-  );
+  ]);
 }
 
 const DROP_LIMIT = 3;
+const DROP = { unit: '%', above: 0 };
+const RUN = { unit: 'ft', least: 0, empty: 0, commas: 'thousands' } as const;
 
 function cableRow(cable: CableScheduleRow, limit: number) {
   const { name, to, conductors, drop, note } = cableTexts(cable, limit);
@@ -52,18 +52,20 @@ function cableRow(cable: CableScheduleRow, limit: number) {
     cable.from,
     to,
     size,
-    entry(`run-${cable.id}`, cable.feet || ''),
+    numberField(`run-${cable.id}`, cable.feet || undefined, RUN),
     cable.amps || '',
     loss,
     dim(note),
   ]);
 }
 
-function updateCables(): void {
-  ui.proj.vdMax = positive(typed('vd-limit')) || DROP_LIMIT;
-  for (const motor of motorsOf(ui.proj)) motor.runFt = positive(typed(`run-${motor.id}`)) || '';
+function updateCables(): boolean {
+  if (!fieldsReady(document.querySelector('.cables')!)) return false;
+  ui.proj.vdMax = numberIn('vd-limit');
+  for (const motor of motorsOf(ui.proj)) motor.runFt = numberIn(`run-${motor.id}`) || '';
   ui.changed();
   ctCables();
+  return true;
 }
 
 export function ctCables(): void {
@@ -72,8 +74,7 @@ export function ctCables(): void {
   if (!cables.length) return void toast('Add a motor circuit first (PANEL → Motor Circuit)', 'err');
   // A run that was typed but not yet taken belongs on the paper too.
   const print = () => {
-    updateCables();
-    printHTML(cablesHTML(ui.proj, ui.proj.vdMax!));
+    if (updateCables()) printHTML(cablesHTML(ui.proj, ui.proj.vdMax!));
   };
   const body = html`
     <p class="dim">
@@ -81,12 +82,19 @@ export function ctCables(): void {
       length; wires are upsized until the voltage drop is under the limit, and the ground grows with them (NEC 250.122).
       Check with the code and your inspector.
     </p>
-    ${field('Voltage drop limit (%)', entry('vd-limit', limit))}
+    ${field('Voltage drop limit (%)', numberField('vd-limit', limit, DROP))}
     ${table(
       CABLE_HEADS,
       cables.map(cable => cableRow(cable, limit)),
     )}`;
-  showWindow('CABLE SCHEDULE', 'cables', body, ['Update', updateCables], ['Print', print], CLOSE);
+  const update = () => {
+    updateCables();
+    return false;
+  };
+  form('CABLE SCHEDULE', body, update, 'Update', {
+    style: 'scroll electrical cables',
+    others: [['Print', print], CLOSE],
+  });
 }
 
 // Run lengths take no undo step, so no undo may take them back.
