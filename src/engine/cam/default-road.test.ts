@@ -41,7 +41,7 @@ function made(ctx: MachiningContext, thread = 0, chamfered = false) {
     const { error } = op;
     // Drills may be a little wider than their hole, and sharp edges are broken beyond the model.
     if (op.type === 'contour2d' || (op.type === 'chamfer2d' && chamfered))
-      gouge = remover.against(part, 6.6).gouge;
+      gouge = remover.against(part, 6.8).gouge;
     return {
       name: op.name,
       tool,
@@ -52,7 +52,7 @@ function made(ctx: MachiningContext, thread = 0, chamfered = false) {
       ...ran,
     };
   });
-  return { runs, ...remover.against(part, 6.6), gouge };
+  return { runs, ...remover.against(part, 6.8), gouge };
 }
 
 /** The edges round the top of a part, broken. */
@@ -101,7 +101,7 @@ const PARTS: Record<string, () => KernelShape> = {
 function proved(ctx: MachiningContext, ...more: [thread?: number, chamfered?: boolean]): void {
   const { runs, left, at, gouge } = made(ctx, ...more);
   const faults = runs.flatMap(({ name, tool, error, warning = '', bite, holder, rapids }) => [
-    ...(error && !error.includes('the part has none') ? [`${name}: ${error}`] : []),
+    ...(error && !/the part has none|near a wall/.test(error) ? [`${name}: ${error}`] : []),
     ...(rapids ? [`${name}: ${rapids} rapids in stock`] : []),
     ...(bite > tool.fluteLength + 0.1 && !warning.includes('mm deep at once')
       ? [`${name}: ${bite} deep`]

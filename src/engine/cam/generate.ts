@@ -28,6 +28,8 @@ function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
     const limits = [op.minDia && `from Ø${op.minDia}`, op.maxDia && `up to Ø${op.maxDia}`].filter(Boolean);
     return `Nothing to cut — no hole wider than the ${size} tool${limits.length ? `, ${limits.join(' ')} mm,` : ''} that is open at the top was found`;
   }
+  if (op.type === 'chamfer2d')
+    return 'Nothing to cut — no edge round the top is free, and no chamfer of the model has the angle of the tool and fits its size';
   if (op.type === 'turnrough' && inBore(op))
     return 'Nothing to cut — the hole already there counts as wide as the bore. Drill a smaller one first, or enter its radius on the Geometry tab';
   return 'Nothing to cut';

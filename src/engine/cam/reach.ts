@@ -27,7 +27,7 @@ function standingBefore(op: CamOperation, ctx: MachiningContext): Standing {
   let standing = known.get(ctx);
   if (!standing?.done.every((path, i) => earlier[i]?.toolpath === path)) {
     const [width, depth] = [0, 1].map(i => ctx.stock.max[i] - ctx.stock.min[i]);
-    standing = { sim: new StockSim(ctx.stock, Math.max(0.25, Math.max(width, depth) / 400)), done: [] };
+    standing = { sim: new StockSim(ctx.stock, Math.max(0.25, Math.max(width, depth) / 300)), done: [] };
     known.set(ctx, standing);
   }
   for (const one of earlier.slice(standing.done.length)) cutWith(standing, one, toolOf(one, ctx.tools)!);
@@ -98,5 +98,5 @@ export function reachWarning(op: CamOperation, ctx: MachiningContext): string | 
     for (const far of [0.5, 1])
       sunk = Math.max(sunk, ...round(sim, ...at, far * radius).map(height => height - under));
   });
-  return tooShort(op, tool, path.cycle ? holes : sim.deepest, sunk);
+  return tooShort(op, tool, Math.max(holes, sim.deepest), sunk);
 }

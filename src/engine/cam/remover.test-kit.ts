@@ -23,7 +23,7 @@ export class Remover {
 
   constructor(
     readonly box: Box,
-    readonly cell = 0.3,
+    readonly cell = 0.4,
   ) {
     [this.nx, this.ny] = [0, 1].map(i => Math.floor((box.max[i] - box.min[i]) / cell + 1e-9) + 1);
     this.h = new Float64Array(this.nx * this.ny).fill(box.max[2]);

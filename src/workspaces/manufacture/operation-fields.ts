@@ -87,7 +87,7 @@ const GEOMETRY: Rows = [
     : `All holes matching Ø${dia} mm (±0.25)`),
     { ...info('Hole Recognition left some holes out of this operation.'), when: op => !!op.skipHoles?.length }],
   [['deburr'], about('Edges', () => 'Every sharp edge round the top of a flat face, where the part falls away. Edges with a wall standing next to them, or a floor too close underneath, are left alone.')],
-  [[...BORES, 'thread'], about('Hole Faces', ({ dia }) => `All holes larger than the Ø${dia} mm tool`),
+  [[...BORES, 'thread'], about('Hole Faces', ({ dia }, { type, threadDia }) => `All holes larger than the Ø${dia} mm tool${type === 'thread' && threadDia ? `, of a size for a Ø${threadDia} mm thread` : ''}`),
     length('minDia', 'Minimum Diameter (0 = any)'), length('maxDia', 'Maximum Diameter (0 = any)')],
   [['trace', 'engrave'], faces('Curve Selection', 'flat faces whose outlines are traced (none = the body silhouette)')],
   [['face'], about('Stock Contours', () => 'The whole stock top'), group('Stock to Leave')],

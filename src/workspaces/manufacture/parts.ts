@@ -3,7 +3,7 @@ import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
 import { camBody } from '../../engine/cam/bodies';
 import { ofSetup } from '../../engine/cam/context';
-import { stockBox } from '../../engine/cam/records';
+import { stockBox, wcsOrigin } from '../../engine/cam/records';
 import type { CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 
@@ -50,12 +50,14 @@ export function watchStock(setup: CamSetup): void {
   const came = Object.keys(names).filter(key => !Object.hasOwn(then.names, key));
   const went = Object.keys(then.names).filter(key => !Object.hasOwn(names, key));
   if (!moved || !(came.length || went.length)) return;
+  const [from, to] = [then.box, box].map(one => wcsOrigin(setup, one));
+  const what = to.some((at, i) => Math.abs(at - from[i]) > 1e-3) ? 'stock and the origin of' : 'stock of';
   const texts = [
     came.length && `${named(came.map(key => names[key]))} machined too`,
     went.length && `${named(went.map(key => then.names[key]))} no longer machined`,
   ];
   toast(
-    `The stock and the origin of ${setup.name} have moved: ${texts.filter(Boolean).join(', and ')}. To leave a body out, pick the others ${PICK}`,
+    `The ${what} ${setup.name} ${what === 'stock of' ? 'has changed' : 'have moved'}: ${texts.filter(Boolean).join(', and ')}. To leave a body out, pick the others ${PICK}`,
     'err',
   );
 }

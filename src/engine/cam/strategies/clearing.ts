@@ -201,7 +201,7 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
 
   // On the rim of the grown stock the tool goes down beside it.
   const beside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 0.01 * r;
-  let above = h.top + 1;
+  let above = h.feed;
   const enter = (ring: Loop, z: number) => {
     const open = ring.filter(beside);
     const start = open.length ? startNear(open, path.xy ?? open[0])[0] : (path.xy ?? ring[0]);

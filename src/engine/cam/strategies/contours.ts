@@ -26,12 +26,12 @@ const pickedLoops = (op: CamOperation): Region => (op.faces ?? []).flatMap(faceL
 const SKIN = 1;
 
 /**
- * Openings and notches are cleared first, where nothing has done that: one pass round them would plunge into
- * solid metal, and leave a loose piece in the middle. A stock of fixed size stands as a frame round the part.
+ * Right through the part, openings and notches are cleared first where nothing has done that: one pass round
+ * them would plunge into solid metal, and leave a loose piece. A stock of fixed size stays as a frame.
  */
 function clearOpenings(path: Path3, part: Region, distance: number, ctx: MachiningContext): void {
   const { op, tool, heights: h } = path;
-  if (isCleared(op, ctx.setup)) return;
+  if (h.bottom > ctx.modelBox.min[2] + ABOVE || isCleared(op, ctx.setup)) return;
   const [r, { min, max }] = [toolRadius(tool), ctx.stock];
   const stock = rect(min[0], min[1], max[0], max[1]);
   const outside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 1e-3;

@@ -1,5 +1,6 @@
 // Holes: drilling cycles, helical boring and thread milling.
 import { roundTo } from '../../../base/numbers';
+import { counted } from '../../../base/words';
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, DRILL_MATCH, pecks, taps } from '../cycles';
 import { groupKey, mouthOf, openHoles, sameAxis } from '../recognition/holes';
@@ -7,7 +8,12 @@ import { pilotHole } from '../recognition/pilot';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
+import { Zone } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
+
+const ABOVE = 1e-3;
+/** A tool that runs along a wall touches it. */
+const TOUCH = 0.02;
 
 function checkTool(wanted: ToolKind, { type }: CamTool): void {
   if (wanted === 'drill' || wanted === type) return;
@@ -49,6 +55,23 @@ function runCycle(path: Path3, { x, y, top, bottom }: CycleHole, mode: CycleMode
   path.add(taps(mode) || mode === 'G85' ? 'c' : 'r', x, y, r);
 }
 
+/** One for each axis, and how deep. The cone is no wider than the narrowest hole, or it would stay round that. */
+function spotsFor(holes: RecognizedHole[], tool: CamTool, ctx: MachiningContext) {
+  const r = toolRadius(tool);
+  const slope = tipHeight(tool) / r;
+  const all = holes.flatMap(hole => {
+    const stack = holes.filter(other => sameAxis(hole, other));
+    if (stack[0] !== hole) return [];
+    const narrowest = Math.min(...stack.map(({ dia }) => dia));
+    const mouth = mouthOf(ctx, hole);
+    const walls = new Zone(ctx.shadow(mouth + ABOVE));
+    const free = walls.distance([hole.x, hole.y]) > r - TOUCH;
+    return [{ hole, free, z: mouth - Math.min(r, 2, slope ? (narrowest / 2) * slope : Infinity) }];
+  });
+  const spots = all.filter(({ free }) => free);
+  return { spots, missed: all.length - spots.length };
+}
+
 export const opDrill: Strategy = (op, tool, ctx) => {
   const { tool: wanted, mode } = cycleOf(op);
   checkTool(wanted, tool);
@@ -63,18 +86,19 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   };
   const holes = openHoles(ctx).filter(hole => !op.skipHoles?.includes(groupKey(hole)));
   if (op.spotAll) {
-    const spots = holes.filter((hole, i, all) => all.findIndex(other => sameAxis(hole, other)) === i);
-    // The narrowest hole on an axis is what the spot guides the drill for: its cone must not stay standing round it.
-    const slope = tipHeight(tool) / toolRadius(tool);
-    const depth = ({ x, y }: RecognizedHole) => {
-      const sizes = holes.filter(hole => sameAxis(hole, { x, y })).map(({ dia }) => dia);
-      return Math.min(toolRadius(tool), 2, slope ? (Math.min(...sizes) / 2) * slope : Infinity);
+    const { spots, missed } = spotsFor(holes, tool, ctx);
+    const warning = missed
+      ? `${counted(missed, 'hole')} ${missed > 1 ? 'stand' : 'stands'} too near a wall for the spot drill, and ${missed > 1 ? 'are' : 'is'} left out`
+      : undefined;
+    if (warning && !spots.length) throw new Error(warning);
+    return {
+      ...drilled(
+        spots.map(({ hole, z }) => entry(hole, z, false)),
+        'G81',
+        0,
+      ),
+      warning,
     };
-    return drilled(
-      spots.map(hole => entry(hole, mouthOf(ctx, hole) - depth(hole), false)),
-      'G81',
-      0,
-    );
   }
 
   const pitch = taps(mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;

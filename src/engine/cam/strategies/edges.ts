@@ -59,12 +59,13 @@ const nearTo =
   (point: Vec2) =>
     band.has(point) || band.distance(point) <= within;
 
+const widthOf = ({ low, high }: Chamfer, tool: CamTool) => (high - low) * Math.tan(anglesOf(tool));
+
 /** The tip runs as far outside as there is room. Answers whether all of the chamfer is cut. */
 function cutChamfer(path: Path3, tool: CamTool, ctx: MachiningContext, chamfer: Chamfer, offset: number) {
   const { low, high } = chamfer;
-  const width = (high - low) * Math.tan(anglesOf(tool));
+  const width = widthOf(chamfer, tool);
   const room = toolRadius(tool) - width;
-  if (room < ON_EDGE) return false;
   // Right at its lower edge, the outline follows the chamfer.
   const outline = ctx.shadow(low + 1e-3);
   const edge = outline.flatMap(loop => densify(closed(loop), 0.5)).filter(nearTo(chamfer, ON_EDGE));
@@ -90,7 +91,10 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
   const top = ctx.modelBox.max[2];
   const offset = positive(op.tipOffset, 1);
   const outline = ctx.shadow(top - 0.01);
-  const modelled = modelledChamfers(ctx.bodies, anglesOf(tool));
+  // A slope wider than the tool is a wall of the part.
+  const modelled = modelledChamfers(ctx.bodies, anglesOf(tool)).filter(
+    chamfer => widthOf(chamfer, tool) < toolRadius(tool) - ON_EDGE,
+  );
   const missed = modelled.filter(chamfer => !cutChamfer(path, tool, ctx, chamfer, offset));
   const broken = (point: Vec2) => modelled.some(chamfer => nearTo(chamfer, ON_EDGE)(point));
   // Where the model breaks the edges round the top, those that it leaves sharp are to stay so.
@@ -106,7 +110,7 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
     );
   }
   const warning = missed.length
-    ? `${counted(missed.length, 'chamfer')} of the model ${missed.length > 1 ? 'are' : 'is'} not cut all round: a wall or a floor is in the way, or the tool is too thin`
+    ? `${counted(missed.length, 'chamfer')} of the model ${missed.length > 1 ? 'are' : 'is'} not cut all round: a wall or a floor is in the way of the tool`
     : undefined;
   return { ...path.finish(), warning };
 };

@@ -110,6 +110,34 @@ test('unticked holes are neither spotted nor drilled, and no hole is drilled twi
   ).toEqual([[30, 50], [30], [50]]);
 });
 
+test('a spot is no wider than its hole', () => {
+  const ctx = contextOf(cut(block(30, 20, 10), [post(2, 10, 10, 0, 10), post(6, 20, 10, 0, 10)]));
+  const [spots] = drillingOps(holeGroups(ctx), ctx.tools, true).made;
+  expect(generate(spots, ctx).toolpath!.cycle!.map(({ bottom }) => bottom.toFixed(3))).toEqual([
+    '9.000',
+    '8.000',
+  ]);
+});
+
+test.each<[CamOperation['type'], number]>([
+  ['parallel', 0],
+  ['radial', 0],
+  ['steep', 8],
+])('%s stays down between its passes', (kind, most) => {
+  const ctx = contextOf(fuse([block(50, 40, 8), sphere(12, [25, 20, 6])]));
+  const { moves } = machined(ctx, kind, 5, { stepover: 3.5 }).toolpath!;
+  const lifts = moves.slice(1, -1).filter(({ k, z }, i) => k === 'r' && moves[i].k !== 'r' && z > moves[i].z);
+  expect(lifts.length).toBeLessThanOrEqual(most);
+});
+
+test('clearing enters solid metal on a ramp', () => {
+  const ctx = contextOf(cut(block(60, 40, 20), [block(40, 20, 14, [10, 10, 6])]));
+  const { moves } = machined(ctx, 'adaptive', 1).toolpath!;
+  const inPocket = ({ x, y }: { x: number; y: number }) => x > 10 && x < 50 && y > 10 && y < 30;
+  expect(moves.filter(move => move.k === 'p' && inPocket(move))).toEqual([]);
+  expect(Math.min(...moves.filter(inPocket).map(({ z }) => z))).toBeCloseTo(6, 3);
+});
+
 test('a path that was made without its picked face, or without its tool, says so', () => {
   const warningOf = (more: Partial<CamOperation>) => machined(part, 'contour2d', 1, more).toolpath!.warning;
   expect(warningOf({ faceSel: [{ body: 'b0', point: [0, 0, 0] }], faces: [] })).toContain(
