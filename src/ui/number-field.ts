@@ -18,16 +18,19 @@ export const shownNumber = (value: number | undefined, kind: NumberKind): string
 
 const caption = (kind: NumberKind) => (followsDesign(kind) ? (surroundings().unit ?? 'mm') : kind.unit);
 
-/** The id of a field, or what else it is found by: a field of a table has a label of its own. */
-export type FieldName =
-  | string
-  | {
-      id?: string;
-      name?: string;
-      label?: string;
-      example?: string /** The id of its suggestions. */;
-      list?: string;
-    };
+export interface FieldNames {
+  id?: string;
+  name?: string;
+  /** A field of a table has no caption beside it. */
+  label?: string;
+  example?: string;
+  /** The id of its suggestions. */
+  list?: string;
+  /** Said behind a text that is read in a way of its own. */
+  unit?: string;
+}
+/** The id of a field, or whatever else it is found by. */
+export type FieldName = string | FieldNames;
 
 interface Given {
   /** What the field shows. While it stands there, the value is the exact one, not the rounded text. */
@@ -63,16 +66,16 @@ export const checkedField = (
   store?: (text: string) => void,
   /** Takes every key, for a window that answers at once. */
   typed?: (text: string) => void,
-) => checkedBox(name, { text, problem }, store && (input => store(input.value)), '', typed);
+) => checkedBox(name, { text, problem }, store && (input => store(input.value)), undefined, typed);
 
 function checkedBox(
   name: FieldName,
   given: Given,
   store?: (input: CheckedInput) => void,
-  unit = '',
+  unit?: string,
   typed?: (text: string) => void,
 ) {
-  const named = typeof name === 'string' ? { id: name } : name;
+  const named: FieldNames = typeof name === 'string' ? { id: name } : name;
   const inputOf = (event: Event) => event.target as CheckedInput;
   const input = (event: Event) => {
     checkField(inputOf(event));
@@ -89,7 +92,7 @@ function checkedBox(
       <input id=${named.id ?? nothing} name=${named.name ?? nothing} aria-label=${named.label ?? nothing}
         placeholder=${named.example ?? nothing} list=${named.list ?? nothing}
         ${shows(given)} spellcheck="false" autocomplete="off"
-        @input=${input} @change=${change}><span class="unit">${unit}</span>
+        @input=${input} @change=${change}><span class="unit">${unit ?? named.unit}</span>
     </span>`;
 }
 

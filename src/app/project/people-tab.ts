@@ -1,10 +1,10 @@
 // The People tab: the members of the project, and who the program works as.
 import { html } from 'lit-html';
 import type { Person } from '../../../contract/share';
-import { choice, field, typed } from '../../ui/form';
+import { choice, field, form, typed } from '../../ui/form';
 import { micon } from '../../ui/icon';
 import type { MenuItem } from '../../ui/menu';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { toast } from '../../ui/messages';
 import { attach } from '../sharing/session';
 import { groups, item } from '../shell/menu-items';
 import { initials } from '../shell/user';
@@ -61,23 +61,12 @@ const textField = (label: string, id: string, value = '', placeholder = '') =>
 
 /** The window stays until it has a name. */
 function personWindow(title: string, rows: unknown, take: (person: Person) => void): void {
-  const focusName = () => document.getElementById('personname')!.focus();
-  const ok = () => {
+  form(title, rows, () => {
     const name = typed('personname').trim();
-    if (!name) return focusName();
-    take({ name, email: typed('personemail').trim() });
-    closeModal();
-  };
-  modal(
-    title,
-    html`
-      <div class="mbody settings">${rows}</div>
-      <footer class="mfoot">
-        <button class="btn primary" @click=${ok}>OK</button>
-        <button class="btn" @click=${closeModal}>Cancel</button>
-      </footer>`,
-  );
-  focusName();
+    if (name) take({ name, email: typed('personemail').trim() });
+    else document.getElementById('personname')!.focus();
+    return !!name;
+  });
 }
 
 /** In the place of the first that matches, else at the end. */

@@ -1,7 +1,7 @@
 // The drafting board without its window: document, selection and view, and what lies under the cursor.
 import { boxOf } from '../../base/box2';
-import { evaluate, type NamedValues } from '../../base/expr';
-import { unitMm } from '../../base/units';
+import type { NamedValues } from '../../base/expr';
+import { ANGLE, readNumber, type TypedNumber } from '../../base/typed-number';
 import type { Vec2 } from '../../base/vec';
 import { BoxIndex, PerEntity } from '../../engine/draft/boxes';
 import { least } from '../../engine/draft/curves';
@@ -70,10 +70,15 @@ export class Board extends History {
     this.hooks.draw(true);
   }
 
-  /** A typed number, or NaN. Lengths that name a unit or a parameter are converted to the drawing's unit. */
+  /** A typed length in the drawing's unit, or a `plain` factor or angle. */
+  read(text: string, plain = false): TypedNumber {
+    const kind = plain ? ANGLE : { unit: this.D.units, fixed: true };
+    return readNumber(text, kind, { params: this.hooks.params() });
+  }
+
+  /** Likewise; NaN where the text gives no number. */
   num(text: string, plain = false): number {
-    const { value, bare } = evaluate(text, this.hooks.params());
-    return bare || plain ? value : Number((value / unitMm(this.D.units)).toPrecision(14));
+    return this.read(text, plain).value;
   }
 
   editable = (e: Shape): boolean => {

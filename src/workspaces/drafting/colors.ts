@@ -1,4 +1,5 @@
 // The list of colours in the windows of layers and properties.
+import { readNumber } from '../../base/typed-number';
 import type { DraftColor } from '../../engine/draft/types';
 import { ask } from '../../ui/messages';
 import { DRAFT_COLORS } from './layers';
@@ -22,8 +23,10 @@ export function colorOptions(current?: DraftColor): Option[] {
 /** Undefined is ByLayer; null means that nothing is to change. */
 export async function colorValue(chosen: string): Promise<DraftColor | undefined | null> {
   if (chosen !== OTHER) return chosen.startsWith('#') ? chosen : chosen ? Number(chosen) : undefined;
-  const typed = (await ask('Colour number (1–255) or #rrggbb', '7'))?.trim() ?? '';
-  if (/^#[0-9a-f]{6}$/i.test(typed)) return typed.toLowerCase();
-  const index = Math.round(Number(typed));
-  return index >= 1 && index <= 255 ? index : null;
+  const problem = (text: string) => (HEX.test(text) ? undefined : readNumber(text, INDEX).problem);
+  const typed = await ask('Colour number (1–255) or #rrggbb', '7', problem);
+  if (typed === null) return null;
+  return HEX.test(typed) ? typed.trim().toLowerCase() : readNumber(typed, INDEX).value;
 }
+const HEX = /^\s*#[0-9a-f]{6}\s*$/i;
+const INDEX = { whole: true, least: 1, most: 255 };

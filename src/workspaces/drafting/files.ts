@@ -26,6 +26,7 @@ import { type CadFormat, DWG_VERSIONS, type WriteOptions } from '../../engine/dw
 import { writeCad } from '../../engine/dwg/write-cad.job';
 import { choice, field, form, typed } from '../../ui/form';
 import { confirmWindow, toast } from '../../ui/messages';
+import { numberIn } from '../../ui/number-field';
 import type { Option } from './colors';
 import type { DraftUI } from './command-line';
 
@@ -193,7 +194,7 @@ function pdfWindow(ui: DraftUI, save: (options: SaveOptions) => void): void {
     const tall = typed('df-turn') === 'auto' ? high > wide : typed('df-turn') === 'p';
     save({
       page: tall ? [short, long] : [long, short],
-      scale: Number(typed('df-scale')),
+      scale: numberIn('df-scale'),
       color: typed('df-inks') === '1',
     });
   };

@@ -5,6 +5,7 @@ import { dimensionOf } from '../../engine/draft/document';
 import type { DraftEntity, Shape } from '../../engine/draft/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
 import { closeModal, modal, toast } from '../../ui/messages';
+import { checkedField } from '../../ui/number-field';
 import { BY_LAYER, colorOptions, colorValue, MIXED, type Option } from './colors';
 import type { DraftUI } from './command-line';
 import { type Field, fieldsOf, infoOf, shown } from './fields';
@@ -22,9 +23,16 @@ type Entries = Record<string, string | boolean>;
 
 const startOf = (one: Field) => (one.type === 'number' ? shown(one.value) : one.value);
 
-function control(one: Field, id: string, value: string | boolean) {
+function control(ui: DraftUI, e: Shape, one: Field, id: string, value: string | boolean) {
   if (typeof value === 'boolean') return tick(id, value);
-  if (one.type !== 'text') return textBox(id, value, one.type === 'number' ? one.unit : '');
+  if (one.type === 'number') {
+    const problem = (text: string) => {
+      const { value: typed, problem } = ui.read(text, one.plain);
+      return problem ?? (one.set(typed, e) === false ? 'The object cannot have this value' : undefined);
+    };
+    return checkedField({ id, unit: one.unit }, value, problem);
+  }
+  if (one.type !== 'text') return textBox(id, value);
   if (one.options) return choice(id, one.options, value);
   return one.lines
     ? html`<textarea id=${id} class="draft-note" rows=${one.lines} .value=${value}></textarea>`
@@ -73,7 +81,7 @@ export function draftProps(ui: DraftUI, chosen: DraftEntity[], kept?: Entries): 
     ${list('Colour', 'df-color', [BY_LAYER, ...colorOptions(first.color === 256 ? undefined : first.color)])}
     ${list('Line type', 'df-lt', [BY_LAYER, ...named(Object.keys(D.ltypes))])}
     ${first.t === 'insert' ? infoLine : nothing}
-    ${fields.map((one, i) => field(one.label, control(one, `df-${i}`, values[`df-${i}`])))}
+    ${fields.map((one, i) => field(one.label, control(ui, first, one, `df-${i}`, values[`df-${i}`])))}
     ${first.t === 'insert' ? nothing : infoLine}`;
   form('PROPERTIES', rows, async () => {
     const read = (id: string) => [id, typeof start[id] === 'boolean' ? ticked(id) : typed(id)];

@@ -5,7 +5,9 @@ import type { CommandDef } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
 import { partsList, renumberBalloons } from '../../engine/drawing/parts';
 import type { DrawingView } from '../../engine/drawing/types';
-import { ask, toast } from '../../ui/messages';
+import { ANGLE } from '../../base/typed-number';
+import { askNumber } from '../../ui/form';
+import { toast } from '../../ui/messages';
 import { editView } from './dialogs';
 import { output } from './files';
 import { parts, tableOf } from './model';
@@ -15,10 +17,9 @@ import { TOOLS } from './tools/table';
 import { dwgTable, dwgWeld } from './windows';
 
 export function rotateView(v: DrawingView): void {
-  whenAnswered(ui, ask('Rotation (deg)', v.rot ?? 0), answer => {
-    const degrees = Number(answer.replace(',', '.'));
-    ui.edit(() => (v.rot = Number.isFinite(degrees) ? degrees : 0));
-  });
+  whenAnswered(ui, askNumber('Rotation (deg)', v.rot ?? 0, ANGLE), degrees =>
+    ui.edit(() => (v.rot = degrees)),
+  );
 }
 
 function withView(act: (v: DrawingView) => void): void {

@@ -6,9 +6,9 @@ import { markChanged } from '../../app/document/title';
 import { A } from '../../app/state';
 import { setWorkspace } from '../../app/workspace/switch';
 import type { Vec2 } from '../../base/vec';
-import { fmt2 } from '../../engine/drawing/measure';
 import { dimAt, noteAt } from '../../engine/drawing/picking';
 import type { DrawingDimension, DrawingNote, DrawingView } from '../../engine/drawing/types';
+import { askNumber } from '../../ui/form';
 import type { MenuItem } from '../../ui/menu';
 import { ask, confirmWindow } from '../../ui/messages';
 import { rotateView } from './commands';
@@ -22,10 +22,10 @@ const DELETE = item('Delete', () => ui.deleteSelected(), 'delete', 'Del');
 const running = (label: string, id: string, icon?: string) => item(label, () => runCommand(id), icon);
 
 function pictureWidth(picture: DrawingNote & { kind: 'image' }): void {
-  whenAnswered(ui, ask('Image width (mm)', fmt2(picture.w, 1)), answer => {
-    const w = Number(answer.replace(',', '.'));
+  const kind = { unit: 'mm', fixed: true, above: 0, most: 1e5 };
+  whenAnswered(ui, askNumber('Image width (mm)', picture.w, kind), w => {
     const h = (w * picture.ph) / picture.pw;
-    if (w > 0 && w < 1e5) ui.edit(() => Object.assign(picture, { w, h, y: picture.y + (picture.h - h) / 2 }));
+    ui.edit(() => Object.assign(picture, { w, h, y: picture.y + (picture.h - h) / 2 }));
   });
 }
 
@@ -35,7 +35,14 @@ const dimensionMenu = (dim: DrawingDimension): MenuItem[] => [
       ui.edit(() => (dim.text = text)),
     ),
   ),
-  item('Tolerance…', () => dimTolerance(dim.tol, tol => ui.edit(() => (dim.tol = tol))), 'dimension'),
+  item(
+    'Tolerance…',
+    () =>
+      dimTolerance(dim.tol, dim.kind === 'angular' ? 'deg' : ui.d.units, tol =>
+        ui.edit(() => (dim.tol = tol)),
+      ),
+    'dimension',
+  ),
   DELETE,
 ];
 

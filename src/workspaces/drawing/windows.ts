@@ -1,17 +1,16 @@
 // The small windows of a drawing: tolerance, feature control frame, weld symbol and table.
 import { html } from 'lit-html';
-import { clamp } from '../../base/numbers';
 import { GDT_FORM, GDT_SYMBOLS } from '../../engine/drawing/compose/signs';
 import { FIT_CLASSES } from '../../engine/drawing/fits';
 import type { ControlFrame, Tolerance, Weld } from '../../engine/drawing/types';
-import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
+import { choice, field, form, tick, ticked, typed } from '../../ui/form';
 import { toast } from '../../ui/messages';
+import { numberField, numberIn } from '../../ui/number-field';
 
 type Options = [value: string, caption: string][];
 
 const plain = (values: string[]): Options => values.map(value => [value, value || '—']);
 const note = (text: string) => html`<p class="faint">${text}</p>`;
-const numberIn = (id: string) => Number.parseFloat(typed(id).replace(',', '.').replace('−', '-')) || 0;
 
 /** A form that is drawn again for each value of its choice `id`. */
 function changingForm(
@@ -38,26 +37,32 @@ const TOLERANCE_TYPES: Options = [
   ['fit', 'Fit (ISO 286)'],
 ];
 
-export function dimTolerance(old: Tolerance | null | undefined, done: (tol: Tolerance | null) => void): void {
+/** `unit` is that of the dimension. */
+export function dimTolerance(
+  old: Tolerance | null | undefined,
+  unit: string,
+  done: (tol: Tolerance | null) => void,
+): void {
+  const amount = { unit, fixed: true };
   const { type: first = 'none', plus = 0.1, minus = 0.1, fit = 'H7', prec = 2 } = old ?? {};
   const rows = (type: string) => html`
     ${field('Type', choice('tolType', TOLERANCE_TYPES, first))}
-    ${shownIf(['sym', 'dev', 'limits'].includes(type), field('Upper (+)', textBox('tolPlus', plus)))}
-    ${shownIf(['dev', 'limits'].includes(type), field('Lower (−)', textBox('tolMinus', minus)))}
+    ${shownIf(['sym', 'dev', 'limits'].includes(type), field('Upper (+)', numberField('tolPlus', plus, amount)))}
+    ${shownIf(['dev', 'limits'].includes(type), field('Lower (−)', numberField('tolMinus', minus, amount)))}
     ${shownIf(type === 'fit', field('Fit Class', choice('tolFit', plain(FIT_CLASSES), fit)))}
-    ${field('Decimals', textBox('tolPrec', prec))}
+    ${field('Decimals', numberField('tolPrec', prec, { whole: true, least: 0, most: 4 }))}
     ${note('Fits: capital letters are holes (H7), small letters are shafts (g6). A common sliding fit is H7/g6, a press fit H7/p6.')}`;
   changingForm('DIMENSION TOLERANCE', 'tolType', first, rows, () => {
     const type = typed('tolType') as Tolerance['type'];
     const amounts = { plus: numberIn('tolPlus'), minus: numberIn('tolMinus'), fit: typed('tolFit') };
-    done(type === 'none' ? null : { type, ...amounts, prec: clamp(Math.round(numberIn('tolPrec')), 0, 4) });
+    done(type === 'none' ? null : { type, ...amounts, prec: numberIn('tolPrec') });
   });
 }
 
 const CONDITIONS: Options = [['', 'RFS'], ...plain(['Ⓜ', 'Ⓛ'])];
 const RANKS = ['Primary', 'Secondary', 'Tertiary'];
 
-export function fcfDialog(datums: string[], done: (frame: ControlFrame) => void): void {
+export function fcfDialog(datums: string[], unit: string, done: (frame: ControlFrame) => void): void {
   const letters = plain([...new Set(['', ...datums, ...'ABC'])]);
   const signs: Options = GDT_SYMBOLS.map(([sign, name]) => [sign, `${sign}  ${name}`]);
   const line = (label: string, ...controls: unknown[]) =>
@@ -67,7 +72,7 @@ export function fcfDialog(datums: string[], done: (frame: ControlFrame) => void)
   );
   const rows = (sign: string) => html`
     ${field('Characteristic', choice('fcfSym', signs, '⌖'))}
-    ${line('Tolerance', html`<label>${tick('fcfZone', true)}⌀ zone</label>`, textBox('fcfTol', 0.1), choice('fcfTolAt', CONDITIONS, 'Ⓜ'))}
+    ${line('Tolerance', html`<label>${tick('fcfZone', true)}⌀ zone</label>`, numberField('fcfTol', 0.1, { unit, fixed: true, above: 0 }), choice('fcfTolAt', CONDITIONS, 'Ⓜ'))}
     ${shownIf(!GDT_FORM.has(sign), datumRows)}
     ${note('Ⓜ = at maximum material condition, Ⓛ = least material condition. Flatness, straightness, circularity and cylindricity have no datums.')}`;
   changingForm('FEATURE CONTROL FRAME', 'fcfSym', '⌖', rows, () => {

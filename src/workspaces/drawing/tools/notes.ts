@@ -80,7 +80,7 @@ function* weld(ui: DrawingUI): Clicks {
 function* controlFrame(ui: DrawingUI): Clicks {
   const wrong = 'Click the toleranced feature (on a view)';
   const note = yield* pointing(ui, { kind: 'fcf' }, wrong, 'Click to place the feature control frame');
-  fcfDialog(datumLetters(ui), frame => ui.addNotes({ ...note, ...frame }));
+  fcfDialog(datumLetters(ui), ui.d.units, frame => ui.addNotes({ ...note, ...frame }));
 }
 
 const symbol = (hint: string, content: NoteContent, question: string, usual: string): Tool => ({

@@ -15,7 +15,9 @@ import {
   resizing,
   sectionView,
 } from '../../../engine/drawing/views';
-import { ask, toast } from '../../../ui/messages';
+import { ANGLE } from '../../../base/typed-number';
+import { askNumber } from '../../../ui/form';
+import { toast } from '../../../ui/messages';
 import type { Click, Clicks, DrawingUI, Tool } from '../board';
 import { onView, rubberBand, sketched, until, whenAnswered } from './steps';
 
@@ -54,17 +56,15 @@ export function* projectFrom(ui: DrawingUI, chosen?: DrawingView): Clicks {
     });
 }
 
-const ANGLE =
+const FROM =
   'Look at the part from which direction? Angle on the sheet in degrees: 0 = from the right, 90 = from above. To see a sloped face square on, give the angle the face leans at plus 90.';
 
 function* auxiliary(ui: DrawingUI): Clicks {
   for (;;) {
     const { view } = yield* onView(ui, NO_PARENT);
-    whenAnswered(ui, ask(ANGLE, '30'), answer => {
-      const degrees = Number.parseFloat(answer.replace(',', '.'));
+    whenAnswered(ui, askNumber(FROM, 30, ANGLE), degrees => {
       const at = ([x, y]: Vec2) => auxView(ui.sheet, view, degrees, { x, y });
-      if (Number.isFinite(degrees))
-        ui.setTool('auxview', place(ui, at, 'Click where the auxiliary view goes'));
+      ui.setTool('auxview', place(ui, at, 'Click where the auxiliary view goes'));
     });
   }
 }
