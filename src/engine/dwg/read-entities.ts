@@ -86,6 +86,7 @@ function spline(e: cad.Spline): Shape | null {
 }
 
 function text(e: cad.TextEntity): Shape | null {
+  if (e instanceof cad.AttributeBase && e.flags & cad.AttributeFlags.Hidden) return null;
   const s = textPlain((e instanceof cad.AttributeDefinition && e.tag) || e.value || '');
   if (!s.trim()) return null;
   const MIDDLE = 4;
