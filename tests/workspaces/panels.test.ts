@@ -44,6 +44,26 @@ test('a circuit is typed into a free space as one undo step, and a refused choic
   expect(await run(`[document.querySelector('${poles}').value, undoSteps()[0]]`)).toEqual(['2', 4]);
 });
 
+test('a schedule reads units and says what it cannot read; the load from before stays meanwhile', async () => {
+  const load = () => run('A.panels[0].circuits[9]?.va');
+  for (const [text, va] of [
+    ['1.8 kVA', 1800],
+    ['1,5', 1.5],
+    ['2 kW', 1.5],
+  ] as const) {
+    await type('[name="9:va"]', text);
+    expect([text, await load()]).toEqual([text, va]);
+    await page.click('[name="9:amps"]');
+  }
+  await page.click('[name="9:va"]');
+  await see('#panelws .why', 'This is a value in VA');
+  await type('[name="9:amps"]', '30 A');
+  expect(await run(`[document.querySelector('[name="9:va"]').value, A.panels[0].circuits[9].amps]`)).toEqual([
+    '2 kW',
+    30,
+  ]);
+});
+
 test('suggested sizes follow the current, an own wire stays, and undo leaves run lengths alone', async () => {
   await command('ct_motor');
   await see('#modal', 'NEW MOTOR CIRCUIT');

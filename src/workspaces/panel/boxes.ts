@@ -1,33 +1,59 @@
 // The boxes and lists of the schedule. Every key goes into the record at once; a run of keys in one box
 // is one undo step.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { drawBrowser } from '../../app/document/hooks';
 import { redo, undo } from '../../app/document/undo';
 import { micon } from '../../ui/icon';
-import { snap } from './panels';
+import { markField, readTyped } from '../../ui/number-field';
+import { current, snap } from './panels';
 
 /** The box that is being typed into keeps its text, "1," and all, until it is left. */
-let typing: { name: string; text: string } | null = null;
+let typing: { name: string; text: string; before?: number } | null = null;
+/** Texts that give no number wait to be corrected, by panel and box. Meanwhile the value from before stays. */
+const unread = new Map<string, { text: string; before: number }>();
+const keyOf = (name: string) => `${current().id} ${name}`;
 
 export function endTyping(): void {
   typing = null;
 }
 
-export function asNumber(text: string): number {
-  const value = Number(text.replaceAll(',', ''));
-  return Number.isFinite(value) ? value : 0;
-}
-
 export function box(name: string, label: string, value: string | number, store: (text: string) => void) {
   const onInput = (event: Event) => {
-    if (typing?.name !== name) snap();
-    typing = { name, text: (event.target as HTMLInputElement).value };
-    store(typing.text);
+    const { value: text } = event.target as HTMLInputElement;
+    if (typing?.name === name) typing.text = text;
+    else {
+      snap();
+      typing = { name, text };
+    }
+    store(text);
     if (name === 'name') drawBrowser();
   };
+  const wrong = unread.get(keyOf(name));
+  const text = typing?.name === name ? typing.text : (wrong?.text ?? String(value));
   return html`<span class="well"><input name=${name} aria-label=${label} spellcheck="false" autocomplete="off"
-    .value=${live(typing?.name === name ? typing.text : String(value))} @input=${onInput}></span>`;
+    aria-invalid=${wrong ? 'true' : nothing} .value=${live(text)} @input=${onInput}></span>`;
+}
+
+/** Nothing is shown for no `value`. */
+export function numberBox(
+  name: string,
+  label: string,
+  value: number | '',
+  unit: string,
+  store: (value: number) => void,
+) {
+  const key = keyOf(name);
+  // Something else has changed the value since, such as an undo step.
+  if (typing?.name !== name && unread.get(key)?.before !== (value || 0)) unread.delete(key);
+  return box(name, label, value, text => {
+    const { value: read, problem } = readTyped(text, { unit, least: 0, empty: 0, commas: 'thousands' });
+    const before = (typing!.before ??= value || 0);
+    if (problem) unread.set(key, { text, before });
+    else unread.delete(key);
+    store(problem ? before : read);
+    markField(document.querySelector(`#panelws input[name="${name}"]`)!, problem);
+  });
 }
 
 export function list<T>(

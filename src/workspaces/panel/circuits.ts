@@ -1,8 +1,9 @@
 // Putting breakers into the panel on show, changing and moving them.
 import { item } from '../../app/shell/menu-items';
 import { fits, moveCircuit, newCircuit, nextFree, occupancy } from '../../engine/panel/board';
+import { askNumber } from '../../ui/form';
 import { type MenuItem, openMenu } from '../../ui/menu';
-import { ask, toast } from '../../ui/messages';
+import { toast } from '../../ui/messages';
 import { current, drawPanel, edit } from './panels';
 
 export const POLES = [1, 2, 3];
@@ -46,8 +47,9 @@ export function setSpaces(spaces: number): void {
 
 async function move(from: number): Promise<void> {
   const proposal = nextFree(current(), current().circuits[from].poles);
-  const to = Number.parseInt((await ask(`Move circuit ${from} to space`, proposal)) ?? '', 10);
-  if (!(to >= 1) || to === from) return;
+  const spaces = { whole: true, least: 1, most: current().spaces };
+  const to = await askNumber(`Move circuit ${from} to space`, proposal || undefined, spaces);
+  if (to === null || to === from) return;
   const refusal = moveCircuit(structuredClone(current()), from, to);
   if (refusal) refuse(refusal);
   else edit(() => moveCircuit(current(), from, to));

@@ -5,13 +5,14 @@ import {
   newCircuit,
   occupancy,
   type Panel,
+  type PanelCircuit,
   type PanelCheck,
   phaseOfSlot,
   rowsOf,
   SPACES,
   SYSTEMS,
 } from '../../engine/panel/board';
-import { asNumber, box, list } from './boxes';
+import { box, list, numberBox } from './boxes';
 import { addCircuit, POLES, setPoles, setSpaces, slotMenu } from './circuits';
 import { edit, printPanel } from './panels';
 
@@ -28,7 +29,7 @@ export function particulars(panel: Panel) {
   const amps = (caption: string, key: 'mainAmps' | 'busAmps') =>
     captioned(
       caption,
-      box(key, caption, panel[key], text => (panel[key] = asNumber(text))),
+      numberBox(key, caption, panel[key], 'A', value => (panel[key] = value)),
     );
   const chosen = (caption: string, key: 'system' | 'main' | 'mounting', options: [string, string][]) =>
     captioned(
@@ -73,22 +74,23 @@ export const typedIn = new Set<number>();
 
 function circuitCells(panel: Panel, n: number) {
   const circuit = panel.circuits[n];
-  const cell = (key: 'desc' | 'va' | 'amps' | 'wire', label: string, value: string | number = '') => {
-    const store = (text: string) => {
-      typedIn.add(n);
-      panel.circuits[n] ??= newCircuit();
-      Object.assign(panel.circuits[n], { [key]: key === 'va' || key === 'amps' ? asNumber(text) : text });
-    };
-    return html`<td class=${key}>${box(`${n}:${key}`, `${label} of circuit ${n}`, value, store)}</td>`;
+  const store = (key: keyof PanelCircuit) => (value: string | number) => {
+    typedIn.add(n);
+    panel.circuits[n] ??= newCircuit();
+    Object.assign(panel.circuits[n], { [key]: value });
   };
+  const words = (key: 'desc' | 'wire', label: string) =>
+    html`<td class=${key}>${box(`${n}:${key}`, `${label} of circuit ${n}`, circuit?.[key] ?? '', store(key))}</td>`;
+  const figure = (key: 'va' | 'amps', label: string, unit: string, value: number | '' = '') =>
+    html`<td class=${key}>${numberBox(`${n}:${key}`, `${label} of circuit ${n}`, value, unit, store(key))}</td>`;
   const poles =
     circuit && list(`Poles of circuit ${n}`, counts(POLES), circuit.poles, count => setPoles(n, count));
   return [
-    cell('desc', 'Description', circuit?.desc),
-    cell('va', 'VA', circuit?.va || typedIn.has(n) ? circuit?.va : ''),
-    cell('amps', 'Breaker', circuit?.amps),
+    words('desc', 'Description'),
+    figure('va', 'VA', 'VA', circuit?.va || typedIn.has(n) ? circuit?.va : ''),
+    figure('amps', 'Breaker', 'A', circuit?.amps),
     html`<td>${poles}</td>`,
-    cell('wire', 'Wire', circuit?.wire),
+    words('wire', 'Wire'),
   ];
 }
 
