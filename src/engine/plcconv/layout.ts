@@ -13,7 +13,7 @@ export interface RungPart {
 /** An output, with the conditions that stand before it inside its output branch. */
 export interface OutputLine {
   out: Instruction;
-  own: Instruction[];
+  own: RungItem[];
 }
 export interface RungLayout {
   parts: RungPart[];
@@ -27,13 +27,15 @@ function outputLines(item: RungItem): OutputLine[] {
     return [{ out: item, own: [] }];
   }
   return item.flatMap(alternative => {
-    if (alternative.some(Array.isArray))
-      throw new Error('branches inside an output branch are not supported');
-    const all = instructionsIn(alternative);
-    const first = all.findIndex(isOutput);
-    if (first < 0 || !all.slice(first).every(isOutput))
+    const first = alternative.findIndex(one => !Array.isArray(one) && isOutput(one));
+    const [own, outs] = [alternative.slice(0, first), alternative.slice(first)];
+    if (
+      first < 0 ||
+      instructionsIn(own).some(isOutput) ||
+      outs.some(one => Array.isArray(one) || !isOutput(one))
+    )
       throw new Error('an output branch must end in outputs');
-    return all.slice(first).map(out => ({ out, own: all.slice(0, first) }));
+    return instructionsIn(outs).map(out => ({ out, own }));
   });
 }
 
@@ -83,11 +85,13 @@ class Drawing {
   /** Output lines from row 0 down, all fed by the conditions, which begin on row `at`. */
   rung(conditions: RungItem[], lines: OutputLine[], at: number): RungPart {
     const { w } = this.sequence(conditions, at, 0);
-    lines.forEach(({ out, own }, r) => {
-      this.sequence(own, r, w);
-      this.put(out, r, COLS - 1);
-    });
-    this.link(0, lines.length - 1, w);
+    let [row, last] = [0, 0];
+    for (const { out, own } of lines) {
+      last = row;
+      row += this.sequence(own, last, w).h;
+      this.put(out, last, COLS - 1);
+    }
+    this.link(0, last, w);
     return this.part;
   }
 }
@@ -109,7 +113,9 @@ export function layoutRung(items: RungItem[], presets?: Map<string, number>): Ru
   const entangled = lines
     .slice(0, -1)
     .some(({ out }) => out.mn === 'JMP' || out.mn === 'MCR' || read.some(e => disturbs(cellOf(out)!, e)));
-  return layout(entangled ? [draw(lines, lines.length - 1)] : lines.map(line => draw([line], 0)));
+  const heights = lines.map(({ own }) => new Drawing().sequence(own, 0, 0).h);
+  const last = heights.slice(0, -1).reduce((sum, h) => sum + h, 0);
+  return layout(entangled ? [draw(lines, last)] : lines.map(line => draw([line], 0)));
 }
 
 /** Every way through a sequence, as instruction numbers. */
@@ -132,7 +138,8 @@ export function prove({ parts, lines, conditions }: RungLayout): void {
     const graph = rungGraph(probe, [...Array(rows).keys()]);
     for (const output of graph.outs) {
       const { own } = lines.find(line => line.out.n === numbers.get(output.e))!;
-      const expected = paths.map(path => [...path, ...own.map(({ n }) => n)]);
+      const ways = treePaths(own);
+      const expected = paths.flatMap(path => ways.map(way => [...path, ...way]));
       const drawn = graph.pathsTo(output)?.map(path => path.map(cell => numbers.get(cell.e)));
       if (sorted(drawn) !== sorted(expected))
         throw new Error('its branches are nested in a way the ladder grid cannot draw');

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { newBlock, newFbdSheet } from '../../fbd';
 import { newMachine, newPart, runningState, stateOf, stepMachines } from '../../machine';
+import { wireList, wiringIssues } from '../../panel';
+import { withMotors } from '../../panel/panels.test-kit';
 import { importL5X, toST, writeL5X } from '../../plcconv';
-import { analyze, checkProject, type ControlProject, namesOf, newProject, tagList } from '..';
+import { analyze, checkProject, type ControlProject, ladders, namesOf, newProject, tagList } from '..';
 import { dice, ladder, projectOf, running, text } from '../ladders.test-kit';
 
 /** From every tag of one pin to one of another: Y0 := A. */
@@ -105,27 +107,35 @@ test('N7.3 is a bit of N7, unless an input device is called so', () => {
   expect(inputs.bit('A')).toBe(true);
 });
 
-test('a reverser of 1M and 2M-R is the same after an export and import', () => {
-  const sheet = ladder({
-    ...{ '0:0': 'pbno FWD-PB', '0:1': 'nc 2M-R', '0:7': { type: 'mcoil', tag: '1M', desc: 'FORWARD' } },
-    ...{ '1:0': 'pbno REV-PB', '1:1': 'nc 1M', '1:7': 'mcoil 2M-R' },
+test('a reverser of 1M and 2M-R is the same on every sheet and list, and after an export and import', () => {
+  const project = withMotors({ kind: 'rev', starter: '1M', starter2: '2M-R', ol: '1OL' });
+  project.sheets.push(diagram('1M', 'FORWARD'), diagram('2M-R', 'REVERSE'));
+  expect([issues(project), wiringIssues(project)]).toEqual([[], []]);
+  expect(wireList(project).map(({ from, to }) => `${from} ${to}`)).toContain('2M-R:12 1M:A1');
+  const file = writeL5X(project);
+  expect(file.renamed).toEqual([
+    '1OL is called _1OL here',
+    '1M is called _1M here',
+    '2M-R is called _2M_R here',
+  ]);
+  const back = importL5X(file.text, newProject());
+  expect(back).toMatchObject({ skipped: 0 });
+  const presses = ['PB2', '', 'PB3', 'PB1', 'PB3', '', '1OL', 'PB2'];
+  const [here, there] = [project, projectOf(...back.sheets)].map(each => {
+    const sim = running(each);
+    return presses.map(pressed => {
+      for (let n = 0; n < 2; n++)
+        sim.scan(Object.fromEntries(['PB1', 'PB2', 'PB3', '1OL'].map(tag => [tag, tag === pressed])));
+      return ['1M', '2M-R'].filter(sim.bit).join();
+    });
   });
-  const file = writeL5X(projectOf(sheet));
-  expect(file).toMatchObject({
-    differs: [],
-    renamed: expect.arrayContaining(['1M is called _1M here', '2M-R is called _2M_R here']),
-  });
-  const [back] = importL5X(file.text, newProject()).sheets;
-  const sim = running(projectOf(back));
-  sim.scan({ 'FWD-PB': true });
-  sim.scan({ 'FWD-PB': true, 'REV-PB': true });
-  expect([sim.bit('1M'), sim.bit('2M-R')]).toEqual([true, false]);
-  expect(
-    Object.entries((back as typeof sheet).cells)
-      .map(([at, e]) => `${at} ${e.tag} ${e.desc ?? ''}`)
-      .sort(),
-  ).toEqual(['0:0 FWD-PB ', '0:1 2M-R ', '0:7 1M FORWARD', '1:0 REV-PB ', '1:1 1M FORWARD', '1:7 2M-R ']);
-  expect(toST(projectOf(sheet), sheet).text).toContain('_1M := FWD_PB AND NOT _2M_R;');
+  expect(here).toEqual(['1M', '1M', '1M', '', '2M-R', '2M-R', '', '1M']);
+  expect(there).toEqual(here);
+  const sim = running(project);
+  sim.scan({ PB2: true });
+  expect([sim.bit('FORWARD'), sim.bit('REVERSE')]).toEqual([true, false]);
+  const [sheet] = ladders(project);
+  expect(toST(project, sheet).text).toContain('_1M := NOT PB1 AND NOT _1OL AND (PB2 OR _1M) AND NOT _2M_R;');
 });
 
 const ODD = [

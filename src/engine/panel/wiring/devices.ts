@@ -69,6 +69,9 @@ export function terminalsOf({ type }: LadderDevice): Terminals {
   return coil || box === 'timer' || box === 'counter' ? ['A1', 'A2'] : (TERMINALS.get(type) ?? ['1', '2']);
 }
 
+/** An overload relay has one contact that opens when it trips, and one that closes. */
+export const terminalsOfOverload = (opens: boolean): Terminals => (opens ? ['95', '96'] : ['97', '98']);
+
 /** More of them come as further blocks on the device. An overload has one 95/96, and a fuse is one fuse. */
 const comesInBlocks = ({ type }: LadderDevice) =>
   !!typeOf(type).contact || (isField(type) && type !== 'ol' && type !== 'fuse');

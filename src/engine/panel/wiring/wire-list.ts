@@ -29,6 +29,7 @@ import {
   pointDevices,
   terminalNamer,
   terminalsOf,
+  terminalsOfOverload,
 } from './devices';
 import { programOf } from './program';
 
@@ -92,8 +93,10 @@ function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
   function wire(sheet: LadderSheet, { r, c, e, T }: RungCell): void {
     const device = { ...e, tag: names.deviceOf(e.tag) };
     // A contact is a block on the device that works it.
-    const loc = locationOf((T.contact && owners.get(device.tag)?.[0].e) || e);
-    nameTerminals(device).forEach((terminal, side) => {
+    const owner = (T.contact && owners.get(device.tag)?.[0].e) || e;
+    const loc = locationOf(owner);
+    const terminals = owner.type === 'ol' ? terminalsOfOverload(!!T.closed) : nameTerminals(device);
+    terminals.forEach((terminal, side) => {
       const b = c + side;
       const at = { wire: wires.get(`${sheet.id}:${cellKey(r, b)}`)!, sheet, r, b };
       ends.push({ ...endOf(device, terminal), loc, ...at });
