@@ -26,6 +26,8 @@ export interface JointFields {
   flip?: boolean;
   align?: boolean;
   asBuilt?: boolean;
+  /** What was joined to the second component before comes along with it. */
+  carries?: boolean;
   limits?: JointLimits;
   path?: { s: string; e: string | null };
   reversePath?: boolean;
@@ -54,6 +56,7 @@ export interface ConstraintFields {
   flip?: boolean;
   offset?: number;
   angle?: number;
+  carries?: boolean;
 }
 
 export interface JointOriginFields {

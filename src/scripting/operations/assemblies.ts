@@ -81,6 +81,7 @@ operations('Assemblies', {
           comp2: component(kit, p.component),
           n1: p.normal1 ?? [0, 0, 1],
           n2: p.normal2 ?? [0, 0, 1],
+          carries: true,
           ...(path && { path, reversePath: p.reversePath }),
         };
       },
@@ -93,6 +94,7 @@ operations('Assemblies', {
     record: (p, kit) => ({
       name: `${p.kind[0].toUpperCase()}${p.kind.slice(1)} Constraint`,
       comp2: component(kit, p.component),
+      carries: true,
       ...faces(p, kit),
     }),
   },

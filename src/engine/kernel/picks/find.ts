@@ -1,5 +1,5 @@
 // Finds what a picked point stands for.
-import { add, dist, dot, len, type Vec3, cross, scale, sub } from '../../../base/vec';
+import { add, dist, dot, len, near3, type Vec3, cross, scale, sub } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import { attempt, axisOfFace, bounds, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
@@ -105,8 +105,9 @@ export function findEdge(bodies: BodyRecord[], pick: EdgePick): KernelShape | nu
 
 /** The point stays where it is as long as it says which edge is meant. */
 export function followEdge(p: Vec3, edges: readonly KernelShape[], shape: KernelShape): void {
-  const there = edgeAtPoint(shape, p);
-  const now = there && edges.includes(there) ? p : edgeMid(edges[0]);
+  const isMid = edges.some(edge => near3(edgeMid(edge), p, 1e-3));
+  const there = isMid ? null : edgeAtPoint(shape, p);
+  const now = isMid || (there && edges.includes(there)) ? p : edgeMid(edges[0]);
   follow(p, now);
   noteEdge(now, edges[0], shape, p);
 }

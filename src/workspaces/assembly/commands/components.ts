@@ -86,6 +86,7 @@ function asBuiltJoint(): void {
     comp1,
     comp2,
     asBuilt: true,
+    carries: true,
     ...still,
   });
   toast('As-built joint added (the components stay where they are)');

@@ -4,7 +4,7 @@ import { addCommands, command, made } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
 import type { Vec3 } from '../../../base/vec';
-import type { FeatureOf } from '../../../engine/kernel/types';
+import type { FeatureOf, FeatureRecord } from '../../../engine/kernel/types';
 import type { ConstraintKind } from '../../../engine/motion/types';
 import { movingComp, seatOf, storedSeat, UP } from './picks';
 
@@ -67,7 +67,7 @@ function defaults(f: FeatureOf<'constraint'> | null, kind: ConstraintKind): Cons
   };
 }
 
-function build(v: ConstraintValues) {
+function build(v: ConstraintValues, { record }: { record: FeatureRecord | null }) {
   const [one, wall, two, other] = [v.c1, v.c1b, v.c2, v.c2b].map(([item]) => seatOf(item));
   if (!one || !two) throw new Error('Pick a face on each component');
   const comp2 = movingComp(two);
@@ -84,6 +84,7 @@ function build(v: ConstraintValues) {
     flip: v.flip,
     offset: Number(v.offset) || 0,
     angle: Number(v.angle) || 0,
+    carries: record ? record.carries : true,
   });
 }
 

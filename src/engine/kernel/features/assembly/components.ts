@@ -37,6 +37,7 @@ interface Pair {
   id: string;
   comp1?: string | null;
   comp2: string;
+  carries?: boolean;
 }
 
 /** What the second component is held to. A script names the second one alone. */
@@ -70,16 +71,30 @@ export function goAlong(f: Pair & { comp1: string }, bodies: BodyRecord[], ctx: 
   return lead;
 }
 
+/**
+ * What was joined to the second component before comes along, unless that is held to the first one, or to the
+ * ground, as well. In older designs it stays behind.
+ */
+function carried(f: Pair, { rigid, features, axes }: RegenContext): Set<string> {
+  const moving = movingWith(f.comp1, f.comp2, rigid);
+  if (!f.carries) return moving;
+  const at = features.findIndex(({ id }) => id === f.id);
+  const before = at < 0 ? features : features.slice(0, at);
+  const pairs = before
+    .filter(({ type, suppressed }) => !suppressed && (type === 'joint' || type === 'constraint'))
+    .map(({ id, comp1, comp2 }) => [comp1 ?? axes[id]?.comp1 ?? null, comp2]);
+  const all = new Set<string | null>(moving);
+  for (const comp of all)
+    for (const pair of pairs) if (pair.includes(comp)) for (const other of pair) all.add(other);
+  return all.has(null) || all.has(f.comp1 ?? null) ? moving : (all as Set<string>);
+}
+
 /** Moves the second component of a joint or constraint with its rigid group, their joint origins included. */
-export function placeComponent(
-  { id, comp1, comp2 }: { id: string; comp1?: string | null; comp2?: string },
-  m: Mat4,
-  bodies: BodyRecord[],
-  { rigid, points }: RegenContext,
-): void {
-  if (isIdentity(m) || !comp2) return;
-  const moving = movingWith(comp1, comp2, rigid);
-  const noted = (placed: Placement[] = []) => [...placed, { by: id, m }];
+export function placeComponent(f: Pair, m: Mat4, bodies: BodyRecord[], ctx: RegenContext): void {
+  if (isIdentity(m) || !f.comp2) return;
+  const { points } = ctx;
+  const moving = carried(f, ctx);
+  const noted = (placed: Placement[] = []) => [...placed, { by: f.id, m }];
   for (const body of bodies) {
     if (!body.comp || !moving.has(body.comp)) continue;
     body.shape = moved(body.shape, m);

@@ -44,6 +44,31 @@ test('a stack goes with its base, however it is held', () => {
   expect([d.said, levels()]).toEqual([{}, [15, 19]]);
 });
 
+test('what was joined before comes along when its carrier is put in place', () => {
+  const d = new KeptDesign([
+    ...part('a', [0, 0, 0], [60, 40, 15]),
+    ...part('b', [100, 0, 0], [20, 20, 10]),
+    ...part('c', [200, 0, 0], [10, 10, 5]),
+    ...[['b', 'c', 100, 10, 200], ['a', 'b', 0, 15, 100]].map(([comp1, comp2, x, z, x2]) => ({
+      id: `${comp1}${comp2}`, type: 'joint', kind: 'rigid', comp1, comp2, carries: true,
+      origin1: [x, 0, z], n1: [0, 0, 1], origin2: [x2, 0, 0], n2: [0, 0, -1],
+    })),
+  ] as FeatureRecord[]); // biome-ignore format: records
+  const corners = () => [boxes(d).b[0], boxes(d).c[0]];
+  expect(corners()).toEqual([
+    [-10, -10, 15],
+    [-5, -5, 25],
+  ]);
+  d.set('ax', { h: 30 });
+  expect([d.said, corners()]).toEqual([
+    {},
+    [
+      [-10, -10, 30],
+      [-5, -5, 40],
+    ],
+  ]);
+});
+
 test('a post goes with the hole that it stands in', () => {
   const d = new KeptDesign([
     ...part('plate', [0, 0, 0], [80, 50, 10]),
