@@ -58,8 +58,20 @@ function carry(f: FeatureRecord, step: Step, bodies: BodyRecord[], sketches: Ske
   const removed = hinges.some(({ from, to }) => from.flat !== to.flat) && removedBy(step);
   if (removed) return carryCuts(removed, bodies, hinges);
   const before = copies(bodies);
-  runFeature(mapFeatureGeometry(f, step, hinges), bodies, sketches, ctx);
+  byPoint(() => runFeature(mapFeatureGeometry(f, step, hinges), bodies, sketches, ctx));
   ctx.sm.bends = followingBodies(ctx.sm.bends, before, bodies);
+}
+
+/** The picks were carried over already: here they go by their place, not by the names of the folded model. */
+function byPoint(work: () => void): void {
+  const current = evaluation.CUR;
+  const f = current?.f;
+  if (current) current.f = { ...current.f, refs: undefined };
+  try {
+    work();
+  } finally {
+    if (current && f) current.f = f;
+  }
 }
 
 /** The bends of a sheet that was moved go with it. */

@@ -48,7 +48,7 @@ export function faceThrough(bodies: BodyRecord[], p: Vec3): FoundFace | null {
 
 /** The record is told where a pick lies now. */
 export function follow(p: Vec3, now: Vec3): void {
-  if (dist(p, now) > 1e-7) evaluation.CUR!.remap.push([[...p], [...now]]);
+  if (dist(p, now) > 1e-7) evaluation.CUR?.remap.push([[...p], [...now]]);
 }
 
 const isSearchable = (body: BodyRecord): boolean => !body.shape.faceted?.dense;

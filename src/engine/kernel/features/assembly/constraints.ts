@@ -25,7 +25,7 @@ import type {
   JointOriginFields,
 } from '../../../motion/types';
 import { moved, tagCopy } from '../../occt';
-import { seatOn } from '../../picks';
+import { follow, seatNow, seatOn } from '../../picks';
 import { bodiesIn, fixedBodies, placeComponent } from './components';
 import { feature } from '../registry';
 
@@ -111,7 +111,9 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
 
   (f.targets ?? []).forEach((target, i) => {
     const id = `${f.id}:${i}`;
-    const [o, d] = [target.point ?? ORIGIN, unit(target.normal)];
+    const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
+    const { p: o, n: d } = seatNow(bodies, 'target', picked);
+    follow(picked.p, o);
     const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));
     const name = `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
