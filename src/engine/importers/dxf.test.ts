@@ -33,7 +33,11 @@ test.each<[string, string, object[]]>([
     '0 LWPOLYLINE\n10 2\n20 0\n42 1\n10 2\n20 4\n230 -1',
     [{ t: 'arc', c: [-2, 2], a0: Math.PI / 2, a1: -Math.PI / 2 }],
   ],
-  ['a point', '0 POINT\n10 1\n20 2', [{ t: 'point', p: [1, 2] }]],
+  [
+    'a point, and not the frame on the paper',
+    '0 POINT\n10 1\n20 2\n0 LINE\n67 1\n11 9\n0 POLYLINE\n67 1\n0 VERTEX\n10 1\n0 VERTEX\n10 2',
+    [{ t: 'point', p: [1, 2] }],
+  ],
   [
     'an ellipse',
     '0 ELLIPSE\n10 1\n20 2\n11 0\n21 4\n40 0.5\n41 0\n42 6.283185',

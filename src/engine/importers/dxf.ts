@@ -176,7 +176,8 @@ export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
       return;
     }
     finish();
-    if (number(values.get(60)) === 1 || hidden.has((values.get(8) ?? '').toUpperCase())) return;
+    const [isInvisible, isOnPaper] = [60, 67].map(group => number(values.get(group)) === 1);
+    if (isInvisible || isOnPaper || hidden.has((values.get(8) ?? '').toUpperCase())) return;
     if (type === 'POLYLINE') open = { vertices: [], record };
     const drawn = curves(record, unit);
     add(drawn);
