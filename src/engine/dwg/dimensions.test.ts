@@ -73,10 +73,16 @@ test('random lengths at random angles', () => {
 });
 
 test('other programs find the points once, and the angle before the mark of its part', () => {
-  const { draft } = readDxf(dxf(['ENTITIES', `0 DIMENSION 50 90 ${FROM_33} 0 LINE 10 0 20 0 11 1 21 1`]));
+  const { draft } = readDxf(
+    dxf([
+      'ENTITIES',
+      `0 DIMENSION 50 90 ${FROM_33} 0 DIMENSION 70 1 13 0 23 0 14 9 24 9 0 LINE 10 0 20 0 11 1 21 1`,
+    ]),
+  );
   const groups = new TextDecoder().decode(writeDxf(draft).bytes).replace(/\r?\n/g, '|');
   const [, dimension] = /\|0\|DIMENSION\|(.*?)\|0\|[A-Z]/.exec(groups)!;
   expect(dimension.match(/\|13\|/g)).toHaveLength(1);
   expect(dimension).toMatch(/AcDbAlignedDimension.*\|50\|90\|100\|AcDbRotatedDimension/);
+  expect(groups).toMatch(/AcDbAlignedDimension(?:(?!\|0\|[A-Z]).)*\|50\|45\|/);
   expect(groups).not.toContain('|AcDbLine|39|');
 });

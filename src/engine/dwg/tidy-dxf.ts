@@ -1,26 +1,38 @@
 // The library's DXF with each thing said once, in the place where other programs look for it.
 
+import { toDegrees } from '../../base/numbers';
+
 /** Of every entity. Some readers stumble over the thickness of a line that has none. */
 const USUAL = new Set(['6 ByLayer', '62 256', '48 1', '60 0', '67 0', '370 -1', '38 0', '39 0']);
 
 type Group = [code: string, value: string];
 
+const ALIGNED = '100 AcDbAlignedDimension';
+const ROTATED = '100 AcDbRotatedDimension';
+
+/** Between its points. Some programs measure an aligned dimension along its angle too. */
+function slope(groups: Group[]): number {
+  const [x1, y1, x2, y2] = ['13', '23', '14', '24'].map(wanted =>
+    Number(groups.find(([code]) => code === wanted)?.[1]),
+  );
+  return toDegrees(Math.atan2(y2 - y1, x2 - x1));
+}
+
 /** The points of a linear dimension come twice, and its angle after the mark of a part that has none. */
-function linearDimension(groups: Group[]): Group[] {
-  const mark = (name: string, from = 0) =>
-    groups.findIndex(([code, value], i) => i >= from && code === '100' && value === name);
-  const again = mark('AcDbAlignedDimension', mark('AcDbAlignedDimension') + 1);
-  const turned = mark('AcDbRotatedDimension');
-  if (again < 0 || turned < 0) return groups;
-  const angle = groups.findIndex(([code], i) => i > turned && code === '50');
-  const rest = groups.slice(turned).filter((_, i) => i + turned !== angle);
-  return [...groups.slice(0, again), groups[angle], ...rest];
+function dimension(groups: Group[]): Group[] {
+  const marks = groups.map(group => group.join(' '));
+  const [first, last] = [marks.indexOf(ALIGNED), marks.lastIndexOf(ALIGNED)];
+  if (first < 0) return groups;
+  const end = marks.indexOf(ROTATED);
+  if (end < 0) return [...groups, ['50', String(slope(groups))]];
+  const angle = groups.findIndex(([code], i) => i > end && code === '50');
+  const kept = groups.slice(0, last > first ? last : end);
+  return [...kept, groups[angle], ...groups.slice(end).filter((_, i) => i + end !== angle)];
 }
 
 function entity(groups: Group[]): Group[] {
-  const [, type] = groups[0];
-  const kept = groups.filter(([code, value]) => !USUAL.has(`${code} ${value}`));
-  return type === 'DIMENSION' ? linearDimension(kept) : kept;
+  const kept = groups.filter(group => !USUAL.has(group.join(' ')));
+  return groups[0][1] === 'DIMENSION' ? dimension(kept) : kept;
 }
 
 export function tidyDxf(text: string): string {
