@@ -4,7 +4,17 @@ import { newMachine, newPart, runningState, stateOf, stepMachines } from '../../
 import { wireList, wiringIssues } from '../../panel';
 import { withMotors } from '../../panel/panels.test-kit';
 import { importL5X, toST, writeL5X } from '../../plcconv';
-import { analyze, checkProject, type ControlProject, ladders, namesOf, newProject, tagList } from '..';
+import {
+  ANY_NAMES,
+  analyze,
+  checkProject,
+  TagNames,
+  type ControlProject,
+  ladders,
+  namesOf,
+  newProject,
+  tagList,
+} from '..';
 import { dice, ladder, projectOf, running, text } from '../ladders.test-kit';
 
 /** From every tag of one pin to one of another: Y0 := A. */
@@ -136,6 +146,22 @@ test('a reverser of 1M and 2M-R is the same on every sheet and list, and after a
   expect([sim.bit('FORWARD'), sim.bit('REVERSE')]).toEqual([true, false]);
   const [sheet] = ladders(project);
   expect(toST(project, sheet).text).toContain('_1M := NOT PB1 AND NOT _1OL AND (PB2 OR _1M) AND NOT _2M_R;');
+});
+
+test('each name has a form of its own, by which it is found', () => {
+  const roll = dice(3);
+  for (let round = 0; round < 300; round++) {
+    const own = Array.from({ length: 12 }, () =>
+      Array.from({ length: 1 + roll(4) }, () => 'AaB1_-+ /.Ü'[roll(11)])
+        .join('')
+        .trim(),
+    ).filter(name => ANY_NAMES.refOf(name)?.b === name);
+    const names = new TagNames({ own, whole: [], others: [] });
+    const forms = [...new Set(own)].map(name => names.formOf(name));
+    expect(new Set(forms).size).toBe(forms.length);
+    for (const form of forms) expect(form).toMatch(/^[A-Z_][A-Z0-9_]*$/);
+    expect(forms.map(form => names.refOf(form)?.b)).toEqual([...new Set(own)]);
+  }
 });
 
 const ODD = [

@@ -24,11 +24,20 @@ function spoken(name: string): string {
   return asWord(words.replace(/\W+/g, '_').replace(/^_+|_+$/g, ''));
 }
 
-/** Every sign by its number: longer, but no two names share it. */
-const spelled = (name: string): string =>
-  asWord(
-    [...name].map(sign => (/\w/.test(sign) ? sign : `_${sign.codePointAt(0)!.toString(16)}_`)).join(''),
-  ).toUpperCase();
+const SIGNS = new Map([
+  ['+', 'PLUS'],
+  ['-', 'MINUS'],
+  [' ', 'SPACE'],
+  ['/', 'SLASH'],
+  ['.', 'DOT'],
+]);
+
+/** Every sign in words, for names that would otherwise share their form. */
+function spelled(name: string): string {
+  const inWords = (sign: string) =>
+    /\w/.test(sign) ? sign : `_${SIGNS.get(sign) ?? sign.codePointAt(0)!.toString(16)}_`;
+  return asWord([...name].map(inWords).join('').replace(/_+$/, '').toUpperCase());
+}
 
 /** Whether a program text would call the device so. */
 export const isFormOf = (form: string, name: string): boolean =>
@@ -46,7 +55,7 @@ interface Sources {
 const written = (name: string, index: string | null, member: string | null) =>
   name + (index === null ? '' : `[${index}]`) + (member === null ? '' : `.${member}`);
 
-const shared = (forms: Map<string, string[]>, form: string) => forms.get(form)!.length > 1;
+const shared = (forms: Map<string, string[]>, form: string) => (forms.get(form)?.length ?? 0) > 1;
 
 export class TagNames {
   /** Forms that could mean several names, and so mean none of them. */
@@ -68,9 +77,11 @@ export class TagNames {
       addTo(old, tagForm(name), name);
     }
     for (const name of odd) {
-      const form = spoken(name);
-      this.forms.set(name, shared(short, form) || this.own.has(form) ? spelled(name) : form);
-      this.byForm.set(this.forms.get(name)!, name);
+      let form = spoken(name);
+      if (shared(short, form) || shared(old, form) || this.own.has(form)) form = spelled(name);
+      while (this.own.has(form) || this.byForm.has(form) || shared(old, form)) form += '_2';
+      this.forms.set(name, form);
+      this.byForm.set(form, name);
     }
     // Diagrams and machines used to keep this form of what was typed.
     for (const [form, names] of old) {
@@ -78,7 +89,6 @@ export class TagNames {
       if (names.length > 1) this.unclear.set(form, names);
       else if (!this.byForm.has(form)) this.byForm.set(form, names[0]);
     }
-    for (const form of this.unclear.keys()) this.byForm.delete(form);
   }
 
   private readonly parsed = remembering((typed): TagRef | null => {
