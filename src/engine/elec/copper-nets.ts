@@ -70,6 +70,15 @@ interface Island {
   pads: BoardPad[];
 }
 
+function islandsOf(copper: (Trace | Via)[], pads: BoardPad[]): Island[] {
+  const pieces = [...copper, ...pads];
+  const sets = touching(pieces.map(piece => ({ shape: shapeOf(piece), layer: layerOf(piece) })));
+  return [...groupBy(pieces, (_, i) => sets.root(i)).values()].map(pieces => ({
+    copper: pieces.filter((piece): piece is Trace | Via => !('ref' in piece)),
+    pads: pieces.filter((piece): piece is BoardPad => 'ref' in piece),
+  }));
+}
+
 /** The copper of one old net, in the islands that hang together. The pads have their new nets. */
 class NetCopper {
   private readonly islands: Island[];
@@ -83,17 +92,7 @@ class NetCopper {
     const pins = new Set(pinsOf(old));
     const pads = allPads(brd).filter(({ ref, n }) => pins.has(pinKey({ ref, pin: n })));
     const copper = [...brd.traces, ...brd.vias].filter(({ net }) => net === old.name);
-    const sets = touching([
-      ...copper.map(piece => ({
-        shape: 'a' in piece ? traceShape(piece) : discShape(piece),
-        layer: layerOf(piece),
-      })),
-      ...pads.map(pad => ({ shape: padShape(pad), layer: pad.layer })),
-    ]);
-    this.islands = [...groupBy([...copper, ...pads], (_, i) => sets.root(i)).values()].map(pieces => ({
-      copper: pieces.filter((piece): piece is Trace | Via => !('ref' in piece)),
-      pads: pieces.filter((piece): piece is BoardPad => 'ref' in piece),
-    }));
+    this.islands = islandsOf(copper, pads);
     this.zones = brd.zones.filter(({ net }) => net === old.name);
   }
 
@@ -115,8 +114,11 @@ class NetCopper {
           );
         const net = pads.length
           ? (mostVoted(pads.map(pad => pad.net)) ?? null)
-          : (mostVoted(copper.map(atHome)) ?? mostVoted(copper.map(piece => inPour(piece)?.net)));
-        return net === undefined ? [] : copper.map((piece): [Trace | Via, string | null] => [piece, net]);
+          : mostVoted(copper.map(piece => inPour(piece)?.net));
+        return copper.flatMap((piece): [Trace | Via, string | null][] => {
+          const own = atHome(piece) ?? net;
+          return own === undefined ? [] : [[piece, own]];
+        });
       }),
     ];
   }
@@ -133,14 +135,23 @@ class NetCopper {
     );
   }
 
-  /** The net is one with another now. Copper that touches no pad could not find back without a note. */
+  /**
+   * The net is one with another now. Copper that hangs together with pads of others, or with no pad, could not
+   * find back without a note.
+   */
   noteHome(): void {
-    const pins = pinsOf(this.old);
-    const loose = this.islands.filter(({ pads }) => !pads.length).flatMap(({ copper }) => copper);
-    for (const piece of [...this.zones, ...loose]) piece.home ??= [...pins];
+    const { brd, old, zones } = this;
+    const pins = pinsOf(old);
+    const isOwn = ({ ref, n }: BoardPad) => pins.includes(pinKey({ ref, pin: n }));
+    const unsure = islandsOf([...brd.traces, ...brd.vias], allPads(brd))
+      .filter(({ pads }) => !pads.length || !pads.every(isOwn))
+      .flatMap(({ copper }) => copper.filter(({ net }) => net === old.name));
+    for (const piece of [...zones, ...unsure]) piece.home ??= [...pins];
   }
 }
 
+const shapeOf = (piece: Trace | Via | BoardPad) =>
+  'a' in piece ? traceShape(piece) : 'ref' in piece ? padShape(piece) : discShape(piece);
 const layerOf = (piece: Trace | Via | BoardPad): Side | 'both' => ('layer' in piece ? piece.layer : 'both');
 const pointOf = (piece: Trace | Via | BoardPad) =>
   'a' in piece ? piece.a : 'ref' in piece ? padCentre(piece) : placeOf(piece);

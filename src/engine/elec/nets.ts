@@ -87,7 +87,12 @@ export function islandsOf(sch: Schematic): Islands {
 
 export function extractNets(sch: Schematic): NetExtraction {
   const { joints, ofJoint } = islandsOf(sch);
-  const nets = mergedByName(grouped(joints, ofJoint).map(netOf).filter(isNet));
+  const age = new Map([...sch.parts, ...sch.labels].map((item, i) => [item, i]));
+  const nets = mergedByName(
+    grouped(joints, ofJoint)
+      .map(points => netOf(points, age))
+      .filter(isNet),
+  );
   numberUnnamed(nets);
   const dotted = joints.filter(at => at.wires.length + at.pins.length + at.supplies.length + at.passing >= 3);
   return { nets, junctions: dotted.map(at => at.p) };
@@ -129,9 +134,11 @@ const grouped = <T>(items: T[], setOf: (index: number) => number): T[][] => [
   ...groupBy(items, (_, i) => setOf(i)).values(),
 ];
 
-function netOf(points: Joint[]): Net {
-  const supplies = points.flatMap(at => at.supplies);
-  const labels = points.flatMap(at => at.labels);
+/** The oldest supply or label names the net, so that the way its wires run does not matter. */
+function netOf(points: Joint[], age: Map<SchematicPart | NetLabel, number>): Net {
+  const byAge = (a: SchematicPart | NetLabel, b: SchematicPart | NetLabel) => age.get(a)! - age.get(b)!;
+  const supplies = points.flatMap(at => at.supplies).sort(byAge);
+  const labels = points.flatMap(at => at.labels).sort(byAge);
   const names = [...new Set([...supplies.map(part => part.value), ...labels.map(label => label.net)])].filter(
     Boolean,
   );

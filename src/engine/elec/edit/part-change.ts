@@ -5,6 +5,7 @@ import type { Vec2 } from '../../../base/vec';
 import { dist, sub } from '../../../base/vec2';
 import { newId } from '../document';
 import { near, placeOf, pointOnSeg, rotPt, roundPoint } from '../geometry';
+import { deviceById } from '../library/registry';
 import { type Islands, islandsOf, type Joint, ON_WIRE } from '../nets';
 import { type Placing, partPins, partXform } from '../placement';
 import type { NetLabel, PlacedPin, Schematic, SchematicPart, SchematicWire } from '../types';
@@ -94,7 +95,13 @@ class Bench {
     };
     for (const part of this.others)
       if (!this.riders.has(part))
-        for (const pin of partPins(part)) keep(pin.p, `${part.ref} pin ${pin.name || pin.n}`);
+        for (const pin of partPins(part))
+          keep(
+            pin.p,
+            deviceById(part.dev)!.supply
+              ? `the symbol ${part.value}`
+              : `${part.ref} pin ${pin.name || pin.n}`,
+          );
     for (const label of this.labels)
       if (!this.riders.has(label) && !coming.has(before.at(placeOf(label))!))
         keep(placeOf(label), `the label ${label.net}`);
@@ -133,7 +140,15 @@ class Bench {
   change({ placing, drops }: PartChange): string | null {
     const { part, homes, coming } = this;
     const was = { ...part };
-    for (const [i, { p }] of this.pins().entries()) if (!coming.has(homes[i])) this.loosen(p);
+    const alone = homes.filter(home => !coming.has(home) && !this.places.has(home));
+    const stubs = new Set(alone.filter(home => alone.indexOf(home) === alone.lastIndexOf(home)));
+    // Wires between the part's own pins are led anew.
+    this.wires = this.wires.filter(wire => {
+      const home = this.islandOf.get(wire)!;
+      return stubs.has(home) || !alone.includes(home);
+    });
+    for (const [i, { p }] of this.pins().entries())
+      if (!coming.has(homes[i]) && !alone.includes(homes[i])) this.loosen(p);
     Object.assign(part, placing);
     this.bringAlong(was);
 
@@ -142,6 +157,11 @@ class Bench {
       const refusal = drops ? this.drop(pin, homes[i]) : this.clear(pin, homes[i]);
       if (refusal) return refusal;
       this.place(homes[i], pin.p);
+    }
+    // A wire to nowhere stays where it is, as far as the pins leave any of it.
+    for (const wire of this.wires) {
+      const home = this.islandOf.get(wire)!;
+      if (stubs.delete(home)) this.places.get(home)!.unshift(wire.b);
     }
     const together = new Map<number, Vec2[]>();
     for (const [island, places] of this.places) {
@@ -210,6 +230,18 @@ class Bench {
     return wire;
   }
 
+  /** False where the wire ends there anyway. */
+  private split(wire: SchematicWire, p: Vec2): boolean {
+    if (near(wire.a, p) || near(wire.b, p)) return false;
+    this.add(this.islandOf.get(wire)!, p, wire.b);
+    wire.b = roundPoint(p);
+    return true;
+  }
+
+  private splitAt(p: Vec2): boolean {
+    return this.wires.some(wire => pointOnSeg(p, wire.a, wire.b, ON_WIRE) && this.split(wire, p));
+  }
+
   /** The sheet as it is now; after the change only new wires alter it. */
   private drawn() {
     const { sch, part, others, wires, labels } = this;
@@ -230,7 +262,9 @@ class Bench {
       const to = new Set(rest.filter(other => other !== from));
       if (!to.size) return true;
       const corners = wireWay(sheet, now, new Set([from]), to, this.ways);
-      if (!corners || corners.length < 2) return false;
+      if (!corners) return false;
+      // Where the two cross already, an end joins them.
+      if (corners.length === 1 && !this.splitAt(corners[0])) return false;
       for (let i = 1; i < corners.length; i++) this.add(island, corners[i - 1], corners[i]);
     }
   }
@@ -282,12 +316,8 @@ class Bench {
     const met = this.fixed.find(other => other.island !== home && near(other.p, p));
     if (met)
       return `${this.part.ref} has no room to turn: its pin ${name || n} would touch ${met.name}. Move one of them first`;
+    while (this.foreignWires(p, home).some(wire => this.split(wire, p)));
     const foreign = this.foreignWires(p, home);
-    for (const wire of foreign)
-      if (!near(wire.a, p) && !near(wire.b, p)) {
-        foreign.push(this.add(this.islandOf.get(wire)!, p, wire.b));
-        wire.b = [...p];
-      }
     for (const { wire, end } of this.endsAt(p))
       if (foreign.includes(wire) && this.wires.includes(wire)) this.takeBack(wire, end);
     return null;

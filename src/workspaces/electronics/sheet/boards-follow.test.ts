@@ -1,17 +1,19 @@
 // Finished boards while their schematics are edited: at each step the board has the nets of the drawing, its
 // copper stays with its pads, and the rule check names whatever the Gerber files join or leave apart wrongly.
 import { expect, test } from 'vitest';
-import { newBoard, newId } from '../../../engine/elec/document';
+import { addWire, newBoard, newId } from '../../../engine/elec/document';
 import { drc } from '../../../engine/elec/drc';
 import { renameNet, renamePart } from '../../../engine/elec/edit/names';
+import { lPath } from '../../../engine/elec/edit/wires';
 import { joinedPads } from '../../../engine/elec/fab/plot.test-kit';
 import { deviceById } from '../../../engine/elec/library/registry';
+import { extractNets, pinKey } from '../../../engine/elec/nets';
 import { partPins } from '../../../engine/elec/placement';
 import { ratsnest } from '../../../engine/elec/ratsnest';
 import { autoroute, routingOf } from '../../../engine/elec/router/autoroute.job';
 import { drawnNets, randomly, randomSheet } from '../../../engine/elec/sheets.test-kit';
 import { syncBoard } from '../../../engine/elec/sync';
-import type { Board, ElectronicsDocument } from '../../../engine/elec/types';
+import type { Board, ElectronicsDocument, Schematic } from '../../../engine/elec/types';
 import { deleteItem, dragMove, mirrorPart, pressItem, rotatePart } from './items';
 import { onUp } from './input';
 import { ElecUI } from './ui';
@@ -64,6 +66,13 @@ const boardNets = ({ nets, netOf }: Board) => {
     .sort();
 };
 
+/** Also what is no net for the board: a stub on a single pin, a name without pins. */
+const circuitOf = (sch: Schematic) =>
+  extractNets(sch)
+    .nets.map(({ pins, names }) => (pins.length ? pins.map(pinKey).sort() : names).join(' '))
+    .sort()
+    .join('; ');
+
 /** Copper by place, with the pins of its net in place of an automatic name. */
 const copperOf = (brd: Board) => {
   const pins = new Map(brd.nets!.map(net => [net.name, String(net.pins.map(pin => pin.join('.')).sort())]));
@@ -114,7 +123,15 @@ const STEP_KINDS: Record<string, Step> = {
   relabel(ui, tools) {
     if (!ui.sch.labels.length) return;
     const { net } = tools.pick(ui.sch.labels);
-    ui.edit(() => renameNet(ui.doc, net, tools.pick(['IN', 'OUT', 'GND', `L${tools.whole(99)}`])));
+    ui.edit(() => renameNet(ui.doc, net, tools.pick(['IN', 'OUT', 'GND', 'gnd', `L${tools.whole(99)}`])));
+  },
+  wire(ui, tools) {
+    const pins = ui.sch.parts.flatMap(partPins);
+    const [a, b] = [tools.pick(pins).p, tools.pick(pins).p];
+    ui.edit(() => addWire(ui.sch, [a, ...lPath(ui.sch, a, b, tools.whole(2))]));
+  },
+  remove(ui, tools) {
+    if (ui.sch.wires.length > 5) deleteItem(ui, { kind: 'wire', id: tools.pick(ui.sch.wires).id });
   },
   shortAndCut(ui, tools) {
     const pins = ui.sch.parts.flatMap(partPins);
@@ -140,10 +157,10 @@ test.each(Array.from({ length: BOARDS }, (_, k) => FIRST + k))('board %d follows
   check(ui);
   for (let step = 0; step < STEPS; step++) {
     const kind = tools.pick(Object.keys(STEP_KINDS));
-    const [nets, copper] = [drawnNets(ui.sch), copperOf(ui.brd)];
+    const [circuit, copper] = [circuitOf(ui.sch), copperOf(ui.brd)];
     STEP_KINDS[kind](ui, tools);
     const where = `board ${seed}, step ${step}, ${kind}`;
     check(ui);
-    if (String(drawnNets(ui.sch)) === String(nets)) expect(copperOf(ui.brd), where).toEqual(copper);
+    if (circuitOf(ui.sch) === circuit) expect(copperOf(ui.brd), where).toEqual(copper);
   }
 });
