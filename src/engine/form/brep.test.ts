@@ -70,6 +70,17 @@ test('the sewing tolerance follows the size', () => {
   expect([0, 0.25, 1000].map(size => sewingTolerance(F.primBox(size, 0, 0)))).toEqual([0.002, 0.001, 2]);
 });
 
+test.each([3, 4.5, 11])('a form that is cut flat at %d ends there', z => {
+  const level = { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] };
+  const { boxes } = built(form(pebble()), { id: 's', type: 'splitbody', plane: level });
+  expect(boxes.map(([min, max]) => [min[2], max[2]])).toEqual(
+    expect.arrayContaining([
+      [z, expect.any(Number)],
+      [expect.any(Number), z],
+    ]),
+  );
+});
+
 describe('a form is worked on like any solid', () => {
   const solid = () => F.cageToBRep(F.primBox(40, 40, 20, 2, 2, 1)).shapes[0];
   const dome = () => occt.cut(solid(), [occt.boxBetween([-50, -50, -50], [50, 50, 6])]);

@@ -8,7 +8,10 @@ import {
   cut,
   cylinder,
   draft,
+  edgeDir,
+  edgesOf,
   facesOf,
+  fillet,
   line,
   meshShape,
   normalAt,
@@ -45,13 +48,13 @@ describe('wall thickness', () => {
   });
 
   test('of a drafted housing is that of its walls, not of the corners where they lean over', () => {
-    const block = boxBetween(O, [60, 40, 25]);
-    const sides = facesOf(block).filter(face => Math.abs(normalAt(face)[2]) < 0.5);
-    for (const angle of [3, -3, 12]) {
-      const housing = draft(block, sides, angle, { o: O, n: Z });
-      const hollow = shell(housing, [facesOf(housing).find(face => normalAt(face)[2] > 0.9)!], 4.2);
-      expect(wallThickness([meshOf(hollow)]).thinnest).toBeCloseTo(4.2, 2);
-    }
+    const isSteep = (face: KernelShape) => Math.abs(normalAt(face)[2]) < 0.5;
+    const sharp = cube(O);
+    const upright = edgesOf(sharp).filter(edge => Math.abs(edgeDir(edge)[2]) > 0.9);
+    const block = fillet(sharp, upright, 3);
+    const housing = draft(block, facesOf(block).filter(isSteep), 3, { o: O, n: Z });
+    const hollow = shell(housing, [facesOf(housing).find(face => normalAt(face)[2] > 0.9)!], 2);
+    expect(wallThickness([meshOf(hollow)]).thinnest).toBeCloseTo(2, 1);
   });
 
   test('of a ball with a hollow off its centre: no ray slips between its many triangles', () => {

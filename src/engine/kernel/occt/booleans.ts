@@ -12,8 +12,15 @@ import { surfaceKey } from './surfaces';
 import { copyOf, edgesOf, facesByEdge, facesOf, listOf, solidsOf, unpack, wrap } from './topology';
 import { separated } from './touching';
 
-export const fuse = (shapes: readonly KernelShape[]): KernelShape =>
-  shapes.length === 1 ? shapes[0] : boolean('BRepAlgoAPI_Fuse', shapes.slice(0, 1), shapes.slice(1));
+export function fuse(shapes: readonly KernelShape[]): KernelShape {
+  if (shapes.length === 1) return shapes[0];
+  // Of solids that share much of their skin the kernel may make nothing, and yet join them the other way round.
+  for (const [first, ...others] of [shapes, shapes.toReversed()]) {
+    const union = boolean('BRepAlgoAPI_Fuse', [first], others);
+    if (facesOf(union).length) return union;
+  }
+  throw new KernelFailure('nothing was left of the union');
+}
 
 /** One solid of pieces that lie side by side, with an edge wherever two of them met. */
 export const fuseKeepingSeams = ([first, ...others]: readonly KernelShape[]): KernelShape =>

@@ -7,7 +7,8 @@ import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { isFlatFace, surfaceType } from './surfaces';
-import { facesOf } from './topology';
+import { edgesOf, facesOf } from './topology';
+import { levelPlaces } from './trimmed-box';
 
 export type Bounds = [min: Vec3, max: Vec3];
 
@@ -58,6 +59,8 @@ export function bounds(shape: KernelShape): Bounds {
 function measureBounds(shape: KernelShape): Bounds {
   if (shape.faceted) return meshBounds(shape.faceted.mesh);
   const faces = facesOf(shape);
+  const level = faces.length === 1 && levelPlaces(faces[0]);
+  if (level) return level.reduce((box, p) => together(box, [p, p]), edgeBounds(shape));
   if (faces.length < 2 || faces.every(face => isFlatFace(face) || surfaceType(face) === 'CYLINDRE'))
     return boxOf((k, box) => k.BRepBndLib.AddOptimal(shape.wrapped, box, false, false));
   let whole: Bounds = [
@@ -68,6 +71,11 @@ function measureBounds(shape: KernelShape): Bounds {
     if (reachesOut(roughBounds(face), whole)) whole = together(whole, bounds(face));
   return whole;
 }
+
+const edgeBounds = (face: KernelShape): Bounds =>
+  edgesOf(face)
+    .map(edge => boxOf((k, box) => k.BRepBndLib.AddOptimal(edge.wrapped, box, false, false)))
+    .reduce(together);
 
 const reachesOut = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
   min.some((v, i) => v < low[i] - 1e-6) || max.some((v, i) => v > high[i] + 1e-6);

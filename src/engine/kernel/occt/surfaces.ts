@@ -44,6 +44,10 @@ export const parametersAt = (face: KernelShape, p: Vec3): [u: number, v: number]
     return [U, V];
   });
 
+/** For work that needs many points of one surface: `at` gives them by their parameters. */
+export const surfacePoints = <T>(face: KernelShape, work: (at: (u: number, v: number) => Vec3) => T): T =>
+  onSurface(face, surface => work((u, v) => take(surface.Value(u, v))));
+
 export const pointAt = (face: KernelShape, u: number, v: number): Vec3 =>
   onSurface(face, surface => take(surface.Value(u, v)));
 

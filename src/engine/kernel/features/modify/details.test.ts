@@ -188,6 +188,28 @@ describe('faces', () => {
     expect(made('shell', fields).volumes).toEqual([volume]);
   });
 
+  test.each([1, 2, 3])('an enclosure with upright edges of 5 opens at its top and sides, %d thick', t => {
+    const box = [block('b', [0, 0], [60, 40], 25), { id: 'r', type: 'fillet', radius: 5, edges: { select: 'vertical' } }]; // biome-ignore format: one box
+    const opened = (...faces: Vec3[]) => built(...box, { id: 's', type: 'shell', thickness: t, faces }).volumes[0]; // biome-ignore format: one call
+    const [top, front, side]: Vec3[] = [[30, 20, 25], [30, 0, 12], [60, 20, 12]]; // biome-ignore format: points
+    const corners = (r: number) => (4 - PI) * r * r;
+    const bowl = 25 * (60 * 40 - corners(5)) - (25 - t) * ((60 - 2 * t) * (40 - 2 * t) - corners(5 - t));
+    expect(opened(top, front)).toBeCloseTo(bowl - 50 * t * (25 - t), 2);
+    expect(opened(front, top, side)).toBeCloseTo(bowl - 80 * t * (25 - t), 2);
+  });
+
+  test('both halves of a wall join, where the kernel makes nothing of them the first way round', () => {
+    const half = [
+      { id: 'b', type: 'box', w: 26, d: 22, h: 14.5 },
+      { id: 'c', type: 'chamfer', distance: 2.5, edges: { select: 'vertical' } },
+      { id: 'f', type: 'fillet', radius: 1.5, edges: { select: 'vertical' } },
+      { id: 'y', type: 'cylinder', radius: 3.5, height: 41, at: [2, 1.5, 3.5], dir: [0, 1, 0], op: 'join' },
+      { id: 's', type: 'splitbody', plane: 'YZ' },
+    ];
+    const { volumes } = built(...half, { id: 'h', type: 'shell', faces: { select: 'top' }, thickness: 2.5, direction: 'center' }); // biome-ignore format: one wall
+    expect(volumes[1]).toBeCloseTo(3134.81, 1);
+  });
+
   test('a shell on both sides is as thick as one wall, and reaches out by half of it', () => {
     const { boxes, volumes } = made('shell', { direction: 'center', thickness: 2 });
     const outside = made('shell', { direction: 'outside' }).volumes[0];

@@ -48,10 +48,16 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
 export const isFreeForm = (shape: KernelShape): boolean =>
   facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE');
 
-function closedShell(shape: KernelShape, wall: number): KernelShape {
+/** The solids inside the outer and the inner side of a closed wall. */
+function skinsOf(shape: KernelShape, wall: number): [outer: KernelShape, inner: KernelShape] {
   const other = attempt(() => refitted(offsetSheet(shape, -wall)));
   const [outer, inner] = wall > 0 ? [shape, other] : [other, shape];
   if (!outer || !inner || !(volume(inner) > 0)) throw new KernelFailure(NO_ROOM);
+  return [outer, inner];
+}
+
+function closedShell(shape: KernelShape, wall: number): KernelShape {
+  const [outer, inner] = skinsOf(shape, wall);
   const hollow = cut(outer, [inner]);
   const rest = volume(outer) - volume(inner);
   if (Math.abs(volume(hollow) - rest) > 1e-6 * rest) throw new KernelFailure(NO_ROOM);
@@ -63,10 +69,7 @@ function closedShell(shape: KernelShape, wall: number): KernelShape {
  * into a rounding without an edge to see, and, with the wall inside, also at right angles.
  */
 function opensStraight(shape: KernelShape, open: readonly KernelShape[], wall: number): boolean {
-  const borders = open.flatMap(edgesOf);
-  // Between two open faces that meet a bar would stay.
-  if (open.some(face => surfaceType(face) !== 'PLANE') || new Set(borders).size < borders.length)
-    return false;
+  if (open.some(face => surfaceType(face) !== 'PLANE')) return false;
   const slopes = open.flatMap(face => slopesAround(shape, face));
   const isSmooth = (slope: number) => slope > 1 - 1e-6;
   return (
@@ -87,24 +90,29 @@ function slopesAround(shape: KernelShape, face: KernelShape): number[] {
     );
 }
 
-/** The kernel cannot open a face beside a rounding, but the wall behind it can be cut out straight. */
+/**
+ * The kernel cannot open a face beside a rounding, but the cavity can be drawn out through the wall, one face after
+ * the other: where two of them meet, the second takes the end of the first along.
+ */
 function openedShell(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
-  const whole = closedShell(shape, wall);
-  const mouths = open.map(face => (wall > 0 ? behind(whole, face, wall) : face));
-  const plugs = mouths.map((mouth, i) => extrude(mouth, scale(planeOfFace(open[i]).n, Math.abs(wall))));
-  const hollow = cut(whole, plugs);
-  const wanted = volume(whole) - mouths.reduce((sum, mouth) => sum + area(mouth) * Math.abs(wall), 0);
-  if (Math.abs(volume(hollow) - wanted) > 1e-6 * wanted) throw new KernelFailure(NO_ROOM);
+  const [outer, inner] = skinsOf(shape, wall);
+  const through = Math.abs(wall);
+  const cavity = open.reduce((core, face) => {
+    const { n } = planeOfFace(face);
+    return fuse([core, extrude(behind(core, face, Math.max(wall, 0)), scale(n, through))]);
+  }, inner);
+  const hollow = cut(outer, [cavity]);
+  const wanted = volume(outer) - volume(cavity);
+  if (!(wanted > 0) || Math.abs(volume(hollow) - wanted) > 1e-6 * wanted) throw new KernelFailure(NO_ROOM);
   return hollow;
 }
 
 /** The flat end of the cavity under a face. */
-function behind(whole: KernelShape, face: KernelShape, wall: number): KernelShape {
+function behind(core: KernelShape, face: KernelShape, depth: number): KernelShape {
   const { n } = planeOfFace(face);
-  const found = facesOf(whole).find(other => {
-    if (surfaceType(other) !== 'PLANE' || dot(planeOfFace(other).n, n) > 1e-6 - 1) return false;
-    const above = add(pointOnEdge(edgesOf(other)[0], 0.5), scale(n, wall));
-    return distanceTo(face, above) < 1e-3;
+  const found = facesOf(core).find(other => {
+    if (surfaceType(other) !== 'PLANE' || dot(planeOfFace(other).n, n) < 1 - 1e-6) return false;
+    return edgesOf(other).some(edge => distanceTo(face, add(pointOnEdge(edge, 0.5), scale(n, depth))) < 1e-3);
   });
   if (!found) throw new KernelFailure(NO_ROOM);
   return found;
