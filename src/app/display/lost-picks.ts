@@ -6,5 +6,5 @@ import { A } from '../state';
 export function isLost(item: SelectionItem): boolean {
   const id = A.cmd?.editId;
   const at = 'mid' in item ? item.mid : 'point' in item ? item.point : null;
-  return !!id && !!at && !!A.result.lost[id]?.some(p => near3(p, at, 1e-3));
+  return !!id && !!at && !!A.result.notes[id]?.lost?.some(p => near3(p, at, 1e-3));
 }

@@ -15,7 +15,8 @@ export const showUndoSteps = silent();
 export const applyConfiguration = silent();
 export const displayFaceGroups = silent();
 /** Empty text clears the line. */
-export const showDialogError = hook<(text: string) => void>(() => undefined);
+/** The preview with this id has been built. */
+export const previewBuilt = hook<(id: string) => void>(() => undefined);
 
 /** End the open command or sketch without keeping it, before another design comes. */
 export const dropCommand = silent();

@@ -13,7 +13,7 @@ import { A } from '../state';
 import { lostAreas } from './areas';
 import { followMeshWork, loadImports } from './background';
 import { healPicks } from './heal';
-import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, showDialogError } from './hooks';
+import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, previewBuilt } from './hooks';
 import { activeFeatures } from './timeline';
 import { updateTitle } from './title';
 
@@ -96,7 +96,7 @@ function buildAndShow(): void {
   refreshOverlay();
   lap('overlay');
   const id = A.cmd?.preview?.id;
-  if (id) showDialogError(A.result.errors[id] ?? A.result.warnings[id] ?? '');
+  if (id) previewBuilt(id);
 
   A.lastTimes = times;
   A.lastRebuildMs = Math.round(performance.now() - start);

@@ -9,6 +9,8 @@ export interface CurrentFeature {
   refs: Record<string, PickFingerprint>;
   /** Picks that were found at another place than the record says: [old, new]. */
   remap: [Vec3, Vec3][];
+  /** Bodies that a new solid touches. */
+  touched?: string[];
   /** Picks that were not found on one of the bodies. */
   lost?: Vec3[];
   /** Fields of the record that say where a pick lies now. */
@@ -23,6 +25,8 @@ export const evaluation = {
   CUR: null as CurrentFeature | null,
   /** The only bodies that the feature may cut; null for any. */
   opTargets: null as string[] | null,
+  /** What a join may take in, where the record says so. */
+  joins: undefined as FeatureRecord['joins'],
   bodyCounter: 0,
   /** Whether long mesh work is left to the caller of the regeneration. */
   defer: false,

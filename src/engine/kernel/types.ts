@@ -93,6 +93,8 @@ export interface FeatureBase {
   refs?: Record<string, PickFingerprint>;
   targets?: string[];
   op?: 'new' | 'join' | 'cut' | 'intersect';
+  /** The bodies that a join may take in; "touching" until that is settled. In older records: all whose boxes it meets. */
+  joins?: string[] | 'touching';
   body?: string | null;
   exprs?: Record<string, string>;
   group?: string;
@@ -232,6 +234,15 @@ export interface HolePlace {
   key: string;
 }
 
+export interface FeatureNotes {
+  /** The points of picks that are not there any more. */
+  lost?: Vec3[];
+  /** Bodies that a new solid touches, of those that it may be joined to. */
+  touched?: string[];
+  /** Bodies of before that it changed or took away. */
+  changed?: string[];
+}
+
 export interface RegenResult {
   bodies: BodyRecord[];
   sketches: Record<string, BuiltSketch>;
@@ -240,8 +251,8 @@ export interface RegenResult {
   warnings: Record<string, string>;
   refs: Record<string, Record<string, PickFingerprint>>;
   remaps: Record<string, [Vec3, Vec3][]>;
-  /** The points of picks that are not there any more. */
-  lost: Record<string, Vec3[]>;
+  /** What dialogs tell of a feature beside its errors and warnings. */
+  notes: Record<string, FeatureNotes>;
   /** Fields of records that say where a pick lies now. */
   moved: Record<string, Record<string, Vec3>>;
   planes: Record<string, PlaneFrame>;

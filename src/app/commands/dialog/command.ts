@@ -8,6 +8,7 @@ import { A } from '../../state';
 import { renderDialog, setDialogError } from './dialog';
 import { openEdgeLoop } from '../hooks';
 import { isShown, keepPickField, readExprs } from './numbers';
+import { turnedOperation } from './operation';
 import { makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from '../types';
 
@@ -149,6 +150,10 @@ export class LiveCommand implements Command {
     setDialogError(message, !!message && this.waits());
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
+    if (turnedOperation(this)) {
+      this._run();
+      return;
+    }
     if (this.def.status) setStatus('Ready');
     this._shown = { ...this.values };
   }

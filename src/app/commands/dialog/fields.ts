@@ -27,6 +27,7 @@ const isChosen = (option: Option, value: unknown) => String(option[0]) === Strin
 /** Stores a finished change and lets everything that depends on it follow. */
 function change(field: DialogField, cmd: Command, value: unknown): void {
   cmd.values[field.key] = value;
+  if (field.key === 'op') cmd.chosenOp = true;
   field.onChange?.(value, cmd);
   cmd.redraw();
   cmd.update();

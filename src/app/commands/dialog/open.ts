@@ -4,7 +4,7 @@ import type { FeatureRecord, SketchFeature } from '../../../engine/kernel/types'
 import { crumb } from '../../../ui/errlog';
 import { toast } from '../../../ui/messages';
 import { comeClose } from '../../display/first-part';
-import { dropCommand, finishForm, showDialogError } from '../../document/hooks';
+import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
@@ -16,6 +16,7 @@ import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
 import { problemOf, standsFor, unreadable } from './numbers';
+import { previewText, settleJoins } from './operation';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import '../state';
 import { CMDS } from '../table';
@@ -23,7 +24,7 @@ import type { Command } from '../types';
 
 closeDialog.fill(closeCommand);
 enterPressed.fill(commitSoon);
-showDialogError.fill(setDialogError);
+previewBuilt.fill(id => setDialogError(previewText(id)));
 dropCommand.fill(() => closeCommand(false));
 
 export function openCommand(id: string, record: FeatureRecord | null = null): void {
@@ -104,6 +105,7 @@ export function closeCommand(ok: boolean): void {
   A.hover = null;
   renderDialog();
   if (!cmd.def.sketch) rebuild();
+  if (committed?.joins === 'touching') settleJoins(committed);
   if (committed) sayTrouble(committed.id);
   updateSelInfo();
   updateHoverInfo(null);

@@ -29,10 +29,17 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
     record.refs ??= refsLeft(old.refs, cmd.values);
     record.group = old.group;
   }
+  if (joinsTouched(cmd, record, old)) record.joins = 'touching';
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   return stampProfiles(record);
 }
+
+/** A new join takes in only what it touches. What an older record unites stays so until its operation is changed. */
+const joinsTouched = (cmd: Command, record: FeatureRecord, old?: FeatureRecord): boolean =>
+  old
+    ? record.op === 'join' && (old.op !== 'join' || (Array.isArray(old.joins) && !old.joins.length))
+    : record.op === 'join' || record.type === 'emboss' || !!cmd.apart;
 
 /** Without what belongs to points that were picked anew: another edge may lie where a lost one was. */
 function refsLeft(refs: FeatureRecord['refs'], values: Command['values']): FeatureRecord['refs'] {

@@ -1,4 +1,5 @@
 // The one place where a new solid meets the bodies that are there.
+import { listInWords } from '../../../base/words';
 import { nextBodyName, warn, evaluation } from '../evaluation';
 import {
   area,
@@ -6,6 +7,7 @@ import {
   bboxOverlap,
   common,
   cut,
+  distance,
   facesOf,
   fuse,
   solidsIn,
@@ -41,12 +43,17 @@ export function applyOp(
 ): void {
   const removes = op === 'cut' || op === 'intersect';
   if (!bodies.length && removes) throw new Error(`Nothing to ${op} — create a body first`);
+  const joined = !removes && !options.targets && evaluation.joins ? touching(bodies, shape) : undefined;
   if (!bodies.length || op === 'new') {
+    if (joined && joined.length > 1)
+      warn(
+        `It touches ${listInWords(joined.map(({ name }) => name))}, so it is a body of its own — choose Join to unite them`,
+      );
     pushNew(bodies, shape, key);
     return;
   }
 
-  const targets = options.targets ?? (removes ? evaluation.opTargets : null);
+  const targets = options.targets ?? joined?.map(body => body.key) ?? (removes ? evaluation.opTargets : null);
   // A bought part is not joined to the model just because it stands near what is added.
   const mayChange = (b: BodyRecord) =>
     targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !b.fastener;
@@ -58,11 +65,27 @@ export function applyOp(
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
 }
 
+/** The bodies that a solid really meets, of those that it may be joined to. Boxes alone would weld a post to the case around it. */
+export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[] {
+  const { joins, CUR } = evaluation;
+  const found = bodies.filter(
+    body =>
+      !body.fastener &&
+      (joins === 'touching' || joins?.includes(body.key)) &&
+      bboxOverlap(body.shape, shape) &&
+      (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4),
+  );
+  if (CUR) CUR.touched = [...new Set([...(CUR.touched ?? []), ...found.map(body => body.key)])];
+  return found;
+}
+
 function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): void {
   const [first, ...others] = hits;
   const before = first.shape;
   first.shape = fuse([before, shape, ...others.map(b => b.shape)]);
-  if (!others.length && !hasNewWall(first.shape, before) && isSameSize(first.shape, before))
+  const walls = [before, ...others.map(b => b.shape)];
+  const size = walls.reduce((sum, one) => sum + sizeOf(one), 0);
+  if (!hasNewWall(first.shape, ...walls) && Math.abs(sizeOf(first.shape) - size) < 1e-9 * size)
     warn('The join did not add anything — check its direction and depth');
   for (const b of others) remove(bodies, b);
 }
@@ -104,17 +127,14 @@ function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelSha
   }
 }
 
-function hasNewWall(rest: KernelShape, before: KernelShape): boolean {
-  const old = new Set(facesOf(before).map(surfaceKey));
+function hasNewWall(rest: KernelShape, ...before: KernelShape[]): boolean {
+  const old = new Set(before.flatMap(facesOf).map(surfaceKey));
   return facesOf(rest).some(face => surfaceKey(face) && !old.has(surfaceKey(face)));
 }
 
 /** The volume, or the area of a sheet, which has no volume to lose. */
 const sizeOf = (shape: KernelShape): number =>
   solidsOf(shape).length ? volOf(shape) : (attempt(() => area(shape)) ?? Number.NaN);
-
-const isSameSize = (a: KernelShape, b: KernelShape): boolean =>
-  Math.abs(sizeOf(a) - sizeOf(b)) < 1e-9 * sizeOf(b);
 
 const isGone = (rest: KernelShape, before: number, after: number): boolean =>
   !facesOf(rest).length || (before > 1e-9 && after < 1e-9 * before);

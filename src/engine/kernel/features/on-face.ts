@@ -57,7 +57,7 @@ function blockAround(drawings: KernelShape[], plane: PlaneFrame, height: number)
   return extrude(base, scale(plane.n, height));
 }
 
-const liesIn = (plane: PlaneFrame, face: KernelShape): boolean => {
+export const liesIn = (plane: PlaneFrame, face: KernelShape): boolean => {
   if (surfaceType(face) !== 'PLANE') return false;
   const { o, n } = planeOfFace(face);
   return dot(n, plane.n) > 1 - 1e-12 && Math.abs(dot(sub(o, plane.o), n)) < 1e-7;

@@ -119,7 +119,7 @@ test('a fillet is not where its edge is not, and comes back with it', () => {
   expect([d.said, removed()]).toEqual([{}, expect.closeTo(one, 3)]);
   d.set('l', { h: 26 });
   expect(d.said.f).toMatch(/no longer there/);
-  expect(d.result.lost.f).toEqual([[0, 0, 26]]);
+  expect(d.result.notes.f.lost).toEqual([[0, 0, 26]]);
   d.set('l', { h: 40 });
   expect(d.said.f).toMatch(/no longer there/);
   d.set('l', { h: 15 });

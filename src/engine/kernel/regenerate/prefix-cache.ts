@@ -11,7 +11,7 @@ import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 /** What grows while a timeline is walked. */
 export type RegenState = Pick<
   RegenResult,
-  'bodies' | 'sketches' | 'errors' | 'warnings' | 'lost' | 'planes' | 'axes' | 'points' | 'drilled' | 'comps'
+  'bodies' | 'sketches' | 'errors' | 'warnings' | 'notes' | 'planes' | 'axes' | 'points' | 'drilled' | 'comps'
 > & { sm: SheetMetalState };
 
 interface Entry {
@@ -59,7 +59,7 @@ const copyState = (s: RegenState): RegenState => ({
   sketches: { ...s.sketches },
   errors: { ...s.errors },
   warnings: { ...s.warnings },
-  lost: { ...s.lost },
+  notes: { ...s.notes },
   planes: { ...s.planes },
   axes: { ...s.axes },
   points: { ...s.points },

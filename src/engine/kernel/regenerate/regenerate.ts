@@ -9,7 +9,15 @@ import { Deferred } from '../mesh-work';
 import { kernelLost, madeWithin } from '../occt';
 import { lostPicks } from '../picks';
 import { fontsReady } from '../profiles/fonts';
-import type { BodyRecord, FeatureRecord, RegenContext, RegenOptions, RegenResult } from '../types';
+import type {
+  BodyRecord,
+  FeatureNotes,
+  FeatureRecord,
+  KernelShape,
+  RegenContext,
+  RegenOptions,
+  RegenResult,
+} from '../types';
 import { describeFailure } from './failure';
 import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, store } from './prefix-cache';
@@ -80,7 +88,7 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   sketches: {},
   errors: {},
   warnings: {},
-  lost: {},
+  notes: {},
   planes: {},
   axes: {},
   points: {},
@@ -99,6 +107,7 @@ const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defer: boolean): void {
   const outer = evaluation.CUR;
   const current: CurrentFeature = { f, refs: {}, remap: [], since: performance.now() };
+  const before = new Map(result.bodies.map(body => [body.key, body.shape]));
   evaluation.CUR = current;
   evaluation.defer = defer;
   try {
@@ -122,12 +131,21 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     result.errors[f.id] = text;
     result.rawErrors[f.id] = raw;
   } finally {
-    const lost = lostPicks(current);
-    if (lost.length) result.lost[f.id] = lost;
+    result.notes[f.id] = notesOf(current, before, result.bodies);
     evaluation.CUR = outer;
     noteMaker(f, result.bodies);
     evaluation.defer = false;
   }
+}
+
+function notesOf(
+  current: CurrentFeature,
+  before: Map<string, KernelShape>,
+  bodies: BodyRecord[],
+): FeatureNotes {
+  const now = new Map(bodies.map(body => [body.key, body.shape]));
+  const changed = [...before].flatMap(([key, shape]) => (now.get(key) === shape ? [] : [key]));
+  return { lost: lostPicks(current), touched: current.touched, changed };
 }
 
 /**

@@ -30,8 +30,9 @@ export function runFeature(
 ): void {
   const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
-  const { opTargets } = evaluation;
+  const { opTargets, joins } = evaluation;
   evaluation.opTargets = f.targets?.length ? f.targets : null;
+  evaluation.joins = f.joins;
   const shapes = new Set(bodies.map(body => body.shape));
   const run = (other: FeatureRecord) => runFeature(other, bodies, sketches, ctx);
   try {
@@ -40,7 +41,7 @@ export function runFeature(
       for (const { shape } of bodies) if (!shapes.has(shape)) nameNew(shape);
     });
   } finally {
-    evaluation.opTargets = opTargets;
+    Object.assign(evaluation, { opTargets, joins });
     const { active } = ctx.comps;
     if (active) for (const b of bodies) if (!before.has(b) && !b.comp) b.comp = active;
   }

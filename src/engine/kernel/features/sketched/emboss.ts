@@ -4,10 +4,11 @@ import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { evaluation } from '../../evaluation';
-import { extrude } from '../../occt';
+import { distance, extrude, facesOf } from '../../occt';
 import { offsetPlane } from '../../planes';
 import { onPlane, regionDrawing, unite } from '../../profiles';
-import { markFace } from '../on-face';
+import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
+import { liesIn, markFace } from '../on-face';
 import { feature } from '../registry';
 import { sketchOf } from './sketch-based';
 
@@ -28,10 +29,33 @@ feature('emboss', (f, bodies, sketches) => {
   const up = f.deboss ? -1 : 1;
   const drawings = regions.map(regionDrawing);
   const anyBody = !f.deboss || !evaluation.opTargets;
-  if (anyBody && markFace(bodies, sketch.plane, drawings, up * depth)) return;
+  const on = f.joins && bodyUnder(bodies, sketch.plane, drawings);
+  if (anyBody && markFace(on ? [on] : bodies, sketch.plane, drawings, up * depth)) return;
 
   const base = offsetPlane(sketch.plane, -up * OVERLAP);
   const along = scale(base.n, up * (depth + OVERLAP));
   const solids = drawings.map(drawing => extrude(onPlane(drawing, base), along));
-  applyOp(bodies, unite(solids), f.deboss ? 'cut' : 'join', f.id);
+  applyOp(bodies, unite(solids), f.deboss ? 'cut' : 'join', f.id, on && { targets: [on.key] });
 });
+
+/** The one body on whose face the drawings lie. */
+function bodyUnder(bodies: BodyRecord[], plane: PlaneFrame, drawings: KernelShape[]): BodyRecord {
+  const placed = drawings.map(drawing => onPlane(drawing, plane));
+  const under = touchingAmong(bodies).filter(({ shape }) =>
+    facesOf(shape).some(
+      face => liesIn(plane, face) && placed.some(drawing => distance(face, drawing) < 1e-4),
+    ),
+  );
+  if (under.length === 1) {
+    if (evaluation.CUR) evaluation.CUR.touched = [under[0].key];
+    return under[0];
+  }
+  throw new Error(
+    under.length
+      ? `The sketch lies on faces of ${under.map(({ name }) => name).join(' and ')} — draw it on the one that is meant`
+      : 'The sketch lies on no face — draw it on the face that is to be embossed',
+  );
+}
+
+const touchingAmong = (bodies: BodyRecord[]): BodyRecord[] =>
+  Array.isArray(evaluation.joins) ? bodies.filter(({ key }) => evaluation.joins!.includes(key)) : bodies;

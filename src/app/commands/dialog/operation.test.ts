@@ -1,0 +1,79 @@
+import { beforeAll, expect, test } from 'vitest';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import { newDoc } from '../../document/file';
+import { rebuild } from '../../document/rebuild';
+import { A } from '../../state';
+import { closeCommand, openCommand } from './open';
+import '../families/solid/primitives';
+
+beforeAll(loadKernel);
+
+const box = (id: string, at: number[], [w, d, h]: number[]) => ({ id, type: 'box', w, d, h, at, op: 'new' });
+
+/** A tray with a board standing clear inside it. */
+function tray() {
+  newDoc();
+  A.features = [
+    box('tray', [0, 0, 0], [80, 60, 20]),
+    { id: 'hollow', type: 'shell', faces: [[0, 0, 20]], thickness: 2 },
+    box('board', [0, 0, 6], [60, 40, 1.6]),
+  ] as FeatureRecord[];
+  rebuild();
+}
+
+/** A post: its foot, and its height. */
+function post(z: number, h: number, chosen?: string) {
+  openCommand('cylinder');
+  const { cmd } = A;
+  if (!cmd) throw new Error('no dialog');
+  Object.assign(cmd.values, { x: 0, y: 0, z, dia: 4, height: h, h });
+  if (chosen) {
+    cmd.values.op = chosen;
+    cmd.chosenOp = true;
+  }
+  cmd.cancelPreview();
+  cmd._run();
+  const { op } = cmd.values;
+  closeCommand(true);
+  return { op, bodies: A.result.bodies.length, record: A.features.at(-1)! };
+}
+
+test.each<[string, number, number, string | undefined, object]>([
+  ['a boss on the board leaves the tray around it alone', 7.6, 3, undefined, { op: 'join', bodies: 2 }],
+  ['a post from tray to board is a body of its own', 2, 4, undefined, { op: 'new', bodies: 3 }],
+  ['a chosen Join welds them', 2, 4, 'join', { op: 'join', bodies: 1 }],
+])('%s', (_, z, h, chosen, wanted) => {
+  tray();
+  expect(post(z, h, chosen)).toMatchObject(wanted);
+});
+
+test('what a boss touches later on is not taken in', () => {
+  tray();
+  const { record } = post(7.6, 3);
+  expect(record.joins).toEqual(['board']);
+  Object.assign(A.features.find(f => f.id === 'tray')!, { h: 20 });
+  A.features.find(f => f.id === 'board')!.w = 80;
+  rebuild();
+  expect(A.result.bodies).toHaveLength(2);
+});
+
+test('a hole through what is hidden says so before OK', () => {
+  newDoc();
+  A.features = [
+    box('bridge', [0, 0, 150], [60, 40, 10]),
+    box('base', [0, 0, 0], [60, 40, 10]),
+  ] as FeatureRecord[];
+  rebuild();
+  const drill = () => {
+    openCommand('cylinder');
+    Object.assign(A.cmd!.values, { x: 0, y: 0, z: -5, dia: 4, h: 200, op: 'cut' });
+    A.cmd!._run();
+    const { error } = A.cmd!;
+    closeCommand(false);
+    return error;
+  };
+  expect(drill()).toBe('');
+  A.hidden.bodies.add('base');
+  expect(drill()).toBe('This also changes Body2, which is hidden');
+});
