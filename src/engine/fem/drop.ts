@@ -2,8 +2,18 @@
 import { type Elastic, lame } from './element';
 import type { VoxelMesh } from './mesh/voxelize';
 import { lumpedMass } from './modal';
-import { largest, smallest } from './solver/vectors';
-import { elementStrains, hooke, nodalFromElements, type StressField, stiffnessOf, vonMises } from './stress';
+import { largest, scaleBy, smallest } from './solver/vectors';
+import {
+  cornerMeans,
+  cornerStrains,
+  elementStrains,
+  hooke,
+  ownValues,
+  type StressField,
+  stiffnessOf,
+  stressField,
+  vonMises,
+} from './stress';
 
 export interface DropOptions {
   /** mm/s² and mm. */
@@ -42,32 +52,41 @@ export interface DropSolution extends StressField {
 
 const SAMPLE_EVERY = 3;
 
-/** A running mean takes the mesh's own ringing out of the stresses; each element keeps its tensor at its peak. */
-function peakFilter(nel: number, length: number) {
-  const [tensors, values] = [new Float32Array(6 * nel * length), new Float32Array(nel * length)];
-  const [sums, peaks, stress] = [new Float64Array(nel), new Float64Array(nel), new Float64Array(6 * nel)];
+/** A running mean takes the mesh's own ringing out; each element keeps its displacements at its peak. */
+function peakFilter(mesh: VoxelMesh, length: number) {
+  const { nel, nnode } = mesh;
+  const [moves, values] = [new Float32Array(3 * nnode * length), new Float32Array(nel * length)];
+  const [sums, peaks, sumOfMoves] = [nel, nel, 3 * nnode].map(size => new Float64Array(size));
+  const atPeak = new Float64Array(24 * nel);
   let samples = 0;
-  /** Answers the largest filtered von Mises stress now. */
-  function add(now: Float64Array): number {
-    const slot = samples++ % length;
-    tensors.set(now, 6 * nel * slot);
-    let most = 0;
-    for (let e = 0; e < nel; e++) {
-      const value = Math.fround(vonMises(now, 6 * e));
-      const sum = (sums[e] += value - values[slot * nel + e]);
-      values[slot * nel + e] = value;
-      if (sum > most) most = sum;
-      if (sum <= peaks[e]) continue;
-      peaks[e] = sum;
-      for (let at = 6 * e; at < 6 * e + 6; at++) {
-        let total = 0;
-        for (let i = at; i < tensors.length; i += 6 * nel) total += tensors[i];
-        stress[at] = total / length;
+  return {
+    /** Answers the largest filtered von Mises stress now. */
+    add(stress: Float64Array, u: Float64Array): number {
+      const slot = samples++ % length;
+      for (let i = 0, at = 3 * nnode * slot; i < u.length; i++, at++) {
+        const now = Math.fround(u[i]);
+        sumOfMoves[i] += now - moves[at];
+        moves[at] = now;
       }
-    }
-    return most / length;
-  }
-  return { add, stress };
+      let most = 0;
+      for (let e = 0; e < nel; e++) {
+        const value = Math.fround(vonMises(stress, 6 * e));
+        const sum = (sums[e] += value - values[slot * nel + e]);
+        values[slot * nel + e] = value;
+        if (sum > most) most = sum;
+        if (sum <= peaks[e]) continue;
+        peaks[e] = sum;
+        ownValues(mesh, e, sumOfMoves, atPeak.subarray(24 * e, 24 * e + 24));
+      }
+      return most / length;
+    },
+    /** The stresses of each node at the peaks of its elements. */
+    stress(mat: Elastic): Float64Array {
+      const strain = cornerStrains(mesh, mat);
+      const means = cornerMeans(mesh, 6, (e, own) => strain(atPeak.subarray(24 * e, 24 * e + 24), own));
+      return hooke(mat, scaleBy(means, 1 / length));
+    },
+  };
 }
 
 export function solveDrop(
@@ -128,7 +147,7 @@ export function solveDrop(
     return (-dir * momentum) / total;
   }
 
-  const filter = peakFilter(mesh.nel, Math.max(2, Math.round((window * crossing) / (SAMPLE_EVERY * dt))));
+  const filter = peakFilter(mesh, Math.max(2, Math.round((window * crossing) / (SAMPLE_EVERY * dt))));
   const now = new Float64Array(6 * mesh.nel);
   const hist: DropSolution['hist'] = probe === undefined ? null : [];
   let [peakVM, tPeak, lastTouch, step] = [0, 0, 0, 0];
@@ -137,7 +156,7 @@ export function solveDrop(
   for (; goesOn(); step++) {
     if (advance()) lastTouch = step;
     if (step % SAMPLE_EVERY === 0) {
-      const peak = filter.add(hooke(mat, elementStrains(mesh, u, now)));
+      const peak = filter.add(hooke(mat, elementStrains(mesh, u, now)), u);
       hist?.push([step * dt, now[6 * probe! + axis]]);
       if (peak > peakVM) [peakVM, tPeak] = [peak, step * dt];
     }
@@ -146,8 +165,20 @@ export function solveDrop(
   }
   const rebound = rising();
   const contactTime = rebound > 0 && lastTouch < step - 1 ? (lastTouch + 1) * dt : null;
+  const field = stressField(mesh, filter.stress(mat), null);
   return {
-    ...nodalFromElements(mesh, filter.stress, null),
-    ...{ peakVM, tPeak, impactSpeed, rebound, contactTime, turned: rebound >= 0, dt, steps, u, hist },
+    ...field,
+    ...{
+      peakVM: field.maxVM,
+      tPeak,
+      impactSpeed,
+      rebound,
+      contactTime,
+      turned: rebound >= 0,
+      dt,
+      steps,
+      u,
+      hist,
+    },
   };
 }

@@ -31,7 +31,8 @@ export interface PassOptions<Estimate> {
 export function lumpedMass(mesh: VoxelMesh, rho: number): Float64Array {
   const M = new Float64Array(3 * mesh.nnode);
   const share = (cellVolume(mesh) * rho) / 8000;
-  for (const node of mesh.elems) for (let q = 0; q < 3; q++) M[3 * node + q] += share;
+  for (const [at, node] of mesh.elems.entries())
+    for (let q = 0; q < 3; q++) M[3 * node + q] += share * (mesh.share?.[at >> 3] ?? 1);
   return M;
 }
 

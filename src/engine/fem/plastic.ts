@@ -6,7 +6,7 @@ import { plasticLaw } from './plastic-law';
 import { type Convergence, mgSystem } from './solver/multigrid';
 import { addScaled, clearWhere, inner, largest, norm2 } from './solver/vectors';
 import { type Prescribed, solveStatic } from './static';
-import { nodalFromElements, nodalMeans, type StressField } from './stress';
+import { type StressField, stressField } from './stress';
 
 export interface PlasticOptions {
   /** The tangent modulus after yield in MPa; a hundredth of E when absent. */
@@ -79,11 +79,17 @@ export function solvePlastic(
     iterations++;
   }
   const { u, residual } = now;
-  const elements = law.elements(u);
-  const plastic = nodalMeans(mesh, elements.plastic);
+  const { stress, plastic } = law.nodes(u);
   return {
-    ...nodalFromElements(mesh, elements.stress, u),
-    ...{ u, plastic, maxPlastic: largest(plastic), yieldedElems: law.yielded() },
+    ...stressField(mesh, stress, u),
+    ...{ u, plastic, maxPlastic: largest(plastic), yieldedElems: yieldedElements(mesh, plastic) },
     ...{ iterations, residual, converged: residual < tol, floating: first.floating },
   };
+}
+
+/** The outer fibres of a bent part yield before any point within the cells does. */
+function yieldedElements({ elems, nel }: VoxelMesh, plastic: Float64Array): number {
+  const yielded = new Uint8Array(nel);
+  for (let at = 0; at < elems.length; at++) if (plastic[elems[at]]) yielded[at >> 3] = 1;
+  return yielded.reduce((sum, one) => sum + one, 0);
 }

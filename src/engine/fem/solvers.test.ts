@@ -24,7 +24,7 @@ test('principal values', () => {
 
 test('a pure shear of γ has the equivalent strain γ / √3', () => {
   const u = bar.nodes.map((_, i) => (i % 3 ? 0 : 0.003 * bar.nodes[i + 1]));
-  expect(strains(bar, u).maxEq).toBeCloseTo(0.003 / Math.sqrt(3), 12);
+  expect(strains(bar, steel, u).maxEq).toBeCloseTo(0.003 / Math.sqrt(3), 12);
 });
 
 test('heat crosses two materials in a row as through two resistors', () => {

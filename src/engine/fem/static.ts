@@ -1,11 +1,11 @@
 // Linear elastic displacements under forces, prescribed displacements and heat.
-import { addStressForces, cellVolume, type Elastic, gradients, lame } from './element';
+import { cellMaps, cellVolume, type Elastic, GAUSS, lame, shapesAt } from './element';
 import { type StructuralMaterial, USUAL_ALPHA } from './materials';
 import type { VoxelMesh } from './mesh/voxelize';
 import type { Convergence, SolveOptions } from './solver/multigrid';
 import { type StiffnessSystem, system } from './solver/system';
 import { addScaled } from './solver/vectors';
-import { elementStrains, hooke, nodalFromElements, type StressField } from './stress';
+import { hooke, nodalStrains, type StressField, stressField } from './stress';
 
 /** DOF and displacement in mm. Only fixed DOFs count. */
 export type Prescribed = Iterable<[dof: number, mm: number]>;
@@ -58,20 +58,47 @@ export function solveThermalStress(
   Tref = 20,
   options: StaticOptions = {},
 ): Omit<StaticSolution, 'sys'> & StressField {
-  const { elems, nel } = mesh;
-  const expansion = new Float64Array(nel);
-  for (let at = 0; at < elems.length; at++)
-    expansion[at >> 3] += ((mat.alpha ?? USUAL_ALPHA) * (T[elems[at]] - Tref)) / 8;
-  // An even stress is integrated exactly at the centre.
-  const [centre, even] = [gradients(mesh), Float64Array.of(1, 1, 1, 0, 0, 0)];
-  const push = 3 * lame(mat).bulk * cellVolume(mesh);
+  const expansion = expansionOf(mat, T, Tref);
   const load = F.slice();
-  for (let e = 0; e < nel; e++) addStressForces(elems, load, e, centre, even, push * expansion[e]);
+  addSwelling(mesh, mat, expansion, load);
   const { u, iterations, residual, floating } = solveStatic(mesh, mat, fixedDofs, load, {
     tol: 1e-7,
     ...options,
   });
-  const strain = elementStrains(mesh, u);
-  for (let e = 0; e < nel; e++) for (let q = 0; q < 3; q++) strain[6 * e + q] -= expansion[e];
-  return { u, iterations, residual, floating, ...nodalFromElements(mesh, hooke(mat, strain), u) };
+  return { u, iterations, residual, floating, ...swollenStresses(mesh, mat, u, expansion) };
+}
+
+/** The share by which each node grows. */
+export const expansionOf = (
+  { alpha = USUAL_ALPHA }: Pick<StructuralMaterial, 'alpha'>,
+  T: Float64Array,
+  Tref: number,
+) => T.map(at => alpha * (at - Tref));
+
+/** The forces with which a part that is held pushes as it swells. */
+export function addSwelling(mesh: VoxelMesh, mat: Elastic, expansion: Float64Array, F: Float64Array): void {
+  const push = new Float64Array(192);
+  const pressure = (3 * lame(mat).bulk * cellVolume(mesh)) / 8;
+  for (const [p, B] of cellMaps(mesh, mat).strain.entries()) {
+    const shapes = shapesAt(GAUSS[p]);
+    for (let i = 0; i < 24; i++)
+      for (let a = 0; a < 8; a++) push[8 * i + a] += pressure * (B[i] + B[24 + i] + B[48 + i]) * shapes[a];
+  }
+  for (let e = 0; e < mesh.nel; e++)
+    for (let i = 0; i < 24; i++) {
+      let force = 0;
+      for (let a = 0; a < 8; a++) force += push[8 * i + a] * expansion[mesh.elems[8 * e + a]];
+      F[3 * mesh.elems[8 * e + Math.floor(i / 3)] + (i % 3)] += force * (mesh.share?.[e] ?? 1);
+    }
+}
+
+export function swollenStresses(
+  mesh: VoxelMesh,
+  mat: Elastic,
+  u: Float64Array,
+  expansion: Float64Array,
+): StressField {
+  const strain = nodalStrains(mesh, mat, u, expansion);
+  for (let at = 0; at < strain.length; at++) if (at % 6 < 3) strain[at] -= expansion[Math.floor(at / 6)];
+  return stressField(mesh, hooke(mat, strain), u);
 }

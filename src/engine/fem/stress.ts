@@ -1,8 +1,18 @@
-// From displacements to the fields that are shown. Each element has one strain, taken at its centre; a node
-// has the mean of its elements.
+// From displacements to the fields that are shown. The strain of each element is carried on to its corners, where
+// it is highest; a node has the mean of its elements, by how much of each is material.
 import { clamp } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import { type Elastic, elemStrain, gradients, hexStiffness, lame } from './element';
+import {
+  type CellSize,
+  cellMaps,
+  type Elastic,
+  elemStrain,
+  GAUSS,
+  gradients,
+  hexStiffness,
+  lame,
+  SGN,
+} from './element';
 import type { VoxelMesh } from './mesh/voxelize';
 import { type Operator, stiffnessOperator } from './solver/multigrid';
 import { addScaled, largest, lengths } from './solver/vectors';
@@ -51,15 +61,78 @@ export function eig3(a: number, b: number, c: number, d: number, e: number, f: n
 }
 
 /** Of values with `comps` numbers an element. */
-export function nodalMeans({ elems, nnode }: VoxelMesh, values: ArrayLike<number>, comps = 1): Float64Array {
-  const sums = new Float64Array(comps * nnode);
-  const count = new Uint8Array(nnode);
-  for (let at = 0; at < elems.length; at++) {
-    count[elems[at]]++;
-    for (let q = 0; q < comps; q++) sums[comps * elems[at] + q] += values[comps * (at >> 3) + q];
+export function nodalMeans(mesh: VoxelMesh, values: ArrayLike<number>, comps = 1): Float64Array {
+  return cornerMeans(mesh, comps, (e, own) => {
+    for (let at = 0; at < own.length; at++) own[at] = values[comps * e + (at % comps)];
+  });
+}
+
+/** `write` tells the values of an element at its eight corners, one corner after the other. */
+export function cornerMeans(
+  { elems, nnode, nel, share }: VoxelMesh,
+  comps: number,
+  write: (element: number, own: Float64Array) => void,
+): Float64Array {
+  const [sums, weights, own] = [comps * nnode, nnode, 8 * comps].map(length => new Float64Array(length));
+  for (let e = 0; e < nel; e++) {
+    write(e, own);
+    const weight = share ? share[e] : 1;
+    for (let a = 0, at = 0; a < 8; a++) {
+      const node = elems[8 * e + a];
+      weights[node] += weight;
+      for (let to = comps * node; to < comps * node + comps; to++) sums[to] += weight * own[at++];
+    }
   }
-  for (let n = 0; n < nnode; n++) for (let q = 0; q < comps; q++) sums[comps * n + q] /= count[n];
+  for (let n = 0, at = 0; n < nnode; n++) for (let q = 0; q < comps; q++) sums[at++] /= weights[n];
   return sums;
+}
+
+/** What a corner has of each Gauss point's value, in a straight line through them. */
+const OUTWARDS = SGN.map(corner =>
+  GAUSS.map(point => corner.reduce((product, side, q) => (product * (1 + 3 * side * point[q])) / 2, 1)),
+);
+
+/** Six rows for each corner, from such rows for each Gauss point. */
+const atCorners = (points: Float64Array[]): Float64Array =>
+  Float64Array.from({ length: 8 * points[0].length }, (_, at) => {
+    const shares = OUTWARDS[Math.floor(at / points[0].length)];
+    return points.reduce((sum, rows, p) => sum + shares[p] * rows[at % rows.length], 0);
+  });
+
+/** Writes the six strains at each corner of a cell from its displacements and, where it is heated, from its growth. */
+export function cornerStrains(size: CellSize, mat: Elastic) {
+  const { strain, swelling } = cellMaps(size, mat);
+  const [fromMoves, fromHeat] = [atCorners(strain), atCorners(swelling)];
+  return (moves: Float64Array, own: Float64Array, growth?: Float64Array): void => {
+    for (let row = 0, at = 0, warm = 0; row < 48; row++) {
+      let sum = 0;
+      for (let i = 0; i < 24; i++) sum += fromMoves[at++] * moves[i];
+      if (growth) for (let a = 0; a < 8; a++) sum += fromHeat[warm++] * growth[a];
+      own[row] = sum;
+    }
+  };
+}
+
+/** Six a node. `expansion` is the share by which each node swells, where the part is not of one temperature. */
+export function nodalStrains(
+  mesh: VoxelMesh,
+  mat: Elastic,
+  u: Float64Array,
+  expansion?: Float64Array,
+): Float64Array {
+  const strain = cornerStrains(mesh, mat);
+  const [moves, growth] = [new Float64Array(24), expansion && new Float64Array(8)];
+  return cornerMeans(mesh, 6, (e, own) => {
+    ownValues(mesh, e, u, moves);
+    if (growth) for (let a = 0; a < 8; a++) growth[a] = expansion![mesh.elems[8 * e + a]];
+    strain(moves, own, growth);
+  });
+}
+
+/** The displacements of an element's corners. */
+export function ownValues({ elems }: VoxelMesh, e: number, u: Float64Array, to: Float64Array): void {
+  for (let a = 0, at = 0; a < 8; a++)
+    for (let from = 3 * elems[8 * e + a], end = from + 3; from < end; from++) to[at++] = u[from];
 }
 
 export function elementStrains(mesh: VoxelMesh, u: Float64Array, out = new Float64Array(6 * mesh.nel)) {
@@ -85,25 +158,40 @@ export function hooke(mat: Elastic, s: Float64Array): Float64Array {
   return s;
 }
 
-export function nodalFromElements(mesh: VoxelMesh, sElem: Float64Array, u: Float64Array | null): StressField {
-  const vmElem = new Float64Array(mesh.nel).map((_, e) => vonMises(sElem, 6 * e));
-  const [vmNode, s] = [nodalMeans(mesh, vmElem), nodalMeans(mesh, sElem, 6)];
-  const [p1, p3] = [new Float64Array(mesh.nnode), new Float64Array(mesh.nnode)];
+/** From six stresses a node. */
+export function stressField(mesh: VoxelMesh, s: Float64Array, u: Float64Array | null): StressField {
+  const [vmNode, p1, p3] = [0, 1, 2].map(() => new Float64Array(mesh.nnode));
   for (let n = 0, at = 0; n < mesh.nnode; n++, at += 6) {
+    vmNode[n] = vonMises(s, at);
     const principal = eig3(s[at], s[at + 3], s[at + 5], s[at + 1], s[at + 4], s[at + 2]);
     p1[n] = principal[0];
     p3[n] = principal[2];
   }
+  const vmElem = new Float64Array(mesh.nel);
+  for (let at = 0; at < mesh.elems.length; at++) vmElem[at >> 3] += vmNode[mesh.elems[at]] / 8;
   const disp = u ? lengths(u) : new Float64Array(mesh.nnode);
   return { vmElem, vmNode, sNode: s, p1, p3, disp, maxVM: largest(vmNode), maxDisp: largest(disp) };
 }
 
 export const stresses = (mesh: VoxelMesh, mat: Elastic, u: Float64Array): StressField =>
-  nodalFromElements(mesh, hooke(mat, elementStrains(mesh, u)), u);
+  stressField(mesh, hooke(mat, nodalStrains(mesh, mat, u)), u);
 
-export function strains(mesh: VoxelMesh, u: Float64Array): StrainField {
-  const e = nodalMeans(mesh, elementStrains(mesh, u), 6);
-  const eq = new Float64Array(mesh.nnode);
+export const strains = (mesh: VoxelMesh, mat: Elastic, u: Float64Array): StrainField =>
+  strainField(nodalStrains(mesh, mat, u));
+
+/** The elastic strains that belong to stresses. */
+export function strainsUnder({ E, nu }: Elastic, s: Float64Array): StrainField {
+  const e = s.map((own, at) => {
+    if (at % 6 > 2) return (2 * (1 + nu) * own) / E;
+    const first = at - (at % 6);
+    return ((1 + nu) * own - nu * (s[first] + s[first + 1] + s[first + 2])) / E;
+  });
+  return strainField(e);
+}
+
+/** From six strains a node. */
+function strainField(e: Float64Array): StrainField {
+  const eq = new Float64Array(e.length / 6);
   for (let n = 0, at = 0; n < eq.length; n++, at += 6) {
     const normal = (e[at] - e[at + 1]) ** 2 + (e[at + 1] - e[at + 2]) ** 2 + (e[at + 2] - e[at]) ** 2;
     eq[n] = Math.sqrt((2 / 9) * normal + (e[at + 3] ** 2 + e[at + 4] ** 2 + e[at + 5] ** 2) / 3);

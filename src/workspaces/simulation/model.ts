@@ -46,7 +46,7 @@ export function studyInput(study: SimulationStudy, solved: BodyRecord[]): StudyI
   const { type, meshRes, gravity, modes } = study;
   const bodies = solved.map(({ key, shape }) => {
     const { pos, idx } = closedMesh(shape);
-    return { key, pos, idx };
+    return { key, name: nameOfBody(key), pos, idx };
   });
   return {
     ...{ type, meshRes, gravity, modes, bodies, mat: studyMaterial(study), opts: optionsOf(study) },

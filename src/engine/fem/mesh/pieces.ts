@@ -5,10 +5,11 @@ import { meshOfCells, type VoxelMesh } from './voxelize';
 /** Some of the elements, on the same grid. */
 export function subMesh(mesh: VoxelMesh, wanted: (element: number) => unknown): VoxelMesh {
   let element = 0;
-  return meshOfCells(
+  const sub = meshOfCells(
     mesh,
     mesh.cell.map(filled => (filled && wanted(element++) ? 1 : 0)),
   );
+  return mesh.share ? { ...sub, slit: mesh.slit, share: mesh.share.filter((_, e) => wanted(e)) } : sub;
 }
 
 /** The elements that are reached from the seeds through those that are 1 in `open`, where they become 0. */

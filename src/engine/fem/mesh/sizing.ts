@@ -3,6 +3,7 @@
 import { dot, len, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, triNormal } from '../../meshops/mesh';
 import type { CellSize } from '../element';
+import { together } from './bodies';
 import { byElement } from './neighbours';
 import { eachSpan } from './rays';
 import { wallThickness } from './thickness';
@@ -12,18 +13,6 @@ export const CELLS_ACROSS = 4;
 /** Empty cells cost memory too: the grid may have this many for each element allowed. */
 const GRID_CELLS = 30;
 const RAYS = 96;
-
-function together(bodies: TriMesh[]): TriMesh {
-  const pos = new Float64Array(bodies.reduce((sum, body) => sum + body.pos.length, 0));
-  const idx = new Uint32Array(bodies.reduce((sum, body) => sum + body.idx.length, 0));
-  let [numbers, corners] = [0, 0];
-  for (const body of bodies) {
-    pos.set(body.pos, numbers);
-    for (const vertex of body.idx) idx[corners++] = vertex + numbers / 3;
-    numbers += body.pos.length;
-  }
-  return { pos, idx };
-}
 
 /** Gauges the triangles themselves, since a wall thinner than a cell is not in the mesh to be measured. */
 export function gauge(bodies: TriMesh[]): { wall: number; axes: number[]; volume: number; box: number } {

@@ -31,6 +31,10 @@ export interface VoxelMesh extends PlacedGrid {
   nnode: number;
   /** The body that owns each element, where that was asked for. */
   elemBody: Int16Array | null;
+  /** How much of each element is material; all of it where this is absent. */
+  share?: Float64Array;
+  /** 1 for the cells that a slot narrower than they are was cut through, where there are any. */
+  slit?: Uint8Array;
 }
 
 export interface VoxelOptions {
@@ -50,7 +54,8 @@ export const stepsOf = ({ hx, hy, hz }: CellSize): Vec3 => [hx, hy, hz];
 export const countsOf = ({ nx, ny, nz }: CellGrid): Vec3 => [nx, ny, nz];
 
 /** kg, with `rho` in kg/mm³. */
-export const mass = (mesh: VoxelMesh, rho: number): number => mesh.nel * cellVolume(mesh) * rho;
+export const mass = (mesh: VoxelMesh, rho: number): number =>
+  (mesh.share?.reduce((sum, own) => sum + own, 0) ?? mesh.nel) * cellVolume(mesh) * rho;
 
 export function gridOver(bodies: TriMesh[], options: VoxelOptions): PlacedGrid {
   const { maxCells = 60_000, minAcross = 2, maxAlong = 120, size } = options;

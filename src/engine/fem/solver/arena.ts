@@ -2,7 +2,8 @@
 import { fromBase64 } from '../../../base/base64';
 import { LOOPS } from './loops-built';
 
-type Loops = Record<'elastic' | 'conduct' | 'factor' | 'substitute', (...args: number[]) => void>;
+type Loop = 'elastic' | 'conduct' | 'factor' | 'substitute' | 'dense' | 'products';
+type Loops = Record<Loop, (...args: number[]) => void>;
 
 const SCRATCH = 1024;
 const PAGE = 65536;

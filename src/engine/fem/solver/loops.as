@@ -130,3 +130,40 @@ export function substitute(n: u32, first: usize, rows: usize, x: usize): void {
     if (j < i) store<f64>(x + 8 * j, load<f64>(x + 8 * j) - load<f64>(own + 8 * j) * value);
   }
 }
+
+// y += K x for cells with 81 values each, listed by their byte offsets. Each has a matrix of its own, with a zero
+// behind each row.
+export function dense(count: u32, matrices: usize, entries: usize, x: usize, y: usize): void {
+  store<f64>(SUMS + 648, 0);
+  for (; count; count--, matrices += 4, entries += 324) {
+    let k: usize = load<u32>(matrices);
+    for (let i: u32 = 0; i < 81; i++) store<f64>(SUMS + 8 * i, load<f64>(x + load<u32>(entries + 4 * i)));
+    for (let i: u32 = 0; i < 81; i++) {
+      let a = f64x2.splat(0), b = a, c = a, d = a;
+      let own = SUMS;
+      for (; own < SUMS + 640; own += 64, k += 64) {
+        a = plus(a, times(v128.load(k), v128.load(own)));
+        b = plus(b, times(v128.load(k, 16), v128.load(own, 16)));
+        c = plus(c, times(v128.load(k, 32), v128.load(own, 32)));
+        d = plus(d, times(v128.load(k, 48), v128.load(own, 48)));
+      }
+      a = plus(plus(plus(a, b), plus(c, d)), times(v128.load(k), v128.load(own)));
+      k += 16;
+      const at = y + load<u32>(entries + 4 * i);
+      store<f64>(at, load<f64>(at) + f64x2.extract_lane(a, 0) + f64x2.extract_lane(a, 1));
+    }
+  }
+}
+
+// S += the weighted sum of g gT over the points, each 82 numbers long; only from the diagonal on.
+export function products(points: u32, weights: usize, g: usize, s: usize): void {
+  for (; points; points--, weights += 8, g += 656) {
+    const weight = load<f64>(weights);
+    if (weight == 0) continue;
+    for (let i: u32 = 0; i < 81; i++) {
+      const own = f64x2.splat(weight * load<f64>(g + 8 * i));
+      let at = s + 656 * i + 8 * (i & ~1), other = g + 8 * (i & ~1);
+      for (const end = g + 656; other < end; other += 16, at += 16) v128.store(at, plus(v128.load(at), times(own, v128.load(other))));
+    }
+  }
+}

@@ -84,7 +84,7 @@ function meshOrder(place: Int32Array) {
 
 /** The unconstrained stiffness alone, for those who solve nothing. */
 export function stiffnessOperator(mesh: VoxelMesh, Ke: Float64Array): Operator {
-  const { grid, place } = finestGrid(mesh, 3);
+  const { grid, place } = finestGrid(mesh, 3, mesh.share);
   const level = new Level(grid, Ke, new Arena(Level.bytes(grid)));
   const { enter, leave } = meshOrder(place);
   return (x, y) => {
@@ -94,7 +94,10 @@ export function stiffnessOperator(mesh: VoxelMesh, Ke: Float64Array): Operator {
   };
 }
 
-/** `fixed` has a byte for each of the three, or the one, values of a node; `springs` add to the diagonal. */
+/**
+ * `fixed` has a byte for each of the three, or the one, values of a node; `factors` come on top of the mesh's
+ * shares; `springs` add to the diagonal.
+ */
 export function mgSystem(
   mesh: VoxelMesh,
   fixed: Uint8Array,
@@ -102,7 +105,9 @@ export function mgSystem(
   element: ElementMatrix,
   springs?: ArrayLike<number>,
 ): MultigridSystem {
-  const { grid, place } = finestGrid(mesh, fixed.length === mesh.nnode ? 1 : 3, factors);
+  const { share } = mesh;
+  const stiff = factors && share ? share.map((own, e) => own * factors[e]) : (factors ?? share);
+  const { grid, place } = finestGrid(mesh, fixed.length === mesh.nnode ? 1 : 3, stiff);
   const { enter, leave } = meshOrder(place);
   const n = grid.hard.length;
   enter(fixed, grid.hard);

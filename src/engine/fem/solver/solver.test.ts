@@ -25,10 +25,10 @@ test('a cube stretched by a thousandth answers with E · A · ε, from reactions
   expect([u[pulled[0]], u[pulled[0] + 1]]).toEqual([0.01, expect.closeTo(0, 9)]);
 });
 
-// The deflections are those of CalculiX with C3D8 elements.
+// The deflections are those of CalculiX with C3D8I elements.
 test('a beam bends as an independent program says', () => {
   const { sinks } = cantilever([100, 10, 10], [20, 2, 2], 100);
-  expect(sinks.reduce((sum, sink) => sum + sink) / 9).toBeCloseTo(-0.166823, 6);
+  expect(sinks.reduce((sum, sink) => sum + sink) / 9).toBeCloseTo(-0.1894, 6);
   expect(cantilever([100, 50, 25], [72, 36, 18], 1000).sinks[0]).toBeCloseTo(-0.0248, 4);
 });
 

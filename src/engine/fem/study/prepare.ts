@@ -5,10 +5,12 @@ import { len, norm, scale, type Vec3 } from '../../../base/vec';
 import type { TriMesh } from '../../meshops/mesh';
 import { cellVolume } from '../element';
 import type { StructuralMaterial } from '../materials';
+import { aligned } from '../mesh/align';
 import { nodesNearTriangles, type Soup } from '../mesh/near';
 import { withoutCrumbs } from '../mesh/pieces';
-import { CELLS_ACROSS, meshForWalls } from '../mesh/sizing';
-import { type VoxelMesh, voxelize } from '../mesh/voxelize';
+import { meshForWalls } from '../mesh/sizing';
+import { type ClosedGap, filling, meshOfShares } from '../mesh/shares';
+import { meshOfCells, type VoxelMesh, voxelize } from '../mesh/voxelize';
 import type { Convergence } from '../solver/multigrid';
 import { floatingNodes } from '../solver/system';
 import type { ConvectionTerms } from '../thermal';
@@ -27,7 +29,7 @@ export type OnFaces<Item> = Item & { tris: Soup };
 
 /** A study as a job takes it: its visible bodies, and its active constraints and loads with their triangles. */
 export interface StudyInput extends Pick<SimulationStudy, 'type' | 'meshRes' | 'gravity' | 'modes'> {
-  bodies: (TriMesh & { key: string })[];
+  bodies: (TriMesh & { key: string; name?: string })[];
   mat: StructuralMaterial;
   opts: StudyOptions;
   constraints: OnFaces<StudyConstraint>[];
@@ -43,6 +45,9 @@ const MOST_ELEMENTS: Record<MeshSize, number> = { coarse: 150_000, medium: 600_0
 /** Types that solve many times get a part of that. */
 const DEARER: Record<string, number> = { modal: 8, buckling: 4, nonlinear: 10, event: 15, shape: 20 };
 
+/** With two cells, a wall that stands at an angle may be off by a tenth. */
+const FEWEST_ACROSS = 3;
+
 /** Crumbs of a few cells, which meshing breaks off sharp edges, are not worth a word. */
 const CRUMBS = 0.002;
 
@@ -56,21 +61,36 @@ export function studyMesh({ type, bodies, meshRes }: StudyInput): { mesh: VoxelM
     ? meshForWalls(bodies, maxCells, MOST_ELEMENTS[meshRes] / (DEARER[type] ?? 1))
     : { mesh: voxelize([]), wall: 0, across: 0 };
   if (!whole.nel) throw new Error('Meshing failed — the body is too thin for the mesh size');
-  const mesh = withoutCrumbs(whole, CRUMBS);
+  const grid = aligned(whole, bodies);
+  const filled = filling(bodies, grid);
+  // What is left of a shape is cut from whole cells.
+  const wholeCells = () =>
+    meshOfCells(
+      grid,
+      Uint8Array.from(filled.share, own => Number(own >= 0.5)),
+    );
+  const mesh = withoutCrumbs(type === 'shape' ? wholeCells() : meshOfShares(grid, filled), CRUMBS);
+  const warnings = filled.closed.map(gap => closedGap(bodies, gap));
   // Heat crosses a wall of one cell well enough; it only has to be there.
-  const needed = type === 'thermal' ? 2 : CELLS_ACROSS;
-  if (across >= needed) return { mesh, warnings: [] };
+  const needed = type === 'thermal' ? 2 : FEWEST_ACROSS;
+  if (across >= needed) return { mesh, warnings };
   const cells = across > 1 ? `only ${across} cells` : across ? 'only 1 cell' : 'less than 1 cell';
-  const effect =
-    type === 'thermal' ? 'its heat flow is rough' : 'it comes out too stiff and its stress too low';
+  const effect = type === 'thermal' ? 'its heat flow is rough' : 'its movement and stress are rough';
   const remedy = meshRes === 'fine' ? 'study a smaller piece of the model' : 'use a finer mesh';
   const wallText = `${Number(wall.toPrecision(3))} mm`;
   return {
     mesh,
     warnings: [
+      ...warnings,
       `The thinnest wall (${wallText}) has ${cells} across and needs ${needed}, so ${effect} — ${remedy}`,
     ],
   };
+}
+
+function closedGap(bodies: StudyInput['bodies'], { bodies: pair, width }: ClosedGap): string {
+  const [a, b] = pair.map(n => bodies[n].name ?? bodies[n].key);
+  const gap = `${Number(width.toPrecision(2))} mm`;
+  return `${a} and ${b} stand ${gap} apart, less than a cell of the mesh, and were solved as one piece — move them apart, or hide one`;
 }
 
 export const heldAxes = ({ ux, uy, uz }: StudyConstraint): number[] =>

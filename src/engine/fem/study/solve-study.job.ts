@@ -5,12 +5,15 @@ import { clamp } from '../../../base/numbers';
 import { solveBuckling } from '../buckling';
 import { solveDrop } from '../drop';
 import { ENDLESS, fatigueLife } from '../fatigue';
+import { together } from '../mesh/bodies';
 import { mass, type VoxelMesh } from '../mesh/voxelize';
 import { hertz, solveModal } from '../modal';
 import { solvePlastic } from '../plastic';
+import { secondLook } from '../second-look/second-look';
+import { showLook } from '../second-look/shown';
 import { smallest } from '../solver/vectors';
 import { solveStatic, solveThermalStress } from '../static';
-import { reactions, type StressField, strains, stresses, sumAt } from '../stress';
+import { reactions, type StressField, strainsUnder, stresses, stressField, sumAt } from '../stress';
 import { solveThermal } from '../thermal';
 import {
   gravityDir,
@@ -45,12 +48,23 @@ function safety({ mat }: Run, { vmNode }: StressField) {
   return { sf, minSF: smallest(sf) };
 }
 
+/** The field with its peak as a second, finer look finds it. */
+function lookCloser(run: Run, u: Float64Array, field: StressField): StressField {
+  const { mesh, bodies, warnings } = run;
+  if (field.maxVM < 1e-9) return field;
+  run.progress(0, 'Looking closer at the highest stress');
+  const look = secondLook({ ...run, body: together(bodies) }, u, field.sNode);
+  if (!look) return field;
+  warnings.push(...look.doubts);
+  return stressField(mesh, showLook(mesh, field.sNode, look), u);
+}
+
 function equilibrium(run: Run, tol: number) {
   const held = structure(run);
   const options = { prescribed: held.prescribed, tol, maxIter: 1500, progress: iterating(run.progress, tol) };
   const solution = insistOn(solveStatic(run.mesh, run.mat, held.fixed, held.F, options), tol);
   const { u, iterations, residual, floating } = solution;
-  const stress = stresses(run.mesh, run.mat, u);
+  const stress = lookCloser(run, u, stresses(run.mesh, run.mat, u));
   if (stress.maxVM < 1e-9)
     run.warnings.push('Nothing stresses the part: the loads are zero, or act on held faces');
   return { held, solved: { u, iterations, residual, floating, ...stress, ...safety(run, stress) } };
@@ -68,7 +82,7 @@ function staticStress(run: Run) {
   const message = `Solved in {s} s · max von Mises ${solved.maxVM.toFixed(2)} MPa · min safety factor ${solved.minSF.toFixed(2)} · max displacement ${solved.maxDisp.toFixed(4)} mm`;
   return {
     ...solved,
-    strain: strains(mesh, solved.u),
+    strain: strainsUnder(mat, solved.sNode),
     reaction,
     reactionsPer,
     message,

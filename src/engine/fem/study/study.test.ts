@@ -7,7 +7,7 @@ import { block, boxBody, pipeBody } from '../samples.test-kit';
 import { contactPressure } from './contact-pressure';
 import { colourScale, fmtNum, rainbow, simDeformScale, simFieldValues } from './fields';
 import { freeMotions } from './freedom';
-import type { StudyInput } from './prepare';
+import { type StudyInput, studyMesh } from './prepare';
 import { readStudies } from './read';
 import { cutAt, cutFace, sampled, simDense } from './skin';
 import { solveShape } from './solve-shape.job';
@@ -35,22 +35,22 @@ const load = (tris: Float64Array, mag: number, more: Partial<StudyLoad> = {}) =>
 });
 const DOWN = { dirMode: 'vector', vx: 0, vy: 0, vz: -1 } as const;
 
-const solve = (size: Vec3, more: Partial<StudyInput>, job = solveStudy) =>
-  job({
-    ...{
-      type: 'static',
-      meshRes: 'coarse',
-      gravity: { on: false, dir: '-Z', g: 0 },
-      mat: materialFor('Steel'),
-    },
-    ...{
-      bodies: [{ key: 'b', ...boxBody(size) }],
-      opts: optionsOf({}),
-      constraints: [hold(sides(size, [0]))],
-      loads: [],
-    },
-    ...more,
-  });
+const inputOf = (size: Vec3, more: Partial<StudyInput>): StudyInput => ({
+  ...{
+    type: 'static',
+    meshRes: 'coarse',
+    gravity: { on: false, dir: '-Z', g: 0 },
+    mat: materialFor('Steel'),
+  },
+  ...{
+    bodies: [{ key: 'b', ...boxBody(size) }],
+    opts: optionsOf({}),
+    constraints: [hold(sides(size, [0]))],
+    loads: [],
+  },
+  ...more,
+});
+const solve = (size: Vec3, more: Partial<StudyInput>, job = solveStudy) => job(inputOf(size, more));
 const off = (value: number | undefined, wanted: number) => Math.abs(value! / wanted - 1);
 
 const BAR: Vec3 = [100, 10, 10];
@@ -86,9 +86,8 @@ test('pressure in a bore gives the hoop stress of Lamé', () => {
 test('a thin plate gets four cells across, or says that it has not', () => {
   const bent = (size: Vec3) => solve(size, { loads: [load(sides(size, [1]), 10, DOWN)] });
   const r = bent([200, 20, 2]);
-  // 75 MPa at mid-length; the centres of the outer cells lie at three quarters of the half thickness.
-  expect([r.warnings, sampler(r.mesh)(100, 10, 2, r.vmNode!) / 75]).toEqual([[], expect.closeTo(0.74, 1)]);
-  expect(bent([300, 200, 1]).warnings).toEqual([
+  expect([r.warnings, sampler(r.mesh)(100, 10, 2, r.vmNode!)]).toEqual([[], expect.closeTo(75, 0)]);
+  expect(studyMesh(inputOf([300, 200, 1], {})).warnings).toEqual([
     expect.stringMatching(/thinnest wall \(1 mm\) has only 2 cells across/),
   ]);
 });
@@ -162,6 +161,18 @@ test('aluminium that is cycled above its limit fails before the design life', ()
   expect(
     solve(BAR, { type: 'fatigue', mat: materialFor('Aluminum'), constraints: SLIDING, loads }).message,
   ).toContain('FAILS before the 1,000,000-cycle');
+});
+
+test('bodies that touch are one, and a gap that the mesh closes is named', () => {
+  const pull = (gap: number) => {
+    const far: Vec3 = [100 + gap, 0, 0];
+    const bodies = [
+      { key: 'a', name: 'Left', ...boxBody(BAR) },
+      { key: 'b', name: 'Right', ...boxBody(BAR, far) },
+    ];
+    return solve(BAR, { bodies, loads: [load(sides(BAR, [1], far), 1000, { flip: true })] }).warnings;
+  };
+  expect([pull(0), pull(0.25)]).toEqual([[], [expect.stringMatching(/^Left and Right stand 0.25 mm apart/)]]);
 });
 
 test('two stacked cubes press on each other with F / A', () => {

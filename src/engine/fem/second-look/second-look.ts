@@ -1,0 +1,141 @@
+// The peak stress of a part. A notch is smaller than the cells of a mesh that a whole part can be solved on, so the
+// hottest spots are solved again, each in a small box of ever finer cells.
+import { dist, type Vec3 } from '../../../base/vec';
+import { cornersOf, triangleCount } from '../../meshops/mesh';
+import { originOf, stepsOf } from '../mesh/voxelize';
+import { vonMises } from '../stress';
+import { carriedBy, stressBeside, throughWalls } from './beside';
+import type { Scene } from './box';
+import { FINEST, lookAt } from './closer';
+import { NearEdges } from './edges';
+import { fieldOf, highest, type Peak, type StressAt } from './field';
+import { movesOf } from './linear-box';
+import { eachPoint, type Hollows, heldRims, hollowsOf, innerEdges } from './surface';
+import { wallsOf } from './walls';
+
+export interface SecondLook {
+  peak: Peak;
+  /** The stresses at the surface points that were looked at again. */
+  surface: Peak[];
+  /** Why the peak may be off. */
+  doubts: string[];
+}
+
+interface Spot extends Peak {
+  /** What the stress may be: the plain field falls short at a notch by about this. */
+  score: number;
+  /** mm; infinite where the surface is not hollow. */
+  radius: number;
+  triangle: number;
+}
+
+const MOST_SPOTS = 3;
+/** Of a large plate, thousands of cells are about as hot. */
+const MOST_JUDGED = 1000;
+/** Points of the surface beside one place on an edge. */
+const PER_FOOT = 4;
+/** Spots cooler than this share of the hottest are left alone. */
+const HOT = 0.7;
+
+/** The hottest point of the surface in each cell of the mesh, those that may be the hottest of all first. */
+function spotsOf({ body, mesh }: Scene, { curvature }: Hollows, stressAt: StressAt): Spot[] {
+  const [origin, step, h] = [originOf(mesh), stepsOf(mesh), Math.max(...stepsOf(mesh))];
+  const best = new Map<number, Spot>();
+  const stress = new Float64Array(6);
+  let most = 0;
+  for (let t = 0; t < triangleCount(body); t++) {
+    const radius = 1 / curvature[t];
+    const notch = 1 + (0.75 * h) / Math.max(radius, h / FINEST);
+    eachPoint(cornersOf(body, t), h / 1.5, (x, y, z) => {
+      if (!stressAt(x, y, z, stress)) return;
+      const size = vonMises(stress);
+      const score = size * notch;
+      if (score < HOT * most) return;
+      if (score > most) most = score;
+      const cell =
+        Math.floor((x - origin[0]) / step[0]) +
+        (mesh.nx + 1) *
+          (Math.floor((y - origin[1]) / step[1]) + (mesh.ny + 1) * Math.floor((z - origin[2]) / step[2]));
+      if (score <= (best.get(cell)?.score ?? 0)) return;
+      best.set(cell, { at: [x, y, z], size, score, radius, triangle: t, stress: stress.slice() });
+    });
+  }
+  return [...best.values()].filter(({ score }) => score >= HOT * most).sort((a, b) => b.score - a.score);
+}
+
+/** The other end of a hole, or the next of four equal ones. */
+const isAlike = (a: Spot, b: Spot): boolean =>
+  Math.abs(a.size - b.size) < 0.05 * a.size && Math.abs(a.score - b.score) < 0.05 * a.score;
+
+/** Null for a part without a surface. */
+export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): SecondLook | null {
+  const { body, mesh, mat } = scene;
+  const h = Math.max(...stepsOf(mesh));
+  const [stressAt, hollows] = [fieldOf(mesh, sNode), hollowsOf(body)];
+  const spots = spotsOf(scene, hollows, stressAt);
+  if (!spots.length) return null;
+  const edges = new NearEdges([...innerEdges(body), ...heldRims(scene.constraints)], 10 * h);
+  const wall = wallsOf(scene);
+  /** The edge that disturbs the stress at a point: half a wall on, or half a radius, it no longer does. */
+  const disturbing = (p: Vec3, triangle: number) => {
+    const foot = edges.nearest(p);
+    if (!foot) return null;
+    const radius = 1 / hollows.curvature[triangle];
+    const reach = Math.min(wall(p, triangle, foot) / 2, radius / 2, edges.reach);
+    return foot.distance < reach ? { ...foot, reach } : null;
+  };
+
+  const carried = carriedBy(scene, u);
+  const [open, feet, beside]: [Spot[], Vec3[], Peak[]] = [[], [], []];
+  let sharpest = 0;
+  for (const [n, spot] of spots.entries()) {
+    if (n > MOST_JUDGED && open.length) break;
+    const foot = disturbing(spot.at, spot.triangle);
+    if (!foot) {
+      if (!open.some(({ at }) => dist(at, spot.at) < 4 * h)) open.push(spot);
+      continue;
+    }
+    if (foot.edge.inwards.length) sharpest = Math.max(sharpest, spot.size);
+    if (feet.filter(at => dist(at, foot.at) < h).length >= PER_FOOT) continue;
+    feet.push(foot.at);
+    const found = [
+      ...throughWalls(carried, mesh, foot),
+      foot.distance > 0.02 * foot.reach && stressBeside(stressAt, spot.at, foot.at, foot.reach),
+    ];
+    beside.push(...found.filter(one => !!one));
+  }
+
+  let peak = highest(beside);
+  const surface: Peak[] = [];
+  const doubts = new Set<string>();
+  const looked: Spot[] = [];
+  for (const spot of open) {
+    if (looked.length === MOST_SPOTS || (looked.length && peak && spot.score < peak.size)) break;
+    if (looked.some(other => isAlike(other, spot))) continue;
+    looked.push(spot);
+    const near = spots.filter(({ at }) => dist(at, spot.at) < 1.5 * h);
+    const radius = near.reduce((least, one) => Math.min(least, one.radius), Infinity);
+    const look = lookAt(scene, hollows, spot.at, radius, movesOf(mesh, mat, u), (p, t) => !disturbing(p, t));
+    const points = look?.points.length ? look.points : [spot];
+    surface.push(...points);
+    const found = highest(points)!;
+    if (found.size <= (peak?.size ?? 0)) continue;
+    peak = found;
+    doubts.clear();
+    if (!look) doubts.add(UNSOLVED);
+    else if (FINEST * radius < 2 * h) doubts.add(tooSmall(radius));
+  }
+  if (!peak) return null;
+  if (sharpest > 0.9 * peak.size) doubts.add(SHARP);
+  if (mesh.slit) doubts.add(SLOT);
+  return { peak, surface, doubts: [...doubts] };
+}
+
+const SHARP =
+  'Sharp inner edge: the stress right at it has no finite value. Shown is the stress beside it; add a fillet to see the notch';
+const SLOT =
+  'A slot is narrower than the cells of the mesh: the stress beside it may be off by a fifth — use a finer mesh';
+const UNSOLVED =
+  'The highest stress could not be looked at more closely; the true one may be a third higher — use a finer mesh';
+const tooSmall = (radius: number) =>
+  `The radius at the highest stress (${Number(radius.toPrecision(2))} mm) is too small for this mesh, and the true stress may be higher — use a finer mesh`;

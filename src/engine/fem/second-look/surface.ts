@@ -1,0 +1,146 @@
+// Where a part's true surface is hollow, and its edges at which stress has no finite value.
+import { cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { edgeMap } from '../../meshops/edges';
+import { cornersOf, type TriMesh, triangleOf, triNormal, vertexAt } from '../../meshops/mesh';
+import type { Soup } from '../mesh/near';
+import { heldAxes, type OnFaces } from '../study/prepare';
+import type { StudyConstraint } from '../study/types';
+
+/** Triangles that meet at less than this are facets of one round face. */
+const SMOOTH = Math.cos(Math.PI / 6);
+/** Triangles round a corner that are looked at: the hub of a flat face has thousands, all alike. */
+const MOST_AROUND = 40;
+
+export interface Edge {
+  ends: [Vec3, Vec3];
+  /** Straight into the part from the faces that meet there; none for the rim of a support. */
+  inwards: Vec3[];
+}
+
+export interface Hollows {
+  /** 1/mm for each triangle; 0 where it is flat or bulges. */
+  curvature: Float64Array;
+  /** Across the triangle, the way that it is hollow. */
+  facet: Float64Array;
+}
+
+export function hollowsOf({ pos, idx }: TriMesh): Hollows {
+  const normals = new Float64Array(idx.length);
+  for (let t = 0; t < idx.length / 3; t++) normals.set(triNormal(pos, idx, t).slice(0, 3), 3 * t);
+  const [next, last] = [new Int32Array(idx.length).fill(-1), new Int32Array(pos.length / 3).fill(-1)];
+  for (let corner = 0; corner < idx.length; corner++) {
+    next[corner] = last[idx[corner]];
+    last[idx[corner]] = corner;
+  }
+  const [curvature, facet] = [new Float64Array(idx.length / 3), new Float64Array(idx.length)];
+  const smooth = new Float64Array(9);
+  for (let t = 0; t < curvature.length; t++) {
+    const [nx, ny, nz] = [normals[3 * t], normals[3 * t + 1], normals[3 * t + 2]];
+    let flat = true;
+    smooth.fill(0);
+    for (let k = 0; k < 3; k++) {
+      let seen = 0;
+      for (let other = last[idx[3 * t + k]]; other >= 0 && seen < MOST_AROUND; other = next[other], seen++) {
+        const at = 3 * triangleOf(other);
+        const along = normals[at] * nx + normals[at + 1] * ny + normals[at + 2] * nz;
+        if (along < SMOOTH) continue;
+        if (along < 1 - 1e-9) flat = false;
+        for (let q = 0; q < 3; q++) smooth[3 * k + q] += normals[at + q];
+      }
+    }
+    if (flat) continue;
+    const corners = cornersOf({ pos, idx }, t);
+    const facing = [0, 3, 6].map(at => norm([smooth[at], smooth[at + 1], smooth[at + 2]]));
+    for (let k = 0; k < 3; k++) {
+      const way = sub(corners[(k + 1) % 3], corners[k]);
+      const turn = -dot(sub(facing[(k + 1) % 3], facing[k]), way) / dot(way, way);
+      if (turn <= curvature[t]) continue;
+      curvature[t] = turn;
+      facet.set(way, 3 * t);
+    }
+  }
+  // The normals of a flat face lean over where a round one begins.
+  const least = curvature.map((_, t) => {
+    let most = 0;
+    for (let corner = 3 * t; corner < 3 * t + 3; corner++)
+      for (
+        let other = last[idx[corner]], seen = 0;
+        other >= 0 && seen < MOST_AROUND;
+        other = next[other], seen++
+      )
+        most = Math.max(most, curvature[triangleOf(other)]);
+    return most / 4;
+  });
+  return { curvature: curvature.map((own, t) => (own < least[t] ? 0 : own)), facet };
+}
+
+/** Where two faces meet at an inner corner. */
+export function innerEdges(mesh: TriMesh): Edge[] {
+  const { pos, idx } = mesh;
+  const { first, next, uses } = edgeMap(idx);
+  const found: Edge[] = [];
+  first.forEach((side, edge) => {
+    if (uses[edge] !== 2) return;
+    const [one, other] = [triangleOf(side), triangleOf(next[side])];
+    const [facing, beside] = [one, other].map(t => triNormal(pos, idx, t).slice(0, 3) as Vec3);
+    if (dot(facing, beside) > SMOOTH) return;
+    const [a, b] = [idx[side], idx[side % 3 === 2 ? side - 2 : side + 1]];
+    const beyond = cornersOf(mesh, other).find(
+      (_, k) => idx[3 * other + k] !== a && idx[3 * other + k] !== b,
+    );
+    // The neighbour rises above this face.
+    if (beyond && dot(facing, sub(beyond, vertexAt(pos, a))) > 1e-9)
+      found.push({
+        ends: [vertexAt(pos, a), vertexAt(pos, b)],
+        inwards: [facing, beside].map(normal => scale(normal, -1)),
+      });
+  });
+  return found;
+}
+
+/** The rims of faces that are held sideways too. A plane of symmetry has none. */
+export function heldRims(constraints: OnFaces<StudyConstraint>[]): Edge[] {
+  return constraints.flatMap(constraint => {
+    const held = heldAxes(constraint);
+    const rims = new Map<string, Edge>();
+    eachTriangle(constraint.tris, corners => {
+      const square = norm(cross(sub(corners[1], corners[0]), sub(corners[2], corners[0])));
+      if (held.every(q => Math.abs(square[q]) > 0.99)) return;
+      for (let k = 0; k < 3; k++) {
+        const ends: Edge['ends'] = [corners[k], corners[(k + 1) % 3]];
+        const key = ends
+          .map(p => p.map(at => at.toFixed(4)).join())
+          .sort()
+          .join('|');
+        if (!rims.delete(key)) rims.set(key, { ends, inwards: [] });
+      }
+    });
+    return [...rims.values()];
+  });
+}
+
+export function eachTriangle(tris: Soup, see: (corners: [Vec3, Vec3, Vec3]) => void): void {
+  for (let t = 0; t < tris.length; t += 9)
+    see([0, 3, 6].map(at => [tris[t + at], tris[t + at + 1], tris[t + at + 2]]) as [Vec3, Vec3, Vec3]);
+}
+
+/** Points of a triangle about `step` apart, its corners and edges included; in rows, since it may be a needle. */
+export function eachPoint(
+  corners: [Vec3, Vec3, Vec3],
+  step: number,
+  see: (x: number, y: number, z: number) => void,
+): void {
+  const sides = corners.map((_, k) => len(sub(corners[(k + 1) % 3], corners[(k + 2) % 3])));
+  const tip = sides.indexOf(Math.min(...sides));
+  const [a, b, c] = [0, 1, 2].map(k => corners[(tip + k) % 3]);
+  const rows = Math.max(1, Math.ceil(Math.max(...sides) / step));
+  see(...a);
+  for (let row = 1; row <= rows; row++) {
+    const down = row / rows;
+    const points = Math.max(1, Math.ceil((down * sides[tip]) / step));
+    for (let n = 0; n <= points; n++) {
+      const at = (q: number) => a[q] + down * (b[q] - a[q] + (n / points) * (c[q] - b[q]));
+      see(at(0), at(1), at(2));
+    }
+  }
+}
