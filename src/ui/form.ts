@@ -39,6 +39,8 @@ export const choice = (
 };
 
 export const typed = (id: string): string => (document.getElementById(id) as HTMLInputElement).value;
+/** Where a slider stands. */
+export const slidTo = (event: Event): number => (event.target as HTMLInputElement).valueAsNumber;
 export const ticked = (id: string): boolean => (document.getElementById(id) as HTMLInputElement).checked;
 
 export type Button = [caption: string, press: () => unknown];

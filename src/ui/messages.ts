@@ -84,9 +84,8 @@ function openBox(title: string, body: unknown, titleStyle: string, kind: WindowK
   // The same window drawn again keeps its elements, and with them focus and caret.
   if (!again) windows++;
   const typedInto = again && entered;
-  showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : closeModal);
+  showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : closeModal, kind);
   entered = typedInto;
-  isForm = kind === 'form';
   shownTitle = title;
   const box = layer!.querySelector<HTMLElement>('.modal')!;
   if (width) box.style.minWidth = `min(${width}px, 96vw)`;
@@ -113,11 +112,16 @@ const frame = (title: string, body: unknown, titleStyle: string) => html`
   </section>`;
 
 /** A window that brings its own frame. It is put in place of whatever the layer showed. */
-export function showBox(box: unknown, onBackdrop: () => unknown = closeModal): void {
+export function showBox(
+  box: unknown,
+  onBackdrop: () => unknown = closeModal,
+  kind: WindowKind = 'form',
+): void {
   leave();
   layer ??= makeLayer();
   shownTitle = null;
-  isForm = entered = false;
+  isForm = kind === 'form';
+  entered = false;
   backdropClick = onBackdrop;
   if (!layer.isConnected) document.body.append(layer);
   render(box, layer);

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { fileName, safeName, withEnding } from '../../base/file-names';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
 import { confirmWindow, toast } from '../../ui/messages';
+import { numberIn } from '../../ui/number-field';
 import { addCommands } from '../commands/table';
 import type { Detail } from '../display/meshes';
 import { orSay } from '../document/say';
@@ -76,7 +77,7 @@ export function captureImageDialog(): void {
     field('Anti-aliasing', tick('capturesmooth', true, true)),
   ];
   ask('CAPTURE IMAGE', rows, 'OK', () => {
-    const size = Number(typed('capturesize'));
+    const size = numberIn('capturesize');
     const transparent = ticked('captureclear');
     return () => (size === 1 && !transparent ? exportAs('png') : captureView(size, transparent));
   });

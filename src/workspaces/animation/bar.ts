@@ -16,6 +16,7 @@ import { animSeek, onPlayhead, playOrPause } from './player';
 import { animBoard } from './state';
 import { deleteAction, drawBar, newStoryboard, putActions, selectStoryboard } from './storyboards';
 import { bodyLabel, nameOf, timesOf } from './tree';
+import { slidTo } from '../../ui/form';
 
 let bar: HTMLElement | undefined;
 /** Counts the changes that the lanes have to follow; the playhead alone leaves them as they are. */
@@ -74,7 +75,7 @@ function transport(duration: number) {
     <output>${time.toFixed(2)} s / ${duration.toFixed(2)} s</output>
     <input type="range" class="slider" aria-label="Playhead" min="0" max=${Math.ceil(duration * 100)}
       style=${`--at:${(100 * time) / duration}`} .value=${live(String(Math.round(time * 100)))}
-      @input=${(event: Event) => animSeek((event.target as HTMLInputElement).valueAsNumber / 100)}>`;
+      @input=${(event: Event) => animSeek(slidTo(event) / 100)}>`;
 }
 
 const percent = (share: number) => `${100 * share}%`;

@@ -145,7 +145,6 @@ function managerRow(ui: DraftUI, layer: DraftLayer, count: number) {
       <td><label class="check"><input type="radio" name="current" title="Current layer" .checked=${live(name === ui.D.cur)}
         @change=${then(() => setCurrent(ui, name))}></label></td>
       <td><label class="well"><input .value=${live(name)} ?disabled=${name === '0'} spellcheck="false"
-        @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && event.stopPropagation()}
         @change=${then(({ value }) => renameTo(ui, name, value))}></label></td>
       <td>${tick('on', on)}</td>
       <td>${tick('lock', lock)}</td>

@@ -12,6 +12,7 @@ import { type Replay, removes, type StockSim } from '../../engine/cam/stock';
 import type { CamTool } from '../../engine/cam/types';
 import { micon } from '../../ui/icon';
 import { poseOf, toolModel } from './tool-model';
+import { slidTo } from '../../ui/form';
 
 const STOCK = '#b9a77c';
 
@@ -116,7 +117,7 @@ export class Player {
       set: (value: number) => void,
     ) => html`
       <input type="range" class="slider" aria-label=${label} min=${min} max=${max} style=${`--at:${(100 * value) / max}`}
-        .value=${live(String(Math.round(value)))} @input=${(event: Event) => set((event.target as HTMLInputElement).valueAsNumber)}>`;
+        .value=${live(String(Math.round(value)))} @input=${(event: Event) => set(slidTo(event))}>`;
     const setSpeed = (value: number) => {
       this.speed = value / 10;
       this.drawBar();

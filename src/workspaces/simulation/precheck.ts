@@ -5,11 +5,12 @@ import { counted } from '../../base/words';
 import { freeMotions } from '../../engine/fem/study/freedom';
 import { isMechanical, lacksDirection, movesOf } from '../../engine/fem/study/prepare';
 import { active, type SimulationStudy } from '../../engine/fem/study/types';
+import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { findFace } from './faces';
 import { kindOf } from './kind-table';
 import { meshedBodies, onFaces } from './model';
-import { bullets, showWindow } from './windows';
+import { bullets } from './windows';
 
 const UNCONSTRAINED = ['thermal', 'event', 'cooling', 'molding'];
 
@@ -53,7 +54,7 @@ export function studyIssues(study: SimulationStudy): string[] {
     : [];
 }
 
-export const showIssues = (issues: string[]): void => showWindow('Pre-check', bullets(issues));
+export const showIssues = (issues: string[]): void => liveWindow('Pre-check', 'simwindow', bullets(issues));
 
 export function simPrecheck(study: SimulationStudy): void {
   const issues = studyIssues(study);
@@ -65,8 +66,9 @@ export function simDofView(study: SimulationStudy): void {
   if (study.type === 'thermal') return void toast('Thermal studies have no structural degrees of freedom');
   const { count, names } = freeMotions(onFaces(study.constraints));
   const headline = `${counted(count, 'free degree')} of freedom.`;
-  showWindow(
+  liveWindow(
     'Degrees of Freedom',
+    'simwindow',
     count
       ? html`<p><b class="bad">${headline}</b>
           The model can still move without resistance, so the solve will fail (or give huge displacements). Free motions:</p>

@@ -4,6 +4,7 @@ import { modelSettled } from '../../app/document/background';
 import { filamentCatalog } from '../../app/looks/filaments';
 import { A } from '../../app/state';
 import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
+import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { kindOf, type StudyKind } from './kind-table';
 import { materialWarnings, meshedBodies, modelChanged, modelSignature, studyInput } from './model';
@@ -12,7 +13,6 @@ import { stopProbing } from './results/probe';
 import { simStudy } from './state';
 import { setupText } from './studies';
 import { refresh, showResults } from './view';
-import { showWindow } from './windows';
 
 const solving = new Set<string>();
 
@@ -69,6 +69,9 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
 export function simSummary(results: StudyResults, study: SimulationStudy): void {
   const body = kindOf(study)?.summary?.(results);
   if (body)
-    showWindow(study.name, [body, results.warnings?.map(text => html`<p class="warning">${text}</p>`)]);
+    liveWindow(study.name, 'simwindow', [
+      body,
+      results.warnings?.map(text => html`<p class="warning">${text}</p>`),
+    ]);
   else toast('This study type shows its numbers in the Results dialog and the message after solving');
 }

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import type { Option } from '../../app/commands/types';
 import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
 import { type MenuItem, openMenu } from '../../ui/menu';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { toast } from '../../ui/messages';
 import { isGenerative, simResults, simStudy } from './state';
 
 export const NO_STUDY = 'Create a study first';
@@ -27,13 +27,6 @@ export const withResults =
     if (refusal) toast(refusal);
     else use(simResults()!, simStudy()!);
   };
-
-export const showWindow = (title: string, body: unknown): void =>
-  modal(
-    title,
-    html`<div class="mbody scroll simwindow">${body}</div>
-      <footer class="mfoot"><button class="btn primary" @click=${closeModal}>Close</button></footer>`,
-  );
 
 export const bullets = (texts: string[]) => html`<ul>${texts.map(text => html`<li>${text}</li>`)}</ul>`;
 

@@ -2,6 +2,8 @@
 // to the user, so that what is being typed is never written over.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { micon } from '../../../ui/icon';
+import { slidTo } from '../../../ui/form';
+import { markField, readTyped } from '../../../ui/number-field';
 import { EFFECTS } from '../apply';
 import {
   defaultsOf,
@@ -37,17 +39,34 @@ function write(editor: Editor, field: HTMLInputElement, text: string): void {
   editor.set(field.name, typedValue(text));
 }
 
-const box = (editor: Editor, key: string, label: string, disabled?: boolean) => html`
-  <input name=${key} aria-label=${label} value=${String(editor.record[key] ?? '')} ?disabled=${disabled}
-    spellcheck="false" autocomplete="off" @input=${(event: Event) => editor.set(key, typedValue(input(event).value))}>`;
+const textInto = (editor: Editor, key: string) => (event: Event) =>
+  editor.set(key, typedValue(input(event).value));
 
+const box = (
+  editor: Editor,
+  key: string,
+  label: string,
+  disabled?: boolean,
+  take = textInto(editor, key),
+) => html`
+  <input name=${key} aria-label=${label} value=${String(editor.record[key] ?? '')} ?disabled=${disabled}
+    spellcheck="false" autocomplete="off" @input=${take}>`;
+
+/** What cannot be read stays red, and OK and Apply wait for it. */
 function number(editor: Editor, key: string, label: string, disabled?: boolean) {
+  const take = ({ target }: Event) => {
+    const field = target as HTMLInputElement;
+    const { value, problem } = readTyped(field.value, { commas: 'decimal' });
+    markField(field, problem);
+    if (!problem) editor.set(key, value);
+  };
   const spin = (way: 1 | -1) => (event: Event) => {
     const field = fieldBeside(event);
     write(editor, field, String(stepped(field.value, way)));
+    markField(field);
   };
   return html`
-    <span class="well num unit">${box(editor, key, label, disabled)}
+    <span class="well num unit">${box(editor, key, label, disabled, take)}
       <button class="ibtn" title="Less" tabindex="-1" ?disabled=${disabled} @click=${spin(-1)}>${micon('down', 10)}</button>
       <button class="ibtn" title="More" tabindex="-1" ?disabled=${disabled} @click=${spin(1)}>${micon('up', 10)}</button>
     </span>`;
@@ -95,7 +114,7 @@ function slider(editor: Editor, [, key, label, min, max, initial, { ends, shown,
     <div class="ends">
       <span>${ends?.[0]}</span>
       <input type="range" class="slider" name=${key} aria-label=${label || 'Highlight'} min=${min} max=${max} value=${value}
-        style="--at: ${((value - min) / (max - min)) * 100}" @input=${(event: Event) => editor.set(key, Number(input(event).value))}>
+        style="--at: ${((value - min) / (max - min)) * 100}" @input=${(event: Event) => editor.set(key, slidTo(event))}>
       <span>${shown === 'beside' ? value : ends?.[1]}</span>
       ${shown === 'below' || shown === 'percent' ? html`<output>${value}${shown === 'percent' ? ' %' : ''}</output>` : nothing}
     </div>`;

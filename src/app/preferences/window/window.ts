@@ -58,10 +58,18 @@ function close(): void {
   A.prefDirty = false;
 }
 
-const andThen = (first: () => void, second: () => void) => () => {
-  first();
-  second();
+/** A number that cannot be read waits to be corrected. */
+const whenSound = (act: () => void) => () => {
+  const wrong = document.querySelector<HTMLInputElement>('.prefs [aria-invalid]');
+  if (wrong) wrong.focus();
+  else act();
 };
+
+const applyThen = (next: () => void) =>
+  whenSound(() => {
+    apply();
+    next();
+  });
 
 function toggle(key: string): void {
   if (!A.prefOpen.delete(key)) A.prefOpen.add(key);
@@ -71,7 +79,7 @@ function toggle(key: string): void {
 const branch = ({ k, t, c }: PrefNode, depth: number): unknown => html`
   <div class="trow" style="--d: ${depth}">
     ${c ? html`<button class="twist" aria-label=${t} aria-expanded=${String(A.prefOpen.has(k))} @click=${() => toggle(k)}>${micon('down', 10)}</button>` : html`<i class="twist"></i>`}
-    <button class="pill" data-page=${k} aria-current=${k === shown ? 'page' : nothing} @click=${() => turnTo(k)}>${t}</button>
+    <button class="pill" data-page=${k} aria-current=${k === shown ? 'page' : nothing} @click=${whenSound(() => turnTo(k))}>${t}</button>
   </div>
   ${A.prefOpen.has(k) ? c?.map(child => branch(child, depth + 1)) : nothing}`;
 
@@ -99,8 +107,8 @@ function draw(): void {
       <footer class="mfoot">
         <button class="btn" @click=${() => editor.reset(Object.keys(prefDefaults()))}>Restore Defaults</button>
         <span class="info" title="Preferences are saved on this PC">${micon('info', 14)}</span>
-        <button class="btn end" ?disabled=${!A.prefDirty} @click=${andThen(apply, draw)}>Apply</button>
-        <button class="btn primary" @click=${andThen(apply, close)}>OK</button>
+        <button class="btn end" ?disabled=${!A.prefDirty} @click=${applyThen(draw)}>Apply</button>
+        <button class="btn primary" @click=${applyThen(close)}>OK</button>
         <button class="btn" @click=${close}>Cancel</button>
       </footer>
     </section>`;

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { slidTo } from '../../../ui/form';
 
 export interface SliderRange {
   min: number;
@@ -19,7 +20,7 @@ export const sliderRow = (
     <span class="driven">
       <input type="range" class="slider" aria-label=${label} min=${min} max=${max} step=${step}
         style=${`--at:${(100 * (value - min)) / (max - min || 1)}`} .value=${live(String(value))}
-        @input=${(event: Event) => move((event.target as HTMLInputElement).valueAsNumber)}>
+        @input=${(event: Event) => move(slidTo(event))}>
       <output>${shown}</output>
     </span>
   </label>`;

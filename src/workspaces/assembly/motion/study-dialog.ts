@@ -8,6 +8,8 @@ import { driveOf } from '../../../engine/motion/joints';
 import { keyframesOf, studySteps } from '../../../engine/motion/read';
 import { keyedValue, studyPosition } from '../../../engine/motion/study';
 import type { Joint, MotionStudy } from '../../../engine/motion/types';
+import type { NumberKind } from '../../../base/typed-number';
+import { checkedField, readTyped } from '../../../ui/number-field';
 import { applyDrive, NO_JOINT, ownJoints } from './drives';
 import { sliderRow } from './slider';
 
@@ -17,6 +19,8 @@ interface StudyValues extends Pick<MotionStudy, 'steps' | 'mode'> {
 }
 
 const KEYFRAMES = [0, 1, 2];
+/** A step, and the degrees or millimetres there. */
+const KINDS: NumberKind[] = [{ least: 0 }, { commas: 'decimal' }];
 
 let frame = 0;
 const stop = () => cancelAnimationFrame(frame);
@@ -34,7 +38,7 @@ function store({ steps, mode, cells }: StudyValues): MotionStudy {
   const study = Object.assign(A.motionStudy!, { steps: studySteps(steps), mode });
   for (const [id, pairs] of Object.entries(cells))
     study.joints[id] = keyframesOf(
-      pairs.map(pair => pair.map(text => Number.parseFloat(text.replace(',', '.')))),
+      pairs.map(pair => pair.map((text, at) => readTyped(text, KINDS[at]).value)),
     );
   return study;
 }
@@ -65,12 +69,17 @@ function reset(study: MotionStudy): void {
 }
 
 function table(values: StudyValues) {
-  const cell = (pair: string[], at: number) => html`
-    <label class="well"><input aria-label=${at ? 'Value' : 'Step'} inputmode="decimal" .value=${pair[at]}
-      @input=${(event: Event) => {
-        pair[at] = (event.target as HTMLInputElement).value;
+  const cell = (pair: string[], at: number) =>
+    checkedField(
+      { label: at ? 'Value' : 'Step' },
+      pair[at],
+      text => (text.trim() ? readTyped(text, KINDS[at]).problem : undefined),
+      undefined,
+      text => {
+        pair[at] = text;
         store(values);
-      }}></label>`;
+      },
+    );
   const row = ({ id, name }: Joint) => html`
     <tr>
       <td title=${name}>${name}</td>

@@ -1,5 +1,6 @@
 // The window DRAWING PROPERTIES: the project's title block and look, and the sheet on show.
 import { html } from 'lit-html';
+import { pointed } from '../../../base/commas';
 import {
   type ControlProject,
   type ControlSheet,
@@ -57,7 +58,7 @@ function rename(sheet: ControlSheet, name: string): void {
 
 /** The meter reads what the drawing says: "24 VDC", "AC 230 V". */
 function setMeterVolts(project: ControlProject, voltage: string): void {
-  const volts = Number(/\d{1,4}(\.\d+)?/.exec(voltage)?.[0]);
+  const volts = Number(/\d{1,4}(\.\d+)?/.exec(pointed(voltage, 'decimal'))?.[0]);
   if (volts) project.controlV = volts;
   else delete project.controlV;
 }

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { clamp } from '../../../base/numbers';
 import type { Schematic, StoredSimulation } from '../../../engine/elec/types';
 import { settingProblem, type TypedSetting } from '../../../engine/spice/settings';
-import { choice, field } from '../../../ui/form';
+import { choice, field, slidTo } from '../../../ui/form';
 import { checkedField } from '../../../ui/number-field';
 
 const controlOf = (event: Event) => event.target as HTMLInputElement;
@@ -47,7 +47,7 @@ export function settingRows(
 
   const wiper = (ref: string) => {
     const percent = Math.round(100 * clamp(sim.pot[ref] ?? 0.5, 0, 1));
-    const move = (event: Event) => set({ pot: { ...sim.pot, [ref]: controlOf(event).valueAsNumber / 100 } });
+    const move = (event: Event) => set({ pot: { ...sim.pot, [ref]: slidTo(event) / 100 } });
     return line(
       `${ref} wiper`,
       html`<input type="range" class="slider wide" style="--at: ${percent}" .value=${String(percent)} @input=${move}>${percent}%`,

@@ -5,13 +5,12 @@ import { orSay } from '../../../app/document/say';
 import { row, table } from '../../../app/reports/report';
 import { counted } from '../../../base/words';
 import { drillingOps, holeGroups, sizesOf } from '../../../engine/cam/recognition/hole-groups';
-import { tick, ticked } from '../../../ui/form';
-import { closeModal, toast } from '../../../ui/messages';
+import { form, tick, ticked } from '../../../ui/form';
+import { toast } from '../../../ui/messages';
 import { change, redraw } from '../changes';
 import { camCtx, generated } from '../generation';
 import { camTools, saveTools } from '../library';
 import { camSetup, select } from '../state';
-import { button, camWindow } from './frame';
 
 /** `skip` are the places of the groups to leave out. */
 export async function holeRecognitionApply({ skip = [] as number[], spot = true } = {}) {
@@ -52,15 +51,16 @@ export function holeRecognition(): void {
   );
   const make = () => {
     const [skip, spot] = [[...groups.keys()].filter(i => !ticked(`holes${i}`)), ticked('spotFirst')];
-    closeModal();
     void orSay(holeRecognitionApply({ skip, spot }));
   };
   const total = groups.reduce((sum, { n }) => sum + n, 0);
-  camWindow(
+  form(
     'HOLE RECOGNITION',
     html`<p>Kelderon found <b>${counted(total, 'hole')}</b> in ${counted(groups.length, 'group')}. Untick any you do not want drilled.</p>
       ${table(['', 'Holes', 'Size', 'Depth', 'Drill', 'Cycle'], rows)}
       <p><label class="check">${tick('spotFirst', true)}Spot drill every hole first</label></p>`,
-    [button('Make the operations', make, 'primary'), button('Cancel', closeModal)],
+    make,
+    'Make the operations',
+    { style: 'scroll cam-window' },
   );
 }

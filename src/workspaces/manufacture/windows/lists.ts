@@ -6,11 +6,12 @@ import { A } from '../../../app/state';
 import { POSTS } from '../../../engine/cam/post/dialects';
 import { totalTime } from '../../../engine/cam/setup-sheet';
 import type { CamOperation } from '../../../engine/cam/types';
-import { closeModal, modalOpen, toast } from '../../../ui/messages';
+import { CLOSE, liveWindow } from '../../../ui/form';
+import { modalOpen, toast } from '../../../ui/messages';
 import { redraw } from '../changes';
 import { generated, invalidate } from '../generation';
 import { keepPostChoice, postChoice } from '../library';
-import { button, camWindow, verdict } from './frame';
+import { button, verdict } from './frame';
 
 export function postLibraryModal(): void {
   const rows = [...POSTS.values()].map(({ id, name, notes, for: machines }) => {
@@ -26,8 +27,9 @@ export function postLibraryModal(): void {
       id === postChoice().post ? verdict(true, 'Default') : button('Set Default', use),
     ]);
   });
-  camWindow(
+  liveWindow(
     'Post Library',
+    'cam-window',
     html`<p>A post processor turns toolpaths into the G-code your machine's control understands. The one marked <b>Default</b> is picked when you post.</p>
       ${table(['Post', 'For', 'Notes', ''], rows)}`,
   );
@@ -70,10 +72,11 @@ export function taskManagerModal(): void {
       ]),
     ),
   );
-  camWindow(
+  liveWindow(
     'Task Manager',
+    'cam-window',
     html`${table(['Setup', 'Operation', 'Status', 'Moves', 'Machining time', ''], rows)}
       <p>Total machining time ${minutes(totalTime(setups.flatMap(({ ops }) => ops)))}</p>`,
-    [button('Generate All', () => orSay(regenerate())), button('Close', closeModal, 'primary')],
+    [CLOSE, ['Generate All', () => orSay(regenerate())]],
   );
 }

@@ -7,13 +7,13 @@ import { dialectOf } from '../../../engine/cam/post/dialects';
 import { boxSize } from '../../../engine/cam/records';
 import { fmtTime } from '../../../engine/cam/setup-sheet';
 import type { CamMachine, CamSetup } from '../../../engine/cam/types';
-import { field } from '../../../ui/form';
+import { CLOSE, choice, field, liveWindow } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change } from '../changes';
 import { camCtx, generated } from '../generation';
 import { keepPostChoice } from '../library';
 import { camSetup } from '../state';
-import { button, camWindow, chooser, verdict } from './frame';
+import { verdict } from './frame';
 
 export async function machineSimulation(): Promise<void> {
   const setup = camSetup();
@@ -52,12 +52,13 @@ function showCheck(setup: CamSetup, machine: CamMachine): void {
     toast(`${machine.name} is now this setup's machine`);
     closeModal();
   };
-  camWindow(
+  liveWindow(
     'MACHINE SIMULATION',
+    'cam-window',
     html`${field(
       'Machine',
-      chooser(
-        'Machine',
+      choice(
+        { label: 'Machine' },
         choices.map(({ id, name }) => [id, name]),
         machine.id,
         choose,
@@ -75,7 +76,7 @@ function showCheck(setup: CamSetup, machine: CamMachine): void {
         ),
       )}
       <p class="dim">This checks reach, speed and the kind of machine. It does not check the tool holder or fixtures against the part: watch the first run.</p>`,
-    [button('Use this machine for the setup', use), button('Close', closeModal, 'primary')],
+    [CLOSE, ['Use this machine for the setup', use]],
   );
 }
 
@@ -109,8 +110,9 @@ export function machineLibraryModal(): void {
         : html`<button class="btn" ?disabled=${!setup} @click=${() => useMachine(setup!, machine)}>Use</button>`,
     ]),
   );
-  camWindow(
+  liveWindow(
     'Machine Library',
+    'cam-window',
     html`<p>Pick the machine for ${setup ? html`<b>${setup.name}</b>` : 'your setup (create a Setup first)'}. Kelderon checks that the stock fits its travel, caps spindle speeds and uses its post.</p>
       ${table(['Machine', 'Travel X × Y × Z', 'Max RPM', 'Post', ''], rows)}`,
   );

@@ -7,9 +7,9 @@ import type { Vec2 } from '../../../base/vec';
 import { filamentMetres, filamentWeight } from '../../../engine/cam/post/printer';
 import { fmtTime } from '../../../engine/cam/setup-sheet';
 import type { PrintLayer, PrintPart, Toolpath } from '../../../engine/cam/types';
+import { liveWindow, slidTo } from '../../../ui/form';
 import { generated } from '../generation';
 import { camSetup } from '../state';
-import { camWindow } from './frame';
 
 const LINES: Record<PrintPart, [name: string, color: string]> = {
   outer: ['outer wall', '#f39a3d'],
@@ -54,19 +54,18 @@ function show(path: Toolpath, box: Box2, n: number): void {
   const print = path.print!;
   const { layers, zBed, time } = print;
   const layer = layers[n - 1];
-  camWindow(
+  liveWindow(
     'PRINT PREVIEW',
+    'cam-window print-preview',
     html`<canvas ${ref(canvas => canvas && drawLayer(canvas as HTMLCanvasElement, path, box, layer))}></canvas>
       <label>
         <output>Layer ${n} of ${layers.length} · ${(layer.z - zBed).toFixed(2)} mm${layer.solid ? ' · solid' : ''}</output>
         <input type="range" class="slider" aria-label="Layer" min="1" max=${layers.length} .value=${live(String(n))}
           style=${`--at:${(100 * (n - 1)) / Math.max(1, layers.length - 1)}`}
-          @input=${(event: Event) => show(path, box, (event.target as HTMLInputElement).valueAsNumber)}>
+          @input=${(event: Event) => show(path, box, slidTo(event))}>
       </label>
       <ul>${Object.values(LINES).map(([name, color]) => html`<li><i style=${`background:${color}`}></i>${name}</li>`)}</ul>
       <p>${layers.length} layers · ${filamentMetres(print)} of filament (${filamentWeight(print)}) · about ${fmtTime(time)}</p>`,
-    undefined,
-    'print-preview',
   );
 }
 

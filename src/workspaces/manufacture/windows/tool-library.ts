@@ -1,29 +1,59 @@
 // The Tool Library window. It works on a copy until a button keeps it.
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import type { NumberKind } from '../../../base/typed-number';
 import { row, table } from '../../../app/reports/report';
 import { A } from '../../../app/state';
 import { defaultTools, highestNumber } from '../../../engine/cam/sample-tools';
 import { HOLDERS, POINTED, TOOL_TYPES, type ToolKind } from '../../../engine/cam/tools';
 import type { CamTool } from '../../../engine/cam/types';
-import { closeModal } from '../../../ui/messages';
+import { choice, form } from '../../../ui/form';
+import { closeModal, confirmWindow } from '../../../ui/messages';
+import { numberField } from '../../../ui/number-field';
 import { redraw } from '../changes';
 import { invalidate } from '../generation';
 import { camTools, saveTools } from '../library';
-import { button, camWindow, chooser } from './frame';
 
 // biome-ignore format: a list
 const COLUMNS = ['#', 'Type', 'Ø', 'Flutes', 'Flute len', 'Length', 'Corner R', 'Angle', 'Pitch', 'Holder', 'RPM', 'Feed', 'Plunge', 'Description', ''];
 
-function entry(tool: CamTool, key: keyof CamTool) {
-  const take = (event: Event) => {
-    const { value } = event.target as HTMLInputElement;
-    Object.assign(tool, {
-      [key]: key === 'desc' ? value : Number.isFinite(Number(value)) ? Number(value) : 0,
-    });
-  };
-  return html`<span class=${key === 'desc' ? 'well wide' : 'well'}><input spellcheck="false" .value=${live(String(tool[key] ?? 0))} @input=${take}></span>`;
-}
+const LENGTH: NumberKind = { unit: 'mm', fixed: true, least: 0 };
+const ANGLE: NumberKind = { unit: 'deg', least: 0, most: 180 };
+const FEED: NumberKind = { unit: 'mm/min', least: 0 };
+const SIZES = {
+  dia: { ...LENGTH, above: 0 },
+  flutes: { whole: true, least: 0 },
+  fluteLength: LENGTH,
+  length: LENGTH,
+  cornerR: LENGTH,
+  tipAngle: ANGLE,
+  taperAngle: ANGLE,
+  pitch: LENGTH,
+  rpm: { unit: 'rpm', least: 0, commas: 'thousands' },
+  feed: FEED,
+  plunge: FEED,
+} satisfies Partial<Record<keyof CamTool, NumberKind>>;
+
+const NAMES: Record<keyof typeof SIZES, string> = {
+  dia: 'Diameter',
+  flutes: 'Flutes',
+  fluteLength: 'Flute length',
+  length: 'Length',
+  cornerR: 'Corner radius',
+  tipAngle: 'Angle',
+  taperAngle: 'Angle',
+  pitch: 'Pitch',
+  rpm: 'RPM',
+  feed: 'Feed',
+  plunge: 'Plunge',
+};
+
+const size = (tool: CamTool, key: keyof typeof SIZES) =>
+  numberField({ label: NAMES[key] }, tool[key] ?? 0, SIZES[key], value => (tool[key] = value));
+
+const words = (tool: CamTool) => html`
+  <span class="well wide"><input aria-label="Description" spellcheck="false" .value=${live(tool.desc)}
+    @input=${(event: Event) => (tool.desc = (event.target as HTMLInputElement).value)}></span>`;
 
 function keepAndShow(tools: CamTool[]): void {
   saveTools(tools);
@@ -31,17 +61,29 @@ function keepAndShow(tools: CamTool[]): void {
   toolLibraryModal();
 }
 
-export function toolLibraryModal(): void {
-  const tools = structuredClone(camTools());
+export const toolLibraryModal = (): void => edit(structuredClone(camTools()));
+
+function edit(tools: CamTool[]): void {
   const rows = tools.map(tool =>
     row([
       tool.n,
-      chooser('Type', Object.entries(TOOL_TYPES), tool.type, type => (tool.type = type as ToolKind)),
-      ...(['dia', 'flutes', 'fluteLength', 'length', 'cornerR'] as const).map(key => entry(tool, key)),
-      entry(tool, POINTED[tool.type] ? 'tipAngle' : 'taperAngle'),
-      entry(tool, 'pitch'),
-      chooser('Holder', Object.entries(HOLDERS), tool.holder ?? '', holder => (tool.holder = holder)),
-      ...(['rpm', 'feed', 'plunge', 'desc'] as const).map(key => entry(tool, key)),
+      choice(
+        { label: 'Type' },
+        Object.entries(TOOL_TYPES),
+        tool.type,
+        type => (tool.type = type as ToolKind),
+      ),
+      ...(['dia', 'flutes', 'fluteLength', 'length', 'cornerR'] as const).map(key => size(tool, key)),
+      size(tool, POINTED[tool.type] ? 'tipAngle' : 'taperAngle'),
+      size(tool, 'pitch'),
+      choice(
+        { label: 'Holder' },
+        Object.entries(HOLDERS),
+        tool.holder ?? '',
+        holder => (tool.holder = holder),
+      ),
+      ...(['rpm', 'feed', 'plunge'] as const).map(key => size(tool, key)),
+      words(tool),
       html`<button class="ibtn" title="Delete" @click=${() => keepAndShow(tools.filter(other => other !== tool))}>✕</button>`,
     ]),
   );
@@ -53,14 +95,20 @@ export function toolLibraryModal(): void {
   });
   const ok = () => {
     saveTools(tools);
-    closeModal();
     invalidate(A.cam.setups.flatMap(({ ops }) => ops));
     redraw();
   };
-  const buttons = [
-    button('New Tool', () => keepAndShow([...tools, added()])),
-    button('Restore Sample Library', () => keepAndShow(defaultTools())),
-    button('OK', ok, 'primary'),
-  ];
-  camWindow('Tool Library', table(COLUMNS, rows), buttons, 'cam-tools');
+  const restore = async () => {
+    const question = 'The sample tools take the place of all your tools.';
+    if (await confirmWindow('RESTORE SAMPLE LIBRARY', question, 'Restore')) keepAndShow(defaultTools());
+    else edit(tools);
+  };
+  form('Tool Library', table(COLUMNS, rows), ok, 'OK', {
+    style: 'scroll cam-window cam-tools',
+    others: [
+      ['New Tool', () => keepAndShow([...tools, added()])],
+      ['Restore Sample Library', restore],
+      ['Cancel', closeModal],
+    ],
+  });
 }

@@ -12,6 +12,7 @@ import {
   STUDY_TYPES,
   type StudyType,
 } from '../../../engine/fem/study/types';
+import { liveWindow } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
 import { simAutoContacts } from '../contacts';
 import { simDofView, simPrecheck, studyIssues } from '../precheck';
@@ -19,7 +20,7 @@ import { simSolve } from '../solve';
 import { stage } from '../stage';
 import { simStudy } from '../state';
 import { changeSetup, cloneStudy, newStudy } from '../studies';
-import { facts, menuUnder, NO_STUDY, optionsFrom, showWindow, withStudy } from '../windows';
+import { facts, menuUnder, NO_STUDY, optionsFrom, withStudy } from '../windows';
 import { MESH_SIZE } from './settings';
 
 const DESCRIPTIONS: Record<StudyType, string> = {
@@ -59,12 +60,13 @@ function jobStatus({ name, results }: SimulationStudy): void {
       ['Nodes', grouped(results.mesh.nnode)],
     );
   if (results?.minSF !== undefined && !results.T) rows.push(['Min safety factor', results.minSF.toFixed(2)]);
-  showWindow('JOB STATUS', facts(rows));
+  liveWindow('JOB STATUS', 'simwindow', facts(rows));
 }
 
 const manageContacts = ({ contacts }: SimulationStudy): void =>
-  showWindow(
+  liveWindow(
     'MANAGE CONTACTS',
+    'simwindow',
     contacts?.length
       ? html`${table(
           ['Body', 'Body', 'Type'],
