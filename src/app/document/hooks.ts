@@ -14,7 +14,6 @@ export const showUndoSteps = silent();
 /** Sets parameters, suppression, looks and visibility from the active configuration. */
 export const applyConfiguration = silent();
 export const displayFaceGroups = silent();
-/** Empty text clears the line. */
 /** The preview with this id has been built. */
 export const previewBuilt = hook<(id: string) => void>(() => undefined);
 

@@ -3,9 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { wait } from '../../base/wait';
 import { type Overlap, overlapOf, type Pair, pairsThatMayMeet } from '../../engine/inspect/interference';
 import type { BodyRecord } from '../../engine/kernel/types';
-import { attempt } from '../../engine/kernel/occt';
+import { attempt, moved } from '../../engine/kernel/occt';
 import { setStatus } from '../../ui/status';
 import { overlapSolid } from '../../viewer/analysis/marks';
+import { displayedBody } from '../display/displayed-body';
 import { tessellate } from '../display/meshes';
 import { designChanged } from '../document/hooks';
 import { bodyName } from '../document/names';
@@ -15,13 +16,19 @@ const SLICE_MS = 50;
 
 designChanged.push(() => setMarks('interf'));
 
+/** A driven part is where it is shown. */
+function asSeen(body: BodyRecord): BodyRecord {
+  const away = displayedBody(body.key)?.away;
+  return away ? { ...body, shape: moved(body.shape, away) } : body;
+}
+
 /** The readout; null when `isWanted` has turned false meanwhile. */
 export async function computeInterference(
   bodies: BodyRecord[],
   isWanted: () => boolean,
 ): Promise<TemplateResult | null> {
   setMarks('interf');
-  const pairs = pairsThatMayMeet(bodies);
+  const pairs = pairsThatMayMeet(bodies.map(asSeen));
   const found: [Pair, Overlap][] = [];
   const unknown: Pair[] = [];
   let since = performance.now();

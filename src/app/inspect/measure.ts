@@ -1,7 +1,7 @@
 // The readout of the Measure dialog.
 import { html, nothing } from 'lit-html';
 import { clamp, toDegrees } from '../../base/numbers';
-import { dot, len, norm, sub, type Vec3 } from '../../base/vec';
+import { dot, len, m4Dir, m4Pt, norm, sub, type Vec3 } from '../../base/vec';
 import { unitMm } from '../../base/units';
 import { area, attempt } from '../../engine/kernel/occt';
 import type { Caption } from '../commands/types';
@@ -20,13 +20,21 @@ export interface MeasureValues {
 
 const angleBetween = (a: Vec3, b: Vec3): number => toDegrees(Math.acos(clamp(dot(norm(a), norm(b)), -1, 1)));
 
+/** A driven part is measured where it is shown. */
+function asSeen(item: PointItem): PointItem {
+  const away = displayedBody(item.body)?.away;
+  if (!away) return item;
+  return { ...item, point: m4Pt(away, item.point), normal: item.normal && m4Dir(away, item.normal) };
+}
+
 export function measureText({ picks, precision, units }: MeasureValues): Caption {
   const decimals = Math.max(1, (precision || '0.123').length - 2);
   const shown = (value: number) => (Math.round(value * 10 ** decimals) / 10 ** decimals).toFixed(decimals);
   if (!picks.length) return 'Click a point, then another point.';
-  if (picks.length === 1) return onePick(picks[0], shown);
+  const seen = picks.map(asSeen);
+  if (seen.length === 1) return onePick(seen[0], shown);
 
-  const [last, middle, first] = picks.toReversed();
+  const [last, middle, first] = seen.toReversed();
   const d = sub(last.point, middle.point);
   const row = (label: string, value: number, unit: string, more: unknown = nothing) =>
     html`<tr><td>${label}</td><td class="num"><b>${shown(value)}${unit}</b>${more}</td></tr>`;

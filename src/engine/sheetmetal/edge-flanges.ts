@@ -2,10 +2,10 @@
 import { toRadians } from '../../base/numbers';
 import { dist, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
-import { warn } from '../kernel/evaluation';
+import { evaluation, warn } from '../kernel/evaluation';
 import { edgeOf } from '../kernel/features/picked';
 import { area, attempt, cut, edgesOf, facesOf, fuse, normalAt, segmentOf, surfaceType } from '../kernel/occt';
-import { edgeMid, findEdgeAt } from '../kernel/picks';
+import { type EdgePick, edgeMid, findEdgeAt, pickKey, pointOfPick } from '../kernel/picks';
 import type { BodyRecord, KernelShape, RegenContext } from '../kernel/types';
 import { bendSolid, localBox, OVER } from './bend-solids';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
@@ -78,11 +78,25 @@ function bendEdges(
   }
   if (!f.edges?.length) throw new Error('Pick an edge of a sheet metal body');
   // All are found first, since each flange shortens the edges next to its own.
-  const mids = f.edges.map(pick => edgeMid(attempt(() => edgeOf(bodies, pick)) ?? lost()));
-  for (const mid of mids) {
-    const frame = edgeFrame(bodies, mid, !!f.flip);
+  const picked = f.edges.map(pick => {
+    const on = ownBody(bodies, pick);
+    const edge = attempt(() => edgeOf(on, pick)) ?? lost();
+    const body = on.find(b => edgesOf(b.shape).includes(edge))!;
+    const refs = evaluation.CUR?.refs;
+    const noted = refs?.[pickKey(edgeMid(edge))] ?? refs?.[pickKey(pointOfPick(pick))];
+    if (noted) noted.id = body.key;
+    return { mid: edgeMid(edge), body };
+  });
+  for (const { mid, body } of picked) {
+    const frame = edgeFrame([body], mid, !!f.flip);
     build({ ...frame, ...section(frame.t), ...spanOf(f, frame.edge), id: f.id, flat });
   }
+}
+
+/** A flange never leaves the body that it was made on, whatever comes to lie beside its edge. */
+function ownBody(bodies: BodyRecord[], pick: EdgePick): BodyRecord[] {
+  const key = evaluation.CUR?.f.refs?.[pickKey(pointOfPick(pick))]?.id;
+  return key ? bodies.filter(body => body.key === key) : bodies;
 }
 
 function lost(): never {

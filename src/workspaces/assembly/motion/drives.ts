@@ -5,6 +5,8 @@ import { drivenPlaces, effectiveDrives, shownDrives } from '../../../engine/moti
 import { mechanismOf } from '../../../engine/motion/joints';
 import { camLifts } from '../../../engine/motion/links';
 import type { Joint, JointDrives } from '../../../engine/motion/types';
+import type { Mat4 } from '../../../base/vec';
+import { toast } from '../../../ui/messages';
 import { placeBody } from '../../../viewer';
 import '../state';
 
@@ -16,10 +18,20 @@ export const ownJoints = (): Joint[] => movingJoints().filter(joint => !joint.co
 
 export const NO_JOINT = 'Add a Revolute, Slider or Cylindrical joint first';
 
+let resting = false;
+
+/** A sketch is drawn where the model has its parts: until it is closed they stand there. */
+function isSketching(): boolean {
+  const now = A.mode === 'sketch' && Object.values(A.drive).some(({ angle, dist }) => angle || dist);
+  if (now && !resting) toast('While a sketch is open, driven parts stand at their resting place');
+  resting = now;
+  return now;
+}
+
 export function placeDriven(): void {
   const parts = mechanism();
   A._effDrive = effectiveDrives(parts, A.drive);
-  const places = drivenPlaces(parts, A._effDrive);
+  const places = isSketching() ? new Map<string, Mat4>() : drivenPlaces(parts, A._effDrive);
   for (const body of A.viewer?.bodies ?? []) placeBody(body, 'drive', places.get(body.comp ?? ''));
 }
 
