@@ -24,7 +24,7 @@ export { deviceProblem } from './lists/name-check';
 export { namesOf, REFERENCES, referencesIn } from './lists/names';
 export * from './lists/screens';
 export { declaredBits, isBitKind, type TagInfo, type TagKind, tagList, textOf } from './lists/tag-list';
-export { sheetsUsing } from './lists/uses';
+export { referencesOn, sheetsUsing } from './lists/uses';
 export * from './project';
 export * from './scan';
 export * from './tags/access';

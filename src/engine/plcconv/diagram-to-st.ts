@@ -1,16 +1,12 @@
 // Function block diagrams and charts as Structured Text.
 import {
   type ControlProject,
-  devicesOf,
   type FbdBlock,
   type FbdSheet,
   parseRef,
+  referencesOn,
   type SfcSheet,
-  screenTags,
-  sheetsOf,
-  stProgram,
   tagForm,
-  textOf,
 } from '../controls';
 import {
   blocksById,
@@ -24,10 +20,10 @@ import {
   kindOut,
   orderOf,
 } from '../fbd';
-import { blankComments, nodesOf, type Statement, tagsOf } from '../plcst';
+import { blankComments, nodesOf, type Statement } from '../plcst';
 import { actionOf, stepName, targetOf } from '../sfc';
 import type { ConversionResult } from './ladder-to-st';
-import { asName, heading, isTextName, namesIn, numberTest, oneLine } from './operands';
+import { asName, heading, isTextName, numberTest, oneLine } from './operands';
 
 const INFIX: Record<string, string> = {
   and: 'AND',
@@ -148,26 +144,6 @@ export function fbdToST(project: ControlProject, sheet: FbdSheet): ConversionRes
   );
 }
 
-/** The references of all sheets but `chart`. A chart with a step of the same name means its own. */
-function usedElsewhere(project: ControlProject, chart: SfcSheet): Set<string> {
-  const inTexts = project.sheets.flatMap(sheet => {
-    if (sheet === chart || (sheet.kind !== 'st' && sheet.kind !== 'sfc')) return [];
-    const [program, own] = [stProgram(textOf(sheet)), sheet.kind === 'sfc' ? sheet.steps.map(stepName) : []];
-    return (program.ok ? tagsOf(program.ast) : []).flatMap(use =>
-      'name' in use && !own.includes(use.name) ? [`${use.name}.${use.mem}`] : [],
-    );
-  });
-  const drawn = [
-    ...sheetsOf(project, 'fbd').flatMap(fbdTags),
-    ...sheetsOf(project, 'hmi').flatMap(screenTags),
-  ];
-  return new Set([
-    ...inTexts,
-    ...drawn.map(({ name }) => name),
-    ...devicesOf(project).flatMap(({ e }) => namesIn(e)),
-  ]);
-}
-
 /** RETURN, or EXIT outside a loop. */
 function endsEarly(action: Statement[]): boolean {
   const nodes = nodesOf(action);
@@ -176,7 +152,7 @@ function endsEarly(action: Statement[]): boolean {
 }
 
 function leftOfChart(project: ControlProject, chart: SfcSheet, x: string): [string, string][] {
-  const used = usedElsewhere(project, chart);
+  const used = new Set(project.sheets.filter(sheet => sheet !== chart).flatMap(referencesOn));
   return chart.steps.flatMap((step, i) => {
     const [name, action] = [stepName(step), actionOf(step.action)];
     const left = Object.entries({ X: `${x} = ${i}`, T: `${x}_T while ${x} = ${i}` })

@@ -10,14 +10,15 @@ import { namesOf, referencesIn } from './names';
 import { machineTags, screenTags } from './screens';
 import { textOf } from './tag-list';
 
-function textsOn(sheet: ControlSheet): string[] {
+const textsOf = (tree: Parameters<typeof tagsOf>[0]) =>
+  tagsOf(tree).flatMap(use => ('name' in use ? use.name + (use.mem === null ? '' : `.${use.mem}`) : []));
+
+/** The references on a sheet, as they are written there. */
+export function referencesOn(sheet: ControlSheet): string[] {
   if (isLadder(sheet))
     return devicesOn(sheet).flatMap(({ e }) => {
       const formula = e.type === 'cpt' ? exprOf(e.expr ?? '') : null;
-      return [
-        ...referencesIn(e),
-        ...(formula?.ok ? tagsOf(formula.ast) : []).flatMap(use => ('name' in use ? use.name : [])),
-      ];
+      return [...referencesIn(e), ...(formula?.ok ? textsOf(formula.ast) : [])];
     });
   if (sheet.kind === 'fbd') return fbdTags(sheet).map(({ name }) => name);
   if (sheet.kind === 'hmi') return screenTags(sheet).map(({ name }) => name);
@@ -25,14 +26,12 @@ function textsOn(sheet: ControlSheet): string[] {
   if (sheet.kind !== 'st' && sheet.kind !== 'sfc') return [];
   // A chart means its own step of that name.
   const [program, own] = [stProgram(textOf(sheet)), sheet.kind === 'sfc' ? sheet.steps.map(stepName) : []];
-  return (program.ok ? tagsOf(program.ast) : []).flatMap(use =>
-    'name' in use && !own.includes(use.name) ? use.name : [],
-  );
+  return program.ok ? textsOf(program.ast).filter(text => !own.includes(text.split('.')[0])) : [];
 }
 
 export function sheetsUsing(project: ControlProject, tag: string): string[] {
   const names = namesOf(project);
   return project.sheets
-    .filter(sheet => textsOn(sheet).some(text => names.baseOf(text) === tag))
+    .filter(sheet => referencesOn(sheet).some(text => names.baseOf(text) === tag))
     .map(({ name }) => name);
 }
