@@ -3,6 +3,7 @@ import type { AppState } from '../app/state';
 import { capital } from '../base/words';
 import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
+import { onlyLooks } from './looking';
 import { idOf, plain } from './plain';
 import './operations';
 import { refuseNonNumbers, settle, settleAll } from './signature';
@@ -17,15 +18,21 @@ export interface ScriptApi {
   [operation: string]: any;
 }
 
-/** A script that was stopped while it waited may wake up again; after `stop` its calls fail. */
-export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = [], stop?: AbortSignal): ScriptApi {
+/** A script that was stopped while it waited may wake up again; after `stop` its calls fail. `begin` comes before its first change. */
+export function makeApi(
+  A: AppState,
+  hooks: ScriptHooks,
+  log: string[] = [],
+  stop?: AbortSignal,
+  begin?: () => void,
+): ScriptApi {
   const kit = makeKit(A, hooks, log);
   const api: ScriptApi = { print: kit.print, _flush: kit.flush, _touched: kit.touched, FORM: {} };
   for (const operation of OPERATIONS) {
     const [name, member] = operation.js.split('.');
     const run = (...values: any[]) => {
       stop?.throwIfAborted();
-      return call(operation, kit, values);
+      return call(operation, kit, values, begin);
     };
     if (member) api[name][member] = run;
     else if (!operation.python) api[name] = run;
@@ -35,17 +42,18 @@ export function makeApi(A: AppState, hooks: ScriptHooks, log: string[] = [], sto
   return api;
 }
 
-function call(operation: Operation, kit: Kit, handed: any[]): unknown {
+function call(operation: Operation, kit: Kit, handed: any[], begin?: () => void): unknown {
   const values = handed.map(plain);
   const given = settleAll(operation.signature, values);
   const { idle, fresh, run, feature, signature } = operation;
   const parameter = signature.options.find(option => option.key === idle);
   if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
     kit.print(`${signature.name}: ${parameter.name} has no effect`);
+  if (feature) refuseNonNumbers(signature, given);
+  if (!onlyLooks(operation.js)) begin?.();
   if (fresh) kit.ensure();
   if (run) return run(given, kit);
   if (feature) {
-    refuseNonNumbers(signature, given);
     return make(operation, given, kit);
   }
   return forward(operation, kit, values);

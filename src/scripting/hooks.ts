@@ -8,7 +8,8 @@ import { drawBrowser, drawTimeline } from '../app/document/hooks';
 import { rebuild } from '../app/document/rebuild';
 import { saveDoc } from '../app/document/save';
 import { insertFeature } from '../app/document/timeline';
-import { snapshot } from '../app/document/undo';
+import { snapshot, tentativeStep } from '../app/document/undo';
+import { toast } from '../ui/messages';
 import { faceItemAtPoint } from '../app/selection';
 import { scriptServices } from '../app/script-services';
 import { loadEditors } from '../app/workspace/editors';
@@ -24,6 +25,7 @@ export const apiHooks = () => ({
   loadEditors,
   rebuild,
   snapshot,
+  tentativeStep,
   newDoc,
   exportAs,
   saveDoc,
@@ -40,8 +42,12 @@ export const apiHooks = () => ({
     drawTimeline();
     drawBrowser();
   },
-  exitSketch(): void {
+  /** A script that changes the design ends what the user has begun there, and the window says so. */
+  makeRoom(): void {
+    const ended = A.mode === 'sketch' ? 'The sketch was finished' : A.cmd && 'The dialog was closed';
+    closeCommand(false);
     if (A.mode === 'sketch') A.sketcher.exit(true);
+    if (ended) toast(`${ended}, because a script changes the design`);
   },
   fit: (): void => A.viewer.fit(),
   setView: (name: string): void => A.viewer.setView(name),

@@ -5,6 +5,8 @@ import { drawTimeline } from '../app/document/hooks';
 import { newDoc } from '../app/document/file';
 import { stopped } from '../app/document/fresh-kernel';
 import { undo } from '../app/document/undo';
+import { openCommand } from '../app/commands';
+import '../app/commands/families/solid/primitives';
 import { A } from '../app/state';
 import { loadKernel } from '../engine/kernel/occt/node';
 import { apiHooks } from './hooks';
@@ -126,4 +128,22 @@ test('a script that is stopped while it waits is answered, and changes nothing w
   wake();
   expect(await first).toEqual({ ok: false, error: 'Timed out', log: ['a'] });
   expect([(await second).result, A.features, A._scripting]).toEqual([2, [], 0]);
+});
+
+test('a script that only looks leaves no trace; one that changes nothing neither', async () => {
+  await javascript('kn.box(1, 1, 1)');
+  await javascript('kn.box(2, 2, 2)');
+  undo();
+  A.dirty = false;
+  const before = [A.history.length, A.future.length];
+  const looks =
+    'return [kn.bodyNames(), kn.features().length, kn.errors(), kn.warnings(), kn.bodies().length]';
+  for (let i = 0; i < 3; i++) expect((await javascript(looks)).ok).toBe(true);
+  expect((await javascript('kn.sketch("nowhere")')).ok).toBe(false);
+  expect([A.history.length, A.future.length, A.dirty]).toEqual([...before, false]);
+  openCommand('box');
+  await javascript(looks);
+  expect(A.cmd).toBeTruthy();
+  await javascript('kn.box(3, 3, 3)');
+  expect([A.cmd, A.history.length, A.future.length]).toEqual([null, before[0] + 1, 0]);
 });

@@ -55,12 +55,16 @@ async function runNow(
   { lang, code, log, stop }: Script,
 ): Promise<ScriptResult> {
   await hooks.loadEditors();
-  hooks.closeCommand(false);
-  hooks.exitSketch();
   await modelSettled();
   stop.throwIfAborted();
-  hooks.snapshot();
-  const api = makeApi(A, hooks, log, stop);
+  let forget: ((touched: boolean) => void) | undefined;
+  const begin = () => {
+    if (forget) return;
+    forget = () => undefined;
+    hooks.makeRoom();
+    forget = hooks.tentativeStep();
+  };
+  const api = makeApi(A, hooks, log, stop, begin);
   A._scripting++;
   let running = true;
   const release = () => {
@@ -79,6 +83,7 @@ async function runNow(
       await kernelSettled();
       await modelSettled();
     } finally {
+      forget?.(api._touched());
       hooks.flushPanels();
     }
   };

@@ -40,6 +40,22 @@ export function snapshot(): void {
   markChanged();
 }
 
+/** Before a change that may come to nothing. The answer takes the step back if it has, steps to redo included. */
+export function tentativeStep(): (touched: boolean) => void {
+  const [future, dirty] = [[...A.future], A.dirty];
+  snapshot();
+  const step = A.history.at(-1);
+  return touched => {
+    const now = take();
+    const same =
+      now.m === step?.m && now.f.length === step.f.length && now.f.every((f, i) => f === step.f[i]);
+    if (!same || A.history.at(-1) !== step) return;
+    A.history.pop();
+    A.future.push(...future);
+    if (!touched) A.dirty = dirty;
+  };
+}
+
 export function undo(): void {
   const other = editor();
   if (other) {
