@@ -153,3 +153,10 @@ test('a grid of crossing lines has every cell, in the order of the lines', () =>
     if (hFace[i] >= 0) expect(regions[hFace[i]].outer.pts).toContainEqual(h.pts[0]);
   });
 });
+
+test('points so far out that numbers have no last digit left do not hold it up', () => {
+  const far = 3e16;
+  const corners: Vec2[] = [[0, 0], [far, 0], [far, far], [0, far]]; // biome-ignore format: a list
+  const sides = corners.map((a, i): SketchEntity => ({ id: `${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
+  expect(arrange(sides).regions).toHaveLength(1);
+});

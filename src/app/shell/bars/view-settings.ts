@@ -42,8 +42,8 @@ export function setViewports(count: number): void {
   A.viewports = count;
   A.viewer.setLayout(count);
   writeStore('viewports', String(count));
-  if (count > 1)
-    setStatus(`Viewports: ${count} views. Double-click a side view to turn the main view to it.`);
+  const views = `Viewports: ${count} views. Double-click a side view to turn the main view to it.`;
+  setStatus(count > 1 ? views : 'Ready');
 }
 
 /** Projection and number of views as they were chosen last. */

@@ -1,6 +1,6 @@
 // Moves entities until their constraints hold, by damped least squares. Equations that share no
 // number are solved apart, and those that hold already are left alone.
-import { TAU } from '../../../base/vec2';
+import { normAng, TAU } from '../../../base/vec2';
 import type { SketchConstraint, SketchEntity, SolveDrag, SolveResult } from '../types';
 import { type Equation, Equations } from './equations';
 import { groups } from './groups';
@@ -37,7 +37,7 @@ export function solve(
   for (const group of groups(equations, isOff)) settle(equations, merger.merge(group), columnOf, iters);
   merger.spread();
   numbers.store();
-  if (turnRadiiPositive(ents)) numbers.reload();
+  if (tidy(ents)) numbers.reload();
   let err = 0;
   for (let i = 0; i < ownCount; i++) err += equations.evaluate(equations.list[i]) ** 2;
   return { ok: err < SOLVED, err };
@@ -94,10 +94,17 @@ function settle(equations: Equations, rows: Equation[], columnOf: Int32Array, it
   if (!moved) for (let c = 0; c < places.length; c++) x[places[c]] = from[c];
 }
 
+/** Radians. An arc that shrank to nothing on the way may have been turned round and round. */
+const MANY_TURNS = 1000;
+
 /** A curve of negative radius is the same curve; what has a direction lies half a turn further. */
-function turnRadiiPositive(ents: SketchEntity[]): boolean {
+function tidy(ents: SketchEntity[]): boolean {
   let turned = false;
   for (const e of ents) {
+    if (e.t === 'arc' && Math.abs(e.a0) + Math.abs(e.a1) > MANY_TURNS) {
+      turned = true;
+      [e.a0, e.a1] = [e.a0, e.a1].map(normAng);
+    }
     for (const k of ['r', 'rx', 'ry']) {
       if (!((e as any)[k] < 0)) continue;
       turned = true;
