@@ -1,11 +1,13 @@
 // A plane or a space cut into cells, for finding quickly what lies near a point.
 
 /**
- * The numbers of the cells within `reach` of a place along one axis, for a reach below half a cell: one or
- * two. They are listed and not counted up, because so far out that numbers have no last digit left, counting stands still.
+ * The numbers of the cells within `reach` of a place along one axis. Their count is what the loop counts: so far
+ * out that numbers have no last digit left, a cell's own number stands still.
  */
 export function cellsAround(at: number, reach: number, cell: number): number[] {
   const first = Math.floor((at - reach) / cell);
-  const last = Math.floor((at + reach) / cell);
-  return first === last ? [first] : [first, last];
+  const more = Math.floor((at + reach) / cell) - first;
+  const cells = [first];
+  for (let i = 1; i <= more; i++) cells.push(first + i);
+  return cells;
 }

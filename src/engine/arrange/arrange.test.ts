@@ -160,3 +160,10 @@ test('points so far out that numbers have no last digit left do not hold it up',
   const sides = corners.map((a, i): SketchEntity => ({ id: `${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
   expect(arrange(sides).regions).toHaveLength(1);
 });
+
+test('corners in the very middle of a cell are one corner', () => {
+  const corners: Vec2[] = [[0, 0], [25, 0], [4.375, 8.992184106211349]]; // biome-ignore format: a list
+  expect(areas(corners.map((a, i) => line(a, [...corners[(i + 1) % 3]], `${i}`)))).toEqual([
+    expect.closeTo(112.402, 3),
+  ]);
+});

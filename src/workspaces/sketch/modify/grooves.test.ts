@@ -26,7 +26,9 @@ function groove(): Sketcher2 {
   const length = tie('len', [ref(parts.cl)], { v: Math.hypot(...parts.cl.b) });
   const s = openSketch(
     ents,
-    [...cons, tie('coincident', [ref(parts.ar2, 'c'), { e: 'O', k: 'p' }]), length].map((c, i): SketchConstraint => ({ ...c, id: `${i}` })),
+    [...cons, tie('coincident', [ref(parts.ar2, 'c'), { e: 'O', k: 'p' }]), length].map(
+      (c, i): SketchConstraint => ({ ...c, id: `${i}` }),
+    ),
   );
   resize(s.ents, s.cons, new Map([[s.cons.at(-1)!, random(9, 24)]]));
   s.replace([[parts.ar1, parts.ar2][random(0, 1)].id], []);
