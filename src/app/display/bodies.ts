@@ -95,7 +95,7 @@ export const TEXMAP_DEF: Readonly<TexMap> = { proj: 'box', scale: 200, rot: 0, o
 
 export function texmapVals(values: Values): TexMap {
   const number = (key: 'scale' | 'rot' | 'ox' | 'oy') => {
-    const value = Number.parseFloat(values[key]);
+    const value = Number(values[key] || Number.NaN);
     return Number.isFinite(value) ? value : TEXMAP_DEF[key];
   };
   return {

@@ -1,4 +1,5 @@
 // What a page of preferences is made of, and which keys and defaults each kind of row stands for.
+import { readNumber } from '../../base/typed-number';
 
 export type PrefValue = boolean | number | string;
 export type PreferenceRecord = Record<string, PrefValue>;
@@ -111,7 +112,7 @@ export const typedValue = (text: string): PrefValue =>
 
 /** One press on a field's arrow: whole numbers go by ones, others by tenths. */
 export function stepped(text: string, way: 1 | -1): number {
-  const value = Number(text) || 0;
+  const value = readNumber(text, { commas: 'decimal' }).value || 0;
   const step = Number.isInteger(value) && !text.includes('.') ? 1 : 0.1;
   return Number((value + way * step).toFixed(2));
 }

@@ -7,7 +7,7 @@ import {
   secondStarter,
   sheetsOf,
 } from '../../controls';
-import { CONTROL_FUSE } from '../motors/motor';
+import { CONTROL_FUSE, fuseText } from '../motors/motor';
 import { hasPlc, PLC_TAG } from '../wiring/devices';
 import { programOf } from '../wiring/program';
 import { terminalPlan } from '../wiring/wire-list';
@@ -53,8 +53,8 @@ export const layoutPart = (tag: string, kind: PartKind, label: string): LayoutPa
 });
 
 function motorParts(motor: Motor): LayoutPart[] {
-  const { disc, prot, fuseTag, fuseSize, vfd, starter, hp, ol } = motor;
-  const [size, second] = [fuseSize ? `${fuseSize} A` : '', secondStarter(motor)];
+  const { disc, prot, fuseTag, vfd, starter, hp, ol } = motor;
+  const [size, second] = [fuseText(motor), secondStarter(motor)];
   return [
     disc && layoutPart(disc, 'disc', 'Disconnect'),
     prot === 'fuse' && layoutPart(fuseTag || 'FU', 'fuse3', size || 'Fuses'),

@@ -1,4 +1,5 @@
 // Power sheets and the motor circuits on them.
+import { type NumberKind, readNumber } from '../../../base/typed-number';
 import {
   type ControlProject,
   type ControlTransformer,
@@ -81,3 +82,10 @@ export function proposeMotor(project: ControlProject): Motor {
   const { wire, fuseAllowed } = motorHints(motor)!;
   return { ...motor, ol: taken ? nextTag(project, 'OL') : ol, wire, fuseSize: fuseAllowed };
 }
+
+export const AMPS: NumberKind = { unit: 'A', above: 0, commas: 'thousands' };
+export const ampsIn = (text: string | number): number => readNumber(String(text), AMPS).value || 0;
+
+/** "20 A", also where the unit was typed with it. */
+export const fuseText = ({ fuseSize }: Pick<Motor, 'fuseSize'>): string =>
+  ampsIn(fuseSize) ? `${ampsIn(fuseSize)} A` : String(fuseSize);

@@ -10,7 +10,7 @@ import {
 } from '../../controls';
 import { isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
 import { cableSchedule } from '../motors/cables';
-import { CONTROL_FUSE } from '../motors/motor';
+import { CONTROL_FUSE, fuseText } from '../motors/motor';
 import { wireTooSmall } from '../motors/sizing';
 import { BOLD, circle, DASHED, END, line, MIDDLE, path, rect, sizeWithin, stroked, text } from '../svg';
 import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
@@ -92,7 +92,7 @@ class Column {
   }
 
   protection(): void {
-    const { prot, fuseTag, fuseSize } = this.motor;
+    const { prot, fuseTag } = this.motor;
     const [y, { ink, paper }] = [this.through(6, 28, 40), this.inks];
     if (prot === 'fuse')
       this.each(
@@ -104,7 +104,7 @@ class Column {
       this.each(x => path(`M${x} ${y + 6}q8 11 0 22`, stroked(ink, 1.8)));
       this.tie(-11, 21, y + 17);
     }
-    this.label(y + 18, fuseTag || (prot === 'fuse' ? 'FU' : 'CB'), fuseSize ? `${fuseSize} A` : '');
+    this.label(y + 18, fuseTag || (prot === 'fuse' ? 'FU' : 'CB'), fuseText(this.motor));
   }
 
   drive(): void {

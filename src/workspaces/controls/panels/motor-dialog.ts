@@ -1,6 +1,6 @@
 // The window of one motor circuit.
 import { html, nothing } from 'lit-html';
-import { type NumberKind, readNumber } from '../../../base/typed-number';
+import { readNumber } from '../../../base/typed-number';
 import {
   hasTwoStarters,
   lineNo,
@@ -11,6 +11,8 @@ import {
   typedName,
 } from '../../../engine/controls';
 import {
+  AMPS,
+  ampsIn,
   drawControlRung,
   flaFor,
   HPS,
@@ -44,11 +46,8 @@ const STARTERS = Object.entries({
   twospeed: '2-speed (low / high)',
 });
 
-const AMPS: NumberKind = { unit: 'A', above: 0 };
-const amps = (text: string): number => readNumber(text, AMPS).value || 0;
-
 function advice(draft: Draft) {
-  const fla = amps(draft.fla);
+  const fla = ampsIn(draft.fla);
   const hints = motorHints({ fla });
   if (!hints) return 'Enter the FLA to see suggested sizes.';
   const wire = hints.wire ? html`${bold(sizeName(hints.wire))} copper` : red(NO_WIRE_SIZE);
@@ -59,7 +58,7 @@ function advice(draft: Draft) {
 }
 
 function suggestions({ fla, prot }: Draft): Pick<Draft, 'wire' | 'fuseSize'> | null {
-  const hints = motorHints({ fla: amps(fla) });
+  const hints = motorHints({ fla: ampsIn(fla) });
   return hints && { wire: hints.wire, fuseSize: String(protectionFor(hints, prot)) };
 }
 
@@ -86,12 +85,12 @@ function accept(motor: Motor, draft: Draft): boolean {
   for (const key of TAGS) motor[key] = upper(key);
   for (const [i, key] of TAGS.entries()) keepPart(ui.proj, before[i], motor[key] ?? '');
   for (const key of ['desc', 'prot', 'kind', 'wire'] as const) motor[key] = draft[key].trim();
-  motor.fuseSize = String(amps(draft.fuseSize) || draft.fuseSize.trim());
+  motor.fuseSize = String(ampsIn(draft.fuseSize) || draft.fuseSize.trim());
   Object.assign(motor, {
     tag: upper('tag') || motor.tag,
     hp: Number(draft.hp),
     volts: Number(draft.volts),
-    fla: amps(draft.fla) || motor.fla,
+    fla: ampsIn(draft.fla) || motor.fla,
     vfd: draft.vfd,
   });
   if (hasTwoStarters(motor)) motor.starter2 ||= nextTag(ui.proj, motor.kind === 'rev' ? 'MR' : 'MH');
@@ -152,7 +151,7 @@ export function ctEditMotor(id: string, fresh = false): void {
     );
 
   const draw = () => {
-    const thin = wireTooSmall({ fla: amps(draft.fla), wire: draft.wire });
+    const thin = wireTooSmall({ fla: ampsIn(draft.fla), wire: draft.wire });
     const ol = draft.ol.trim().toUpperCase();
     const optional = { placeholder: 'blank = none' };
     const body = html`
