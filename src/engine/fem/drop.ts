@@ -47,6 +47,8 @@ export interface DropSolution extends StressField {
   dt: number;
   steps: number;
   u: Float64Array;
+  /** The displacements when the part is stressed most. */
+  hardest: Float64Array;
   hist: [time: number, stress: number][] | null;
 }
 
@@ -58,8 +60,11 @@ function peakFilter(mesh: VoxelMesh, length: number) {
   const [moves, values] = [new Float32Array(3 * nnode * length), new Float32Array(nel * length)];
   const [sums, peaks, sumOfMoves] = [nel, nel, 3 * nnode].map(size => new Float64Array(size));
   const atPeak = new Float64Array(24 * nel);
-  let samples = 0;
+  const hardest = new Float64Array(3 * nnode);
+  let [samples, highest] = [0, 0];
   return {
+    /** The displacements at the highest stress of all. */
+    hardest: () => hardest.map(sum => sum / length),
     /** Answers the largest filtered von Mises stress now. */
     add(stress: Float64Array, u: Float64Array): number {
       const slot = samples++ % length;
@@ -77,6 +82,10 @@ function peakFilter(mesh: VoxelMesh, length: number) {
         if (sum <= peaks[e]) continue;
         peaks[e] = sum;
         ownValues(mesh, e, sumOfMoves, atPeak.subarray(24 * e, 24 * e + 24));
+      }
+      if (most > highest) {
+        highest = most;
+        hardest.set(sumOfMoves);
       }
       return most / length;
     },
@@ -168,6 +177,7 @@ export function solveDrop(
   const field = stressField(mesh, filter.stress(mat), null);
   return {
     ...field,
+    hardest: filter.hardest(),
     ...{
       peakVM: field.maxVM,
       tPeak,

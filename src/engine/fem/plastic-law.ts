@@ -4,7 +4,7 @@ import { clamp } from '../../base/numbers';
 import { addStressForces, cellMaps, cellVolume, type Elastic, lame, pointStrain } from './element';
 import type { VoxelMesh } from './mesh/voxelize';
 import { inner } from './solver/vectors';
-import { hooke, nodalStrains, stiffnessOf, vonMises } from './stress';
+import { stiffnessOf, vonMises } from './stress';
 
 /** Of a yielding point: the share of its trial deviator that is lost, its tangent coefficient, the deviator. */
 const RECORD = 8;
@@ -78,10 +78,9 @@ export function plasticLaw(mesh: VoxelMesh, mat: Elastic & { yield: number }, Et
 
     yielded: (): number => yielding.filter((point, n) => !n || point >> 3 !== yielding[n - 1] >> 3).length,
 
-    /** Stress and equivalent plastic strain of each node: by the law, from the strain that the node has. */
-    nodes(u: Float64Array): { stress: Float64Array; plastic: Float64Array } {
-      const strain = nodalStrains(mesh, mat, u);
-      const [stress, plastic] = [hooke(mat, strain.slice()), new Float64Array(mesh.nnode)];
+    /** Turns the stresses that a wholly elastic part would have into those of the law; answers the plastic strains. */
+    yieldAt(stress: Float64Array): Float64Array {
+      const plastic = new Float64Array(stress.length / 6);
       for (let n = 0; n < plastic.length; n++) {
         const own = stress.subarray(6 * n, 6 * n + 6);
         const q = vonMises(own);
@@ -91,7 +90,7 @@ export function plasticLaw(mesh: VoxelMesh, mat: Elastic & { yield: number }, Et
         for (let r = 0; r < 6; r++) own[r] -= lost * (r < 3 ? own[r] - mean : own[r]);
         plastic[n] = (lost * q) / (3 * G);
       }
-      return { stress, plastic };
+      return plastic;
     },
   };
 }

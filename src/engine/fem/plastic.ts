@@ -6,7 +6,7 @@ import { plasticLaw } from './plastic-law';
 import { type Convergence, mgSystem } from './solver/multigrid';
 import { addScaled, clearWhere, inner, largest, norm2 } from './solver/vectors';
 import { type Prescribed, solveStatic } from './static';
-import { type StressField, stressField } from './stress';
+import { hooke, nodalStrains, type StressField, stressField } from './stress';
 
 export interface PlasticOptions {
   /** The tangent modulus after yield in MPa; a hundredth of E when absent. */
@@ -14,6 +14,8 @@ export interface PlasticOptions {
   prescribed?: Prescribed;
   iterations?: number;
   tol?: number;
+  /** May change the nodal stresses that the strains would mean without yielding. */
+  look?: (u: Float64Array, stress: Float64Array) => void;
   /** After each Newton step; true stops. */
   progress?: (step: number, residual: number, yielded: number) => unknown;
 }
@@ -33,7 +35,7 @@ export function solvePlastic(
   mat: Elastic & { yield: number },
   fixedDofs: Iterable<number>,
   F: Float64Array,
-  { Et = mat.E / 100, prescribed, iterations: limit = 40, tol = 1e-4, progress }: PlasticOptions = {},
+  { Et = mat.E / 100, prescribed, iterations: limit = 40, tol = 1e-4, look, progress }: PlasticOptions = {},
 ): PlasticSolution {
   const law = plasticLaw(mesh, mat, Et);
   // The first step is the elastic answer, which also brings in the prescribed displacements.
@@ -79,7 +81,9 @@ export function solvePlastic(
     iterations++;
   }
   const { u, residual } = now;
-  const { stress, plastic } = law.nodes(u);
+  const stress = hooke(mat, nodalStrains(mesh, mat, u));
+  look?.(u, stress);
+  const plastic = law.yieldAt(stress);
   return {
     ...stressField(mesh, stress, u),
     ...{ u, plastic, maxPlastic: largest(plastic), yieldedElems: yieldedElements(mesh, plastic) },

@@ -5,7 +5,7 @@ import type { VoxelMesh } from './mesh/voxelize';
 import type { Convergence, SolveOptions } from './solver/multigrid';
 import { type StiffnessSystem, system } from './solver/system';
 import { addScaled } from './solver/vectors';
-import { hooke, nodalStrains, type StressField, stressField } from './stress';
+import { nodalStresses, type StressField, stressField } from './stress';
 
 /** DOF and displacement in mm. Only fixed DOFs count. */
 export type Prescribed = Iterable<[dof: number, mm: number]>;
@@ -48,6 +48,11 @@ export function solveStatic(
   return { u, ...convergence, floating: sys.floating, sys };
 }
 
+export interface ThermalStressOptions extends StaticOptions {
+  /** May change the nodal stresses; `expansion` is the share by which each node has grown. */
+  look?: (u: Float64Array, stress: Float64Array, expansion: Float64Array) => void;
+}
+
 /** The part is free of stress at `Tref`. Only the strain beyond its own expansion stresses it. */
 export function solveThermalStress(
   mesh: VoxelMesh,
@@ -56,7 +61,7 @@ export function solveThermalStress(
   F: Float64Array,
   T: Float64Array,
   Tref = 20,
-  options: StaticOptions = {},
+  { look, ...options }: ThermalStressOptions = {},
 ): Omit<StaticSolution, 'sys'> & StressField {
   const expansion = expansionOf(mat, T, Tref);
   const load = F.slice();
@@ -65,11 +70,13 @@ export function solveThermalStress(
     tol: 1e-7,
     ...options,
   });
-  return { u, iterations, residual, floating, ...swollenStresses(mesh, mat, u, expansion) };
+  const stress = nodalStresses(mesh, mat, u, expansion);
+  look?.(u, stress, expansion);
+  return { u, iterations, residual, floating, ...stressField(mesh, stress, u) };
 }
 
 /** The share by which each node grows. */
-export const expansionOf = (
+const expansionOf = (
   { alpha = USUAL_ALPHA }: Pick<StructuralMaterial, 'alpha'>,
   T: Float64Array,
   Tref: number,
@@ -90,15 +97,4 @@ export function addSwelling(mesh: VoxelMesh, mat: Elastic, expansion: Float64Arr
       for (let a = 0; a < 8; a++) force += push[8 * i + a] * expansion[mesh.elems[8 * e + a]];
       F[3 * mesh.elems[8 * e + Math.floor(i / 3)] + (i % 3)] += force * (mesh.share?.[e] ?? 1);
     }
-}
-
-export function swollenStresses(
-  mesh: VoxelMesh,
-  mat: Elastic,
-  u: Float64Array,
-  expansion: Float64Array,
-): StressField {
-  const strain = nodalStrains(mesh, mat, u, expansion);
-  for (let at = 0; at < strain.length; at++) if (at % 6 < 3) strain[at] -= expansion[Math.floor(at / 6)];
-  return stressField(mesh, hooke(mat, strain), u);
 }

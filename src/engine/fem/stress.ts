@@ -173,8 +173,22 @@ export function stressField(mesh: VoxelMesh, s: Float64Array, u: Float64Array | 
   return { vmElem, vmNode, sNode: s, p1, p3, disp, maxVM: largest(vmNode), maxDisp: largest(disp) };
 }
 
+/** Six a node. Only the strain beyond its own `expansion` stresses a part. */
+export function nodalStresses(
+  mesh: VoxelMesh,
+  mat: Elastic,
+  u: Float64Array,
+  expansion?: Float64Array,
+): Float64Array {
+  const strain = nodalStrains(mesh, mat, u, expansion);
+  if (expansion)
+    for (let n = 0, at = 0; n < mesh.nnode; n++, at += 6)
+      for (let q = at; q < at + 3; q++) strain[q] -= expansion[n];
+  return hooke(mat, strain);
+}
+
 export const stresses = (mesh: VoxelMesh, mat: Elastic, u: Float64Array): StressField =>
-  stressField(mesh, hooke(mat, nodalStrains(mesh, mat, u)), u);
+  stressField(mesh, nodalStresses(mesh, mat, u), u);
 
 export const strains = (mesh: VoxelMesh, mat: Elastic, u: Float64Array): StrainField =>
   strainField(nodalStrains(mesh, mat, u));

@@ -3,11 +3,15 @@ import type { Vec3 } from '../../base/vec';
 import { largest } from '../fem/solver/vectors';
 import { materialFor } from '../fem/materials';
 import { centreOf, eachFilledCell, elementFinder } from '../fem/mesh/neighbours';
-import { boxBody } from '../fem/samples.test-kit';
+import { boxBody, sideAt } from '../fem/samples.test-kit';
+import { optionsOf } from '../fem/study/types';
+import type { TriMesh } from '../meshops/mesh';
+import { piecesOf } from '../meshops/pieces';
 import { keptSurface } from '../fem/mesh/iso';
 import { voxelize } from '../fem/mesh/voxelize';
 import { cellVolume } from '../fem/element';
 import { bracket } from './bracket.test-kit';
+import { solveGenerative } from './solve-generative.job';
 import { designSpace, evaluate, generate, type Method, settingsFrom, shapeFor } from '.';
 
 const [aluminum, steel] = ['Aluminum', 'Steel'].map(materialFor);
@@ -108,4 +112,33 @@ test('a stop in the first step leaves exactly that shape, cut and checked', () =
     shapes: [{ iterations: 8, ok: true }],
     outcomes: [{ target: 0.45 }],
   });
+});
+
+test('a support that carries little is still joined to the rest', () => {
+  const pads = [boxBody([8, 12, 12], [-44, -26, 0]), boxBody([8, 12, 12], [-44, 18, 0]), boxBody([8, 12, 10], [26, 8, 0])]; // biome-ignore format: a list
+  const item = { id: '', name: '', faces: [] };
+  const side = (body: TriMesh, x: number) => sideAt(body, 0, x);
+  const run = solveGenerative({
+    ...{
+      type: 'generative',
+      meshRes: 'coarse',
+      gravity: { on: false, dir: '-Z', g: 0 },
+      opts: optionsOf({}),
+    },
+    ...{ mat: aluminum, materials: [aluminum], enough: new Uint8Array(1) },
+    gen: settingsFrom({
+      preserve: ['0', '1', '2'],
+      objective: 'stiff',
+      massPct: 15,
+      methods: ['unrestricted'],
+      iterations: 20,
+    }),
+    bodies: pads.map((body, i) => ({ key: `${i}`, ...body })),
+    constraints: pads.slice(0, 2).map(body => ({ ...item, type: 'fixed', tris: side(body, -44) })),
+    loads: [
+      { ...item, type: 'force', mag: 300, dirMode: 'vector', vx: 0, vy: 0, vz: -1, tris: side(pads[2], 34) },
+    ],
+  })!;
+  expect([run.outcomes![0].meets, run.warnings]).toEqual([true, []]);
+  expect(piecesOf(keptSurface(run.mesh, run.shapes![0].crit).idx)).toHaveLength(1);
 });

@@ -68,7 +68,7 @@ export function generate(
       const shape = shapeFor(context, method, target, { minSize, iterations, progress });
       shapes.push(shape);
       // A lighter one would fail too.
-      if (strongest / shape.vm995 < sf) break;
+      if (strongest / shape.vm995 < sf || shape.apart.length) break;
     }
   return result(false);
 }
@@ -84,7 +84,7 @@ export function outcomesOf(
   return [...new Set(sound.map(({ method }) => method))].flatMap(method =>
     materials.map(({ name, rho, E, yield: strength }) => {
       const candidates = sound.filter(shape => shape.method === method);
-      const enough = candidates.filter(({ vm995 }) => strength / vm995 >= goal);
+      const enough = candidates.filter(({ vm995, apart }) => strength / vm995 >= goal && !apart.length);
       const [shape] = enough.length
         ? enough.sort((a, b) => a.volume - b.volume)
         : candidates.toSorted((a, b) => a.vm995 - b.vm995);

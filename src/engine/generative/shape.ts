@@ -1,5 +1,6 @@
 // One shape: optimised under a method's limit, cut to solid and empty, and solved again as what it then is.
 import { clamp } from '../../base/numbers';
+import type { Vec3 } from '../../base/vec';
 import { cellVolume, type Elastic } from '../fem/element';
 import { centreOf, neighboursOf } from '../fem/mesh/neighbours';
 import { flood, subMesh } from '../fem/mesh/pieces';
@@ -8,6 +9,7 @@ import type { VoxelMesh } from '../fem/mesh/voxelize';
 import { type ShapeOptions, solveShapeOpt } from '../fem/shape-opt';
 import { solveStatic } from '../fem/static';
 import { nodalMeans, stresses } from '../fem/stress';
+import { joined, padsApart } from './join';
 import { manufacturingLimit } from './limits';
 import type { Method } from './settings';
 import { type DesignSpace, nodeMap } from './space';
@@ -45,6 +47,8 @@ export interface GenerativeShape extends Recheck {
   crit: Float64Array;
   /** 1 for the solid elements that are joined to the supports. */
   solid: Uint8Array;
+  /** Where preserve bodies lie that the shape does not join to the rest. */
+  apart: Vec3[];
   /** Within that surface, with the preserve bodies. */
   volume: number;
   iterations: number;
@@ -154,10 +158,8 @@ export function shapeFor(
   const level = cutLevel(density, keep, target);
   const cut = density.map((own, e) => keep[e] || Number(own >= level));
   constrain?.(cut);
-  const solid = connected(
-    context,
-    Uint8Array.from(cut, own => Number(own >= 0.5)),
-  );
+  const whole = Uint8Array.from(cut, own => Number(own >= 0.5));
+  const solid = connected(context, joined(mesh, keep, density, whole));
   const shown = density.map((own, e) =>
     solid[e]
       ? clamp(0.5 + (0.5 * (own - level)) / Math.max(0.02, 1 - level), FAINTEST, 1)
@@ -166,6 +168,7 @@ export function shapeFor(
   const { crit, body } = bodyWithin(context, withThinMembers(mesh, solid, nodalMeans(mesh, shown)));
   return {
     ...{ method, target, density, solid, iterations, converged, crit },
+    apart: padsApart(finer.mesh, finer.keep, body),
     volume: body.reduce((sum, one) => sum + one, 0) * cellVolume(finer.mesh),
     ...evaluate(finer, mat, body),
   };

@@ -1,10 +1,12 @@
 // Solves a Generative Design study. Supports and loads act on the preserve bodies.
 import { job } from '../../base/job';
+import type { Vec3 } from '../../base/vec';
 import type { StructuralMaterial } from '../fem/materials';
 import { nodesNearTriangles, type Soup } from '../fem/mesh/near';
 import { subMesh } from '../fem/mesh/pieces';
 import { forcesOf, grouped, heldAxes, isMechanical, movesOf, type StudyInput } from '../fem/study/prepare';
 import type { Solved } from '../fem/study/types';
+import { meshBounds } from '../meshops/mesh';
 import { type GenerativeRunResult, generate, genSorted } from './run';
 import { type GenerativeSettings, METHODS } from './settings';
 import { type LoadedSpace, PASSES } from './shape';
@@ -60,6 +62,25 @@ function closingMessage({ outcomes, stopped }: GenerativeRunResult): string {
   return `${outcomes.length} outcomes in {s} s${lightest}${stopped ? ' · stopped early' : ''}`;
 }
 
+/** The outcomes that fall into pieces, with the bodies that they leave alone. */
+function partings({ shapes, outcomes }: GenerativeRunResult, bodies: StudyInput['bodies']): string[] {
+  const nameAt = (p: Vec3) => {
+    const body = bodies.find(one => {
+      const [low, high] = meshBounds(one);
+      return p.every((at, q) => at >= low[q] - 1e-6 && at <= high[q] + 1e-6);
+    });
+    return body?.name ?? body?.key ?? 'A preserve body';
+  };
+  const shown = new Set(outcomes.map(({ shape }) => shapes[shape]));
+  return [...shown].flatMap(({ method, apart }) =>
+    apart.length
+      ? [
+          `${METHODS[method]}: ${apart.map(nameAt).join(' and ')} ${apart.length > 1 ? 'are' : 'is'} not joined to the rest — keep more mass, or use a finer mesh`,
+        ]
+      : [],
+  );
+}
+
 /** Null when it was ended before the first shape. */
 export const solveGenerative = job('solve-generative', (input: GenerativeInput, progress): Solved | null => {
   const { gen, materials, enough } = input;
@@ -103,6 +124,9 @@ export const solveGenerative = job('solve-generative', (input: GenerativeInput, 
     },
     mat: { name: materials.map(({ name }) => name).join(', ') },
     ...{ label: `${run.outcomes.length} outcomes`, message: closingMessage(run) },
-    warnings: ignored ? ['Gravity and prescribed displacements play no part in a generative study'] : [],
+    warnings: [
+      ...partings(run, bodies(gen.preserve)),
+      ...(ignored ? ['Gravity and prescribed displacements play no part in a generative study'] : []),
+    ],
   };
 });

@@ -32,7 +32,7 @@ export function stressBeside(stressAt: StressAt, p: Vec3, foot: Vec3, away: numb
 }
 
 /** What each cell itself carries at a point, its softness at the surface included. Means would mix in its neighbours. */
-export function carriedBy({ mesh, mat }: Scene, u: Float64Array): StressAt {
+export function carriedBy({ mesh, mat, growth }: Scene, u: Float64Array): StressAt {
   const [at, elements, strain] = [new Sampler(mesh), elementsByCell(mesh), cornerStrains(mesh, mat)];
   const [moves, corners] = [new Float64Array(24), new Float64Array(48)];
   return (x, y, z, out) => {
@@ -43,6 +43,7 @@ export function carriedBy({ mesh, mat }: Scene, u: Float64Array): StressAt {
     out.fill(0);
     for (const [a, corner] of SAMPLED.entries())
       for (let q = 0; q < 6; q++) out[q] += at.weights[a] * corners[6 * corner + q];
+    if (growth) for (let q = 0, own = growth(x, y, z); q < 3; q++) out[q] -= own;
     hooke(mat, out);
     const share = mesh.share?.[element] ?? 1;
     for (let q = 0; q < 6; q++) out[q] *= share;

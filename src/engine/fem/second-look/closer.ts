@@ -3,10 +3,10 @@ import type { Vec3 } from '../../../base/vec';
 import { cornersOf, subMesh } from '../../meshops/mesh';
 import { pointTriDist, soupOf } from '../mesh/near';
 import { stepsOf, type VoxelMesh } from '../mesh/voxelize';
-import { stresses, vonMises } from '../stress';
+import { nodalStresses, vonMises } from '../stress';
 import { type Box, boxRound, eachPieceNear, type Moves, type Scene, trianglesNear, wellWithin } from './box';
 import { fieldOf, highest, type Peak, type StressAt, smoothed } from './field';
-import { movesOf, solveLinearBox } from './linear-box';
+import { growthOf, movesOf, solveLinearBox } from './linear-box';
 import { solveQuadraticBox } from './quadratic-box';
 import { eachPoint, type Hollows } from './surface';
 
@@ -48,7 +48,7 @@ export function lookAt(
     moves = movesOf(look.mesh, mat, look.u);
   }
   const { box, mesh: cells, u } = found!;
-  const field = fieldOf(cells, stresses(cells, mat, u).sNode);
+  const field = fieldOf(cells, nodalStresses(cells, mat, u, scene.growth && growthOf(scene, cells)));
   const points = pointsIn(scene, hollows, box, LINEAR_MARGIN, field, counts);
   const rough = highest(points)?.size ?? 0;
   if (cells.slit) return { points, rough, slit: true };

@@ -10,7 +10,7 @@ import { addScaled } from '../solver/vectors';
 import { type Box, heldBy, type Moves, type Scene, tractionsIn, trianglesNear } from './box';
 import { type CutCells, cutCells } from './cut-cells';
 import type { StressAt } from './field';
-import { ENTRIES, GAUSS_3, gradients27, NODES, POINTS, ROW, shapes27 } from './quadratic';
+import { ENTRIES, GAUSS_3, gradients27, NODES, POINTS, ROW, shapes27, WEIGHTS } from './quadratic';
 import { eachTriangle } from './surface';
 
 /** Less of a cell is left out. */
@@ -40,6 +40,7 @@ export function solveQuadraticBox(scene: Scene, box: Box, moves: Moves): StressA
   const { fixed, moved } = heldBy(scene, box, mesh, moves);
   const F = new Float64Array(fixed.length);
   addTractions(scene, box, cells, F);
+  if (scene.growth) addGrowth(scene, cells, F);
   const b = new Float64Array(F.length);
   product(moved, b);
   for (let i = 0; i < b.length; i++) b[i] = F[i] - b[i];
@@ -219,10 +220,32 @@ function addTractions(scene: Scene, box: Box, cells: Cells, F: Float64Array): vo
     });
 }
 
+/** The first entry of a cell's middle node. */
+const MIDDLE = 39;
+const growthAt = (growth: NonNullable<Scene['growth']>, { nodes }: VoxelMesh, at: number) =>
+  growth(nodes[at], nodes[at + 1], nodes[at + 2]);
+
+/** The forces of cells that have grown, each as much as at its middle. */
+function addGrowth({ growth, mat }: Scene, { mesh, cut, side, live, entries }: Cells, F: Float64Array): void {
+  const push = 3 * lame(mat).bulk;
+  const [points, weights] = [[] as Float64Array[], [] as number[]];
+  for (const tz of POINTS)
+    for (const ty of POINTS) for (const tx of POINTS) points.push(gradients27([tx, ty, tz], side));
+  const volume = side[0] * side[1] * side[2];
+  for (const wz of WEIGHTS)
+    for (const wy of WEIGHTS) for (const wx of WEIGHTS) weights.push((wx * wy * wz * volume) / 8);
+  for (const [e, c] of live.entries()) {
+    const own = push * growthAt(growth!, mesh, entries[ENTRIES * e + MIDDLE]);
+    const material = cut.weights[c] ?? weights;
+    for (const [p, g] of points.entries())
+      for (let n = 0; n < ENTRIES; n++) F[entries[ENTRIES * e + n]] += own * material[p] * g[n];
+  }
+}
+
 /** Stresses from the eight inner points of each cell on to its nodes, where cells are averaged by their material. */
-function stressesOf({ mat }: Scene, cells: Cells, u: Float64Array): StressAt {
+function stressesOf({ mat, growth }: Scene, cells: Cells, u: Float64Array): StressAt {
   const { mesh, cut, side, live, entries } = cells;
-  const { lambda, G } = lame(mat);
+  const { lambda, G, bulk } = lame(mat);
   const inner = Array.from(
     { length: 8 },
     (_, p) => [0, 1, 2].map(q => ((p >> q) & 1 ? 1 : -1) / Math.sqrt(3)) as Vec3,
@@ -235,6 +258,7 @@ function stressesOf({ mat }: Scene, cells: Cells, u: Float64Array): StressAt {
   const [sums, weights] = [new Float64Array(6 * mesh.nnode), new Float64Array(mesh.nnode)];
   const own = new Float64Array(48);
   for (const [e, c] of live.entries()) {
+    const grown = growth ? 3 * bulk * growthAt(growth, mesh, entries[ENTRIES * e + MIDDLE]) : 0;
     for (const [p, g] of gradients.entries()) {
       // biome-ignore format: six strains
       let xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, zx = 0;
@@ -249,7 +273,7 @@ function stressesOf({ mat }: Scene, cells: Cells, u: Float64Array): StressAt {
         yz += dz * y + dy * z;
         zx += dx * z + dz * x;
       }
-      const even = lambda * (xx + yy + zz);
+      const even = lambda * (xx + yy + zz) - grown;
       own.set([even + 2 * G * xx, even + 2 * G * yy, even + 2 * G * zz, G * xy, G * yz, G * zx], 6 * p);
     }
     const weight = cut.share[c];

@@ -16,6 +16,10 @@ export const GAUSS_3 = [
 /** Of the five points at which cut cells are measured. */
 export const POINTS = [-0.906179845938664, -0.5384693101056831, 0, 0.5384693101056831, 0.906179845938664];
 
+export const WEIGHTS = [
+  0.2369268850561891, 0.4786286704993665, 0.5688888888888889, 0.4786286704993665, 0.2369268850561891,
+];
+
 const shapes = (t: number) => [(t * (t - 1)) / 2, 1 - t * t, (t * (t + 1)) / 2];
 const slopes = (t: number) => [t - 0.5, -2 * t, t + 0.5];
 

@@ -67,13 +67,13 @@ function spotsOf({ body, mesh }: Scene, { curvature }: Hollows, stressAt: Stress
 const isAlike = (a: Spot, b: Spot): boolean =>
   Math.abs(a.size - b.size) < 0.05 * a.size && Math.abs(a.score - b.score) < 0.05 * a.score;
 
-/** Null for a part without a surface. */
+/** Null for a part that nothing stresses. */
 export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): SecondLook | null {
   const { body, mesh, mat } = scene;
   const h = Math.max(...stepsOf(mesh));
   const [stressAt, hollows] = [fieldOf(mesh, sNode), hollowsOf(body)];
   const spots = spotsOf(scene, hollows, stressAt);
-  if (!spots.length) return null;
+  if (!(spots[0]?.size > 1e-9)) return null;
   const edges = new NearEdges([...innerEdges(body), ...heldRims(scene.constraints)], 10 * h);
   const wall = wallsOf(scene);
   /** The edge that disturbs the stress at a point: half a wall on, or half a radius, it no longer does. */

@@ -3,17 +3,20 @@
 import { job, type Progress } from '../../../base/job';
 import { clamp } from '../../../base/numbers';
 import { solveBuckling } from '../buckling';
-import { solveDrop } from '../drop';
+import { type DropSolution, solveDrop } from '../drop';
 import { ENDLESS, fatigueLife } from '../fatigue';
 import { together } from '../mesh/bodies';
+import { soupOf } from '../mesh/near';
+import { sampler } from '../mesh/sample';
 import { mass, type VoxelMesh } from '../mesh/voxelize';
 import { hertz, solveModal } from '../modal';
 import { solvePlastic } from '../plastic';
+import type { Scene } from '../second-look/box';
 import { secondLook } from '../second-look/second-look';
 import { showLook } from '../second-look/shown';
-import { smallest } from '../solver/vectors';
+import { largest, smallest } from '../solver/vectors';
 import { solveStatic, solveThermalStress } from '../static';
-import { reactions, type StressField, strainsUnder, stresses, stressField, sumAt } from '../stress';
+import { nodalStresses, reactions, type StressField, strainsUnder, stressField, sumAt } from '../stress';
 import { solveThermal } from '../thermal';
 import {
   gravityDir,
@@ -48,15 +51,13 @@ function safety({ mat }: Run, { vmNode }: StressField) {
   return { sf, minSF: smallest(sf) };
 }
 
-/** The field with its peak as a second, finer look finds it. */
-function lookCloser(run: Run, u: Float64Array, field: StressField): StressField {
-  const { mesh, bodies, warnings } = run;
-  if (field.maxVM < 1e-9) return field;
+/** Changes the nodal stresses where a second, finer look finds others. */
+function lookCloser(run: Run, u: Float64Array, sNode: Float64Array, more: Partial<Scene> = {}): void {
   run.progress(0, 'Looking closer at the highest stress');
-  const look = secondLook({ ...run, body: together(bodies) }, u, field.sNode);
-  if (!look) return field;
-  warnings.push(...look.doubts);
-  return stressField(mesh, showLook(mesh, field.sNode, look), u);
+  const look = secondLook({ ...run, body: together(run.bodies), ...more }, u, sNode);
+  if (!look) return;
+  run.warnings.push(...look.doubts);
+  showLook(run.mesh, sNode, look);
 }
 
 function equilibrium(run: Run, tol: number) {
@@ -64,7 +65,9 @@ function equilibrium(run: Run, tol: number) {
   const options = { prescribed: held.prescribed, tol, maxIter: 1500, progress: iterating(run.progress, tol) };
   const solution = insistOn(solveStatic(run.mesh, run.mat, held.fixed, held.F, options), tol);
   const { u, iterations, residual, floating } = solution;
-  const stress = lookCloser(run, u, stresses(run.mesh, run.mat, u));
+  const sNode = nodalStresses(run.mesh, run.mat, u);
+  lookCloser(run, u, sNode);
+  const stress = stressField(run.mesh, sNode, u);
   if (stress.maxVM < 1e-9)
     run.warnings.push('Nothing stresses the part: the loads are zero, or act on held faces');
   return { held, solved: { u, iterations, residual, floating, ...stress, ...safety(run, stress) } };
@@ -159,7 +162,13 @@ const thermalstress: Solver = run => {
   const { fixed, prescribed, F } = structure(run);
   const { solved: heat, range } = temperatures(run);
   run.progress(0, 'Solving the stress from the temperatures');
-  const options = { prescribed, maxIter: 1500, progress: iterating(run.progress, 1e-7) };
+  const options = {
+    ...{ prescribed, maxIter: 1500, progress: iterating(run.progress, 1e-7) },
+    look: (u: Float64Array, stress: Float64Array, expansion: Float64Array) => {
+      const read = sampler(run.mesh);
+      lookCloser(run, u, stress, { growth: (x, y, z) => read(x, y, z, expansion) });
+    },
+  };
   const solved = insistOn(
     solveThermalStress(run.mesh, run.mat, fixed, F, heat.T, run.opts.tref, options),
     1e-7,
@@ -198,6 +207,7 @@ const nonlinear: Solver = run => {
   const solved = solvePlastic(run.mesh, run.mat, fixed, F, {
     Et: (run.mat.E * (run.opts.etPct || 1)) / 100,
     prescribed,
+    look: (u, stress) => lookCloser(run, u, stress),
     progress: (pass, _, yielded) =>
       run.progress(
         1 - 0.8 ** (pass + 1),
@@ -210,17 +220,37 @@ const nonlinear: Solver = run => {
   return { ...solved, ...safety(run, solved), message, ...view('plastic', 'vm') };
 };
 
+/** Looks closer at the part as it lies on the floor when it is stressed most. */
+function hardestMoment(run: Run, { hardest, sNode, maxVM }: DropSolution, axis: number, way: number) {
+  const { mesh, mat } = run;
+  const body = together(run.bodies);
+  const floor = way * largest(body.pos.filter((_, i) => i % 3 === axis).map(at => way * at));
+  const lying = {
+    ...{ id: '', name: '', faces: [], type: 'fixed', ux: axis === 0, uy: axis === 1, uz: axis === 2 },
+    tris: soupOf(body).filter((_, i, all) =>
+      [0, 3, 6].every(corner => Math.abs(all[9 * Math.floor(i / 9) + corner + axis] - floor) < 1e-3),
+    ),
+  };
+  const scene = { mesh, mat, body, constraints: [lying], loads: [] };
+  const look = secondLook(scene, hardest, nodalStresses(mesh, mat, hardest));
+  if (!look) return { peakVM: maxVM };
+  run.warnings.push(...look.doubts);
+  const field = stressField(mesh, showLook(mesh, sNode, look), null);
+  return { ...field, peakVM: field.maxVM };
+}
+
 const event: Solver = run => {
   const { height, dropDir } = run.opts;
   if (!(height > 0)) throw new Error('The drop height must be above 0');
   const down = gravityDir(dropDir);
   const axis = down.findIndex(Boolean);
   run.progress(0, `Dropping from ${Number(height.toFixed(3))} mm`);
-  const solved = solveDrop(run.mesh, run.mat, {
+  const fallen = solveDrop(run.mesh, run.mat, {
     ...{ height, axis, dir: down[axis] < 0 ? -1 : 1 },
     progress: (step, steps, peak) =>
       run.progress((step + 1) / (steps + 1), `Impact step ${step} of ${steps} · peak ${peak.toFixed(1)} MPa`),
   });
+  const solved = { ...fallen, ...hardestMoment(run, fallen, axis, down[axis]) };
   if (!solved.turned)
     run.warnings.push('The impact was not over when the solver stopped — the true peak may be higher');
   const drop = {

@@ -156,6 +156,15 @@ test.each([
   expect([r.converged, off(sampler(r.mesh)(100, 5, 5, r.u!, 3, 0), growth) < 0.002]).toEqual([true, true]);
 });
 
+test('the outer fibres of a bent bar yield first, and are the first to tire', () => {
+  const size: Vec3 = [240, 20, 6];
+  const bent = (type: StudyInput['type'], mag: number) =>
+    solve(size, { type, loads: [load(sides(size, [1]), mag, DOWN)] });
+  expect(bent('nonlinear', 100).yieldedElems).toBe(0);
+  expect(bent('nonlinear', 120).yieldedElems).toBeGreaterThan(0);
+  expect(off(bent('fatigue', 75).fatigue!.minLife, 480_000)).toBeLessThan(0.05);
+});
+
 test('aluminium that is cycled above its limit fails before the design life', () => {
   const loads = [load(sides(BAR, [1]), 17_000)];
   expect(
