@@ -10,7 +10,12 @@ const START_MS = 90_000;
 const CALL_MS = 120_000;
 const FRAME_MS = 4_000;
 
+/** Other windows take no calls: a script would change a design that it was not meant for. */
+const CLOSED =
+  'The window that takes calls from outside was closed. Close the others too and start Kelderon again.';
+
 let first: ShellWindow | undefined;
+let closed = false;
 let last = 0;
 const waiting = new Map<number, (answer: RelayAnswer) => void>();
 
@@ -24,6 +29,11 @@ function openGate() {
 /** The window that takes automation calls. */
 export function relayTo(window: ShellWindow) {
   first = window;
+  closed = false;
+  window.on('closed', () => {
+    closed = true;
+    for (const settle of waiting.values()) settle({ error: CLOSED });
+  });
   let listened = false;
   window.on('loading', () => {
     listened ||= gate.open;
@@ -37,6 +47,7 @@ export function relayTo(window: ShellWindow) {
 }
 
 export async function askRenderer(kind: string, payload: object, timeoutMs = CALL_MS): Promise<RelayAnswer> {
+  if (closed) return { error: CLOSED };
   if (!(await pageListens())) return { error: 'Kelderon is still starting up. Try again in a moment.' };
   const id = ++last;
   return new Promise(resolve => {
@@ -46,9 +57,11 @@ export async function askRenderer(kind: string, payload: object, timeoutMs = CAL
       resolve(answer);
     };
     const timer = setTimeout(async () => {
-      // Calls take turns, so the oldest is the one at work. A frame is merely hoped for.
+      // Calls take turns, so the oldest is the one at work. A frame is merely hoped for, and an export
+      // without a path waits for the user.
+      const asks = kind === 'export' && !('path' in payload && payload.path);
       const [oldest] = waiting.keys();
-      if (id === oldest && kind !== 'frame') await stopWork(first!, 'Timed out');
+      if (id === oldest && kind !== 'frame' && !asks) await stopWork(first!, 'Timed out');
       settle({ error: 'Timed out' });
     }, timeoutMs);
     waiting.set(id, settle);
@@ -69,6 +82,7 @@ function pageListens(): Promise<boolean> {
 
 /** The first window as it looks once its camera has come to rest. */
 export async function freshCapture(): Promise<Buffer> {
+  if (closed) throw new Error(CLOSED);
   await askRenderer('frame', {}, FRAME_MS);
   return first!.capture();
 }

@@ -92,7 +92,9 @@ export async function handleApiCall({ id, kind, payload, until = Infinity }: Api
       return reply(result, result.error);
     }
     const work = () => KINDS[kind](payload ?? {});
-    reply(await (LOOKING.includes(kind) ? stoppable(work) : takeTurn(work, until)));
+    // One that asks for a path may wait long for its answer.
+    const asks = kind === 'export' && !payload?.path;
+    reply(await (asks || LOOKING.includes(kind) ? stoppable(work) : takeTurn(work, until)));
   } catch (error) {
     reply(null, (error as Error)?.message ?? String(error));
   }

@@ -2,6 +2,7 @@
 // one interpreter. A Stop answers the one that is at work, which may never come back itself.
 import { kernelSettled, whenStopped } from '../app/document/fresh-kernel';
 import { Queue } from '../base/queue';
+import { cancelFileDialog, fileDialogOpened, openFileDialog } from '../ui/filedialog';
 
 export class Stopped extends Error {}
 
@@ -32,12 +33,47 @@ export async function stoppable<T>(work: Work<T>, cancel?: AbortSignal): Promise
   }
 }
 
+/** Whose turn has not come; each is told when the one at work begins to wait for the user. */
+const inLine = new Set<(why: string) => void>();
+let busy = false;
+
+const waitsFor = (title: string) =>
+  `The window is asking its user ("${title}"), and what is at work waits for the answer. Answer there, then call again`;
+
 /** Work whose turn comes after `until` is not begun: its caller has given up. */
 export function takeTurn<T>(work: Work<T>, until = Infinity, cancel?: AbortSignal): Promise<T> {
-  return turns.add(() =>
-    Date.now() > until ? Promise.reject(new Stopped('Timed out')) : stoppable(work, cancel),
-  );
+  const title = busy && openFileDialog();
+  if (title) return Promise.reject(new Stopped(waitsFor(title)));
+  return new Promise((resolve, reject) => {
+    const giveUp = (why: string) => {
+      inLine.delete(giveUp);
+      reject(new Stopped(why));
+    };
+    inLine.add(giveUp);
+    const begin = async () => {
+      if (!inLine.delete(giveUp)) return;
+      if (Date.now() > until) throw new Stopped('Timed out');
+      busy = true;
+      try {
+        resolve(await stoppable(work, cancel));
+      } finally {
+        busy = false;
+      }
+    };
+    turns.add(begin).catch(reject);
+  });
 }
+
+/** Without a display nobody could answer a dialog that a script opens. */
+const isUnseen = () => globalThis.navigator?.userAgent.includes('Headless');
+const NO_WINDOW = 'Name a path: Kelderon runs without a window in which one could be chosen';
+
+fileDialogOpened.push(title => {
+  if (isUnseen() && atWork.size) {
+    for (const work of atWork) work.abort(new Stopped(NO_WINDOW));
+    cancelFileDialog();
+  } else if (busy) for (const giveUp of [...inLine]) giveUp(waitsFor(title));
+});
 
 whenStopped.push(why => {
   for (const work of atWork) work.abort(new Stopped(why));

@@ -34,6 +34,14 @@ const BUTTONS = { open: 'Open', save: 'Save', folder: 'Choose' };
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 let shown: State | null = null;
 
+/** Called when a file dialog opens, with its title. */
+export const fileDialogOpened: ((title: string) => void)[] = [];
+
+/** The title of the file dialog that waits for the user, if one does. */
+export const openFileDialog = (): string | null => shown && TITLES[shown.asked.kind];
+
+export const cancelFileDialog = (): void => void (shown && choose(shown, null));
+
 /** Lets the host show its file dialogs in this window. */
 export function bindFileDialogs(host: HostBridge): void {
   host.onFileDialog(asked => {
@@ -56,6 +64,7 @@ export function bindFileDialogs(host: HostBridge): void {
       newFolder: false,
     };
     shown = state;
+    for (const heard of fileDialogOpened) heard(TITLES[asked.kind]);
     box.addEventListener('cancel', event => {
       event.preventDefault();
       void choose(state, null);
