@@ -11,7 +11,10 @@ afterAll(() => program?.stop());
 test('without a window a missing path is refused in words, and nothing else waits for it', async () => {
   const run = (code: string) => program.api('/run', { lang: 'js', code });
   await run('kn.box(10, 10, 10)');
-  const answers = await Promise.all([program.api('/export', { format: 'stl' }), run('return kn.bodyNames()')]);
+  const answers = await Promise.all([
+    program.api('/export', { format: 'stl' }),
+    run('return kn.bodyNames()'),
+  ]);
   expect(answers[0].error).toMatch(/^Name a path/);
   expect(answers[1].result.result).toMatchObject([{ name: 'Body1' }]);
   expect((await run('await kn.export(undefined, "stl")')).error).toMatch(/^Name a path/);
