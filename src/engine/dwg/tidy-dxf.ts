@@ -1,9 +1,9 @@
 // The library's DXF with each thing said once, in the place where other programs look for it.
-
 import { toDegrees } from '../../base/numbers';
 
 /** Of every entity. Some readers stumble over the thickness of a line that has none. */
-const USUAL = new Set(['6 ByLayer', '62 256', '48 1', '60 0', '67 0', '370 -1', '38 0', '39 0']);
+// biome-ignore format: a table
+const USUAL = new Map([['6', 'ByLayer'], ['62', '256'], ['48', '1'], ['60', '0'], ['67', '0'], ['370', '-1'], ['38', '0'], ['39', '0']]);
 
 type Group = [code: string, value: string];
 
@@ -31,7 +31,7 @@ function dimension(groups: Group[]): Group[] {
 }
 
 function entity(groups: Group[]): Group[] {
-  const kept = groups.filter(group => !USUAL.has(group.join(' ')));
+  const kept = groups.filter(([code, value]) => USUAL.get(code) !== value);
   return groups[0][1] === 'DIMENSION' ? dimension(kept) : kept;
 }
 
