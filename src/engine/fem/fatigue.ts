@@ -1,6 +1,6 @@
 // Stress-life fatigue: a corrected endurance limit, a straight S-N line in logarithms, Goodman's mean stress.
 import { clamp } from '../../base/numbers';
-import { type StructuralMaterial, utsOf } from './materials';
+import { NAMED, type StructuralMaterial, utsOf } from './materials';
 import { smallest } from './solver/vectors';
 import { vonMises } from './stress';
 
@@ -31,7 +31,7 @@ export type FatigueSolution = ReturnType<typeof fatigueLife>;
 function snLine(mat: StructuralMaterial, { surface = '', size = 0.85, reliability = 0.868 }: FatigueOptions) {
   const Su = utsOf(mat);
   const ferrous = /steel|iron/i.test(mat.name);
-  const soft = /abs|nylon|acrylic|pla|petg|rubber|oak|pine|plywood/i.test(mat.name);
+  const soft = NAMED.has(mat.name) || /abs|nylon|acrylic|pla|petg|rubber|oak|pine|plywood/i.test(mat.name);
   const finish = Object.hasOwn(SURFACES, surface) ? SURFACES[surface] : SURFACES.machined;
   const ka = Math.min(1, finish.a * Su ** finish.b);
   const plain = ferrous ? Math.min(0.5 * Su, 700) : soft ? 0.25 * Su : Math.min(0.4 * Su, 130);

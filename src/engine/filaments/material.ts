@@ -40,3 +40,18 @@ export const femMaterial = ({
   yield: strength,
   k: 0.2,
 });
+
+/** What the figures of a filament are worth to a study, in a line. */
+export function worthOf({ full, type, Ekind, strength, strengthZ, src = '' }: FilamentEntry): string {
+  // Behind the source, the catalogue says how the bars were prepared.
+  const bars = src.split('; ').filter((part, i) => i && !part.startsWith('across the layers'));
+  const said = [
+    ...(Ekind === 'bending' ? ['the stiffness was measured in bending'] : []),
+    ...bars,
+    ...(/^PA/.test(type) && /\b(dry|dried)\b/.test(src)
+      ? ['nylon that has drawn moisture is softer and weaker']
+      : []),
+    ...(strengthZ ? [`across its layers it holds ${strengthZ} MPa, not ${strength}`] : []),
+  ];
+  return `The figures of ${full} are its maker's, for printed test bars${said.length ? `: ${said.join('; ')}` : ''}`;
+}

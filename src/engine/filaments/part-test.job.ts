@@ -1,64 +1,41 @@
-// Solves a standard part under one newton. Voxels read stress low at a surface, so it is solved on two
-// meshes and extrapolated to cells of no size.
+// Solves a standard part under one newton, as a study does.
 import { job } from '../../base/job';
-import type { Vec2, Vec3 } from '../../base/vec';
-import { solveStatic, stresses, voxelize } from '../fem';
-import { insistOn } from '../fem/study/prepare';
-import type { TriMesh } from '../meshops/mesh';
+import { type Soup, soupOf } from '../fem/mesh/near';
+import { prismBody } from '../fem/mesh/prism';
+import { solveStudy } from '../fem/study/solve-study.job';
+import { optionsOf } from '../fem/study/types';
+import { vertexAt } from '../meshops/mesh';
 import { PARTS, type PartKey, type Side, type TestPartResult } from './standard-parts';
 
 const WIDTH = 10;
 const MODULUS = 2000;
-const TOLERANCE = 1e-7;
 
-/** The side walls alone: the mesher's rays run along z and meet no others. */
-function prism(profile: Vec2[]): TriMesh {
-  const idx = profile.flatMap((_, i) => {
-    const [a, b] = [2 * i, 2 * ((i + 1) % profile.length)];
-    return [a, a + 1, b + 1, a, b + 1, b];
+const sideOf = (soup: Soup, [axis, at]: Side): Soup =>
+  soup.filter((_, i) => {
+    const first = i - (i % 9) + axis;
+    return [0, 3, 6].every(corner => Math.abs(soup[first + corner] - at) < 1e-6);
   });
-  return {
-    pos: new Float64Array(profile.flatMap(([x, z]) => [x, 0, z, x, WIDTH, z])),
-    idx: new Uint32Array(idx),
-  };
-}
-
-function runPart(key: PartKey, nu: number, size: number) {
-  const { profile, held, loaded, direction, gauge } = PARTS[key];
-  const mesh = voxelize([prism(profile)], { size });
-  const places = Array.from(
-    { length: mesh.nnode },
-    (_, node) => [...mesh.nodes.subarray(3 * node, 3 * node + 3)] as Vec3,
-  );
-  const nodesOn = ([axis, at]: Side) =>
-    places.flatMap((p, node) => (Math.abs(p[axis] - at) < 1e-6 ? [node] : []));
-  const [fixed, pushed] = [nodesOn(held), nodesOn(loaded)];
-  if (!fixed.length || !pushed.length) throw new Error('standard part has no held or loaded nodes');
-  const F = new Float64Array(3 * mesh.nnode);
-  for (const node of pushed)
-    F.set(
-      direction.map(way => way / pushed.length),
-      3 * node,
-    );
-
-  const mat = { E: MODULUS, nu };
-  const dofs = fixed.flatMap(node => [3 * node, 3 * node + 1, 3 * node + 2]);
-  const { u } = insistOn(solveStatic(mesh, mat, dofs, F, { maxIter: 8000, tol: TOLERANCE }), TOLERANCE);
-  const axis = direction.findIndex(Boolean);
-  return {
-    K: stresses(mesh, mat, u).vmNode.reduce(
-      (most, stress, node) => (gauge(places[node]) ? Math.max(most, stress) : most),
-      0,
-    ),
-    C: (MODULUS * pushed.reduce((sum, node) => sum + Math.abs(u[3 * node + axis]), 0)) / pushed.length,
-    elements: mesh.nel,
-  };
-}
 
 export const partTest = job('part-test', ({ part, nu }: { part: PartKey; nu: number }): TestPartResult => {
-  const [coarse, fine] = [runPart(part, nu, 1), runPart(part, nu, 0.5)];
-  return {
-    ...{ part, nu, K: 2 * fine.K - coarse.K, C: 2 * fine.C - coarse.C },
-    ...{ elements: fine.elements, coarse: coarse.K, fine: fine.K },
-  };
+  const { profile, held, loaded, direction, gauge } = PARTS[part];
+  const body = prismBody([profile], WIDTH);
+  const soup = soupOf(body);
+  const item = { id: part, name: part, faces: [] };
+  const [vx, vy, vz] = direction;
+  const { mesh, vmNode, u } = solveStudy({
+    ...{ type: 'static', meshRes: 'fine', gravity: { on: false, dir: '-Z', g: 0 }, opts: optionsOf({}) },
+    ...{ mat: { name: part, E: MODULUS, nu, rho: 1e-6, yield: 1, k: 1 }, bodies: [{ key: part, ...body }] },
+    constraints: [{ ...item, type: 'fixed', tris: sideOf(soup, held) }],
+    loads: [{ ...item, type: 'force', mag: 1, dirMode: 'vector', vx, vy, vz, tris: sideOf(soup, loaded) }],
+  });
+  const axis = direction.findIndex(Boolean);
+  let [K, moved, ends] = [0, 0, 0];
+  for (let node = 0; node < mesh.nnode; node++) {
+    const at = vertexAt(mesh.nodes, node);
+    if (gauge(at)) K = Math.max(K, vmNode![node]);
+    if (Math.abs(at[loaded[0]] - loaded[1]) > 1e-6) continue;
+    moved += Math.abs(u![3 * node + axis]);
+    ends++;
+  }
+  return { part, nu, K, C: (MODULUS * moved) / ends, elements: mesh.nel };
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { FilamentEntry } from './catalogue';
 import { partTest } from './part-test.job';
-import { nuFor } from './material';
+import { nuFor, worthOf } from './material';
 import { partLoads } from './standard-parts';
 
 const within = (value: number, wanted: number, share: number) =>
@@ -29,4 +29,16 @@ test('the Poisson ratio goes by the longest name that the type begins with', () 
   expect(['PETG carbon fibre', 'PC-ABS', 'Nylon 12', 'pps', 'PEEK'].map(nuFor)).toEqual([
     0.4, 0.37, 0.41, 0.36, 0.38,
   ]);
+});
+
+test.each<[Partial<FilamentEntry>, string]>([
+  [{ type: 'PLA', Ekind: 'bending', src: 'data sheet' }, 'bars: the stiffness was measured in bending'],
+  [
+    { type: 'PA carbon fibre', src: 'data sheet; bars dried and annealed', strength: 90, strengthZ: 30 },
+    'bars: bars dried and annealed; nylon that has drawn moisture is softer and weaker; across its layers it holds 30 MPa, not 90',
+  ],
+])('a study on %j says what its figures are worth', (entry, words) => {
+  expect(worthOf({ full: 'Maker X', ...entry } as FilamentEntry)).toBe(
+    `The figures of Maker X are its maker's, for printed test ${words}`,
+  );
 });

@@ -3,7 +3,7 @@ import type { Vec2, Vec3 } from '../../base/vec';
 import type { FilamentEntry, FilamentTestResult, PartLoads } from './catalogue';
 
 /** Results that were stored by another version of the test are not used. */
-export const TEST_VERSION = 1;
+export const TEST_VERSION = 2;
 /** N/kg */
 const G = 9.80665;
 
@@ -58,9 +58,6 @@ export interface TestPartResult {
   /** The movement per newton in mm, times the modulus. */
   C: number;
   elements: number;
-  /** K of the two meshes. */
-  coarse: number;
-  fine: number;
 }
 
 export function partLoads(

@@ -4,10 +4,18 @@ import { modelSettled } from '../../app/document/background';
 import { filamentCatalog } from '../../app/looks/filaments';
 import { A } from '../../app/state';
 import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
+import { worthOf } from '../../engine/filaments/material';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { kindOf, type StudyKind } from './kind-table';
-import { materialWarnings, meshedBodies, modelChanged, modelSignature, studyInput } from './model';
+import {
+  materialWarnings,
+  meshedBodies,
+  modelChanged,
+  modelSignature,
+  studyInput,
+  studyMaterial,
+} from './model';
 import { showIssues, studyIssues } from './precheck';
 import { stopProbing } from './results/probe';
 import { simStudy } from './state';
@@ -38,9 +46,15 @@ export const simSolve = (study: SimulationStudy): Promise<StudyResults | null> =
     return null;
   });
 
+async function filamentDoubts(study: SimulationStudy): Promise<string[]> {
+  const { name } = studyMaterial(study);
+  const filament = (await filamentCatalog().catch(() => null))?.filaments.find(({ full }) => full === name);
+  return filament ? [worthOf(filament)] : [];
+}
+
 async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResults | null> {
   const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
-  const doubts = kind.ownMaterials ? [] : materialWarnings(study);
+  const doubts = kind.ownMaterials ? [] : [...materialWarnings(study), ...(await filamentDoubts(study))];
   toast('Meshing…');
   const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies());
   const solved = await kind.solve(input, study);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import type { TriMesh } from '../../meshops/mesh';
 import { materialFor } from '../materials';
-import { arc, boxBody, plateBody, sideAt, turned } from '../samples.test-kit';
+import { arc, boxBody, prismBody, sideAt, turned } from '../samples.test-kit';
 import { solveStudy } from '../study/solve-study.job';
 import { type MeshSize, optionsOf } from '../study/types';
 
@@ -42,7 +42,7 @@ const bar = (size: Vec3, force: Vec3): Loaded => ({
 const rectangle = (x: number, z: number): Vec2[] => [[0, 0], [x, 0], [x, z], [0, z]]; // biome-ignore format: corners
 
 const drilled = (length: number, width: number, thick: number, hole: number, pull: number): Loaded => ({
-  body: plateBody([rectangle(length, width), arc([length / 2, width / 2], hole / 2)], thick),
+  body: prismBody([rectangle(length, width), arc([length / 2, width / 2], hole / 2)], thick),
   ...{ held: [0, 0], loaded: [0, length], force: [pull, 0, 0] },
 });
 
@@ -59,7 +59,7 @@ function bracket(
   const round = radius ? arc(inner, radius, Math.PI, Math.PI / 2, 12) : [];
   round.push([inner[0], high - thick]);
   const outline: Vec2[] = [[0, 0], [thick, 0], ...round, [arm, high - thick], [arm, high], [0, high]];
-  return { body: plateBody([outline], deep), held: [2, 0], loaded: [0, arm], force: [0, 0, -down] };
+  return { body: prismBody([outline], deep), held: [2, 0], loaded: [0, arm], force: [0, 0, -down] };
 }
 
 // The figures are those of CalculiX with second-order tetrahedra, clear of the clamped rim by half a wall.
@@ -88,7 +88,7 @@ const slotted = (width: number): Loaded => {
     [a, 20],
     [0, 20],
   ];
-  return { body: plateBody([outline], 12), held: [0, 0], loaded: [0, 80], force: [0, 0, -500] };
+  return { body: prismBody([outline], 12), held: [0, 0], loaded: [0, 80], force: [0, 0, -500] };
 };
 
 test.each<MeshSize>(['coarse', 'medium'])('a saw cut stays open at %s', meshRes => {

@@ -125,6 +125,9 @@ export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): 
     if (!look) doubts.add(UNSOLVED);
     else if (FINEST * radius < 2 * h) doubts.add(tooSmall(radius));
   }
+  // What was not looked at again still counts as it is.
+  const rest = highest(open.filter(spot => !looked.some(other => isAlike(other, spot))));
+  if (rest && rest.size > (peak?.size ?? 0)) peak = rest;
   if (!peak) return null;
   if (sharpest > 0.9 * peak.size) doubts.add(SHARP);
   if (mesh.slit) doubts.add(SLOT);
