@@ -88,6 +88,23 @@ test.each(Object.entries(OUTLINES))('a %s follows its parameters or keeps its sh
   expect(outcomes.size).toBe(2);
 });
 
+test('a triangle that would lie flat keeps its shape, and takes the same number for another side', () => {
+  draw(OUTLINES.triangle, { a: 28.5, b: 28.5, c: 8 });
+  for (const [name, text] of [
+    ['b', '20.5'],
+    ['b', '28.5'],
+    ['c', '20.5'],
+  ]) {
+    A.params[name].expr = text;
+    evaluateParams();
+  }
+  expect(heldSizes(A.features[0])).toBe('');
+  expect(areas()).toEqual([expect.closeTo(OUTLINES.triangle.area({ a: 28.5, b: 28.5, c: 20.5 }), 2)]);
+  A.params.a.expr = '49';
+  evaluateParams();
+  expect(heldSizes(A.features[0])).toContain('cannot take a = 49 mm');
+});
+
 test('what a sketch could not take it takes once the other sizes allow it', () => {
   draw(OUTLINES.triangle, { a: 50, b: 40, c: 30 });
   A.params.c.expr = '95';

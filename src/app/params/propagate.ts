@@ -51,7 +51,7 @@ export function evaluateDimensions(sketch: Pick<SketchFeature, 'entities' | 'con
   const { entities, constraints } = sketch;
   const sizes = sizesToTake(sketch);
   if (!sizes.size || [...sizes.values()].some(size => !(size > 0))) return false;
-  const asked = JSON.stringify([entities, constraints, ...sizes.values()]);
+  const asked = JSON.stringify([entities, constraints, [...sizes].map(([{ id }, size]) => [id, size])]);
   if (refused.get(entities) === asked) return false;
   try {
     if (resize(entities, constraints, sizes).ok) {

@@ -1,15 +1,21 @@
-// Tells an outline that has come to cross itself. Its dimensions hold all the same: a notch may be wider than
-// its plate, as far as the equations know.
+// Tells an outline that has come to cross itself, or to lie flat. Its dimensions hold all the same: a notch may be
+// wider than its plate, and one side of a triangle as long as the others together, as far as the equations know.
+import { polyLength } from '../../../base/polygon';
 import { arrange } from '../../arrange';
 import { buildChains } from '../chains';
 import type { SketchEntity } from '../types';
 
+/** What is thinner, in millimetres, encloses nothing. */
+const FLAT = 1e-3;
+
 /** Whether an outline that enclosed one area no longer does. */
 export function tangled(before: SketchEntity[], after: SketchEntity[]): boolean {
   const [was, is] = [before, after].map(ents => new Map(ents.map(e => [e.id, e])));
-  const areas = (ents: Map<string, SketchEntity>, ids: (string | undefined)[]) =>
-    arrange(ids.map(id => ents.get(id!)!)).regions.length;
+  const enclosesOne = (ents: Map<string, SketchEntity>, ids: (string | undefined)[]) => {
+    const { regions } = arrange(ids.map(id => ents.get(id!)!));
+    return regions.length === 1 && regions[0].area > (FLAT * polyLength(regions[0].outer.pts)) / 2;
+  };
   return buildChains(before).some(
-    ({ closed, ids }) => closed && ids.length > 1 && areas(was, ids) === 1 && areas(is, ids) !== 1,
+    ({ closed, ids }) => closed && ids.length > 1 && enclosesOne(was, ids) && !enclosesOne(is, ids),
   );
 }
