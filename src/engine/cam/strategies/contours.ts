@@ -27,7 +27,8 @@ const SKIN = 1;
 
 /**
  * Right through the part, openings and notches are cleared first where nothing has done that: one pass round
- * them would plunge into solid metal, and leave a loose piece. A stock of fixed size stays as a frame.
+ * them would plunge into solid metal, and leave a loose piece. Round several parts, or in a stock of fixed size,
+ * what reaches the edge of the stock stays as a frame.
  */
 function clearOpenings(path: Path3, part: Region, distance: number, ctx: MachiningContext): void {
   const { op, tool, heights: h } = path;
@@ -35,9 +36,10 @@ function clearOpenings(path: Path3, part: Region, distance: number, ctx: Machini
   const [r, { min, max }] = [toolRadius(tool), ctx.stock];
   const stock = rect(min[0], min[1], max[0], max[1]);
   const outside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 1e-3;
+  const framed = ctx.setup.stock.mode === 'fixed' || ctx.bodies.length > 1;
   const top = Math.min(h.top, max[2]);
   for (const piece of piecesOf(regionMinus([stock], offsetRegion(part, distance)))) {
-    if (ctx.setup.stock.mode === 'fixed' && piece[0].some(outside)) continue;
+    if (framed && piece[0].some(outside)) continue;
     const inner = offsetRegion(piece, -SKIN);
     clearRegion(path, inner.length ? inner : piece, {
       r,

@@ -110,6 +110,13 @@ test('unticked holes are neither spotted nor drilled, and no hole is drilled twi
   ).toEqual([[30, 50], [30], [50]]);
 });
 
+test('a contour clears the window of a part, and leaves the frame between two', () => {
+  const reach = (ctx: MachiningContext, x: number, y: number) =>
+    Math.min(...feeds(machined(ctx, 'contour2d', 1)).map(move => Math.hypot(move.x - x, move.y - y)));
+  expect(reach(contextOf(cut(block(60, 50, 5), [block(40, 30, 5, [10, 10, 0])])), 30, 25)).toBeLessThan(8);
+  expect(reach(contextOf(block(20, 20, 5), block(20, 20, 5, [60, 0, 0])), 40, 10)).toBeGreaterThan(16);
+});
+
 test('a spot is no wider than its hole', () => {
   const ctx = contextOf(cut(block(30, 20, 10), [post(2, 10, 10, 0, 10), post(6, 20, 10, 0, 10)]));
   const [spots] = drillingOps(holeGroups(ctx), ctx.tools, true).made;
