@@ -113,7 +113,9 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   const suited = op.holes ?? holes.filter(fits);
   const pilot = !suited.length && !op.holes && wanted === 'drill' ? pilotHole(ctx, tool.dia) : null;
   const cycle = nearestFirst(pilot ? [pilot] : suited).map(hole => entry(hole, depthOf(hole), hole.through));
-  return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch };
+  const warning =
+    pilot && !pilot.through ? "The drill's point leaves a cone on the floor of the bore" : undefined;
+  return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch, warning };
 };
 
 /** Less room than this leaves nothing to circle in. */
