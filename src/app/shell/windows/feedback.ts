@@ -18,6 +18,7 @@ function feedbackModal(): void {
         <textarea id="feedback" class="memo" placeholder="What happened? What did you expect?"></textarea>
       </div>
       <footer class="mfoot"><button class="btn primary" @click=${keep}>Save and Copy</button></footer>`,
+    'form',
   );
   document.getElementById('feedback')!.focus();
 }
