@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { evalExpr, type NamedValues } from './expr';
+import type { NamedValues } from './expr';
 import { readLength } from './typed-number';
 import { showLength } from './units';
 
@@ -35,20 +35,20 @@ test.each<[string, number]>([
   ['w2in', 7],
   ['inch*2', 50.8],
 ])('"%s" is %d', (text, value) => {
-  expect(evalExpr(text, names)).toBeCloseTo(value, 9);
+  expect(readLength(text, 'mm', names)).toBeCloseTo(value, 9);
 });
 
 test.each([
   '', ' ', '6//2', '90deg', '1e3', 'abc', '2 3', '1.2.3', '10MM', '(2', '2)', 'mm', '1/0', 'a', 'd1',
   'toString', '__proto__', 'alert(1)', '('.repeat(1e5),
 ])('"%.20s" is no number', text => {
-  expect(evalExpr(text, names)).toBeNaN();
+  expect(readLength(text, 'mm', names)).toBeNaN();
 }); // biome-ignore format: a list
 
 test('parameters that build on each other many times over are worked out once each', () => {
   const chain: NamedValues = { p0: { expr: '1' } };
   for (let i = 1; i <= 60; i++) chain['p' + i] = { expr: `p${i - 1}+p${i - 1}` };
-  expect(evalExpr('p60', chain)).toBe(2 ** 60);
+  expect(readLength('p60', 'mm', chain)).toBe(2 ** 60);
 });
 
 test('a bare length is in the active unit, one with a unit or a parameter is not', () => {

@@ -47,12 +47,6 @@ const MM: Unit = { quantity: 'length', factor: 1 };
 export const times = (value: number, factor: number): number =>
   factor === 1 ? value : Number((value * factor).toPrecision(14));
 
-/** The length or plain number that the text stands for, or NaN; never throws. */
-export function evalExpr(text: unknown, names: NamedValues = {}): number {
-  const { value, of } = evaluate(text, names);
-  return isPlain(of) || of === 'length' ? value : Number.NaN;
-}
-
 /** In a sum each value has its own unit; a bare number goes with the unit at the end (2+3in is 5 in). */
 export function evaluate(text: unknown, names: NamedValues = {}, style: Style = {}): Evaluated {
   return read(text, names, new Map(), style);

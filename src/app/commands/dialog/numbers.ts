@@ -1,6 +1,6 @@
 // Numbers in command dialogs: how they are written, what a typed text means, and the expressions
 // that keep a record tied to user parameters.
-import { evalExpr, evaluate } from '../../../base/expr';
+import { evaluate } from '../../../base/expr';
 import { getAt } from '../../../base/path';
 import { keptText, type NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber, unitMm } from '../../../base/units';
@@ -10,9 +10,6 @@ import '../../document/state';
 import { A } from '../../state';
 import '../state';
 import type { Command, DialogField } from '../types';
-
-/** The number that a typed text stands for, in millimetres where it is a length; NaN for none. */
-export const evalNum = (text: unknown): number => evalExpr(text, A.params);
 
 /** Captions of plain numbers. A counterbore is none. */
 const COUNTED =
