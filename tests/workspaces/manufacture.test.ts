@@ -57,7 +57,7 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   ).toBeCloseTo(first + 5, 3);
 }, 180_000);
 
-test('a shaft is turned with the tools that suit, and printed; a floor that has moved is named', async () => {
+test('a shaft is turned with the tools that suit, and printed; a floor is found where it has gone, and named when it is not there any more', async () => {
   await script("kn.newDocument(); kn.cylinder(15, 10); kn.cylinder(10, 20, { op: 'join' }); kn.camSetup()");
   await command('mfg_turnrough');
   await press('Geometry');
@@ -74,9 +74,12 @@ test('a shaft is turned with the tools that suit, and printed; a floor that has 
   await press('Close');
 
   await script("kn.camOperation('pocket2d', { tool: 2, faces: [[12, 0, 10]] })");
-  await script(`kn.setParam("${await run('__A.features[0].id')}", "height", 5)`);
-  const { ops } = await script('return kn.camStats()');
-  expect(ops.at(-1).warning).toContain('A picked face has moved');
+  const after = async (change: string) => {
+    await script(`const [{ id }] = kn.features(); ${change}`);
+    return (await script('return kn.camStats()')).ops.at(-1).warning ?? '';
+  };
+  expect(await after('kn.setParam(id, "height", 5)')).not.toContain('picked face');
+  expect(await after('kn.deleteFeature(id)')).toContain('A picked face has moved or is gone');
 }, 120_000);
 
 test('a picked floor is pocketed alone, also after the design was opened again; undo takes it back', async () => {
