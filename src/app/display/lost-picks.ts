@@ -3,7 +3,9 @@ import { near3 } from '../../base/vec';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 
-export function isLost(item: SelectionItem): boolean {
+/** Picked areas of a sketch are numbers: they are known by their sketch. */
+export function isLost(item: SelectionItem | number): boolean {
+  if (typeof item === 'number') return false;
   const id = A.cmd?.editId;
   const at = 'mid' in item ? item.mid : 'point' in item ? item.point : null;
   return !!id && !!at && !!A.result.notes[id]?.lost?.some(p => near3(p, at, 1e-3));
