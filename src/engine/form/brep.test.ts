@@ -3,6 +3,7 @@ import { block, built } from '../kernel/features/built.test-kit';
 import * as occt from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import type { KernelShape } from '../kernel/types';
+import { meshVolume } from '../meshops';
 import * as F from '.';
 import { sewingTolerance } from './brep';
 
@@ -68,6 +69,19 @@ test('a damaged cage fails in plain words', () => {
 
 test('the sewing tolerance follows the size', () => {
   expect([0, 0.25, 1000].map(size => sewingTolerance(F.primBox(size, 0, 0)))).toEqual([0.002, 0.001, 2]);
+});
+
+test.each([
+  [5, 1.8],
+  [3.7, 1.5],
+])('a shaped cover cut at %d is hollowed by %d, and its mesh is closed', (z, thickness) => {
+  const cage = F.primBox(58, 97, 31, 3, 4, 1);
+  for (const p of cage.verts) if (p[2] > 30 && Math.abs(p[0]) < 12 && p[1] < 30) p[2] += 7;
+  const cut = { id: 's', type: 'splitbody', plane: { o: [0, 0, z], n: [0, 0, 1] } };
+  const hollow = { id: 'h', type: 'shell', body: 'a', faces: [[0, 0, z]], thickness };
+  const { shapes, boxes } = built(form(cage), cut, hollow);
+  expect(boxes[0][0][2]).toBeCloseTo(z, 2);
+  expect(meshVolume(occt.closedMesh(shapes[0], 0.1, 0.3)) / occt.volume(shapes[0])).toBeCloseTo(1, 2);
 });
 
 test.each([3, 4.5, 11])('a form that is cut flat at %d ends there', z => {

@@ -5,7 +5,7 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
-import { bounds, volume } from './measure';
+import { patchBounds, volume } from './measure';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { scoped } from './runtime/scope';
@@ -125,7 +125,7 @@ function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShap
 
 /** Rounded or cut edges never make a solid larger. Beside an inner corner the kernel may let one stick out. */
 function inside(shape: KernelShape, from: KernelShape): KernelShape {
-  const [[min, max], [low, high]] = [bounds(shape), bounds(from)];
+  const [[min, max], [low, high]] = [shape, from].map(patchBounds);
   if (min.some((v, i) => v < low[i] - 1e-3) || max.some((v, i) => v > high[i] + 1e-3)) throw new Error(APART);
   return shape;
 }

@@ -26,6 +26,7 @@ export * from './measure';
 export * from './meshing/mesh';
 export * from './names';
 export * from './patches';
+export { isQuilt } from './offsets/patch-wall';
 export * from './relief';
 export * from './sections';
 export * from './sewing';

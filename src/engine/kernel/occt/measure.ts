@@ -72,6 +72,16 @@ function measureBounds(shape: KernelShape): Bounds {
   return whole;
 }
 
+/** The box of the patches that a shape's faces are cut from. Where it is larger, a face may be a faulty one. */
+export const patchBounds = (shape: KernelShape): Bounds =>
+  facesOf(shape).reduce<Bounds>((box, face) => {
+    if (surfaceType(face) !== 'BSPLINE_SURFACE' || !reachesOut(roughBounds(face), box)) return box;
+    return together(
+      box,
+      boxOf((k, own) => k.BRepBndLib.AddOptimal(face.wrapped, own, false, false)),
+    );
+  }, bounds(shape));
+
 const edgeBounds = (face: KernelShape): Bounds =>
   edgesOf(face)
     .map(edge => boxOf((k, box) => k.BRepBndLib.AddOptimal(edge.wrapped, box, false, false)))

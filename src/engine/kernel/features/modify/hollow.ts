@@ -8,6 +8,7 @@ import {
   facesByEdge,
   facesOf,
   isFreeForm,
+  isQuilt,
   isValid,
   orElse,
   shell,
@@ -23,6 +24,8 @@ export const hollow = (shape: KernelShape, open: readonly KernelShape[], wall: n
   orElse(
     () => shell(shape, open, wall),
     failure => {
+      // It was tried in several ways, which took seconds.
+      if (isQuilt(shape)) throw failure;
       const hollowed = attempt(() => behindSharpEdges(shape, open, wall));
       if (hollowed) return hollowed;
       // Some lofts take no wall at all: then a thinner one is no help.

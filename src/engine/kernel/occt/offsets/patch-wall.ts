@@ -7,12 +7,12 @@ import type { KernelShape } from '../../types';
 import { isValid, offsetSheet } from '../details';
 import { distance } from '../distance';
 import { pointsOnEdge } from '../edges';
-import { KernelFailure } from '../runtime/errors';
+import { isCrash, KernelFailure } from '../runtime/errors';
 import { wholeSurface } from './extend';
 import { cut, fuse, splitSolids } from '../booleans';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
-import { roughSize, volume } from '../measure';
+import { bounds, roughSize, volume } from '../measure';
 import { faceThroughGrid } from '../patches';
 import { sew, solidInside } from '../sewing';
 import { middleOf, normalAt, parameterRange, planeOfFace, surfaceType, tangentPlane } from '../surfaces';
@@ -43,12 +43,33 @@ const isBicubicPiece = (face: KernelShape): boolean =>
     );
   });
 
+/** How far the inner skin goes on through a flat opening, for a wall of 1. */
+const OVERRUNS = [1 / 4, 1 / 2, 1 / 10, 3 / 4];
+
 /** A positive wall grows inwards. */
 export function hollowQuilt(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
+  let failure: unknown;
+  // Where the border of two patches comes to lie in the opening, the kernel finds no clean rim. Another overrun shifts it.
+  for (const overrun of open.some(face => surfaceType(face) === 'PLANE') ? OVERRUNS : OVERRUNS.slice(0, 1))
+    try {
+      return hollowed(solid, open, wall, overrun);
+    } catch (error) {
+      if (isCrash(error)) throw error;
+      failure ??= error;
+    }
+  throw failure;
+}
+
+function hollowed(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  overrun: number,
+): KernelShape {
   const kept = facesOf(solid).filter(face => !open.includes(face));
   const grids = kept.filter(isPatch).map(sampled);
   const flatMouths = open.filter(face => surfaceType(face) === 'PLANE').map(planeOfFace);
-  const shift = shifter(grids.flat(2), wall, flatMouths);
+  const shift = shifter(grids.flat(2), wall, flatMouths, overrun * Math.abs(wall));
   const moved = grids.map(grid => grid.map(row => row.map(({ o }) => shift(o))));
   if (grids.some((grid, i) => isFolded(grid, moved[i]))) throw new KernelFailure('the wall is too thick');
 
@@ -58,9 +79,15 @@ export function hollowQuilt(solid: KernelShape, open: readonly KernelShape[], wa
     ? sewnWall(kept, skin, shift, tolerance, wall)
     : carvedWall(solid, kept, sew(skin, tolerance), wall);
   const left = volume(hollow);
-  if (!(left > 0) || (wall > 0 && left >= volume(solid)) || !isValid(hollow))
+  if (!(left > 0) || (wall > 0 && (left >= volume(solid) || sticksOut(hollow, solid))) || !isValid(hollow))
     throw new KernelFailure('the wall does not close');
   return hollow;
+}
+
+/** A rim that is not flat reaches out of the opening. */
+function sticksOut(hollow: KernelShape, solid: KernelShape): boolean {
+  const [[min, max], [low, high]] = [bounds(hollow), bounds(solid)];
+  return min.some((v, i) => v < low[i] - 0.01) || max.some((v, i) => v > high[i] + 0.01);
 }
 
 /** Over the whole patch, also where a cut has taken a part of it away. */
@@ -72,12 +99,15 @@ function sampled(face: KernelShape): Sample[][] {
 
 /** Where a point of the skin lies on the other side of the wall. It depends on the place alone, so patches stay joined. */
 const shifter =
-  (samples: Sample[], wall: number, mouths: Sample[]): Shift =>
+  (samples: Sample[], wall: number, mouths: Sample[], overrun: number): Shift =>
   p => {
     const n = blendedNormal(samples, p, wall);
     // The blend is shorter than 1 at a kink, where the wall has to be mitred.
     const behind = add(p, scale(n, -wall / Math.max(dot(n, n), 0.25)));
-    return mouths.reduce((q, mouth) => add(q, slideThrough(mouth, p, q, norm(n), Math.abs(wall))), behind);
+    return mouths.reduce(
+      (q, mouth) => add(q, slideThrough(mouth, p, q, norm(n), Math.abs(wall), overrun)),
+      behind,
+    );
   };
 
 /** Shepard's inverse distance weighting. */
@@ -95,9 +125,9 @@ function blendedNormal(samples: Sample[], [x, y, z]: Vec3, reach: number): Vec3 
 }
 
 /** Near a flat opening the inner skin slides along itself, so that it is sure to reach through the plane. */
-function slideThrough(mouth: Sample, p: Vec3, moved: Vec3, n: Vec3, wall: number): Vec3 {
+function slideThrough(mouth: Sample, p: Vec3, moved: Vec3, n: Vec3, wall: number, overrun: number): Vec3 {
   const downhill = sub(mouth.n, scale(n, dot(mouth.n, n)));
-  const lift = Math.max(0, dot(sub(p, moved), mouth.n) + wall / 4);
+  const lift = Math.max(0, dot(sub(p, moved), mouth.n) + overrun);
   const nearness = clamp(1 - dot(sub(mouth.o, p), mouth.n) / (4 * wall), 0, 1);
   return scale(downhill, (nearness * lift) / Math.max(dot(downhill, downhill), 0.25));
 }
