@@ -29,6 +29,7 @@ import { unite } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { feature } from '../registry';
 import { hollowRadius, SEAM } from './edges';
+import { turnedWall } from './turned-wall';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -74,6 +75,8 @@ function sheetsOf(shape: KernelShape): KernelShape[] {
 function wall(sheet: KernelShape, t: number): KernelShape {
   if (facesOf(sheet).some(face => hollowRadius(face, t) < Math.abs(t) + 1e-6))
     throw new Error('The surface bends too tightly for this thickness — use less, or the other side');
+  const turned = hasCorners(sheet) ? null : turnedWall(sheet, t);
+  if (turned) return turned;
   if (facesOf(sheet).length > 1 && !freeEdges(sheet).length)
     return shell(solidOf([sheet]), [], volume(sheet) > 0 ? -t : t);
   if (!hasCorners(sheet)) return thickenShell(sheet, t);

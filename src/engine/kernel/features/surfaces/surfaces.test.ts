@@ -1,5 +1,18 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { area, facesOf, freeEdges, isValid, normalAt, surfaceType } from '../../occt';
+import { meshVolume } from '../../../meshops';
+import {
+  area,
+  closedMesh,
+  curveType,
+  edgesOf,
+  facesOf,
+  freeEdges,
+  isValid,
+  normalAt,
+  pointsOnEdge,
+  surfaceType,
+  volume,
+} from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -87,6 +100,22 @@ describe('thicken', () => {
     expect(volumes).toEqual([expect.closeTo(32000 - 2764.6, 1)]);
   });
 });
+
+test.each([{}, { symmetric: true }])(
+  'a turned bowl, thickened %o, has level rims and the volume of its mesh',
+  more => {
+    const pts = [[0, 0], [21, 2], [27, 19], [13, 41], [16, 58]]; // biome-ignore format: one curve
+    const turn = { id: 'r', type: 'revolve', sketch: 'v', axis: 'z', surface: true, profileChain: 'e0' };
+    const { shapes } = built(sketch('v', [{ t: 'spline', pts }], 'XZ'), turn, thicken(2.4, more));
+    const [bowl] = shapes;
+    for (const edge of edgesOf(bowl).filter(one => curveType(one) === 'CIRCLE')) {
+      const heights = pointsOnEdge(edge, [0, 0.3, 0.6, 0.9]).map(p => p[2]);
+      expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(1e-6);
+    }
+    expect(facesOf(bowl).map(surfaceType)).not.toContain('BSPLINE_SURFACE');
+    expect(meshVolume(closedMesh(bowl)) / volume(bowl)).toBeCloseTo(1, 2);
+  },
+);
 
 test('a cube taken apart is six surfaces; all make a solid again, five a surface', () => {
   expect(built(...unstitched(cube)).bodies.map(b => b.key + b.surface)).toEqual(
