@@ -152,3 +152,28 @@ test('whatever choice is tried and taken back, a pick still goes to the field th
   A.cmd = null;
   expect([lost, choices > 300]).toEqual([[], true]);
 });
+
+test.each<[string, object, string]>([
+  ['box', { w: 30 }, 'Base'],
+  ['cylinder', { h: 9 }, 'Post'],
+  ['fillet', { edges: [{ kind: 'edge', body: 'b', mid: [-5, -10, 2.5] }], radius: 1 }, 'Soft edge'],
+  ['move', { body: [{ kind: 'body', body: 'b' }], x: 4 }, 'Aside'],
+])('opening and closing a renamed %s builds nothing after it again', (id, values, name) => {
+  A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
+  rebuild();
+  openCommand(id);
+  Object.assign(A.cmd!.values, values);
+  closeCommand(true);
+  const made = A.features[1];
+  made.name = name;
+  A.features.push({ id: 'later', type: 'box', w: 1, d: 1, h: 1, at: [99, 0, 0], op: 'new' });
+  rebuild();
+  const later = () => A.result.bodies.find(({ key }) => key === 'later')?.shape;
+  const before = later();
+  editFeature(made.id);
+  A.cmd!.cancelPreview();
+  (A.cmd as LiveCommand)._run();
+  expect(later()).toBe(before);
+  closeCommand(true);
+  expect([later() === before, A.features[1].name]).toEqual([true, name]);
+});

@@ -8,6 +8,7 @@ import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
+import { madeAnew } from '../../looks/inherited';
 import { updateHoverInfo, updateSelInfo } from '../../shell/info';
 import { A } from '../../state';
 import { withEditor } from '../../workspace/editors';
@@ -147,9 +148,9 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
   const old = editedRecord(cmd);
   if (old) {
     record.id = old.id;
-    if (old.name) record.name = old.name;
     if (old.suppressed) record.suppressed = true;
     A.features[A.features.indexOf(old)] = record;
+    madeAnew(record.id);
   } else {
     record.id = A.nid(record.type.slice(0, 2));
     insertFeature(record);

@@ -28,6 +28,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
     }
     record.refs ??= refsLeft(old.refs, cmd.values);
     record.group = old.group;
+    record.name = old.name || record.name;
   }
   if (joinsTouched(cmd, record, old)) record.joins = 'touching';
   record.exprs = recordExprs(cmd, record, old);
