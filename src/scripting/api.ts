@@ -60,13 +60,14 @@ function call(operation: Operation, kit: Kit, handed: any[], begin?: () => void)
 }
 
 function make(operation: Operation, given: Given, kit: Kit): string {
-  const { feature: type, name = capital(type!), keep, record, hides = [] } = operation;
+  const { feature: type, name = capital(type!), keep, record, made, hides = [] } = operation;
   const sketches = hides.flatMap(key => {
     given[key] = Array.isArray(given[key]) ? given[key].map(idOf) : idOf(given[key]);
     return given[key] ?? [];
   });
   const kept = Object.fromEntries(keep?.split(' ').map(key => [key, given[key]]) ?? []);
   const { id } = kit.push({ type, name, ...kept, ...record?.(given, kit) });
+  made?.(id, given, kit);
   for (const sketch of sketches) if (typeof sketch === 'string') kit.hooks.hidden.sketches.add(sketch);
   return id;
 }

@@ -27,6 +27,8 @@ export interface Row {
   keep?: string;
   /** The other fields of the record. */
   record?(given: Given, kit: Kit): Record<string, any>;
+  /** When the record has its id. */
+  made?(id: string, given: Given, kit: Kit): void;
   /** Parameters whose sketches stop showing, because the feature has used them. */
   hides?: readonly string[];
   /** A parameter without effect; whoever gives it is told. */

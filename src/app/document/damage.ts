@@ -141,7 +141,11 @@ const FEATURE: Record<string, Sift> = {
   targets: items(isText),
   areas: whole(listOf(isKnownAreas)),
 };
-const SKETCH = { ...FEATURE, entities: items(isEntity), constraints: items(isConstraint) };
+const SIFTS: Record<string, typeof FEATURE> = {
+  sketch: { ...FEATURE, entities: items(isEntity), constraints: items(isConstraint) },
+  // Places, where other features name bodies.
+  dupjoints: { ...FEATURE, targets: items(isRecord) },
+};
 
 function siftField(record: Record<string, any>, key: string, sift: Sift, lost: () => void): void {
   if (record[key] == null) return;
@@ -160,7 +164,7 @@ export function siftDesign(doc: Record<string, any>): string[] {
   const damaged = new Set<string>();
   for (const f of features) {
     const lost = () => damaged.add(f.name ?? f.type);
-    for (const [key, sift] of Object.entries(f.type === 'sketch' ? SKETCH : FEATURE))
+    for (const [key, sift] of Object.entries(Object.hasOwn(SIFTS, f.type) ? SIFTS[f.type] : FEATURE))
       siftField(f, key, sift, key === 'name' ? () => damaged.add('names of features') : lost);
     if (f.type === 'sketch') f.entities ??= [];
   }

@@ -8,6 +8,7 @@ import { displayBodies } from '../display/bodies';
 import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
+import { dressCopies } from '../looks/inherited';
 import { paramWarning } from '../params/warnings';
 import { A } from '../state';
 import { lostAreas } from './areas';
@@ -77,6 +78,7 @@ function buildAndShow(): void {
   loadImports(features, rebuild);
   evaluate(features);
   if (kernelLost()) return;
+  if (!A.cmd) dressCopies();
   followMeshWork(A.result.waiting, rebuild);
   // What waits for a file has not failed.
   if (!A._importing) reportFailures();

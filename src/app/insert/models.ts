@@ -16,6 +16,7 @@ import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
 import { visibleBodies } from '../exporters/meshes';
 import { runJob } from '../jobs';
+import { bringLooks } from '../looks/inherited';
 import { A } from '../state';
 import { extensionOf, type PickedFile, pickBinary, stemOf, textOf } from './pick';
 
@@ -95,10 +96,13 @@ export async function insertDerive(): Promise<void> {
 }
 
 export async function deriveFrom(path: string, text: string): Promise<void> {
-  const { features, smRules, smActive } = designIn(text);
+  const design = designIn(text);
+  const { features, smRules, smActive } = design;
   const name = designName(path) || 'Design';
   const rules = smRules && Object.keys(smRules).length ? { smRules, smActive } : {};
-  await insertAndShow({ type: 'derive', id: A.nid('dv'), name, features, at: [0, 0, 0], ...rules });
+  const id = A.nid('dv');
+  bringLooks(id, design, body => `${name} › ${body}`);
+  await insertAndShow({ type: 'derive', id, name, features, at: [0, 0, 0], ...rules });
   toast(`${name} inserted as bodies (Derive)`);
 }
 

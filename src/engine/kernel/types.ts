@@ -157,6 +157,8 @@ export interface BodyRecord {
   shape: KernelShape;
   surface?: boolean;
   comp?: string;
+  /** The body that it is a copy or a piece of. */
+  from?: string;
   placed?: Placement[];
   /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */
   sm?: { t: number; rule: string; converted?: boolean };

@@ -1,4 +1,5 @@
 // Components, the joints between them, and how they move.
+import { bringLooks } from '../../app/looks/inherited';
 import type { Vec3 } from '../../base/vec';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { driveOf } from '../../engine/motion/joints';
@@ -123,6 +124,7 @@ operations('Assemblies', {
         throw new Error('insertComponent needs a design object ({ features: [...] }) or a feature list');
       return { name: name || design.name || 'Component', features, parent: null };
     },
+    made: (id, { design }) => bringLooks(id, design),
   },
   'motion_link(joint1, joint2, ratio=1 / reverse=false, kind="ratio", z1?, z2?, internal=false, pitch_dia?, lead?, from_>from="angle")':
     {

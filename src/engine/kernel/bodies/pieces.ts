@@ -14,6 +14,7 @@ export function replaceByPieces(
       key: i ? `${id}:${i}` : body.key,
       name: i ? nextBodyName() : body.name,
       shape,
+      ...(i && { from: body.key }),
       ...(body.comp && { comp: body.comp }),
       ...(body.surface && { surface: true }),
       ...flags,

@@ -10,6 +10,7 @@ import { rebuild } from '../../../app/document/rebuild';
 import { orSay } from '../../../app/document/say';
 import { insertFeature } from '../../../app/document/timeline';
 import { snapshot } from '../../../app/document/undo';
+import { bringLooks } from '../../../app/looks/inherited';
 import { selectedBodies } from '../../../app/selection/bodies';
 import { updateSelInfo } from '../../../app/shell/info';
 import { A } from '../../../app/state';
@@ -92,12 +93,10 @@ function asBuiltJoint(): void {
   toast('As-built joint added (the components stay where they are)');
 }
 
-/** What another design hands over: its timeline, and the rules that its sheets are bent by. */
-function readDesign(text: string) {
+function readDesign(text: string): Record<string, any> {
   try {
-    const { features, smRules, smActive } = JSON.parse(text);
-    if (features.every((f: FeatureRecord) => typeof f.type === 'string'))
-      return { features, smRules, smActive };
+    const design = JSON.parse(text);
+    if (design.features.every((f: FeatureRecord) => typeof f.type === 'string')) return design;
   } catch (error) {
     console.warn('A design to insert could not be read:', error);
   }
@@ -110,11 +109,14 @@ export async function insertComponentFile(): Promise<void> {
   const name = designName(file.path);
   const source = globalThis.kelderonHost ? file.path : null;
   const design = readDesign(file.text);
+  const { features, smRules, smActive } = design;
+  const id = A.nid('ic');
+  bringLooks(id, design);
   insert({
-    id: A.nid('ic'),
+    id,
     type: 'insertcomp',
     name,
-    ...design,
+    ...{ features, smRules, smActive },
     source,
     at: [0, 0, 0],
     parent: A.result.comps.active,

@@ -123,6 +123,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
         name,
         shape: tagCopy(moved(shape, place), '', i + 1),
         comp: id,
+        from: key,
         surface,
       });
     const axisName = `${joint?.name || 'Joint'} (${i + 2})`;

@@ -62,7 +62,7 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
 });
 
 function addCopy(bodies: BodyRecord[], f: FeatureRecord, source: BodyRecord, shape: KernelShape): void {
-  const copy: BodyRecord = { key: f.id, name: nextBodyName(), shape };
+  const copy: BodyRecord = { key: f.id, name: nextBodyName(), shape, from: source.key };
   if (source.comp) copy.comp = source.comp;
   bodies.push(copy);
 }

@@ -133,6 +133,7 @@ feature('unstitch', (f, bodies) => {
       name: nextBodyName(),
       shape,
       surface: true,
+      from: body.key,
       ...(body.comp && { comp: body.comp }),
     });
 });
