@@ -5,10 +5,15 @@ import { closePages } from '../browser';
 import { inWindow, openWindow } from '../window';
 
 let page: Page;
-const { run } = inWindow(() => page);
+const { run, press } = inWindow(() => page);
 
 beforeAll(async () => {
-  page = await openWindow('app/jobs/index', 'app/document/file', 'engine/importers/read-mesh.job');
+  page = await openWindow(
+    'app/jobs/index',
+    'app/document/file',
+    'engine/importers/read-mesh.job',
+    'ui/messages',
+  );
   await run(`globalThis.read = text => runJob(readMeshFile, { data: btoa(text), format: 'obj' }, { label: 'Reading' })
     globalThis.TRIANGLE = 'v 0 0 0\\nv 9 0 0\\nv 0 9 0\\nf 1 2 3\\n'
     globalThis.said = () => document.getElementById('status').textContent; 0`);
@@ -33,4 +38,18 @@ test.each([
     return [during, await result, said()];
   })()`);
   expect(seen).toEqual(['Reading… (Esc stops)', null, 'Reading: stopped']);
+});
+
+test('with a question open Escape stops the job first, and then leaves the question', async () => {
+  await run(`globalThis.asked = ask('Name', 'Lid'); 0`);
+  await page.waitForSelector('#modal input:focus');
+  const stopped = await run(`(async () => {
+    const result = read(TRIANGLE);
+    const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true });
+    document.activeElement.dispatchEvent(key);
+    return [await result, modalOpen()];
+  })()`);
+  expect(stopped).toEqual([null, true]);
+  await press('Escape');
+  expect(await run('Promise.all([asked, modalOpen()])')).toEqual([null, false]);
 });
