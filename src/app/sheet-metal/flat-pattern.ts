@@ -95,11 +95,10 @@ export function flatCircles() {
   return { circles, vol: volume(shape) };
 }
 
-/** The names of the features that hold on the folded model and not on the flat one. */
+/** The names of the features that failed, here or already when folded, and of those that hold only when folded. */
 function missingIn({ errors, warnings }: RegenResult): string[] {
-  const isNew = (id: string) =>
-    !A.result.errors[id] && (errors[id] || (warnings[id] && !A.result.warnings[id]));
-  return A.features.filter(f => isNew(f.id)).map(f => f.name ?? f.type);
+  const isMissing = (id: string) => errors[id] || (warnings[id] && !A.result.warnings[id]);
+  return A.features.filter(f => isMissing(f.id)).map(f => f.name ?? f.type);
 }
 
 function sayWhatIsMissing(result: RegenResult): void {

@@ -2,10 +2,12 @@
 import type { Board3d } from '../kernel/features/inserted/boards';
 import { footprintOf } from './library/registry';
 import { allPads, boardOutline } from './placement';
-import type { Board, Side } from './types';
+import type { Board, Schematic, Side } from './types';
 
-export function boardSolid(brd: Board): Required<Board3d> {
+/** `before` is what it was the last time: a part whose reference has changed keeps its body. */
+export function boardSolid(sch: Schematic, brd: Board, before?: Board3d): Required<Board3d> {
   const pads = allPads(brd);
+  const bodies = bodyKeys(sch, brd, before);
   const bySide = <T>(of: (side: Side) => T) => ({ top: of('top'), bottom: of('bottom') });
   return structuredClone({
     thickness: brd.thickness ?? 1.6,
@@ -25,7 +27,33 @@ export function boardSolid(brd: Board): Required<Board3d> {
     ),
     parts: brd.parts.map(part => {
       const { ref, x, y, rot, side, dev } = part;
-      return { ref, x, y, rot, side, body: footprintOf(part)?.body3d ?? null, dev };
+      return { ref, x, y, rot, side, body: footprintOf(part)?.body3d ?? null, dev, ...bodies.get(ref) };
     }),
   });
+}
+
+/** What other features know the parts' bodies by. */
+function bodyKeys(sch: Schematic, brd: Board, { parts: before = [] }: Board3d = {}) {
+  const ids = new Map(sch.parts.map(({ ref, id }) => [ref, id]));
+  const parts = brd.parts.map(({ ref }) => ({ ref, id: ids.get(ref) }));
+  const held = new Map(before.map(part => [part.id, part.key ?? part.ref]));
+  const taken = new Set(parts.map(({ id }) => id && held.get(id)));
+  const freeKey = (ref: string) => {
+    const old = before.find(part => part.ref === ref)?.key ?? ref;
+    let key = old;
+    for (let n = 2; taken.has(key); n++) key = `${ref}_${n}`;
+    taken.add(key);
+    return key;
+  };
+  return new Map(
+    parts.map(({ ref, id }) => {
+      const key = (id && held.get(id)) ?? freeKey(ref);
+      return [ref, { id, ...(key !== ref && { key }) }];
+    }),
+  );
+}
+
+/** Boards of before know their parts by reference alone. */
+export function identifyParts(sch: Schematic, { parts = [] }: Board3d): void {
+  for (const part of parts) part.id ??= sch.parts.find(({ ref }) => ref === part.ref)?.id;
 }

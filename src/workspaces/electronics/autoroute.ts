@@ -31,12 +31,16 @@ function lay({ added }: AutorouteResult, keep: boolean): void {
   brd.vias = brd.vias.concat(added.vias);
 }
 
+let routing = 0;
+export const isRouting = (): boolean => routing > 0;
+
 async function routeBeside(options: AutorouteOptions, keep: boolean): Promise<void> {
   const begun = performance.now();
   const input = task(options, keep);
   const state = () => JSON.stringify({ ...A.elec.brd, layers: null });
   const before = state();
-  const result = await runJob(autoroute, input, { label: 'Routing the board' });
+  routing++;
+  const result = await runJob(autoroute, input, { label: 'Routing the board' }).finally(() => routing--);
   if (!result) return;
   if (state() !== before) throw new Error('The board was changed while the autorouter worked. Run it again');
   ui.letGo();

@@ -7,6 +7,8 @@ import { BOARD_LOOK } from '../../app/looks/board';
 import { A } from '../../app/state';
 import { boardSolid } from '../../engine/elec/solid';
 import { syncBoard } from '../../engine/elec/sync';
+import { toast } from '../../ui/messages';
+import { isRouting } from './autoroute';
 import './state';
 
 const COPPER = { color: 0xc9a227, metalness: 0.9, roughness: 0.3 };
@@ -29,17 +31,19 @@ const lookOf = (dev: string) => ({
 export function pushBoard() {
   const { sch, brd } = A.elec;
   syncBoard(sch, brd);
-  const data = boardSolid(brd);
-  snapshot();
   const old = A.features.find(f => f.type === 'pcb3d');
+  const data = boardSolid(sch, brd, old?.data);
+  snapshot();
   const id = old?.id ?? nid('pb');
   if (old) old.data = data;
   else insertFeature({ id, type: 'pcb3d', name: 'PCB', data });
 
   A.looks[`${id}:board`] = { ...BOARD_LOOK, material: 'FR-4' };
   for (const side of ['top', 'bottom']) A.looks[`${id}:cu_${side}`] = { ...COPPER };
-  for (const { ref, dev } of brd.parts) A.looks[`${id}:${ref}`] = lookOf(dev);
+  for (const { ref, key = ref, dev = '' } of data.parts) A.looks[`${id}:${key}`] = lookOf(dev);
   rebuild();
   setTimeout(() => A.viewer?.fit(), 60);
+  if (isRouting())
+    toast('Routing is not finished. Push the board again when it is, or its new traces are missing', 'err');
   return { id, data };
 }

@@ -5,6 +5,7 @@ import { counted } from '../../base/words';
 import { newDocument } from '../../engine/elec/document';
 import { importedDevices, registerDevice } from '../../engine/elec/library/registry';
 import { soundDocument } from '../../engine/elec/normalise';
+import { identifyParts } from '../../engine/elec/solid';
 import { syncBoard } from '../../engine/elec/sync';
 import type { ElectronicsDocument } from '../../engine/elec/types';
 
@@ -26,6 +27,7 @@ export function elecLoad(value: unknown): void {
   for (const device of doc.lib ?? []) registerDevice(device);
   syncBoard(doc.sch, doc.brd);
   A.elec = doc;
+  for (const f of A.features) if (f.type === 'pcb3d' && f.data) identifyParts(doc.sch, f.data);
   if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the circuit`);
 }
 

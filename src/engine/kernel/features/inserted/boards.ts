@@ -49,13 +49,24 @@ type PartBody = { kind?: string } & Partial<
   Record<'d' | 'z' | 'len' | 'w' | 'h' | 'ox' | 'oy' | 'dz', number>
 >;
 
+interface SolidPart extends Placed {
+  ref: string;
+  side?: Side;
+  body?: PartBody | null;
+  dev?: string;
+  /** Of the part on the schematic, which keeps it under any reference. */
+  id?: string;
+  /** What its body is known by, where that is not the reference. */
+  key?: string;
+}
+
 export interface Board3d {
   thickness?: number;
   outline?: Vec2[];
   holes?: { x: number; y: number; d: number }[];
   copper?: Partial<Record<Side, Trace[]>>;
   pads?: Partial<Record<Side, Pad[]>>;
-  parts?: (Placed & { ref: string; side?: Side; body?: PartBody | null; dev?: string })[];
+  parts?: SolidPart[];
 }
 
 declare module '../../types' {
@@ -101,8 +112,11 @@ feature('pcb3d', (f, bodies, _sketches, { comps }) => {
     const shape = attempt(() => partShape(body, part.side));
     const lift = body.dz ?? 0;
     if (!shape || !(volOf(shape) > 0)) warn(`${part.ref} has no size and is left out`);
-    else if (part.side === 'bottom') add(part.ref, part.ref, put(mirrored(shape, ORIGIN, UP), part, -lift));
-    else add(part.ref, part.ref, put(shape, part, t + lift));
+    else {
+      const placed =
+        part.side === 'bottom' ? put(mirrored(shape, ORIGIN, UP), part, -lift) : put(shape, part, t + lift);
+      add(part.key ?? part.ref, part.ref, placed);
+    }
   }
 });
 
