@@ -3,6 +3,7 @@ import type { AppState } from '../app/state';
 import { capital } from '../base/words';
 import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
+import { settleChoices } from './choices';
 import { onlyLooks } from './looking';
 import { idOf, plain } from './plain';
 import './operations';
@@ -50,6 +51,7 @@ function call(operation: Operation, kit: Kit, handed: any[], begin?: () => void)
   if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
     kit.print(`${signature.name}: ${parameter.name} has no effect`);
   if (feature) refuseNonNumbers(signature, given);
+  settleChoices(operation, given, kit);
   if (!onlyLooks(operation.js)) begin?.();
   if (fresh) kit.ensure();
   if (run) return run(given, kit);

@@ -38,9 +38,10 @@ test('a renamed body goes by its new name, by its key and by its first name', ()
   const { key, name } = kn.lastBody();
   kn.box(5, 5, 5, { x: 50 });
   A.names[key] = 'Lid';
+  const metals = ['Brass', 'Copper', 'Titanium', 'Steel'];
   for (const [i, called] of ['Lid', key, name, 'lid '].entries()) {
-    kn.material(called, `Metal ${i}`);
-    expect(A.looks[key].material).toBe(`Metal ${i}`);
+    kn.material(called, metals[i]);
+    expect(A.looks[key].material).toBe(metals[i]);
   }
   kn.move('Lid', 0, 0, 7);
   expect(kn.bodies()[0]).toMatchObject({ name: 'Lid', min: [-5, -5, 7] });
@@ -229,4 +230,32 @@ test('the hidden sets are the same ones for the life of the page', () => {
   newDoc();
   expect(apiHooks().hidden).toBe(hidden);
   expect(hidden.bodies.size).toBe(0);
+});
+
+const call = (code: string) => new Function('kn', code)(kn);
+
+test.each([
+  ['kn.structuralMember(null, { profile: "sqtube", size: "40x40x3" })', '40 x 40 x 3'],
+  ['kn.structuralMember(null, { profile: "pipe", size: "1 in" })', '1"'],
+  ['kn.structuralMember(null, { profile: "channel", size: "80" })', '80 x 45 x 6'],
+])('%s takes the size that is meant', (code, size) => {
+  call(code);
+  expect(last().size).toBe(size);
+});
+
+test.each([
+  ['kn.structuralMember(null, { size: "41x41" })', /"41x41" is no size — use "20 x 20 x 2"/],
+  ['kn.box(1, 1, 1); kn.appearance(0, "Shiny")', /"Shiny" is no name/],
+  ['kn.box(1, 1, 1); kn.remove(5)', /There is no body 5; the design has "Body1"/],
+  ['kn.box(1, 1, 1, { op: "add" })', /use "new", "join", "cut", "intersect"/],
+  ['kn.box(1, 1, 1); kn.mirror(null, "Plane1")', /Unknown plane Plane1/],
+  ['kn.userParam("w", "20 +")', /user_param w: /],
+])('%s is refused', (code, why) => {
+  expect(() => call(code)).toThrow(why);
+});
+
+test('a material by its other spelling weighs as it does', () => {
+  kn.box(10, 10, 10);
+  kn.material(0, 'Aluminium');
+  expect(A.looks[kn.lastBody().key].material).toBe('Aluminum');
 });

@@ -1,5 +1,5 @@
 // How scripts name what the design holds: planes, axes, bodies, and the regions, edges and faces on them.
-import { bodyCalled } from '../app/document/names';
+import { bodyCalled, bodyName } from '../app/document/names';
 import type { AppState } from '../app/state';
 import type { Vec3 } from '../base/vec';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from '../engine/kernel';
@@ -80,9 +80,12 @@ export function references(A: AppState, ensure: () => void) {
   function bodyKey(body?: any): string | null {
     const { bodies } = A.result;
     if (body === undefined || body === null) return newest()?.key ?? null;
-    if (typeof body === 'number') return bodies[body]?.key ?? null;
     const called = body.key ?? idOf(body);
-    return bodyCalled(called)?.key ?? called;
+    // A feature that names a body which is not there yet fails by itself.
+    if (typeof body !== 'number') return bodyCalled(called)?.key ?? called;
+    if (bodies[body]) return bodies[body].key;
+    const names = bodies.map(one => `"${bodyName(one)}"`).join(', ');
+    throw new Error(`There is no body ${body}; the design has ${names || 'none'}`);
   }
 
   /** A body that is there; says so when there is none of that name. */

@@ -1,5 +1,7 @@
 // Densities of physical materials in g/cm³. The user's own materials join the built-in ones.
 
+import { MATERIALS } from '../../engine/fem/materials';
+
 export const MATERIALS2: Record<string, number> = {
   Steel: 7.85,
   'Stainless Steel': 8,
@@ -21,8 +23,12 @@ export const MATERIALS2: Record<string, number> = {
 
 export const BUILTIN_MATS: ReadonlySet<string> = new Set(Object.keys(MATERIALS2));
 
-export const densityOf = (material: string | null | undefined): number | undefined =>
-  material && Object.hasOwn(MATERIALS2, material) ? MATERIALS2[material] : undefined;
+export function densityOf(material: string | null | undefined): number | undefined {
+  if (!material) return undefined;
+  if (Object.hasOwn(MATERIALS2, material)) return MATERIALS2[material];
+  // Studies know more materials, in kg/mm³.
+  return Object.hasOwn(MATERIALS, material) ? MATERIALS[material].rho * 1e6 : undefined;
+}
 
 /** Kilograms of CO₂ equivalent that a kilogram of a built-in material has cost. */
 export const CO2_PER_KG: Record<string, number> = {

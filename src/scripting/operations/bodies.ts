@@ -32,7 +32,7 @@ const rows = {
     doc: 'Mirrors a body on "XY", "XZ" or "YZ", and joins the two unless join is off.',
     feature: 'mirror',
     keep: 'join',
-    record: (p, kit) => ({ ...body(p, kit), plane: String(p.plane).toUpperCase() }),
+    record: (p, kit) => ({ ...body(p, kit), plane: kit.planeRef(p.plane) }),
   },
   'pattern(body?, nx=2, dx=10, ny=1, dy=0)': {
     doc: 'Repeats a body in rows along x and y; the numbers include the body itself.',

@@ -2,6 +2,7 @@
 import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import { heldSizes } from '../../app/params/held';
 import { bodyName } from '../../app/document/names';
+import { problemIn } from '../../app/params/edit';
 import { evaluateParams } from '../../app/params/propagate';
 import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
@@ -29,6 +30,8 @@ operations('The design and its features', {
   'set_param(feature_id, key, value)': {
     doc: 'Changes a field of a feature, named as features() shows it.',
     gives: 'nothing',
+    // What was picked must be known before sizes change under it.
+    fresh: true,
     run({ featureId, key, value }, { A, mark }) {
       const feature = A.features.find(f => f.id === idOf(featureId));
       if (!feature) throw new Error(`No feature ${featureId}`);
@@ -59,7 +62,10 @@ operations('The design and its features', {
   'user_param(name, expr, unit="mm")': {
     doc: 'Names a value that every dialog and expression may use.',
     gives: 'nothing',
+    fresh: true,
     run({ name, expr, unit }, { A, mark, print }) {
+      const problem = problemIn(name, String(expr));
+      if (problem) throw new Error(`user_param ${name}: ${problem}`);
       A.params[name] = { expr: String(expr), unit, comment: '' };
       evaluateParams();
       for (const f of A.features) {
