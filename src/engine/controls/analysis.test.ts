@@ -46,6 +46,12 @@ test('a counter stays a counter below a contact on its DN', () => {
   ]);
 });
 
+test('a tag is described as the coil that writes it, not as its seal-in', () => {
+  const seal = { type: 'no', tag: 'M1', desc: 'SEAL-IN' };
+  const coil = { type: 'mcoil', tag: 'M1', desc: 'HOIST UP' };
+  expect(tagList(projectOf(ladder({ '0:0': seal, '0:7': coil, '1:0': seal })))[0].desc).toBe('HOIST UP');
+});
+
 test('the start/stop circuit has its wire numbers, cross-references and addresses', () => {
   const { sheet, project } = sample();
   const { nets, xref, issues } = analyze(project);

@@ -159,7 +159,10 @@ test('each name has a form of its own, by which it is found', () => {
     const names = new TagNames({ own, whole: [], others: [] });
     const forms = [...new Set(own)].map(name => names.formOf(name));
     expect(new Set(forms).size).toBe(forms.length);
-    for (const form of forms) expect(form).toMatch(/^[A-Z_][A-Z0-9_]*$/);
+    for (const form of forms) {
+      expect(form).toMatch(/^[A-Z_][A-Z0-9_]*$/);
+      if (!own.includes(form)) expect(form).not.toMatch(/__|._$/);
+    }
     expect(forms.map(form => names.refOf(form)?.b)).toEqual([...new Set(own)]);
   }
 });

@@ -14,6 +14,7 @@ const isPlain = (name: string) => PLAIN_NAME.test(name) && name === name.toUpper
 /** A word with which a program text can begin a name: _1M, _TO. */
 export const asWord = (word: string): string => (isPlain(word) ? word : `_${word}`);
 
+/** Most languages refuse a name with two "_" in a row, or one at its end. */
 function spoken(name: string): string {
   const words = name
     .toUpperCase()
@@ -21,7 +22,7 @@ function spoken(name: string): string {
     .replace(/\p{M}/gu, '')
     .replaceAll('+', '_PLUS_')
     .replace(/-(?!\w)|(?<!\w)-/g, '_MINUS_');
-  return asWord(words.replace(/\W+/g, '_').replace(/^_+|_+$/g, ''));
+  return asWord(words.replace(/[\W_]+/g, '_').replace(/^_|_$/g, ''));
 }
 
 const SIGNS = new Map([
@@ -36,7 +37,8 @@ const SIGNS = new Map([
 function spelled(name: string): string {
   const inWords = (sign: string) =>
     /\w/.test(sign) ? sign : `_${SIGNS.get(sign) ?? sign.codePointAt(0)!.toString(16)}_`;
-  return asWord([...name].map(inWords).join('').replace(/_+$/, '').toUpperCase());
+  const words = [...name].map(inWords).join('').replace(/_+/g, '_');
+  return asWord(words.replace(/_$/, '').toUpperCase());
 }
 
 /** Whether a program text would call the device so. */
