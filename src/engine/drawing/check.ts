@@ -67,6 +67,7 @@ export const isView = kinds(
     ...optional(isNumber, 'rot aux'),
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
+    without: maybe(listOf(isText)),
     landmarks: maybe(
       listOf(having({ body: isText, all: listOf(having({ kind: isText, p: xyz, r: maybe(isNumber) })) })),
     ),

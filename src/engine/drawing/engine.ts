@@ -35,6 +35,8 @@ export interface Sight {
   origin?: Vec3;
   plane?: CuttingPlane;
   flat?: boolean;
+  /** Bodies that it leaves out. */
+  without?: string[];
 }
 
 export interface DrawnView extends ViewGeometry {
@@ -97,25 +99,29 @@ export class DrawingEngine {
     return this.flat;
   }
 
-  sig({ basis, origin, plane, flat }: Sight): string {
-    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat}`;
+  sig({ basis, origin, plane, flat, without }: Sight): string {
+    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without}`;
   }
 
   has(sight: Sight): boolean {
     return this.views.has(this.sig(sight));
   }
 
-  bodies(sight: Pick<Sight, 'plane' | 'flat'> = {}): ViewBody[] {
+  bodies(sight: Omit<Sight, 'basis'> = {}): ViewBody[] {
     return this.prepared(sight).bodies;
   }
 
-  private prepared({ plane, flat }: Pick<Sight, 'plane' | 'flat'>) {
-    return remember(this.cuts, `${plane?.o} ${plane?.n} ${!!flat}`, this.limit, () => {
+  private shown({ without }: Pick<Sight, 'without'>): DrawnBody[] {
+    return without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+  }
+
+  private prepared({ plane, flat, without }: Omit<Sight, 'basis'>) {
+    return remember(this.cuts, `${plane?.o} ${plane?.n} ${!!flat} ${without}`, this.limit, () => {
       const item = (key: string) => this.model.find(body => body.key === key)?.item ?? 0;
       const sheets = () =>
         this.flatPattern()?.bodies.map(({ key, shape }) => ({ key, shape, item: item(key) }));
       let failed = 0;
-      const bodies = (flat ? (sheets() ?? []) : this.model).flatMap(body =>
+      const bodies = (flat ? (sheets() ?? []) : this.shown({ without })).flatMap(body =>
         orElse(
           () => viewBody(body, plane),
           error => {
@@ -151,7 +157,7 @@ export class DrawingEngine {
       view.bendLines = this.flatPattern()!.bends.map(bend => ({ ...bend, a: seen(bend.a), b: seen(bend.b) }));
       view.ends.push(...view.bendLines.flatMap(({ a, b }) => [a, b]));
     } else
-      view.trails = this.model
+      view.trails = this.shown(sight)
         .map(body => trailOf(body).map(seen))
         .filter(([a, b]) => a && dist(a, b) > 1e-3);
     return view;

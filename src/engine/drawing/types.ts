@@ -53,6 +53,8 @@ export interface DrawingView {
   dirSpec?: ViewBasis;
   /** The model point at (x, y). It stays when the model grows, and so does all that is drawn on the view. */
   origin?: Vec3;
+  /** Of a base view: the bodies that were hidden when it was placed. Neither it nor what is derived from it shows them. */
+  without?: string[];
   side?: Side | 'aux';
   /** Degrees on the sheet, of an auxiliary view. */
   aux?: number;

@@ -6,7 +6,7 @@ import { partsList, renumberBalloons } from '../../engine/drawing/parts';
 import { dimAt } from '../../engine/drawing/picking';
 import { newDrawing } from '../../engine/drawing/record';
 import { drawn } from '../../engine/drawing/sheets.test-kit';
-import { baseView, resizing } from '../../engine/drawing/views';
+import { baseView, projectedView, resizing } from '../../engine/drawing/views';
 import { boxBetween, cut, cylinder, fuse } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { KernelShape } from '../../engine/kernel/types';
@@ -25,10 +25,11 @@ const plate = (length = 90) =>
   );
 
 function board(shape: KernelShape = plate()) {
-  const model = { bodies: drawn(shape) };
+  const model = { bodies: drawn(shape), hidden: [] as string[] };
   const quiet = () => undefined;
   const host = {
-    bodies: () => model.bodies,
+    bodies: () => model.bodies.filter(({ key }) => !model.hidden.includes(key)),
+    hidden: () => model.hidden,
     flat: () => null,
     parts: () => model.bodies.map(({ key }) => ({ key, name: key, material: '' })),
     table: () => [[`${model.bodies.length} bodies`]],
@@ -175,4 +176,34 @@ test('a section line drawn by hand from outside the part goes through the middle
     a: [expect.closeTo(15, 6), 30],
     b: [expect.closeTo(15, 6), -30],
   });
+});
+
+test('the sheet of one part stays so when the others show again, and takes in new ones', () => {
+  const { ui, model } = board();
+  const [lid, post, knob] = drawn(
+    plate(),
+    boxBetween([0, 0, 0], [9, 9, 200]),
+    boxBetween([0, 0, 0], [300, 9, 9]),
+  );
+  Object.assign(model, { bodies: [lid, post], hidden: [post.key] });
+  ui.readModel();
+  const base = baseView(ui.sheet, { x: 300, y: 100 });
+  ui.addView(base);
+  const view = ui.d.views[1];
+  ui.addView(projectedView(ui.sheet, view, 'right', [400, 100]));
+  const shown = () => {
+    ui.catchUp();
+    return ui.d.views.map(v =>
+      ui.sheet
+        .bodies(v)
+        .map(({ key }) => key)
+        .join(),
+    );
+  };
+  expect(shown()).toEqual(['b0', 'b0', 'b0']);
+  model.hidden = [];
+  expect(shown()).toEqual(['b0,b1', 'b0', 'b0']);
+  model.bodies = [lid, post, knob];
+  expect(shown()).toEqual(['b0,b1,b2', 'b0,b2', 'b0,b2']);
+  expect(ui.sheet.geom(view).bbox[2]).toBeGreaterThan(200);
 });

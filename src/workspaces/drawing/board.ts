@@ -22,10 +22,12 @@ import { type BaseOptions, removeView } from '../../engine/drawing/views';
 
 export interface BoardHost {
   bodies(d: Drawing): DrawnBody[];
+  /** What a new view leaves out for good. */
+  hidden(d: Drawing): string[];
   flat(): FlatPattern | null;
   parts(): Part[];
   /** With its heading. */
-  table(of: 'holes' | 'bends', engine: DrawingEngine): string[][];
+  table(of: 'holes' | 'bends', sheet: Sheet): string[][];
   /** The drawing was edited. */
   changed(): void;
   /** With `all` false, only what follows the pointer. */
@@ -144,7 +146,7 @@ export class DrawingUI {
     for (const note of this.d.notes)
       if (note.shows === 'parts') note.text = partsText(this.d, this.host.parts());
       else if (note.kind === 'table' && (note.shows === 'holes' || note.shows === 'bends'))
-        note.cells = this.host.table(note.shows, this.engine);
+        note.cells = this.host.table(note.shows, this.sheet);
   }
 
   /** What the parts list calls a body. */
@@ -210,7 +212,8 @@ export class DrawingUI {
   }
 
   addView(view: DrawingView): string {
-    return this.add('views', [view]);
+    const hidden = view.kind === 'base' ? this.host.hidden(this.d) : [];
+    return this.add('views', [{ ...view, ...(hidden.length && { without: hidden }) }]);
   }
 
   addDimensions(view: DrawingView, ...dims: Measure[]): string {

@@ -35,7 +35,7 @@ function placeTable(table: typeof ui.table, where: string): void {
 }
 
 function modelTable(shows: 'holes' | 'bends', name: string, none: string): void {
-  const cells = tableOf(shows, ui.engine);
+  const cells = tableOf(shows, ui.sheet);
   if (cells.length > 1) placeTable({ cells, shows }, name);
   else toast(none, 'err');
 }

@@ -4,11 +4,12 @@ import { bodyName } from '../../app/document/names';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
-import type { DrawingEngine, DrawnBody } from '../../engine/drawing/engine';
+import type { DrawnBody } from '../../engine/drawing/engine';
 import { type FlatPattern, flatPatternOf } from '../../engine/drawing/flat';
 import { holesOf } from '../../engine/drawing/holes';
 import type { Part } from '../../engine/drawing/parts';
 import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
+import type { Sheet } from '../../engine/drawing/sheet';
 import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
 import { bounds } from '../../engine/kernel/occt';
@@ -37,6 +38,13 @@ export function drawingBodies({ anim }: Drawing): DrawnBody[] {
   });
 }
 
+/** None on the sheet of a storyboard, which says for itself what shows, and none where a view would stay empty. */
+export function hiddenBodies({ anim }: Drawing): string[] {
+  const { bodies } = A.result;
+  const hidden = bodies.map(({ key }) => key).filter(key => A.hidden.bodies.has(key));
+  return anim || hidden.length === bodies.length ? [] : hidden;
+}
+
 export const flatData = (): FlatPattern | null =>
   hasSheets(A.features) ? flatPatternOf(regenerateFlat()) : null;
 
@@ -47,13 +55,18 @@ export const parts = (): Part[] =>
     material: A.looks[body.key]?.material ?? '',
   }));
 
-export function holeTable(): string[][] {
-  const bodies = A.result.bodies.filter(({ key, surface }) => !surface && !A.hidden.bodies.has(key));
+/** Of the bodies that the views of the sheet show; without one, of all that are visible. */
+export function holeTable(sheet?: Sheet): string[][] {
+  const left = sheet?.d.views.map(view => sheet.sight(view).without ?? []) ?? [];
+  const isShown = (key: string) => !left.length || left.some(keys => !keys.includes(key));
+  const bodies = A.result.bodies.filter(
+    ({ key, surface }) => !surface && !A.hidden.bodies.has(key) && isShown(key),
+  );
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
   return holeRows(bodies.flatMap(holesOf), [x, y], designUnit());
 }
 
 /** A heading, and a row for each. */
-export const tableOf = (of: 'holes' | 'bends', engine: DrawingEngine): string[][] =>
-  of === 'holes' ? holeTable() : bendRows(engine.flatPattern()?.bends ?? [], designUnit());
+export const tableOf = (of: 'holes' | 'bends', sheet: Sheet): string[][] =>
+  of === 'holes' ? holeTable(sheet) : bendRows(sheet.engine.flatPattern()?.bends ?? [], designUnit());
