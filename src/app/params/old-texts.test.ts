@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { evaluate } from '../../base/expr';
 import { asBefore, readOldTexts } from './old-texts';
 
 test.each([
@@ -17,6 +18,36 @@ test.each([
 test.each([
   '40', 'w + 3', '2+3in', '(w + 3) in', 'w in', 'width/2 mm', '10mm + 5', '2,5', '5,000', 'w/20mm + 1', 'nonsense+', '', '90 degrees',
 ])('"%s" stays as it is', text => expect(asBefore(text)).toBe(text)); // biome-ignore format: a list
+
+/** A text of before and what it gave: the unit at its end covered the rest, in which "mm" said nothing. */
+function made(random: () => number): [text: string, value: number] {
+  const one = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
+  function part(depth: number): [string, number] {
+    const kind = one(depth ? ['sum', 'product', 'value'] : ['value']);
+    if (kind === 'value') {
+      const [text, value] = one<[string, number]>([['w', 40], ['r', 2.5], ['3', 3], ['1,5', 1.5], ['0.25', 0.25]]); // biome-ignore format: a list
+      return [text + one(['', '', ' mm']), value];
+    }
+    const [[a, x], [b, y]] = [part(depth - 1), part(depth - 1)];
+    const sign = one(kind === 'sum' ? ['+', '-'] : ['*', '/']);
+    const value = { '+': x + y, '-': x - y, '*': x * y, '/': x / y }[sign]!;
+    return [`(${a}) ${sign} (${b})`.replace(/\((w|r|[\d.,]+)( mm)?\)/g, '$1$2'), value];
+  }
+  const [[text, value], [unit, size]] = [part(2), one<[string, number]>([['', 1], [' mm', 1], [' cm', 10], [' in', 25.4], [' "', 25.4]])]; // biome-ignore format: pairs
+  return [text.replace(/ mm$/, '') + unit, value * size];
+}
+
+test('whatever an older file holds goes on giving its value', () => {
+  const params = { w: { expr: '40' }, r: { expr: '2.5' } };
+  let seed = 41;
+  const random = () => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
+  for (let n = 0; n < 4000; n++) {
+    const [text, value] = made(random);
+    if (!Number.isFinite(value)) continue;
+    const now = asBefore(text);
+    expect([text, now, evaluate(now, params).value]).toEqual([text, now, expect.closeTo(value, 6)]);
+  }
+});
 
 test('every text of a design is kept, once', () => {
   const text = 'w + 3 in';
