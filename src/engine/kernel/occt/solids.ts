@@ -19,8 +19,15 @@ export const cylinder = (radius: number, height: number, base: Vec3, along: Vec3
     wrap(keep(new (oc().BRepPrimAPI_MakeCylinder)(frame2(keep, base, along), radius, height)).Shape()),
   );
 
+/**
+ * The line at which it closes lies in no plane that other solids are likely to touch: the kernel passes over a
+ * crossing that only grazes it.
+ */
 export const sphere = (radius: number, centre: Vec3): KernelShape =>
-  scoped(keep => wrap(keep(new (oc().BRepPrimAPI_MakeSphere)(keep(pnt(centre)), radius)).Shape()));
+  scoped(keep => {
+    const frame = frame2(keep, centre, [0, 0, 1], [0.83, 0.557763, 0]);
+    return wrap(keep(new (oc().BRepPrimAPI_MakeSphere)(frame, radius)).Shape());
+  });
 
 /** A ring about `centre`; `ring` is the radius of the tube's centre line. */
 export const torus = (ring: number, tube: number, centre: Vec3, along: Vec3): KernelShape =>

@@ -34,6 +34,17 @@ test('a merger of faces that fails leaves the seams', () => {
   expect(K.volume(K.fuse([a, b]))).toBeCloseTo(K.volume(a) + K.volume(b) - K.volume(K.common(a, [b])), 2);
 });
 
+test.each<{ at: Vec3; along: Vec3 }>([
+  { at: [1, 2, 5], along: X },
+  { at: [4, 2, 2], along: Z },
+])('a ball is crossed by a bar that grazes the plane of its middle: %o', ({ at, along }) => {
+  const [ball, bar] = [K.sphere(3, [7, 5, 8]), K.cylinder(3, 12, at, along)];
+  const shared = K.volume(ball) - K.volume(K.cut(ball, [bar]));
+  expect(shared).toBeGreaterThan(1);
+  expect(K.volume(K.common(bar, [ball]))).toBeCloseTo(shared, 1);
+  expect(K.volume(K.fuse([ball, bar]))).toBeCloseTo(K.volume(ball) + K.volume(bar) - shared, 1);
+});
+
 /** Park and Miller's generator. */
 function dice(seed: number) {
   let state = seed;
