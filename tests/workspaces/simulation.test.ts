@@ -104,7 +104,7 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
   expect(Object.keys(result.result)).not.toContain('warnings');
   expect([result.result.material, result.log]).toEqual([
     'Aluminum',
-    [expect.stringContaining('different materials')],
+    [expect.stringContaining('stand 0.03 mm apart'), expect.stringContaining('different materials')],
   ]);
   await command('sim_contactp');
   await said('across 1 contact ·');

@@ -17,6 +17,8 @@ const [LINEAR_MARGIN, QUADRATIC_MARGIN] = [4, 1.5];
 /** How many times smaller than the mesh's the cells may get, and how many of those go to a radius. */
 export const FINEST = 8;
 const CELLS_A_RADIUS = 5;
+/** Cooler points than this share of the hottest keep what the whole part's mesh says. */
+const WARM = 0.7;
 
 export interface CloserLook {
   points: Peak[];
@@ -69,6 +71,7 @@ function pointsIn(
   counts: (p: Vec3, triangle: number) => boolean,
 ): Peak[] {
   const found: Peak[] = [];
+  let most = 0;
   const stress = new Float64Array(6);
   const step = Math.min(box.hx, box.hy, box.hz) / 2;
   const near = trianglesNear(body, box, 3);
@@ -82,9 +85,11 @@ function pointsIn(
     const read = smoothed(hollows, stressAt, t);
     const see = (x: number, y: number, z: number) => {
       const p: Vec3 = [x, y, z];
-      if (!wellWithin(box, p, margin) || (!hollows.curvature[t] && onRim(x, y, z))) return;
-      if (!read(x, y, z, stress) || !counts(p, t)) return;
-      found.push({ at: p, size: vonMises(stress), stress: stress.slice() });
+      if (!wellWithin(box, p, margin) || !read(x, y, z, stress)) return;
+      const size = vonMises(stress);
+      if (size < WARM * most || (!hollows.curvature[t] && onRim(x, y, z)) || !counts(p, t)) return;
+      most = Math.max(most, size);
+      found.push({ at: p, size, stress: stress.slice() });
     };
     eachPieceNear(cornersOf(body, t), box, piece => eachPoint(piece, step, see));
   }

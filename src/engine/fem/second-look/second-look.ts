@@ -65,7 +65,7 @@ function spotsOf({ body, mesh }: Scene, { curvature }: Hollows, stressAt: Stress
 
 /** The other end of a hole, or the next of four equal ones. */
 const isAlike = (a: Spot, b: Spot): boolean =>
-  Math.abs(a.size - b.size) < 0.05 * a.size && Math.abs(a.score - b.score) < 0.05 * a.score;
+  Math.abs(a.size - b.size) < 0.1 * a.size && Math.abs(a.score - b.score) < 0.15 * a.score;
 
 /** Null for a part that nothing stresses. */
 export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): SecondLook | null {
