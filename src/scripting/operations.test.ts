@@ -259,3 +259,15 @@ test('a material by its other spelling weighs as it does', () => {
   kn.material(0, 'Aluminium');
   expect(A.looks[kn.lastBody().key].material).toBe('Aluminum');
 });
+
+test('what is extruded in an active component stays in it', () => {
+  kn.box(40, 40, 10);
+  kn.component('Arm');
+  const disc = () => kn.extrude(kn.sketch('XY').circle(0, 0, 5), 30);
+  disc();
+  expect(kn.bodies()).toHaveLength(2);
+  disc();
+  expect(kn.bodies()).toHaveLength(2);
+  call('kn.extrude(kn.sketch("XY").circle(0, 0, 5), 30, { op: "join" })');
+  expect(kn.bodies()).toHaveLength(1);
+});

@@ -10,8 +10,8 @@ import './toolkit.css';
 /** Every message of this window, oldest first. */
 export const notes: string[] = [];
 
-/** `kind` "err" marks a failure. */
-export function toast(message: unknown, kind: '' | 'err' = ''): void {
+/** `kind` "err" marks a failure. `ms` is for what is said while nobody looks yet. */
+export function toast(message: unknown, kind: '' | 'err' = '', ms = modalOpen() ? 4500 : 2600): void {
   const text = String(message);
   notes.push(text);
   if (kind === 'err' || /could not|failed|went wrong/i.test(text)) report('message', text);
@@ -23,13 +23,10 @@ export function toast(message: unknown, kind: '' | 'err' = ''): void {
   // Said again, it begins anew instead of standing there twice.
   for (const old of [...area.children]) if (old.textContent === text) old.remove();
   area.append(box);
-  setTimeout(
-    () => {
-      box.style.opacity = '0';
-      setTimeout(() => box.remove(), 500);
-    },
-    modalOpen() ? 4500 : 2600,
-  );
+  setTimeout(() => {
+    box.style.opacity = '0';
+    setTimeout(() => box.remove(), 500);
+  }, ms);
 }
 
 function toastArea(): HTMLElement {

@@ -27,6 +27,8 @@ export const evaluation = {
   opTargets: null as string[] | null,
   /** What a join may take in, where the record says so. */
   joins: undefined as FeatureRecord['joins'],
+  /** New bodies go into this component. */
+  component: null as string | null,
   bodyCounter: 0,
   /** Whether long mesh work is left to the caller of the regeneration. */
   defer: false,

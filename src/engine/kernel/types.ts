@@ -93,8 +93,11 @@ export interface FeatureBase {
   refs?: Record<string, PickFingerprint>;
   targets?: string[];
   op?: 'new' | 'join' | 'cut' | 'intersect';
-  /** The bodies that a join may take in; "touching" until that is settled. In older records: all whose boxes it meets. */
-  joins?: string[] | 'touching';
+  /**
+   * The bodies that a join may take in. Until that is settled: those that it touches, or of these the ones of the
+   * active component. In older records: all whose boxes it meets.
+   */
+  joins?: string[] | 'touching' | 'own';
   body?: string | null;
   exprs?: Record<string, string>;
   group?: string;

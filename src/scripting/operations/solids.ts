@@ -13,6 +13,14 @@ function extrudeOp({ surface, op }: Given, { A }: Kit): string {
   return A.result.bodies.length || A.features.some(f => SOLIDS.includes(f.type)) ? 'join' : 'new';
 }
 
+/** By the timeline: the components may not have been built yet. */
+const hasActiveComponent = ({ A }: Kit): boolean => {
+  const last = A.features.findLast(
+    f => f.type === 'activate' || (f.type === 'component' && f.activate !== false),
+  );
+  return last?.type === 'activate' ? !!last.comp : !!last;
+};
+
 function extent({ distance, toFace, all, flip }: Given): Record<string, any> {
   if (toFace) return { distance, toFace: { o: toFace }, extent: 'object' };
   return all ? { distance: flip ? -1000 : 1000, extent: 'all' } : { distance };
@@ -38,6 +46,8 @@ operations('Solids and surfaces from sketches', {
         ...(p.startFace && { startFace: { o: p.startFace } }),
         ...profArg(p.profiles),
         op: extrudeOp(p, kit),
+        // While a component is active, what nobody chose to join stays in it.
+        joins: !p.op && !p.surface && hasActiveComponent(kit) ? 'own' : undefined,
         targets: p.targets && [p.targets].flat().map(body => String(kit.bodyKey(body))),
       }),
     },

@@ -106,7 +106,7 @@ export function closeCommand(ok: boolean): void {
   A.hover = null;
   renderDialog();
   if (!cmd.def.sketch) rebuild();
-  if (committed?.joins === 'touching') settleJoins(committed);
+  if (typeof committed?.joins === 'string') settleJoins(committed);
   if (committed) sayTrouble(committed.id);
   updateSelInfo();
   updateHoverInfo(null);

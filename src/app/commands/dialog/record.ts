@@ -30,7 +30,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
     record.group = old.group;
     record.name = old.name || record.name;
   }
-  if (joinsTouched(cmd, record, old)) record.joins = 'touching';
+  if (joinsTouched(cmd, record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   return stampProfiles(record);

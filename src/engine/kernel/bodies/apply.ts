@@ -67,11 +67,15 @@ export function applyOp(
 
 /** The bodies that a solid really meets, of those that it may be joined to. Boxes alone would weld a post to the case around it. */
 export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[] {
-  const { joins, CUR } = evaluation;
+  const { joins, CUR, component } = evaluation;
+  const mayJoin = (body: BodyRecord) =>
+    Array.isArray(joins)
+      ? joins.includes(body.key)
+      : joins === 'touching' || !component || body.comp === component;
   const found = bodies.filter(
     body =>
       !body.fastener &&
-      (joins === 'touching' || joins?.includes(body.key)) &&
+      mayJoin(body) &&
       bboxOverlap(body.shape, shape) &&
       (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4),
   );

@@ -33,6 +33,7 @@ export function runFeature(
   const { opTargets, joins } = evaluation;
   evaluation.opTargets = f.targets?.length ? f.targets : null;
   evaluation.joins = f.joins;
+  evaluation.component = ctx.comps.active;
   const shapes = new Set(bodies.map(body => body.shape));
   const run = (other: FeatureRecord) => runFeature(other, bodies, sketches, ctx);
   try {

@@ -20,3 +20,12 @@ test('without a window a missing path is refused in words, and nothing else wait
   expect((await run('await kn.export(undefined, "stl")')).error).toMatch(/^Name a path/);
   expect((await run('return 7')).result.result).toBe(7);
 });
+
+test('after a crash the start says where the work is, once', async () => {
+  // What a window with unsaved work leaves behind when it is not closed.
+  await program.page.evaluate(`localStorage.setItem('kelderon.unsaved', '["kelderon.window.gone"]')`);
+  program = await startProgram({ folder: await program.stop(true) });
+  await program.page.waitForSelector('.toast::-p-text(File › Recover Documents holds the work)');
+  program = await startProgram({ folder: await program.stop(true) });
+  expect(await program.page.$('.toast::-p-text(Recover Documents)')).toBeNull();
+});
