@@ -25,6 +25,7 @@ export { namesOf, REFERENCES, referencesIn } from './lists/names';
 export * from './lists/screens';
 export { declaredBits, isBitKind, type TagInfo, type TagKind, tagList, textOf } from './lists/tag-list';
 export { referencesOn, sheetsUsing } from './lists/uses';
+export { writtenElsewhere } from './lists/written';
 export * from './project';
 export * from './scan';
 export * from './tags/access';

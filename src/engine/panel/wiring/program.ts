@@ -11,6 +11,7 @@ import {
   type TagNames,
   typeOf,
   wiringOf,
+  writtenElsewhere,
 } from '../../controls';
 import { isHardware } from './devices';
 
@@ -42,6 +43,8 @@ export function programOf(project: ControlProject): Program {
     devicesOf(project).flatMap(({ e }) => (isHardware(e) || e.addr ? names.deviceOf(e.tag) : [])),
   );
   const inside = new Set<string>();
+  // A button on a screen or a program text closes no contact that one could buy.
+  const written = points.size ? writtenElsewhere(project).map(tag => names.deviceOf(tag)) : [];
   // A relay of the program has no contacts, so a rung that asks for one belongs to the program as well.
   for (let size = -1; size < program.size; ) {
     size = program.size;
@@ -50,7 +53,8 @@ export function programOf(project: ControlProject): Program {
         cells.flatMap(({ e, T }) => (T.coil || T.drive ? names.deviceOf(e.tag) : [])),
       );
     const wired = new Set(driven(all.filter(rung => !program.has(rung))));
-    for (const tag of driven(program)) if (!real.has(tag) && !wired.has(tag)) inside.add(tag);
+    for (const tag of [...written, ...driven(program)])
+      if (!real.has(tag) && !wired.has(tag)) inside.add(tag);
     for (const rung of all)
       if (rung.cells.some(({ e, T }) => T.contact && inside.has(names.deviceOf(e.tag)))) program.add(rung);
   }

@@ -11,6 +11,7 @@ import {
   sampleStartStop,
 } from '../../controls';
 import { easyMap } from '../../plcconv';
+import { newScreen, newWidget } from '../../controls/screens';
 import { dice, ladder, projectOf, running } from '../../controls/ladders.test-kit';
 import { labelsHTML, startStopFor, terminalPlan, wireList, wireListHTML, wiringIssues } from '..';
 import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
@@ -151,6 +152,23 @@ test('the list has no device that does not exist, and each contact on the device
     'X2 PL1:X2 door M1:A2',
   ]);
   expect(wiringIssues(project)).toMatchObject([{ msg: expect.stringContaining('H1 is in the PLC program') }]);
+});
+
+test('beside a controller, a contact that a screen closes is none to wire or buy', () => {
+  const project = projectOf(
+    ladder({
+      '0:0': 'pbno PB1',
+      '0:7': { type: 'mcoil', tag: 'M1', addr: 'Q1' },
+      '1:0': 'no GO',
+      '1:7': 'sol Y7',
+    }),
+    { ...newScreen(), widgets: [{ ...newWidget('button', 100, 100), tag: 'GO' }] },
+  );
+  expect(listed(project).join()).not.toContain('GO');
+  expect(wiringIssues(project)).toMatchObject([
+    { msg: expect.stringContaining('PB1 is') },
+    { msg: expect.stringContaining('Y7 is') },
+  ]);
 });
 
 test('three terminals on one input are joined by two wires', () => {
