@@ -4,7 +4,7 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { drawBrowser } from '../../app/document/hooks';
 import { redo, undo } from '../../app/document/undo';
-import { micon } from '../../ui/icon';
+import { choice } from '../../ui/form';
 import { markField, readTyped } from '../../ui/number-field';
 import { current, snap } from './panels';
 
@@ -66,11 +66,10 @@ export function list<T>(
   const all = options.some(([value]) => value === chosen)
     ? options
     : [...options, [chosen, String(chosen)] as const];
-  const onChange = (event: Event) => choose(all[(event.target as HTMLSelectElement).selectedIndex][0]);
-  return html`<span class="choice">
-    <select aria-label=${label} @change=${onChange}>
-      ${all.map(([value, caption]) => html`<option .selected=${live(value === chosen)}>${caption}</option>`)}
-    </select>${micon('down', 10)}</span>`;
+  const named = all.map(([value, caption]) => [String(value), caption]);
+  return choice({ label }, named, String(chosen), text =>
+    choose(all.find(([value]) => String(value) === text)![0]),
+  );
 }
 
 /** Enter goes from box to box. The box's own undo knows nothing of the circuit that typing made. */
