@@ -7,7 +7,7 @@ import { settleChoices } from './choices';
 import { onlyLooks } from './looking';
 import { idOf, plain } from './plain';
 import './operations';
-import { refuseNonNumbers, settle, settleAll } from './signature';
+import { refuseNonNumbers, refuseStrangers, settle, settleAll } from './signature';
 import { type Given, OPERATIONS, type Operation } from './table';
 
 export interface ScriptApi {
@@ -45,6 +45,7 @@ export function makeApi(
 
 function call(operation: Operation, kit: Kit, handed: any[], begin?: () => void): unknown {
   const values = handed.map(plain);
+  refuseStrangers(operation.signature, values);
   const given = settleAll(operation.signature, values);
   const { idle, fresh, run, feature, signature } = operation;
   const parameter = signature.options.find(option => option.key === idle);

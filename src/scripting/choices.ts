@@ -4,6 +4,7 @@ import { APPEARANCES } from '../app/looks/appearances';
 import { MATERIALS2 } from '../app/looks/materials';
 import { PROCESSES } from '../engine/dfm/tables';
 import { NAMES } from '../engine/fasteners/names';
+import { sizesFor } from '../engine/fasteners/sizes';
 import { MATERIALS } from '../engine/fem/materials';
 import { PROFILES } from '../engine/weldments';
 import type { Kit } from './kit';
@@ -43,7 +44,7 @@ const CHOICES: Record<string, Record<string, Choices>> = {
     corner: ['miter', 'butt1', 'butt2', 'none'],
   },
   route: { kind: ['wire', 'cable', 'conduit'] },
-  insertPart: { type: [...NAMES.keys()] },
+  insertPart: { type: [...NAMES.keys()], size: ({ type }) => sizesFor(type) },
   joint: { kind: ['rigid', 'revolute', 'slider', 'cylindrical', 'pinslot', 'planar', 'ball', 'path'] },
   constraint: { kind: ['align', 'angle', 'center', 'tangent', 'width'] },
   motionLink: { kind: ['ratio', 'gear', 'rack', 'screw', 'cam'], from: ['angle', 'dist'] },

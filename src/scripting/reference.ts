@@ -1,4 +1,7 @@
 // Every operation as Markdown: the end of AUTOMATION.md.
+import { NAMES } from '../engine/fasteners/names';
+import { sizesFor } from '../engine/fasteners/sizes';
+import { PROFILES } from '../engine/weldments';
 import { SKETCH_METHODS } from './operations/sketch';
 import { PARAMETERS } from './parameters';
 import { pythonParameter } from './python-module';
@@ -28,6 +31,21 @@ function entry({
   return `- \`${call}\`  \n  ${doc}${jsOnly ? ' JavaScript only.' : python ? ' Python only.' : note}`;
 }
 
+/** The sizes that bars and standard parts come in. */
+function sizes(): string {
+  const bars = Object.entries(PROFILES).map(
+    ([kind, { sizes: all }]) => [kind, all.map(([size]) => size)] as const,
+  );
+  const parts = [...NAMES.keys()].map(type => [type, sizesFor(type)] as const);
+  const table = (title: string, rows: readonly (readonly [string, string[]])[]) =>
+    [
+      `| ${title} | sizes |`,
+      '|---|---|',
+      ...rows.map(([name, all]) => `| \`${name}\` | ${all.join(', ')} |`),
+    ].join('\n');
+  return `### Sizes\n\n${table('`structural_member`, `profile`', bars)}\n\n${table('`insert_part`, `type`', parts)}`;
+}
+
 export function reference(): string {
   const sections = [...new Set(OPERATIONS.map(({ group }) => group))].map(title => {
     const rows = OPERATIONS.filter(({ group }) => group === title).map(entry);
@@ -36,5 +54,5 @@ export function reference(): string {
     return `### ${title}\n\n${rows.join('\n')}`;
   });
   const meanings = Object.entries(PARAMETERS).map(([name, text]) => `| \`${name}\` | ${text} |`);
-  return `${[...sections, ['### What the parameters take\n\n| | |\n|---|---|', ...meanings].join('\n')].join('\n\n')}\n`;
+  return `${[...sections, sizes(), ['### What the parameters take\n\n| | |\n|---|---|', ...meanings].join('\n')].join('\n\n')}\n`;
 }

@@ -7,6 +7,8 @@ import { makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
 import { dropInterpreter, type Interpreter, loadPy } from './interpreter';
 import { PY_WRAPPER } from './python-module';
+import { explainKeyword } from './signature';
+import { OPERATIONS } from './table';
 import { Stopped, takeTurn } from './turns';
 
 export interface ScriptResult {
@@ -132,7 +134,13 @@ const INNER_STEPS = new RegExp(`^  File "(?!${SCRIPT}").*\\n(?:    .*\\n)*|^pyod
 /** The end of a traceback says what happened, and where in the script. */
 function lastLines(error: unknown): string {
   const text = (error as Error)?.message ?? String(error);
-  return text.replace(INNER_STEPS, '').trimEnd().split('\n').slice(-6).join('\n');
+  const last = text.replace(INNER_STEPS, '').trimEnd().split('\n').slice(-6).join('\n');
+  const missing = /No module named '(\w+)'/.exec(last)?.[1];
+  if (missing) return `${last}\nScripts have Python's own modules and kelderon; ${missing} is not among them`;
+  return explainKeyword(
+    last,
+    OPERATIONS.map(({ signature }) => signature),
+  );
 }
 
 const AsyncFunction = (async () => undefined).constructor as new (

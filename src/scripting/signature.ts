@@ -80,6 +80,26 @@ export function refuseNonNumbers({ name, args, options }: Signature, given: Reco
   }
 }
 
+const namesOf = ({ args, options }: Signature, key: 'name' | 'key'): string =>
+  [...args, ...options].map(parameter => parameter[key]).join(', ') || 'nothing';
+
+/** Refuses options that the operation does not know: one that is misspelt would be passed over. */
+export function refuseStrangers(signature: Signature, values: any[]): void {
+  const { name, args, options, open } = signature;
+  const more = values[args.length];
+  if (open || !more || typeof more !== 'object' || Array.isArray(more)) return;
+  const known = new Set(options.flatMap(({ name: own, key }) => [own, key]));
+  const stranger = Object.keys(more).find(key => !known.has(key));
+  if (stranger) throw new Error(`${name} has no option ${stranger} — it takes ${namesOf(signature, 'key')}`);
+}
+
+/** What Python says of a keyword that an operation does not have, with those that it has. */
+export function explainKeyword(text: string, signatures: Signature[]): string {
+  const [, called] = /(\w+)\(\) got an unexpected keyword argument/.exec(text) ?? [];
+  const signature = signatures.find(({ name }) => name === called);
+  return signature ? `${text} — it takes ${namesOf(signature, 'name')}` : text;
+}
+
 /** The settled arguments and options of a call, with any others that were given. */
 export function settleAll({ args, options }: Signature, values: any[]): Record<string, any> {
   const more = values[args.length] ?? {};
