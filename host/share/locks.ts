@@ -67,19 +67,35 @@ function writeLock(file: string, lock: EditLock): boolean {
   }
 }
 
+/** What a crash has left behind: this person's own, of a program on this computer that no longer runs. */
+function isLeftover({ device, name, email, session }: EditLock, who: Partial<Person>): boolean {
+  if (!device || device !== DEVICE || name !== nameOf(who) || email !== emailOf(who)) return false;
+  const pid = Number(/^\d+/.exec(session)?.[0]);
+  if (!(pid > 0)) return false;
+  try {
+    process.kill(pid, 0); // sends nothing
+    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ESRCH';
+  }
+}
+
+const nameOf = (who: Partial<Person>) => (who.name || 'Someone').slice(0, 80);
+const emailOf = (who: Partial<Person>) => (who.email ?? '').slice(0, 120);
+
 export function acquire(file: string, who: Partial<Person>, session: string, force = false): LockAnswer {
   const old = readLock(file);
-  const other = old && old.session !== session ? old : null;
+  const other = old && old.session !== session && !isLeftover(old, who) ? old : null;
   if (other && !other.stale && !force) return { ok: false, lock: other };
   const now = Date.now();
   const lock: EditLock = {
     app: 'Kelderon',
     file: basename(file),
     session,
-    name: (who.name || 'Someone').slice(0, 80),
-    email: (who.email ?? '').slice(0, 120),
+    name: nameOf(who),
+    email: emailOf(who),
     device: DEVICE,
-    since: old && !other ? old.since : now,
+    since: old?.session === session ? old.since : now,
     beat: now,
   };
   if (!writeLock(file, lock)) return { ok: true, lock, unwritable: true };

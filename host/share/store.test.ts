@@ -141,6 +141,25 @@ test('a lock holds while its heart beats, and goes to the next one when it is st
   expect([beat(file, 'a').gone, readdirSync(join(dir, '.kelderon-share/locks'))]).toEqual([true, []]);
 });
 
+test('the own lock that a crash has left is no obstacle; any other is', () => {
+  // Higher than any process number.
+  const [gone, runs] = ['99999999-1-x', `${process.pid}-1-x`];
+  const taken = (session: string, holder: object, change = {}) => {
+    acquire(file, holder, session, true);
+    const lock = JSON.parse(readFileSync(lockFile(file), 'utf8'));
+    writeFileSync(lockFile(file), JSON.stringify({ ...lock, ...change }));
+    return acquire(file, ann, 'new').ok;
+  };
+  expect(taken(gone, ann)).toBe(true);
+  expect([
+    taken(runs, ann),
+    taken(gone, bob),
+    taken('a', ann),
+    taken(gone, ann, { device: '' }),
+    taken(gone, ann, { device: 'elsewhere' }),
+  ]).toEqual([false, false, false, false, false]);
+});
+
 test('a window lets go of its lock when it opens another design, closes, or the program ends', async () => {
   const [one, two] = ['1', '2'].map(id => Object.assign(new EventEmitter(), { id }));
   const other = join(dir, 'Lid.kelderon');
