@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { notes } from '../../ui/messages';
 import { A } from '../state';
+import { createTimelineGroup } from '../timeline/groups';
 import { reserveIds } from './ids';
 import { activeFeatures, insertFeature } from './timeline';
 import { addUndoEditor, redo, snapshot, undo } from './undo';
@@ -130,4 +131,16 @@ test('an id that stands anywhere in the design is not given again', () => {
   reserveIds({ looks: { 'ex1000:2': {} }, tlGroups: { a: { items: [{ id: 'ex3000' }] } } });
   expect([A.nid('ex'), A.nid('ex')]).toEqual(['ex4000', 'ex5000']);
   vi.restoreAllMocks();
+});
+
+test('undo and a new feature after it leave the timeline groups as they are', () => {
+  A.features = ['a', 'b', 'c'].map(id => feature(id));
+  A.tlGroups = {};
+  snapshot();
+  insertFeature(feature('d'));
+  Object.assign(A, { tlSel: 'a', tlSel2: 'b' });
+  createTimelineGroup();
+  undo();
+  const [group] = Object.keys(A.tlGroups);
+  expect(A.features.map(f => f.group)).toEqual([group, group, undefined]);
 });

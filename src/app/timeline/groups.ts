@@ -8,7 +8,7 @@ import { drawTimeline } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import type { TimelineGroup } from '../document/types';
-import { snapshot } from '../document/undo';
+import { changeSnapshots, snapshot } from '../document/undo';
 import { A } from '../state';
 
 export const groupOf = (f: FeatureRecord): TimelineGroup | undefined =>
@@ -28,11 +28,20 @@ export function createTimelineGroup() {
   }
   const id = `tg${Date.now().toString(36)}`;
   const picked = A.features.slice(from, to + 1);
-  for (const f of picked) f.group = id;
+  const ids = new Set(picked.map(f => f.id));
+  everywhere(f => {
+    if (ids.has(f.id)) f.group = id;
+  });
   A.tlGroups[id] = { name: freeName('Group', Object.values(A.tlGroups)), collapsed: false };
   A.tlSel2 = null;
   redraw();
   toast(`Grouped ${counted(picked.length, 'feature')}`);
+}
+
+/** Groups are not undone, so every step has them. */
+function everywhere(change: (f: FeatureRecord) => void): void {
+  for (const f of A.features) change(f);
+  changeSnapshots(change);
 }
 
 function redraw(): void {
@@ -74,7 +83,9 @@ export function groupMenu(id: string, x: number, y: number): void {
     {
       label: 'Ungroup',
       run() {
-        for (const f of members()) delete f.group;
+        everywhere(f => {
+          if (f.group === id) delete f.group;
+        });
         delete A.tlGroups[id];
         redraw();
       },
