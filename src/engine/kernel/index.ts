@@ -22,4 +22,4 @@ export {
   textOutlines,
 } from './profiles';
 export * from './regenerate';
-export { resolvePlane } from './resolve';
+export { comesLater, resolvePlane } from './resolve';

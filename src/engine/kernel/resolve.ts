@@ -1,7 +1,7 @@
 // References to planes, axes, points and bodies, as records hold them.
 import { norm, sub, type Vec3 } from '../../base/vec';
 import { findBody } from './bodies/find';
-import { warn } from './evaluation';
+import { evaluation, warn } from './evaluation';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from './planes';
 import type { BodyRecord, DatumAxis, FeatureRecord, PlaneFrame, RegenContext, Resolvers } from './types';
 
@@ -9,13 +9,17 @@ import type { BodyRecord, DatumAxis, FeatureRecord, PlaneFrame, RegenContext, Re
  * The frame of a datum or origin plane, or the frame that the reference holds itself. What is not
  * there any more falls back to the frame kept beside the reference, else to XY, with a warning.
  */
-export function resolvePlane(ref?: any, planes?: Record<string, PlaneFrame> | null): PlaneFrame {
+export function resolvePlane(
+  ref?: any,
+  planes?: Record<string, PlaneFrame> | null,
+  features: readonly FeatureRecord[] = [],
+): PlaneFrame {
   if (!ref) return ORIGIN_PLANES.XY;
   if (typeof ref === 'string') {
     if (planes && Object.hasOwn(planes, ref)) return planes[ref];
     const name = ref.toUpperCase();
     if (isOriginPlane(name)) return ORIGIN_PLANES[name];
-    if (planes) warn('The plane of this feature is no longer there — the XY plane is used');
+    if (planes) warn(`${whyMissing(ref, features)} — the XY plane is used`);
     return ORIGIN_PLANES.XY;
   }
   if (ref.ref) {
@@ -23,9 +27,26 @@ export function resolvePlane(ref?: any, planes?: Record<string, PlaneFrame> | nu
       const plane = planes[ref.ref];
       return ref.offset ? offsetPlane(plane, ref.offset) : plane;
     }
-    if (planes) warn('The plane of this feature is no longer there — its last position is used');
+    if (planes) warn(`${whyMissing(ref.ref, features)} — its last position is used`);
   }
   return ref;
+}
+
+/** Undefined when the first does not come after the second in the timeline. */
+export function comesLater(
+  id: string | undefined,
+  than: string | undefined,
+  features: readonly FeatureRecord[],
+) {
+  const [at, own] = [id, than].map(one => features.findIndex(f => f.id === one));
+  return own >= 0 && at > own ? features[at] : undefined;
+}
+
+function whyMissing(id: string, features: readonly FeatureRecord[]): string {
+  const later = comesLater(id, evaluation.CUR?.f.id, features);
+  return later
+    ? `${later.name ?? 'Its plane'} comes after this feature`
+    : 'The plane of this feature is no longer there';
 }
 
 const WORLD_AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
@@ -53,7 +74,7 @@ export function makeResolvers(
   run: (f: FeatureRecord) => void,
 ): Resolvers {
   return {
-    planeOf: ref => (ref?.n ? planeFromNormal(ref.o, ref.n) : resolvePlane(ref, ctx.planes)),
+    planeOf: ref => (ref?.n ? planeFromNormal(ref.o, ref.n) : resolvePlane(ref, ctx.planes, ctx.features)),
     axisOf: ref => resolveAxis(ref, ctx.axes),
     pointOf(ref) {
       if (Array.isArray(ref)) return ref as Vec3;

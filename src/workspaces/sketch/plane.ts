@@ -19,6 +19,7 @@ import { pickToItem, sameItem } from '../../app/selection';
 import type { SelectionItem } from '../../app/selection/types';
 import { setTabs } from '../../app/shell/toolbar/toolbar';
 import { dot, norm, scale } from '../../base/vec';
+import { comesLater, findFaceAt, regenerate } from '../../engine/kernel';
 import { ORIGIN_PLANES, planeFromNormal } from '../../engine/kernel/planes';
 import type { PlaneFrame, SketchPlaneRef } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
@@ -37,7 +38,7 @@ const LIT = 0.45;
 const ON_FACE = 0.5;
 
 const markPicking = (on: boolean): void =>
-  void document.getElementById('view')?.classList.toggle('picking', on);
+  void globalThis.document?.getElementById('view')?.classList.toggle('picking', on);
 
 export function startPlanePick(s: Sketcher2): void {
   const { A } = s;
@@ -119,6 +120,17 @@ function planeOnFace({ point, center, normal }: FaceItem): PlaneFrame {
   return { ...planeFromNormal(scale(n, dot(center!, n)), n), face: { p: point } };
 }
 
+/** What a sketch cannot stand on, because it is not there yet when the sketch is built. */
+function laterThan({ A }: Sketcher2, sketch: string, plane: SketchPlaneRef): string | undefined {
+  if (typeof plane === 'string') return undefined;
+  const later = comesLater(plane.ref, sketch, A.features);
+  if (later || !plane.face) return later && (later.name ?? 'This plane');
+  const { smRules, smActive, features } = A;
+  const at = features.findIndex(f => f.id === sketch);
+  const { bodies } = regenerate(features, at, { smRules, smActive });
+  return findFaceAt(bodies, plane.face.p) ? undefined : 'This face';
+}
+
 export function choosePlane(s: Sketcher2, plane: SketchPlaneRef) {
   const { A } = s;
   const id = A.planePickFor;
@@ -126,6 +138,8 @@ export function choosePlane(s: Sketcher2, plane: SketchPlaneRef) {
   if (!id) return s.enter(plane);
   const feature = A.features.find(f => f.id === id);
   if (!feature) return;
+  const later = laterThan(s, id, plane);
+  if (later) return toast(`${later} comes after this sketch`, 'err');
   snapshot();
   feature.plane = plane;
   rebuild();
