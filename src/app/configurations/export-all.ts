@@ -6,7 +6,7 @@ import { counted } from '../../base/words';
 import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { designSession } from '../document/file';
-import { rebuild, rebuildAtOnce } from '../document/rebuild';
+import { letPass, rebuild, rebuildAtOnce } from '../document/rebuild';
 import { activeFeatures } from '../document/timeline';
 import type { ConfigRow, ConfigTable } from '../document/types';
 import { writeFile } from '../document/write';
@@ -36,6 +36,7 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   const failed: string[] = [];
   const held: string[] = [];
   const unread = table.rows.filter(row => isUnread(table, row));
+  letPass(true);
   try {
     for (const [active, row] of table.rows.entries()) {
       if (unread.includes(row)) continue;
@@ -63,6 +64,7 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
       await wait(SHOWN_MS);
     }
   } finally {
+    letPass(false);
     rebuild();
   }
   toast(`Exported ${counted(written.length, 'configuration')}`);

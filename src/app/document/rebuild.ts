@@ -26,7 +26,7 @@ export const isRebuilding = (): boolean => rebuilding > 0;
 
 /** After a rebuild that was broken off, in which no `finally` has run. */
 export function resetRebuild(): void {
-  held = atOnce = false;
+  held = atOnce = passing = false;
   rebuilding = 0;
 }
 
@@ -48,6 +48,14 @@ export function rebuildAtOnce(): void {
   } finally {
     atOnce = false;
   }
+}
+
+let passing = false;
+
+/** While variants only pass through the window, what they show must settle nothing: the design comes back. */
+export const isPassing = (): boolean => passing;
+export function letPass(on: boolean): void {
+  passing = on;
 }
 
 export function rebuild(): void {
@@ -78,7 +86,7 @@ function buildAndShow(): void {
   loadImports(features, rebuild);
   evaluate(features);
   if (kernelLost()) return;
-  if (!A.cmd) dressCopies();
+  if (!A.cmd && !passing) dressCopies();
   followMeshWork(A.result.waiting, rebuild);
   // What waits for a file has not failed.
   if (!A._importing) reportFailures();

@@ -1,6 +1,7 @@
 // Every change to the studies, each one step to undo. A change of a study's setup drops its results.
 import { freeName, nameOrNext } from '../../base/names';
 import { random36 } from '../../base/ids';
+import { isPassing } from '../../app/document/rebuild';
 import { markChanged } from '../../app/document/title';
 import { A } from '../../app/state';
 import { UndoStack } from '../../base/undo-stack';
@@ -65,6 +66,7 @@ export const changeSetup = (study: SimulationStudy, edit: () => unknown): void =
   });
 
 export function dropStaleResults(): void {
+  if (isPassing()) return;
   const stale = A.sim.studies.filter(({ results }) => results && modelChanged(results.model));
   for (const study of stale) study.results = null;
   if (stale.length) refresh();
