@@ -3,7 +3,7 @@ import { isKey, isRecord } from '../../base/checks';
 import type { DocumentPart } from '../document/part';
 import { readJson, writeStore } from '../shell/store';
 import { A, addState } from '../state';
-import { BUILTIN_MATS, densityOf, MATERIALS2 } from './materials';
+import { BUILTIN_MATS, listedDensity, MATERIALS2 } from './materials';
 
 /** By name, in g/cm³. */
 export type Densities = Record<string, number>;
@@ -44,14 +44,16 @@ export function keepMaterial(name: string, density?: number): void {
 }
 
 export function rememberMat(name: string): void {
-  const density = densityOf(name);
+  const density = listedDensity(name);
   if (density && !BUILTIN_MATS.has(name)) A.customMats[name] = density;
 }
 
 export const customMatsPart: DocumentPart = {
   write: () =>
     sound(
-      Object.fromEntries(Object.values(A.looks).map(({ material = '' }) => [material, densityOf(material)])),
+      Object.fromEntries(
+        Object.values(A.looks).map(({ material = '' }) => [material, listedDensity(material)]),
+      ),
     ),
   read(found) {
     A.customMats = sound(found);

@@ -35,7 +35,8 @@ afterEach(() => void vi.useRealTimers());
 test.each([
   [{}, 'Steel (default) 7.85'],
   [{ looks: { a: { material: 'Aluminum' } }, customMats: { Aluminum: 9 } }, 'Aluminum 2.70'],
-  [{ looks: { a: { material: 'FR-4' } } }, 'FR-4 7.85'],
+  [{ looks: { a: { material: 'FR-4' } } }, 'FR-4 1.85'],
+  [{ looks: { a: { material: 'FR-4' } }, customMats: { 'FR-4': 2 } }, 'FR-4 2.00'],
   [{ looks: { a: { material: 'Slate' } }, customMats: { Slate: 2.5 } }, 'Slate 2.50'],
 ])('a cube of 10 in %j weighs as %s', (design, expected) => {
   open(design);

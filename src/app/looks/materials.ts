@@ -23,11 +23,19 @@ export const MATERIALS2: Record<string, number> = {
 
 export const BUILTIN_MATS: ReadonlySet<string> = new Set(Object.keys(MATERIALS2));
 
+export const listedDensity = (material: string): number | undefined =>
+  Object.hasOwn(MATERIALS2, material) ? MATERIALS2[material] : undefined;
+
+/** What circuit boards are made of; the user may have a material of that name. */
+const LAMINATE = 'FR-4';
+
 export function densityOf(material: string | null | undefined): number | undefined {
   if (!material) return undefined;
-  if (Object.hasOwn(MATERIALS2, material)) return MATERIALS2[material];
   // Studies know more materials, in kg/mm³.
-  return Object.hasOwn(MATERIALS, material) ? MATERIALS[material].rho * 1e6 : undefined;
+  const known = material === LAMINATE ? 'FR4 (bare laminate)' : material;
+  return (
+    listedDensity(material) ?? (Object.hasOwn(MATERIALS, known) ? MATERIALS[known].rho * 1e6 : undefined)
+  );
 }
 
 /** Kilograms of CO₂ equivalent that a kilogram of a built-in material has cost. */

@@ -70,7 +70,7 @@ export const NAMED = new Map<string, MaterialConstants>();
 export function knownMaterial(asked: string): StructuralMaterial | undefined {
   const own = NAMED.get(asked);
   if (own) return { ...own, name: asked };
-  const wanted = asked.toLowerCase();
+  const wanted = asked.toLowerCase().replace('fr-4', 'fr4');
   const names = Object.keys(MATERIALS);
   const words = wanted.split(/[^a-z]+/);
   const name =

@@ -11,7 +11,7 @@ import { toast } from '../../ui/messages';
 import { isRouting } from './autoroute';
 import './state';
 
-const COPPER = { color: 0xc9a227, metalness: 0.9, roughness: 0.3 };
+const COPPER = { color: 0xc9a227, metalness: 0.9, roughness: 0.3, material: 'Copper' };
 
 const PART_COLOURS = new Map([
   ['LED', 0xd02020],

@@ -136,6 +136,8 @@ export interface FittedMesh {
   mesh: VoxelMesh;
   /** For each body, the share by which its thickness is still off. */
   misfits: number[];
+  /** For each body, its volume; that of its cells is larger where they are thicker. */
+  volumes: number[];
   /** Bodies that stand apart, but touch in the mesh. */
   bridged: [number, number][];
 }
@@ -170,6 +172,11 @@ export function fittedMesh(bodies: TriMesh[], maxCells: number): FittedMesh {
   return {
     mesh,
     misfits: bodies.map((_, i) => Math.max(...stepsOf(grid).map((h, q) => misfit(surveys[q].solids[i], h)))),
+    volumes: surveys[2].solids.map(spans => {
+      let length = 0;
+      for (const { span, rays } of spans.values()) length += rays * (span[1] - span[0]);
+      return (length * extent[0] * extent[1]) / RAYS ** 2;
+    }),
     bridged: [...pairsJoined(mesh)].filter(pair => apart.has(pair)).map(pair => [pair >> 16, pair % 2 ** 16]),
   };
 }

@@ -71,3 +71,25 @@ test('a heat source that the mesh has lost is refused, not called cool', () => {
   const chip = { key: 'c', ...boxBody([0.04, 0.04, 0.04], [0.01, 0.01, 100]) };
   expect(() => solve({}, [part(0), part(2)], [cube, chip])).toThrow('has no cell of the mesh');
 });
+
+test('copper on a board carries heat by its own thickness, whatever the cells have', () => {
+  /** A chip at one end of a strip along the board. */
+  const hottest = (thick: number, k: number) => {
+    const bodies = [
+      boxBody([60, 40, 1.6]),
+      boxBody([56, 4, thick], [4, 18, 1.6]),
+      boxBody([6, 6, 2], [4, 17, 1.6 + thick]),
+    ].map((body, i) => ({ key: `${i}`, ...body }));
+    const { maxT, warnings } = solve({}, [{ ...part(0), k: 0.3 }, { ...part(0), k }, part(1)], bodies);
+    expect(warnings).toEqual([]);
+    return maxT!;
+  };
+  // What carries as much, thick enough for cells of its own.
+  const [foil, bar, solid] = [hottest(0.035, 390), hottest(0.4, (390 * 0.035) / 0.4), hottest(0.4, 390)];
+  expect(Math.abs(foil - bar)).toBeLessThan(0.2 * (bar - solid));
+});
+
+test('where steel stands in for an unknown material, nothing is within its limit', () => {
+  const { message, failed } = solve({}, [{ ...part(10, 90), guessed: true }]);
+  expect([failed, message]).toEqual([false, expect.not.stringContaining('within its limit')]);
+});

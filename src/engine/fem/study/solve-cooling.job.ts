@@ -2,6 +2,7 @@
 import { job } from '../../../base/job';
 import { cross, len, sub, type Vec3 } from '../../../base/vec';
 import type { TriMesh } from '../../meshops/mesh';
+import { cellVolume } from '../element';
 import { type CoolingPart, type CoolingResult, solveCooling } from '../cooling';
 import { type FittedMesh, fittedMesh } from '../mesh/fit';
 import type { VoxelMesh } from '../mesh/voxelize';
@@ -13,6 +14,8 @@ export interface CooledBody extends CoolingPart {
   material: string;
   /** The highest temperature that it stands. */
   tmax: number | null;
+  /** Steel stands in for its material, so that nothing can be said of its limit. */
+  guessed?: boolean;
 }
 
 declare module './types' {
@@ -58,7 +61,21 @@ function verdict(components: NonNullable<Solved['cooling']>['components']): stri
     .filter(part => part.over)
     .map(({ name, max, tmax }) => `${name} ${max!.toFixed(0)} °C (limit ${tmax})`);
   if (hot.length) return ` · TOO HOT: ${hot.join(', ')}`;
-  return components.some(part => part.tmax) ? ' · every part is within its limit' : '';
+  const isSure = components.some(part => part.tmax) && !components.some(part => part.guessed);
+  return isSure ? ' · every part is within its limit' : '';
+}
+
+/** W/(m·°C), from which on a thin part matters by the heat that it carries along, and not by what it holds back. */
+const CARRIES = 10;
+
+/** The copper of a board is far thinner than its cells, which must not carry more heat than it does. */
+function asThick(parts: CooledBody[], { mesh, volumes }: FittedMesh): CooledBody[] {
+  const cells = parts.map(() => 0);
+  for (const part of mesh.elemBody!) cells[part]++;
+  return parts.map((part, i) => {
+    const share = volumes[i] / (cells[i] * cellVolume(mesh));
+    return part.k > CARRIES && share < 1 - ROUGH ? { ...part, k: share * part.k } : part;
+  });
 }
 
 /** From this share on, a wrong thickness shows in the temperatures. */
@@ -100,9 +117,10 @@ export const solveCoolingStudy = job(
     const lost = parts.find((part, i) => (part.power || part.tmax) && !meshed.has(i));
     if (lost) throw new Error(`${lost.name} is a heat source but has no cell of the mesh — ${remedy}`);
 
+    const counted = asThick(parts, fitted);
     const whole = bodies.reduce((sum, body) => sum + surfaceOf(body), 0);
     progress(0, `Solving the temperatures on ${grouped(mesh.nel)} elements`);
-    const solved = solveCooling(mesh, parts, {
+    const solved = solveCooling(mesh, counted, {
       ...{ ambient: opts.ambient, mode: opts.coolMode, speed: opts.airSpeed },
       ...{ radiation: opts.radiation, emissivity: opts.emissivity },
       trueArea: Math.max(0.3 * whole, whole - 2 * touchingArea(mesh)),
@@ -124,7 +142,7 @@ export const solveCoolingStudy = job(
       cooling: { components, hAvg, power, heatOut, ambient, settled, area },
       label: `${minT.toFixed(0)}–${maxT.toFixed(0)} °C`,
       warnings: doubtsAbout(
-        fitted,
+        { ...fitted, misfits: fitted.misfits.map((share, i) => (counted[i] === parts[i] ? share : 0)) },
         parts.map(({ name }) => name),
         meshed,
       ).map(text => `${text} — ${remedy}`),

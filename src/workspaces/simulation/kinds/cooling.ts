@@ -16,10 +16,12 @@ function partOf(study: SimulationStudy, key: string): CooledBody {
   );
   const limits = sources.flatMap(({ tmax = 0 }) => (tmax > 0 ? [tmax] : []));
   const { name: material, k } = simBodyMaterial(study, key);
+  const asked = askedOfBody(study, key);
   return {
     ...{ name: nameOfBody(key), material, k: k || 50 },
     power: sources.reduce((sum, load) => sum + load.mag, 0),
     tmax: limits.length ? Math.min(...limits) : null,
+    guessed: !!asked && !knownMaterial(asked),
   };
 }
 
@@ -32,14 +34,25 @@ async function solve({ bodies, meshRes, opts }: StudyInput, study: SimulationStu
   return solved;
 }
 
+/** Heat goes from part to part, so one whose material is unknown leaves all of them in doubt. */
+function judged({ components }: NonNullable<StudyResults['cooling']>) {
+  const isSure = !components.some(part => part.guessed);
+  return components.map(part => ({ ...part, over: part.over || (isSure ? false : null) }));
+}
+
+const VERDICTS = new Map([
+  [true, html`<b class="bad">TOO HOT</b>`],
+  [false, html`<b class="good">OK</b>`],
+]);
+
 function summary({ cooling, mat }: StudyResults) {
-  const { components, power, area, hAvg, heatOut, settled } = cooling!;
-  const rows = components.map(
+  const { power, area, hAvg, heatOut, settled } = cooling!;
+  const rows = judged(cooling!).map(
     ({ name, material, power, max, tmax, over }) => html`
       <tr>
         <td>${name}</td><td>${material}</td><td>${power ? `${power.toFixed(2)} W` : '—'}</td>
         <td>${max === null ? '—' : `${max.toFixed(1)} °C`}</td><td>${tmax === null ? '—' : `${tmax} °C`}</td>
-        <td>${tmax === null ? nothing : html`<b class=${over ? 'bad' : 'good'}>${over ? 'TOO HOT' : 'OK'}</b>`}</td>
+        <td>${tmax === null ? nothing : (VERDICTS.get(over!) ?? 'Not certain')}</td>
       </tr>`,
   );
   return html`
@@ -61,12 +74,12 @@ function summary({ cooling, mat }: StudyResults) {
 
 function report(results: StudyResults, study: SimulationStudy) {
   const { material: air, nodes: _, ...base } = baseReport(results, study);
-  const { components, power, heatOut, area, hAvg } = results.cooling!;
+  const { power, heatOut, area, hAvg } = results.cooling!;
   return {
     ...{ ...base, air, min_temp_c: roundTo(results.minT!, 2), max_temp_c: roundTo(results.maxT!, 2) },
     ...{ total_heat_w: power, heat_out_w: roundTo(heatOut, 3) },
     ...{ surface_cm2: roundTo(area / 100, 2), film_w_m2k: roundTo(hAvg, 2) },
-    parts: components.map(({ name, material, power, max, tmax, over }) => ({
+    parts: judged(results.cooling!).map(({ name, material, power, max, tmax, over }) => ({
       ...{ name, material, heat_w: power },
       ...{ max_temp_c: max && roundTo(max, 2), limit_c: tmax, too_hot: over },
     })),
