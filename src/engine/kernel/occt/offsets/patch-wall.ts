@@ -44,7 +44,7 @@ const isBicubicPiece = (face: KernelShape): boolean =>
   });
 
 /** How far the inner skin goes on through a flat opening, for a wall of 1. */
-const OVERRUNS = [1 / 4, 1 / 2, 1 / 10, 3 / 4];
+const OVERRUNS = [1 / 4, 3 / 4, 1 / 2, 1 / 10];
 
 /** A positive wall grows inwards. */
 export function hollowQuilt(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
