@@ -52,6 +52,8 @@ export async function aiStatus(): Promise<AiStatus> {
   return { backend: 'offline', models: [] };
 }
 
+const BROKEN_OFF = 'The answer of the AI model broke off. Ask again, or look whether its program still runs.';
+
 const aiJobs = new Map<string, AbortController>();
 
 export function aiStop(id: string): true {
@@ -76,7 +78,9 @@ export async function aiChat(
     deliver({ id, end: true });
     return { ok: true };
   } catch (error) {
-    return job.signal.aborted ? { stopped: true } : { error: (error as Error).message };
+    if (job.signal.aborted) return { stopped: true };
+    const { message } = error as Error;
+    return { error: /aborted|ECONNRESET|socket hang up/.test(message) ? BROKEN_OFF : message };
   } finally {
     aiJobs.delete(id);
   }

@@ -26,7 +26,7 @@ def _plain(value):
         return value.id
     if isinstance(value, dict):
         return {key: _plain(entry) for key, entry in value.items() if entry is not None}
-    if isinstance(value, (list, tuple)):
+    if isinstance(value, (list, tuple, range, set)) or hasattr(value, "__next__"):
         return [_plain(entry) for entry in value]
     return value
 

@@ -147,3 +147,16 @@ test('a script that only looks leaves no trace; one that changes nothing neither
   await javascript('kn.box(3, 3, 3)');
   expect([A.cmd, A.history.length, A.future.length]).toEqual([null, before[0] + 1, 0]);
 });
+
+test('points may come from a generator; what is missing or misspelt is named with what there is', async () => {
+  const made = await python(`import kelderon as kn
+kn.extrude(kn.sketch().polyline((x, x * x) for x in range(4)), 2)
+len(kn.bodies())`);
+  expect(made).toMatchObject({ ok: true, result: 1 });
+  expect((await python('import kelderon as kn\nkn.box(1, 1, 1, wdith=3)')).error).toMatch(
+    /'wdith' — it takes width, depth, height, x, y, z, op$/,
+  );
+  expect((await javascript('kn.box(1, 1, 1, { wdith: 3 })')).error).toMatch(/no option wdith/);
+  expect((await python('import numpy')).error).toMatch(/numpy is not among them$/);
+  expect((await python('import kelderon as kn\nkn.form(None)')).error).toMatch(/form needs a cage/);
+});
