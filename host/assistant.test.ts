@@ -70,7 +70,11 @@ test.each<[string, Reply[], object]>([
   ['a model that cannot think is asked again', [cannotThink, says('x')], { ok: true }],
   ['but only once', [cannotThink, refuses('')], { error: 'm does not support Thinking' }],
   ['other refusals are told', [refuses('<html>')], { error: 'HTTP 400' }],
-  ['so is a broken stream', [r => r.write(line('x'), () => r.destroy())], { error: expect.stringMatching(/broke off/) }],
+  [
+    'so is a broken stream',
+    [r => r.write(line('x'), () => r.destroy())],
+    { error: expect.stringMatching(/broke off/) },
+  ],
 ])('%s', async (_, replies, answer) => {
   server.replies.push(...replies);
   expect((await chat({ think: true })).answer).toEqual(answer);
