@@ -16,7 +16,7 @@ export const isFilled = ({ nx, ny, nz, cell }: VoxelMesh, i: number, j: number, 
 export class Sampler {
   readonly nodes = new Int32Array(8);
   readonly weights = new Float64Array(8);
-  /** Where the point lies in its cell, from 0 to 1 along each axis. */
+  /** Where the point lies along each side of its cell; below 0 and above 1 beside the material. */
   readonly within = new Float64Array(3);
 
   /** How many cells the point lay beside the material. */
@@ -41,9 +41,9 @@ export class Sampler {
       const fx = clamp(u - i, 0, 1), fy = clamp(v - j, 0, 1), fz = clamp(w - k, 0, 1);
       this.outside = Math.abs(u - i - fx) + Math.abs(v - j - fy) + Math.abs(w - k - fz);
       this.cell = (k * ny + j) * nx + i;
-      this.within[0] = fx;
-      this.within[1] = fy;
-      this.within[2] = fz;
+      this.within[0] = u - i;
+      this.within[1] = v - j;
+      this.within[2] = w - k;
       for (let a = 0; a < 8; a++) {
         nodes[a] = mesh.nodeId[((k + (a >> 2)) * (ny + 1) + j + ((a >> 1) & 1)) * (nx + 1) + i + (a & 1)];
         weights[a] = (a & 1 ? fx : 1 - fx) * (a & 2 ? fy : 1 - fy) * (a & 4 ? fz : 1 - fz);

@@ -3,6 +3,7 @@
 import { dot, type Vec3 } from '../../../base/vec';
 import { type TriMesh, triNormal } from '../../meshops/mesh';
 import { together } from './bodies';
+import { byElement } from './neighbours';
 import { eachSpan } from './rays';
 import {
   countsOf,
@@ -46,7 +47,8 @@ export function filling(bodies: TriMesh[], grid: PlacedGrid, rays = 4): Filling 
   };
   const normal = (triangle: number) => triNormal(all.pos, all.idx, triangle).slice(0, 3) as Vec3;
   const share = new Float64Array(grid.nx * grid.ny * grid.nz);
-  const whole = new Float64Array(share.length).fill(1);
+  /** What slots leave of the cells that they cut. */
+  const whole = new Map<number, number>();
   const closed = new Map<number, ClosedGap>();
   const part = 1 / (3 * rays * rays);
   for (const axis of [0, 1, 2]) {
@@ -84,21 +86,22 @@ export function filling(bodies: TriMesh[], grid: PlacedGrid, rays = 4): Filling 
     // A slot that slants passes from one cell into the next: both are cut as far as it crosses their column.
     for (const cell of slots.keys()) {
       const across = [-1, 0, 1].reduce((sum, way) => sum + (slots.get(cell + way * strides[axis]) ?? 0), 0);
-      whole[cell] = Math.min(whole[cell], Math.max(0, 1 - across) ** 2);
+      whole.set(cell, Math.min(whole.get(cell) ?? 1, Math.max(0, 1 - across) ** 2));
     }
   }
-  return {
-    share: share.map((own, c) => (own > 1 - 1e-6 ? 1 : own) * whole[c]),
-    slit: Uint8Array.from(whole, own => Number(own < 1)),
-    closed: [...closed.values()],
-  };
+  for (let c = 0; c < share.length; c++) if (share[c] > 1 - 1e-6) share[c] = 1;
+  const slit = new Uint8Array(share.length);
+  for (const [cell, left] of whole) {
+    share[cell] *= left;
+    slit[cell] = 1;
+  }
+  return { share, slit, closed: [...closed.values()] };
 }
 
 /** The elements are the cells with more than crumbs of material. */
 export function meshOfShares(grid: PlacedGrid, { share, slit }: Filling): VoxelMesh {
-  const mesh = meshOfCells(
-    grid,
-    Uint8Array.from(share, own => Number(own > LEAST)),
-  );
-  return { ...mesh, share: share.filter(own => own > LEAST), ...(slit.includes(1) && { slit }) };
+  const cell = new Uint8Array(share.length);
+  for (let c = 0; c < cell.length; c++) if (share[c] > LEAST) cell[c] = 1;
+  const mesh = meshOfCells(grid, cell);
+  return { ...mesh, share: byElement(mesh, share), ...(slit.includes(1) && { slit }) };
 }

@@ -27,11 +27,14 @@ export interface Box extends PlacedGrid {
   open: [boolean, boolean][];
 }
 
-/** `half` cells to each side of a point, in cells `split` times smaller than the mesh's and on its grid lines. */
+/**
+ * About `half` cells to each side of a point, in cells `split` times smaller than the mesh's. Its sides lie on grid
+ * lines of cells twice that size.
+ */
 export function boxRound(mesh: VoxelMesh, at: Vec3, split: number, half: number): Box {
   const [origin, count] = [originOf(mesh), countsOf(mesh)];
   const step = stepsOf(mesh).map(h => h / split);
-  const middle = at.map((p, q) => Math.round((p - origin[q]) / step[q]));
+  const middle = at.map((p, q) => 2 * Math.round((p - origin[q]) / step[q] / 2));
   const from = middle.map(m => Math.max(0, m - half));
   const to = middle.map((m, q) => Math.min(split * count[q], m + half));
   const [low, high] = [from, to].map(ends => ends.map((n, q) => origin[q] + n * step[q]) as Vec3);

@@ -3,10 +3,11 @@ import type { Vec3 } from '../../../base/vec';
 import { cornersOf, subMesh } from '../../meshops/mesh';
 import { pointTriDist, soupOf } from '../mesh/near';
 import { stepsOf, type VoxelMesh } from '../mesh/voxelize';
+import { scaleBy } from '../solver/vectors';
 import { nodalStresses, vonMises } from '../stress';
-import { type Box, boxRound, eachPieceNear, type Moves, type Scene, trianglesNear, wellWithin } from './box';
+import { type Box, boxRound, eachPieceNear, type Scene, trianglesNear, wellWithin } from './box';
 import { fieldOf, highest, type Peak, type StressAt, smoothed } from './field';
-import { growthOf, movesOf, solveLinearBox } from './linear-box';
+import { growthOf, movesOf, solveLinearBox, workIn } from './linear-box';
 import { solveQuadraticBox } from './quadratic-box';
 import { eachPoint, type Hollows } from './surface';
 
@@ -20,46 +21,41 @@ const CELLS_A_RADIUS = 5;
 /** Cooler points than this share of the hottest keep what the whole part's mesh says. */
 const WARM = 0.7;
 
-export interface CloserLook {
-  points: Peak[];
-  /** What the linear cells found: the quadratic ones should not be far from it. */
-  rough: number;
-  /** Cells ended at a slot, which quadratic ones would close. */
-  slit: boolean;
-}
-
 /** Null where the spot could not be solved by itself. */
 export function lookAt(
   scene: Scene,
   hollows: Hollows,
   spot: Vec3,
   radius: number,
-  first: Moves,
+  first: Float64Array,
   counts: (p: Vec3, triangle: number) => boolean,
-): CloserLook | null {
+): Peak[] | null {
   const { mesh, mat } = scene;
   const h = Math.max(...stepsOf(mesh));
   const needed = Math.min(FINEST, Math.max(2, 2 ** Math.ceil(Math.log2((CELLS_A_RADIUS * h) / radius))));
-  let moves = first;
+  let moves = movesOf(mesh, mat, first);
   let found: { box: Box; mesh: VoxelMesh; u: Float64Array } | undefined;
+  // Finer cells are a little softer or stiffer than those before, but the part presses on the box as it did. Under
+  // the same movement, the work goes with the force.
+  let force = 1;
   for (let split = 2; split <= needed; split *= 2) {
     const box = boxRound(mesh, spot, split, LINEAR_HALF);
     const look = solveLinearBox(scene, box, moves);
     if (!look) return null;
+    if (look.work) force *= workIn(found?.mesh ?? mesh, mat, found?.u ?? first, box) / look.work;
     found = { box, ...look };
     moves = movesOf(look.mesh, mat, look.u);
   }
   const { box, mesh: cells, u } = found!;
   const field = fieldOf(cells, nodalStresses(cells, mat, u, scene.growth && growthOf(scene, cells)));
   const points = pointsIn(scene, hollows, box, LINEAR_MARGIN, field, counts);
-  const rough = highest(points)?.size ?? 0;
-  if (cells.slit) return { points, rough, slit: true };
+  if (cells.slit) return points;
   const within = points.filter(({ at }) => wellWithin(box, at, QUADRATIC_HALF + 1));
   const last = boxRound(mesh, highest(within)?.at ?? spot, needed, QUADRATIC_HALF);
   const fine = solveQuadraticBox(scene, last, moves);
-  return (
-    fine && { points: pointsIn(scene, hollows, last, QUADRATIC_MARGIN, fine, counts), rough, slit: false }
-  );
+  if (!fine) return null;
+  const exact = pointsIn(scene, hollows, last, QUADRATIC_MARGIN, fine, counts);
+  return exact.map(({ at, size, stress }) => ({ at, size: force * size, stress: scaleBy(stress, force) }));
 }
 
 function pointsIn(

@@ -70,6 +70,8 @@ test.each<[string, Loaded, number, Vec3[], MeshSize?]>([
   ['the same at Fine', drilled(150, 48, 6, 13, 12_000), 138.5, STRAIGHT, 'fine'],
   ['a plate with a hole of 5 mm, askew', drilled(57.71, 24.51, 4.84, 5, 6072.6), 161.8, ASKEW],
   ['a bracket with a radius of 1.85', bracket(3.24, 17.9, 22.28, 24.37, 1.85, 120.6), 120, STRAIGHT],
+  ['a bracket with a radius of 4.9, askew', bracket(4.83, 15.77, 27.61, 32.72, 4.91, 177), 105.2, ASKEW],
+  ['a bracket with a radius of 2.5, askew', bracket(5.67, 23.18, 50.8, 36.18, 2.48, 308.8), 123.3, ASKEW],
 ])('%s peaks as an independent program says', (_, loaded, wanted, rows, meshRes) => {
   const { maxVM, vmNode, warnings } = study(loaded, meshRes, rows);
   expect(Math.abs(maxVM! / wanted - 1)).toBeLessThan(0.08);

@@ -9,7 +9,6 @@ import type { Scene } from './box';
 import { FINEST, lookAt } from './closer';
 import { NearEdges } from './edges';
 import { fieldOf, highest, type Peak, type StressAt } from './field';
-import { movesOf } from './linear-box';
 import { eachPoint, type Hollows, heldRims, hollowsOf, innerEdges } from './surface';
 import { wallsOf } from './walls';
 
@@ -69,7 +68,7 @@ const isAlike = (a: Spot, b: Spot): boolean =>
 
 /** Null for a part that nothing stresses. */
 export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): SecondLook | null {
-  const { body, mesh, mat } = scene;
+  const { body, mesh } = scene;
   const h = Math.max(...stepsOf(mesh));
   const [stressAt, hollows] = [fieldOf(mesh, sNode), hollowsOf(body)];
   const spots = spotsOf(scene, hollows, stressAt);
@@ -115,8 +114,8 @@ export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): 
     looked.push(spot);
     const near = spots.filter(({ at }) => dist(at, spot.at) < 1.5 * h);
     const radius = near.reduce((least, one) => Math.min(least, one.radius), Infinity);
-    const look = lookAt(scene, hollows, spot.at, radius, movesOf(mesh, mat, u), (p, t) => !disturbing(p, t));
-    const points = look?.points.length ? look.points : [spot];
+    const look = lookAt(scene, hollows, spot.at, radius, u, (p, t) => !disturbing(p, t));
+    const points = look?.length ? look : [spot];
     surface.push(...points);
     const found = highest(points)!;
     if (found.size <= (peak?.size ?? 0)) continue;
