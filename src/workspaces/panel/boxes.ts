@@ -66,9 +66,12 @@ export function list<T>(
   const all = options.some(([value]) => value === chosen)
     ? options
     : [...options, [chosen, String(chosen)] as const];
-  const named = all.map(([value, caption]) => [String(value), caption]);
-  return choice({ label }, named, String(chosen), text =>
-    choose(all.find(([value]) => String(value) === text)![0]),
+  const captionOf = (value: T) => all.find(one => one[0] === value)![1];
+  return choice(
+    { label },
+    all.map(([, caption]) => [caption, caption]),
+    captionOf(chosen),
+    picked => choose(all.find(([, caption]) => caption === picked)![0]),
   );
 }
 
