@@ -58,6 +58,19 @@ export function chooseBody(body: string, { shiftKey, ctrlKey }: MouseEvent): voi
   select([...others, item]);
 }
 
+/** All those of a component or group at once. */
+export function chooseBodies(bodies: string[]): void {
+  const items = bodies.map((body): SelectionItem => ({ kind: 'body', body }));
+  const { cmd } = A;
+  const field = cmd?.activeField;
+  if (!cmd || field?.filter !== 'bodies') return void select(items);
+  const picked: SelectionItem[] = field.single ? [] : (cmd.values[field.key] ?? []);
+  cmd.fill(field, [...picked, ...items.filter(item => !picked.some(one => sameItem(one, item)))]);
+  cmd.redraw();
+  refreshOverlay();
+  cmd.update();
+}
+
 /** What is made from here on in the timeline belongs to the component; null is the design itself. */
 export function activateComponent(comp: string | null): void {
   const name = A.result.comps.list.find(one => one.id === comp)?.name ?? A.docName;

@@ -6,7 +6,7 @@ import { changeTree } from '../document/title';
 import type { BrowserGroup, BrowserGroups } from '../document/types';
 import { groups, item } from '../shell/menu-items';
 import { A } from '../state';
-import { select } from './choose';
+import { chooseBodies } from './choose';
 
 type Kind = keyof BrowserGroups;
 
@@ -47,7 +47,7 @@ async function rename(group: BrowserGroup): Promise<void> {
   if (name) changeTree(() => (group.name = name));
 }
 
-const selectContents = ({ items }: BrowserGroup) => select(items.map(body => ({ kind: 'body', body })));
+const selectContents = ({ items }: BrowserGroup) => chooseBodies(items);
 
 export const groupMenu = (kind: Kind, group: BrowserGroup, eye: { flip: () => void }): MenuItem[] =>
   groups(

@@ -5,7 +5,7 @@ import { editFeature } from '../commands/dialog/open';
 import { bodyName } from '../document/names';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { activateComponent, chooseBody, chooseDatum, choosePlane, select } from './choose';
+import { activateComponent, chooseBodies, chooseBody, chooseDatum, choosePlane } from './choose';
 import { GROUP_KEYS, groupMenu } from './groups';
 import {
   axisMenu, bodiesMenu, bodyMenu, componentMenu, jointMenu, planeMenu, pointMenu, sketchesMenu, sketchMenu,
@@ -76,7 +76,6 @@ export function construction(): Row[] {
 // ---------- bodies
 
 const keysOf = (list: BodyRecord[]) => list.map(body => body.key);
-const itemOf = ({ key }: BodyRecord): SelectionItem => ({ kind: 'body', body: key });
 
 function bodyEntries(list: BodyRecord[]): Entry[] {
   const selected = new Set(A.selection.map(item => (item.kind === 'body' ? item.body : null)));
@@ -116,7 +115,7 @@ export const components = (): Row[] =>
       icon: 'component',
       eye: eyeOf('bodies', keysOf(list)),
       dot: { title: 'Activate', on: A.result.comps.active === id, set: () => activateComponent(id) },
-      click: () => select(list.map(itemOf)),
+      click: () => chooseBodies(keysOf(list)),
       menu: () => componentMenu(id, keysOf(list)),
       rows: () => [
         folder(`cb:${id}`, 'Bodies', () => bodyEntries(list).map(([, row]) => row)),

@@ -167,6 +167,10 @@ export interface Command<V = Values> {
   owned: Set<string>;
   _shown?: Values;
   _dragBase?: any;
+  /** What was selected beside the one pick of a field. */
+  spared?: { picks: SelectionItem[]; count: number };
+  /** Puts several things at once into a field for them. */
+  fill(field: DialogField, items: SelectionItem[]): void;
   allSelections(): SelectionItem[];
   addSelection(field: DialogField, item: SelectionItem, onlyAdd?: boolean): void;
   toggleProfile(region: number): void;

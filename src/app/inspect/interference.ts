@@ -6,15 +6,25 @@ import type { BodyRecord } from '../../engine/kernel/types';
 import { attempt, moved } from '../../engine/kernel/occt';
 import { setStatus } from '../../ui/status';
 import { overlapSolid } from '../../viewer/analysis/marks';
+import { afterBodies } from '../display/bodies';
 import { displayedBody } from '../display/displayed-body';
 import { tessellate } from '../display/meshes';
 import { designChanged } from '../document/hooks';
 import { bodyName } from '../document/names';
+import { A } from '../state';
 import { setMarks } from './shown';
 
 const SLICE_MS = 50;
 
 designChanged.push(() => setMarks('interf'));
+
+let compared: BodyRecord[] = [];
+afterBodies.push(() => {
+  const now = new Set(A.result.bodies.map(({ shape }) => shape));
+  if (compared.every(({ shape }) => now.has(shape))) return;
+  compared = [];
+  setMarks('interf');
+});
 
 /** A driven part is where it is shown. */
 function asSeen(body: BodyRecord): BodyRecord {
@@ -47,6 +57,7 @@ export async function computeInterference(
   } finally {
     setStatus('Ready');
   }
+  compared = bodies;
   setMarks(
     'interf',
     found.flatMap(([, { shape }]) => attempt(() => overlapSolid(tessellate(shape, 'medium').meshData)) ?? []),

@@ -87,6 +87,16 @@ describe('interference', () => {
     expect(volumes(cube(O), sphere(5, [14, 14, 5]))).toEqual([null]);
   });
 
+  test('a part on the copper of its own board is none, on that of another it is', () => {
+    const [copper, part] = bodies(cube(O), cube([5, 5, 5]));
+    const pairs = (key: string) =>
+      pairsThatMayMeet([
+        { ...copper, key: 'ic:pb1:cu_top' },
+        { ...part, key },
+      ]).length;
+    expect(['ic:pb1:U1', 'ic:pb12:U1', 'U1'].map(pairs)).toEqual([0, 1, 1]);
+  });
+
   test('bodies that touch are not even compared', () =>
     expect(volumes(cube(O), cube([10, 0, 0]))).toEqual([]));
 

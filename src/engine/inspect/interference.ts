@@ -9,12 +9,19 @@ export interface Overlap {
   volume: number;
 }
 
+/** The copper of a circuit board lies under the feet of its parts. */
+function isOnOwnCopper(a: BodyRecord, b: BodyRecord): boolean {
+  const [board] = /^.+:(?=cu_(top|bottom)$)/.exec(a.key) ?? [];
+  return board !== undefined && b.key.startsWith(board);
+}
+
 /** Boxes that only touch hold nothing in common. */
 export const pairsThatMayMeet = (bodies: BodyRecord[]): Pair[] =>
   bodies.flatMap((a, i) =>
     bodies
       .slice(i + 1)
       .filter(b => !a.surface && !b.surface && (attempt(() => bboxOverlap(a.shape, b.shape, -1e-6)) ?? true))
+      .filter(b => !isOnOwnCopper(a, b) && !isOnOwnCopper(b, a))
       .map((b): Pair => [a, b]),
   );
 

@@ -30,6 +30,7 @@ export class LiveCommand implements Command {
   typed: Record<string, TypedText> = {};
   owned = new Set<string>();
   error = '';
+  spared: Command['spared'];
   asks = false;
   _shown?: Values;
   private timer: ReturnType<typeof setTimeout> | null = null;
@@ -90,6 +91,12 @@ export class LiveCommand implements Command {
     const next = this.fields.slice(this.fields.indexOf(field) + 1).find(other => isShown(other, this));
     const filled = field.single && this.values[field.key].length > 0;
     if (filled && next?.type === 'sel' && !this.values[next.key]?.length) this.activeField = next;
+  }
+
+  fill(field: DialogField, items: SelectionItem[]): void {
+    const picks = field.single ? items.slice(0, 1) : items;
+    this.values[field.key] = picks;
+    this.spared = { picks, count: items.length - picks.length };
   }
 
   toggleProfile(region: number): void {

@@ -62,7 +62,9 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
       cmd.values[field.key] = [];
       cmd.update();
     });
-    return row(
+    const others = cmd.spared?.picks === cmd.values[field.key] ? (cmd.spared?.count ?? 0) : 0;
+    const spared = `Only one can be taken: the ${others > 1 ? `${others} others stay as they are` : 'other one stays as it is'}`;
+    const picked = row(
       field,
       cmd,
       html`<div class="pick">
@@ -72,6 +74,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
         ${count && !field.count ? html`<button class="ibtn" title="Clear" @click=${clear}>${micon('close', 11)}</button>` : nothing}
       </div>`,
     );
+    return others ? html`${picked}<div class="message">${micon('warn', 14)}${spared}</div>` : picked;
   },
 
   number(field, cmd) {

@@ -4,6 +4,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { bodyInfo } from '../../../engine/kernel';
 import { curveType, edgesOf, hashOf, pointOnEdge } from '../../../engine/kernel/occt';
 import { loadKernel } from '../../../engine/kernel/occt/node';
+import { chooseBodies } from '../../browser/choose';
 import { rebuild } from '../../document/rebuild';
 import { noResult } from '../../document/state';
 import { rebuildFromParams } from '../../params/propagate';
@@ -176,4 +177,29 @@ test.each<[string, object, string]>([
   expect(later()).toBe(before);
   closeCommand(true);
   expect([later() === before, A.features[1].name]).toEqual([true, name]);
+});
+
+test('of several selected bodies, a field for one holds the one that will move; a component fills the others', () => {
+  const keys = ['a', 'b', 'c'];
+  A.features = keys.map((id, i) => ({
+    id,
+    type: 'box',
+    w: 5,
+    d: 5,
+    h: 5,
+    at: [10 * i, 0, 0],
+    op: 'new' as const,
+  }));
+  rebuild();
+  A.selection = keys.map(body => ({ kind: 'body', body }));
+  openCommand('move');
+  expect([A.cmd!.values.body, A.cmd!.spared?.count]).toEqual([[{ kind: 'body', body: 'a' }], 2]);
+
+  openCommand('interference');
+  A.selection = [];
+  const { cmd } = A;
+  cmd!.activeField = cmd!.fields.find(field => field.filter === 'bodies')!;
+  cmd!.addSelection(cmd!.activeField, { kind: 'body', body: 'b' });
+  chooseBodies(['a', 'b']);
+  expect([cmd!.values.bodies, A.selection]).toEqual([['b', 'a'].map(body => ({ kind: 'body', body })), []]);
 });

@@ -49,9 +49,10 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
 
 function preselect(cmd: Command): void {
   const { presel } = cmd.def;
-  if (!presel || !cmd.fields.some(field => field.key === presel.key)) return;
+  const field = cmd.fields.find(({ key }) => key === presel?.key);
+  if (!presel || !field) return;
   const items = A.selection.filter(presel.accept);
-  if (items.length) cmd.values[presel.key] = presel.map ? items.map(presel.map) : items;
+  if (items.length) cmd.fill(field, presel.map ? items.map(presel.map) : items);
 }
 
 // ---------- closing
