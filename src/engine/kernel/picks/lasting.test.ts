@@ -125,3 +125,41 @@ test('a fillet is not where its edge is not, and comes back with it', () => {
   d.set('l', { h: 15 });
   expect([d.said, removed()]).toEqual([{}, expect.closeTo(one, 3)]);
 });
+
+const outline = (corners: number[][]) =>
+  corners.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: corners[(i + 1) % corners.length] }));
+const sketched = (corners: number[][]) => ({
+  id: 's',
+  type: 'sketch',
+  plane: 'XY',
+  entities: outline(corners),
+  constraints: [],
+});
+
+test('when a face of two solids comes apart, holes and edges stay on both', () => {
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 80, d: 40, h: 12, at: [0, 0, 0] },
+    sketched([[40, -20], [60, -20], [70, 0], [60, 20], [40, 20]]),
+    { id: 'e', type: 'extrude', sketch: 's', distance: 12, op: 'join' },
+    { id: 'h', type: 'hole', points: [[-20, 5, 12], [50, 3, 12]], diameter: 4, depth: 5 },
+  ]); // biome-ignore format: records
+  for (const distance of [20, 8, 12]) {
+    d.set('e', { distance });
+    const both = [d.circles(2, 12), distance === 12 ? [] : d.circles(2, distance)].flat().sort();
+    expect([d.said, both]).toEqual([{}, ['-20,5,12', `50,3,${distance}`]]);
+  }
+});
+
+test('a hole under which the material has gone is said to cut nothing', () => {
+  const ell = (w: number) => [[0, 0], [80, 0], [80, 20], [w, 20], [w, 60], [0, 60]]; // biome-ignore format: points
+  const d = new KeptDesign([
+    sketched(ell(40)),
+    { id: 'e', type: 'extrude', sketch: 's', distance: 12, op: 'new' },
+    { id: 'h', type: 'hole', points: [[30, 50, 12], [10, 10, 12]], diameter: 4, depth: 5 },
+  ] as FeatureRecord[]); // biome-ignore format: records
+  expect(d.said).toEqual({});
+  d.set('s', { entities: outline(ell(20)) });
+  expect([d.said, d.circles(2, 12)]).toEqual([{ h: '1 of the 2 holes cuts nothing' }, ['10,10,12']]);
+  d.set('s', { entities: outline(ell(40)) });
+  expect([d.said, d.circles(2, 12).sort()]).toEqual([{}, ['10,10,12', '30,50,12']]);
+});

@@ -6,13 +6,13 @@ import { addTo } from '../../../base/maps';
 /** Of a face merged of many, these are enough to know it by. */
 const FEW = 4;
 
-/** Of several features as far as possible: one of them may go. */
+/** Of several features and copies as far as possible: one of them may go. */
 export function nameText(face: KernelShape): string {
   const names = namesOf(face);
   if (names.length <= FEW) return names.join('+');
   const makers = new Set<string>();
   const firsts = names.filter(name => {
-    const [maker] = name.split('.');
+    const maker = name.replace(/\.[^@]*/, '');
     return !makers.has(maker) && makers.add(maker);
   });
   return [...new Set([...firsts, ...names])].slice(0, FEW).join('+');
@@ -45,18 +45,28 @@ function indexOf(shape: KernelShape): Index {
 }
 
 export interface Named {
-  /** The faces with the most names in common. */
+  /** The faces with names in common, and how much each is meant. */
   faces: Map<KernelShape, number>;
   /** False when the solid was made in another form, and any of its faces may be meant. */
   sure: boolean;
 }
 
+/**
+ * The parts of a merged face that has come apart are all meant, however many names each has. A neighbour
+ * that only shares some of the names of another is meant less.
+ */
+function weight(own: string[], all: string[][]): number {
+  const isLess = all.some(more => more.length > own.length && own.every(name => more.includes(name)));
+  return isLess ? own.length / (FEW + 1) : 1;
+}
+
 export function facesNamed(shape: KernelShape, text: string): Named {
   const { byName, bySolid } = indexOf(shape);
   const names = text.split('+');
-  const faces = new Map<KernelShape, number>();
-  for (const name of names)
-    for (const face of byName.get(name) ?? []) faces.set(face, (faces.get(face) ?? 0) + 1);
+  const common = new Map<KernelShape, string[]>();
+  for (const name of names) for (const face of byName.get(name) ?? []) addTo(common, face, name);
+  const sets = [...new Map([...common.values()].map(own => [own.join(), own])).values()];
+  const faces = new Map([...common].map(([face, own]) => [face, weight(own, sets)]));
   // One that has these names and no others is meant before one that was merged with more.
   for (const face of faces.keys()) if (nameText(face) === text) faces.set(face, faces.get(face)! + 0.5);
   if (faces.size) return { faces, sure: true };

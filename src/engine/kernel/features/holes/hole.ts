@@ -8,9 +8,12 @@ import {
   bboxOverlap,
   bounds,
   digest,
+  facesOf,
   isCrash,
   nameNew,
+  namesOf,
   normalAt,
+  originsOf,
   surfacePoint,
   translated,
 } from '../../occt';
@@ -127,7 +130,23 @@ feature('hole', (f, bodies, sketches, ctx) => {
     throw new Error(missed > 1 ? 'The holes lie beside the body' : 'The hole lies beside the body');
   applyOp(bodies, unite(tools), 'cut', f.id);
   if (missed) warn(`${missed} of the ${centres.length} holes ${missed > 1 ? 'lie' : 'lies'} beside the body`);
+  const idle = tools.filter(tool => cutsNothing(tool, bodies)).length;
+  // That none did is said by the cut itself.
+  if (idle && idle < tools.length)
+    warn(`${idle} of the ${centres.length} holes ${idle > 1 ? 'cut' : 'cuts'} nothing`);
 });
+
+/** A face that has become smaller, or a pocket, may have left nothing where a hole is. */
+function cutsNothing(tool: KernelShape, bodies: BodyRecord[]): boolean {
+  const walls = new Set(facesOf(tool).flatMap(namesOf));
+  return (
+    !!walls.size &&
+    !bodies.some(
+      ({ shape }) =>
+        shape.faceted || facesOf(shape).some(face => originsOf(face).some(o => walls.has(o.name))),
+    )
+  );
+}
 
 /** Where a hole begins, on which face, which way it goes, and how far the bodies reach that way. */
 function startOf(f: FeatureOf<'hole'>, bodies: BodyRecord[], picked: Vec3, onSketch: boolean) {
