@@ -12,7 +12,17 @@ import {
   type VoxelMesh,
   voxelize,
 } from '../../src/engine/fem';
-import { block, boxBody, dofsAt, endLoad, nodesAt, pipeBody } from '../../src/engine/fem/samples.test-kit';
+import {
+  arc,
+  block,
+  boxBody,
+  dofsAt,
+  endLoad,
+  nodesAt,
+  pipeBody,
+  prismBody,
+  sideAt,
+} from '../../src/engine/fem/samples.test-kit';
 import { solveStudy } from '../../src/engine/fem/study/solve-study.job';
 import { optionsOf } from '../../src/engine/fem/study/types';
 import { ms, report, timeOf } from '../measure';
@@ -98,4 +108,19 @@ test.each([
     }),
   );
   report(`a ${meshRes} study (wanted: ${wanted} s)`, ms(time));
+});
+
+test('a second look', () => {
+  const ring = arc([75, 24], 6.5);
+  const body = prismBody([[[0, 0], [150, 0], [150, 48], [0, 48]], ring], 6); // biome-ignore format: corners
+  const face = (x: number) => ({ id: '', name: '', faces: [], tris: sideAt(body, 0, x) });
+  const time = timeOf(() =>
+    solveStudy({
+      ...{ type: 'static', meshRes: 'medium', mat: steel, opts: optionsOf({}) },
+      ...{ gravity: { on: false, dir: '-Z', g: 0 }, bodies: [{ key: '', ...body }] },
+      constraints: [{ ...face(0), type: 'fixed' }],
+      loads: [{ ...face(150), type: 'force', mag: 12_000, flip: true }],
+    }),
+  );
+  report('a strip with a hole, looked at twice (wanted: 500 ms)', ms(time));
 });

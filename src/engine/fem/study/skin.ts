@@ -1,7 +1,8 @@
 // The triangles that results are painted on: a body's own, split until they are about as small as the cells,
 // and the face of a cut.
 import { clamp } from '../../../base/numbers';
-import { isFilled, Sampler } from '../mesh/sample';
+import { elementFinder } from '../mesh/neighbours';
+import { Sampler } from '../mesh/sample';
 import { countsOf, originOf, stepsOf, type VoxelMesh } from '../mesh/voxelize';
 import { areaOf } from './faces';
 
@@ -83,15 +84,17 @@ export function sampled(
 export const cutAt = (mesh: VoxelMesh, { ax, t }: { ax: number; t: number }): number =>
   originOf(mesh)[ax] + clamp(t, 0.001, 0.999) * countsOf(mesh)[ax] * stepsOf(mesh)[ax];
 
-/** Two triangles for each filled cell that the plane at `cut` along an axis passes through. */
+/** Two triangles for each cell that the plane at `cut` along an axis passes through, if most of it is material. */
 export function cutFace(mesh: VoxelMesh, axis: number, cut: number): Float32Array {
+  const elementAt = elementFinder(mesh);
+  const isSolid = (e: number) => e >= 0 && (mesh.share?.[e] ?? 1) >= 0.5;
   const [origin, step, count] = [originOf(mesh), stepsOf(mesh), countsOf(mesh)];
   const [u, v] = [(axis + 1) % 3, (axis + 2) % 3];
   const [cell, point, points] = [[0, 0, 0], [cut, cut, cut], [] as number[]];
   cell[axis] = clamp(Math.floor((cut - origin[axis]) / step[axis]), 0, count[axis] - 1);
   for (cell[v] = 0; cell[v] < count[v]; cell[v]++)
     for (cell[u] = 0; cell[u] < count[u]; cell[u]++)
-      if (isFilled(mesh, cell[0], cell[1], cell[2]))
+      if (isSolid(elementAt(cell[0], cell[1], cell[2])))
         for (const corner of [0, 1, 3, 0, 3, 2]) {
           point[u] = origin[u] + (cell[u] + (corner & 1)) * step[u];
           point[v] = origin[v] + (cell[v] + (corner >> 1)) * step[v];

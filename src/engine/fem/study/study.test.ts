@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Vec3 } from '../../../base/vec';
+import type { Vec2, Vec3 } from '../../../base/vec';
 import { materialFor } from '../materials';
 import { soupOf } from '../mesh/near';
 import { sampler } from '../mesh/sample';
-import { block, boxBody, pipeBody } from '../samples.test-kit';
+import { block, boxBody, pipeBody, prismBody, sideAt } from '../samples.test-kit';
 import { contactPressure } from './contact-pressure';
 import { colourScale, fmtNum, rainbow, simDeformScale, simFieldValues } from './fields';
 import { freeMotions } from './freedom';
@@ -133,6 +133,16 @@ test('the tip of a fin', () => {
   ];
   const r = solve(fin, { type: 'thermal', mat: materialFor('Aluminum'), loads });
   expect([r.maxT, sampler(r.mesh)(2.5, 2.5, 50, r.T!)]).toEqual([100, expect.closeTo(89.4, 1)]);
+});
+
+test('heat does not jump across a slot that is narrower than the cells', () => {
+  const outline: Vec2[] = [[0, 0], [80, 0], [80, 20], [40.15, 20], [40.15, 4], [39.85, 4], [39.85, 20], [0, 20]]; // biome-ignore format: corners
+  const body = prismBody([outline], 12);
+  const loads = [0, 80].map(x => load(sideAt(body, 0, x), 100 - x, { type: 'temp' }));
+  const { mesh, T } = solve(BAR, { type: 'thermal', bodies: [{ key: 'b', ...body }], loads });
+  const at = (x: number) => sampler(mesh)(x, 6, 19, T!);
+  // Through solid metal it would fall by 4 °C.
+  expect(at(37) - at(43)).toBeGreaterThan(20);
 });
 
 test('a square column has two equal first modes, and buckles as Euler says', () => {
