@@ -8,7 +8,7 @@ import { notes } from '../../ui/messages';
 import { docJSON, loadDoc, newDoc } from '../document/file';
 import { rebuild } from '../document/rebuild';
 import type { ConfigRule } from '../document/types';
-import { renameParameter } from '../params/edit';
+import { renameParameter, setExpression } from '../params/edit';
 import { A } from '../state';
 import '.';
 import { configExportAll } from './export-all';
@@ -172,4 +172,18 @@ test('a damaged table in a file does not keep the design from opening', () => {
   };
   loadDoc(JSON.stringify({ ...JSON.parse(docJSON()), config }));
   expect([width(), A.config, notes]).toEqual([15, null, [expect.stringContaining('configurations')]]);
+});
+
+test('a parameter that is typed elsewhere is set back with a word, a change in the table is not', () => {
+  configTableFromCSV('Name;W\nSmall;10\nLarge;20');
+  activate(1);
+  expect(notes.filter(note => note.includes('is set by'))).toEqual([]);
+  setExpression('w', '12');
+  expect([width(), notes.at(-1)]).toEqual([
+    20,
+    expect.stringContaining('is set by the configuration "Large"'),
+  ]);
+  notes.length = 0;
+  rebuild();
+  expect(notes).toEqual([]);
 });

@@ -9,7 +9,7 @@ import { configExportAll } from './export-all';
 import { configAddColumn, renderConfigTable, showConfigTable } from './panel';
 import { configRulesModal } from './rules-dialog';
 import { configTableCSV, configTableFromCSV } from './spreadsheet';
-import { applyConfig, ensureTable } from './table';
+import { applyConfig, ensureTable, forgetApplied } from './table';
 
 declare module '../script-services' {
   interface ScriptServices {
@@ -27,6 +27,7 @@ applyConfiguration.fill(() => {
 });
 
 designChanged.push(() => {
+  forgetApplied();
   renderConfigTable();
   if (globalThis.document) setTabs('model');
 });

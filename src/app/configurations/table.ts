@@ -1,8 +1,10 @@
 // A design as a family of variants: each row of the table gives values to parameters, suppression,
 // appearance and visibility. The active row is written into the design before every rebuild.
 import { evaluate, type NamedValues } from '../../base/expr';
+import { isPassing } from '../document/rebuild';
 import type { ConfigColumn, ConfigRow, ConfigRule, ConfigTable } from '../document/types';
 import { evaluateParams } from '../params/propagate';
+import { toast } from '../../ui/messages';
 import { A } from '../state';
 
 type Values = ConfigRow['values'];
@@ -45,14 +47,34 @@ const SETTERS: Record<ConfigColumn['kind'], (ref: string, text: string) => void>
   },
 };
 
+const IS_SET: Record<ConfigColumn['kind'], (ref: string, text: string) => boolean> = {
+  param: (name, expr) => A.params[name]?.expr === expr,
+  suppress(id, text) {
+    const feature = A.features.find(f => f.id === id);
+    return !feature || !!feature.suppressed === isOn('suppress', text);
+  },
+  appearance: (key, appearance) => A.looks[key]?.appearance === appearance,
+  visible: (key, text) => A.hidden.bodies.has(key) !== isOn('visible', text),
+};
+
+/** What the table has set, by column: where it finds something else, that was changed by hand. */
+const applied = new Map<string, string>();
+export const forgetApplied = (): void => applied.clear();
+
 /** An empty cell leaves its target as it is. Never rebuilds: every rebuild begins with it. */
 export function applyConfig(): void {
   const table = A.config;
   if (!table?.rows.length) return;
   const values = configRuleValues(table, activeRow(table).values);
-  for (const { key, kind, ref } of table.items) {
+  for (const { key, kind, ref, label } of table.items) {
     const text = cellText(values, key);
+    if (!isPassing() && text && applied.get(key) === text && !IS_SET[kind](ref, text))
+      toast(
+        `${label} is set by the configuration "${activeRow(table).name}" — change it in the configuration table`,
+        'err',
+      );
     if (text) SETTERS[kind](ref, text);
+    if (!isPassing()) applied.set(key, text);
   }
   evaluateParams();
 }

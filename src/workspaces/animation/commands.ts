@@ -5,7 +5,8 @@ import { selectedBodies } from '../../app/selection/bodies';
 import { lookAt } from '../../app/shell/bars/navbar';
 import { A } from '../../app/state';
 import { wait } from '../../base/wait';
-import { ask, toast } from '../../ui/messages';
+import { listInWords } from '../../base/words';
+import { ask, confirmWindow, toast } from '../../ui/messages';
 import { autoExplode, callout, manualExplode, transform } from './dialogs';
 import { animPublish, animPublishFrames } from './publish';
 import { animBoard } from './state';
@@ -29,10 +30,14 @@ async function renameBoard(): Promise<void> {
   if (board && name) renameStoryboard(board, name);
 }
 
-function deleteBoard(): void {
+async function deleteBoard(): Promise<void> {
   const board = animBoard();
-  if (board && A.anim.storyboards.length > 1) deleteStoryboard(board);
-  else if (board) toast('A design keeps at least one storyboard');
+  if (!board) return;
+  if (A.anim.storyboards.length < 2) return toast('A design keeps at least one storyboard');
+  const sheets = A.drawings.filter(({ anim }) => anim?.sb === board.id).map(({ name }) => name);
+  const question = `${listInWords(sheets)} ${sheets.length > 1 ? 'show' : 'shows'} the parts as ${board.name} has them. Without it they go back together there.`;
+  if (!sheets.length || (await confirmWindow('DELETE STORYBOARD', question, 'Delete')))
+    deleteStoryboard(board);
 }
 
 function restore(): void {
@@ -77,7 +82,7 @@ const publish = command<{ name: string; fps: number }>({
 const COMMANDS = {
   anim_newboard: { run: newBoard },
   anim_renameboard: { run: renameBoard },
-  anim_deleteboard: { run: deleteBoard },
+  anim_deleteboard: { run: () => void deleteBoard() },
   anim_transform: transform,
   anim_restore: { run: restore },
   anim_autoexplode: autoExplode(
