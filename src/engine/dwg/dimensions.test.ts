@@ -57,6 +57,16 @@ test.each([
   expect(everywhere(text)).toEqual([[label], [label], [label]]);
 });
 
+test.each([
+  ['4x_33_H7', '4x 33 H7'],
+  ['(33)', '(33)'],
+  ['33_[1.299]', '33'],
+])('%s, which only the picture of the dimension tells, stays with it', (shown, label) => {
+  const picture = `0 BLOCK 2 *D1 10 0 20 0 0 TEXT 10 0 20 0 40 3 1 ${shown} 0 ENDBLK`;
+  const text = dxf(['BLOCKS', picture], ['ENTITIES', `0 DIMENSION 2 *D1 ${FROM_33}`]);
+  expect(everywhere(text)).toEqual([[label], [label], [label]]);
+});
+
 test('random lengths at random angles', () => {
   let seed = 47;
   const next = (size: number) => ((seed = (seed * 48271) % 2147483647) / 2147483647 - 0.5) * size;

@@ -71,22 +71,36 @@ function onShownSide(dim: DimPoints, value: number, shown: string): DimPoints {
   return reflex ? { ...dim, loc: sub(mul(dim.c, 2), dim.loc) } : dim;
 }
 
-/** The decimals and their sign, which styles of old files do not tell. */
-function withShownDecimals(dim: DimPoints, shown: string, D: Draft): DimPoints {
+/** The words around the number, "4x <> H7", where only the picture has them. A second unit would grow old. */
+function shownWords(label: string, ours: string, before: string, after: string): string | undefined {
+  const [lead, tail] = [label.slice(0, label.indexOf(ours)), label.slice(label.indexOf(ours) + ours.length)];
+  const own = before.replace(/^[Øø∅]/, '⌀');
+  const words = [
+    own.startsWith(lead) ? own.slice(lead.length) : own,
+    after.startsWith(tail) ? after.slice(tail.length) : after,
+  ];
+  return words.join('') && !/[[\]]/.test(words.join('')) ? words.join('<>') : undefined;
+}
+
+/** What styles of some files do not tell: the decimals and their sign, and the words around the number. */
+function asShown(dim: DimPoints, shown: string, D: Draft): DimPoints {
   const numberIn = (text: string, sign = '.') => Number.parseFloat(text.replace(sign, '.'));
   const { label, value } = dimPrims({ ...dim, txt: undefined }, D);
   const lfac = dim.k === 'ang' ? 1 : (dim.style?.lfac ?? D.dim.lfac ?? 1);
-  for (const [number, sep, decimals] of shown.matchAll(/\d+(?:([.,])(\d+))?/g)) {
+  const plain = !dim.txt && !dim.style?.tol && (dim.style?.post ?? D.dim.post ?? '<>') === '<>';
+  for (const { 0: number, 1: sep, 2: decimals, index } of shown.matchAll(/\d+(?:([.,])(\d+))?/g)) {
     const places = decimals?.length ?? 0;
     if (Math.abs(numberIn(number, sep) - value * lfac) > 0.5001 / 10 ** places) continue;
     const ours = /\d+(?:[.,]\d+)?/.exec(label)?.[0] ?? '';
     const same = numberIn(ours, ',') === numberIn(number, ',');
+    const post = plain && shownWords(label, ours, shown.slice(0, index), shown.slice(index + number.length));
     const style = {
       ...dim.style,
+      ...(post && { post }),
       ...(sep && { sep }),
       ...(!same && { [dim.k === 'ang' ? 'adec' : 'dec']: places }),
     };
-    return sep || !same ? { ...dim, style } : dim;
+    return sep || post || !same ? { ...dim, style } : dim;
   }
   return dim;
 }
@@ -107,7 +121,7 @@ export function dimensionIn(
   if (!picture) return { t: 'dim', ...dim };
   const [{ label, value }, shown] = [dimPrims(dim, draft), textIn(picture)];
   if (shown !== label.trim())
-    return { ...pictured, dim: withShownDecimals(onShownSide(dim, value, shown), shown, draft) };
+    return { ...pictured, dim: asShown(onShownSide(dim, value, shown), shown, draft) };
   // A picture from elsewhere stays one when we have saved it.
   const byOurRules = dim.k !== 'ang' || sectorOf(dim).first === dim.p1;
   return own && byOurRules ? { t: 'dim', ...dim } : { ...pictured, dim };
