@@ -22,6 +22,8 @@ export interface DrawnBody {
   /** Its number in the parts list. */
   item: number;
   shape: KernelShape;
+  /** It was a mesh, and its faces may be triangles. */
+  facets?: boolean;
   /** Where a storyboard has put it. */
   pose?: Mat4;
   trail?: boolean;
@@ -164,16 +166,16 @@ export class DrawingEngine {
   }
 }
 
-function viewBody({ key, item, shape, pose }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
+function viewBody({ key, item, shape, facets, pose }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
   const moved = pose && !isIdentity(pose);
   const back = moved && m4Inverse(pose);
   const atHome =
     plane && back ? { o: m4Pt(back, plane.o), x: m4Dir(back, plane.x), n: m4Dir(back, plane.n) } : plane;
-  const body = atHome ? behind(shape, atHome) : modelOf(shape);
+  const body = atHome ? behind(shape, atHome, facets) : modelOf(shape, facets);
   return body ? [{ ...(moved ? posed(body, pose) : body), key, item }] : [];
 }
 
-function trailOf({ shape, pose, trail }: DrawnBody): Vec3[] {
-  const box = pose && trail && boxAround([modelOf(shape)]);
+function trailOf({ shape, facets, pose, trail }: DrawnBody): Vec3[] {
+  const box = pose && trail && boxAround([modelOf(shape, facets)]);
   return box ? [mid(...box), m4Pt(pose, mid(...box))] : [];
 }

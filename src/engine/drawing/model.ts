@@ -1,8 +1,10 @@
 // The one place where drawings ask the kernel: a shape becomes triangles and edges to project.
 import { addTo } from '../../base/maps';
 import { cross, dist, dot, type Mat4, m4Dir, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { toRadians } from '../../base/numbers';
 import { normAng, TAU } from '../../base/vec2';
 import type { Arc, ModelEdge, ProjectionBody } from '../hlr';
+import { CREASE } from '../hlr/silhouettes';
 import { halfSpace } from '../kernel/bodies/cutting-tools';
 import {
   axisOfFace,
@@ -14,6 +16,8 @@ import {
   freeEdgeIds,
   hashOf,
   meshShape,
+  namesOf,
+  normalAt,
   pointsOnEdge,
   roughSize,
   segmentOf,
@@ -26,17 +30,20 @@ import type { KernelShape } from '../kernel/types';
 import { cutMesh, type TriMesh, transformed } from '../meshops';
 import type { CuttingPlane } from './types';
 
-const known = new WeakMap<KernelShape, ProjectionBody>();
+const models = () => new WeakMap<KernelShape, ProjectionBody>();
+const known = { faces: models(), facets: models() };
 
-export function modelOf(shape: KernelShape): ProjectionBody {
-  if (!known.has(shape)) known.set(shape, shape.faceted ? ofMesh(shape.faceted.mesh) : ofFaces(shape));
-  return known.get(shape)!;
+/** `facets`: its faces are the triangles of a mesh. */
+export function modelOf(shape: KernelShape, facets = false): ProjectionBody {
+  const kept = known[facets ? 'facets' : 'faces'];
+  if (!kept.has(shape)) kept.set(shape, shape.faceted ? ofMesh(shape.faceted.mesh) : ofFaces(shape, facets));
+  return kept.get(shape)!;
 }
 
 const ofMesh = ({ pos, idx }: TriMesh): ProjectionBody => ({ meshData: { vertices: pos, triangles: idx } });
 
 /** As fine as the 3D view has it, whose triangles are so used again. */
-function ofFaces(shape: KernelShape): ProjectionBody {
+function ofFaces(shape: KernelShape, facets: boolean): ProjectionBody {
   const { meshData, edgeData } = meshShape(shape, usualTolerance(roughSize(shape)), 0.15);
   const faces = facesOf(shape);
   // Imported bodies have their cylinders in halves.
@@ -46,15 +53,17 @@ function ofFaces(shape: KernelShape): ProjectionBody {
     if (!numbers.has(key)) numbers.set(key, faces.indexOf(face));
     return numbers.get(key)!;
   };
-  const surfaces = new Uint32Array(meshData.triangles.length / 3);
-  meshData.faceGroups.forEach(({ start, count }, i) => {
-    surfaces.fill(surfaceOf(faces[i]), start / 3, (start + count) / 3);
-  });
-
   const around = facesByEdge(shape);
   const rims = freeEdgeIds(shape);
   const lines = new Map(edgeData.edgeGroups.map(group => [group.edgeId, group]));
   const names = namesOfEdges(shape);
+  const joined = new Map<number, number>();
+  const rootOf = (surface: number): number => {
+    let root = surface;
+    for (let next = joined.get(root); next !== undefined && next !== root; next = joined.get(root))
+      root = next;
+    return root;
+  };
   const edges = edgesOf(shape).flatMap(edge => {
     const line = lines.get(hashOf(edge));
     // A seam is where the kernel closes a round face: nothing of it can be seen on the part.
@@ -62,7 +71,15 @@ function ofFaces(shape: KernelShape): ProjectionBody {
     if (!line?.count || seam) return [];
     const point = (i: number) => [0, 1, 2].map(k => edgeData.lines[3 * (line.start + i) + k]) as Vec3;
     const sampled = () => [point(0), ...Array.from({ length: line.count / 2 }, (_, i) => point(2 * i + 1))];
-    return [{ ...edgeOf(edge, sampled), name: names.get(edge) }];
+    const sides = around.get(edge) ?? [];
+    const smooth = runsOn(edge, sides, facets);
+    if (smooth) joined.set(rootOf(surfaceOf(sides[0])), rootOf(surfaceOf(sides[1])));
+    return [{ ...edgeOf(edge, sampled), name: names.get(edge), ...(smooth && { smooth }) }];
+  });
+  // Outlines are looked for within a surface, and may run along a border that is not drawn.
+  const surfaces = new Uint32Array(meshData.triangles.length / 3);
+  meshData.faceGroups.forEach(({ start, count }, i) => {
+    surfaces.fill(rootOf(surfaceOf(faces[i])), start / 3, (start + count) / 3);
   });
   closeCircles(edges.flatMap(edge => edge.arc ?? []));
   const axes = faces.map(face => {
@@ -70,6 +87,26 @@ function ofFaces(shape: KernelShape): ProjectionBody {
     return axis && { o: axis.o, n: axis.d, cylinder: surfaceType(face) === 'CYLINDRE' };
   });
   return { meshData, edges, surfaces, axes };
+}
+
+const FREE_FORMS = new Set(['BSPLINE_SURFACE', 'BEZIER_SURFACE']);
+/** The cosine of an angle that nobody sees between two patches. */
+const SEEN = Math.cos(toRadians(2));
+/** In the name of a face that rounds an edge or a corner, which is drawn with its borders. */
+const ROUNDING = /\.[~^]/;
+
+/** True where two free-form faces, or two facets of a mesh, go on as one surface. */
+function runsOn(edge: KernelShape, [a, b]: readonly KernelShape[], facets: boolean): boolean {
+  if (!a || !b || a === b) return false;
+  const flat = facets && [a, b].every(face => surfaceType(face) === 'PLANE');
+  if (flat) return dot(normalAt(a), normalAt(b)) > CREASE;
+  const isPatch = (face: KernelShape) =>
+    FREE_FORMS.has(surfaceType(face)) && !namesOf(face).some(name => ROUNDING.test(name));
+  return (
+    isPatch(a) &&
+    isPatch(b) &&
+    pointsOnEdge(edge, [0.1, 0.5, 0.9]).every(p => dot(normalAt(a, p), normalAt(b, p)) > SEEN)
+  );
 }
 
 function edgeOf(edge: KernelShape, sampled: () => Vec3[]): ModelEdge {
@@ -117,8 +154,8 @@ export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
 }
 
 /** What lies behind the plane; null when that is nothing. */
-export function behind(shape: KernelShape, plane: CuttingPlane): ProjectionBody | null {
-  const whole = modelOf(shape);
+export function behind(shape: KernelShape, plane: CuttingPlane, facets = false): ProjectionBody | null {
+  const whole = modelOf(shape, facets);
   const n = norm(plane.n);
   const { vertices: v } = whole.meshData;
   const level = dot(plane.o, n);
@@ -130,5 +167,5 @@ export function behind(shape: KernelShape, plane: CuttingPlane): ProjectionBody 
   if (low > -1e-4) return null;
   if (high < 1e-4) return whole;
   if (shape.faceted) return ofMesh(cutMesh(shape.faceted.mesh, { o: plane.o, n: scale(n, -1) }));
-  return ofFaces(cut(shape, [halfSpace({ ...plane, n }, shape)]));
+  return ofFaces(cut(shape, [halfSpace({ ...plane, n }, shape)]), facets);
 }

@@ -46,7 +46,9 @@ export function projectView(
   const runs = runsOf(curves, image);
   const shown = runs.filter(run => run.visible);
   const fine = Math.min(0.001, image.pixel / 50);
-  const lines = runs.map(({ pts, visible }) => ({ pts: simplify(pts, fine), visible }));
+  const lines = runs
+    .filter(({ curve }) => curve.drawn)
+    .map(({ pts, visible }) => ({ pts: simplify(pts, fine), visible }));
   const spans = shown.flatMap(({ pts, curve }) => spanOf(pts, curve.corners, fine));
   return {
     ...withoutOverlaps(lines, image.pixel / 10),

@@ -8,7 +8,7 @@ type Mesh = ProjectionBody['meshData'];
 /** Single precision tilts a triangle that is seen edge-on by less than this. */
 const EDGE_ON = 1e-4;
 /** Triangles that meet at more than 30° make an edge of a body that has none of its own. */
-const CREASE = Math.cos(Math.PI / 6);
+export const CREASE = Math.cos(Math.PI / 6);
 /** The cosine of the widest angle by which the corner of a facet misses the true outline. */
 const BESIDE_OUTLINE = Math.cos(0.2);
 

@@ -30,6 +30,8 @@ export interface ModelEdge {
   pts: Vec3[];
   arc?: Arc;
   name?: EdgeName;
+  /** The surface runs on smoothly across it: it can be measured from, and is not drawn. */
+  smooth?: boolean;
 }
 
 /** Lasting names of the faces at an edge; where other edges have the same, also of those at its ends. */

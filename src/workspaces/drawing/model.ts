@@ -28,7 +28,10 @@ export const drawingOfDesign = (options: DrawingOptions, name?: string): Drawing
   });
 
 export function drawingBodies({ anim }: Drawing): DrawnBody[] {
-  const bodies = A.result.bodies.map(({ key, shape }, i) => ({ key, shape, item: i + 1 }));
+  const bodies = A.result.bodies.map(({ key, shape, mesh, meshBody }, i) => ({
+    ...{ key, shape, item: i + 1 },
+    facets: mesh || meshBody,
+  }));
   const board = anim && A.anim.storyboards.find(({ id }) => id === anim.sb);
   const staged = bodies.map(({ key }) => ({ key, visible: !A.hidden.bodies.has(key) }));
   const { state } = poseAt(board?.actions ?? [], anim?.t ?? animDuration(board ?? null), staged);
