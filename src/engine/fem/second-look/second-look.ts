@@ -41,7 +41,6 @@ function spotsOf({ body, mesh }: Scene, { curvature }: Hollows, stressAt: Stress
   const [origin, step, h] = [originOf(mesh), stepsOf(mesh), Math.max(...stepsOf(mesh))];
   const best = new Map<number, Spot>();
   const stress = new Float64Array(6);
-  let most = 0;
   for (let t = 0; t < triangleCount(body); t++) {
     const radius = 1 / curvature[t];
     const notch = 1 + (0.75 * h) / Math.max(radius, h / FINEST);
@@ -49,8 +48,6 @@ function spotsOf({ body, mesh }: Scene, { curvature }: Hollows, stressAt: Stress
       if (!stressAt(x, y, z, stress)) return;
       const size = vonMises(stress);
       const score = size * notch;
-      if (score < HOT * most) return;
-      if (score > most) most = score;
       const cell =
         Math.floor((x - origin[0]) / step[0]) +
         (mesh.nx + 1) *
@@ -59,7 +56,7 @@ function spotsOf({ body, mesh }: Scene, { curvature }: Hollows, stressAt: Stress
       best.set(cell, { at: [x, y, z], size, score, radius, triangle: t, stress: stress.slice() });
     });
   }
-  return [...best.values()].filter(({ score }) => score >= HOT * most).sort((a, b) => b.score - a.score);
+  return [...best.values()].sort((a, b) => b.score - a.score);
 }
 
 /** The other end of a hole, or the next of four equal ones. */
@@ -88,7 +85,7 @@ export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): 
   const [open, feet, beside]: [Spot[], Vec3[], Peak[]] = [[], [], []];
   let sharpest = 0;
   for (const [n, spot] of spots.entries()) {
-    if (n > MOST_JUDGED && open.length) break;
+    if (open.length && (n > MOST_JUDGED || spot.score < HOT * open[0].score)) break;
     const foot = disturbing(spot.at, spot.triangle);
     if (!foot) {
       if (!open.some(({ at }) => dist(at, spot.at) < 4 * h)) open.push(spot);
