@@ -57,13 +57,17 @@ test.each([
   expect(everywhere(text)).toEqual([[label], [label], [label]]);
 });
 
+const ACROSS_10 = '70 3 10 -5 20 0 11 9 21 9 15 5 25 0';
 test.each([
-  ['4x_33_H7', '4x 33 H7'],
-  ['(33)', '(33)'],
-  ['33_[1.299]', '33'],
-])('%s, which only the picture of the dimension tells, stays with it', (shown, label) => {
+  ['4x_33_H7', FROM_33, '4x 33 H7'],
+  ['(33)', FROM_33, '(33)'],
+  ['33_[1.299]', FROM_33, '33'],
+  ['%%c10_H7', ACROSS_10, '⌀10 H7'],
+  ['2x_%%c10', ACROSS_10, '2x ⌀10'],
+  ['%%cM10x1.5', `${ACROSS_10} 3 THREAD`, '⌀M10x1.5'],
+])('%s, which only the picture of a dimension tells, stays with it', (shown, groups, label) => {
   const picture = `0 BLOCK 2 *D1 10 0 20 0 0 TEXT 10 0 20 0 40 3 1 ${shown} 0 ENDBLK`;
-  const text = dxf(['BLOCKS', picture], ['ENTITIES', `0 DIMENSION 2 *D1 ${FROM_33}`]);
+  const text = dxf(['TABLES', STYLES], ['BLOCKS', picture], ['ENTITIES', `0 DIMENSION 2 *D1 ${groups}`]);
   expect(everywhere(text)).toEqual([[label], [label], [label]]);
 });
 

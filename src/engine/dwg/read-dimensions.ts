@@ -71,29 +71,31 @@ function onShownSide(dim: DimPoints, value: number, shown: string): DimPoints {
   return reflex ? { ...dim, loc: sub(mul(dim.c, 2), dim.loc) } : dim;
 }
 
-/** The words around the number, "4x <> H7", where only the picture has them. A second unit would grow old. */
+/**
+ * The words around the number, "4x <> H7", where the picture has others than the style. A second unit would
+ * grow old, so it is not among them.
+ */
 function shownWords(label: string, ours: string, before: string, after: string): string | undefined {
   const [lead, tail] = [label.slice(0, label.indexOf(ours)), label.slice(label.indexOf(ours) + ours.length)];
-  const own = before.replace(/^[Øø∅]/, '⌀');
-  const words = [
-    own.startsWith(lead) ? own.slice(lead.length) : own,
-    after.startsWith(tail) ? after.slice(tail.length) : after,
-  ];
-  return words.join('') && !/[[\]]/.test(words.join('')) ? words.join('<>') : undefined;
+  const shown = before.replace(/^[Øø∅]/, '⌀');
+  if ((shown === lead && after === tail) || /[[\]]/.test(before + after)) return undefined;
+  // The usual sign comes by itself, unless there is a text in its place.
+  return `${/^[⌀R]?$/.test(shown) ? '' : shown}<>${after}`;
 }
 
 /** What styles of some files do not tell: the decimals and their sign, and the words around the number. */
 function asShown(dim: DimPoints, shown: string, D: Draft): DimPoints {
   const numberIn = (text: string, sign = '.') => Number.parseFloat(text.replace(sign, '.'));
   const { label, value } = dimPrims({ ...dim, txt: undefined }, D);
+  const bare = dimPrims({ ...dim, txt: undefined, style: { ...dim.style, post: '<>', tol: null } }, D).label;
+  const ours = /\d+(?:[.,]\d+)?/.exec(bare)?.[0] ?? '';
   const lfac = dim.k === 'ang' ? 1 : (dim.style?.lfac ?? D.dim.lfac ?? 1);
-  const plain = !dim.txt && !dim.style?.tol && (dim.style?.post ?? D.dim.post ?? '<>') === '<>';
+  const worded = dim.k !== 'ang' && !dim.txt && !(dim.style?.tol ?? D.dim.tol);
   for (const { 0: number, 1: sep, 2: decimals, index } of shown.matchAll(/\d+(?:([.,])(\d+))?/g)) {
     const places = decimals?.length ?? 0;
     if (Math.abs(numberIn(number, sep) - value * lfac) > 0.5001 / 10 ** places) continue;
-    const ours = /\d+(?:[.,]\d+)?/.exec(label)?.[0] ?? '';
     const same = numberIn(ours, ',') === numberIn(number, ',');
-    const post = plain && shownWords(label, ours, shown.slice(0, index), shown.slice(index + number.length));
+    const post = worded && shownWords(label, ours, shown.slice(0, index), shown.slice(index + number.length));
     const style = {
       ...dim.style,
       ...(post && { post }),
