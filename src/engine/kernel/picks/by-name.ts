@@ -86,6 +86,10 @@ export function faceByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3)
   return first;
 }
 
+/** Where a place on a face of another record lies now. */
+export const placeNow = (bodies: readonly BodyRecord[], p: Vec3, noted?: PickFingerprint): Vec3 =>
+  (noted?.w && noted.o && faceByName(bodies, noted as Noted, p)?.point) || p;
+
 /** Of several faces on which the place lies, the one that has moved the least. */
 const likeness = ({ point }: NamedFace, p: Vec3): number => 1e-6 * dist(point, p);
 

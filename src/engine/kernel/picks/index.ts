@@ -1,4 +1,5 @@
 export { edgeDir, surfacePoint } from '../occt';
+export { placeNow } from './by-name';
 export * from './find';
 export { facesAt, lostPicks, noteEdge, noteFace, pickKey } from './fingerprint';
 export * from './heal';

@@ -30,6 +30,20 @@ test('a chamfer stays on the last hole of a pattern', () => {
   expect([d.said, d.circles(4.5, 20)]).toEqual([{}, ['51,22,20']]);
 });
 
+test('the copies of a suppressed hole go with the face, and a chamfer is not told of a seam at its old place', () => {
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 90, d: 50, h: 10, at: [0, 0, 0] },
+    { id: 'h', type: 'hole', points: [[-30, 10, 10]], n: [0, 0, 1], diameter: 7, through: true },
+    { id: 'p', type: 'pattern', feature: 'h', nx: 3, dx: 30, ny: 1, dy: 0 },
+    { id: 'c', type: 'chamfer', edges: [[26.5, 10, 10]], distance: 1 },
+  ]);
+  d.set('b', { h: 17 });
+  expect([d.said, d.circles(4.5, 17)]).toEqual([{}, ['30,10,17']]);
+  d.set('h', { suppressed: true });
+  d.set('b', { h: 23 });
+  expect([d.said, d.circles(4.5, 23), d.circles(3.5, 23)]).toEqual([{}, ['30,10,23'], ['0,10,23']]);
+});
+
 test('holes stay where they were put', () => {
   const d = new KeptDesign([
     { id: 'b', type: 'box', w: 140, d: 60, h: 10, at: [0, 0, 0] },

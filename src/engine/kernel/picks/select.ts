@@ -75,7 +75,9 @@ function edgesAtPick(p: Vec3, shape: KernelShape, heal: boolean): KernelShape[] 
 
 /** Whether a point means the line at which a round face closes, which can be neither rounded nor cut off. */
 export const isOnSeam = (shape: KernelShape, p: Vec3): boolean =>
-  !edgeAtPoint(shape, p, edge => !isSeam(shape, edge)) && !!edgeAtPoint(shape, p);
+  !namedPick(p, 'e', shape) &&
+  !edgeAtPoint(shape, p, edge => !isSeam(shape, edge)) &&
+  !!edgeAtPoint(shape, p);
 
 const isSeam = (shape: KernelShape, edge: KernelShape): boolean => seamIds(shape).has(hashOf(edge));
 

@@ -17,7 +17,7 @@ import {
   surfacePoint,
   translated,
 } from '../../occt';
-import { faceThrough, findFaceAt, pickKey } from '../../picks';
+import { faceThrough, findFaceAt, pickKey, placeNow } from '../../picks';
 import { frameMatrix, planeFromNormal, toWorld } from '../../planes';
 import { unite } from '../../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, HolePlace, KernelShape } from '../../types';
@@ -93,10 +93,17 @@ function areShifted(before: { at: string }[], now: Vec3[]): boolean {
   return shifts.every(shift => near3(shift, shifts[0], 1e-3));
 }
 
-/** The holes of a record that is not built itself, as a pattern repeats them. */
-export const holePlaces = (f: FeatureOf<'hole'>, sketches: Record<string, BuiltSketch>): HolePlace[] => {
+/** The holes of a suppressed record, as a pattern repeats them. They go with their faces as if it were built. */
+export const holePlaces = (
+  f: FeatureOf<'hole'>,
+  sketches: Record<string, BuiltSketch>,
+  bodies: BodyRecord[],
+): HolePlace[] => {
   const centres = holeCentres(f, sketches);
-  return keysOf(f, centres).map((key, i) => ({ p: centres[i], key }));
+  return keysOf(f, centres).map((key, i) => {
+    const p = centres[i];
+    return { p: f.sketchPts?.[i] ? p : placeNow(bodies, p, f.refs?.[pickKey(p)]), key };
+  });
 };
 
 feature('hole', (f, bodies, sketches, ctx) => {
