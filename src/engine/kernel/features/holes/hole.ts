@@ -137,21 +137,21 @@ feature('hole', (f, bodies, sketches, ctx) => {
     throw new Error(missed > 1 ? 'The holes lie beside the body' : 'The hole lies beside the body');
   applyOp(bodies, unite(tools), 'cut', f.id);
   if (missed) warn(`${missed} of the ${centres.length} holes ${missed > 1 ? 'lie' : 'lies'} beside the body`);
-  const idle = tools.filter(tool => cutsNothing(tool, bodies)).length;
+  const idle = tools.length > 1 ? idleOf(tools, bodies).length : 0;
   // That none did is said by the cut itself.
   if (idle && idle < tools.length)
     warn(`${idle} of the ${centres.length} holes ${idle > 1 ? 'cut' : 'cuts'} nothing`);
 });
 
-/** A face that has become smaller, or a pocket, may have left nothing where a hole is. */
-function cutsNothing(tool: KernelShape, bodies: BodyRecord[]): boolean {
-  const walls = new Set(facesOf(tool).flatMap(namesOf));
-  return (
-    !!walls.size &&
-    !bodies.some(
-      ({ shape }) =>
-        shape.faceted || facesOf(shape).some(face => originsOf(face).some(o => walls.has(o.name))),
-    )
+/** The tools of which no wall is left: a face has become smaller, or a pocket was cut where the hole is. */
+function idleOf(tools: KernelShape[], bodies: BodyRecord[]): KernelShape[] {
+  if (bodies.some(({ shape }) => shape.faceted)) return [];
+  const walls = new Set(bodies.flatMap(({ shape }) => facesOf(shape).flatMap(originsOf)).map(o => o.name));
+  return tools.filter(
+    tool =>
+      !facesOf(tool)
+        .flatMap(namesOf)
+        .some(name => walls.has(name)),
   );
 }
 
