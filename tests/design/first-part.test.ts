@@ -26,7 +26,17 @@ const VOLUME =
 const volumes = () => page.evaluate('kelderon.bodies().map(body => body.volume_mm3)');
 const closed = () => page.waitForSelector('#dialog', { hidden: true });
 
-test('with the toolbar and the mouse', async () => {
+/** An outside program that asks twice a second. */
+function lookOn(): () => void {
+  const timer = setInterval(() => {
+    program.api('/state').catch(() => undefined);
+    program.api('/run', { lang: 'js', code: 'return [kn.bodyNames(), kn.errors()]' }).catch(() => undefined);
+  }, 500);
+  return () => clearInterval(timer);
+}
+
+test.each(['', ', while another program looks on'])('with the toolbar and the mouse%s', async watched => {
+  const leave = watched ? lookOn() : () => undefined;
   const tool = (id: string) => page.click(`#panels .tool[data-id=${id}]`);
   /** Where a point of the model is seen, once the view has come to rest. */
   const seen = (point: number[]) =>
@@ -69,6 +79,14 @@ test('with the toolbar and the mouse', async () => {
   await click(-30, 0, 10, 2);
   await ok();
   expect(await volumes()).toEqual([expect.closeTo(VOLUME, 2)]);
+  for (const key of ['z', 'z', 'y', 'y'] as const) {
+    await page.keyboard.down('Control');
+    await page.keyboard.press(key);
+    await page.keyboard.up('Control');
+    await new Promise(done => setTimeout(done, 600));
+  }
+  expect(await volumes()).toEqual([expect.closeTo(VOLUME, 2)]);
+  leave();
 });
 
 test('with the keyboard alone', async () => {

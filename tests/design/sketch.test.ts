@@ -281,9 +281,11 @@ test('a conic asks how far it goes to its apex, in plain numbers whatever the un
   await press('x', 'Enter');
   expect(await run('[A.sketcher.ents.length, A.sketcher.clicks.length]')).toEqual([0, 3]);
   await press('1', '.', '5', 'Enter');
+  expect(await run('A.sketcher.ents.length')).toBe(0); // no conic goes beyond its apex
+  await press('0', '.', '8', 'Enter');
   await run(`A.units = 'mm'`);
   const [{ apex, rho }] = await run('A.sketcher.ents');
-  expect([apex, rho]).toEqual([[0, 40], 0.99]);
+  expect([apex, rho]).toEqual([[0, 40], 0.8]);
 });
 
 test('a face projected into a sketch extrudes, and a curve of another sketch lands on that face', async () => {

@@ -117,6 +117,7 @@ let checkBox: () => HTMLInputElement | undefined = () => undefined;
 export function boxReady(): boolean {
   const wrong = inlineOpen() ? checkBox() : undefined;
   wrong?.focus({ preventScroll: true });
+  wrong?.select(); // what is typed next takes its place
   return !wrong;
 }
 
