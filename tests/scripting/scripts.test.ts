@@ -16,8 +16,11 @@ const run = async (code: string) => (await program.api('/run', `import kelderon 
 const picture = async (query = '') =>
   Buffer.from(await (await fetch(`${program.url}/screenshot${query}`)).arrayBuffer());
 
-test('a script can be undone as soon as it has run', async () => {
-  expect(await program.page.$eval('#undo', button => button.ariaDisabled)).toBe('false');
+test('a script can be undone as soon as it has run, unless it changed nothing', async () => {
+  const canUndo = () => program.page.$eval('#undo', button => button.ariaDisabled === 'false');
+  expect(await canUndo()).toBe(false);
+  await run('kn.box(7, 8, 9)');
+  expect(await canUndo()).toBe(true);
 });
 
 test('a picture shows the view that was asked for, and the next one shows it still', async () => {
