@@ -16,12 +16,13 @@ beforeAll(async () => {
 afterAll(closePages);
 const evaluate = (code: string): Promise<any> => page.evaluate(code);
 
-test('an open dialog is cancelled and an open sketch kept before a script runs', async () => {
+test('an open dialog is cancelled and an open sketch kept before a script changes the design', async () => {
   await evaluate(`openCommand('box')`);
-  expect((await evaluate(`__knRun('js', 'return kn.features().length')`)).result).toBe(0);
+  const types = `return kn.features().map(f => f.type)`;
+  expect((await evaluate(`__knRun('js', 'kn.sphere(5); ${types}')`)).result).toEqual(['sphere']);
   await evaluate(`A.sketcher.enter('XY'); A.sketcher.addLine([0, 0], [9, 0])`);
-  const { result } = await evaluate(`__knRun('js', 'return kn.features().map(f => f.entities.length)')`);
-  expect([result, await evaluate('A.mode')]).toEqual([[1], 'model']);
+  const { result } = await evaluate(`__knRun('js', 'kn.sphere(6); ${types}')`);
+  expect([result, await evaluate('A.mode')]).toEqual([['sphere', 'sketch', 'sphere'], 'model']);
 });
 
 test('a point within a millimetre of a face finds it, with the component of its body', async () => {
