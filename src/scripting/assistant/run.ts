@@ -14,16 +14,26 @@ export async function runInDesign(code: string, stop: AbortSignal): Promise<Run 
   if (stop.aborted) return null;
   provided('closeHome')?.();
 
-  const steps: UndoSnapshot[] = [];
-  const noting = (work: () => void) => () => {
-    const before = A.history.at(-1);
-    work();
-    if (A.history.at(-1) !== before) steps.push(A.history.at(-1)!);
-  };
+  const begun: UndoSnapshot[] = [];
+  const noting =
+    <T>(work: () => T) =>
+    (): T => {
+      const before = A.history.at(-1);
+      const answer = work();
+      if (A.history.at(-1) !== before) begun.push(A.history.at(-1)!);
+      return answer;
+    };
   const hooks = apiHooks();
-  const noted = { ...hooks, snapshot: noting(hooks.snapshot), newDoc: noting(hooks.newDoc) };
+  const noted = {
+    ...hooks,
+    snapshot: noting(hooks.snapshot),
+    tentativeStep: noting(hooks.tentativeStep),
+    newDoc: noting(hooks.newDoc),
+  };
   const bodies = A.result.bodies.length;
   const result = await runScript(A, noted, 'python', code, undefined, stop);
+  // A script that came to nothing has left no step.
+  const steps = begun.filter(step => A.history.includes(step));
   if (!result.error && A.result.bodies.length > bodies) A.viewer.fit();
 
   const takeBack = (): boolean => {
