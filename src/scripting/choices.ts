@@ -16,6 +16,7 @@ const OPS = ['new', 'join', 'cut', 'intersect'];
 const WIDTHS = ['edge', 'width', 'offset'];
 const EDGES = ['all', 'top', 'bottom', 'vertical', 'horizontal', 'circular'];
 const process = Object.keys(PROCESSES);
+const materials: Choices = (_, { A }) => Object.keys({ ...MATERIALS2, ...MATERIALS, ...A.customMats });
 
 /** By operation and parameter. */
 const CHOICES: Record<string, Record<string, Choices>> = {
@@ -51,7 +52,8 @@ const CHOICES: Record<string, Record<string, Choices>> = {
   dfmCheck: { process },
   costEstimate: { process },
   appearance: { name: Object.keys(APPEARANCES) },
-  material: { name: (_, { A }) => [...Object.keys({ ...MATERIALS2, ...MATERIALS, ...A.customMats })] },
+  material: { name: materials },
+  simStudy: { material: materials, mesh: ['coarse', 'medium', 'fine'] },
   view: { name: ['iso', 'home', 'top', 'front', 'right', 'back', 'left', 'bottom', 'fit'] },
 };
 

@@ -247,6 +247,8 @@ test.each([
   ['kn.structuralMember(null, { size: "41x41" })', /"41x41" is no size — use "20 x 20 x 2"/],
   ['kn.box(1, 1, 1); kn.appearance(0, "Shiny")', /"Shiny" is no name/],
   ['kn.box(1, 1, 1); kn.remove(5)', /There is no body 5; the design has "Body1"/],
+  ['kn.box(1, 1, 1); kn.remove("Bodi1")', /Body not found: Bodi1/],
+  ['kn.simStudy({ material: "Unobtainium" })', /"Unobtainium" is no material/],
   ['kn.box(1, 1, 1, { op: "add" })', /use "new", "join", "cut", "intersect"/],
   ['kn.box(1, 1, 1); kn.mirror(null, "Plane1")', /Unknown plane Plane1/],
   ['kn.userParam("w", "20 +")', /user_param w: /],

@@ -139,9 +139,9 @@ test('a thread is milled with a thread mill at its pitch; what would scrap the p
   expect(made.map(({ error, warning }: { error: string; warning: string }) => error ?? warning)).toEqual([
     expect.stringContaining('It cuts 62 mm deep at once'),
     expect.not.stringContaining('at once'),
-    expect.not.stringContaining('pitch'),
+    expect.stringContaining('needs a hole of Ø11 mm, and this one has Ø10.3 mm'),
     expect.stringContaining('no wider than its Ø10.3 mm hole'),
-    expect.stringContaining('The pitch is 1.75 mm'),
+    expect.stringMatching(/^The pitch is 1.75 mm/),
     expect.stringContaining('needs a thread mill'),
   ]);
 });

@@ -72,7 +72,11 @@ const rows = {
     keep: 'op',
     record: (p, kit) => ({ target: kit.bodyKey(p.target), tool: kit.bodyKey(p.tool), keepTool: p.keep }),
   },
-  'remove(body)': { doc: 'Takes a body away.', feature: 'remove', record: body },
+  'remove(body)': {
+    doc: 'Takes a body away.',
+    feature: 'remove',
+    record: (p, kit) => ({ body: kit.bodyNow(p.body).key }),
+  },
   'split_body(body?, tool="XY")': {
     doc: 'Cuts a body in two by a plane, another body or {"sketch": sketch}.',
     feature: 'splitbody',

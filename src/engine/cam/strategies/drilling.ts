@@ -172,11 +172,18 @@ function threadedHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): 
   return suited.length ? suited : wide;
 }
 
+/** A hole may be wider or narrower than the crests of its thread by this part of the pitch. */
+const FIT = 0.35;
+
 function threadWarning(op: CamOperation, tool: CamTool, pitch: number, holes: RecognizedHole[]) {
   const smooth = holes.find(({ dia }) => positive(op.threadDia, dia) <= dia + 1e-6);
+  const crests = op.threadDia! - pitch;
+  const misfit = !smooth && holes.find(({ dia }) => Math.abs(dia - crests) > FIT * pitch);
   const texts = [
     smooth &&
       `The thread is no wider than its Ø${roundTo(smooth.dia, 2)} mm hole, so none is cut. Enter the Thread Diameter on the Passes tab`,
+    misfit &&
+      `A Ø${op.threadDia} mm thread of pitch ${pitch} mm needs a hole of Ø${roundTo(crests, 2)} mm, and this one has Ø${roundTo(misfit.dia, 2)} mm: its screw will not fit`,
     tool.pitch &&
       Math.abs(tool.pitch - pitch) > 1e-6 &&
       `The pitch is ${pitch} mm, and the teeth of the tool have ${tool.pitch} mm: it mills the thread away. Use a thread mill of that pitch`,
