@@ -165,6 +165,22 @@ test('a dimension that follows a parameter shows its expression, and keeps it', 
   expect(await fields()).toEqual([]);
 });
 
+test('what a sketch could not take it takes once another side is longer', async () => {
+  await run(`A.sketcher.exit(false); A.params = { c: { expr: '95' } };
+    const corners = [[0, 0], [50, 0], [18, 24]];
+    const sides = corners.map((a, i) => ({ id: 'e' + i, t: 'line', a, b: [...corners[(i + 1) % 3]] }));
+    const joints = sides.map((_, i) => ({ t: 'coincident', refs: [{ e: 'e' + i, k: 'b' }, { e: 'e' + (i + 1) % 3, k: 'a' }] }));
+    const sizes = [50, 40, 30].map((v, i) => ({ t: 'len', refs: [{ e: 'e' + i }], v, ...(i === 2 && { expr: 'c' }) }));
+    A.features = [{ id: 's', type: 'sketch', plane: 'XY', entities: sides,
+      constraints: [...joints, ...sizes].map((c, i) => ({ ...c, id: 'c' + i })) }];
+    rebuild(); A.sketcher.enter('XY', A.features[0])`);
+  await frames();
+  await page.click('#labels .dimlabel::-p-text(40)', { count: 2 });
+  await typed('60');
+  await tool('finish');
+  expect(await run('A.features[0].constraints.slice(3).map(c => c.v)')).toEqual([50, 60, 95]);
+});
+
 test('fields lie neither under the pointer nor over each other, and let clicks through', async () => {
   await click([0, 0]);
   for (const [x, y] of [

@@ -3,6 +3,7 @@ import { freeFeatureName } from '../../app/document/names';
 import { Box3, Vector3 } from 'three';
 import { workDistance } from '../../app/display/first-part';
 import { rebuild } from '../../app/document/rebuild';
+import { evaluateParams } from '../../app/params/propagate';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
 import { closingSketch } from '../../app/document/unsaved';
@@ -89,6 +90,7 @@ export function exit(s: Sketcher2, commit: boolean): void {
     if (commit) write(s);
     A.mode = 'model';
   });
+  if (commit) evaluateParams(); // the new sizes may leave room for what was refused
   clearDrawing(s);
   clearLabels();
   hidePalette();
