@@ -11,6 +11,8 @@ export interface CurrentFeature {
   remap: [Vec3, Vec3][];
   /** Bodies that a new solid touches. */
   touched?: string[];
+  /** Bodies that a cut met without taking anything away. */
+  spared?: string[];
   /** Picks that were not found on one of the bodies. */
   lost?: Vec3[];
   /** Fields of the record that say where a pick lies now. */

@@ -65,9 +65,9 @@ test('a hole through what is hidden says so before OK', () => {
     box('base', [0, 0, 0], [60, 40, 10]),
   ] as FeatureRecord[];
   rebuild();
-  const drill = () => {
+  const drill = (z = -5) => {
     openCommand('cylinder');
-    Object.assign(A.cmd!.values, { x: 0, y: 0, z: -5, dia: 4, h: 200, op: 'cut' });
+    Object.assign(A.cmd!.values, { x: 0, y: 0, z, dia: 4, h: 200, op: 'cut' });
     A.cmd!._run();
     const { error } = A.cmd!;
     closeCommand(false);
@@ -76,4 +76,6 @@ test('a hole through what is hidden says so before OK', () => {
   expect(drill()).toBe('');
   A.hidden.bodies.add('base');
   expect(drill()).toBe('This also changes Body2, which is hidden');
+  // A hole that ends on it leaves it as it is.
+  expect(drill(10)).toBe('');
 });

@@ -114,10 +114,17 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
     } else {
       body.shape = rest;
       removed += before - after;
+      if (Math.abs(before - after) < 1e-7) noteSpared(body.key);
     }
   }
   // Not a number when a size could not be measured: then nothing is known.
   if (Math.abs(removed) < 1e-7) warn('The cut did not remove anything — check its direction and depth');
+}
+
+/** The kernel made it anew, but a wall that was only touched is still the same. */
+function noteSpared(key: string): void {
+  const { CUR } = evaluation;
+  if (CUR) CUR.spared = [...(CUR.spared ?? []), key];
 }
 
 function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {

@@ -144,7 +144,9 @@ function notesOf(
   bodies: BodyRecord[],
 ): FeatureNotes {
   const now = new Map(bodies.map(body => [body.key, body.shape]));
-  const changed = [...before].flatMap(([key, shape]) => (now.get(key) === shape ? [] : [key]));
+  const changed = [...before].flatMap(([key, shape]) =>
+    now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
+  );
   return { lost: lostPicks(current), touched: current.touched, changed };
 }
 
