@@ -9,7 +9,7 @@ import { clickSelect, finishBox } from './select';
 import type { Sketcher2 } from './sketcher';
 import { curveAt, keyAt, localAt, pointUnder, REACH, onHandle } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
-import { boxReady, hideInline, isTyped, updateLive } from './live';
+import { boxReady, commitByPress, hideInline, updateLive } from './live';
 import { dropClicks, place } from './tools/clicks';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
@@ -20,14 +20,10 @@ const STILL = 4;
 
 export function onDown(s: Sketcher2, event: PointerLike): void {
   if (event.button !== 0) return;
-  if (s.clickCommits && s.inlineCommit) {
-    const commit = s.inlineCommit;
-    s.inlineCommit = null;
-    try {
-      commit();
-    } catch (error) {
-      report('sketch', error);
-    }
+  try {
+    if (commitByPress()) return;
+  } catch (error) {
+    report('sketch', error);
     return;
   }
   const { clientX: x, clientY: y } = event;
@@ -99,7 +95,6 @@ function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
   }
   const found = snap(s, x, y);
   if (!found) return;
-  if (s.typedTouched && !isTyped(s)) s.typedVals = null;
   if (boxReady()) place(s, found);
 }
 

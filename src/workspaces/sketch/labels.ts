@@ -84,7 +84,7 @@ export function wanted(s: Sketcher2): Label[] {
       kind: 'prompt',
       at,
       dx: 26,
-      dy: clearOfFields(s, x + 26, y + 36) - y,
+      dy: clearOfFields(x + 26, y + 36) - y,
       text: handlePrompt(s) ?? promptFor(s.tool, s.clicks.length),
     });
     const sign = snapSign(s.cur.kind);

@@ -2,7 +2,7 @@
 import { displaySketches } from '../../app/display/sketches';
 import { markTool } from '../../app/shell/toolbar/toolbar';
 import { toast } from '../../ui/messages';
-import { hideInline } from './live';
+import { hideInline, inlineOpen } from './live';
 import { renderPalette } from './palette';
 import { toggleConstruction } from './select';
 import type { Sketcher2 } from './sketcher';
@@ -51,7 +51,7 @@ export function stepBack(s: Sketcher2): void {
   if (s.skDialog) {
     s.skDialog.cancel();
     setTool(s, 'select');
-  } else if (s.inlineCommit) {
+  } else if (inlineOpen()) {
     hideInline(s);
     s.render();
   } else if (s.clicks.length || s.pick.length) {

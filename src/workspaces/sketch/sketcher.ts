@@ -19,7 +19,8 @@ import * as edit from './edit';
 import * as history from './history';
 import * as input from './input';
 import * as life from './enter-exit';
-import { onKey } from './live';
+import { liveValues, onKey } from './live';
+import { NewShape } from './new-shape';
 import { renderPalette } from './palette';
 import * as plane from './plane';
 import * as selection from './select';
@@ -69,6 +70,7 @@ export class Sketcher2 {
   hoverKey: string | null = null;
 
   // What the active tool holds
+  making = new NewShape();
   clicks: T.SnapResult[] = [];
   pick: T.PickItem[] = [];
   pending: T.PendingDimension | null = null;
@@ -93,16 +95,6 @@ export class Sketcher2 {
   conflict = false;
   /** Something lies farther away than a design reaches. */
   outOfReach = false;
-
-  // The value box, and the fields that ride along with a shape
-  inlineAt: { x: number; y: number } | null = null;
-  liveMode = false;
-  typedVals: number[] | null = null;
-  typedTouched: boolean[] | null = null;
-  inlineCommit: (() => void) | null = null;
-  /** A press in the view commits the value box. */
-  clickCommits = false;
-  lastRaw: string[] = [];
 
   // Dialogs and previews of single tools
   skDialog: T.SketchDialog | null = null;
@@ -131,6 +123,14 @@ export class Sketcher2 {
     readonly v: Viewer,
   ) {
     v.world.add(this.root, this.planes);
+  }
+
+  /** What the fields beside the shape being drawn say, and which of them were typed into. */
+  get typedVals(): number[] | null {
+    return liveValues(this);
+  }
+  get typedTouched(): boolean[] | null {
+    return this.typedVals?.map((_, i) => !!this.making.typed[i]) ?? null;
   }
 
   /** Free points go to the grid. Also switched from the bar of the view. */

@@ -24,9 +24,9 @@ export function editDim(s: Sketcher2, dim: SketchConstraint): void {
     texts: [dim.expr],
     at: { x, y },
     unit: dim.t === 'angle' ? '°' : undefined,
-    onEnter: ([value]) => setDimension(s, dim.id, value, s.lastRaw[0]),
+    clickCommits: true,
+    onEnter: ([value], [text]) => setDimension(s, dim.id, value, text),
   });
-  s.clickCommits = true;
 }
 
 /** `text` is what was typed: where it names a parameter, the dimension follows it. */

@@ -16,22 +16,36 @@ export interface ValueBox {
   values?: number[];
   /** What the fields show instead of the start values. */
   texts?: (string | undefined)[];
-  onEnter(values: number[]): void;
+  /** `texts` are what was typed: one that names a parameter can be kept. */
+  onEnter(values: number[], texts: string[]): void;
   /** After each edit, and for a panel once at the start. */
   onInput?(values: number[], field?: number): void;
+  /** The box goes, by whatever way; before `onEnter`. */
+  onClose?(): void;
   /** In page pixels; else beside the pointer. */
   at?: { x: number; y: number } | null;
   /** Said once more behind the fields. */
   unit?: string;
   /** The caret goes behind the start text instead of replacing it. */
   keepText?: boolean;
+  /** Its fields ride along with the shape being drawn. */
   live?: boolean;
+  /** A press in the view commits it. */
+  clickCommits?: boolean;
 }
 
 /** Pixels that a panel keeps from the edge of the view. */
 const EDGE = 8;
 
 let element: HTMLElement | null = null;
+
+/** The box on show. */
+let shown: {
+  box: ValueBox;
+  commit(): void;
+  /** Marks what cannot be read, and answers the first of it. */
+  check(): HTMLInputElement | undefined;
+} | null = null;
 
 /** The box is made on first use: nothing but this editor needs it. */
 function boxElement(): HTMLElement {
@@ -43,7 +57,8 @@ function boxElement(): HTMLElement {
   return element;
 }
 
-const inlineOpen = (): boolean => !!element?.isConnected && !element.hidden;
+export const inlineOpen = (): boolean => !!shown && !!element?.isConnected;
+export const isLive = (): boolean => !!shown?.box.live;
 export const boxFields = (): HTMLInputElement[] =>
   inlineOpen() ? [...element!.querySelectorAll('input')] : [];
 
@@ -75,11 +90,11 @@ export const readValue = (label: string, text: string): number => readTyped(text
 export function showInline(s: Sketcher2, box: ValueBox): void {
   const { labels, values = [], texts = [], live = false, keepText = false } = box;
   hideInline(s);
-  const shown = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
-  const asShown = (i: number) => !live && boxFields()[i].value === shown[i];
+  const start = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
+  const asShown = (i: number) => !live && boxFields()[i].value === start[i];
   const read = () =>
     boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value)));
-  checkBox = () => {
+  const check = () => {
     const wrong = boxFields().filter((field, i) => {
       // What a shape measures has a size.
       const kind = live && !KINDS[labels[i]] ? { ...kindOf(labels[i]), above: 0 } : kindOf(labels[i]);
@@ -90,17 +105,17 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
     return wrong[0];
   };
   const commit = () => {
-    if (boxReady()) commitBox(s, box, read());
-    else s.inlineCommit = commit;
+    if (!boxReady()) return;
+    const [given, typed] = [read(), boxFields().map(field => field.value)];
+    closeBox(); // what was typed for the shape stays until the shape is there
+    box.onEnter(given, typed);
   };
-  fillBox(box, shown, field => {
-    checkBox();
+  fillBox(box, start, field => {
+    check();
     box.onInput?.(read(), field);
   });
   element!.onkeydown = event => onBoxKey(s, event, commit);
-  s.inlineAt = box.at ?? null;
-  s.liveMode = live;
-  s.inlineCommit = commit;
+  shown = { box, commit, check };
   placeInline(s);
   const fields = boxFields();
   fields[0].focus({ preventScroll: true });
@@ -110,35 +125,29 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
   box.onInput?.(read());
 }
 
-/** Marks what cannot be read, and answers the first of it. */
-let checkBox: () => HTMLInputElement | undefined = () => undefined;
-
 /** Nothing is drawn in another size than the one that was typed: what cannot be read waits for its author. */
 export function boxReady(): boolean {
-  const wrong = inlineOpen() ? checkBox() : undefined;
+  const wrong = inlineOpen() ? shown!.check() : undefined;
   wrong?.focus({ preventScroll: true });
   wrong?.select(); // what is typed next takes its place
   return !wrong;
 }
 
-function commitBox(s: Sketcher2, box: ValueBox, given: number[]): void {
-  const touched = s.typedTouched;
-  s.lastRaw = boxFields().map(field => field.value);
-  hideInline(s);
-  s.typedTouched = touched;
-  box.onEnter(given);
-  // Unless the next fields are open already, with marks of their own.
-  if (s.typedTouched === touched) s.typedTouched = null;
+/** Whether a press in the view was meant for the box, which then takes it. */
+export function commitByPress(): boolean {
+  if (!inlineOpen() || !shown!.box.clickCommits) return false;
+  shown!.commit();
+  return true;
 }
 
-function fillBox({ labels, live, unit }: ValueBox, shown: string[], onInput: (field: number) => void): void {
+function fillBox({ labels, live, unit }: ValueBox, start: string[], onInput: (field: number) => void): void {
   const view = boxElement();
   const field = (label: string, i: number) => html`
     <label class=${live ? 'live' : 'field'}>
       <span class="cap">${label}</span>
       <span class=${live ? 'value' : 'well'}>
         <input autocomplete="off" spellcheck="false" placeholder=${label}
-          .value=${shown[i]}
+          .value=${start[i]}
           @input=${() => onInput(i)}
           @focus=${(event: Event) => (event.target as HTMLInputElement).select()}>
         <span class="unit">${caption(label)}</span>
@@ -150,16 +159,19 @@ function fillBox({ labels, live, unit }: ValueBox, shown: string[], onInput: (fi
   view.style.translate = '';
 }
 
-export function hideInline(s: Sketcher2): void {
-  s.inlineAt = null;
-  s.liveMode = false;
-  s.typedTouched = null;
-  s.inlineCommit = null;
-  s.clickCommits = false;
-  s.offsetPreview = null;
-  if (!inlineOpen()) return;
+function closeBox(): void {
+  const box = shown?.box;
+  shown = null;
+  if (!box) return;
   element!.hidden = true;
   render(nothing, element!);
+  box.onClose?.();
+}
+
+/** Takes the box away, and with it what was typed for the shape being drawn. */
+export function hideInline(s: Sketcher2): void {
+  closeBox();
+  s.making.typed.length = 0;
 }
 
 /** The first key replaces the text, wherever the caret stands, unless the user went into it first. */
@@ -178,7 +190,7 @@ const isPrintable = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length ===
 
 /** While the fields only read out what is drawn, Undo and Redo mean the sketch. */
 function takesStep(s: Sketcher2, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
-  if (!s.liveMode || isTyped(s) || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return false;
+  if (!isLive() || isTyped(s) || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return false;
   if (shiftKey || /y/i.test(key)) s.redo();
   else s.undo();
   return true;
@@ -198,28 +210,27 @@ function onBoxKey(s: Sketcher2, event: KeyboardEvent, commit: () => void): void 
     next.select(); // also when it is the only field
   } else {
     // A read-out gives way to the first key.
-    if (s.liveMode && isPrintable(event) && !s.typedTouched?.[at]) fields[at].value = '';
+    if (isLive() && isPrintable(event) && !s.making.typed[at]) fields[at].value = '';
     return;
   }
   event.preventDefault();
 }
 
 function cancel(s: Sketcher2): void {
-  const { liveMode } = s;
+  const live = isLive();
   hideInline(s);
-  s.typedVals = null;
-  if (liveMode) dropClicks(s);
+  if (live) dropClicks(s);
   s.render();
 }
 
 /** Puts a panel where it was asked for, or beside the pointer; in the view, and not under the palette. */
 function placeInline(s: Sketcher2): void {
-  if (!inlineOpen() || s.liveMode) return;
+  if (!inlineOpen() || isLive()) return;
   const view = document.getElementById('view')!.getBoundingClientRect();
   const beside = s.mouse
     ? { x: s.mouse.x + 16, y: s.mouse.y + 16 }
     : { x: view.left + 200, y: view.top + 200 };
-  let { x, y } = s.inlineAt ?? beside;
+  let { x, y } = shown!.box.at ?? beside;
   const { offsetWidth: w, offsetHeight: h } = element!;
   x = Math.min(x, view.right - w - EDGE);
   y = Math.min(y, view.bottom - h - EDGE);

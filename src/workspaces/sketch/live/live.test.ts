@@ -76,7 +76,8 @@ test('a circle between two lines shows the diameter that reaches the pointer', (
 
 test('temporary dimensions measure the typed size, not the pointer', () => {
   const s = clicked('rect', [0, 0]);
-  Object.assign(s, { cur: { p: [-7, -5], kind: 'grid' }, typedTouched: [true, false], typedVals: [20, 5] });
+  Object.assign(s, { cur: { p: [-7, -5], kind: 'grid' } });
+  s.making.typed[0] = { value: 20, text: '20' };
   // Pixels are 0.1 mm here: the width is drawn 44 of them below the rectangle.
   expect(liveDims(s)[0].pts).toEqual([
     [-20, -9.4],

@@ -5,7 +5,7 @@ import { showLength } from '../../../base/units';
 import { place } from '../tools/clicks';
 import type { Sketcher2 } from '../sketcher';
 import { toPage } from '../snap/hits';
-import { boxFields, showInline } from './box';
+import { boxFields, isLive, showInline } from './box';
 import { fieldPlaces } from './dims';
 import { liveFields } from './fields';
 
@@ -16,24 +16,26 @@ export function liveInputs(s: Sketcher2): void {
   showInline(s, {
     labels: fields.labels,
     live: true,
-    onEnter(values) {
-      s.typedVals = values;
-      const touched = s.typedTouched;
+    onEnter() {
+      const { making } = s;
       place(s, s.cur ?? s.clicks[s.clicks.length - 1]);
-      s.typedVals = null;
       // A shape without size stays to be drawn.
-      if (s.typedTouched === touched) liveInputs(s);
+      if (s.making === making) liveInputs(s);
     },
     onInput(values, field) {
-      if (s.typedTouched) s.typedTouched[field!] = boxFields()[field!].value.trim() !== '';
-      s.typedVals = values;
-      s.lastRaw = boxFields().map(input => input.value);
+      const text = boxFields()[field!].value;
+      s.making.typed[field!] = text.trim() ? { value: values[field!], text } : undefined;
       s.render();
       positionLive(s);
     },
   });
-  s.typedTouched = fields.labels.map(() => false);
   updateLive(s);
+}
+
+/** The values of the shape being drawn, typed or with the pointer where it is; null without fields. */
+export function liveValues(s: Sketcher2): number[] | null {
+  const values = isLive() && s.cur ? liveFields(s)?.read(s, s.cur.p) : null;
+  return values?.map((value, i) => s.making.typed[i]?.value ?? value) ?? null;
 }
 
 /** Always with all its decimals, lest the text jump about while the pointer moves. */
@@ -44,21 +46,18 @@ function readOut(label: string, value: number): string {
 
 /** Shows the values at the pointer in every field that nobody has typed into. */
 export function updateLive(s: Sketcher2): void {
-  const inputs = s.liveMode ? boxFields() : [];
+  const inputs = isLive() ? boxFields() : [];
   const fields = liveFields(s);
   if (!inputs.length || !fields) return;
   s.cur ??= { p: s.clicks[s.clicks.length - 1].p, kind: 'grid' };
-  const values = fields.read(s, s.cur.p);
+  const values = liveValues(s)!;
   // A click into the view takes the focus away.
   if (document.activeElement === document.body) inputs[0].focus({ preventScroll: true });
   inputs.forEach((input, i) => {
-    if (s.typedTouched?.[i]) values[i] = s.typedVals?.[i] ?? values[i];
-    else {
-      input.value = readOut(fields.labels[i], values[i]);
-      if (input === document.activeElement) input.select();
-    }
+    if (s.making.typed[i]) return;
+    input.value = readOut(fields.labels[i], values[i]);
+    if (input === document.activeElement) input.select();
   });
-  s.typedVals = values;
   positionLive(s);
 }
 
@@ -91,8 +90,8 @@ function positionLive(s: Sketcher2): void {
 }
 
 /** The y at which a line of words that begins at (x, y) is clear of the fields. */
-export function clearOfFields(s: Sketcher2, x: number, y: number): number {
-  if (!s.liveMode) return y;
+export function clearOfFields(x: number, y: number): number {
+  if (!isLive()) return y;
   const lower = taken.toSorted((a, b) => a.y - b.y);
   for (const field of lower) {
     const beside = x > field.x + field.w / 2 || x + WORDS.w < field.x - field.w / 2;

@@ -37,24 +37,24 @@ export function liveLineRef(from: Vec2, to: Vec2): Reading | null {
 
 /** What was typed into a field that has to be above 0; null when nothing was. */
 export function typedSize(s: Sketcher2, field = 0): number | null {
-  const value = s.typedTouched?.[field] ? s.typedVals?.[field] : 0;
+  const value = s.making.typed[field]?.value;
   return value && value > 0 ? value : null;
 }
 
-export const isTyped = (s: Sketcher2): boolean => !!s.typedTouched?.some(Boolean);
+export const isTyped = (s: Sketcher2): boolean => s.making.typed.some(Boolean);
 
 /**
  * The end of a line drawn from `from` towards `to`, with typed length and angle in place of the
  * pointer's. `half`: the line goes as far the other way, and the typed length is that of the whole.
  */
 export function lineEnd(s: Sketcher2, from: Vec2, to: Vec2, half = false): Vec2 {
-  const [length, angle] = s.typedVals ?? [];
-  const typedAngle = !!s.typedTouched?.[1] && Number.isFinite(angle);
-  const typedLength = !!s.typedTouched?.[0];
-  if (!(length > 0) || !(typedLength || typedAngle)) return to;
+  const [length, angle] = s.making.typed.map(typed => typed?.value);
+  if (length === undefined ? !Number.isFinite(angle) : !(length > 0)) return to;
   const d = sub(to, from);
-  const turn = typedAngle ? (to[1] < from[1] ? Math.PI : 0) + toRadians(angle) : Math.atan2(d[1], d[0]);
-  return polar(from, typedLength ? length / (half ? 2 : 1) : len(d), turn);
+  const turn = Number.isFinite(angle)
+    ? (to[1] < from[1] ? Math.PI : 0) + toRadians(angle!)
+    : Math.atan2(d[1], d[0]);
+  return polar(from, length ? length / (half ? 2 : 1) : len(d), turn);
 }
 
 /** The corner of a rectangle likewise: a typed size keeps the pointer's side. */

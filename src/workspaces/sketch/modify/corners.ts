@@ -33,9 +33,9 @@ function addCornerTool(id: string, sizes: Record<string, number>, cut: Cut): voi
       showInline(s, {
         labels: Object.keys(sizes),
         values: Object.values(sizes),
-        onEnter(values) {
+        onEnter(values, [text]) {
           const made = cut(...corner, ...values);
-          if (made && leavesBoth(made)) cutCorner(s, corner, made, values[0]);
+          if (made && leavesBoth(made)) cutCorner(s, corner, made, typedAs(values[0], text));
           else toast('That size does not fit');
         },
       });
@@ -51,7 +51,12 @@ addCornerTool('skchamfer3', { 'Distance 1': 2, 'Distance 2': 4 }, chamferCorner2
 /** A line that was used up would stay behind as a point, which no outline can pass. */
 const leavesBoth = ({ l1, l2 }: CornerResult): boolean => !meet(l1.a, l1.b) && !meet(l2.a, l2.b);
 
-function cutCorner(s: Sketcher2, corner: Corner, { l1, l2, add: piece }: CornerResult, size: number): void {
+function cutCorner(
+  s: Sketcher2,
+  corner: Corner,
+  { l1, l2, add: piece }: CornerResult,
+  size: ReturnType<typeof typedAs>,
+): void {
   const before = structuredClone(corner);
   const shared = [before[0].a, before[0].b].find(p => meet(p, before[1].a) || meet(p, before[1].b));
   s.push();
@@ -65,7 +70,7 @@ function cutCorner(s: Sketcher2, corner: Corner, { l1, l2, add: piece }: CornerR
     for (const line of corner) s.cons_('tangent', [{ e: line.id }, { e: piece.id }]);
     const middle = piece.a0 + arcSweep(piece) / 2;
     const lp = polar(piece.c, piece.r + ASIDE * s.v.pixelSize(), middle);
-    s.cons_('rad', [{ e: piece.id }], { ...typedAs(size, s.lastRaw[0]), lp });
+    s.cons_('rad', [{ e: piece.id }], { ...size, lp });
   }
   adapt(s.ents, s.cons); // lines that did not meet may have lengths to keep
   s.analyze();

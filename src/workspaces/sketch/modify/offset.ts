@@ -28,7 +28,8 @@ addTool('offset', {
         s.offsetPreview = { chain, d };
         drawPointer(s);
       },
-      onEnter: ([d]) => addOffset(s, chain, d),
+      onClose: () => void (s.offsetPreview = null),
+      onEnter: ([d], [text]) => addOffset(s, chain, d, text),
     });
   },
   preview({ offsetPreview: shown }) {
@@ -37,14 +38,14 @@ addTool('offset', {
   },
 });
 
-function addOffset(s: Sketcher2, chain: SketchEntity[], d: number): void {
+function addOffset(s: Sketcher2, chain: SketchEntity[], d: number, text: string): void {
   const copies = offsetEnts(s.ents, chain, d).map(asDrawn);
   if (copies.length) {
     s.push();
     s.ents.push(...copies);
     constrainOffset(s, chain, copies, Math.abs(d));
     const dim = s.cons.findLast(c => c.t === 'pldist' && copies.some(e => e.id === c.refs[0].e));
-    if (dim) Object.assign(dim, typedAs(dim.v!, d < 0 ? `-(${s.lastRaw[0]})` : s.lastRaw[0]));
+    if (dim) Object.assign(dim, typedAs(dim.v!, d < 0 ? `-(${text})` : text));
     s.analyze();
   } else toast('That curve has no copy at this distance');
   s.render();

@@ -2,6 +2,7 @@
 import { isTyped } from '../live/segment';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
+import { NewShape } from '../new-shape';
 import { TOOLS } from './table';
 
 /** One click of the active create tool. */
@@ -13,6 +14,7 @@ export function place(s: Sketcher2, click: SnapResult): void {
 
 /** Forgets what was clicked or picked for a shape that is not there yet, and the chain it belongs to. */
 export function dropClicks(s: Sketcher2): void {
+  s.making = new NewShape();
   s.clicks = [];
   s.pick = [];
   s.pending = null;

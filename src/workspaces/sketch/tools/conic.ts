@@ -2,7 +2,7 @@
 import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { type ConicEntity, nid } from '../../../engine/sketchcore';
-import { showInline } from '../live';
+import { inlineOpen, showInline } from '../live';
 import { construction, line, ref, snapTies } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import { awaitClick, finishShape } from './place';
@@ -42,7 +42,7 @@ addTool('conic', {
   place(s) {
     if (s.clicks.length < 3) return awaitClick(s);
     // A click beside the open field keeps what was typed into it.
-    const start = s.inlineCommit ? s.conicRho : MIDDLE;
+    const start = inlineOpen() ? s.conicRho : MIDDLE;
     s.clicks.length = 3;
     askRho(s, start);
   },

@@ -6,6 +6,7 @@ import { hideInline, isTyped, lineEnd, liveInputs } from '../live';
 import { line, type NewConstraint, point, ref, snapTies, tangentArc, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
+import { NewShape } from '../new-shape';
 import { addShape, addShapeTool, awaitClick, takeBack, TINY } from './place';
 import { dropClicks } from './clicks';
 import { addTool } from './table';
@@ -61,6 +62,7 @@ function placePiece(s: Sketcher2): void {
 function goOn(s: Sketcher2, end: SketchPointRef): void {
   // The solver may have moved both ends of the chain.
   const at = ({ e, k }: SketchPointRef) => entPt(s.E(e)!, k)!;
+  s.making = new NewShape();
   s.clicks = [{ p: at(end), kind: 'chain', chainRef: end }];
   s.chainStartPt = s.chainStart ? at({ e: s.chainStart, k: 'a' }) : null;
 }

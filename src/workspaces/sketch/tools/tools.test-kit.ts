@@ -12,8 +12,11 @@ export const start = (tool: string, ents: SketchEntity[] = []): Sketcher2 =>
 
 /** Null for a field that nobody typed into. */
 export function type(s: Sketcher2, ...values: (number | null)[]): void {
-  s.typedTouched = values.map(v => v !== null);
-  s.typedVals = values.map(v => v ?? 1);
+  s.making.typed.splice(
+    0,
+    9,
+    ...values.map(value => (value === null ? undefined : { value, text: `${value}` })),
+  );
 }
 
 export const kinds = (s: Sketcher2) => s.cons.map(c => (c.v ? `${c.t} ${c.v}` : c.t)).join(', ');

@@ -31,14 +31,14 @@ export function typedLength(s: Sketcher2, e: LineEntity, field = 0, inside?: Vec
   const middle = entPt(e, 'm')!;
   const right = mul(perp(unit(lineDir(e))), -ASIDE * s.v.pixelSize());
   const out = inside && dot(sub(inside, middle), right) > 1e-9 ? mul(right, -1) : right;
-  return [tie('len', [ref(e)], { ...typedAs(v, s.lastRaw[field]), lp: add(middle, out) })];
+  return [tie('len', [ref(e)], { ...typedAs(v, s.making.typed[field]!.text), lp: add(middle, out) })];
 }
 
 export function typedDiameter(s: Sketcher2, e: CircleEntity): NewConstraint[] {
   const v = typedSize(s);
   if (!v) return [];
   const lp = polar(e.c, e.r + ASIDE * s.v.pixelSize(), Math.PI / 4);
-  return [tie('diam', [ref(e)], { ...typedAs(v, s.lastRaw[0]), lp })];
+  return [tie('diam', [ref(e)], { ...typedAs(v, s.making.typed[0]!.text), lp })];
 }
 
 /** Half the typed width, on the round end of a shape. */
@@ -47,5 +47,5 @@ export function typedRadius(s: Sketcher2, e: ArcEntity): NewConstraint[] {
   if (!width) return [];
   const out = unit(sub(arcMid({ e }), e.c));
   const lp = add(e.c, mul(out, e.r + ASIDE * s.v.pixelSize()));
-  return [tie('rad', [ref(e)], { ...typedAs(width / 2, `(${s.lastRaw[0]})/2`), lp })];
+  return [tie('rad', [ref(e)], { ...typedAs(width / 2, `(${s.making.typed[0]!.text})/2`), lp })];
 }
