@@ -1,24 +1,16 @@
 // What a click on a thing in the tree does: it goes to the open command, or it is selected.
 import type { SketchPlaneRef } from '../../engine/kernel/types';
 import type { SelFilter } from '../commands/types';
-import { displayPlanes } from '../display/datums';
 import { refreshOverlay } from '../display/overlay';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
 import { browserFeedsCommand } from '../pointer/click';
 import { sameItem } from '../selection/same-item';
+import { select } from '../selection/select';
 import type { SelectionItem } from '../selection/types';
-import { updateSelInfo } from '../shell/info';
 import { runCommand } from '../shell/run';
 import { A } from '../state';
-
-export function select(items: SelectionItem[]): void {
-  A.selection = items;
-  refreshOverlay();
-  displayPlanes();
-  updateSelInfo();
-}
 
 /** An origin plane by its name, a construction plane where it lies now. */
 function planeRef(id: string): SketchPlaneRef {

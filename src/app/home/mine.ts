@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { APP_VERSION } from '../../base/version';
 import { icon, micon } from '../../ui/icon';
 import { modal } from '../../ui/messages';
+import { table } from '../../ui/table';
 import { openDoc } from '../document/commands';
 import { showNewDialog } from '../newdesign';
 import { createNewKind } from '../newdesign/create';
@@ -98,8 +99,4 @@ const EXPORTS = [
   ['Picture', 'Capture Image (PNG)'],
 ];
 
-const showExports = () =>
-  modal(
-    'EXPORTS',
-    html`<div class="mbody"><table class="table">${EXPORTS.map(([use, format]) => html`<tr><td>${use}</td><td>${format}</td></tr>`)}</table></div>`,
-  );
+const showExports = () => modal('EXPORTS', html`<div class="mbody">${table([], EXPORTS)}</div>`);

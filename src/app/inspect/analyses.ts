@@ -11,7 +11,8 @@ import { afterBodies } from '../display/bodies';
 import { designChanged } from '../document/hooks';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { keysOf, setMarks } from './shown';
+import { setMarks } from './shown';
+import { bodiesOf } from '../selection/bodies';
 import type { AnalysisEntry, AnalysisKind, AnalysisValues, PullValues } from './state';
 
 /** The direction from the part towards the tool, or the half of the mould. */
@@ -54,17 +55,17 @@ afterBodies.push(() => drawCombs(combs));
 /** In the order in which they lie over each other. */
 export const SHOW: { [K in AnalysisKind]: (cfg: AnalysisValues[K]) => void } = {
   comb: cfg => drawCombs([cfg]),
-  zebra: ({ style, density, bodies }) => A.viewer.setZebra({ axis: style, density, keys: keysOf(bodies) }),
+  zebra: ({ style, density, bodies }) => A.viewer.setZebra({ axis: style, density, keys: bodiesOf(bodies) }),
   draft: cfg =>
     A.viewer.setDraftAnalysis({
       dir: draftDir(cfg),
       angle: cfg.angle,
       tol: cfg.tol,
-      keys: keysOf(cfg.bodies),
+      keys: bodiesOf(cfg.bodies),
     }),
-  curv: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'map', r, keys: keysOf(bodies) }),
-  minrad: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'minrad', r, keys: keysOf(bodies) }),
-  env: ({ bodies }) => A.viewer.setCurvature({ mode: 'env', keys: keysOf(bodies) }),
+  curv: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'map', r, keys: bodiesOf(bodies) }),
+  minrad: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'minrad', r, keys: bodiesOf(bodies) }),
+  env: ({ bodies }) => A.viewer.setCurvature({ mode: 'env', keys: bodiesOf(bodies) }),
 };
 
 const LAYERS: AnalysisKind[][] = [['zebra'], ['draft'], ['curv', 'minrad', 'env']];

@@ -7,6 +7,7 @@ import { bodyInfo } from '../../engine/kernel';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { icon } from '../../ui/icon';
 import { modal, toast } from '../../ui/messages';
+import { table } from '../../ui/table';
 import { displayedBody } from '../display/displayed-body';
 import { bodyName } from '../document/names';
 import { bodyMass } from '../looks/mass';
@@ -14,12 +15,6 @@ import { CO2_PER_KG } from '../looks/materials';
 import { A } from '../state';
 import { centreOf } from './centre-of-mass';
 import { selectedOr, trianglesOf, visibleBodies } from './shown';
-
-export const table = (heads: string[], rows: unknown[][]) => html`
-  <table class="table">
-    ${heads.length ? html`<tr>${heads.map(head => html`<th>${head}</th>`)}</tr>` : ''}
-    ${rows.map(cells => html`<tr>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`)}
-  </table>`;
 
 const report = (title: string, content: unknown) =>
   modal(title, html`<div class="mbody scroll findings">${content}</div>`);

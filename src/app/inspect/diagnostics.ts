@@ -4,7 +4,7 @@ import { countOf } from '../../engine/inspect/ray-tree';
 import { closeModal, modal, notes } from '../../ui/messages';
 import { runCommand } from '../shell/run';
 import { A } from '../state';
-import { table } from './body-windows';
+import { table } from '../../ui/table';
 import { trianglesOf } from './shown';
 
 const CLOSE = html`<button class="btn" @click=${closeModal}>Close</button>`;

@@ -4,20 +4,16 @@ import type { BodyRecord } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import type { Viewer } from '../../viewer';
 import { clearGroup } from '../display/groups';
-import type { SelectionItem } from '../selection/types';
+import { selectedBodies } from '../selection/bodies';
 import { A } from '../state';
 import './state';
-
-export const keysOf = (items: SelectionItem[]): string[] => [
-  ...new Set(items.flatMap(item => ('body' in item && item.body ? [item.body] : []))),
-];
 
 export const visibleBodies = (): BodyRecord[] =>
   A.result.bodies.filter(body => !A.hidden.bodies.has(body.key));
 
 /** Those that the selection names, else the others. */
 export function selectedOr(others: BodyRecord[]): BodyRecord[] {
-  const keys = keysOf(A.selection);
+  const keys = selectedBodies();
   return keys.length ? A.result.bodies.filter(body => keys.includes(body.key)) : others;
 }
 

@@ -1,11 +1,10 @@
 // A click in the 3D view: into the open command's field, or a new plain selection.
 import { toast } from '../../ui/messages';
 import { isShown } from '../commands/dialog/numbers';
-import { refreshOverlay } from '../display/overlay';
 import { currentFilter } from '../selection/filter';
 import { sameItem } from '../selection/same-item';
+import { select } from '../selection/select';
 import type { SelectionItem } from '../selection/types';
-import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { fieldPick } from './fields';
 import { itemAt } from './pick';
@@ -16,16 +15,10 @@ export function clickAt(x: number, y: number, add: boolean) {
   if (A.mode === 'pickPlane') return A.sketcher.pickPlaneAt(x, y);
   if (A.pickOrbit) return setOrbitCentre(x, y);
   const field = cmd?.activeField;
-  if (!field) return select(itemAt(x, y, currentFilter()), add);
+  if (!field) return select(chosen(A.selection, itemAt(x, y, currentFilter()), add));
   const picked = fieldPick({ x, y, filter: currentFilter(), field, cmd });
   if (typeof picked === 'string') toast(picked);
   else if (picked) cmd.addSelection(field, picked);
-}
-
-function select(item: SelectionItem | null, add: boolean): void {
-  A.selection = chosen(A.selection, item, add);
-  refreshOverlay();
-  updateSelInfo();
 }
 
 function chosen(before: SelectionItem[], item: SelectionItem | null, add: boolean): SelectionItem[] {

@@ -3,12 +3,11 @@
 import { openEdgeLoop } from '../commands/hooks';
 import type { DialogField } from '../commands/types';
 import { displayedBody } from '../display/displayed-body';
-import { refreshOverlay } from '../display/overlay';
 import { isCornerItem } from '../selection/corners';
 import { pickAt } from '../selection/items';
 import { edgeLoop, openChain } from '../selection/loops';
+import { select } from '../selection/select';
 import type { SelectionItem } from '../selection/types';
-import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 
 openEdgeLoop.fill(openChain);
@@ -61,9 +60,5 @@ export function takeLoop(at: Press): void {
     A.cmd!.values[field.key] = aim.held;
     const items = aim.loop().filter(item => !field.corners || isCornerItem(item));
     for (const item of items) A.cmd!.addSelection(field, item, true);
-  } else {
-    A.selection = aim.loop();
-    refreshOverlay();
-    updateSelInfo();
-  }
+  } else select(aim.loop());
 }

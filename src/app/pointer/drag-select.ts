@@ -4,13 +4,12 @@ import { toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
 import { closeCommand } from '../commands/dialog/open';
 import { addCommands } from '../commands/table';
-import { refreshOverlay } from '../display/overlay';
 import { type Area, type AreaKind, boxArea, itemsIn, outlineArea } from '../selection/area';
 import { currentFilter } from '../selection/filter';
 import { pickToItem, pickAt } from '../selection/items';
 import { joined } from '../selection/same-item';
+import { select } from '../selection/select';
 import type { SelectionItem } from '../selection/types';
-import { updateSelInfo } from '../shell/info';
 import { setNavOverride } from '../shell/bars/nav-drag';
 import { A } from '../state';
 import { dragTools, type Press } from './hooks';
@@ -27,11 +26,7 @@ export function take(items: SelectionItem[], add: boolean): void {
     cmd.values[field.key] = joined(cmd.values[field.key] ?? [], items);
     renderDialog();
     cmd.update();
-  } else {
-    A.selection = add ? joined(A.selection, items) : items;
-    refreshOverlay();
-    updateSelInfo();
-  }
+  } else select(add ? joined(A.selection, items) : items);
 }
 
 /** What an area asks about; null when the open command's field takes no such thing. */

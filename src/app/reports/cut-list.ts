@@ -2,7 +2,8 @@
 import { html } from 'lit-html';
 import { csvText } from '../../base/csv';
 import type { CutListRow } from '../../engine/weldments';
-import { row, showReport, table } from './report';
+import { row, table } from '../../ui/table';
+import { showReport } from './report';
 
 const inBoth = (mm: number): string => `${mm.toFixed(1)} mm (${(mm / 25.4).toFixed(3)}")`;
 

@@ -1,5 +1,5 @@
 // A window with tables, which can be saved as CSV.
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
 import { safeName } from '../../base/file-names';
 import { closeModal, modal, toast } from '../../ui/messages';
 import { orSay } from '../document/say';
@@ -30,12 +30,3 @@ export function showReport({ title, tables, setting, csv }: Report): void {
       </footer>`,
   );
 }
-
-export const row = (cells: unknown[], kind = ''): TemplateResult =>
-  html`<tr class=${kind}>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`;
-
-export const table = (columns: string[], rows: TemplateResult[], empty = ''): TemplateResult => html`
-  <table class="table">
-    <thead><tr>${columns.map(name => html`<th>${name}</th>`)}</tr></thead>
-    <tbody>${rows.length ? rows : html`<tr class="dim"><td colspan=${columns.length}>${empty}</td></tr>`}</tbody>
-  </table>`;

@@ -5,7 +5,8 @@ import { ftIn } from '../../engine/routing';
 import { numberField } from '../../ui/number-field';
 import { markChanged } from '../document/title';
 import { A } from '../state';
-import { row, showReport, table } from './report';
+import { row, table } from '../../ui/table';
+import { showReport } from './report';
 import { type RouteRow, routeRows, schematicWires } from './route-rows';
 import { slack } from './route-slack';
 

@@ -7,10 +7,9 @@ import { hashOf } from '../../engine/kernel/occt';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
-import { refreshOverlay } from '../display/overlay';
 import { changeTree } from '../document/title';
 import type { KeptItem, SelectionSet } from '../document/types';
-import { updateSelInfo } from '../shell/info';
+import { select } from './select';
 import { A } from '../state';
 import { faceItemAt, faceItemAtPoint } from './items';
 import { shapeOf } from './kept';
@@ -60,9 +59,7 @@ export async function createSelectionSet() {
 export function applySelectionSet({ items }: SelectionSet) {
   const kept = items.flatMap(item => fromStored(item) ?? []);
   if (!kept.length) return toast('Those items are no longer in the design', 'err');
-  A.selection = kept;
-  refreshOverlay();
-  updateSelInfo();
+  select(kept);
   if (A.cmd) renderDialog();
   const gone = items.length - kept.length;
   if (gone) toast(`${gone} item(s) in this set no longer exist`);

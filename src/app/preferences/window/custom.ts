@@ -1,12 +1,7 @@
 // The rows that have a layout of their own. Each is given the controls that it holds.
 import { html, type TemplateResult } from 'lit-html';
+import { row, table } from '../../../ui/table';
 import type { CustomName } from '../rows';
-
-const table = (heads: string[], rows: unknown[][], chosen = -1) => html`
-  <table class="table">
-    <thead><tr>${heads.map(head => html`<th>${head}</th>`)}</tr></thead>
-    <tbody>${rows.map((cells, i) => html`<tr aria-selected=${String(i === chosen)}>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`)}</tbody>
-  </table>`;
 
 const swatch = (fill: string) => html`<i class="swatch" style="background: ${fill}"></i>`;
 
@@ -57,7 +52,10 @@ export const CUSTOM: Record<
     <div class="columns"><div>${controls.slice(0, MISC_TICKS)}</div><div>${controls.slice(MISC_TICKS)}</div></div>`,
   drillLegend: controls => html`
     <div class="columns">
-      <div><h4>Symbol Assignments</h4>${table(['#', 'Symbol', 'mm', 'mil'], DRILLS, 0)}</div>
+      <div><h4>Symbol Assignments</h4>${table(
+        ['#', 'Symbol', 'mm', 'mil'],
+        DRILLS.map((drill, i) => row(drill, '', !i)),
+      )}</div>
       <div><h4>Symbol Appearance</h4>${controls}</div>
     </div>`,
   tokens: controls => html`

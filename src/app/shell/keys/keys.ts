@@ -5,16 +5,14 @@ import { hook } from '../../../base/hook';
 import { closeMenus, menuOpen } from '../../../ui/menu';
 import { closeModal, modalOpen } from '../../../ui/messages';
 import { closeCommand } from '../../commands/dialog/open';
-import { refreshOverlay } from '../../display/overlay';
 import { newDesign, openDoc, saveDesign } from '../../document/commands';
 import { mayLeave, reloadPage } from '../../document/leave';
 import { redo, undo } from '../../document/undo';
 import { deleteSelection, toggleVisSelected } from '../../selection/bodies';
-import type { SelectionItem } from '../../selection/types';
+import { select } from '../../selection/select';
 import { A } from '../../state';
 import { computeAll } from '../../timeline/menus';
 import { provided } from '../actions';
-import { updateSelInfo } from '../info';
 import { uiSize, uiSizeStep } from '../interface-size';
 import { keyMatch, keyPlace, keysNow } from './keymap';
 import { setNavOverride } from '../bars/nav-drag';
@@ -134,11 +132,11 @@ function fileKey(event: KeyboardEvent, free: boolean): boolean {
 
 function selectAll(): void {
   if (A.mode === 'sketch') return;
-  A.selection = A.result.bodies
-    .filter(body => !A.hidden.bodies.has(body.key))
-    .map((body): SelectionItem => ({ kind: 'body', body: body.key }));
-  refreshOverlay();
-  updateSelInfo();
+  select(
+    A.result.bodies
+      .filter(body => !A.hidden.bodies.has(body.key))
+      .map(body => ({ kind: 'body', body: body.key })),
+  );
 }
 
 // ---------- without Control
@@ -187,11 +185,7 @@ function stepBack(): void {
   else if (A.mode === 'sketch') A.sketcher.escape();
   else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   else if (A.viewer?.navOverride) setNavOverride(null);
-  else if (!editorNow()?.escape?.()) {
-    A.selection = [];
-    refreshOverlay();
-    updateSelInfo();
-  }
+  else if (!editorNow()?.escape?.()) select([]);
 }
 
 function remove(): void {

@@ -1,6 +1,7 @@
 // The window that says which keys and mouse buttons do what.
 import { html } from 'lit-html';
 import { modal } from '../../../ui/messages';
+import { table } from '../../../ui/table';
 
 const LISTS: Record<string, [action: string, keys: string][]> = {
   Mouse: [
@@ -46,7 +47,7 @@ const LISTS: Record<string, [action: string, keys: string][]> = {
 const list = ([heading, rows]: [string, [string, string][]]) => html`
   <section>
     <h3>${heading}</h3>
-    <table class="table">${rows.map(([action, keys]) => html`<tr><td>${action}</td><td>${keys}</td></tr>`)}</table>
+    ${table([], rows)}
   </section>`;
 
 export const showShortcuts = (): void =>

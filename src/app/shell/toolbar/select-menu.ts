@@ -1,9 +1,8 @@
 // The menu of selection tools, priority and filters.
 import type { MenuEntry, MenuItem } from '../../../ui/menu';
 import type { DisplayedBody } from '../../../viewer/types';
-import { refreshOverlay } from '../../display/overlay';
 import { A } from '../../state';
-import { updateSelInfo } from '../info';
+import { select } from '../../selection/select';
 import { entryFor } from '../run';
 
 /** The kinds of things that a pick outside a command asks about. */
@@ -86,9 +85,9 @@ export const selectMenuItems = (): MenuItem[] => [
 function invertSelection(): void {
   const selected = new Set(A.selection.filter(item => item.kind === 'body').map(item => item.body));
   const bodies: DisplayedBody[] = A.viewer?.bodies ?? [];
-  A.selection = bodies
-    .filter(body => body.mesh.visible && !selected.has(body.key))
-    .map(({ key }) => ({ kind: 'body', body: key }));
-  refreshOverlay();
-  updateSelInfo();
+  select(
+    bodies
+      .filter(body => body.mesh.visible && !selected.has(body.key))
+      .map(({ key }) => ({ kind: 'body', body: key })),
+  );
 }

@@ -3,12 +3,11 @@ import { html } from 'lit-html';
 import { micon } from '../../../ui/icon';
 import { modal, toast } from '../../../ui/messages';
 import { addCommands } from '../../commands/table';
-import { refreshOverlay } from '../../display/overlay';
 import { drawBrowser } from '../../document/hooks';
 import { bodyName } from '../../document/names';
 import { rebuild } from '../../document/rebuild';
 import { A } from '../../state';
-import { updateSelInfo } from '../info';
+import { select } from '../../selection/select';
 
 let search = '';
 
@@ -55,7 +54,7 @@ const row = (key: string, name: string) => html`
     <td>${A.hidden.bodies.has(key) ? 'Hidden' : 'Shown'}</td>
     <td class="num">
       <button class="btn" @click=${() => zoomTo(key)}>Zoom To</button>
-      <button class="btn" @click=${() => select(key)}>Select</button>
+      <button class="btn" @click=${() => select([{ kind: 'body', body: key }])}>Select</button>
       <button class="btn" @click=${() => isolate(key)}>Isolate</button>
     </td>
   </tr>`;
@@ -69,12 +68,6 @@ function zoomTo(key: string): void {
     draw();
   }
   frameSoon(key);
-}
-
-function select(key: string): void {
-  A.selection = [{ kind: 'body', body: key }];
-  refreshOverlay();
-  updateSelInfo();
 }
 
 function isolate(key: string): void {

@@ -1,6 +1,6 @@
 // The windows I/O ADDRESSES and DEVICE LIST.
 import { html, nothing } from 'lit-html';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { autoAssignIO, deviceList, type IoAssignment, IO_SCHEMES, ioList } from '../../../engine/controls';
 import { choice, typed } from '../../../ui/form';
 import { modal, toast } from '../../../ui/messages';

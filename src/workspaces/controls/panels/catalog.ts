@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readNumber } from '../../../base/typed-number';
 import { printHTML } from '../../../app/reports/print';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { type CatalogPart, naturalOrder } from '../../../engine/controls';
 import {
   assignable,

@@ -1,6 +1,6 @@
 // The window that tells whether the enclosure stays cool enough.
 import { html, nothing } from 'lit-html';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { roundTo } from '../../../base/numbers';
 import { HEAT_OPTIONS, type HeatOptions, sheetsOf } from '../../../engine/controls';
 import { ENC_MATERIALS, type HeatLoadResult, heatLoad, inches } from '../../../engine/panel';

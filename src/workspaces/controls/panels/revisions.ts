@@ -1,6 +1,6 @@
 // The history of a set of drawings.
 import { html } from 'lit-html';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { nextRevision } from '../../../engine/panel';
 import { CLOSE, field, form, typed } from '../../../ui/form';
 import { ui } from '../core';

@@ -1,7 +1,7 @@
 // The windows that list wires: control wiring with its terminals, and the motor feeders.
 import { html } from 'lit-html';
 import { printHTML } from '../../../app/reports/print';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import {
   CABLE_HEADS,
   type CableScheduleRow,

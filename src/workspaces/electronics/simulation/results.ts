@@ -1,6 +1,6 @@
 // A result on show: tables for the operating point, a plot with its probes for the other analyses.
 import { html, nothing } from 'lit-html';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { reading, shownNodes, stateOf, summaryOf } from '../../../engine/spice/readout';
 import type { AcResult, OpResult, TranResult } from '../../../engine/spice/types';
 import { seriesColour } from './plot';

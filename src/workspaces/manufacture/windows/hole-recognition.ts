@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { openCommand } from '../../../app/commands';
 import { orSay } from '../../../app/document/say';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { counted } from '../../../base/words';
 import { drillingOps, holeGroups, sizesOf } from '../../../engine/cam/recognition/hole-groups';
 import { form, tick, ticked } from '../../../ui/form';

@@ -1,7 +1,7 @@
 // The Post Library and the Task Manager.
 import { html } from 'lit-html';
 import { orSay } from '../../../app/document/say';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { A } from '../../../app/state';
 import { POSTS } from '../../../engine/cam/post/dialects';
 import { totalTime } from '../../../engine/cam/setup-sheet';

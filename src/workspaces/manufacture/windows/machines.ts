@@ -1,6 +1,6 @@
 // The machine check and the Machine Library.
 import { html } from 'lit-html';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { counted } from '../../../base/words';
 import { axesOf, MACHINES, machineCheck, machineFor } from '../../../engine/cam/machines';
 import { dialectOf } from '../../../engine/cam/post/dialects';

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { NumberKind } from '../../../base/typed-number';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { A } from '../../../app/state';
 import { defaultTools, highestNumber } from '../../../engine/cam/sample-tools';
 import { HOLDERS, POINTED, TOOL_TYPES, type ToolKind } from '../../../engine/cam/tools';

@@ -5,7 +5,7 @@ import { openCommand } from '../../../app/commands/dialog/open';
 import { check, choice, group, info, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { A } from '../../../app/state';
 import { clamp, roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { choice } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
-import { row, table } from '../../../app/reports/report';
+import { row, table } from '../../../ui/table';
 import { item } from '../../../app/shell/menu-items';
 import { showWorkspace } from '../../../app/workspace/switch';
 import { grouped } from '../../../engine/fem/study/prepare';

@@ -1,6 +1,6 @@
 // The table of outcomes, over the view while a generative study is explored.
 import { html, render } from 'lit-html';
-import { table } from '../../../app/reports/report';
+import { table } from '../../../ui/table';
 import { A } from '../../../app/state';
 import type { StudyResults } from '../../../engine/fem/study/types';
 import {

@@ -5,6 +5,7 @@ import { knownMaterial } from '../../../engine/fem/materials';
 import type { StudyInput } from '../../../engine/fem/study/prepare';
 import { type CooledBody, solveCoolingStudy } from '../../../engine/fem/study/solve-cooling.job';
 import { active, type SimulationStudy, type StudyResults } from '../../../engine/fem/study/types';
+import { table } from '../../../ui/table';
 import { addStudyKinds, baseReport, solveBy } from '../kind-table';
 import { askedOfBody, nameOfBody, simBodyMaterial } from '../model';
 import { facts } from '../windows';
@@ -47,19 +48,16 @@ const VERDICTS = new Map([
 
 function summary({ cooling, mat }: StudyResults) {
   const { power, area, hAvg, heatOut, settled } = cooling!;
-  const rows = judged(cooling!).map(
-    ({ name, material, power, max, tmax, over }) => html`
-      <tr>
-        <td>${name}</td><td>${material}</td><td>${power ? `${power.toFixed(2)} W` : '—'}</td>
-        <td>${max === null ? '—' : `${max.toFixed(1)} °C`}</td><td>${tmax === null ? '—' : `${tmax} °C`}</td>
-        <td>${tmax === null ? nothing : (VERDICTS.get(over!) ?? 'Not certain')}</td>
-      </tr>`,
-  );
+  const rows = judged(cooling!).map(({ name, material, power, max, tmax, over }) => [
+    name,
+    material,
+    power ? `${power.toFixed(2)} W` : '—',
+    max === null ? '—' : `${max.toFixed(1)} °C`,
+    tmax === null ? '—' : `${tmax} °C`,
+    tmax === null ? nothing : (VERDICTS.get(over!) ?? 'Not certain'),
+  ]);
   return html`
-    <table class="table">
-      <tr>${['Part', 'Material', 'Heat', 'Hottest', 'Limit', ''].map(title => html`<th>${title}</th>`)}</tr>
-      ${rows}
-    </table>
+    ${table(['Part', 'Material', 'Heat', 'Hottest', 'Limit', ''], rows)}
     ${facts(
       Object.entries({
         Air: mat.name,

@@ -5,8 +5,7 @@ import { orSay } from '../../../document/say';
 import { toggleCOM } from '../../../inspect/centre-of-mass';
 import '../../../inspect/inspect.css';
 import '../../../inspect/reports';
-import { keysOf } from '../../../inspect/shown';
-import { A } from '../../../state';
+import { selectedBodies } from '../../../selection/bodies';
 import { computeAll } from '../../../timeline/menus';
 import { addCommands } from '../../table';
 
@@ -19,7 +18,7 @@ const ofBodies = () => import('../../../inspect/body-windows');
 const ofProgram = () => import('../../../inspect/diagnostics');
 
 function isolateSelected(): void {
-  const keys = keysOf(A.selection);
+  const keys = selectedBodies();
   if (keys.length) isolate(keys);
   else toast('Select a body to isolate');
 }

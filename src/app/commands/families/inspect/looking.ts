@@ -7,7 +7,8 @@ import { refreshOverlay } from '../../../display/overlay';
 import { applySections } from '../../../inspect/analyses';
 import { computeInterference } from '../../../inspect/interference';
 import { type MeasureValues, measureText } from '../../../inspect/measure';
-import { keysOf, visibleBodies } from '../../../inspect/shown';
+import { visibleBodies } from '../../../inspect/shown';
+import { bodiesOf } from '../../../selection/bodies';
 import type { SectionEntry } from '../../../inspect/state';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
@@ -69,7 +70,7 @@ interface InterferenceValues {
 }
 
 async function compute(cmd: Command<InterferenceValues>): Promise<void> {
-  const keys = cmd.values.all ? [] : keysOf(cmd.values.bodies);
+  const keys = cmd.values.all ? [] : bodiesOf(cmd.values.bodies);
   const picked = keys.flatMap(key => A.result.bodies.find(body => body.key === key) ?? []);
   const turn = (cmd.turn = Symbol());
   const isWanted = () => Object.is(A.cmd, cmd) && cmd.turn === turn;

@@ -11,7 +11,8 @@ import { orSay } from '../../../document/say';
 import { markChanged } from '../../../document/title';
 import { draftDir } from '../../../inspect/analyses';
 import { clearRayShading, setAccess, setThickness } from '../../../inspect/ray-shading';
-import { keysOf, setMarks, shownBodies } from '../../../inspect/shown';
+import { setMarks, shownBodies } from '../../../inspect/shown';
+import { bodiesOf } from '../../../selection/bodies';
 import type { PlasticRules, PullValues } from '../../../inspect/state';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
@@ -60,7 +61,7 @@ const minimumWall = (): number => Number(A.plasticRules?.min) || 1.2;
 
 async function validation({ bodies }: Bodies, signal: AbortSignal): Promise<Caption | null> {
   const min = minimumWall();
-  const found = await setThickness(min, keysOf(bodies), signal);
+  const found = await setThickness(min, bodiesOf(bodies), signal);
   if (!found) return null;
   const { thinnest, skipped } = found;
   const measured = `(thinnest ${thinnest.toFixed(2)} mm)`;
@@ -75,7 +76,7 @@ async function validation({ bodies }: Bodies, signal: AbortSignal): Promise<Capt
 }
 
 async function thicknessLive({ bodies, min }: Bodies & { min: number }, signal: AbortSignal) {
-  const found = await setThickness(min, keysOf(bodies), signal);
+  const found = await setThickness(min, bodiesOf(bodies), signal);
   if (!found) return null;
   const text = Number.isFinite(found.thinnest)
     ? html`Thinnest wall found: <b>${found.thinnest.toFixed(2)} mm</b> — red is under the minimum, yellow is close to it.`
@@ -84,7 +85,7 @@ async function thicknessLive({ bodies, min }: Bodies & { min: number }, signal: 
 }
 
 async function reach(values: Bodies & PullValues, signal: AbortSignal) {
-  const found = await setAccess(draftDir(values), keysOf(values.bodies), signal);
+  const found = await setAccess(draftDir(values), bodiesOf(values.bodies), signal);
   return (
     found &&
     html`<div>Green faces can be reached from the direction; red faces can't. <b>${found.percent}%</b> of the surface
@@ -96,7 +97,7 @@ type IsoValues = Bodies & { count: number; planar: boolean };
 
 async function drawIso({ bodies, count, planar }: IsoValues) {
   const lines = shownBodies()
-    .filter(({ key, shape }) => covers(keysOf(bodies), key) && !shape.faceted)
+    .filter(({ key, shape }) => covers(bodiesOf(bodies), key) && !shape.faceted)
     .flatMap(({ shape }) => facesOf(shape))
     .filter(face => planar || surfaceType(face) !== 'PLANE')
     .flatMap(face => attempt(() => isocurves(face, count)) ?? []);
