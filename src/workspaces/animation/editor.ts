@@ -2,6 +2,7 @@
 import { runCommand } from '../../app/shell/run';
 import { addDiagnostics } from '../../app/diagnostics';
 import { afterBodies } from '../../app/display/bodies';
+import { orDesignSteps } from '../../app/document/steps';
 import { A } from '../../app/state';
 import type { Editor } from '../../app/workspace/types';
 import './animation.css';
@@ -60,11 +61,6 @@ export const editor: Editor = {
     return event.key === ' ';
   },
   tree: storyboardRows,
-  undo: {
-    ready: () => storyboardSteps.steps().some(Boolean),
-    undo: () => storyboardSteps.undo(),
-    redo: () => storyboardSteps.redo(),
-    steps: () => storyboardSteps.steps(),
-  },
+  undo: orDesignSteps(storyboardSteps),
   services: { anim },
 };

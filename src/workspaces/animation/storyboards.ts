@@ -1,10 +1,10 @@
 // Every change to storyboards and their actions, each one step to undo.
 import { freeName } from '../../base/names';
 import { drawBrowser } from '../../app/document/hooks';
+import { documentSteps } from '../../app/document/steps';
 import { markChanged } from '../../app/document/title';
 import { A } from '../../app/state';
 import { hook } from '../../base/hook';
-import { UndoStack } from '../../base/undo-stack';
 import { type ExplodeLevel, explodeMoves } from '../../engine/storyboard/explode';
 import type { Storyboard, StoryboardAction, TransformAction } from '../../engine/storyboard/types';
 import { animSeek } from './player';
@@ -20,22 +20,21 @@ export function showStoryboard(time = A.anim.time): void {
   drawBrowser();
 }
 
-export const storyboardSteps = new UndoStack({
-  take: () => JSON.stringify({ ...A.anim, playing: false }),
-  restore(text) {
-    A.anim = JSON.parse(text);
-    markChanged();
-    showStoryboard();
+const { steps, change: changeBoards } = documentSteps(
+  {
+    take: () => JSON.stringify({ ...A.anim, playing: false }),
+    restore: text => void (A.anim = JSON.parse(text)),
+    limit: 100,
   },
-  limit: 100,
-});
+  () => showStoryboard(),
+);
+export const storyboardSteps = steps;
 
-function change(edit: () => void, time?: number): void {
-  storyboardSteps.push();
-  edit();
-  markChanged();
-  showStoryboard(time);
-}
+const change = (edit: () => void, time = A.anim.time): void =>
+  changeBoards(() => {
+    edit();
+    A.anim.time = time;
+  });
 
 function append(name?: string | null): Storyboard {
   const board = { id: A.nid('sb'), name: name || freeName('Storyboard', A.anim.storyboards), actions: [] };

@@ -2,6 +2,7 @@
 import { afterBodies } from '../../app/display/bodies';
 import { drawBrowser } from '../../app/document/hooks';
 import { orSay } from '../../app/document/say';
+import { orDesignSteps } from '../../app/document/steps';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { whileIn } from '../../app/workspace/switch';
@@ -79,11 +80,6 @@ export const editor: Editor = {
     if (op) deleteOp(camSetup()!, op);
   },
   tree: setupRows,
-  undo: {
-    ready: () => camSteps.steps().some(Boolean),
-    undo: () => camSteps.undo(),
-    redo: () => camSteps.redo(),
-    steps: () => camSteps.steps(),
-  },
+  undo: orDesignSteps(camSteps),
   services: { cam },
 };

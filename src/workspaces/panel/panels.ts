@@ -1,10 +1,10 @@
 // The list of panelboards: which one is on show, making and removing them, and their undo history.
 import { drawBrowser } from '../../app/document/hooks';
+import { documentSteps } from '../../app/document/steps';
 import { markChanged } from '../../app/document/title';
 import { printHTML } from '../../app/reports/print';
 import { A } from '../../app/state';
 import { hook } from '../../base/hook';
-import { UndoStack } from '../../base/undo-stack';
 import { freePanelName, newPanel, type Panel, scheduleHTML } from '../../engine/panel/board';
 import { ask } from '../../ui/messages';
 import './state';
@@ -17,26 +17,19 @@ export function refresh(): void {
   drawBrowser();
 }
 
-export const history = new UndoStack<string>({
-  limit: 100,
-  take: () => JSON.stringify(A.panels),
-  restore(text) {
-    A.panels = JSON.parse(text);
-    markChanged();
-    refresh();
+export const { steps: history, change: edit } = documentSteps(
+  {
+    take: () => JSON.stringify(A.panels),
+    restore: text => void (A.panels = JSON.parse(text)),
+    limit: 100,
   },
-});
+  refresh,
+);
 
-/** Once before every change. */
+/** Before a change that shows itself. */
 export function snap(): void {
   history.push();
   markChanged();
-}
-
-export function edit(change: () => unknown): void {
-  snap();
-  change();
-  refresh();
 }
 
 function append(panel = newPanel(freePanelName(A.panels))): Panel {

@@ -1,6 +1,7 @@
 // Studies are set up on the model's faces, solved on voxel meshes in a worker, and shown on the model.
 import { addDiagnostics } from '../../app/diagnostics';
 import { afterBodies } from '../../app/display/bodies';
+import { orDesignSteps } from '../../app/document/steps';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { whileIn } from '../../app/workspace/switch';
@@ -71,11 +72,6 @@ export const editor: Editor = {
     return true;
   },
   tree: studyRows,
-  undo: {
-    ready: () => studySteps.steps().some(Boolean),
-    undo: () => studySteps.undo(),
-    redo: () => studySteps.redo(),
-    steps: () => studySteps.steps(),
-  },
+  undo: orDesignSteps(studySteps),
   services: { sim },
 };

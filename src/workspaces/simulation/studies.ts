@@ -2,9 +2,8 @@
 import { freeName, nameOrNext } from '../../base/names';
 import { random36 } from '../../base/ids';
 import { isPassing } from '../../app/document/rebuild';
-import { markChanged } from '../../app/document/title';
+import { documentSteps } from '../../app/document/steps';
 import { A } from '../../app/state';
-import { UndoStack } from '../../base/undo-stack';
 import { facetsOf } from '../../engine/fem/study/faces';
 import {
   LOAD_NAMES,
@@ -40,24 +39,18 @@ const newId = () => `t${random36(6)}`;
 export const setupText = (study: SimulationStudy): string =>
   JSON.stringify({ ...study, name: '', contacts: undefined, results: null });
 
-export const studySteps = new UndoStack({
-  take: () => JSON.stringify({ ...simJSON(), sel: A.sim.sel }),
-  restore(text) {
-    const solved = new Map(A.sim.studies.map(study => [setupText(study), study.results]));
-    Object.assign(A.sim, JSON.parse(text));
-    for (const study of A.sim.studies) study.results = solved.get(setupText(study)) ?? null;
-    markChanged();
-    refresh();
+export const { steps: studySteps, change: changeStudies } = documentSteps(
+  {
+    take: () => JSON.stringify({ ...simJSON(), sel: A.sim.sel }),
+    restore(text) {
+      const solved = new Map(A.sim.studies.map(study => [setupText(study), study.results]));
+      Object.assign(A.sim, JSON.parse(text));
+      for (const study of A.sim.studies) study.results = solved.get(setupText(study)) ?? null;
+    },
+    limit: 100,
   },
-  limit: 100,
-});
-
-export function changeStudies(edit: () => unknown): void {
-  studySteps.push();
-  edit();
-  markChanged();
-  refresh();
-}
+  refresh,
+);
 
 export const changeSetup = (study: SimulationStudy, edit: () => unknown): void =>
   changeStudies(() => {
