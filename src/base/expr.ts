@@ -87,6 +87,26 @@ export function namesIn(text: unknown): string[] {
   }
 }
 
+const WORD = /[A-Za-z_µμ°][\w°]*/g;
+
+/** The text with another name for a parameter. A unit of the same letters stays. */
+export function withRenamed(text: string, from: string, to: string): string {
+  if (!text.includes(from)) return text;
+  const units = unitsAmongWords(text);
+  let at = 0;
+  return text.replace(WORD, word => (!units[at++] && word === from ? to : word));
+}
+
+/** For each word of the text in turn; none in what is no expression. */
+function unitsAmongWords(text: string): boolean[] {
+  try {
+    return split(text, {}).flatMap(({ kind, text }) => (/^[^\d\W]|^[µ°]/.test(text) ? kind === 'unit' : []));
+  } catch (error) {
+    if (error instanceof Unread) return [];
+    throw error;
+  }
+}
+
 function parameter(name: string, names: NamedValues, known: Map<string, number>): number {
   if (!Object.hasOwn(names, name)) throw new Unread(`There is no parameter "${name}"`);
   let value = known.get(name);

@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest';
 import type { NamedValues } from './expr';
-import { ANGLE, LENGTH, type NumberKind, readNumber } from './typed-number';
+import { ANGLE, keptText, LENGTH, type NumberKind, readNumber } from './typed-number';
 
-const params: NamedValues = { w: { expr: '40' }, rod: { expr: '1in' }, loop: { expr: 'loop' } };
+const params: NamedValues = {
+  w: { expr: '40' },
+  rod: { expr: '1in' },
+  loop: { expr: 'loop' },
+  R8: { expr: '9' },
+};
+const ACROSS: NumberKind = { ...LENGTH, round: 'diameter' };
+const AROUND: NumberKind = { ...LENGTH, round: 'radius' };
 const COUNT: NumberKind = { whole: true, least: 1, most: 500_000 };
 const DELAY: NumberKind = { unit: 'ms', whole: true, least: 0 };
 const RUN: NumberKind = { unit: 'ft', commas: 'thousands' };
@@ -28,6 +35,9 @@ const CASES: Case[] = [
   [LENGTH, '30MM', 'The unit "MM" is written "mm"'], [LENGTH, 'ø8', '"ø" does not belong in a number'],
   [LENGTH, '5/0', 'This divides by zero'], [LENGTH, '', 'Type a number'], [LENGTH, '3+', 'A value is missing at the end'],
   [LENGTH, '5mm*2cm', 'Two values with units are multiplied'], [LENGTH, '(3', 'A bracket is open'],
+  [ACROSS, 'ø7,4', 7.4], [ACROSS, 'Ø 1/2 in', 12.7], [ACROSS, 'R6', 12], [ACROSS, 'r 1 1/2 in', 76.2], [ACROSS, 'R3+1', 8],
+  [ACROSS, 'øw', 40], [ACROSS, 'R8', 9], [ACROSS, 'rod', 25.4], [ACROSS, 'ø', '"ø" does not belong in a number'],
+  [AROUND, 'R6', 6], [AROUND, 'ø7', 3.5], [AROUND, '⌀3', 38.1, 'in'], [AROUND, 'R2-1/4', '2-1/4 in can mean two things: write 2 1/4 in or 2 - 1/4 in', 'in'],
   [{ ...LENGTH, above: 0 }, '0', 'This has to be more than 0 in', 'in'],
   [{ ...LENGTH, least: 25.4 }, '0,5', 'This has to be at least 1 in', 'in'],
   [{ ...LENGTH, fixed: true }, '3', 3, 'in'], [{ unit: 'in' }, '3'  , 3], [{ unit: 'in' }, '60 cm - 1 in', 22.6220472441],
@@ -48,4 +58,14 @@ const CASES: Case[] = [
 test.each(CASES)('%j: "%s" is %s', (kind, text, result, unit = 'mm') => {
   const { value, problem } = readNumber(text, kind, { unit, params });
   expect(problem ?? Number(value.toPrecision(12))).toEqual(result);
+});
+
+test.each([
+  [ACROSS, 'R 3 + w', '(3 + w) * 2'],
+  [AROUND, 'øw/4', '(w/4) * 0.5'],
+  [ACROSS, 'ø w+1,5', 'w+1.5'],
+  [ACROSS, 'R8', 'R8'],
+])('%j: "%s" is kept as "%s", which gives the same', (kind, text, kept) => {
+  expect(keptText(text, kind, params)).toBe(kept);
+  expect(readNumber(kept, LENGTH, { params }).value).toBe(readNumber(text, kind, { params }).value);
 });

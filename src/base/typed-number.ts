@@ -17,6 +17,8 @@ export interface NumberKind {
   above?: number;
   /** What an empty field stands for; without it there has to be a number. */
   empty?: number;
+  /** What a length across something round is: "ø8" and "R4" say the same there. */
+  round?: 'diameter' | 'radius';
   /** What 5,000 is; else 5 for lengths and angles, 5000 for whole numbers, and asked back elsewhere. */
   commas?: Commas;
 }
@@ -49,7 +51,7 @@ export const commasOf = ({ commas, whole, unit = '' }: NumberKind): Commas => {
 };
 
 export function readNumber(typed: string, kind: NumberKind, around: Surroundings = {}): TypedNumber {
-  const text = withoutCaption(typed.trim(), kind.unit);
+  const [text, share] = roundSize(withoutCaption(typed.trim(), kind.unit), kind, around.params);
   if (!text && kind.empty !== undefined) return { value: kind.empty, named: false };
   const own = unitNamed(kind.unit ?? '');
   const inDesign = followsDesign(kind) && { quantity: 'length' as const, factor: unitMm(around.unit) };
@@ -59,7 +61,7 @@ export function readNumber(typed: string, kind: NumberKind, around: Surroundings
   const refuse = (problem: string) => ({ value: Number.NaN, problem, named });
   const misfit = read.problem ?? tubeSize(text, kind, around) ?? unfit(read, own, kind);
   if (misfit) return refuse(misfit);
-  const value = inOwnUnit(read, own, kind, around);
+  const value = share * inOwnUnit(read, own, kind, around);
   const beyond = outside(value, kind, around);
   return beyond ? refuse(beyond) : { value, named };
 }
@@ -74,6 +76,17 @@ function withoutCaption(text: string, unit?: string): string {
   if (!own || unitNamed(unit!)) return text;
   if (typed.startsWith(own)) return text.slice(own.length).trimStart();
   return typed.endsWith(own) ? text.slice(0, -own.length).trimEnd() : text;
+}
+
+const ROUND = /^(?:[øØ⌀∅]|(R)(?=\s*[\d.]))\s*(?=\S)/i;
+
+/** The text behind "ø" or "R", and what the field's own value is of it. A parameter may be called R5. */
+function roundSize(text: string, { round }: NumberKind, params: NamedValues = {}): [string, number] {
+  const [sign, radius] = (round && ROUND.exec(text)) || [];
+  if (!sign || (radius && Object.hasOwn(params, /^\w+/.exec(text)![0]))) return [text, 1];
+  const rest = text.slice(sign.length);
+  if ((round === 'radius') === !!radius) return [rest, 1];
+  return [rest, radius ? 2 : 0.5];
 }
 
 /** T#1m30s, as controllers write times; there "m" is a minute. */
@@ -96,15 +109,17 @@ function tubeSize(text: string, kind: NumberKind, { unit }: Surroundings): strin
 const WANTED: Partial<Record<Quantity, string>> = { length: 'a length', angle: 'an angle', time: 'a time' };
 
 function unfit({ of }: Evaluated, own: Unit | undefined, { unit }: NumberKind): string | undefined {
-  if (isPlain(of)) {
-    const wrong = of === 'ratio' && own;
-    return wrong
-      ? `This gives a plain number, not ${WANTED[own.quantity] ?? `a value in ${unit}`}`
-      : undefined;
-  }
-  if (of === own?.quantity || isTemperature(of, own)) return undefined;
-  if (own)
-    return `${WANTED[own.quantity] ? `This needs ${WANTED[own.quantity]}` : `This is a value in ${unit}`}`;
+  if (!isPlain(of)) return misfit(of, unit);
+  return of === 'ratio' && own
+    ? `This gives a plain number, not ${WANTED[own.quantity] ?? `a value in ${unit}`}`
+    : undefined;
+}
+
+/** Why a value of this kind cannot stand for one in the unit. A plain number can. */
+export function misfit(of: Evaluated['of'], unit?: string): string | undefined {
+  const own = unitNamed(unit ?? '');
+  if (isPlain(of) || of === own?.quantity || isTemperature(of, own)) return undefined;
+  if (own && WANTED[own.quantity]) return `This needs ${WANTED[own.quantity]}`;
   return unit ? `This is a value in ${unit}` : 'This is a number without a unit';
 }
 
@@ -135,4 +150,8 @@ function outside(value: number, kind: NumberKind, { unit }: Surroundings): strin
 }
 
 /** The text as it is kept beside a value: it is read again without its field, where a comma is a point. */
-export const keptText = (text: string, kind: NumberKind): string => pointed(text.trim(), commasOf(kind));
+export function keptText(typed: string, kind: NumberKind, params?: NamedValues): string {
+  const [text, share] = roundSize(typed.trim(), kind, params);
+  const plain = pointed(text, commasOf(kind));
+  return share === 1 ? plain : `(${plain}) * ${share}`;
+}

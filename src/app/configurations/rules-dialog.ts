@@ -2,16 +2,14 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { evaluate } from '../../base/expr';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import type { ConfigColumn, ConfigRule, ConfigTable } from '../document/types';
-import { A } from '../state';
 import { asOptions, choiceCell, valueCell } from './columns';
 import { renderConfigTable } from './panel';
-import { activeRow, ensureTable, OPERATORS } from './table';
+import { activeRow, ensureTable, OPERATORS, unreadIn } from './table';
 
 export function configRulesModal() {
   const table = ensureTable();
@@ -73,7 +71,8 @@ function line(table: ConfigTable, rule: ConfigRule) {
       if (kind !== columnOf(rule[field])?.kind) rule[value] = FIRST_VALUE[kind];
       rule[field] = key;
     });
-  const problem = (text: string) => (text ? evaluate(text, A.params).problem : undefined);
+  const problem = (key: string, text: string) =>
+    text ? unreadIn(columnOf(key)?.ref ?? '', text) : undefined;
   const flip = () => change(() => (rule.off = rule.off ? undefined : true));
   const remove = () => change(() => table.rules!.splice(table.rules!.indexOf(rule), 1));
   return html`
@@ -81,9 +80,9 @@ function line(table: ConfigTable, rule: ConfigRule) {
       <td><label class="check"><input type="checkbox" aria-label="On" .checked=${live(!rule.off)} @change=${flip}></label></td>
       <td>${choiceCell('When', columns, rule.ifKey, aim('ifKey', 'val'))}</td>
       <td class="op">${choiceCell('Operator', asOptions(OPERATORS), rule.op, set('op'))}</td>
-      <td>${valueCell(columnOf(rule.ifKey), rule.val, set('val'), problem(rule.val))}</td>
+      <td>${valueCell(columnOf(rule.ifKey), rule.val, set('val'), problem(rule.ifKey, rule.val))}</td>
       <td>${choiceCell('Set', columns, rule.thenKey, aim('thenKey', 'thenVal'))}</td>
-      <td>${valueCell(columnOf(rule.thenKey), rule.thenVal, set('thenVal'), problem(rule.thenVal))}</td>
+      <td>${valueCell(columnOf(rule.thenKey), rule.thenVal, set('thenVal'), problem(rule.thenKey, rule.thenVal))}</td>
       <td><button class="btn" @click=${remove}>Delete</button></td>
     </tr>`;
 }

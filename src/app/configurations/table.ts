@@ -3,6 +3,7 @@
 import { evaluate, type NamedValues } from '../../base/expr';
 import { isPassing } from '../document/rebuild';
 import type { ConfigColumn, ConfigRow, ConfigRule, ConfigTable } from '../document/types';
+import { foreignUnit } from '../params/edit';
 import { evaluateParams } from '../params/propagate';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
@@ -114,11 +115,17 @@ const paramsIn = (items: ConfigColumn[], values: Values): NamedValues => ({
   ),
 });
 
+/** Why a text is no value for the parameter. */
+export function unreadIn(name: string, text: string, params = A.params): string | undefined {
+  const { problem, of } = evaluate(text, params);
+  return problem ?? foreignUnit(of, A.params[name]?.unit);
+}
+
 /** Why a cell gives its parameter no number, the rules being applied. */
-export function cellProblem(table: ConfigTable, row: ConfigRow, { kind, key }: ConfigColumn) {
+export function cellProblem(table: ConfigTable, row: ConfigRow, { kind, key, ref }: ConfigColumn) {
   const values = configRuleValues(table, row.values);
   const text = cellText(values, key);
-  return kind === 'param' && text ? evaluate(text, paramsIn(table.items, values)).problem : undefined;
+  return kind === 'param' && text ? unreadIn(ref, text, paramsIn(table.items, values)) : undefined;
 }
 
 export const isUnread = (table: ConfigTable, row: ConfigRow): boolean =>

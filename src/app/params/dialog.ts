@@ -12,6 +12,7 @@ import {
   addParameter,
   deleteParameter,
   kindOf,
+  nameProblem,
   type ModelParameter,
   paramRows,
   problemIn,
@@ -74,7 +75,12 @@ const userRow = ([name, param]: [string, UserParameter]): TemplateResult => html
     <td><button class="ibtn" title="Favorite" aria-pressed=${!!param.fav} @click=${then(() => {
       param.fav = !param.fav;
     })}>${param.fav ? '★' : '☆'}</button></td>
-    ${cell(name, 'Name', text => then(() => renameParameter(name, text))())}
+    ${cell(
+      name,
+      'Name',
+      text => then(() => renameParameter(name, text))(),
+      text => nameProblem(name, text),
+    )}
     <td class="dim">${param.unit ?? 'mm'}</td>
     ${cell(
       param.expr,

@@ -1,8 +1,9 @@
 // The user parameters, and the numbers of the timeline that can be typed as expressions.
 import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import { getAt, setAt } from '../../base/path';
-import { evaluate } from '../../base/expr';
-import { keptText, type NumberKind } from '../../base/typed-number';
+import { type Evaluated, evaluate, withRenamed } from '../../base/expr';
+import { unitNamed } from '../../base/quantities';
+import { keptText, misfit, type NumberKind } from '../../base/typed-number';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { readTyped } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
@@ -66,8 +67,16 @@ export function setModelParameter(row: ModelParameter, text: string): boolean {
 }
 
 /** Why the text cannot be the expression of the parameter. Alone, a number in it is in millimetres. */
-export const problemIn = (name: string, text: string): string | undefined =>
-  evaluate(text, { ...A.params, [name]: { expr: text } }).problem;
+export function problemIn(name: string, text: string, unit = A.params[name]?.unit): string | undefined {
+  const { problem, of } = evaluate(text, { ...A.params, [name]: { expr: text } });
+  return problem ?? foreignUnit(of, unit);
+}
+
+/** A parameter may stand for anything as a number alone. What has a unit of its own is held to that of the parameter. */
+export function foreignUnit(of: Evaluated['of'], unit = 'mm'): string | undefined {
+  const wrong = unitNamed(unit) && misfit(of, unit);
+  return wrong && `${wrong}, or a number without a unit`;
+}
 
 export function addParameter(): void {
   let i = 1;
@@ -89,14 +98,24 @@ export function setExpression(name: string, text: string): void {
   rebuildFromParams();
 }
 
+const plainName = (typed: string): string => typed.replace(/[^A-Za-z0-9_]/g, '');
+
+/** Why the parameter cannot be called that. */
+export function nameProblem(name: string, typed: string): string | undefined {
+  const wanted = plainName(typed);
+  if (wanted === name) return undefined;
+  if (!/^[A-Za-z_]/.test(wanted)) return 'A name begins with a letter from A to Z';
+  return Object.hasOwn(A.params, wanted) ? `There is a parameter "${wanted}" already` : undefined;
+}
+
 /** Keeps the place in the list, and everything that names the parameter follows. */
 export function renameParameter(name: string, typed: string): void {
-  const wanted = typed.replace(/[^A-Za-z0-9_]/g, '');
-  if (!wanted || Object.hasOwn(A.params, wanted)) return;
+  const wanted = plainName(typed);
+  if (wanted === name || nameProblem(name, typed)) return;
   A.params = Object.fromEntries(
     Object.entries(A.params).map(([key, param]) => [key === name ? wanted : key, param]),
   );
-  const rename = (text: string) => text.replace(/\w+/g, word => (word === name ? wanted : word));
+  const rename = (text: string) => withRenamed(text, name, wanted);
   for (const param of Object.values(A.params)) param.expr = rename(param.expr);
   const follow = (f: FeatureRecord) => {
     for (const [field, text] of Object.entries(f.exprs ?? {})) f.exprs![field] = rename(text);

@@ -65,7 +65,21 @@ test('every text of a design is kept, once', () => {
   const old = design();
   readOldTexts(old);
   expect(JSON.stringify(old).split('"(w + 3) in"')).toHaveLength(6);
-  const today = { ...design(), reading: 2 };
+  const today = { ...design(), reading: 3 };
   readOldTexts(today);
-  expect(today).toEqual({ ...design(), reading: 2 });
+  expect(today).toEqual({ ...design(), reading: 3 });
+});
+
+test('what a parameter took for a number goes on being that number', () => {
+  const design = {
+    reading: 2,
+    params: { w: { expr: '3 in' }, tilt: { expr: '35 deg' }, turn: { expr: '35 deg', unit: 'deg' } },
+    features: [{ type: 'plane', exprs: { offset: '2 in' } }],
+    config: { rows: [{ values: { 'param:tilt': '1,5 s', 'param:turn': '20°', 'visible:b': '3 s' } }] },
+  };
+  const { params, config, features } = structuredClone(design);
+  params.tilt.expr = '35';
+  config.rows[0].values['param:tilt'] = '1500';
+  readOldTexts(design);
+  expect(design).toEqual({ reading: 2, params, features, config });
 });

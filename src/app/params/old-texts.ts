@@ -1,9 +1,10 @@
 // In files of before, the unit at the end covered the whole text: "w + 1 in" was (w + 1) in. Their
 // texts are written so that they go on giving the values that the design was made with.
 import { evaluate, isPlain, type NamedValues, namesIn } from '../../base/expr';
+import { foreignUnit } from './edit';
 
 /** The key of the file that says which reading its texts are written for. */
-export const READING = 2;
+export const READING = 3;
 
 /** "mm" was passed over wherever it stood behind a value. */
 const MM_INSIDE = /(?<=[\d.)]\s*|\w\s+)mm(?![\w])/g;
@@ -36,25 +37,37 @@ export function asBefore(text: string): string {
   return [1, 7].every(seed => same(probe(text, seed).value, probe(old, seed).value)) ? text : old;
 }
 
-type Texts = Record<string, any>;
-
-function keep(record: Texts | undefined, key: string): void {
-  if (typeof record?.[key] === 'string') record[key] = asBefore(record[key]);
+/** A parameter in mm took "45 deg" for 45. As a number alone it may go on doing so. */
+export function withoutForeignUnit(text: string, unit?: string): string {
+  const { value, of, named } = evaluate(text);
+  return !named && foreignUnit(of, unit) ? String(value) : text;
 }
+
+type Texts = Record<string, any>;
 
 /** Takes a design that has been checked. */
 export function readOldTexts(design: Texts): void {
-  if (design.reading >= READING) return;
-  for (const param of Object.values<Texts>(design.params ?? {})) keep(param, 'expr');
-  for (const feature of (design.features ?? []) as Texts[]) {
+  const { params = {}, config, features = [], reading } = design;
+  if (reading >= READING) return;
+  const keep = (record: Texts | undefined, key: string, param?: { unit?: string }) => {
+    const text = record?.[key];
+    if (typeof text !== 'string') return;
+    const today = reading >= 2 ? text : asBefore(text);
+    record![key] = param ? withoutForeignUnit(today, param.unit) : today;
+  };
+  for (const param of Object.values<Texts>(params)) keep(param, 'expr', param);
+  for (const feature of features as Texts[]) {
     for (const key of Object.keys(feature.exprs ?? {})) keep(feature.exprs, key);
     if (feature.type === 'sketch') for (const dimension of feature.constraints ?? []) keep(dimension, 'expr');
   }
-  const { rows = [], rules = [] } = (design.config ?? {}) as Record<string, Texts[]>;
-  const isParam = (key: unknown) => String(key).startsWith('param:');
-  for (const { values } of rows) for (const key of Object.keys(values).filter(isParam)) keep(values, key);
+  const { rows = [], rules = [] } = (config ?? {}) as Record<string, Texts[]>;
+  const keepCell = (record: Texts, key: string, column: unknown) => {
+    const [, name] = /^param:(.*)/.exec(String(column)) ?? [];
+    if (name !== undefined) keep(record, key, (Object.hasOwn(params, name) && params[name]) || {});
+  };
+  for (const { values } of rows) for (const key of Object.keys(values)) keepCell(values, key, key);
   for (const rule of rules) {
-    if (isParam(rule.ifKey)) keep(rule, 'val');
-    if (isParam(rule.thenKey)) keep(rule, 'thenVal');
+    keepCell(rule, 'val', rule.ifKey);
+    keepCell(rule, 'thenVal', rule.thenKey);
   }
 }

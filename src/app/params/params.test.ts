@@ -73,6 +73,16 @@ test('a new name is followed wherever the old one stood as a whole word, also in
   expect(Object.keys(A.params)).toEqual(['width', 'd12', 'z']);
 });
 
+test('a unit of the same letters keeps its name', () => {
+  A.params = { m: param('1.5'), tip: param('2*m + 3 m - (m)mm + m m') };
+  A.features = [plane({ exprs: { offset: '1,250.5 m+m/2' } })];
+  renameParameter('m', 'module');
+  expect([A.params.tip.expr, A.features[0].exprs]).toEqual([
+    '2*module + 3 m - (module)mm + module m',
+    { offset: '1,250.5 m+module/2' },
+  ]);
+});
+
 test('a new parameter takes the first free number', () => {
   A.params = { d1: param('1'), d3: param('3') };
   addParameter();

@@ -64,7 +64,7 @@ operations('The design and its features', {
     gives: 'nothing',
     fresh: true,
     run({ name, expr, unit }, { A, mark, print }) {
-      const problem = problemIn(name, String(expr));
+      const problem = problemIn(name, String(expr), unit);
       if (problem) throw new Error(`user_param ${name}: ${problem}`);
       A.params[name] = { expr: String(expr), unit, comment: '' };
       evaluateParams();

@@ -4,29 +4,60 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { drawBrowser } from '../../app/document/hooks';
 import { redo, undo } from '../../app/document/undo';
+import type { Panel } from '../../engine/panel/board';
 import { choice } from '../../ui/form';
 import { markField, readTyped } from '../../ui/number-field';
-import { current, snap } from './panels';
+import { current, history, snap } from './panels';
 
-/** The box that is being typed into keeps its text, "1," and all, until it is left. */
-let typing: { name: string; text: string; before?: number } | null = null;
+/**
+ * The box that is being typed into keeps its text, "1," and all, until it is left. `before` is the panel without what
+ * was stored of it.
+ */
+let typing: { name: string; text: string; before?: Panel } | null = null;
 /** Texts that give no number wait to be corrected, by panel and box. Meanwhile the value from before stays. */
-const unread = new Map<string, { text: string; before: number }>();
+const unread = new Map<string, { text: string; before?: number }>();
 const keyOf = (name: string) => `${current().id} ${name}`;
 
 export function endTyping(): void {
   typing = null;
 }
 
-export function box(name: string, label: string, value: string | number, store: (text: string) => void) {
+function take(store: () => void): void {
+  if (!typing!.before) {
+    typing!.before = structuredClone(current());
+    snap();
+  }
+  store();
+}
+
+/** Not even the circuit stays that the first digits made. */
+function putBack(): void {
+  if (!typing!.before) return;
+  Object.assign(current(), typing!.before);
+  typing!.before = undefined;
+  history.history.pop();
+}
+
+export function box(
+  name: string,
+  label: string,
+  value: string | number,
+  store: (text: string) => void,
+  problemIn?: (text: string) => string | undefined,
+) {
   const onInput = (event: Event) => {
-    const { value: text } = event.target as HTMLInputElement;
-    if (typing?.name === name) typing.text = text;
-    else {
-      snap();
-      typing = { name, text };
+    const input = event.target as HTMLInputElement;
+    const text = input.value;
+    typing = { ...(typing?.name === name ? typing : { name }), text };
+    const problem = problemIn?.(text);
+    if (problem) {
+      unread.set(keyOf(name), { text });
+      putBack();
+    } else {
+      unread.delete(keyOf(name));
+      take(() => store(text));
     }
-    store(text);
+    markField(input, problem);
     if (name === 'name') drawBrowser();
   };
   const wrong = unread.get(keyOf(name));
@@ -43,17 +74,18 @@ export function numberBox(
   unit: string,
   store: (value: number) => void,
 ) {
-  const key = keyOf(name);
+  const wrong = unread.get(keyOf(name));
+  if (wrong && typing?.name === name) wrong.before = value || 0;
   // Something else has changed the value since, such as an undo step.
-  if (typing?.name !== name && unread.get(key)?.before !== (value || 0)) unread.delete(key);
-  return box(name, label, value, text => {
-    const { value: read, problem } = readTyped(text, { unit, least: 0, empty: 0, commas: 'thousands' });
-    const before = (typing!.before ??= value || 0);
-    if (problem) unread.set(key, { text, before });
-    else unread.delete(key);
-    store(problem ? before : read);
-    markField(document.querySelector(`#panelws input[name="${name}"]`)!, problem);
-  });
+  else if (wrong && wrong.before !== (value || 0)) unread.delete(keyOf(name));
+  const read = (text: string) => readTyped(text, { unit, least: 0, empty: 0, commas: 'thousands' });
+  return box(
+    name,
+    label,
+    value,
+    text => store(read(text).value),
+    text => read(text).problem,
+  );
 }
 
 export function list<T>(

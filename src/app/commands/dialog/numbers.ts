@@ -15,8 +15,14 @@ import type { Command, DialogField } from '../types';
 const COUNTED =
   /triangles|count\b|number of|quantity|sides|teeth|lines per|instances|copies|segments|iterations/i;
 
-const isCounted = ({ label }: DialogField, cmd: Command): boolean =>
-  COUNTED.test(String(typeof label === 'function' ? label(cmd.values, cmd) : label));
+const captionOf = ({ label }: DialogField, cmd: Command): string =>
+  String(typeof label === 'function' ? label(cmd.values, cmd) : label);
+const isCounted = (field: DialogField, cmd: Command): boolean => COUNTED.test(captionOf(field, cmd));
+
+function roundOf(caption: string): NumberKind['round'] {
+  if (/radius/i.test(caption)) return 'radius';
+  return /diameter|ø/i.test(caption) ? 'diameter' : undefined;
+}
 
 /** "mm" marks a length, which is shown in the design's own unit; "" a plain number. */
 export function unitOf(field: DialogField, cmd: Command): string {
@@ -30,7 +36,8 @@ export function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'
   const own = field ? unitOf(field, cmd) : unit;
   if (field && !own && isCounted(field, cmd)) return { whole: true };
   // A lens is named in millimetres in every design.
-  return own === 'mm ' ? { unit: 'mm', fixed: true } : { unit: own };
+  if (own === 'mm ') return { unit: 'mm', fixed: true };
+  return own === 'mm' && field ? { unit: own, round: roundOf(captionOf(field, cmd)) } : { unit: own };
 }
 
 export const unitCaption = (unit: string): string => (unit === 'mm' ? A.units || 'mm' : unit);
@@ -56,7 +63,7 @@ export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm')
   }
   cmd.values[key] = value;
   cmd.typed[key] = { text, at: value };
-  if (named) cmd.exprs[key] = keptText(text, kind);
+  if (named) cmd.exprs[key] = keptText(text, kind, A.params);
   else delete cmd.exprs[key];
   field?.onChange?.(value, cmd);
   return true;

@@ -1,7 +1,7 @@
 // The value box: one or more fields over the view, either as a small panel that asks for values, or
 // as fields that ride along with the shape being drawn ("live").
 import { html, nothing, render } from 'lit-html';
-import { ANGLE, LENGTH, type NumberKind } from '../../../base/typed-number';
+import { ANGLE, keptText, LENGTH, type NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber } from '../../../base/units';
 import { markField, readTyped } from '../../../ui/number-field';
 import { A } from '../../../app/state';
@@ -16,7 +16,7 @@ export interface ValueBox {
   values?: number[];
   /** What the fields show instead of the start values. */
   texts?: (string | undefined)[];
-  /** `texts` are what was typed: one that names a parameter can be kept. */
+  /** `texts` are what was typed, without ø and R: one that names a parameter can be kept. */
   onEnter(values: number[], texts: string[]): void;
   /** After each edit, and for a panel once at the start. */
   onInput?(values: number[], field?: number): void;
@@ -26,6 +26,8 @@ export interface ValueBox {
   at?: { x: number; y: number } | null;
   /** Said once more behind the fields. */
   unit?: string;
+  /** The lengths go across something round, as the width of a slot does. */
+  round?: boolean;
   /** The caret goes behind the start text instead of replacing it. */
   keepText?: boolean;
   /** Its fields ride along with the shape being drawn. */
@@ -72,7 +74,9 @@ const KINDS: Record<string, NumberKind> = {
   'Count X': { whole: true, least: 1 },
   'Count Y': { whole: true, least: 1 },
 };
-const kindOf = (label: string): NumberKind => KINDS[label] ?? { ...LENGTH, empty: 0 };
+const ROUND: Record<string, NumberKind['round']> = { Diameter: 'diameter', Radius: 'radius' };
+const kindOf = (label: string, round?: boolean): NumberKind =>
+  KINDS[label] ?? { ...LENGTH, empty: 0, round: ROUND[label] ?? (round ? 'diameter' : undefined) };
 const caption = (label: string) => {
   const { unit } = kindOf(label);
   return unit === 'mm' ? A.units || 'mm' : unit;
@@ -83,21 +87,30 @@ const showValue = (label: string, value: number, decimals: number): string =>
   kindOf(label).unit === 'mm' ? showLength(value, A.units, decimals) : showNumber(value, decimals);
 
 /** The millimetres or degrees that a field holds; NaN when its text gives no number. */
-export const readValue = (label: string, text: string): number => readTyped(text, kindOf(label)).value;
+export const readValue = (label: string, text: string, round?: boolean): number =>
+  readTyped(text, kindOf(label, round)).value;
+
+/** The typed texts as dimensions keep them. */
+export const boxTexts = ({ labels, round }: ValueBox): string[] =>
+  boxFields().map(({ value }, i) => {
+    const kind = kindOf(labels[i], round);
+    return readTyped(value, kind).problem ? value : keptText(value, kind, A.params);
+  });
 
 // ---------- opening and closing
 
 export function showInline(s: Sketcher2, box: ValueBox): void {
-  const { labels, values = [], texts = [], live = false, keepText = false } = box;
+  const { labels, values = [], texts = [], live = false, keepText = false, round } = box;
   hideInline(s);
   const start = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
   const asShown = (i: number) => !live && boxFields()[i].value === start[i];
   const read = () =>
-    boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value)));
+    boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value, round)));
   const check = () => {
     const wrong = boxFields().filter((field, i) => {
       // What a shape measures has a size.
-      const kind = live && !KINDS[labels[i]] ? { ...kindOf(labels[i]), above: 0 } : kindOf(labels[i]);
+      const own = kindOf(labels[i], round);
+      const kind = live && !KINDS[labels[i]] ? { ...own, above: 0 } : own;
       const problem = asShown(i) ? undefined : readTyped(field.value, kind).problem;
       markField(field, problem);
       return problem;
@@ -106,7 +119,7 @@ export function showInline(s: Sketcher2, box: ValueBox): void {
   };
   const commit = () => {
     if (!boxReady()) return;
-    const [given, typed] = [read(), boxFields().map(field => field.value)];
+    const [given, typed] = [read(), boxTexts(box)];
     closeBox(); // what was typed for the shape stays until the shape is there
     box.onEnter(given, typed);
   };

@@ -5,7 +5,7 @@ import { showLength } from '../../../base/units';
 import { place } from '../tools/clicks';
 import type { Sketcher2 } from '../sketcher';
 import { toPage } from '../snap/hits';
-import { boxFields, isLive, showInline } from './box';
+import { boxFields, boxTexts, isLive, showInline, type ValueBox } from './box';
 import { fieldPlaces } from './dims';
 import { liveFields } from './fields';
 
@@ -13,9 +13,10 @@ import { liveFields } from './fields';
 export function liveInputs(s: Sketcher2): void {
   const fields = liveFields(s);
   if (!fields || !globalThis.document) return;
-  showInline(s, {
+  const box: ValueBox = {
     labels: fields.labels,
     live: true,
+    round: fields.shape === 'beside',
     onEnter() {
       const { making } = s;
       place(s, s.cur ?? s.clicks[s.clicks.length - 1]);
@@ -23,12 +24,13 @@ export function liveInputs(s: Sketcher2): void {
       if (s.making === making) liveInputs(s);
     },
     onInput(values, field) {
-      const text = boxFields()[field!].value;
+      const text = boxTexts(box)[field!];
       s.making.typed[field!] = text.trim() ? { value: values[field!], text } : undefined;
       s.render();
       positionLive(s);
     },
-  });
+  };
+  showInline(s, box);
   updateLive(s);
 }
 
