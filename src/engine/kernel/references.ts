@@ -4,8 +4,10 @@ import type { Vec3 } from '../../base/vec';
 /** The name of an origin plane, the id of a construction plane, or a point with a normal; `face` is the face that the plane goes with. */
 export type PlaneRef = string | { o: Vec3; n: Vec3; face?: { p: Vec3 } };
 /** "x", "y" or "z", a construction axis, a line through two points, or a point with a direction. */
-export type AxisRef = string | { ref: string } | { a: Vec3; b: Vec3 } | { o?: Vec3; d: Vec3 };
-export type PointRef = Vec3 | { ref: string };
+export type AxisRef =
+  string | { ref: string; o?: Vec3; d?: Vec3 } | { a: Vec3; b: Vec3 } | { o?: Vec3; d: Vec3 };
+/** Beside the id of a construction point may stand where it lay last. */
+export type PointRef = Vec3 | { ref: string; p?: Vec3 };
 /** A face by a point on it. */
 export type FaceRef = { o: Vec3 };
 export type EdgeRef = { mid: Vec3; point?: Vec3 };

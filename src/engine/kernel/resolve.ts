@@ -3,14 +3,23 @@ import { norm, sub, type Vec3 } from '../../base/vec';
 import { findBody } from './bodies/find';
 import { evaluation, warn } from './evaluation';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from './planes';
-import type { BodyRecord, DatumAxis, FeatureRecord, PlaneFrame, RegenContext, Resolvers } from './types';
+import type { AxisRef, PlaneRef } from './references';
+import type {
+  SketchPlaneRef,
+  BodyRecord,
+  DatumAxis,
+  FeatureRecord,
+  PlaneFrame,
+  RegenContext,
+  Resolvers,
+} from './types';
 
 /**
  * The frame of a datum or origin plane, or the frame that the reference holds itself. What is not
  * there any more falls back to the frame kept beside the reference, else to XY, with a warning.
  */
 export function resolvePlane(
-  ref?: any,
+  ref?: PlaneRef | SketchPlaneRef | null,
   planes?: Record<string, PlaneFrame> | null,
   features: readonly FeatureRecord[] = [],
 ): PlaneFrame {
@@ -22,14 +31,14 @@ export function resolvePlane(
     if (planes) warn(`${whyMissing(ref, features)} — the XY plane is used`);
     return ORIGIN_PLANES.XY;
   }
-  if (ref.ref) {
+  if ('ref' in ref && ref.ref) {
     if (planes && Object.hasOwn(planes, ref.ref)) {
       const plane = planes[ref.ref];
       return ref.offset ? offsetPlane(plane, ref.offset) : plane;
     }
     if (planes) warn(`${whyMissing(ref.ref, features)} — its last position is used`);
   }
-  return ref;
+  return ref as PlaneFrame;
 }
 
 /** Undefined when the first does not come after the second in the timeline. */
@@ -51,7 +60,10 @@ function whyMissing(id: string, features: readonly FeatureRecord[]): string {
 
 const WORLD_AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
 
-export function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec3; d: Vec3 } {
+export function resolveAxis(
+  ref: AxisRef | null | undefined,
+  axes: Record<string, DatumAxis>,
+): { o: Vec3; d: Vec3 } {
   if (!ref) return { o: [0, 0, 0], d: [0, 0, 1] };
   if (typeof ref === 'string') {
     const name = ref.toLowerCase();
@@ -59,12 +71,12 @@ export function resolveAxis(ref: any, axes: Record<string, DatumAxis>): { o: Vec
     if (Object.hasOwn(axes, ref)) return axes[ref];
     throw new Error('Unknown axis ' + ref);
   }
-  if (ref.ref) {
+  if ('ref' in ref && ref.ref) {
     if (Object.hasOwn(axes, ref.ref)) return axes[ref.ref];
     warn('An axis of this feature is no longer there — its last position is used');
   }
-  if (ref.d) return { o: ref.o ?? [0, 0, 0], d: norm(ref.d) };
-  if (ref.a && ref.b) return { o: ref.a, d: norm(sub(ref.b, ref.a)) };
+  if ('d' in ref && ref.d) return { o: ref.o ?? [0, 0, 0], d: norm(ref.d) };
+  if ('a' in ref && ref.a && ref.b) return { o: ref.a, d: norm(sub(ref.b, ref.a)) };
   throw new Error('Bad axis');
 }
 
@@ -74,10 +86,13 @@ export function makeResolvers(
   run: (f: FeatureRecord) => void,
 ): Resolvers {
   return {
-    planeOf: ref => (ref?.n ? planeFromNormal(ref.o, ref.n) : resolvePlane(ref, ctx.planes, ctx.features)),
+    planeOf: ref =>
+      typeof ref === 'object' && ref?.n
+        ? planeFromNormal(ref.o, ref.n)
+        : resolvePlane(ref, ctx.planes, ctx.features),
     axisOf: ref => resolveAxis(ref, ctx.axes),
     pointOf(ref) {
-      if (Array.isArray(ref)) return ref as Vec3;
+      if (Array.isArray(ref)) return ref;
       if (ref?.ref) {
         if (Object.hasOwn(ctx.points, ref.ref)) return ctx.points[ref.ref].p;
         warn('A point of this feature is no longer there — its last position is used');

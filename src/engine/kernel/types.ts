@@ -2,6 +2,7 @@
 // kernel shapes, which are opaque outside `occt/`.
 import type { Mat4, Vec3 } from '../../base/vec';
 import type { Arrangement } from '../arrange/types';
+import type { AxisRef, PlaneRef, PointRef } from './references';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
 import type { BendLine, BendRecord, FlatSet, SheetMetalState } from '../sheetmetal/types';
@@ -291,9 +292,9 @@ export interface RegenContext {
 }
 
 export interface Resolvers {
-  planeOf(ref: any): PlaneFrame;
-  axisOf(ref: any): { o: Vec3; d: Vec3 };
-  pointOf(ref: any): Vec3;
+  planeOf(ref?: PlaneRef | null): PlaneFrame;
+  axisOf(ref?: AxisRef | null): { o: Vec3; d: Vec3 };
+  pointOf(ref?: PointRef | null): Vec3;
   bodyOf(key?: string | number | null): BodyRecord | null;
   /** Evaluates another record as part of this one. */
   run(f: FeatureRecord): void;

@@ -3,7 +3,7 @@
 import { freeFeatureName } from '../../../document/names';
 import { roundTo } from '../../../../base/numbers';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
-import type { SelectionItem } from '../../../selection/types';
+import type { Picked, SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
 import { edgeRef, facePlaneOf, planeRefOf, ptRef } from '../../kit/picks';
 import { pickOne, plain } from '../../kit/rows';
@@ -22,7 +22,7 @@ export interface Reference {
 const picked = (
   field: DialogField,
   read: (stored: any) => SelectionItem[],
-  write: (item: any) => unknown,
+  write: (item: SelectionItem) => unknown,
 ): Reference => ({
   field,
   read,
@@ -36,7 +36,7 @@ export const face = (key: string, label: string, hint: string): Reference =>
   picked(
     pickOne(key, label, 'faces', hint),
     stored => facePicks(stored?.o),
-    item => ({ o: item.point }),
+    item => ({ o: (item as Picked<'face'>).point }),
   );
 
 export function flatFace(key: string, label: string, hint: string, as: string): Reference {

@@ -2,7 +2,7 @@
 import { near3, scale, type Vec3 } from '../../../../base/vec';
 import { holeCentres, pickKey } from '../../../../engine/kernel';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
-import type { SelectionItem } from '../../../selection/types';
+import type { Picked, SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { pickedNormal, pts } from '../../kit/picks';
 import { HOLE_SIZES, roomForHead, tapDrill, THREADS } from '../../kit/sizes';
@@ -191,7 +191,10 @@ addCommands({
     presel: {
       key: 'points',
       accept: item => item.kind === 'face',
-      map: (face: any) => ({ kind: 'point', body: face.body, point: face.point, normal: face.normal }),
+      map(item) {
+        const { body, point, normal } = item as Picked<'face'>;
+        return { kind: 'point', body, point, normal };
+      },
     },
     defaults,
     fields,

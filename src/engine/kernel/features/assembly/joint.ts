@@ -18,6 +18,7 @@ import type { JointFields } from '../../../motion/types';
 import { curveType, edgesOf, pointsOnEdge } from '../../occt';
 import { seatOn } from '../../picks';
 import { chainWire, pickChain } from '../../profiles';
+import type { PointRef } from '../../references';
 import type {
   BodyRecord,
   BuiltSketch,
@@ -67,7 +68,7 @@ feature('joint', (f, bodies, sketches, ctx, resolve) => {
 const UP: Vec3 = [0, 0, 1];
 
 interface Side {
-  p: any;
+  p: PointRef;
   n?: Vec3;
   comp?: string;
 }

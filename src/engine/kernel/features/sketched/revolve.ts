@@ -6,6 +6,7 @@ import { applyOp } from '../../bodies';
 import { revolve, volOf } from '../../occt';
 import { planeY, toWorld } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../profiles';
+import type { AxisRef } from '../../references';
 import type { PlaneFrame, Resolvers } from '../../types';
 import { facingOut } from '../outlines';
 import { feature } from '../registry';
@@ -23,7 +24,7 @@ declare module '../../types' {
 }
 
 /** "x" and "y" are the sketch's own axes; everything else is an axis of the world or the design. */
-function axisIn(plane: PlaneFrame, axis: any, resolve: Resolvers) {
+function axisIn(plane: PlaneFrame, axis: AxisRef | undefined, resolve: Resolvers) {
   if (axis === 'x') return { o: plane.o, d: plane.x };
   if (!axis || axis === 'y') return { o: plane.o, d: planeY(plane) };
   return resolve.axisOf(axis);
