@@ -64,8 +64,12 @@ function menuWalker() {
   Object.assign(globalThis, { walker: { choose, menus, toolbar } });
 }
 
-/** A window that is fetched when its command runs has come. */
+/** A window that is fetched when its command runs has come, and so have toolpaths that it asked for. */
 async function settled() {
+  await program.page.waitForFunction(
+    () => !document.getElementById('status')?.textContent?.startsWith('Generating toolpaths'),
+    { timeout: 120_000 },
+  );
   // What a stopped job was fetching never comes.
   let frames = 100;
   do await run('new Promise(requestAnimationFrame)');
