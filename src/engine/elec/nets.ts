@@ -182,6 +182,14 @@ function mergedByName(groups: Net[]): Net[] {
   );
 }
 
+/** The nets of before that a change of the sheet has made one, by their names. */
+export function joinedNets(before: Schematic, after: Schematic): string[][] {
+  const old = new Map(extractNets(before).nets.flatMap(net => net.pins.map(pin => [pinKey(pin), net.name])));
+  return extractNets(after)
+    .nets.map(({ pins }) => [...new Set(pins.flatMap(pin => old.get(pinKey(pin)) ?? []))].sort())
+    .filter(names => names.length > 1);
+}
+
 /** Names of different nets that a reader takes for one, although nothing joins them. */
 export function alikeNames(nets: { names: string[] }[]): string[][] {
   const uses = nets.flatMap((net, i) => net.names.map(name => ({ name, net: i })));

@@ -82,6 +82,24 @@ test('wires follow a part that is dragged, turned and mirrored; only what change
   expect(ui.steps.steps()).toEqual([2, 1]);
 });
 
+test('a part dropped with its pin on another wire says which nets are one now', () => {
+  const doc = withParts('R', 'R', 'R', 'R');
+  join(doc.sch, 'R1.2', 'R2.1');
+  join(doc.sch, 'R3.2', 'R4.1');
+  const { ui, said } = editing(doc, 'sch');
+  const drop = (x: number, y: number) => {
+    const [r1] = ui.sch.parts;
+    onDown(ui, [r1.x, r1.y]);
+    onMove(ui, [x, y]);
+    onUp(ui);
+  };
+  drop(-20.32, 0);
+  expect(said).toEqual([]);
+  // Its wired pin 2 comes to lie on pin 1 of R4.
+  drop(-15.24, -76.2);
+  expect(said).toEqual(['N$1 and N$2 are one net now (Ctrl+Z takes it back)']);
+});
+
 test('a wire goes on over empty sheet, steps back with undo, and ends on a pin or a wire', async () => {
   const doc = withParts('R', 'R');
   const { ui, press } = editing(doc, 'sch', 'wire');
