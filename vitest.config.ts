@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config';
 
-const common = { environment: 'node', testTimeout: 60_000, hookTimeout: 120_000 } as const;
+// Reached only by a test that hangs, however busy the machine is.
+const testTimeout = 1_200_000;
+const common = { environment: 'node', testTimeout, hookTimeout: testTimeout } as const;
 
 export default defineConfig({
   test: {

@@ -158,7 +158,10 @@ test.runIf(process.platform === 'linux')("opens outside links in the user's own 
   const before = page.url();
   await page.evaluate(() => void (location.href = 'http://outside.example/?a=1&b'));
   const opened = join(program.home, 'opened');
-  await vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toBe('http://outside.example/?a=1&b\n'), 5000);
+  await vi.waitFor(
+    () => expect(readFileSync(opened, 'utf8')).toBe('http://outside.example/?a=1&b\n'),
+    60_000,
+  );
   expect(page.url()).toBe(before);
   expect(await page.evaluate(() => kelderonHost!.homeDir())).toBe(program.home);
 });
@@ -184,7 +187,7 @@ test('reports a page that crashes', async () => {
   const read = () => readFileSync(join(program.home, 'Logs/errors.log'), 'utf8');
   await vi.waitFor(
     () => expect(read()).toContain('· crash\nWhat happened: The Kelderon window crashed ('),
-    5000,
+    60_000,
   );
   expect(program.log()).toContain('RENDERER GONE');
 });

@@ -19,7 +19,7 @@ beforeAll(async () => {
   page.on('request', request => request.resourceType() === 'script' && loading.add(request));
   for (const end of ['requestfinished', 'requestfailed'] as const)
     page.on(end, request => loading.delete(request));
-}, 300_000);
+});
 afterAll(() => program?.stop());
 
 /** The button that is pressed first, then the place of each entry in its menu. */
@@ -68,7 +68,6 @@ function menuWalker() {
 async function settled() {
   await program.page.waitForFunction(
     () => !document.getElementById('status')?.textContent?.startsWith('Generating toolpaths'),
-    { timeout: 120_000 },
   );
   // What a stopped job was fetching never comes.
   let frames = 100;
@@ -174,15 +173,11 @@ const PLACES: [name: string, workspace: string, then?: string, firstTab?: number
   ['a generative study', 'simulation', `kelderon.simStudy({ type: 'generative' })`],
 ];
 
-test.each(PLACES)(
-  'the toolbar of %s',
-  async (_, workspace, then = '', firstTab = 0) => {
-    expect(await tryTabs(workspace, then, firstTab)).toEqual([]);
-  },
-  600_000,
-);
+test.each(PLACES)('the toolbar of %s', async (_, workspace, then = '', firstTab = 0) => {
+  expect(await tryTabs(workspace, then, firstTab)).toEqual([]);
+});
 
 test('the menus of the window', async () => {
   const list = `['#filebutton', '.appbar [data-menu]:not(#filebutton, .more)', '.navbar [data-menu]'].flatMap(walker.menus)`;
   expect([...(await tryAll(list, () => afresh('design'))), ...(await program.faults())]).toEqual([]);
-}, 600_000);
+});

@@ -28,7 +28,7 @@ beforeAll(async () => {
   program = await startProgram({ folder: await program.stop(true), args: ['{home}/whole.kelderon'] });
   await program.page.setViewport({ width: 900, height: 600 });
   await program.page.evaluate('__V.animDur = 0; __V.sharpness = 0.25');
-}, 300_000);
+});
 afterAll(() => program?.stop());
 
 test('a workspace that was never entered loses nothing', async () => {

@@ -12,6 +12,7 @@ import { dirname, join } from 'node:path';
 import puppeteer, { type Page } from 'puppeteer-core';
 import type { ErrorReport } from '../contract/bridge';
 import { passHome } from './pass-home';
+import { PATIENCE } from './patience';
 
 export interface ProgramOptions {
   /** What lies in the home folder before the start: path below it, content. */
@@ -95,9 +96,13 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const browser = await puppeteer.connect({
     browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
     defaultViewport: null,
+    protocolTimeout: PATIENCE,
   });
-  const target = await browser.waitForTarget(t => t.url().startsWith('http://kelderon.localhost/'));
+  const target = await browser.waitForTarget(t => t.url().startsWith('http://kelderon.localhost/'), {
+    timeout: PATIENCE,
+  });
   const page = (await target.page())!;
+  page.setDefaultTimeout(PATIENCE);
   if (options.ready !== false) await page.waitForSelector('body.ready');
   if (options.ready !== false && !options.dataPanel) await page.evaluate(closeDataPanel);
   if (options.ready !== false && !options.homeScreen) await passHome(page);

@@ -10,12 +10,7 @@ export function onScreen(page: () => Page) {
         found.textContent.replace(/\s+/g, ' ').includes(words),
       );
     try {
-      return (await page().waitForFunction(
-        find,
-        { polling: 30, timeout: 20_000 },
-        selector,
-        words,
-      )) as ElementHandle;
+      return (await page().waitForFunction(find, { polling: 30 }, selector, words)) as ElementHandle;
     } catch (cause) {
       throw new Error(`No ${selector} says "${words}"; there is ${JSON.stringify(await texts(selector))}`, {
         cause,

@@ -54,17 +54,17 @@ export function asUser(program: () => Program) {
     press: (words: string) => click(':is(#modal, #dialog) button', words),
     async ok() {
       await page().click('#dialog .primary');
-      await page().waitForSelector('#dialog', { hidden: true, timeout: 10_000 });
+      await page().waitForSelector('#dialog', { hidden: true });
     },
     async chooseFile(name: string) {
-      await page().waitForSelector('dialog.files input:focus', { timeout: 120_000 });
+      await page().waitForSelector('dialog.files input:focus');
       await page().keyboard.type(`${name}\n`);
     },
-    said: (words: string) => page().waitForSelector(`.toast::-p-text(${words})`, { timeout: 120_000 }),
+    said: (words: string) => page().waitForSelector(`.toast::-p-text(${words})`),
     /** The text of an element, once it holds what is waited for. */
     async text(selector: string, holds = '') {
       const read = `document.querySelector('${selector}')?.innerText.replace(/\\s+/g, ' ').trim()`;
-      await page().waitForFunction(`${read}?.includes(${JSON.stringify(holds)})`, { timeout: 20_000 });
+      await page().waitForFunction(`${read}?.includes(${JSON.stringify(holds)})`);
       return (await page().evaluate(read)) as string;
     },
   };

@@ -115,7 +115,7 @@ test('a gearbox lid', async () => {
   expect(await heights()).toEqual([['Body1', 0, 16], ...screws(6)]);
   const plate = 90 * 60 * 6 - 80 * 60 * 4 - 8 * Math.PI * 1.6 ** 2 * 2;
   expect(await run('volume(A.result.bodies[0].shape)')).toBeCloseTo(before + plate, 0);
-}, 300_000);
+});
 
 test('a screw takes the size that fits its hole, until the user chooses another', async () => {
   await run(`A.features = [{ id: 'b', type: 'box', w: 30, d: 30, h: 5 },

@@ -5,6 +5,7 @@ import type { KeyInput, Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { passHome } from '../pass-home';
 import { type Program, startProgram } from '../program';
+import { windowBeside } from '../window-beside';
 
 let program: Program;
 let page: Page;
@@ -112,13 +113,9 @@ test('saved, saved as, numbered, exported; a damaged file changes nothing', asyn
 
 test('a second window with unsaved work is asked when the first closes', async () => {
   await start();
-  const opened = page
-    .browser()
-    .waitForTarget(
-      target => target.type() === 'page' && target !== page.target() && /kelderon/.test(target.url()),
-    );
+  const opened = windowBeside(page);
   await page.evaluate(() => void globalThis.kelderonHost!.openWindow(null));
-  const second = (await (await opened).page())!;
+  const second = await opened;
   await second.waitForSelector('body.ready');
   await passHome(second);
   await second.click('#panels .tool[data-id=params]');

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from '../program';
+import { windowBeside } from '../window-beside';
 
 let program: Program;
 beforeAll(async () => {
@@ -13,10 +14,8 @@ afterAll(() => program.stop());
 const run = (code: string) => program.api('/run', { lang: 'js', code });
 
 async function pressStop(): Promise<void> {
-  const target = await program.page
-    .browser()
-    .waitForTarget(t => t.url().startsWith('data:'), { timeout: 50_000 });
-  const stop = await (await target.page())!.waitForSelector('.mfoot .btn:last-child');
+  const question = await windowBeside(program.page, /^data:/);
+  const stop = await question.waitForSelector('.mfoot .btn:last-child');
   await stop!.evaluate(button => void setTimeout(() => (button as HTMLElement).click()));
 }
 

@@ -5,6 +5,8 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { passHome } from '../pass-home';
 import { type Program, startProgram } from '../program';
+import { PATIENCE } from '../patience';
+import { windowBeside } from '../window-beside';
 
 let program: Program;
 let page: Page;
@@ -103,13 +105,9 @@ test('a restored save goes on from the newest, without a copy', async () => {
 });
 
 test('the sketch of a second window outlives the heartbeat that finds the design free', async () => {
-  const opened = page
-    .browser()
-    .waitForTarget(
-      target => target !== page.target() && /kelderon/.test(target.url()) && target.type() === 'page',
-    );
+  const opened = windowBeside(page);
   await page.evaluate(() => void kelderonHost!.openWindow(null));
-  const second = (await (await opened).page())!;
+  const second = await opened;
   await second.waitForSelector('body.ready');
   await passHome(second);
   // The heartbeat, at once instead of after half a minute.
@@ -121,7 +119,7 @@ test('the sketch of a second window outlives the heartbeat that finds the design
   await second.click('#panels .tool[data-id=sketch]');
   await second.evaluate(`__A.sketcher.choosePlane('XY')`);
   await page.click('#doctab button');
-  await vi.waitUntil(() => !existsSync(inParts('.kelderon-share/locks/Bracket.kelderon.json')), 20_000);
+  await vi.waitUntil(() => !existsSync(inParts('.kelderon-share/locks/Bracket.kelderon.json')), PATIENCE);
   await second.evaluate('beat()');
   expect([await second.evaluate('__A.mode'), await texts('#sharebar button', second)]).toEqual([
     'sketch',

@@ -8,6 +8,8 @@ import { KEY, openSite, release } from '../../host/updates/release.test-kit';
 import { APP_VERSION } from '../../src/base/version';
 import { type Program, startProgram } from '../program';
 import { onScreen } from '../screen';
+import { PATIENCE } from '../patience';
+import { windowBeside } from '../window-beside';
 
 const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
 const root = join(folder, 'program');
@@ -57,11 +59,9 @@ test('says so when the design from before an update is gone', async () => {
 
 test('does not restart over the unsaved work of another window', async () => {
   const { page } = program;
-  const opened = page
-    .browser()
-    .waitForTarget(target => target !== page.target() && /kelderon/.test(target.url()));
+  const opened = windowBeside(page);
   await run('kelderonHost.openWindow()');
-  const second = (await (await opened).page())!;
+  const second = await opened;
   await second.waitForSelector('body.ready');
   await second.evaluate('__A.dirty = true');
   expect((await run('kelderonHost.relaunch()')).error).toMatch(
@@ -97,7 +97,7 @@ test('installs only a whole release, saves first, and comes back with the design
   await program.ended;
   expect(version(root)).toBe('9.0.0');
   const addresses = () => logged(/api started (\S+)/g);
-  await vi.waitFor(() => expect(addresses()).toHaveLength(2), 40_000);
+  await vi.waitFor(() => expect(addresses()).toHaveLength(2), PATIENCE);
   const { result } = await (await fetch(`${addresses()[1]}/state`)).json();
   expect([result.path, result.features.length]).toEqual([path, 2]);
 });

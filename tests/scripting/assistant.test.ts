@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { line, modelServer, says } from '../../host/model-server.test-kit';
 import { EXAMPLES } from '../../src/scripting/assistant/prompt';
 import { type Program, startProgram } from '../program';
+import { PATIENCE } from '../patience';
 
 let program: Program;
 let model: Awaited<ReturnType<typeof modelServer>>;
@@ -22,8 +23,7 @@ afterAll(async () => {
 
 const python = (code: string) => `Like this.\n\`\`\`python\nimport kelderon as kn\n${code}\n\`\`\``;
 const chat = () => program.page.$eval('.assistant .talk', talk => (talk as HTMLElement).innerText);
-const shows = (text: string) =>
-  program.page.waitForSelector(`.assistant ::-p-text(${text})`, { timeout: 50_000 });
+const shows = (text: string) => program.page.waitForSelector(`.assistant ::-p-text(${text})`);
 const idle = () => program.page.waitForSelector('.assistant [title=Send]');
 const features = async () =>
   (await program.api('/state')).result.features.map((f: { type: string }) => f.type);
@@ -93,10 +93,10 @@ test('the examples that the model is given work', async () => {
 
 test('a command file in the link folder drives the design', async () => {
   const link = await program.page.evaluate(() => kelderonHost!.linkDir());
-  await vi.waitUntil(() => existsSync(join(link, 'status.json')), 10_000);
+  await vi.waitUntil(() => existsSync(join(link, 'status.json')), PATIENCE);
   writeFileSync(join(link, 'in', 'a.json'), '{"endpoint": "run", "lang": "js", "code": "return 6 * 7"}');
   const answer = join(link, 'out', 'a.result.json');
-  await vi.waitUntil(() => existsSync(answer), 20_000);
+  await vi.waitUntil(() => existsSync(answer), PATIENCE);
   expect(JSON.parse(readFileSync(answer, 'utf8'))).toMatchObject({ ok: true, result: { result: 42 } });
 });
 

@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type Program, startProgram } from '../program';
+import { PATIENCE } from '../patience';
 
 let program: Program;
 beforeAll(async () => {
@@ -33,7 +34,7 @@ test('the scripts run and leave their files', async () => {
     ]),
   );
   expect(await program.faults()).toEqual([]);
-}, 300_000);
+});
 
 test('the requests are answered', async () => {
   for (const line of examples('sh').join('').trim().split('\n')) {
@@ -44,7 +45,7 @@ test('the requests are answered', async () => {
 
 test('the commands of the link folder are answered', async () => {
   const link = (...names: string[]) => join(program.home, 'Link', ...names);
-  const there = (path: string) => vi.waitUntil(() => existsSync(path), 50_000);
+  const there = (path: string) => vi.waitUntil(() => existsSync(path), PATIENCE);
   await there(link('status.json'));
   for (const [i, text] of examples('json').entries()) {
     writeFileSync(link('in', `${i}.json`), text);

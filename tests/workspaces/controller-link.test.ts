@@ -5,13 +5,14 @@ import { ladder, projectOf } from '../../src/engine/controls/ladders.test-kit';
 import { newScreen, newWidget } from '../../src/engine/controls/screens';
 import { type Program, startProgram } from '../program';
 import { onScreen } from '../screen';
+import { PATIENCE } from '../patience';
 
 let program: Program;
 let plc: FakeController;
 const { see, click, reload } = onScreen(() => program.page);
 const run = (code: string): Promise<any> => program.page.evaluate(code);
 const command = (id: string) => run(`kelderonUI.runCommand('${id}'); 0`);
-const until = (holds: () => unknown) => vi.waitUntil(holds, { timeout: 20_000, interval: 10 });
+const until = (holds: () => unknown) => vi.waitUntil(holds, { timeout: PATIENCE, interval: 10 });
 
 const button = { ...newWidget('button', 100, 100), tag: 'START' };
 const contacts = Object.fromEntries(['A', 'B', 'C', 'D', 'START'].map((tag, c) => [`0:${c}`, `no ${tag}`]));

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { closePages } from '../browser';
 import { onScreen } from '../screen';
 import { inWindow, openWindow } from '../window';
+import { windowBeside } from '../window-beside';
 
 let page: Page;
 const { run, press } = inWindow(() => page);
@@ -143,9 +144,7 @@ test('addresses that do not fit are counted, and a sheet is not cut short above 
 test('every sheet is printed on a page, from a window in which no script runs', async () => {
   await run(`ui.proj.name = '</title><script>parent.ran = true</script>'; 0`);
   for (const id of ['ct_sample', 'ct_newst', 'fb_new', 'sf_new', 'ct_print']) await command(id);
-  const popup = (await (
-    await page.browser().waitForTarget(target => target.url().includes('print.html'))
-  ).page())!;
+  const popup = await windowBeside(page, /print\.html/);
   const frame = await popup.waitForFunction(() => document.querySelector('iframe')?.srcdoc);
   const printed = String(await frame.jsonValue());
   expect([printed.match(/class="sheet"/g)!.length, printed.includes('<script')]).toEqual([4, false]);

@@ -12,7 +12,7 @@ const { run, script, command, press, said, type, chooseFile } = asUser(() => pro
 
 beforeAll(async () => {
   program = await startProgram();
-}, 120_000);
+});
 afterAll(() => program.stop());
 
 async function posted(before = ''): Promise<string> {
@@ -55,7 +55,7 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   expect(
     drilledAt(await posted(`kn.setParam("${id}", "at", [${at[0] + 5}, ${at[1]}, ${at[2]}])`)),
   ).toBeCloseTo(first + 5, 3);
-}, 180_000);
+});
 
 test('a shaft is turned with the tools that suit, and printed; a floor is found where it has gone, and named when it is not there any more', async () => {
   await script("kn.newDocument(); kn.cylinder(15, 10); kn.cylinder(10, 20, { op: 'join' }); kn.camSetup()");
@@ -80,7 +80,7 @@ test('a shaft is turned with the tools that suit, and printed; a floor is found 
   };
   expect(await after('kn.setParam(id, "height", 5)')).not.toContain('picked face');
   expect(await after('kn.deleteFeature(id)')).toContain('A picked face has moved or is gone');
-}, 120_000);
+});
 
 test('a picked floor is pocketed alone, also after the design was opened again; undo takes it back', async () => {
   const path = join(program.home, 'pockets.kelderon');
@@ -109,7 +109,7 @@ test('a picked floor is pocketed alone, also after the design was opened again; 
   await command('mfg_machinelib');
   await press('Use');
   expect(await run('[__A.dirty, __A.cam.setups[0].machine.id]')).toEqual([true, 'generic3']);
-}, 120_000);
+});
 
 test('a part that is hidden or gone is named and never milled; another body that moves the origin is too', async () => {
   const [first] = await script(`kn.newDocument(); kn.box(93, 61, 17); kn.camSetup();

@@ -121,4 +121,4 @@ test('an explosion is published as pictures and as a video, and ends with the wo
   expect(readFileSync(path).subarray(0, 4).toString('hex')).toBe('1a45dfa3');
   await run(`__setWs('design')`);
   expect(await shift(1)).toEqual([0, 0, 0]);
-}, 180_000);
+});

@@ -151,7 +151,7 @@ test('Escape ends a generative run with its first shape, which becomes a body; t
   await program.page.waitForFunction(
     `/step 1 of 12 · pass \\d\\d/.test(document.getElementById('status').textContent) &&
     (dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })), true)`,
-    { polling: 'mutation', timeout: 120_000 },
+    { polling: 'mutation' },
   );
   await said('stopped early');
   expect(await run(`(r => [r.shapes.length, r.stopped])(${STUDY}.results)`)).toEqual([1, true]);

@@ -93,4 +93,4 @@ test('in every window', async () => {
       String(result).includes(TWO) ? expect.stringContaining(TWO) : result,
     ]),
   );
-}, 120_000);
+});

@@ -82,7 +82,7 @@ function expectSameAsText(
 
 test('1,000 random ladders do the same as text', () => {
   for (let seed = 1; seed <= 1000; seed++) expectSameAsText(randomLadder(seed, ['pedge A', 'nedge B']), 30);
-}, 60_000);
+});
 
 test('1,000 random ladders do the same after an export and import', () => {
   for (let seed = 1, compared = 0; compared < 1000; seed++) {
@@ -102,7 +102,7 @@ test('1,000 random ladders do the same after an export and import', () => {
     expect(history(projectOf(...sheets), 30), `${seed} ${file.text}`).toEqual(history(project, 30));
     compared++;
   }
-}, 60_000);
+});
 
 /** As a controller works a rung off: one instruction after the other, and never backwards. */
 function workOff(items: RungItem[], on: boolean, st: PlcSimState): boolean {
@@ -138,7 +138,7 @@ test('an export that names no difference does the same in a controller', () => {
       `${seed} ${file.text}`,
     ).toEqual(WATCHED.map(sim.num));
   }
-}, 60_000);
+});
 
 test('the second output of a rung does not see what the first wrote', () => {
   const sheet = ladder(
