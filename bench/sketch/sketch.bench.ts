@@ -17,7 +17,7 @@ test('the pointer on a sketch of 500 curves', () => {
   s.tool = 'select';
   report('move, select tool', ms(median(move, 99)));
   s.tool = 'line';
-  s.clicks = [{ p: [1, 1], kind: 'grid' }];
+  s.clicks.push({ p: [1, 1], kind: 'grid' });
   report('move, drawing a line', ms(median(move, 99)));
   report('full redraw, nothing changed', ms(median(() => s.render(), 15)));
   const change = () => {

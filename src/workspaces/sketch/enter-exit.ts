@@ -18,6 +18,7 @@ import { hideInline } from './live';
 import { clearDrawing } from './display/drawing';
 import { clearLabels } from './labels';
 import { hidePalette, showPalette } from './palette';
+import { dropClicks } from './new-shape';
 import type { Sketcher2 } from './sketcher';
 import { sampled } from './snap/hits';
 import { setSlice } from './slice';
@@ -51,7 +52,7 @@ function takeCopies(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature 
   s.fut = [];
   s.sel.clear();
   s.hoverKey = null;
-  s.clicks = [];
+  dropClicks(s);
   s.inferPts = [];
   s.cur = s.cursor = s.down = s.newId = null;
 }

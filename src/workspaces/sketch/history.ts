@@ -3,7 +3,7 @@ import { UndoStack } from '../../base/undo-stack';
 import { evaluateDimensions } from '../../app/params/propagate';
 import { hideInline } from './live';
 import type { Sketcher2 } from './sketcher';
-import { dropClicks } from './tools/clicks';
+import { dropClicks } from './new-shape';
 
 const STEPS = 200;
 

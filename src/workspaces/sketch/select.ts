@@ -4,7 +4,7 @@ import type { Vec2 } from '../../base/vec';
 import { toast } from '../../ui/messages';
 import { keyAt, sampled, toPage } from './snap/hits';
 import type { Sketcher2 } from './sketcher';
-import { dropClicks } from './tools/clicks';
+import { dropClicks } from './new-shape';
 import type { PointerLike, PointerPress } from './types';
 
 export function clickSelect(s: Sketcher2, x: number, y: number, additive: boolean): void {

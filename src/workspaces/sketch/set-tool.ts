@@ -6,7 +6,7 @@ import { hideInline, inlineOpen } from './live';
 import { renderPalette } from './palette';
 import { toggleConstruction } from './select';
 import type { Sketcher2 } from './sketcher';
-import { dropClicks } from './tools/clicks';
+import { dropClicks } from './new-shape';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
 import type { PickItem } from './types';
@@ -34,7 +34,7 @@ export function setTool(s: Sketcher2, tool: string) {
 function applyConstraintFromSelection(s: Sketcher2, tool: string): void {
   const picks = [...s.sel].filter(key => !key.startsWith('C:')).map(asPick);
   if (!TOOLS.get(tool)?.take?.(s, picks)) {
-    s.pick = picks;
+    s.making.pick = picks;
     return;
   }
   s.sel.clear();

@@ -12,6 +12,7 @@ import type { Viewer } from '../../viewer';
 import type { SketchDrawOptions } from '../../app/display/sketches';
 import { analyze } from './analyze';
 import { autoConstrain } from './constraints/auto';
+import { newText } from './dialogs/text';
 import { Drawing, render } from './display/drawing';
 import { buildSketchObject, type Drawn } from './display/object';
 import { type CurveOnShow, pickCurve, pickProfile, type ProfileOnShow } from './display/picks';
@@ -71,13 +72,7 @@ export class Sketcher2 {
 
   // What the active tool holds
   making = new NewShape();
-  clicks: T.SnapResult[] = [];
-  pick: T.PickItem[] = [];
-  pending: T.PendingDimension | null = null;
   toolState: any = null;
-  /** First line of the open chain and where it starts. */
-  chainStart: string | null = null;
-  chainStartPt: Vec2 | null = null;
   /** The next piece of the chain is a tangent arc. */
   arcMode = false;
 
@@ -98,13 +93,6 @@ export class Sketcher2 {
 
   // Dialogs and previews of single tools
   skDialog: T.SketchDialog | null = null;
-  /** Where a new text starts, and the click that said so. */
-  textPos: Vec2 | null = null;
-  textSnap: T.SnapResult | null = null;
-  /** The curve that a new text follows. */
-  textPath: string | null = null;
-  /** The text as it would be made now. */
-  skText: TextEntity | null = null;
   conicRho = 0.5;
   offsetPreview: { chain: SketchEntity[]; d: number } | null = null;
   /** The selected curves as Move/Copy would leave them. */
@@ -125,12 +113,23 @@ export class Sketcher2 {
     v.world.add(this.root, this.planes);
   }
 
+  get clicks(): T.SnapResult[] {
+    return this.making.clicks;
+  }
+  get pick(): T.PickItem[] {
+    return this.making.pick;
+  }
   /** What the fields beside the shape being drawn say, and which of them were typed into. */
   get typedVals(): number[] | null {
     return liveValues(this);
   }
   get typedTouched(): boolean[] | null {
     return this.typedVals?.map((_, i) => !!this.making.typed[i]) ?? null;
+  }
+
+  /** The text of the open dialog as it would be made now. */
+  get skText(): TextEntity | null {
+    return newText().made;
   }
 
   /** Free points go to the grid. Also switched from the bar of the view. */

@@ -5,6 +5,7 @@ import { A } from '../../../app/state';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { click, openSketch } from '../open-sketch.test-kit';
+import { newText } from './text';
 import '../tools';
 
 afterEach(() => {
@@ -42,7 +43,7 @@ test('a text hangs on the point where it was placed, as one undo step', () => {
       ],
     ],
   ]);
-  expect([s.tool, s.skDialog, s.textPos, A.cmd]).toEqual(['select', null, null, null]);
+  expect([s.tool, s.skDialog, newText().start, A.cmd]).toEqual(['select', null, null, null]);
   s.undo();
   expect([s.ents.length, s.cons.length]).toEqual([1, 0]);
 });
@@ -52,7 +53,7 @@ test('a text on a curve takes the curve under the next click, but no point or ot
   s.ents.push({ id: 'p', t: 'point', p: [3, -5] });
   Object.assign(values, { ttype: 'path', text: 'Lid' });
   click(s, [3, -5]);
-  expect(s.textPath).toBeNull();
+  expect(newText().path).toBeNull();
   click(s, [3, 5]);
   typeNumber(A.cmd!, 'size', '30');
   typeNumber(A.cmd!, 'size', ''); // the usual height
@@ -99,6 +100,6 @@ test.each([
     s.setTool('sktext');
     expect(A.cmd?.values).toBe(values);
     leave(s);
-    expect([s.tool, s.ents.length, s.skDialog, s.textPos, A.cmd]).toEqual([tool, 1, null, null, null]);
+    expect([s.tool, s.ents.length, s.skDialog, newText().start, A.cmd]).toEqual([tool, 1, null, null, null]);
   },
 );

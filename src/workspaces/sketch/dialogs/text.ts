@@ -15,9 +15,23 @@ import { drawPointer } from '../display/pointer';
 import { ref, snapTies } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import { addShape } from '../tools/place';
+import type { SnapResult } from '../types';
 import { openToolDialog, toolDialog } from './open';
 
 const HEIGHT = 10;
+
+/** What the dialog holds of a text that is not there yet. */
+interface NewText {
+  /** Where it starts. */
+  start: SnapResult | null;
+  /** The curve that it follows. */
+  path: string | null;
+  /** As it would be made now. */
+  made: TextEntity | null;
+}
+const nothing = (): NewText => ({ start: null, path: null, made: null });
+let draft = nothing();
+export const newText = (): Readonly<NewText> => draft;
 
 const defaults = (): Values => ({
   ttype: 'text',
@@ -62,7 +76,7 @@ const fields = (): DialogField[] => [
     label: 'Position',
     type: 'sel',
     hint: 'Click where the text starts',
-    count: () => (A.sketcher.textPos ? 1 : 0),
+    count: () => (draft.start ? 1 : 0),
     when: standsFree,
   },
   { key: 'text', label: 'Text', type: 'textarea' },
@@ -96,13 +110,13 @@ const fields = (): DialogField[] => [
 ];
 
 /** The picked curve, unless an undo has taken it away. */
-const pathOf = (s: Sketcher2): SketchEntity | undefined => (s.textPath ? s.E(s.textPath) : undefined);
+const pathOf = (s: Sketcher2): SketchEntity | undefined => (draft.path ? s.E(draft.path) : undefined);
 
 /** Null until the place that its kind needs is picked. */
 function textOf(s: Sketcher2, values: Values): TextEntity | null {
   const { text, size, font, bold, italic, underline, angle, mirror, flipv } = values;
   const path = followsCurve(values) ? pathOf(s) : undefined;
-  const p = followsCurve(values) ? path && [0, 0] : s.textPos;
+  const p = followsCurve(values) ? path && [0, 0] : draft.start?.p;
   if (!p) return null;
   const made: TextEntity = {
     id: nid(),
@@ -136,7 +150,7 @@ function accept(s: Sketcher2, values: Values): boolean {
     toast(values.text.trim() ? MISSING[values.ttype as keyof typeof MISSING] : 'Type the text first');
     return false;
   }
-  const ties = made.path || !s.textSnap ? [] : snapTies(s.textSnap, ref(made, 'p'));
+  const ties = made.path || !draft.start ? [] : snapTies(draft.start, ref(made, 'p'));
   const isThere = ({ e }: { e: string }) => e === 'O' || e === made.id || !!s.E(e);
   addShape(s, { ents: [made], cons: ties.filter(({ refs }) => refs.every(isThere)) });
   s.analyze();
@@ -148,11 +162,11 @@ export const textDialog = toolDialog({
   fields,
   accept,
   preview(s, values) {
-    s.skText = textOf(s, values);
+    draft.made = textOf(s, values);
     drawPointer(s);
   },
-  clear(s) {
-    s.textPos = s.textSnap = s.textPath = s.skText = null;
+  clear() {
+    draft = nothing();
   },
 });
 
@@ -163,12 +177,18 @@ export function openTextDialog(s: Sketcher2): void {
 function pickPath(s: Sketcher2, id: string | null): void {
   const e = id && s.E(id);
   if (!e || e.t === 'text' || polyOf(e).length < 2) return;
-  s.textPath = id;
+  draft.path = id;
+  picked(s);
+}
+
+export function startText(s: Sketcher2, click: SnapResult): void {
+  draft.start = click;
+  if (!s.skDialog) openTextDialog(s);
   picked(s);
 }
 
 /** What comes next is the text: it wants the focus, which the click took away, and no mark on it. */
-export function picked(s: Sketcher2): void {
+function picked(s: Sketcher2): void {
   s.cur = null;
   s.skDialog?.refresh();
   dialogPanel()?.querySelector('textarea')?.focus({ preventScroll: true });

@@ -29,8 +29,8 @@ function click(s: Sketcher2, on: string, at: Vec2 = [100, 100]): void {
   });
 }
 const pending = (s: Sketcher2) =>
-  s.pending &&
-  `${s.pending.kind} ${s.pending.refs.map(r => `${s.ents.findIndex(e => e.id === r.e)}${r.k ?? ''}`).join(' ')}`;
+  s.making.dimension &&
+  `${s.making.dimension.kind} ${s.making.dimension.refs.map(r => `${s.ents.findIndex(e => e.id === r.e)}${r.k ?? ''}`).join(' ')}`;
 
 const ents = (): SketchEntity[] => [
   line([0, 0], [40, 0]),
@@ -80,7 +80,7 @@ test('a click on the own end of a picked line places its length', () => {
   click(s, '0');
   click(s, '0b', [20, -8]);
   expect(s.cons).toMatchObject([{ t: 'len', v: 40, lp: [20, -8] }]);
-  expect([s.pick, s.pending, s.hist.length]).toEqual([[], null, 1]);
+  expect([s.pick, s.making.dimension, s.hist.length]).toEqual([[], null, 1]);
 });
 
 test.each<[Vec2, Vec2, Vec2, string]>([

@@ -11,6 +11,7 @@ import {
 import { report } from '../../../ui/errlog';
 import { toast } from '../../../ui/messages';
 import { cid } from '../edit';
+import { dropClicks } from '../new-shape';
 import type { Sketcher2 } from '../sketcher';
 import { addTool, type UnderClick } from '../tools/table';
 import type { PickItem } from '../types';
@@ -24,18 +25,19 @@ export { distMode } from './measure';
 type Click = Pick<UnderClick, 'point' | 'curve' | 'at'>;
 
 export function dimClick(s: Sketcher2, click: Click): void {
-  if (s.pending && !isSecondPick(s, click)) {
+  if (s.making.dimension && !isSecondPick(s, click)) {
     if (click.at) placeDimension(s, click.at);
     return;
   }
   const { point, curve, at } = click;
   if (!point && !curve) return;
   const item: PickItem = point ? { pt: point.ref, p: point.p } : { e: curve!.id };
-  s.pick = [...s.pick, item];
-  s.pending = pendingFrom(s, s.pick);
-  if (!s.pending && s.pick.length > 1) {
-    s.pick = [item];
-    s.pending = pendingFrom(s, s.pick);
+  const { making } = s;
+  making.pick.push(item);
+  making.dimension = pendingFrom(s, making.pick);
+  if (!making.dimension && making.pick.length > 1) {
+    making.pick = [item];
+    making.dimension = pendingFrom(s, making.pick);
   }
   s.cursor = at;
   s.render();
@@ -49,9 +51,8 @@ function isSecondPick(s: Sketcher2, { point, curve }: Click): boolean {
 }
 
 function placeDimension(s: Sketcher2, at: Vec2): void {
-  const { kind: t, refs } = s.pending!;
-  s.pending = null;
-  s.pick = [];
+  const { kind: t, refs } = s.making.dimension!;
+  dropClicks(s);
   const dim: SketchConstraint = { id: cid(), t, refs, lp: at };
   if (t === 'dist') dim.mode = distMode(s, refs, at);
   if (

@@ -59,8 +59,9 @@ function picks(s: Sketcher2): Object3D[] {
 }
 
 function pendingDimension(s: Sketcher2): Object3D | null {
-  if (!s.pending || !s.cursor) return null;
-  const { kind: t, refs } = s.pending;
+  const { dimension } = s.making;
+  if (!dimension || !s.cursor) return null;
+  const { kind: t, refs } = dimension;
   const dim: SketchConstraint = { id: '', t, refs, lp: s.cursor };
   if (t === 'dist') dim.mode = distMode(s, refs, s.cursor);
   const shape = dimGeom(dim, s.ents, s.v.pixelSize());

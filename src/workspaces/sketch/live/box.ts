@@ -6,7 +6,7 @@ import { showLength, showNumber } from '../../../base/units';
 import { markField, readTyped } from '../../../ui/number-field';
 import { A } from '../../../app/state';
 import type { Sketcher2 } from '../sketcher';
-import { dropClicks } from '../tools/clicks';
+import { dropClicks } from '../new-shape';
 import { isTyped } from './segment';
 import './box.css';
 

@@ -7,8 +7,11 @@ import { readValue } from './box';
 import { liveDims } from './dims';
 import { liveFields } from './fields';
 
-const clicked = (tool: string, ...points: Vec2[]) =>
-  Object.assign(openSketch(), { tool, clicks: points.map(p => ({ p, kind: 'grid' as const })) });
+function clicked(tool: string, ...points: Vec2[]) {
+  const s = Object.assign(openSketch(), { tool });
+  s.clicks.push(...points.map(p => ({ p, kind: 'grid' as const })));
+  return s;
+}
 const at = (degrees: number, r: number): Vec2 => [
   r * Math.cos((degrees * Math.PI) / 180),
   r * Math.sin((degrees * Math.PI) / 180),
@@ -70,7 +73,8 @@ test.each<[tool: string, clicks: Vec2[], pointer: Vec2, values: number[]]>([
 test('a circle between two lines shows the diameter that reaches the pointer', () => {
   const lines = [line([0, 0], [40, 0]), line([0, 0], [0, 40])];
   const s = openSketch(lines);
-  Object.assign(s, { tool: 'circlet', clicks: lines.map(({ id }) => ({ p: [0, 0], kind: 'on', on: id })) });
+  s.tool = 'circlet';
+  s.clicks.push(...lines.map(({ id }) => ({ p: [0, 0] as Vec2, kind: 'on' as const, on: id })));
   expect(liveFields(s)!.read(s, [5, 10])[0]).toBeCloseTo(10, 6);
 });
 

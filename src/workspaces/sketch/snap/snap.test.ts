@@ -37,7 +37,7 @@ test('what is there goes before the grid: points, the first midpoint, curves', (
 test('new points line up with the click before, and with points passed on the way', () => {
   const s = openSketch();
   s.snapGrid = false;
-  s.clicks = [{ p: [20, 20], kind: 'grid' }];
+  s.clicks.push({ p: [20, 20], kind: 'grid' });
   expect(at(s, [30, 20.5])).toMatchObject({ p: [30, 20], kind: 'h' });
   // Too near along both axes to tell which is meant.
   expect(at(s, [20.5, 20.2])).toMatchObject({ p: [20.5, 20.2], kind: 'grid' });

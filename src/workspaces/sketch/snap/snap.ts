@@ -40,7 +40,7 @@ function freePoint(s: Sketcher2, raw: Vec2): SnapResult {
   const near = REACH.align * s.v.pixelSize();
   const last = s.clicks.at(-1)?.p;
   const found: { h?: Vec2; v?: Vec2 } = {};
-  for (const from of [last, s.chainStartPt, ...s.inferPts]) {
+  for (const from of [last, s.making.chain?.from, ...s.inferPts]) {
     if (!from) continue;
     const dx = Math.abs(raw[0] - from[0]);
     const dy = Math.abs(raw[1] - from[1]);

@@ -6,9 +6,8 @@ import { hideInline, isTyped, lineEnd, liveInputs } from '../live';
 import { line, type NewConstraint, point, ref, snapTies, tangentArc, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
-import { NewShape } from '../new-shape';
+import { dropClicks } from '../new-shape';
 import { addShape, addShapeTool, awaitClick, takeBack, TINY } from './place';
-import { dropClicks } from './clicks';
 import { addTool } from './table';
 import { type Piece, tangentPiece } from './tangent-arc';
 import { typedLength } from './typed';
@@ -31,7 +30,7 @@ function linePiece(s: Sketcher2, [first, click]: SnapResult[]): Piece | null {
         : snapTies(first, ref(made, 'a'))),
       ...(isTyped(s) ? [] : snapTies(click, ref(made, 'b'))),
       ...levelOrUpright(made),
-      ...typedLength(s, made, 0, s.chainStartPt),
+      ...typedLength(s, made, 0, s.making.chain?.from),
     ],
     end: ref(made, 'b'),
   };
@@ -44,32 +43,32 @@ function placePiece(s: Sketcher2): void {
     takeBack(s);
     return;
   }
-  if (!s.clicks[0].chainRef) s.chainStart = null;
   const closes = !asArc && closeChain(s, piece);
   addShape(s, piece);
-  if (!asArc) s.chainStart ??= piece.ents[0].id;
   if (asArc) s.arcMode = false;
   hideInline(s);
   s.analyze();
   if (closes) dropClicks(s);
-  else goOn(s, piece.end);
+  else goOn(s, piece);
   if (asArc) s.featureOptions();
   s.render();
   liveInputs(s);
 }
 
 /** The end of the piece becomes the first click of the next one. */
-function goOn(s: Sketcher2, end: SketchPointRef): void {
+function goOn(s: Sketcher2, { ents: [{ id }], end }: Piece): void {
   // The solver may have moved both ends of the chain.
   const at = ({ e, k }: SketchPointRef) => entPt(s.E(e)!, k)!;
-  s.making = new NewShape();
-  s.clicks = [{ p: at(end), kind: 'chain', chainRef: end }];
-  s.chainStartPt = s.chainStart ? at({ e: s.chainStart, k: 'a' }) : null;
+  const { first } = s.making.chain ?? { first: id };
+  dropClicks(s);
+  s.clicks.push({ p: at(end), kind: 'chain', chainRef: end });
+  s.making.chain = { first, from: at({ e: first, k: 'a' }) };
 }
 
 /** Whether the piece ends where its chain began. It is then tied to that point, also when values were typed. */
 function closeChain(s: Sketcher2, piece: Piece): boolean {
-  const first = s.chainStart ? s.E(s.chainStart) : null;
+  const { chain } = s.making;
+  const first = chain && s.E(chain.first);
   const end = entPt(piece.ents[0], piece.end.k)!;
   if (first?.t !== 'line' || dist(end, first.a) > TINY) return false;
   const start = ref(first, 'a');

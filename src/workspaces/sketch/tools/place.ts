@@ -9,7 +9,7 @@ import type { Shape } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
 import { addTool } from './table';
-import { dropClicks } from './clicks';
+import { dropClicks } from '../new-shape';
 
 /** Below this, in millimetres, a shape has no size. */
 export const TINY = 1e-6;

@@ -3,6 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { nid, type SketchEntity, type SplineEntity } from '../../../engine/sketchcore';
 import { construction, line, ref, snapTies } from '../shapes';
+import { dropClicks } from '../new-shape';
 import type { Sketcher2 } from '../sketcher';
 import type { SnapResult } from '../types';
 import { finishShape, TINY } from './place';
@@ -28,7 +29,7 @@ function finish(s: Sketcher2, t: SplineEntity['t'], closed = false): void {
   // The second click of a double click lands on the point before.
   const clicks = s.clicks.filter(({ p }, i) => !i || dist(p, s.clicks[i - 1].p) > TINY);
   if (clicks.length < 2) {
-    s.clicks = [];
+    dropClicks(s);
     s.render();
     return;
   }

@@ -28,7 +28,7 @@ function takeLine(s: Sketcher2): boolean {
     return false;
   }
   s.clicks[s.clicks.length - 1] = { ...click, on: id };
-  s.pick = linesOf(s).map(e => ({ e: e.id }));
+  s.making.pick = linesOf(s).map(e => ({ e: e.id }));
   return true;
 }
 

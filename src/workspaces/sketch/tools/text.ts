@@ -1,6 +1,7 @@
 import type { Vec2 } from '../../../base/vec';
 import type { SketchEntity } from '../../../engine/sketchcore';
-import { openTextDialog, picked, textDialog } from '../dialogs/text';
+import { newText, openTextDialog, startText, textDialog } from '../dialogs/text';
+import { dropClicks } from '../new-shape';
 import { line } from '../shapes';
 import { addTool } from './table';
 
@@ -10,16 +11,14 @@ addTool('sktext', {
     if (!s.skDialog) openTextDialog(s);
   },
   place(s) {
-    const click = s.clicks[0];
-    s.clicks = [];
-    s.textPos = click.p;
-    s.textSnap = click;
-    if (!s.skDialog) openTextDialog(s);
-    picked(s);
+    const [click] = s.clicks;
+    dropClicks(s);
+    startText(s, click);
   },
-  preview({ skText, v }) {
-    if (!skText) return [];
-    return skText.text || skText.path ? [skText] : cross(skText.p, ARM * v.pixelSize());
+  preview({ v }) {
+    const { made } = newText();
+    if (!made) return [];
+    return made.text || made.path ? [made] : cross(made.p, ARM * v.pixelSize());
   },
 });
 

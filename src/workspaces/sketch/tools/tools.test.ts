@@ -36,7 +36,7 @@ test('a chain of lines closes at its first point and is undone line by line', ()
   click(s, [10, 10], [50, 10], [50, 40], [10, 10]);
   expect(s.ents).toHaveLength(3);
   expect(kinds(s)).toBe('horizontal, coincident, vertical, coincident, coincident');
-  expect([s.clicks, s.chainStart]).toEqual([[], null]);
+  expect([s.clicks, s.making.chain]).toEqual([[], null]);
   s.undo();
   expect(s.ents).toHaveLength(2);
 });
@@ -45,9 +45,9 @@ test('undo ends the chain that hangs on the line taken back', () => {
   const s = start('line');
   click(s, [0, 0], [10, 0], [10, 10]);
   s.undo();
-  expect([s.clicks, s.chainStart]).toEqual([[], null]);
+  expect([s.clicks, s.making.chain]).toEqual([[], null]);
   click(s, [20, 0], [30, 0]);
-  expect(s.chainStart).toBe(s.ents[1].id);
+  expect(s.making.chain!.first).toBe(s.ents[1].id);
 });
 
 test('a line without length waits for another end', () => {
