@@ -49,7 +49,7 @@ function placePiece(s: Sketcher2): void {
   hideInline(s);
   s.analyze();
   if (closes) dropClicks(s);
-  else goOn(s, piece);
+  else if (s.E(piece.end.e)) goOn(s, piece); // unless it lay out of reach and was taken back
   if (asArc) s.featureOptions();
   s.render();
   liveInputs(s);

@@ -50,6 +50,13 @@ test('undo ends the chain that hangs on the line taken back', () => {
   expect(s.making.chain!.first).toBe(s.ents[1].id);
 });
 
+test('a line that ends out of reach is taken back, and the next click starts anew', () => {
+  const s = start('line');
+  click(s, [0, 0], [1e9, 0]);
+  expect([s.ents, s.clicks]).toEqual([[], []]);
+  expect(notes[0]).toMatch('farther away than a design reaches');
+});
+
 test('a line without length waits for another end', () => {
   const s = start('line');
   place(s, at([3, 3]));
