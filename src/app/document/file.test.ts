@@ -127,8 +127,13 @@ test("the user's own materials travel with the bodies that use them", () => {
 
 test('an opened design shows the sketches that nothing is built on', () => {
   const sketch = (id: string) => ({ id, type: 'sketch', plane: 'XY', entities: [], constraints: [] });
-  loadDoc(file({ features: [sketch('s1'), sketch('s2'), { id: 'e', type: 'extrude', sketch: 's1' }] }));
-  expect([...A.hidden.sketches]).toEqual(['s1']);
+  const built = [
+    { id: 'e', type: 'extrude', sketch: 's1' },
+    { id: 'l', type: 'loft', sketches: ['s2', 's3'] },
+    { id: 'w', type: 'weldment', members: [{ s: 's4' }, { a: [0, 0, 0], b: [0, 0, 9] }] },
+  ];
+  loadDoc(file({ features: [...['s1', 's2', 's3', 's4', 's5'].map(sketch), ...built] }));
+  expect([...A.hidden.sketches]).toEqual(['s1', 's2', 's3', 's4']);
 });
 
 test.each<[string, object, object]>([

@@ -99,9 +99,13 @@ function showUnusedSketches(before: FeatureRecord[]): void {
   for (const id of now) if (!then.includes(id)) A.hidden.sketches.add(id);
 }
 
-/** The sketches that features are built on. */
-export const usedSketches = (features: FeatureRecord[]): string[] =>
-  features.flatMap(f => (typeof f.sketch === 'string' ? [f.sketch] : []));
+/** The sketches that features are built on, in whichever field each names them. */
+export function usedSketches(features: FeatureRecord[]): string[] {
+  const sketches = new Set(features.flatMap(f => (f.type === 'sketch' ? [f.id] : [])));
+  const named = (f: FeatureRecord) =>
+    [f.sketch, f.sketch2, f.path, f.sketches, f.members].flat().map(item => item?.s ?? item);
+  return features.flatMap(named).filter(id => sketches.has(id));
+}
 
 /** For what is not undone but named by the timeline: every step holds the new name. */
 export function changeSnapshots(change: (f: FeatureRecord) => void): void {

@@ -1,5 +1,6 @@
 // Shows the pose of the selected storyboard in the 3D view.
 import { refreshOverlay } from '../../app/display/overlay';
+import { setMarks } from '../../app/inspect/shown';
 import { A } from '../../app/state';
 import { dist, sub, type Vec3 } from '../../base/vec';
 import { centreOf } from '../../engine/storyboard/explode';
@@ -43,9 +44,10 @@ export function poseBodies(): void {
   showCallouts(calloutsAt(actions, time));
 }
 
-/** Highlights move along. */
+/** Highlights move along; where parts overlapped is no longer true. */
 export function animApply(): void {
   poseBodies();
+  setMarks('interf');
   refreshOverlay();
 }
 

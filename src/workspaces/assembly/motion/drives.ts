@@ -1,5 +1,6 @@
 // Shows driven components where their joints put them. The model itself stays as it is.
 import { refreshOverlay } from '../../../app/display/overlay';
+import { setMarks } from '../../../app/inspect/shown';
 import { A } from '../../../app/state';
 import { drivenPlaces, effectiveDrives, shownDrives } from '../../../engine/motion/drives';
 import { mechanismOf } from '../../../engine/motion/joints';
@@ -41,9 +42,10 @@ export function drivesShown(): JointDrives {
   return shownDrives(parts, effectiveDrives(parts, A.drive));
 }
 
-/** Highlights move along. */
+/** Highlights move along; where parts overlapped is no longer true. */
 export function applyDrive(): void {
   placeDriven();
+  setMarks('interf');
   refreshOverlay();
 }
 
