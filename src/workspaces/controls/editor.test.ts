@@ -5,8 +5,9 @@ import { A } from '../../app/state';
 import { addManifest } from '../../app/workspace/add';
 import { getBit, type LadderSheet, newProject, TagNames, TYPES } from '../../engine/controls';
 import { ladder, projectOf, text } from '../../engine/controls/ladders.test-kit';
+import { SheetView, wheelZoom } from '../../ui/sheet-view';
 import { ui } from './core';
-import { fitted, zoomed } from './core/view';
+import { fitSheet } from './core/surface';
 import { alikeTypes, deviceRows, fieldProblem, storedValue } from './dialogs/device-rows';
 import { ctNewSheet, ctSample, place } from './ladder/edit';
 import { manifest } from './manifest';
@@ -30,14 +31,16 @@ afterEach(() => {
 });
 
 test('a fit centres the sheet beside the tree, and a zoom keeps the point under the pointer', () => {
-  const view = fitted([1500, 800], [772, 1790], 0);
+  const view = new SheetView({ zoom: [0.3, 6], fit: [0.3, 2.4] }, { width: 1500, height: 800 });
+  fitSheet(view, [772, 1790], 0);
   const near = (x: number, y: number, k: number) => ({
     x: expect.closeTo(x, 1),
     y: expect.closeTo(y, 1),
     k: expect.closeTo(k, 3),
   });
-  expect(view).toEqual(near(320, 14, 1.5026));
-  expect(zoomed(view, -400, 700, 214)).toEqual(near(7.6, -150.4, 2.738));
+  expect(view).toMatchObject(near(320, 14, 1.5026));
+  view.zoomAt([700, 214], wheelZoom(-400));
+  expect(view).toMatchObject(near(7.6, -150.4, 2.738));
 });
 
 test('a new ladder goes on from the last ladder, and is named by all sheets', () => {

@@ -1,6 +1,7 @@
 // The drafting board without its window: document, selection and view, and what lies under the cursor.
-import { boxOf } from '../../base/box2';
+import { type Box2, boxOf } from '../../base/box2';
 import type { NamedValues } from '../../base/expr';
+import { clamp } from '../../base/numbers';
 import { ANGLE, readNumber, type TypedNumber } from '../../base/typed-number';
 import type { Vec2 } from '../../base/vec';
 import { BoxIndex, PerEntity } from '../../engine/draft/boxes';
@@ -8,10 +9,10 @@ import { least } from '../../engine/draft/curves';
 import { layerOf } from '../../engine/draft/document';
 import { History } from '../../engine/draft/history';
 import type { Matrix } from '../../engine/draft/matrix';
-import { bbox, distTo, extents } from '../../engine/draft/strokes';
+import { bbox, distTo, extents, sizeOf } from '../../engine/draft/strokes';
 import { transform } from '../../engine/draft/transform';
 import type { Draft, DraftEntity, Shape } from '../../engine/draft/types';
-import { View } from './view';
+import { SheetView } from '../../ui/sheet-view';
 
 /** What the board asks of the window. */
 export interface DraftHooks {
@@ -33,11 +34,38 @@ export interface DraftHooks {
   newDrawing(): void;
 }
 
+/** Known to scripts by its middle, and the pixels to a unit. */
+export class BoardView extends SheetView {
+  constructor() {
+    super({ up: true, zoom: [1e-6, 1e6] }, { x: 200, y: 500, k: 4, width: 800, height: 600 });
+  }
+  get cx(): number {
+    return this.toSheet(this.middle)[0];
+  }
+  set cx(x: number) {
+    this.pan([x, this.cy], this.middle);
+  }
+  get cy(): number {
+    return this.toSheet(this.middle)[1];
+  }
+  set cy(y: number) {
+    this.pan([this.cx, y], this.middle);
+  }
+  get s(): number {
+    return this.k;
+  }
+  set s(scale: number) {
+    this.pan([this.cx, this.cy], this.middle, scale);
+  }
+}
+
 const PICK_PIXELS = 7;
 const MOST_GHOSTS = 250;
 
 export class Board extends History {
-  readonly view = new View();
+  readonly view = new BoardView();
+  /** Pixels at the left edge that the browser panel covers. */
+  covered = () => 0;
   sel = new Set<string>();
   private boxes = new PerEntity(bbox);
   private indexed: { index: BoxIndex; revision: number } | null = null;
@@ -97,7 +125,7 @@ export class Board extends History {
 
   /** Of two that are as near, the one on top. */
   pick(p: Vec2, filter: (e: DraftEntity) => boolean = () => true): DraftEntity | undefined {
-    const tol = PICK_PIXELS / this.view.s;
+    const tol = PICK_PIXELS / this.view.k;
     const near = this.index
       .meeting(boxOf([p], tol))
       .filter(filter)
@@ -119,7 +147,18 @@ export class Board extends History {
   }
 
   zoomExtents(): void {
-    this.view.fitExtents(this.extents());
+    const box = this.extents();
+    if (Math.max(...sizeOf(box)) < 1e-9) this.fit(boxOf([[box[0], box[1]]], 50), 0.9);
+    else this.fit(box, 0.88);
     this.hooks.draw(true);
+  }
+
+  /** Into the part that neither the browser nor the command line covers, of which it fills a share. */
+  fit([x0, y0, x1, y1]: Box2, share: number): void {
+    const { view } = this;
+    const left = view.width > 700 ? clamp(this.covered(), 0, 0.4 * view.width) : 0;
+    const bottom = Math.min(0.4 * view.height, 96);
+    const [mx, my] = [((1 - share) / 2) * (view.width - left), ((1 - share) / 2) * (view.height - bottom)];
+    view.fit([x0, y0, x1, y1], { left: left + mx, right: mx, top: my, bottom: bottom + my });
   }
 }

@@ -36,7 +36,7 @@ async function board(typed: string, unit = 'mm') {
 
 async function type(ui: DraftUI, typed: string) {
   for (const word of typed.split(' ')) {
-    if (word[0] === '!') new Pointer(ui).down(ui.view.toScreen(word.slice(1).split(',').map(Number) as Vec2));
+    if (word[0] === '!') new Pointer(ui).down(ui.view.toPixel(word.slice(1).split(',').map(Number) as Vec2));
     await (word[0] === '!' ? wait(0) : ui.script(word));
   }
 }

@@ -8,7 +8,7 @@ import type { DraftEntity } from '../../engine/draft/types';
 import type { DraftUI } from './command-line';
 import { hasText } from './commands/annotate';
 import { squared } from './prompts';
-import { findSnap } from './snaps';
+import { findSnap, gridStep } from './snaps';
 
 const GRIP_PIXELS = 6;
 const CLICK_PIXELS = 4;
@@ -27,7 +27,7 @@ export class Pointer {
   /** The point that the cursor means. */
   private resolve(): Vec2 {
     const { ui, grip } = this;
-    const p = ui.view.toWorld(this.mouse);
+    const p = ui.view.toSheet(this.mouse);
     const base = ui.wait?.base;
     ui.snap =
       ui.osnap && (ui.wait?.kind === 'point' || ui.wait?.orPoint || grip)
@@ -35,19 +35,19 @@ export class Pointer {
         : null;
     if (ui.snap) return ui.snap.p;
     if (ui.ortho && base) return squared(base, p);
-    const step = ui.view.gridStep();
+    const step = gridStep(ui.view.k);
     return ui.gsnap ? [Math.round(p[0] / step) * step, Math.round(p[1] / step) * step] : p;
   }
 
   move(at: Vec2): void {
     const { ui } = this;
     this.mouse = at;
-    if (this.pan) ui.view.put(this.pan, at);
+    if (this.pan) ui.view.pan(this.pan, at);
     else {
       ui.cur = this.resolve();
       const picks = !ui.wait || ui.wait.kind === 'entity' || ui.wait.kind === 'selection';
       this.hover =
-        picks && !this.box && !this.grip ? ui.pick(ui.view.toWorld(at), ui.wait?.filter) : undefined;
+        picks && !this.box && !this.grip ? ui.pick(ui.view.toSheet(at), ui.wait?.filter) : undefined;
     }
     ui.hooks.draw(false);
   }
@@ -55,7 +55,7 @@ export class Pointer {
   down(at: Vec2, shift = false): void {
     const { ui } = this;
     this.move(at);
-    const p = ui.view.toWorld(at);
+    const p = ui.view.toSheet(at);
     const e = ui.pick(p, ui.wait?.filter);
     if (ui.wait?.kind === 'point') ui.answer(ui.cur);
     else if (ui.wait?.kind === 'entity') {
@@ -69,7 +69,7 @@ export class Pointer {
   private takeGrip(p: Vec2): boolean {
     const { ui } = this;
     for (const e of ui.selected().slice(0, MOST_GRIPPED).filter(ui.editable)) {
-      const grip = grips(e).find(one => dist(one.p, p) < GRIP_PIXELS / ui.view.s);
+      const grip = grips(e).find(one => dist(one.p, p) < GRIP_PIXELS / ui.view.k);
       if (!grip) continue;
       this.grip = { e, k: grip.k, from: grip.p, pressed: this.mouse };
       ui.cur = grip.p;
@@ -102,7 +102,7 @@ export class Pointer {
   private selectIn(from: Vec2, to: Vec2, shift: boolean): void {
     const { ui } = this;
     if (sub(to, from).every(side => Math.abs(side) > CLICK_PIXELS)) {
-      const box = boxOf([from, to].map(at => ui.view.toWorld(at)));
+      const box = boxOf([from, to].map(at => ui.view.toSheet(at)));
       const hit = (e: DraftEntity) =>
         boxHolds(box, ui.boxOf(e)) || (to[0] < from[0] && touches(e, box, ui.D));
       this.toggle(ui.index.meeting(box).filter(hit), shift);
@@ -116,7 +116,7 @@ export class Pointer {
 
   double(at: Vec2): void {
     const { ui } = this;
-    const e = !ui.cmd && ui.pick(ui.view.toWorld(at));
+    const e = !ui.cmd && ui.pick(ui.view.toSheet(at));
     if (!e) return;
     ui.select([e]);
     void ui.run(hasText(e) ? 'TEXTEDIT' : 'PROPERTIES');

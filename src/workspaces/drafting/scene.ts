@@ -1,13 +1,14 @@
 // What the two canvases show: the drawing on its grid, and above it whatever follows the pointer.
 import type { Vec2 } from '../../base/vec';
 import { grips, moveGrip, type Snap, type SnapKind } from '../../engine/draft/grips';
+import type { Matrix } from '../../engine/draft/matrix';
 import type { Shape } from '../../engine/draft/types';
+import type { SheetView } from '../../ui/sheet-view';
 import type { DraftUI } from './command-line';
 import { Painter } from './painter';
 import { paper } from './paper';
 import { MOST_GRIPPED, type Pointer } from './pointer';
-import { SNAP_NAMES } from './snaps';
-import type { View } from './view';
+import { gridStep, SNAP_NAMES } from './snaps';
 
 type Canvas = CanvasRenderingContext2D;
 
@@ -24,12 +25,14 @@ function stroke(c: Canvas, ink: string, path: string, dash: number[] = [], width
   c.stroke(new Path2D(path));
 }
 
-function drawGrid(c: Canvas, view: View): void {
-  const [step, box] = [view.gridStep(), view.window()];
+const matrixOf = ({ x, y, k }: SheetView): Matrix => [k, 0, 0, -k, x, y];
+
+function drawGrid(c: Canvas, view: SheetView): void {
+  const [step, box] = [gridStep(view.k), view.area];
   const paths = ['', ''];
   for (const axis of [0, 1])
     for (let i = Math.floor(box[axis] / step), n = 0; i * step <= box[axis + 2] && n < 1000; i++, n++) {
-      const at = crisp(view.toScreen([i * step, i * step])[axis]);
+      const at = crisp(view.toPixel([i * step, i * step])[axis]);
       paths[i % 5 ? 0 : 1] += axis ? `M0 ${at}h${view.width}` : `M${at} 0v${view.height}`;
     }
   stroke(c, paper().minor, paths[0]);
@@ -42,13 +45,14 @@ export function drawBase(c: Canvas, ui: DraftUI): number {
   c.fillStyle = paper().fill;
   c.fillRect(0, 0, view.width, view.height);
   if (ui.gridOn) drawGrid(c, view);
-  const origin = view.toScreen([0, 0]).map(crisp).join(' ');
+  const origin = view.toPixel([0, 0]).map(crisp).join(' ');
   stroke(c, '#c2504a', `M${origin}h40`);
   stroke(c, '#59a35b', `M${origin}v-40`);
-  const shown = ui.index.meeting(view.window());
-  new Painter(c, D, view.matrix(), null, shown.length < MANY).paint(shown);
+  const shown = ui.index.meeting(view.area);
+  new Painter(c, D, matrixOf(view), null, shown.length < MANY).paint(shown);
   // Here and not on the overlay, so that a large selection does not slow the pointer.
-  if (ui.sel.size) new Painter(c, D, view.matrix(), SELECTED).paint(shown.filter(({ id }) => ui.sel.has(id)));
+  if (ui.sel.size)
+    new Painter(c, D, matrixOf(view), SELECTED).paint(shown.filter(({ id }) => ui.sel.has(id)));
   return shown.length;
 }
 
@@ -75,7 +79,7 @@ function drawGrips(c: Canvas, ui: DraftUI): void {
     .selected()
     .slice(0, MOST_GRIPPED)
     .flatMap(grips)
-    .map(({ p }) => ui.view.toScreen(p).map(Math.round));
+    .map(({ p }) => ui.view.toPixel(p).map(Math.round));
   c.fillStyle = '#3d8bff';
   for (const [x, y] of places) c.fillRect(x - 4, y - 4, 8, 8);
   stroke(c, '#0b2a55', places.map(([x, y]) => `M${x - 4.5} ${y - 4.5}h9v9h-9z`).join(''));
@@ -97,7 +101,7 @@ export function drawOver(
 ): void {
   const { view, D, wait, cur } = ui;
   const asksPoint = wait?.kind === 'point';
-  const paint = (shapes: Shape[], ink: string) => new Painter(c, D, view.matrix(), ink).paint(shapes);
+  const paint = (shapes: Shape[], ink: string) => new Painter(c, D, matrixOf(view), ink).paint(shapes);
   c.clearRect(0, 0, view.width, view.height);
   if (hover && !asksPoint && !ui.sel.has(hover.id)) paint([hover], `rgb(${paper().pen})`);
   if (grip) paint([moveGrip(grip.e, grip.k, cur, grip.from)], PREVIEW);
@@ -108,10 +112,10 @@ export function drawOver(
     );
   if (!ui.cmd) drawGrips(c, ui);
   if (box) drawBox(c, box.from, mouse);
-  const at = asksPoint || grip ? view.toScreen(cur) : mouse;
+  const at = asksPoint || grip ? view.toPixel(cur) : mouse;
   if (asksPoint && wait.base)
-    stroke(c, `rgba(${paper().pen},0.35)`, `M${view.toScreen(wait.base)}L${at}`, [3, 3]);
-  if (ui.snap) drawSnap(c, view.toScreen(ui.snap.p), ui.snap);
+    stroke(c, `rgba(${paper().pen},0.35)`, `M${view.toPixel(wait.base)}L${at}`, [3, 3]);
+  if (ui.snap) drawSnap(c, view.toPixel(ui.snap.p), ui.snap);
   if (!cursor) return;
   const [[x, y], arm] = [at.map(crisp), asksPoint ? 2000 : 26];
   const pickBox = asksPoint ? '' : `M${x - 4} ${y - 4}h8v8h-8z`;

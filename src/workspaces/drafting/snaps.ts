@@ -34,10 +34,16 @@ function feet(e: Shape, base: Vec2): Vec2[] {
   return e.t === 'line' && partOnSegment(base, e.a, e.b) % 1 ? [onSegment(base, e.a, e.b)] : [];
 }
 
+/** Of the grid: the smallest of 1, 2 or 5 times a power of ten that is longer than 12 pixels. */
+export function gridStep(scale: number): number {
+  const decade = 10 ** Math.floor(Math.log10(12 / scale));
+  return decade * ([2, 5].find(step => 12 / scale / decade < step) ?? 10);
+}
+
 /** `dragged` is the entity whose grip is held. */
 export function findSnap(ui: DraftUI, p: Vec2, base?: Vec2, dragged?: Shape): Snap | null {
   const { D } = ui;
-  const aperture = APERTURE_PIXELS / ui.view.s;
+  const aperture = APERTURE_PIXELS / ui.view.k;
   const reach = boxOf([p], 1.5 * aperture);
   const near = ui.index
     .meeting(reach)

@@ -5,7 +5,7 @@ import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { CAP_HEIGHT } from '../../engine/draft/text';
 import { openMenu } from '../../ui/menu';
-import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-pointer';
+import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-view';
 import { bars, contextItems } from './bars';
 import type { DraftUI } from './command-line';
 import { Pointer } from './pointer';
@@ -37,7 +37,7 @@ export class Surface {
     this.root.append(this.base, this.over, this.foot);
     document.getElementById('view')!.append(this.root);
     render(bars(ui, this.pointer), this.foot);
-    ui.view.covered = () => {
+    ui.covered = () => {
       const panel = document.getElementById('browser')!.getBoundingClientRect();
       return panel.height > 60 ? panel.right - this.root.getBoundingClientRect().left + 8 : 0;
     };
@@ -60,9 +60,9 @@ export class Surface {
   resize(): void {
     const { view } = this.ui;
     if (this.root.hidden) return;
-    [view.width, view.height] = [this.root.clientWidth, this.root.clientHeight].map(size =>
-      Math.max(50, size),
-    );
+    const [width, height] = [this.root.clientWidth, this.root.clientHeight].map(size => Math.max(50, size));
+    // The middle of the drawing stays in the middle.
+    Object.assign(view, { width, height, cx: view.cx, cy: view.cy });
     for (const canvas of [this.base, this.over])
       [canvas.width, canvas.height] = [view.width, view.height].map(size =>
         Math.round(size * devicePixelRatio),
@@ -88,8 +88,8 @@ export class Surface {
   private paint(): void {
     const { ui, pointer, painted } = this;
     const { view } = ui;
-    const [x, y] = view.toScreen(painted.corner);
-    const moved = painted.s !== view.s || Math.hypot(x, y) > 1e-3;
+    const [x, y] = view.toPixel(painted.corner);
+    const moved = painted.s !== view.k || Math.hypot(x, y) > 1e-3;
     if (this.listed !== ui.revision) {
       this.listed = ui.revision;
       pointer.hover = undefined;
@@ -100,12 +100,12 @@ export class Surface {
       this.stale = false;
       this.base.style.transform = '';
       this.painted = {
-        corner: view.toWorld([0, 0]),
-        s: view.s,
+        corner: view.toSheet([0, 0]),
+        s: view.k,
         count: drawBase(this.context(this.base), ui),
       };
     } else if (moved) {
-      this.base.style.transform = `translate(${x}px, ${y}px) scale(${view.s / painted.s})`;
+      this.base.style.transform = `translate(${x}px, ${y}px) scale(${view.k / painted.s})`;
       this.rest = window.setTimeout(() => this.draw(true), REST_MS);
     }
     drawOver(this.context(this.over), ui, pointer, this.inside);
@@ -133,7 +133,7 @@ export class Surface {
       this.focus();
       over.setPointerCapture(event.pointerId);
       if (event.button === 1 || (event.button === 0 && event.altKey))
-        pointer.pan = ui.view.toWorld(at(event));
+        pointer.pan = ui.view.toSheet(at(event));
       else if (event.button === 0 && !wasTyping) pointer.down(at(event), event.shiftKey);
     };
     over.onpointerup = over.onpointercancel = () => pointer.up();
@@ -141,7 +141,7 @@ export class Surface {
     over.onauxclick = event => void (event.button === 1 && event.detail === 2 && ui.zoomExtents());
     over.onwheel = event => {
       event.preventDefault();
-      ui.view.zoomAt(wheelZoom(event.deltaY), at(event));
+      ui.view.zoomAt(at(event), wheelZoom(event.deltaY));
       pointer.move(at(event));
     };
     over.oncontextmenu = ({ clientX, clientY }) => {
@@ -158,8 +158,8 @@ export class Surface {
     signal: AbortSignal,
   ): Promise<string | null> {
     const { view } = this.ui;
-    const size = clamp((h * view.s) / CAP_HEIGHT, 12, 48);
-    const [x, y] = view.toScreen(p);
+    const size = clamp((h * view.k) / CAP_HEIGHT, 12, 48);
+    const [x, y] = view.toPixel(p);
     const width = Math.max(multiLine ? 220 : 140, (multiLine ? 14 : 8) * size);
     const box = document.createElement(multiLine ? 'textarea' : 'input');
     Object.assign(box, { className: 'draft-text', value, spellcheck: false });

@@ -38,7 +38,7 @@ function board(shape: KernelShape = plate()) {
     toolChanged: quiet,
   };
   const ui = new DrawingUI(host, TOOLS);
-  ui.zoom = 8;
+  ui.view.k = 8;
   ui.show(newDrawing('Test', { scale: '1:2' }));
   ui.addView(baseView(ui.sheet, { x: 100, y: 100 }));
   /** Points of the first view. */

@@ -19,6 +19,7 @@ import type {
   Weld,
 } from '../../engine/drawing/types';
 import { type BaseOptions, removeView } from '../../engine/drawing/views';
+import { SheetView } from '../../ui/sheet-view';
 
 export interface BoardHost {
   bodies(d: Drawing): DrawnBody[];
@@ -78,8 +79,8 @@ export class DrawingUI {
   sel: string | null = null;
   tool = 'select';
   step: Step = {};
-  /** Pixels to the millimetre. */
-  zoom = 2;
+  /** Of the paper, in millimetres from its upper left corner. */
+  readonly view = new SheetView({ zoom: [0.2, 40], fit: [0.2, Infinity] }, { x: 40, y: 40, k: 2 });
   mouseQ: Vec2 | null = null;
   /** It waits for the click that places it, also while another tool is taken up. */
   pendingDim: DrawingDimension | null = null;
@@ -265,13 +266,13 @@ export class DrawingUI {
 
   /** In millimetres: how near a line has to be to be clicked. */
   get reach(): number {
-    return PICK / this.zoom;
+    return PICK / this.view.k;
   }
 
   pointAt(q: Vec2, snap = this.step.snap): Click {
     return {
       q,
-      snap: snap ? this.sheet.snapAt(q, SNAP / this.zoom, snap === true ? undefined : [snap]) : null,
+      snap: snap ? this.sheet.snapAt(q, SNAP / this.view.k, snap === true ? undefined : [snap]) : null,
     };
   }
 

@@ -9,7 +9,7 @@ import { dist } from '../../base/vec2';
 import { inTitleBlock } from '../../engine/drawing/compose/border';
 import { openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
-import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-pointer';
+import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-view';
 import { showWork } from '../../ui/status';
 import { editView } from './dialogs';
 import { type Drag, grab } from './drag';
@@ -28,8 +28,6 @@ export class Surface {
     className: 'drawing-surface',
     tabIndex: -1,
   });
-  /** Where the sheet's upper left corner is, in pixels of the layer. */
-  private corner: Vec2 = [40, 40];
   private frame = 0;
   private stale = true;
   private projecting = false;
@@ -60,9 +58,9 @@ export class Surface {
     const { width, height, left } = this.root.getBoundingClientRect();
     const tree = document.getElementById('browser')!.getBoundingClientRect();
     const covered = tree.height > 60 ? clamp(tree.right - left + 8, 0, 320) : 0;
+    Object.assign(ui.view, { width, height });
     const { w, h } = ui.d.sheet;
-    ui.zoom = Math.max(0.2, Math.min((width - covered - 60) / w, (height - 60) / h));
-    this.corner = [(width + covered - w * ui.zoom) / 2, (height - h * ui.zoom) / 2];
+    ui.view.fit([0, 0, w, h], { left: covered + 30, right: 30, top: 30, bottom: 30 });
     this.draw(false);
   }
 
@@ -94,7 +92,7 @@ export class Surface {
   }
 
   private paint(): void {
-    const { sheet, step, zoom } = ui;
+    const { sheet, step, view } = ui;
     if (this.stale) {
       if (!this.held) this.settle();
       this.stale = false;
@@ -107,9 +105,9 @@ export class Surface {
       hovered: selecting && ui.mouseQ && !this.held ? sheet.viewAt(click.q) : undefined,
       snap: click.snap,
       preview: step.preview?.(click) ?? pendingPreview(ui, click),
-      zoom,
+      zoom: view.k,
     });
-    this.part('dwgRoot').setAttribute('transform', `translate(${this.corner}) scale(${zoom})`);
+    this.part('dwgRoot').setAttribute('transform', `translate(${view.x} ${view.y}) scale(${view.k})`);
     this.part('dwgHint').textContent = ui.hint;
     this.root.style.cursor = selecting ? '' : 'crosshair';
   }
@@ -125,14 +123,13 @@ export class Surface {
   // ---------- the pointer
 
   private toSheet(event: MouseEvent): Vec2 {
-    const [x, y] = pixelIn(this.root, event).map((pixels, k) => (pixels - this.corner[k]) / ui.zoom);
+    const [x, y] = ui.view.toSheet(pixelIn(this.root, event));
     return [x, ui.d.sheet.h - y];
   }
 
   /** Puts a place of the sheet under the pointer. */
   private bring([x, y]: Vec2, event: MouseEvent): void {
-    const [left, top] = pixelIn(this.root, event);
-    this.corner = [left - x * ui.zoom, top - (ui.d.sheet.h - y) * ui.zoom];
+    ui.view.pan([x, ui.d.sheet.h - y], pixelIn(this.root, event));
     this.draw(false);
   }
 
@@ -150,9 +147,8 @@ export class Surface {
     root.onpointerup = root.onpointercancel = () => this.release();
     root.onwheel = event => {
       event.preventDefault();
-      const q = this.toSheet(event);
-      ui.zoom = clamp(ui.zoom * wheelZoom(event.deltaY * A.viewer.zoomDir), 0.2, 40);
-      this.bring(q, event);
+      ui.view.zoomAt(pixelIn(root, event), wheelZoom(event.deltaY * A.viewer.zoomDir));
+      this.draw(false);
     };
     root.ondblclick = event => {
       if (ui.tool !== 'select') return;

@@ -4,7 +4,7 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { drawBrowser } from '../../app/document/hooks';
 import { A } from '../../app/state';
 import { boardSVG, checks } from '../../engine/panel/board';
-import { keepFromModel } from '../../ui/sheet-pointer';
+import { keepFromModel } from '../../ui/sheet-view';
 import { endTyping, onBoxKey } from './boxes';
 import { current, drawPanel } from './panels';
 import { particulars, schedule, typedIn } from './schedule';

@@ -5,7 +5,7 @@ walk('drafting', async you => {
   const click = async (x: number, y: number) =>
     you.page.mouse.click(
       ...((await you.run(`{ const { left, top } = document.querySelector('.draft').getBoundingClientRect();
-        const [x, y] = __DRAFT.view.toScreen([${x}, ${y}]); [left + x, top + y] }`)) as [number, number]),
+        const [x, y] = __DRAFT.view.toPixel([${x}, ${y}]); [left + x, top + y] }`)) as [number, number]),
     );
   await you.workspace('2D Drafting (DWG)');
   await you.see('.draft-prompt', 'Command:');

@@ -1,11 +1,11 @@
 // The workspace's element over the 3D view, and the road of the pointer to the sheet on show.
+import type { Vec2 } from '../../../base/vec';
 import { type MenuItem, openMenu } from '../../../ui/menu';
 import { modalOpen } from '../../../ui/messages';
-import { pixelIn } from '../../../ui/sheet-pointer';
+import { pixelIn, SheetView, wheelZoom } from '../../../ui/sheet-view';
 import { on, tell } from './hooks';
 import { kindOf } from './kinds';
 import { Layer, svgElement } from './layer';
-import { type View, zoomed } from './view';
 import type { ControlSheet } from '../../../engine/controls';
 
 /** What the surface needs of the editor. */
@@ -19,18 +19,27 @@ export interface SurfaceOwner {
   resetSim(): void;
 }
 
+/** The tree lies over the left edge; `right` is what the tag window covers. */
+export function fitSheet(view: SheetView, [w, h]: Vec2, right: number, whole = false): void {
+  const [left, top] = whole ? [316, 40] : [300, 14];
+  view.fit([0, 0, w, whole ? h : 0], { left: left + 20, right: right + 20, top, bottom: 120 - top });
+  view.y = top;
+}
+
 export class Surface {
   readonly el = Object.assign(document.createElement('div'), { id: 'ctws', hidden: true, tabIndex: -1 });
   readonly hint = Object.assign(document.createElement('p'), { id: 'ctHint' });
   readonly paper = new Layer();
   readonly overlay = new Layer();
-  /** Null until the first fit. */
-  view: View | null = null;
+  readonly view = new SheetView({ zoom: [0.3, 6], fit: [0.3, 2.4] });
+  /** False until the first fit. */
+  placed = false;
   /** The view follows the size of the window until the user pans or zooms. */
   autoFit = true;
   private readonly svg = svgElement('svg');
   private readonly root = svgElement('g');
-  private pan: { dx: number; dy: number } | null = null;
+  /** The point of the sheet that a pan holds. */
+  private held: Vec2 | null = null;
 
   constructor(private readonly ui: SurfaceOwner) {
     const { el, svg, root } = this;
@@ -59,39 +68,38 @@ export class Surface {
   ): void {
     const listener = (event: HTMLElementEventMap[K]) => {
       const onSheet = event.target === this.el || event.composedPath().includes(this.svg);
-      if (onSheet && this.view) handle.call(this, event);
+      if (onSheet && this.placed) handle.call(this, event);
     };
     this.el.addEventListener(type, listener, { passive: false });
   }
 
-  setView(view: View, byUser = false): void {
-    this.view = view;
+  /** After every change of the view. */
+  place(byUser = true): void {
+    const { x, y, k } = this.view;
+    this.placed = true;
     this.autoFit = !byUser;
-    this.root.setAttribute('transform', `translate(${view.x} ${view.y}) scale(${view.k})`);
+    this.root.setAttribute('transform', `translate(${x} ${y}) scale(${k})`);
   }
 
   /** Scrolls a point of the sheet into the upper part of the window, unless it can be seen. */
   reveal(x: number, y: number): void {
     const { view, el } = this;
-    if (!view) return;
-    const [{ width, height }, px, py] = [
-      el.getBoundingClientRect(),
-      view.x + view.k * x,
-      view.y + view.k * y,
-    ];
-    const dx = px > 330 && px < width - 30 ? 0 : width / 2 - px;
-    const dy = py > 60 && py < height - 90 ? 0 : height / 3 - py;
-    if (dx || dy) this.setView({ k: view.k, x: view.x + dx, y: view.y + dy }, true);
+    if (!this.placed) return;
+    const { width, height } = el.getBoundingClientRect();
+    const [px, py] = view.toPixel([x, y]);
+    const seen = [px > 330 && px < width - 30, py > 60 && py < height - 90];
+    if (seen.every(Boolean)) return;
+    view.pan([x, y], [seen[0] ? px : width / 2, seen[1] ? py : height / 3]);
+    this.place();
   }
 
-  toSheet({ clientX, clientY }: { clientX: number; clientY: number }): { x: number; y: number } {
-    const { left, top } = this.el.getBoundingClientRect();
-    const { x, y, k } = this.view!;
-    return { x: (clientX - left - x) / k, y: (clientY - top - y) / k };
+  toSheet(event: { clientX: number; clientY: number }): { x: number; y: number } {
+    const [x, y] = this.view.toSheet(pixelIn(this.el, event));
+    return { x, y };
   }
 
   private letGo(): void {
-    this.pan = null;
+    this.held = null;
     tell(on.letGo);
   }
 
@@ -102,36 +110,35 @@ export class Surface {
     const shifted = left && event.shiftKey && tool === 'select' && !kind.takesShift?.(event, sheet);
     if (event.button === 1 || shifted) {
       event.preventDefault();
-      this.pan = { dx: this.view!.x - event.clientX, dy: this.view!.y - event.clientY };
+      this.held = this.view.toSheet(pixelIn(this.el, event));
       this.el.setPointerCapture(event.pointerId);
     } else if (left) kind.press?.(event, sheet);
   }
 
   private onMove(event: PointerEvent): void {
-    const { pan, ui } = this;
+    const { held, ui, view } = this;
     // With a second button down, lifting the left one comes as a move.
     const lifted = event.button === 0 && event.buttons > 0 && !(event.buttons & 1);
-    if (pan) this.setView({ ...this.view!, x: event.clientX + pan.dx, y: event.clientY + pan.dy }, true);
-    else if (lifted) this.onUp(event);
+    if (held) {
+      view.pan(held, pixelIn(this.el, event));
+      this.place();
+    } else if (lifted) this.onUp(event);
     else kindOf(ui.sheet).move?.(event, ui.sheet);
   }
 
   private onUp(event: PointerEvent): void {
-    if (this.pan) this.pan = null;
+    if (this.held) this.held = null;
     else kindOf(this.ui.sheet).release?.(event, this.ui.sheet);
   }
 
   private onWheel(event: WheelEvent): void {
     event.preventDefault();
     const { deltaX, deltaY } = event;
-    const view = this.view!;
+    const { view } = this;
     const [dx, dy] = event.shiftKey ? [deltaY || deltaX, 0] : [deltaX, deltaY];
-    this.setView(
-      event.ctrlKey
-        ? zoomed(view, deltaY, ...pixelIn(this.el, event))
-        : { ...view, x: view.x - dx, y: view.y - dy },
-      true,
-    );
+    if (event.ctrlKey) view.zoomAt(pixelIn(this.el, event), wheelZoom(deltaY));
+    else view.pan(view.toSheet([dx, dy]), [0, 0]);
+    this.place();
   }
 
   private onRight(event: MouseEvent): void {

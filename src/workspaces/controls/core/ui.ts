@@ -29,8 +29,7 @@ import { History } from './history';
 import { isLinked, on, tell } from './hooks';
 import { KINDS, kindOf } from './kinds';
 import { Run } from './simulator';
-import { Surface } from './surface';
-import { fitted } from './view';
+import { fitSheet, Surface } from './surface';
 
 /** Of the tag window, and of the panel of a linked controller. */
 const SIDE_WINDOW_WIDTH = 310;
@@ -135,7 +134,7 @@ export class ControlsUI implements LogicHost {
     this.history.clear();
     this.derived.clear();
     this.deselect();
-    if (this.made) this.made.view = null;
+    if (this.made) this.made.placed = false;
     tell(on.designChanged);
     if (this.shown) this.enter();
   }
@@ -163,7 +162,7 @@ export class ControlsUI implements LogicHost {
 
   enter(): void {
     this.el.hidden = false;
-    if (!this.surface.view) this.fit();
+    if (!this.surface.placed) this.fit();
     this.setTool(this.tool);
     drawBrowser();
   }
@@ -180,7 +179,10 @@ export class ControlsUI implements LogicHost {
     if (!width) return;
     const kind = kindOf(this.sheet);
     const right = SIDE_WINDOW_WIDTH * (+this.tagsOn + +isLinked());
-    this.surface.setView(fitted([width, height], kind.size(this.sheet), right, kind.fitsWhole));
+    const { surface } = this;
+    Object.assign(surface.view, { width, height });
+    fitSheet(surface.view, kind.size(this.sheet), right, kind.fitsWhole);
+    surface.place(false);
     this.render();
   }
 

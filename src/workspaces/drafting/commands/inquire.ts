@@ -90,7 +90,7 @@ export async function ZOOM(ui: DraftUI) {
   });
   if (!Array.isArray(a)) return ui.zoomExtents();
   const box = boxOf([a, await need(ui.point('Opposite corner', { rubber: p => [rectangle(a, p)] }))]);
-  if (Math.min(...sizeOf(box)) >= 1e-9) ui.view.fitBox(box, 1);
+  if (Math.min(...sizeOf(box)) >= 1e-9) ui.fit(box, 1);
 }
 
 export const PAN = (ui: DraftUI) =>

@@ -27,6 +27,7 @@ export function elecIssues(title: string, issues: ElecIssue[]): void {
 }
 
 function zoomTo({ at }: ElecIssue): void {
-  ui.view.centre(at, ui.mode === 'sch' ? 10 : 20);
+  const { view, mode } = ui;
+  view.pan(at, view.middle, Math.max(view.k, mode === 'sch' ? 10 : 20));
   ui.render('view');
 }

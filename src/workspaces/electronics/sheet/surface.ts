@@ -8,7 +8,7 @@ import { markup, type Piece } from '../../../engine/elec/drawing/svg';
 import { allPads } from '../../../engine/elec/placement';
 import { type Airwire, ratsnest } from '../../../engine/elec/ratsnest';
 import { openMenu } from '../../../ui/menu';
-import { pixelIn } from '../../../ui/sheet-pointer';
+import { pixelIn, wheelZoom } from '../../../ui/sheet-view';
 import { onDouble, onDown, onMove, onRight, onUp } from './input';
 import { contextItems } from './menu';
 import { groundSvg, marksSvg, overlaySvg, statusLine } from './overlay';
@@ -32,7 +32,8 @@ export class Surface {
   private shown: Drawing = { shapes: [], texts: [] };
   /** Kept until the board changes: the view alone does not move them. */
   private airwires: Airwire[] = [];
-  private pan: { from: Vec2; x: number; y: number } | null = null;
+  /** The point of the sheet that a pan holds. */
+  private held: Vec2 | null = null;
 
   constructor(private readonly ui: ElecUI) {
     render(LAYERS, this.root);
@@ -68,8 +69,8 @@ export class Surface {
     if (this.root.hidden) return;
     const { width, height, left } = this.root.getBoundingClientRect();
     const tree = document.getElementById('browser')!.getBoundingClientRect();
-    const covered = tree.height > 60 && width > 3 * tree.width ? tree.right - left : 0;
-    Object.assign(this.ui.view, { width, height, covered });
+    this.ui.covered = tree.height > 60 && width > 3 * tree.width ? tree.right - left : 0;
+    Object.assign(this.ui.view, { width, height });
   }
 
   draw(stale: Stale): void {
@@ -130,22 +131,21 @@ export class Surface {
   private listen(): void {
     const { root, ui } = this;
     const pixel = (event: MouseEvent) => pixelIn(root, event);
-    const world = (event: MouseEvent) => ui.view.toWorld(pixel(event));
+    const world = (event: MouseEvent) => ui.view.toSheet(pixel(event));
     const release = () => {
-      this.pan = null;
+      this.held = null;
       onUp(ui);
     };
 
     root.addEventListener('pointerdown', event => {
       if (event.button === 1 || (event.button === 0 && A.viewer.navOverride === 'pan'))
-        this.pan = { from: pixel(event), x: ui.view.x, y: ui.view.y };
+        this.held = world(event);
       else if (event.button === 0) void onDown(ui, world(event), event.shiftKey);
-      if (this.pan || ui.drag) root.setPointerCapture(event.pointerId);
+      if (this.held || ui.drag) root.setPointerCapture(event.pointerId);
     });
     root.addEventListener('pointermove', event => {
-      if (!this.pan) return onMove(ui, world(event));
-      const [{ from, x, y }, to] = [this.pan, pixel(event)];
-      Object.assign(ui.view, { x: x + to[0] - from[0], y: y + to[1] - from[1] });
+      if (!this.held) return onMove(ui, world(event));
+      ui.view.pan(this.held, pixel(event));
       this.draw('view');
     });
     root.addEventListener('pointerleave', () => {
@@ -164,7 +164,7 @@ export class Surface {
       'wheel',
       event => {
         event.preventDefault();
-        ui.view.zoom(pixel(event), event.deltaY, A.viewer.zoomDir || -1);
+        ui.view.zoomAt(pixel(event), wheelZoom(-event.deltaY * (A.viewer.zoomDir || -1)));
         this.draw('view');
       },
       { passive: false },

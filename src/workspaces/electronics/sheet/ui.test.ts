@@ -5,7 +5,6 @@ import { boardWith, join, netsOf, trace, withParts } from '../../../engine/elec/
 import { addPart, addWire, newDocument } from '../../../engine/elec/document';
 import { addVia, path45, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
-import { roundPoint } from '../../../engine/elec/geometry';
 import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/library/registry';
 import { ratsnest } from '../../../engine/elec/ratsnest';
 import { syncBoard } from '../../../engine/elec/sync';
@@ -13,7 +12,6 @@ import type { ElectronicsDocument } from '../../../engine/elec/types';
 import { onDouble, onDown, onEscape, onKey, onMove, onUp } from './input';
 import type { Mode, Tool } from './tools';
 import { ElecUI } from './ui';
-import { View } from './view';
 
 function editing(doc: ElectronicsDocument, mode: Mode, tool: Tool = 'select') {
   const said: string[] = [];
@@ -44,26 +42,15 @@ const twoHeaders = (): ElectronicsDocument => ({
   brd: boardWith([['J1', 'HDR2', 5.08, 3.81], ['J2', 'HDR2', 15.24, 3.81]], { 'J1.1': 'A', 'J2.1': 'A', 'J2.2': 'B' }),
 });
 
-test('the wheel keeps the point under the pointer, also at the limit', () => {
-  const view = new View();
-  view.zoom([400, 200], 100);
-  expect([view.k.toFixed(5), view.x.toFixed(3), view.y.toFixed(3)]).toEqual([
-    '5.16425',
-    '313.929',
-    '286.071',
-  ]);
-  view.zoom([400, 200], -1e4);
-  expect([view.k, roundPoint(view.toWorld([400, 200]))]).toEqual([200, [16.667, 16.667]]);
-});
-
 test('a symbol that is larger than most is seen whole', () => {
   const chip = deviceById('IC16')!;
   const pins = chip.symbol.pins.map(pin => ({ ...pin, y: 8 * pin.y, by: 8 * pin.by }));
   registerDevice({ ...chip, id: 'X_TALL', imported: true, symbol: { pins } });
   const { sch, brd } = withParts('X_TALL');
-  const view = Object.assign(new View(), { width: 800, height: 600 });
-  view.fit({ sch, brd }, 'sch');
-  const [, low, , high] = view.area;
+  const { ui } = editing({ sch, brd }, 'sch');
+  Object.assign(ui.view, { width: 800, height: 600 });
+  ui.fit();
+  const [, low, , high] = ui.view.area;
   expect([low < 8 * -7.62, high > 8 * 10.16]).toEqual([true, true]);
   removeDevice('X_TALL');
 });

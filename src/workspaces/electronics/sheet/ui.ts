@@ -1,6 +1,7 @@
 // The editor of schematic and board without its window: history, selection, the armed tool and its gesture.
 import { UndoStack } from '../../../base/undo-stack';
 import type { Vec2 } from '../../../base/vec';
+import { boardExtent, schematicExtent } from '../../../engine/elec/extents';
 import { SCHEMATIC_GRID, snapPoint } from '../../../engine/elec/geometry';
 import { brdHit, type ElecHit, schHit } from '../../../engine/elec/hits';
 import { syncBoard } from '../../../engine/elec/sync';
@@ -12,8 +13,8 @@ import type {
   SchematicPart,
   Side,
 } from '../../../engine/elec/types';
+import { SheetView } from '../../../ui/sheet-view';
 import { hintOf, type Mode, type Tool } from './tools';
-import { View } from './view';
 
 /** How much must be drawn anew; each includes those after it. */
 export type Stale = 'drawing' | 'view' | 'overlay';
@@ -66,7 +67,9 @@ const plainGhost = (): Ghost => ({ rot: 0, mirror: false, value: null, fp: null 
 export class ElecUI {
   mode: Mode = 'sch';
   tool: Tool = 'select';
-  readonly view = new View();
+  readonly view = new SheetView({ up: true, zoom: [0.3, 200], fit: [0.5, 60] }, { x: 300, y: 300, k: 6 });
+  /** Pixels at the left that the tree lies over. */
+  covered = 0;
   sel: ElecHit | null = null;
   hover: ElecHit | null = null;
   /** Where the pointer last was, not snapped. */
@@ -235,7 +238,8 @@ export class ElecUI {
   }
 
   fit(): void {
-    this.view.fit(this.doc, this.mode);
+    const extent = this.mode === 'sch' ? schematicExtent(this.sch) : boardExtent(this.brd);
+    this.view.fit(extent, { left: this.covered + 20, right: 20, top: 30, bottom: 90 });
     this.render('view');
   }
 }
