@@ -10,6 +10,7 @@ const sources = readdirSync(src, { recursive: true, encoding: 'utf8' }).filter(
 
 /** Type-only imports tie nothing together at run time. */
 const STATIC = /^\s*(?:import|export)\s(?!type\b)[^'";=(]*?['"]([^'"]+)['"]/gm;
+const TYPES = /^\s*(?:import|export)\stype\s[^'";=(]*?['"]([^'"]+)['"]/gm;
 const LATER = /import\(\s*['"]([^'"]+)['"]/g;
 
 /** Where a file's imports lead, seen from `src`. */
@@ -19,6 +20,9 @@ function imports(file: string, ...kinds: RegExp[]): string[] {
     .flatMap(kind => [...text.matchAll(kind)].map(m => m[1]))
     .map(name => (name.startsWith('.') ? relative(src, join(src, dirname(file), name)) : name));
 }
+const known = new Set(sources.map(name => name.replaceAll('\\', '/')));
+const fileOf = (to: string) =>
+  [to, `${to}.ts`, `${to}/index.ts`].map(name => name.replaceAll('\\', '/')).find(name => known.has(name));
 const floor = (path: string) => FLOORS.indexOf(path.split(/[\\/]/)[0]);
 
 test('a floor imports only from the floors below it', () => {
@@ -46,16 +50,24 @@ test('each package is imported only where its adapter lives', () => {
   expect(strays).toEqual([]);
 });
 
+test.each(['viewer'])('in %s no file leads back to itself, not even by its types', folder => {
+  const inside = [...known].filter(file => file.startsWith(`${folder}/`));
+  const left = new Map(inside.map(file => [file, imports(file, STATIC, TYPES, LATER).map(fileOf)]));
+  for (let before = 0; before !== left.size; ) {
+    before = left.size;
+    for (const [file, to] of left) if (!to.some(other => other && left.has(other))) left.delete(file);
+  }
+  expect([...left.keys()]).toEqual([]);
+});
+
 test('no editor loads at start', () => {
-  const known = new Set(sources.map(name => name.replaceAll('\\', '/')));
-  const fileOf = (to: string) => [to, `${to}.ts`, `${to}/index.ts`].find(name => known.has(name));
   const globbed = /^(workspaces\/[^/]+\/manifest|(app\/commands\/families|scripting\/operations)\/.*)\.ts$/;
   const importedBy = new Map(
     ['boot.ts', ...[...known].filter(name => globbed.test(name))].map(name => [name, '']),
   );
   for (const file of importedBy.keys())
     for (const to of imports(file, STATIC)) {
-      const next = fileOf(to.replaceAll('\\', '/'));
+      const next = fileOf(to);
       if (next && !importedBy.has(next)) importedBy.set(next, file);
     }
   expect([...importedBy].filter(([file]) => /^workspaces\/[^/]+\/editor[./]/.test(file))).toEqual([]);

@@ -20,20 +20,31 @@ import {
 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
-import { dress } from './analysis/shading';
+import { dress, type Shaded } from './analysis/shading';
 import { addFinish } from './render/finishes';
-import { matrixOf } from './geometry';
-import { mirrorRoom } from './render/look';
+import { type GeometryStore, matrixOf } from './geometry';
+import type { GroundGrid } from './grid/index';
+import type { ViewPane } from './panes';
+import { applyRenderLook, mirrorRoom, type Studio, updateRenderScene } from './render/look';
 import { capFor } from './section';
 import { texturize } from './render/textures';
+import { applyVS } from './styles';
 import type { BodyDisplayInput, DisplayedBody, DisplayedEdge } from './types';
-import type { Viewer } from './viewer';
+
+interface Stage extends Studio, Shaded {
+  bodies: DisplayedBody[];
+  readonly bodyGroup: Group;
+  readonly geometries: GeometryStore;
+  readonly groundGrid: GroundGrid;
+  panes: ViewPane[] | null;
+  fitPane(pane: ViewPane): void;
+}
 
 /** Freed one rebuild late: until then the new materials have taken over their shaders. */
 let retired: Material[] = [];
 
-export function setBodies(v: Viewer, list: BodyDisplayInput[]): void {
-  v._gridDirty = true;
+export function setBodies(v: Stage, list: BodyDisplayInput[]): void {
+  v.groundGrid.dirty = true;
   if (v.panes) queueMicrotask(() => refitPanes(v));
   for (const material of retired) material.dispose();
   retired = v.bodies.flatMap(({ _mat, lines, _cap }) => [_mat, lines.material, _cap?.material ?? []].flat());
@@ -41,16 +52,16 @@ export function setBodies(v: Viewer, list: BodyDisplayInput[]): void {
   v.bodies = [];
   for (const input of list) addBody(v, input);
   v.geometries.prune();
-  if (v.renderCfg) v.updateRenderScene();
+  if (v.renderCfg) updateRenderScene(v);
   v.requestRender();
 }
 
 /** Side views follow the model until the user zooms or pans them. */
-function refitPanes(v: Viewer): void {
+function refitPanes(v: Stage): void {
   for (const pane of v.panes ?? []) if (!pane.moved) v.fitPane(pane);
 }
 
-function addBody(v: Viewer, b: BodyDisplayInput): void {
+function addBody(v: Stage, b: BodyDisplayInput): void {
   const { faces, lines: edges, meshy } = v.geometries.geometryOf(b);
   const material = bodyMaterial(v, b);
   const mesh = new Mesh<BufferGeometry, Material>(faces, material);
@@ -88,13 +99,13 @@ function addBody(v: Viewer, b: BodyDisplayInput): void {
     _mat: material,
   };
   dress(v, body);
-  v.applyVS(body);
+  applyVS(v, body);
   v.bodies.push(body);
   if (v.clipPlanes.length) capFor(v, body);
-  if (v.renderCfg) v.applyRenderLook(body);
+  if (v.renderCfg) applyRenderLook(v, body);
 }
 
-function bodyMaterial(v: Viewer, { look, ghost }: BodyDisplayInput): MeshStandardMaterial {
+function bodyMaterial(v: Stage, { look, ghost }: BodyDisplayInput): MeshStandardMaterial {
   const opacity = ghost ? 0.35 : (look?.opacity ?? 1);
   const material = new MeshStandardMaterial({
     color: new Color(look?.color ?? v.T.body),
@@ -126,7 +137,7 @@ function trustNormals(shader: { fragmentShader: string }): void {
   shader.fragmentShader = shader.fragmentShader.replace('#include <normal_fragment_begin>', lines);
 }
 
-const edgeMaterial = (v: Viewer) =>
+const edgeMaterial = (v: Stage) =>
   new LineBasicMaterial({ color: v.T.edge, vertexColors: true, transparent: true, depthWrite: false });
 
 // ------------------------------------------------------------------ highlights
@@ -170,7 +181,7 @@ export function faceOverlay(body: DisplayedBody, group: FaceGroup, colour: strin
 const ON_TOP = { depthTest: false, transparent: true };
 
 /** Shows through faces, with the same thickness on the screen at every zoom. */
-export function edgeOverlay(v: Viewer, edge: DisplayedEdge, colour: string | number): Group {
+export function edgeOverlay(v: { pixelSize(): number }, edge: DisplayedEdge, colour: string | number): Group {
   const group = new Group();
   const line = new Line(
     new BufferGeometry().setFromPoints(edge.pts),

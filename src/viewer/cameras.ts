@@ -3,15 +3,49 @@
 import {
   Box3,
   Matrix4,
+  type Group,
   type Object3D,
+  type OrthographicCamera,
   type PerspectiveCamera,
   Plane,
   type Quaternion,
   type Ray,
+  type Raycaster,
+  type Vector2,
   Vector3,
 } from 'three';
 import type { Vec3 } from '../base/vec';
-import type { Viewer } from './viewer';
+import type { DisplayedBody } from './types';
+
+/** The cameras of the main view. */
+export interface Sight {
+  readonly renderer: { readonly domElement: HTMLCanvasElement };
+  readonly camera: PerspectiveCamera;
+  readonly ortho: OrthographicCamera;
+  projection: 'perspective' | 'orthographic';
+  /** The one in use. */
+  readonly cam: PerspectiveCamera | OrthographicCamera;
+  readonly target: Vector3;
+}
+
+/** What looks from the eye through a pixel. */
+export interface Aim extends Sight {
+  readonly raycaster: Raycaster;
+  readonly mouse: Vector2;
+}
+
+export interface Moving extends Sight {
+  anim: CameraMove | null;
+  animDur?: number;
+  requestRender(): void;
+}
+
+/** What there is to be seen. */
+export interface Model {
+  readonly world: Group;
+  readonly bodyGroup: Group;
+  readonly sketchGroup: Group;
+}
 
 const UP: Vec3 = [0, 0, 1];
 const ISO: Vec3 = [1, -1.2, 0.9];
@@ -46,11 +80,12 @@ const toVector = (p: PointLike): Vector3 =>
   'isVector3' in p ? (p as Vector3).clone() : new Vector3(...(Array.from(p as ArrayLike<number>) as Vec3));
 
 const halfFov = (camera: PerspectiveCamera) => (camera.fov * Math.PI) / 360;
-export const distance = (v: Viewer): number => v.camera.position.distanceTo(v.target);
+export const distance = (v: Pick<Sight, 'camera' | 'target'>): number =>
+  v.camera.position.distanceTo(v.target);
 
 // ------------------------------------------------------------------ projection
 
-export function syncOrtho(v: Viewer): void {
+export function syncOrtho(v: Sight): void {
   const { camera, ortho, target } = v;
   const d = distance(v);
   const forward = target.clone().sub(camera.position).normalize();
@@ -65,7 +100,7 @@ export function syncOrtho(v: Viewer): void {
 }
 
 /** Depth is spread from the near plane, so it follows the zoom: a thin wall then hides what is behind it. */
-export function setDepthRange(v: Viewer): void {
+export function setDepthRange(v: Sight): void {
   const d = distance(v);
   const near = Math.max(0.1, d / 500);
   const far = Math.max(100000, d * 4);
@@ -76,17 +111,17 @@ export function setDepthRange(v: Viewer): void {
 }
 
 /** The camera in use with its matrices up to date. */
-export function freshCam(v: Viewer) {
+export function freshCam(v: Sight) {
   v.camera.updateMatrixWorld();
   if (v.projection === 'orthographic') syncOrtho(v);
   return v.cam;
 }
 
-export function pixelSize(v: Viewer): number {
+export function pixelSize(v: Sight & { paneSize: [number, number] }): number {
   return (2 * distance(v) * Math.tan(halfFov(v.camera))) / (v.paneSize[1] || 1);
 }
 
-export function setRay(v: Viewer, x: number, y: number): Ray {
+export function setRay(v: Aim, x: number, y: number): Ray {
   const r = v.renderer.domElement.getBoundingClientRect();
   v.mouse.set(((x - r.left) / (r.width || 1)) * 2 - 1, 1 - ((y - r.top) / (r.height || 1)) * 2);
   v.raycaster.setFromCamera(v.mouse, freshCam(v));
@@ -95,7 +130,7 @@ export function setRay(v: Viewer, x: number, y: number): Ray {
 
 /** Maps points to pixels of the canvas, from its top left corner, and to their depth (-1 near, 1 far).
  *  The points are the world's, or those of the frame that `from` places in it. */
-export function projector(v: Viewer, from?: Matrix4): (x: number, y: number, z: number) => Vec3 {
+export function projector(v: Sight, from?: Matrix4): (x: number, y: number, z: number) => Vec3 {
   const { clientWidth: w, clientHeight: h } = v.renderer.domElement;
   const cam = freshCam(v);
   const m = new Matrix4().multiplyMatrices(cam.projectionMatrix, cam.matrixWorldInverse);
@@ -107,13 +142,13 @@ export function projector(v: Viewer, from?: Matrix4): (x: number, y: number, z: 
   };
 }
 
-export function toScreen(v: Viewer, p: PointLike): Vec3 {
+export function toScreen(v: Sight, p: PointLike): Vec3 {
   const r = v.renderer.domElement.getBoundingClientRect();
   const [x, y, depth] = projector(v)(...(toVector(p).toArray() as Vec3));
   return [r.left + x, r.top + y, depth];
 }
 
-export function pointOnTargetPlane(v: Viewer, x: number, y: number): Vector3 {
+export function pointOnTargetPlane(v: Aim, x: number, y: number): Vector3 {
   const ray = setRay(v, x, y);
   const plane = new Plane().setFromNormalAndCoplanarPoint(
     v.camera.getWorldDirection(new Vector3()),
@@ -129,12 +164,12 @@ const isParallel = (a: Vector3, b: Vector3) =>
 const screenUp = (camera: PerspectiveCamera) => new Vector3(0, 1, 0).applyQuaternion(camera.quaternion);
 
 /** How the view is seen, or will be at the end of the move that it is making. */
-export function seenFrom({ anim, camera, target }: Viewer): { dir: Vector3; up: Vector3; target: Vector3 } {
+export function seenFrom({ anim, camera, target }: Moving): { dir: Vector3; up: Vector3; target: Vector3 } {
   const [from, at, up] = anim ? [anim.p1, anim.t1v, anim.u1] : [camera.position, target, camera.up];
   return { dir: from.clone().sub(at), up: up.clone(), target: at.clone() };
 }
 
-export function animateTo(v: Viewer, dir: PointLike, up: PointLike, target?: PointLike, dist?: number): void {
+export function animateTo(v: Moving, dir: PointLike, up: PointLike, target?: PointLike, dist?: number): void {
   const { camera } = v;
   const now = seenFrom(v);
   const t1v = target ? toVector(target) : now.target;
@@ -175,7 +210,7 @@ function goesStraight(m: CameraMove): boolean {
   return true;
 }
 
-export function stepMove(v: Viewer): void {
+export function stepMove(v: Moving): void {
   const m = v.anim;
   if (!m) return;
   m.t0 ??= performance.now();
@@ -196,13 +231,13 @@ export function stepMove(v: Viewer): void {
   if (t === 1) v.anim = null;
 }
 
-export function setView(v: Viewer, name: string): void {
+export function setView(v: Moving & { fit(dir: PointLike): void }, name: string): void {
   const view = Object.hasOwn(VIEWS, name) ? VIEWS[name] : VIEWS.iso;
   if (name === 'home' || name === 'iso') v.fit(ISO);
   else animateTo(v, view.dir, view.up);
 }
 
-export function setViewDir(v: Viewer, dir: PointLike): void {
+export function setViewDir(v: Moving, dir: PointLike): void {
   const d = toVector(dir).normalize();
   animateTo(v, d, d.z > 0.99 ? [0, 1, 0] : d.z < -0.99 ? [0, -1, 0] : UP);
 }
@@ -222,7 +257,7 @@ function addDrawn(box: Box3, root: Object3D | undefined, lines: boolean, all = f
 }
 
 /** What "the model" is when something is fitted: bodies, sketches and the form being edited. */
-export function modelBox(v: Viewer): Box3 {
+export function modelBox(v: Model): Box3 {
   const box = new Box3();
   addDrawn(box, v.bodyGroup, false);
   addDrawn(box, v.sketchGroup, true);
@@ -234,8 +269,7 @@ export function modelBox(v: Viewer): Box3 {
   return box;
 }
 
-export function fit(v: Viewer, dir?: PointLike): void {
-  for (const pane of v.panes ?? []) v.fitPane(pane);
+export function fit(v: Moving & Model, dir?: PointLike): void {
   const box = modelBox(v);
   if (box.isEmpty()) addDrawn(box, v.bodyGroup, false, true);
   if (box.isEmpty()) box.set(new Vector3(-260, -260, 0), new Vector3(260, 260, 0));
@@ -246,7 +280,7 @@ export function fit(v: Viewer, dir?: PointLike): void {
   animateTo(v, towards, flat ? [0, 1, 0] : UP, box.getCenter(new Vector3()), dist);
 }
 
-export function fitBody(v: Viewer, key: string): boolean {
+export function fitBody(v: Moving & { bodies: DisplayedBody[] }, key: string): boolean {
   const body = v.bodies.find(b => b.key === key);
   const box = new Box3();
   if (body) addDrawn(box, body.mesh, false, true);

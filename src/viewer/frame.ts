@@ -6,10 +6,25 @@
 // with `viewer.requestRender()`. `afterTick` and `onAfterRender` run at every animation frame, drawn or not.
 import { DoubleSide, type Material, type Object3D } from 'three';
 import { toRadians } from '../base/numbers';
-import { setDepthRange, stepMove, syncOrtho } from './cameras';
-import { gridMoved } from './grid/index';
-import { drawScene } from './render/look';
-import type { Viewer } from './viewer';
+import { type Moving, setDepthRange, stepMove, syncOrtho } from './cameras';
+import { gridMoved, type GridView, updateGrid } from './grid/index';
+import { drawScene, type Studio } from './render/look';
+
+/** Everything that a frame draws or asks. */
+interface Framed extends Studio, Moving, GridView {
+  readonly renderer: Studio['renderer'];
+  readonly viewLog: ChangeLog;
+  readonly sceneLog: ChangeLog;
+  renderWanted: boolean;
+  readonly pixelRatio: number;
+  readonly cube: { render(): void };
+  resize(): void;
+  renderPanes(): void;
+  updateGridLabels(): void;
+  emit(name: 'drawn'): void;
+  afterTick: (() => void) | null;
+  onAfterRender?: (() => void) | null;
+}
 
 /** Compares a run of numbers with the run before it. */
 export class ChangeLog {
@@ -101,7 +116,7 @@ function logTree(log: ChangeLog, object: Object3D & Record<string, any>, grid: O
 
 // ------------------------------------------------------------------ one frame
 
-export function placeKeyLight(v: Viewer): void {
+export function placeKeyLight(v: Studio & Pick<Moving, 'target'>): void {
   const { keyLight: light, shadowAnchor: anchor } = v;
   if (v.renderCfg && anchor) {
     const { c, r } = anchor;
@@ -116,7 +131,7 @@ export function placeKeyLight(v: Viewer): void {
 }
 
 /** Camera move, key light, matrices: cheap, and done in every frame. */
-function prepare(v: Viewer): void {
+function prepare(v: Framed): void {
   stepMove(v);
   placeKeyLight(v);
   setDepthRange(v);
@@ -124,48 +139,42 @@ function prepare(v: Viewer): void {
   if (v.projection === 'orthographic') syncOrtho(v);
 }
 
-function logView(v: Viewer, log: ChangeLog): void {
+function logView(v: Framed, log: ChangeLog): void {
   log.putAll(v.cam.matrixWorld.elements);
   log.putAll(v.cam.projectionMatrix.elements);
   log.put(v.renderer.domElement.width);
   log.put(v.renderer.domElement.height);
 }
 
-const GRID_EVERY = 250; // ms
-
-function draw(v: Viewer): void {
+function draw(v: Framed): void {
   v.renderWanted = false;
   logView(v, v.viewLog);
-  const refresh = v.viewLog.end() || v._gridDirty;
-  if (refresh) v.updateGrid();
+  const refresh = v.viewLog.end() || v.groundGrid.dirty;
+  if (refresh) updateGrid(v);
   drawScene(v, v.renderer, v.cam);
   v.emit('drawn'); // the picture can be read until this task ends
   v.renderPanes();
   v.cube.render();
   if (refresh) v.updateGridLabels();
-  v._gridDirty = false;
+  v.groundGrid.dirty = false;
 }
 
 /** Draws a frame now, changed or not. */
-export function tick(v: Viewer): void {
+export function tick(v: Framed): void {
   prepare(v);
   draw(v);
   v.afterTick?.();
 }
 
-function changed(v: Viewer): boolean {
+function changed(v: Framed): boolean {
   if (v.renderer.getPixelRatio() !== v.pixelRatio) v.resize(); // the window went to another display
-  const now = performance.now();
-  if (now - v.gridChecked > GRID_EVERY) {
-    v.gridChecked = now;
-    if (gridMoved(v)) v._gridDirty = true;
-  }
+  const gridMoves = gridMoved(v);
   logView(v, v.sceneLog);
   logTree(v.sceneLog, v.scene, v.grid);
-  return v.sceneLog.end() || v._gridDirty || v.renderWanted;
+  return v.sceneLog.end() || gridMoves || v.renderWanted;
 }
 
-export function startLoop(v: Viewer): void {
+export function startLoop(v: Framed): void {
   let told = '';
   const frame = () => {
     requestAnimationFrame(frame); // first, so that a failure below does not end the loop

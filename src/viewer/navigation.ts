@@ -1,15 +1,25 @@
 // Mouse and wheel on the main canvas: orbit, pan and zoom.
-import { Plane, Vector3 } from 'three';
+import { type Group, Plane, Vector3 } from 'three';
 import { clamp } from '../base/numbers';
-import { distance, pointOnTargetPlane, setRay } from './cameras';
-import { nearestFace } from './picking';
-import type { Viewer } from './viewer';
+import { distance, type Moving, pointOnTargetPlane, setRay } from './cameras';
+import { nearestFace, type Pickable } from './picking';
+
+interface Steered extends Pickable, Moving {
+  zoomDir: number;
+  orbitDir: number;
+  panDir: number;
+  zoomToCursor: boolean;
+  orbitMode: 'constrained' | 'free';
+  /** What the left button does in place of selecting. */
+  navOverride: 'orbit' | 'pan' | 'zoom' | null;
+  readonly grid: Group | null;
+}
 
 const RATE = 0.006; // radians per pixel
 const Z = new Vector3(0, 0, 1);
-const axisOf = (v: Viewer, i: number) => new Vector3().setFromMatrixColumn(v.camera.matrixWorld, i);
+const axisOf = (v: Steered, i: number) => new Vector3().setFromMatrixColumn(v.camera.matrixWorld, i);
 
-export function orbit(v: Viewer, dx: number, dy: number): void {
+export function orbit(v: Steered, dx: number, dy: number): void {
   const { camera, target } = v;
   const off = camera.position.clone().sub(target);
   const d = off.length();
@@ -37,7 +47,7 @@ export function orbit(v: Viewer, dx: number, dy: number): void {
 }
 
 /** The side the camera is on; seen from straight above or below, the side at the foot of the picture. */
-function horizontalSide(v: Viewer, off: Vector3, d: number): [number, number] {
+function horizontalSide(v: Steered, off: Vector3, d: number): [number, number] {
   const flat = Math.hypot(off.x, off.y);
   if (flat > d * 0.0001) return [off.x / flat, off.y / flat];
   v.camera.updateMatrixWorld();
@@ -46,7 +56,7 @@ function horizontalSide(v: Viewer, off: Vector3, d: number): [number, number] {
   return l > 0.000001 ? [right.y / l, -right.x / l] : [0, -1];
 }
 
-export function pan(v: Viewer, dx: number, dy: number): void {
+export function pan(v: Steered, dx: number, dy: number): void {
   const s = v.pixelSize() * v.panDir;
   v.camera.updateMatrixWorld();
   const move = axisOf(v, 0)
@@ -57,7 +67,7 @@ export function pan(v: Viewer, dx: number, dy: number): void {
   v.requestRender();
 }
 
-export function zoomAt(v: Viewer, x: number, y: number, f: number): void {
+export function zoomAt(v: Steered, x: number, y: number, f: number): void {
   const { camera, target } = v;
   const d = distance(v) * f;
   // Only a step that leads further out of the range is refused: a huge model can be zoomed back in.
@@ -68,7 +78,7 @@ export function zoomAt(v: Viewer, x: number, y: number, f: number): void {
   v.requestRender();
 }
 
-function pivotAt(v: Viewer, x: number, y: number): Vector3 {
+function pivotAt(v: Steered, x: number, y: number): Vector3 {
   const ray = setRay(v, x, y).clone();
   const face = nearestFace(v);
   if (face) return face.point;
@@ -82,7 +92,7 @@ function pivotAt(v: Viewer, x: number, y: number): Vector3 {
   return pointOnTargetPlane(v, x, y);
 }
 
-export function bindNav(v: Viewer): void {
+export function bindNav(v: Steered): void {
   const canvas = v.renderer.domElement;
   let mode: 'orbit' | 'pan' | 'zoom' | null = null;
   let last = [0, 0];
@@ -105,9 +115,9 @@ export function bindNav(v: Viewer): void {
     const dx = e.clientX - last[0];
     const dy = e.clientY - last[1];
     last = [e.clientX, e.clientY];
-    if (mode === 'zoom') v.zoomAt(...centre(), 1.01 ** dy);
-    else if (mode === 'orbit' || (e.shiftKey && !v.navOverride)) v.orbit(dx, dy);
-    else v.pan(dx, dy);
+    if (mode === 'zoom') zoomAt(v, ...centre(), 1.01 ** dy);
+    else if (mode === 'orbit' || (e.shiftKey && !v.navOverride)) orbit(v, dx, dy);
+    else pan(v, dx, dy);
   });
   const end = (e: PointerEvent) => {
     mode = null;
@@ -121,7 +131,7 @@ export function bindNav(v: Viewer): void {
       e.preventDefault();
       v.anim = null;
       const at = v.zoomToCursor ? ([e.clientX, e.clientY] as [number, number]) : centre();
-      v.zoomAt(...at, 1.0015 ** (e.deltaY * v.zoomDir));
+      zoomAt(v, ...at, 1.0015 ** (e.deltaY * v.zoomDir));
     },
     { passive: false },
   );

@@ -1,11 +1,11 @@
 // Side views. The main view keeps the top left rectangle with everything that lies over it; one second renderer
 // draws all other rectangles into one canvas laid over the view.
-import { type Box3, OrthographicCamera, Vector3, WebGLRenderer } from 'three';
+import { type Box3, type Group, OrthographicCamera, Vector3, WebGLRenderer } from 'three';
 import { clamp } from '../base/numbers';
 import type { Vec3 } from '../base/vec';
-import { modelBox } from './cameras';
-import { drawScene } from './render/look';
-import type { Viewer } from './viewer';
+import { type Model, modelBox } from './cameras';
+import type { GroundGrid } from './grid/index';
+import { drawScene, type Studio } from './render/look';
 import './panes.css';
 
 export type Side = 'top' | 'front' | 'right';
@@ -22,6 +22,21 @@ export interface ViewPane {
   half: number;
   moved: boolean;
   rect: Rect;
+}
+
+/** A view with others beside it. */
+interface Divided extends Studio, Model {
+  readonly container: HTMLElement;
+  viewports: number;
+  panes: ViewPane[] | null;
+  r2?: WebGLRenderer;
+  readonly cube: { readonly el: HTMLElement };
+  readonly manipGroup: Group;
+  readonly groundGrid: GroundGrid;
+  zoomDir: number;
+  panDir: number;
+  resize(): void;
+  setView(name: string): void;
 }
 
 export const LAYOUTS: Record<number, { main: Rect; panes: [Side, Rect][] }> = {
@@ -52,12 +67,12 @@ const SIDES: Record<Side, { look: Vec3; up: Vec3; label: string }> = {
 
 const CUBE_MARGIN = 14; // px from the right edge of the main view
 
-export function paneSize(v: Viewer): [number, number] {
+export function paneSize(v: Pick<Divided, 'viewports' | 'container'>): [number, number] {
   const [, , w, h] = LAYOUTS[v.viewports].main;
   return [Math.round(v.container.clientWidth * w), Math.round(v.container.clientHeight * h)];
 }
 
-export function setLayout(v: Viewer, n: number): void {
+export function setLayout(v: Divided, n: number): void {
   if (!Object.hasOwn(LAYOUTS, n)) n = 1;
   if (n === v.viewports && (n === 1 || v.panes)) return;
   v.viewports = n;
@@ -71,8 +86,8 @@ export function setLayout(v: Viewer, n: number): void {
   Object.assign(v.renderer.domElement.style, n > 1 ? { position: 'absolute', left: 0, top: 0 } : UNPLACED);
   v.resize();
   if (n === 1) placeCube(v);
-  for (const pane of v.panes ?? []) v.fitPane(pane);
-  v._gridDirty = true;
+  for (const pane of v.panes ?? []) fitPane(v, pane);
+  v.groundGrid.dirty = true;
   v.requestRender();
 }
 const UNPLACED = { position: '', left: '', top: '' };
@@ -93,14 +108,14 @@ function secondRenderer(): WebGLRenderer {
   return r;
 }
 
-function placeCube(v: Viewer): void {
+function placeCube(v: Divided): void {
   const wrapper = v.cube?.el.parentElement;
   if (!wrapper) return;
   const right = v.container.clientWidth - paneSize(v)[0] + CUBE_MARGIN;
   wrapper.style.right = v.viewports > 1 ? `${right}px` : '';
 }
 
-export function layoutPanes(v: Viewer): void {
+export function layoutPanes(v: Divided): void {
   if (!v.panes || !v.r2) return;
   const { clientWidth: w, clientHeight: h } = v.container;
   v.r2.setPixelRatio(v.renderer.getPixelRatio());
@@ -115,7 +130,7 @@ export function layoutPanes(v: Viewer): void {
   placeCube(v);
 }
 
-export function renderPanes(v: Viewer): void {
+export function renderPanes(v: Divided): void {
   if (!v.panes || !v.r2) return;
   const { r2, scene, grid, manipGroup } = v;
   r2.setScissorTest(false);
@@ -142,7 +157,7 @@ export function renderPanes(v: Viewer): void {
 }
 
 /** The render look, which lies partly in the main view's renderer. */
-function takeLook(v: Viewer, r2: WebGLRenderer): void {
+function takeLook(v: Divided, r2: WebGLRenderer): void {
   r2.toneMapping = v.renderer.toneMapping;
   r2.toneMappingExposure = v.renderer.toneMappingExposure;
   r2.shadowMap.enabled = v.renderer.shadowMap.enabled;
@@ -157,7 +172,7 @@ function takeLook(v: Viewer, r2: WebGLRenderer): void {
 const ratio = (pane: ViewPane) => pane.rect[2] / Math.max(1, pane.rect[3]);
 const rightOf = (pane: ViewPane) => pane.cam.up.clone().cross(pane.look).normalize();
 
-function aimPane(v: Viewer, pane: ViewPane): void {
+function aimPane(v: Divided, pane: ViewPane): void {
   const { cam, half, c, look } = pane;
   const a = half * ratio(pane);
   Object.assign(cam, { left: -a, right: a, top: half, bottom: -half, near: 1, far: 150000 });
@@ -168,7 +183,7 @@ function aimPane(v: Viewer, pane: ViewPane): void {
   v.requestRender();
 }
 
-export function fitPane(v: Viewer, pane: ViewPane, box: Box3 = modelBox(v)): void {
+export function fitPane(v: Divided, pane: ViewPane, box: Box3 = modelBox(v)): void {
   if (box.isEmpty()) box = box.clone().set(new Vector3(-100, -100, 0), new Vector3(100, 100, 0));
   const size = box.getSize(new Vector3());
   const extent = (axis: Vector3) =>
@@ -189,7 +204,7 @@ export function paneWorld(pane: ViewPane, x: number, y: number): Vector3 {
     .addScaledVector(pane.cam.up, (1 - (2 * y) / Math.max(1, h)) * pane.half);
 }
 
-function makePane(v: Viewer, dir: Side, f: Rect): ViewPane {
+function makePane(v: Divided, dir: Side, f: Rect): ViewPane {
   const { look, up, label } = SIDES[dir];
   const cam = new OrthographicCamera(-1, 1, 1, -1, 0.1, 200000);
   cam.up.set(...up);
@@ -217,7 +232,7 @@ function makePane(v: Viewer, dir: Side, f: Rect): ViewPane {
   return pane;
 }
 
-function bindPane(v: Viewer, pane: ViewPane): void {
+function bindPane(v: Divided, pane: ViewPane): void {
   const { div } = pane;
   let last: [number, number] | null = null;
   div.addEventListener('contextmenu', e => e.preventDefault());
@@ -228,7 +243,7 @@ function bindPane(v: Viewer, pane: ViewPane): void {
       e.preventDefault();
       const k = 1.0015 ** (e.deltaY * v.zoomDir);
       const r = div.getBoundingClientRect();
-      const under = v._paneWorld(pane, e.clientX - r.left, e.clientY - r.top);
+      const under = paneWorld(pane, e.clientX - r.left, e.clientY - r.top);
       pane.half = clamp(pane.half * k, 0.5, 100000);
       pane.c.sub(under).multiplyScalar(k).add(under);
       pane.moved = true;

@@ -1,11 +1,18 @@
 // What lies under the cursor: an edge within a few pixels that is not hidden, else the face.
-import { type Intersection, type Matrix4, type PerspectiveCamera, Vector3, Vector4 } from 'three';
+import { type Intersection, type Matrix4, type Plane, Vector3, Vector4 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import { clamp } from '../base/numbers';
 import type { FaceGroup } from '../engine/kernel/types';
-import { setRay } from './cameras';
+import { type Aim, setRay } from './cameras';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from './types';
-import type { Viewer } from './viewer';
+
+/** Bodies under an eye. */
+export interface Pickable extends Aim {
+  bodies: DisplayedBody[];
+  /** What a section leaves to be seen. */
+  clipPlanes: Plane[];
+  pixelSize(): number;
+}
 
 /** Pixels between edges that are seen as one. */
 const SAME = 0.5;
@@ -23,11 +30,11 @@ export function segDist2(px: number, py: number, a: ArrayLike<number>, b: ArrayL
   return { d: Math.hypot(px - a[0] - t * dx, py - a[1] - t * dy), t };
 }
 
-const isCutAway = (v: Viewer, p: Vector3): boolean =>
-  v.clipPlanes.some(plane => plane.distanceToPoint(p) < -1e-4);
+const isCutAway = ({ clipPlanes }: Pick<Pickable, 'clipPlanes'>, p: Vector3): boolean =>
+  clipPlanes.some(plane => plane.distanceToPoint(p) < -1e-4);
 
 /** The nearest face of a shown body along the ray that `setRay` aimed. */
-export function nearestFace(v: Viewer, skip?: PickFlags['skip']): FaceHit | null {
+export function nearestFace(v: Pickable, skip?: PickFlags['skip']): FaceHit | null {
   const caster = v.raycaster as typeof v.raycaster & { firstHitOnly?: boolean };
   const { far } = caster;
   let best: Intersection | null = null;
@@ -75,7 +82,7 @@ function groupAt({ faceGroups }: DisplayedBody, entry: number) {
   return holds(faceGroups[lo]) ? faceGroups[lo] : faceGroups.find(holds);
 }
 
-export function pick(v: Viewer, x: number, y: number, filter: PickFlags): PickHit | null {
+export function pick(v: Pickable, x: number, y: number, filter: PickFlags): PickHit | null {
   setRay(v, x, y);
   const face = nearestFace(v, filter.skip);
   const edge = filter.edges ? nearestEdge(v, x, y, face, filter) : null;
@@ -86,7 +93,7 @@ export function pick(v: Viewer, x: number, y: number, filter: PickFlags): PickHi
 // ------------------------------------------------------------------ edges
 
 function nearestEdge(
-  v: Viewer,
+  v: Pickable,
   x: number,
   y: number,
   face: FaceHit | null,
@@ -98,7 +105,7 @@ function nearestEdge(
   const height = Math.max(1, canvas.height || 800);
   const perDepth = flat
     ? (v.ortho.top - v.ortho.bottom) / v.ortho.zoom / height
-    : (2 * Math.tan(((v.camera as PerspectiveCamera).fov * Math.PI) / 360)) / height;
+    : (2 * Math.tan((v.camera.fov * Math.PI) / 360)) / height;
   // An edge of the face itself lies a little behind it at a slanting view.
   const deepest = face
     ? face.dist + Math.max(0.05, flat ? 0 : 0.004 * face.dist, 10 * v.pixelSize())
@@ -159,7 +166,7 @@ class Screen {
   private b = new Vector4();
 
   constructor(
-    v: Viewer,
+    v: Aim,
     private canvas: DOMRect,
     private x: number,
     private y: number,

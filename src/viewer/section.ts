@@ -15,17 +15,21 @@ import {
   Vector3,
 } from 'three';
 import type { Vec3 } from '../base/vec';
-import { dressAll } from './analysis/shading';
+import { dressAll, type Shaded } from './analysis/shading';
 import type { DisplayedBody } from './types';
-import type { Viewer } from './viewer';
 
 export interface ClipPlane {
   o: Vec3;
   n: Vec3;
 }
 
+interface Cuttable extends Shaded {
+  clip: ClipPlane | null;
+  readonly renderer: { localClippingEnabled: boolean };
+}
+
 /** Takes away what lies on the side to which `n` points; null shows everything again. */
-export function setClip(v: Viewer, clip: ClipPlane | null): void {
+export function setClip(v: Cuttable, clip: ClipPlane | null): void {
   v.clip = clip;
   v.renderer.localClippingEnabled = true;
   v.clipPlanes = [];
@@ -40,13 +44,13 @@ export function setClip(v: Viewer, clip: ClipPlane | null): void {
   dressAll(v);
 }
 
-function cut(v: Viewer, material: Material): void {
+function cut(v: Pick<Shaded, 'clipPlanes'>, material: Material): void {
   material.clippingPlanes = v.clipPlanes.length ? v.clipPlanes : null;
   material.needsUpdate = true;
 }
 
 /** Puts the cap of a body in place, or takes it away. The inner faces of the body, drawn flat, are the cap. */
-export function capFor(v: Viewer, body: DisplayedBody): void {
+export function capFor(v: Pick<Shaded, 'clipPlanes'>, body: DisplayedBody): void {
   const old: Mesh | undefined = body._cap;
   if (old) {
     old.removeFromParent();

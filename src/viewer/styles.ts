@@ -1,7 +1,15 @@
 // The six visual styles: how faces and edges of the displayed bodies are drawn.
 import type { LineBasicMaterial } from 'three';
 import type { DisplayedBody } from './types';
-import type { Viewer } from './viewer';
+import type { Theme } from './themes';
+
+export interface Styled {
+  bodies: DisplayedBody[];
+  visualStyle: string;
+  /** Set while the view is a photograph. */
+  renderCfg: object | null;
+  T: Theme;
+}
 
 interface Style {
   faces: 'drawn' | 'none' | 'hiding';
@@ -17,12 +25,12 @@ const STYLES: Record<string, Style> = {
   wirevis: { faces: 'hiding', edges: 'visible' }, // unseen, but they hide the edges behind them
 };
 
-export function setVisualStyle(v: Viewer, id: string): void {
+export function setVisualStyle(v: Styled, id: string): void {
   v.visualStyle = id;
-  for (const body of v.bodies) v.applyVS(body);
+  for (const body of v.bodies) applyVS(v, body);
 }
 
-export function applyVS(v: Viewer, body: DisplayedBody): void {
+export function applyVS(v: Styled, body: DisplayedBody): void {
   const style = (v.renderCfg ? STYLES.shaded : STYLES[v.visualStyle]) ?? STYLES.edges; // a photograph has faces
   const shown = body.visible !== false;
   const opacity = body.ghost ? 0.35 : (body.look?.opacity ?? 1);

@@ -23,8 +23,8 @@ import {
   Vector3,
   WebGLRenderer,
 } from 'three';
-import { THEMES } from './themes';
-import type { Viewer } from './viewer';
+import type { Sight } from './cameras';
+import type { Theme } from './themes';
 
 const SIZE = 120; // px
 const EDGE_FROM = 0.465; // of the half edge 0.75: beyond it a point belongs to an edge or a corner
@@ -34,6 +34,12 @@ export interface CubeRegion {
   dir: Vector3;
   point: Vector3;
   normal: Vector3;
+}
+
+interface Turned extends Pick<Sight, 'camera' | 'target'> {
+  T: Theme;
+  requestRender(): void;
+  setViewDir(dir: Vector3): void;
 }
 
 export class ViewCube {
@@ -57,7 +63,7 @@ export class ViewCube {
 
   constructor(
     readonly el: HTMLElement,
-    readonly viewer: Viewer,
+    readonly viewer: Turned,
   ) {
     this.renderer.setPixelRatio(2 * devicePixelRatio); // its words are small
     this.renderer.setSize(SIZE, SIZE);
@@ -79,7 +85,7 @@ export class ViewCube {
 
   /** Draws the faces in the colours of the theme. */
   restyle(): void {
-    const { cubeFace, cubeEdge, cubeText } = this.viewer.T ?? THEMES.dark;
+    const { cubeFace, cubeEdge, cubeText } = this.viewer.T;
     this.names.forEach((name, i) => {
       const map = picture(128, g => {
         g.fillStyle = cubeFace;

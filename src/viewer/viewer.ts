@@ -97,21 +97,7 @@ export class Viewer {
   T = THEMES.dark;
   visualStyle = 'edges';
 
-  // Grid
-  grid: Group | null = null;
-  gridQuad: Mesh | null = null;
-  gridUniforms: Record<string, { value: any }> = {};
-  gridMajorStep?: number;
-  gridMinorStep?: number;
-  gridMajor?: number;
-  gridFixed = false;
-  gridM = 0;
-  gridRatio = 5;
-  gridC: [number, number] = [0, 0];
-  gridHalf = 0;
-  gridCache: grid.GridExtent | null = null;
-  gridChecked = 0;
-  _gridDirty = true;
+  readonly groundGrid = new grid.GroundGrid();
 
   // Side views
   viewports = 1;
@@ -182,7 +168,7 @@ export class Viewer {
     return devicePixelRatio * this.sharpness;
   }
   resize(): void {
-    this._gridDirty = true;
+    this.groundGrid.dirty = true;
     const [w, h] = this.paneSize;
     if (!w || !h) return;
     // Each of the two makes the canvas anew, which waits until the graphics have caught up.
@@ -242,6 +228,7 @@ export class Viewer {
     cameras.setViewDir(this, dir);
   }
   fit(dir?: PointLike) {
+    for (const pane of this.panes ?? []) this.fitPane(pane);
     cameras.fit(this, dir);
   }
   fitBody(key: string) {
@@ -306,6 +293,18 @@ export class Viewer {
 
   // ---------------------------------------------------------------- grid
 
+  get grid() {
+    return this.groundGrid.group;
+  }
+  get gridMajor() {
+    return this.groundGrid.major;
+  }
+  get gridFixed() {
+    return this.groundGrid.fixed;
+  }
+  set gridFixed(on: boolean) {
+    this.groundGrid.fixed = on;
+  }
   buildGrid() {
     grid.buildGrid(this);
   }
@@ -313,7 +312,7 @@ export class Viewer {
     grid.setGridSpacing(this, major, minor);
   }
   gridLevels(wpp: number, half: number) {
-    return grid.gridLevels(this, wpp, half);
+    return grid.gridLevels(this.groundGrid, wpp, half);
   }
   gridExtent() {
     return grid.gridExtent(this);

@@ -10,11 +10,21 @@ import {
   Mesh,
   MeshBasicMaterial,
   MeshLambertMaterial,
+  type Plane,
   SRGBColorSpace,
 } from 'three';
 import type { Vec3 } from '../../base/vec';
 import type { DisplayedBody } from '../types';
-import type { Viewer } from '../viewer';
+
+/** Bodies, and what they wear. */
+export interface Shaded {
+  bodies: DisplayedBody[];
+  shadings: Shading[];
+  /** From the triangles of a body to their coloured copy. */
+  painted: Map<BufferGeometry, BufferGeometry>;
+  clipPlanes: Plane[];
+  requestRender(): void;
+}
 
 export interface Shading {
   tag: 'zebra' | 'draft' | 'curv';
@@ -27,7 +37,7 @@ export const covers = (keys: string[] | undefined, key: string): boolean =>
   !keys?.length || keys.includes(key);
 
 /** Puts a shading in place of the one of its tag, and over the others; without a material that one only goes. */
-export function setShading(v: Viewer, tag: Shading['tag'], mat: Material | null, keys?: string[]): void {
+export function setShading(v: Shaded, tag: Shading['tag'], mat: Material | null, keys?: string[]): void {
   v.shadings.find(old => old.tag === tag)?.mat.dispose();
   v.shadings = [...v.shadings.filter(old => old.tag !== tag), ...(mat ? [{ tag, mat, keys }] : [])];
   dressAll(v);
@@ -40,7 +50,7 @@ export interface Paint {
 }
 
 /** An empty list takes the paint away. A body that changes loses its own. */
-export function setPaint(v: Viewer, paints: Paint[]): void {
+export function setPaint(v: Shaded, paints: Paint[]): void {
   for (const coloured of v.painted.values()) coloured.dispose();
   v.painted = new Map(paints.map(paint => [paint.geometry, colouredCopy(paint)]));
   dressAll(v);
@@ -66,7 +76,7 @@ const PAINT = new MeshLambertMaterial({
 /** A painted body is not drawn itself, and can still be picked. */
 const UNSEEN = new MeshBasicMaterial({ visible: false, side: DoubleSide });
 
-export function dressAll(v: Viewer): void {
+export function dressAll(v: Shaded): void {
   for (const material of [PAINT, ...v.shadings.map(({ mat }) => mat)]) {
     material.clippingPlanes = v.clipPlanes;
     // Inner faces would hide the caps of a section.
@@ -77,7 +87,7 @@ export function dressAll(v: Viewer): void {
   v.requestRender();
 }
 
-export function dress(v: Viewer, body: DisplayedBody): void {
+export function dress(v: Shaded, body: DisplayedBody): void {
   const coloured = v.painted.get(body.mesh.geometry);
   const shading = v.shadings.findLast(({ keys }) => covers(keys, body.key));
   body.mesh.material = coloured ? UNSEEN : (shading?.mat ?? body._mat);

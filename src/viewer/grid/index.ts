@@ -19,10 +19,10 @@ import {
   type WebGLRenderer,
 } from 'three';
 import { clamp } from '../../base/numbers';
-import { distance } from '../cameras';
+import { distance, type Sight } from '../cameras';
 import { GRID_FRAGMENT, GRID_VERTEX } from './shader';
-import { THEMES } from '../themes';
-import type { Viewer } from '../viewer';
+import { type Theme, THEMES } from '../themes';
+import type { DisplayedBody } from '../types';
 
 const CLOSEST = 8; // px between the finest lines
 const EXTENT_FOR = 500; // ms
@@ -40,9 +40,42 @@ export interface GridExtent {
   half: number;
 }
 
-const minorStep = (v: Viewer) => v.gridMinorStep || 5;
-const majorStep = (v: Viewer) => v.gridMajorStep || 25;
-const ratioOf = (v: Viewer) => Math.max(2, majorStep(v) / minorStep(v));
+const USUAL = { major: 25, minor: 5 };
+
+/** The grid of one view: how it was set, where it lies now, and what draws it. */
+export class GroundGrid {
+  /** Millimetres between its lines. */
+  major = USUAL.major;
+  minor = USUAL.minor;
+  /** They stay that far apart at every zoom. */
+  fixed = false;
+
+  /** Quad and Z axis; its height is that of the ground. */
+  group: Group | null = null;
+  quad: Mesh | null = null;
+  uniforms: Record<string, { value: any }> = {};
+
+  /** Millimetres between two numbers of the rulers. */
+  step = 0;
+  ratio = 5;
+  centre: [number, number] = [0, 0];
+  half = 0;
+  extent: GridExtent | null = null;
+  /** When the bodies were last looked at. */
+  checked = 0;
+  /** The next frame places it anew. */
+  dirty = true;
+}
+
+/** What the grid asks of the view that it lies in. */
+export interface GridView extends Sight {
+  readonly groundGrid: GroundGrid;
+  readonly helpers: Group;
+  bodies: DisplayedBody[];
+  T: Theme;
+}
+
+const ratioOf = ({ major, minor }: Pick<GroundGrid, 'major' | 'minor'>) => Math.max(2, major / minor);
 
 // ------------------------------------------------------------------ making it
 
@@ -50,12 +83,11 @@ const ratioOf = (v: Viewer) => Math.max(2, majorStep(v) / minorStep(v));
 const rgb = (css: string) => new Color().setStyle(css, LinearSRGBColorSpace);
 
 /** What the shader is told. The places and directions follow with every frame. */
-function uniformsOf(v: Viewer): Viewer['gridUniforms'] {
-  const T = v.T ?? THEMES.dark;
+function uniformsOf(grid: GroundGrid, T: Theme): GroundGrid['uniforms'] {
   const light = T === THEMES.light;
   const values = {
-    uS: minorStep(v),
-    uRatio: ratioOf(v),
+    uS: grid.minor,
+    uRatio: ratioOf(grid),
     uT: 1,
     uDpr: 1,
     uMinorCol: rgb(T.gridMinor),
@@ -80,7 +112,7 @@ function uniformsOf(v: Viewer): Viewer['gridUniforms'] {
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }]));
 }
 
-const gridMaterial = (uniforms: Viewer['gridUniforms']) =>
+const gridMaterial = (uniforms: GroundGrid['uniforms']) =>
   new ShaderMaterial({
     vertexShader: GRID_VERTEX,
     fragmentShader: GRID_FRAGMENT,
@@ -93,55 +125,59 @@ const gridMaterial = (uniforms: Viewer['gridUniforms']) =>
     polygonOffsetUnits: 2,
   });
 
-export function buildGrid(v: Viewer): void {
-  const old = v.grid;
+export function buildGrid(v: GridView): void {
+  const { groundGrid: grid } = v;
+  const old = grid.group;
   old?.traverse(object => {
     const { geometry, material } = object as Mesh<BufferGeometry, Material>;
     geometry?.dispose();
     material?.dispose();
   });
   old?.removeFromParent();
-  v.gridUniforms = uniformsOf(v);
-  const quad = new Mesh(new PlaneGeometry(2, 2), gridMaterial(v.gridUniforms));
+  grid.uniforms = uniformsOf(grid, v.T);
+  const quad = new Mesh(new PlaneGeometry(2, 2), gridMaterial(grid.uniforms));
   quad.renderOrder = -1;
   quad.frustumCulled = false;
   quad.raycast = () => undefined;
-  quad.onBeforeRender = (renderer, _scene, camera) => v.gridFrame(renderer as WebGLRenderer, camera);
+  quad.onBeforeRender = (renderer, _scene, camera) => gridFrame(v, renderer as WebGLRenderer, camera);
   const stub = new Line(
     new BufferGeometry().setFromPoints([new Vector3(), new Vector3(0, 0, 60)]),
     new LineBasicMaterial({ color: '#3a6fd0', transparent: true }), // so it comes after a section's cap
   );
-  const grid = new Group().add(quad, stub);
-  grid.position.z = old?.position.z ?? 0;
-  v.grid = grid;
-  v.gridQuad = quad;
-  v.gridMajor = majorStep(v);
-  v.helpers.add(grid);
-  v.updateGrid();
+  const group = new Group().add(quad, stub);
+  group.position.z = old?.position.z ?? 0;
+  Object.assign(grid, { group, quad });
+  v.helpers.add(group);
+  updateGrid(v);
 }
 
-export function setGridSpacing(v: Viewer, major: number, minor: number): void {
-  v.gridMajorStep = major;
-  v.gridMinorStep = minor;
+export function setGridSpacing(v: GridView, major: number, minor: number): void {
+  // Without a distance there would be no end to its lines.
+  Object.assign(v.groundGrid, { major: major || USUAL.major, minor: minor || USUAL.minor });
   rebuildKeepingVisibility(v);
 }
 
-export function rebuildKeepingVisibility(v: Viewer): void {
-  const shown = v.grid?.visible ?? true;
-  v._gridDirty = true;
-  v.gridCache = null; // its size follows the major spacing
-  v.buildGrid();
-  v.grid!.visible = shown;
+export function rebuildKeepingVisibility(v: GridView): void {
+  const { groundGrid: grid } = v;
+  const shown = grid.group?.visible ?? true;
+  grid.dirty = true;
+  grid.extent = null; // its size follows the major spacing
+  buildGrid(v);
+  grid.group!.visible = shown;
 }
 
 // ------------------------------------------------------------------ spacing and extent
 
 /** The finest lines for a zoom in mm per pixel, and how far they have faded in. */
-export function gridLevels(v: Viewer, wpp: number, half: number): GridLevels {
-  const b = minorStep(v);
-  const r = ratioOf(v);
+export function gridLevels(
+  grid: Pick<GroundGrid, 'major' | 'minor' | 'fixed'>,
+  wpp: number,
+  half: number,
+): GridLevels {
+  const b = grid.minor;
+  const r = ratioOf(grid);
   wpp = Math.max(wpp, 1e-12);
-  if (v.gridFixed) return { s: b, r, t: 1, px: b / wpp };
+  if (grid.fixed) return { s: b, r, t: 1, px: b / wpp };
   const log = (x: number) => Math.log(x) / Math.log(r);
   const coarsest = Math.floor(log((2 * half) / 3 / b) + 1e-9) - 1;
   let k = Math.ceil(log((wpp * CLOSEST) / b) - 1e-9);
@@ -153,17 +189,20 @@ export function gridLevels(v: Viewer, wpp: number, half: number): GridLevels {
 }
 
 /** The square on the ground: it stays put while the model lies within its inner half. */
-export function gridExtent(v: Viewer): GridExtent {
+export function gridExtent({
+  groundGrid: grid,
+  bodies,
+}: Pick<GridView, 'groundGrid' | 'bodies'>): GridExtent {
   const now = performance.now();
-  if (v.gridCache && now - v.gridCache.t < EXTENT_FOR) return v.gridCache;
+  if (grid.extent && now - grid.extent.t < EXTENT_FOR) return grid.extent;
   const box = new Box3();
   const own = new Box3();
-  for (const { mesh } of v.bodies) {
+  for (const { mesh } of bodies) {
     if (!mesh.visible) continue;
     if (!mesh.geometry.boundingBox) mesh.geometry.computeBoundingBox();
     box.union(own.copy(mesh.geometry.boundingBox!).applyMatrix4(mesh.matrixWorld));
   }
-  const major = v.gridMajor || 25;
+  const { major } = grid;
   const step = 4 * major;
   const extent = { t: now, cx: 0, cy: 0, half: 15 * major };
   if (!box.isEmpty()) {
@@ -178,37 +217,44 @@ export function gridExtent(v: Viewer): GridExtent {
     );
     while (2 * reach > extent.half) extent.half *= 5;
   }
-  v.gridCache = extent;
+  grid.extent = extent;
   return extent;
 }
 
-/** True when the bodies have moved the square since the grid was last updated. */
-export function gridMoved(v: Viewer): boolean {
-  const { cx, cy, half } = gridExtent(v);
-  return cx !== v.gridC[0] || cy !== v.gridC[1] || half !== v.gridHalf;
+const CHECK_EVERY = 250; // ms
+
+/** Whether the square has to be placed anew; now and then it is asked whether the bodies have moved it. */
+export function gridMoved(v: Pick<GridView, 'groundGrid' | 'bodies'>): boolean {
+  const { groundGrid: grid } = v;
+  const now = performance.now();
+  if (now - grid.checked > CHECK_EVERY) {
+    grid.checked = now;
+    const { cx, cy, half } = gridExtent(v);
+    if (cx !== grid.centre[0] || cy !== grid.centre[1] || half !== grid.half) grid.dirty = true;
+  }
+  return grid.dirty;
 }
 
-export function updateGrid(v: Viewer): void {
-  if (!v.gridQuad) return;
+export function updateGrid(v: GridView): void {
+  const { groundGrid: grid } = v;
+  if (!grid.quad) return;
   const height = Math.max(1, v.renderer.domElement.clientHeight || 800);
   const wpp = (2 * Math.max(1e-3, distance(v)) * Math.tan((v.camera.fov * Math.PI) / 360)) / height;
-  const { cx, cy, half } = v.gridExtent();
-  const { s, r, t, px } = v.gridLevels(wpp, half);
+  const { cx, cy, half } = gridExtent(v);
+  const { s, r, t, px } = gridLevels(grid, wpp, half);
   let step = px * t >= 20 ? s : s * r;
   while (step > (2 * half) / 3 && step > s * 1e-6) step /= r;
-  v.gridM = step;
-  v.gridRatio = r;
-  v.gridC = [cx, cy];
-  v.gridHalf = half;
-  v.gridQuad.position.set(cx, cy, 0);
-  v.gridQuad.scale.set(half, half, 1);
+  Object.assign(grid, { step, ratio: r, centre: [cx, cy], half });
+  grid.quad.position.set(cx, cy, 0);
+  grid.quad.scale.set(half, half, 1);
 }
 
 // ------------------------------------------------------------------ one draw
 
 /** Fills the shader's inputs for the camera of this draw, in a frame near the target so that numbers stay small. */
-export function gridFrame(v: Viewer, renderer: WebGLRenderer, camera: Camera): void {
-  const u = v.gridUniforms;
+export function gridFrame(v: GridView, renderer: WebGLRenderer, camera: Camera): void {
+  const { groundGrid: grid } = v;
+  const u = grid.uniforms;
   const view = renderer.getCurrentViewport(u.uView.value);
   const dpr = renderer.getPixelRatio() || 1;
   const height = Math.max(1, view.w / dpr);
@@ -221,12 +267,12 @@ export function gridFrame(v: Viewer, renderer: WebGLRenderer, camera: Camera): v
   for (const axis of [right, up, forward]) axis.normalize();
 
   const depth = ortho ? 1 : Math.max(1e-9, eye.distanceTo(v.target));
-  const { cx, cy, half } = v.gridExtent();
-  const { s, r, t } = v.gridLevels((2 * depth) / P[5] / height, half);
+  const { cx, cy, half } = gridExtent(v);
+  const { s, r, t } = gridLevels(grid, (2 * depth) / P[5] / height, half);
   const big = s * r * r;
   const ox = Math.round(v.target.x / big) * big;
   const oy = Math.round(v.target.y / big) * big;
-  eye.sub(new Vector3(ox, oy, v.grid!.getWorldPosition(new Vector3()).z));
+  eye.sub(new Vector3(ox, oy, grid.group!.getWorldPosition(new Vector3()).z));
   if (ortho) eye.addScaledVector(forward, -eye.dot(forward));
 
   if (ortho) u.uProj.value.set(1 / P[0], 1 / P[5], -P[12] / P[0], -P[13] / P[5]);
@@ -239,5 +285,5 @@ export function gridFrame(v: Viewer, renderer: WebGLRenderer, camera: Camera): v
   u.uHalf.value = half;
   u.uCenter.value.set(cx - ox, cy - oy);
   u.uAxis.value.set(-ox, -oy);
-  (v.gridQuad!.material as ShaderMaterial).uniformsNeedUpdate = true;
+  (grid.quad!.material as ShaderMaterial).uniformsNeedUpdate = true;
 }

@@ -2,7 +2,7 @@
 import { toDegrees, toRadians } from '../../base/numbers';
 import { projector } from '../cameras';
 import { segDist2 } from '../picking';
-import type { Viewer } from '../viewer';
+import type { GridView } from './index';
 
 const NEAR = 20; // px around the canvas in which a number is still placed
 const HEIGHT = 11; // px of a number
@@ -17,10 +17,17 @@ interface Label {
 }
 type ScreenPoint = [number, number, number];
 
-export function updateGridLabels(v: Viewer): void {
+interface LabelledView extends GridView {
+  readonly container: HTMLElement;
+  /** With them, the main view has a part of the canvas only. */
+  panes: object | null;
+}
+
+export function updateGridLabels(v: LabelledView): void {
   const overlay = v.container.ownerDocument.querySelector<HTMLElement>('#gridlabels, .gridlabels');
   if (!overlay) return;
-  if (!v.grid?.visible || !v.gridM) {
+  const { group, step } = v.groundGrid;
+  if (!group?.visible || !step) {
     overlay.textContent = '';
     return;
   }
@@ -72,11 +79,11 @@ interface GridEdge {
   isInView(point: ScreenPoint): boolean;
 }
 
-function gridEdge(v: Viewer, axis: 0 | 1): GridEdge {
-  const { gridC: centre, gridHalf: half } = v;
+function gridEdge(v: GridView, axis: 0 | 1): GridEdge {
+  const { centre, half, group } = v.groundGrid;
   const { clientWidth: w, clientHeight: h } = v.renderer.domElement;
   const project = projector(v);
-  const z = v.grid!.position.z;
+  const z = group!.position.z;
   const eye = v.cam.position.getComponent(1 - axis);
   const side = eye > centre[1 - axis] ? 1 : -1;
   const point = (t: number, beyond: number): ScreenPoint => {
@@ -93,14 +100,14 @@ function gridEdge(v: Viewer, axis: 0 | 1): GridEdge {
 }
 
 /** The numbers of the x coordinates (axis 0) or of the y coordinates (axis 1). */
-function edgeLabels(v: Viewer, axis: 0 | 1): Label[] {
+function edgeLabels(v: GridView, axis: 0 | 1): Label[] {
   const edge = gridEdge(v, axis);
   const { centre, half } = edge;
   const seen = seenPart(edge);
   if (!seen) return [];
   const [from, to] = seen;
   const widest = widthOf(textOf(Math.max(Math.abs(centre + from), Math.abs(centre + to))));
-  const step = stepWithRoom(edge, seen, widest, v.gridM, v.gridRatio);
+  const step = stepWithRoom(edge, seen, widest, v.groundGrid.step, v.groundGrid.ratio);
 
   const lo = Math.ceil((centre + from) / step - 1e-9);
   const hi = Math.floor((centre + to) / step + 1e-9);

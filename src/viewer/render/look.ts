@@ -4,7 +4,10 @@ import {
   Box3,
   Color,
   type DataTexture,
+  type DirectionalLight,
   Euler,
+  type Group,
+  type HemisphereLight,
   Mesh,
   type MeshStandardMaterial,
   NoToneMapping,
@@ -22,8 +25,30 @@ import {
 import { toRadians } from '../../base/numbers';
 import { addPanels, environmentPicture } from './environments';
 import { chooseFinish, contactShadow, updateShade, weighShade } from './finishes';
+import { applyVS, type Styled } from '../styles';
 import type { DisplayedBody } from '../types';
-import type { Viewer } from '../viewer';
+
+/** The view as a studio, with its lights and surroundings. */
+export interface Studio extends Styled {
+  readonly renderer: WebGLRenderer;
+  readonly scene: Scene;
+  readonly camera: PerspectiveCamera;
+  readonly hemi: HemisphereLight;
+  readonly keyLight: DirectionalLight;
+  readonly helpers: Group;
+  renderCfg: RenderSettings | null;
+  /** What lights the part while it is modelled. */
+  surroundings: string;
+  readonly envCache: Map<string, Environment>;
+  pmrem?: PMREMGenerator;
+  ground?: Mesh;
+  /** What the shadow falls around. */
+  shadowAnchor: { c: Vector3; r: number } | null;
+  renderWasOn: boolean;
+  readonly grid: Group | null;
+  gridWanted: boolean;
+  requestRender(): void;
+}
 
 export interface RenderSettings {
   environment?: string;
@@ -46,7 +71,7 @@ export interface Environment {
   equirect: DataTexture;
 }
 
-export function makeEnvironment(v: Viewer, name: string): Environment {
+export function makeEnvironment(v: Pick<Studio, 'pmrem' | 'renderer'>, name: string): Environment {
   v.pmrem ??= new PMREMGenerator(v.renderer);
   const equirect = environmentPicture(name);
   const mirrored = environmentPicture(name);
@@ -56,30 +81,30 @@ export function makeEnvironment(v: Viewer, name: string): Environment {
   return { env, equirect };
 }
 
-export function setRenderMode(v: Viewer, settings: RenderSettings | null): void {
+export function setRenderMode(v: Studio, settings: RenderSettings | null): void {
   v.renderCfg = settings;
   if (settings) switchOn(v, settings);
   else switchOff(v);
-  for (const body of v.bodies) v.applyRenderLook(body);
+  for (const body of v.bodies) applyRenderLook(v, body);
   v.requestRender();
 }
 
 const PLAIN = 'Photobooth';
 
-function surroundings(v: Viewer, name: string): Environment {
+function surroundings(v: Studio, name: string): Environment {
   let found = v.envCache.get(name);
-  if (!found) v.envCache.set(name, (found = v.makeEnvironment(name)));
+  if (!found) v.envCache.set(name, (found = makeEnvironment(v, name)));
   return found;
 }
 
 /** Light for modelling. The plain one is two lamps; other surroundings add their colours to it. */
-export function setSurroundings(v: Viewer, name: string): void {
+export function setSurroundings(v: Studio, name: string): void {
   v.surroundings = name;
   if (!v.renderCfg) lightModel(v);
   v.requestRender();
 }
 
-function lightModel(v: Viewer): void {
+function lightModel(v: Studio): void {
   const plain = v.surroundings === PLAIN;
   // As a plain picture, which every side view's own renderer can take up.
   v.scene.environment = plain ? null : surroundings(v, v.surroundings).equirect;
@@ -89,7 +114,7 @@ function lightModel(v: Viewer): void {
   v.keyLight.intensity = plain ? 1.9 : 1.2;
 }
 
-function switchOn(v: Viewer, cfg: RenderSettings): void {
+function switchOn(v: Studio, cfg: RenderSettings): void {
   const { scene, renderer, keyLight } = v;
   const environment = surroundings(v, cfg.environment ?? PLAIN);
   const brightness = cfg.brightness ?? 1;
@@ -119,13 +144,13 @@ function switchOn(v: Viewer, cfg: RenderSettings): void {
     v.ground.receiveShadow = true;
     v.helpers.add(v.ground);
   }
-  v.updateRenderScene();
+  updateRenderScene(v);
   if (!v.renderWasOn) v.gridWanted = v.grid?.visible ?? true;
   if (v.grid) v.grid.visible = false;
   v.renderWasOn = true;
 }
 
-function switchOff(v: Viewer): void {
+function switchOff(v: Studio): void {
   const { scene, renderer, keyLight } = v;
   scene.background = null;
   renderer.toneMapping = NoToneMapping;
@@ -143,7 +168,7 @@ const eye = new PerspectiveCamera();
 
 /** Draws the scene. Parallel rays all see one point of the surroundings, so those are drawn in perspective first. */
 export function drawScene(
-  { scene, camera, bodies }: Viewer,
+  { scene, camera, bodies }: Pick<Studio, 'scene' | 'camera' | 'bodies'>,
   renderer: WebGLRenderer,
   cam: PerspectiveCamera | OrthographicCamera,
 ): void {
@@ -173,7 +198,7 @@ export function drawScene(
 }
 
 /** Fits ground and shadow to the bodies that are shown. */
-export function updateRenderScene(v: Viewer): void {
+export function updateRenderScene(v: Studio): void {
   const cfg = v.renderCfg;
   if (!cfg || !v.ground) return;
   const box = new Box3();
@@ -203,7 +228,7 @@ export function mirrorRoom(material: MeshStandardMaterial): void {
   material.envMapIntensity = 0.7 * material.metalness;
 }
 
-export function applyRenderLook(v: Viewer, body: DisplayedBody): void {
+export function applyRenderLook(v: Studio, body: DisplayedBody): void {
   const material = body._mat as MeshStandardMaterial;
   const on = !!v.renderCfg;
   body.mesh.castShadow = body.mesh.receiveShadow = on && (body.look?.opacity ?? 1) > 0.5;
@@ -212,6 +237,6 @@ export function applyRenderLook(v: Viewer, body: DisplayedBody): void {
   material.envMap = null;
   if (on) material.flatShading = false;
   else mirrorRoom(material);
-  v.applyVS(body);
+  applyVS(v, body);
   material.needsUpdate = true;
 }

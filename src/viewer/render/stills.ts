@@ -1,10 +1,18 @@
 // Still images of any size, drawn with the view's own renderer. The view is put back before the picture is
 // compressed, so no frame is ever drawn in the still's size, and also when drawing fails.
-import type { Object3D } from 'three';
-import { freshCam } from '../cameras';
+import type { Group, Object3D } from 'three';
+import { freshCam, type Model, type Sight } from '../cameras';
 import { placeKeyLight } from '../frame';
-import { drawScene } from './look';
-import type { Viewer } from '../viewer';
+import { drawScene, type Studio } from './look';
+
+interface Photographed extends Studio, Sight, Model {
+  readonly renderer: Studio['renderer'];
+  readonly camera: Sight['camera'];
+  readonly overlay: Group;
+  readonly planeGroup: Group;
+  readonly manipGroup: Group;
+  readonly paneSize: [number, number];
+}
 
 export interface StillOptions {
   ssaa?: number;
@@ -17,7 +25,7 @@ export interface StillOptions {
 const LARGEST = 4096;
 
 export async function renderImage(
-  v: Viewer,
+  v: Photographed,
   width: number,
   height: number,
   options: StillOptions = {},
@@ -32,7 +40,7 @@ export async function renderImage(
   return blob;
 }
 
-function drawStill(v: Viewer, canvas: HTMLCanvasElement, options: StillOptions): void {
+function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: StillOptions): void {
   const { renderer, camera, scene } = v;
   const ssaa = options.ssaa || 1;
   const ratio = renderer.getPixelRatio();
@@ -63,7 +71,7 @@ function drawStill(v: Viewer, canvas: HTMLCanvasElement, options: StillOptions):
   }
 }
 
-function drawTiles(v: Viewer, cam: Viewer['cam'], canvas: HTMLCanvasElement, ssaa: number): void {
+function drawTiles(v: Photographed, cam: Sight['cam'], canvas: HTMLCanvasElement, ssaa: number): void {
   const { width, height } = canvas;
   const g = canvas.getContext('2d');
   if (!g) throw new Error(`A picture of ${width} × ${height} pixels is too large. Choose a smaller size.`);
