@@ -80,4 +80,9 @@ test('scripts make a sheet whose picture has 300 dots to the inch', async () => 
   })()`);
   expect(size.slice(0, 2)).toEqual([3508, 2480]);
   expect(Math.abs(size[2] - 1181)).toBeLessThanOrEqual(1);
+  // Away from the drawings, it goes on with the one that was shown last.
+  await run('__T.loadDoc(__T.docJSON())');
+  await script(`await kn.drawingExport(${JSON.stringify(path)}, 'svg')`);
+  expect(await readFile(path, 'utf8')).toMatch(/^<svg/);
+  expect(await run('__A.workspace')).toBe('design');
 });

@@ -110,6 +110,20 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
   await said('across 1 contact ·');
 });
 
+test('a study stays with the bodies that it was made for, until another one is loaded', async () => {
+  const solve = async (more = '') => {
+    await script(`${more}; await kn.simSolve()`);
+    return [await run(`${STUDY}.results.bodies.length`), await run(`${STUDY}.results.warnings.join()`)];
+  };
+  const made = `kn.newDocument(); kn.box(10, 10, 10); kn.box(10, 10, 10, { z: 10 });
+    __A.hidden.bodies.add(kn.bodies()[1].key); __knRebuild();
+    kn.simStudy({ mesh: 'coarse' }); kn.simConstraint([[0, 0, 0]]); kn.simLoad([[5, 0, 5]], 100)`;
+  expect(await solve(made)).toEqual([1, '']);
+  const shown = await solve('__A.hidden.bodies.clear(); __knRebuild(); kn.simGravity(true)');
+  expect(shown).toEqual([1, expect.stringContaining('Left out')]);
+  expect(await solve('kn.simLoad([[0, 0, 20]], 100)')).toEqual([2, '']);
+});
+
 test('the kept shape is promoted as a closed mesh, not the body that it was found in', async () => {
   await script(
     `${BAR} kn.material(0, 'Nylon'); kn.simLoad([[50, 10, 5]], 100, { direction: [0, 0, -1] }); await kn.simSolve()`,

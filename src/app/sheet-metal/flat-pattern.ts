@@ -3,7 +3,7 @@ import { safeName } from '../../base/file-names';
 import { sub, type Vec3 } from '../../base/vec';
 import { bodyInfo, regenerate } from '../../engine/kernel';
 import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
-import type { RegenResult } from '../../engine/kernel/types';
+import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
@@ -95,15 +95,22 @@ export function flatCircles() {
   return { circles, vol: volume(shape) };
 }
 
-/** The names of the features that failed, here or already when folded, and of those that hold only when folded. */
-function missingIn({ errors, warnings }: RegenResult): string[] {
-  const isMissing = (id: string) => errors[id] || (warnings[id] && !A.result.warnings[id]);
-  return A.features.filter(f => isMissing(f.id)).map(f => f.name ?? f.type);
+/** What the flat pattern lacks: what failed, here or already when folded, and what was built with a warning. */
+function missingIn(flat: RegenResult): string {
+  const folded = A.result;
+  const name = ({ name, type }: FeatureRecord) => name ?? type;
+  const failed = A.features.filter(({ id }) => flat.errors[id] || folded.errors[id]);
+  const warned = A.features.flatMap(f => {
+    const text = flat.warnings[f.id] ?? folded.warnings[f.id];
+    return text && !failed.includes(f) ? [`${name(f)}: ${text}`] : [];
+  });
+  const left = failed.length ? [`Left out of the flat pattern: ${failed.map(name).join(', ')}`] : [];
+  return [...left, ...warned].join(' · ');
 }
 
-function sayWhatIsMissing(result: RegenResult): void {
-  const names = missingIn(result);
-  if (names.length) toast(`Left out of the flat pattern: ${names.join(', ')}`, 'err');
+export function sayWhatIsMissing(result: RegenResult): void {
+  const text = missingIn(result);
+  if (text) toast(text, 'err', Math.max(2600, 50 * text.length));
 }
 
 export async function exportFlatPatternDXF(asDwg = false): Promise<void> {

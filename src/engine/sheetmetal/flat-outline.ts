@@ -34,7 +34,9 @@ export function flatOutline(body: BodyRecord, bendLines: BendLine[]): FlatOutlin
   const { face } = planar
     .map(one => ({ face: one, size: area(one) }))
     .reduce((largest, other) => (other.size > largest.size + 1e-6 ? other : largest));
-  const plane = planeFromNormal(faceCentre(face), shownSide(normalAt(face)));
+  const n = shownSide(normalAt(face));
+  // The foot of the design's origin: the outline of a level sheet has the x and y of the design, whatever is cut out.
+  const plane = planeFromNormal(scale(n, dot(n, faceCentre(face))), n);
   const { outer, holes } = wiresOfFace(face);
   const cuts = [outer, ...holes].flatMap(edgesOf).map((edge, i) => entityOf(edge, plane, `e${i}`));
   const bends = bendLines

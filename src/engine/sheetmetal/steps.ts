@@ -1,12 +1,15 @@
 // Every feature of a design with sheets passes through here. Where its picks were made, what it does is
 // noted; where the bends lie otherwise (in the flat pattern, at Unfold and Refold), it is carried over.
 import { evaluation } from '../kernel/evaluation';
+import { facesOf, volOf } from '../kernel/occt';
 import { runFeature } from '../kernel/regenerate/run-feature';
-import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../kernel/types';
-import { carryCuts, removedBy } from './carry-cuts';
+import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, RegenContext } from '../kernel/types';
+import { carryCuts } from './carry-cuts';
 import { hingesOf, movedBend } from './fold-maps';
 import { mapFeatureGeometry } from './map-feature';
+import { removedBy } from './removed';
 import type { BendRecord, Step } from './types';
+import { sayUnlike } from './unlike';
 
 type Sketches = Record<string, BuiltSketch>;
 
@@ -60,7 +63,24 @@ function carry(f: FeatureRecord, step: Step, bodies: BodyRecord[], sketches: Ske
   const before = copies(bodies);
   byPoint(() => runFeature(mapFeatureGeometry(f, step, hinges), bodies, sketches, ctx));
   ctx.sm.bends = followingBodies(ctx.sm.bends, before, bodies);
+  compareSheets(step, before, bodies);
 }
+
+/** A sheet that was left alone at first is left alone here; else it gains or loses as much. */
+function compareSheets(step: Step, before: BodyRecord[], after: BodyRecord[]): void {
+  const shapeIn = (list: BodyRecord[], { key }: BodyRecord) => list.find(body => body.key === key)?.shape;
+  for (const body of after) {
+    const [was, first, then] = [before, step.before, step.after].map(list => shapeIn(list, body));
+    if (!body.sm || !was || !first || !then || body.shape === was) continue;
+    if (hasSameFaces(first, then)) body.shape = was;
+    else sayUnlike(volOf(body.shape) - volOf(was), volOf(then) - volOf(first));
+  }
+}
+
+const hasSameFaces = (a: KernelShape, b: KernelShape): boolean => {
+  const faces = new Set(facesOf(a));
+  return facesOf(b).length === faces.size && facesOf(b).every(face => faces.has(face));
+};
 
 /** The picks were carried over already: here they go by their place, not by the names of the folded model. */
 function byPoint(work: () => void): void {

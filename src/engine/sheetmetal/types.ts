@@ -79,6 +79,8 @@ export interface Stage extends Pick<RegenResult, 'bodies' | 'sketches' | 'planes
   bodyCounter: number;
   /** The names of the features that could not be carried over. */
   dropped: string[];
+  /** Of those that came out otherwise there. */
+  unlike: string[];
 }
 
 /** Its lists and tables are replaced, never changed: the cache of regeneration shares them. */

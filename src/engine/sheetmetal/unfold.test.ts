@@ -105,6 +105,8 @@ describe('the flat pattern', () => {
     // The bent wall lies below, at y = 0, so the far edge is 48 above the hole.
     expect(Math.max(...corners.map(p => p[1])) - drill.c[1]).toBeCloseTo(48, 4);
     expect(drill.c[0] - Math.min(...corners.map(p => p[0]))).toBeCloseTo(10, 4);
+    // In the design's own x and y, as the bend lines are.
+    expect(drill.c.map(v => Number(v.toFixed(4)))).toEqual([10, 12]);
   });
 
   test('follows a sheet that was moved, and the bends of a contour', () => {
@@ -156,6 +158,18 @@ describe('unfold and refold', () => {
     expect(share).toBeGreaterThan(1.01);
     expect(share).toBeLessThan(3.75 / 3.6 + 0.002);
     expect(holesOf(records).map(e => e.r)).toEqual([d / 2]);
+  });
+
+  test.each([
+    ['inside', 2.1, 2.5 + 0.2],
+    ['outside', -0.6, 5 - 0.2],
+  ])('a groove 0.4 deep %s goes round the bend with its depth', (_, z, r) => {
+    const groove = { id: 'g', type: 'box', w: 4, d: 6, h: 1, at: [100 + BA / 2, 20, z], op: 'cut' };
+    const records = [...channel, unfold(), groove, refold()];
+    const made = sheet(records);
+    expect(made.warnings).toEqual({});
+    expect(whole() - made.volume).toBeCloseTo((4 * 6 * 0.4 * r) / 3.6, 3);
+    expect(flat(channel).volume - flat(records).volume).toBeCloseTo(4 * 6 * 0.4, 3);
   });
 
   test('Unfolds add up, and one Refold folds them all', () => {

@@ -7,6 +7,7 @@ import type { BodyRecord, BuiltSketch, RegenContext } from '../kernel/types';
 import type { Named, UnfoldFields } from './records';
 import { runWithSheets } from './steps';
 import { emptySheetMetal, type FlatSet, type Stage } from './types';
+import { UNLIKE } from './unlike';
 
 type Sketches = Record<string, BuiltSketch>;
 
@@ -17,7 +18,7 @@ export function unfold(f: Named & UnfoldFields, bodies: BodyRecord[], sketches: 
   const count = positionOf(f, ctx);
   const key = flat === 'all' ? flat : JSON.stringify([...flat].sort());
   const developed = carriedOn(sm.developed[key] ?? beginning(ctx), count, flat, ctx);
-  const folded = sm.open?.folded ?? stageOf(count, bodies, sketches, ctx, []);
+  const folded = sm.open?.folded ?? stageOf(count, bodies, sketches, ctx);
   const flattens = (body: BodyRecord) => flat === 'all' || flat.has(body.key);
   if (!developed.sm.bends.some(bend => bend.flat) && !bodies.some(body => body.sm && flattens(body)))
     warn('There is no bend to unfold — pick the round face of one');
@@ -50,12 +51,13 @@ function adopt(stage: Stage, bodies: BodyRecord[], how: string): void {
   bodies.splice(0, bodies.length, ...stage.bodies.map(body => ({ ...body })));
   evaluation.bodyCounter = Math.max(evaluation.bodyCounter, stage.bodyCounter);
   if (stage.dropped.length) warn(`Left out of the ${how} sheet: ${stage.dropped.join(', ')}`);
+  if (stage.unlike.length) warn(`Cut otherwise in the ${how} sheet: ${stage.unlike.join(', ')}`);
 }
 
 function beginning({ smOpts }: RegenContext): Stage {
   const sm = emptySheetMetal(smOpts.smRules, smOpts.smActive);
   const tables = { sketches: {}, planes: {}, axes: {}, points: {}, comps: { list: [], active: null } };
-  return { ...tables, count: 0, bodies: [], sm, bodyCounter: 0, dropped: [] };
+  return { ...tables, count: 0, bodies: [], sm, bodyCounter: 0, dropped: [], unlike: [] };
 }
 
 /** A copy that later features leave alone. */
@@ -64,7 +66,7 @@ const stageOf = (
   bodies: BodyRecord[],
   sketches: Sketches,
   { planes, axes, points, comps, sm }: Pick<Stage, 'planes' | 'axes' | 'points' | 'comps' | 'sm'>,
-  dropped: string[],
+  { dropped, unlike }: Pick<Stage, 'dropped' | 'unlike'> = { dropped: [], unlike: [] },
 ): Stage => ({
   count,
   bodies: bodies.map(body => ({ ...body })),
@@ -76,14 +78,15 @@ const stageOf = (
   sm: { rules: sm.rules, active: sm.active, bends: sm.bends },
   bodyCounter: evaluation.bodyCounter,
   dropped: [...dropped],
+  unlike: [...unlike],
 });
 
 /** A stage with the features up to `count` carried over to it. */
 function carriedOn(from: Stage, count: number, flat: FlatSet, running: RegenContext): Stage {
   const { CUR, bodyCounter, defer } = evaluation;
   const { steps } = running.sm;
-  const stage = stageOf(count, from.bodies, from.sketches, from, from.dropped);
-  const { bodies, sketches, planes, axes, points, comps, dropped } = stage;
+  const stage = stageOf(count, from.bodies, from.sketches, from, from);
+  const { bodies, sketches, planes, axes, points, comps, dropped, unlike } = stage;
   const sm = { ...emptySheetMetal(), ...stage.sm, source: steps };
   const ctx: RegenContext = { ...running, planes, axes, points, comps, sm, flat };
   evaluation.bodyCounter = from.bodyCounter;
@@ -99,10 +102,13 @@ function carriedOn(from: Stage, count: number, flat: FlatSet, running: RegenCont
         return true;
       });
       // A cut that now misses the sheet only warns.
-      const holds = ran && (step?.warned || !evaluation.CUR.warn);
-      if (step && !step.failure && !holds) dropped.push(f.name ?? f.type);
+      const said = evaluation.CUR.warn?.filter(text => text !== UNLIKE) ?? [];
+      const holds = ran && (step?.warned || !said.length);
+      if (!step || step.failure) continue;
+      if (!holds) dropped.push(f.name ?? f.type);
+      else if (evaluation.CUR.warn?.includes(UNLIKE)) unlike.push(f.name ?? f.type);
     }
-    return stageOf(count, bodies, sketches, ctx, dropped);
+    return stageOf(count, bodies, sketches, ctx, stage);
   } finally {
     Object.assign(evaluation, { CUR, bodyCounter, defer });
   }

@@ -113,13 +113,17 @@ export class DrawingUI {
     return this.step.hint ?? this.tools[this.tool].hint;
   }
 
+  /** The drawing that is worked on from now on, whether it is seen or not. */
+  take(d: Drawing): void {
+    if (this.sheet?.d === d) return;
+    this.sheet = new Sheet(d, this.engine);
+    this.history.clear();
+    this.lastSnap = JSON.stringify(d);
+    this.sel = null;
+  }
+
   show(d: Drawing): void {
-    if (this.sheet?.d !== d) {
-      this.sheet = new Sheet(d, this.engine);
-      this.history.clear();
-      this.lastSnap = JSON.stringify(d);
-      this.sel = null;
-    }
+    this.take(d);
     this.shown = true;
     this.pendingDim = null;
     this.readModel();

@@ -2,7 +2,7 @@
 import { freeName } from '../../base/names';
 import { bodyName } from '../../app/document/names';
 import { currentUser, myCompany } from '../../app/project/user';
-import { regenerateFlat } from '../../app/sheet-metal/flat-pattern';
+import { regenerateFlat, sayWhatIsMissing } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
 import type { DrawnBody } from '../../engine/drawing/engine';
 import { type FlatPattern, flatPatternOf } from '../../engine/drawing/flat';
@@ -48,8 +48,12 @@ export function hiddenBodies({ anim }: Drawing): string[] {
   return anim || hidden.length === bodies.length ? [] : hidden;
 }
 
-export const flatData = (): FlatPattern | null =>
-  hasSheets(A.features) ? flatPatternOf(regenerateFlat()) : null;
+export function flatData(): FlatPattern | null {
+  if (!hasSheets(A.features)) return null;
+  const result = regenerateFlat();
+  sayWhatIsMissing(result);
+  return flatPatternOf(result);
+}
 
 export const parts = (): Part[] =>
   A.result.bodies.map(body => ({

@@ -39,8 +39,13 @@ interface DimensionOptions
 const given = <T extends object>(options?: T) =>
   Object.fromEntries(Object.entries(options ?? {}).filter(([, value]) => value != null)) as T;
 
+/** Away from the drawings, a script goes on with the one that was shown last. */
 function ready(otherwise = 'Create a drawing first'): void {
-  if (!ui.shown) throw new Error(otherwise);
+  if (!ui.shown) {
+    const last = A.drawings.find(d => d === ui.sheet?.d) ?? A.drawings.at(-1);
+    if (!last) throw new Error(otherwise);
+    ui.take(last);
+  }
   ui.catchUp();
 }
 

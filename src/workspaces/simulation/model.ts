@@ -12,7 +12,22 @@ import type { BodyRecord } from '../../engine/kernel/types';
 import { faceTris } from './faces';
 
 /** Sheets enclose nothing. */
-export const meshedBodies = (): BodyRecord[] => visibleBodies().filter(body => !body.surface);
+export const meshedBodies = ({ without = [] }: SimulationStudy): BodyRecord[] =>
+  visibleBodies().filter(body => !body.surface && !without.includes(body.key));
+
+/** What a new study leaves out for good. None where it would have nothing to solve. */
+export function hiddenBodies(): string[] {
+  const keys = A.result.bodies.map(({ key }) => key);
+  const hidden = keys.filter(key => A.hidden.bodies.has(key));
+  return hidden.length < keys.length ? hidden : [];
+}
+
+export function leftOut({ without = [] }: SimulationStudy): string[] {
+  const names = visibleBodies().flatMap(body => (without.includes(body.key) ? [bodyName(body)] : []));
+  return names.length
+    ? [`Left out, since they were hidden when the study was made: ${names.join(', ')}`]
+    : [];
+}
 
 export function nameOfBody(key: string): string {
   const body = A.result.bodies.find(one => one.key === key);
@@ -20,7 +35,8 @@ export function nameOfBody(key: string): string {
 }
 
 const physical = (key: string | undefined): string | undefined => A.looks[key ?? '']?.material;
-export const askedMaterial = (study: SimulationStudy) => study.material || physical(meshedBodies()[0]?.key);
+export const askedMaterial = (study: SimulationStudy) =>
+  study.material || physical(meshedBodies(study)[0]?.key);
 
 /** One material serves all bodies: the study's own, else that of the first body that is meshed. */
 export const studyMaterial = (study: SimulationStudy): StructuralMaterial =>
@@ -35,7 +51,7 @@ export function materialWarnings(study: SimulationStudy): string[] {
   if (asked && !knownMaterial(asked))
     return [`There are no strength figures for ${asked}, so it was solved as ${name}`];
   const differ =
-    !study.material && meshedBodies().some(({ key }) => materialFor(physical(key)).name !== name);
+    !study.material && meshedBodies(study).some(({ key }) => materialFor(physical(key)).name !== name);
   return differ ? [`The bodies have different materials; all were solved as ${name}`] : [];
 }
 

@@ -9,6 +9,7 @@ import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { kindOf, type StudyKind } from './kind-table';
 import {
+  leftOut,
   materialWarnings,
   meshedBodies,
   modelChanged,
@@ -56,13 +57,13 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
   const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
   const doubts = kind.ownMaterials ? [] : [...materialWarnings(study), ...(await filamentDoubts(study))];
   toast('Meshing…');
-  const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies());
+  const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies(study));
   const solved = await kind.solve(input, study);
   if (!solved) return null;
   if (!A.sim.studies.includes(study) || setup !== setupText(study) || modelChanged(model))
     throw new Error('The study or the model changed while it was being solved — solve it again');
   const ms = Math.round(performance.now() - begun);
-  const warnings = [...(solved.warnings ?? []), ...doubts];
+  const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(study)];
   study.results = {
     ...solved,
     warnings,

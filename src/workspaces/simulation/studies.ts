@@ -20,7 +20,7 @@ import {
 import { toast } from '../../ui/messages';
 import { faceTris } from './faces';
 import { kindOf } from './kind-table';
-import { modelChanged } from './model';
+import { hiddenBodies, modelChanged } from './model';
 import { stopProbing } from './results/probe';
 import { simJSON, simResults, simStudy } from './state';
 import { refresh, showSetup } from './view';
@@ -86,6 +86,8 @@ export function newStudy(type: StudyType = 'static', given: Partial<SimulationSt
     results: null,
     ...given,
   };
+  const hidden = kindOf(study)?.bodies ? [] : hiddenBodies();
+  if (hidden.length) study.without = hidden;
   kindOf(study)?.begin?.(study, { ...given.opts });
   return append(study);
 }
@@ -118,7 +120,12 @@ type Unnamed<Item> = Omit<Item, 'id' | 'name'>;
 
 function put<Item extends StudyItem>(study: SimulationStudy, list: Item[], item: Item): Item {
   const at = list.findIndex(({ id }) => id === item.id);
-  changeSetup(study, () => (list[at < 0 ? list.length : at] = item));
+  changeSetup(study, () => {
+    list[at < 0 ? list.length : at] = item;
+    // Who holds or loads a body wants it in.
+    const bodies = item.faces.map(({ body }) => body);
+    if (study.without) study.without = study.without.filter(key => !bodies.includes(key));
+  });
   return item;
 }
 

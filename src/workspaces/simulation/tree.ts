@@ -52,7 +52,10 @@ function contents(study: SimulationStudy): Row[] {
   const bonds = () => contacts.map(({ na, nb }) => ({ label: `Bonded: ${na} – ${nb}`, icon: 'sim_contact' }));
   return [
     folder(BODIES, 'Model Components', () =>
-      A.result.bodies.map(body => ({ label: bodyName(body), icon: 'body' })),
+      A.result.bodies.map(body => ({
+        ...{ label: bodyName(body), icon: 'body' },
+        dimmed: study.without?.includes(body.key),
+      })),
     ),
     ...(kindOf(study)?.rows?.(study) ?? [
       opening('sim_materials', `Study Materials: ${studyMaterial(study).name}`),

@@ -142,6 +142,8 @@ export interface SimulationStudy {
   opts?: Partial<StudyOptions>;
   contacts?: StudyContact[];
   modes?: number;
+  /** Bodies that were hidden when it was made: they stay out of it, also when they are shown again. */
+  without?: string[];
   results: StudyResults | null;
 }
 
