@@ -1,13 +1,13 @@
 // The object that a script calls its operations on.
+import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import { capital } from '../base/words';
 import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
-import { settleChoices } from './choices';
-import { onlyLooks } from './looking';
-import { idOf, plain } from './plain';
+import { plain } from './plain';
 import './operations';
-import { refuseNonNumbers, refuseStrangers, settle, settleAll } from './signature';
+import { readArguments } from './reading';
+import { settle, settleAll } from './signature';
 import { type Given, OPERATIONS, type Operation } from './table';
 
 export interface ScriptApi {
@@ -19,59 +19,67 @@ export interface ScriptApi {
   [operation: string]: any;
 }
 
-/** A script that was stopped while it waited may wake up again; after `stop` its calls fail. `begin` comes before its first change. */
+/**
+ * A script that was stopped while it waited may wake up again; after `stop` its calls fail. `begin` comes before
+ * every change, and tells whether something of the user's has ended for it.
+ */
 export function makeApi(
   A: AppState,
   hooks: ScriptHooks,
   log: string[] = [],
   stop?: AbortSignal,
-  begin?: () => void,
+  begin = () => false,
 ): ScriptApi {
-  const kit = makeKit(A, hooks, log);
-  const api: ScriptApi = { print: kit.print, _flush: kit.flush, _touched: kit.touched, FORM: {} };
+  const kit = makeKit(A, hooks, log, begin);
+  const api: ScriptApi = {
+    print: kit.print,
+    _flush: kit.flush,
+    _touched: kit.touched,
+    FORM: { ...hooks.FORM },
+  };
   for (const operation of OPERATIONS) {
     const [name, member] = operation.js.split('.');
     const run = (...values: any[]) => {
       stop?.throwIfAborted();
-      return call(operation, kit, values, begin);
+      return (member ? cageCall : call)(operation, kit, values);
     };
     if (member) api[name][member] = run;
     else if (!operation.python) api[name] = run;
   }
-  // The cage functions work on the very cage that they are given.
-  Object.assign(api.FORM, hooks.FORM);
   return api;
 }
 
-function call(operation: Operation, kit: Kit, handed: any[], begin?: () => void): unknown {
-  const values = handed.map(plain);
-  refuseStrangers(operation.signature, values);
-  const given = settleAll(operation.signature, values);
-  const { idle, fresh, run, feature, signature } = operation;
+/** The cage functions work on the very cage that they are given. */
+function cageCall({ js, signature }: Operation, kit: Kit, values: any[]): unknown {
+  readArguments(js, signature, values.map(plain), kit);
+  return (kit.hooks.FORM as Given)[js.split('.')[1]](...values);
+}
+
+function call(operation: Operation, kit: Kit, handed: any[]): unknown {
+  const { js, idle, fresh, run, feature, signature } = operation;
+  scriptChanges.fill(() => void kit.begin());
+  if (fresh) kit.ensure();
+  const values = readArguments(js, signature, handed.map(plain), kit);
+  const given = settleAll(signature, values);
   const parameter = signature.options.find(option => option.key === idle);
   if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
     kit.print(`${signature.name}: ${parameter.name} has no effect`);
-  if (feature) refuseNonNumbers(signature, given);
-  settleChoices(operation, given, kit);
-  if (!onlyLooks(operation.js)) begin?.();
-  if (fresh) kit.ensure();
   if (run) return run(given, kit);
-  if (feature) {
-    return make(operation, given, kit);
-  }
+  if (feature) return make(operation, given, kit);
   return forward(operation, kit, values);
 }
 
 function make(operation: Operation, given: Given, kit: Kit): string {
   const { feature: type, name = capital(type!), keep, record, made, hides = [] } = operation;
-  const sketches = hides.flatMap(key => {
-    given[key] = Array.isArray(given[key]) ? given[key].map(idOf) : idOf(given[key]);
-    return given[key] ?? [];
-  });
   const kept = Object.fromEntries(keep?.split(' ').map(key => [key, given[key]]) ?? []);
-  const { id } = kit.push({ type, name, ...kept, ...record?.(given, kit) });
+  let own = record?.(given, kit);
+  // What stood in the design until now may have been the preview of a dialog.
+  if (kit.begin()) own = record?.(given, kit);
+  const { id } = kit.push({ type, name, ...kept, ...own });
   made?.(id, given, kit);
-  for (const sketch of sketches) if (typeof sketch === 'string') kit.hooks.hidden.sketches.add(sketch);
+  const sketches = kit.A.features.filter(f => f.type === 'sketch').map(f => f.id);
+  for (const used of hides.flatMap(key => given[key] ?? []))
+    if (sketches.includes(used)) kit.hooks.hidden.sketches.add(used);
   return id;
 }
 

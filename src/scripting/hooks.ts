@@ -42,12 +42,13 @@ export const apiHooks = () => ({
     drawTimeline();
     drawBrowser();
   },
-  /** A script that changes the design ends what the user has begun there, and the window says so. */
-  makeRoom(): void {
+  /** A script that changes the design ends what the user has begun there, and the window says so. True when it did. */
+  makeRoom(): boolean {
     const ended = A.mode === 'sketch' ? 'The sketch was finished' : A.cmd && 'The dialog was closed';
     closeCommand(false);
     if (A.mode === 'sketch') A.sketcher.exit(true);
     if (ended) toast(`${ended}, because a script changes the design`);
+    return !!ended;
   },
   fit: (): void => A.viewer.fit(),
   setView: (name: string): void => A.viewer.setView(name),

@@ -21,7 +21,7 @@ declare global {
   var __knPerf: PerfRecord;
 }
 
-export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
+export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: () => boolean) {
   globalThis.__knPerf ??= { rebuildMs: 0, rebuilds: 0, infoMs: 0, infoCalls: 0 };
   let dirty = false;
   let awaited = false;
@@ -69,6 +69,8 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[]) {
   return {
     A,
     hooks,
+    /** To be called when a change is certain, and before it. True when something of the user's has ended for it. */
+    begin,
     mark,
     ensure,
     flush,

@@ -28,7 +28,7 @@ test('a burst of calls costs one rebuild, and a 0 stands for the default where t
   for (let i = 0; i < 10; i++) kn.box(1, 1, 1, { x: 2 * i });
   expect(kn.bodies()).toHaveLength(10);
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
-  kn.deleteFeature('nothing');
+  expect(() => kn.deleteFeature('nothing')).toThrow('No feature nothing');
   kn.bodies();
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
 });
@@ -72,7 +72,7 @@ test('a later change in the script does not reach a record, but a sketch goes on
 });
 
 test.each([
-  ['kn.move("b", { dx: 0 })', 'move: dx must be a number, not {"dx":0}'],
+  ['kn.move(null, { dx: 0 })', 'move: dx must be a number, not {"dx":0}'],
   ['kn.box(1, 1, 1, { x: "left" })', 'box: x must be a number, not left'],
 ])('%s is refused', (call, message) => {
   expect(() => new Function('kn', call)(kn)).toThrow(message);
@@ -81,6 +81,10 @@ test.each([
 
 describe('records', () => {
   const SKETCH = 's = kn.sketch(); ';
+  const BOX = 'kn.box(1, 1, 1); ';
+  beforeEach(() => {
+    for (const id of ['s', 's2']) A.features.push({ id, type: 'sketch', plane: 'XY', entities: [] });
+  });
   const cases: [string, Record<string, unknown>][] = [
     ['kn.hole(1, 2, 3, 5)', { points: [[1, 2, 3]], through: true, depth: 10, cbore: null }],
     ['kn.hole(1, 2, 3, 5, { depth: 0, cbore_d: 9 })', { through: false, depth: 10, cbore: { d: 9, depth: 3 } }],
@@ -89,7 +93,7 @@ describe('records', () => {
     ['kn.torus(60, 16, { plane: "XZ" })', { R: 22, r: 8, dir: [0, -1, 0] }],
     ['kn.dovetail([0,0,1], [1,0,1], { clearance: 3 })', { kind: 'slot', clearance: 0, name: 'Dovetail Slot' }],
     ['kn.dovetail([0,0,1], [1,0,1], { kind: "tail", clearance: 0 })', { clearance: 0, angle: 60 }],
-    ['kn.revolve("s", { angle: 0, surface: true, op: "cut" })', { angle: 0, op: 'new', profileChain: true }],
+    ['kn.revolve("s", { angle: 90, surface: true, op: "cut" })', { angle: 90, op: 'new', profileChain: true }],
     ['kn.extrude("s", 5, { all: true, flip: true })', { distance: -1000, extent: 'all', op: 'new' }],
     ['kn.box(1, 1, 1); kn.extrude("s", 5)', { op: 'join', profiles: null }],
     ['kn.extrude("s", 5, { profiles: [[10, 5]] })', { profiles: null, profilePts: [[10, 5]] }],
@@ -99,10 +103,10 @@ describe('records', () => {
     ['kn.fillet(2)', { edges: { select: 'all' } }],
     ['kn.fillet(2, [[1, 2, 3]])', { edges: [[1, 2, 3]] }],
     ['kn.offsetFace([1, 2, 3])', { faces: [{ p: [1, 2, 3] }], distance: 1 }],
-    ['kn.circularPattern(null, 4, { angle: 90 })', { n: 4, angle: 90, full: false, axis: 'z', body: null }],
-    ['kn.axis([0,0,0], [0,1,0], { name: "hinge" }); kn.circularPattern("Arm", 3, { axis: "hinge" })', { full: true, body: 'Arm', axis: { ref: expect.stringMatching(/^ax/) } }],
-    ['kn.splitBody(null, "Body2")', { tool: 'Body2' }],
-    ['kn.splitBody(null, "xz")', { plane: 'XZ' }],
+    [`${BOX}kn.circularPattern(null, 4, { angle: 90 })`, { n: 4, angle: 90, full: false, axis: 'z', body: expect.stringMatching(/^bo/) }],
+    [`${BOX}kn.axis([0,0,0], [0,1,0], { name: "hinge" }); kn.circularPattern("Body1", 3, { axis: "hinge" })`, { full: true, body: expect.stringMatching(/^bo/), axis: { ref: expect.stringMatching(/^ax/) } }],
+    [`${BOX}${BOX}kn.splitBody(0, "Body2")`, { tool: expect.stringMatching(/^bo/) }],
+    [`${BOX}kn.splitBody(null, "xz")`, { plane: 'XZ' }],
     ['kn.offsetPlane("XY", 20); kn.midplane("XY", "Plane1")', { name: 'Plane2', base: { o: [0, 0, 0], n: [0, 0, 1] }, base2: { o: [0, 0, 20], n: [0, 0, 1] } }],
     [`${SKETCH}kn.flange(s)`, { sketch: expect.stringMatching(/^sk/), rule: null }],
     ['kn.sheetMetalRule("Steel (mm)"); kn.flange([1, 2, 3])', { edges: [{ mid: [1, 2, 3] }], height: 10, angle: 90, rule: 'Steel (mm)' }],
@@ -153,8 +157,9 @@ test('planes, bodies and what has no effect', () => {
   kn.setParam(id, 'offset', 8);
   expect(() => kn.sketch('lid')).toThrow('Plane lid has not been computed yet');
   expect(() => kn.splitFace(null, [0, 0, 0], 'Body2')).toThrow('Unknown plane Body2');
-  kn.loft(['a', 'b'], { closed: true });
-  kn.loft(['a', 'b'], { closed: false });
+  const two = [kn.sketch(), kn.sketch()];
+  kn.loft(two, { closed: true });
+  kn.loft(two, { closed: false });
   expect(log).toEqual(['loft: closed has no effect']);
 });
 
@@ -206,10 +211,7 @@ test('a configuration table is read from rows', () => {
   kn.userParam('width', 20);
   kn.box(1, 1, 1);
   const { id } = last();
-  kn.configure(
-    { Small: { width: 20, Box: 'Suppressed', nothing: 1 }, Large: { width: 40 } },
-    { active: 'Large' },
-  );
+  kn.configure({ Small: { width: 20, Box: 'Suppressed' }, Large: { width: 40 } }, { active: 'Large' });
   expect(A.config).toMatchObject({
     items: [{ key: 'param:width' }, { key: `suppress:${id}` }],
     rows: [
@@ -218,6 +220,7 @@ test('a configuration table is read from rows', () => {
     ],
     active: 1,
   });
+  expect(() => kn.configure({ Small: { widht: 20 } })).toThrow('did you mean "width"?');
   expect(() => kn.activateConfiguration('Huge')).toThrow('No configuration Huge');
   expect(A.config!.active).toBe(1);
 });

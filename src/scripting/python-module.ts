@@ -1,7 +1,7 @@
 // The text of the Python module `kelderon`, written from the table of operations.
 import './operations';
+import { kindOf } from './arguments';
 import { SKETCH_METHODS } from './operations/sketch';
-import { PARAMETERS } from './parameters';
 import type { Parameter } from './signature';
 import { OPERATIONS, type Operation } from './table';
 
@@ -83,14 +83,13 @@ function callOf(
   return `_call(${target}, [${args.map(a => a.name).join(', ')}]${record})`;
 }
 
-/** What a parameter takes stands where neither its default nor the operation itself says so. */
 function help(
-  { doc, signature: { args, options } }: Pick<Operation, 'doc' | 'signature'>,
+  { doc, js, signature: { args, options } }: Pick<Operation, 'doc' | 'js' | 'signature'>,
   indent: string,
 ): string {
-  const lines = [...args, ...options]
-    .filter(({ name }) => Object.hasOwn(PARAMETERS, name))
-    .map(({ name }) => `\n${indent}${name}: ${PARAMETERS[name]}`);
+  const lines = [...args, ...options].map(
+    ({ name, key }) => `\n${indent}${name}: ${kindOf(js, key)!.says.replaceAll('\\', '\\\\')}`,
+  );
   return `"""${doc}${lines.length ? `\n${lines.join('')}\n${indent}` : ''}"""`;
 }
 
@@ -98,7 +97,7 @@ function method(row: (typeof SKETCH_METHODS)[number]): string {
   const { name } = row.signature;
   return `
     def ${name}(self, ${pythonSignature(row)}):
-        ${help(row, '        ')}
+        ${help({ ...row, js: `s.${row.js}` }, '        ')}
         ${callOf(row, `self._builder.${row.js}`)}
         return self`;
 }

@@ -2,8 +2,8 @@
 import { NAMES } from '../engine/fasteners/names';
 import { sizesFor } from '../engine/fasteners/sizes';
 import { PROFILES } from '../engine/weldments';
+import { isOwn, kindOf } from './arguments';
 import { SKETCH_METHODS } from './operations/sketch';
-import { PARAMETERS } from './parameters';
 import { pythonParameter } from './python-module';
 import { camelCase } from './signature';
 import { OPERATIONS, type Operation } from './table';
@@ -46,6 +46,23 @@ function sizes(): string {
   return `### Sizes\n\n${table('`structural_member`, `profile`', bars)}\n\n${table('`insert_part`, `type`', parts)}`;
 }
 
+/** What the parameters take, those that take the same together. */
+function parameters(): string {
+  const rows = new Map<string, Set<string>>();
+  const own = new Map<string, Set<string>>();
+  const methods = SKETCH_METHODS.map(method => ({ ...method, js: `s.${method.js}` }));
+  for (const { js, signature } of [...OPERATIONS, ...methods])
+    for (const { name, key } of [...signature.args, ...signature.options]) {
+      const { says } = kindOf(js, key)!;
+      const [table, entry] = isOwn(js, key)
+        ? [own, `\`${name}\` of \`${signature.name}\``]
+        : [rows, `\`${name}\``];
+      table.set(says, (table.get(says) ?? new Set()).add(entry));
+    }
+  const lines = [...rows, ...own].map(([says, names]) => `| ${[...names].join(', ')} | ${says} |`);
+  return ['### What the parameters take\n\n| | |\n|---|---|', ...lines].join('\n');
+}
+
 export function reference(): string {
   const sections = [...new Set(OPERATIONS.map(({ group }) => group))].map(title => {
     const rows = OPERATIONS.filter(({ group }) => group === title).map(entry);
@@ -53,6 +70,5 @@ export function reference(): string {
     if (title === 'Sketches') rows.push(...methods, ...SKETCH_METHODS.map(entry));
     return `### ${title}\n\n${rows.join('\n')}`;
   });
-  const meanings = Object.entries(PARAMETERS).map(([name, text]) => `| \`${name}\` | ${text} |`);
-  return `${[...sections, sizes(), ['### What the parameters take\n\n| | |\n|---|---|', ...meanings].join('\n')].join('\n\n')}\n`;
+  return `${[...sections, sizes(), parameters()].join('\n\n')}\n`;
 }

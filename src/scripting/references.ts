@@ -6,6 +6,7 @@ import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from '../e
 import { bounds } from '../engine/kernel/occt';
 import type { BodyRecord, PlaneFrame } from '../engine/kernel/types';
 import { idOf, plain } from './plain';
+import { insteadOf } from './wording';
 
 /** `ensure` brings the design up to date, for names of what an earlier call has made. */
 export function references(A: AppState, ensure: () => void) {
@@ -48,14 +49,14 @@ export function references(A: AppState, ensure: () => void) {
     );
   }
 
-  /** A plane as cuts and splits store it: a name, a feature's id, or origin and normal. */
+  /** A plane as features store it: a name, a feature's id, or origin and normal. */
   function planeRef(plane: any): any {
     if (typeof plane === 'string') {
-      const ref = planeName(plane);
-      if (!ref) throw new Error(`Unknown plane ${plane}`);
-      return ref;
+      const { ref, o, n } = planeName(plane) ? { ref: planeName(plane) } : namedPlane(plane);
+      return ref ?? { o, n };
     }
-    if (plane?.normal) return { o: plane.origin ?? [0, 0, 0], n: plane.normal };
+    const { origin, normal } = plane ?? {};
+    if (origin || normal) return { o: origin ?? [0, 0, 0], n: normal ?? [0, 0, 1] };
     return plane?.n ? plane : 'XY';
   }
 
@@ -73,28 +74,26 @@ export function references(A: AppState, ensure: () => void) {
       return { ref: feature.id };
     }
     if (Array.isArray(axis) && axis.length === 2) return { a: axis[0], b: axis[1] };
-    return axis?.direction ? { o: axis.origin ?? [0, 0, 0], d: axis.direction } : 'z';
+    const { direction, origin = [0, 0, 0] } = axis ?? {};
+    return direction ? { o: origin, d: direction } : 'z';
   }
 
   /** A body by name, key or position; the newest when none is named. */
-  function bodyKey(body?: any): string | null {
+  function bodyNow(body?: any): BodyRecord {
     const { bodies } = A.result;
-    if (body === undefined || body === null) return newest()?.key ?? null;
+    if (body === undefined || body === null) {
+      if (!bodies.length) throw new Error('No body yet');
+      return newest()!;
+    }
+    const isNumber = typeof body === 'number';
     const called = body.key ?? idOf(body);
-    // A feature that names a body which is not there yet fails by itself.
-    if (typeof body !== 'number') return bodyCalled(called)?.key ?? called;
-    if (bodies[body]) return bodies[body].key;
-    const names = bodies.map(one => `"${bodyName(one)}"`).join(', ');
-    throw new Error(`There is no body ${body}; the design has ${names || 'none'}`);
+    const found = isNumber ? bodies[body] : bodyCalled(called);
+    if (found) return found;
+    const instead = insteadOf(called, bodies.map(bodyName), 'bodies');
+    throw new Error(`${isNumber ? `There is no body ${body}` : `Body not found: ${called}`}; ${instead}`);
   }
 
-  /** A body that is there; says so when there is none of that name. */
-  function bodyNow(body?: any): BodyRecord {
-    const key = bodyKey(body);
-    const found = A.result.bodies.find(b => b.key === key);
-    if (!found) throw new Error(key === null ? 'No body yet' : `Body not found: ${key}`);
-    return found;
-  }
+  const bodyKey = (body?: any): string => bodyNow(body).key;
 
   return { planeArg, planeRef, planeName, axisArg, bodyKey, bodyNow, newest };
 }

@@ -1,6 +1,7 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
 import { modelSettled } from '../app/document/background';
 import { kernelSettled } from '../app/document/fresh-kernel';
+import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
 import { makeApi, type ScriptApi } from './api';
@@ -61,10 +62,11 @@ async function runNow(
   stop.throwIfAborted();
   let forget: ((touched: boolean) => void) | undefined;
   const begin = () => {
-    if (forget) return;
+    if (forget) return false;
     forget = () => undefined;
-    hooks.makeRoom();
+    const made = hooks.makeRoom();
     forget = hooks.tentativeStep();
+    return made;
   };
   const api = makeApi(A, hooks, log, stop, begin);
   A._scripting++;
@@ -72,6 +74,7 @@ async function runNow(
   const release = () => {
     if (running) A._scripting--;
     running = false;
+    scriptChanges.fill(() => undefined);
   };
   stop.onabort = () => {
     if (running && isPython(lang)) dropInterpreter();

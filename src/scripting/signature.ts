@@ -7,8 +7,6 @@
 // value alone, as the defaults of arguments always do. `package>fp` is called `package` in Python and
 // `fp` in the record; `**` takes any further entries.
 
-import { jsonText } from './plain';
-
 export interface Parameter {
   /** In Python. */
   name: string;
@@ -68,36 +66,14 @@ export function settle({ default: fallback, keepsZero }: Parameter, given: unkno
   return keepsZero ? (given ?? fallback) : given || fallback;
 }
 
-/** Refuses what stands in the place of a number without being one: it would end up in a body's place or size. */
-export function refuseNonNumbers({ name, args, options }: Signature, given: Record<string, any>): void {
-  for (const parameter of [...args, ...options]) {
-    const value = given[parameter.key];
-    if (typeof parameter.default !== 'number' || value === null || value === undefined) continue;
-    if (typeof value === 'object' || Number.isNaN(Number(value)))
-      throw new Error(
-        `${name}: ${parameter.name} must be a number, not ${typeof value === 'object' ? jsonText(value) : value}`,
-      );
-  }
-}
-
-const namesOf = ({ args, options }: Signature, key: 'name' | 'key'): string =>
-  [...args, ...options].map(parameter => parameter[key]).join(', ') || 'nothing';
-
-/** Refuses options that the operation does not know: one that is misspelt would be passed over. */
-export function refuseStrangers(signature: Signature, values: any[]): void {
-  const { name, args, options, open } = signature;
-  const more = values[args.length];
-  if (open || !more || typeof more !== 'object' || Array.isArray(more)) return;
-  const known = new Set(options.flatMap(({ name: own, key }) => [own, key]));
-  const stranger = Object.keys(more).find(key => !known.has(key));
-  if (stranger) throw new Error(`${name} has no option ${stranger} — it takes ${namesOf(signature, 'key')}`);
-}
+const namesOf = ({ args, options }: Signature): string =>
+  [...args, ...options].map(({ name }) => name).join(', ') || 'nothing';
 
 /** What Python says of a keyword that an operation does not have, with those that it has. */
 export function explainKeyword(text: string, signatures: Signature[]): string {
   const [, called] = /(\w+)\(\) got an unexpected keyword argument/.exec(text) ?? [];
   const signature = signatures.find(({ name }) => name === called);
-  return signature ? `${text} — it takes ${namesOf(signature, 'name')}` : text;
+  return signature ? `${text} — it takes ${namesOf(signature)}` : text;
 }
 
 /** The settled arguments and options of a call, with any others that were given. */

@@ -1,3 +1,3 @@
 // What the rest of the window asks of commands.
-export { closeCommand, editFeature, openCommand } from './dialog/open';
+export { closeCommand, editFeature, fieldsOf, openCommand } from './dialog/open';
 export { renderDialog, setDialogError } from './dialog/dialog';

@@ -4,6 +4,7 @@ import { bodyName } from '../document/names';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import type { ConfigColumn } from '../document/types';
+import { scriptChanges } from '../script-services';
 import { A } from '../state';
 import { cellText, column, ensureTable } from './table';
 
@@ -26,6 +27,7 @@ export function configTableFromCSV(text: string): number {
     name: name || `Configuration${i + 1}`,
     values: Object.fromEntries(named.map(({ key }, k) => [key, cells[k] ?? ''])),
   }));
+  scriptChanges();
   Object.assign(ensureTable(), { items, rows, active: 0, sel: 0 });
   A.configOpen = true;
   markChanged();

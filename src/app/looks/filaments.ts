@@ -14,7 +14,7 @@ import { NAMED } from '../../engine/fem/materials';
 import { femMaterial } from '../../engine/filaments/material';
 import { toast } from '../../ui/messages';
 import { drawBrowser } from '../document/hooks';
-import { addScriptServices } from '../script-services';
+import { addScriptServices, scriptChanges } from '../script-services';
 import { readStore, readJson, writeStore } from '../shell/store';
 import { A } from '../state';
 import { rememberMat } from './custom-materials';
@@ -120,6 +120,7 @@ const filaments = {
     const filament = await named(name);
     const targets = body == null ? A.result.bodies : [bodyCalled(body)].filter(found => !!found);
     if (!targets.length) throw new Error('No body to give the filament to');
+    scriptChanges();
     useFilament(
       filament,
       targets.map(({ key }) => key),

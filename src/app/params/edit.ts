@@ -20,7 +20,8 @@ export interface ModelParameter {
   unit: 'mm' | 'deg' | '';
 }
 
-const FIELDS: Record<string, string[]> = {
+/** The numbers of each type of feature that the window of parameters shows. */
+export const FIELDS: Record<string, string[]> = {
   extrude: ['distance', 'distance2', 'taper', 'startOffset'],
   revolve: ['angle'],
   hole: ['diameter', 'depth'],

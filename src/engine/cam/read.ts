@@ -62,6 +62,14 @@ const faulty = (record: object, checks: Checks): string[] =>
     Object.hasOwn(checks, key) && !checks[key](value) ? [key] : [],
   );
 
+/** What an operation may be given. */
+export const OP_FIELDS: readonly string[] = [
+  ...Object.keys(OP_CHECKS),
+  ...'multiDepth spotAll insideOut handed spring shoulders cleanup compensation rampType retractPolicy bound'.split(
+    ' ',
+  ),
+];
+
 /** The keys of an operation that hold what they must not. */
 export const faultyOpFields = (op: object): string[] => faulty(op, OP_CHECKS);
 

@@ -136,6 +136,7 @@ operations('Assemblies', {
         const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
         const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };
         const table = kind === 'cam' ? { table: kit.service('camTable', 'A cam')(one.id, two.id) } : {};
+        kit.begin();
         kit.A.motionLinks.push(plain({ ...link, pitchDia, lead, from, ...table }));
         return link.id;
       },
@@ -156,6 +157,7 @@ operations('Assemblies', {
       if (!found) throw new Error(`Unknown joint ${name}`);
       const applyDrive = kit.service('applyDrive', 'drive_joint');
       const drive = driveOf(found.kind, value);
+      kit.begin();
       kit.A.drive[found.id] = drive;
       applyDrive();
       return drive;

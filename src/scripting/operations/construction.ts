@@ -8,23 +8,22 @@ const datum = (type: 'plane' | 'axis' | 'point', kind: string) => (p: Given, kit
   name: p.name || kit.freeName(`${type[0].toUpperCase()}${type.slice(1)}`, type),
 });
 
-function base(plane: any, kit: Kit): any {
-  if (typeof plane === 'string') return kit.planeName(plane) ?? plane;
-  return plane?.normal ? kit.planeRef(plane) : plane;
-}
-
 operations('Construction geometry', {
   'offset_plane(base="XY", offset=10 / name?)': {
     doc: 'A plane at a distance from another.',
     feature: 'plane',
     keep: 'offset',
-    record: (p, kit) => ({ ...datum('plane', 'offset')(p, kit), base: base(p.base, kit) }),
+    record: (p, kit) => ({ ...datum('plane', 'offset')(p, kit), base: kit.planeRef(p.base) }),
   },
   'angle_plane(axis="x", angle=45 / base="XY", name?)': {
     doc: 'A plane turned around an axis.',
     feature: 'plane',
-    keep: 'base angle',
-    record: (p, kit) => ({ ...datum('plane', 'angle')(p, kit), axis: kit.axisArg(p.axis) }),
+    keep: 'angle',
+    record: (p, kit) => ({
+      ...datum('plane', 'angle')(p, kit),
+      base: kit.planeRef(p.base),
+      axis: kit.axisArg(p.axis),
+    }),
   },
   'midplane(a="XY", b="XY" / name?)': {
     doc: 'The plane half way between two others.',

@@ -1,23 +1,29 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
-import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import { heldSizes } from '../../app/params/held';
 import { bodyName } from '../../app/document/names';
 import { problemIn } from '../../app/params/edit';
 import { evaluateParams } from '../../app/params/propagate';
+import { evaluate } from '../../base/expr';
+import { unitNamed } from '../../base/quantities';
 import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
-import { idOf } from '../plain';
+import { setField } from '../set-field';
 import { operations } from '../table';
 import { showView } from '../view';
 
 /** Until the window has drawn the last change. */
 const DRAWN_MS = 120;
 
+/** A number alone is one of millimetres, whatever stands beside it. */
+const inUnit = (expr: string, unit: string): string =>
+  evaluate(expr).bare && (unitNamed(unit)?.factor ?? 1) !== 1 ? `(${expr}) ${unit}` : expr;
+
 operations('The design and its features', {
   'new_document()': {
     doc: 'Starts an empty design in place of the open one.',
     gives: 'nothing',
     run(_, kit) {
+      kit.begin();
       kit.hooks.newDoc();
       kit.settled();
     },
@@ -32,22 +38,15 @@ operations('The design and its features', {
     gives: 'nothing',
     // What was picked must be known before sizes change under it.
     fresh: true,
-    run({ featureId, key, value }, { A, mark }) {
-      const feature = A.features.find(f => f.id === idOf(featureId));
-      if (!feature) throw new Error(`No feature ${featureId}`);
-      feature[key] = value;
-      // An expression would bring the old value back.
-      delete feature.exprs?.[key];
-      deriveSizes(feature, key);
-      mark();
-    },
+    run: setField,
   },
   'delete_feature(feature_id)': {
     doc: 'Takes a feature out of the timeline.',
     gives: 'nothing',
     run({ featureId }, kit) {
-      const at = kit.A.features.findIndex(f => f.id === idOf(featureId));
-      if (at >= 0) kit.take(at);
+      const at = kit.A.features.findIndex(f => f.id === featureId);
+      kit.begin();
+      kit.take(at);
     },
   },
   'undo()': {
@@ -56,17 +55,21 @@ operations('The design and its features', {
     gives: 'nothing',
     run(_, kit) {
       const last = kit.A.features.length - 1;
-      if (last >= 0) kit.take(last);
+      if (last < 0) return;
+      kit.begin();
+      kit.take(last);
     },
   },
   'user_param(name, expr, unit="mm")': {
     doc: 'Names a value that every dialog and expression may use.',
     gives: 'nothing',
     fresh: true,
-    run({ name, expr, unit }, { A, mark, print }) {
-      const problem = problemIn(name, String(expr), unit);
+    run({ name, expr: typed, unit }, { A, begin, mark, print }) {
+      const expr = inUnit(String(typed), unit);
+      const problem = problemIn(name, expr, unit);
       if (problem) throw new Error(`user_param ${name}: ${problem}`);
-      A.params[name] = { expr: String(expr), unit, comment: '' };
+      begin();
+      A.params[name] = { expr, unit, comment: '' };
       evaluateParams();
       for (const f of A.features) {
         const held = !f.suppressed && heldSizes(f);

@@ -49,8 +49,12 @@ operations('Edges and faces', {
     doc: 'Tilts the faces at some points, so that a part leaves its mould.',
     feature: 'draft',
     fresh: true,
-    keep: 'angle plane flip',
-    record: (p, kit) => ({ faces: pointList(p.faces), body: onlyBody(p.body, kit) }),
+    keep: 'angle flip',
+    record: (p, kit) => ({
+      plane: kit.planeRef(p.plane),
+      faces: pointList(p.faces),
+      body: onlyBody(p.body, kit),
+    }),
   },
   'offset_face(face_points, distance=1)': {
     doc: 'Moves the faces at some points along their normals.',

@@ -2,19 +2,24 @@
 import { bodyCalled, bodyName } from '../../app/document/names';
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
 import { APPEARANCES } from '../../app/looks/appearances';
+import { kindOf } from '../arguments';
+import { choice } from '../kinds';
 import type { Kit } from '../kit';
 import { plain } from '../plain';
+import { problemIn } from '../../app/params/edit';
 import { applyScene } from '../../app/workspace/switch';
 import { type Given, operations } from '../table';
+import { insteadOf } from '../wording';
 
 function look(p: Given, kit: Kit, change: Record<string, any>): void {
   const { key } = kit.bodyNow(p.body);
+  kit.begin();
   kit.A.looks[key] = { ...kit.A.looks[key], ...plain(change) };
   kit.mark();
 }
 
 /** What a column of the configuration table sets: a parameter, a feature or the look of a body. */
-function column({ A }: Kit, name: string): ConfigColumn | null {
+function column({ A }: Kit, name: string): ConfigColumn {
   if (Object.hasOwn(A.params, name)) return { key: `param:${name}`, kind: 'param', ref: name, label: name };
   const feature = A.features.find(f => f.name === name || f.id === name);
   if (feature) {
@@ -22,13 +27,42 @@ function column({ A }: Kit, name: string): ConfigColumn | null {
     return { key: `suppress:${id}`, kind: 'suppress', ref: id, label: feature.name ?? type };
   }
   const body = bodyCalled(name);
-  if (!body) return null;
+  if (!body) {
+    const names = [
+      ...Object.keys(A.params),
+      ...A.features.map(f => f.name ?? f.id),
+      ...A.result.bodies.map(bodyName),
+    ];
+    throw new Error(
+      `configure: ${name} is the name of no parameter, feature or body — ${insteadOf(name, names, 'names')}`,
+    );
+  }
   return { key: `appearance:${body.key}`, kind: 'appearance', ref: body.key, label: bodyName(body) };
 }
 
-function cell({ kind }: ConfigColumn, value: unknown): string {
+const SUPPRESSED = choice(['Suppressed', 'Unsuppressed', 'true', 'false']);
+
+function cell({ kind, ref, label }: ConfigColumn, value: unknown, kit: Kit): string {
+  const place = { operation: 'configure', parameter: label, kit, given: {}, options: {} };
+  const problem = kind === 'param' && problemIn(ref, String(value));
+  if (problem) throw new Error(`configure: ${label} cannot be ${value}: ${problem}`);
+  if (kind === 'appearance') return kindOf('appearance', 'name')!.read(value, place) as string;
   if (kind !== 'suppress') return String(value);
-  return value === true || value === 'Suppressed' ? 'Suppressed' : 'Unsuppressed';
+  return ['true', 'Suppressed'].includes(SUPPRESSED.read(String(value), place) as string)
+    ? 'Suppressed'
+    : 'Unsuppressed';
+}
+
+function rowNamed(rows: readonly ConfigRow[], name: string): number {
+  const row = rows.findIndex(one => one.name === String(name));
+  if (row >= 0) return row;
+  throw new Error(
+    `No configuration ${name} — ${insteadOf(
+      name,
+      rows.map(one => one.name),
+      'configurations',
+    )}`,
+  );
 }
 
 operations('Looks and pictures', {
@@ -48,6 +82,7 @@ operations('Looks and pictures', {
     doc: 'Sets up the scene of rendered pictures: environment, brightness, rotation, background, ground, shadows, exposure, focal.',
     gives: 'nothing',
     run(changes, kit) {
+      kit.begin();
       kit.A.scene = { ...kit.A.scene, ...changes };
       kit.mark();
       applyScene();
@@ -72,27 +107,28 @@ operations('Configurations', {
     fresh: true,
     run({ rows, active }, kit) {
       const names = [...new Set(Object.values<Given>(rows).flatMap(values => Object.keys(values)))];
-      const items = names.flatMap(name => column(kit, name) ?? []);
+      const items = names.map(name => column(kit, name));
       const value = (values: Given, { ref, label }: ConfigColumn) => values[ref] ?? values[label];
       const table = Object.entries<Given>(rows).map(([name, values]): ConfigRow => {
         const set = items.filter(item => (value(values, item) ?? null) !== null);
         return {
           name,
-          values: Object.fromEntries(set.map(item => [item.key, cell(item, value(values, item))])),
+          values: Object.fromEntries(set.map(item => [item.key, cell(item, value(values, item), kit)])),
         };
       });
-      const chosen = table.findIndex(row => row.name === active);
-      kit.A.config = { items, rows: table, active: Math.max(0, chosen) };
+      const chosen = active === undefined ? 0 : rowNamed(table, active);
+      kit.begin();
+      kit.A.config = { items, rows: table, active: chosen };
       kit.mark();
     },
   },
   'activate_configuration(name)': {
     doc: 'Switches the design to another variant.',
     gives: 'nothing',
-    run({ name }, { A, mark }) {
+    run({ name }, { A, begin, mark }) {
       if (!A.config) throw new Error('No configurations');
-      const row = A.config.rows.findIndex(r => r.name === name);
-      if (row < 0) throw new Error(`No configuration ${name}`);
+      const row = rowNamed(A.config.rows, name);
+      begin();
       A.config.active = row;
       mark();
     },

@@ -33,13 +33,13 @@ const rows: Record<string, Row> = {
     record: (p, kit) => ({ ...body(p, kit), size: p.edgeLength }),
   },
   'plane_cut(body?, plane="XY" / keep="positive", flip=false)': {
-    doc: 'Cuts a mesh by a plane; keep "both" leaves both parts.',
+    doc: 'Cuts a mesh by a plane, and keeps what lies on its "positive" side, on the "negative" one, or "both".',
     feature: 'planecut',
     name: 'Plane Cut',
-    keep: 'flip',
     record: (p, kit) => ({
       ...body(p, kit),
       plane: kit.planeRef(p.plane),
+      flip: p.flip !== (p.keep === 'negative'),
       cutType: p.keep === 'both' ? 'split' : 'trim',
     }),
   },

@@ -82,7 +82,7 @@ operations('Sheet metal', {
   'sheet_metal_rule(name="Aluminum (mm)" / **)': {
     doc: 'Chooses the rule for the sheets that follow, and changes it by entries such as thickness=1 or radius=2.',
     gives: 'nothing',
-    run({ name, ...changes }, { A, mark }) {
+    run({ name, ...changes }, { A, begin, mark }) {
       const builtin = (rule: string) => (Object.hasOwn(SM_RULES, rule) ? SM_RULES[rule] : undefined);
       if (Object.keys(changes).length) {
         const old = (Object.hasOwn(A.smRules, name) && A.smRules[name]) || builtin(name);

@@ -8,7 +8,8 @@ import { arc3 } from '../../engine/sketchcore';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import type { Kit } from '../kit';
 import { plain } from '../plain';
-import { camelCase, readSignature, type Signature, settleAll } from '../signature';
+import { readArguments } from '../reading';
+import { camelCase, readSignature, settleAll } from '../signature';
 import { type Given, operations } from '../table';
 
 /** What a script draws with; usable wherever a sketch is expected. */
@@ -46,7 +47,10 @@ const METHODS: Record<string, Method> = {
   },
   'circle(x, y, radius?, diameter?)': {
     doc: 'A circle around (x, y), by radius or by diameter.',
-    draw: p => ({ t: 'circle', c: [p.x, p.y], r: p.radius ?? p.diameter / 2 }),
+    draw({ x, y, diameter, radius = diameter / 2 }) {
+      if (!radius) throw new Error('circle needs a radius or a diameter');
+      return { t: 'circle', c: [x, y], r: radius };
+    },
   },
   'polygon(x, y, radius, sides=6)': {
     doc: 'A regular polygon whose corners lie on a circle around (x, y).',
@@ -145,10 +149,13 @@ operations('Sketches', {
     doc: 'Starts a sketch; draw in it with its methods.',
     gives: 'sketch',
     run({ plane, offset, name }, kit) {
+      const place = () => kit.planeArg(plane, offset);
+      let frame = place();
+      if (kit.begin()) frame = place();
       const record = kit.push({
         type: 'sketch',
         name: name || kit.freeName('Sketch', 'sketch'),
-        plane: kit.planeArg(plane, offset),
+        plane: frame,
         entities: [],
       });
       return builderOf(record as SketchFeature, kit);
@@ -160,15 +167,15 @@ operations('Sketches', {
 function builderOf(record: SketchFeature, kit: Kit): SketchBuilder {
   const builder: SketchBuilder = { id: record.id };
   const { entities } = record;
-  const work = ({ draw, change }: Method, signature: Signature, values: any[]) => {
-    const given = settleAll(signature, values.map(plain));
-    for (const curve of draw ? [draw(given)].flat() : [])
-      entities.push({ id: `e${random36(6)}`, ...curve } as SketchEntity);
+  const work = ({ draw, change, js, signature }: (typeof SKETCH_METHODS)[number], values: any[]) => {
+    const given = settleAll(signature, readArguments(`s.${js}`, signature, values.map(plain), kit));
+    const curves = draw ? [draw(given)].flat() : [];
+    kit.begin();
+    for (const curve of curves) entities.push({ id: `e${random36(6)}`, ...curve } as SketchEntity);
     if (change && entities.length) change(entities.at(-1)!, given);
     kit.mark();
     return builder;
   };
-  for (const method of SKETCH_METHODS)
-    builder[method.js] = (...values: any[]) => work(method, method.signature, values);
+  for (const method of SKETCH_METHODS) builder[method.js] = (...values: any[]) => work(method, values);
   return builder;
 }

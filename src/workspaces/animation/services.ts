@@ -1,6 +1,7 @@
 // What scripts do with storyboards.
 import { VIDEO_FILES } from '../../app/display/film';
 import { writeFile } from '../../app/document/write';
+import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { safeName } from '../../base/file-names';
@@ -36,15 +37,20 @@ function enter(): Storyboard {
 const startOf = ({ start }: Timing) => start ?? A.anim.time;
 
 /** What the design file would not take back is refused here. */
-function add<T extends StoryboardAction>(...actions: T[]): T[] {
-  if (readStoryboards([{ actions }]).dropped)
+function add<T extends StoryboardAction>(make: () => T[]): T[] {
+  if (readStoryboards([{ actions: make() }]).dropped)
     throw new Error('An action needs numbers for its times and points');
+  scriptChanges();
+  enter();
+  // They begin where the playhead of the workspace stands.
+  const actions = make();
   putActions(actions);
   return actions;
 }
 
 export const anim = {
   storyboard(name?: string | null) {
+    scriptChanges();
     enter();
     const board = newStoryboard(name);
     return { id: board.id, name: board.name };
@@ -54,34 +60,29 @@ export const anim = {
     t: Vec3,
     options: Timing & { name?: string; axis?: WorldAxis; angle?: number } = {},
   ) {
-    enter();
     const { name, axis = 'z', angle = 0, duration = 1 } = options;
-    const action = timed(name || 'Transform', keys, duration, startOf(options));
-    const [{ id, start, end }] = add({
-      ...action,
-      kind: 'transform',
-      t,
-      axis,
-      angle,
-      pivot: animCenter(keys),
-    });
+    const [{ id, start, end }] = add(() => [
+      {
+        ...timed(name || 'Transform', keys, duration, startOf(options)),
+        ...{ kind: 'transform', t, axis, angle, pivot: animCenter(keys) },
+      },
+    ]);
     return { id, start, end };
   },
   explode(scale: number, options: Timing & { level?: ExplodeLevel } = {}) {
-    enter();
     const level = options.level === 'body' ? 'body' : 'comp';
-    const actions = explodeActions(scale, level, options.duration ?? 1.5, startOf(options));
-    if (!actions.length) throw new Error('Nothing to explode');
-    return add(...actions).map(({ id, bodies, start, end }) => ({ id, bodies, start, end }));
+    return add(() => {
+      const actions = explodeActions(scale, level, options.duration ?? 1.5, startOf(options));
+      if (!actions.length) throw new Error('Nothing to explode');
+      return actions;
+    }).map(({ id, bodies, start, end }) => ({ id, bodies, start, end }));
   },
   callout(key: string, at: Vec3, text: string, options: Timing = {}) {
-    enter();
-    const action = timed(`Callout: ${text}`, [key], options.duration ?? 2, startOf(options));
-    return { id: add({ ...action, kind: 'callout', at, text: String(text) })[0].id };
+    const action = () => timed(`Callout: ${text}`, [key], options.duration ?? 2, startOf(options));
+    return { id: add(() => [{ ...action(), kind: 'callout', at, text: String(text) }])[0].id };
   },
   restore(keys: string[], options: Timing = {}) {
-    enter();
-    return { id: add(restoreAction(keys, options.duration ?? 1, startOf(options)))[0].id };
+    return { id: add(() => [restoreAction(keys, options.duration ?? 1, startOf(options))])[0].id };
   },
   seek(time: number) {
     enter();

@@ -1,10 +1,10 @@
 // What scripts, and the design's own commands, ask of the drafting board.
 import { extensionOf } from '../../app/insert/pick';
-import type { ScriptServices } from '../../app/script-services';
+import { type ScriptServices, scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import { wait } from '../../base/wait';
 import { isColor, isShape, withBulges } from '../../engine/draft/check';
-import { blankDraft, present } from '../../engine/draft/document';
+import { blankDraft, cleanName, present } from '../../engine/draft/document';
 import { draftSketchEnts } from '../../engine/draft/to-sketch';
 import type { DraftLayer } from '../../engine/draft/types';
 import type { DraftUI } from './command-line';
@@ -19,6 +19,7 @@ declare module '../../app/script-services' {
 
 const forScripts = (ui: DraftUI) => ({
   async run(text: string): Promise<number> {
+    scriptChanges();
     if (!onBoard()) throw new Error('Finish the sketch or form first');
     ui.cancel();
     await wait(0);
@@ -34,8 +35,9 @@ const forScripts = (ui: DraftUI) => ({
     { color, lt, on, lock, current }: Partial<DraftLayer> & { current?: boolean } = {},
   ): string {
     if (color != null && !isColor(color)) throw new Error('A colour is a number from 1 to 255, or "#rrggbb"');
-    const layer = addLayer(ui, String(name ?? ''), color ?? 7);
-    if (!layer) throw new Error('A layer needs a name');
+    if (!cleanName(String(name ?? ''))) throw new Error('A layer needs a name');
+    scriptChanges();
+    const layer = addLayer(ui, String(name), color ?? 7)!;
     const patch = present({ color, lt: lt && String(lt), on, lock });
     if (Object.entries(patch).some(([key, value]) => layer[key as keyof DraftLayer] !== value))
       editLayer(ui, layer.name, patch);
@@ -45,6 +47,7 @@ const forScripts = (ui: DraftUI) => ({
   add(entity: unknown): string {
     if (!isShape(entity))
       throw new Error('That is no drafting entity: its kind is unknown, or a field is missing or wrong');
+    scriptChanges();
     const taken = entity.id && ui.D.ents.some(({ id }) => id === entity.id);
     const { id } = ui.add(
       withBulges({ ...present(structuredClone(entity)), ...(taken && { id: undefined }) }),
@@ -52,10 +55,15 @@ const forScripts = (ui: DraftUI) => ({
     ui.after();
     return id;
   },
-  clear: () => load(ui, blankDraft(A.units)),
+  clear() {
+    scriptChanges();
+    load(ui, blankDraft(A.units));
+  },
   async open(path: string) {
     if (!globalThis.kelderonHost) throw new Error('Opening a file by its path works in the desktop app');
-    return draftOpenData(ui, path, await kelderonHost!.readBinary(path), false);
+    const data = await kelderonHost!.readBinary(path);
+    scriptChanges();
+    return draftOpenData(ui, path, data, false);
   },
   async save(path?: string | null, asked?: string | null, options?: SaveOptions) {
     const wanted = (asked || (path ? extensionOf(path) : 'dwg')).toLowerCase();

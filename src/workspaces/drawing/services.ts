@@ -1,4 +1,5 @@
 // What scripts ask of drawings. Points are in the coordinates of a view, places and offsets on the sheet.
+import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import { sub } from '../../base/vec2';
@@ -127,6 +128,7 @@ export const drawing = {
     const d = drawingOfDesign(given(options), options?.name);
     if (!isDrawing(d))
       throw new Error('Name, size, scale, units and standard of a drawing are texts, such as scale="1:2"');
+    scriptChanges();
     if (!addDrawing(d)) throw new Error('Finish the sketch or form first');
     return { id: d.id, name: d.name, sheet: { ...d.sheet } };
   },
@@ -136,6 +138,7 @@ export const drawing = {
     const view = viewOf(given(options));
     if (!isView(view))
       throw new Error('The place of a view is given in numbers, its scale as a text such as "1:2"');
+    scriptChanges();
     ui.addView(view);
     const { id, kind, x, y, aux } = view;
     if (kind === 'base') ui.select(id);
@@ -150,11 +153,13 @@ export const drawing = {
       const note = noteOf(v, options);
       if (!isNote({ id: '', ...note }))
         throw new Error(`A ${options.kind} needs the point p1 that it points at`);
+      scriptChanges();
       return { id: ui.addNotes(note) };
     }
     const measure = measureOf(v, options);
     if (!isDimension({ id: '', ...measure }))
       throw new Error('A dimension needs its points p1 and p2 as [x, y], or a center and a radius');
+    scriptChanges();
     return { id: ui.addDimensions(v, measure) };
   },
 

@@ -1,5 +1,6 @@
 // What scripts do to the circuit. It need not be on show. Numbers are checked here: they go into the design as they are.
 import { bodyName } from '../../app/document/names';
+import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
@@ -64,6 +65,7 @@ const sync = () => syncBoard(A.elec.sch, A.elec.brd);
 
 /** Reports a change, also one that failed half way. */
 function changing<T>(change: () => T): T {
+  scriptChanges();
   ui.snapshotForScript();
   try {
     return change();
@@ -141,8 +143,10 @@ const onSchematic = {
   net(name: unknown, pins: string[]): string {
     const net = netOf(name);
     if (!net) throw new Error('A net needs a name');
+    // A net that changes on the way moves no pin.
+    const at = [pins].flat().map(pinPos);
     syncing(() => {
-      for (const spec of [pins].flat()) nameAtPin(A.elec.sch, pinPos(spec), net);
+      for (const pin of at) nameAtPin(A.elec.sch, pin, net);
     });
     return net;
   },
@@ -252,6 +256,7 @@ const onBoard = {
     const [pitch, width, viaCost] = (['grid', 'width', 'viaCost'] as const).map(key =>
       size(given[key], key, undefined),
     );
+    scriptChanges();
     ui.snapshotForScript();
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
@@ -279,6 +284,7 @@ const onBoard = {
   },
 
   push3d() {
+    scriptChanges();
     const { id } = pushBoard();
     return { feature: id, bodies: A.result.bodies.filter(body => body.comp === id).map(bodyName) };
   },
@@ -289,11 +295,13 @@ export const elec = {
   ...onBoard,
 
   open(tab?: string): ElecTab {
+    scriptChanges();
     if (!elecSwitchTab(TABS.get(tab) ?? 'SCHEMATIC')) throw new Error('Finish the sketch or form first');
     return elecTab();
   },
 
   clear(): true {
+    scriptChanges();
     ui.letGo();
     ui.issues = [];
     syncing(() => (A.elec = newDocument()));

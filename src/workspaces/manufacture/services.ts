@@ -2,6 +2,7 @@
 import { closeCommand } from '../../app/commands';
 import { faceItemAtPoint } from '../../app/selection/items';
 import { refOf } from '../../app/selection/kept';
+import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { roundTo } from '../../base/numbers';
@@ -40,6 +41,7 @@ type OpOptions = Partial<Omit<CamOperation, 'tool' | 'faces'>> & {
 };
 
 function takeOver(): void {
+  scriptChanges();
   if (A.workspace !== 'manufacture') showWorkspace('manufacture');
   closeCommand(false);
 }
@@ -97,19 +99,21 @@ export const cam = {
       throw new Error(
         `Unknown operation type ${kind} (face, contour2d, pocket2d, adaptive2d, chamfer2d, adaptive, pocket3d, parallel, drill, bore, thread, trace, engrave)`,
       );
-    takeOver();
-    if (!camSetup()) cam.setup();
-    const setup = current();
     const given = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
     const [faulty] = faultyOpFields(given);
     if (faulty) throw new Error(`${faulty} cannot be ${JSON.stringify(given[faulty])}`);
-    const fresh = newOperation(kind, setup, tool == null ? undefined : toolNamed(tool), options.side);
+    const wanted = tool == null ? undefined : toolNamed(tool);
+    const faceSel = (faces ?? []).map(faceAt);
+    takeOver();
+    if (!camSetup()) cam.setup();
+    const setup = current();
+    const fresh = newOperation(kind, setup, wanted, options.side);
     const op: CamOperation = {
       ...fresh,
       ...presetValues(given.preset),
       ...given,
       type: kind,
-      faceSel: (faces ?? []).map(faceAt),
+      faceSel,
     };
     ensureGenerated(setup, [op]);
     change(() => {
@@ -121,6 +125,7 @@ export const cam = {
 
   generate() {
     const [setup, start] = [current(), performance.now()];
+    scriptChanges();
     checkParts(setup);
     invalidate(setup.ops);
     ensureGenerated(setup, setup.ops);

@@ -12,8 +12,8 @@ import type { SelectionItem } from '../../app/selection/types';
 import { setTabs } from '../../app/shell/toolbar/toolbar';
 import { A } from '../../app/state';
 import { toast } from '../../ui/messages';
-import { ENVIRONMENTS, envSwatch, sceneNow, showScene } from './scene';
-import type { RenderQuality, RenderScene } from './state';
+import { envSwatch, sceneNow, showScene } from './scene';
+import { ENVIRONMENTS, type RenderQuality, type RenderScene } from './state';
 
 // ---------- scene
 

@@ -44,6 +44,24 @@ declare module '../../app/state' {
 
 addState({ scene: null, renders: [], renderQuality: 'standard', turntable: null });
 
+/** The colours of each one's swatch: sky and ground. */
+export const ENVIRONMENTS = new Map([
+  ['Photobooth', '#f3f4f7, #9a9ca3'],
+  ['Grey Room', '#8d8d90, #3e3e41'],
+  ['Soft Light', '#e9e9ec, #6a6a6e'],
+  ['Warm Light', '#e2c79c, #5a4026'],
+  ['Cool Light', '#9db3dc, #303a52'],
+  ['Rim Highlights', '#444, #111'],
+  ['Sharp Highlights', '#777, #1a1a1a'],
+  ['Tranquil Blue', '#3f73cc, #8fa9c8'],
+  ['Plaza', '#4d80d6, #746c61'],
+  ['Dry Lake Bed', '#73a0d8, #b39a72'],
+  ['Field', '#6699e6, #4f7a36'],
+  ['Snowfield', '#b3ccf2, #f4f6fa'],
+  ['Old Warehouse', '#5a4d40, #261f19'],
+  ['Infinity Pool', '#3368c0, #1a5a80'],
+]);
+
 export const sceneDefaults = (): RenderScene => ({
   environment: 'Photobooth',
   brightness: 1,

@@ -1,6 +1,7 @@
 // What scripts do with studies.
 import { closeCommand } from '../../app/commands/dialog/open';
 import { faceItemAtPoint } from '../../app/selection/items';
+import { scriptChanges } from '../../app/script-services';
 import { showWorkspace } from '../../app/workspace/switch';
 import type { Vec3 } from '../../base/vec';
 import { isConstraint, isLoad } from '../../engine/fem/study/read';
@@ -65,6 +66,7 @@ export const sim = {
   study({ type = 'static', options, modes, name, material, mesh }: NewStudy = {}) {
     const types = Object.keys(STUDY_TYPES);
     insist(types.includes(type), `Study type must be one of ${types.join(', ')}`);
+    scriptChanges();
     if (!stage.open) showWorkspace('simulation');
     closeCommand(false);
     const given: Partial<SimulationStudy> = {
@@ -94,6 +96,7 @@ export const sim = {
       ...(slides ? insist(frictionlessAxes(faces), NOT_SQUARE) : held),
     };
     insist(isConstraint({ ...fields, id: '', name: '' }), 'A constraint needs numbers for its displacements');
+    scriptChanges();
     const { id, name } = putConstraint(study, fields);
     return { id, name, faces: faces.length };
   },
@@ -122,17 +125,20 @@ export const sim = {
       tmax,
     } as const;
     insist(isLoad({ ...fields, id: '', name: '' }), 'A load needs numbers for its direction and its figures');
+    scriptChanges();
     const { id, name } = putLoad(study, fields);
     return { id, name, faces: faces.length };
   },
   gravity(on: boolean, { dir = '-Z', g }: { dir?: string; g?: number } = {}) {
     const study = insist(simStudy(), NO_STUDY);
     insist(DIRECTIONS.includes(dir), `The direction must be one of ${DIRECTIONS.join(', ')}`);
+    scriptChanges();
     changeSetup(study, () => (study.gravity = { on: !!on, dir, g: Number(g) || STANDARD_GRAVITY }));
     return { ...study.gravity };
   },
   async solve() {
     const study = insist(simStudy(), NO_STUDY);
+    scriptChanges();
     const results = insist(await solveStudyNow(study), 'Solve failed — check the pre-check messages');
     return kindOf(study)!.report(results, study);
   },

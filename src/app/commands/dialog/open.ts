@@ -176,6 +176,17 @@ function commandFor(record: FeatureRecord): string | undefined {
   return (makers.find(([, def]) => def.edits?.(record)) ?? makers.find(([, def]) => !def.edits))?.[0];
 }
 
+/** The fields that its own dialog would write; none where it has no dialog, or that needs new picks. */
+export function fieldsOf(record: FeatureRecord): string[] {
+  const def = CMDS.get(commandFor(record) ?? '');
+  if (!def?.build) return [];
+  try {
+    return [...ownedFields(new LiveCommand(def, record))];
+  } catch {
+    return [];
+  }
+}
+
 export function editFeature(id: string): void {
   // What has been drawn until now is kept.
   if (A.mode === 'sketch') A.sketcher.exit(true);

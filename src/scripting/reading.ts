@@ -1,0 +1,73 @@
+// Reads the arguments of a call: each by its kind. What does not fit is refused before anything changes.
+import { kindOf, moreOptions } from './arguments';
+import type { Kit } from './kit';
+import { type Parameter, type Signature, settle } from './signature';
+import type { Given } from './table';
+import { shown } from './wording';
+
+const listed = (parameters: Parameter[], key: 'name' | 'key' = 'key') =>
+  parameters.map(parameter => parameter[key]).join(', ') || 'nothing';
+
+/** `names.forEach(kn.hide)` hands over the place in the list and the list, too. */
+const isForEach = (values: any[], from: number): boolean =>
+  values.length === from + 2 && Array.isArray(values[from + 1]) && typeof values[from] === 'number';
+
+function optionsIn({ name, args, options, hasOptions }: Signature, values: any[]): Given {
+  const rest = values.slice(args.length);
+  if (isForEach(values, args.length)) return {};
+  const more = hasOptions ? (rest.shift() ?? {}) : {};
+  const stranger = [more, ...rest].find((value, i) =>
+    i ? value !== undefined : typeof value !== 'object' || Array.isArray(value),
+  );
+  if (stranger === undefined) return more;
+  const record = hasOptions ? `, then one record, such as { ${options[0]?.key ?? 'name'}: … }` : '';
+  throw new Error(`${name} takes ${listed(args)}${record} — ${shown(stranger)} has no place there`);
+}
+
+/** Where 0 and nothing at all stand for the default. */
+const isLeftOut = ({ default: usual, keepsZero }: Parameter, value: unknown): boolean =>
+  !keepsZero &&
+  (value === '' || (!value && usual !== undefined && typeof usual !== 'boolean' && !Number.isNaN(value)));
+
+/** The same values as they are to be worked with. */
+export function readArguments(js: string, signature: Signature, values: any[], kit: Kit): any[] {
+  const { name: operation, args, options, hasOptions, open } = signature;
+  const more = optionsIn(signature, values);
+  const given: Given = {};
+
+  const read = (parameter: Parameter, value: unknown, isNeeded = false): unknown => {
+    const { key, name } = parameter;
+    const kind = kindOf(js, key)!;
+    const isMissing = value === undefined || value === null;
+    if (isMissing && isNeeded && !kind.none) throw new Error(`${operation} needs ${name}: ${kind.says}`);
+    const place = { operation, parameter: name, kit, given, options: more };
+    const own = isMissing || isLeftOut(parameter, value) ? value : kind.read(value, place);
+    given[key] = settle(parameter, own);
+    return own;
+  };
+
+  const answer: any[] = args.map((parameter, i) => read(parameter, values[i], parameter.needed));
+  if (!hasOptions) return answer;
+  const known = new Map(options.flatMap(option => [option.key, option.name].map(called => [called, option])));
+  for (const option of options) given[option.key] = settle(option, undefined);
+  const hidden = moreOptions(js).filter(key => !args.some(parameter => parameter.key === key));
+  const record: Given = {};
+  // In the order of the signature, since one may depend on another.
+  const inOrder = [...options.flatMap(({ key, name }) => [key, name]), ...Object.keys(more)];
+  for (const called of new Set(inOrder)) {
+    if (!Object.hasOwn(more, called)) continue;
+    const option =
+      known.get(called) ??
+      (hidden.includes(called) ? { name: called, key: called, needed: false, keepsZero: true } : undefined);
+    if (!option) {
+      const takes = open
+        ? [...new Set([...options.map(({ key }) => key), ...hidden])].join(', ')
+        : listed(options);
+      throw new Error(
+        `${operation} has no option ${called} — it takes ${open ? takes : listed([...args, ...options])}`,
+      );
+    }
+    record[option.key] = read(option, more[called]);
+  }
+  return [...answer, record];
+}

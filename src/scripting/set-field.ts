@@ -1,0 +1,97 @@
+// A script changes a field of a feature. The field has to be one that the feature has, and to take the value.
+import { fieldsOf } from '../app/commands';
+import { FIELDS } from '../app/params/edit';
+import { evaluate } from '../base/expr';
+import { getAt, setAt } from '../base/path';
+import { deriveSizes } from '../engine/kernel/derived-sizes';
+import type { FeatureRecord } from '../engine/kernel/types';
+import { kindOf } from './arguments';
+import { type Kind, listOf, any, flag, number, refusal } from './kinds';
+import type { Kit } from './kit';
+import { type Given, OPERATIONS } from './table';
+import { insteadOf, shown } from './wording';
+
+/** What every feature may have. */
+const COMMON = 'name suppressed refs targets op joins body exprs group'.split(' ');
+const SIDES = ['w', 'd', 'h'];
+
+/** A box has its sizes in one list until one of them is set by itself. */
+const valueAt = (f: FeatureRecord, key: string): unknown =>
+  getAt(f, key) ?? (f.type === 'box' ? f.size?.[SIDES.indexOf(key)] : undefined);
+
+const ownFields = (f: FeatureRecord): string[] => [
+  ...new Set([
+    ...Object.keys(f),
+    ...(Object.hasOwn(FIELDS, f.type) ? FIELDS[f.type] : []),
+    ...fieldsOf(f),
+    ...keptBy(f).flatMap(({ keep }) => keep!.split(' ')),
+  ]),
+];
+
+/** The operations that make such features. */
+const keptBy = ({ type }: FeatureRecord) =>
+  OPERATIONS.filter(({ feature, keep }) => feature === type && keep);
+
+/** By the operation that writes the field as it is given, else by what the field holds now. */
+function kindNow(f: FeatureRecord, key: string): Kind | undefined {
+  const operation = keptBy(f).find(({ keep }) => keep!.split(' ').includes(key));
+  const now = valueAt(f, key);
+  if (operation) return kindOf(operation.js, key);
+  if (typeof now === 'number') return SIDES.includes(key) ? number({ not0: true }) : any;
+  if (typeof now === 'boolean') return flag;
+  const isPlace = Array.isArray(now) && now.length > 0 && now.every(one => typeof one === 'number');
+  return isPlace ? listOf(any, `a list of ${now.length} numbers`, now.length) : undefined;
+}
+
+export function setField({ featureId, key, value }: Given, { A, begin, mark, ...kit }: Kit): void {
+  const f = A.features.find(({ id }) => id === featureId)!;
+  const name = f.name ?? f.type;
+  const place = {
+    operation: 'set_param',
+    parameter: `${name}.${key}`,
+    kit: { A, begin, mark, ...kit },
+    given: f,
+    options: f,
+  };
+  const fields = ownFields(f);
+  if (['id', 'type'].includes(key)) throw new Error(`set_param: the ${key} of a feature stays as it is`);
+  if (![...fields, ...COMMON].includes(key) && getAt(f, key) === undefined)
+    throw new Error(
+      `set_param: ${name} has no field ${key} — ${insteadOf(
+        key,
+        fields.filter(one => !['id', 'type'].includes(one)),
+        '',
+      ).replace('the design', 'it')}`,
+    );
+
+  let expression: string | undefined;
+  let read = value;
+  if (typeof value === 'string' && typeof valueAt(f, key) === 'number') {
+    const { value: found, problem, named } = evaluate(value, A.params);
+    if (problem) throw refusal(place, `a number: ${problem}`, value);
+    read = found;
+    if (named) expression = value;
+  }
+  if (key === 'exprs') checkExpressions(f, value);
+  else if (value !== null && value !== undefined) read = kindNow(f, key)?.read(read, place) ?? read;
+  if (typeof read === 'number' && !Number.isFinite(read)) throw refusal(place, 'a number', read);
+
+  begin();
+  if (!setAt(f, key, read)) f[key] = read;
+  if (f.type === 'box' && key === 'size') for (const side of SIDES) delete f[side];
+  // An expression would bring the old value back.
+  delete f.exprs?.[key];
+  if (expression) f.exprs = { ...f.exprs, [key]: expression };
+  deriveSizes(f, key);
+  mark();
+}
+
+function checkExpressions(f: FeatureRecord, exprs: unknown): void {
+  for (const field of Object.keys(exprs ?? {})) {
+    const now = valueAt(f, field);
+    if (typeof now !== 'number')
+      throw new Error(`set_param: ${f.name ?? f.type} has no number ${shown(field)}`);
+    // An expression drives a field that is there.
+    if (getAt(f, field) === undefined) f[field] = now;
+  }
+}

@@ -1,0 +1,54 @@
+// Settings that scripts hand over as records: the scene of rendered pictures, and the options of a study.
+import { SURFACES } from '../engine/fem/fatigue';
+import { PLASTICS } from '../engine/fem/moulding/plastics';
+import { DEFAULT_OPTIONS, DIRECTIONS } from '../engine/fem/study/types';
+import { METHODS, OBJECTIVES } from '../engine/generative/settings';
+import { ENVIRONMENTS, sceneDefaults } from '../workspaces/render/state';
+import { any, choice, count, flag, type Kind, number, record, several, size, text, upFrom0 } from './kinds';
+import { bodies } from './things';
+
+type Kinds = Record<string, Kind>;
+
+/** A setting takes what its usual value is. */
+const likeUsual = (usual: object): Kinds =>
+  Object.fromEntries(
+    Object.entries(usual).map(([key, value]) => [
+      key,
+      typeof value === 'number' ? any : typeof value === 'boolean' ? flag : text,
+    ]),
+  );
+
+export const SCENE: Kinds = {
+  ...likeUsual(sceneDefaults()),
+  environment: choice([...ENVIRONMENTS.keys()]),
+  background: choice(['environment', 'solid']),
+  projection: choice(['perspective', 'orthographic']),
+  brightness: size,
+  exposure: size,
+  focal: size,
+};
+
+export const STUDY_OPTIONS: Kind = record(
+  {
+    ...likeUsual(DEFAULT_OPTIONS),
+    loading: choice(['reversed', 'zerobased', 'ratio']),
+    surface: choice(Object.keys(SURFACES)),
+    dropDir: choice(DIRECTIONS),
+    coolMode: choice(['natural', 'forced']),
+    plastic: choice(PLASTICS.map(({ name }) => name)),
+    pull: choice(['X', 'Y', 'Z']),
+    reliability: number({ above: 0, most: 1 }),
+    size,
+    scale: size,
+    preserve: bodies(0),
+    obstacles: bodies(0),
+    margin: upFrom0,
+    objective: choice(Object.keys(OBJECTIVES)),
+    massPct: number({ above: 0, most: 100 }),
+    sf: size,
+    methods: several(choice(Object.keys(METHODS)), 'a list of ways to make it'),
+    materials: several(text, 'a list of materials'),
+    iterations: count(),
+  },
+  'settings of the study, such as {"cycles": 100000}',
+);

@@ -1,0 +1,147 @@
+// Kinds whose values name something that the design holds: it has to be there.
+import type { FeatureRecord } from '../engine/kernel/types';
+import { count, direction, type Kind, listOf, type Place, refusal, several, textOr, xyz } from './kinds';
+import { idOf } from './plain';
+import { insteadOf, shown } from './wording';
+
+const nameOf = (f: FeatureRecord) => f.name ?? f.id;
+
+/** A feature of a type by the object that an operation answered, its id or its name; its id is the value. */
+const feature = (type: string, says: string, unknown = `Unknown ${type}`): Kind => ({
+  says,
+  read(value, { kit: { A } }) {
+    const called = idOf(value);
+    const all = A.features.filter(f => f.type === type);
+    const found = all.find(f => f.id === called) ?? all.findLast(f => f.name === called);
+    if (found) return found.id;
+    throw new Error(
+      `${unknown} ${shown(called)} — ${insteadOf(called, all.map(nameOf), type === 'sketch' ? 'sketches' : `${type}s`)}`,
+    );
+  },
+});
+
+export const sketch = feature('sketch', 'a Sketch, its id or its name', 'There is no sketch');
+export const sketches = several(sketch, 'a Sketch or a list of them');
+export const component = feature('component', 'name or id of a component');
+export const joint = feature('joint', 'name or id of a joint');
+
+export const anyFeature: Kind = {
+  says: 'id of a feature, as features() shows it',
+  read(value, { kit: { A } }) {
+    const id = idOf(value);
+    if (A.features.some(f => f.id === id)) return id;
+    const called = A.features.find(f => f.name === id);
+    const meant = called ? `the id of "${id}" is "${called.id}"` : 'features() lists them with their ids';
+    throw new Error(`No feature ${shown(id)} — ${meant}`);
+  },
+};
+
+/** One curve of a sketch that the call names. */
+export const curve: Kind = {
+  says: 'id of the one curve of the sketch that is used',
+  read(value, place) {
+    const { A } = place.kit;
+    const drawn = A.features.flatMap(f => (f.type === 'sketch' ? (f.entities as { id: string }[]) : []));
+    if (drawn.some(({ id }) => id === value)) return value;
+    throw refusal(place, 'the id of a curve, as features() shows it', value);
+  },
+};
+
+export const body: Kind = {
+  says: 'name, key or number of a body; none means the newest',
+  none: true,
+  read(value, place) {
+    const { kit } = place;
+    kit.ensure();
+    if (Array.isArray(value) || (value && typeof value === 'object' && !value.key && !value.id))
+      throw refusal(place, 'the name, key or number of a body', value);
+    kit.bodyNow(value);
+    return value;
+  },
+};
+export const bodies = (least = 1): Kind => several(body, 'a body or a list of them', least);
+
+const PLANE = '{"origin": point, "normal": direction}';
+
+function planeRecord(value: any, place: Place) {
+  const { n, normal = n, o, origin = o } = value;
+  const known = ['o', 'x', 'n', 'ref', 'offset', 'origin', 'normal', 'id', 'name', 'face'];
+  const stranger = Object.keys(value).find(key => !known.includes(key));
+  if (stranger !== undefined || (!normal && !origin))
+    throw refusal(place, `the name of a plane or ${PLANE}`, value);
+  if (normal) direction.read(normal, { ...place, parameter: `${place.parameter}.normal` });
+  if (origin) xyz.read(origin, { ...place, parameter: `${place.parameter}.origin` });
+}
+
+export const plane: Kind = {
+  says: `name of a plane, "top", "bottom" or ${PLANE}`,
+  read(value, place) {
+    if (typeof value === 'string') place.kit.planeArg(value);
+    else if (!value || typeof value !== 'object' || Array.isArray(value))
+      throw refusal(place, `the name of a plane or ${PLANE}`, value);
+    else planeRecord(value, place);
+    return value;
+  },
+};
+
+export const axis: Kind = {
+  says: '"x", "y", "z", the name of an axis, two points or a direction (x, y, z)',
+  read(value, place) {
+    const wanted = 'the name of an axis, two points or a direction';
+    if (typeof value === 'string') place.kit.axisArg(value);
+    else if (Array.isArray(value) && Array.isArray(value[0])) {
+      if (value.length !== 2) throw refusal(place, wanted, value);
+      const [a, b] = listOf(xyz, wanted).read(value, place) as number[][];
+      direction.read(
+        a.map((at, i) => b[i] - at),
+        place,
+      );
+    } else if (Array.isArray(value)) return { direction: direction.read(value, place) };
+    else if (value?.direction) direction.read(value.direction, place);
+    else throw refusal(place, wanted, value);
+    return value;
+  },
+};
+
+/** What cuts a body or a face. */
+export const cutter = (bodiesToo: boolean): Kind => ({
+  says: `a plane${bodiesToo ? ', another body' : ''} or {"sketch": sketch}`,
+  read(value, place) {
+    const { kit } = place;
+    if (value?.sketch) return { ...value, sketch: sketch.read(value.sketch, place) };
+    const isBody =
+      bodiesToo && (typeof value === 'number' || (typeof value === 'string' && !kit.planeName(value)));
+    return (isBody || value?.key ? body : plane).read(value, place);
+  },
+});
+
+/** A sketch, or one curve of it as {"sketch": sketch, "entity": curve}. */
+export const path: Kind = {
+  says: sketch.says,
+  read(value, place) {
+    if (!value?.sketch) return sketch.read(value, place);
+    const { entity = null } = value;
+    return { sketch: sketch.read(value.sketch, place), entity: entity && curve.read(entity, place) };
+  },
+};
+
+/** Faces or corners of the cage before it, by their numbers. */
+export const cageParts = (part: 'faces' | 'verts'): Kind => ({
+  says: `numbers of ${part === 'faces' ? 'faces' : 'corners'} of the cage`,
+  read(value, place) {
+    const there = place.given.cage?.[part]?.length ?? 0;
+    return several(count(0, there - 1), this.says).read(value, place);
+  },
+});
+
+export const sketchOrPoints = textOr(
+  sketch,
+  {
+    ...several(xyz, ''),
+    read: (value, place) =>
+      idOf(value) === value
+        ? several(xyz, 'a sketch or points').read(value, place)
+        : sketch.read(value, place),
+  },
+  'a Sketch, or a list of points',
+);
