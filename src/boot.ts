@@ -42,7 +42,6 @@ import { publishGlobals } from './scripting/globals';
 import { silenceBrowser } from './ui/browser-keys';
 import { install } from './ui/errlog';
 import { bindFileDialogs } from './ui/filedialog';
-import { toast } from './ui/messages';
 import { setStatus } from './ui/status';
 import { Viewer } from './viewer';
 import './workspaces';
@@ -126,10 +125,9 @@ async function loadKernel(): Promise<void> {
 /** The file named on the command line, or the one an extra window was opened for. */
 async function openWaitingDesign(): Promise<void> {
   const file = await orSay(host!.takeOpenFile(), 'Could not open the design: ');
-  if (!file) return;
-  try {
-    loadDoc(file.text, file.path);
-  } catch (error) {
-    toast(`Could not open ${file.path}: ${(error as Error).message}`, 'err');
-  }
+  if (file)
+    await orSay(
+      Promise.resolve().then(() => loadDoc(file.text, file.path)),
+      `Could not open ${file.path}: `,
+    );
 }

@@ -1,7 +1,11 @@
 // One design through every workspace: saved, opened in a new start, saved again, and damaged.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { docJSON, loadDoc } from '../src/app/document/file';
+import { notes } from '../src/ui/messages';
+import '../src/workspaces';
 import { type Program, startProgram } from './program';
 import { DOCUMENTS, enter, makeWholeDesign } from './whole-design';
 
@@ -49,6 +53,42 @@ test('looking at every workspace changes nothing', async () => {
   expect(await saved('seen.kelderon')).toEqual(first);
   expect([await program.page.evaluate('__A.dirty'), await program.faults()]).toEqual([false, []]);
 });
+
+type Path = (string | number)[];
+const at = (doc: any, path: Path) => path.reduce((value, key) => value?.[key], doc);
+const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
+const isEmpty = (value: unknown) =>
+  value == null || (typeof value === 'object' && !Object.keys(value).length);
+
+/** Each part of a design, and what lies in it three levels deep. */
+function* places(value: any, path: Path = []): Generator<Path> {
+  if (path.length) yield path;
+  if (typeof value !== 'object' || path.length > 3) return;
+  const keys = Array.isArray(value) ? [0] : Object.keys(value);
+  for (const key of keys) if (!isEmpty(value[key])) yield* places(value[key], [...path, key]);
+}
+
+test('whatever holds nonsense is named when the design is opened', () => {
+  // The program writes the first few anew, and the last ones only say what was on show.
+  const { app, reading, author, version, panelCur, ctSheet, draftName, ...parts } = first;
+  const features = first.features.map((f: object) => ({ ...f, suppressed: true }));
+  const open = (doc: object) => {
+    notes.length = 0;
+    loadDoc(JSON.stringify(doc));
+    return notes.filter(note => note.startsWith('The file is damaged')).length;
+  };
+  expect(open({ ...first, features })).toBe(0);
+  const silent: string[] = [];
+  for (const path of places({ ...parts, features: null }))
+    for (const nonsense of ['nonsense', { x: 5 }, [5]]) {
+      if (kindOf(nonsense) === kindOf(at(parts, path))) continue;
+      const doc = structuredClone({ ...first, features });
+      at(doc, path.slice(0, -1))[path.at(-1)!] = nonsense;
+      const kept = () => isDeepStrictEqual(at(JSON.parse(docJSON()), path), nonsense);
+      if (!open(doc) && !kept()) silent.push(`${path.join('.')}: ${JSON.stringify(nonsense)}`);
+    }
+  expect(silent).toEqual([]);
+}, 120_000);
 
 const MARKUP = `"'></text></svg><img id="owned" src="x" onerror="owned=1">`;
 const changed = (value: unknown, change: (key: string, leaf: unknown) => unknown) =>

@@ -1,6 +1,6 @@
 // What a rebuild does not wait for: fonts and files that are read, and long work on meshes. Each rebuilds the
 // design again when it is done.
-import { type ImportedFile, readMeshFile } from '../../engine/importers/read-mesh.job';
+import { readMeshFile } from '../../engine/importers/read-mesh.job';
 import {
   haltText,
   initFonts,
@@ -27,10 +27,18 @@ let fonts: Promise<void> | undefined;
 let reading: Promise<void> | null = null;
 let working: { work: MeshWork; stop: AbortController; ended: Promise<void> } | null = null;
 
-/** Settles when the model is whole. Whatever writes or measures it asks first. */
-export async function modelSettled(): Promise<void> {
+/** How much work the user has stopped. */
+let stopped = 0;
+
+/**
+ * Settles when nothing more will change the model. Whatever writes or measures it asks first, and goes no
+ * further when the answer is false: the user has stopped what it was waiting for.
+ */
+export async function modelSettled(): Promise<boolean> {
+  const before = stopped;
   if (fonts) await fonts;
   while (reading || working) await (reading ?? working?.ended);
+  return stopped === before;
 }
 
 /** The texts of sketches have no outlines until the fonts have come. */
@@ -41,12 +49,13 @@ export function fetchFonts(rebuild: () => void): void {
   });
 }
 
-// The design cannot do without its file, so a reading that was stopped is finished here.
-const readMesh = async (file: ImportedFile) =>
-  (file.data.length > LONG_FILE && (await runJob(readMeshFile, file, { label: 'Reading the mesh' }))) ||
-  readMeshFile(file);
-
-export const readImport = (f: FeatureRecord): Promise<KernelShape> => loadImport(f, readMesh);
+/** Reads the file of an import record. Null when it was stopped; a file that is `needed` only another design stops. */
+export const readImport = (f: FeatureRecord, needed = false): Promise<KernelShape | null> =>
+  loadImport(f, file =>
+    file.data.length > LONG_FILE
+      ? runJob(readMeshFile, file, { label: 'Reading the mesh', needed })
+      : readMeshFile(file),
+  );
 
 /** Starts reading the imported files that no rebuild has met yet. */
 export function loadImports(features: FeatureRecord[], rebuild: () => void): void {
@@ -54,7 +63,9 @@ export function loadImports(features: FeatureRecord[], rebuild: () => void): voi
   if (A._importing || !missing.length) return;
   A._importing = true;
   // The kernel remembers a file that cannot be read and says so in the feature's own error.
-  const loads = missing.map(f => readImport(f).catch(error => console.warn(`${f.name ?? f.id}:`, error)));
+  const loads = missing.map(f =>
+    readImport(f, true).catch(error => console.warn(`${f.name ?? f.id}:`, error)),
+  );
   reading = Promise.all(loads).then(() => {
     reading = null;
     A._importing = false;
@@ -85,7 +96,10 @@ async function doWork(work: MeshWork, signal: AbortSignal): Promise<void> {
   try {
     const result = await runJob(meshTaskJob, { mesh, task }, { label: LABELS[task.kind], signal });
     if (result) meshWorkDone(work, result);
-    else if (!signal.aborted) meshWorkFailed(work, 'Stopped — Compute All works it out again');
+    else if (!signal.aborted) {
+      stopped++;
+      meshWorkFailed(work, 'Stopped — Compute All works it out again');
+    }
   } catch (error) {
     meshWorkFailed(work, (error as Error).message);
   }

@@ -15,7 +15,29 @@ import {
   oneOf,
   recordOf,
 } from '../../base/checks';
+import { counted } from '../../base/words';
+import { DamagedFile } from './losses';
 import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
+
+const NOT_OPENED =
+  'Nothing of it was opened, and the design in the window is as it was. An earlier state may be under File › Recover Documents, or beside the file as one of its versions.';
+
+/** The record that a design file holds. Throws a sentence for the user. */
+export function readText(text: string): any {
+  try {
+    return JSON.parse(text);
+  } catch (cause) {
+    throw new DamagedFile(`This design file is damaged: ${damageOf(text)}. ${NOT_OPENED}`, { cause });
+  }
+}
+
+function damageOf(text: string): string {
+  if (!text.trim()) return 'it is empty';
+  if (!/^\s*\{/.test(text)) return 'it does not begin as a design does';
+  return text.trimEnd().endsWith('}')
+    ? 'its text cannot be read'
+    : `it breaks off after ${counted(text.length, 'character')}, and the rest is lost`;
+}
 
 /** Gives the sound part of a value; `lost` is called when that is not all of it. */
 type Sift = (value: any, lost: () => void) => unknown;
@@ -93,10 +115,13 @@ const PARTS: Record<string, [string, Sift]> = {
   tlGroups: ['timeline groups', entries(having({ name: isText }))],
   brGroups: [
     'browser groups',
-    (value, lost) => ({
-      bodies: groups(value.bodies ?? [], lost) ?? [],
-      sketches: groups(value.sketches ?? [], lost) ?? [],
-    }),
+    (value, lost) =>
+      isRecord(value)
+        ? {
+            bodies: groups(value.bodies ?? [], lost) ?? [],
+            sketches: groups(value.sketches ?? [], lost) ?? [],
+          }
+        : void lost(),
   ],
   detail: ['detail of bodies', entries(oneOf('low', 'medium', 'high'))],
   plasticRules: [
@@ -153,15 +178,32 @@ function siftField(record: Record<string, any>, key: string, sift: Sift, lost: (
   if (record[key] === undefined) delete record[key];
 }
 
+const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
+const isPlain = (value: unknown) => typeof value !== 'object';
+
+/** Whether a part, having read `found`, holds a value of another kind somewhere: that of a new design. */
+export function isReplaced(found: any, now: any): boolean {
+  if (found == null || found === '' || now == null) return false;
+  // A number that was written as a text is no loss.
+  if (isPlain(found) && isPlain(now))
+    return typeof found !== typeof now && Number(found) !== Number(now) && String(found) !== String(now);
+  if (kindOf(found) !== kindOf(now)) return true;
+  if (Array.isArray(found) && found.length !== now.length) return false;
+  return Object.keys(found).some(key => Object.hasOwn(now, key) && isReplaced(found[key], now[key]));
+}
+
+export const partName = (key: string): string | undefined =>
+  Object.hasOwn(PARTS, key) ? PARTS[key][0] : undefined;
+
 /** Takes what is malformed out of `doc`, and answers the names of the parts that lost something. */
 export function siftDesign(doc: Record<string, any>): string[] {
   const features = doc.features ?? [];
   if (!listOf(having({ id: isKey, type: isText }))(features))
-    throw new Error('This design file is damaged: its timeline cannot be read');
+    throw new DamagedFile(`This design file is damaged: its timeline cannot be read. ${NOT_OPENED}`);
   if (new Set(features.map((f: { id: string }) => f.id)).size < features.length)
-    throw new Error('This design file is damaged: two of its features have the same id');
+    throw new DamagedFile(`This design file is damaged: two of its features have the same id. ${NOT_OPENED}`);
 
-  const damaged = new Set<string>();
+  const damaged = new Set<string>(doc.features ? [] : ['timeline']);
   for (const f of features) {
     const lost = () => damaged.add(f.name ?? f.type);
     for (const [key, sift] of Object.entries(Object.hasOwn(SIFTS, f.type) ? SIFTS[f.type] : FEATURE))

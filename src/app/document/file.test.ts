@@ -82,7 +82,7 @@ afterEach(() => {
 });
 
 test.each([
-  ['half a file', file().slice(0, -9), /JSON/],
+  ['half a file', file().slice(0, -9), /it breaks off after \d+ characters/],
   ['another program', file({ app: 'kelderon' }), 'Not a Kelderon file'],
   ['an empty value', 'null', 'Not a Kelderon file'],
   ['a broken timeline', file({ features: [plane('p'), null] }), 'its timeline cannot be read'],

@@ -9,10 +9,10 @@ import { readOldTexts } from '../params/old-texts';
 import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
-import { siftDesign } from './damage';
+import { isReplaced, partName, readText, siftDesign } from './damage';
 import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach, workElsewhere } from './hooks';
 import { reserveIds } from './ids';
-import { collectLosses, showLosses } from './losses';
+import { collectLosses, DamagedFile, showLosses } from './losses';
 import { documentParts, FILE_VERSION } from './parts';
 import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
@@ -52,8 +52,7 @@ export function loadDoc(text: string, path: string | null = null): void {
   const { doc, damaged } = readDesign(text);
   const goBack = closeDesign();
   try {
-    damaged.push(...collectLosses(() => takeParts(doc)));
-    withoutThumb(); // a design that cannot be written could be neither saved nor left
+    damaged.push(...readParts(doc));
     reserveIds(doc);
     A.docName = designName(path) || String(doc.name ?? '') || 'Untitled';
     A.path = path || null;
@@ -63,8 +62,8 @@ export function loadDoc(text: string, path: string | null = null): void {
   } catch (error) {
     goBack();
     // A part that refuses its document says why; anything else is said for the developers.
-    if ((error as Error).constructor === Error) throw error;
-    throw new Error(`This design file is damaged (${(error as Error).message})`, { cause: error });
+    if (error instanceof DamagedFile || (error as Error).constructor === Error) throw error;
+    throw new DamagedFile(`This design file is damaged (${(error as Error).message})`, { cause: error });
   }
   A.viewer?.fit();
   provided('renderDataPanel')?.();
@@ -101,8 +100,9 @@ export function newDoc(): void {
 
 export const parseDesign = (text: string): Record<string, any> => readDesign(text).doc;
 
-function readDesign(text: string): { doc: Record<string, any>; damaged: string[] } {
-  const doc = JSON.parse(text);
+/** The sound parts of a design file, and the names of those that lost something. */
+export function readDesign(text: string): { doc: Record<string, any>; damaged: string[] } {
+  const doc = readText(text);
   if (doc?.app !== 'Kelderon') throw new Error('Not a Kelderon file');
   const damaged = siftDesign(doc);
   readOldTexts(doc);
@@ -139,9 +139,24 @@ function hideOnly(hidden: Record<string, string[]>): void {
   }
 }
 
-function takeParts(doc: Record<string, any>): void {
-  for (const [key, part] of Object.entries(documentParts)) part.read(doc[key] ?? undefined);
+function takeParts(
+  doc: Record<string, any>,
+  take = (_key: string, read: () => void): unknown => read(),
+): void {
+  for (const [key, part] of Object.entries(documentParts)) take(key, () => part.read(doc[key] ?? undefined));
   foreign = Object.entries(doc).filter(([key]) => !Object.hasOwn(documentParts, key));
+}
+
+/** Takes the parts of a file, and answers what was lost. */
+function readParts(doc: Record<string, any>): string[] {
+  const losses: [key: string, told: string[]][] = [];
+  takeParts(doc, (key, read) => losses.push([key, collectLosses(read)]));
+  // A design that cannot be written could be neither saved nor left.
+  const now = withoutThumb();
+  return losses.flatMap(([key, told]) => {
+    const name = documentParts[key].name ?? partName(key);
+    return !told.length && name && isReplaced(doc[key], now[key]) ? [name] : told;
+  });
 }
 
 function showDesign(): void {

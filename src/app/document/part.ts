@@ -2,6 +2,8 @@
 import { A, type AppState } from '../state';
 
 export interface DocumentPart {
+  /** What a person calls it. The reader of a part with a name need not tell of values that are of another kind. */
+  name?: string;
   /** The value for the file; undefined leaves the key out. */
   write(): unknown;
   /** Takes the value of a file; undefined for a new design. */

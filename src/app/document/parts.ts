@@ -7,6 +7,7 @@ import { A, type AppState } from '../state';
 import '../insert/canvas-record';
 import '../reports/route-slack';
 import './state';
+import { tellLoss } from './losses';
 import { type DocumentPart, held, list, optional, record } from './part';
 import { makeThumb } from './thumb';
 import { timelineToSave } from './timeline';
@@ -49,7 +50,9 @@ export const documentParts = {
   marker: {
     write: () => timelineToSave().marker,
     read: value => {
-      A.marker = Number.isInteger(value) && value >= 0 && value <= A.features.length ? value : null;
+      const sound = Number.isInteger(value) && value >= 0 && value <= A.features.length;
+      A.marker = sound ? value : null;
+      if (!sound && value != null) tellLoss('place of the timeline marker');
     },
   },
   // Features that were stopped would hang the design again as it opens.
@@ -71,6 +74,7 @@ export const documentParts = {
   namedViews: list('namedViews'),
   skView: record('skView'),
   versionN: {
+    name: 'version number',
     write: () => A.version,
     read: value => {
       A.version = Number(value) || 0;

@@ -1,10 +1,15 @@
 import { notes, toast } from '../../ui/messages';
+import { DamagedFile, showDamage } from './losses';
 
 /** For what the user started: shows why it failed. Undefined after a failure. */
 export async function orSay<T>(work: Promise<T>, before = ''): Promise<T | undefined> {
   try {
     return await work;
   } catch (error) {
+    if (error instanceof DamagedFile) {
+      showDamage(error.message);
+      return undefined;
+    }
     const text = before + (error instanceof Error ? error.message : error);
     if (notes.at(-1) !== text) toast(text, 'err');
     return undefined;

@@ -44,13 +44,13 @@ const FORMATS: Record<string, Format> = {
 export const exportData = async (format: string): Promise<Data> =>
   FORMATS[format].make(visibleBodies(), 'medium');
 
-/** The path written, or null when the user cancelled. Rejects with a sentence for the user. */
+/** The path written, or null when the user cancelled or stopped it. Rejects with a sentence for the user. */
 export async function exportAs(
   format: string,
   path: string | null = null,
   { bodies: chosen, refinement = 'medium' }: { bodies?: BodyRecord[]; refinement?: Detail } = {},
 ): Promise<string | null> {
-  await modelSettled();
+  if (!(await modelSettled())) return null;
   // Bodies that were chosen while a mesh was being worked on are taken as they came out.
   const bodies =
     chosen?.map(body => A.result.bodies.find(now => now.key === body.key) ?? body) ?? visibleBodies();

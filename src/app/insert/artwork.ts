@@ -1,4 +1,5 @@
 // SVG, DXF and DWG files as a new sketch.
+import { DamagedFile } from '../document/losses';
 import { freeFeatureName } from '../document/names';
 import { html } from 'lit-html';
 import { fileName } from '../../base/file-names';
@@ -24,8 +25,9 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   if (!file) return;
   const leftOut: LeftOut = new Map();
   const entities = await curvesIn(file, kind, leftOut).catch((cause: Error) => {
-    throw new Error(`Could not read the file: ${cause.message}`, { cause });
+    throw new DamagedFile(`Could not read the file: ${cause.message}`, { cause });
   });
+  if (!entities) return;
   const name = fileName(file.path);
   if (!entities.length)
     throw new Error(`No shapes found in ${name}${leftOut.size ? `. ${sayLeftOut(leftOut)}` : ''}`);
@@ -46,7 +48,7 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   });
 }
 
-async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promise<SketchEntity[]> {
+async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promise<SketchEntity[] | null> {
   if (kind === 'svg') return svgToEntities(textOf(file), leftOut);
   const isDwg = extensionOf(file.path) === 'dwg';
   const own = isDwg ? [] : dxfToEntities(textOf(file), leftOut);

@@ -4,6 +4,7 @@ import { fileName } from '../../base/file-names';
 import { field, form, tick, ticked } from '../../ui/form';
 import { numberField, numberIn } from '../../ui/number-field';
 import { displayCanvases } from '../display/canvases';
+import { DamagedFile } from '../document/losses';
 import { changeTree } from '../document/title';
 import { A } from '../state';
 import { extensionOf, pickBinary, stemOf } from './pick';
@@ -23,7 +24,7 @@ export async function insertCanvas(decal: boolean): Promise<void> {
   const url = `data:image/${['png', 'gif', 'webp'].includes(extension) ? extension : 'jpeg'};base64,${file.base64}`;
   const image = Object.assign(new Image(), { src: url });
   await image.decode().catch(cause => {
-    throw new Error(`Could not read ${fileName(file.path)} as a picture`, { cause });
+    throw new DamagedFile(`Could not read ${fileName(file.path)} as a picture`, { cause });
   });
 
   const onFace = html`<span class="dim">${face ? 'selected face' : 'select a flat face first (uses XY otherwise)'}</span>`;

@@ -10,7 +10,8 @@ import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { leaveCommand } from '../commands/dialog/open';
 import { modelSettled, readImport } from '../document/background';
-import { designSession, parseDesign } from '../document/file';
+import { designSession, readDesign } from '../document/file';
+import { DamagedFile, showLosses } from '../document/losses';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
@@ -62,11 +63,11 @@ export async function insertMeshData(picked: PickedFile, { ground = false } = {}
   toast(`Loading ${name}…`);
   await wait(PAINT_MS);
   if (session !== designSession) return;
-  if (!ground) return insertAndShow(record);
   const shape = await readImport(record).catch((cause: Error) => {
-    throw new Error(`Could not read ${name}: ${cause.message}`, { cause });
+    throw new DamagedFile(`Could not read ${name}: ${cause.message}`, { cause });
   });
-  if (session !== designSession) return;
+  if (!shape || session !== designSession) return;
+  if (!ground) return insertAndShow(record);
   const component = { type: 'component', id: A.nid('cp'), name, activate: false, bodies: [record.id] };
   await insertAndShow({ ...record, at: besideDesign(shape) }, component);
 }
@@ -75,7 +76,7 @@ export async function insertMeshData(picked: PickedFile, { ground = false } = {}
 async function asStl({ path, base64 }: PickedFile): Promise<PickedFile | null> {
   toast(`Reading ${fileName(path)}…`);
   const bytes = await runJob(read3mf, base64, { label: 'Reading the 3MF file' }).catch((cause: Error) => {
-    throw new Error(`Could not read the 3MF file: ${cause.message}`, { cause });
+    throw new DamagedFile(`Could not read the 3MF file: ${cause.message}`, { cause });
   });
   if (!bytes) return null;
   const size = bytes.length;
@@ -106,12 +107,15 @@ export async function deriveFrom(path: string, text: string): Promise<void> {
   toast(`${name} inserted as bodies (Derive)`);
 }
 
-function designIn(text: string): Record<string, any> {
+/** The design of a file that goes into the open one. What the file has lost is told. */
+export function designIn(text: string): Record<string, any> {
   try {
-    const design = parseDesign(text);
-    if (!Array.isArray(design.features)) throw new Error('There is no timeline');
-    return design;
+    const { doc, damaged } = readDesign(text);
+    if (!doc.features) throw new Error('There is no timeline');
+    showLosses(damaged);
+    return doc;
   } catch (cause) {
+    if (cause instanceof DamagedFile) throw cause;
     throw new Error('That is not a Kelderon design', { cause });
   }
 }

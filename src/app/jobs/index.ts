@@ -13,16 +13,18 @@ export interface JobOptions {
   onProgress?: Progress;
   /** Asks the job to end soon with what it has. The first Escape then does this, and the second stops it. */
   windDown?: () => void;
+  /** The open design cannot do without it: only another design stops it. */
+  needed?: boolean;
 }
 
 /** What stops each job at once, and what Escape does to it. */
-const running = new Map<() => void, () => void>();
+const running = new Map<() => void, (() => void) | undefined>();
 
-/** As Escape does. False when none was running. */
+/** As Escape does. False when there was none to stop. */
 export function stopJobs(): boolean {
-  const any = running.size > 0;
-  for (const interrupt of [...running.values()]) interrupt();
-  return any;
+  const interrupts = [...running.values()].filter(interrupt => !!interrupt);
+  for (const interrupt of interrupts) interrupt();
+  return interrupts.length > 0;
 }
 designChanged.push(() => {
   for (const stop of [...running.keys()]) stop();
@@ -34,7 +36,7 @@ export function runJob<In, Out>(
   input: In,
   options: JobOptions,
 ): Promise<Awaited<Out> | null> {
-  const { label, signal, onProgress, windDown } = options;
+  const { label, signal, onProgress, windDown, needed } = options;
   if (signal?.aborted) return Promise.resolve(null);
   // Where there are no workers, there is no page to keep alive either.
   if (typeof Worker === 'undefined')
@@ -57,18 +59,20 @@ export function runJob<In, Out>(
       running.set(stop, stop);
       showWork(`${label}: finishing this step… (Esc stops at once)`);
     };
-    running.set(stop, windDown ? ending : stop);
+    const interrupt = windDown ? ending : needed ? undefined : stop;
+    const how = interrupt ? ' (Esc stops)' : '';
+    running.set(stop, interrupt);
     signal?.addEventListener('abort', stop);
     worker.onerror = ({ message }) => fail(new Error(`${label} could not be started. ${message ?? ''}`));
     worker.onmessage = ({ data }: MessageEvent<JobReport>) => {
       if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
       else if ('error' in data) fail(Object.assign(new Error(data.error), { stack: data.stack }));
-      else if (running.get(stop) === (windDown ? ending : stop)) {
-        showWork(`${data.text ?? label}… ${Math.round(100 * data.done)} % (Esc stops)`);
+      else if (running.get(stop) === interrupt) {
+        showWork(`${data.text ?? label}… ${Math.round(100 * data.done)} %${how}`);
         onProgress?.(data.done, data.text);
       }
     };
-    showWork(`${label}… (Esc stops)`);
+    showWork(`${label}…${how}`);
     try {
       worker.postMessage({ id: job.id, input });
     } catch (error) {

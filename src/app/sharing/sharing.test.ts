@@ -91,7 +91,10 @@ beforeEach(async () => {
   Object.assign(world, { full: false, said: [], answer: null });
   dir = mkdtempSync(join(tmpdir(), 'kelderon-sharing-'));
   file = join(dir, 'Bracket.kelderon');
-  writeFileSync(file, JSON.stringify({ app: 'Kelderon', rev: { id: 'first', n: 1 }, comments: '' }));
+  writeFileSync(
+    file,
+    JSON.stringify({ app: 'Kelderon', rev: { id: 'first', n: 1 }, features: [], comments: '' }),
+  );
   await ann.open();
   await bob.open();
 });

@@ -14,7 +14,8 @@ export interface WireListRow {
 declare module '../script-services' {
   interface ScriptServices {
     /** Drafting: the curves of a DWG or DXF file, in millimetres. */
-    cadToSketch(base64: string, isDwg: boolean): SketchEntity[] | Promise<SketchEntity[]>;
+    /** Null when it was stopped. */
+    cadToSketch(base64: string, isDwg: boolean): Promise<SketchEntity[] | null>;
     /** Drafting: opens a DWG or DXF file as the drafting document. */
     draftOpenData(path: string, base64: string): unknown;
     /** Electronics: takes KiCad files into the user's parts. */

@@ -96,7 +96,8 @@ const isBlock = having({ base: maybe(point), ents: Array.isArray });
 
 /** No document for what is none; `dropped` counts the damaged records that were left out. */
 export function readDraft(value: unknown): { draft: Draft | null; dropped: number } {
-  if (!having({ ents: Array.isArray, layers: Array.isArray })(value)) return { draft: null, dropped: 0 };
+  if (!having({ ents: Array.isArray, layers: Array.isArray })(value))
+    return { draft: null, dropped: value == null ? 0 : 1 };
   const [stored, fresh] = [value as Draft, newDraft()];
   const sieve = new Sieve();
   const table = <T>(record: Record<string, T>, check: Check) =>

@@ -14,8 +14,8 @@ export interface LoadedImport {
   error?: string;
 }
 type Entry = LoadedImport & ImportedFile;
-/** The page reads large meshes in a worker. */
-type MeshReader = (file: ImportedFile) => TriMesh | Promise<TriMesh>;
+/** The page reads large meshes in a worker. Null when that was stopped. */
+type MeshReader = (file: ImportedFile) => TriMesh | null | Promise<TriMesh | null>;
 
 /** A design and one that it inserts may use the same id for different files. */
 const loaded = new Map<string, Entry[]>();
@@ -39,11 +39,14 @@ export const unreadImports = (features: readonly FeatureRecord[]): FeatureRecord
       : [];
   });
 
-/** Reads the file of an import record, once. A file that cannot be read is remembered as such. */
+/**
+ * Reads the file of an import record, once. A file that cannot be read is remembered as such.
+ * Null when the reading was stopped, which leaves the file unread.
+ */
 export async function loadImport(
   f: FeatureRecord,
   readMesh: MeshReader = readMeshFile,
-): Promise<KernelShape> {
+): Promise<KernelShape | null> {
   let entry = importCache.get(f);
   if (!entry) {
     const { data, format } = f;
@@ -51,9 +54,10 @@ export async function loadImport(
       shape => ({ shape }),
       error => ({
         shape: null,
-        error: error instanceof Error ? error.message : 'The file could not be read',
+        error: (error instanceof Error && error.message) || 'The file could not be read',
       }),
     );
+    if (!entry.shape && !entry.error) return null;
     addTo(loaded, f.id, { ...entry, data, format });
   }
   if (!entry.shape) throw new Error(entry.error);
@@ -62,10 +66,10 @@ export async function loadImport(
 
 export const isStep = (format: string): boolean => format === 'step' || format === 'stp';
 
-async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<KernelShape> {
+async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader) {
   if (isStep(file.format)) return inHand(f, () => readStep(fromBase64(file.data)));
-  const { pos, idx } = await readMesh(file);
-  return inHand(f, () => shapeFromTriangles(pos, idx));
+  const mesh = await readMesh(file);
+  return mesh && inHand(f, () => shapeFromTriangles(mesh.pos, mesh.idx));
 }
 
 /** The feature is at fault should its file hang or crash the kernel. */

@@ -1,10 +1,10 @@
 // Storyboards as they come from a design file: what cannot be played is dropped and counted.
+import { isRecord } from '../../base/checks';
 import type { Storyboard, StoryboardAction } from './types';
 
 type Loose = Record<string, unknown>;
 
-const records = (list: unknown): Loose[] =>
-  Array.isArray(list) ? list.filter(item => item && typeof item === 'object') : [];
+const records = (list: unknown): Loose[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 const isPoint = (p: unknown) => Array.isArray(p) && p.length === 3 && p.every(Number.isFinite);
 
 const WHOLE = new Map<unknown, (action: Loose) => boolean>([
@@ -25,7 +25,7 @@ function readAction(found: Loose): StoryboardAction[] {
 }
 
 export function readStoryboards(list: unknown): { storyboards: Storyboard[]; dropped: number } {
-  let dropped = 0;
+  let dropped = Array.isArray(list) ? list.length - records(list).length : 0;
   const storyboards = records(list).map((board, i) => {
     const actions = records(board.actions).flatMap(readAction);
     dropped += records(board.actions).length - actions.length;

@@ -86,7 +86,7 @@ test('damaged actions of a file are dropped and counted', () => {
   ];
   expect(readStoryboards([{ id: 's', name: 'S', actions }, null])).toEqual({
     storyboards: [{ id: 's', name: 'S', actions: [shift] }],
-    dropped: 3,
+    dropped: 4,
   });
   expect(readStoryboards('none').storyboards).toEqual([]);
 });

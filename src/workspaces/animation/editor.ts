@@ -60,6 +60,11 @@ export const editor: Editor = {
     if (event.key === ' ') playOrPause();
     return event.key === ' ';
   },
+  escape() {
+    const { playing } = A.anim;
+    if (playing) animStop();
+    return playing;
+  },
   tree: storyboardRows,
   undo: orDesignSteps(storyboardSteps),
   services: { anim },

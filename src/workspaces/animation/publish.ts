@@ -13,7 +13,9 @@ import { animBoard } from './state';
 export async function recordStoryboard(fps?: number): Promise<Uint8Array> {
   if (!canFilm()) throw new Error('Video recording is not available here');
   animSeek(0);
-  return film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, animPlay);
+  return film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, async () => {
+    if (!(await animPlay())) throw new Error('The recording was stopped: there is no video');
+  });
 }
 
 export async function animPublish({ name, fps }: { name?: string; fps?: number }): Promise<void> {

@@ -26,6 +26,7 @@ export const animBoard = (): Storyboard | null =>
   A.anim.storyboards.find(board => board.id === A.anim.sel) ?? null;
 
 export const animPart: DocumentPart = {
+  name: 'storyboards',
   write: () => ({ storyboards: A.anim.storyboards, sel: A.anim.sel }),
   read(part?: Partial<AnimationState>) {
     const { storyboards, dropped } = readStoryboards(part?.storyboards);

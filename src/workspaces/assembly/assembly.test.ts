@@ -140,7 +140,7 @@ test('an inserted design goes into the active component of this design, not of t
     vi.stubGlobal('kelderonHost', { openFile: async () => ({ path: '/parts/Post.KELDERON', text }) });
     return insertComponentFile().finally(vi.unstubAllGlobals);
   };
-  const design = JSON.stringify({ features: features.slice(-1) });
+  const design = JSON.stringify({ app: 'Kelderon', features: features.slice(-1) });
   await insert(design);
   expect(last()).toMatchObject({ name: 'Post', parent: 'B' });
   newDoc();

@@ -17,13 +17,14 @@ declare module '../../app/state' {
 addState({ controls: null, ctSheet: null });
 
 function soundProject(value: unknown): ControlProject | null {
-  const { project = null, dropped = 0 } = checkProject(value) ?? {};
-  if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the controls project`);
-  return project;
+  const checked = checkProject(value);
+  if (!checked) tellLoss('controls project');
+  else if (checked.dropped) tellLoss(`${counted(checked.dropped, 'damaged item')} of the controls project`);
+  return checked?.project ?? null;
 }
 
 export const controlsParts: Record<string, DocumentPart> = {
-  controls: held('controls', () => null, soundProject),
+  controls: { name: 'controls project', ...held('controls', () => null, soundProject) },
   ctSheet: held(
     'ctSheet',
     () => null,

@@ -2,6 +2,7 @@
 import { freeFeatureName } from '../../app/document/names';
 import { html, nothing } from 'lit-html';
 import { orSay } from '../../app/document/say';
+import { showDamage } from '../../app/document/losses';
 import { markChanged } from '../../app/document/title';
 import { writeFile } from '../../app/document/write';
 import { saySaved } from '../../app/exporters/dwg';
@@ -96,7 +97,7 @@ export async function draftOpenData(
       const reason = /version|not supported|AC10/i.test(error.message)
         ? 'this DWG version is not supported (release 14 up to the 2018 format are)'
         : 'the file could not be read';
-      toast(`Could not open ${name} — ${reason}`, 'err');
+      showDamage(`Could not open ${name} — ${reason}`);
     },
   );
   if (!read || !onBoard()) return null;

@@ -78,7 +78,6 @@ export const servicesOf = (ui: DraftUI): Partial<ScriptServices> => ({
   draftOpenData: (path, base64) => draftOpenData(ui, path, base64),
   async cadToSketch(base64, isDwg) {
     const read = await readData(base64, isDwg ? 'dwg' : 'dxf', 'Reading the drawing');
-    if (!read) throw new Error('it was stopped');
-    return draftSketchEnts(read.draft);
+    return read && draftSketchEnts(read.draft);
   },
 });

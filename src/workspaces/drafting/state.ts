@@ -20,6 +20,7 @@ const isBlank = (D: Draft) => !D.ents.length && D.layers.length < 2 && !Object.k
 
 export const draftParts: Record<string, DocumentPart> = {
   draft: {
+    name: '2D drawing',
     write: () => (A.draft && !isBlank(A.draft) ? A.draft : null),
     read(value) {
       const { draft, dropped } = readDraft(value);

@@ -35,8 +35,8 @@ export function lostWords({ dims, notes, marks }: Drawing): string {
 }
 
 /** Fails rather than have a view go to the shop with something missing. */
-async function finishedSheet(ui: DrawingUI): Promise<Sheet> {
-  await modelSettled();
+async function finishedSheet(ui: DrawingUI): Promise<Sheet | null> {
+  if (!(await modelSettled())) return null;
   ui.catchUp();
   const { sheet } = ui;
   const trouble = sheet.d.views.map(v => sheet.geom(v).trouble).find(Boolean);
@@ -54,6 +54,7 @@ export async function exportSheet(
   const [name, write] = FORMATS.get(format) ?? [];
   if (!name || !write) throw new Error(`Unknown drawing format ${format}`);
   const sheet = format === 'csv' ? ui.sheet : await finishedSheet(ui);
+  if (!sheet) return null;
   return writeFile(
     `${safeName(sheet.d.name)}.${format}`,
     await write(sheet),
@@ -67,7 +68,7 @@ export async function output(ui: DrawingUI, format: string): Promise<void> {
   const failed = `Could not write the ${name}: `;
   if (format === 'dwg')
     await orSay(
-      finishedSheet(ui).then(sheet => saveDxfAsDwg(safeName(sheet.d.name), sheetDXF(sheet))),
+      finishedSheet(ui).then(sheet => sheet && saveDxfAsDwg(safeName(sheet.d.name), sheetDXF(sheet))),
       failed,
     );
   else if (await orSay(exportSheet(ui, format), failed)) toast(`${name} saved`);

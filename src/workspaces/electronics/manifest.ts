@@ -98,7 +98,7 @@ export const manifest: Manifest = {
     el_pnp: ['Pick and Place', 'el_place'],
   },
   holdsWork: () => A.elec.sch.parts.length + A.elec.brd.parts.length > 0,
-  document: { elec: { read: elecLoad, write: elecForSave } },
+  document: { elec: { name: 'circuit', read: elecLoad, write: elecForSave } },
   editor: () => import('./editor'),
 };
 

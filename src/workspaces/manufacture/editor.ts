@@ -12,7 +12,7 @@ import { camSteps, redraw } from './changes';
 import './commands';
 import { camClear, drawSetup } from './display';
 import './globals';
-import { camCtx, generated, isStale, needsWork } from './generation';
+import { camCtx, generated, isStale, needsWork, wasStopped } from './generation';
 import './manufacture.css';
 import { cam } from './services';
 import { watchStock } from './parts';
@@ -36,7 +36,8 @@ async function displayToolpaths(): Promise<void> {
     ctx,
     ops.filter(op => !op.dirty),
   );
-  if (ops.some(op => needsWork(op, ctx)) && (await generated(setup, ops))) redraw();
+  const late = ops.filter(op => needsWork(op, ctx) && !wasStopped(op, ctx));
+  if (late.length && (await generated(setup, late))) redraw();
 }
 
 redraw.fill(() => {

@@ -134,16 +134,24 @@ export function invalidate(ops: CamOperation[]): void {
 }
 
 const requests = new Queue();
+/** Stopping one request stops those that wait behind it. */
+let stops = 0;
+const stoppedAt = new WeakMap<CamOperation, string>();
+const stateOf = (op: CamOperation, ctx: MachiningContext) => `${editions.get(op)} ${basisOf(op, ctx)}`;
+
+/** The user stopped it, and nothing has changed since: only a command begins it again. */
+export const wasStopped = (op: CamOperation, ctx: MachiningContext): boolean =>
+  stoppedAt.has(op) && stoppedAt.get(op) === stateOf(op, ctx);
 
 /** In a worker, one request after the other. False when it was stopped; else all of them are up to date. */
 export function generated(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
-  return requests.add(() => catchUp(setup, ops));
+  const asked = stops;
+  return requests.add(() => catchUp(setup, ops, () => stops !== asked));
 }
 
-async function catchUp(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
+async function catchUp(setup: CamSetup, ops: CamOperation[], isStopped: () => boolean): Promise<boolean> {
   for (;;) {
-    await modelSettled();
-    if (!A.cam.setups.includes(setup)) return false;
+    if (!(await modelSettled()) || isStopped() || !A.cam.setups.includes(setup)) return false;
     const ctx = camCtx(setup);
     const late = ops.filter(op => needsWork(op, ctx));
     if (!late.length) return true;
@@ -151,7 +159,11 @@ async function catchUp(setup: CamSetup, ops: CamOperation[]): Promise<boolean> {
     const sent = late.map(op => (isStale(op, ctx) ? prepared(op, ctx) : op));
     const input = { ...sentSetup(setup, late, sent, ctx), bodies: ctx.bodies, tools: ctx.tools };
     const results = await runJob(toolpaths, input, { label: 'Generating toolpaths' });
-    if (!results) return false;
+    if (!results) {
+      stops++;
+      for (const op of late) stoppedAt.set(op, stateOf(op, ctx));
+      return false;
+    }
     const kept = late.filter((op, i) => editions.get(op) === asked[i]);
     for (const op of kept) {
       const [result, from] = [results[late.indexOf(op)], sent[late.indexOf(op)]];

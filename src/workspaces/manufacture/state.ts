@@ -38,6 +38,7 @@ export function opsInScope(all: boolean): CamOperation[] {
 }
 
 export const camPart: DocumentPart = {
+  name: 'manufacturing setups',
   write: () => ({
     setups: A.cam.setups.map(setup => ({ ...setup, ops: setup.ops.map(storedOp) })),
     sel: null,

@@ -32,7 +32,7 @@ export async function turntable(v: Partial<TurntableValues>): Promise<void> {
   const video = await film({ fps: clamp(v.fps || 30, 5, 60), tail: 150 }, run).finally(() => {
     if (A.turntable === state) A.turntable = null; // a recorder that failed never began the spin
   });
-  if (state.stop) return;
+  if (state.stop) return void toast('The recording was stopped: there is no video');
   if (await writeFile(videoName(`${v.name || 'Turntable'}_turntable`), video, VIDEO_FILES))
     toast('Turntable video saved');
 }

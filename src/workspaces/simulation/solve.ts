@@ -31,7 +31,8 @@ export async function solveStudyNow(study: SimulationStudy): Promise<StudyResult
   solving.add(study.id);
   try {
     // Filaments become materials as their catalogue is read.
-    await Promise.allSettled([modelSettled(), filamentCatalog()]);
+    const [model] = await Promise.allSettled([modelSettled(), filamentCatalog()]);
+    if (model.status === 'fulfilled' && !model.value) return null;
     const issues = studyIssues(study);
     if (!issues.length) return await run(study, kindOf(study)!);
     showIssues(issues);

@@ -29,6 +29,7 @@ export const isGenerative = (): boolean => simStudy()?.type === 'generative';
 export const simJSON = () => ({ studies: A.sim.studies.map(study => ({ ...study, results: null })) });
 
 export const simPart: DocumentPart = {
+  name: 'simulation studies',
   write: simJSON,
   read(part?: { studies?: unknown } | null) {
     const { studies, dropped } = readStudies(part?.studies);

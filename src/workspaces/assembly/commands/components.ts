@@ -10,6 +10,7 @@ import { rebuild } from '../../../app/document/rebuild';
 import { orSay } from '../../../app/document/say';
 import { insertFeature } from '../../../app/document/timeline';
 import { snapshot } from '../../../app/document/undo';
+import { designIn } from '../../../app/insert/models';
 import { bringLooks } from '../../../app/looks/inherited';
 import { selectedBodies } from '../../../app/selection/bodies';
 import { updateSelInfo } from '../../../app/shell/info';
@@ -93,22 +94,12 @@ function asBuiltJoint(): void {
   toast('As-built joint added (the components stay where they are)');
 }
 
-function readDesign(text: string): Record<string, any> {
-  try {
-    const design = JSON.parse(text);
-    if (design.features.every((f: FeatureRecord) => typeof f.type === 'string')) return design;
-  } catch (error) {
-    console.warn('A design to insert could not be read:', error);
-  }
-  throw new Error('That is not a Kelderon design');
-}
-
 export async function insertComponentFile(): Promise<void> {
   const file = await openTextFile(DESIGN_FILES, '.kelderon');
   if (!file) return;
   const name = designName(file.path);
   const source = globalThis.kelderonHost ? file.path : null;
-  const design = readDesign(file.text);
+  const design = designIn(file.text);
   const { features, smRules, smActive } = design;
   const id = A.nid('ic');
   bringLooks(id, design);
