@@ -7,9 +7,9 @@ import { dofInfo, paramSlots, refreshTextPaths, solve } from '../../engine/sketc
 import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
 import { drop } from './history';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 
-export function analyze(s: Sketcher2): void {
+export function analyze(s: SketchEditor): void {
   try {
     s.conflict = !solve(s.ents, s.cons).ok;
     if (leavesReach(s)) return;
@@ -22,7 +22,7 @@ export function analyze(s: Sketcher2): void {
 }
 
 /** A change that would put something where no design reaches is taken back, with a word to the user. */
-function leavesReach(s: Sketcher2): boolean {
+function leavesReach(s: SketchEditor): boolean {
   const was = s.outOfReach;
   s.outOfReach = !s.ents.every(e => paramSlots(e).every(({ o, k }) => isInReach([o[k] ?? 0])));
   if (was || !s.outOfReach || !s.hist.length) return false;
@@ -32,14 +32,14 @@ function leavesReach(s: Sketcher2): boolean {
 }
 
 /** What the palette says about the sketch. */
-export function freedomText({ ents, free }: Pick<Sketcher2, 'ents' | 'free'>): string {
+export function freedomText({ ents, free }: Pick<SketchEditor, 'ents' | 'free'>): string {
   if (!ents.length) return '';
   // Construction lines may stay loose: nothing is built from them. Curves in space cannot be held.
   if (!ents.some(e => !e.cons && !e.proj && e.t !== 'curve3' && free?.has(e.id))) return 'Fully constrained';
   return `Free to move: ${counted(free!.size, 'curve')}`;
 }
 
-function showFreedom(s: Sketcher2): void {
+function showFreedom(s: SketchEditor): void {
   const line = globalThis.document?.getElementById('pDof');
   if (!line) return;
   const text = freedomText(s);

@@ -19,13 +19,13 @@ import { clearDrawing } from './display/drawing';
 import { clearLabels } from './labels';
 import { hidePalette, showPalette } from './palette';
 import { dropClicks } from './new-shape';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { sampled } from './snap/hits';
 import { setSlice } from './slice';
 import { setTool } from './set-tool';
 import { TOOLS } from './tools/table';
 
-export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature | null = null): void {
+export function enter(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeature | null = null): void {
   const { A, v } = s;
   A.mode = 'sketch';
   A.selection = [];
@@ -42,7 +42,7 @@ export function enter(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeatur
   setTool(s, feature ? 'select' : 'line');
 }
 
-function takeCopies(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature | null): void {
+function takeCopies(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeature | null): void {
   s.plane = currentPlane(s, plane, feature);
   s.editF = feature;
   s.ents = structuredClone(feature?.entities ?? []);
@@ -57,7 +57,7 @@ function takeCopies(s: Sketcher2, plane: SketchPlaneRef, feature: SketchFeature 
   s.cur = s.cursor = s.down = s.newId = null;
 }
 
-function turnToPlane(s: Sketcher2): void {
+function turnToPlane(s: SketchEditor): void {
   const { A, v } = s;
   if (A.autoLook === 'Always Orthographic') {
     s._prevProj = v.projection;
@@ -71,7 +71,7 @@ function turnToPlane(s: Sketcher2): void {
 }
 
 /** Where the plane is now: what it was picked on may have moved since. */
-function currentPlane({ A }: Sketcher2, ref: SketchPlaneRef, feature: SketchFeature | null): PlaneFrame {
+function currentPlane({ A }: SketchEditor, ref: SketchPlaneRef, feature: SketchFeature | null): PlaneFrame {
   const { planes, sketches } = A.result;
   const { o, x, n } = resolvePlane(ref, planes);
   if (typeof ref === 'string') return structuredClone({ o, x, n });
@@ -79,7 +79,7 @@ function currentPlane({ A }: Sketcher2, ref: SketchPlaneRef, feature: SketchFeat
   return structuredClone({ ...ref, x, n, o: built ? built.plane.o : o });
 }
 
-export function exit(s: Sketcher2, commit: boolean): void {
+export function exit(s: SketchEditor, commit: boolean): void {
   const { A, v } = s;
   document.body.classList.remove('skplace');
   if (A.mode !== 'sketch') return;
@@ -105,7 +105,7 @@ export function exit(s: Sketcher2, commit: boolean): void {
   rebuild();
 }
 
-function write(s: Sketcher2): void {
+function write(s: SketchEditor): void {
   const made = sketchNow(s);
   if (!made) return;
   snapshot();
@@ -117,7 +117,7 @@ function write(s: Sketcher2): void {
 }
 
 /** The open sketch as a feature; null when it has nothing new to keep. */
-export function sketchNow(s: Sketcher2): SketchFeature | null {
+export function sketchNow(s: SketchEditor): SketchFeature | null {
   const { A, editF, ents: entities, cons: constraints } = s;
   if (A.mode !== 'sketch') return null;
   if (editF) return isChanged(s) ? { ...editF, entities, constraints } : null;
@@ -131,7 +131,7 @@ export function sketchNow(s: Sketcher2): SketchFeature | null {
 const SAME = 1e-6;
 
 /** Parameters may have driven the stored sketch and the open one alike. */
-const isChanged = ({ entered, editF, ents, cons }: Sketcher2): boolean =>
+const isChanged = ({ entered, editF, ents, cons }: SketchEditor): boolean =>
   !(same(entered!.ents, ents) && same(entered!.cons, cons)) &&
   !(same(editF!.entities, ents) && same(editF!.constraints ?? [], cons));
 
@@ -143,7 +143,7 @@ export function same(a: any, b: any): boolean {
 }
 
 /** Turns the view square onto the plane; `centre` leads to an empty sketch's origin. */
-export function lookAt(s: Sketcher2, centre = false): void {
+export function lookAt(s: SketchEditor, centre = false): void {
   const { plane, v } = s;
   if (!plane) return;
   const box = new Box3();
@@ -154,7 +154,7 @@ export function lookAt(s: Sketcher2, centre = false): void {
 }
 
 /** What comes next is seen best from where the sketch was begun, unless the user has turned the view or moved it. */
-function lookBack(s: Sketcher2): void {
+function lookBack(s: SketchEditor): void {
   const { cameFrom, plane, v } = s;
   s.cameFrom = null;
   if (!cameFrom || !plane) return;

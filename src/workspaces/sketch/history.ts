@@ -2,18 +2,18 @@
 import { UndoStack } from '../../base/undo-stack';
 import { evaluateDimensions } from '../../app/params/propagate';
 import { hideInline } from './live';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { dropClicks } from './new-shape';
 
 const STEPS = 200;
 
 /** The sketch as text. */
-export const state = (s: Sketcher2): string => JSON.stringify({ e: s.ents, c: s.cons });
+export const state = (s: SketchEditor): string => JSON.stringify({ e: s.ents, c: s.cons });
 
 /** `before` for a change that only counts once it is known to have worked. */
-export const push = (s: Sketcher2, before?: string): void => steps(s).push(before);
+export const push = (s: SketchEditor, before?: string): void => steps(s).push(before);
 
-export function load(s: Sketcher2, text: string): void {
+export function load(s: SketchEditor, text: string): void {
   const { e, c } = JSON.parse(text);
   s.ents = e;
   s.cons = c;
@@ -28,13 +28,13 @@ export function load(s: Sketcher2, text: string): void {
 }
 
 /** Takes back the change that was just made, as if it had never been. */
-export function drop(s: Sketcher2): void {
+export function drop(s: SketchEditor): void {
   const before = s.hist.pop();
   if (before) load(s, before);
 }
 
-const steps = (s: Sketcher2) =>
+const steps = (s: SketchEditor) =>
   new UndoStack({ take: () => state(s), restore: text => load(s, text), limit: STEPS }, s.hist, s.fut);
 
-export const undo = (s: Sketcher2): void => void steps(s).undo();
-export const redo = (s: Sketcher2): void => void steps(s).redo();
+export const undo = (s: SketchEditor): void => void steps(s).undo();
+export const redo = (s: SketchEditor): void => void steps(s).redo();

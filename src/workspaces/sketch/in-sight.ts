@@ -6,7 +6,7 @@ import { add, dot, scale, sub, type Vec3 } from '../../base/vec';
 import { bounds } from '../../engine/kernel/occt';
 import { planeY } from '../../engine/kernel/planes';
 import type { PlaneFrame } from '../../engine/kernel/types';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 
 /** Pixels between the face and what lies around it. */
 const MARGIN = 40;
@@ -31,7 +31,7 @@ function freeRoom(): Span[] {
 
 /** Moves and widens a view onto the plane's origin from `distance`, no more than the face needs. */
 export function faceInSight(
-  { v }: Sketcher2,
+  { v }: SketchEditor,
   plane: PlaneFrame,
   distance: number,
 ): { target: Vec3; distance: number } {

@@ -6,7 +6,7 @@ import { drawHover } from './display/drawing';
 import { drawPointer } from './display/pointer';
 import { renderPalette } from './palette';
 import { clickSelect, finishBox } from './select';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { curveAt, keyAt, localAt, pointUnder, REACH, onHandle } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { boxReady, commitByPress, hideInline, updateLive } from './live';
@@ -19,7 +19,7 @@ import type { DragTarget, PointerLike } from './types';
 /** A press that stays within this is a click. */
 const STILL = 4;
 
-export function onDown(s: Sketcher2, event: PointerLike): void {
+export function onDown(s: SketchEditor, event: PointerLike): void {
   if (event.button !== 0) return;
   try {
     if (commitByPress()) return;
@@ -32,7 +32,7 @@ export function onDown(s: Sketcher2, event: PointerLike): void {
   if (s.tool === 'select') s.down.drag = dragTarget(s, x, y);
 }
 
-function dragTarget(s: Sketcher2, x: number, y: number): DragTarget | undefined {
+function dragTarget(s: SketchEditor, x: number, y: number): DragTarget | undefined {
   const point = pointUnder(s, x, y);
   if (point) return point.ref.e === 'O' ? undefined : { kind: 'pt', ref: point.ref };
   const curve = curveAt(s, x, y, REACH);
@@ -40,7 +40,7 @@ function dragTarget(s: Sketcher2, x: number, y: number): DragTarget | undefined 
   return start ? { kind: 'cv', id: curve.id, start, orig: structuredClone(s.E(curve.id)!) } : undefined;
 }
 
-export function onMove(s: Sketcher2, event: PointerLike): void {
+export function onMove(s: SketchEditor, event: PointerLike): void {
   const { clientX: x, clientY: y } = event;
   s.mouse = { x, y };
   const { down } = s;
@@ -55,7 +55,7 @@ export function onMove(s: Sketcher2, event: PointerLike): void {
   else hover(s, x, y);
 }
 
-function hover(s: Sketcher2, x: number, y: number): void {
+function hover(s: SketchEditor, x: number, y: number): void {
   const key = keyAt(s, x, y);
   const changed = key !== s.hoverKey;
   s.hoverKey = key;
@@ -64,7 +64,7 @@ function hover(s: Sketcher2, x: number, y: number): void {
   if (s.cursor || s.offsetPreview) drawPointer(s);
 }
 
-function drawOn(s: Sketcher2, x: number, y: number): void {
+function drawOn(s: SketchEditor, x: number, y: number): void {
   const found = snap(s, x, y);
   if (!found) return;
   if (found.kind === 'point' || found.kind === 'mid') rememberInfer(s, found.p);
@@ -73,7 +73,7 @@ function drawOn(s: Sketcher2, x: number, y: number): void {
   updateLive(s);
 }
 
-export function onUp(s: Sketcher2, event: PointerLike) {
+export function onUp(s: SketchEditor, event: PointerLike) {
   const { down } = s;
   s.down = null;
   if (!down) return;
@@ -83,7 +83,7 @@ export function onUp(s: Sketcher2, event: PointerLike) {
   else if (s.tool === 'select') finishBox(s, down, event);
 }
 
-function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
+function onClick(s: SketchEditor, event: PointerLike, additive: boolean) {
   const { clientX: x, clientY: y } = event;
   if (s.tool === 'select') return clickSelect(s, x, y, additive);
   if (isKind(s.tool, 'constraint')) return clickConstraint(s, x, y);
@@ -100,7 +100,7 @@ function onClick(s: Sketcher2, event: PointerLike, additive: boolean) {
 }
 
 /** Tells the active pick tool what lies under the click. */
-export function clickPickTool(s: Sketcher2, { clientX: x, clientY: y }: PointerLike): void {
+export function clickPickTool(s: SketchEditor, { clientX: x, clientY: y }: PointerLike): void {
   TOOLS.get(s.tool)?.click?.(s, {
     x,
     y,
@@ -110,7 +110,7 @@ export function clickPickTool(s: Sketcher2, { clientX: x, clientY: y }: PointerL
   });
 }
 
-function clickConstraint(s: Sketcher2, x: number, y: number): void {
+function clickConstraint(s: SketchEditor, x: number, y: number): void {
   const point = pointUnder(s, x, y);
   const curve = point ? null : curveAt(s, x, y, REACH);
   if (point) s.pick.push({ pt: point.ref, p: point.p });
@@ -121,7 +121,7 @@ function clickConstraint(s: Sketcher2, x: number, y: number): void {
 }
 
 /** Its two clicks have been handled before. */
-export function onDouble(s: Sketcher2): void {
+export function onDouble(s: SketchEditor): void {
   if (s.tool === 'line') {
     dropClicks(s);
     hideInline(s);

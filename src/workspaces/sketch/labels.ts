@@ -10,7 +10,7 @@ import { editDim } from './dimensions';
 import { clearOfFields } from './live';
 import { isDimension } from './dimensions/kinds';
 import { dimText } from './display/dim-geometry';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { onHandle, sampled, toPage } from './snap/hits';
 import { promptFor } from './tools/prompts';
 import { isKind } from './tools/catalogue';
@@ -53,7 +53,7 @@ export function clearLabels(): void {
 }
 
 /** Called in every frame; works only after the sketch or the view has changed. */
-export function updateLabels(s: Sketcher2): void {
+export function updateLabels(s: SketchEditor): void {
   const box = layer();
   if (!box) return;
   if (s.A.mode !== 'sketch' || !s.plane) {
@@ -70,7 +70,7 @@ export function updateLabels(s: Sketcher2): void {
   place(s, box, wanted(s));
 }
 
-export function wanted(s: Sketcher2): Label[] {
+export function wanted(s: SketchEditor): Label[] {
   const labels: Label[] = [];
   for (const con of s.cons) {
     const at = s.drawing.labels.get(con.id);
@@ -93,7 +93,7 @@ export function wanted(s: Sketcher2): Label[] {
   return s.opt.cons ? [...labels, ...glyphs(s)] : labels;
 }
 
-function handlePrompt(s: Sketcher2): string | undefined {
+function handlePrompt(s: SketchEditor): string | undefined {
   if (s.mouse && onHandle(s, s.mouse.x, s.mouse.y))
     return s.arcMode ? 'Switch to a line' : 'Switch to a tangent arc';
 }
@@ -104,7 +104,7 @@ const snapSign = (kind: string): string | undefined =>
 const MOST = 4; // signs on one curve
 const STEP = 17; // pixels from sign to sign
 
-function glyphs(s: Sketcher2): Label[] {
+function glyphs(s: SketchEditor): Label[] {
   const of = new Map<string, SketchConstraint[]>();
   for (const con of s.cons) {
     if (con.t === 'coincident' || isDimension(con)) continue;
@@ -129,7 +129,7 @@ function glyphs(s: Sketcher2): Label[] {
 }
 
 /** Signs that are longer than their curve would bury a small shape. They come with zooming in or a click on it. */
-const isChosen = (s: Sketcher2, e: SketchEntity, shown: SketchConstraint[]): boolean =>
+const isChosen = (s: SketchEditor, e: SketchEntity, shown: SketchConstraint[]): boolean =>
   s.sel.has(e.id) || shown.some(con => s.sel.has(`C:${con.id}`));
 
 function lengthOf(e: SketchEntity): number {
@@ -148,7 +148,7 @@ function beside(e: SketchEntity, off: number): Vec2 {
 
 const places = new WeakMap<HTMLElement, string>();
 
-function place(s: Sketcher2, box: HTMLElement, labels: Label[]): void {
+function place(s: SketchEditor, box: HTMLElement, labels: Label[]): void {
   const old = new Map(Array.from(box.children as HTMLCollectionOf<HTMLElement>, el => [el.dataset.key, el]));
   const page = toPage(s);
   const { left, top } = box.getBoundingClientRect();
@@ -167,7 +167,7 @@ function place(s: Sketcher2, box: HTMLElement, labels: Label[]): void {
   for (const element of old.values()) element.remove();
 }
 
-function made(s: Sketcher2, { key, kind, con }: Label): HTMLElement {
+function made(s: SketchEditor, { key, kind, con }: Label): HTMLElement {
   const element = document.createElement('span');
   element.className = kind;
   element.dataset.key = key;

@@ -23,7 +23,7 @@ import { comesLater, findFaceAt, regenerate } from '../../engine/kernel';
 import { ORIGIN_PLANES, planeFromNormal } from '../../engine/kernel/planes';
 import type { PlaneFrame, SketchPlaneRef } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { planeMatrix } from './snap/hits';
 
 type FaceItem = Extract<SelectionItem, { kind: 'face' }>;
@@ -40,7 +40,7 @@ const ON_FACE = 0.5;
 const markPicking = (on: boolean): void =>
   void globalThis.document?.getElementById('view')?.classList.toggle('picking', on);
 
-export function startPlanePick(s: Sketcher2): void {
+export function startPlanePick(s: SketchEditor): void {
   const { A } = s;
   leaveCommand();
   A.mode = 'pickPlane';
@@ -78,7 +78,7 @@ function square(plane: PlaneFrame, side: number, shift: number, color: string, t
   return made;
 }
 
-export function planeHit(s: Sketcher2, x: number, y: number): PlaneHit | null {
+export function planeHit(s: SketchEditor, x: number, y: number): PlaneHit | null {
   const picked = s.v.pick(x, y, { faces: true });
   const item = pickToItem(picked);
   const face = item?.kind === 'face' && item.planar ? item : null;
@@ -94,7 +94,7 @@ export function planeHit(s: Sketcher2, x: number, y: number): PlaneHit | null {
   return face && { face };
 }
 
-export function hoverPlane(s: Sketcher2, x: number, y: number): void {
+export function hoverPlane(s: SketchEditor, x: number, y: number): void {
   const hit = planeHit(s, x, y);
   for (const made of s.planes.children as Mesh<PlaneGeometry, MeshBasicMaterial>[])
     made.material.opacity = hit && !hit.face && hit.obj === made ? LIT : DIM;
@@ -104,7 +104,7 @@ export function hoverPlane(s: Sketcher2, x: number, y: number): void {
   if (A.hover && before ? !sameItem(A.hover, before) : A.hover !== before) refreshOverlay();
 }
 
-export function pickPlaneAt(s: Sketcher2, x: number, y: number): void {
+export function pickPlaneAt(s: SketchEditor, x: number, y: number): void {
   const hit = planeHit(s, x, y);
   if (!hit) return;
   if (hit.face) choosePlane(s, planeOnFace(hit.face));
@@ -121,7 +121,7 @@ function planeOnFace({ point, center, normal }: FaceItem): PlaneFrame {
 }
 
 /** What a sketch cannot stand on, because it is not there yet when the sketch is built. */
-function laterThan({ A }: Sketcher2, sketch: string, plane: SketchPlaneRef): string | undefined {
+function laterThan({ A }: SketchEditor, sketch: string, plane: SketchPlaneRef): string | undefined {
   if (typeof plane === 'string') return undefined;
   const later = comesLater(plane.ref, sketch, A.features);
   if (later || !plane.face) return later && (later.name ?? 'This plane');
@@ -131,7 +131,7 @@ function laterThan({ A }: Sketcher2, sketch: string, plane: SketchPlaneRef): str
   return findFaceAt(bodies, plane.face.p) ? undefined : 'This face';
 }
 
-export function choosePlane(s: Sketcher2, plane: SketchPlaneRef) {
+export function choosePlane(s: SketchEditor, plane: SketchPlaneRef) {
   const { A } = s;
   const id = A.planePickFor;
   cancelPlanePick(s);
@@ -146,7 +146,7 @@ export function choosePlane(s: Sketcher2, plane: SketchPlaneRef) {
   toast('Sketch plane redefined');
 }
 
-export function cancelPlanePick(s: Sketcher2): void {
+export function cancelPlanePick(s: SketchEditor): void {
   const { A } = s;
   const forNew = A.mode === 'pickPlane' && !A.planePickFor;
   clearGroup(s.planes);

@@ -3,18 +3,22 @@ import { boxArea } from '../../app/selection/area';
 import type { Vec2 } from '../../base/vec';
 import { toast } from '../../ui/messages';
 import { keyAt, sampled, toPage } from './snap/hits';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { dropClicks } from './new-shape';
 import type { PointerLike, PointerPress } from './types';
 
-export function clickSelect(s: Sketcher2, x: number, y: number, additive: boolean): void {
+export function clickSelect(s: SketchEditor, x: number, y: number, additive: boolean): void {
   const key = keyAt(s, x, y);
   if (!additive) s.sel.clear();
   if (key && !key.startsWith('O|') && !s.sel.delete(key)) s.sel.add(key);
   s.render();
 }
 
-export function finishBox(s: Sketcher2, press: PointerPress, { clientX: x, clientY: y }: PointerLike): void {
+export function finishBox(
+  s: SketchEditor,
+  press: PointerPress,
+  { clientX: x, clientY: y }: PointerLike,
+): void {
   const page = toPage(s);
   const { holds, cut } = boxArea(press, { x, y });
   if (!press.shift) s.sel.clear();
@@ -26,7 +30,7 @@ export function finishBox(s: Sketcher2, press: PointerPress, { clientX: x, clien
   s.render();
 }
 
-export function toggleConstruction(s: Sketcher2) {
+export function toggleConstruction(s: SketchEditor) {
   const chosen = s.selEnts().flatMap(id => s.E(id) ?? []);
   if (!chosen.length) return toast('Select sketch curves first');
   s.push();
@@ -38,7 +42,7 @@ export function toggleConstruction(s: Sketcher2) {
   s.render();
 }
 
-export function deleteSelected(s: Sketcher2): void {
+export function deleteSelected(s: SketchEditor): void {
   if (!s.sel.size) return;
   const gone = s.selEnts();
   const ties = new Set([...s.sel].flatMap(key => (key.startsWith('C:') ? [key.slice(2)] : [])));

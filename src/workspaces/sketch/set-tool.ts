@@ -5,13 +5,13 @@ import { toast } from '../../ui/messages';
 import { hideInline, inlineOpen } from './live';
 import { renderPalette } from './palette';
 import { toggleConstruction } from './select';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { dropClicks } from './new-shape';
 import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
 import type { PickItem } from './types';
 
-export function setTool(s: Sketcher2, tool: string) {
+export function setTool(s: SketchEditor, tool: string) {
   if (tool === 'construction') return toggleConstruction(s);
   if (s.skDialog && s.skDialog.tool !== tool) s.skDialog.cancel();
   const others = TOOLS.get(s.tool)?.others;
@@ -31,7 +31,7 @@ export function setTool(s: Sketcher2, tool: string) {
 }
 
 /** Picks that do not fit stay as the tool's first ones. */
-function applyConstraintFromSelection(s: Sketcher2, tool: string): void {
+function applyConstraintFromSelection(s: SketchEditor, tool: string): void {
   const picks = [...s.sel].filter(key => !key.startsWith('C:')).map(asPick);
   if (!TOOLS.get(tool)?.take?.(s, picks)) {
     s.making.pick = picks;
@@ -47,7 +47,7 @@ function asPick(key: string): PickItem {
 }
 
 /** One step back with each press; never out of the sketch. */
-export function stepBack(s: Sketcher2): void {
+export function stepBack(s: SketchEditor): void {
   if (s.skDialog) {
     s.skDialog.cancel();
     setTool(s, 'select');

@@ -1,124 +1,33 @@
-// The sketch editor: one for the whole page. The class keeps the fields, which every file of this
-// folder reads and sets; the work lies in functions beside it that take the editor first. The short
-// methods are what the rest of the program, and the tools everywhere, call.
+// The sketch editor: one for the whole page. The work lies in functions beside it that take the editor first; the
+// short methods are what the rest of the program, and the tools everywhere, call.
 import { updateTitle } from '../../app/document/title';
-import { Group, type Vector3 } from 'three';
-import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
-import type { AppState } from '../../app/state';
+import type { Group } from 'three';
 import type { Vec2 } from '../../base/vec';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
 import type { SketchConstraint, SketchEntity, SketchPointRef, TextEntity } from '../../engine/sketchcore';
-import type { Viewer } from '../../viewer';
 import type { SketchDrawOptions } from '../../app/display/sketches';
 import { analyze } from './analyze';
 import { autoConstrain } from './constraints/auto';
 import { newText } from './dialogs/text';
-import { Drawing, render } from './display/drawing';
+import { render } from './display/drawing';
 import { buildSketchObject, type Drawn } from './display/object';
-import { type CurveOnShow, pickCurve, pickProfile, type ProfileOnShow } from './display/picks';
+import { pickCurve, pickProfile } from './display/picks';
 import * as edit from './edit';
 import * as history from './history';
 import * as input from './input';
 import * as life from './enter-exit';
 import { liveValues, onKey } from './live';
-import { NewShape } from './new-shape';
 import { renderPalette } from './palette';
 import * as plane from './plane';
 import * as selection from './select';
 import * as tools from './set-tool';
+import { SketchEditor } from './sketch-editor';
 import { setTheme } from './theme';
 import type * as T from './types';
 
-export class Sketcher2 {
-  /** The drawing of the open sketch, and the squares shown while a plane is picked. */
-  readonly root = new Group();
-  readonly planes = new Group();
-  readonly mats = new Map<string, LineMaterial>();
-  readonly drawing = new Drawing();
-  readonly gridGroup = new Group();
-  /** The view that the grid was made for. */
-  gridSeen = '';
-
-  // Kept from sketch to sketch
-  tool = 'line';
+export class Sketcher2 extends SketchEditor {
   private snaps = true;
-  /** Corners of the polygon tools. */
-  sides = 6;
-  readonly opt: T.SketchOptions = {
-    grid: true,
-    profile: true,
-    points: true,
-    dims: true,
-    cons: true,
-    slice: false,
-  };
 
-  // The sketch being edited: copies, which reach the design when the sketch is finished
-  plane: PlaneFrame | null = null;
-  /** Null for a new sketch. */
-  editF: SketchFeature | null = null;
-  ents: SketchEntity[] = [];
-  cons: SketchConstraint[] = [];
-  /** The sketch as it was when nobody had touched it. */
-  entered: { ents: SketchEntity[]; cons: SketchConstraint[] } | null = null;
-  /** The id that a new sketch will have. */
-  newId: string | null = null;
-  hist: string[] = [];
-  fut: string[] = [];
-
-  // Selection: "entity", "entity|point" or "C:constraint"
-  sel = new Set<string>();
-  hoverKey: string | null = null;
-
-  // What the active tool holds
-  making = new NewShape();
-  toolState: any = null;
-  /** The next piece of the chain is a tangent arc. */
-  arcMode = false;
-
-  // The pointer
-  down: T.PointerPress | null = null;
-  mouse: { x: number; y: number } | null = null;
-  cur: T.SnapResult | null = null;
-  /** Where a dimension being placed has its label. */
-  cursor: Vec2 | null = null;
-  /** Points passed lately, newest first; new points align with them. */
-  inferPts: Vec2[] = [];
-
-  // What the last analysis found
-  free: Set<string> | null = null;
-  conflict = false;
-  /** Something lies farther away than a design reaches. */
-  outOfReach = false;
-
-  // Dialogs and previews of single tools
-  skDialog: T.SketchDialog | null = null;
-  conicRho = 0.5;
-  offsetPreview: { chain: SketchEntity[]; d: number } | null = null;
-  /** The selected curves as Move/Copy would leave them. */
-  movePreview: SketchEntity[] = [];
-
-  /** The square beside the end of a chain that switches to arcs and back. */
-  handlePos: Vec2 | null = null;
-
-  /** Projection to return to when the sketch is left. */
-  _prevProj: Viewer['projection'] | null = null;
-  /** How the model was seen before the view turned to the sketch. */
-  cameFrom: { dir: Vector3; up: Vector3; target: Vector3; turnedTo: Vector3 } | null = null;
-
-  constructor(
-    readonly A: AppState,
-    readonly v: Viewer,
-  ) {
-    v.world.add(this.root, this.planes);
-  }
-
-  get clicks(): T.SnapResult[] {
-    return this.making.clicks;
-  }
-  get pick(): T.PickItem[] {
-    return this.making.pick;
-  }
   /** What the fields beside the shape being drawn say, and which of them were typed into. */
   get typedVals(): number[] | null {
     return liveValues(this);
@@ -132,7 +41,6 @@ export class Sketcher2 {
     return newText().made;
   }
 
-  /** Free points go to the grid. Also switched from the bar of the view. */
   get snapGrid(): boolean {
     return this.snaps;
   }
@@ -143,9 +51,6 @@ export class Sketcher2 {
 
   // ---------------------------------------------------------------- entities and constraints
 
-  E(id: string): SketchEntity | undefined {
-    return this.ents.find(e => e.id === id);
-  }
   selEnts(): string[] {
     return edit.selEnts(this);
   }
@@ -166,7 +71,6 @@ export class Sketcher2 {
     edit.replace(this, ids, ents);
   }
 
-  /** Solves the sketch and finds what is still free. */
   analyze(): void {
     analyze(this);
     updateTitle();
@@ -198,7 +102,6 @@ export class Sketcher2 {
   enter(ref: SketchPlaneRef, feature?: SketchFeature | null): void {
     life.enter(this, ref, feature);
   }
-  /** Leaves the sketch; with `commit` it goes into the design. */
   exit(commit: boolean): void {
     life.exit(this, commit);
   }
@@ -211,7 +114,6 @@ export class Sketcher2 {
   setTool(tool: string): void {
     tools.setTool(this, tool);
   }
-  /** Shows the choices of the active tool anew. */
   featureOptions(): void {
     renderPalette(this);
   }
@@ -254,10 +156,10 @@ export class Sketcher2 {
   buildSketchObject(sketch: Drawn, at: PlaneFrame, options: SketchDrawOptions): Group {
     return buildSketchObject(this, sketch, at, options);
   }
-  pickCurve(x: number, y: number): CurveOnShow | null {
+  pickCurve(x: number, y: number): T.CurveOnShow | null {
     return pickCurve(this, x, y);
   }
-  pickProfile(x: number, y: number): ProfileOnShow | null;
+  pickProfile(x: number, y: number): T.ProfileOnShow | null;
   pickProfile(x: number, y: number, sketch: string): number | null;
   pickProfile(x: number, y: number, sketch?: string) {
     return pickProfile(this, x, y, sketch);
@@ -265,7 +167,6 @@ export class Sketcher2 {
 
   // ---------------------------------------------------------------- undo
 
-  /** Records the sketch before a change. */
   push(): void {
     history.push(this);
   }

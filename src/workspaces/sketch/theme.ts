@@ -1,8 +1,8 @@
 import { displaySketches } from '../../app/display/sketches';
-import type { Sketcher2 } from './sketcher';
+import type { SketchEditor } from './sketch-editor';
 import { useTheme } from './colours';
 
-export function setTheme(s: Sketcher2, name: string): void {
+export function setTheme(s: SketchEditor, name: string): void {
   useTheme(name);
   for (const material of s.mats.values()) material.dispose();
   s.mats.clear();

@@ -1,5 +1,5 @@
 // What passes between the pointer, the tools and the drawing of the sketch editor.
-import type { Vec2 } from '../../base/vec';
+import type { Vec2, Vec3 } from '../../base/vec';
 import type { ConstraintKind, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
 
 /** Where a click of a create tool landed. */
@@ -76,4 +76,15 @@ export interface SketchDialog {
   cancel(): void;
   /** While it is there, a click in the view goes to the dialog: the curve under it, or null. */
   pickCurve?(id: string | null): void;
+}
+
+/** What of a finished sketch lies under the pointer. */
+export interface CurveOnShow {
+  entity: string;
+  sketch: string;
+  point: Vec3;
+}
+export interface ProfileOnShow {
+  region: number;
+  sk: string;
 }

@@ -6,13 +6,13 @@ import { isDimension } from '../dimensions/kinds';
 import { cid } from '../edit';
 import { push, state } from '../history';
 import { type NewConstraint, ref, tie } from '../shapes';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 
 /** How strongly curves hold on to what they are, against a new constraint. */
 const KEEP = 0.3;
 
 /** One undo step for all that hold; none when none does. */
-export function addConstraints(s: Sketcher2, wanted: NewConstraint[]): void {
+export function addConstraints(s: SketchEditor, wanted: NewConstraint[]): void {
   const before = state(s);
   const held = wanted.filter(c => settles(s, { ...c, id: cid() }));
   if (held.length) push(s, before);
@@ -20,7 +20,7 @@ export function addConstraints(s: Sketcher2, wanted: NewConstraint[]): void {
   s.analyze();
 }
 
-function settles(s: Sketcher2, c: SketchConstraint): boolean {
+function settles(s: SketchEditor, c: SketchConstraint): boolean {
   const before = structuredClone(s.ents);
   const keep = whatToKeep(s, c);
   s.cons.push(c);
@@ -30,7 +30,7 @@ function settles(s: Sketcher2, c: SketchConstraint): boolean {
   return false;
 }
 
-function whatToKeep(s: Sketcher2, c: SketchConstraint): SketchConstraint[] {
+function whatToKeep(s: SketchEditor, c: SketchConstraint): SketchConstraint[] {
   const curves = [...new Set(c.refs.map(r => r.e))].flatMap(id => s.E(id) ?? []);
   const terms = curves.flatMap((e): NewConstraint[] => {
     if (c.t === 'tangent')
@@ -42,5 +42,5 @@ function whatToKeep(s: Sketcher2, c: SketchConstraint): SketchConstraint[] {
 }
 
 /** Whether a dimension gives the size of the whole curve. */
-export const isSized = (s: Sketcher2, e: SketchEntity): boolean =>
+export const isSized = (s: SketchEditor, e: SketchEntity): boolean =>
   s.cons.some(c => isDimension(c) && c.refs.some(r => r.e === e.id && r.k === undefined));

@@ -3,16 +3,16 @@
 import { closeCommand, openCommand, renderDialog } from '../../../app/commands';
 import type { CommandDef, Values } from '../../../app/commands/types';
 import { A } from '../../../app/state';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import type { SketchDialog } from '../types';
 
 export interface ToolDialog extends Pick<CommandDef, 'defaults' | 'fields'> {
   /** After every change of a value or a pick. */
-  preview(s: Sketcher2, values: Values): void;
+  preview(s: SketchEditor, values: Values): void;
   /** False keeps the dialog open. */
-  accept(s: Sketcher2, values: Values): boolean;
+  accept(s: SketchEditor, values: Values): boolean;
   /** Forgets picks and preview. */
-  clear(s: Sketcher2): void;
+  clear(s: SketchEditor): void;
 }
 
 export const toolDialog = ({ preview, accept, clear, ...fields }: ToolDialog): CommandDef => ({
@@ -30,7 +30,7 @@ export const toolDialog = ({ preview, accept, clear, ...fields }: ToolDialog): C
 
 /** The dialog that the tool was added with. */
 export function openToolDialog(
-  s: Sketcher2,
+  s: SketchEditor,
   tool: string,
   pickCurve?: (values: Values) => SketchDialog['pickCurve'],
 ): void {

@@ -13,7 +13,7 @@ import {
 import { toast } from '../../../ui/messages';
 import { drawPointer } from '../display/pointer';
 import { ref, snapTies } from '../shapes';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { addShape } from '../tools/place';
 import type { SnapResult } from '../types';
 import { openToolDialog, toolDialog } from './open';
@@ -110,10 +110,10 @@ const fields = (): DialogField[] => [
 ];
 
 /** The picked curve, unless an undo has taken it away. */
-const pathOf = (s: Sketcher2): SketchEntity | undefined => (draft.path ? s.E(draft.path) : undefined);
+const pathOf = (s: SketchEditor): SketchEntity | undefined => (draft.path ? s.E(draft.path) : undefined);
 
 /** Null until the place that its kind needs is picked. */
-function textOf(s: Sketcher2, values: Values): TextEntity | null {
+function textOf(s: SketchEditor, values: Values): TextEntity | null {
   const { text, size, font, bold, italic, underline, angle, mirror, flipv } = values;
   const path = followsCurve(values) ? pathOf(s) : undefined;
   const p = followsCurve(values) ? path && [0, 0] : draft.start?.p;
@@ -144,7 +144,7 @@ const MISSING = {
   text: 'Click where the text goes',
 };
 
-function accept(s: Sketcher2, values: Values): boolean {
+function accept(s: SketchEditor, values: Values): boolean {
   const made = textOf(s, values);
   if (!made || !values.text.trim()) {
     toast(values.text.trim() ? MISSING[values.ttype as keyof typeof MISSING] : 'Type the text first');
@@ -170,25 +170,25 @@ export const textDialog = toolDialog({
   },
 });
 
-export function openTextDialog(s: Sketcher2): void {
+export function openTextDialog(s: SketchEditor): void {
   openToolDialog(s, 'sktext', values => (followsCurve(values) ? id => pickPath(s, id) : undefined));
 }
 
-function pickPath(s: Sketcher2, id: string | null): void {
+function pickPath(s: SketchEditor, id: string | null): void {
   const e = id && s.E(id);
   if (!e || e.t === 'text' || polyOf(e).length < 2) return;
   draft.path = id;
   picked(s);
 }
 
-export function startText(s: Sketcher2, click: SnapResult): void {
+export function startText(s: SketchEditor, click: SnapResult): void {
   draft.start = click;
   if (!s.skDialog) openTextDialog(s);
   picked(s);
 }
 
 /** What comes next is the text: it wants the focus, which the click took away, and no mark on it. */
-function picked(s: Sketcher2): void {
+function picked(s: SketchEditor): void {
   s.cur = null;
   s.skDialog?.refresh();
   dialogPanel()?.querySelector('textarea')?.focus({ preventScroll: true });

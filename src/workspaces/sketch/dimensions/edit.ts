@@ -5,7 +5,7 @@ import { resize, type SketchConstraint } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
 import { showInline } from '../live';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import type { Vec2 } from '../../../base/vec';
 import { dimGeom } from '../display/dim-geometry';
 import { toPage } from '../snap/hits';
@@ -16,7 +16,7 @@ const LABELS: Partial<Record<SketchConstraint['t'], string>> = {
   rad: 'Radius',
 };
 
-export function editDim(s: Sketcher2, dim: SketchConstraint): void {
+export function editDim(s: SketchEditor, dim: SketchConstraint): void {
   const [x, y] = labelScreenPos(s, dim);
   showInline(s, {
     labels: [LABELS[dim.t] ?? 'Distance'],
@@ -30,7 +30,7 @@ export function editDim(s: Sketcher2, dim: SketchConstraint): void {
 }
 
 /** `text` is what was typed: where it names a parameter, the dimension follows it. */
-export function setDimension(s: Sketcher2, id: string, value: number, text: string): void {
+export function setDimension(s: SketchEditor, id: string, value: number, text: string): void {
   const dim = s.cons.find(c => c.id === id);
   if (!dim) return;
   if (!(value > 0)) {
@@ -57,7 +57,7 @@ function setExpression(dim: SketchConstraint, expr: string | undefined): void {
 }
 
 /** Where the value of a dimension is typed: beside its label. */
-function labelScreenPos(s: Sketcher2, dim: SketchConstraint): Vec2 {
+function labelScreenPos(s: SketchEditor, dim: SketchConstraint): Vec2 {
   const at = s.drawing.labels.get(dim.id) ?? dimGeom(dim, s.ents, s.v.pixelSize())?.label ?? dim.lp ?? [0, 0];
   const [x, y] = toPage(s)(at);
   return [x - 30, y - 12];

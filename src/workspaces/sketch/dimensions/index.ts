@@ -12,7 +12,7 @@ import { report } from '../../../ui/errlog';
 import { toast } from '../../../ui/messages';
 import { cid } from '../edit';
 import { dropClicks } from '../new-shape';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { addTool, type UnderClick } from '../tools/table';
 import type { PickItem } from '../types';
 import { editDim } from './edit';
@@ -24,7 +24,7 @@ export { distMode } from './measure';
 
 type Click = Pick<UnderClick, 'point' | 'curve' | 'at'>;
 
-export function dimClick(s: Sketcher2, click: Click): void {
+export function dimClick(s: SketchEditor, click: Click): void {
   if (s.making.dimension && !isSecondPick(s, click)) {
     if (click.at) placeDimension(s, click.at);
     return;
@@ -44,13 +44,13 @@ export function dimClick(s: Sketcher2, click: Click): void {
 }
 
 /** With one curve picked, a click on something else goes on picking; any other click places. */
-function isSecondPick(s: Sketcher2, { point, curve }: Click): boolean {
+function isSecondPick(s: SketchEditor, { point, curve }: Click): boolean {
   const first = s.pick[0]?.e;
   if (s.pick.length !== 1 || !first) return false;
   return point ? point.ref.e !== first : !!curve && curve.id !== first;
 }
 
-function placeDimension(s: Sketcher2, at: Vec2): void {
+function placeDimension(s: SketchEditor, at: Vec2): void {
   const { kind: t, refs } = s.making.dimension!;
   dropClicks(s);
   const dim: SketchConstraint = { id: cid(), t, refs, lp: at };

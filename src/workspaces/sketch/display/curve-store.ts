@@ -2,8 +2,7 @@
 // makes only what changed.
 import type { LineGeometry } from 'three/addons/lines/LineGeometry.js';
 import type { SketchEntity } from '../../../engine/sketchcore';
-import { lineGeometry } from './lines';
-import { closed, curveLines } from './object';
+import { closed, curveLines, lineGeometry } from './curves';
 
 /** What a curve is drawn from, kept while the curve stays as it is. */
 interface Kept {

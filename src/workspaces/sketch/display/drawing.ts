@@ -1,6 +1,5 @@
 // The picture of the sketch being edited, in layers that change at different times: a pointer move
 // redraws the pointer's marks alone, a hover only changes materials.
-import { Group } from 'three';
 import { clearGroup } from '../../../app/display/groups';
 import { displaySketches } from '../../../app/display/sketches';
 import { markTool } from '../../../app/shell/toolbar/toolbar';
@@ -11,46 +10,19 @@ import type { SketchEntity } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import { gridTick } from '../grid';
 import { updateLive } from '../live';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { allPoints, planeMatrix } from '../snap/hits';
 import { C, CONFLICT } from '../colours';
-import { CurveStore } from './curve-store';
 import { dimGeom } from './dim-geometry';
 import { dots } from '../../../app/display/dots';
 import { casing, fat, fatLine, fatLines, mat, scaleDashes } from './lines';
 import { fills } from './object';
 import { drawPointer } from './pointer';
 
-export class Drawing {
-  readonly areas = new Group();
-  readonly curves = new Group();
-  readonly points = new Group();
-  /** The points that are selected or under the pointer. */
-  readonly marked = new Group();
-  readonly dims = new Group();
-  readonly pointer = new Group();
-  readonly store = new CurveStore();
-  /** Where the values of dimensions stand. */
-  readonly labels = new Map<string, Vec2>();
-  /** What the areas were made from. */
-  areasOf = '';
-  /** How long that took. */
-  areasMs = 0;
-  /** The length of a pixel when marks were last drawn. */
-  px = 0;
-  dashPx = 0;
-  /** Grows with every change, so that the page labels follow. */
-  version = 0;
-
-  get layers(): Group[] {
-    return [this.areas, this.curves, this.points, this.marked, this.dims, this.pointer];
-  }
-}
-
 /** What the areas may take of a frame while something is dragged. */
 const AREAS_MS = 6;
 
-export function render(s: Sketcher2): void {
+export function render(s: SketchEditor): void {
   const placing = s.A.mode === 'sketch' && s.tool === 'dimension' && s.pick.length > 0;
   globalThis.document?.body.classList.toggle('skplace', placing);
   if (s.A.mode !== 'sketch' || !s.plane) return;
@@ -71,14 +43,14 @@ export function render(s: Sketcher2): void {
   if (globalThis.document) markTool(s.tool);
 }
 
-export function clearDrawing(s: Sketcher2): void {
+export function clearDrawing(s: SketchEditor): void {
   clearGroup(s.root);
   for (const layer of s.drawing.layers) clearGroup(layer);
   s.drawing.store.clear();
   s.drawing.areasOf = '';
 }
 
-function drawAreas(s: Sketcher2, shapes: string): void {
+function drawAreas(s: SketchEditor, shapes: string): void {
   const { areas } = s.drawing;
   const from = shapes + C.profile;
   const fresh = from === s.drawing.areasOf;
@@ -101,7 +73,7 @@ function drawAreas(s: Sketcher2, shapes: string): void {
 const STOPS = Array.from({ length: 24 }, (_, i) => 10_000 * 0.7 ** i);
 const AXIS = [...STOPS.map(d => -d), ...STOPS.toReversed()];
 
-function drawCurves(s: Sketcher2): void {
+function drawCurves(s: SketchEditor): void {
   const { curves, store } = s.drawing;
   clearGroup(curves);
   const axis = (along: Vec2) => AXIS.map(d => mul(along, d));
@@ -121,13 +93,13 @@ function drawCurves(s: Sketcher2): void {
   }
 }
 
-function lookOf(s: Sketcher2, e: SketchEntity) {
+function lookOf(s: SketchEditor, e: SketchEntity) {
   const lit = s.sel.has(e.id) ? C.sel : s.hoverKey === e.id ? C.hover : null;
   const own = e.cons ? C.cons : e.proj ? C.proj : !s.free || s.free.has(e.id) ? C.line : C.fixed;
   return mat(s, lit ?? own, lit ? 2.4 : s.A.result.bodies.length ? 2 : 1.5, !!e.cons);
 }
 
-function drawPoints(s: Sketcher2): void {
+function drawPoints(s: SketchEditor): void {
   const { points } = s.drawing;
   clearGroup(points);
   const [, ...own] = allPoints(s);
@@ -135,7 +107,7 @@ function drawPoints(s: Sketcher2): void {
 }
 
 /** Shows what is selected or picked, and what lies under the pointer. */
-export function drawHover(s: Sketcher2): void {
+export function drawHover(s: SketchEditor): void {
   const { curves, marked } = s.drawing;
   const ents = new Map(s.ents.map(e => [e.id, e]));
   for (const line of curves.children as any[]) {
@@ -152,7 +124,7 @@ export function drawHover(s: Sketcher2): void {
   s.drawing.version++;
 }
 
-function drawDims(s: Sketcher2): void {
+function drawDims(s: SketchEditor): void {
   const { dims, labels } = s.drawing;
   clearGroup(dims);
   labels.clear();
@@ -169,7 +141,7 @@ function drawDims(s: Sketcher2): void {
 }
 
 /** After a zoom: arrows, marks and dashes go back to their size on the screen. */
-export function followZoom(s: Sketcher2): void {
+export function followZoom(s: SketchEditor): void {
   const { A, v, drawing } = s;
   const px = v.pixelSize();
   if (px !== drawing.dashPx) {

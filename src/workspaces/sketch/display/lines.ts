@@ -9,17 +9,16 @@ import {
   SpriteMaterial,
 } from 'three';
 import { Line2 } from 'three/addons/lines/Line2.js';
-import { LineGeometry } from 'three/addons/lines/LineGeometry.js';
+import type { LineGeometry } from 'three/addons/lines/LineGeometry.js';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { C } from '../colours';
-import type { Sketcher2 } from '../sketcher';
-
-type Points = ArrayLike<number>[];
+import { lineGeometry, type Points, spread } from './curves';
+import type { SketchEditor } from '../sketch-editor';
 
 /** One material for each look, shared by all lines and kept when a drawing goes. */
-export function mat(s: Sketcher2, colour: string, width = 2, dashed = false): LineMaterial {
+export function mat(s: SketchEditor, colour: string, width = 2, dashed = false): LineMaterial {
   const key = `${colour} ${width} ${dashed}`;
   let made = s.mats.get(key);
   if (!made) {
@@ -46,16 +45,11 @@ export function mat(s: Sketcher2, colour: string, width = 2, dashed = false): Li
 }
 
 /** Dashes keep their length on the screen while the view zooms. */
-export function scaleDashes(s: Sketcher2): void {
+export function scaleDashes(s: SketchEditor): void {
   for (const material of s.mats.values()) if (material.dashed) material.dashScale = 1 / s.v.pixelSize();
 }
 
-const spread = (pts: Points, z: number) => pts.flatMap(p => [p[0], p[1], (p[2] ?? 0) + z]);
-
-export const lineGeometry = (pts: Points, z = 0): LineGeometry =>
-  new LineGeometry().setPositions(spread(pts, z));
-
-export function fat(s: Sketcher2, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
+export function fat(s: SketchEditor, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
   return fatLine(lineGeometry(pts, z), mat(s, colour, width, dashed));
 }
 
@@ -67,7 +61,7 @@ export function fatLine(geometry: LineGeometry, material: LineMaterial): Line2 {
 }
 
 /** A rim under a line that lies on a body. It is never picked. */
-export function casing(s: Sketcher2, geometry: LineGeometry): Line2 {
+export function casing(s: SketchEditor, geometry: LineGeometry): Line2 {
   const material = mat(s, C.casing, 5);
   material.depthWrite = false;
   const line = fatLine(geometry, material);
@@ -78,7 +72,7 @@ export function casing(s: Sketcher2, geometry: LineGeometry): Line2 {
 }
 
 /** Many short polylines of one look as a single object. */
-export function fatLines(s: Sketcher2, lines: Points[], colour: string, width: number): LineSegments2 {
+export function fatLines(s: SketchEditor, lines: Points[], colour: string, width: number): LineSegments2 {
   const ends = lines.flatMap(pts => pts.slice(1).flatMap((p, i) => spread([pts[i], p], 0)));
   const made = new LineSegments2(new LineSegmentsGeometry().setPositions(ends), mat(s, colour, width));
   made.renderOrder = 5;

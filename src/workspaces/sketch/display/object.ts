@@ -12,16 +12,16 @@ import {
   Vector2,
 } from 'three';
 import type { SketchDrawOptions } from '../../../app/display/sketches';
-import type { Vec2 } from '../../../base/vec';
 import { arrange } from '../../../engine/arrange';
 import type { PlaneFrame, SketchFeature } from '../../../engine/kernel/types';
-import { polyOf, type SketchEntity, type SketchRegion, textPolys } from '../../../engine/sketchcore';
+import type { SketchRegion } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { planeMatrix } from '../snap/hits';
 import { C } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
-import { casing, dimSprite, fatLine, fatLines, lineGeometry, mat } from './lines';
+import { curveLines, lineGeometry } from './curves';
+import { casing, dimSprite, fatLine, fatLines, mat } from './lines';
 
 export type Drawn = Pick<SketchFeature, 'id' | 'entities' | 'constraints'>;
 
@@ -34,7 +34,7 @@ function planeGroup(plane: PlaneFrame): Group {
 
 /** A finished sketch. */
 export function buildSketchObject(
-  s: Sketcher2,
+  s: SketchEditor,
   sketch: Drawn,
   plane: PlaneFrame,
   options: SketchDrawOptions,
@@ -63,15 +63,6 @@ const tagged = <T extends Object3D>(object: T, tags: object): T => {
   Object.assign(object.userData, tags);
   return object;
 };
-
-/** The polylines that show a curve; a point has none. */
-export function curveLines(e: SketchEntity): Vec2[][] {
-  if (e.t === 'point') return [];
-  const lines = e.t === 'text' ? textPolys(e).map(closed) : [polyOf(e)];
-  return lines.filter(pts => pts.length > 1);
-}
-
-export const closed = (pts: Vec2[]): Vec2[] => (pts.length > 1 ? [...pts, pts[0]] : []);
 
 function areaGeometry({ outer, holes }: SketchRegion): BufferGeometry {
   const rings = [outer, ...holes].map(({ pts }) => pts.map(([x, y]) => new Vector2(x, y)));
@@ -102,7 +93,7 @@ export function fills(regions: SketchRegion[], sketch: string, opacity: (i: numb
   });
 }
 
-function dimensions(s: Sketcher2, { id, entities, constraints }: Drawn): Object3D[] {
+function dimensions(s: SketchEditor, { id, entities, constraints }: Drawn): Object3D[] {
   return (constraints ?? []).filter(isDimension).flatMap(dim => {
     const shape = dimGeom(dim, entities, s.v.pixelSize());
     if (!shape) return [];

@@ -1,22 +1,12 @@
 // What of the finished sketches on show lies under the pointer.
 import type { Object3D } from 'three';
 import type { Line2 } from 'three/addons/lines/Line2.js';
-import type { Vec3 } from '../../../base/vec';
-import type { Sketcher2 } from '../sketcher';
-
-export interface CurveOnShow {
-  entity: string;
-  sketch: string;
-  point: Vec3;
-}
-export interface ProfileOnShow {
-  region: number;
-  sk: string;
-}
+import type { SketchEditor } from '../sketch-editor';
+import type { CurveOnShow, ProfileOnShow } from '../types';
 
 const REACH = 6; // pixels
 
-function hits(s: Sketcher2, x: number, y: number, wanted: (tags: Record<string, any>) => boolean) {
+function hits(s: SketchEditor, x: number, y: number, wanted: (tags: Record<string, any>) => boolean) {
   s.v.setRay(x, y);
   const objects: Object3D[] = [];
   s.v.sketchGroup.updateWorldMatrix(true, true);
@@ -26,7 +16,7 @@ function hits(s: Sketcher2, x: number, y: number, wanted: (tags: Record<string, 
   return s.v.raycaster.intersectObjects(objects, false);
 }
 
-export function pickCurve(s: Sketcher2, x: number, y: number): CurveOnShow | null {
+export function pickCurve(s: SketchEditor, x: number, y: number): CurveOnShow | null {
   const { params } = s.v.raycaster;
   const before = params.Line2;
   // The line's own width counts in, and half of the sum to each side.
@@ -40,7 +30,7 @@ export function pickCurve(s: Sketcher2, x: number, y: number): CurveOnShow | nul
 
 /** The smallest area under the pointer: one inside another goes before the one around it. */
 export function pickProfile(
-  s: Sketcher2,
+  s: SketchEditor,
   x: number,
   y: number,
   sketch?: string,

@@ -7,16 +7,16 @@ import { add, mul, polar } from '../../../base/vec2';
 import type { SketchConstraint } from '../../../engine/sketchcore';
 import { distMode } from '../dimensions';
 import { drawLiveDims, liveLineRef } from '../live';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { isKind } from '../tools/catalogue';
 import { TOOLS } from '../tools/table';
 import { C } from '../colours';
 import { dimGeom } from './dim-geometry';
 import { dots } from '../../../app/display/dots';
 import { fat, fatLines } from './lines';
-import { curveLines } from './object';
+import { curveLines } from './curves';
 
-export function drawPointer(s: Sketcher2): void {
+export function drawPointer(s: SketchEditor): void {
   const group = s.drawing.pointer;
   clearGroup(group);
   for (const part of [...preview(s), ...picks(s)]) group.add(part);
@@ -30,7 +30,7 @@ export function drawPointer(s: Sketcher2): void {
   s.drawing.version++;
 }
 
-function preview(s: Sketcher2): Object3D[] {
+function preview(s: SketchEditor): Object3D[] {
   try {
     const made = TOOLS.get(s.tool)?.preview?.(s) ?? [];
     const { ents, width = 1.5, dashed = false } = Array.isArray(made) ? { ents: made } : made;
@@ -51,14 +51,14 @@ const behind = (line: Object3D): Object3D => {
   return line;
 };
 
-function picks(s: Sketcher2): Object3D[] {
+function picks(s: SketchEditor): Object3D[] {
   return s.pick.flatMap(item => {
     const e = item.e && s.E(item.e);
     return e ? curveLines(e).map(pts => fat(s, pts, C.sel, 3)) : [];
   });
 }
 
-function pendingDimension(s: Sketcher2): Object3D | null {
+function pendingDimension(s: SketchEditor): Object3D | null {
   const { dimension } = s.making;
   if (!dimension || !s.cursor) return null;
   const { kind: t, refs } = dimension;
@@ -68,7 +68,7 @@ function pendingDimension(s: Sketcher2): Object3D | null {
   return shape && fatLines(s, shape.lines, C.pre, 1);
 }
 
-function snapMark(s: Sketcher2): Object3D[] {
+function snapMark(s: SketchEditor): Object3D[] {
   const { p, kind, infer = [] } = s.cur!;
   const px = s.v.pixelSize();
   const at = (x: number, y: number): Vec2 => [p[0] + x * px, p[1] + y * px];
@@ -91,7 +91,7 @@ function snapMark(s: Sketcher2): Object3D[] {
 const REACH = 105; // pixels from the end of the chain to the arc of the handle
 const SIDE = 40;
 
-function drawHandle(s: Sketcher2, group: Object3D): void {
+function drawHandle(s: SketchEditor, group: Object3D): void {
   const first = s.clicks[0];
   s.handlePos = null;
   if (s.tool !== 'line' || !first?.chainRef) return;
@@ -122,7 +122,7 @@ function drawHandle(s: Sketcher2, group: Object3D): void {
 }
 
 /** What a click on the handle switches to: a line that runs into an arc, or a line. */
-function handleSign(s: Sketcher2, middle: Vec2): Object3D {
+function handleSign(s: SketchEditor, middle: Vec2): Object3D {
   const bend = Array.from({ length: 13 }, (_, i) => polar([1, 0], 10, ((i - 6) * Math.PI) / 12));
   const pixels: Vec2[] = s.arcMode ? [[-11, -11], [11, 11]] : [[-12, -10], ...bend, [-3, 10]]; // biome-ignore format: points
   const px = s.v.pixelSize();

@@ -5,7 +5,7 @@ import { ANGLE, keptText, LENGTH, type NumberKind } from '../../../base/typed-nu
 import { showLength, showNumber } from '../../../base/units';
 import { markField, readTyped } from '../../../ui/number-field';
 import { A } from '../../../app/state';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { dropClicks } from '../new-shape';
 import { isTyped } from './segment';
 import './box.css';
@@ -99,7 +99,7 @@ export const boxTexts = ({ labels, round }: ValueBox): string[] =>
 
 // ---------- opening and closing
 
-export function showInline(s: Sketcher2, box: ValueBox): void {
+export function showInline(s: SketchEditor, box: ValueBox): void {
   const { labels, values = [], texts = [], live = false, keepText = false, round } = box;
   hideInline(s);
   const start = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
@@ -182,7 +182,7 @@ function closeBox(): void {
 }
 
 /** Takes the box away, and with it what was typed for the shape being drawn. */
-export function hideInline(s: Sketcher2): void {
+export function hideInline(s: SketchEditor): void {
   closeBox();
   s.making.typed.length = 0;
 }
@@ -202,14 +202,14 @@ function startFresh(fields: HTMLInputElement[], keepText: boolean): void {
 const isPrintable = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey;
 
 /** While the fields only read out what is drawn, Undo and Redo mean the sketch. */
-function takesStep(s: Sketcher2, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+function takesStep(s: SketchEditor, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   if (!isLive() || isTyped(s) || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return false;
   if (shiftKey || /y/i.test(key)) s.redo();
   else s.undo();
   return true;
 }
 
-function onBoxKey(s: Sketcher2, event: KeyboardEvent, commit: () => void): void {
+function onBoxKey(s: SketchEditor, event: KeyboardEvent, commit: () => void): void {
   // The window keeps its own keys, such as Ctrl+S; all others belong to the field.
   if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
   const fields = boxFields();
@@ -229,7 +229,7 @@ function onBoxKey(s: Sketcher2, event: KeyboardEvent, commit: () => void): void 
   event.preventDefault();
 }
 
-function cancel(s: Sketcher2): void {
+function cancel(s: SketchEditor): void {
   const live = isLive();
   hideInline(s);
   if (live) dropClicks(s);
@@ -237,7 +237,7 @@ function cancel(s: Sketcher2): void {
 }
 
 /** Puts a panel where it was asked for, or beside the pointer; in the view, and not under the palette. */
-function placeInline(s: Sketcher2): void {
+function placeInline(s: SketchEditor): void {
   if (!inlineOpen() || isLive()) return;
   const view = document.getElementById('view')!.getBoundingClientRect();
   const beside = s.mouse

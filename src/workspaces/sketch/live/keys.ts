@@ -1,5 +1,5 @@
 import { toast } from '../../../ui/messages';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { isKind } from '../tools/catalogue';
 import { promptFor } from '../tools/prompts';
 import { TOOLS } from '../tools/table';
@@ -7,7 +7,7 @@ import { TOOLS } from '../tools/table';
 const LETTERS: Record<string, string> = { t: 'trim', o: 'offset', p: 'project', e: 'extend', a: 'arc' };
 
 /** The editor's own keys, when no field has the focus. True when the key was taken. */
-export function onKey(s: Sketcher2, event: KeyboardEvent): boolean {
+export function onKey(s: SketchEditor, event: KeyboardEvent): boolean {
   const { key, ctrlKey, shiftKey } = event;
   if (key === 'Enter' && s.clicks.length && (s.tool === 'spline' || s.tool === 'spline2')) {
     TOOLS.get(s.tool)?.finish?.(s);

@@ -1,9 +1,9 @@
 import { showInline } from '../live';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 
 /** Asks for values, by their labels with defaults. */
 export function askNumbers(
-  s: Sketcher2,
+  s: SketchEditor,
   defaults: Record<string, number>,
   use: (...values: number[]) => void,
 ): void {

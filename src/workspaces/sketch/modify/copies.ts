@@ -10,15 +10,15 @@ import {
 } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { paramVals } from '../edit';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { sidesOf } from '../shapes';
 import { askNumbers } from './ask-numbers';
 
-const selected = (s: Sketcher2): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
+const selected = (s: SketchEditor): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
 
 /** One undo step for all copies. */
-function addCopies(s: Sketcher2, curves: SketchEntity[], maps: PointMap[], mirror = false): void {
+function addCopies(s: SketchEditor, curves: SketchEntity[], maps: PointMap[], mirror = false): void {
   s.push();
   s.ents.push(...maps.flatMap(map => copyCurves(curves, map, mirror)));
 }
@@ -49,20 +49,20 @@ export function copyCurves(curves: SketchEntity[], map: PointMap, mirror = false
 }
 
 /** Solves the sketch, and says so when curves do not stay where they were just put. */
-export function settle(s: Sketcher2, curves: SketchEntity[]): void {
+export function settle(s: SketchEditor, curves: SketchEntity[]): void {
   const wanted = curves.map(paramVals);
   s.analyze();
   const held = curves.some((e, i) => paramVals(e).some((v, k) => Math.abs(v - wanted[i][k]) > 1e-3));
   if (held) toast('Dimensions or constraints hold some of these curves');
 }
 
-function finish(s: Sketcher2): void {
+function finish(s: SketchEditor): void {
   s.analyze();
   s.setTool('select');
 }
 
 /** What is selected; without anything a word to the user, who then has to select first. */
-function needSelected(s: Sketcher2): SketchEntity[] | null {
+function needSelected(s: SketchEditor): SketchEntity[] | null {
   const curves = selected(s);
   if (curves.length) return curves;
   toast('Select the curves first');

@@ -4,11 +4,11 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { toast } from '../../../ui/messages';
 import { push, state } from '../history';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { trimKeep } from './kept-constraints';
 
-function addCutTool(id: string, cut: (s: Sketcher2, e: SketchEntity, at: Vec2) => void): void {
+function addCutTool(id: string, cut: (s: SketchEditor, e: SketchEntity, at: Vec2) => void): void {
   addTool(id, {
     click(s, { curve, at }) {
       const e = curve && s.E(curve.id);

@@ -4,7 +4,7 @@ import type { Vec2 } from '../../../base/vec';
 import { type ConicEntity, nid } from '../../../engine/sketchcore';
 import { inlineOpen, showInline } from '../live';
 import { construction, line, ref, snapTies } from '../shapes';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { awaitClick, finishShape } from './place';
 import { addTool } from './table';
 
@@ -20,7 +20,7 @@ const conic = (a: Vec2, b: Vec2, apex: Vec2, rho: number): ConicEntity => ({
   rho: clamp(rho, 0.01, 0.99),
 });
 
-function askRho(s: Sketcher2, start: number): void {
+function askRho(s: SketchEditor, start: number): void {
   showInline(s, {
     labels: ['Rho'],
     values: [start],
@@ -32,7 +32,7 @@ function askRho(s: Sketcher2, start: number): void {
   });
 }
 
-function finish(s: Sketcher2, rho: number): void {
+function finish(s: SketchEditor, rho: number): void {
   const [a, b, apex] = s.clicks;
   const made = conic(a.p, b.p, apex.p, rho);
   finishShape(s, { ents: [made], cons: [...snapTies(a, ref(made, 'a')), ...snapTies(b, ref(made, 'b'))] });

@@ -6,7 +6,7 @@ import type { SketchEntity } from '../../../engine/sketchcore';
 import { cid } from '../edit';
 import { hideInline, liveInputs } from '../live';
 import type { Shape } from '../shapes';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { addTool } from './table';
 import { dropClicks } from '../new-shape';
@@ -18,9 +18,9 @@ export const TINY = 1e-6;
 export interface ShapeTool {
   clicks: number;
   /** Null when the shape would have no size: the last click is then taken back. */
-  make(s: Sketcher2, clicks: SnapResult[]): Shape | null;
+  make(s: SketchEditor, clicks: SnapResult[]): Shape | null;
   /** The shape with the pointer at `p`. */
-  preview?(s: Sketcher2, clicks: Vec2[], p: Vec2): SketchEntity[];
+  preview?(s: SketchEditor, clicks: Vec2[], p: Vec2): SketchEntity[];
 }
 
 export function addShapeTool(id: string, tool: ShapeTool): void {
@@ -39,7 +39,7 @@ export function addShapeTool(id: string, tool: ShapeTool): void {
   });
 }
 
-export function awaitClick(s: Sketcher2): void {
+export function awaitClick(s: SketchEditor): void {
   const [before, last] = s.clicks.slice(-2);
   // Two clicks in one place give no shape, wherever the next one lands.
   if (last && dist(last.p, before.p) < TINY) s.clicks.pop();
@@ -47,18 +47,18 @@ export function awaitClick(s: Sketcher2): void {
   liveInputs(s);
 }
 
-export function takeBack(s: Sketcher2): void {
+export function takeBack(s: SketchEditor): void {
   s.clicks.pop();
   s.render();
 }
 
-export function addShape(s: Sketcher2, { ents, cons }: Shape): void {
+export function addShape(s: SketchEditor, { ents, cons }: Shape): void {
   s.push();
   s.ents.push(...ents);
   s.cons.push(...cons.map(c => ({ ...c, id: cid() })));
 }
 
-export function finishShape(s: Sketcher2, shape: Shape): void {
+export function finishShape(s: SketchEditor, shape: Shape): void {
   addShape(s, shape);
   dropClicks(s);
   hideInline(s);

@@ -4,7 +4,7 @@ import { dist } from '../../../base/vec2';
 import { nid, type SketchEntity, type SplineEntity } from '../../../engine/sketchcore';
 import { construction, line, ref, snapTies } from '../shapes';
 import { dropClicks } from '../new-shape';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { finishShape, TINY } from './place';
 import { addTool } from './table';
@@ -18,14 +18,14 @@ const spline = (t: SplineEntity['t'], pts: Vec2[], closed = false): SplineEntity
   closed,
 });
 
-function closes(s: Sketcher2, { ref: at, p }: SnapResult): boolean {
+function closes(s: SketchEditor, { ref: at, p }: SnapResult): boolean {
   const [first] = s.clicks;
   if (s.clicks.length < 3) return false;
   if (at && first.ref && at.e === first.ref.e && at.k === first.ref.k) return true;
   return dist(p, first.p) < CLOSES * s.v.pixelSize();
 }
 
-function finish(s: Sketcher2, t: SplineEntity['t'], closed = false): void {
+function finish(s: SketchEditor, t: SplineEntity['t'], closed = false): void {
   // The second click of a double click lands on the point before.
   const clicks = s.clicks.filter(({ p }, i) => !i || dist(p, s.clicks[i - 1].p) > TINY);
   if (clicks.length < 2) {

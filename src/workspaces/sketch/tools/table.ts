@@ -5,7 +5,7 @@ import type { CommandDef } from '../../../app/commands/types';
 import { A } from '../../../app/state';
 import type { Vec2 } from '../../../base/vec';
 import type { SketchEntity } from '../../../engine/sketchcore';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import type { CurveHit, PickItem, PointHit, SnapResult } from '../types';
 import { TOOL_TEXTS } from './catalogue';
 
@@ -16,22 +16,22 @@ export interface SketchTool {
   icon?: string;
 
   /** Create tools: the newest of `s.clicks` was just placed. */
-  place?(s: Sketcher2): void;
+  place?(s: SketchEditor): void;
   /** Ends a shape of any number of clicks: double click, Enter, Escape. */
-  finish?(s: Sketcher2): void;
+  finish?(s: SketchEditor): void;
 
   /** Pick tools: a click, with what lies under it. */
-  click?(s: Sketcher2, under: UnderClick): void;
+  click?(s: SketchEditor, under: UnderClick): void;
   /** Other sketches are shown too, for their curves to be picked. */
   others?: boolean;
 
   /** Constraint tools: true when the picks were used up. */
-  take?(s: Sketcher2, picks: PickItem[]): boolean;
+  take?(s: SketchEditor, picks: PickItem[]): boolean;
 
   /** What would be made now: drawn, but not in the sketch. */
-  preview?(s: Sketcher2): SketchEntity[] | Preview;
+  preview?(s: SketchEditor): SketchEntity[] | Preview;
   /** The tool was chosen; for those that act on the selection or open a dialog. */
-  start?(s: Sketcher2): void;
+  start?(s: SketchEditor): void;
   /** The dialog that `openToolDialog` opens. */
   dialog?: CommandDef;
 }

@@ -4,21 +4,21 @@ import { type LineEntity, tangentCircle2, tangentCircle3 } from '../../../engine
 import { toast } from '../../../ui/messages';
 import { typedSize } from '../live';
 import { circle, ref, type Shape, tie } from '../shapes';
-import type { Sketcher2 } from '../sketcher';
+import type { SketchEditor } from '../sketch-editor';
 import { curveAt } from '../snap/hits';
 import { awaitClick, finishShape, takeBack } from './place';
 import { addTool } from './table';
 import { typedDiameter } from './typed';
 
 /** The lines clicked so far. */
-const linesOf = (s: Sketcher2): LineEntity[] =>
+const linesOf = (s: SketchEditor): LineEntity[] =>
   s.clicks.flatMap(({ on }) => {
     const e = on && s.E(on);
     return e && e.t === 'line' ? [e] : [];
   });
 
 /** Takes the newest click for the line that it lies on. False, with a word to the user, when there is none. */
-function takeLine(s: Sketcher2): boolean {
+function takeLine(s: SketchEditor): boolean {
   const click = s.clicks[s.clicks.length - 1];
   const id = click.on ?? click.mid ?? click.ref?.e;
   const taken = s.clicks.slice(0, -1).some(({ on }) => on === id);
@@ -40,7 +40,7 @@ function touching(
   return { made, ents: [made], cons: lines.map(e => tie('tangent', [ref(made), ref(e)])) };
 }
 
-const between = (s: Sketcher2, [l1, l2]: LineEntity[], p: Vec2) =>
+const between = (s: SketchEditor, [l1, l2]: LineEntity[], p: Vec2) =>
   tangentCircle2(l1, l2, p, (typedSize(s) ?? 0) / 2);
 
 addTool('circlet', {
