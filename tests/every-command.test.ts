@@ -1,4 +1,5 @@
-// Every entry of every toolbar and menu is chosen in its workspace, and cancelled.
+// Every entry of every toolbar and menu is chosen in its workspace, and cancelled. The windows that open refuse
+// what is no number.
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from './program';
 import { DOCUMENTS, enter, makeWholeDesign } from './whole-design';
@@ -61,7 +62,23 @@ function menuWalker() {
     });
     return [...listed, ...buttons.filter(({ name }) => !listed.some(way => way.name.endsWith(`› ${name}`)))];
   }
-  Object.assign(globalThis, { walker: { choose, menus, toolbar } });
+  const refuses = (box: HTMLInputElement, text: string) => {
+    box.value = text;
+    box.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    return box.ariaInvalid === 'true';
+  };
+  /** Boxes for a figure that take something else. What is refused stays there: nothing of it may be stored. */
+  const credulous = () =>
+    [...document.querySelectorAll<HTMLInputElement>('#modal .well input, #dialog .well input')].flatMap(
+      box => {
+        const unit = box.closest('.well')!.querySelector('.unit')?.textContent.trim();
+        const isFigure = unit || /^[\d.,]+$/.test(box.value);
+        if (!isFigure || !box.offsetParent || box.disabled) return [];
+        const taken = [...(unit ? ['4 lb'] : []), 'qq'].filter(text => !refuses(box, text));
+        return taken.map(text => `"${text}" is taken for ${box.closest('.field, tr')?.textContent.trim()}`);
+      },
+    );
+  Object.assign(globalThis, { walker: { choose, menus, toolbar, credulous } });
 }
 
 /** A window that is fetched when its command runs has come, and so have toolpaths that it asked for. */
@@ -126,6 +143,9 @@ async function tryAll(list: string, arrive: () => Promise<unknown>) {
     if (greyed && opener.startsWith('#panels')) complaints.push(`${place}: ${name} is greyed`);
     await run(`walker.choose('${opener}', [${places}])`);
     await settled();
+    complaints.push(
+      ...(await run('walker.credulous()')).map((words: string) => `${place}: ${name}: ${words}`),
+    );
     await cancel().catch(error => complaints.push(`${place}: ${name}: ${error.message}`));
     const [now, after] = await run(`[${PLACE}, ${DOCUMENT}]`);
     const changed = (after as string[]).find((part, i) => part !== before[i]);

@@ -4,7 +4,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { report } from './errlog';
 import { micon } from './icon';
-import { markField } from './number-field';
+import { fieldsReady, markField } from './number-field';
 import './toolkit.css';
 
 /** Every message of this window, oldest first. */
@@ -81,7 +81,7 @@ function openBox(title: string, body: unknown, titleStyle: string, kind: WindowK
   // The same window drawn again keeps its elements, and with them focus and caret.
   if (!again) windows++;
   const typedInto = again && entered;
-  showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : closeModal, kind);
+  showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : leaveLive, kind);
   entered = typedInto;
   shownTitle = title;
   const box = layer!.querySelector<HTMLElement>('.modal')!;
@@ -98,6 +98,12 @@ let entered = false;
 
 /** A click beside a form does not throw away what was typed. */
 const leaveForm = () => !entered && closeModal();
+
+/** Nor, beside a live window, what cannot be stored yet: because it is red, or waits for its own button. */
+function leaveLive(): void {
+  const waiting = layer!.querySelectorAll<HTMLInputElement>('[data-waits] input');
+  if (fieldsReady(layer!) && ![...waiting].some(({ value }) => value)) closeModal();
+}
 
 const frame = (title: string, body: unknown, titleStyle: string) => html`
   <section class="modal" role="dialog" aria-modal="true" aria-label=${title} tabindex="-1">

@@ -130,10 +130,10 @@ test('what cannot be read beside a shape stays red; nothing is drawn until it is
   await press('c');
   await click([0, 0]);
   await move(10, 0);
-  await typed('R7');
-  expect([await wrong(), await drawn()]).toEqual([['There is no parameter "R7"'], []]);
+  await typed('Q7');
+  expect([await wrong(), await drawn()]).toEqual([['There is no parameter "Q7"'], []]);
   await click([12, 0]);
-  expect([await fields(), await drawn()]).toEqual([['R7'], []]);
+  expect([await fields(), await drawn()]).toEqual([['Q7'], []]);
   await press('Backspace', 'Backspace');
   await typed('3 1/2 cm');
   expect(await drawn()).toEqual([['circle', expect.closeTo(17.5, 6)]]);
@@ -145,6 +145,75 @@ test('what cannot be read beside a shape stays red; nothing is drawn until it is
   await press('Backspace', 'Backspace');
   await move(11, 0);
   expect(Number((await fields())[0])).toBeCloseTo(22, 0);
+});
+
+test('ø and R are read in every round size, and refused in others', async () => {
+  await run(`A.params = { w: { expr: '18' } }`);
+  const sizes = `A.sketcher.ents.filter(e => e.r).map(e => e.r)`;
+  const kept = `A.sketcher.cons.at(-1)?.expr`;
+  for (const [id, clicks, text, radius, expr] of [
+    ['circle', [[0, 0]], 'ø8,4', 4.2],
+    ['circle', [[0, 0]], 'R5', 5],
+    ['circle', [[0, 0]], 'øw', 9, 'w'],
+    [
+      'slot',
+      [
+        [-10, 0],
+        [10, 0],
+      ],
+      'r2.5',
+      2.5,
+    ],
+    [
+      'slot2',
+      [
+        [-10, 0],
+        [10, 0],
+      ],
+      'ø7',
+      3.5,
+    ],
+    [
+      'slotc',
+      [
+        [0, 0],
+        [10, 0],
+      ],
+      'R 1/8 in',
+      3.175,
+    ],
+    [
+      'slot3a',
+      [
+        [-10, 0],
+        [10, 0],
+        [0, 6],
+      ],
+      'R2',
+      2,
+    ],
+  ] as [string, [number, number][], string, number, string?][]) /* biome-ignore format: a table */ {
+    await run(`A.sketcher.ents = []; A.sketcher.cons = []; A.sketcher.setTool('${id}')`);
+    await click(...clicks);
+    await move(2, 9);
+    await page.keyboard.type(`${text}\n`);
+    expect([text, await run(sizes), await run(kept)]).toEqual([
+      text,
+      expect.arrayContaining([expect.closeTo(radius, 6)]),
+      expr,
+    ]);
+  }
+  await run(`A.sketcher.setTool('polyin')`);
+  await click([0, 0]);
+  await move(0, 9);
+  await page.keyboard.type('R6\n');
+  const corner = 'Math.hypot(...A.sketcher.ents.find(e => e.a).a)';
+  expect(await run(corner)).toBeCloseTo(6, 4);
+  await press('Escape', 'r');
+  await click([0, 0]);
+  await move(9, 9);
+  await page.keyboard.type('ø8\n');
+  expect(await page.$eval('#inline .why', note => note.textContent)).toBe('"ø" does not belong in a number');
 });
 
 test('a dimension that follows a parameter shows its expression, and keeps it', async () => {

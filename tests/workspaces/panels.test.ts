@@ -64,6 +64,22 @@ test('a schedule reads units and says what it cannot read; the load from before 
   ]);
 });
 
+test('a red box stores nothing, and what its first digits made goes again', async () => {
+  const state = () => run('[Object.keys(A.panels[0].circuits), undoSteps()[0]]');
+  const before = await state();
+  for (const [name, text, wrong] of [
+    ['21:va', 'plenty', true],
+    ['23:amps', '35 V', true],
+    ['aic', 'enough', true],
+    ['25:desc', '', false],
+  ] as const) {
+    await type(`[name="${name}"]`, `${text}`);
+    if (!text) await press('x', 'Backspace');
+    const seen = await run(`document.querySelector('[name="${name}"]').ariaInvalid === 'true'`);
+    expect([name, seen, await state()]).toEqual([name, wrong, before]);
+  }
+});
+
 test('suggested sizes follow the current, an own wire stays, and undo leaves run lengths alone', async () => {
   await command('ct_motor');
   await see('#modal', 'NEW MOTOR CIRCUIT');

@@ -43,6 +43,14 @@ const WINDOWS = {
     '#ct-period',
     '__CT.proj.sheets.map(one => one.period).find(Boolean)',
   ],
+  name: [`runCommand('params')`, '[aria-label=Name]', `Object.keys(A.params).join()`],
+  voltage: [`runCommand('ct_props')`, '#ct-voltage', '__CT.proj.voltage + __CT.proj.controlV'],
+  winding: [
+    `__CT.open(__CT.proj.sheets.find(sheet => sheet.motors)); runCommand('ct_props')`,
+    '#pw-pri',
+    '__CT.sheet.xfmr.pri',
+  ],
+  wire: [`editMotor()`, '#mt-wire', 'motor().wire'],
   motor: [`editMotor()`, '#mt-fla', 'motor().fla'],
   fuse: [`editMotor()`, '#mt-fuseSize', 'motor().fuseSize'],
   run: [`runCommand('ct_cables')`, 'table input', 'motor().runFt'],
@@ -51,6 +59,7 @@ const WINDOWS = {
   tolerance: [`dimTolerance({ type: 'sym' }, 'mm', tol => (globalThis.tol = tol))`, '#tolPlus', 'tol.plus'],
 } as const;
 
+const UNITLESS = 'This needs a length, or a number without a unit';
 const TWO = 'can mean two things';
 // biome-ignore format: a table
 const CASES: [keyof typeof WINDOWS, typed: string, result: number | string][] = [
@@ -59,7 +68,11 @@ const CASES: [keyof typeof WINDOWS, typed: string, result: number | string][] = 
   ['density', '2,65 g/cm³', 2.65], ['density', 'heavy', 'There is no parameter "heavy"'],
   ['rate', '$1,250.50', 1250.5], ['rate', '1,250', 1250], ['parameter', '8O', '"O" is no unit'],
   ['parameter', 'wide + 1', 'The parameter "wide" has no value'], ['parameter', '3-1/4"', `3-1/4" ${TWO}`],
-  ['parameter', '40 mm - 1 in', '40 mm - 1 in'], ['task', '1,5 s', 1500], ['task', '7,000', 7000],
+  ['parameter', '40 mm - 1 in', '40 mm - 1 in'], ['parameter', '35 deg', UNITLESS], ['parameter', '7 s', UNITLESS], ['parameter', '35', '35'],
+  ['name', '2nd', 'A name begins with a letter from A to Z'], ['name', 'broad', 'broad'],
+  ['voltage', 'mains', 'Say how many volts, as in 24 VDC'], ['voltage', '0,23 kV AC', '0,23 kV AC230'],
+  ['winding', 'abc', 'There is no parameter "abc"'], ['winding', '0,4 kV', '400'], ['winding', '208/415 V', '208/415'],
+  ['wire', '#8', '#8'], ['task', '1,5 s', 1500], ['task', '7,000', 7000],
   ['task', '90 s', 'This can be at most 60000 ms'], ['motor', '9,6', 9.6], ['motor', '11 A', 11], ['fuse', '30 A', '30'],
   ['run', '280 ft', 280], ['run', '1,350', 1350], ['run', 'far', 'There is no parameter "far"'],
   ['air', '97,5', 97.5], ['air', '30 °C', 86], ['tool', '0,4', 0.4], ['tool', '1,200', 1.2],

@@ -50,7 +50,7 @@ function row([name, density]: [string, number]) {
 }
 
 const newMaterial = () => html`
-  <div class="new-material" @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && add()}>
+  <div class="new-material" data-waits @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && add()}>
     ${field('New material', html`<span class="well"><input id="newmaterial" placeholder="e.g. 6061-T6 Aluminum" spellcheck="false"></span>`)}
     ${field('Density (g/cm³)', numberField({ id: 'newdensity', example: '2.70' }, undefined, DENSITY))}
   </div>`;

@@ -1,7 +1,8 @@
 // A window with tables, which can be saved as CSV.
 import { html } from 'lit-html';
 import { safeName } from '../../base/file-names';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { CLOSE } from '../../ui/form';
+import { modal, toast } from '../../ui/messages';
 import { orSay } from '../document/say';
 import { writeFile } from '../document/write';
 import { A } from '../state';
@@ -26,7 +27,7 @@ export function showReport({ title, tables, setting, csv }: Report): void {
       <footer class="mfoot">
         ${setting}
         <button class="btn" @click=${save}>Export CSV</button>
-        <button class="btn primary" @click=${closeModal}>Close</button>
+        <button class="btn primary" @click=${CLOSE[1]}>Close</button>
       </footer>`,
   );
 }

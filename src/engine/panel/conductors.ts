@@ -47,6 +47,14 @@ export function plainSize(text: string): string {
   return COPPER.has(size) && !isAluminum(text) ? size : text;
 }
 
+/** Why a text is no conductor size. Several to a phase are written "(2) 3/0". */
+export function wireProblem(text: string): string | undefined {
+  const one = plainSize(text.trim().replace(/^(\(\d+\)|\d+\s*[x×])\s*/i, ''));
+  return !one || wireAmps(one)
+    ? undefined
+    : `"${text.trim()}" is no wire size: write 14, 12, 10 … 4/0, 250 …`;
+}
+
 const inKcmil = (size: string) => /^\d{3}$/.test(size);
 
 /** "12 AWG", "250 kcmil". */

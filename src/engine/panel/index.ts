@@ -10,6 +10,7 @@ export * from './motors/cables';
 export * from './motors/motor';
 export * from './motors/rungs';
 export * from './motors/sizing';
+export * from './ratings';
 export * from './sheets/cover';
 export { SHEET_W } from './sheets/frame';
 export * from './sheets/io';

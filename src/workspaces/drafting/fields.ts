@@ -89,7 +89,12 @@ export function fieldsOf(e: Shape): Field[] {
     case 'pline':
       return [
         { type: 'tick', label: 'Closed', value: !!e.closed, set: closed => ({ closed }) },
-        { type: 'number', label: 'Line width', value: e.w ?? 0, set: w => ({ w: w > 0 ? w : undefined }) },
+        {
+          type: 'number',
+          label: 'Line width',
+          value: e.w ?? 0,
+          set: w => w >= 0 && { w: w || undefined },
+        },
       ];
     case 'text':
     case 'mtext':

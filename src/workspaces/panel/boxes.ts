@@ -13,7 +13,7 @@ import { current, history, snap } from './panels';
  * The box that is being typed into keeps its text, "1," and all, until it is left. `before` is the panel without what
  * was stored of it.
  */
-let typing: { name: string; text: string; before?: Panel } | null = null;
+let typing: { name: string; start: string; text: string; before?: Panel } | null = null;
 /** Texts that give no number wait to be corrected, by panel and box. Meanwhile the value from before stays. */
 const unread = new Map<string, { text: string; before?: number }>();
 const keyOf = (name: string) => `${current().id} ${name}`;
@@ -45,25 +45,22 @@ export function box(
   store: (text: string) => void,
   problemIn?: (text: string) => string | undefined,
 ) {
+  const wrong = unread.get(keyOf(name));
+  const shown = typing?.name === name ? typing.text : (wrong?.text ?? String(value));
   const onInput = (event: Event) => {
     const input = event.target as HTMLInputElement;
     const text = input.value;
-    typing = { ...(typing?.name === name ? typing : { name }), text };
+    typing = { ...(typing?.name === name ? typing : { name, start: shown }), text };
     const problem = problemIn?.(text);
-    if (problem) {
-      unread.set(keyOf(name), { text });
-      putBack();
-    } else {
-      unread.delete(keyOf(name));
-      take(() => store(text));
-    }
+    if (problem) unread.set(keyOf(name), { text });
+    else unread.delete(keyOf(name));
+    if (problem || text === typing.start) putBack();
+    else take(() => store(text));
     markField(input, problem);
     if (name === 'name') drawBrowser();
   };
-  const wrong = unread.get(keyOf(name));
-  const text = typing?.name === name ? typing.text : (wrong?.text ?? String(value));
   return html`<span class="well"><input name=${name} aria-label=${label} spellcheck="false" autocomplete="off"
-    aria-invalid=${wrong ? 'true' : nothing} .value=${live(text)} @input=${onInput}></span>`;
+    aria-invalid=${wrong ? 'true' : nothing} .value=${live(shown)} @input=${onInput}></span>`;
 }
 
 /** Nothing is shown for no `value`. */

@@ -12,6 +12,7 @@ import {
   SPACES,
   SYSTEMS,
 } from '../../engine/panel/board';
+import { interruptingProblem } from '../../engine/panel/ratings';
 import { box, list, numberBox } from './boxes';
 import { addCircuit, POLES, setPoles, setSpaces, slotMenu } from './circuits';
 import { edit, printPanel } from './panels';
@@ -24,7 +25,13 @@ export function particulars(panel: Panel) {
   const words = (caption: string, key: 'name' | 'fedFrom' | 'location' | 'aic') =>
     captioned(
       caption,
-      box(key, caption, panel[key], text => (panel[key] = text)),
+      box(
+        key,
+        caption,
+        panel[key],
+        text => (panel[key] = text),
+        key === 'aic' ? interruptingProblem : undefined,
+      ),
     );
   const amps = (caption: string, key: 'mainAmps' | 'busAmps') =>
     captioned(

@@ -48,6 +48,17 @@ test('a parameter typed into a dialog drives the body, also after an edit of ano
   expect(A.history).toHaveLength(2);
 });
 
+test('a diameter typed as a radius follows its parameter', () => {
+  A.params = { w: { expr: '3' } };
+  openCommand('sphere');
+  typeNumber(A.cmd!, 'dia', 'R 2*w');
+  closeCommand(true);
+  expect(height()).toBeCloseTo(12);
+  A.params.w.expr = '4';
+  rebuildFromParams();
+  expect(height()).toBeCloseTo(16);
+});
+
 test('a parameter that is 0 now may turn a body later', () => {
   A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
   A.params = { turn: { expr: '0' } };

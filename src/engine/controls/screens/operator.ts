@@ -85,13 +85,13 @@ export class Operator {
 
   private async enter({ text, min, max, units }: HmiWidget, tag: string): Promise<void> {
     const { ui } = this;
-    const [least, most] = [Number(min) || 0, typeof max === 'number' ? max : Infinity];
+    const [least, most] = [limit(min) ?? -Infinity, limit(max) ?? Infinity];
     const read = (typed: string, limits = {}) => {
       // The operator may say the unit that the screen leaves out.
       const plain = units ? typed : typed.replace(/(?<=\d)\s*\p{L}+\s*$/u, '');
       return readValue(plain, { unit: units, ...limits });
     };
-    const label = `${text || 'Value'} (${most === Infinity ? `${least} or more` : `${least} to ${most}`})`;
+    const label = [text || 'Value', rangeInWords(least, most)].join(' ').trim();
     const problem = (typed: string) => read(typed, { least, most }).problem;
     const answer = await ui.H.ask(label, String(getNum(ui.sim!.st, tag)), problem);
     if (answer === null || !ui.sim) return;
@@ -104,4 +104,13 @@ export class Operator {
     const screen = sheetsOf(this.ui.proj, 'hmi').find(({ name, id }) => name === target || id === target);
     if (screen) this.ui.open(screen);
   }
+}
+
+/** Undefined for a blank one. */
+const limit = (value: unknown): number | undefined =>
+  value === '' || !Number.isFinite(Number(value ?? '-')) ? undefined : Number(value);
+
+function rangeInWords(least: number, most: number): string {
+  if (least === -Infinity) return most === Infinity ? '' : `(${most} or less)`;
+  return most === Infinity ? `(${least} or more)` : `(${least} to ${most})`;
 }

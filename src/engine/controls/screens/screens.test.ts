@@ -219,17 +219,22 @@ describe('operating', () => {
   });
 
   test.each([
-    ['150', 100],
-    ['12.5 kg', 12.5],
-    ['-5', 0],
-    ['abc', 7],
-  ])('a number entry answered with %s holds %s', async (answer, value) => {
-    const { drag, log, run } = editing(widget('entry', { tag: 'V', min: '' }));
-    const { st } = run();
-    setNum(st, 'V', 7);
-    log.answer = answer;
-    drag([110, 130]);
-    await Promise.resolve();
-    expect([getNum(st, 'V'), log.toasts.length]).toEqual([value, +(answer === 'abc')]);
-  });
+    ['150', 100, 0, 100],
+    ['12.5 kg', 12.5, 0, 100],
+    ['-5', 0, 0, 100],
+    ['-5', -5, '', 100],
+    ['640', 640, 3, ''],
+    ['abc', 7, '', ''],
+  ] as const)(
+    'a number entry answered with %s holds %s between %j and %j',
+    async (answer, value, min, max) => {
+      const { drag, log, run } = editing(widget('entry', { tag: 'V', min, max }));
+      const { st } = run();
+      setNum(st, 'V', 7);
+      log.answer = answer;
+      drag([110, 130]);
+      await Promise.resolve();
+      expect([getNum(st, 'V'), log.toasts.length]).toEqual([value, +(answer === 'abc')]);
+    },
+  );
 });

@@ -199,8 +199,11 @@ const NUMBERS: Partial<Record<keyof WidgetSettings | 'w' | 'h', NumberKind>> = {
   w: { unit: 'px', whole: true, least: SMALLEST.w },
   h: { unit: 'px', whole: true, least: SMALLEST.h },
 };
-/** What a number setting takes; all but the size may stay empty. */
 export const settingKind = (key: keyof WidgetSettings | 'w' | 'h'): NumberKind => NUMBERS[key] ?? {};
+
+/** A number entry without a limit takes anything. A scale without an end would show nothing. */
+export const mayBeBlank = (type: WidgetType, key: keyof WidgetSettings): boolean =>
+  key === 'hi' || (type === 'entry' && (key === 'min' || key === 'max'));
 
 /** Stores what was typed into a widget's window. What is no number leaves a number as it was. */
 export function applyWidgetSettings(

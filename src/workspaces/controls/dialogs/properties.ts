@@ -1,6 +1,5 @@
 // The window DRAWING PROPERTIES: the project's title block and look, and the sheet on show.
 import { html } from 'lit-html';
-import { pointed } from '../../../base/commas';
 import {
   type ControlProject,
   type ControlSheet,
@@ -10,9 +9,10 @@ import {
   routineCalled,
   sheetsOf,
 } from '../../../engine/controls';
+import { voltsIn } from '../../../engine/panel';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
-import { numberField, numberIn } from '../../../ui/number-field';
+import { checkedField, numberField, numberIn } from '../../../ui/number-field';
 import { kindOf, type SheetSettings, ui } from '../core';
 
 const TITLE_BLOCK = [
@@ -56,9 +56,12 @@ function rename(sheet: ControlSheet, name: string): void {
   sheet.name = name;
 }
 
-/** The meter reads what the drawing says: "24 VDC", "AC 230 V". */
+const voltageProblem = (text: string) =>
+  text.trim() && !voltsIn(text) ? 'Say how many volts, as in 24 VDC' : undefined;
+
+/** The meter reads what the drawing says. */
 function setMeterVolts(project: ControlProject, voltage: string): void {
-  const volts = Number(/\d{1,4}(\.\d+)?/.exec(pointed(voltage, 'decimal'))?.[0]);
+  const volts = voltsIn(voltage);
   if (volts) project.controlV = volts;
   else delete project.controlV;
 }
@@ -71,7 +74,14 @@ export function ctProps(): void {
     <div class="ct-form">
       <h3>Project</h3>
       ${field('Look', choice('ct-style', LOOKS, proj.style))}
-      ${TITLE_BLOCK.map(([key, label]) => field(label, textBox(`ct-${key}`, proj[key])))}
+      ${TITLE_BLOCK.map(([key, label]) =>
+        field(
+          label,
+          key === 'voltage'
+            ? checkedField('ct-voltage', proj.voltage, voltageProblem)
+            : textBox(`ct-${key}`, proj[key]),
+        ),
+      )}
       <h3>This sheet</h3>
       ${field('Sheet name', textBox('ct-sheet', sheet.name))}
       ${parts.map(part => part?.rows)}

@@ -5,6 +5,7 @@ import {
   applyWidgetSettings,
   bearsTag,
   type Hmi,
+  mayBeBlank,
   settingKind,
   WIDGETS,
   type WidgetField,
@@ -29,7 +30,7 @@ function screenChoice(id: string, target: string) {
   );
 }
 
-function control([key, , editor, options = []]: WidgetField, value: string) {
+function control(type: WidgetType, [key, , editor, options = []]: WidgetField, value: string) {
   const id = `hm-${key}`;
   if (editor === 'select') return choice(id, options, value);
   if (editor === 'screen') return screenChoice(id, value);
@@ -37,7 +38,7 @@ function control([key, , editor, options = []]: WidgetField, value: string) {
   if (editor === 'lines') return codeBox(id, value, 5);
   if (editor === 'num')
     return checkedField(id, value, text =>
-      text.trim() ? readValue(text, settingKind(key)).problem : undefined,
+      !text.trim() && mayBeBlank(type, key) ? undefined : readValue(text, settingKind(key)).problem,
     );
   return editor === 'tag' || editor === 'tags' ? tagBox(id, value) : textBox(id, value);
 }
@@ -58,7 +59,7 @@ export function hmEditWidget(hmi: Hmi): void {
     numberField(`hm-${key}`, now, { ...settingKind(key), most: sheet[key] });
   const rows = html`
     <div class="hmrows logic">
-      ${fields.map(row => field(row[1], control(row, String(widget[row[0]] ?? ''))))}
+      ${fields.map(row => field(row[1], control(widget.type, row, String(widget[row[0]] ?? ''))))}
       ${field('Width × height', html`<span class="pair">${side('w', widget.w)} × ${side('h', widget.h)}</span>`)}
       ${tagSuggestions(ui.proj)}
       <p class="dim">${advice(widget.type)}</p>

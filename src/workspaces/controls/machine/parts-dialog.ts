@@ -13,11 +13,10 @@ import {
   slotsOf,
   type TagDirection,
 } from '../../../engine/machine';
-import { choice, field, textBox, tick, ticked, typed } from '../../../ui/form';
-import { closeModal, modal, toast } from '../../../ui/messages';
-import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
+import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
+import { numberField, numberIn } from '../../../ui/number-field';
 import { ui } from '../core';
-import { tagBox, tagSuggestions } from '../logic/parts';
+import { refuse, tagBox, tagSuggestions } from '../logic/parts';
 
 const DIRECTIONS: Record<TagDirection, string> = {
   out: 'program drives it',
@@ -81,16 +80,14 @@ export function editParts(sheet: MachineSheet): void {
     draw();
   };
   const ok = () => {
-    if (!fieldsReady(document.querySelector('.mcparts')!)) return;
     parts.forEach(read);
     const problem = parts
       .flatMap(slotsOf)
       .map(({ name }) => nameProblem(name))
       .find(Boolean);
-    if (problem) return void toast(problem, 'err');
+    if (problem) return refuse(problem);
     ui.snap();
     Object.assign(sheet, { parts, task: typed('mc-task') });
-    closeModal();
     ui.refresh();
   };
   // A block keeps its elements through Add and Remove, and with them what was typed.
@@ -101,28 +98,24 @@ export function editParts(sheet: MachineSheet): void {
       part => block(part, () => remove(part)),
     );
   const draw = () =>
-    modal(
+    form(
       'MACHINE PARTS & TAGS',
       html`
-        <div class="mbody logic mcparts">
-          <div class="adder">
-            ${field('Add a part', choice('mc-kind', KINDS))}<button class="btn" @click=${add}>Add</button>
-          </div>
-          ${field('The job (shown above the picture)', html`<textarea id="mc-task" rows="3" .value=${sheet.task}></textarea>`)}
-          <div class="list scroll">
-            ${parts.length ? blocks() : html`<p class="faint">No parts yet. Pick one above and press Add.</p>`}
-          </div>
-          <p class="dim">
-            A tag is the name your program uses. Positions are in millimetres: X runs along a conveyor, Z across it.
-            Put a feeder, photo-eyes and pushers on the conveyor they belong to.
-          </p>
-          ${suggestions}
+        <div class="adder">
+          ${field('Add a part', choice('mc-kind', KINDS))}<button class="btn" @click=${add}>Add</button>
         </div>
-        <footer class="mfoot">
-          <button class="btn primary" @click=${ok}>OK</button>
-          <button class="btn" @click=${closeModal}>Cancel</button>
-        </footer>`,
-      'form',
+        ${field('The job (shown above the picture)', html`<textarea id="mc-task" rows="3" .value=${sheet.task}></textarea>`)}
+        <div class="list scroll">
+          ${parts.length ? blocks() : html`<p class="faint">No parts yet. Pick one above and press Add.</p>`}
+        </div>
+        <p class="dim">
+          A tag is the name your program uses. Positions are in millimetres: X runs along a conveyor, Z across it.
+          Put a feeder, photo-eyes and pushers on the conveyor they belong to.
+        </p>
+        ${suggestions}`,
+      ok,
+      'OK',
+      { style: 'logic mcparts' },
     );
   draw();
 }

@@ -24,6 +24,7 @@ import {
   protectionFor,
   sizeName,
   starterCoils,
+  wireProblem,
   wireTooSmall,
 } from '../../../engine/panel';
 import { choice, field, form } from '../../../ui/form';
@@ -78,7 +79,8 @@ function accept(motor: Motor, draft: Draft): boolean {
   if (withRung && !upper('starter')) return refuse('Give the starter a tag, or its rung cannot be drawn');
   if (hasTwoStarters(draft) && !draft.vfd && upper('starter2') && upper('starter2') === upper('starter'))
     return refuse('The second starter needs a tag of its own');
-  const problem = TAGS.map(key => nameProblem(draft[key])).find(Boolean);
+  const wire = draft.wire === motor.wire ? undefined : wireProblem(draft.wire);
+  const problem = wire ?? TAGS.map(key => nameProblem(draft[key])).find(Boolean);
   if (problem) return refuse(problem);
   ui.snap();
   const before = TAGS.map(key => motor[key] ?? '');
@@ -152,6 +154,7 @@ export function ctEditMotor(id: string, fresh = false): void {
 
   const draw = () => {
     const thin = wireTooSmall({ fla: ampsIn(draft.fla), wire: draft.wire });
+    const noWire = wireProblem(draft.wire);
     const ol = draft.ol.trim().toUpperCase();
     const optional = { placeholder: 'blank = none' };
     const body = html`
@@ -163,10 +166,11 @@ export function ctEditMotor(id: string, fresh = false): void {
         ${current('Size (A)', 'fuseSize')} ${flag('VFD instead of starter', 'vfd')}
         ${box('Starter / VFD tag', 'starter', { list: 'mt-coils' })} ${list('Starter type', 'kind', STARTERS)}
         ${box('Second starter (REV / HIGH)', 'starter2', { placeholder: 'e.g. MR1' })} ${box('Overload tag', 'ol', optional)}
-        ${box('Wire (AWG)', 'wire', { wrong: thin })} ${flag('Draw its control rung on the ladder', 'rung')}
+        ${box('Wire (AWG)', 'wire', { wrong: thin || !!noWire })} ${flag('Draw its control rung on the ladder', 'rung')}
       </div>
       <datalist id="mt-coils">${starterCoils(ui.proj).map(tag => html`<option value=${tag}></option>`)}</datalist>
       <p class="dim" role="status">${advice(draft)}</p>
+      ${noWire ? html`<p>${red(noWire)}</p>` : nothing}
       ${thin ? html`<p>${red(`Wire ${draft.wire} carries less than 125 % of the FLA.`)}</p>` : nothing}
       ${draft.kind === 'twospeed' && !draft.vfd && ol ? html`<p class="dim">${ol} guards the LOW winding and ${ol}H the HIGH one: set each to its own nameplate current. Enter the larger current as the FLA.</p>` : nothing}`;
     const title = fresh ? 'NEW MOTOR CIRCUIT' : 'MOTOR CIRCUIT';

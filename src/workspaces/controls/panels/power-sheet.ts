@@ -11,11 +11,12 @@ import {
   POWER_H,
   powerSVG,
   proposeMotor,
+  readWinding,
   SHEET_W,
 } from '../../../engine/panel';
 import { field, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
-import { numberField, numberIn } from '../../../ui/number-field';
+import { checkedField, numberField, numberIn } from '../../../ui/number-field';
 import { addSheetKind, type SheetSettings, ui } from '../core';
 import { named, showKind } from '../logic';
 import { ctEditMotor } from './motor-dialog';
@@ -59,22 +60,25 @@ function onKey({ key }: KeyboardEvent, sheet: PowerSheet): boolean {
   return true;
 }
 
+const winding = (id: string, volts: string) =>
+  checkedField({ id, unit: 'V' }, volts, text => readWinding(text).problem);
+
 const settings = (sheet: PowerSheet): SheetSettings => ({
   rows: html`
     ${field('Supply', textBox('pw-supply', sheet.supply))}
     ${field('Control transformer', tick('pw-on', sheet.xfmr.on))}
     ${field('Transformer tag', textBox('pw-tag', sheet.xfmr.tag))}
     ${field('Size (VA)', numberField('pw-va', sheet.xfmr.va, { unit: 'VA', above: 0, commas: 'thousands' }))}
-    ${field('Primary V', textBox('pw-pri', sheet.xfmr.pri))}
-    ${field('Secondary V', textBox('pw-sec', sheet.xfmr.sec))}`,
+    ${field('Primary V', winding('pw-pri', sheet.xfmr.pri))}
+    ${field('Secondary V', winding('pw-sec', sheet.xfmr.sec))}`,
   apply() {
     sheet.supply = typed('pw-supply');
     sheet.xfmr = {
       on: ticked('pw-on'),
       tag: typed('pw-tag').trim() || TRANSFORMER.tag,
       va: numberIn('pw-va'),
-      pri: typed('pw-pri'),
-      sec: typed('pw-sec'),
+      pri: readWinding(typed('pw-pri')).volts,
+      sec: readWinding(typed('pw-sec')).volts,
     };
   },
 });
