@@ -62,6 +62,17 @@ test('a broken dimension has gaps where another crosses, and a long upright text
   expect(dimAt(sheet, [128, 169])?.id).toBe('b');
 });
 
+test('the title block tells the scale of the views, which need not be that of the sheet', () => {
+  const { sheet, front, put } = sheetOf([]);
+  const told = () => />(\d+:[^<]*)</.exec(sheetSVG(sheet))![1];
+  expect(told()).toBe('1:1');
+  front.scale = '1:4';
+  put({ ...front, id: 'd', scale: '2:1', label: 'DETAIL B' });
+  expect(told()).toBe('1:4');
+  put({ ...front, id: 'p', scale: null });
+  expect(told()).toBe('1:4, 1:1');
+});
+
 function awkward() {
   const made = sheetOf([]);
   made.d.notes.push(

@@ -31,6 +31,12 @@ export function border({ sheet: { w, h } }: Drawing, prims: SheetPrimitive[], co
   }
 }
 
+/** Views with a label bear their own scale; of the others the block tells. */
+function scalesOf({ views, scale }: Drawing): string {
+  const plain = views.filter(view => !view.label).map(view => view.scale ?? scale);
+  return [...new Set(plain)].join(', ') || scale;
+}
+
 export function titleBlock(d: Drawing, prims: SheetPrimitive[], colors: Palette): void {
   const [frame, ink] = [colors.border, colors.text].map(color => new Pen(prims, color, 'Title'));
   const width = blockWidth(d);
@@ -52,7 +58,7 @@ export function titleBlock(d: Drawing, prims: SheetPrimitive[], colors: Palette)
     [1, 3, 'FINISH', title.finish, 5, 2.6],
     [0, 0, 'DWG NO', title.dwgno || d.name, 4, 4],
     [0, 1, 'SIZE', d.sheet.size, 4, 3.2],
-    [0, 2, 'SCALE', d.scale, 4, 3.2],
+    [0, 2, 'SCALE', scalesOf(d), 4, 3.2],
     [0, 3, 'SHEET', '1 OF 1', 4, 3.2],
   ];
   for (const [row, column, label, value, rise, size] of cells) {
