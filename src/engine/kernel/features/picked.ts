@@ -1,9 +1,10 @@
 // The faces and edges that features refer to.
 import { clamp } from '../../../base/numbers';
-import { add, dot, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
 import { normalAt, surfaceType } from '../occt';
 import { type EdgePick, type FoundFace, findEdge, findFaceAt } from '../picks';
+import { namedPick } from '../picks/by-name';
 import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
@@ -40,16 +41,20 @@ export function onItsFace(
   p: Vec3 | undefined,
   bodies: BodyRecord[],
   what: string,
+  /** Told how far the face has moved sideways under the plane. */
+  slid?: (by: number) => void,
 ): PlaneFrame {
   if (!p) return plane;
   // In the plane itself nothing may move, or what is sketched on it would go along.
   const risen = (q: Vec3, { face, point }: FoundFace): Vec3 =>
-    liesAlong(face, point, plane) ? add(q, scale(plane.n, dot(sub(point, plane.o), plane.n))) : q;
+    liesAlong(face, point, plane) ? add(q, scale(plane.n, dot(sub(point, q), plane.n))) : q;
   const found = findFaceAt(bodies, p, one => risen(p, one));
   if (!found) {
     warn(`The face under this ${what} is no longer there — the ${what} stays where it was`);
     return plane;
   }
+  const by = dist(found.point, risen(p, found));
+  if (slid && by > 1e-3 && namedPick(p, 'f')) slid(by);
   return { ...plane, o: risen(plane.o, found) };
 }
 

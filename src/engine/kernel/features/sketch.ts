@@ -1,4 +1,5 @@
 import { arrange } from '../../arrange';
+import { warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
 import { onItsFace } from './picked';
@@ -7,7 +8,16 @@ import { feature } from './registry';
 feature('sketch', (f, bodies, sketches, ctx) => {
   const record = f as SketchFeature;
   const stored = { ...resolvePlane(record.plane, ctx.planes, ctx.features) };
-  const plane = onItsFace(stored, stored.face?.p, bodies, 'sketch');
+  const plane = onItsFace(stored, stored.face?.p, bodies, 'sketch', by => {
+    if (!isHeld(record))
+      warn(
+        `The face under this sketch has moved ${+by.toFixed(2)} mm sideways, and the sketch has stayed — dimension it from the origin, or move it and redefine its plane`,
+      );
+  });
   const arr = arrange(record.entities ?? []);
   sketches[f.id] = { feature: record, plane, regions: arr.regions, arr };
 });
+
+/** Whoever ties a sketch to the origin says where it stands, whatever moves under it. */
+const isHeld = ({ constraints }: SketchFeature): boolean =>
+  !!constraints?.some(({ t, refs }) => t === 'fix' || refs?.some(({ e }) => e === 'O'));

@@ -86,6 +86,41 @@ test('a hole on a round boss keeps its place to the middle', () => {
   expect([d.said, d.circles(2, 44)]).toEqual([{}, ['-10,8,44']]);
 });
 
+test.each<[string, object[], object]>([
+  ['a loose sketch', [], { s: expect.stringMatching(/has moved 65 mm sideways/) }],
+  [
+    'one tied to the origin',
+    [
+      {
+        t: 'dist',
+        refs: [
+          { e: 'c', k: 'c' },
+          { e: 'O', k: 'p' },
+        ],
+        v: 5,
+      },
+    ],
+    {},
+  ],
+])('%s on a face that slides away under it', (_, constraints, said) => {
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 90, d: 50, h: 10, at: [0, 0, 0] },
+    {
+      id: 's',
+      type: 'sketch',
+      plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1], face: { p: [20, 0, 10] } },
+      entities: [{ id: 'c', t: 'circle', c: [5, 0], r: 4 }],
+      constraints,
+    },
+  ]);
+  d.set('b', { w: 70, h: 14 });
+  expect(d.said).toEqual({});
+  d.set('b', { at: [65, 0, 0] });
+  expect(d.said).toEqual(said);
+  d.set('b', { at: [0, 0, 0] });
+  expect([d.said, d.features[1].plane.face.p]).toEqual([{}, [20, 0, 14]]);
+});
+
 test('what is sketched on planes of picked faces stays where it was', () => {
   const circle = [{ id: 'c', t: 'circle', c: [8, 4], r: 3 }];
   const plane = (id: string, more: object) => ({ id, type: 'plane', ...more });
