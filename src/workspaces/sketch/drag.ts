@@ -19,7 +19,7 @@ import { report } from '../../ui/errlog';
 import { isSized } from './constraints/add';
 import { same } from './enter-exit';
 import { point, ref, tie } from './shapes';
-import type { SketchEditor } from './sketch-editor';
+import type { EditedSketch } from './sketch-editor';
 import { localAt } from './snap/hits';
 import type { DragTarget, PointerLike } from './types';
 
@@ -28,12 +28,12 @@ type Round = CircleEntity | ArcEntity;
 /** Gentle, and few steps of the solver: the next move of the pointer goes on from here. */
 const PULL = { w: 0.05, steps: 30 };
 
-export function dragTo(s: SketchEditor, drag: DragTarget, { clientX, clientY }: PointerLike): void {
+export function dragTo(s: EditedSketch, drag: DragTarget, { clientX, clientY }: PointerLike): void {
   const to = localAt(s, clientX, clientY);
   if (to) dragToPoint(s, drag, to);
 }
 
-export function dragToPoint(s: SketchEditor, drag: DragTarget, to: Vec2): void {
+export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   const e = s.E(idOf(drag));
   if (!e || e.proj) return;
   if (isTied(s, e) || !canFollow(e, drag)) {
@@ -51,7 +51,7 @@ const STRIDE = 8; // pixels
 const MOST_STRIDES = 16;
 
 /** Moves what is tied. False when the sketch could not follow all the way. */
-function pullTo(s: SketchEditor, drag: DragTarget, to: Vec2): boolean {
+function pullTo(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
   // Where it was held it may not leap: farther on it would find another shape.
   if (!drag.held && pullOnce(s, drag, to)) return true;
   const from = drag.reached ?? pressed(s, drag);
@@ -62,12 +62,12 @@ function pullTo(s: SketchEditor, drag: DragTarget, to: Vec2): boolean {
 }
 
 /** Along one axis there may be room when there is none straight on. */
-function slide(s: SketchEditor, drag: DragTarget, to: Vec2): void {
+function slide(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   const [x, y] = drag.reached ?? pressed(s, drag);
   if (!pullTo(s, drag, [to[0], y])) pullTo(s, drag, [x, to[1]]);
 }
 
-function pullOnce(s: SketchEditor, drag: DragTarget, to: Vec2): boolean {
+function pullOnce(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
   const before = structuredClone(s.ents);
   const e = s.E(idOf(drag))!;
   if (isRim(drag)) dragRim(s, e as Round, (drag.orig as Round).c, to);
@@ -82,7 +82,7 @@ function pullOnce(s: SketchEditor, drag: DragTarget, to: Vec2): boolean {
   return true;
 }
 
-const pressed = (s: SketchEditor, drag: DragTarget): Vec2 =>
+const pressed = (s: EditedSketch, drag: DragTarget): Vec2 =>
   drag.kind === 'cv' ? drag.start : getPt(s.ents, drag.ref)!;
 
 const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
@@ -92,7 +92,7 @@ const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
 const canFollow = (e: SketchEntity, drag: DragTarget): boolean =>
   drag.kind === 'cv' ? e.t !== 'arc' : !/^q/.test(String(drag.ref.k));
 
-const isTied = (s: SketchEditor, e: SketchEntity): boolean =>
+const isTied = (s: EditedSketch, e: SketchEntity): boolean =>
   s.cons.some(c => c.refs.some(r => r.e === e.id));
 
 const pull = (...args: Parameters<typeof tie>): SketchConstraint => ({ ...tie(...args), id: '' });
@@ -106,7 +106,7 @@ function pulls(drag: DragTarget, to: Vec2): SketchConstraint[] {
 }
 
 /** A free circle grows about its centre; a sized one moves; an arc bends through the pointer. */
-function dragRim(s: SketchEditor, e: Round, centre: Vec2, to: Vec2): void {
+function dragRim(s: EditedSketch, e: Round, centre: Vec2, to: Vec2): void {
   const at = point(to);
   const cons = [pull('coincident', [ref(at, 'p'), ref(e)]), hold(at, 'p', to)];
   if (e.t === 'circle' && !isSized(s, e)) cons.push(hold(e, 'c', centre));
@@ -137,7 +137,7 @@ function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
 }
 
 /** Lets the constraints settle. Where they cannot, the sketch stays as it was dragged. */
-export function endDrag(s: SketchEditor): void {
+export function endDrag(s: EditedSketch & { hist: string[] }): void {
   const dragged = structuredClone(s.ents);
   try {
     if (s.cons.length && !solve(s.ents, s.cons).ok) s.ents = dragged;

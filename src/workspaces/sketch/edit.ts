@@ -8,12 +8,12 @@ import {
   type SketchEntity,
   type SketchPointRef,
 } from '../../engine/sketchcore';
-import type { SketchEditor } from './sketch-editor';
+import type { Sketch, SketchEditor } from './sketch-editor';
 
 export const cid = (): string => `k${random36(7)}`;
 
 /** The selected curves, and the points that stand alone: they can only be selected by their point. */
-export function selEnts(s: SketchEditor): string[] {
+export function selEnts(s: Pick<SketchEditor, 'sel' | 'E'>): string[] {
   const ids = [...s.sel].flatMap(key => {
     const [id, point] = key.split('|');
     return key.startsWith('C:') || (point && s.E(id)?.t !== 'point') ? [] : [id];
@@ -21,17 +21,17 @@ export function selEnts(s: SketchEditor): string[] {
   return [...new Set(ids)];
 }
 
-export function addEnt(s: SketchEditor, e: SketchEntity): string {
+export function addEnt(s: Pick<Sketch, 'ents'>, e: SketchEntity): string {
   e.id ||= nid();
   s.ents.push(e);
   return e.id;
 }
 
-export const addLine = (s: SketchEditor, a: Vec2, b: Vec2, more?: object): string =>
+export const addLine = (s: Pick<Sketch, 'ents'>, a: Vec2, b: Vec2, more?: object): string =>
   addEnt(s, { id: nid(), t: 'line', a: [...a], b: [...b], ...more });
 
 export function addCons(
-  s: SketchEditor,
+  s: Pick<Sketch, 'cons'>,
   t: SketchConstraint['t'],
   refs: SketchPointRef[],
   more?: Partial<SketchConstraint>,
@@ -42,7 +42,7 @@ export function addCons(
 }
 
 /** Takes curves out with everything that refers to them, and puts others in. */
-export function replace(s: SketchEditor, ids: string[], ents: SketchEntity[]): void {
+export function replace(s: Sketch & Pick<SketchEditor, 'sel'>, ids: string[], ents: SketchEntity[]): void {
   const gone = new Set(ids);
   s.ents = [...s.ents.filter(e => !gone.has(e.id)), ...ents];
   s.cons = s.cons.filter(c => !c.refs.some(ref => gone.has(ref.e)));

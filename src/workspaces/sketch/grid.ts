@@ -3,7 +3,7 @@ import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments } from
 import { clearGroup } from '../../app/display/groups';
 import type { Vec2 } from '../../base/vec';
 import { mul } from '../../base/vec2';
-import type { SketchEditor } from './sketch-editor';
+import type { SeenSketch, SketchEditor } from './sketch-editor';
 import { localAt, planeMatrix } from './snap/hits';
 import { C } from './colours';
 
@@ -14,13 +14,15 @@ const MOST = 500; // lines each way
 const BELOW = -0.001;
 
 /** Millimetres between two lines. */
-export function gridStep(s: SketchEditor): number {
+export function gridStep(s: Pick<SketchEditor, 'v'>): number {
   const least = CLOSEST * s.v.pixelSize();
   return STEPS.find(step => step >= least) ?? 100;
 }
 
+type OnGrid = SeenSketch & Pick<SketchEditor, 'A' | 'opt' | 'root' | 'gridGroup' | 'gridSeen'>;
+
 /** Draws the grid anew when the view, the plane or the theme has changed. */
-export function gridTick(s: SketchEditor, force = false): void {
+export function gridTick(s: OnGrid, force = false): void {
   if (s.A.mode !== 'sketch' || !s.plane) return;
   const { gridGroup: group } = s;
   group.visible = s.opt.grid;
@@ -46,7 +48,7 @@ export function gridTick(s: SketchEditor, force = false): void {
   s.root.add(group);
 }
 
-function lines(s: SketchEditor): LineSegments[] {
+function lines(s: SeenSketch): LineSegments[] {
   const step = gridStep(s);
   const [lo, middle, hi] = covered(s, step).map(p => mul(p, 1 / step));
   const xs = indices(lo[0], middle[0], hi[0]);
@@ -62,7 +64,7 @@ function lines(s: SketchEditor): LineSegments[] {
 
 /** The part of the plane that the view shows, by its lower end, what is seen in the middle of the view, and
  *  its upper end; a wide field when the view reaches the horizon. */
-function covered(s: SketchEditor, step: number): [Vec2, Vec2, Vec2] {
+function covered(s: SeenSketch, step: number): [Vec2, Vec2, Vec2] {
   const { left, right, top, bottom } = s.v.renderer.domElement.getBoundingClientRect();
   const corners = [left, right].flatMap(x => [top, bottom].map(y => localAt(s, x, y)));
   const middle = localAt(s, (left + right) / 2, (top + bottom) / 2);

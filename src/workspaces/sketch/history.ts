@@ -8,9 +8,9 @@ import { dropClicks } from './new-shape';
 const STEPS = 200;
 
 /** The sketch as text. */
-export const state = (s: SketchEditor): string => JSON.stringify({ e: s.ents, c: s.cons });
+export const state = (s: Pick<SketchEditor, 'ents' | 'cons'>): string =>
+  JSON.stringify({ e: s.ents, c: s.cons });
 
-/** `before` for a change that only counts once it is known to have worked. */
 export const push = (s: SketchEditor, before?: string): void => steps(s).push(before);
 
 export function load(s: SketchEditor, text: string): void {

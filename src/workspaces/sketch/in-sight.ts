@@ -31,7 +31,7 @@ function freeRoom(): Span[] {
 
 /** Moves and widens a view onto the plane's origin from `distance`, no more than the face needs. */
 export function faceInSight(
-  { v }: SketchEditor,
+  { v }: Pick<SketchEditor, 'v'>,
   plane: PlaneFrame,
   distance: number,
 ): { target: Vec3; distance: number } {

@@ -30,6 +30,8 @@ type FaceItem = Extract<SelectionItem, { kind: 'face' }>;
 export type PlaneHit =
   { plane?: keyof typeof ORIGIN_PLANES; ref?: string; obj: Mesh; face?: undefined } | { face: FaceItem };
 
+type PlanePicker = Pick<SketchEditor, 'A' | 'v' | 'planes' | 'enter'>;
+
 const SIDE = 60;
 const COLOURS = { XY: '#4A90E2', XZ: '#5CB85C', YZ: '#D9534F', construction: '#F0B24A' };
 const DIM = 0.2;
@@ -40,7 +42,7 @@ const ON_FACE = 0.5;
 const markPicking = (on: boolean): void =>
   void globalThis.document?.getElementById('view')?.classList.toggle('picking', on);
 
-export function startPlanePick(s: SketchEditor): void {
+export function startPlanePick(s: PlanePicker): void {
   const { A } = s;
   leaveCommand();
   A.mode = 'pickPlane';
@@ -78,7 +80,7 @@ function square(plane: PlaneFrame, side: number, shift: number, color: string, t
   return made;
 }
 
-export function planeHit(s: SketchEditor, x: number, y: number): PlaneHit | null {
+export function planeHit(s: PlanePicker, x: number, y: number): PlaneHit | null {
   const picked = s.v.pick(x, y, { faces: true });
   const item = pickToItem(picked);
   const face = item?.kind === 'face' && item.planar ? item : null;
@@ -94,7 +96,7 @@ export function planeHit(s: SketchEditor, x: number, y: number): PlaneHit | null
   return face && { face };
 }
 
-export function hoverPlane(s: SketchEditor, x: number, y: number): void {
+export function hoverPlane(s: PlanePicker, x: number, y: number): void {
   const hit = planeHit(s, x, y);
   for (const made of s.planes.children as Mesh<PlaneGeometry, MeshBasicMaterial>[])
     made.material.opacity = hit && !hit.face && hit.obj === made ? LIT : DIM;
@@ -104,7 +106,7 @@ export function hoverPlane(s: SketchEditor, x: number, y: number): void {
   if (A.hover && before ? !sameItem(A.hover, before) : A.hover !== before) refreshOverlay();
 }
 
-export function pickPlaneAt(s: SketchEditor, x: number, y: number): void {
+export function pickPlaneAt(s: PlanePicker, x: number, y: number): void {
   const hit = planeHit(s, x, y);
   if (!hit) return;
   if (hit.face) choosePlane(s, planeOnFace(hit.face));
@@ -121,7 +123,11 @@ function planeOnFace({ point, center, normal }: FaceItem): PlaneFrame {
 }
 
 /** What a sketch cannot stand on, because it is not there yet when the sketch is built. */
-function laterThan({ A }: SketchEditor, sketch: string, plane: SketchPlaneRef): string | undefined {
+function laterThan(
+  { A }: Pick<SketchEditor, 'A'>,
+  sketch: string,
+  plane: SketchPlaneRef,
+): string | undefined {
   if (typeof plane === 'string') return undefined;
   const later = comesLater(plane.ref, sketch, A.features);
   if (later || !plane.face) return later && (later.name ?? 'This plane');
@@ -131,7 +137,7 @@ function laterThan({ A }: SketchEditor, sketch: string, plane: SketchPlaneRef): 
   return findFaceAt(bodies, plane.face.p) ? undefined : 'This face';
 }
 
-export function choosePlane(s: SketchEditor, plane: SketchPlaneRef) {
+export function choosePlane(s: PlanePicker, plane: SketchPlaneRef) {
   const { A } = s;
   const id = A.planePickFor;
   cancelPlanePick(s);
@@ -146,7 +152,7 @@ export function choosePlane(s: SketchEditor, plane: SketchPlaneRef) {
   toast('Sketch plane redefined');
 }
 
-export function cancelPlanePick(s: SketchEditor): void {
+export function cancelPlanePick(s: PlanePicker): void {
   const { A } = s;
   const forNew = A.mode === 'pickPlane' && !A.planePickFor;
   clearGroup(s.planes);

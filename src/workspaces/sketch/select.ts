@@ -3,11 +3,11 @@ import { boxArea } from '../../app/selection/area';
 import type { Vec2 } from '../../base/vec';
 import { toast } from '../../ui/messages';
 import { keyAt, sampled, toPage } from './snap/hits';
-import type { SketchEditor } from './sketch-editor';
+import type { EditedSketch, SketchEditor } from './sketch-editor';
 import { dropClicks } from './new-shape';
 import type { PointerLike, PointerPress } from './types';
 
-export function clickSelect(s: SketchEditor, x: number, y: number, additive: boolean): void {
+export function clickSelect(s: EditedSketch, x: number, y: number, additive: boolean): void {
   const key = keyAt(s, x, y);
   if (!additive) s.sel.clear();
   if (key && !key.startsWith('O|') && !s.sel.delete(key)) s.sel.add(key);
@@ -15,7 +15,7 @@ export function clickSelect(s: SketchEditor, x: number, y: number, additive: boo
 }
 
 export function finishBox(
-  s: SketchEditor,
+  s: EditedSketch,
   press: PointerPress,
   { clientX: x, clientY: y }: PointerLike,
 ): void {
@@ -30,7 +30,7 @@ export function finishBox(
   s.render();
 }
 
-export function toggleConstruction(s: SketchEditor) {
+export function toggleConstruction(s: EditedSketch) {
   const chosen = s.selEnts().flatMap(id => s.E(id) ?? []);
   if (!chosen.length) return toast('Select sketch curves first');
   s.push();

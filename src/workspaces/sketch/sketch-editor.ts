@@ -108,8 +108,8 @@ export abstract class SketchEditor {
   abstract get snapGrid(): boolean;
   abstract set snapGrid(on: boolean);
 
-  /** Records the sketch before a change. */
-  abstract push(): void;
+  /** Records the sketch before a change; `before`, for one that only counts once it is known to have worked. */
+  abstract push(before?: string): void;
   abstract undo(): void;
   abstract redo(): void;
   /** Solves the sketch and finds what is still free. Every change ends with it. */
@@ -134,3 +134,15 @@ export abstract class SketchEditor {
   abstract toggleConstruction(): void;
   abstract pickCurve(x: number, y: number): T.CurveOnShow | null;
 }
+
+/** The curves and constraints. */
+export type Sketch = Pick<SketchEditor, 'ents' | 'cons' | 'E'>;
+/** The sketch on its plane, as the view shows it. */
+export type SeenSketch = Sketch & Pick<SketchEditor, 'plane' | 'v'>;
+/** The sketch in the hands of a tool that changes it. */
+export type EditedSketch = SeenSketch &
+  Pick<SketchEditor, 'sel' | 'selEnts' | 'cons_' | 'replace' | 'push' | 'analyze' | 'render'>;
+/** The shape under way, and what its tool goes by. */
+export type Making = SeenSketch & Pick<SketchEditor, 'tool' | 'making' | 'clicks' | 'cur' | 'sides'>;
+/** What lines are drawn with. */
+export type Pens = Pick<SketchEditor, 'mats' | 'A' | 'v'>;

@@ -167,8 +167,8 @@ export class Sketcher2 extends SketchEditor {
 
   // ---------------------------------------------------------------- undo
 
-  push(): void {
-    history.push(this);
+  push(before?: string): void {
+    history.push(this, before);
   }
   undo(): void {
     history.undo(this);

@@ -4,23 +4,23 @@ import { adapt, isRound, type SketchConstraint, type SketchEntity } from '../../
 import { toast } from '../../../ui/messages';
 import { isDimension } from '../dimensions/kinds';
 import { cid } from '../edit';
-import { push, state } from '../history';
+import { state } from '../history';
 import { type NewConstraint, ref, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 
 /** How strongly curves hold on to what they are, against a new constraint. */
 const KEEP = 0.3;
 
 /** One undo step for all that hold; none when none does. */
-export function addConstraints(s: SketchEditor, wanted: NewConstraint[]): void {
+export function addConstraints(s: EditedSketch, wanted: NewConstraint[]): void {
   const before = state(s);
   const held = wanted.filter(c => settles(s, { ...c, id: cid() }));
-  if (held.length) push(s, before);
+  if (held.length) s.push(before);
   if (held.length < wanted.length) toast('That constraint conflicts with the others', 'err');
   s.analyze();
 }
 
-function settles(s: SketchEditor, c: SketchConstraint): boolean {
+function settles(s: EditedSketch, c: SketchConstraint): boolean {
   const before = structuredClone(s.ents);
   const keep = whatToKeep(s, c);
   s.cons.push(c);
@@ -30,7 +30,7 @@ function settles(s: SketchEditor, c: SketchConstraint): boolean {
   return false;
 }
 
-function whatToKeep(s: SketchEditor, c: SketchConstraint): SketchConstraint[] {
+function whatToKeep(s: EditedSketch, c: SketchConstraint): SketchConstraint[] {
   const curves = [...new Set(c.refs.map(r => r.e))].flatMap(id => s.E(id) ?? []);
   const terms = curves.flatMap((e): NewConstraint[] => {
     if (c.t === 'tangent')
@@ -42,5 +42,5 @@ function whatToKeep(s: SketchEditor, c: SketchConstraint): SketchConstraint[] {
 }
 
 /** Whether a dimension gives the size of the whole curve. */
-export const isSized = (s: SketchEditor, e: SketchEntity): boolean =>
+export const isSized = (s: EditedSketch, e: SketchEntity): boolean =>
   s.cons.some(c => isDimension(c) && c.refs.some(r => r.e === e.id && r.k === undefined));

@@ -10,8 +10,8 @@ import {
 } from '../../../engine/sketchcore';
 import { crs, dist, dot, sub, unit } from '../../../base/vec2';
 import { toast } from '../../../ui/messages';
-import { push, state } from '../history';
-import type { SketchEditor } from '../sketch-editor';
+import { state } from '../history';
+import type { EditedSketch } from '../sketch-editor';
 
 /** The sine of a little more than one degree. */
 const SKEW = 0.02;
@@ -20,7 +20,7 @@ type Line = Extract<SketchEntity, { t: 'line' }>;
 type Round = Extract<SketchEntity, { t: 'circle' | 'arc' }>;
 
 /** With `onlySelected` the selected curves alone take part, if there are any. */
-export function autoConstrain(s: SketchEditor, onlySelected = false): void {
+export function autoConstrain(s: EditedSketch, onlySelected = false): void {
   const chosen = new Set(onlySelected ? s.selEnts() : []);
   const curves = s.ents.filter(
     e => !e.proj && e.t !== 'point' && e.t !== 'text' && (!chosen.size || chosen.has(e.id)),
@@ -47,7 +47,7 @@ export function autoConstrain(s: SketchEditor, onlySelected = false): void {
       : 'Nothing new to constrain',
   );
   if (!added) return;
-  push(s, before);
+  s.push(before);
   s.analyze();
   s.render();
 }
@@ -56,7 +56,7 @@ const pairs = <T>(list: readonly T[]): [T, T][] =>
   list.flatMap((a, i) => list.slice(i + 1).map((b): [T, T] => [a, b]));
 
 /** Adds the constraint unless the same things are tied like that already. */
-function tie(s: SketchEditor, t: SketchConstraint['t'], ...refs: SketchPointRef[]): void {
+function tie(s: EditedSketch, t: SketchConstraint['t'], ...refs: SketchPointRef[]): void {
   const means = (given: SketchPointRef, r: SketchPointRef) =>
     given.e === r.e && (r.k === undefined || given.k === r.k);
   const known = s.cons.some(
@@ -65,12 +65,12 @@ function tie(s: SketchEditor, t: SketchConstraint['t'], ...refs: SketchPointRef[
   if (!known) s.cons_(t, refs);
 }
 
-const isLevel = (s: SketchEditor, line: Line): boolean =>
+const isLevel = (s: EditedSketch, line: Line): boolean =>
   s.cons.some(
     c => (c.t === 'horizontal' || c.t === 'vertical') && c.refs.length === 1 && c.refs[0].e === line.id,
   );
 
-function level(s: SketchEditor, line: Line): void {
+function level(s: EditedSketch, line: Line): void {
   const [dx, dy] = sub(line.b, line.a);
   const length = Math.hypot(dx, dy);
   if (isLevel(s, line)) return;
@@ -78,7 +78,7 @@ function level(s: SketchEditor, line: Line): void {
   else if (Math.abs(dx) / length < SKEW) tie(s, 'vertical', { e: line.id });
 }
 
-function joinEnds(s: SketchEditor, curves: SketchEntity[], near: number): void {
+function joinEnds(s: EditedSketch, curves: SketchEntity[], near: number): void {
   const ends = curves.flatMap(e =>
     pointKeys(e)
       .filter(k => k !== 'c')
@@ -88,7 +88,7 @@ function joinEnds(s: SketchEditor, curves: SketchEntity[], near: number): void {
     if (a.ref.e !== b.ref.e && dist(a.p, b.p) < near) tie(s, 'coincident', a.ref, b.ref);
 }
 
-function relateLines(s: SketchEditor, a: Line, b: Line): void {
+function relateLines(s: EditedSketch, a: Line, b: Line): void {
   if (isLevel(s, a) && isLevel(s, b)) return;
   const [u, w] = [a, b].map(line => unit(sub(line.b, line.a)));
   if (Math.abs(crs(u, w)) < SKEW) tie(s, 'parallel', { e: a.id }, { e: b.id });
@@ -96,7 +96,7 @@ function relateLines(s: SketchEditor, a: Line, b: Line): void {
 }
 
 /** An arc has to be met at an end of the line: the rest of its circle is not there. */
-function touch(s: SketchEditor, line: Line, round: Round, near: number): void {
+function touch(s: EditedSketch, line: Line, round: Round, near: number): void {
   const offRim = (p: Vec2) => Math.abs(dist(p, round.c) - round.r);
   const away = Math.abs(crs(unit(sub(line.b, line.a)), sub(round.c, line.a)));
   if (Math.abs(away - round.r) >= near) return;

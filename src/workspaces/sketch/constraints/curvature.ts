@@ -10,14 +10,14 @@ import {
   type SplineEntity,
 } from '../../../engine/sketchcore';
 import { addCons, farEnd } from '../edit';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 
 export type FlowTarget = LineEntity | CircleEntity | ArcEntity;
 
 /** Where the new fit points lie, as parts of the distance to the next one. */
 const STEPS = [0.12, 0.26];
 
-export function flowInto(s: SketchEditor, spline: SplineEntity, into: FlowTarget): void {
+export function flowInto(s: EditedSketch, spline: SplineEntity, into: FlowTarget): void {
   s.push();
   const { pts } = spline;
   const last = pts.length - 1;
@@ -52,7 +52,7 @@ function onward(e: FlowTarget, p0: Vec2, p1: Vec2, d: number): Vec2 {
 const between = (a: number, b: number): number => Math.min(normAng(a - b), TAU - normAng(a - b));
 
 /** Everything that refers to the points behind the new ones still means the same points. */
-function insertPoints(s: SketchEditor, spline: SplineEntity, at: number, made: Vec2[]): void {
+function insertPoints(s: EditedSketch, spline: SplineEntity, at: number, made: Vec2[]): void {
   spline.pts.splice(at, 0, ...made);
   for (const c of s.cons)
     for (const r of c.refs) {

@@ -1,6 +1,6 @@
 // The tools that tie curves and points together. Each collects picks until the first of them fit.
 import { toast } from '../../../ui/messages';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import type { PickItem } from '../types';
 import { addConstraints } from './add';
@@ -8,7 +8,7 @@ import { type FlowTarget, flowInto } from './curvature';
 import { toggleFix } from './fix';
 import { fromPicks, picked } from './rules';
 
-type Take = (s: SketchEditor, picks: PickItem[]) => boolean;
+type Take = (s: EditedSketch, picks: PickItem[]) => boolean;
 
 const take =
   (tool: string): Take =>

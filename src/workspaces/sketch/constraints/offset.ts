@@ -17,7 +17,7 @@ import {
 } from '../../../engine/sketchcore';
 import { cid } from '../edit';
 import { type NewConstraint, ref, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 
 const SAME = 1e-6;
 const near = (p: Vec2, q: Vec2): boolean => dist(p, q) < SAME;
@@ -31,7 +31,7 @@ const isLine = (e: SketchEntity): e is LineEntity => e.t === 'line';
 const middle = (line: LineEntity): Vec2 => entPt(line, 'm')!;
 
 /** `out` are the copies of `src` at the distance `d`. All constraints go in, or none. */
-export function constrainOffset(s: SketchEditor, src: SketchEntity[], out: SketchEntity[], d: number): void {
+export function constrainOffset(s: EditedSketch, src: SketchEntity[], out: SketchEntity[], d: number): void {
   const ends = out.flatMap(e =>
     pointKeys(e)
       .filter(k => k !== 'c')

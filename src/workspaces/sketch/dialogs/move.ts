@@ -8,7 +8,7 @@ import { type PointMap, polyOf, rotateFn, type SketchEntity, transformEnt } from
 import { toast } from '../../../ui/messages';
 import { drawPointer } from '../display/pointer';
 import { copyCurves, partsFor, settle } from '../modify/copies';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { openToolDialog, toolDialog } from './open';
 
@@ -42,7 +42,7 @@ const fields = (): DialogField[] => [
   { key: 'copy', label: 'Create Copy', type: 'check' },
 ];
 
-const chosen = (s: SketchEditor): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
+const chosen = (s: EditedSketch): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
 
 /** The middle of the box around the curves. */
 function centreOf(curves: SketchEntity[]): Vec2 {
@@ -64,7 +64,7 @@ function mapOf(curves: SketchEntity[], values: Values): PointMap {
   return p => add(turn(p), by);
 }
 
-function accept(s: SketchEditor, values: Values): boolean {
+function accept(s: EditedSketch, values: Values): boolean {
   const curves = chosen(s);
   if (!curves.length) {
     toast('Select the curves to move');

@@ -13,7 +13,7 @@ import {
 import { toast } from '../../../ui/messages';
 import { drawPointer } from '../display/pointer';
 import { ref, snapTies } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Sketch, SketchEditor } from '../sketch-editor';
 import { addShape } from '../tools/place';
 import type { SnapResult } from '../types';
 import { openToolDialog, toolDialog } from './open';
@@ -110,10 +110,10 @@ const fields = (): DialogField[] => [
 ];
 
 /** The picked curve, unless an undo has taken it away. */
-const pathOf = (s: SketchEditor): SketchEntity | undefined => (draft.path ? s.E(draft.path) : undefined);
+const pathOf = (s: Sketch): SketchEntity | undefined => (draft.path ? s.E(draft.path) : undefined);
 
 /** Null until the place that its kind needs is picked. */
-function textOf(s: SketchEditor, values: Values): TextEntity | null {
+function textOf(s: Sketch, values: Values): TextEntity | null {
   const { text, size, font, bold, italic, underline, angle, mirror, flipv } = values;
   const path = followsCurve(values) ? pathOf(s) : undefined;
   const p = followsCurve(values) ? path && [0, 0] : draft.start?.p;

@@ -3,7 +3,7 @@ import { evaluate } from '../../../base/expr';
 import { A } from '../../../app/state';
 import { resize, type SketchConstraint } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
-import { push, state } from '../history';
+import { state } from '../history';
 import { showInline } from '../live';
 import type { SketchEditor } from '../sketch-editor';
 import type { Vec2 } from '../../../base/vec';
@@ -42,7 +42,7 @@ export function setDimension(s: SketchEditor, id: string, value: number, text: s
   const before = state(s);
   const { expr } = dim;
   setExpression(dim, named);
-  if (resize(s.ents, s.cons, new Map([[dim, value]])).ok) push(s, before);
+  if (resize(s.ents, s.cons, new Map([[dim, value]])).ok) s.push(before);
   else {
     setExpression(dim, expr);
     toast('That dimension conflicts with other constraints', 'err');

@@ -44,7 +44,7 @@ export function dimClick(s: SketchEditor, click: Click): void {
 }
 
 /** With one curve picked, a click on something else goes on picking; any other click places. */
-function isSecondPick(s: SketchEditor, { point, curve }: Click): boolean {
+function isSecondPick(s: Pick<SketchEditor, 'pick'>, { point, curve }: Click): boolean {
   const first = s.pick[0]?.e;
   if (s.pick.length !== 1 || !first) return false;
   return point ? point.ref.e !== first : !!curve && curve.id !== first;

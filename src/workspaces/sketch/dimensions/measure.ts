@@ -13,13 +13,13 @@ import {
   type SketchPointRef,
 } from '../../../engine/sketchcore';
 import { farEnd } from '../edit';
-import type { SketchEditor } from '../sketch-editor';
+import type { Sketch } from '../sketch-editor';
 
 const curves = ({ refs }: Pick<SketchConstraint, 'refs'>, ents: SketchEntity[]) =>
   refs.map(r => ents.find(e => e.id === r.e)) as any[];
 
 /** The size that the geometry has now, in millimetres or degrees. */
-export function currentValue(s: Pick<SketchEditor, 'ents'>, dim: Omit<SketchConstraint, 'id'>): number {
+export function currentValue(s: Pick<Sketch, 'ents'>, dim: Omit<SketchConstraint, 'id'>): number {
   const [first, second] = curves(dim as SketchConstraint, s.ents);
   switch (dim.t) {
     case 'len':
@@ -48,7 +48,7 @@ export function currentValue(s: Pick<SketchEditor, 'ents'>, dim: Omit<SketchCons
  * Whether the distance of two points is measured along x, along y or straight, for a label at `m`:
  * pulled up or down it is the one along x, to the side the one along y, square to the points the straight one.
  */
-export function distMode(s: Pick<SketchEditor, 'ents'>, refs: SketchPointRef[], m: Vec2): 'h' | 'v' | 'a' {
+export function distMode(s: Pick<Sketch, 'ents'>, refs: SketchPointRef[], m: Vec2): 'h' | 'v' | 'a' {
   const [p, q] = refs.map(r => getPt(s.ents, r)!);
   const d = sub(q, p);
   if (Math.abs(d[1]) < 1e-6) return 'h';

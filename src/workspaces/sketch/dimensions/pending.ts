@@ -1,7 +1,7 @@
 // Which dimension one or two picks make.
 import { crs, unit } from '../../../base/vec2';
 import { lineDir, type SketchEntity } from '../../../engine/sketchcore';
-import type { SketchEditor } from '../sketch-editor';
+import type { Sketch } from '../sketch-editor';
 import type { PendingDimension, PickItem } from '../types';
 
 const ALONE: Partial<Record<SketchEntity['t'], PendingDimension['kind']>> = {
@@ -11,7 +11,7 @@ const ALONE: Partial<Record<SketchEntity['t'], PendingDimension['kind']>> = {
 };
 const CENTRED = ['circle', 'arc', 'ellipse', 'polygon'];
 
-export function pendingFrom(s: SketchEditor, picks: PickItem[]): PendingDimension | null {
+export function pendingFrom(s: Sketch, picks: PickItem[]): PendingDimension | null {
   const curves = picks.map(({ e }) => (e ? s.E(e) : undefined));
   if (picks.length === 1) {
     const kind = curves[0] && ALONE[curves[0].t];

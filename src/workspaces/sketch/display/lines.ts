@@ -15,10 +15,10 @@ import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { C } from '../colours';
 import { lineGeometry, type Points, spread } from './curves';
-import type { SketchEditor } from '../sketch-editor';
+import type { Pens } from '../sketch-editor';
 
 /** One material for each look, shared by all lines and kept when a drawing goes. */
-export function mat(s: SketchEditor, colour: string, width = 2, dashed = false): LineMaterial {
+export function mat(s: Pens, colour: string, width = 2, dashed = false): LineMaterial {
   const key = `${colour} ${width} ${dashed}`;
   let made = s.mats.get(key);
   if (!made) {
@@ -45,11 +45,11 @@ export function mat(s: SketchEditor, colour: string, width = 2, dashed = false):
 }
 
 /** Dashes keep their length on the screen while the view zooms. */
-export function scaleDashes(s: SketchEditor): void {
+export function scaleDashes(s: Pens): void {
   for (const material of s.mats.values()) if (material.dashed) material.dashScale = 1 / s.v.pixelSize();
 }
 
-export function fat(s: SketchEditor, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
+export function fat(s: Pens, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
   return fatLine(lineGeometry(pts, z), mat(s, colour, width, dashed));
 }
 
@@ -61,7 +61,7 @@ export function fatLine(geometry: LineGeometry, material: LineMaterial): Line2 {
 }
 
 /** A rim under a line that lies on a body. It is never picked. */
-export function casing(s: SketchEditor, geometry: LineGeometry): Line2 {
+export function casing(s: Pens, geometry: LineGeometry): Line2 {
   const material = mat(s, C.casing, 5);
   material.depthWrite = false;
   const line = fatLine(geometry, material);
@@ -72,7 +72,7 @@ export function casing(s: SketchEditor, geometry: LineGeometry): Line2 {
 }
 
 /** Many short polylines of one look as a single object. */
-export function fatLines(s: SketchEditor, lines: Points[], colour: string, width: number): LineSegments2 {
+export function fatLines(s: Pens, lines: Points[], colour: string, width: number): LineSegments2 {
   const ends = lines.flatMap(pts => pts.slice(1).flatMap((p, i) => spread([pts[i], p], 0)));
   const made = new LineSegments2(new LineSegmentsGeometry().setPositions(ends), mat(s, colour, width));
   made.renderOrder = 5;

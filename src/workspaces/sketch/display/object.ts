@@ -16,7 +16,7 @@ import { arrange } from '../../../engine/arrange';
 import type { PlaneFrame, SketchFeature } from '../../../engine/kernel/types';
 import type { SketchRegion } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
-import type { SketchEditor } from '../sketch-editor';
+import type { Pens } from '../sketch-editor';
 import { planeMatrix } from '../snap/hits';
 import { C } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
@@ -34,7 +34,7 @@ function planeGroup(plane: PlaneFrame): Group {
 
 /** A finished sketch. */
 export function buildSketchObject(
-  s: SketchEditor,
+  s: Pens,
   sketch: Drawn,
   plane: PlaneFrame,
   options: SketchDrawOptions,
@@ -93,7 +93,7 @@ export function fills(regions: SketchRegion[], sketch: string, opacity: (i: numb
   });
 }
 
-function dimensions(s: SketchEditor, { id, entities, constraints }: Drawn): Object3D[] {
+function dimensions(s: Pens, { id, entities, constraints }: Drawn): Object3D[] {
   return (constraints ?? []).filter(isDimension).flatMap(dim => {
     const shape = dimGeom(dim, entities, s.v.pixelSize());
     if (!shape) return [];

@@ -6,7 +6,12 @@ import type { CurveOnShow, ProfileOnShow } from '../types';
 
 const REACH = 6; // pixels
 
-function hits(s: SketchEditor, x: number, y: number, wanted: (tags: Record<string, any>) => boolean) {
+function hits(
+  s: Pick<SketchEditor, 'v'>,
+  x: number,
+  y: number,
+  wanted: (tags: Record<string, any>) => boolean,
+) {
   s.v.setRay(x, y);
   const objects: Object3D[] = [];
   s.v.sketchGroup.updateWorldMatrix(true, true);
@@ -16,7 +21,7 @@ function hits(s: SketchEditor, x: number, y: number, wanted: (tags: Record<strin
   return s.v.raycaster.intersectObjects(objects, false);
 }
 
-export function pickCurve(s: SketchEditor, x: number, y: number): CurveOnShow | null {
+export function pickCurve(s: Pick<SketchEditor, 'v'>, x: number, y: number): CurveOnShow | null {
   const { params } = s.v.raycaster;
   const before = params.Line2;
   // The line's own width counts in, and half of the sum to each side.
@@ -30,7 +35,7 @@ export function pickCurve(s: SketchEditor, x: number, y: number): CurveOnShow | 
 
 /** The smallest area under the pointer: one inside another goes before the one around it. */
 export function pickProfile(
-  s: SketchEditor,
+  s: Pick<SketchEditor, 'v'>,
   x: number,
   y: number,
   sketch?: string,

@@ -36,6 +36,8 @@ export interface ValueBox {
   clickCommits?: boolean;
 }
 
+type BoxOwner = Pick<SketchEditor, 'making' | 'mouse' | 'undo' | 'redo' | 'render'>;
+
 /** Pixels that a panel keeps from the edge of the view. */
 const EDGE = 8;
 
@@ -99,7 +101,7 @@ export const boxTexts = ({ labels, round }: ValueBox): string[] =>
 
 // ---------- opening and closing
 
-export function showInline(s: SketchEditor, box: ValueBox): void {
+export function showInline(s: BoxOwner, box: ValueBox): void {
   const { labels, values = [], texts = [], live = false, keepText = false, round } = box;
   hideInline(s);
   const start = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
@@ -182,7 +184,7 @@ function closeBox(): void {
 }
 
 /** Takes the box away, and with it what was typed for the shape being drawn. */
-export function hideInline(s: SketchEditor): void {
+export function hideInline(s: Pick<SketchEditor, 'making'>): void {
   closeBox();
   s.making.typed.length = 0;
 }
@@ -202,14 +204,14 @@ function startFresh(fields: HTMLInputElement[], keepText: boolean): void {
 const isPrintable = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey;
 
 /** While the fields only read out what is drawn, Undo and Redo mean the sketch. */
-function takesStep(s: SketchEditor, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+function takesStep(s: BoxOwner, { key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   if (!isLive() || isTyped(s) || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return false;
   if (shiftKey || /y/i.test(key)) s.redo();
   else s.undo();
   return true;
 }
 
-function onBoxKey(s: SketchEditor, event: KeyboardEvent, commit: () => void): void {
+function onBoxKey(s: BoxOwner, event: KeyboardEvent, commit: () => void): void {
   // The window keeps its own keys, such as Ctrl+S; all others belong to the field.
   if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
   const fields = boxFields();
@@ -229,7 +231,7 @@ function onBoxKey(s: SketchEditor, event: KeyboardEvent, commit: () => void): vo
   event.preventDefault();
 }
 
-function cancel(s: SketchEditor): void {
+function cancel(s: BoxOwner): void {
   const live = isLive();
   hideInline(s);
   if (live) dropClicks(s);
@@ -237,7 +239,7 @@ function cancel(s: SketchEditor): void {
 }
 
 /** Puts a panel where it was asked for, or beside the pointer; in the view, and not under the palette. */
-function placeInline(s: SketchEditor): void {
+function placeInline(s: Pick<SketchEditor, 'mouse'>): void {
   if (!inlineOpen() || isLive()) return;
   const view = document.getElementById('view')!.getBoundingClientRect();
   const beside = s.mouse

@@ -4,7 +4,7 @@ import type { Object3D } from 'three';
 import type { Vec2 } from '../../../base/vec';
 import { add, len, mid, mul, perp, polar, sub, unit } from '../../../base/vec2';
 import { fat } from '../display/lines';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making, Pens } from '../sketch-editor';
 import { C } from '../colours';
 import { liveFields } from './fields';
 import { boxEnd, drawnLine, liveLineRef, radiusTo } from './segment';
@@ -20,11 +20,11 @@ export interface LiveLine {
 }
 const live = (pts: Vec2[]): LiveLine => ({ pts, colour: C.live, width: 1.5 });
 
-export function drawLiveDims(s: SketchEditor, group: Object3D): void {
+export function drawLiveDims(s: Making & Pens, group: Object3D): void {
   for (const { pts, colour, width, dashed } of liveDims(s)) group.add(fat(s, pts, colour, width, dashed));
 }
 
-export function liveDims(s: SketchEditor): LiveLine[] {
+export function liveDims(s: Making): LiveLine[] {
   const shape = s.cur && s.clicks.length ? liveFields(s)?.shape : null;
   if (!shape || shape === 'beside') return [];
   const px = s.v.pixelSize();
@@ -66,7 +66,7 @@ function dimension(p: Vec2, q: Vec2, offset: number, px: number): LiveLine[] {
   ];
 }
 
-function lineDims(s: SketchEditor, p: Vec2, px: number): LiveLine[] {
+function lineDims(s: Making, p: Vec2, px: number): LiveLine[] {
   const { start, from, end } = drawnLine(s, p);
   const reading = liveLineRef(start, end);
   if (!reading) return [];
@@ -88,7 +88,7 @@ function lineDims(s: SketchEditor, p: Vec2, px: number): LiveLine[] {
 }
 
 /** The lower and the upper corner of the rectangle being drawn. */
-function boxCorners(s: SketchEditor, p: Vec2): [Vec2, Vec2] {
+function boxCorners(s: Making, p: Vec2): [Vec2, Vec2] {
   const first = s.clicks[0].p;
   const centred = s.tool === 'rectc';
   const to = boxEnd(s, first, p, centred);
@@ -100,7 +100,7 @@ function boxCorners(s: SketchEditor, p: Vec2): [Vec2, Vec2] {
 }
 
 /** The middle of each field, in the sketch. */
-export function fieldPlaces(s: SketchEditor, p: Vec2): Vec2[] {
+export function fieldPlaces(s: Making, p: Vec2): Vec2[] {
   const px = s.v.pixelSize();
   const shape = liveFields(s)?.shape;
   if (shape === 'line') return linePlaces(s, p, px);
@@ -117,7 +117,7 @@ export function fieldPlaces(s: SketchEditor, p: Vec2): Vec2[] {
   return [add(centre, [aside, aside])];
 }
 
-function linePlaces(s: SketchEditor, p: Vec2, px: number): Vec2[] {
+function linePlaces(s: Making, p: Vec2, px: number): Vec2[] {
   const { start, from, end } = drawnLine(s, p);
   const reading = liveLineRef(start, end);
   if (!reading) return [add(p, [0, OFF.line * px]), add(p, [60 * px, 24 * px])];

@@ -2,7 +2,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { circle3, distPtLine, type LineEntity, tangentCircle2 } from '../../../engine/sketchcore';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making } from '../sketch-editor';
 import { liveLineRef } from './segment';
 
 export interface LiveFields {
@@ -12,7 +12,7 @@ export interface LiveFields {
   /** What their dimensions look like. */
   shape: 'line' | 'box' | 'round' | 'beside';
   /** The values with the pointer at `p`. */
-  read(s: SketchEditor, p: Vec2): number[];
+  read(s: Making, p: Vec2): number[];
 }
 
 const line = (times: number): LiveFields => ({
@@ -72,7 +72,7 @@ const FIELDS: Record<string, LiveFields> = {
 };
 
 /** The fields of the active tool, when its shape has come that far. */
-export function liveFields(s: SketchEditor): LiveFields | null {
+export function liveFields(s: Making): LiveFields | null {
   const fields = Object.hasOwn(FIELDS, s.tool) ? FIELDS[s.tool] : null;
   return fields?.after === s.clicks.length ? fields : null;
 }

@@ -3,11 +3,13 @@
 import { A } from '../../../app/state';
 import { showLength } from '../../../base/units';
 import { place } from '../tools/clicks';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making, SketchEditor } from '../sketch-editor';
 import { toPage } from '../snap/hits';
 import { boxFields, boxTexts, isLive, showInline, type ValueBox } from './box';
 import { fieldPlaces } from './dims';
 import { liveFields } from './fields';
+
+type Drawing = Making & Pick<SketchEditor, 'mouse'>;
 
 /** Opens the fields of the active tool when its shape has come that far. */
 export function liveInputs(s: SketchEditor): void {
@@ -35,7 +37,7 @@ export function liveInputs(s: SketchEditor): void {
 }
 
 /** The values of the shape being drawn, typed or with the pointer where it is; null without fields. */
-export function liveValues(s: SketchEditor): number[] | null {
+export function liveValues(s: Making): number[] | null {
   const values = isLive() && s.cur ? liveFields(s)?.read(s, s.cur.p) : null;
   return values?.map((value, i) => s.making.typed[i]?.value ?? value) ?? null;
 }
@@ -47,7 +49,7 @@ function readOut(label: string, value: number): string {
 }
 
 /** Shows the values at the pointer in every field that nobody has typed into. */
-export function updateLive(s: SketchEditor): void {
+export function updateLive(s: Drawing): void {
   const inputs = isLive() ? boxFields() : [];
   const fields = liveFields(s);
   if (!inputs.length || !fields) return;
@@ -72,7 +74,7 @@ const WORDS = { w: 150, h: 20 };
 /** Where the fields stand, by their middles, in page pixels. */
 let taken: { x: number; y: number; w: number; h: number }[] = [];
 
-function positionLive(s: SketchEditor): void {
+function positionLive(s: Drawing): void {
   const inputs = boxFields();
   const { left, top } = document.getElementById('view')!.getBoundingClientRect();
   const page = toPage(s);

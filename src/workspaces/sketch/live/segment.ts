@@ -2,7 +2,7 @@
 import { toDegrees, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, len, polar, sub, unit } from '../../../base/vec2';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making } from '../sketch-editor';
 
 /** The angle of a segment as it is shown and typed, from 0° to 180°: from +x upwards, from −x downwards. */
 export interface Reading {
@@ -35,19 +35,21 @@ export function liveLineRef(from: Vec2, to: Vec2): Reading | null {
   };
 }
 
+type Typed = Pick<Making, 'making'>;
+
 /** What was typed into a field that has to be above 0; null when nothing was. */
-export function typedSize(s: SketchEditor, field = 0): number | null {
+export function typedSize(s: Typed, field = 0): number | null {
   const value = s.making.typed[field]?.value;
   return value && value > 0 ? value : null;
 }
 
-export const isTyped = (s: SketchEditor): boolean => s.making.typed.some(Boolean);
+export const isTyped = (s: Typed): boolean => s.making.typed.some(Boolean);
 
 /**
  * The end of a line drawn from `from` towards `to`, with typed length and angle in place of the
  * pointer's. `half`: the line goes as far the other way, and the typed length is that of the whole.
  */
-export function lineEnd(s: SketchEditor, from: Vec2, to: Vec2, half = false): Vec2 {
+export function lineEnd(s: Typed, from: Vec2, to: Vec2, half = false): Vec2 {
   const [length, angle] = s.making.typed.map(typed => typed?.value);
   if (length === undefined ? !Number.isFinite(angle) : !(length > 0)) return to;
   const d = sub(to, from);
@@ -58,7 +60,7 @@ export function lineEnd(s: SketchEditor, from: Vec2, to: Vec2, half = false): Ve
 }
 
 /** The corner of a rectangle likewise: a typed size keeps the pointer's side. */
-export function boxEnd(s: SketchEditor, from: Vec2, to: Vec2, half = false): Vec2 {
+export function boxEnd(s: Typed, from: Vec2, to: Vec2, half = false): Vec2 {
   return [0, 1].map(i => {
     const size = typedSize(s, i);
     const side = to[i] < from[i] ? -1 : 1;
@@ -67,11 +69,11 @@ export function boxEnd(s: SketchEditor, from: Vec2, to: Vec2, half = false): Vec
 }
 
 /** Half the typed diameter, or the distance to the pointer. */
-export const radiusTo = (s: SketchEditor, centre: Vec2, p: Vec2): number =>
+export const radiusTo = (s: Typed, centre: Vec2, p: Vec2): number =>
   (typedSize(s) ?? 2 * dist(p, centre)) / 2;
 
 /** The line being drawn with the pointer at `p`. */
-export function drawnLine(s: SketchEditor, p: Vec2): { from: Vec2; start: Vec2; end: Vec2 } {
+export function drawnLine(s: Making, p: Vec2): { from: Vec2; start: Vec2; end: Vec2 } {
   const start = s.clicks[0].p;
   const half = s.tool === 'midline';
   const end = lineEnd(s, start, p, half);

@@ -10,15 +10,15 @@ import {
 } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { paramVals } from '../edit';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch, SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { sidesOf } from '../shapes';
 import { askNumbers } from './ask-numbers';
 
-const selected = (s: SketchEditor): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
+const selected = (s: EditedSketch): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
 
 /** One undo step for all copies. */
-function addCopies(s: SketchEditor, curves: SketchEntity[], maps: PointMap[], mirror = false): void {
+function addCopies(s: EditedSketch, curves: SketchEntity[], maps: PointMap[], mirror = false): void {
   s.push();
   s.ents.push(...maps.flatMap(map => copyCurves(curves, map, mirror)));
 }
@@ -49,7 +49,7 @@ export function copyCurves(curves: SketchEntity[], map: PointMap, mirror = false
 }
 
 /** Solves the sketch, and says so when curves do not stay where they were just put. */
-export function settle(s: SketchEditor, curves: SketchEntity[]): void {
+export function settle(s: EditedSketch, curves: SketchEntity[]): void {
   const wanted = curves.map(paramVals);
   s.analyze();
   const held = curves.some((e, i) => paramVals(e).some((v, k) => Math.abs(v - wanted[i][k]) > 1e-3));

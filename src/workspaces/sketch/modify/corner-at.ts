@@ -1,7 +1,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import type { LineEntity, SketchEntity } from '../../../engine/sketchcore';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch, SeenSketch } from '../sketch-editor';
 import { toPage } from '../snap/hits';
 
 export type Corner = [LineEntity, LineEntity];
@@ -15,7 +15,7 @@ export const meet = (p: Vec2, q: Vec2): boolean => dist(p, q) < MEET;
 const isDrawnLine = (e?: SketchEntity): e is LineEntity => e?.t === 'line' && !e.cons;
 
 /** The two lines of the nearest corner; with none near, the only two selected lines. */
-export function cornerAt(s: SketchEditor, x: number, y: number): Corner | null {
+export function cornerAt(s: SeenSketch & Pick<EditedSketch, 'selEnts'>, x: number, y: number): Corner | null {
   const page = toPage(s);
   const lines = s.ents.filter(isDrawnLine);
   let best: Corner | null = null;

@@ -8,7 +8,7 @@ import {
   type SketchEntity,
 } from '../../../engine/sketchcore';
 import { construction, point, ref, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { meet } from './corner-at';
 
 const SAME = 1e-6;
@@ -17,7 +17,7 @@ const off = (ents: SketchEntity[], c: SketchConstraint): number =>
   Math.max(0, ...residuals(ents, [c]).map(Math.abs));
 
 /** `before` are the two lines with their common corner. Returns how many constraints had to go. */
-export function keepSharp(s: SketchEditor, before: LineEntity[], corner: Vec2): number {
+export function keepSharp(s: EditedSketch, before: LineEntity[], corner: Vec2): number {
   const old = s.ents.map(e => before.find(line => line.id === e.id) ?? e);
   const broken = s.cons.filter(
     c =>

@@ -13,7 +13,7 @@ import {
 } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { showInline } from '../live';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { typedAs } from '../tools/typed';
 import { type Corner, cornerAt, meet } from './corner-at';
@@ -52,7 +52,7 @@ addCornerTool('skchamfer3', { 'Distance 1': 2, 'Distance 2': 4 }, chamferCorner2
 const leavesBoth = ({ l1, l2 }: CornerResult): boolean => !meet(l1.a, l1.b) && !meet(l2.a, l2.b);
 
 function cutCorner(
-  s: SketchEditor,
+  s: EditedSketch,
   corner: Corner,
   { l1, l2, add: piece }: CornerResult,
   size: ReturnType<typeof typedAs>,
@@ -79,7 +79,7 @@ function cutCorner(
 }
 
 /** Whether it holds a point of one line on a point of the other. */
-const joins = ({ t, refs: [p, q, more] }: SketchEditor['cons'][number], corner: Corner): boolean =>
+const joins = ({ t, refs: [p, q, more] }: EditedSketch['cons'][number], corner: Corner): boolean =>
   t === 'coincident' &&
   !more &&
   p.k !== undefined &&
@@ -88,7 +88,7 @@ const joins = ({ t, refs: [p, q, more] }: SketchEditor['cons'][number], corner: 
   [p, q].every(r => corner.some(line => line.id === r.e));
 
 /** Ties the end of a line that touches the new piece to it. */
-function joinEnd(s: SketchEditor, line: LineEntity, piece: LineEntity | ArcEntity): void {
+function joinEnd(s: EditedSketch, line: LineEntity, piece: LineEntity | ArcEntity): void {
   const [first, last] = piece.t === 'arc' ? ['s', 'e'] : ['a', 'b'];
   const at = (k: string) => entPt(piece, k)!;
   const end = meet(line.a, at(first)) || meet(line.a, at(last)) ? 'a' : 'b';

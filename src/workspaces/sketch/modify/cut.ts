@@ -3,12 +3,12 @@ import { breakAt, extendAt, type SketchEntity, trimAt } from '../../../engine/sk
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { toast } from '../../../ui/messages';
-import { push, state } from '../history';
-import type { SketchEditor } from '../sketch-editor';
+import { state } from '../history';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { trimKeep } from './kept-constraints';
 
-function addCutTool(id: string, cut: (s: SketchEditor, e: SketchEntity, at: Vec2) => void): void {
+function addCutTool(id: string, cut: (s: EditedSketch, e: SketchEntity, at: Vec2) => void): void {
   addTool(id, {
     click(s, { curve, at }) {
       const e = curve && s.E(curve.id);
@@ -33,7 +33,7 @@ addCutTool('extend', (s, e, at) => {
   const end = longer[k];
   e[k] = [...end];
   s.analyze();
-  if (dist(e[k], end) < 1e-3) push(s, before);
+  if (dist(e[k], end) < 1e-3) s.push(before);
   else {
     // A length would push the line along instead of making it longer.
     s.ents = ents;

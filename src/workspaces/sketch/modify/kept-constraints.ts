@@ -18,7 +18,7 @@ import {
 import { report } from '../../../ui/errlog';
 import { cid, replace } from '../edit';
 import { type NewConstraint, ref, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 
 const SAME = 1e-6;
 const same = (p: Vec2, q?: Vec2 | null): boolean => !!q && dist(p, q) < SAME;
@@ -42,7 +42,7 @@ const endKeys = (e: SketchEntity): string[] => pointKeys(e).filter(k => k !== 'c
 const endAt = (e: SketchEntity, p: Vec2): string | undefined => endKeys(e).find(k => same(p, entPt(e, k)));
 
 /** Puts the pieces of a trimmed curve in its place. */
-export function trimKeep(s: SketchEditor, e: SketchEntity, { remove, add }: TrimResult): void {
+export function trimKeep(s: EditedSketch, e: SketchEntity, { remove, add }: TrimResult): void {
   const old = s.cons.filter(c => c.refs.some(r => r.e === e.id));
   replace(s, remove, add);
   const pieces = add.filter(piece => piece.t === 'line' || piece.t === 'arc');
@@ -60,7 +60,7 @@ export function trimKeep(s: SketchEditor, e: SketchEntity, { remove, add }: Trim
 
 /** The constraint as it holds for a piece of the curve, if it does. */
 function handOn(
-  s: SketchEditor,
+  s: EditedSketch,
   c: SketchConstraint,
   from: SketchEntity,
   piece: SketchEntity,
@@ -88,7 +88,7 @@ function handOn(
 }
 
 function holdsForPart(
-  s: SketchEditor,
+  s: EditedSketch,
   c: SketchConstraint,
   from: SketchEntity,
   piece: SketchEntity,
@@ -101,7 +101,7 @@ function holdsForPart(
 }
 
 /** The point of another curve at a cut, else a curve through it: a drawn one before a construction line. */
-function whatLiesAt(s: SketchEditor, cut: Vec2, pieces: SketchEntity[]): SketchPointRef | null {
+function whatLiesAt(s: EditedSketch, cut: Vec2, pieces: SketchEntity[]): SketchPointRef | null {
   const others = s.ents.filter(e => e.t !== 'point' && e.t !== 'text' && !pieces.includes(e));
   for (const e of others) {
     const k = endAt(e, cut);
@@ -116,7 +116,7 @@ const worst = (ents: SketchEntity[], cons: SketchConstraint[]): number =>
   residuals(ents, cons).reduce((most, value) => Math.max(most, Math.abs(value)), 0);
 
 /** Leaves out what follows from the rest anyway, and what is farther off than the sketch was. */
-function keepIfNew(s: SketchEditor, wanted: NewConstraint, off: number): void {
+function keepIfNew(s: EditedSketch, wanted: NewConstraint, off: number): void {
   const c = { ...wanted, id: cid() };
   try {
     if (!redundant(s.ents, s.cons, c) && worst(s.ents, [c]) <= off) s.cons.push(c);

@@ -5,7 +5,7 @@ import { toast } from '../../../ui/messages';
 import { constrainOffset } from '../constraints/offset';
 import { drawPointer } from '../display/pointer';
 import { showInline } from '../live';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { typedAs } from '../tools/typed';
 import { asDrawn } from './copies';
@@ -38,7 +38,7 @@ addTool('offset', {
   },
 });
 
-function addOffset(s: SketchEditor, chain: SketchEntity[], d: number, text: string): void {
+function addOffset(s: EditedSketch, chain: SketchEntity[], d: number, text: string): void {
   const copies = offsetEnts(s.ents, chain, d).map(asDrawn);
   if (copies.length) {
     s.push();

@@ -3,7 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import { add, dist, mul, sub, unit } from '../../../base/vec2';
 import { nid, polyOf, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
-import type { SketchEditor } from '../sketch-editor';
+import type { SeenSketch } from '../sketch-editor';
 import { curveAt, localAt } from '../snap/hits';
 import { addTool } from '../tools/table';
 import { addCurves, SAME } from './flatten';
@@ -38,7 +38,7 @@ const hasEnds = (e: SketchEntity): boolean => {
   return pts.length > 1 && dist(pts[0], pts[pts.length - 1]) > SAME;
 };
 
-function endAt(s: SketchEditor, x: number, y: number): CurveEnd | null {
+function endAt(s: SeenSketch, x: number, y: number): CurveEnd | null {
   const others = new Set(s.ents.filter(e => !hasEnds(e)).map(e => e.id));
   const e = s.E(curveAt(s, x, y, REACH, others)?.id ?? '');
   const click = localAt(s, x, y);

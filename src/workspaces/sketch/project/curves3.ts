@@ -16,13 +16,13 @@ import { toLocal3 } from '../../../engine/kernel/planes';
 import type { KernelShape } from '../../../engine/kernel/types';
 import { type Curve3Entity, nid } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { addCurves } from './flatten';
 import { curveWorldAt, faceAt, type WorldCurve } from './under-click';
 
 /** Adds what is long enough to be seen, and says how many curves that were. */
-function addCurve3(s: SketchEditor, runs: Vec3[][]): number {
+function addCurve3(s: EditedSketch, runs: Vec3[][]): number {
   const made = runs.flatMap((run): Curve3Entity[] => {
     const pts = run.filter((p, i) => !i || dist(p, run[i - 1]) >= 1e-4).map(p => toLocal3(s.plane!, p));
     const closed = pts.length > 3 && dist(pts[0], pts[pts.length - 1]) < 1e-3;

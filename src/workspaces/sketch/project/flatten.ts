@@ -6,13 +6,13 @@ import { toLocal } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
 import { arc3, distPtLine, nid, type SketchEntity } from '../../../engine/sketchcore';
 import { circle, line } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 
 export const SAME = 1e-6; // millimetres
 const SAMPLES = 25;
 
 /** Puts curves into the sketch as one undo step. */
-export function addCurves(s: SketchEditor, ents: SketchEntity[]): void {
+export function addCurves(s: EditedSketch, ents: SketchEntity[]): void {
   if (!ents.length) return;
   s.push();
   s.ents.push(...ents);

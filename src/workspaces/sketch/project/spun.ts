@@ -8,7 +8,7 @@ import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
 import type { LineEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { line } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { envelope, type Point } from './envelope';
 import { addCurves } from './flatten';
@@ -30,7 +30,7 @@ addTool('spunprofile', {
   },
 });
 
-function addProfile(s: SketchEditor, shape: KernelShape, { a, b }: LineEntity, click: Vec2 | null) {
+function addProfile(s: EditedSketch, shape: KernelShape, { a, b }: LineEntity, click: Vec2 | null) {
   const along = unit(sub2(b, a));
   const left = perp(along);
   const sign = click && dot2(sub2(click, a), left) < 0 ? -1 : 1;

@@ -5,14 +5,16 @@ import { toWorld } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
 import { polylinesOf, type SketchEntity } from '../../../engine/sketchcore';
 import type { DisplayedBody, PickHit } from '../../../viewer/types';
-import type { SketchEditor } from '../sketch-editor';
+import type { SeenSketch, SketchEditor } from '../sketch-editor';
 import { curveAt, REACH } from '../snap/hits';
 
-export const bodyOf = (s: SketchEditor, hit: PickHit): DisplayedBody | undefined =>
+type Below = SeenSketch & Pick<SketchEditor, 'A' | 'pickCurve'>;
+
+export const bodyOf = (s: Pick<SketchEditor, 'v'>, hit: PickHit): DisplayedBody | undefined =>
   s.v.bodies.find(({ key }) => key === hit.body);
 
 /** The picked edge as the kernel knows it. A mesh body has none. */
-export function edgesOfHit(s: SketchEditor, hit: PickHit): KernelShape[] {
+export function edgesOfHit(s: Pick<SketchEditor, 'v'>, hit: PickHit): KernelShape[] {
   const shape = hit.kind === 'edge' && bodyOf(s, hit)?.shape;
   return shape ? edgesOf(shape).filter(edge => hashOf(edge) === hit.edge.id) : [];
 }
@@ -25,7 +27,7 @@ export interface FaceUnder {
   point: Vec3;
 }
 
-export function faceAt(s: SketchEditor, x: number, y: number): FaceUnder | null {
+export function faceAt(s: Pick<SketchEditor, 'v'>, x: number, y: number): FaceUnder | null {
   const hit = s.v.pick(x, y, { faces: true });
   const face = faceOfHit(hit);
   return face ? { face, point: hit!.point.toArray() } : null;
@@ -43,7 +45,7 @@ const inWorld = (e: SketchEntity, plane: PlaneFrame): WorldCurve => ({
 });
 
 /** A curve of this sketch, unless it is not to be, else one of another sketch on show. */
-export function curveWorldAt(s: SketchEditor, x: number, y: number, allowSelf = true): WorldCurve | null {
+export function curveWorldAt(s: Below, x: number, y: number, allowSelf = true): WorldCurve | null {
   const points = new Set(s.ents.filter(e => e.t === 'point').map(e => e.id));
   const own = allowSelf && s.E(curveAt(s, x, y, REACH, points)?.id ?? '');
   if (own) return inWorld(own, s.plane!);

@@ -6,7 +6,7 @@ import { planeY } from '../../../engine/kernel/planes';
 import type { PlaneFrame } from '../../../engine/kernel/types';
 import { entPt, pointKeys, polyOf, type SketchEntity, type SketchPointRef } from '../../../engine/sketchcore';
 import { projector, segDist2 } from '../../../viewer';
-import type { SketchEditor } from '../sketch-editor';
+import type { SeenSketch, SketchEditor } from '../sketch-editor';
 import type { CurveHit, PointHit } from '../types';
 
 /** Takes points of a sketch to the world. */
@@ -16,7 +16,7 @@ export const planeMatrix = (plane: PlaneFrame): Matrix4 =>
     .setPosition(...plane.o);
 
 /** Maps points of the sketch to page pixels and their depth. Good until the view moves. */
-export function toPage(s: SketchEditor): (p: ArrayLike<number>) => Vec3 {
+export function toPage(s: Pick<SeenSketch, 'plane' | 'v'>): (p: ArrayLike<number>) => Vec3 {
   const { left, top } = s.v.renderer.domElement.getBoundingClientRect();
   const project = projector(s.v, planeMatrix(s.plane!));
   return p => {
@@ -27,10 +27,10 @@ export function toPage(s: SketchEditor): (p: ArrayLike<number>) => Vec3 {
   };
 }
 
-const scr = (s: SketchEditor, p: Vec2): Vec3 => toPage(s)(p);
+const scr = (s: SeenSketch, p: Vec2): Vec3 => toPage(s)(p);
 
 /** The point of the sketch plane under a pixel; null when its ray misses the plane. */
-export function localAt(s: SketchEditor, x: number, y: number): Vec2 | null {
+export function localAt(s: Pick<SeenSketch, 'plane' | 'v'>, x: number, y: number): Vec2 | null {
   const { plane } = s;
   if (!plane) return null;
   const { origin, direction } = s.v.setRay(x, y);
@@ -49,7 +49,7 @@ interface SketchPoint {
 }
 
 /** The origin, then the named points of every curve. */
-export function allPoints(s: SketchEditor, except?: Set<string>): SketchPoint[] {
+export function allPoints(s: Pick<SeenSketch, 'ents'>, except?: Set<string>): SketchPoint[] {
   const points: SketchPoint[] = [{ ref: { e: 'O', k: 'p' }, p: [0, 0] }];
   for (const e of s.ents) {
     if (except?.has(e.id)) continue;
@@ -59,7 +59,7 @@ export function allPoints(s: SketchEditor, except?: Set<string>): SketchPoint[] 
 }
 
 export function pointAt(
-  s: SketchEditor,
+  s: SeenSketch,
   x: number,
   y: number,
   reach = 9,
@@ -76,7 +76,7 @@ export function pointAt(
 }
 
 export function curveAt(
-  s: SketchEditor,
+  s: SeenSketch,
   x: number,
   y: number,
   reach = 8,
@@ -96,7 +96,7 @@ export function curveAt(
 export const REACH = 8;
 
 /** The point that a click means. The centre of a small circle leaves the clicks on its line to the circle. */
-export function pointUnder(s: SketchEditor, x: number, y: number): PointHit | null {
+export function pointUnder(s: SeenSketch, x: number, y: number): PointHit | null {
   const point = pointAt(s, x, y, REACH);
   const curve = point && curveAt(s, x, y, point.d);
   const centre = curve && s.E(curve.id)!.c;
@@ -104,7 +104,7 @@ export function pointUnder(s: SketchEditor, x: number, y: number): PointHit | nu
 }
 
 /** What a click would select: the point under it, else the curve. */
-export function keyAt(s: SketchEditor, x: number, y: number): string | null {
+export function keyAt(s: SeenSketch, x: number, y: number): string | null {
   const point = pointUnder(s, x, y);
   return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
 }
@@ -134,8 +134,12 @@ export function sampled(e: SketchEntity): Vec2[] {
 }
 
 /** Whether a place of the page is on the square that switches a chain between lines and arcs. */
-export function onHandle(s: SketchEditor, x: number, y: number): boolean {
+export function onHandle(
+  s: SeenSketch & Pick<SketchEditor, 'tool' | 'handlePos'>,
+  x: number,
+  y: number,
+): boolean {
   if (s.tool !== 'line' || !s.handlePos) return false;
-  const [hx, hy] = scr(s, s.handlePos as Vec2);
+  const [hx, hy] = scr(s, s.handlePos);
   return Math.abs(x - hx) <= 28 && Math.abs(y - hy) <= 28;
 }

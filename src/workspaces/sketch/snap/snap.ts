@@ -2,14 +2,16 @@
 import type { Vec2 } from '../../../base/vec';
 import { entPt, nearestOn } from '../../../engine/sketchcore';
 import { gridStep } from '../grid';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making, SeenSketch, SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { curveAt, localAt, pointAt, toPage } from './hits';
 
 /** Pixels within which each kind catches the pointer. */
 const REACH = { point: 10, mid: 8, curve: 7, align: 7 };
 
-export function snap(s: SketchEditor, x: number, y: number): SnapResult | null {
+type Snapping = Making & Pick<SketchEditor, 'snapGrid' | 'inferPts'>;
+
+export function snap(s: Snapping, x: number, y: number): SnapResult | null {
   const raw = localAt(s, x, y);
   if (!raw) return null;
   const point = pointAt(s, x, y, REACH.point);
@@ -22,7 +24,7 @@ export function snap(s: SketchEditor, x: number, y: number): SnapResult | null {
   return freePoint(s, raw);
 }
 
-function midpointAt(s: SketchEditor, x: number, y: number): SnapResult | null {
+function midpointAt(s: SeenSketch, x: number, y: number): SnapResult | null {
   const page = toPage(s);
   for (const e of s.ents) {
     if (e.t !== 'line') continue;
@@ -33,7 +35,7 @@ function midpointAt(s: SketchEditor, x: number, y: number): SnapResult | null {
   return null;
 }
 
-function freePoint(s: SketchEditor, raw: Vec2): SnapResult {
+function freePoint(s: Snapping, raw: Vec2): SnapResult {
   const half = gridStep(s) / 2;
   const onGrid = (v: number) => Math.round(v / half) * half + 0; // no negative zero
   const p: Vec2 = s.snapGrid ? [onGrid(raw[0]), onGrid(raw[1])] : [...raw];
@@ -55,7 +57,7 @@ function freePoint(s: SketchEditor, raw: Vec2): SnapResult {
 }
 
 /** Remembers a point that the pointer passed over, so that new points align with it. */
-export function rememberInfer(s: SketchEditor, p: Vec2): void {
+export function rememberInfer(s: Pick<SketchEditor, 'inferPts'>, p: Vec2): void {
   const same = (q: Vec2) => Math.abs(q[0] - p[0]) <= 1e-9 && Math.abs(q[1] - p[1]) <= 1e-9;
   if (!s.inferPts.some(same)) s.inferPts = [p, ...s.inferPts].slice(0, 3);
 }

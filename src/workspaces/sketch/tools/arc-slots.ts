@@ -4,13 +4,13 @@ import { dist } from '../../../base/vec2';
 import type { ArcEntity } from '../../../engine/sketchcore';
 import { typedSize } from '../live';
 import { circle, construction, line, makeArcSlot, type NewConstraint, ref, snapTies } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { arcAbout, arcThrough, endTies, ofDirection } from './arcs';
 import { addShapeTool, TINY } from './place';
 
 /** The slot about an arc with the pointer at `p`; null when it has no width or would close over its centre. */
-function slotAlong(s: SketchEditor, arc: ArcEntity, p: Vec2) {
+function slotAlong(s: Making, arc: ArcEntity, p: Vec2) {
   const w = typedSize(s) ?? 2 * Math.abs(dist(p, arc.c) - arc.r);
   return w < TINY || w / 2 >= arc.r - TINY ? null : makeArcSlot(arc, w);
 }

@@ -4,7 +4,7 @@ import { add, dist, sub } from '../../../base/vec2';
 import { entPt, redundant, type SketchPointRef } from '../../../engine/sketchcore';
 import { hideInline, isTyped, lineEnd, liveInputs } from '../live';
 import { line, type NewConstraint, point, ref, snapTies, tangentArc, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making, SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { dropClicks } from '../new-shape';
 import { addShape, addShapeTool, awaitClick, takeBack, TINY } from './place';
@@ -18,7 +18,7 @@ function levelOrUpright(e: { id: string; a: Vec2; b: Vec2 }): NewConstraint[] {
   return Math.abs(e.b[0] - e.a[0]) < 1e-9 ? [tie('vertical', [ref(e)])] : [];
 }
 
-function linePiece(s: SketchEditor, [first, click]: SnapResult[]): Piece | null {
+function linePiece(s: Making, [first, click]: SnapResult[]): Piece | null {
   const end = lineEnd(s, first.p, click.p);
   if (dist(end, first.p) < TINY) return null;
   const made = line(first.p, end);
@@ -66,7 +66,7 @@ function goOn(s: SketchEditor, { ents: [{ id }], end }: Piece): void {
 }
 
 /** Whether the piece ends where its chain began. It is then tied to that point, also when values were typed. */
-function closeChain(s: SketchEditor, piece: Piece): boolean {
+function closeChain(s: Making, piece: Piece): boolean {
   const { chain } = s.making;
   const first = chain && s.E(chain.first);
   const end = entPt(piece.ents[0], piece.end.k)!;
@@ -96,7 +96,7 @@ addTool('line', {
 });
 
 /** The two ends of a line about its middle. */
-function aboutMiddle(s: SketchEditor, middle: Vec2, p: Vec2): [Vec2, Vec2] {
+function aboutMiddle(s: Making, middle: Vec2, p: Vec2): [Vec2, Vec2] {
   const end = lineEnd(s, middle, p, true);
   return [add(middle, sub(middle, end)), end];
 }

@@ -6,7 +6,7 @@ import type { SketchEntity } from '../../../engine/sketchcore';
 import { cid } from '../edit';
 import { hideInline, liveInputs } from '../live';
 import type { Shape } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { EditedSketch, Making, SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { addTool } from './table';
 import { dropClicks } from '../new-shape';
@@ -18,9 +18,9 @@ export const TINY = 1e-6;
 export interface ShapeTool {
   clicks: number;
   /** Null when the shape would have no size: the last click is then taken back. */
-  make(s: SketchEditor, clicks: SnapResult[]): Shape | null;
+  make(s: Making, clicks: SnapResult[]): Shape | null;
   /** The shape with the pointer at `p`. */
-  preview?(s: SketchEditor, clicks: Vec2[], p: Vec2): SketchEntity[];
+  preview?(s: Making, clicks: Vec2[], p: Vec2): SketchEntity[];
 }
 
 export function addShapeTool(id: string, tool: ShapeTool): void {
@@ -47,12 +47,12 @@ export function awaitClick(s: SketchEditor): void {
   liveInputs(s);
 }
 
-export function takeBack(s: SketchEditor): void {
+export function takeBack(s: Pick<SketchEditor, 'clicks' | 'render'>): void {
   s.clicks.pop();
   s.render();
 }
 
-export function addShape(s: SketchEditor, { ents, cons }: Shape): void {
+export function addShape(s: EditedSketch, { ents, cons }: Shape): void {
   s.push();
   s.ents.push(...ents);
   s.cons.push(...cons.map(c => ({ ...c, id: cid() })));

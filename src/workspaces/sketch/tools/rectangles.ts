@@ -15,14 +15,14 @@ import {
   snapTies,
   tie,
 } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making } from '../sketch-editor';
 import { addShapeTool, TINY } from './place';
 import { typedLength } from './typed';
 
 const hasSize = (a: Vec2, b: Vec2): boolean => Math.abs(b[0] - a[0]) >= TINY && Math.abs(b[1] - a[1]) >= TINY;
 
 /** Typed width and height drive the first two sides. */
-const typedSides = (s: SketchEditor, sides: LineEntity[]): NewConstraint[] =>
+const typedSides = (s: Making, sides: LineEntity[]): NewConstraint[] =>
   [0, 1].flatMap(i => typedLength(s, sides[i], i, sides[3].a));
 
 const upright = (a: Vec2, b: Vec2): RectEntity => ({ id: nid(), t: 'rect', a, b });

@@ -4,7 +4,7 @@ import { add, dot, mul, sub, unit } from '../../../base/vec2';
 import { distPtLine } from '../../../engine/sketchcore';
 import { typedSize } from '../live';
 import { construction, line, makeSlot, point, ref, type Shape, snapTies, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { addShapeTool, TINY } from './place';
 import { typedRadius } from './typed';
@@ -15,12 +15,12 @@ interface SlotWay {
   /** The centres of the end arcs of a slot of width `w`. */
   centres(a: Vec2, b: Vec2, w: number): [Vec2, Vec2];
   /** What the clicks and a typed width add to the bare slot. */
-  more(s: SketchEditor, clicks: SnapResult[], parts: Slot['parts']): Shape;
+  more(s: Making, clicks: SnapResult[], parts: Slot['parts']): Shape;
   showsLine?: boolean;
 }
 
 function addSlot(id: string, { centres, more, showsLine }: SlotWay): void {
-  const slotTo = (s: SketchEditor, [a, b]: Vec2[], p: Vec2): Slot | null => {
+  const slotTo = (s: Making, [a, b]: Vec2[], p: Vec2): Slot | null => {
     const w = typedSize(s) ?? 2 * Math.abs(distPtLine(p, { a, b }));
     const [from, to] = centres(a, b, w);
     // Wider than it is long, an overall slot would have its ends change places.

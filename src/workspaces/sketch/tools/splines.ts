@@ -4,7 +4,7 @@ import { dist } from '../../../base/vec2';
 import { nid, type SketchEntity, type SplineEntity } from '../../../engine/sketchcore';
 import { construction, line, ref, snapTies } from '../shapes';
 import { dropClicks } from '../new-shape';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making, SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { finishShape, TINY } from './place';
 import { addTool } from './table';
@@ -18,7 +18,7 @@ const spline = (t: SplineEntity['t'], pts: Vec2[], closed = false): SplineEntity
   closed,
 });
 
-function closes(s: SketchEditor, { ref: at, p }: SnapResult): boolean {
+function closes(s: Making, { ref: at, p }: SnapResult): boolean {
   const [first] = s.clicks;
   if (s.clicks.length < 3) return false;
   if (at && first.ref && at.e === first.ref.e && at.k === first.ref.k) return true;

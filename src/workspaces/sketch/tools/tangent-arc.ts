@@ -4,7 +4,7 @@ import { endDirection, entPt, pointKeys, type SketchPointRef } from '../../../en
 import { toast } from '../../../ui/messages';
 import { isInside } from '../constraints/rules';
 import { ref, type Shape, snapTies, tangentArc, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Sketch } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { awaitClick, finishShape, takeBack, TINY } from './place';
 import { addTool } from './table';
@@ -13,7 +13,7 @@ import { addTool } from './table';
 export type Piece = Shape & { end: SketchPointRef };
 
 /** The arc from the end that was clicked first, or that the chain has come to. */
-export function tangentPiece(s: SketchEditor, [first, click]: SnapResult[]): Piece | null {
+export function tangentPiece(s: Sketch, [first, click]: SnapResult[]): Piece | null {
   const from = first.chainRef ?? first.ref!;
   const found = tangentArc(s.ents, from, first.p, click.p);
   if (!found) return null;
@@ -31,7 +31,7 @@ export function tangentPiece(s: SketchEditor, [first, click]: SnapResult[]): Pie
 }
 
 /** The end of a line or an arc that was clicked. The origin or another point may lie over it. */
-function endUnder(s: SketchEditor, { ref: clicked, p }: SnapResult): SketchPointRef | undefined {
+function endUnder(s: Sketch, { ref: clicked, p }: SnapResult): SketchPointRef | undefined {
   if (!clicked) return undefined;
   const ends = s.ents.flatMap(e =>
     pointKeys(e).flatMap(k => (endDirection(e, k) && dist(entPt(e, k)!, p) < TINY ? [ref(e, k)] : [])),

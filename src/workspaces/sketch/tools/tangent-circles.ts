@@ -4,14 +4,14 @@ import { type LineEntity, tangentCircle2, tangentCircle3 } from '../../../engine
 import { toast } from '../../../ui/messages';
 import { typedSize } from '../live';
 import { circle, ref, type Shape, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making, SketchEditor } from '../sketch-editor';
 import { curveAt } from '../snap/hits';
 import { awaitClick, finishShape, takeBack } from './place';
 import { addTool } from './table';
 import { typedDiameter } from './typed';
 
 /** The lines clicked so far. */
-const linesOf = (s: SketchEditor): LineEntity[] =>
+const linesOf = (s: Making): LineEntity[] =>
   s.clicks.flatMap(({ on }) => {
     const e = on && s.E(on);
     return e && e.t === 'line' ? [e] : [];
@@ -40,7 +40,7 @@ function touching(
   return { made, ents: [made], cons: lines.map(e => tie('tangent', [ref(made), ref(e)])) };
 }
 
-const between = (s: SketchEditor, [l1, l2]: LineEntity[], p: Vec2) =>
+const between = (s: Making, [l1, l2]: LineEntity[], p: Vec2) =>
   tangentCircle2(l1, l2, p, (typedSize(s) ?? 0) / 2);
 
 addTool('circlet', {

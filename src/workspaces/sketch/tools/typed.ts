@@ -13,7 +13,7 @@ import {
 } from '../../../engine/sketchcore';
 import { typedSize } from '../live';
 import { type NewConstraint, ref, tie } from '../shapes';
-import type { SketchEditor } from '../sketch-editor';
+import type { Making } from '../sketch-editor';
 
 /** Pixels between a shape and the label of its size. */
 const ASIDE = 34;
@@ -25,12 +25,7 @@ export function typedAs(v: number, text = ''): { v: number; expr?: string } {
 }
 
 /** The label stands to the right of the line's way, unless the shape is known to lie there. */
-export function typedLength(
-  s: SketchEditor,
-  e: LineEntity,
-  field = 0,
-  inside?: Vec2 | null,
-): NewConstraint[] {
+export function typedLength(s: Making, e: LineEntity, field = 0, inside?: Vec2 | null): NewConstraint[] {
   const v = typedSize(s, field);
   if (!v) return [];
   const middle = entPt(e, 'm')!;
@@ -39,7 +34,7 @@ export function typedLength(
   return [tie('len', [ref(e)], { ...typedAs(v, s.making.typed[field]!.text), lp: add(middle, out) })];
 }
 
-export function typedDiameter(s: SketchEditor, e: CircleEntity): NewConstraint[] {
+export function typedDiameter(s: Making, e: CircleEntity): NewConstraint[] {
   const v = typedSize(s);
   if (!v) return [];
   const lp = polar(e.c, e.r + ASIDE * s.v.pixelSize(), Math.PI / 4);
@@ -47,7 +42,7 @@ export function typedDiameter(s: SketchEditor, e: CircleEntity): NewConstraint[]
 }
 
 /** Half the typed width, on the round end of a shape. */
-export function typedRadius(s: SketchEditor, e: ArcEntity): NewConstraint[] {
+export function typedRadius(s: Making, e: ArcEntity): NewConstraint[] {
   const width = typedSize(s);
   if (!width) return [];
   const out = unit(sub(arcMid({ e }), e.c));
