@@ -8,13 +8,21 @@ import { oc } from './runtime/kernel';
 import { patchBounds, volume } from './measure';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
-import { scoped } from './runtime/scope';
+import { withPatience } from './runtime/patience';
+import { type Keep, scoped } from './runtime/scope';
 import { runsThroughTip, surfaceType } from './surfaces';
-import { facesOf, isKind, solidsOf, unpack, wrap } from './topology';
+import { edgesOf, facesOf, isKind, solidsOf, unpack, wrap } from './topology';
 
 /** What fails at any size. */
 export const APART =
   'These edges do not fit together at a corner — pick all edges that meet there, or take them one after the other';
+
+/**
+ * Where rounds do not fit, the kernel may look for them for ever, or find something that it can never check.
+ * What succeeds needs half of this patience at the most, and mostly far less.
+ */
+const patiently = <T>(shape: KernelShape, work: (keep: Keep) => T): T =>
+  withPatience(50_000 + 2000 * edgesOf(shape).length, () => scoped(work));
 
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
@@ -22,7 +30,7 @@ export const fillet = (
   edges: readonly KernelShape[],
   radius: number | [number, number],
 ): KernelShape =>
-  scoped(keep => {
+  patiently(shape, keep => {
     const k = oc();
     const builder = keep(new k.BRepFilletAPI_MakeFillet(shape.wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational));
     for (const edge of edges)
@@ -42,7 +50,7 @@ export interface ChamferEdge {
 }
 
 export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
-  scoped(keep => {
+  patiently(shape, keep => {
     const k = oc();
     const builder = keep(new k.BRepFilletAPI_MakeChamfer(shape.wrapped));
     for (const { edge, distance, other, face } of edges)

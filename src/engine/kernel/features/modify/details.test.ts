@@ -112,6 +112,15 @@ describe('edges', () => {
     expect([volumes[0], warning]).toEqual([expect.closeTo(980, 2), expect.stringMatching('1 of the picked')]);
   });
 
+  test('where the kernel would look for rounds without end it is broken off, and works on', () => {
+    const block = { id: 'b', type: 'box', w: 36.16, d: 46, h: 36.35 };
+    const bore = { id: 'c', type: 'cylinder', radius: 9.77, height: 34.54, at: [5.2, -11.05, 23.44], dir: [1, 0, 0], op: 'cut' }; // biome-ignore format: a record
+    const round = (radius: number) =>
+      built(block, bore, { id: 'f', type: 'fillet', edges: { select: 'all' }, radius });
+    expect(() => round(2.66)).toThrow('No end is in sight');
+    expect(round(1).volumes[0]).toBeCloseTo(56_499.764, 2);
+  });
+
   test('round bodies without edges keep no others from theirs', () => {
     const post = { id: 'a', type: 'cylinder', radius: 2, height: 5, at: [-9, 0, 0] };
     const { volumes } = built(post, cube, {

@@ -13,6 +13,7 @@ import {
   orElse,
   partsOf,
   pointOnEdge,
+  TookTooLong,
 } from '../../occt';
 import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
@@ -135,11 +136,15 @@ function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): n
   return dot(normalAt(a, p), normalAt(b, p));
 }
 
+const ENDLESS =
+  'No end is in sight with all these edges at once — try a smaller size, or take them one after the other';
+
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
 const withRoom = (size: number, make: (size: number) => KernelShape): KernelShape =>
   orElse(
     () => make(size),
     failure => {
+      if (failure instanceof TookTooLong) throw new Error(ENDLESS);
       const made = attempt(() => make(size * (1 - 2e-6)));
       if (made) return made;
       // Where a tiny size fails as well, a smaller one is no help.

@@ -4,6 +4,7 @@ import * as R from 'replicad';
 import opencascade, { type OpenCascadeInstance } from 'replicad-opencascadejs';
 import { guardCalls, type Life } from './guard';
 import { letDeleteFreeAll } from './memory';
+import { learnPatience } from './patience';
 
 /** True once shapes can be made. */
 export let kernelReady = false;
@@ -45,6 +46,7 @@ async function start(): Promise<void> {
     opencascade({ instantiateWasm, print: () => undefined }).then(resolve, reject);
   });
   letDeleteFreeAll(kernel, functions!, own);
+  learnPatience(kernel, functions!);
   R.setOC(kernel);
   life = own;
 }

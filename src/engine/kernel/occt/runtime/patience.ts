@@ -1,0 +1,63 @@
+// Some calls into the kernel would never end, and nothing but the end of the page stops them. Whatever
+// the kernel does, though, it keeps asking for memory, and its allocator calls a function at every so
+// many requests if there is one. This one counts those calls, and breaks off what takes too many. They
+// are counted rather than timed, so that a design builds alike on every machine.
+
+/** Where this build of the kernel has what is needed. Another build has another number of functions. */
+const PLACES = {
+  functions: 28601,
+  /** A function that has run at the kernel's start and never will again; its place is taken over. */
+  spare: 185,
+  /** The allocator's function to call, 0 for none. */
+  callback: 3_163_628,
+  /** The address of the address of its counters; the third word says that the function is running. */
+  heap: 3_087_468,
+};
+
+// Takes a function from outside and hands it out as one of the kernel's kind: (i32, i64, i32) -> ().
+const ADAPTER = new Uint8Array([
+  ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
+  ...[1, 7, 1, 0x60, 3, 0x7f, 0x7e, 0x7f, 0],
+  ...[2, 7, 1, 1, 0x6b, 1, 0x66, 0, 0],
+  ...[7, 5, 1, 1, 0x66, 0, 0],
+]);
+
+/** The kernel was broken off, and is as good as before. */
+export class TookTooLong extends Error {}
+
+let memory: WebAssembly.Memory | undefined;
+let left = 0;
+
+/** For each new kernel. `functions` is its own table of functions. */
+export function learnPatience(
+  kernel: { wasmMemory: WebAssembly.Memory },
+  functions: WebAssembly.Table,
+): void {
+  if (functions.length !== PLACES.functions) return;
+  memory = kernel.wasmMemory;
+  const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
+  functions.set(PLACES.spare, adapter.exports.f);
+}
+
+/** Breaks the kernel off after `calls`: it makes about 100,000 of them in a second. */
+export function withPatience<T>(calls: number, work: () => T): T {
+  left = calls;
+  setCallback(PLACES.spare);
+  try {
+    return work();
+  } finally {
+    setCallback(0);
+  }
+}
+
+function setCallback(place: number): void {
+  if (memory) new Uint32Array(memory.buffer)[PLACES.callback >> 2] = place;
+}
+
+function count(): void {
+  if (left-- > 0) return;
+  const words = new Uint32Array(memory!.buffer);
+  const counters = words[words[PLACES.heap >> 2] >> 2];
+  words[(counters >> 2) + 2] = 0;
+  throw new TookTooLong('the kernel was broken off');
+}
