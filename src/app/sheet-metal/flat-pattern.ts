@@ -3,7 +3,7 @@ import { safeName } from '../../base/file-names';
 import { sub, type Vec3 } from '../../base/vec';
 import { bodyInfo, regenerate } from '../../engine/kernel';
 import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
-import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
+import type { BodyRecord, FeatureRecord, RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
@@ -11,6 +11,7 @@ import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands';
 import { flatPatternDxf } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
+import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { activeFeatures } from '../document/timeline';
 import { markChanged } from '../document/title';
@@ -31,7 +32,8 @@ export function enterFlatPattern(fields: Partial<FlatPatternEntry> = {}): void {
     toast('Make a sheet metal body first (Flange on a sketch profile, or Convert to Sheet Metal)');
     return;
   }
-  const sheet = A.features.some(f => f.type === 'converttosm') ? sheetOf(regenerateFlat()) : undefined;
+  const isConverted = A.features.some(f => f.type === 'converttosm');
+  const sheet = isConverted ? sheetOf(regenerateFlat(), fields.face?.body) : undefined;
   if (sheet && isStillFolded(sheet)) {
     toast(STILL_FOLDED, 'err');
     return;
@@ -75,7 +77,11 @@ export function regenerateFlat(): RegenResult {
   return regenerate(features, features.length, { ...options, flat: 'all', folded });
 }
 
-const sheetOf = ({ bodies }: RegenResult) => bodies.find(body => body.sm) ?? bodies.at(0);
+/** That of the face that was picked, else the first. */
+function sheetOf({ bodies }: RegenResult, picked = A.flatPatterns[0]?.face?.body) {
+  const sheets = bodies.filter(body => body.sm);
+  return sheets.find(({ key }) => key === picked) ?? sheets.at(0) ?? bodies.at(0);
+}
 
 function outlineOf(result: RegenResult): FlatOutline | null {
   const body = sheetOf(result);
@@ -113,6 +119,15 @@ export function sayWhatIsMissing(result: RegenResult): void {
   if (text) toast(text, 'err', Math.max(2600, 50 * text.length));
 }
 
+/** A file holds one sheet. */
+function sayWhichSheet(result: RegenResult, written: BodyRecord): void {
+  const others = result.bodies.filter(body => body.sm && body !== written).map(bodyName);
+  if (others.length)
+    toast(
+      `This is ${bodyName(written)} alone — for ${others.join(', ')}, pick a face with Create Flat Pattern`,
+    );
+}
+
 export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
   const result = A.flatResult ?? regenerateFlat();
   const body = sheetOf(result);
@@ -127,6 +142,7 @@ export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
     : await orSay(writeFile(`${name}.dxf`, text, [{ name: 'DXF', extensions: ['dxf'] }]));
   if (!path) return;
   if (!asDwg) toast('Flat pattern exported as DXF (outline on layer 0, bend lines on layer BEND)');
+  sayWhichSheet(result, body);
   sayWhatIsMissing(result);
 }
 
@@ -138,12 +154,13 @@ function flatPattern() {
   A.flatPatterns[0] ??= { name: 'Flat Pattern', face: null };
   const { min, max, size } = bodyInfo(body);
   const outline = flatOutline(body, result.bendLines);
+  sayWhichSheet(result, body);
   sayWhatIsMissing(result);
   return {
     min,
     max,
     size,
-    bendLines: result.bendLines.map(({ a, b }) => ({ a, b })),
+    bendLines: result.bendLines.filter(line => line.body === body.key).map(({ a, b }) => ({ a, b })),
     outline: outline?.entities.filter(e => e.layer !== 'BEND') ?? [],
     dxf: outline && exportDXF(outline),
   };

@@ -5,8 +5,8 @@ import { A, addState } from '../state';
 
 export interface FlatPatternEntry {
   name: string;
-  /** The stationary face, as it was picked. */
-  face?: { p: Vec3; n?: Vec3 } | null;
+  /** The stationary face, as it was picked. Its body is the sheet that is written and told to scripts. */
+  face?: { p: Vec3; n?: Vec3; body?: string | null } | null;
 }
 
 declare module '../state' {

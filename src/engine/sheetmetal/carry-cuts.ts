@@ -6,7 +6,7 @@ import { attempt, bboxOverlap, common, cut, isValid, moved, solidsOf, volOf } fr
 import type { BodyRecord, KernelShape } from '../kernel/types';
 import { bendSolid } from './bend-solids';
 import { rimPoints } from './extent';
-import { frameAt, type Hinge, motionAt, placeOf } from './fold-maps';
+import { frameAt, type Hinge, hingesIn, motionAt, placeOf } from './fold-maps';
 import { type Removed, volumeOfAll } from './removed';
 import type { BendRecord } from './types';
 import { sayUnlike } from './unlike';
@@ -18,7 +18,8 @@ export function carryCuts(removed: Removed, bodies: BodyRecord[], hinges: Hinge[
   for (const body of bodies) {
     const solids = removed.get(body.key);
     if (!solids) continue;
-    const tools = solids.map(solid => toolsFor(solid, hinges));
+    const own = hingesIn(hinges, body.key);
+    const tools = solids.map(solid => toolsFor(solid, own));
     const wanted = tools.reduce((sum, { volume }) => sum + volume, 0);
     const rest = cutSoundly(
       body.shape,

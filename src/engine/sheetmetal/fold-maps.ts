@@ -58,6 +58,10 @@ export function hingesOf(from: BendRecord[], to: BendRecord[]): Hinge[] {
   });
 }
 
+/** Those of one sheet: another that stands close by is none of its business. */
+export const hingesIn = (hinges: Hinge[], body: string): Hinge[] =>
+  hinges.filter(({ from }) => from.body === body);
+
 /** A point's place in the zone of a bend, or in the leg behind it. */
 export interface Place extends Hinge {
   inZone: boolean;
@@ -103,12 +107,18 @@ export function carriedPoint(p: Vec3, hinges: Hinge[]): Vec3 {
   return place ? foldPoint(place.at, place.to) : p;
 }
 
+/** How far round the bend a place lies. */
+const turnAt = ({ from, at, inZone }: Place): number =>
+  inZone ? ((at[0] - from.xc) / from.BA) * from.theta : from.theta;
+
+/** Square to the sheet at a place. */
+export const normalAtPlace = (place: Place): Vec3 => frameAt(place.from, turnAt(place)).n;
+
 /** The rigid motion of the sheet at a place. */
 export function motionAt(place: Place | undefined): Mat4 {
   if (!place) return m4I();
-  const { from, to, at, inZone } = place;
-  const phi = inZone ? ((at[0] - from.xc) / from.BA) * from.theta : from.theta;
-  return motionBetween(frameAt(from, phi), frameAt(to, phi));
+  const phi = turnAt(place);
+  return motionBetween(frameAt(place.from, phi), frameAt(place.to, phi));
 }
 
 export function motionBetween(from: BendFrame, to: BendFrame): Mat4 {
@@ -134,7 +144,8 @@ export const movedBend = (bend: BendRecord, m: Mat4): BendRecord => ({
 });
 
 /** A bend that was made on a sheet, at its place on the same sheet lying otherwise. */
-export function carriedBend(bend: BendRecord, hinges: Hinge[]): BendRecord {
+export function carriedBend(bend: BendRecord, all: Hinge[]): BendRecord {
+  const hinges = hingesIn(all, bend.body);
   const { a, b, t, edge, xc } = bend;
   const motion = (s: number) =>
     motionAt(placeOf(inFrame(bend, [(edge ? 0 : xc) - 2 * ON, -t / 2, s]), hinges));

@@ -1,9 +1,9 @@
 // A record with its picks and planes where they lie once the bends of the sheet lie otherwise.
-import { m4Pt, near3, type Vec3 } from '../../base/vec';
+import { dot, m4Pt, near3, type Vec3 } from '../../base/vec';
 import { toWorld } from '../kernel/planes';
 import type { FeatureRecord, PlaneFrame, SketchFeature } from '../kernel/types';
 import { polyOf } from '../sketchcore';
-import { carriedPoint, type Hinge, motionAt, placeOf, turned } from './fold-maps';
+import { carriedPoint, type Hinge, motionAt, normalAtPlace, placeOf, turned } from './fold-maps';
 import type { Step } from './types';
 
 const isPoint = (v: unknown): v is Vec3 =>
@@ -41,9 +41,13 @@ function mappedSketch(f: SketchFeature, { plane }: Step, hinges: Hinge[]): Sketc
   if (!plane || typeof f.plane === 'string' || !f.plane?.o || f.plane.ref) return f;
   const [drawn] = (f.entities ?? []).filter(e => !e.cons).flatMap(e => polyOf(e));
   const picked = placeOf(plane.face?.p ?? plane.o, hinges);
+  const places = [drawn && placeOf(toWorld(plane, drawn), hinges), picked];
+  // A plane that only passes through a wall has nothing to do with it.
+  const along = places.find(place => place && Math.abs(dot(normalAtPlace(place), plane.n)) > 0.999);
+  const onRim = plane.face && picked;
+  const place = along ?? (onRim || undefined);
   // On the flat sheet one face holds every flange, so the click on it tells nothing.
-  const place = (drawn && placeOf(toWorld(plane, drawn), hinges)) ?? (picked?.from.flat ? undefined : picked);
-  const m = motionAt(place);
+  const m = motionAt(place === picked && picked?.from.flat ? undefined : place);
   const carried: PlaneFrame = { o: m4Pt(m, plane.o), x: turned(m, plane.x), n: turned(m, plane.n) };
   return { ...f, plane: carried };
 }

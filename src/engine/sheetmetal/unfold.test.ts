@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { dist, type Vec3 } from '../../base/vec';
-import { distanceTo } from '../kernel/occt';
+import { bounds, distanceTo, volume } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { flatOutline } from './flat-outline';
 import { carriedPoint, hingesOf } from './fold-maps';
@@ -107,6 +107,21 @@ describe('the flat pattern', () => {
     expect(drill.c[0] - Math.min(...corners.map(p => p[0]))).toBeCloseTo(10, 4);
     // In the design's own x and y, as the bend lines are.
     expect(drill.c.map(v => Number(v.toFixed(4)))).toEqual([10, 12]);
+  });
+
+  test('leaves another sheet alone whose outline runs through a wall', () => {
+    const level = { o: [0, 0, 8], x: [1, 0, 0], n: [0, 0, 1] };
+    const lid = [
+      sketch('t', level, { t: 'rect', a: [103, 10], b: [150, 50] }),
+      { id: 'lid', type: 'flange', sketch: 't' },
+      flange('g', [[150, 30, 10.5]]),
+      { id: 'x', type: 'box', w: 6, d: 6, h: 9, at: [103, 30, 5], op: 'cut', targets: ['lid'] },
+    ];
+    const { bodies, warnings } = flat([...channel, ...lid]);
+    expect(warnings).toEqual({});
+    const [min, max] = bounds(bodies[1].shape);
+    expect([min[2], max[2], max[0]].map(v => Number(v.toFixed(3)))).toEqual([8, 10.5, 160.655]);
+    expect(volume(bodies[1].shape)).toBeCloseTo(2.5 * (40 * 57.655 - 3 * 6), 1);
   });
 
   test('follows a sheet that was moved, and the bends of a contour', () => {

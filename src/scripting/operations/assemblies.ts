@@ -11,9 +11,13 @@ const find = (kit: Kit, type: string, name: unknown): FeatureRecord | undefined 
   kit.A.features.find(f => f.type === type && (f.id === idOf(name) || f.name === name));
 
 function component(kit: Kit, name: unknown): string {
-  const found = find(kit, 'component', name);
-  if (!found) throw new Error(`Unknown component ${name}`);
-  return found.id;
+  const made = find(kit, 'component', name) ?? find(kit, 'insertcomp', name);
+  if (made) return made.id;
+  // Copies have no record of their own.
+  kit.ensure();
+  const copy = kit.A.result.comps.list.find(comp => comp.id === idOf(name) || comp.name === name);
+  if (!copy) throw new Error(`Unknown component ${name}`);
+  return copy.id;
 }
 
 const joint = (kit: Kit, name: unknown) => find(kit, 'joint', name);

@@ -122,7 +122,7 @@ const flatpattern = command<{ face: FaceItem[] }>({
     if (!face) setDialogError('Pick the stationary face');
     else {
       closeCommand(false);
-      enterFlatPattern({ face: { p: face.point, n: face.normal } });
+      enterFlatPattern({ face: { p: face.point, n: face.normal, body: face.body } });
     }
     return false;
   },
