@@ -74,11 +74,13 @@ const SKETCH = `{ id: 'sk1', type: 'sketch', name: 'Sketch1', plane: 'XY', const
   entities: [{ id: 'a', t: 'line', a: [0, 1e-8], b: [30, 0] }] }`;
 
 test('a sketch that was only looked at leaves the design as it was', async () => {
-  await run(`A.features = [${SKETCH}]; rebuild()`);
+  // The first sketch that is entered after the start.
+  await run(`A.sketcher.entered = null; A.features = [${SKETCH}]; rebuild()`);
   const before = await run('JSON.stringify(A.features)');
   await page.click('#strip .chip', { count: 2 });
   await frames();
   expect(await page.$$eval('#labels .dimlabel', labels => labels.map(l => l.textContent))).toEqual(['30']);
+  expect(await run('A.viewer.projection')).toBe('orthographic');
   await tool('finish');
   expect(await run('[A.history.length, A.dirty, document.title]')).toEqual([0, false, 'Untitled - Kelderon']);
   expect(await run('JSON.stringify(A.features)')).toBe(before);

@@ -38,7 +38,7 @@ export function enter(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFea
   rebuild();
   turnToPlane(s);
   s.analyze();
-  s.entered = { ents: structuredClone(s.ents), cons: structuredClone(s.cons) };
+  noteEntered(s);
   setTool(s, feature ? 'select' : 'line');
 }
 
@@ -48,6 +48,7 @@ function takeCopies(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeatu
   s.ents = structuredClone(feature?.entities ?? []);
   s.cons = structuredClone(feature?.constraints ?? []);
   for (const e of s.ents) e.id ||= nid();
+  noteEntered(s);
   s.hist = [];
   s.fut = [];
   s.sel.clear();
@@ -55,6 +56,11 @@ function takeCopies(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeatu
   dropClicks(s);
   s.inferPts = [];
   s.cur = s.cursor = s.down = s.newId = null;
+}
+
+/** What counts as changed is told from here on; entering already asks for it. */
+function noteEntered(s: SketchEditor): void {
+  s.entered = { ents: structuredClone(s.ents), cons: structuredClone(s.cons) };
 }
 
 function turnToPlane(s: SketchEditor): void {
