@@ -107,3 +107,18 @@ test('in every window', async () => {
     ]),
   );
 });
+
+test.each([
+  ['steps', '[id=incdist]', '4', 'stays'],
+  ['density', '[aria-label=Density]', 'dense', 'stays'],
+  ['density', '#newmaterial', 'Granite', 'stays'],
+  ['density', '[aria-label=Density]', '2.9', 'stores'],
+] as const)('a click beside %s, where %s holds "%s", %s', async (name, field, text, outcome) => {
+  await run(`closeModal(); ${WINDOWS[name][0]}; 0`);
+  await page.click(`#modal ${field}`, { count: 3 });
+  await page.keyboard.type(text);
+  await page.mouse.click(20, 450);
+  expect(await run(`document.querySelector('#modal ${field}')?.value ?? loadCustomMats().Slate`)).toBe(
+    outcome === 'stays' ? text : Number(text),
+  );
+});

@@ -88,6 +88,9 @@ test('a row with a cell that gives no number is left out by name; the others are
   await configExportAll('step');
   expect([...disk.values()].map(data => widthOf(readStep(data)))).toEqual([7, 25.4]);
   expect(notes).toContainEqual(expect.stringContaining('Left out: letter, itself.'));
+  A.config!.active = 2;
+  rebuild();
+  expect(A.params.w.expr).toBe('7');
 });
 
 test('rows of one cleaned name get a file each, and one without a visible body gets none', async () => {

@@ -62,16 +62,17 @@ const IS_SET: Record<ConfigColumn['kind'], (ref: string, text: string) => boolea
 const applied = new Map<string, string>();
 export const forgetApplied = (): void => applied.clear();
 
-/** An empty cell leaves its target as it is. Never rebuilds: every rebuild begins with it. */
+/** An empty cell leaves its target as it is, and so does a red one. Never rebuilds: every rebuild begins with it. */
 export function applyConfig(): void {
   const table = A.config;
   if (!table?.rows.length) return;
-  const values = configRuleValues(table, activeRow(table).values);
-  for (const { key, kind, ref, label } of table.items) {
+  const row = activeRow(table);
+  const values = configRuleValues(table, row.values);
+  for (const { key, kind, ref, label } of table.items.filter(one => !cellProblem(table, row, one))) {
     const text = cellText(values, key);
     if (!isPassing() && text && applied.get(key) === text && !IS_SET[kind](ref, text))
       toast(
-        `${label} is set by the configuration "${activeRow(table).name}" — change it in the configuration table`,
+        `${label} is set by the configuration "${row.name}" — change it in the configuration table`,
         'err',
       );
     if (text) SETTERS[kind](ref, text);
