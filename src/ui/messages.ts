@@ -10,8 +10,11 @@ import './toolkit.css';
 /** Every message of this window, oldest first. */
 export const notes: string[] = [];
 
-/** `kind` "err" marks a failure. `ms` is for what is said while nobody looks yet. */
-export function toast(message: unknown, kind: '' | 'err' = '', ms = modalOpen() ? 4500 : 2600): void {
+/**
+ * `kind` "err" marks a failure. `ms` is for what is said while nobody looks yet. `below` is a second line,
+ * such as the place of a file.
+ */
+export function toast(message: unknown, kind: '' | 'err' = '', ms?: number, below = ''): void {
   const text = String(message);
   notes.push(text);
   if (kind === 'err' || /could not|failed|went wrong/i.test(text)) report('message', text);
@@ -19,14 +22,16 @@ export function toast(message: unknown, kind: '' | 'err' = '', ms = modalOpen() 
   const box = document.createElement('div');
   box.className = kind === 'err' ? 'toast error' : 'toast';
   box.textContent = text;
+  if (below) box.append(Object.assign(document.createElement('small'), { textContent: below }));
   const area = toastArea();
   // Said again, it begins anew instead of standing there twice.
-  for (const old of [...area.children]) if (old.textContent === text) old.remove();
+  for (const old of [...area.children]) if (old.textContent === box.textContent) old.remove();
   area.append(box);
+  const shown = ms ?? (modalOpen() || below ? 4500 : 2600);
   setTimeout(() => {
     box.style.opacity = '0';
     setTimeout(() => box.remove(), 500);
-  }, ms);
+  }, shown);
 }
 
 function toastArea(): HTMLElement {

@@ -9,7 +9,7 @@ import { designSession } from '../document/file';
 import { letPass, rebuild, rebuildAtOnce } from '../document/rebuild';
 import { activeFeatures } from '../document/timeline';
 import type { ConfigRow, ConfigTable } from '../document/types';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { exportData } from '../exporters/export-as';
 import { visibleBodies } from '../exporters/meshes';
 import { heldSizes } from '../params/held';
@@ -31,7 +31,6 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   if (host && !folder) return undefined;
 
   const names = fileNames(table.rows);
-  const filters = [{ name: format.toUpperCase(), extensions: [format] }];
   const written: string[] = [];
   const failed: string[] = [];
   const held: string[] = [];
@@ -54,12 +53,8 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
       });
       if (!data) continue;
       const name = `${names[active]}.${format}`;
-      const path = await writeFile(
-        name,
-        await data,
-        filters,
-        folder && (await host!.joinPath([folder, name])),
-      );
+      const at = folder && (await host!.joinPath([folder, name]));
+      const path = await exportFile({ name, data: await data, path: at });
       if (path) written.push(path);
       await wait(SHOWN_MS);
     }

@@ -14,7 +14,7 @@ import { rebuild } from '../document/rebuild';
 import { orSay } from '../document/say';
 import { markChanged } from '../document/title';
 import type { ConfigColumn, ConfigRow, ConfigTable } from '../document/types';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { item } from '../shell/menu-items';
 import { A } from '../state';
 import { addColumn, CANDIDATES, textCell, valueCell } from './columns';
@@ -102,11 +102,12 @@ async function importTable(): Promise<void> {
   if (file) toast(`Loaded ${configTableFromCSV(file.text)} configurations`);
 }
 
-async function exportTable(): Promise<void> {
-  const name = `${safeName(A.docName)} Configurations.csv`;
-  if (await writeFile(name, configTableCSV(), [{ name: 'CSV', extensions: ['csv'] }]))
-    toast('Configuration table exported');
-}
+const exportTable = () =>
+  exportFile({
+    name: `${safeName(A.docName)} Configurations.csv`,
+    data: configTableCSV(),
+    said: 'Configuration table exported',
+  });
 
 // ---------- what it looks like
 

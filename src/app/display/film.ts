@@ -1,16 +1,20 @@
 // Records the 3D view as a WebM video. The view's own canvas is see-through, so each frame is laid on its ground.
 import { withEnding } from '../../base/file-names';
+import type { ExportedFile } from '../document/write';
 import { A } from '../state';
 import { wait } from '../../base/wait';
 
-export const VIDEO_FILES = [{ name: 'WebM video', extensions: ['webm'] }];
 const TYPES = ['video/webm;codecs=vp9', 'video/webm;codecs=vp8', 'video/webm'];
 
 export const canFilm = (): boolean =>
   !!globalThis.MediaRecorder && 'captureStream' in A.viewer.renderer.domElement;
 
-/** For file names that every player takes. */
-export const videoName = (name: string): string => withEnding(name.replace(/[^\w.-]+/g, '_'), 'webm');
+/** Under a name that every player takes. */
+export const videoFile = (name: string, data: Uint8Array): ExportedFile => ({
+  name: withEnding(name.replace(/[^\w.-]+/g, '_'), 'webm'),
+  data,
+  kind: 'WebM video',
+});
 
 export interface Filming {
   fps: number;

@@ -1,11 +1,40 @@
 // Where files leave the page: through the host, or as a download when there is none.
 import type { FileFilter } from '../../../contract/bridge';
+import { toast } from '../../ui/messages';
 import { readStore } from '../shell/store';
 import { A } from '../state';
 
 export const DESIGN_FILES: FileFilter[] = [{ name: 'Kelderon design', extensions: ['kelderon'] }];
 
-/** The path written; null when the user cancelled. With `path` nobody is asked. */
+export interface ExportedFile {
+  /** Proposed to the user. Its ending tells the kind of file. */
+  name: string;
+  data: string | Uint8Array;
+  /** What the user is told once it is written. Nothing when a script asked for the file. */
+  said?: string | ((path: string) => string);
+  /** What could not go into the file; it makes the message a warning. */
+  lost?: string;
+  /** What the file dialog calls such files, and the endings that it offers. */
+  kind?: string;
+  endings?: string[];
+  /** Nobody is asked then. */
+  path?: string | null;
+}
+
+/** Everything but the design itself leaves this way. The path written; null when the user cancelled. */
+export async function exportFile(file: ExportedFile): Promise<string | null> {
+  const ending = file.name.split('.').pop()!;
+  const { name, data, said, lost, kind = ending.toUpperCase(), endings = [ending], path } = file;
+  const written = await writeFile(name, data, [{ name: kind, extensions: endings }], path);
+  if (!written || !said) return written;
+  const text = typeof said === 'string' ? said : said(written);
+  // Without a host the browser shows where it puts its downloads.
+  const place = globalThis.kelderonHost && !text.includes(written) ? written : '';
+  toast(lost ? `${text}, ${lost}` : text, lost ? 'err' : '', undefined, place);
+  return written;
+}
+
+/** As `exportFile`, for designs. */
 export async function writeFile(
   defaultName: string,
   data: string | Uint8Array,

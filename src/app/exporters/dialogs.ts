@@ -7,7 +7,7 @@ import { numberIn } from '../../ui/number-field';
 import { addCommands } from '../commands/table';
 import type { Detail } from '../display/meshes';
 import { orSay } from '../document/say';
-import { dataFolder, inDataFolder, writeFile } from '../document/write';
+import { dataFolder, exportFile, inDataFolder } from '../document/write';
 import { A } from '../state';
 import { exportAs } from './export-as';
 import { visibleBodies } from './meshes';
@@ -88,9 +88,8 @@ async function captureView(size: number, transparent: boolean): Promise<void> {
   const { clientWidth, clientHeight } = A.viewer.renderer.domElement;
   const options = { transparent, hideHelpers: false };
   const picture = await A.viewer.renderImage(clientWidth * size, clientHeight * size, options);
-  const bytes = new Uint8Array(await picture.arrayBuffer());
-  const filters = [{ name: 'PNG image', extensions: ['png'] }];
-  if (await writeFile(`${safeName(A.docName)}.png`, bytes, filters)) toast('Exported PNG');
+  const data = new Uint8Array(await picture.arrayBuffer());
+  await exportFile({ name: `${safeName(A.docName)}.png`, data, kind: 'PNG image', said: 'Exported PNG' });
 }
 
 // ------------------------------------------------------------------ 3D print

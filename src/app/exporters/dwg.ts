@@ -3,14 +3,14 @@ import { counted } from '../../base/words';
 import { writeCad } from '../../engine/dwg/write-cad.job';
 import { toast } from '../../ui/messages';
 import { orSay } from '../document/say';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { runJob } from '../jobs';
 
-export function saySaved(format: string, failed: number): void {
-  const saved = `${format.toUpperCase()} saved`;
-  if (failed) toast(`${saved}, ${counted(failed, 'object')} could not be written`, 'err');
-  else toast(saved);
-}
+/** What the user is told of the file, and of the objects that did not get into it. */
+export const savedWords = (format: string, failed = 0) => ({
+  said: `${format.toUpperCase()} saved`,
+  lost: failed ? `${counted(failed, 'object')} could not be written` : undefined,
+});
 
 /** The path written; null when the user cancelled, or it failed. With `path` nobody is asked. */
 export async function saveDxfAsDwg(
@@ -22,10 +22,8 @@ export async function saveDxfAsDwg(
   const write = async () => {
     const made = await runJob(writeCad, { from: dxf, format: 'dwg' }, { label: 'Writing the DWG' });
     if (!made) return null;
-    const filters = [{ name: 'DWG', extensions: ['dwg'] }];
-    const written = await writeFile(`${name.replace(/\.dxf$/i, '')}.dwg`, made.bytes, filters, path);
-    if (written) saySaved('dwg', made.failed);
-    return written;
+    const file = { name: `${name.replace(/\.dxf$/i, '')}.dwg`, data: made.bytes, path };
+    return exportFile({ ...file, ...savedWords('dwg', made.failed) });
   };
   return (await orSay(write(), 'Could not write the DWG: ')) ?? null;
 }

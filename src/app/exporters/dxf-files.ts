@@ -6,17 +6,14 @@ import { toast } from '../../ui/messages';
 import { displayedBody } from '../display/displayed-body';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { saveDxfAsDwg } from './dwg';
 import { exportDXF, exportFaceDXF } from './dxf';
 
-async function save(name: string, text: string, done: string, asDwg: boolean): Promise<void> {
-  if (asDwg) return void (await saveDxfAsDwg(safeName(name), text));
-  const path = await writeFile(`${safeName(name)}.dxf`, text, [{ name: 'DXF', extensions: ['dxf'] }]);
-  if (path !== null) toast(done);
-}
+const save = (name: string, data: string, said: string, asDwg: boolean) =>
+  asDwg ? saveDxfAsDwg(safeName(name), data) : exportFile({ name: `${safeName(name)}.dxf`, data, said });
 
 export async function saveSketchDXF(id: string, asDwg = false): Promise<void> {
   const feature = A.result.sketches[id]?.feature;

@@ -5,7 +5,7 @@ import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { docJSON } from '../document/file';
 import { flatPatternDxf } from '../document/hooks';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { A } from '../state';
 import { drawNow } from '../display/draw-now';
 import type { Detail } from '../display/meshes';
@@ -61,11 +61,9 @@ export async function exportAs(
   }
   if (!known) throw new Error(`Unknown format ${format}`);
   const { extension, filter } = known;
-  const name = `${safeName(A.docName)}.${extension}`;
   const data = await known.make(bodies, refinement);
-  const written = await writeFile(name, data, [{ name: filter, extensions: [extension] }], path);
-  if (written !== null) toast(`Exported ${extension.toUpperCase()}`);
-  return written;
+  const said = `Exported ${extension.toUpperCase()}`;
+  return exportFile({ name: `${safeName(A.docName)}.${extension}`, data, kind: filter, path, said });
 }
 
 /** The whole window with its camera at rest; without a host, the 3D view. */

@@ -4,11 +4,10 @@ import { safeName } from '../../base/file-names';
 import { type CostRow, costCSV, totalOf } from '../../engine/dfm/cost';
 import { PROCESSES, type Process, type ShopRates, shopRates } from '../../engine/dfm/tables';
 import { CLOSE, choice, field, form, liveWindow } from '../../ui/form';
-import { toast } from '../../ui/messages';
 import { numberField, numberIn } from '../../ui/number-field';
 import { orSay } from '../document/say';
 import { markChanged } from '../document/title';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { A } from '../state';
 import { costRows } from './reports';
 import { visibleBodies } from './shown';
@@ -61,11 +60,14 @@ export function showCost(): void {
   );
 }
 
-async function exportCost(rows: CostRow[], qty: number): Promise<void> {
-  const filters = [{ name: 'CSV', extensions: ['csv'] }];
-  const path = await orSay(writeFile(`${safeName(A.docName)} Cost.csv`, costCSV(rows, qty), filters));
-  if (path) toast('Cost estimate exported');
-}
+const exportCost = (rows: CostRow[], qty: number) =>
+  orSay(
+    exportFile({
+      name: `${safeName(A.docName)} Cost.csv`,
+      data: costCSV(rows, qty),
+      said: 'Cost estimate exported',
+    }),
+  );
 
 const LABELS = {
   machineHr: 'Machine rate (per hour)',

@@ -4,10 +4,10 @@ import { csvText } from '../../base/csv';
 import { safeName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
 import type { BodyRecord, ComponentEntry } from '../../engine/kernel/types';
-import { closeModal, modal, toast } from '../../ui/messages';
+import { closeModal, modal } from '../../ui/messages';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { A } from '../state';
 import './looks.css';
 import { bodyMass } from './mass';
@@ -27,10 +27,8 @@ export function bomCSV(): string {
   return ['Part,Qty,Material,Mass (g),Volume (mm3)', csvText(lines)].filter(Boolean).join('\n');
 }
 
-async function exportCSV(): Promise<void> {
-  const filters = [{ name: 'CSV', extensions: ['csv'] }];
-  if (await writeFile(`${safeName(A.docName)} BOM.csv`, bomCSV(), filters)) toast('BOM exported');
-}
+const exportCSV = () =>
+  exportFile({ name: `${safeName(A.docName)} BOM.csv`, data: bomCSV(), said: 'BOM exported' });
 
 const row = ([name, quantity, material, grams, volume]: Line, indent = '') => html`
   <tr>

@@ -2,9 +2,9 @@
 import { html } from 'lit-html';
 import { safeName } from '../../base/file-names';
 import { CLOSE } from '../../ui/form';
-import { modal, toast } from '../../ui/messages';
+import { modal } from '../../ui/messages';
 import { orSay } from '../document/say';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { A } from '../state';
 import './report.css';
 
@@ -17,10 +17,8 @@ export interface Report {
 }
 
 export function showReport({ title, tables, setting, csv }: Report): void {
-  const save = async () => {
-    const name = `${safeName(A.docName)} ${csv.suffix}.csv`;
-    if (await orSay(writeFile(name, csv.text(), [{ name: 'CSV', extensions: ['csv'] }]))) toast(csv.saved);
-  };
+  const name = `${safeName(A.docName)} ${csv.suffix}.csv`;
+  const save = () => orSay(exportFile({ name, data: csv.text(), said: csv.saved }));
   modal(
     title,
     html`<div class="mbody scroll shop-report">${tables}</div>

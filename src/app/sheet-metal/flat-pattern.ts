@@ -15,7 +15,7 @@ import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { activeFeatures } from '../document/timeline';
 import { markChanged } from '../document/title';
-import { writeFile } from '../document/write';
+import { exportFile } from '../document/write';
 import { saveDxfAsDwg } from '../exporters/dwg';
 import { exportDXF } from '../exporters/dxf';
 import { addScriptServices } from '../script-services';
@@ -136,12 +136,12 @@ export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
   const outline = outlineOf(result);
   if (!outline) return toast('Could not find the flat face');
   const name = `${safeName(A.docName || 'Untitled')} - Flat Pattern`;
-  const text = exportDXF(outline);
+  const data = exportDXF(outline);
+  const said = 'Flat pattern exported as DXF (outline on layer 0, bend lines on layer BEND)';
   const path = asDwg
-    ? await saveDxfAsDwg(name, text)
-    : await orSay(writeFile(`${name}.dxf`, text, [{ name: 'DXF', extensions: ['dxf'] }]));
+    ? await saveDxfAsDwg(name, data)
+    : await orSay(exportFile({ name: `${name}.dxf`, data, said }));
   if (!path) return;
-  if (!asDwg) toast('Flat pattern exported as DXF (outline on layer 0, bend lines on layer BEND)');
   sayWhichSheet(result, body);
   sayWhatIsMissing(result);
 }

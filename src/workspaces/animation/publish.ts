@@ -1,6 +1,6 @@
 // A storyboard as a video, recorded while it plays, or as numbered pictures.
-import { canFilm, film, VIDEO_FILES, videoName } from '../../app/display/film';
-import { writeFile } from '../../app/document/write';
+import { canFilm, film, videoFile } from '../../app/display/film';
+import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { safeName } from '../../base/file-names';
 import { wait } from '../../base/wait';
@@ -23,11 +23,10 @@ export async function animPublish({ name, fps }: { name?: string; fps?: number }
   if (!board) return;
   if (canFilm()) toast('Recording the storyboard…');
   const video = await recordStoryboard(fps);
-  if (await writeFile(videoName(name || board.name), video, VIDEO_FILES)) toast('Video saved');
+  await exportFile({ ...videoFile(name || board.name, video), said: 'Video saved' });
 }
 
 const FRAMES_A_SECOND = 10;
-const PNG_FILES = [{ name: 'PNG', extensions: ['png'] }];
 
 export async function animPublishFrames(): Promise<void> {
   const board = animBoard();
@@ -54,7 +53,7 @@ async function savePictures(name: string, pictures: Blob[]): Promise<number> {
   for (const [i, picture] of saved.entries()) {
     const file = `${name}_${String(i).padStart(4, '0')}.png`;
     const path = host && folder ? await host.joinPath([folder, file]) : null;
-    await writeFile(file, new Uint8Array(await picture.arrayBuffer()), PNG_FILES, path);
+    await exportFile({ name: file, data: new Uint8Array(await picture.arrayBuffer()), path });
   }
   return saved.length;
 }

@@ -1,6 +1,5 @@
 // What scripts do with storyboards.
-import { VIDEO_FILES } from '../../app/display/film';
-import { writeFile } from '../../app/document/write';
+import { exportFile } from '../../app/document/write';
 import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
@@ -112,9 +111,7 @@ export const anim = {
   async publish(path?: string | null, { fps }: { fps?: number } = {}) {
     const { name } = enter();
     const video = await recordStoryboard(fps);
-    return {
-      path: await writeFile(`${safeName(name || 'Storyboard')}.webm`, video, VIDEO_FILES, path),
-      bytes: video.length,
-    };
+    const file = { name: `${safeName(name || 'Storyboard')}.webm`, data: video, kind: 'WebM video' };
+    return { path: await exportFile({ ...file, path }), bytes: video.length };
   },
 };

@@ -4,8 +4,8 @@ import { html, nothing } from 'lit-html';
 import { orSay } from '../../app/document/say';
 import { showDamage } from '../../app/document/losses';
 import { markChanged } from '../../app/document/title';
-import { writeFile } from '../../app/document/write';
-import { saySaved } from '../../app/exporters/dwg';
+import { exportFile } from '../../app/document/write';
+import { savedWords } from '../../app/exporters/dwg';
 import { insertSketch } from '../../app/insert/artwork';
 import { extensionOf, pickBinary } from '../../app/insert/pick';
 import { planeField } from '../../app/insert/planes';
@@ -152,13 +152,7 @@ export async function draftWrite(
     toast(`Could not write the ${format.toUpperCase()}: ${error.message}`, 'err');
   });
   if (!made) return null;
-  const written = await writeFile(
-    name,
-    made.bytes,
-    [{ name: format.toUpperCase(), extensions: [format] }],
-    path,
-  );
-  if (written) saySaved(format, made.failed ?? 0);
+  const written = await exportFile({ name, data: made.bytes, path, ...savedWords(format, made.failed) });
   if (written && made.clipped)
     toast('At this scale the drawing does not fit the page, and is cut off', 'err');
   return written;

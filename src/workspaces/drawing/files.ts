@@ -1,7 +1,7 @@
 // The sheet as a file.
 import { modelSettled } from '../../app/document/background';
 import { orSay } from '../../app/document/say';
-import { writeFile } from '../../app/document/write';
+import { exportFile } from '../../app/document/write';
 import { saveDxfAsDwg } from '../../app/exporters/dwg';
 import { safeName } from '../../base/file-names';
 import type { Sheet } from '../../engine/drawing/sheet';
@@ -50,17 +50,19 @@ export async function exportSheet(
   ui: DrawingUI,
   format: string,
   path: string | null = null,
+  said = '',
 ): Promise<string | null> {
-  const [name, write] = FORMATS.get(format) ?? [];
-  if (!name || !write) throw new Error(`Unknown drawing format ${format}`);
+  const [kind, write] = FORMATS.get(format) ?? [];
+  if (!kind || !write) throw new Error(`Unknown drawing format ${format}`);
   const sheet = format === 'csv' ? ui.sheet : await finishedSheet(ui);
   if (!sheet) return null;
-  return writeFile(
-    `${safeName(sheet.d.name)}.${format}`,
-    await write(sheet),
-    [{ name, extensions: [format] }],
+  return exportFile({
+    name: `${safeName(sheet.d.name)}.${format}`,
+    data: await write(sheet),
+    kind,
     path,
-  );
+    said,
+  });
 }
 
 export async function output(ui: DrawingUI, format: string): Promise<void> {
@@ -71,5 +73,5 @@ export async function output(ui: DrawingUI, format: string): Promise<void> {
       finishedSheet(ui).then(sheet => sheet && saveDxfAsDwg(safeName(sheet.d.name), sheetDXF(sheet))),
       failed,
     );
-  else if (await orSay(exportSheet(ui, format), failed)) toast(`${name} saved`);
+  else await orSay(exportSheet(ui, format, null, `${name} saved`), failed);
 }

@@ -2,6 +2,7 @@
 import { addCommands } from '../../app/commands/table';
 import type { CommandDef } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
+import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { drc } from '../../engine/elec/drc';
 import { ripup } from '../../engine/elec/edit/board';
@@ -22,7 +23,6 @@ import { onlyIn, type Tool } from './sheet/tools';
 import { elecSimulate } from './simulation/dialog';
 import { type ElecTab, sheetShown } from './state';
 import { elecSwitchTab, onTab } from './tab';
-import { elecWrite } from './write';
 
 function refusalOf(tool: Tool): string | null {
   if (!sheetShown()) return 'Open the Schematic or 2D PCB tab';
@@ -35,6 +35,11 @@ const arms = (tool: Tool): CommandDef => ({
   pressed: () => ui.tool === tool,
   run: () => ui.setTool(tool),
 });
+
+const saveSchematic = () => {
+  const name = 'schematic.svg';
+  return exportFile({ name, data: elecSurface().svgText(), said: `${name} saved` });
+};
 
 /** Run from elsewhere, by the search, it first shows the tab that it works on. */
 const on = (tab: ElecTab, run: () => unknown): CommandDef => ({ run: () => onTab(tab) && run() });
@@ -103,7 +108,7 @@ addCommands({
   el_redo: { run: () => ui.redo() },
   el_erc: on('SCHEMATIC', () => elecIssues('ELECTRICAL RULE CHECK', erc(ui.sch))),
   el_schtext: on('SCHEMATIC', placeNote),
-  el_schpdf: on('SCHEMATIC', () => orSay(elecWrite('schematic.svg', elecSurface().svgText(), 'SVG', 'svg'))),
+  el_schpdf: on('SCHEMATIC', () => orSay(saveSchematic())),
 
   el_simulate: { run: elecSimulate },
   ...OUTPUTS,

@@ -1,36 +1,34 @@
 // The files that leave the circuit: for the board house, for the assembler and for other simulators.
 import type { CommandDef } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
-import { writeFile } from '../../app/document/write';
+import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { excellon } from '../../engine/elec/fab/drill';
 import { fabPackage, objections } from '../../engine/elec/fab/gerber';
 import { bomCSV, netsText, pnpCSV } from '../../engine/elec/fab/lists';
-import { toast } from '../../ui/messages';
 import { spiceText } from './simulation/circuit';
-import { elecWrite } from './write';
 
 /** Asks where when no path is given; the path is null after Cancel. */
-export async function writeGerbers(given?: string | null) {
+export async function writeGerbers(given?: string | null, verdict = '') {
   const { name, files, zip } = fabPackage(A.elec, A.docName);
-  const path = await writeFile(name, zip, [{ name: 'Gerber ZIP', extensions: ['zip'] }], given || null);
+  const said = verdict && `Gerbers saved (${files.length} files) — ${verdict}`;
+  const path = await exportFile({ name, data: zip, kind: 'Gerber ZIP', path: given || null, said });
   return { path, files, bytes: zip.length };
 }
 
 export const writeBom = (path?: string | null) =>
-  writeFile('BOM.csv', bomCSV(A.elec.sch), [{ name: 'CSV', extensions: ['csv'] }], path || null);
+  exportFile({ name: 'BOM.csv', data: bomCSV(A.elec.sch), path: path || null });
 
 async function elecCAM(): Promise<void> {
   const against = objections(A.elec);
-  const { path, files } = await writeGerbers();
   const verdict = against.length
     ? `${against.join(' and ')}, check before ordering`
     : 'ready to upload to JLCPCB / PCBWay / OSH Park';
-  if (path) toast(`Gerbers saved (${files.length} files) — ${verdict}`);
+  await writeGerbers(null, verdict);
 }
 
-function saves(name: string, label: string, text: () => string): CommandDef {
-  const write = async () => elecWrite(name, text(), label, name.split('.')[1]);
+function saves(name: string, kind: string, text: () => string): CommandDef {
+  const write = async () => exportFile({ name, data: text(), kind, said: `${name} saved` });
   return { run: () => orSay(write()) };
 }
 

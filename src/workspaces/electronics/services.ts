@@ -261,7 +261,7 @@ const onBoard = {
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
 
-  gerbers: writeGerbers,
+  gerbers: (path?: string | null) => writeGerbers(path),
 
   ripup(net?: unknown): true {
     changing(() => ripup(A.elec.brd, netOf(net) ?? undefined));

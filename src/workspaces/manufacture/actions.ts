@@ -1,6 +1,6 @@
 // Generating, posting and the setup sheet.
 import { modelSettled } from '../../app/document/background';
-import { writeFile } from '../../app/document/write';
+import { exportFile } from '../../app/document/write';
 import { safeName, withEnding } from '../../base/file-names';
 import { isTurning } from '../../engine/cam/kinds';
 import { postProcess } from '../../engine/cam/post';
@@ -81,10 +81,15 @@ export async function postCurrent({
   setup.program = { ...setup.program, number: Number(number) || 1001, name: name || '' };
   const text = postProcess(setup, ops, camCtx(setup), { post, units });
   const file = withEnding((name || setup.name).replace(/[^\w.-]+/g, '_'), extension);
-  const extensions = [...new Set([extension, 'nc', 'tap', 'gcode', 'ngc'])];
-  const written = await writeFile(file, text, [{ name: 'NC program', extensions }], path);
+  const written = await exportFile({
+    name: file,
+    data: text,
+    kind: 'NC program',
+    endings: [...new Set([extension, 'nc', 'tap', 'gcode', 'ngc'])],
+    path,
+    said: to => `Posted ${ops.length - failed.length} operation(s): ${to}`,
+  });
   if (!written) return null;
-  toast(`Posted ${ops.length - failed.length} operation(s): ${written}`);
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
   sayWarnings(ops);
   for (const text of ops.map(op => overBed(setup, op))) if (text) toast(text, 'err');
@@ -97,6 +102,5 @@ export async function saveSetupSheet(): Promise<void> {
   if (setup) await sayParts(setup);
   if (!setup || !(await generated(setup, ops))) return;
   const name = `${safeName(setup.name)}-setup-sheet.html`;
-  if (await writeFile(name, setupSheet(setup, ops, camCtx(setup)), [{ name: 'HTML', extensions: ['html'] }]))
-    toast('Setup sheet saved');
+  await exportFile({ name, data: setupSheet(setup, ops, camCtx(setup)), said: 'Setup sheet saved' });
 }

@@ -1,20 +1,21 @@
 // The window RENDERING GALLERY: the pictures made since this window opened.
 import { html } from 'lit-html';
 import { orSay } from '../../app/document/say';
-import { writeFile } from '../../app/document/write';
+import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { safeName } from '../../base/file-names';
 import { closeModal, modal, toast } from '../../ui/messages';
 import type { RenderedImage } from './state';
 
-export const imageFiles = (ext: RenderedImage['ext']) => [
-  { name: `${ext.toUpperCase()} image`, extensions: [ext] },
-];
+export const imageKind = (ext: RenderedImage['ext']) => `${ext.toUpperCase()} image`;
 
-async function save({ buf, ext }: RenderedImage): Promise<void> {
-  const path = await writeFile(`${safeName(A.docName)} render.${ext}`, buf, imageFiles(ext));
-  if (path) toast(`Saved ${path}`);
-}
+const save = ({ buf, ext }: RenderedImage) =>
+  exportFile({
+    name: `${safeName(A.docName)} render.${ext}`,
+    data: buf,
+    kind: imageKind(ext),
+    said: path => `Saved ${path}`,
+  });
 
 function remove(index: number): void {
   URL.revokeObjectURL(A.renders.splice(index, 1)[0].url);

@@ -1,12 +1,12 @@
 // Still pictures of the view: into the gallery for the user, into a file for a script.
 import { rebuild } from '../../app/document/rebuild';
 import { drawNow } from '../../app/display/draw-now';
-import { writeFile } from '../../app/document/write';
+import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { fileName } from '../../base/file-names';
 import { wait } from '../../base/wait';
 import { toast } from '../../ui/messages';
-import { imageFiles, showRenderGallery } from './gallery';
+import { imageKind, showRenderGallery } from './gallery';
 import { inRenderLook } from './scene';
 import type { RenderedImage } from './state';
 
@@ -75,10 +75,6 @@ export async function renderImage(path: string | null, width: number, height: nu
     await drawNow(); // the camera has arrived, however slow the frames are
     return still(width, height, format, finish);
   });
-  return writeFile(
-    fileName(path) || `${A.docName} render.png`,
-    await bytesOf(picture),
-    imageFiles(format),
-    path,
-  );
+  const name = fileName(path) || `${A.docName} render.png`;
+  return exportFile({ name, data: await bytesOf(picture), kind: imageKind(format), path });
 }

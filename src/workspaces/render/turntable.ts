@@ -1,7 +1,7 @@
 // The camera goes round the view's target and comes back to exactly where it was. The model never moves.
 import { Vector3 } from 'three';
-import { canFilm, film, VIDEO_FILES, videoName } from '../../app/display/film';
-import { writeFile } from '../../app/document/write';
+import { canFilm, film, videoFile } from '../../app/display/film';
+import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { clamp } from '../../base/numbers';
 import { toast } from '../../ui/messages';
@@ -33,8 +33,8 @@ export async function turntable(v: Partial<TurntableValues>): Promise<void> {
     if (A.turntable === state) A.turntable = null; // a recorder that failed never began the spin
   });
   if (state.stop) return void toast('The recording was stopped: there is no video');
-  if (await writeFile(videoName(`${v.name || 'Turntable'}_turntable`), video, VIDEO_FILES))
-    toast('Turntable video saved');
+  const file = videoFile(`${v.name || 'Turntable'}_turntable`, video);
+  await exportFile({ ...file, said: 'Turntable video saved' });
 }
 
 async function spin(state: NonNullable<typeof A.turntable>, total: number, seconds: number): Promise<void> {

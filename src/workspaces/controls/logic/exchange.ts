@@ -1,7 +1,7 @@
 // The windows through which programs, tags and whole projects go out and come in.
 import { html } from 'lit-html';
 import { openTextFile } from '../../../app/document/commands';
-import { writeFile } from '../../../app/document/write';
+import { exportFile } from '../../../app/document/write';
 import { counted } from '../../../base/words';
 import {
   addImported,
@@ -28,13 +28,8 @@ const listed = (remarks: string[]) =>
 /** `written` tells of the program that has just been exported. */
 export function ctExport(ui: LogicHost, written?: { differs: string[]; renamed: string[] }): void {
   const { differs: differences, renamed } = written ?? { differs: [], renamed: [] };
-  const save = async (ending: string, name: string, text: string, done: string) => {
-    const path = await writeFile(fileBase(ui.proj) + ending, text, [
-      { name, extensions: [ending.split('.')[1]] },
-    ]);
-    if (path !== null) toast(done);
-    return path !== null;
-  };
+  const save = (ending: string, kind: string, data: string, said: string) =>
+    exportFile({ name: fileBase(ui.proj) + ending, data, kind, said });
   const program = async () => {
     const { text, ...notes } = writeL5X(ui.proj);
     const { differs } = notes;

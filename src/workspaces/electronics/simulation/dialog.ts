@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { orSay } from '../../../app/document/say';
 import { markChanged } from '../../../app/document/title';
+import { exportFile } from '../../../app/document/write';
 import { runJob } from '../../../app/jobs';
 import { runCommand } from '../../../app/shell/run';
 import { A } from '../../../app/state';
@@ -12,7 +13,6 @@ import { simulate } from '../../../engine/spice/simulate.job';
 import type { CircuitSimResult } from '../../../engine/spice/types';
 import { closeModal, modal, toast } from '../../../ui/messages';
 import { fieldsReady } from '../../../ui/number-field';
-import { elecWrite } from '../write';
 import { simulationInput } from './circuit';
 import { settingRows } from './fields';
 import { drawPlot } from './plot';
@@ -98,8 +98,9 @@ function chooseProbes(chosen: string[]): void {
 }
 
 function saveResults(): void {
-  if (!A.elecSimResult) toast('Run the simulation first');
-  else void orSay(elecWrite('simulation.csv', elecSimCSV(A.elecSimResult), 'CSV', 'csv'));
+  const [name, result] = ['simulation.csv', A.elecSimResult];
+  if (!result) toast('Run the simulation first');
+  else void orSay(exportFile({ name, data: elecSimCSV(result), said: `${name} saved` }));
 }
 
 function close(): void {
