@@ -41,16 +41,3 @@ export const isPoint =
   (axes: number): Check =>
   value =>
     Array.isArray(value) && value.length >= axes && value.every(isNumber);
-
-/** Keeps what is sound of a document's lists, and counts the rest for the message to the user. */
-export class Sieve {
-  dropped = 0;
-
-  /** What is no list at all counts as an empty one. */
-  keep<T>(list: T[] | undefined, check: (item: T) => boolean): T[] {
-    const all = Array.isArray(list) ? list : [];
-    const sound = all.filter(check);
-    this.dropped += all.length - sound.length;
-    return sound;
-  }
-}

@@ -11,14 +11,29 @@ import {
   oneOf,
   recordOf,
 } from '../../base/checks';
+import {
+  BAD,
+  type Fields,
+  is,
+  items,
+  like,
+  list,
+  mapOf,
+  number,
+  optional,
+  or,
+  type Reader,
+  record,
+  Sieve,
+  text,
+} from '../../base/sieve';
 import { isPartType, PARTS2, type PartType } from '../machine/parts';
 import { namesApart } from './lists/name-check';
 import { HEAT_OPTIONS, newId, newProject, TRANSFORMER } from './project';
 import { isWidgetType, SCREEN_BACKGROUND, WIDGETS, type WidgetType } from './screens/widgets';
 import type { ControlProject } from './types';
 
-type Raw = Record<string, unknown>;
-type Fields = Record<string, Check>;
+type Raw = Record<string, any>;
 
 /** Far more lines than anyone draws; a scan keeps nine nodes for each. */
 export const MAX_ROWS = 20_000;
@@ -29,215 +44,185 @@ const upTo =
   (most: number): Check =>
   value =>
     Number.isInteger(value) && Number(value) >= 0 && Number(value) <= most;
-const all = (names: string, check: Check): Fields =>
-  Object.fromEntries(names.split(' ').map(name => [name, check]));
-const isFlag = oneOf(true, false);
+/** The same for several fields. */
+const all = <T>(names: string, one: T): Record<string, T> =>
+  Object.fromEntries(names.split(' ').map(name => [name, one]));
 const isFigure = either(isText, isNumber);
-const blanks = (names: string): Raw => Object.fromEntries(names.split(' ').map(name => [name, '']));
+const isPixels: Check = value => isNumber(value) && Number(value) > 0 && Number(value) <= MAX_PIXELS;
+
+const flag = is(oneOf(true, false));
+const figure = is(isFigure);
+const figureOrBlank = is(either(isNumber, oneOf('')));
+const pixels = is(isPixels);
+
+/** A list of records that are looked up by id, so each needs one of its own. */
+const byId =
+  (read: Reader, prefix: string): Reader =>
+  (value, sieve) => {
+    const ids = new Set<unknown>();
+    const found = list(read)(value, sieve) as Raw[] | typeof BAD;
+    if (found === BAD) return BAD;
+    return found.map(item => {
+      const id = isText(item.id) && !ids.has(item.id) ? item.id : newId(prefix);
+      ids.add(id);
+      return { ...item, id };
+    });
+  };
+const itemsById = (read: Reader, prefix: string) => or(byId(read, prefix), () => []);
+
+/** A record whose type says which fields it has. */
+const typed =
+  (isType: Check, fieldsOf: (type: any) => Fields): Reader =>
+  (value, sieve) =>
+    having({ type: isType })(value) ? record(fieldsOf((value as Raw).type))(value, sieve) : BAD;
+
+// ---------- what lies on the sheets
 
 const isDevice = having({
   type: isText,
   ...all('tag desc addr color routine label expr pos reset', maybe(isText)),
   ...all('preset a b low high dest inMin inMax outMin outMax pv sp kp ki kd', maybe(isFigure)),
 });
+const DEVICE: Reader = value =>
+  isDevice(value) ? { ...(value as Raw), tag: (value as Raw).tag ?? '' } : BAD;
 
-const LISTS = new Map<unknown, Fields>(
+const isBlock = having({
+  ...all('id type', isText),
+  ...all('x y', isNumber),
+  ...all('tag value', maybe(isText)),
+  n: maybe(upTo(8)),
+  def: maybe(recordOf(isNumber)),
+  neg: maybe(listOf(isNumber)),
+});
+const isWire = having({ ...all('id a b', isText), ...all('o i', upTo(8)) });
+
+const isStep = having({
+  ...all('id name', isText),
+  action: maybe(isText),
+  trans: maybe(listOf(having(all('cond to', maybe(isText))))),
+});
+/** Whole or not at all: without a condition it would go on by itself. */
+const STEP: Reader = value => {
+  if (!isStep(value)) return BAD;
+  const { action, trans, ...step } = value as Raw;
+  const transitions = (trans ?? []).map((one: Raw) => ({ ...one, cond: one.cond ?? '' }));
+  return { ...step, action: action ?? '', trans: transitions };
+};
+
+const WIDGET = typed(isWidgetType, (type: WidgetType) => {
+  const { w, h, f, d } = WIDGETS[type];
+  const own = f.map(([name, , editor]) => [
+    name,
+    editor === 'num' ? or(figureOrBlank, d[name]) : or(text, ''),
+  ]);
+  return {
+    ...all('x y', or(number, 0)),
+    ...{ w: or(pixels, w), h: or(pixels, h) },
+    ...all('tag fault', optional(text)),
+    ...Object.fromEntries(own),
+  };
+});
+
+/** A missing tag is not connected, and a missing number is 0, for which a part has its own stand-in. */
+const PART = typed(isPartType, (type: PartType) => ({
+  ...all('takes inv', optional(flag)),
+  ...Object.fromEntries(
+    Object.entries(PARTS2[type].d).map(([name, fresh]) => [
+      name,
+      isText(fresh) ? or(text, '') : or(number, 0),
+    ]),
+  ),
+}));
+
+// Of the records of the electrical design: what stands in for a missing or malformed field.
+const blanks = (names: string) => all(names, '');
+const MOTOR = record({
+  ...like({ ...blanks('tag desc disc fuseTag starter ol wire'), prot: 'fuse', hp: 5, volts: 460 }),
+  fla: or(number, null),
+  fuseSize: or(figure, ''),
+  vfd: optional(flag),
+  runFt: optional(figureOrBlank),
+  ...all('kind starter2', optional(text)),
+});
+const NO_TRANSFORMER = { ...TRANSFORMER, on: false };
+const CATALOG_PART = record({
+  ...like({ ...blanks('mfr pn desc'), kind: 'other', verify: false }),
+  ...all('w h price', or(figure, '')),
+  watts: optional(figure),
+});
+
+// ---------- the sheets
+
+const grid = (start: number, rows: number): Fields => ({
+  start: or(number, start),
+  rows: or(is(upTo(MAX_ROWS)), rows),
+  routine: optional(flag),
+  period: optional(number),
+  notes: optional(text),
+  cells: or(
+    mapOf(DEVICE, key => /^(0|[1-9]\d{0,4}):[0-7]$/.test(key)),
+    () => ({}),
+  ),
+  links: items(is(having({ r: upTo(MAX_ROWS), b: upTo(8) }))),
+  comments: optional(mapOf(text)),
+});
+
+const KINDS = new Map<unknown, Fields>(
   Object.entries<Fields>({
-    fbd: {
-      blocks: having({
-        ...all('id type', isText),
-        ...all('x y', isNumber),
-        ...all('tag value', maybe(isText)),
-        n: maybe(upTo(8)),
-        def: maybe(recordOf(isNumber)),
-        neg: maybe(listOf(isNumber)),
-      }),
-      wires: having({ ...all('id a b', isText), ...all('o i', upTo(8)) }),
+    ladder: grid(100, 20),
+    st: { ...grid(0, 0), code: or(text, '') },
+    fbd: { ...grid(0, 0), blocks: itemsById(is(isBlock), 'fb'), wires: itemsById(is(isWire), 'fw') },
+    sfc: { ...grid(0, 0), steps: itemsById(STEP, 'sf') },
+    hmi: {
+      ...grid(0, 0),
+      ...{ w: or(pixels, 800), h: or(pixels, 480), bg: or(text, SCREEN_BACKGROUND) },
+      widgets: itemsById(WIDGET, 'w'),
     },
-    sfc: {
-      steps: having({
-        ...all('id name', isText),
-        action: maybe(isText),
-        trans: maybe(listOf(having(all('cond to', maybe(isText))))),
-      }),
+    machine: {
+      ...grid(0, 0),
+      ...{ task: or(text, ''), preset: optional(text), parts: itemsById(PART, 'mp') },
     },
-    power: { motors: isRecord },
+    power: {
+      supply: or(text, ''),
+      xfmr: or(record(like(NO_TRANSFORMER)), () => ({ ...NO_TRANSFORMER })),
+      motors: itemsById(MOTOR, 'mt'),
+    },
+    io: {},
+    layout: {
+      enc: optional(text),
+      ...all('encW encH', optional(number)),
+      place: optional(mapOf(is(having(all('x y', isNumber))))),
+    },
+    cover: {},
   }),
 );
 
-const OPTIONAL: Fields = {
-  ...all('ioScheme dataText', isText),
-  ...all('controlV vdMax', isNumber),
-  ...all('catalog revisions', listOf(isRecord)),
-  trend: listOf(isText),
-  apart: listOf(isText),
-  scores: recordOf(having(all('stars passed total', isNumber))),
-  linkInv: recordOf(isFlag),
-  partsByTag: recordOf(isText),
-  linkMarkers: recordOf(isText),
-  heatOpts: isRecord,
+const SHEET: Reader = (value, sieve) => {
+  if (!having({ kind: maybe(isText) })(value)) return BAD;
+  const fields = KINDS.get((value as Raw).kind ?? 'ladder') ?? grid(0, 0);
+  return record({ name: or(text, 'Sheet'), ...fields })(value, sieve);
 };
 
-// Of the records of the electrical design: what stands in for a missing or malformed field.
-const MOTOR = { ...blanks('tag desc disc fuseTag starter ol wire'), prot: 'fuse', hp: 5, volts: 460 };
-const PART = { ...blanks('mfr pn desc'), kind: 'other', verify: false };
-const REVISION = blanks('rev date desc by');
-
-/** Changes records in place, and counts what it had to take out. */
-class Sieve {
-  dropped = 0;
-
-  private passes(fits: boolean): boolean {
-    if (!fits) this.dropped++;
-    return fits;
-  }
-
-  field(record: Raw, name: string, check: Check, instead?: unknown): void {
-    if (record[name] != null && this.passes(check(record[name]))) return;
-    if (instead === undefined) delete record[name];
-    else record[name] = instead;
-  }
-
-  /** Every field of `model` is there afterwards, and of its type. */
-  like(record: Raw, model: object): void {
-    for (const [name, fresh] of Object.entries(model))
-      this.field(
-        record,
-        name,
-        typeof fresh === 'number' ? isNumber : value => typeof value === typeof fresh,
-        fresh,
-      );
-  }
-
-  list(record: Raw, name: string, check: Check): Raw[] {
-    this.field(record, name, Array.isArray, []);
-    return (record[name] = (record[name] as Raw[]).filter(item => this.passes(check(item))));
-  }
-
-  map(record: Raw, name: string, fits: (key: string, value: unknown) => boolean): void {
-    this.field(record, name, isRecord, {});
-    record[name] = Object.fromEntries(
-      Object.entries(record[name] as Raw).filter(entry => this.passes(fits(...entry))),
-    );
-  }
-}
-
-function siftGrid(sheet: Raw, sieve: Sieve, isLadder: boolean): void {
-  sieve.field(sheet, 'start', isNumber, isLadder ? 100 : 0);
-  sieve.field(sheet, 'rows', upTo(MAX_ROWS), isLadder ? 20 : 0);
-  sieve.field(sheet, 'routine', isFlag);
-  sieve.field(sheet, 'period', isNumber);
-  sieve.field(sheet, 'notes', isText);
-  sieve.map(sheet, 'cells', (key, device) => /^(0|[1-9]\d{0,4}):[0-7]$/.test(key) && isDevice(device));
-  for (const device of Object.values(sheet.cells as Record<string, Raw>)) device.tag ??= '';
-  sieve.list(sheet, 'links', having({ r: upTo(MAX_ROWS), b: upTo(8) }));
-  if ('comments' in sheet) sieve.map(sheet, 'comments', (_, text) => isText(text));
-}
-
-/** Ids are looked up, so each record needs one of its own. */
-function withOwnIds(records: Raw[], prefix: string): Raw[] {
-  const ids = new Set<unknown>();
-  for (const record of records) {
-    if (!isText(record.id) || ids.has(record.id)) record.id = newId(prefix);
-    ids.add(record.id);
-  }
-  return records;
-}
-
-const isPixels: Check = value => isNumber(value) && Number(value) > 0 && Number(value) <= MAX_PIXELS;
-
-function siftScreen(sheet: Raw, sieve: Sieve): void {
-  sieve.field(sheet, 'w', isPixels, 800);
-  sieve.field(sheet, 'h', isPixels, 480);
-  sieve.field(sheet, 'bg', isText, SCREEN_BACKGROUND);
-  for (const widget of withOwnIds(sieve.list(sheet, 'widgets', having({ type: isWidgetType })), 'w')) {
-    const kind = WIDGETS[widget.type as WidgetType];
-    for (const name of ['x', 'y']) sieve.field(widget, name, isNumber, 0);
-    for (const name of ['w', 'h'] as const) sieve.field(widget, name, isPixels, kind[name]);
-    for (const name of ['tag', 'fault']) sieve.field(widget, name, isText);
-    for (const [name, , editor] of kind.f) {
-      if (editor === 'num') sieve.field(widget, name, either(isNumber, oneOf('')), kind.d[name]);
-      else sieve.field(widget, name, isText, '');
-    }
-  }
-}
-
-/** A missing tag is not connected, and a missing number is 0, for which a part has its own stand-in. */
-function siftMachine(sheet: Raw, sieve: Sieve): void {
-  sieve.field(sheet, 'task', isText, '');
-  sieve.field(sheet, 'preset', isText);
-  for (const part of withOwnIds(sieve.list(sheet, 'parts', having({ type: isPartType })), 'mp')) {
-    for (const name of ['takes', 'inv']) sieve.field(part, name, isFlag);
-    for (const [name, fresh] of Object.entries(PARTS2[part.type as PartType].d)) {
-      if (isText(fresh)) sieve.field(part, name, isText, '');
-      else sieve.field(part, name, isNumber, 0);
-    }
-  }
-}
-
-function siftPower(sheet: Raw, sieve: Sieve): void {
-  sieve.field(sheet, 'supply', isText, '');
-  sieve.field(sheet, 'xfmr', isRecord, {});
-  sieve.like(sheet.xfmr as Raw, { ...TRANSFORMER, on: false });
-  for (const motor of withOwnIds(sheet.motors as Raw[], 'mt')) {
-    sieve.like(motor, MOTOR);
-    sieve.field(motor, 'fla', isNumber, null);
-    sieve.field(motor, 'fuseSize', isFigure, '');
-    sieve.field(motor, 'vfd', isFlag);
-    sieve.field(motor, 'runFt', either(isNumber, oneOf('')));
-    for (const name of ['kind', 'starter2']) sieve.field(motor, name, isText);
-  }
-}
-
-function siftLayout(sheet: Raw, sieve: Sieve): void {
-  sieve.field(sheet, 'enc', isText);
-  for (const name of ['encW', 'encH']) sieve.field(sheet, name, isNumber);
-  if ('place' in sheet) sieve.map(sheet, 'place', (_, spot) => having(all('x y', isNumber))(spot));
-}
-
-function siftLists(project: Raw, sieve: Sieve): void {
-  for (const part of withOwnIds((project.catalog ?? []) as Raw[], 'u')) {
-    sieve.like(part, PART);
-    for (const name of ['w', 'h', 'price']) sieve.field(part, name, isFigure, '');
-    sieve.field(part, 'watts', isFigure);
-  }
-  for (const revision of (project.revisions ?? []) as Raw[]) sieve.like(revision, REVISION);
-  if (project.heatOpts) sieve.like(project.heatOpts as Raw, HEAT_OPTIONS);
-}
-
-function siftSheet(sheet: Raw, sieve: Sieve): void {
-  const kind = sheet.kind ?? 'ladder';
-  sieve.field(sheet, 'name', isText, 'Sheet');
-  if (!oneOf('power', 'io', 'layout', 'cover')(kind)) siftGrid(sheet, sieve, kind === 'ladder');
-  if (kind === 'hmi') siftScreen(sheet, sieve);
-  if (kind === 'machine') siftMachine(sheet, sieve);
-  if (kind === 'st') sieve.field(sheet, 'code', isText, '');
-  for (const [name, check] of Object.entries(LISTS.get(kind) ?? {})) sieve.list(sheet, name, check);
-  if (kind === 'power') siftPower(sheet, sieve);
-  if (kind === 'layout') siftLayout(sheet, sieve);
-  if (kind === 'fbd') {
-    withOwnIds(sheet.blocks as Raw[], 'fb');
-    withOwnIds(sheet.wires as Raw[], 'fw');
-  }
-  if (kind !== 'sfc') return;
-  for (const step of withOwnIds(sheet.steps as Raw[], 'sf')) {
-    step.action ??= '';
-    for (const transition of (step.trans ??= []) as Raw[]) transition.cond ??= '';
-  }
-}
+const PROJECT: Fields = {
+  sheets: itemsById(SHEET, 'sh'),
+  ...all('ioScheme dataText', optional(text)),
+  ...all('controlV vdMax', optional(number)),
+  catalog: optional(byId(CATALOG_PART, 'u')),
+  revisions: optional(list(record(like(blanks('rev date desc by'))))),
+  ...all('trend apart', optional(is(listOf(isText)))),
+  scores: optional(is(recordOf(having(all('stars passed total', isNumber))))),
+  linkInv: optional(is(recordOf(oneOf(true, false)))),
+  ...all('partsByTag linkMarkers', optional(is(recordOf(isText)))),
+  heatOpts: optional(record(like(HEAT_OPTIONS))),
+};
 
 /** Null without a list of sheets. `dropped` counts the malformed records and values that were left out. */
 export function checkProject(value: unknown): { project: ControlProject; dropped: number } | null {
   if (!isRecord(value) || !Array.isArray(value.sheets)) return null;
-  const project = structuredClone(value);
+  const texts = Object.entries(newProject()).filter(([, fresh]) => isText(fresh));
   const sieve = new Sieve();
-  for (const [name, fresh] of Object.entries(newProject()))
-    if (isText(fresh)) sieve.field(project, name, isText, fresh);
-  for (const [name, check] of Object.entries(OPTIONAL)) sieve.field(project, name, check);
-  siftLists(project, sieve);
-  for (const sheet of withOwnIds(sieve.list(project, 'sheets', having({ kind: maybe(isText) })), 'sh'))
-    siftSheet(sheet, sieve);
-  const sound = project as unknown as ControlProject;
-  sound.apart ??= namesApart(sound);
-  return { project: sound, dropped: sieve.dropped };
+  const read = record({ ...like(Object.fromEntries(texts)), ...PROJECT });
+  const project = read(structuredClone(value), sieve) as ControlProject;
+  project.apart ??= namesApart(project);
+  return { project, dropped: sieve.dropped };
 }

@@ -10,8 +10,8 @@ import {
   listOf,
   maybe,
   oneOf,
-  Sieve,
 } from '../../base/checks';
+import { Sieve } from '../../base/sieve';
 import { newDraft, newLayer, nid, own, present, settleLayers, UNITS } from './document';
 import type { Block, Draft, DraftLayer, Shape, Vertex } from './types';
 

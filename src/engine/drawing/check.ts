@@ -10,8 +10,8 @@ import {
   listOf,
   maybe,
   oneOf,
-  Sieve,
 } from '../../base/checks';
+import { Sieve } from '../../base/sieve';
 import type { Drawing } from './types';
 
 const [xy, xyz] = [isPoint(2), isPoint(3)];

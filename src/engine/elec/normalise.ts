@@ -1,13 +1,9 @@
 // Where a circuit or a device comes in from a file or the store: numbers become numbers, what is missing
 // gets its default, and a malformed record is dropped. Drawings and outputs rely on that.
-import { isRecord } from '../../base/checks';
+import { isRecord, oneOf } from '../../base/checks';
+import { BAD, is, items, list, mapOf, optional, or, type Reader, record, Sieve } from '../../base/sieve';
 import { newBoard, newDocument, newId, newSchematic } from './document';
 import type { Device, ElectronicsDocument } from './types';
-
-const BAD = Symbol('malformed');
-
-/** Answers the sound value or BAD. What is left out or replaced is counted in `tally`. */
-type Reader = (value: unknown, tally: { dropped: number }) => unknown;
 
 /** Ten metres: beyond that, sums of squares and grids of dots run wild. */
 const LARGEST = 1e4;
@@ -18,63 +14,27 @@ const number: Reader = value => {
 };
 const atLeast =
   (least: number): Reader =>
-  (value, tally) => {
-    const n = number(value, tally);
+  (value, sieve) => {
+    const n = number(value, sieve);
     return n !== BAD && (n as number) >= least && (n as number) <= LARGEST ? n : BAD;
   };
 const size = atLeast(0);
 const positive = atLeast(1e-3);
 const text: Reader = value =>
   typeof value === 'string' ? value : typeof value === 'number' ? `${value}` : BAD;
-const name: Reader = (value, tally) => text(value, tally) || BAD;
+const name: Reader = (value, sieve) => text(value, sieve) || BAD;
 const flag: Reader = value => (value == null ? BAD : !!value);
-const among =
-  (...allowed: string[]): Reader =>
-  value =>
-    allowed.includes(value as string) ? value : BAD;
-
-const or =
-  (read: Reader, fallback: unknown): Reader =>
-  (value, tally) => {
-    const sound = read(value, tally);
-    if (sound !== BAD) return sound;
-    if (value != null && value !== '') tally.dropped++;
-    return typeof fallback === 'function' ? fallback() : fallback;
-  };
-const optional = (read: Reader) => or(read, undefined);
+const among = (...allowed: string[]) => is(oneOf(...allowed));
 
 const tuple =
   (...readers: Reader[]): Reader =>
-  (value, tally) => {
+  (value, sieve) => {
     if (!Array.isArray(value)) return BAD;
-    const sound = readers.map((read, i) => read(value[i], tally));
+    const sound = readers.map((read, i) => read(value[i], sieve));
     return sound.includes(BAD) ? BAD : sound.filter(entry => entry !== undefined);
   };
 
-const list =
-  (read: Reader): Reader =>
-  (value, tally) => {
-    if (!Array.isArray(value)) return BAD;
-    const sound = value.map(entry => read(entry, tally)).filter(entry => entry !== BAD);
-    tally.dropped += value.length - sound.length;
-    return sound;
-  };
-const items = (read: Reader) => or(list(read), () => []);
 const some = (read: Reader) => optional(list(read));
-
-/** Keeps the order of the fields, and those that it does not know. */
-const record =
-  (fields: Record<string, Reader>): Reader =>
-  (value, tally) => {
-    if (!isRecord(value)) return BAD;
-    const sound = { ...value };
-    for (const [key, read] of Object.entries(fields)) {
-      sound[key] = read(value[key], tally);
-      if (sound[key] === BAD) return BAD;
-      if (sound[key] === undefined) delete sound[key];
-    }
-    return sound;
-  };
 
 /** A record in which each field falls back on its default. */
 const filled = (read: Reader, defaults: object): Reader => {
@@ -82,21 +42,10 @@ const filled = (read: Reader, defaults: object): Reader => {
   return or(record(Object.fromEntries(fields)), () => ({ ...defaults }));
 };
 
-const mapOf =
-  (read: Reader): Reader =>
-  (value, tally) =>
-    isRecord(value)
-      ? Object.fromEntries(
-          Object.entries(value)
-            .map(([key, entry]) => [key, read(entry, tally)])
-            .filter(([, entry]) => entry !== BAD),
-        )
-      : BAD;
-
 const point = tuple(number, number);
 /** Without one of its corners it would be another shape. */
-const polygon: Reader = (value, tally) =>
-  Array.isArray(value) && value.every(p => point(p, tally) !== BAD) ? list(point)(value, tally) : BAD;
+const polygon: Reader = (value, sieve) =>
+  Array.isArray(value) && value.every(p => point(p, sieve) !== BAD) ? list(point)(value, sieve) : BAD;
 const line = tuple(number, number, number, number);
 const circle = tuple(number, number, size);
 const at = { x: number, y: number };
@@ -186,7 +135,7 @@ const BOARD = record({
   rules: filled(size, fresh.rules),
   layers: filled(flag, fresh.layers),
   nets: some(record({ name, pins: items(tuple(text, text)) })),
-  netOf: optional(mapOf(text)),
+  netOf: optional(mapOf(optional(text))),
   thickness: optional(positive),
   corner: optional(size),
   tentVias: optional(flag),
@@ -198,21 +147,21 @@ const SIMULATION = record({
   ...Object.fromEntries(['tstop', 'tstep', 'fstart', 'fstop'].map(key => [key, optional(text)])),
   points: optional(number),
   vcc: optional(value => (typeof value === 'string' || Number.isFinite(value) ? value : BAD)),
-  closed: optional(mapOf(flag)),
-  pot: optional(mapOf(number)),
-  probes: optional((value, tally) => (value === null ? null : list(text)(value, tally))),
+  closed: optional(mapOf(optional(flag))),
+  pot: optional(mapOf(optional(number))),
+  probes: optional((value, sieve) => (value === null ? null : list(text)(value, sieve))),
 });
 
 const DOCUMENT = record({ sch: SCHEMATIC, brd: BOARD, lib: some(DEVICE), sim: optional(SIMULATION) });
 
 /** The sound devices of a list, marked as imported. */
-export const soundDevices = (value: unknown): Device[] => items(DEVICE)(value, { dropped: 0 }) as Device[];
+export const soundDevices = (value: unknown): Device[] => items(DEVICE)(value, new Sieve()) as Device[];
 
 /** A document that lacks its schematic or its board gives a fresh one, with the devices that it brought. */
 export function soundDocument(value: unknown): { doc: ElectronicsDocument; dropped: number } {
-  const tally = { dropped: 0 };
-  const doc = DOCUMENT(value, tally);
-  if (doc !== BAD) return { doc: doc as ElectronicsDocument, dropped: tally.dropped };
+  const sieve = new Sieve();
+  const doc = DOCUMENT(value, sieve);
+  if (doc !== BAD) return { doc: doc as ElectronicsDocument, dropped: sieve.dropped };
   const { lib, sch, brd } = isRecord(value) ? value : { lib: null, sch: value, brd: null };
   return { doc: { ...newDocument(), lib: soundDevices(lib) }, dropped: [sch, brd].filter(Boolean).length };
 }

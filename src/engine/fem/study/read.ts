@@ -1,15 +1,6 @@
 // Studies as they come from a file.
-import {
-  having,
-  isNumber,
-  isPoint,
-  isRecord,
-  isText,
-  listOf,
-  maybe,
-  oneOf,
-  Sieve,
-} from '../../../base/checks';
+import { having, isNumber, isPoint, isRecord, isText, listOf, maybe, oneOf } from '../../../base/checks';
+import { Sieve } from '../../../base/sieve';
 import { isFingerprint } from '../../kernel/picks/check';
 import { LOAD_NAMES, MESH_SIZES, type SimulationStudy, STANDARD_GRAVITY, STUDY_TYPES } from './types';
 
