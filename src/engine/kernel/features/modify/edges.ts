@@ -16,6 +16,7 @@ import {
   TookTooLong,
 } from '../../occt';
 import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
+import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { feature } from '../registry';
 
@@ -28,14 +29,14 @@ declare module '../../types' {
 
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
-  onEdges(f, bodies, (shape, edges) => withRoom(radius, r => fillet(shape, edges, r)));
+  onEdges(f, bodies, (shape, edges) => withRoom(f.type, radius, r => fillet(shape, edges, r)));
 });
 
 feature('chamfer', (f, bodies) => {
   const distance = sizeOf(f.distance);
   const other = otherDistance(f, distance);
   const equal = (shape: KernelShape, edges: KernelShape[]) =>
-    withRoom(distance, d =>
+    withRoom(f.type, distance, d =>
       chamfer(
         shape,
         edges.map(edge => ({ edge, distance: d })),
@@ -136,21 +137,38 @@ function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): n
   return dot(normalAt(a, p), normalAt(b, p));
 }
 
-const ENDLESS =
-  'No end is in sight with all these edges at once — try a smaller size, or take them one after the other';
+const ENDLESS = 'No end is in sight with all these edges at once — try a smaller size, or take fewer of them';
+
+/** What may be proposed in place of a size that does not fit. */
+const SHARES: [number, string][] = [
+  [0.75, 'three quarters'],
+  [0.5, 'half'],
+  [0.25, 'a quarter'],
+  [0.1, 'a tenth'],
+];
+/** A proposal is not worth a longer wait. */
+const PROPOSAL_MS = 1500;
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
-const withRoom = (size: number, make: (size: number) => KernelShape): KernelShape =>
-  orElse(
+function withRoom(type: string, size: number, make: (size: number) => KernelShape): KernelShape {
+  const since = performance.now();
+  return orElse(
     () => make(size),
     failure => {
-      if (failure instanceof TookTooLong) throw new Error(ENDLESS);
-      const made = attempt(() => make(size * (1 - 2e-6)));
+      const endless = failure instanceof TookTooLong;
+      const made = !endless && attempt(() => make(size * (1 - 2e-6)));
       if (made) return made;
+      const isApart = (failure as Error).message === APART;
       // Where a tiny size fails as well, a smaller one is no help.
-      throw attempt(() => make(size / 100)) ? failure : new Error(APART);
+      if (isApart || (!endless && !attempt(() => make(size / 100)))) throw new Error(APART);
+      const fits = ([share]: [number, string]) =>
+        performance.now() - since < PROPOSAL_MS && attempt(() => make(size * share));
+      const [, share] = SHARES.find(fits) ?? [];
+      if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
+      throw endless ? new Error(ENDLESS) : failure;
     },
   );
+}
 
 /** Null for a chamfer with one distance. */
 function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null {

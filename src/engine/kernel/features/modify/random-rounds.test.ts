@@ -1,0 +1,85 @@
+// Random parts, of which many edges are rounded or cut off at once, twice: the kernel always comes back, with a
+// body that lost or won no more than its edges can give, or with a reason.
+import { runInNewContext } from 'node:vm';
+import { beforeAll, expect, test } from 'vitest';
+import { regenerate } from '../..';
+import { kernelLost, lengthOf, edgesOf, volume } from '../../occt';
+import { loadKernel } from '../../occt/node';
+import { dice } from '../../picks/random-parts.test-kit';
+import type { FeatureRecord, KernelShape } from '../../types';
+
+/** `PARTS=500 npm test -- random-rounds` for a longer run, from the part `FIRST` on. */
+const PARTS = Number(process.env.PARTS) || 12;
+const FIRST = Number(process.env.FIRST) || 1;
+const LIMIT_MS = 60_000;
+
+beforeAll(loadKernel);
+
+function timeline(seed: number): FeatureRecord[] {
+  const { next, between, whole } = dice(seed);
+  const of = <T>(all: T[]): T => all[whole(0, all.length - 1)];
+  const [w, d, h] = [between(25, 90), between(25, 90), between(6, 40)];
+  const features: object[] = [{ type: 'box', w, d, h }];
+  for (let n = whole(1, 3); n > 0; n--) {
+    const place = {
+      at: [between(-w / 2, w / 2), between(-d / 2, d / 2), between(0, 0.8 * h)],
+      op: of(['cut', 'cut', 'join']),
+    };
+    const dir = of([[0, 0, 1], [0, 0, 1], [1, 0, 0], [0, 1, 0]]); // biome-ignore format: directions
+    features.push(
+      next() < 0.5
+        ? { type: 'box', w: between(8, w), d: between(8, d), h: between(5, 40), ...place }
+        : { type: 'cylinder', radius: between(2, 14), height: between(8, 50), dir, ...place },
+    );
+  }
+  const copied = [
+    { type: 'cpattern', n: whole(2, 6), full: true, axis: of(['z', 'z', 'x']) },
+    { type: 'mirror', plane: of(['XZ', 'YZ']) },
+    { type: 'pattern', nx: whole(2, 3), dx: between(0.3 * w, 1.1 * w), ny: 1, dy: 0 },
+    { type: 'shell', thickness: between(1, 4), faces: { select: 'top' } },
+  ];
+  if (next() < 0.8) features.push(of(copied));
+  for (let i = 0; i < 2; i++) {
+    const edges = { select: of(['all', 'all', 'top', 'bottom', 'vertical', 'horizontal', 'circular']) };
+    const size = between(0.3, 3.5);
+    features.push(
+      next() < 0.5 ? { type: 'fillet', radius: size, edges } : { type: 'chamfer', distance: size, edges },
+    );
+  }
+  return features.map((f, i) => ({ id: `f${i}`, ...f }) as FeatureRecord);
+}
+
+const total = (shapes: KernelShape[], measure: (shape: KernelShape) => number) =>
+  shapes.reduce((sum, shape) => sum + measure(shape), 0);
+
+test('many edges at once are rounded or refused, and never keep the kernel for ever', () => {
+  const wrong: string[] = [];
+  const tally = { made: 0, refused: 0, slowest: 0 };
+  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
+    const features = timeline(seed);
+    let before: KernelShape[] = [];
+    for (let n = 1; n <= features.length; n++) {
+      const f = features[n - 1];
+      const begun = performance.now();
+      const run = () => regenerate(features.slice(0, n));
+      const { bodies, errors } = runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<
+        typeof run
+      >;
+      tally.slowest = Math.max(tally.slowest, performance.now() - begun);
+      const shapes = bodies.map(b => b.shape);
+      const what = `${seed} ${f.id} ${f.type}`;
+      if (kernelLost()) throw new Error(`${what}: the kernel crashed`);
+      if ('edges' in f) {
+        const size: number = f.radius ?? f.distance;
+        const most = size * size * total(before, s => total([...edgesOf(s)], lengthOf));
+        const change = Math.abs(total(shapes, volume) - total(before, volume));
+        errors[f.id] ? tally.refused++ : tally.made++;
+        if (change > (errors[f.id] ? 1e-6 : most)) wrong.push(`${what}: ${change} of ${most}`);
+      }
+      before = shapes;
+    }
+  }
+  console.info(tally, wrong);
+  expect(wrong).toEqual([]);
+  expect(tally.made).toBeGreaterThan(PARTS / 4);
+}, 3_600_000);
