@@ -6,7 +6,7 @@ import { inWindow, openWindow } from '../window';
 
 let page: Page;
 beforeAll(async () => {
-  page = await openWindow('engine/kernel/occt/index');
+  page = await openWindow('engine/kernel/occt/index', 'app/shell/run');
   await run('A.viewer.animDur = 0');
 });
 afterAll(closePages);
@@ -273,4 +273,22 @@ test('fields lie neither under the pointer nor over each other, and let clicks t
   const { x, y } = await page.$eval('#inline .live', field => field.getBoundingClientRect().toJSON());
   await page.mouse.click(x + 8, y + 8);
   expect(await run('A.sketcher.ents.length')).toBe(1);
+});
+
+test('keys press no button that was clicked before, and lead to none while a tool waits', async () => {
+  await run(`globalThis.pressed = [];
+    addEventListener('click', event => event.detail || pressed.push(event.target.textContent), true)`);
+  await page.click('#browser button');
+  await press('Tab', 'Enter', 'Tab', 'Space');
+  expect(await run('[pressed, A.mode, A.home.on, document.activeElement.tagName]')).toEqual([
+    [],
+    'sketch',
+    false,
+    'BODY',
+  ]);
+  await run(`A.sketcher.exit(false); runCommand('revolve')`);
+  await page.click('#browser button');
+  await press('Tab');
+  expect(await run(`!!document.activeElement.closest('#dialog')`)).toBe(true);
+  await press('Escape', 'Escape');
 });

@@ -5,6 +5,7 @@ import { addTo } from '../../base/maps';
 import type { Vec3 } from '../../base/vec';
 import type { FaceGroup, KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
+import { keepSelectionSaid } from '../selection/said';
 import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
@@ -26,6 +27,7 @@ const KEPT = ['bendLine', 'iso', 'comb', 'com', 'interf', 'persist'];
 
 export function refreshOverlay(): void {
   if (!A.viewer) return;
+  keepSelectionSaid();
   clearGroup(A.viewer.overlay, tags => !KEPT.some(tag => tags[tag]));
   if (A.cmd?.activeField?.sketchPoints) A.viewer.overlay.add(dots(sketchPoints(), COL.hover, 7, 11));
   if (A.cmd?.def.selects) show(A.selection, AMBER, 0.4);

@@ -103,10 +103,11 @@ function stripMenu(event: MouseEvent): void {
   provided('timelineMenu')?.(event.clientX, event.clientY - 150);
 }
 
-/** A pressed button of a bar does not take the focus: Space and Enter go on to the command. */
+/** A pressed button beside the work does not take the focus: Space and Enter go on to the command. */
 function keepFocus(): void {
   document.getElementById('work')!.addEventListener('mousedown', event => {
-    if (!(event.target as Element).closest(':is(.appbar, .toolbar, .navbar, .timeline) button')) return;
+    const button = (event.target as Element).closest('button, summary');
+    if (!button || button.closest('#dialog, #home')) return;
     event.preventDefault();
     const focused = document.activeElement as HTMLElement | null;
     if (!focused?.closest('#dialog')) focused?.blur();

@@ -1,17 +1,16 @@
 // The two lines that say what is selected and what the pointer is over.
 import { hashOf, lengthOf, partsOf } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
-import { setStatus } from '../../ui/status';
 import { displayedBody } from '../display/displayed-body';
 import { drawBrowser } from '../document/hooks';
 import { bodyName } from '../document/names';
+import { saySelection } from '../selection/said';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 
 /** After every change of the selection. */
 export function updateSelInfo(): void {
-  const count = A.selection.length;
-  setStatus(count ? `${count} selected — Delete removes body, V hides, Q/F/H/M use the selection` : 'Ready');
+  saySelection();
   drawBrowser();
 }
 

@@ -70,6 +70,8 @@ export interface Editor {
   onControlKey?(event: KeyboardEvent): boolean;
   /** Escape, when no dialog, menu or job wanted it; true when it ended something. */
   escape?(): boolean;
+  /** A tool is in hand whose next step is a click. */
+  toolWaits?(): boolean;
   /** The Fit button of the navigation bar; true when it fitted a view of its own. */
   fit?(): boolean;
   /** The Delete key. */

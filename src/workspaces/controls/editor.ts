@@ -27,6 +27,7 @@ export const editor: Editor = {
   designChanged: () => ui.designChanged(),
   onKey: event => !menuOpen() && ui.onKey(event),
   onControlKey: event => event.key.toLowerCase() === 'd' && ui.onKey(event),
+  toolWaits: () => ui.tool !== 'select',
   escape() {
     ui.stopSim();
     return true;

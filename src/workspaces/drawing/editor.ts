@@ -60,6 +60,7 @@ export const editor: Editor = {
     else return false;
     return true;
   },
+  toolWaits: () => ui.tool !== 'select',
   fit() {
     fitSheet();
     return true;

@@ -37,6 +37,7 @@ export const editor: Editor = {
   // What is selected in the design is not seen from the sheet, and must not be deleted from there.
   remove: () => sheetShown() || deleteSelection(),
   escape: onSheet(() => onEscape(ui)),
+  toolWaits: () => sheetShown() && ui.tool !== 'select',
   fit: onSheet(() => ui.fit()),
   tree() {
     if (!treeOpened) for (const key of OPEN_ROWS) A.expand.add(key);

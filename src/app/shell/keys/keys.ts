@@ -148,22 +148,41 @@ function plain(event: KeyboardEvent): boolean {
   if (event.key === 'Escape') return onEscape(free);
   if (!free || covered()) return false;
   if (/^(Tab|Enter)$/.test(event.key) && A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
-  if (pressesButton(event)) return false;
+  const pressed = pressedBy(event);
+  if (pressed?.matches(':focus-visible')) return false;
+  if (event.key === 'Tab') return stayInView(event);
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
   else if (event.key === 'F6') editorNow()?.fit?.() || A.viewer.fit();
   else if (event.key === ' ' && A.spaceRepeat !== false && !A.cmd) {
     if (A.lastCmd) runCommand(A.lastCmd);
   } else if (A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
   else if (event.key === 'Delete' || event.key === 'Backspace') remove();
-  else return letterKey(event);
+  else return letterKey(event) || !!pressed;
   return true;
 }
 
-/** Enter and Space on a button that has the focus press that button. */
-const pressesButton = ({ key, target }: KeyboardEvent): boolean =>
-  (key === 'Enter' || key === ' ') &&
-  target instanceof Element &&
-  !!target.closest('button, a[href], summary');
+/**
+ * The button that Enter and Space would press: the one with the focus. One that was clicked keeps the focus
+ * without showing it, and is not meant.
+ */
+const pressedBy = ({ key, target }: KeyboardEvent): Element | null =>
+  (key === 'Enter' || key === ' ') && target instanceof Element
+    ? target.closest('button, a[href], summary')
+    : null;
+
+/** Tab leads from the view into the open dialog, and nowhere while a tool waits for the pointer. */
+function stayInView({ target }: KeyboardEvent): boolean {
+  const from = target as Element;
+  if (from.matches(':focus-visible') || from.closest('#dialog')) return false;
+  const field = A.cmd && document.querySelector<HTMLElement>('#dialog :is(input, select):enabled');
+  field?.focus();
+  return !!field || toolWaits();
+}
+
+function toolWaits(): boolean {
+  if (A.mode === 'sketch') return A.sketcher.tool !== 'select';
+  return A.mode === 'pickPlane' || !!editorNow()?.toolWaits?.();
+}
 
 function onEscape(free: boolean): boolean {
   if (searchOpen()) closeSearch();
