@@ -5,7 +5,7 @@
 //   const VIEW = record({ name: or(text, 'View'), target: is(isPoint(3)), note: optional(text) });
 //   const sieve = new Sieve();
 //   const views = items(VIEW)(found, sieve) as View[];
-//   sieve.lost('views'); // "2 damaged items of the views"
+//   lostWords(sieve.dropped, 'views'); // "2 damaged items of the views"
 import { type Check, isNumber, isRecord, isText } from './checks';
 import { counted } from './words';
 
@@ -21,12 +21,11 @@ export class Sieve {
   keep<T>(list: T[] | undefined, check: (item: T) => boolean): T[] {
     return Array.isArray(list) ? list.filter(item => this.passes(check(item))) : [];
   }
-
-  /** In the words of the message; empty when nothing was left out. */
-  lost(of: string, thing = 'damaged item'): string {
-    return this.dropped ? `${counted(this.dropped, thing)} of the ${of}` : '';
-  }
 }
+
+/** For the message to the user; empty when nothing was left out. */
+export const lostWords = (dropped: number, of: string, thing = 'damaged item'): string =>
+  dropped ? `${counted(dropped, thing)} of the ${of}` : '';
 
 export const BAD = Symbol('malformed');
 

@@ -15,6 +15,7 @@ import {
   oneOf,
   recordOf,
 } from '../../base/checks';
+import { BAD, type Fields, is, list, mapOf, or, type Reader, record, Sieve } from '../../base/sieve';
 import { counted } from '../../base/words';
 import { DamagedFile } from './losses';
 import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
@@ -39,33 +40,8 @@ function damageOf(text: string): string {
     : `it breaks off after ${counted(text.length, 'character')}, and the rest is lost`;
 }
 
-/** Gives the sound part of a value; `lost` is called when that is not all of it. */
-type Sift = (value: any, lost: () => void) => unknown;
-
-const whole =
-  (check: Check): Sift =>
-  (value, lost) =>
-    check(value) ? value : void lost();
-
-function kept<T>(all: T[], check: (item: T) => boolean, lost: () => void): T[] {
-  const sound = all.filter(check);
-  if (sound.length < all.length) lost();
-  return sound;
-}
-
-const items =
-  (check: Check): Sift =>
-  (value, lost) =>
-    Array.isArray(value) ? kept(value, check, lost) : void lost();
-
-const entries =
-  (check: Check): Sift =>
-  (value, lost) =>
-    isRecord(value)
-      ? Object.fromEntries(
-          kept(Object.entries(value), ([key, item]) => key !== '__proto__' && check(item), lost),
-        )
-      : void lost();
+const each = (check: Check) => list(is(check));
+const byKey = (check: Check) => mapOf(is(check));
 
 const [text, number] = [maybe(isText), maybe(isNumber)];
 const point = isPoint(3);
@@ -79,7 +55,7 @@ const isLook = having({
   material: text,
   texMap: maybe(isRecord),
 });
-const groups = items(having({ id: isText, name: isText, items: listOf(isText) }));
+const groups = or(each(having({ id: isText, name: isText, items: listOf(isText) })), () => []);
 const isCell = either(isText, isNumber, oneOf(true, false, null));
 const isConfig = having({
   items: listOf(
@@ -101,55 +77,43 @@ const isKept = either(
   having({ kind: oneOf('body', 'curve', 'profile', 'plane', 'axis', 'cpoint', 'bendref') }),
 );
 
-/** By key of the file: what a person calls it, and how it is sifted. Workspaces check their own parts. */
-const PARTS: Record<string, [string, Sift]> = {
-  rev: ['revision', whole(having({ id: text, n: number, by: text }))],
-  name: ['name', whole(isText)],
-  comments: ['comments', whole(isText)],
-  looks: ['appearances', entries(isLook)],
-  names: ['names of bodies', entries(isText)],
-  params: ['parameters', entries(having({ expr: either(isText, isNumber), unit: text, comment: text }))],
-  namedViews: ['named views', items(having({ name: isText, pos: point, target: point, up: point }))],
-  skView: ['display of sketches', entries(listOf(isText))],
-  selSets: ['selection sets', items(having({ name: isText, items: listOf(isKept) }))],
-  tlGroups: ['timeline groups', entries(having({ name: isText }))],
-  brGroups: [
-    'browser groups',
-    (value, lost) =>
-      isRecord(value)
-        ? {
-            bodies: groups(value.bodies ?? [], lost) ?? [],
-            sketches: groups(value.sketches ?? [], lost) ?? [],
-          }
-        : void lost(),
-  ],
-  detail: ['detail of bodies', entries(oneOf('low', 'medium', 'high'))],
-  plasticRules: [
-    'plastic rules',
-    whole(having({ process: text, nominal: number, min: number, draft: number })),
-  ],
-  customMats: ['materials', entries(isNumber)],
-  units: ['units', whole(oneOf('mm', 'cm', 'm', 'in', 'ft'))],
-  massUnit: ['units', whole(oneOf('g', 'kg', 'oz', 'lb'))],
-  designType: ['design type', whole(oneOf('hybrid', 'part', 'assembly'))],
-  canvases: ['canvases', items(isCanvas)],
+/** By key of the file: what a person calls it, and how it is read. Workspaces check their own parts. */
+const PARTS: Record<string, [string, Reader]> = {
+  rev: ['revision', is(having({ id: text, n: number, by: text }))],
+  name: ['name', is(isText)],
+  comments: ['comments', is(isText)],
+  looks: ['appearances', byKey(isLook)],
+  names: ['names of bodies', byKey(isText)],
+  params: ['parameters', byKey(having({ expr: either(isText, isNumber), unit: text, comment: text }))],
+  namedViews: ['named views', each(having({ name: isText, pos: point, target: point, up: point }))],
+  skView: ['display of sketches', byKey(listOf(isText))],
+  selSets: ['selection sets', each(having({ name: isText, items: listOf(isKept) }))],
+  tlGroups: ['timeline groups', byKey(having({ name: isText }))],
+  brGroups: ['browser groups', record({ bodies: groups, sketches: groups })],
+  detail: ['detail of bodies', byKey(oneOf('low', 'medium', 'high'))],
+  plasticRules: ['plastic rules', is(having({ process: text, nominal: number, min: number, draft: number }))],
+  customMats: ['materials', byKey(isNumber)],
+  units: ['units', is(oneOf('mm', 'cm', 'm', 'in', 'ft'))],
+  massUnit: ['units', is(oneOf('g', 'kg', 'oz', 'lb'))],
+  designType: ['design type', is(oneOf('hybrid', 'part', 'assembly'))],
+  canvases: ['canvases', each(isCanvas)],
   flatPatterns: [
     'flat patterns',
-    items(having({ name: text, face: maybe(having({ p: point, n: maybe(point) })) })),
+    each(having({ name: text, face: maybe(having({ p: point, n: maybe(point) })) })),
   ],
   smRules: [
     'sheet metal rules',
-    entries(having({ thickness: number, radius: number, k: number, gap: number })),
+    byKey(having({ thickness: number, radius: number, k: number, gap: number })),
   ],
-  smActive: ['sheet metal rules', whole(isText)],
-  config: ['configurations', whole(isConfig)],
-  scene: ['scene', whole(isRecord)],
-  motionLinks: ['motion links', items(isRecord)],
-  motionStudy: ['motion study', whole(isRecord)],
-  costRates: ['cost rates', whole(isRecord)],
-  routeSlack: ['route slack', whole(isNumber)],
-  drawings: ['drawings', items(isRecord)],
-  panels: ['panels', items(isRecord)],
+  smActive: ['sheet metal rules', is(isText)],
+  config: ['configurations', is(isConfig)],
+  scene: ['scene', is(isRecord)],
+  motionLinks: ['motion links', each(isRecord)],
+  motionStudy: ['motion study', is(isRecord)],
+  costRates: ['cost rates', is(isRecord)],
+  routeSlack: ['route slack', is(isNumber)],
+  drawings: ['drawings', each(isRecord)],
+  panels: ['panels', each(isRecord)],
 };
 
 const isKnownAreas = having({
@@ -158,24 +122,28 @@ const isKnownAreas = having({
 });
 
 /** What the window reads of any feature. The fields of its type are its case's to refuse. */
-const FEATURE: Record<string, Sift> = {
-  name: whole(isText),
-  group: whole(isKey),
-  exprs: entries(isText),
-  refs: whole(recordOf(isRecord)),
-  targets: items(isText),
-  areas: whole(listOf(isKnownAreas)),
+const FEATURE: Fields = {
+  name: is(isText),
+  group: is(isKey),
+  exprs: byKey(isText),
+  refs: is(recordOf(isRecord)),
+  targets: each(isText),
+  areas: is(listOf(isKnownAreas)),
 };
-const SIFTS: Record<string, typeof FEATURE> = {
-  sketch: { ...FEATURE, entities: items(isEntity), constraints: items(isConstraint) },
+const TYPES: Record<string, Fields> = {
+  sketch: { ...FEATURE, entities: each(isEntity), constraints: each(isConstraint) },
   // Places, where other features name bodies.
-  dupjoints: { ...FEATURE, targets: items(isRecord) },
+  dupjoints: { ...FEATURE, targets: each(isRecord) },
 };
 
-function siftField(record: Record<string, any>, key: string, sift: Sift, lost: () => void): void {
-  if (record[key] == null) return;
-  record[key] = sift(record[key], lost);
-  if (record[key] === undefined) delete record[key];
+/** True when something of the field had to be left out. */
+function sift(found: Record<string, any>, key: string, read: Reader): boolean {
+  if (found[key] == null) return false;
+  const sieve = new Sieve();
+  const sound = read(found[key], sieve);
+  if (sieve.passes(sound !== BAD)) found[key] = sound;
+  else delete found[key];
+  return sieve.dropped > 0;
 }
 
 const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
@@ -205,11 +173,10 @@ export function siftDesign(doc: Record<string, any>): string[] {
 
   const damaged = new Set<string>(doc.features ? [] : ['timeline']);
   for (const f of features) {
-    const lost = () => damaged.add(f.name ?? f.type);
-    for (const [key, sift] of Object.entries(Object.hasOwn(SIFTS, f.type) ? SIFTS[f.type] : FEATURE))
-      siftField(f, key, sift, key === 'name' ? () => damaged.add('names of features') : lost);
+    for (const [key, read] of Object.entries(Object.hasOwn(TYPES, f.type) ? TYPES[f.type] : FEATURE))
+      if (sift(f, key, read)) damaged.add(key === 'name' ? 'names of features' : (f.name ?? f.type));
     if (f.type === 'sketch') f.entities ??= [];
   }
-  for (const [key, [name, sift]] of Object.entries(PARTS)) siftField(doc, key, sift, () => damaged.add(name));
+  for (const [key, [name, read]] of Object.entries(PARTS)) if (sift(doc, key, read)) damaged.add(name);
   return [...damaged];
 }

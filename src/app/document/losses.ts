@@ -10,8 +10,9 @@ export class DamagedFile extends Error {}
 
 let told: string[] | null = null;
 
-/** For a part that reads its document: "3 damaged items of the drawings". */
+/** For a part that reads its document: "3 damaged items of the drawings". Nothing is told of an empty text. */
 export function tellLoss(what: string): void {
+  if (!what) return;
   if (told) told.push(what);
   else toast(`Left out: ${what}`, 'err');
 }

@@ -11,6 +11,7 @@ import {
   oneOf,
   recordOf,
 } from '../../base/checks';
+import { Sieve } from '../../base/sieve';
 import { isOpKind, PRINT_DEFAULTS } from './kinds';
 import { BOX_POINTS, newOp, newSetup } from './records';
 import { isFingerprint } from '../kernel/picks/check';
@@ -57,10 +58,10 @@ const SETUP_CHECKS: Checks = {
   ),
 };
 
-const faulty = (record: object, checks: Checks): string[] =>
-  Object.entries(record).flatMap(([key, value]) =>
-    Object.hasOwn(checks, key) && !checks[key](value) ? [key] : [],
-  );
+const isSound =
+  (checks: Checks) =>
+  ([key, value]: [string, unknown]): boolean =>
+    !Object.hasOwn(checks, key) || checks[key](value);
 
 /** What an operation may be given. */
 export const OP_FIELDS: readonly string[] = [
@@ -71,29 +72,20 @@ export const OP_FIELDS: readonly string[] = [
 ];
 
 /** The keys of an operation that hold what they must not. */
-export const faultyOpFields = (op: object): string[] => faulty(op, OP_CHECKS);
+export const faultyOpFields = (op: object): string[] =>
+  Object.entries(op).flatMap(field => (isSound(OP_CHECKS)(field) ? [] : [field[0]]));
 
 export function readSetups(given: unknown): { setups: CamSetup[]; damaged: number } {
-  let damaged = 0;
-  const listed = (list: unknown) => {
-    const records = Array.isArray(list) ? list.filter(isRecord) : [];
-    if (Array.isArray(list)) damaged += list.length - records.length;
-    return records;
-  };
+  const sieve = new Sieve();
+  const listed = (list: unknown) => sieve.keep(list as Record<string, unknown>[], isRecord);
   const sound = <T extends object>(fresh: T, found: unknown, checks: Checks): T => {
-    const kept = isRecord(found) ? { ...found } : {};
-    const bad = faulty(kept, checks);
-    for (const key of bad) delete kept[key];
-    damaged += bad.length;
-    return { ...fresh, ...kept };
+    const kept = sieve.keep(isRecord(found) ? Object.entries(found) : [], isSound(checks));
+    return { ...fresh, ...Object.fromEntries(kept) };
   };
-  const readOp = (found: Record<string, unknown>): CamOperation[] => {
-    if (!isOpKind(found.type)) {
-      damaged++;
-      return [];
-    }
-    const { basis, sketchCurves, ...op } = sound(newOp(found.type, 1, ''), found, OP_CHECKS);
-    return [{ ...op, toolpath: null, faces: null, holes: null }];
+  const readOp = (found: Record<string, unknown>): CamOperation => {
+    const fresh = newOp(found.type as CamOperation['type'], 1, '');
+    const { basis, sketchCurves, ...op } = sound(fresh, found, OP_CHECKS);
+    return { ...op, toolpath: null, faces: null, holes: null };
   };
   const setups = listed(given).map((found, i): CamSetup => {
     const fresh = newSetup(i + 1);
@@ -102,8 +94,8 @@ export function readSetups(given: unknown): { setups: CamSetup[]; damaged: numbe
       stock: sound(fresh.stock, found.stock, PARTS.stock),
       wcs: sound(fresh.wcs, found.wcs, PARTS.wcs),
       program: sound(fresh.program, found.program, PARTS.program),
-      ops: listed(found.ops).flatMap(readOp),
+      ops: sieve.keep(listed(found.ops), ({ type }) => isOpKind(type)).map(readOp),
     };
   });
-  return { setups, damaged };
+  return { setups, damaged: sieve.dropped };
 }

@@ -1,35 +1,35 @@
 // Storyboards as they come from a design file: what cannot be played is dropped and counted.
-import { isRecord } from '../../base/checks';
+import { having, isNumber, isPoint, isRecord, isText, maybe, oneOf } from '../../base/checks';
+import { Sieve } from '../../base/sieve';
 import type { Storyboard, StoryboardAction } from './types';
 
 type Loose = Record<string, unknown>;
 
-const records = (list: unknown): Loose[] => (Array.isArray(list) ? list.filter(isRecord) : []);
-const isPoint = (p: unknown) => Array.isArray(p) && p.length === 3 && p.every(Number.isFinite);
-
-const WHOLE = new Map<unknown, (action: Loose) => boolean>([
-  ['transform', a => isPoint(a.t) && isPoint(a.pivot) && Number.isFinite(a.angle)],
-  ['view', a => isPoint(a.pos) && isPoint(a.target) && (!a.up || isPoint(a.up))],
-  ['callout', a => isPoint(a.at)],
-  ['visibility', a => typeof a.visible === 'boolean'],
-  ['restore', () => true],
+const point = isPoint(3);
+const isTimed = having({ id: isText, start: isNumber, end: isNumber, bodies: Array.isArray });
+const WHOLE = new Map([
+  ['transform', having({ t: point, pivot: point, angle: isNumber })],
+  ['view', having({ pos: point, target: point, up: maybe(point) })],
+  ['callout', having({ at: point })],
+  ['visibility', having({ visible: oneOf(true, false) })],
+  ['restore', isRecord],
 ]);
 
-function readAction(found: Loose): StoryboardAction[] {
+function filled(found: Loose): StoryboardAction {
   const blank = found.kind === 'transform' ? { t: [0, 0, 0], pivot: [0, 0, 0], axis: 'z', angle: 0 } : {};
-  const action: Loose = { name: '', bodies: [], ...blank, ...found };
-  const timed = typeof action.id === 'string' && [action.start, action.end].every(Number.isFinite);
-  return timed && Array.isArray(action.bodies) && WHOLE.get(action.kind)?.(action)
-    ? [action as unknown as StoryboardAction]
-    : [];
+  return { name: '', bodies: [], ...blank, ...found } as unknown as StoryboardAction;
 }
 
+const isPlayable = (action: StoryboardAction) => isTimed(action) && !!WHOLE.get(action.kind)?.(action);
+
 export function readStoryboards(list: unknown): { storyboards: Storyboard[]; dropped: number } {
-  let dropped = Array.isArray(list) ? list.length - records(list).length : 0;
-  const storyboards = records(list).map((board, i) => {
-    const actions = records(board.actions).flatMap(readAction);
-    dropped += records(board.actions).length - actions.length;
-    return { ...board, id: String(board.id ?? `sb${i}`), name: String(board.name ?? ''), actions };
-  });
-  return { storyboards, dropped };
+  const sieve = new Sieve();
+  const records = (found: unknown) => sieve.keep(found as Loose[], isRecord);
+  const storyboards = records(list).map((board, i) => ({
+    ...board,
+    id: String(board.id ?? `sb${i}`),
+    name: String(board.name ?? ''),
+    actions: sieve.keep(records(board.actions).map(filled), isPlayable),
+  }));
+  return { storyboards, dropped: sieve.dropped };
 }

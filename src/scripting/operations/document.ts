@@ -1,6 +1,7 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
 import { heldSizes } from '../../app/params/held';
 import { bodyName } from '../../app/document/names';
+import { exportFile } from '../../app/document/write';
 import { problemIn } from '../../app/params/edit';
 import { evaluateParams } from '../../app/params/propagate';
 import { evaluate } from '../../base/expr';
@@ -179,10 +180,8 @@ operations('Files and pictures', {
       hooks.flushPanels();
       await wait(DRAWN_MS);
       const data = await hooks.screenshotPNG();
-      const host = globalThis.kelderonHost;
-      if (!host) throw new Error('Screenshots to a file need the desktop app');
-      const filters = [{ name: 'PNG image', extensions: ['png'] }];
-      return host.saveFile({ defaultName: `${A.docName}.png`, data, filters, path: path ?? null });
+      if (!globalThis.kelderonHost) throw new Error('Screenshots to a file need the desktop app');
+      return exportFile({ name: `${A.docName}.png`, data, kind: 'PNG image', path });
     },
   },
 });

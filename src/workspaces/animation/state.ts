@@ -2,7 +2,7 @@
 import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { readStoryboards } from '../../engine/storyboard/read';
 import type { Storyboard } from '../../engine/storyboard/types';
 
@@ -31,6 +31,6 @@ export const animPart: DocumentPart = {
   read(part?: Partial<AnimationState>) {
     const { storyboards, dropped } = readStoryboards(part?.storyboards);
     A.anim = { storyboards, sel: part?.sel ?? null, time: 0, playing: false };
-    if (dropped) tellLoss(`${counted(dropped, 'damaged action')} of the storyboards`);
+    tellLoss(lostWords(dropped, 'storyboards', 'damaged action'));
   },
 };

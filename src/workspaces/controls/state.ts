@@ -2,7 +2,7 @@
 import { tellLoss } from '../../app/document/losses';
 import { type DocumentPart, held } from '../../app/document/part';
 import { addState } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { checkProject } from '../../engine/controls/check';
 import type { ControlProject } from '../../engine/controls/types';
 
@@ -18,8 +18,7 @@ addState({ controls: null, ctSheet: null });
 
 function soundProject(value: unknown): ControlProject | null {
   const checked = checkProject(value);
-  if (!checked) tellLoss('controls project');
-  else if (checked.dropped) tellLoss(`${counted(checked.dropped, 'damaged item')} of the controls project`);
+  tellLoss(checked ? lostWords(checked.dropped, 'controls project') : 'controls project');
   return checked?.project ?? null;
 }
 

@@ -2,7 +2,7 @@
 import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { readDraft } from '../../engine/draft/check';
 import type { Draft } from '../../engine/draft/types';
 
@@ -25,7 +25,7 @@ export const draftParts: Record<string, DocumentPart> = {
     read(value) {
       const { draft, dropped } = readDraft(value);
       A.draft = draft;
-      if (dropped) tellLoss(`${counted(dropped, 'damaged object')} of the 2D drawing`);
+      tellLoss(lostWords(dropped, '2D drawing', 'damaged object'));
     },
   },
   draftName: {

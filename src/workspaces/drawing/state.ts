@@ -3,7 +3,7 @@ import { tellLoss } from '../../app/document/losses';
 import { held } from '../../app/document/part';
 import { addState } from '../../app/state';
 import { hook } from '../../base/hook';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { readDrawings } from '../../engine/drawing/check';
 import type { Drawing } from '../../engine/drawing/types';
 
@@ -25,7 +25,7 @@ export const drawingsPart = held(
   () => [],
   found => {
     const { drawings, dropped } = readDrawings(found);
-    if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the drawings`);
+    tellLoss(lostWords(dropped, 'drawings'));
     return drawings;
   },
 );

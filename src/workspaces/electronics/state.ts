@@ -1,7 +1,7 @@
 // The design's circuit, and its way into and out of the design file.
 import { tellLoss } from '../../app/document/losses';
 import { A } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { newDocument } from '../../engine/elec/document';
 import { importedDevices, registerDevice } from '../../engine/elec/library/registry';
 import { soundDocument } from '../../engine/elec/normalise';
@@ -28,7 +28,7 @@ export function elecLoad(value: unknown): void {
   syncBoard(doc.sch, doc.brd);
   A.elec = doc;
   for (const f of A.features) if (f.type === 'pcb3d' && f.data) identifyParts(doc.sch, f.data);
-  if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the circuit`);
+  tellLoss(lostWords(dropped, 'circuit'));
 }
 
 /** Imported devices travel with the design that uses them. */

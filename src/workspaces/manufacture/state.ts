@@ -3,7 +3,7 @@ import { freeName } from '../../base/names';
 import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { readSetups } from '../../engine/cam/read';
 import { newSetup, storedOp } from '../../engine/cam/records';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
@@ -46,10 +46,7 @@ export const camPart: DocumentPart = {
   read(part?: { setups?: unknown }) {
     const { setups, damaged } = readSetups(part?.setups);
     A.cam = { setups, sel: null };
-    if (damaged)
-      tellLoss(
-        `${counted(damaged, 'damaged setting')} of the manufacturing setups (check them before posting)`,
-      );
+    tellLoss(lostWords(damaged, 'manufacturing setups (check them before posting)', 'damaged setting'));
   },
 };
 

@@ -2,7 +2,7 @@
 import { tellLoss } from '../../app/document/losses';
 import { type DocumentPart, held } from '../../app/document/part';
 import { addState } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import type { Panel } from '../../engine/panel/board/model';
 import { readPanels } from '../../engine/panel/board/read';
 
@@ -18,7 +18,7 @@ addState({ panels: [], panelCur: null });
 
 function soundPanels(list: unknown[]): Panel[] {
   const { panels, dropped } = readPanels(list);
-  if (dropped) tellLoss(`${counted(dropped, 'damaged item')} of the panel schedules`);
+  tellLoss(lostWords(dropped, 'panel schedules'));
   return panels;
 }
 

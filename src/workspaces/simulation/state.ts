@@ -2,7 +2,7 @@
 import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
 import { A, addState } from '../../app/state';
-import { counted } from '../../base/words';
+import { lostWords } from '../../base/sieve';
 import { readStudies } from '../../engine/fem/study/read';
 import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types';
 
@@ -34,6 +34,6 @@ export const simPart: DocumentPart = {
   read(part?: { studies?: unknown } | null) {
     const { studies, dropped } = readStudies(part?.studies);
     A.sim = { studies, sel: studies[0]?.id ?? null };
-    if (dropped) tellLoss(`${counted(dropped, 'damaged record')} of the simulation studies`);
+    tellLoss(lostWords(dropped, 'simulation studies', 'damaged record'));
   },
 };
