@@ -1,9 +1,18 @@
 // The parts list and the balloons that point at its parts. A balloon keeps its number, and the list goes by it.
 import { csvCell } from '../../base/csv';
+import { clamp } from '../../base/numbers';
+import { sizeInColumns } from './compose/notes';
 import { newId, SCALES, scaleValue } from './record';
 import type { Sheet } from './sheet';
 import type { Drawing, DrawingNote, DrawingView } from './types';
 import { baseView } from './views';
+
+type TextNote = DrawingNote & { kind: 'text' };
+
+/** Clear of the title block. */
+const LOWEST = 58;
+/** Of letters, in millimetres. */
+const SMALLEST = 1.8;
 
 export interface Part {
   key: string;
@@ -47,10 +56,19 @@ export function partsText(d: Drawing, parts: Part[]): string {
   return ['ITEM  PART  QTY  MATERIAL', ...lines].join('\n');
 }
 
-export function partsList(d: Drawing, parts: Part[]): DrawingNote {
-  const [x, y] = [d.sheet.w - 190, d.sheet.h - 30];
-  return { id: newId(), kind: 'text', x, y, text: partsText(d, parts), size: 3, shows: 'parts' };
+/** From the smallest size that is still read on paper up to the usual one, so that it ends above the title block. */
+export function partsList(d: Drawing, parts: Part[]): TextNote {
+  const [y, text] = [d.sheet.h - 30, partsText(d, parts)];
+  const size = clamp((3 * (y - LOWEST)) / sizeInColumns(text, 3)[1], SMALLEST, 3);
+  const beside = Math.max(0, ...balloonsOf(d).map(({ x, r = 4 }) => x + r + 6));
+  const last = d.sheet.w - 12 - sizeInColumns(text, size)[0];
+  const x = Math.max(d.sheet.w - 190, Math.min(beside, last));
+  return { id: newId(), kind: 'text', x, y, text, size, shows: 'parts' };
 }
+
+/** True for a list that runs into the title block. */
+export const isTooLong = ({ y, text, size }: TextNote): boolean =>
+  y - sizeInColumns(text ?? '', size ?? 3)[1] < LOWEST - 1;
 
 export function renumberBalloons(d: Drawing): void {
   const balloons = balloonsOf(d).sort((a, b) => a.x - b.x || b.y - a.y);
@@ -73,8 +91,6 @@ export function addExplodedView(sheet: Sheet): DrawingView {
 }
 
 const PITCH = 10;
-/** Clear of the title block. */
-const LOWEST = 58;
 
 /** In columns beside the view, each balloon as near to the height of its part as the one above lets it. */
 export function balloonsFor(sheet: Sheet, v: DrawingView): DrawingNote[] {

@@ -11,7 +11,7 @@ import { followModel } from './follow';
 import { holesOf } from './holes';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
-import { addExplodedView, balloonsFor } from './parts';
+import { addExplodedView, balloonsFor, isTooLong, partsList } from './parts';
 import { detailView, projectedView, removeView, reorient, sectionView } from './views';
 
 beforeAll(loadKernel);
@@ -271,6 +271,26 @@ test('the balloons of sixty parts stay on the sheet, apart, and keep the numbers
   expect(places.every((p, i) => places.slice(0, i).every(q => dist(p, q) > 9.99))).toBe(true);
   expect(balloons.find(one => one.kind === 'balloon' && one.body === 'b1')).toMatchObject({ n: 2 });
 });
+
+test.each([
+  [8, 'A3', 3, false],
+  [99, 'A2', 2.37, false],
+  [99, 'A3', 1.8, true],
+])(
+  'a list of %d parts on %s stands beside the balloons and above the title block',
+  (count, size, letters, isLong) => {
+    const { d } = sheetOf([], { size });
+    d.notes.push({ id: 'n', kind: 'balloon', body: 'b0', n: 1, x: 300, y: 90, r: 4 });
+    const rows = Array.from({ length: count }, (_, i) => ({
+      key: `b${i}`,
+      name: `Body${i}`,
+      material: 'Steel',
+    }));
+    const list = partsList(d, rows);
+    expect([list.size, isTooLong(list)]).toEqual([expect.closeTo(letters, 2), isLong]);
+    expect(list.x).toBe(Math.max(310, d.sheet.w - 190));
+  },
+);
 
 test('dimensions stay with the corners of their windows when two of them are moved', () => {
   const plate = (...places: Vec2[]) =>

@@ -3,12 +3,12 @@ import { closeCommand } from '../../app/commands/dialog/open';
 import { addCommands } from '../../app/commands/table';
 import type { CommandDef } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
-import { partsList, renumberBalloons } from '../../engine/drawing/parts';
+import { renumberBalloons } from '../../engine/drawing/parts';
 import type { DrawingView } from '../../engine/drawing/types';
 import { ANGLE } from '../../base/typed-number';
 import { askNumber } from '../../ui/form';
 import { toast } from '../../ui/messages';
-import { editView } from './dialogs';
+import { editView, listOfParts } from './dialogs';
 import { output } from './files';
 import { parts, tableOf } from './model';
 import { needsDrawing, ui } from './session';
@@ -52,7 +52,7 @@ const ACTIONS: Record<string, () => unknown> = {
       ui.weldOpts = weld;
       ui.setTool('weld');
     }),
-  partslist: () => ui.addNotes(partsList(ui.d, parts())),
+  partslist: () => ui.addNotes(listOfParts(ui.d, parts())),
   renumber() {
     ui.edit(renumberBalloons);
     toast('Balloons renumbered left to right');

@@ -7,8 +7,8 @@ import type { Option } from '../../app/commands/types';
 import { A } from '../../app/state';
 import { changeUnits } from '../../engine/drawing/measure';
 import { isIso, SCALES, SHEET_SIZES, sheetOfSize } from '../../engine/drawing/record';
-import { addExplodedView, balloonsFor, partsList } from '../../engine/drawing/parts';
-import type { Drawing, DrawingView, TitleBlock } from '../../engine/drawing/types';
+import { addExplodedView, balloonsFor, isTooLong, type Part, partsList } from '../../engine/drawing/parts';
+import type { Drawing, DrawingNote, DrawingView, TitleBlock } from '../../engine/drawing/types';
 import { baseView, reorient, resizing } from '../../engine/drawing/views';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { toast } from '../../ui/messages';
@@ -70,6 +70,17 @@ const explodedValues = () => ({
   ...paper(),
 });
 
+/** Says so when it does not fit. */
+export function listOfParts(d: Drawing, parts: Part[]): DrawingNote {
+  const list = partsList(d, parts);
+  if (isTooLong(list))
+    toast(
+      `A list of ${parts.length} parts is too long for ${d.sheet.size} — choose a larger sheet, or Output CSV`,
+      'err',
+    );
+  return list;
+}
+
 export function makeAnimDrawing({
   sb,
   when,
@@ -86,7 +97,7 @@ export function makeAnimDrawing({
   ui.edit(() => {
     const view = addExplodedView(ui.sheet);
     if (balloons) d.notes.push(...balloonsFor(ui.sheet, view));
-    if (parts) d.notes.push(partsList(d, partsOfDesign()));
+    if (parts) d.notes.push(listOfParts(d, partsOfDesign()));
   });
   toast(`Exploded drawing of ${board.name} at ${d.scale}`);
 }

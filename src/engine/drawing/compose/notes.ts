@@ -97,13 +97,26 @@ export function notePrims(sheet: Sheet, note: DrawingNote, pen: Pen, words: Pen)
 
 /** Lines whose fields are parted by two blanks; the first is the heading. */
 function inColumns(pen: Pen, at: Vec2, text: string, size: number): void {
-  const rows = text.split('\n').map(line => line.split('  '));
+  const rows = rowsOf(text);
   let x = 0;
-  for (const column of rows[0].keys()) {
+  for (const [column, width] of widthsOf(rows, size).entries()) {
     for (const [i, row] of rows.entries())
       pen.text(row[column], add(at, [x, -1.4 * i * size]), { size, anchor: 'start', bold: !i });
-    x += 1.5 * size + Math.max(...rows.map((row, i) => textWidth(row[column] ?? '', size, !i)));
+    x += width;
   }
+}
+
+const rowsOf = (text: string): string[][] => text.split('\n').map(line => line.split('  '));
+
+const widthsOf = (rows: string[][], size: number): number[] =>
+  rows[0].map(
+    (_, column) => 1.5 * size + Math.max(...rows.map((row, i) => textWidth(row[column] ?? '', size, !i))),
+  );
+
+/** Width and height of a text in columns. */
+export function sizeInColumns(text: string, size: number): Vec2 {
+  const rows = rowsOf(text);
+  return [widthsOf(rows, size).reduce((sum, width) => sum + width, 0), 1.4 * size * rows.length];
 }
 
 /** As they stand on the other side, above the reference line. */
