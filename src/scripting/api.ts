@@ -51,8 +51,14 @@ export function makeApi(
 
 /** The cage functions work on the very cage that they are given. */
 function cageCall({ js, signature }: Operation, kit: Kit, values: any[]): unknown {
-  readArguments(js, signature, values.map(plain), kit);
-  return (kit.hooks.FORM as Given)[js.split('.')[1]](...values);
+  const read = readArguments(js, signature, values.map(plain), kit);
+  const work = (kit.hooks.FORM as Given)[js.split('.')[1]];
+  // What the function has no default for takes that of the table.
+  const needed = signature.args.slice(0, work.length).map((argument, i) => settle(argument, read[i]));
+  return work(
+    ...needed.map((value, i) => (signature.args[i].key === 'cage' ? values[i] : value)),
+    ...read.slice(work.length),
+  );
 }
 
 function call(operation: Operation, kit: Kit, handed: any[]): unknown {

@@ -1,8 +1,16 @@
-import { expect, test } from 'vitest';
+// Every operation with a wrong value for each of its arguments: refused in words, before anything begins.
+import { beforeAll, expect, test } from 'vitest';
+import { newDoc } from '../app/document/file';
+import { A } from '../app/state';
+import { loadKernel } from '../engine/kernel/occt/node';
+import { makeApi, type ScriptApi } from './api';
 import { kindOf } from './arguments';
-import './operations';
+import { apiHooks } from './hooks';
+import { makeKit } from './kit';
 import { SKETCH_METHODS } from './operations/sketch';
 import { OPERATIONS } from './table';
+
+beforeAll(loadKernel);
 
 test('every parameter of every operation says what it takes', () => {
   const methods = SKETCH_METHODS.map(method => ({ ...method, js: `s.${method.js}` }));
@@ -10,4 +18,104 @@ test('every parameter of every operation says what it takes', () => {
     [...args, ...options].filter(({ key }) => !kindOf(js, key)?.says).map(({ key }) => `${js}.${key}`),
   );
   expect(silent).toEqual([]);
+});
+
+/** What no argument can be; a text may be any text. */
+const WRONG = [Number.NaN, Infinity, { zz: 1 }, [[]], () => 1];
+
+test('a wrong value is refused by every operation, and nothing has begun', () => {
+  newDoc();
+  let begun = 0;
+  const begin = () => !++begun;
+  const kn: ScriptApi = makeApi(A, apiHooks(), [], undefined, begin);
+  const kit = makeKit(A, apiHooks(), [], begin);
+  const sketch = kn.sketch().rect(5, 5).id;
+  kn.box(40, 40, 10);
+  const arm = kn.component('Arm', [0]);
+  const joint = kn.joint(arm, [0, 0, 0], [0, 0, 10]);
+  kn.bodies();
+  const cage = kn.FORM.primBox(10, 10, 10);
+  const there = JSON.stringify(A.features);
+  const right = [5, sketch, 'M5', 'XY', 'Body1', [0, 0, 10], [[0, 0, 10]], [[0, 0], [5, 0], [5, 5]], [[0, 0, 0], [9, 0, 0]], arm, joint]; // biome-ignore format: a list
+  begun = 0;
+
+  const taken: string[] = [];
+  for (const { js, python, signature } of OPERATIONS) {
+    if (python) continue;
+    const given: Record<string, unknown> = {};
+    for (const { key, name, needed } of signature.args) {
+      const kind = kindOf(js, key)!;
+      const place = { operation: js, parameter: name, kit, given, options: {} };
+      const fits = (value: unknown) => {
+        try {
+          return kind.read(value, place) !== undefined;
+        } catch {
+          return false;
+        }
+      };
+      const [, first] = /"([^"]+)"/.exec(kind.says) ?? [];
+      if (needed) given[key] = [first, ...right, { Small: {} }, cage, A.features].find(fits);
+    }
+    const run = js.split('.').reduce((from, key) => from[key], kn as any);
+    for (const wrong of WRONG)
+      for (const { key } of [...signature.args, ...signature.options]) {
+        // Some are checked by the workspace that they are for.
+        if (/^(setParam|draftingLayer|draftingAdd|elecSimulate)$/.test(js) && kindOf(js, key)!.none) continue;
+        const args = signature.args.map(one => (one.key === key ? wrong : given[one.key]));
+        const isOption = signature.options.some(one => one.key === key);
+        try {
+          run(...args, ...(isOption ? [{ [key]: wrong }] : []));
+          taken.push(`${js}.${key}: ${String(wrong)}`);
+        } catch (error) {
+          const { message } = error as Error;
+          const told = message.replaceAll('_', '').toLowerCase();
+          const isTold = told.includes(signature.name.replaceAll('_', '')) && !/ needs (?!cbore)/.test(told);
+          if (!isOption || isTold) continue;
+          if (!/^(Unknown|There is no|No |Body not)/.test(message)) taken.push(`${js}.${key}: ${message}`);
+        }
+      }
+  }
+  expect([taken, begun, JSON.stringify(A.features)]).toEqual([[], 0, there]);
+});
+
+test.each([
+  ['kn.setParam(id, "widht", 5)', /no field widht — it has .*"w", "d", "h"/],
+  ['kn.setParam(id, "w", "lenn")', /There is no parameter "lenn"/],
+  ['kn.component("Lid", ["Bodi1"])', /did you mean "Body1"/],
+  ['kn.activate("Nobody")', /Unknown component Nobody/],
+  ['kn.offsetPlane("XQ")', /Unknown plane XQ/],
+  ['kn.drawing({ size: "A9" })', /use "A4", "A3"/],
+  ['kn.drawing({ scale: "1:x" })', /a scale such as "1:2"/],
+  ['kn.animExplode(1, { level: "xx" })', /use "comp", "body"/],
+  ['kn.scale(0, 0)', /above 0/],
+  ['kn.circularPattern(0, 0)', /whole number from 1/],
+  ['kn.userParam("a b", "3")', /one word/],
+  ['kn.box(5, 5, 5, "cut")', /then one record/],
+  ['kn.box("5,5", 5, 5)', /width must be a number/],
+  ['kn.box(5, 5)', /needs height/],
+  ['kn.insertComponent({ features: [{ type: "box" }] }, "One")', /then one record/],
+])('%s', (code, why) => {
+  newDoc();
+  let begun = 0;
+  const kn: ScriptApi = makeApi(A, apiHooks(), [], undefined, () => !++begun);
+  const id = kn.box(40, 40, 10);
+  begun = 0;
+  expect(() => new Function('kn', 'id', code)(kn, id)).toThrow(why);
+  expect([begun, A.features.length]).toEqual([0, 1]);
+});
+
+test('a plate goes with its parameter, and keeps what was made on picked edges and faces', () => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  kn.userParam('len', '81 mm');
+  const plate = kn.box(60, 40, 10);
+  kn.setParam(plate, 'w', 'len');
+  kn.hole(20, 0, 10, 6);
+  kn.chamfer(2, [[40.5, 20, 5]]);
+  const removed = () => kn.bodies()[0].size[0] * 400 - kn.bodies()[0].volume_mm3;
+  const before = removed();
+  expect([kn.bodies()[0].size[0], kn.errors()]).toEqual([81, {}]);
+  kn.userParam('len', 100);
+  expect([kn.bodies()[0].size[0], kn.errors()]).toEqual([100, {}]);
+  expect(removed()).toBeCloseTo(before, 1);
 });

@@ -18,11 +18,14 @@ import { DIRECTIONS, LOAD_NAMES, MESH_SIZES, STUDY_TYPES } from '../engine/fem/s
 import { VIEW_DIRS } from '../engine/hlr';
 import { AWG, CONDUIT, TRADE_SIZES } from '../engine/routing/tables';
 import { ruleTable } from '../engine/sheetmetal/rules';
+import { FONT_NAMES } from '../engine/kernel';
 import { PROFILES } from '../engine/weldments';
 import {
-  any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, record,
-  refusal, several, size, text, textOr, upFrom0, whatever, words, xy, xyz,
+  any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, words, xy, xyz,
 } from './kinds'; // biome-ignore format: a list
+import {
+  howFar, limits, mouth, mouthDepth, paramName, scale, step, targets, unit, variants,
+} from './own-kinds'; // biome-ignore format: a list
 import { SCENE, STUDY_OPTIONS } from './settings';
 import * as the from './things';
 
@@ -46,16 +49,7 @@ const widths = choice(['edge', 'width', 'offset']);
 const edges = (...names: string[]) =>
   textOr(choice(names), onEdges, `${choice(names).says}, or a point on each`);
 const EDGES = edges('all', 'top', 'bottom', 'vertical', 'horizontal', 'circular');
-const scale = (says: string): Kind => ({
-  says,
-  read(value, place) {
-    const [sheet, model = 1, ...rest] = String(value)
-      .split(':')
-      .map(part => (part.trim() ? Number(part) : Number.NaN));
-    if (!rest.length && sheet / model > 0 && sheet / model < Infinity) return String(value);
-    throw refusal(place, 'a scale such as "1:2"', value);
-  },
-});
+const turn = number({ least: -360, most: 360, not0: true });
 
 /** By the parameter's name in JavaScript. */
 const USUAL: Kinds = {
@@ -69,7 +63,7 @@ const USUAL: Kinds = {
     outerDiameter tubeDiameter od w d h dia tube copper teeth duration fps drill pitchDia lead`,
     size,
   ),
-  ...all('margin clearance corner w1 w2 gap bore start t grid viaCost cbore_depth', upFrom0),
+  ...all('margin clearance corner w1 w2 gap bore start t grid viaCost', upFrom0),
   ...all('nx ny nz levels iterations modes qty layers nUp z1 z2', count()),
   ...all('sides nAround nTube', count(3)),
   ...all(
@@ -87,14 +81,7 @@ const USUAL: Kinds = {
   entity: the.curve,
   pathEntity: the.curve,
   curve: the.curve,
-  profiles: as('numbers of areas of the sketch, or a point in each; none means all', {
-    says: '',
-    read: (value, place) =>
-      (Array.isArray(value) && value.some(Array.isArray)
-        ? listOf(xy, 'a point (x, y) in each area')
-        : several(count(0), 'numbers of areas of the sketch, or a list of points in them', 0)
-      ).read(value, place),
-  }),
+  profiles: the.areas,
   op: choice(['new', 'join', 'cut', 'intersect']),
   plane: the.plane,
   axis: the.axis,
@@ -110,8 +97,8 @@ const USUAL: Kinds = {
   startOffset: as('how far from the sketch it begins', any),
   thin: as('thickness of a wall along the outline, in place of a full solid', size),
   wallLocation: choice(['side1', 'side2', 'center']),
-  startFace: as('begins at this face: a point on it', xyz),
-  toFace: as('ends at this face: a point on it', xyz),
+  startFace: as('begins at this face: a point on it', the.face),
+  toFace: as('ends at this face: a point on it', the.face),
   toOffset: as('how far behind that face it ends', any),
   all: as('through everything', flag),
   through: as('whether a hole goes right through', flag),
@@ -119,7 +106,8 @@ const USUAL: Kinds = {
   normal1: direction,
   normal2: direction,
   direction,
-  cbore_d: as('diameter of a wider mouth', upFrom0),
+  cbore_d: mouth,
+  cbore_depth: mouthDepth,
   face: facePoint,
   facePoint,
   face1: facePoint,
@@ -138,37 +126,12 @@ const USUAL: Kinds = {
   at: xyz,
   rule: choice(({ kit: { A } }) => Object.keys(ruleTable(A.smRules)), 'name of a sheet metal rule'),
   material,
-  cage: whatever('a cage, such as form_box() gives'),
+  cage: the.cage,
   net,
-};
-
-/** A number that is not 0, unless something else says how far. */
-const howFar: Kind = {
-  says: notZero.says,
-  read: (value, place) => (place.options.all || place.options.toFace ? any : notZero).read(value, place),
-};
-
-/** Copies that all lie in one place are none. */
-const step = (times: string): Kind => ({
-  says: 'a number; the distance from one to the next',
-  read: (value, place) => (place.given[times] > 1 ? notZero : any).read(value, place),
-});
-
-const paramName: Kind = {
-  says: 'a word of letters, digits and _',
-  read(value, place) {
-    if (typeof value === 'string' && /^[A-Za-z_]\w*$/.test(value)) return value;
-    throw refusal(place, 'one word of letters, digits and _, which no digit begins', value);
-  },
 };
 
 const sizes = (of: string, from: (given: Place['given']) => readonly string[]) =>
   choice(({ given }) => from(given), `one of the sizes of its ${of}, which are listed above`);
-
-const limits = record(
-  { angle: flag, amin: any, amax: any, dist: flag, dmin: any, dmax: any },
-  '{"angle": true, "amin": -90, "amax": 90} and the same with dist, dmin and dmax',
-);
 
 /** By the operation's name in JavaScript; those of a sketch begin with "s.". */
 const OWN: Record<string, Kinds> = {
@@ -180,7 +143,7 @@ const OWN: Record<string, Kinds> = {
   userParam: {
     name: paramName,
     expr: words('a number or an expression, such as "2 * width"'),
-    unit: words('unit of a number that has none of its own, such as "mm", "in" or "deg"'),
+    unit,
   },
   export: {
     path: file,
@@ -198,11 +161,11 @@ const OWN: Record<string, Kinds> = {
   's.controlSpline': { points: points(3) },
   's.ellipse': { rx: size, ry: size },
   's.conic': { rho: number({ above: 0, most: 0.999 }) },
-  's.text': { text, font: words('name of a font') },
+  's.text': { text, font: choice(FONT_NAMES) },
 
   // Solids
   extrude: { distance: howFar },
-  revolve: { angle: notZero },
+  revolve: { angle: turn },
   sweep: { orientation: choice(['perpendicular', 'parallel']) },
   rib: { depth: notZero, web: flag },
   web: { depth: notZero, entity: the.curve },
@@ -245,7 +208,7 @@ const OWN: Record<string, Kinds> = {
 
   // Bodies
   pattern: { dx: step('nx'), dy: step('ny') },
-  circularPattern: { n: count(), angle: notZero },
+  circularPattern: { n: count(), angle: turn },
   pathPattern: {
     n: count(),
     distance: upFrom0,
@@ -327,18 +290,8 @@ const OWN: Record<string, Kinds> = {
     limits,
   },
   constraint: { kind: choice(['align', 'angle', 'center', 'tangent', 'width']) },
-  duplicateWithJoints: {
-    targets: {
-      says: 'a list of points, or of {"point": point, "normal": direction}',
-      read(value, place) {
-        const target = record({ point: xyz, normal: direction }, USUAL.targets.says, ['point']);
-        const one = (given: any) => (Array.isArray(given) ? xyz : target).read(given, place);
-        if (!Array.isArray(value) || !value.length) throw refusal(place, this.says, value);
-        return value.map(one);
-      },
-    },
-  },
-  insertComponent: { design: whatever('what features() or a design file holds') },
+  duplicateWithJoints: { targets },
+  insertComponent: { design: the.design },
   motionLink: {
     kind: choice(['ratio', 'gear', 'rack', 'screw', 'cam']),
     ratio: notZero,
@@ -360,7 +313,7 @@ const OWN: Record<string, Kinds> = {
     quality: choice(['final', 'standard']),
   },
   configure: {
-    rows: whatever('{"Small": {"width": 20, "Fillet1": "Suppressed"}, …}'),
+    rows: variants,
     active: words('name of a row'),
   },
   configTable: { csv: text },
@@ -431,6 +384,11 @@ const OWN: Record<string, Kinds> = {
   camOperation: {
     ...all([...OP_FIELDS].join(' '), whatever('')),
     type: choice([...OP_TYPES.keys()]),
+    ...all('rpm feed plunge stepdown stepover tolerance peckDepth', upFrom0),
+    coolant: choice(['flood', 'mist', 'disabled']),
+    direction: choice(['climb', 'conventional']),
+    topRef: choice(['stock', 'model', 'value']),
+    bottomRef: choice(['model', 'stock', 'value']),
     tool: words('number, id or name of a tool, as cam_tools() shows them'),
     faces: onFaces,
   },

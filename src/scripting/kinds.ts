@@ -49,7 +49,7 @@ const fits = (n: number, { least, most, above, whole, not0 }: Bounds): boolean =
 
 function boundsText({ least, most, above, whole, not0 }: Bounds): string {
   const what = whole ? 'a whole number' : 'a number';
-  if (not0) return `${what} other than 0`;
+  if (not0 && most === undefined) return `${what} other than 0`;
   if (most !== undefined)
     return `${what} ${above === undefined ? `from ${least}` : `above ${above} and up`} to ${most}`;
   if (above !== undefined) return `${what} above ${above}`;
@@ -97,7 +97,7 @@ export const flag: Kind = {
 export const text: Kind = {
   says: 'a text',
   read(value, place) {
-    if (['string', 'number', 'bigint'].includes(typeof value) && !Number.isNaN(value)) return value;
+    if (typeof value === 'string' || typeof value === 'bigint' || Number.isFinite(value)) return value;
     throw refusal(place, 'a text', value);
   },
 };

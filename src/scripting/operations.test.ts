@@ -83,7 +83,8 @@ describe('records', () => {
   const SKETCH = 's = kn.sketch(); ';
   const BOX = 'kn.box(1, 1, 1); ';
   beforeEach(() => {
-    for (const id of ['s', 's2']) A.features.push({ id, type: 'sketch', plane: 'XY', entities: [] });
+    const entities = [0, 30, 60].map(x => ({ id: `e${x}`, t: 'rect', a: [x, 0], b: [x + 20, 10] }));
+    for (const id of ['s', 's2']) A.features.push({ id, type: 'sketch', plane: 'XY', entities });
   });
   const cases: [string, Record<string, unknown>][] = [
     ['kn.hole(1, 2, 3, 5)', { points: [[1, 2, 3]], through: true, depth: 10, cbore: null }],

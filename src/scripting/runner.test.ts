@@ -158,5 +158,7 @@ len(kn.bodies())`);
   );
   expect((await javascript('kn.box(1, 1, 1, { wdith: 3 })')).error).toMatch(/no option wdith/);
   expect((await python('import numpy')).error).toMatch(/numpy is not among them$/);
-  expect((await python('import kelderon as kn\nkn.form(None)')).error).toMatch(/form needs a cage/);
+  expect((await python('import kelderon as kn\nkn.form(None)')).error).toMatch(
+    /form needs cage: a cage, such as form_box/,
+  );
 });

@@ -68,7 +68,7 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
   let read = value;
   if (typeof value === 'string' && typeof valueAt(f, key) === 'number') {
     const { value: found, problem, named } = evaluate(value, A.params);
-    if (problem) throw refusal(place, `a number: ${problem}`, value);
+    if (problem) throw new Error(`set_param: ${name}.${key} cannot be "${value}": ${problem}`);
     read = found;
     if (named) expression = value;
   }

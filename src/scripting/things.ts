@@ -1,6 +1,9 @@
 // Kinds whose values name something that the design holds: it has to be there.
-import type { FeatureRecord } from '../engine/kernel/types';
-import { count, direction, type Kind, listOf, type Place, refusal, several, textOr, xyz } from './kinds';
+import type { Vec2, Vec3 } from '../base/vec';
+import { arrange, profileRegions } from '../engine/arrange';
+import { canMake, findFaceAt } from '../engine/kernel';
+import type { BuiltSketch, FeatureRecord, SketchFeature } from '../engine/kernel/types';
+import { count, direction, type Kind, listOf, type Place, refusal, several, textOr, xy, xyz } from './kinds';
 import { idOf } from './plain';
 import { insteadOf, shown } from './wording';
 
@@ -59,7 +62,10 @@ export const body: Kind = {
     return value;
   },
 };
-export const bodies = (least = 1): Kind => several(body, 'a body or a list of them', least);
+export const bodies = (least = 1): Kind => ({
+  ...several(body, 'a body or a list of them', least),
+  none: true,
+});
 
 const PLANE = '{"origin": point, "normal": direction}';
 
@@ -122,6 +128,73 @@ export const path: Kind = {
     if (!value?.sketch) return sketch.read(value, place);
     const { entity = null } = value;
     return { sketch: sketch.read(value.sketch, place), entity: entity && curve.read(entity, place) };
+  },
+};
+
+/** Where a face lies now: what only begins or ends there would go by the point alone. */
+export const face: Kind = {
+  says: 'a point on the face',
+  read(value, place) {
+    const point = xyz.read(value, place) as Vec3;
+    place.kit.ensure();
+    if (findFaceAt(place.kit.A.result.bodies, point)) return point;
+    throw new Error(`${place.operation}: ${place.parameter} lies on no face: ${shown(point)}`);
+  },
+};
+
+/** Areas of the sketch that the call has named before. */
+export const areas: Kind = {
+  says: 'numbers of areas of the sketch, or a point in each; none means all',
+  read(value, place) {
+    const { A } = place.kit;
+    const { sketch: id = place.given.profile ?? place.given.edgeOrSketch } = place.given;
+    const feature = A.features.find(f => f.id === id) as SketchFeature | undefined;
+    const arr = arrange(feature?.entities ?? []);
+    const there = arr.regions.length;
+    if (Array.isArray(value) && value.some(Array.isArray)) {
+      const points = listOf(xy, 'a point (x, y) in each area').read(value, place) as Vec2[];
+      const built = { feature, arr, regions: arr.regions } as BuiltSketch;
+      const outside =
+        feature &&
+        points.find(point => !profileRegions(built, { profiles: null, profilePts: [point] }).length);
+      if (outside)
+        throw new Error(`${place.operation}: the point ${shown(outside)} lies in no area of the sketch`);
+      return points;
+    }
+    const most = feature ? there - 1 : undefined;
+    return several(
+      count(0, most),
+      `numbers of the ${there} areas of the sketch from 0, or a list of points in them`,
+    ).read(value, place);
+  },
+};
+
+const CAGE = 'a cage, such as form_box() gives: {"verts": points, "faces": lists of their numbers}';
+
+export const cage: Kind = {
+  says: 'a cage, such as form_box() gives',
+  read(value, place) {
+    const { verts, faces } = value ?? {};
+    const corners = Array.isArray(verts) ? verts.length : 0;
+    const isFace = (face: unknown) =>
+      Array.isArray(face) && face.length > 2 && face.every(i => Number.isInteger(i) && i >= 0 && i < corners);
+    if (!Array.isArray(faces) || !faces.length || !faces.every(isFace)) throw refusal(place, CAGE, value);
+    listOf(xyz, CAGE).read(verts, place);
+    return value;
+  },
+};
+
+/** Another design: what a file or features() holds. */
+export const design: Kind = {
+  says: 'another design, or a list of features such as features() gives',
+  read(value, place) {
+    const features = Array.isArray(value) ? value : value?.features;
+    const known = (f: any) => typeof f?.type === 'string' && (f.type === 'sketch' || canMake(f.type));
+    if (!Array.isArray(features) || !features.length)
+      throw refusal(place, 'a design ({"features": [...]}) or a list of features', value);
+    const stranger = features.find(f => !known(f));
+    if (stranger) throw refusal(place, 'a list of features, each with its type', stranger);
+    return value;
   },
 };
 

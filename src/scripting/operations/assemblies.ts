@@ -124,8 +124,6 @@ operations('Assemblies', {
     keep: 'at',
     record({ design, name }) {
       const features = Array.isArray(design) ? design : design?.features;
-      if (!Array.isArray(features))
-        throw new Error('insertComponent needs a design object ({ features: [...] }) or a feature list');
       return { name: name || design.name || 'Component', features, parent: null };
     },
     made: (id, { design }) => bringLooks(id, design),
@@ -136,6 +134,7 @@ operations('Assemblies', {
       run(p, kit) {
         const [one, two] = [joint(kit, p.joint1), joint(kit, p.joint2)];
         if (!one || !two) throw new Error('Unknown joint');
+        if (one === two) throw new Error('A link needs two different joints');
         kit.ensure();
         const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
         const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };

@@ -147,7 +147,10 @@ operations('Configurations', {
     gives: 'data',
     waits: true,
     fresh: true,
-    via: 'configExportAll',
+    run({ format }, kit) {
+      if (!kit.A.config?.rows.length) throw new Error('No configurations');
+      return kit.service('configExportAll', 'export_configurations')(format);
+    },
   },
 });
 

@@ -68,10 +68,6 @@ operations('Forms', {
     fresh: true,
     keep: 'op levels thicken',
     record(p, kit) {
-      if (!p.cage?.verts || !p.cage.faces)
-        throw new Error(
-          'form needs a cage, such as form_box() gives: {"verts": points, "faces": lists of their numbers}',
-        );
       const { verts, faces, creases } = p.cage;
       return { name: p.name || kit.freeName('Form', 'form'), cage: { verts, faces, creases } };
     },

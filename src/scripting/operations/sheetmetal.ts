@@ -1,8 +1,9 @@
 // Sheet metal: flanges, bends and the flat pattern.
-import { SM_RULES } from '../../engine/sheetmetal/rules';
+import { DEFAULT_RULE, ruleTable } from '../../engine/sheetmetal/rules';
 import type { Kit } from '../kit';
 import { pointList, profArg } from '../references';
 import { type Given, operations, type Row } from '../table';
+import { insteadOf } from '../wording';
 
 /** Edges as records store them: any point on each. */
 const edgesAt = (points: any) => pointList(points).map(mid => ({ mid }));
@@ -83,11 +84,16 @@ operations('Sheet metal', {
     doc: 'Chooses the rule for the sheets that follow, and changes it by entries such as thickness=1 or radius=2.',
     gives: 'nothing',
     run({ name, ...changes }, { A, begin, mark }) {
-      const builtin = (rule: string) => (Object.hasOwn(SM_RULES, rule) ? SM_RULES[rule] : undefined);
+      const table = ruleTable(A.smRules);
       if (Object.keys(changes).length) {
-        const old = (Object.hasOwn(A.smRules, name) && A.smRules[name]) || builtin(name);
-        A.smRules = { ...A.smRules, [name]: { ...(old ?? SM_RULES['Aluminum (mm)']), ...changes } };
+        const old = Object.hasOwn(table, name) ? table[name] : table[DEFAULT_RULE];
+        begin();
+        A.smRules = { ...A.smRules, [name]: { ...old, ...changes } };
+      } else if (!Object.hasOwn(table, name)) {
+        const instead = insteadOf(name, Object.keys(table), 'rules');
+        throw new Error(`There is no sheet metal rule ${name} — ${instead}`);
       }
+      begin();
       A.smActive = name;
       mark();
     },

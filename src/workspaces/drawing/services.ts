@@ -51,7 +51,9 @@ function ready(otherwise = 'Create a drawing first'): void {
 }
 
 function viewNamed(id: string | undefined, otherwise: string): DrawingView {
-  const view = ui.sheet.view(id) ?? ui.d.views[0];
+  const view = id === undefined ? ui.d.views[0] : ui.sheet.view(id);
+  if (!view && ui.d.views.length)
+    throw new Error(`There is no view ${id} — the sheet has ${ui.d.views.map(one => one.id).join(', ')}`);
   if (!view) throw new Error(otherwise);
   return view;
 }

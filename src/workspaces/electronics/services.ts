@@ -133,6 +133,7 @@ const onSchematic = {
   },
 
   connect(a: string, b: string, { bend }: Given<'bend'> = {}): true {
+    if (a === b) throw new Error(`${a} is one pin: a wire needs two`);
     const line = connection(A.elec.sch, pinPos(a).p, pinPos(b).p, !!bend);
     if (!line) throw new Error(`There is no room for a wire from ${a} to ${b}`);
     syncing(() => addWire(A.elec.sch, line));
@@ -214,6 +215,7 @@ const onBoard = {
       size(given.diameter, 'diameter', undefined),
       size(given.drill, 'drill', undefined),
     ];
+    if (d && drill && drill >= d) throw new Error('The drill has to be smaller than the diameter of the via');
     changing(() => addVia(A.elec.brd, at, netOf(net), d, drill));
     return true;
   },

@@ -86,6 +86,7 @@ export const sim = {
     const study = insist(simStudy(), NO_STUDY_YET);
     const faces = facesAt(points);
     const held = { ux: ux !== false, uy: uy !== false, uz: uz !== false };
+    insist(held.ux || held.uy || held.uz, 'A constraint has to hold one of ux, uy and uz');
     const slides = type === 'frictionless' && held.ux && held.uy && held.uz;
     const fields = {
       type,
@@ -138,8 +139,8 @@ export const sim = {
   },
   async solve() {
     const study = insist(simStudy(), NO_STUDY);
-    scriptChanges();
     const results = insist(await solveStudyNow(study), 'Solve failed — check the pre-check messages');
+    scriptChanges();
     return kindOf(study)!.report(results, study);
   },
   /** Why the figures of the last solve are less than they seem. */

@@ -10,6 +10,7 @@ const FONTS = new Map([
   ['DejaVu Serif', 'DejaVuSerif.ttf'],
   ['DejaVu Sans Mono', 'DejaVuSansMono.ttf'],
 ]);
+export const FONT_NAMES = [...FONTS.keys()];
 const loaded = new Map<string, opentype.Font>();
 
 /** False until every font was tried: sketches built before that lack their texts. */

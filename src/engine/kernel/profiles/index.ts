@@ -1,6 +1,6 @@
 export * from './chains';
 export * from './drawings';
-export { fontsReady, initFonts, textOutlines } from './fonts';
+export { FONT_NAMES, fontsReady, initFonts, textOutlines } from './fonts';
 export * from './profile';
 export * from './queries';
 export * from './thin';
