@@ -1,5 +1,10 @@
 // What the flat editors that lie over the 3D view have in common: where their sheet is in the window, and
-// the pointer on it. Each gives its view to `pixelIn` and `toSheet`, and draws with `x`, `y` and `k`.
+// the pointer on it.
+//
+//   const view = new SheetView({ up: true, zoom: [0.3, 200] });
+//   keepFromModel(layer);
+//   layer.onpointerdown = event => pick(view.toSheet(pixelIn(layer, event)));
+//   layer.onwheel = event => view.zoomAt(pixelIn(layer, event), wheelZoom(event.deltaY));
 import { type Box2, boxOf } from '../base/box2';
 import { clamp } from '../base/numbers';
 import type { Vec2 } from '../base/vec';
