@@ -72,7 +72,7 @@ function menuWalker() {
     [...document.querySelectorAll<HTMLInputElement>('#modal .well input, #dialog .well input')].flatMap(
       box => {
         const unit = box.closest('.well')!.querySelector('.unit')?.textContent.trim();
-        const isFigure = unit || /^[\d.,]+$/.test(box.value);
+        const isFigure = unit || /^[\d.,]{1,6}$/.test(box.value); // longer ones are part numbers
         if (!isFigure || !box.offsetParent || box.disabled) return [];
         const taken = [...(unit ? ['4 lb'] : []), 'qq'].filter(text => !refuses(box, text));
         return taken.map(text => `"${text}" is taken for ${box.closest('.field, tr')?.textContent.trim()}`);
