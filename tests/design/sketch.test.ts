@@ -161,7 +161,11 @@ test('sizes typed with parameters while drawing follow them', async () => {
   await run(`A.params = { w: { expr: '30' } }; A.sketcher.enter('XY', null)`);
   await tool('rect');
   await click(0, 0);
-  await press('2', '*', 'w', 'Tab', 'w', 'Enter');
+  await press('2', '*', 'w');
+  // Scripts can read along.
+  expect(await run('[A.sketcher.typedVals[0], A.sketcher.typedTouched]')).toEqual([60, [true, false]]);
+  await press('Tab', 'w', 'Enter');
+  expect(await run('A.sketcher.typedTouched')).toBeNull();
   await tool('slot');
   for (const x of [0, 40]) await click(x, -40);
   await press('w');
