@@ -122,6 +122,9 @@ test('a study stays with the bodies that it was made for, until another one is l
   const shown = await solve('__A.hidden.bodies.clear(); __knRebuild(); kn.simGravity(true)');
   expect(shown).toEqual([1, expect.stringContaining('Left out')]);
   expect(await solve('kn.simLoad([[0, 0, 20]], 100)')).toEqual([2, '']);
+  await expect(script('kn.hide("Body1"); await kn.simSolve()')).rejects.toThrow('pre-check');
+  await see('#modal', 'Fixed1 is on Body1, which is hidden');
+  await press('Close');
 });
 
 test('the kept shape is promoted as a closed mesh, not the body that it was found in', async () => {

@@ -101,16 +101,22 @@ export function flatCircles() {
   return { circles, vol: volume(shape) };
 }
 
+/** Many features may be called "Hole": then with its place in the timeline. */
+function tellingName(f: FeatureRecord): string {
+  const name = f.name ?? f.type;
+  const isOnlyOne = A.features.filter(other => (other.name ?? other.type) === name).length === 1;
+  return isOnlyOne ? name : `${name} (feature ${A.features.indexOf(f) + 1})`;
+}
+
 /** What the flat pattern lacks: what failed, here or already when folded, and what was built with a warning. */
 function missingIn(flat: RegenResult): string {
   const folded = A.result;
-  const name = ({ name, type }: FeatureRecord) => name ?? type;
   const failed = A.features.filter(({ id }) => flat.errors[id] || folded.errors[id]);
   const warned = A.features.flatMap(f => {
     const text = flat.warnings[f.id] ?? folded.warnings[f.id];
-    return text && !failed.includes(f) ? [`${name(f)}: ${text}`] : [];
+    return text && !failed.includes(f) ? [`${tellingName(f)}: ${text}`] : [];
   });
-  const left = failed.length ? [`Left out of the flat pattern: ${failed.map(name).join(', ')}`] : [];
+  const left = failed.length ? [`Left out of the flat pattern: ${failed.map(tellingName).join(', ')}`] : [];
   return [...left, ...warned].join(' · ');
 }
 

@@ -9,7 +9,7 @@ import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { findFace } from './faces';
 import { kindOf } from './kind-table';
-import { meshedBodies, onFaces } from './model';
+import { meshedBodies, nameOfBody, onFaces } from './model';
 import { bullets } from './windows';
 
 const UNCONSTRAINED = ['thermal', 'event', 'cooling', 'molding'];
@@ -48,6 +48,14 @@ export function studyIssues(study: SimulationStudy): string[] {
       `${name} is on a face that the model no longer has. Edit it and pick the face again.`,
     );
   }
+  // Cooling leaves hidden parts out together with their heat.
+  if (type !== 'cooling' && !kindOf(study)?.bodies)
+    for (const { name, faces } of [...constraints, ...loads])
+      for (const key of new Set(faces.map(({ body }) => body)))
+        need(
+          !key || !A.hidden.bodies.has(key),
+          `${name} is on ${nameOfBody(key!)}, which is hidden. Show it again, or pick another face.`,
+        );
   for (const load of loads)
     need(!lacksDirection(load), `${load.name} has no direction: X, Y and Z are all 0.`);
   if (!structural || issues.length) return issues;
