@@ -49,9 +49,10 @@ const TOUCH = 0.001;
 const SQUARE = 0.02;
 
 export function layOutFrame(segments: readonly Segment[], section: Section, options: FrameOptions): Member[] {
-  const members = segments.filter(({ p0, p1 }) => dist(p0, p1) > TOUCH).map(line => memberOn(line, options));
-  if (!members.length) throw new Error('No straight lines to put members on');
   const { corner = 'miter' } = options;
+  const lines = segments.filter(({ p0, p1 }) => dist(p0, p1) > TOUCH);
+  const members = (corner === 'none' ? lines : parted(lines)).map(line => memberOn(line, options));
+  if (!members.length) throw new Error('No straight lines to put members on');
   if (corner === 'none') return members;
   const open = new Set(members.flatMap(member => member.ends));
   for (const { point } of open) {
@@ -63,6 +64,36 @@ export function layOutFrame(segments: readonly Segment[], section: Section, opti
     else if (joint.length > 1) butt(corner === 'butt2' ? joint.reverse() : joint, section);
   }
   return members;
+}
+
+/** Of two lines that cross, the later one ends at the earlier and goes on behind it; that piece comes last. */
+function parted(lines: readonly Segment[]): Segment[] {
+  const further: Segment[] = [];
+  const first = lines.map((line, i) => {
+    const { p0, p1 } = line;
+    const cuts = lines
+      .slice(0, i)
+      .flatMap(other => crossing(line, other) ?? [])
+      .sort((a, b) => a - b);
+    const stops = cuts.filter((t, k) => !k || (t - cuts[k - 1]) * dist(p0, p1) > TOUCH);
+    const points = [p0, ...stops.map(t => add(p0, scale(sub(p1, p0), t))), p1];
+    const pieces = points.slice(1).map((end, k): Segment => ({ ...line, p0: points[k], p1: end }));
+    further.push(...pieces.slice(1));
+    return pieces[0];
+  });
+  return [...first, ...further];
+}
+
+/** Which share of the way along `a` the two lines cross, each between its ends. */
+function crossing(a: Segment, b: Segment): number | null {
+  const [u, v, way] = [sub(a.p1, a.p0), sub(b.p1, b.p0), sub(b.p0, a.p0)];
+  const normal = cross(u, v);
+  const square = dot(normal, normal);
+  if (square < 1e-8 * dot(u, u) * dot(v, v) || Math.abs(dot(way, normal)) > TOUCH * Math.sqrt(square))
+    return null;
+  const [s, t] = [dot(cross(way, v), normal) / square, dot(cross(way, u), normal) / square];
+  const isInside = (share: number, line: Vec3) => Math.min(share, 1 - share) * len(line) > TOUCH;
+  return isInside(s, u) && isInside(t, v) ? s : null;
 }
 
 function memberOn(

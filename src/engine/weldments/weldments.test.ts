@@ -42,6 +42,8 @@ test.each<[string, number[][][], object, string[]]>([
   ['posts go either way', [...T, [O, [0, -500, 0]]], {}, ['1000 square,square', '487.5 square,square', '487.5 square,square']],
   ['a pipe ends on a pipe', T, { profile: 'pipe' }, ['1000 square,square', expect.stringMatching(/^(500|499\.\d+) coped,square/)]],
   ['three pipes meet', [...L, [O, Z]], { profile: 'pipe' }, ['510.65 square,square', expect.stringContaining('coped'), expect.stringContaining('coped')]],
+  ['two cross', [[X, [-500, 0, 0]], [[0, -300, 0], [0, 500, 0]]], {}, ['1000 square,square', '287.5 square,square', '487.5 square,square']],
+  ['a pipe comes into a corner', [[[0, 0, 0], [676, 0, 0]], [[676, 0, 0], [676, 662, 0]], [[676, 662, 0], [0, 662, 0]], [[428, 0, 0], [676, 662, 0]]], { profile: 'pipe' }, [expect.anything(), expect.anything(), expect.anything(), expect.stringContaining('coped,coped')]],
   ['the corner is sharp', [[X, O], [O, [500 * Math.cos(0.2), 500 * Math.sin(0.2), 0]]], {}, ['624.58 square,miter 84.3°', '624.58 miter 84.3°,square']],
 ])('members do not overlap where %s', (_, segs, options, expected) => {
   const result = frame(segs, options);
