@@ -12,7 +12,7 @@ import { holesOf } from './holes';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, partsList } from './parts';
-import { detailView, projectedView, removeView, reorient, sectionView } from './views';
+import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
 
 beforeAll(loadKernel);
 
@@ -291,6 +291,16 @@ test.each([
     expect(list.x).toBe(Math.max(310, d.sheet.w - 190));
   },
 );
+
+test('a part that has grown off the paper is told of', () => {
+  const { sheet } = sheetOf([]);
+  const told = (height: number) => {
+    sheet.engine.setModel(drawn(boxBetween([0, 0, 0], [80, 20, height])));
+    followModel(sheet);
+    return offPaper(sheet);
+  };
+  expect([told(100), told(400), told(100)]).toEqual(['', expect.stringMatching(/^Base View \(front\)/), '']);
+});
 
 test('dimensions stay with the corners of their windows when two of them are moved', () => {
   const plate = (...places: Vec2[]) =>

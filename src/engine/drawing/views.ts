@@ -224,3 +224,19 @@ export function resizing(sheet: Sheet, change: () => unknown): void {
     }
   });
 }
+
+export const viewName = ({ label, kind, dir, side }: DrawingView): string =>
+  label ||
+  (kind === 'base' ? `Base View (${dir})` : kind === 'projected' ? `Projected View (${side ?? ''})` : kind);
+
+/** A part that has grown may reach beyond the paper, and what lies there is on no print. */
+export function offPaper(sheet: Sheet): string {
+  const { w, h } = sheet.d.sheet;
+  const beyond = sheet.d.views.find(v => {
+    const { x0, y0, x1, y1 } = sheet.viewBounds(v);
+    return x0 < 0 || y0 < 0 || x1 > w || y1 > h;
+  });
+  return beyond
+    ? `${viewName(beyond)} reaches beyond the sheet: move it, or choose a smaller scale or a larger sheet`
+    : '';
+}

@@ -7,6 +7,7 @@ import { safeName } from '../../base/file-names';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { partsCSV } from '../../engine/drawing/parts';
 import type { Drawing } from '../../engine/drawing/types';
+import { offPaper } from '../../engine/drawing/views';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
 import { sheetPDF } from '../../engine/drawing/write/pdf';
 import { sheetSVG } from '../../engine/drawing/write/svg';
@@ -41,7 +42,7 @@ async function finishedSheet(ui: DrawingUI): Promise<Sheet | null> {
   const { sheet } = ui;
   const trouble = sheet.d.views.map(v => sheet.geom(v).trouble).find(Boolean);
   if (trouble) throw new Error(trouble);
-  if (lostWords(sheet.d)) toast(lostWords(sheet.d), 'err');
+  for (const words of [lostWords(sheet.d), offPaper(sheet)]) if (words) toast(words, 'err');
   return sheet;
 }
 

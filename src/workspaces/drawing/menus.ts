@@ -8,6 +8,7 @@ import { setWorkspace } from '../../app/workspace/switch';
 import type { Vec2 } from '../../base/vec';
 import { dimAt, noteAt } from '../../engine/drawing/picking';
 import type { DrawingDimension, DrawingNote, DrawingView } from '../../engine/drawing/types';
+import { viewName } from '../../engine/drawing/views';
 import { askNumber } from '../../ui/form';
 import type { MenuItem } from '../../ui/menu';
 import { ask, confirmWindow } from '../../ui/messages';
@@ -87,12 +88,8 @@ export function menuAt(q: Vec2): MenuItem[] {
 const [ROOT, SHEET] = ['drawing', 'drawing:sheet'];
 export const OPEN_ROWS = [ROOT, SHEET];
 
-const nameOf = ({ label, kind, dir, side }: DrawingView) =>
-  label ||
-  (kind === 'base' ? `Base View (${dir})` : kind === 'projected' ? `Projected View (${side ?? ''})` : kind);
-
 const viewRow = (v: DrawingView): Row => ({
-  label: nameOf(v),
+  label: viewName(v),
   icon: 'drawing',
   selected: ui.sel === v.id,
   click: () => ui.select(v.id),

@@ -13,6 +13,7 @@ import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-view';
 import { showWork } from '../../ui/status';
 import { editView } from './dialogs';
 import { type Drag, grab } from './drag';
+import { offPaper } from '../../engine/drawing/views';
 import { lostWords } from './files';
 import { menuAt } from './menus';
 import { drawOverlay, drawPaper } from './paper';
@@ -114,7 +115,7 @@ export class Surface {
 
   private settle(): void {
     ui.catchUp();
-    const lost = lostWords(ui.d);
+    const lost = lostWords(ui.d) || offPaper(ui.sheet);
     if (lost && lost !== this.warned) toast(lost, 'err');
     this.warned = lost;
     drawBrowser();
