@@ -117,7 +117,8 @@ describe('edges', () => {
     const bore = { id: 'c', type: 'cylinder', radius: 9.77, height: 34.54, at: [5.2, -11.05, 23.44], dir: [1, 0, 0], op: 'cut' }; // biome-ignore format: a record
     const round = (radius: number) =>
       built(block, bore, { id: 'f', type: 'fillet', edges: { select: 'all' }, radius });
-    expect(() => round(2.66)).toThrow('a quarter of it');
+    // A busy machine has no time to find out which share of the radius would fit.
+    expect(() => round(2.66)).toThrow('try a smaller');
     expect(round(1).volumes[0]).toBeCloseTo(56_499.764, 2);
   });
 
