@@ -22,7 +22,9 @@ export const APART =
  * What succeeds needs half of this patience at the most, and mostly far less.
  */
 const patiently = <T>(shape: KernelShape, work: (keep: Keep) => T): T =>
-  withPatience(50_000 + 2000 * edgesOf(shape).length, () => scoped(work));
+  withPatience(patienceFor(shape), () => scoped(work));
+
+export const patienceFor = (shape: KernelShape): number => 50_000 + 2000 * edgesOf(shape).length;
 
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (

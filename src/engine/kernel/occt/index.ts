@@ -21,7 +21,7 @@ export {
   replaceKernel,
 } from './runtime/kernel';
 export * from './runtime/in-hand';
-export { TookTooLong } from './runtime/patience';
+export { TookTooLong, withPatience } from './runtime/patience';
 export * from './loft';
 export * from './measure';
 export * from './meshing/mesh';

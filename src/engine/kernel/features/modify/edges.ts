@@ -11,9 +11,11 @@ import {
   fillet,
   normalAt,
   orElse,
+  patienceFor,
   partsOf,
   pointOnEdge,
   TookTooLong,
+  withPatience,
 } from '../../occt';
 import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
 import { kernelText } from '../../regenerate/failure';
@@ -29,14 +31,14 @@ declare module '../../types' {
 
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
-  onEdges(f, bodies, (shape, edges) => withRoom(f.type, radius, r => fillet(shape, edges, r)));
+  onEdges(f, bodies, (shape, edges) => withRoom(f.type, shape, radius, r => fillet(shape, edges, r)));
 });
 
 feature('chamfer', (f, bodies) => {
   const distance = sizeOf(f.distance);
   const other = otherDistance(f, distance);
   const equal = (shape: KernelShape, edges: KernelShape[]) =>
-    withRoom(f.type, distance, d =>
+    withRoom(f.type, shape, distance, d =>
       chamfer(
         shape,
         edges.map(edge => ({ edge, distance: d })),
@@ -149,25 +151,36 @@ const SHARES: [number, string][] = [
 /** A proposal is not worth a longer wait. */
 const PROPOSAL_MS = 1500;
 
+type Make = (size: number) => KernelShape;
+
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
-function withRoom(type: string, size: number, make: (size: number) => KernelShape): KernelShape {
+function withRoom(type: string, shape: KernelShape, size: number, make: Make): KernelShape {
   const since = performance.now();
   return orElse(
     () => make(size),
-    failure => {
-      const endless = failure instanceof TookTooLong;
-      const made = !endless && attempt(() => make(size * (1 - 2e-6)));
-      if (made) return made;
-      const isApart = (failure as Error).message === APART;
-      // Where a tiny size fails as well, a smaller one is no help.
-      if (isApart || (!endless && !attempt(() => make(size / 100)))) throw new Error(APART);
-      const fits = ([share]: [number, string]) =>
-        performance.now() - since < PROPOSAL_MS && attempt(() => make(size * share));
-      const [, share] = SHARES.find(fits) ?? [];
-      if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
-      throw endless ? new Error(ENDLESS) : failure;
-    },
+    // All further attempts together get no more patience than the first.
+    failure => withPatience(patienceFor(shape), () => otherwise(failure, type, size, make, since)),
   );
+}
+
+function otherwise(failure: unknown, type: string, size: number, make: Make, since: number): KernelShape {
+  const endless = failure instanceof TookTooLong;
+  const made = !endless && attempt(() => make(size * (1 - 2e-6)));
+  if (made) return made;
+  if ((failure as Error).message === APART) throw failure;
+  // Where a tiny size fails as well, a smaller one is no help.
+  if (!endless)
+    orElse(
+      () => make(size / 100),
+      reason => {
+        throw new Error(reason instanceof TookTooLong ? ENDLESS : APART);
+      },
+    );
+  const fits = ([share]: [number, string]) =>
+    performance.now() - since < PROPOSAL_MS && attempt(() => make(size * share));
+  const [, share] = SHARES.find(fits) ?? [];
+  if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
+  throw endless ? new Error(ENDLESS) : failure;
 }
 
 /** Null for a chamfer with one distance. */

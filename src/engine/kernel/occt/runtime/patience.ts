@@ -26,7 +26,7 @@ const ADAPTER = new Uint8Array([
 export class TookTooLong extends Error {}
 
 let memory: WebAssembly.Memory | undefined;
-let left = 0;
+let left = Number.POSITIVE_INFINITY;
 
 /** For each new kernel. `functions` is its own table of functions. */
 export function learnPatience(
@@ -39,14 +39,20 @@ export function learnPatience(
   functions.set(PLACES.spare, adapter.exports.f);
 }
 
-/** Breaks the kernel off after `calls`: it makes about 100,000 of them in a second. */
+/**
+ * Breaks the kernel off after `calls`: it makes about 100,000 of them in a second. Within other work that has a
+ * limit, it has what is left of that at the most.
+ */
 export function withPatience<T>(calls: number, work: () => T): T {
-  left = calls;
+  const outer = left;
+  const own = Math.min(calls, outer);
+  left = own;
   setCallback(PLACES.spare);
   try {
     return work();
   } finally {
-    setCallback(0);
+    left += outer - own;
+    if (outer === Number.POSITIVE_INFINITY) setCallback(0);
   }
 }
 
