@@ -141,12 +141,10 @@ function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): n
 
 const ENDLESS = 'No end is in sight with all these edges at once — try a smaller size, or take fewer of them';
 
-/** What may be proposed in place of a size that does not fit. */
+/** What may be proposed in place of a size that does not fit. Few, as each attempt may also crash the kernel. */
 const SHARES: [number, string][] = [
-  [0.75, 'three quarters'],
   [0.5, 'half'],
   [0.25, 'a quarter'],
-  [0.1, 'a tenth'],
 ];
 /** A proposal is not worth a longer wait. */
 const PROPOSAL_MS = 1500;
