@@ -12,7 +12,7 @@ import {
 } from '../hlr';
 import { orElse } from '../kernel/occt';
 import type { KernelShape } from '../kernel/types';
-import type { FlatBend, FlatPattern } from './flat';
+import { type FlatBend, type FlatPattern, type FlatResult, flatPatternOf } from './flat';
 import { cutLoops } from './hatch';
 import { behind, modelOf, posed } from './model';
 import type { CuttingPlane } from './types';
@@ -67,11 +67,13 @@ export class DrawingEngine {
   private model: DrawnBody[] = [];
   private revision = 0;
   private limit = CACHED;
-  private flat?: FlatPattern | null;
+  private flat?: FlatResult | null;
+  private readonly flats = new Map<string, FlatPattern | null>();
   private readonly views = new Map<string, DrawnView>();
   private readonly cuts = new Map<string, { bodies: ViewBody[]; failed: number }>();
 
-  constructor(private readonly getFlat: () => FlatPattern | null = () => null) {}
+  /** `getFlat` answers the design with every bend flat. */
+  constructor(private readonly getFlat: () => FlatResult | null = () => null) {}
 
   /** True when these bodies are others than before. `views` are kept whatever else is asked for. */
   setModel(bodies: DrawnBody[], views = 0): boolean {
@@ -92,13 +94,15 @@ export class DrawingEngine {
   forget(): void {
     this.revision++;
     this.flat = undefined;
+    this.flats.clear();
     this.views.clear();
     this.cuts.clear();
   }
 
-  flatPattern(): FlatPattern | null {
+  flatPattern({ without }: Pick<Sight, 'without'> = {}): FlatPattern | null {
     if (this.flat === undefined) this.flat = this.getFlat();
-    return this.flat;
+    const { flat } = this;
+    return flat && remember(this.flats, `${without}`, this.limit, () => flatPatternOf(flat, without));
   }
 
   sig({ basis, origin, plane, flat, without }: Sight): string {
@@ -121,7 +125,7 @@ export class DrawingEngine {
     return remember(this.cuts, `${plane?.o} ${plane?.n} ${!!flat} ${without}`, this.limit, () => {
       const item = (key: string) => this.model.find(body => body.key === key)?.item ?? 0;
       const sheets = () =>
-        this.flatPattern()?.bodies.map(({ key, shape }) => ({ key, shape, item: item(key) }));
+        this.flatPattern({ without })?.bodies.map(({ key, shape }) => ({ key, shape, item: item(key) }));
       let failed = 0;
       const bodies = (flat ? (sheets() ?? []) : this.shown({ without })).flatMap(body =>
         orElse(
@@ -147,7 +151,8 @@ export class DrawingEngine {
     const { bodies, failed } = this.prepared(sight);
     const view: DrawnView = projectView(bodies, basis, { origin });
     if (failed) view.trouble = `${failed} of the bodies could not be ${plane ? 'cut' : 'drawn'}`;
-    if (flat && !this.flatPattern()) view.trouble = 'No sheet metal body to flatten';
+    const pattern = flat && this.flatPattern(sight);
+    if (flat && !pattern) view.trouble = 'No sheet metal body to flatten';
     const { frame } = view;
     if (!frame) return view;
     const seen = (p: Vec3) => toView(frame, p);
@@ -155,8 +160,8 @@ export class DrawingEngine {
       view.hatch = bodies
         .map(body => cutLoops(body, plane).map(loop => loop.map(seen)))
         .filter(loops => loops.length);
-    if (flat) {
-      view.bendLines = this.flatPattern()!.bends.map(bend => ({ ...bend, a: seen(bend.a), b: seen(bend.b) }));
+    if (pattern) {
+      view.bendLines = pattern.bends.map(bend => ({ ...bend, a: seen(bend.a), b: seen(bend.b) }));
       view.ends.push(...view.bendLines.flatMap(({ a, b }) => [a, b]));
     } else
       view.trails = this.shown(sight)

@@ -43,7 +43,7 @@ test('an upright sheet is seen flat on; without sheet metal the view says so', (
     sketch('s', 'XZ', { t: 'rect', a: [0, 0], b: [80, 30] }),
     { id: 'f', type: 'flange', sketch: 's' },
   ];
-  const [seen, missing] = [flatPatternOf(flat(upright)), null].map(pattern => {
+  const [seen, missing] = [flat(upright), null].map(pattern => {
     const sheet = new Sheet(newDrawing(), new DrawingEngine(() => pattern));
     return sheet.geom(baseView(sheet, { dir: 'flat' }));
   });
@@ -51,9 +51,33 @@ test('an upright sheet is seen flat on; without sheet metal the view says so', (
   expect(missing.trouble).toBe('No sheet metal body to flatten');
 });
 
+test('a view shows the sheets that were not hidden when it was placed, from their side and with their bends', () => {
+  const both = flat([
+    ...plate(100, 60),
+    flange('f', [[0, 30, 2.5]]),
+    sketch('t', 'XZ', { t: 'rect', a: [0, 0], b: [80, 30] }),
+    { id: 'lid', type: 'flange', sketch: 't' },
+  ]);
+  const sheet = new Sheet(newDrawing(), new DrawingEngine(() => both));
+  const [tray, lid] = both.bodies.map(({ key }) => key);
+  const size = (without?: string[]) => {
+    const { bbox, bendLines } = sheet.geom({
+      ...baseView(sheet, { dir: 'flat' }),
+      without,
+      origin: undefined,
+    });
+    return [Math.round(bbox[2] - bbox[0]), Math.round(bbox[3] - bbox[1]), bendLines?.length];
+  };
+  expect([size([tray]), size([lid])]).toEqual([
+    [80, 30, 0],
+    [111, 60, 1],
+  ]);
+  expect(size([tray, lid])).toEqual(size());
+});
+
 test('a bend line can be measured to, and its dimension and label follow the flange', () => {
   const pattern = (height: number, angle: number) =>
-    flatPatternOf(flat([...plate(100, 60), flange('f', [[0, 30, 2.5]], { height, angle })]))!;
+    flat([...plate(100, 60), flange('f', [[0, 30, 2.5]], { height, angle })]);
   let now = pattern(20, 90);
   const sheet = new Sheet(newDrawing(), new DrawingEngine(() => now));
   const { d } = sheet;

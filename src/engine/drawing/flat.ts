@@ -25,9 +25,16 @@ export interface FlatPattern {
   bends: FlatBend[];
 }
 
-/** Of a result with every bend flat; null without sheet metal that can be laid flat. */
-export function flatPatternOf(result: Pick<RegenResult, 'bodies' | 'bends'>): FlatPattern | null {
-  const bodies = result.bodies.filter(body => body.sm && !isStillFolded(body));
+export type FlatResult = Pick<RegenResult, 'bodies' | 'bends'>;
+
+/**
+ * Of a result with every bend flat; null without sheet metal that can be laid flat. Sheets in `without` are
+ * left out, unless there is no other.
+ */
+export function flatPatternOf(result: FlatResult, without: string[] = []): FlatPattern | null {
+  const sheets = result.bodies.filter(body => body.sm && !isStillFolded(body));
+  const left = sheets.filter(({ key }) => !without.includes(key));
+  const bodies = left.length ? left : sheets;
   if (!bodies.length) return null;
   const basis = facing(flatOutline(bodies[0], [])?.plane.n ?? [0, 0, 1]);
   const bends = result.bends.flatMap((bend): FlatBend[] => {

@@ -56,11 +56,12 @@ function isDue(sheet: Sheet, v: DrawingView, record: object): boolean {
 
 /** Bend lines count as the edges of one more body. */
 function anchorsIn(sheet: Sheet, v: DrawingView): Anchor[] {
-  const { flat } = sheet.sight(v);
+  const sight = sheet.sight(v);
+  const { flat } = sight;
   // A sheet is laid out flat anew each time, with faces of other names.
   const unnamed = (body: ViewBody) => ({ ...body, edges: body.edges?.map(({ pts, arc }) => ({ pts, arc })) });
   const bodies = flat ? sheet.bodies(v).map(unnamed) : sheet.bodies(v);
-  const bends = (flat && sheet.engine.flatPattern()?.bends) || [];
+  const bends = (flat && sheet.engine.flatPattern(sight)?.bends) || [];
   const lines = bends.length
     ? [{ ...bodies[0], key: 'bends', edges: bends.map(({ a, b }) => ({ pts: [a, b] })) }]
     : [];

@@ -73,7 +73,7 @@ export class Sheet {
   sight(v: DrawingView): Sight {
     const { shown } = this.source(v);
     const root = this.lineage(v).at(-1)!;
-    const named = shown.dir === 'flat' ? this.engine.flatPattern()?.basis : VIEW_DIRS.get(shown.dir);
+    const named = shown.dir === 'flat' ? this.engine.flatPattern(root)?.basis : VIEW_DIRS.get(shown.dir);
     return {
       basis: named ?? shown.dirSpec ?? VIEW_DIRS.get('front')!,
       origin: shown.origin,

@@ -3,7 +3,7 @@
 import { UndoStack } from '../../base/undo-stack';
 import type { Vec2 } from '../../base/vec';
 import { type DrawnBody, DrawingEngine } from '../../engine/drawing/engine';
-import type { FlatPattern } from '../../engine/drawing/flat';
+import type { FlatResult } from '../../engine/drawing/flat';
 import { followModel } from '../../engine/drawing/follow';
 import { numbered, type Part, partsText } from '../../engine/drawing/parts';
 import { newId } from '../../engine/drawing/record';
@@ -25,7 +25,7 @@ export interface BoardHost {
   bodies(d: Drawing): DrawnBody[];
   /** What a new view leaves out for good. */
   hidden(d: Drawing): string[];
-  flat(): FlatPattern | null;
+  flat(): FlatResult | null;
   parts(): Part[];
   /** With its heading. */
   table(of: 'holes' | 'bends', sheet: Sheet): string[][];
@@ -216,9 +216,15 @@ export class DrawingUI {
     return copies[0]?.id;
   }
 
+  /** A view that is placed now: what is hidden stays out of it for good. */
+  placed(view: DrawingView): DrawingView {
+    const without = view.kind === 'base' ? this.host.hidden(this.d) : [];
+    if (!without.length) return view;
+    return { ...view, without, origin: this.sheet.centreOf({ ...view, without, origin: undefined }) };
+  }
+
   addView(view: DrawingView): string {
-    const hidden = view.kind === 'base' ? this.host.hidden(this.d) : [];
-    return this.add('views', [{ ...view, ...(hidden.length && { without: hidden }) }]);
+    return this.add('views', [this.placed(view)]);
   }
 
   addDimensions(view: DrawingView, ...dims: Measure[]): string {

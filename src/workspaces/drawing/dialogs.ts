@@ -4,6 +4,7 @@ import { openCommand } from '../../app/commands/dialog/open';
 import { check, choice, iconRow, info } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { Option } from '../../app/commands/types';
+import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
 import { changeUnits } from '../../engine/drawing/measure';
 import { isIso, SCALES, SHEET_SIZES, sheetOfSize } from '../../engine/drawing/record';
@@ -161,6 +162,18 @@ function applyView({ dir, style, scale }: ViewValues): void {
   drawSheet(true);
 }
 
+/** They may lie on each other, and then no one can tell their lines apart. */
+function sayWhichSheets(): void {
+  const view = ui.sheet.view(ui.sel);
+  const sheets = view?.dir === 'flat' ? ui.sheet.bodies(view) : [];
+  const names = A.result.bodies.filter(({ key }) => sheets.some(sheet => sheet.key === key)).map(bodyName);
+  if (names.length > 1)
+    toast(
+      `This view shows ${names.join(', ')} together — for one sheet alone, hide the others and place it anew`,
+      'err',
+    );
+}
+
 const drawingView = command<ViewValues>({
   title: 'Drawing View',
   refusal: needsDrawing,
@@ -204,7 +217,10 @@ const drawingView = command<ViewValues>({
   onClose({ values }, ok) {
     if (ok) applyView(values);
     if (!ui.editingView) {
-      if (ok) ui.select(ui.addView(baseView(ui.sheet, ui.pendingBase)));
+      if (ok) {
+        ui.select(ui.addView(baseView(ui.sheet, ui.pendingBase)));
+        sayWhichSheets();
+      }
     } else if (ok) ui.commit();
     else ui.rollBack();
     ui.editingView = null;

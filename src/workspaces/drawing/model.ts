@@ -5,7 +5,7 @@ import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat, sayWhatIsMissing } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
 import type { DrawnBody } from '../../engine/drawing/engine';
-import { type FlatPattern, flatPatternOf } from '../../engine/drawing/flat';
+import type { FlatResult } from '../../engine/drawing/flat';
 import { holesOf } from '../../engine/drawing/holes';
 import type { Part } from '../../engine/drawing/parts';
 import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
@@ -48,11 +48,11 @@ export function hiddenBodies({ anim }: Drawing): string[] {
   return anim || hidden.length === bodies.length ? [] : hidden;
 }
 
-export function flatData(): FlatPattern | null {
+export function flatData(): FlatResult | null {
   if (!hasSheets(A.features)) return null;
   const result = regenerateFlat();
   sayWhatIsMissing(result);
-  return flatPatternOf(result);
+  return result;
 }
 
 export const parts = (): Part[] =>
@@ -74,6 +74,12 @@ export function holeTable(sheet?: Sheet): string[][] {
   return holeRows(bodies.flatMap(holesOf), [x, y], designUnit());
 }
 
+/** In the order of the first flat view, whose labels have the same numbers. */
+function bendTable(sheet: Sheet): string[][] {
+  const view = sheet.d.views.find(({ dir }) => dir === 'flat');
+  return bendRows(sheet.engine.flatPattern(view)?.bends ?? [], designUnit());
+}
+
 /** A heading, and a row for each. */
 export const tableOf = (of: 'holes' | 'bends', sheet: Sheet): string[][] =>
-  of === 'holes' ? holeTable(sheet) : bendRows(sheet.engine.flatPattern()?.bends ?? [], designUnit());
+  of === 'holes' ? holeTable(sheet) : bendTable(sheet);

@@ -38,7 +38,9 @@ function* place(ui: DrawingUI, viewAt: (q: Vec2) => DrawingView | undefined, hin
 /** It runs while the Drawing View dialog is open, which adds or keeps the view. */
 function* base(ui: DrawingUI): Clicks {
   const { editingView } = ui;
-  const preview = ({ q: [x, y] }: Click) => ({ view: baseView(ui.sheet, { x, y, ...ui.pendingBase }) });
+  const preview = ({ q: [x, y] }: Click) => ({
+    view: ui.placed(baseView(ui.sheet, { x, y, ...ui.pendingBase })),
+  });
   for (;;)
     if (editingView) {
       const { q } = yield { hint: 'Change the view settings, drag or click to move the view, then OK.' };
