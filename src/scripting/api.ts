@@ -67,9 +67,10 @@ function call(operation: Operation, kit: Kit, handed: any[]): unknown {
   if (fresh) kit.ensure();
   const values = readArguments(js, signature, handed.map(plain), kit);
   const given = settleAll(signature, values);
-  const parameter = signature.options.find(option => option.key === idle);
-  if (parameter && ![undefined, parameter.default].includes(given[parameter.key]))
-    kit.print(`${signature.name}: ${parameter.name} has no effect`);
+  const without = (typeof idle === 'function' ? idle(given, kit) : idle)?.split(' ');
+  for (const { key, name, default: usual } of without ? [...signature.args, ...signature.options] : [])
+    if (without!.includes(key) && ![undefined, usual].includes(given[key]))
+      kit.print(`${signature.name}: ${name} has no effect`);
   if (run) return run(given, kit);
   if (feature) return make(operation, given, kit);
   return forward(operation, kit, values);
@@ -97,5 +98,7 @@ function forward(
 ): unknown {
   const service = kit.service(via ?? js, name);
   const settled = args.map((argument, i) => settle(argument, values[i]));
-  return service(...settled, ...(hasOptions ? [values[args.length] ?? {}] : []));
+  const answer = service(...settled, ...(hasOptions ? [values[args.length] ?? {}] : []));
+  if (answer?.warning) kit.print(`Warning: ${name}: ${answer.warning}`);
+  return answer;
 }

@@ -104,6 +104,20 @@ test.each([
   expect([begun, A.features.length]).toEqual([0, 1]);
 });
 
+test.each([
+  ['gear', /z1 and z2/],
+  ['rack', /pitch_dia/],
+  ['screw', /lead/],
+])('a %s link without its figures is refused', (kind, why) => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  const [one, two] = [0, 1].map(i => {
+    kn.box(5, 5, 5, { x: 20 * i, op: 'new' });
+    return kn.joint(kn.component(`Part${i}`, [i]), [0, 0, 0], [0, 0, 5], { kind: 'revolute' });
+  });
+  expect(() => kn.motionLink(one, two, 2, { kind })).toThrow(why);
+});
+
 test('a plate goes with its parameter, and keeps what was made on picked edges and faces', () => {
   newDoc();
   const kn: ScriptApi = makeApi(A, apiHooks());

@@ -161,7 +161,8 @@ test('planes, bodies and what has no effect', () => {
   const two = [kn.sketch(), kn.sketch()];
   kn.loft(two, { closed: true });
   kn.loft(two, { closed: false });
-  expect(log).toEqual(['loft: closed has no effect']);
+  kn.flange(kn.sketch().rect(60, 40), 2);
+  expect(log).toEqual(['loft: closed has no effect', 'flange: height has no effect']);
 });
 
 test('a sketch at a distance from a construction plane keeps it when the plane moves', () => {

@@ -19,6 +19,8 @@ export interface ScriptResult {
   log: string[];
   bodies?: BodyInfo[];
   errors?: Record<string, string>;
+  /** What may not be as meant, by feature. */
+  warnings?: Record<string, string>;
   /** Why the script stopped. */
   error?: string;
 }
@@ -109,7 +111,7 @@ async function runNow(
 }
 
 function completed(A: AppState, hooks: ScriptHooks, value: unknown, log: string[]): ScriptResult {
-  const { bodies, errors } = A.result;
+  const { bodies, errors, warnings } = A.result;
   const failed = Object.keys(errors).length > 0;
   return {
     ok: !failed,
@@ -117,6 +119,7 @@ function completed(A: AppState, hooks: ScriptHooks, value: unknown, log: string[
     log,
     bodies: bodies.map(hooks.bodyInfo),
     ...(failed && { errors: { ...errors } }),
+    ...(Object.keys(warnings).length > 0 && { warnings: { ...warnings } }),
   };
 }
 

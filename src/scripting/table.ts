@@ -31,8 +31,8 @@ export interface Row {
   made?(id: string, given: Given, kit: Kit): void;
   /** Parameters whose sketches stop showing, because the feature has used them. */
   hides?: readonly string[];
-  /** A parameter without effect; whoever gives it is told. */
-  idle?: string;
+  /** Parameters without effect, always or in a call like this; whoever gives one is told. */
+  idle?: string | ((given: Given, kit: Kit) => string);
   run?(given: Given, kit: Kit): unknown;
   /** What Python does instead of calling the JavaScript operation. */
   python?: string;

@@ -3,10 +3,11 @@ import { csvText, parseCSV } from '../../base/csv';
 import { bodyName } from '../document/names';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
+import { APPEARANCES } from '../looks/appearances';
 import type { ConfigColumn } from '../document/types';
 import { scriptChanges } from '../script-services';
 import { A } from '../state';
-import { cellText, column, ensureTable } from './table';
+import { cellText, column, ensureTable, SWITCHES } from './table';
 
 export function configTableCSV(): string {
   const { items = [], rows = [] } = A.config ?? {};
@@ -25,7 +26,7 @@ export function configTableFromCSV(text: string): number {
   for (const title of header.slice(1)) named.push(columnFor(title, items, named));
   const rows = lines.map(([name, ...cells], i) => ({
     name: name || `Configuration${i + 1}`,
-    values: Object.fromEntries(named.map(({ key }, k) => [key, cells[k] ?? ''])),
+    values: Object.fromEntries(named.map((column, k) => [column.key, cellFrom(cells[k] ?? '', column)])),
   }));
   scriptChanges();
   Object.assign(ensureTable(), { items, rows, active: 0, sel: 0 });
@@ -33,6 +34,18 @@ export function configTableFromCSV(text: string): number {
   markChanged();
   rebuild();
   return rows.length;
+}
+
+/** What a parameter cannot take shows red in the table; of the others a strange word would count as its opposite. */
+function cellFrom(text: string, { kind, label }: ConfigColumn): string {
+  const typed = text.trim().toLowerCase();
+  if (kind === 'param' || !typed) return text;
+  const words = kind === 'appearance' ? Object.keys(APPEARANCES) : SWITCHES[kind];
+  const found = words.find(word => word.toLowerCase() === typed);
+  const truth = kind === 'appearance' ? undefined : words[['true', 'false'].indexOf(typed)];
+  if (found ?? truth) return (found ?? truth)!;
+  const known = kind === 'appearance' ? 'the name of an appearance' : `${words[0]} or ${words[1]}`;
+  throw new Error(`${label} cannot be "${text}" — use ${known}`);
 }
 
 /** Adds the column to `items` when it is new. */

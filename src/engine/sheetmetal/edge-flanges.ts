@@ -1,5 +1,5 @@
 // Flanges and hems: a bend and a straight leg on straight edges of a sheet.
-import { toRadians } from '../../base/numbers';
+import { roundTo, toRadians } from '../../base/numbers';
 import { dist, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
 import { evaluation, warn } from '../kernel/evaluation';
@@ -130,6 +130,10 @@ function spanOf(f: OnEdges, length: number): { a: number; b: number } {
   const [w1, w2] = [Number(f.w1) || 0, Number(f.w2) || 0];
   if (f.width === 'width') {
     if (w1 < 0) throw new Error('The width must be more than 0');
+    if (w1 > length + 1e-6)
+      warn(
+        `The flange is as wide as its edge, ${roundTo(length, 2)} mm: ${roundTo(w1, 2)} mm do not fit there`,
+      );
     const free = (length - Math.min(w1 || length, length)) / 2;
     return { a: free, b: length - free };
   }

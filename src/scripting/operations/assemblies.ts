@@ -22,6 +22,19 @@ function component(kit: Kit, name: unknown): string {
 
 const joint = (kit: Kit, name: unknown) => find(kit, 'joint', name);
 
+/** What links of a kind go by. */
+const LINK_NEEDS = new Map([
+  ['gear', 'z1 and z2, the teeth of the two gears'],
+  ['rack', 'pitch_dia, the pitch diameter of the pinion'],
+  ['screw', 'lead, how far one turn goes'],
+]);
+
+function checkLink({ kind, z1, z2, pitchDia, lead }: Given): void {
+  const isWhole = { gear: z1 && z2, rack: pitchDia, screw: lead }[kind as string];
+  const needs = LINK_NEEDS.get(kind);
+  if (needs && !isWhole) throw new Error(`motion_link: a ${kind} needs ${needs}`);
+}
+
 /** The faces at the two points; those of a width constraint come in two pairs. */
 function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): Record<string, any> {
   const at = (point?: Vec3) => (point ? hooks.faceAt(point) : null);
@@ -135,6 +148,7 @@ operations('Assemblies', {
         const [one, two] = [joint(kit, p.joint1), joint(kit, p.joint2)];
         if (!one || !two) throw new Error('Unknown joint');
         if (one === two) throw new Error('A link needs two different joints');
+        checkLink(p);
         kit.ensure();
         const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
         const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };

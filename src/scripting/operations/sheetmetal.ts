@@ -8,10 +8,12 @@ import { insteadOf } from '../wording';
 /** Edges as records store them: any point on each. */
 const edgesAt = (points: any) => pointList(points).map(mid => ({ mid }));
 
+const fromSketch = ({ edgeOrSketch: from }: Given, { A }: Kit): boolean =>
+  A.features.some(f => f.type === 'sketch' && f.id === from);
+
 function flange(p: Given, kit: Kit): Record<string, any> {
   const { edgeOrSketch: from, height, angle, position, datum, width, w1, w2, radius } = p;
-  if (kit.A.features.some(f => f.type === 'sketch' && f.id === from))
-    return { sketch: from, ...profArg(p.profiles), thickness: p.thickness };
+  if (fromSketch(p, kit)) return { sketch: from, ...profArg(p.profiles), thickness: p.thickness };
   return { edges: edgesAt(from), height, angle, position, datum, width, w1, w2, radius };
 }
 
@@ -22,6 +24,8 @@ const rows: Record<string, Row> = {
       feature: 'flange',
       hides: ['edgeOrSketch'],
       keep: 'flip',
+      idle: (p, kit) =>
+        fromSketch(p, kit) ? 'height angle position datum width w1 w2 radius' : 'thickness profiles',
       record: flange,
     },
   'contour_flange(sketch, distance=50 / direction="one", thickness?, radius?, flip=false, entity=null)': {

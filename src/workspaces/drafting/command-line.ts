@@ -68,6 +68,8 @@ export class DraftUI extends Board {
   clip: { from: Draft; base: Vec2 } | null = null;
   private busy: Promise<void> | null = null;
   private seq = 0;
+  /** Why the last entry was not taken. */
+  private refused = '';
 
   constructor(
     hooks: DraftHooks,
@@ -83,6 +85,11 @@ export class DraftUI extends Board {
   echo(text: string): void {
     if (this.log.push(text) > LOG_LINES) this.log.shift();
     this.hooks.draw(false);
+  }
+
+  private refuse(text: string): void {
+    this.refused = text;
+    this.echo(text);
   }
 
   // ---------- running
@@ -108,7 +115,7 @@ export class DraftUI extends Board {
     this.busy = (async () => command.run(this))()
       .catch(error => {
         if (error === CANCEL) return;
-        this.echo(`Error: ${error instanceof Error ? error.message : error}`);
+        this.refuse(`Error: ${error instanceof Error ? error.message : error}`);
         console.error(error);
       })
       .then(() => {
@@ -142,11 +149,13 @@ export class DraftUI extends Board {
     this.select([]);
   }
 
-  /** Words as they would be typed; ";" and "" are Enter. */
-  async script(text: string): Promise<void> {
+  /** Words as they would be typed; ";" and "" are Enter. Stops at one that is not taken, and answers why. */
+  async script(text: string): Promise<string | undefined> {
     for (const word of text.split(/\s+/).filter(Boolean)) {
+      this.refused = '';
       this.submit(word === ';' || word === '""' ? '' : word);
       await wait(0);
+      if (this.refused) return `"${word}": ${this.refused}`;
     }
   }
 
@@ -158,7 +167,7 @@ export class DraftUI extends Board {
       const name = text ? this.commandNamed(text) : this.lastCmd;
       if (name) void this.run(name);
       else if (text)
-        this.echo(`Unknown command "${text}". Type a command (L, C, PL, M, TR…) or use the ribbon.`);
+        this.refuse(`Unknown command "${text}". Type a command (L, C, PL, M, TR…) or use the ribbon.`);
     }
   }
 
@@ -171,11 +180,11 @@ export class DraftUI extends Board {
     else if (keyword || kind === 'string') this.answer(keyword ?? text);
     else if (kind === 'selection' && /^all$/i.test(text)) this.selectAll();
     else if (Number.isFinite(number)) this.answer(number);
-    else if (kind === 'number') this.echo('That needs a number.');
-    else if (kind === 'keyword') this.echo(`Choose one of: ${keywords.join(' / ')}`);
+    else if (kind === 'number') this.refuse('That needs a number.');
+    else if (kind === 'keyword') this.refuse(`Choose one of: ${keywords.join(' / ')}`);
     else {
       const p = parsePoint(this, text, prompt.base);
-      if (!p) this.echo('Give a point (x,y  or  @dx,dy  or  @distance<angle), or click one.');
+      if (!p) this.refuse('Give a point (x,y  or  @dx,dy  or  @distance<angle), or click one.');
       else if (kind === 'point' || prompt.orPoint) {
         const note = prompt.number && commaNote(prompt, text, p);
         if (note) this.echo(note);

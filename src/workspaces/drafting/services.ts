@@ -19,13 +19,16 @@ declare module '../../app/script-services' {
 
 const forScripts = (ui: DraftUI) => ({
   async run(text: string): Promise<number> {
+    const [first = ''] = String(text).trim().split(/\s+/);
+    if (!ui.commandNamed(first)) throw new Error(`"${first}" is no drafting command, such as LINE or CIRCLE`);
     scriptChanges();
     if (!onBoard()) throw new Error('Finish the sketch or form first');
     ui.cancel();
     await wait(0);
-    await ui.script(String(text));
+    const refused = await ui.script(String(text));
     ui.cancel();
     await wait(0);
+    if (refused) throw new Error(`${refused} What was drawn before it stays`);
     return ui.D.ents.length;
   },
   entities: () => structuredClone(ui.D.ents),
@@ -34,7 +37,9 @@ const forScripts = (ui: DraftUI) => ({
     name: string,
     { color, lt, on, lock, current }: Partial<DraftLayer> & { current?: boolean } = {},
   ): string {
-    if (color != null && !isColor(color)) throw new Error('A colour is a number from 1 to 255, or "#rrggbb"');
+    const inPalette = Number.isInteger(color) && Number(color) >= 1 && Number(color) <= 255;
+    if (color != null && !inPalette && (typeof color === 'number' || !isColor(color)))
+      throw new Error(`A colour is a number from 1 to 255, or "#rrggbb", not ${color}`);
     if (!cleanName(String(name ?? ''))) throw new Error('A layer needs a name');
     scriptChanges();
     const layer = addLayer(ui, String(name), color ?? 7)!;

@@ -2,7 +2,7 @@
 import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
-import { sub } from '../../base/vec2';
+import { dist, sub } from '../../base/vec2';
 import { isDimension, isDrawing, isNote, isView } from '../../engine/drawing/check';
 import type { DrawingOptions } from '../../engine/drawing/record';
 import type { DrawingView, Measure, NoteContent, Side } from '../../engine/drawing/types';
@@ -161,6 +161,8 @@ export const drawing = {
     const measure = measureOf(v, options);
     if (!isDimension({ id: '', ...measure }))
       throw new Error('A dimension needs its points p1 and p2 as [x, y], or a center and a radius');
+    if ('p2' in measure && dist(measure.p1, measure.p2) < 1e-6)
+      throw new Error('The two points of the dimension are the same');
     scriptChanges();
     return { id: ui.addDimensions(v, measure) };
   },

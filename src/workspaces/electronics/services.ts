@@ -59,6 +59,16 @@ function sideOf(value: unknown, otherwise: Side): Side {
 }
 
 const netOf = (name: unknown) => (name == null || name === '' ? null : String(name));
+
+/** Copper of a net that the schematic does not have would go with its next edit. */
+function boardNet(name: unknown): string | null {
+  const net = netOf(name);
+  sync();
+  const names = A.elec.brd.nets?.map(one => one.name) ?? [];
+  if (net === null || names.includes(net)) return net;
+  throw new Error(`There is no net ${net} — the schematic has ${names.join(', ') || 'none'}`);
+}
+
 const textOf = (value: unknown) => (value == null ? null : String(value));
 
 const sync = () => syncBoard(A.elec.sch, A.elec.brd);
@@ -177,8 +187,15 @@ const onBoard = {
     for (const rule of ['clearance', 'traceWidth', 'minWidth', 'viaD', 'viaDrill'] as const)
       brd.rules[rule] = size(given[rule] ?? brd.rules[rule], rule, 0);
     brd.grid = size(given.grid, 'grid', brd.grid);
+    const most = Math.min(brd.w, brd.h) / 2;
+    const isCut = !given.outline && Number(given.corner ?? 0) > most;
     syncing(() => Object.assign(A.elec.brd, brd));
-    return { w: brd.w, h: brd.h, rules: { ...brd.rules } };
+    return {
+      w: brd.w,
+      h: brd.h,
+      rules: { ...brd.rules },
+      ...(isCut && { warning: `The corners have a radius of ${most} mm: the board has no room for more` }),
+    };
   },
 
   place(ref: string, atX: unknown, atY: unknown, given: Given<'rot' | 'side'> = {}) {
@@ -201,7 +218,7 @@ const onBoard = {
     const { brd } = A.elec;
     const traces = tracesAlong(
       pointsOf(points),
-      netOf(net),
+      boardNet(net),
       sideOf(layer, 'top'),
       size(width, 'width', brd.rules.traceWidth),
     );
@@ -210,13 +227,14 @@ const onBoard = {
   },
 
   via(x: unknown, y: unknown, net: unknown, given: Given<'diameter' | 'drill'> = {}): true {
-    const [at, d, drill] = [
+    const [at, on, d, drill] = [
       point(x, y),
+      boardNet(net),
       size(given.diameter, 'diameter', undefined),
       size(given.drill, 'drill', undefined),
     ];
     if (d && drill && drill >= d) throw new Error('The drill has to be smaller than the diameter of the via');
-    changing(() => addVia(A.elec.brd, at, netOf(net), d, drill));
+    changing(() => addVia(A.elec.brd, at, on, d, drill));
     return true;
   },
 
@@ -225,7 +243,7 @@ const onBoard = {
     const clearance = size(given.clearance, 'clearance', rules.clearance);
     const zone = {
       id: newId('z'),
-      net: netOf(net),
+      net: boardNet(net),
       layer: sideOf(given.layer, 'bottom'),
       pts: pointsOf(points, 3),
       clearance,
@@ -266,7 +284,8 @@ const onBoard = {
   gerbers: (path?: string | null) => writeGerbers(path),
 
   ripup(net?: unknown): true {
-    changing(() => ripup(A.elec.brd, netOf(net) ?? undefined));
+    const only = boardNet(net) ?? undefined;
+    changing(() => ripup(A.elec.brd, only));
     return true;
   },
 

@@ -9,7 +9,7 @@ import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { isOpKind, presetValues } from '../../engine/cam/kinds';
 import { faultyOpFields } from '../../engine/cam/read';
-import { BOX_POINTS, wcsOrigin } from '../../engine/cam/records';
+import { BOX_POINTS, boxSize, wcsOrigin } from '../../engine/cam/records';
 import { totalTime } from '../../engine/cam/setup-sheet';
 import { toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamSetup, FacePick } from '../../engine/cam/types';
@@ -80,6 +80,10 @@ export const cam = {
     const point = options.point ?? setup.wcs.point;
     if (!Object.values(offsets).every(Number.isFinite)) throw new Error('The stock offsets must be numbers');
     if (!BOX_POINTS.includes(point)) throw new Error(`Unknown origin ${point} (${BOX_POINTS.join(', ')})`);
+    const wanted = { ...setup, stock: { ...setup.stock, ...offsets } };
+    const block = boxSize(camCtx(wanted).stock).map(length => roundTo(length, 2));
+    if (A.result.bodies.length && !block.every(length => length > 0))
+      throw new Error(`The offsets leave no stock: a block of ${block.join(' × ')} mm`);
     takeOver();
     change(() => {
       if (!A.cam.setups.includes(setup)) A.cam.setups.push(setup);
