@@ -34,3 +34,9 @@ export interface Through {
   /** How far along the edge, from 0 to 1. */
   t?: number;
 }
+
+/** Points as records hold them: bare, or in one of the given fields. */
+export const pointsIn = (picks: unknown, ...keys: string[]): Vec3[] =>
+  (Array.isArray(picks) ? picks : [])
+    .map(pick => keys.map(key => pick?.[key]).find(Boolean) ?? pick)
+    .filter(Array.isArray) as Vec3[];

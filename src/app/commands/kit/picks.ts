@@ -103,12 +103,11 @@ export function splitToolOf(item: Item): SplitTool {
 }
 
 /** The split tool of a stored record as the dialog's selection. */
-export function splitToolItem(record: any): SelectionItem[] {
-  const { curve, tool, face, plane } = record;
-  if (curve) return [{ kind: 'curve', sketch: curve.sketch, entity: curve.entity }];
+export function splitToolItem({ curve, tool, face, plane }: SplitTool): SelectionItem[] {
+  if (curve) return [{ kind: 'curve', sketch: curve.sketch, entity: curve.entity as string }];
   if (tool) return [{ kind: 'body', body: tool }];
   if (face) return [storedFace(face.p, { planar: false })];
-  if (plane?.n) return [storedFace(plane.o, { normal: plane.n, planar: true })];
+  if (typeof plane === 'object') return [storedFace(plane.o, { normal: plane.n, planar: true })];
   return [{ kind: 'plane', id: plane || 'XY' }];
 }
 

@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, Mesh } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { m4Pt, m4Rot, type Vec3 } from '../../../base/vec';
 import type { SelectionItem } from '../../selection/types';
@@ -24,7 +24,8 @@ function showWall(diameter: number, turn: number, hole: boolean): SelectionItem 
   const geometry = new BufferGeometry();
   geometry.setAttribute('position', new BufferAttribute(new Float64Array(points.flat()), 3));
   geometry.setIndex(index);
-  const edge = { id: 3, pts: points.filter((_, i) => i % 2).slice(1) };
+  const pts = points.filter((_, i) => i % 2).map(p => new Vector3(...p));
+  const edge = { id: 3, pts: pts.slice(1) };
   A.viewer = {
     bodies: [
       {

@@ -121,9 +121,7 @@ function fitCircle(points: number[][]): { x: number; y: number; diameter: number
 
 /** The fastener for the hole whose rim was picked. */
 export function sizeForEdge(edge: SelectionItem, type = 'shcs'): string | null {
-  const points = shownEdge(edge)?.pts.map(
-    (p: any): Vec3 => (Array.isArray(p) ? (p as Vec3) : [p.x, p.y, p.z]),
-  );
+  const points = shownEdge(edge)?.pts.map(({ x, y, z }): Vec3 => [x, y, z]);
   if (!points || points.length < 3) return null;
   // By the circle through three of its points: the rim of an imported hole is often two halves.
   const [a, b, c] = [0, 1, 2].map(i => points[Math.floor((i * points.length) / 3)]);

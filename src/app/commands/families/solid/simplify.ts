@@ -1,5 +1,6 @@
 // Commands for parts without history: features, faces and whole bodies are replaced by simpler ones.
 import type { Vec3 } from '../../../../base/vec';
+import { pointsIn } from '../../../../engine/kernel/references';
 import { bodiesFor, pickedBody, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
 import { bodyField } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
@@ -33,7 +34,7 @@ addCommands({
     icon: 'simp2',
     feature: 'removefaces',
     presel: picksFor('faces', 'face'),
-    defaults: record => ({ faces: (record?.faces ?? []).map((face: any) => storedFace(face.p ?? face)) }),
+    defaults: record => ({ faces: pointsIn(record?.faces, 'p', 'point').map(p => storedFace(p)) }),
     fields: () => [
       { key: 'faces', type: 'sel', filter: 'faces', label: 'Faces', hint: 'fillets, chamfers or hole walls' },
       info(
@@ -98,7 +99,7 @@ addCommands({
     feature: 'fillhole',
     presel: picksFor('faces', 'face'),
     defaults: record => ({
-      faces: (record?.faces ?? []).map((face: any) => storedFace(face.o ?? face.point ?? face)),
+      faces: pointsIn(record?.faces, 'o', 'point').map(p => storedFace(p)),
     }),
     fields: () => [
       {

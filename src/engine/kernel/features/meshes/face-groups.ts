@@ -4,7 +4,7 @@ import { eraseAndFill, nearestTriangle, segmentMesh, triangleAt, weld } from '..
 import { existingBody } from '../../bodies';
 import { shapeFromTriangles } from '../../occt';
 import type { BodyRecord, KernelShape, MeshFaceGroups } from '../../types';
-import { pointsIn } from '../modify/fill-holes';
+import { pointsIn } from '../../references';
 import { feature } from '../registry';
 import { setMesh, skinOf, WORKING_TOLERANCE } from './edits';
 

@@ -18,6 +18,7 @@ import {
   surfaceType,
 } from '../../occt';
 import { findFaceAt } from '../../picks';
+import { pointsIn } from '../../references';
 import type { BodyRecord, KernelShape } from '../../types';
 import { feature } from '../registry';
 
@@ -27,12 +28,6 @@ declare module '../../types' {
     defeature: { maxd: number };
   }
 }
-
-/** Points as records hold them: bare, or in one of the given fields. */
-export const pointsIn = (picks: unknown, ...keys: string[]): Vec3[] =>
-  (Array.isArray(picks) ? picks : [])
-    .map(pick => keys.map(key => pick?.[key]).find(Boolean) ?? pick)
-    .filter(Array.isArray) as Vec3[];
 
 feature('fillhole', (f, bodies) => {
   const points = pointsIn(f.faces, 'o', 'point');

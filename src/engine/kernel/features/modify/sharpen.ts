@@ -20,7 +20,8 @@ import {
 import { findFaceAt } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
-import { fillHoles, isHoleWall, pointsIn } from './fill-holes';
+import { pointsIn } from '../../references';
+import { fillHoles, isHoleWall } from './fill-holes';
 import { feature } from '../registry';
 
 declare module '../../types' {

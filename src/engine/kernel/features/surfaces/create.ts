@@ -21,7 +21,7 @@ import {
 import { faceOfEdge, findEdge, findFaceAt, missing } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
-import { pointsIn } from '../modify/fill-holes';
+import { pointsIn } from '../../references';
 import { feature } from '../registry';
 import { addSurface, sketchOf } from '../sketched/sketch-based';
 import { FIT, hollowRadius, nonZero, pushedOut, rimOf } from './edges';

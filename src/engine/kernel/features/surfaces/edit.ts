@@ -22,7 +22,7 @@ import {
 } from '../../occt';
 import { faceOfEdge, findFaceAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
-import { pointsIn } from '../modify/fill-holes';
+import { pointsIn } from '../../references';
 import { feature } from '../registry';
 import { FIT, nonZero, pushedOut, rimOf, SEAM } from './edges';
 
