@@ -1,6 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { loadKernel } from '../../engine/kernel/occt/node';
+import type { FeatureRecord } from '../../engine/kernel/types';
 import { list } from '../../ui/errlog';
+import { notes } from '../../ui/messages';
 import { A } from '../state';
 import { drawTimeline } from './hooks';
 import { rebuild } from './rebuild';
@@ -33,6 +35,25 @@ test('a feature that fails is reported once, until it fails in another way; a pr
   A.features = [{ ...fillet, name: 'Rounding' }];
   rebuildLater();
   expect(reports()[1]).toMatch(/^Rounding \(fillet\) failed: /);
+});
+
+test('what a change does to later features is said once', () => {
+  const cup = { id: 'c', type: 'cylinder', radius: 20, height: 40, op: 'new' };
+  const bore = { id: 'b', type: 'cylinder', radius: 18, height: 50, at: [0, 0, 3], op: 'cut', name: 'Bore' };
+  const said = (...features: object[]) => {
+    const before = notes.length;
+    A.features = features as FeatureRecord[];
+    rebuild();
+    return notes.slice(before);
+  };
+  expect(said(cup, bore)).toEqual([]);
+  const low = { ...cup, height: 2 };
+  expect(said(low, bore)).toEqual([expect.stringMatching(/^Bore: Cut does not touch/)]);
+  expect(said({ ...low, radius: 21 }, bore)).toEqual([]);
+  expect([said(cup, bore), said(low, bore)]).toEqual([[], [expect.stringMatching(/^Bore: /)]]);
+  expect(said(low, bore, { ...bore, id: 'd', name: 'Slot' }, { ...bore, id: 'e', name: 'Groove' })).toEqual([
+    'Slot and Groove no longer build as they did — see the timeline',
+  ]);
 });
 
 test('imported files are read once, and the design is built again when all are there', async () => {

@@ -1,6 +1,7 @@
 // The way from the timeline to what the user sees. Every change to the design ends here.
 import { regenerate, workInHand } from '../../engine/kernel';
 import { kernelLost } from '../../engine/kernel/occt';
+import { listInWords } from '../../base/words';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
@@ -14,7 +15,14 @@ import { A } from '../state';
 import { lostAreas } from './areas';
 import { followMeshWork, loadImports } from './background';
 import { healPicks } from './heal';
-import { applyConfiguration, displayFaceGroups, drawBrowser, drawTimeline, previewBuilt } from './hooks';
+import {
+  applyConfiguration,
+  designChanged,
+  displayFaceGroups,
+  drawBrowser,
+  drawTimeline,
+  previewBuilt,
+} from './hooks';
 import { activeFeatures } from './timeline';
 import { updateTitle } from './title';
 
@@ -89,7 +97,10 @@ function buildAndShow(): void {
   if (!A.cmd && !passing) dressCopies();
   followMeshWork(A.result.waiting, rebuild);
   // What waits for a file has not failed.
-  if (!A._importing) reportFailures();
+  if (!A._importing) {
+    reportFailures();
+    tellTroubles();
+  }
   lap('regen');
   displayBodies();
   lap('bodies');
@@ -139,9 +150,41 @@ function warnOfSketches(features: FeatureRecord[], before: Record<string, string
     const text = [lostAreas(f), paramWarning(f)].filter(Boolean).join(' · ');
     if (!text) continue;
     warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
-    if (!atOnce && !A._scripting && !before[f.id]?.includes(text))
-      toast(`${f.name ?? f.type}: ${text}`, 'err');
+    if (atOnce || A._scripting || before[f.id]?.includes(text)) continue;
+    toast(`${f.name ?? f.type}: ${text}`, 'err');
+    told?.set(f.id, warnings[f.id]);
   }
+}
+
+/** What each feature was last said to suffer from; null in a design that has just been opened. */
+let told: Map<string, string> | null = null;
+designChanged.push(() => (told = null));
+
+/** In a long timeline the mark on a feature further on is out of sight. */
+function tellTroubles(): void {
+  const { errors, warnings } = A.result;
+  const now = new Map(Object.entries({ ...warnings, ...errors }));
+  const shown = A.cmd?.preview?.id;
+  if (shown) {
+    // Its own is read in the dialog; what it does to others is said once it is taken over.
+    const text = now.get(shown);
+    if (text) told?.set(shown, text);
+    return;
+  }
+  const isNew = ({ id }: FeatureRecord) =>
+    told ? now.has(id) && told.get(id) !== now.get(id) : !!errors[id];
+  const fresh = A.features.filter(isNew);
+  told = now;
+  if (!fresh.length || atOnce || passing || A._scripting) return;
+  const names = fresh.map(f => f.name ?? f.type);
+  const more = names.splice(3).length;
+  const some = listInWords(more ? [...names, `${more} more`] : names);
+  toast(
+    fresh.length > 1
+      ? `${some} no longer build as they did — see the timeline`
+      : `${some}: ${now.get(fresh[0].id)}`,
+    'err',
+  );
 }
 
 /** Each failure goes to the error log once, until its text changes. */

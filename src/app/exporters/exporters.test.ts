@@ -142,6 +142,7 @@ test('an export says what it cannot do and writes nothing', async () => {
     return path;
   };
   globalThis.kelderonHost = { saveFile, capture: async () => new Uint8Array() } as any;
+  notes.length = 0; // of the design itself
   await exportAs('stp', '/x/out.step');
   expect([saved, notes.splice(0)]).toEqual([['Untitled.step'], ['Exported STEP']]);
   await expect(exportAs('constructor')).rejects.toThrow('Unknown format constructor');
