@@ -144,6 +144,7 @@ function logView(v: Framed, log: ChangeLog): void {
   log.putAll(v.cam.projectionMatrix.elements);
   log.put(v.renderer.domElement.width);
   log.put(v.renderer.domElement.height);
+  log.put(v.grid?.visible ? 1 : 0); // its numbers go with it
 }
 
 function draw(v: Framed): void {

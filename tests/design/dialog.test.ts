@@ -113,6 +113,16 @@ test('a box shows its value, and its expression while it is edited', async () =>
   expect(await run('[A.cmd.values.w, A.cmd.exprs]')).toEqual([21, {}]);
 });
 
+test('a field that was cleared takes the next click', async () => {
+  await open('combine');
+  await run(`A.cmd.fields.filter(field => field.type === 'sel').forEach((field, i) =>
+    A.cmd.addSelection(field, { kind: 'body', body: 'b' + i })); renderDialog()`);
+  const first = await run('A.cmd.fields.find(field => field.type === "sel").key');
+  await run('A.cmd.activeField = A.cmd.fields.findLast(field => field.type === "sel")');
+  await page.click(`${row(first)} [title=Clear]`);
+  expect(await run('A.cmd.activeField.key')).toBe(first);
+});
+
 test('a choice may take away the box that has the focus', async () => {
   const errors: unknown[] = [];
   page.once('pageerror', error => errors.push(error));

@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(closePages);
 beforeEach(() =>
   run(`closeMenus(); closeModal(); closeSearch(); closeCommand(false); A.sketcher.exit(false); A.selection = [];
-    A.features = [{ id: 'bx', type: 'box', w: 40, d: 30, h: 20 }]; rebuild(); A.lastCmd = null; notes.length = 0`),
+    A.features = [{ id: 'bx', type: 'box', w: 40, d: 30, h: 20 }]; rebuild(); A.lastCmd = {}; notes.length = 0`),
 );
 
 const middle = (selector: string, text = ''): Promise<[number, number]> =>
@@ -147,13 +147,24 @@ test('letters go by the place of the key, and to nobody while a window is open',
 });
 
 test('Enter presses the button that has the focus, and Space repeats the last command', async () => {
-  await run(`A.lastCmd = 'box'; document.querySelector('.tool[data-id=extrude]').focus()`);
+  await run(`A.lastCmd.design = 'box'; document.querySelector('.tool[data-id=extrude]').focus()`);
   await page.keyboard.press('Enter');
   expect(await run('A.cmd.def.name')).toBe('Extrude');
   await run('closeCommand(false); document.activeElement.blur()');
   await click('#tabs .tab', 'SOLID'); // a pressed button keeps no focus that Space would press again
   await page.keyboard.press('Space');
   expect(await run('A.cmd.def.name')).toBe('Box');
+  // Each place has its own: neither Box nor what opened the sketch would run in it.
+  await run(`closeCommand(false); notes.length = 0; runCommand('sketch'); A.sketcher.choosePlane('XY')`);
+  await page.keyboard.press('Space');
+  expect(await run('[A.mode, notes.includes("Finish the sketch first")]')).toEqual(['sketch', false]);
+  await run(`runCommand('circle'); A.sketcher.setTool('select')`);
+  await page.keyboard.press('Space');
+  expect(await run('A.sketcher.tool')).toMatch(/circle/);
+  await run(`A.sketcher.exit(false)`);
+  await page.keyboard.press('Space');
+  expect(await run('A.mode')).toBe('pickPlane');
+  await run('A.sketcher.cancelPlanePick()');
 });
 
 test('Delete and V act on the bodies whose faces are selected, Delete as one step', async () => {

@@ -26,6 +26,11 @@ test('a mirrored and turned transistor is drawn where its pins connect, and a te
   const { page } = program;
   await command('el_place');
   await page.waitForSelector('.elec-library input:focus');
+  await page.keyboard.type('resistor\n');
+  await press(-40, 0);
+  await see('#tree', 'R1');
+  await command('el_place');
+  await page.waitForSelector('.elec-library input:focus');
   await page.keyboard.type('2n3904');
   await page.click('.elec-library .device', { count: 2 });
   await page.keyboard.type('mr');
@@ -42,7 +47,7 @@ test('a mirrored and turned transistor is drawn where its pins connect, and a te
   await page.waitForSelector('#modal input:focus');
   await page.keyboard.type('<b>&\n');
   await press(0, 0);
-  expect(await run('[__ELEC.sel.kind, __ELEC.steps.steps()]')).toEqual(['part', [2, 0]]);
+  expect(await run('[__ELEC.sel.kind, __ELEC.steps.steps()]')).toEqual(['part', [3, 0]]);
 
   await command('el_schpdf');
   await chooseFile('sheet');

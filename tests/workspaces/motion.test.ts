@@ -117,6 +117,10 @@ test('an explosion is published as pictures and as a video, and ends with the wo
   const folder = join(program.home, 'frames');
   mkdirSync(folder);
   await command('anim_publishframes');
+  await said('Esc stops it');
+  await program.page.keyboard.press('Escape');
+  await said('Cancelled');
+  await command('anim_publishframes');
   await said('Rendering 10 frames…');
   await chooseFile(folder);
   await said('11 frames saved');

@@ -91,6 +91,17 @@ test('frictionless faces hold their own axis only, which the pre-check finds too
   await press('Close');
 });
 
+test('a solve that Escape ends says so, and does not ask for its pre-check', async () => {
+  const solve = script(`${BAR} kn.simLoad([[50, 10, 5]], 300); await kn.simSolve()`);
+  const stopped = expect(solve).rejects.toThrow('Study 1 - Static Stress was stopped before it was solved');
+  await program.page.waitForFunction(
+    `document.getElementById('status').textContent.includes('Esc stops') &&
+    (dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })), true)`,
+    { polling: 'mutation' },
+  );
+  await stopped;
+});
+
 test('only bodies whose faces meet are in contact, and the first visible one gives the material', async () => {
   const { result } = await program.api('/run', {
     lang: 'js',

@@ -52,7 +52,8 @@ declare module '../state' {
     hover: SelectionItem | null;
     mode: 'model' | 'pickPlane' | 'sketch' | 'form';
     cmd: Command | null;
-    lastCmd: string | null;
+    /** By place: a workspace, a sketch or a form. */
+    lastCmd: Record<string, string | undefined>;
     history: UndoSnapshot[];
     future: UndoSnapshot[];
     counter: number;
@@ -163,7 +164,7 @@ addState({
   hover: null,
   mode: 'model',
   cmd: null,
-  lastCmd: null,
+  lastCmd: {},
   history: [],
   future: [],
   counter: 1,

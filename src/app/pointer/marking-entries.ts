@@ -2,6 +2,7 @@
 import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { closeCommand, editFeature } from '../commands/dialog/open';
+import { lastCommand } from '../commands/last-command';
 import { isolation } from '../browser/menus';
 import { showEverything } from '../browser/visibility';
 import { saveFaceDXF } from '../exporters/dxf-files';
@@ -56,11 +57,9 @@ const erase = () => (sketching() ? A.sketcher.deleteSelected() : (editorNow()?.r
 export function wedges(): Record<Direction, Wedge> {
   const busy = !!A.cmd || sketching();
   const [back, forth] = undoSteps();
-  const { lastCmd } = A;
+  const last = lastCommand();
   return {
-    N: lastCmd
-      ? { ...command(lastCmd), label: `Repeat ${cmdInfo(lastCmd).name}` }
-      : { label: 'Repeat', na: true },
+    N: last ? { ...command(last), label: `Repeat ${cmdInfo(last).name}` } : { label: 'Repeat', na: true },
     NE: command('presspull'),
     E: busy
       ? { label: 'OK', glyph: 'check', run: accept }

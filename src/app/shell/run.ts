@@ -4,6 +4,7 @@ import { ownIcon } from '../../ui/icon';
 import { closeMenus, type MenuEntry, menuHooks } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { openCommand } from '../commands/dialog/open';
+import { commandPlace, rememberCommand } from '../commands/last-command';
 import { CMDS, DECLARED, hasCommand } from '../commands/table';
 import type { CommandDef } from '../commands/types';
 import { A } from '../state';
@@ -38,7 +39,7 @@ export function runCommand(id: string): void {
   if (id === 'move' && A.mode === 'sketch') {
     closeMenus();
     A.sketcher.setTool('skmove');
-    A.lastCmd = id;
+    rememberCommand(id);
     return;
   }
   const refusal = refuse(id, def);
@@ -48,8 +49,9 @@ export function runCommand(id: string): void {
   }
   closeMenus();
   if (def.run) {
+    const place = commandPlace();
     def.run();
-    if (!NOT_REPEATED.has(id)) A.lastCmd = id;
+    if (!NOT_REPEATED.has(id)) rememberCommand(id, place);
   } else {
     if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
     openCommand(id);

@@ -28,7 +28,7 @@ export interface Manifest {
   /** Its rows in the switcher's menu, where they are not the one plain entry. */
   menu?(): { order: number; item: MenuItem }[];
   /** It edits one type of feature inside the design workspace, and keeps the window until it is finished. */
-  mode?: { feature: string; finishFirst: string };
+  mode?: { name: string; feature: string; finishFirst: string };
   /** Types of feature whose dialogs come with the editor. */
   features?: string[];
 

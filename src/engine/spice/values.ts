@@ -16,8 +16,16 @@ const DECIMAL = new RegExp(
 /** 1/4W and 1% are no values, and 9O is a slip. */
 const NOT_BEHIND = /^(?:[a-z./%]|\s*%)/;
 
+/** A value is not worked out: 2*12 is neither 2 nor 24. In "+80-20%" the plus belongs to a tolerance. */
+const SUM = /^\s*(?:[*×]\s*[\d.]|\+\s*[\d.](?!.*%))/;
+
 /** The value that a text begins with, and what follows it; null when it begins with none. */
 function split(typed: string): { value: number; rest: string } | null {
+  const found = begin(typed);
+  return found && SUM.test(found.rest) ? null : found;
+}
+
+function begin(typed: string): { value: number; rest: string } | null {
   const text = valueText(typed);
   const point = text && SUFFIX_AS_POINT.exec(text);
   if (point)

@@ -10,6 +10,7 @@ import { removeBar } from './bar';
 import './commands';
 import { animStop, playOrPause } from './player';
 import { anim } from './services';
+import { stopFrames } from './publish';
 import { animPoseAt, goHome, poseBodies } from './stage';
 import { animBoard } from './state';
 import {
@@ -63,7 +64,7 @@ export const editor: Editor = {
   escape() {
     const { playing } = A.anim;
     if (playing) animStop();
-    return playing;
+    return stopFrames() || playing;
   },
   tree: storyboardRows,
   undo: orDesignSteps(storyboardSteps),

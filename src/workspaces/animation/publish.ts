@@ -27,19 +27,32 @@ export async function animPublish({ name, fps }: { name?: string; fps?: number }
 }
 
 const FRAMES_A_SECOND = 10;
+let rendering = false;
+
+/** As Escape does. False when there was nothing to stop. */
+export function stopFrames(): boolean {
+  const stopped = rendering;
+  rendering = false;
+  return stopped;
+}
 
 export async function animPublishFrames(): Promise<void> {
   const board = animBoard();
-  if (!board) return;
+  if (!board || rendering) return;
   // 1.1 x 10 is a little more than 11.
   const last = Math.ceil(animDuration(board) * FRAMES_A_SECOND - 1e-9);
-  toast(`Rendering ${last} frames…`);
+  toast(`Rendering ${last} frames… Esc stops it.`);
   const pictures: Blob[] = [];
-  for (let i = 0; i <= last; i++) {
-    await wait(20);
-    if (animBoard() !== board || A.workspace !== 'animation') return void toast('Cancelled');
-    animSeek(i / FRAMES_A_SECOND);
-    pictures.push(await A.viewer.renderImage(1280, 720));
+  rendering = true;
+  try {
+    for (let i = 0; i <= last; i++) {
+      await wait(20);
+      if (!rendering || animBoard() !== board || A.workspace !== 'animation') return void toast('Cancelled');
+      animSeek(i / FRAMES_A_SECOND);
+      pictures.push(await A.viewer.renderImage(1280, 720));
+    }
+  } finally {
+    rendering = false;
   }
   const saved = await savePictures(safeName(board.name), pictures);
   toast(saved ? `${saved} frames saved` : 'Cancelled');

@@ -3,7 +3,7 @@ import { TABS } from './tabs';
 
 export const manifest: Manifest = {
   id: 'form',
-  mode: { feature: 'form', finishFirst: 'Finish the form first' },
+  mode: { name: 'Form', feature: 'form', finishFirst: 'Finish the form first' },
   tabs: TABS,
   keys: { fm_display: 'Alt+1', scripts: 'Shift+S', appearance: 'A', measure: 'I' },
   commands: {

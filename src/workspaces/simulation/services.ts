@@ -22,6 +22,7 @@ import {
 import { storedFace } from './faces';
 import { kindOf } from './kind-table';
 import { studyMaterial } from './model';
+import { studyIssues } from './precheck';
 import { solveStudyNow } from './solve';
 import { stage } from './stage';
 import { simStudy } from './state';
@@ -139,7 +140,13 @@ export const sim = {
   },
   async solve() {
     const study = insist(simStudy(), NO_STUDY);
-    const results = insist(await solveStudyNow(study), 'Solve failed — check the pre-check messages');
+    const results = await solveStudyNow(study);
+    if (!results)
+      throw new Error(
+        studyIssues(study).length
+          ? 'Solve failed — check the pre-check messages'
+          : `${study.name} was stopped before it was solved`,
+      );
     scriptChanges();
     return kindOf(study)!.report(results, study);
   },

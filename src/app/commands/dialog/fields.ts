@@ -60,6 +60,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     const activate = set(() => (cmd.activeField = field));
     const clear = set(() => {
       cmd.values[field.key] = [];
+      cmd.activeField = field; // the next click is meant to fill it
       cmd.update();
     });
     const others = cmd.spared?.picks === cmd.values[field.key] ? (cmd.spared?.count ?? 0) : 0;

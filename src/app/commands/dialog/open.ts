@@ -15,6 +15,7 @@ import { withEditor } from '../../workspace/editors';
 import { manifestEditing } from '../../workspace/table';
 import { LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
+import { rememberCommand } from '../last-command';
 import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
 import { problemOf, standsFor, unreadable } from './numbers';
 import { previewText, settleJoins } from './operation';
@@ -157,7 +158,7 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
     insertFeature(record);
   }
   cmd.def.after?.(record);
-  A.lastCmd = A.cmdId;
+  if (A.cmdId) rememberCommand(A.cmdId);
   A.selection = [];
   return record;
 }

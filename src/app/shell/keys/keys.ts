@@ -5,6 +5,7 @@ import { hook } from '../../../base/hook';
 import { closeMenus, menuOpen } from '../../../ui/menu';
 import { closeModal, modalOpen } from '../../../ui/messages';
 import { closeCommand } from '../../commands/dialog/open';
+import { lastCommand } from '../../commands/last-command';
 import { newDesign, openDoc, saveDesign } from '../../document/commands';
 import { mayLeave, reloadPage } from '../../document/leave';
 import { redo, undo } from '../../document/undo';
@@ -154,7 +155,8 @@ function plain(event: KeyboardEvent): boolean {
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
   else if (event.key === 'F6') editorNow()?.fit?.() || A.viewer.fit();
   else if (event.key === ' ' && A.spaceRepeat !== false && !A.cmd) {
-    if (A.lastCmd) runCommand(A.lastCmd);
+    const last = lastCommand();
+    if (last) runCommand(last);
   } else if (A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
   else if (event.key === 'Delete' || event.key === 'Backspace') remove();
   else return letterKey(event) || !!pressed;

@@ -59,6 +59,8 @@ function elsewhere(id: string): string | undefined {
   const here = manifestNow();
   if (inPanels(here?.tabs ?? DESIGN_PANELS, id)) return undefined;
   const home = MANIFESTS.get(DECLARED.get(id)?.workspace ?? '');
+  // The tools of a form share their names with solid ones.
+  if (home?.mode && id !== home.mode.feature) return home === here ? undefined : home.mode.name;
   if (home?.switcher) return home === here ? undefined : home.switcher.name;
   return here?.switcher && inPanels(DESIGN_PANELS, id) && !ANY_MODE.has(id) ? 'Design' : undefined;
 }

@@ -46,6 +46,15 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
     ui.setTool('add', state.chosen);
   }
 
+  /** Enter takes the marked part, or the first one that the search has left. */
+  function enter(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !(event.target as Element).matches('input, .device')) return;
+    event.preventDefault();
+    const listed = DEVICES.filter(isListed).map(({ id }) => id);
+    if (!listed.includes(state.chosen)) state.chosen = listed[0] ?? '';
+    place();
+  }
+
   function remove(event: Event, { id }: Device): void {
     event.stopPropagation();
     if (ui.sch.parts.some(part => part.dev === id))
@@ -72,7 +81,7 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
     modal(
       'PLACE COMPONENT',
       html`
-        <div class="mbody elec-library">
+        <div class="mbody elec-library" @keydown=${enter}>
           <nav class="scroll">
             <label class="well"><input placeholder="Search parts" spellcheck="false" autocomplete="off" @input=${search}></label>
             ${[...new Set(DEVICES.map(device => device.cat))].map(categoryRow)}
