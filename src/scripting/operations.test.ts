@@ -48,6 +48,7 @@ test('a renamed body goes by its new name, by its key and by its first name', ()
   expect(kn.bodyNames().map((body: { name: string }) => body.name)).toEqual(['Lid', 'Body2']);
   expect(() => kn.material('Cover', 'Brass')).toThrow('Body not found: Cover');
   expect(() => kn.hide('Cover')).toThrow('Body not found: Cover');
+  expect(() => kn.component('Frame', ['Lid', 'Lid'])).toThrow('Lid is there twice');
 });
 
 test('a script may set a size that was to follow others', () => {

@@ -62,10 +62,24 @@ export const body: Kind = {
     return value;
   },
 };
-export const bodies = (least = 1): Kind => ({
-  ...several(body, 'a body or a list of them', least),
-  none: true,
-});
+export const bodies = (least = 1): Kind => {
+  const list = several(body, 'a body or a list of them', least);
+  return {
+    ...list,
+    none: true,
+    read(value, place) {
+      const named = list.read(value, place) as unknown[];
+      const keys = named.map(place.kit.bodyKey);
+      const at = keys.findIndex((key, i) => keys.indexOf(key) < i);
+      // Bodies may share a name, which then always means the first of them.
+      if (at >= 0)
+        throw new Error(
+          `${place.operation}: ${shown(named[at])} is there twice; bodies of one name go by their keys`,
+        );
+      return named;
+    },
+  };
+};
 
 const PLANE = '{"origin": point, "normal": direction}';
 

@@ -40,9 +40,14 @@ primitive('box', (f, at) => {
   return boxBetween(toWorld(base, [-w / 2, -d / 2]), toWorld(base, [w / 2, d / 2, h]));
 });
 
-primitive('cylinder', (f, at) => cylinder(Number(f.radius), Number(f.height), at, f.dir ?? UP));
+function radiusOf({ radius }: { radius: number }): number {
+  if (!(Number(radius) > 0)) throw new Error('The radius must be more than 0');
+  return Number(radius);
+}
 
-primitive('sphere', (f, at) => sphere(Number(f.radius), at));
+primitive('cylinder', (f, at) => cylinder(radiusOf(f), Number(f.height), at, f.dir ?? UP));
+
+primitive('sphere', (f, at) => sphere(radiusOf(f), at));
 
 primitive('torus', (f, at) => {
   const [ring, tube] = [Number(f.R) || 20, Number(f.r) || 5];
