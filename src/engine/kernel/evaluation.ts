@@ -42,5 +42,11 @@ export function warn(text: string): void {
   if (current) (current.warn ??= []).push(text);
 }
 
+/** A size that the record lacks is a standard one. So is a 0, which a parameter may bring, but never in silence. */
+export function sizeOr(value: unknown, standard: number, name: string): number {
+  if (value === 0) warn(`The ${name} is 0, so ${standard} is built instead`);
+  return Number(value) || standard;
+}
+
 /** "Body1", "Body2" and so on, in timeline order. */
 export const nextBodyName = (): string => 'Body' + ++evaluation.bodyCounter;

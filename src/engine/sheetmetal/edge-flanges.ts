@@ -2,7 +2,7 @@
 import { roundTo, toRadians } from '../../base/numbers';
 import { dist, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
-import { evaluation, warn } from '../kernel/evaluation';
+import { evaluation, sizeOr, warn } from '../kernel/evaluation';
 import { edgeOf } from '../kernel/features/picked';
 import { area, attempt, cut, edgesOf, facesOf, fuse, normalAt, segmentOf, surfaceType } from '../kernel/occt';
 import { type EdgePick, edgeMid, findEdgeAt, pickKey, pointOfPick } from '../kernel/picks';
@@ -24,12 +24,13 @@ interface Relief {
 
 export function makeEdgeFlange(f: Named & FlangeFields, bodies: BodyRecord[], ctx: RegenContext): void {
   const rule = ruleOf(f, ctx);
-  const degrees = Math.abs(Number(f.angle)) || 90;
+  const degrees = Math.abs(sizeOr(f.angle, 90, 'angle'));
   const theta = toRadians(degrees);
   const R = radiusOf(f, rule);
   const tan = Math.tan(theta / 2);
+  const height = sizeOr(f.height, 10, 'height');
   const section: Section = t => {
-    const leg = (Number(f.height) || 10) - (f.datum === 'inner' ? R : R + t) * tan;
+    const leg = height - (f.datum === 'inner' ? R : R + t) * tan;
     if (leg < -1e-6)
       throw new Error('Height is smaller than the bend — make it bigger or reduce the bend radius');
     const BA = bendAllowance(degrees, R, t, Number(f.k) || rule.k);
@@ -51,7 +52,7 @@ export function makeHem(f: Named & HemFields, bodies: BodyRecord[], ctx: RegenCo
   const rule = ruleOf(f, ctx);
   const gap = f.htype === 'open' ? Math.max(0.02, Number(f.gap) || rule.gap || 0.25) : 0.05;
   const R = Math.max(0.02, gap / 2);
-  const leg = Math.max(0.1, Number(f.length) || 5);
+  const leg = Math.max(0.1, sizeOr(f.length, 5, 'length'));
   bendEdges(f, bodies, ctx, t => ({ xc: 0, R, theta: Math.PI, BA: bendAllowance(180, R, t, rule.k), leg }));
 }
 

@@ -1,4 +1,5 @@
 // Box, cylinder, sphere and torus from their sizes, and the box or cylinder around a body.
+import { sizeOr } from '../evaluation';
 import { mid, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
 import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
@@ -50,7 +51,7 @@ primitive('cylinder', (f, at) => cylinder(radiusOf(f), Number(f.height), at, f.d
 primitive('sphere', (f, at) => sphere(radiusOf(f), at));
 
 primitive('torus', (f, at) => {
-  const [ring, tube] = [Number(f.R) || 20, Number(f.r) || 5];
+  const [ring, tube] = [sizeOr(f.R, 20, 'radius of the ring'), sizeOr(f.r, 5, 'radius of the tube')];
   if (ring <= tube) throw new Error('The ring runs into itself — make the tube thinner');
   return torus(ring, tube, at, f.dir ?? UP);
 });

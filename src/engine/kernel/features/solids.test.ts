@@ -40,6 +40,13 @@ test.each<[string, string, object]>([
   expect(() => built({ id: 'a', type, ...fields })).toThrow(message);
 });
 
+test('what is built in place of a size of 0 is told', () => {
+  const said = (...records: object[]) => Object.values(built(...records).warnings).join();
+  expect(said({ id: 'a', type: 'torus', r: 0 })).toBe('The radius of the tube is 0, so 5 is built instead');
+  expect(said(plate, { id: 'a', type: 'scale', bodies: ['p'], factor: 0 })).toContain('factor is 0');
+  expect(said({ id: 'a', type: 'torus' })).toBe('');
+});
+
 test('a body is enclosed by its box, or by a cylinder through its corners', () => {
   const body = block('b', [0, 0], [30, 40], 10);
   const around = (shape?: string) => built(body, { id: 'a', type: 'boundsolid', shape });

@@ -1,7 +1,7 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
 import { add, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, strokePoly } from '../../bodies';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   cut,
@@ -39,8 +39,8 @@ declare module '../../types' {
 
 feature('boss', (f, bodies) => {
   const n = norm(f.n ?? [0, 0, 1]);
-  const height = Number(f.height) || 10;
-  const outside = Number(f.od) || 8;
+  const height = sizeOr(f.height, 10, 'height');
+  const outside = sizeOr(f.od, 8, 'outer diameter');
   const bore = Number(f.hd) || 3;
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
   const { p, targets } = footing(bodies, f.p, f.body);
@@ -71,8 +71,8 @@ function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
   const only = f.type === 'rib' ? f.entity : null;
   const chains = sketchChains(sketch).filter(chain => !chain.closed && (!only || chain.ids.includes(only)));
   if (!chains.length) throw new Error(`Draw an open line/curve in the sketch for the ${f.type}`);
-  const depth = Number(f.depth) || 10;
-  const thickness = Number(f.thickness) || 2;
+  const depth = sizeOr(f.depth, 10, 'depth');
+  const thickness = sizeOr(f.thickness, 2, 'thickness');
   const { plane } = sketch;
   const base = f.symmetric ? offsetPlane(plane, -depth / 2) : plane;
   const along = scale(plane.n, f.flip && !f.symmetric ? -depth : depth);

@@ -1,4 +1,5 @@
 // A cantilever hook standing on a face: a beam with a barb that ramps back to its top.
+import { sizeOr } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, scale, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
@@ -24,9 +25,9 @@ declare module '../../types' {
 
 feature('snapfit', (f, bodies) => {
   if (!f.p) throw new Error('Pick where the hook goes');
-  const length = Number(f.length) || 10;
-  const thick = Number(f.thick) || 1.5;
-  const width = Number(f.width) || 6;
+  const length = sizeOr(f.length, 10, 'length');
+  const thick = sizeOr(f.thick, 1.5, 'thickness');
+  const width = sizeOr(f.width, 6, 'width');
   const barb = Number(f.hookDepth) || 1;
   const ramp = Math.min(0.6 * length, Number(f.hookLength) || 2.5);
   if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');

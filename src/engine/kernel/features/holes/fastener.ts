@@ -1,4 +1,5 @@
 // A standard part seated on the round edge of a hole, or at a point of a face. It stays a body of its own.
+import { sizeOr } from '../../evaluation';
 import { toDegrees } from '../../../../base/numbers';
 import {
   cross,
@@ -49,7 +50,7 @@ interface Seat {
 feature('fastener', (f, bodies) => {
   const ftype = f.ftype || 'shcs';
   const size = String(f.size || 'M3');
-  const length = Number(f.length) || 10;
+  const length = sizeOr(f.length, 10, 'length');
   const seat = f.edge ? seatOnEdge(narrowed(bodies, f.body), f.edge) : seatOnFace(bodies, f.p);
   const d = ON_THE_FACE.includes(ftype) === !f.flip ? seat.n : sub(ORIGIN, seat.n);
   const o = sub(seat.o, scale(d, Number(f.offset) || 0));

@@ -3,7 +3,7 @@ import { toRadians } from '../../../../base/numbers';
 import { dot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
 import { applyOp, threadBore } from '../../bodies';
-import { evaluation, warn } from '../../evaluation';
+import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   bboxOverlap,
   bounds,
@@ -216,7 +216,7 @@ function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: numb
 function stages(f: FeatureOf<'hole'>, diameter: number): Stage[] {
   const { cbore, csink } = f;
   const r = diameter / 2;
-  const depth = f.through ? THROUGH : f.depth || 10;
+  const depth = f.through ? THROUGH : sizeOr(f.depth, 10, 'depth');
   const all: Stage[] = [{ from: -ABOVE, to: depth, r0: r, r1: r }];
   if (f.drillpoint === 'angle' && !f.through)
     all.push({ from: depth, to: depth + r / Math.tan(toRadians(59)), r0: r, r1: 0 });

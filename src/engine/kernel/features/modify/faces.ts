@@ -1,7 +1,7 @@
 // Faces pushed, opened and tilted.
 import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
-import { evaluation, warn } from '../../evaluation';
+import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   draft,
@@ -76,7 +76,7 @@ feature('shell', (f, bodies) => {
   if (!body) throw new Error('No body');
   // Triangles that lie in one plane are one wall, and open as one.
   const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
-  const wall = Number(f.thickness) || 1;
+  const wall = sizeOr(f.thickness, 1, 'thickness');
   const out = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
   const open = chosenFaces(underWall(f.faces, shape, out), shape);
   if (f.direction === 'center')

@@ -1,4 +1,5 @@
 // Bodies made larger or smaller.
+import { sizeOr } from '../../evaluation';
 import { m4I, mid, type Vec3 } from '../../../../base/vec';
 import { transformed } from '../../../meshops';
 import { existingBody } from '../../bodies';
@@ -18,7 +19,7 @@ feature('scale', (f, bodies) => {
   const given = Array.isArray(f.center) && f.center.length === 3 ? f.center : null;
   const centre: Vec3 = f.center === 'origin' ? [0, 0, 0] : (given ?? mid(...bounds(body.shape)));
   if (!f.kxyz) {
-    body.shape = scaled(body.shape, Number(f.factor) || 1, centre);
+    body.shape = scaled(body.shape, sizeOr(f.factor, 1, 'factor'), centre);
     return;
   }
   if (!body.mesh && !body.meshBody)

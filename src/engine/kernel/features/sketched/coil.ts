@@ -1,7 +1,7 @@
 // Round, square and triangular sections led along a curve: coils along a screw line, pipes along a sketch.
 import type { Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import {
   circleWire,
   edgesOf,
@@ -57,11 +57,17 @@ const SECTIONS: Record<string, Section> = {
 };
 
 feature('coil', (f, bodies) => {
-  const given = (value: unknown, otherwise: number) => Number(value) || otherwise;
-  const pitch = given(f.pitch, 4);
-  const height = given(f.height, 20);
-  const width = given(f.section, 2);
-  const path = helix(pitch, height, given(f.radius, 10), f.at ?? [0, 0, 0], [0, 0, 1], !!f.lefthand);
+  const pitch = sizeOr(f.pitch, 4, 'pitch');
+  const height = sizeOr(f.height, 20, 'height');
+  const width = sizeOr(f.section, 2, 'section');
+  const path = helix(
+    pitch,
+    height,
+    sizeOr(f.radius, 10, 'radius'),
+    f.at ?? [0, 0, 0],
+    [0, 0, 1],
+    !!f.lefthand,
+  );
   const coil = ledSection(SECTIONS[f.sectionType ?? ''] ?? ROUND, width, path, { frenet: true });
   if (height > pitch && width >= pitch) warn('The turns of the coil run into each other');
   applyOp(bodies, coil, f.op ?? 'new', f.id);
@@ -72,7 +78,7 @@ feature('pipe', (f, bodies, sketches) => {
   const path = chainWire(sketch, pickChain(sketch, f.pathEntity));
   const section = f.sectionType === 'square' ? SECTIONS.square : ROUND;
   const pipe = (width: number) => ledSection(section, width, path, { square: true, transition: 'round' });
-  const diameter = Number(f.diameter) || 6;
+  const diameter = sizeOr(f.diameter, 6, 'diameter');
   const wall = f.hollow ? Number(f.thickness) || 0 : 0;
   const bore = diameter - 2 * wall;
   const solid = withHoles(pipe(diameter), wall > 0 && bore > 0 ? [() => pipe(bore)] : []);

@@ -3,7 +3,7 @@ import { scale } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { evaluation } from '../../evaluation';
+import { evaluation, sizeOr } from '../../evaluation';
 import { distance, extrude, facesOf } from '../../occt';
 import { offsetPlane } from '../../planes';
 import { onPlane, regionDrawing, unite } from '../../profiles';
@@ -25,7 +25,7 @@ feature('emboss', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('No closed profiles (text or shapes) in the sketch');
-  const depth = Math.abs(Number(f.depth)) || 1;
+  const depth = Math.abs(sizeOr(f.depth, 1, 'depth'));
   const up = f.deboss ? -1 : 1;
   const drawings = regions.map(regionDrawing);
   const anyBody = !f.deboss || !evaluation.opTargets;

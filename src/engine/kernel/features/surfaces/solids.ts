@@ -1,7 +1,7 @@
 // From surfaces to solids, by giving them a thickness or by sewing them up, and back.
 import { add, dot, scale } from '../../../../base/vec';
 import { applyOp, existingBody, findBody } from '../../bodies';
-import { nextBodyName, warn } from '../../evaluation';
+import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   compound,
@@ -52,7 +52,7 @@ function takeOut(bodies: BodyRecord[], gone: BodyRecord[]): void {
 feature('thicken', (f, bodies) => {
   const targets = targetsIn(bodies, f.bodies ?? (f.body ? [f.body] : []));
   if (!targets.length) throw new Error('Select a surface body to thicken');
-  const thickness = Number(f.thickness) || 1;
+  const thickness = sizeOr(f.thickness, 1, 'thickness');
   const sides = f.symmetric ? [thickness / 2, -thickness / 2] : [thickness];
   const solid = unite(
     targets.flatMap(({ shape }) => sheetsOf(shape).flatMap(sheet => sides.map(t => wall(sheet, t)))),
