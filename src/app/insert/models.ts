@@ -40,7 +40,11 @@ export async function insertAndShow(...features: FeatureRecord[]): Promise<void>
 
 export async function insertMesh(): Promise<void> {
   const file = await pickBinary({ name: 'Mesh / CAD files', extensions: MODEL_EXTENSIONS });
-  if (file) await insertMeshData(file);
+  if (!file) return;
+  // The dialog also takes a name that is typed.
+  if (!MODEL_EXTENSIONS.includes(extensionOf(file.path)))
+    throw new Error(`${fileName(file.path)} cannot come in: only STL, OBJ, 3MF and STEP files can`);
+  await insertMeshData(file);
 }
 
 /** With `ground` the part stands beside the design, as a component. Rejects with a sentence for the user. */

@@ -58,6 +58,11 @@ test.each<[string, string, object[]]>([
       },
     ],
   ],
+  [
+    'a spline without control points',
+    '0 SPLINE\n70 0\n11 0\n21 0\n11 5\n21 1\n11 9\n21 0',
+    [{ t: 'spline', pts: [[0, 0], [5, 1], [9, 0]], closed: false }], // biome-ignore format: points
+  ],
   ['what is no curve', '0 TEXT\n1 hello\n0 INSERT\n2 constructor', []],
   [
     'an old polyline, then a circle',

@@ -20,6 +20,8 @@ interface DxfRecord {
   type: string;
   xs: number[];
   ys: number[];
+  /** The points that a spline runs through, when it gives them. */
+  through: [xs: number[], ys: number[]];
   /** By vertex. */
   bulges: number[];
   values: Map<number, string>;
@@ -38,12 +40,15 @@ function eachRecord(lines: string[], section: string, visit: (record: DxfRecord)
     if (group === 0) {
       if (record) visit(record);
       if (value === 'ENDSEC') return;
-      record = { type: value, xs: [], ys: [], bulges: [], values: new Map() };
+      record = { type: value, xs: [], ys: [], through: [[], []], bulges: [], values: new Map() };
     } else if (!record) continue;
     else if (group === 10) record.xs.push(number(value));
     else if (group === 20) record.ys.push(number(value));
     else if (group === 42) record.bulges[Math.max(0, record.xs.length - 1)] = number(value);
-    else record.values.set(group, value);
+    else {
+      if (group === 11 || group === 21) record.through[group === 11 ? 0 : 1].push(number(value));
+      record.values.set(group, value);
+    }
   }
   if (record) visit(record);
 }
@@ -91,6 +96,16 @@ function ellipse(c: Vec2, [x, y]: Vec2, ratio: number, from: number, to: number)
   return { t: 'spline', pts, closed: false };
 }
 
+/** By its control points, or by those that it runs through where a program wrote no others. */
+function spline(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
+  const [xs, ys] = record.through;
+  const closed = isClosed(record);
+  const pts = vertices(record, unit).map(v => v.p);
+  if (pts.length > 1) return [{ t: 'spline2', pts, closed }];
+  const fitted = xs.map((x, i): Vec2 => [x * unit, (ys[i] ?? 0) * unit]);
+  return fitted.length > 1 ? [{ t: 'spline', pts: fitted, closed }] : [];
+}
+
 const isClosed = (record: DxfRecord) => (number(record.values.get(70)) & 1) === 1;
 
 /** Mirrored copies are written as seen from below: their own X runs against the drawing's. */
@@ -126,9 +141,7 @@ function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
     case 'LWPOLYLINE':
       return polyline(vertices(record, unit), record);
     case 'SPLINE':
-      return xs.length > 1
-        ? [{ t: 'spline2', pts: vertices(record, unit).map(v => v.p), closed: isClosed(record) }]
-        : [];
+      return spline(record, unit);
     default:
       return [];
   }
