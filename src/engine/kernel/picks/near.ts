@@ -6,14 +6,20 @@ import {
   edgesOf,
   facesOf,
   facetFace,
+  middleOf,
   planeOfFace,
   pointOnEdge,
+  surfacePoint,
   surfaceType,
 } from '../occt';
 import type { KernelShape } from '../types';
 import { liesClearlyWithin } from './within-flat-face';
 import { boxesOf } from './boxes';
 import { type Boxed, boxedEdges } from './boxes';
+
+/** The nearest point of a face. From the axis of a round one all are equally near: its middle stands for them. */
+export const spotOf = (face: KernelShape, p: Vec3): Vec3 =>
+  attempt(() => surfacePoint(face, p)) ?? middleOf(face);
 
 const boxedFaces = new WeakMap<KernelShape, Boxed>();
 

@@ -28,14 +28,13 @@ import {
   normalAt,
   pointsOnEdge,
   roughBounds,
-  surfacePoint,
   surfaceType,
 } from '../occt';
 import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../types';
 import { edgesByName, faceByName } from './by-name';
 import { frameOf, pickKey, printOf } from './fingerprint';
 import { nameText } from './names';
-import { edgeMid, edgesAround, facesNear } from './near';
+import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 
 export interface Seat {
   p: Vec3;
@@ -149,7 +148,7 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const back = m4Inverse(frame);
   const place = at === 'middle' ? sub(m4Pt(back, p), middleOf(face, frame)) : m4Pt(back, p);
   // A middle may lie beside its face, as that of a bore does.
-  const print = printOf(surfacePoint(face, p), edge ?? face, shape, !!edge);
+  const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
   return { ...print, s: { at, p: place, n: m4Dir(back, n) } };
 }
 
@@ -171,7 +170,7 @@ function seatOf(bodies: readonly BodyRecord[], noted: Noted, p: Vec3): Seat | nu
     const frame = frameOf(face, noted.w[0]) ?? m4I();
     const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(face, frame), place));
     const { comp } = found.body;
-    return { p: now, n: directed(m4Dir(frame, n), normalAt(face, surfacePoint(face, now))), comp };
+    return { p: now, n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))), comp };
   }
   for (const { shape, comp } of bodies) {
     const [edge] = shape.faceted ? [] : edgesByName(shape, noted, p);

@@ -44,6 +44,20 @@ test('a stack goes with its base, however it is held', () => {
   expect([d.said, levels()]).toEqual([{}, [15, 19]]);
 });
 
+test('a part that is held in the middle of its round side stays held when it grows', () => {
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 40, 15]),
+    { id: 'pin', type: 'component' },
+    { id: 'pinx', type: 'cylinder', radius: 3, height: 8, at: [100, 0, 0] },
+    {
+      id: 'j', type: 'joint', kind: 'revolute', comp1: 'base', comp2: 'pin',
+      origin1: [0, 0, 15], n1: [0, 0, 1], origin2: [100, 0, 4], n2: [0, 0, -1],
+    },
+  ]); // biome-ignore format: records
+  d.set('pinx', { height: 20 });
+  expect([d.said, boxes(d).pin]).toEqual([{}, [[-3, -3, 5], [3, 3, 25]]]); // biome-ignore format: one box
+});
+
 test('what was joined before comes along when its carrier is put in place', () => {
   const d = new KeptDesign([
     ...part('a', [0, 0, 0], [60, 40, 15]),

@@ -44,6 +44,18 @@ describe('a joint', () => {
     expect(axes.j).toEqual({ o: [0, 0, 10], d: up, name: 'Joint', id: 'j', joint: true, hidden: true });
   });
 
+  test.each<[string, object]>([
+    ['under the end of a pin, whichever way it looks', { n2: up, flip: true }],
+    ['in the middle of its round side', { origin2: [90, 0, 4], n2: [0, 0, -1] }],
+  ])('sits %s', (_, fields) => {
+    const pin = [
+      { id: 'd', type: 'component' },
+      { id: 'pin', type: 'cylinder', radius: 3, height: 8, at: [90, 0, 0] },
+    ];
+    const seat = { ...joint, comp2: 'd', origin2: [90, 0, 0], n1: up, ...fields };
+    expect(place(...pin, seat).centres[3].slice(0, 2)).toEqual([0, 0]);
+  });
+
   test('takes along what is rigidly tied to the part, wherever the group stands', () => {
     const tied = (comps: string[]) => place(joint, { id: 'g', type: 'rigidgroup', comps }).centres[2][0];
     expect([tied(['b', 'c']), tied(['a', 'b', 'c'])]).toEqual([30, 60]);
