@@ -42,7 +42,7 @@ primitive('box', (f, at) => {
 });
 
 function radiusOf({ radius }: { radius: number }): number {
-  if (!(Number(radius) > 0)) throw new Error('The radius must be more than 0');
+  if (!(Number(radius) > 0)) throw new Error(NO_SIZE);
   return Number(radius);
 }
 
