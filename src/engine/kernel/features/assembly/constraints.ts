@@ -106,7 +106,9 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   );
   const [origin, normal] =
     joint?.comp2 === source.id ? [joint.origin1, joint.n1] : [joint?.origin2, joint?.n2];
-  const seat = joint ? resolve.pointOf(origin) : (f.pivot ?? ORIGIN);
+  // The record still says where the joint was before this change of the model.
+  const now = joint?.comp2 === source.id && joint.kind !== 'path' ? ctx.axes[joint.id] : undefined;
+  const seat = now?.o ?? (joint ? resolve.pointOf(origin) : (f.pivot ?? ORIGIN));
   const originals = bodies.filter(body => body.comp === source.id);
 
   (f.targets ?? []).forEach((target, i) => {
@@ -114,7 +116,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
     const { p: o, n: d } = seatNow(bodies, 'target', picked);
     follow(picked.p, o);
-    const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));
+    const place = m4Mul(m4Move(sub(o, seat)), turnOnto(now?.d ?? unit(normal), d, seat));
     const name = `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
     for (const { key, name, shape, surface } of originals)

@@ -58,6 +58,26 @@ test('a part that is held in the middle of its round side stays held when it gro
   expect([d.said, boxes(d).pin]).toEqual([{}, [[-3, -3, 5], [3, 3, 25]]]); // biome-ignore format: one box
 });
 
+test('copies of a wheel stay at the wall as the wheel does, while the wall moves', () => {
+  const d = new KeptDesign([
+    ...part('car', [0, 0, 0], [80, 30, 20]),
+    ...part('wheel', [100, 0, 0], [10, 10, 4]),
+    {
+      id: 'j', type: 'joint', kind: 'revolute', comp1: 'car', comp2: 'wheel',
+      origin1: [-20, -15, 10], n1: [0, -1, 0], origin2: [100, 0, 0], n2: [0, 0, -1],
+    },
+    {
+      id: 'd', type: 'dupjoints', comp: 'wheel',
+      targets: [{ point: [20, -15, 10], normal: [0, -1, 0] }, { point: [20, 15, 10], normal: [0, 1, 0] }],
+    },
+  ]); // biome-ignore format: records
+  const sides = () => [boxes(d).wheel, boxes(d)['d:0'], boxes(d)['d:1']].map(box => [box[0][1], box[1][1]]);
+  for (const half of [15, 20, 9]) {
+    d.set('carx', { d: 2 * half });
+    expect([d.said, sides()]).toEqual([{}, [[-half - 4, -half], [-half - 4, -half], [half, half + 4]]]); // biome-ignore format: sides
+  }
+});
+
 test('what was joined before comes along when its carrier is put in place', () => {
   const d = new KeptDesign([
     ...part('a', [0, 0, 0], [60, 40, 15]),
