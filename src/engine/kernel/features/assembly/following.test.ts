@@ -70,7 +70,7 @@ test('copies of a wheel stay at the wall as the wheel does, while the wall moves
       id: 'd', type: 'dupjoints', comp: 'wheel',
       targets: [{ point: [20, -15, 10], normal: [0, -1, 0] }, { point: [20, 15, 10], normal: [0, 1, 0] }],
     },
-  ]); // biome-ignore format: records
+  ] as FeatureRecord[]); // biome-ignore format: records
   const sides = () => [boxes(d).wheel, boxes(d)['d:0'], boxes(d)['d:1']].map(box => [box[0][1], box[1][1]]);
   for (const half of [15, 20, 9]) {
     d.set('carx', { d: 2 * half });
