@@ -19,6 +19,9 @@ export interface ScriptApi {
   [operation: string]: any;
 }
 
+/** How a script makes its calls; those that wait may ask the user for a file. */
+export type During = <T>(call: () => T, waits?: boolean) => T;
+
 /**
  * A script that was stopped while it waited may wake up again; after `stop` its calls fail. `begin` comes before
  * every change, and tells whether something of the user's has ended for it.
@@ -29,6 +32,7 @@ export function makeApi(
   log: string[] = [],
   stop?: AbortSignal,
   begin = () => false,
+  during: During = call => call(),
 ): ScriptApi {
   const kit = makeKit(A, hooks, log, begin);
   const api: ScriptApi = {
@@ -41,7 +45,7 @@ export function makeApi(
     const [name, member] = operation.js.split('.');
     const run = (...values: any[]) => {
       stop?.throwIfAborted();
-      return (member ? cageCall : call)(operation, kit, values);
+      return during(() => (member ? cageCall : call)(operation, kit, values), operation.waits);
     };
     if (member) api[name][member] = run;
     else if (!operation.python) api[name] = run;

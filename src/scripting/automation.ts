@@ -11,7 +11,7 @@ import { A } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
-import { stoppable, takeTurn } from './turns';
+import { mayAsk, stoppable, takeTurn } from './turns';
 import { showView } from './view';
 
 export interface DesignState {
@@ -91,7 +91,7 @@ export async function handleApiCall({ id, kind, payload, until = Infinity }: Api
       const result = await runScript(A, apiHooks(), payload?.lang ?? 'python', payload?.code ?? '', until);
       return reply(result, result.error);
     }
-    const work = () => KINDS[kind](payload ?? {});
+    const work = (stop: AbortSignal) => mayAsk(stop, KINDS[kind](payload ?? {}));
     // One that asks for a path may wait long for its answer.
     const asks = kind === 'export' && !payload?.path;
     reply(await (asks || LOOKING.includes(kind) ? stoppable(work) : takeTurn(work, until)));

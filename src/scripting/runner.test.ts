@@ -5,7 +5,8 @@ import { drawTimeline } from '../app/document/hooks';
 import { newDoc } from '../app/document/file';
 import { stopped } from '../app/document/fresh-kernel';
 import { undo } from '../app/document/undo';
-import { openCommand } from '../app/commands';
+import { closeCommand, openCommand } from '../app/commands';
+import { scriptChanges } from '../app/script-services';
 import '../app/commands/families/solid/primitives';
 import { A } from '../app/state';
 import { loadKernel } from '../engine/kernel/occt/node';
@@ -130,6 +131,21 @@ test('a script that is stopped while it waits is answered, and changes nothing w
   expect([(await second).result, A.features, A._scripting]).toEqual([2, [], 0]);
 });
 
+test('while a script sleeps the window is the user’s', async () => {
+  let drawn = 0;
+  drawTimeline.fill(() => void drawn++);
+  const asleep = new Promise<() => void>(sleeps => Object.assign(globalThis, { sleeps }));
+  const script = javascript('kn.bodies(); await new Promise(sleeps); return kn.bodies().length');
+  const wake = await asleep;
+  openCommand('box');
+  scriptChanges();
+  expect([!!A.cmd, A._scripting]).toEqual([true, 0]);
+  closeCommand(true);
+  expect(drawn).toBeGreaterThan(0);
+  wake();
+  expect((await script).result).toBe(1);
+});
+
 test('a script that only looks leaves no trace; one that changes nothing neither', async () => {
   await javascript('kn.box(1, 1, 1)');
   await javascript('kn.box(2, 2, 2)');
@@ -157,6 +173,10 @@ len(kn.bodies())`);
     /'wdith' — it takes width, depth, height, x, y, z, op$/,
   );
   expect((await javascript('kn.box(1, 1, 1, { wdith: 3 })')).error).toMatch(/no option wdith/);
+  expect((await python('import kelderon as kn\nkn.cylindr(5, 5)')).error).toMatch(/did you mean cylinder\?$/);
+  expect((await python('import kelderon as kn\nkn.sketch().circle(0, 0, diametr=5)')).error).toMatch(
+    /it takes x, y, radius, diameter$/,
+  );
   expect((await python('import numpy')).error).toMatch(/numpy is not among them$/);
   expect((await python('import kelderon as kn\nkn.form(None)')).error).toMatch(
     /form needs cage: a cage, such as form_box/,

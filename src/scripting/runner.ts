@@ -4,13 +4,14 @@ import { kernelSettled } from '../app/document/fresh-kernel';
 import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
-import { makeApi, type ScriptApi } from './api';
+import { type During, makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
 import { dropInterpreter, type Interpreter, loadPy } from './interpreter';
+import { SKETCH_METHODS } from './operations/sketch';
 import { PY_WRAPPER } from './python-module';
-import { explainKeyword } from './signature';
+import { explainName } from './signature';
 import { OPERATIONS } from './table';
-import { Stopped, takeTurn } from './turns';
+import { mayAsk, Stopped, takeTurn } from './turns';
 
 export interface ScriptResult {
   /** The script ran to its end and no feature of the design has an error. */
@@ -54,6 +55,43 @@ interface Script {
   stop: AbortSignal;
 }
 
+/** The window knows while a call is at work. Between two calls, as in a script that sleeps, it is the user's alone. */
+class Calls {
+  private open = 0;
+  private ended = false;
+
+  constructor(
+    private readonly A: AppState,
+    private readonly stop: AbortSignal,
+  ) {}
+
+  readonly during: During = (call, waits) => {
+    if (this.ended) return call();
+    this.count(1);
+    let answer: any;
+    try {
+      answer = call();
+    } finally {
+      if (!(answer instanceof Promise)) this.count(-1);
+    }
+    if (!(answer instanceof Promise)) return answer;
+    const settled = answer.finally(() => this.count(-1));
+    return waits ? mayAsk(this.stop, settled) : settled;
+  };
+
+  end(): void {
+    this.count(-this.open);
+    this.ended = true;
+  }
+
+  private count(by: number): void {
+    if (this.ended) return;
+    this.open += by;
+    this.A._scripting += by;
+    if (!this.open) scriptChanges.fill(() => undefined);
+  }
+}
+
 async function runNow(
   A: AppState,
   hooks: ScriptHooks,
@@ -70,13 +108,13 @@ async function runNow(
     forget = hooks.tentativeStep();
     return made;
   };
-  const api = makeApi(A, hooks, log, stop, begin);
-  A._scripting++;
+  const calls = new Calls(A, stop);
+  const rebuild = () => calls.during(hooks.rebuild);
+  const api = makeApi(A, { ...hooks, rebuild }, log, stop, begin, calls.during);
   let running = true;
   const release = () => {
-    if (running) A._scripting--;
+    calls.end();
     running = false;
-    scriptChanges.fill(() => undefined);
   };
   stop.onabort = () => {
     if (running && isPython(lang)) dropInterpreter();
@@ -143,9 +181,11 @@ function lastLines(error: unknown): string {
   const last = text.replace(INNER_STEPS, '').trimEnd().split('\n').slice(-6).join('\n');
   const missing = /No module named '(\w+)'/.exec(last)?.[1];
   if (missing) return `${last}\nScripts have Python's own modules and kelderon; ${missing} is not among them`;
-  return explainKeyword(
+  return explainName(
     last,
-    OPERATIONS.map(({ signature }) => signature),
+    (/Sketch\.\w+\(\)/.test(last) ? SKETCH_METHODS : OPERATIONS.filter(({ jsOnly }) => !jsOnly)).map(
+      ({ signature }) => signature,
+    ),
   );
 }
 

@@ -10,6 +10,19 @@ type Work<T> = (stop: AbortSignal) => T | Promise<T>;
 
 const atWork = new Set<AbortController>();
 const turns = new Queue();
+/** Work in the middle of a call that may open a file dialog. */
+const asking = new Set<AbortSignal>();
+/** Whose file dialog is open; nobody's when the user opened it, which concerns no script. */
+let asker: AbortSignal | undefined;
+
+export async function mayAsk<T>(stop: AbortSignal, answer: T | Promise<T>): Promise<T> {
+  asking.add(stop);
+  try {
+    return await answer;
+  } finally {
+    asking.delete(stop);
+  }
+}
 
 /** Rejects with `Stopped` when all work is stopped, or this alone by `cancel`. */
 export async function stoppable<T>(work: Work<T>, cancel?: AbortSignal): Promise<T> {
@@ -29,20 +42,21 @@ export async function stoppable<T>(work: Work<T>, cancel?: AbortSignal): Promise
   } finally {
     cancel?.removeEventListener('abort', giveUp);
     atWork.delete(own);
+    asking.delete(signal);
     await kernelSettled();
   }
 }
 
 /** Whose turn has not come; each is told when the one at work begins to wait for the user. */
 const inLine = new Set<(why: string) => void>();
-let busy = false;
+let atTurn: AbortSignal | undefined;
 
 const waitsFor = (title: string) =>
   `The window is asking its user ("${title}"), and what is at work waits for the answer. Answer there, then call again`;
 
 /** Work whose turn comes after `until` is not begun: its caller has given up. */
 export function takeTurn<T>(work: Work<T>, until = Infinity, cancel?: AbortSignal): Promise<T> {
-  const title = busy && openFileDialog();
+  const title = atTurn && atTurn === asker && openFileDialog();
   if (title) return Promise.reject(new Stopped(waitsFor(title)));
   return new Promise((resolve, reject) => {
     const giveUp = (why: string) => {
@@ -53,11 +67,14 @@ export function takeTurn<T>(work: Work<T>, until = Infinity, cancel?: AbortSigna
     const begin = async () => {
       if (!inLine.delete(giveUp)) return;
       if (Date.now() > until) throw new Stopped('Timed out');
-      busy = true;
+      const atWork = (stop: AbortSignal) => {
+        atTurn = stop;
+        return work(stop);
+      };
       try {
-        resolve(await stoppable(work, cancel));
+        resolve(await stoppable(atWork, cancel));
       } finally {
-        busy = false;
+        atTurn = undefined;
       }
     };
     turns.add(begin).catch(reject);
@@ -69,10 +86,12 @@ const isUnseen = () => globalThis.navigator?.userAgent.includes('Headless');
 const NO_WINDOW = 'Name a path: Kelderon runs without a window in which one could be chosen';
 
 fileDialogOpened.push(title => {
-  if (isUnseen() && atWork.size) {
-    for (const work of atWork) work.abort(new Stopped(NO_WINDOW));
+  asker = [...asking].at(-1);
+  if (!asker) return;
+  if (isUnseen()) {
+    for (const work of atWork) if (work.signal === asker) work.abort(new Stopped(NO_WINDOW));
     cancelFileDialog();
-  } else if (busy) for (const giveUp of [...inLine]) giveUp(waitsFor(title));
+  } else if (atTurn === asker) for (const giveUp of [...inLine]) giveUp(waitsFor(title));
 });
 
 whenStopped.push(why => {

@@ -21,6 +21,21 @@ test('without a window a missing path is refused in words, and nothing else wait
   expect((await run('return 7')).result.result).toBe(7);
 });
 
+test('a file dialog that the user opened stays, and holds up no script', async () => {
+  const run = (code: string) => program.api('/run', { lang: 'js', code });
+  const long = run('await new Promise(done => (globalThis.wake = done)); return 1');
+  await program.page.waitForFunction('globalThis.wake');
+  await program.page.keyboard.down('Control');
+  await program.page.keyboard.press('s');
+  await program.page.keyboard.up('Control');
+  await program.page.waitForSelector('dialog.files input:focus');
+  const next = run('return kn.bodyNames().length');
+  await program.page.evaluate('wake()');
+  expect([(await long).result.result, (await next).result.result]).toEqual([1, 1]);
+  expect(await program.page.$('dialog.files')).not.toBeNull();
+  await program.page.keyboard.press('Escape');
+});
+
 test('after a crash the start says where the work is, once', async () => {
   // What a window with unsaved work leaves behind when it is not closed.
   await program.page.evaluate(`localStorage.setItem('kelderon.unsaved', '["kelderon.window.gone"]')`);

@@ -59,7 +59,7 @@ export async function exportAs(
     toast(NOTHING, 'err');
     throw new Error(NOTHING);
   }
-  if (!known) throw new Error(`Unknown format ${format}`);
+  if (!known) throw new Error(`Unknown format ${format} — use ${Object.keys(FORMATS).join(', ')}`);
   const { extension, filter } = known;
   const data = await known.make(bodies, refinement);
   const said = `Exported ${extension.toUpperCase()}`;

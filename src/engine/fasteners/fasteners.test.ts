@@ -88,6 +88,7 @@ describe('placing', () => {
 
   test.each<[string, object, number[]]>([
     ['a screw goes into the hole', {}, [-5, 11]],
+    ['at the point of the rim where the wall closes', { edge: [3, 0, 5] }, [-5, 11]],
     ['from below', { edge: [0, 3, 0] }, [-6, 10]],
     ['lifted', { offset: 2 }, [-3, 13]],
     ['a washer lies on the face', { ftype: 'washer' }, [5, 6.6]],

@@ -1,4 +1,5 @@
 // The other workspaces. Each operation belongs to the service that its workspace brings along.
+import { extensionOf } from '../../app/insert/pick';
 import { OP_TYPES } from '../../engine/cam/kinds';
 import { LOAD_NAMES, STUDY_TYPES } from '../../engine/fem/study/types';
 import type { Kit } from '../kit';
@@ -33,11 +34,12 @@ operations('Drawings', {
     'Dimensions a view: "linear", "aligned", "ordinate", "radius" or "diameter". Points are in the coordinates of the view.',
     'data',
   ),
-  'drawing_export(path, fmt="pdf")': {
-    doc: 'Writes the drawing as "pdf", "dxf", "svg", "png" or "csv".',
+  'drawing_export(path, fmt?)': {
+    doc: 'Writes the drawing as "pdf", "dxf", "svg", "png" or "csv"; the ending of the path tells which.',
     ...fresh,
     ...waits,
-    run: async ({ path, fmt }, kit) => kit.service('drawing.exportTo', 'drawing_export')(fmt, path),
+    run: async ({ path, fmt = extensionOf(path ?? '') || 'pdf' }, kit) =>
+      kit.service('drawing.exportTo', 'drawing_export')(fmt, path),
   },
 });
 

@@ -54,7 +54,8 @@ export async function exportSheet(
   said = '',
 ): Promise<string | null> {
   const [kind, write] = FORMATS.get(format) ?? [];
-  if (!kind || !write) throw new Error(`Unknown drawing format ${format}`);
+  if (!kind || !write)
+    throw new Error(`Unknown drawing format ${format} — use ${[...FORMATS.keys()].join(', ')}`);
   const sheet = format === 'csv' ? ui.sheet : await finishedSheet(ui);
   if (!sheet) return null;
   return exportFile({

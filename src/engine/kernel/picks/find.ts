@@ -1,7 +1,17 @@
 // Finds what a picked point stands for.
 import { add, dist, dot, len, near3, type Vec3, cross, scale, sub } from '../../../base/vec';
 import { evaluation } from '../evaluation';
-import { attempt, axisOfFace, bounds, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../occt';
+import {
+  attempt,
+  axisOfFace,
+  bounds,
+  edgesOf,
+  facesOf,
+  hashOf,
+  pointsOnEdge,
+  seamIds,
+  surfaceType,
+} from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 import { edgesByName, faceByName, namedPick } from './by-name';
 import { keepLost, noteEdge, noteFace } from './fingerprint';
@@ -66,9 +76,11 @@ function healOverBodies(bodies: BodyRecord[], p: Vec3): FoundFace | null {
   return { body, face, point };
 }
 
-/** The edge at a point, without fingerprint or healing. */
+/** The edge at a point, without fingerprint or healing. A rim counts before the seam that ends there. */
 export function findEdgeAt(bodies: BodyRecord[], p: Vec3): KernelShape | null {
-  const around = bodies.flatMap(body => edgesAround(body.shape, p, 0.001));
+  const near = bodies.map(({ shape }) => ({ seams: seamIds(shape), edges: edgesAround(shape, p, 0.001) }));
+  const rims = near.flatMap(({ seams, edges }) => edges.filter(edge => !seams.has(hashOf(edge))));
+  const around = rims.length ? rims : near.flatMap(({ edges }) => edges);
   return edgeWithMid(around, p) ?? nearestEdge(around, p, 0.001);
 }
 
