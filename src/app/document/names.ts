@@ -1,7 +1,7 @@
 // What the user calls the things of the design.
 import { freeName, nameKey } from '../../base/names';
 import { bodyInfo } from '../../engine/kernel';
-import type { BodyInfo, BodyRecord } from '../../engine/kernel/types';
+import type { BodyInfo, BodyRecord, FeatureRecord } from '../../engine/kernel/types';
 import { A } from '../state';
 
 /** The name the user gave the body, or the one that it got when it was made. */
@@ -19,6 +19,13 @@ export function bodyCalled(called: unknown): BodyRecord | undefined {
 }
 
 export const namedBodyInfo = (body: BodyRecord): BodyInfo => ({ ...bodyInfo(body), name: bodyName(body) });
+
+/** Many features may be called "Hole": then with its place in the timeline. */
+export function tellingName(f: FeatureRecord): string {
+  const name = f.name ?? f.type;
+  const isOnlyOne = A.features.filter(other => (other.name ?? other.type) === name).length === 1;
+  return isOnlyOne ? name : `${name} (feature ${A.features.indexOf(f) + 1})`;
+}
 
 /** For a new feature of the type. */
 export function freeFeatureName(stem: string, type: string, first?: number): string {

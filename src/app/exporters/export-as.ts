@@ -4,7 +4,9 @@ import type { BodyRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { docJSON } from '../document/file';
+import { tellingName } from '../document/names';
 import { flatPatternDxf } from '../document/hooks';
+import { activeFeatures } from '../document/timeline';
 import { exportFile } from '../document/write';
 import { A } from '../state';
 import { drawNow } from '../display/draw-now';
@@ -63,7 +65,18 @@ export async function exportAs(
   const { extension, filter } = known;
   const data = await known.make(bodies, refinement);
   const said = `Exported ${extension.toUpperCase()}`;
-  return exportFile({ name: `${safeName(A.docName)}.${extension}`, data, kind: filter, path, said });
+  const name = `${safeName(A.docName)}.${extension}`;
+  const written = await exportFile({ name, data, kind: filter, path, said });
+  // The flat pattern says for itself what it lacks.
+  if (written && !known.whole && format !== 'dxf') sayWhatFailed();
+  return written;
+}
+
+/** The file outlives the marks in the timeline. */
+function sayWhatFailed(): void {
+  const failed = activeFeatures().filter(({ id }) => A.result.errors[id]);
+  if (failed.length)
+    toast(`The file lacks what could not be built: ${failed.map(tellingName).join(', ')}`, 'err');
 }
 
 /** The whole window with its camera at rest; without a host, the 3D view. */

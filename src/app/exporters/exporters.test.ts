@@ -145,6 +145,14 @@ test('an export says what it cannot do and writes nothing', async () => {
   notes.length = 0; // of the design itself
   await exportAs('stp', '/x/out.step');
   expect([saved, notes.splice(0)]).toEqual([['Untitled.step'], ['Exported STEP']]);
+  A.features.push({ id: 'd', type: 'fillet', name: 'Edge', radius: 99 });
+  rebuild();
+  notes.length = 0;
+  await exportAs('stl', '/x/out.stl');
+  expect([saved.pop(), notes.splice(0)]).toEqual([
+    'Untitled.stl',
+    ['Exported STL', 'The file lacks what could not be built: Edge'],
+  ]);
   await expect(exportAs('constructor')).rejects.toThrow('Unknown format constructor');
   await expect(exportAs('dxf')).rejects.toThrow('No flat face to export');
   for (const { key } of A.result.bodies) A.hidden.bodies.add(key);

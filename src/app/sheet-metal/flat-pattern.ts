@@ -11,7 +11,7 @@ import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands';
 import { flatPatternDxf } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
-import { bodyName } from '../document/names';
+import { bodyName, tellingName } from '../document/names';
 import { orSay } from '../document/say';
 import { activeFeatures } from '../document/timeline';
 import { markChanged } from '../document/title';
@@ -99,13 +99,6 @@ export function flatCircles() {
       return { w: faceCentre(face), r: Math.max(...sub(max, min)) / 2 };
     });
   return { circles, vol: volume(shape) };
-}
-
-/** Many features may be called "Hole": then with its place in the timeline. */
-function tellingName(f: FeatureRecord): string {
-  const name = f.name ?? f.type;
-  const isOnlyOne = A.features.filter(other => (other.name ?? other.type) === name).length === 1;
-  return isOnlyOne ? name : `${name} (feature ${A.features.indexOf(f) + 1})`;
 }
 
 /** What the flat pattern lacks: what failed, here or already when folded, and what was built with a warning. */
