@@ -3,7 +3,7 @@ import { safeName } from '../../base/file-names';
 import { sub, type Vec3 } from '../../base/vec';
 import { bodyInfo, regenerate } from '../../engine/kernel';
 import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
-import type { BodyRecord, FeatureRecord, RegenResult } from '../../engine/kernel/types';
+import type { BodyRecord, RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';

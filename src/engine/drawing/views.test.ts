@@ -300,6 +300,11 @@ test('a part that has grown off the paper is told of', () => {
     return offPaper(sheet);
   };
   expect([told(100), told(400), told(100)]).toEqual(['', expect.stringMatching(/^Base View \(front\)/), '']);
+  const cells = Array.from({ length: 20 }, (_, i) => [`A${i}`]);
+  sheet.d.notes.push({ id: 't', kind: 'table', shows: 'holes', cells, x: 30, y: 130 });
+  expect(offPaper(sheet)).toBe('');
+  cells.push(['B1'], ['B2']);
+  expect(offPaper(sheet)).toMatch('The hole table reaches beyond');
 });
 
 test('dimensions stay with the corners of their windows when two of them are moved', () => {

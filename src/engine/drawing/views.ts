@@ -3,8 +3,9 @@ import { clamp, toRadians } from '../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, mid, polar, sub as sub2 } from '../../base/vec2';
 import { toModel, type ViewBasis } from '../hlr';
+import { sizeOfTable } from './compose/notes';
 import { firstFreeLetter, newId, scaleLabel } from './record';
-import { BREAK_GAP, type Sheet } from './sheet';
+import { BREAK_GAP, type Bounds, type Sheet } from './sheet';
 import type { Break, Drawing, DrawingView, Side } from './types';
 
 /** Steps to the right and upward. */
@@ -229,14 +230,19 @@ export const viewName = ({ label, kind, dir, side }: DrawingView): string =>
   label ||
   (kind === 'base' ? `Base View (${dir})` : kind === 'projected' ? `Projected View (${side ?? ''})` : kind);
 
-/** A part that has grown may reach beyond the paper, and what lies there is on no print. */
+/** A part that has grown may reach beyond the paper, as may a table of its holes; what lies there is on no print. */
 export function offPaper(sheet: Sheet): string {
   const { w, h } = sheet.d.sheet;
-  const beyond = sheet.d.views.find(v => {
-    const { x0, y0, x1, y1 } = sheet.viewBounds(v);
-    return x0 < 0 || y0 < 0 || x1 > w || y1 > h;
+  const isBeyond = ({ x0, y0, x1, y1 }: Bounds) => x0 < 0 || y0 < 0 || x1 > w || y1 > h;
+  const view = sheet.d.views.find(v => isBeyond(sheet.viewBounds(v)));
+  if (view)
+    return `${viewName(view)} reaches beyond the sheet: move it, or choose a smaller scale or a larger sheet`;
+  const table = sheet.d.notes.find(note => {
+    if (note.kind !== 'table') return false;
+    const [width, height] = sizeOfTable(note);
+    return isBeyond({ x0: note.x, y0: note.y - height, x1: note.x + width, y1: note.y });
   });
-  return beyond
-    ? `${viewName(beyond)} reaches beyond the sheet: move it, or choose a smaller scale or a larger sheet`
-    : '';
+  if (!table) return '';
+  const name = { holes: 'The hole table', bends: 'The bend table' }[table.shows as string] ?? 'A table';
+  return `${name} reaches beyond the sheet: move it, or choose a larger sheet`;
 }

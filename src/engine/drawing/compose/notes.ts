@@ -86,7 +86,7 @@ export function notePrims(sheet: Sheet, note: DrawingNote, pen: Pen, words: Pen)
       leader();
       break;
     case 'table':
-      table(pen, at, note.cells?.length ? note.cells : [['']], note.rh ?? 6);
+      table(pen, at, note);
       break;
     case 'fcf': {
       const width = controlFrame(pen, at, note);
@@ -158,7 +158,8 @@ function weld(
   pen.text(tail, add(at, [21.5, -1.1]), SMALL);
 }
 
-function table(pen: Pen, corner: Vec2, rows: string[][], rh: number): void {
+/** Where the columns of a table begin, and where the last one ends. */
+function columnEdges(rows: string[][]): number[] {
   const needs = (cell: unknown) => {
     const text = String(cell ?? '');
     return Math.max(1.9 * text.length, textWidth(text, 3, true)) + 4;
@@ -167,7 +168,22 @@ function table(pen: Pen, corner: Vec2, rows: string[][], rh: number): void {
   const edges = [0];
   for (let j = 0; j < columns; j++)
     edges.push(edges[j] + rows.reduce((most, row) => Math.max(most, needs(row[j])), 14));
-  const [width, height] = [edges[columns], rows.length * rh];
+  return edges;
+}
+
+type Table = { cells?: string[][]; rh?: number };
+const rowsIn = ({ cells }: Table): string[][] => (cells?.length ? cells : [['']]);
+
+/** Width and height. */
+export const sizeOfTable = (note: Table): Vec2 => [
+  columnEdges(rowsIn(note)).at(-1)!,
+  rowsIn(note).length * (note.rh ?? 6),
+];
+
+function table(pen: Pen, corner: Vec2, note: Table): void {
+  const [rows, rh] = [rowsIn(note), note.rh ?? 6];
+  const edges = columnEdges(rows);
+  const [width, height] = sizeOfTable(note);
   pen.box(corner, width, -height, 0.35);
   for (const x of edges.slice(1, -1)) pen.path(corner, [x, 0, x, -height], 0.2);
   rows.forEach((row, i) => {
