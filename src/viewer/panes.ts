@@ -212,7 +212,7 @@ function makePane(v: Divided, dir: Side, f: Rect): ViewPane {
   const cam = new OrthographicCamera(-1, 1, 1, -1, 0.1, 200000);
   cam.up.set(...up);
   const div = document.createElement('div');
-  div.className = 'vpane';
+  div.className = f[0] ? 'vpane' : 'vpane leftmost';
   div.dataset.dir = dir;
   div.title = `Double-click to turn the main view to ${label.toLowerCase()}. Wheel zooms, middle-drag pans.`;
   const caption = document.createElement('span');

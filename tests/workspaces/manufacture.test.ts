@@ -25,6 +25,9 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   await script("kn.box(40, 30, 10); kn.cylinder(2.5, 10, { x: 5, y: 5, op: 'cut' }); kn.camSetup()");
   await run("__A.units = 'in'");
   await command('mfg_stock');
+  await type('side', '-3');
+  await press('OK');
+  await said('leave no stock');
   await type('side', '0.1');
   await press('OK');
   const { stock } = await script('return kn.camStats()');
@@ -36,6 +39,10 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   expect(await run('[__A.cmd.values.tool, __A.cmd.values.pitch]')).toEqual(['tool53', 0.7]);
   await press('Cancel');
   await command('mfg_adaptive');
+  await type('feed', '-800');
+  await press('OK');
+  await see('#dialog [data-key=feed]', 'This has to be more than 0');
+  await type('feed', '800');
   await press('OK');
   await said('Adaptive Clearing1');
   await command('mfg_holerecog');

@@ -10,8 +10,27 @@ export type Field = DialogField<CamOperation>;
 /** The kinds that have the rows, or all. */
 export type Rows = [kinds: OpKind[] | 'all', ...rows: Field[]][];
 
+/** With nothing or less of these no tool gets on. */
+const MORE_THAN_NONE = new Set([
+  ...[
+    'rpm',
+    'feed',
+    'plunge',
+    'stepover',
+    'stepdown',
+    'radialStep',
+    'passStep',
+    'pitch',
+    'peckDepth',
+    'spacing',
+  ],
+  ...['layerHeight', 'firstLayer', 'filament', 'speed', 'firstSpeed'],
+]);
+
 export const rowsFor = (kind: OpKind, rows: Rows): Field[] =>
-  rows.flatMap(([kinds, ...own]) => (kinds === 'all' || kinds.includes(kind) ? own : []));
+  rows
+    .flatMap(([kinds, ...own]) => (kinds === 'all' || kinds.includes(kind) ? own : []))
+    .map(row => (MORE_THAN_NONE.has(row.key) ? { ...row, above: 0 } : row));
 
 export const measured = (key: string, label: string, unit: string): Field => ({
   key,

@@ -9,7 +9,7 @@ import { A } from '../../app/state';
 import { mid } from '../../base/vec';
 import { camBody } from '../../engine/cam/bodies';
 import { ofSetup } from '../../engine/cam/context';
-import { BOX_POINTS, bodiesBox, boxSize, newSetup } from '../../engine/cam/records';
+import { BOX_POINTS, bodiesBox, boxSize, newSetup, stockBox } from '../../engine/cam/records';
 import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
@@ -40,7 +40,7 @@ const TABS: ((values: Values) => FieldOf<Values>[])[] = [
   ({ mode }) => [
     { ...choice('mode', 'Mode', ['relative', 'Relative size box'], ['fixed', 'Fixed size box']), onChange: (_, cmd) => cmd.loadFields() },
     ...(mode === 'fixed'
-      ? [length('width', 'Width (X)'), length('depth', 'Depth (Y)'), length('height', 'Height (Z)'), info('The fixed box is centred on the model in X and Y and sits on the model bottom')]
+      ? [...[length('width', 'Width (X)'), length('depth', 'Depth (Y)'), length('height', 'Height (Z)')].map(row => ({ ...row, above: 0 })), info('The fixed box is centred on the model in X and Y and sits on the model bottom')]
       : [info('Add stock to sides and Top-Bottom'), length('side', 'Stock Side Offset'), length('top', 'Stock Top Offset'), length('bottom', 'Stock Bottom Offset')]),
   ],
   () => [
@@ -60,6 +60,15 @@ function fixedBox(setup: CamSetup, { width, depth, height }: Values): Box {
   };
 }
 
+const stockOf = (setup: CamSetup, v: Values): CamSetup['stock'] => ({
+  mode: v.mode,
+  side: v.side,
+  top: v.top,
+  bottom: v.bottom,
+  round: 0,
+  fixed: v.mode === 'fixed' ? fixedBox(setup, v) : null,
+});
+
 const edited = (id?: string | null) => A.cam.setups.find(setup => setup.id === id);
 
 export const setupDialog = command<Values>({
@@ -74,13 +83,22 @@ export const setupDialog = command<Values>({
       toast('Only milling setups are in Kelderon for now');
       return false;
     }
+    const setup = edited(editId) ?? freshSetup();
+    const bodies = bodiesOf(v.bodies);
+    const stock = stockOf({ ...setup, bodies }, v);
+    const { min, max } = stockBox(
+      { ...setup, stock },
+      ofSetup({ ...setup, bodies }, visibleBodies()).map(camBody),
+    );
+    if (min.some((low, i) => low > max[i])) {
+      toast('These offsets leave no stock: they take away more than the model', 'err');
+      return false;
+    }
     change(() => {
-      const setup = edited(editId) ?? freshSetup();
       if (!A.cam.setups.includes(setup)) A.cam.setups.push(setup);
-      setup.bodies = bodiesOf(v.bodies);
+      setup.bodies = bodies;
       setup.wcs = { point: v.point, flipX: v.flipX, flipY: v.flipY };
-      const fixed = v.mode === 'fixed' ? fixedBox(setup, v) : null;
-      setup.stock = { mode: v.mode, side: v.side, top: v.top, bottom: v.bottom, round: 0, fixed };
+      setup.stock = stock;
       setup.program = { number: v.number || 1001, name: v.name, comment: v.comment };
       delete setup.madeFor;
       watchStock(setup);

@@ -34,10 +34,12 @@ export function unitOf(field: DialogField, cmd: Command): string {
 /** What a box takes; `unit` is for a value without a field. */
 export function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'): NumberKind {
   const own = field ? unitOf(field, cmd) : unit;
-  if (field && !own && isCounted(field, cmd)) return { whole: true };
+  const above = field?.above;
+  if (field && !own && isCounted(field, cmd))
+    return { whole: true, least: /quantity|instances/i.test(captionOf(field, cmd)) ? 1 : 0 };
   // A lens is named in millimetres in every design.
-  if (own === 'mm ') return { unit: 'mm', fixed: true };
-  return own === 'mm' && field ? { unit: own, round: roundOf(captionOf(field, cmd)) } : { unit: own };
+  if (own === 'mm ') return { unit: 'mm', fixed: true, above };
+  return { unit: own, above, round: own === 'mm' && field ? roundOf(captionOf(field, cmd)) : undefined };
 }
 
 export const unitCaption = (unit: string): string => (unit === 'mm' ? A.units || 'mm' : unit);

@@ -90,6 +90,16 @@ test('a parameter gives the place that a point of a body moves to', () => {
   expect(bodyInfo(A.result.bodies[0]).min[0]).toBeCloseTo(40);
 });
 
+test.each([
+  ['pattern', 'nx', '-3', 'This has to be at least 1'],
+  ['pattern', 'ny', '0', 'This has to be at least 1'],
+  ['scale', 'factor', '-2', 'This has to be more than 0'],
+])('%s does not take %s %s', (id, key, text, problem) => {
+  openCommand(id);
+  expect(typeNumber(A.cmd!, key, text)).toBe(false);
+  expect(A.cmd!.typed[key].problem).toBe(problem);
+});
+
 test('no field waits for picks that nobody sees', () => {
   openCommand('shell', { id: 's', type: 'shell', faces: [], body: 'b', thickness: 1 });
   expect(A.cmd!.activeField!.key).toBe('body');

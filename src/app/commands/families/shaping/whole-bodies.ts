@@ -46,9 +46,10 @@ const scale = command({
     pickOne('body', 'Entities', 'bodies', 'a body'),
     choice('point', 'Point', ['center', 'Body center', 'body'], ['origin', 'Origin', 'origin']),
     choice('stype', 'Scale Type', ['uniform', 'Uniform', 'scale'], ['nonuniform', 'Non Uniform', 'scale']),
-    { ...plain('factor', 'Scale Factor', 0.1), when: v => v.stype === 'uniform' },
+    { ...plain('factor', 'Scale Factor', 0.1), above: 0, when: v => v.stype === 'uniform' },
     ...(['kx', 'ky', 'kz'] as const).map((key, i) => ({
       ...plain(key, `${'XYZ'[i]} Scale`, 0.1),
+      above: 0,
       to: `kxyz.${i}`,
       when: (v: { stype: string }) => v.stype !== 'uniform',
     })),
