@@ -122,3 +122,16 @@ test.each([
     outcome === 'stays' ? text : Number(text),
   );
 });
+
+test.each([
+  ['seconds', '300', 'This can be at most 120 s'],
+  ['turns', '-2', 'This has to be at least 0.25'],
+])('a turntable is not played with other %s than %s', async (key, text, problem) => {
+  await run(`closeModal(); runCommand('turntable'); 0`);
+  const field = `#dialog [data-key=${key}]`;
+  await page.waitForSelector(`${field} input`);
+  await page.click(`${field} input`, { count: 3 });
+  await page.keyboard.type(`${text}\n`);
+  expect(await page.$eval(field, row => row.parentElement!.textContent)).toContain(problem);
+  expect(await run('A.turntable ?? null')).toBeNull();
+});

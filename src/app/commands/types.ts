@@ -35,6 +35,8 @@ export interface DialogField<V = Values> {
   sketchPoints?: boolean;
   unit?: string | ((values: V, cmd: Command<V>) => string);
   step?: number;
+  least?: number;
+  most?: number;
   /** The number has to be larger than this. */
   above?: number;
   /** Where the number goes in the record: so a parameter typed here drives the record later. The key

@@ -31,7 +31,14 @@ function adding<V>(actionsOf: (values: V) => StoryboardAction[], missing?: strin
   };
 }
 
-const DURATION = { key: 'duration', type: 'number', label: 'Duration', unit: 's', step: 0.5 } as const;
+const DURATION = {
+  key: 'duration',
+  type: 'number',
+  label: 'Duration',
+  unit: 's',
+  step: 0.5,
+  least: 0.1,
+} as const;
 const components = (hint: string) =>
   ({ key: 'bodies', type: 'sel', filter: 'bodies', label: 'Components', hint }) satisfies DialogField & {
     key: 'bodies';
@@ -114,7 +121,7 @@ export const transform = command<TransformValues>({
     { key: 'axis', type: 'select', label: 'Axis', options: AXIS_NAMES.map(axisOption) },
     { key: 'angle', type: 'number', label: 'Angle', unit: 'deg' },
     { key: 'gTime', type: 'group', label: 'Timing' },
-    { key: 'start', type: 'number', label: 'Start', unit: 's', step: 0.5 },
+    { key: 'start', type: 'number', label: 'Start', unit: 's', step: 0.5, least: 0 },
     DURATION,
   ],
   manip({ values }) {
@@ -140,7 +147,7 @@ export const autoExplode = (level: ExplodeLevel, text: string) =>
   command<ExplodeValues>({
     defaults: () => ({ scale: 0.5, duration: 1.5 }),
     fields: () => [
-      { key: 'scale', type: 'number', label: 'Explosion Scale', unit: '×', step: 0.1 },
+      { key: 'scale', type: 'number', label: 'Explosion Scale', unit: '×', step: 0.1, above: 0 },
       DURATION,
       { key: 'info', type: 'info', text },
     ],

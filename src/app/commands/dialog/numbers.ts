@@ -34,12 +34,13 @@ export function unitOf(field: DialogField, cmd: Command): string {
 /** What a box takes; `unit` is for a value without a field. */
 export function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'): NumberKind {
   const own = field ? unitOf(field, cmd) : unit;
-  const above = field?.above;
+  const { least, most, above } = field ?? {};
   if (field && !own && isCounted(field, cmd))
     return { whole: true, least: /quantity|instances/i.test(captionOf(field, cmd)) ? 1 : 0 };
   // A lens is named in millimetres in every design.
-  if (own === 'mm ') return { unit: 'mm', fixed: true, above };
-  return { unit: own, above, round: own === 'mm' && field ? roundOf(captionOf(field, cmd)) : undefined };
+  if (own === 'mm ') return { unit: 'mm', fixed: true, least, most, above };
+  const round = own === 'mm' && field ? roundOf(captionOf(field, cmd)) : undefined;
+  return { unit: own, least, most, above, round };
 }
 
 export const unitCaption = (unit: string): string => (unit === 'mm' ? A.units || 'mm' : unit);

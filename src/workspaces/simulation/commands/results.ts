@@ -93,7 +93,7 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
       ...only(field),
     })),
     { key: 'reactions', type: 'html', html: reactionTable(r), ...only('reaction') },
-    { ...amount('level', 'Keep material above', '%', 5), ...only('crit') },
+    { ...amount('level', 'Keep material above', '%', 5), least: 2, most: 98, ...only('crit') },
     { ...check('isoOff', 'Show the whole part'), ...only('crit') },
     ...(movementOf(r).u ? DEFORMATION : []),
     group('Legend'),
@@ -180,7 +180,7 @@ addCommands({
     },
     fields: () => [
       choice('ax', 'Direction', [0, 'X (YZ plane)'], [1, 'Y (XZ plane)'], [2, 'Z (XY plane)']),
-      amount('at', 'Position', '%', 5),
+      { ...amount('at', 'Position', '%', 5), least: 0, most: 100 },
       info(
         'Cuts the result open so you can see inside the part (shown on the undeformed shape). OK keeps the slice; Cancel removes it.',
       ),

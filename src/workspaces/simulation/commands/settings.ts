@@ -33,7 +33,10 @@ const TOWARDS = DIRECTIONS.map((name): Option => [name, name === '-Z' ? '-Z (dow
 
 const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
   thermalstress: [group('Thermal Stress'), amount('tref', 'Stress-free Temperature', '°C')],
-  nonlinear: [group('Material Curve'), amount('etPct', 'Hardening after yield (tangent modulus)', '% of E')],
+  nonlinear: [
+    group('Material Curve'),
+    { ...amount('etPct', 'Hardening after yield (tangent modulus)', '% of E'), above: 0 },
+  ],
   fatigue: [
     group('Fatigue'),
     choice(
@@ -49,13 +52,17 @@ const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
       'Surface Finish',
       ...Object.entries(SURFACES).map(([key, { label }]): Option => [key, label]),
     ),
-    amount('cycles', 'Design Life', 'cycles'),
+    { ...amount('cycles', 'Design Life', 'cycles'), above: 0 },
   ],
-  event: [group('Drop'), length('height', 'Drop Height'), choice('dropDir', 'Falls Towards', ...TOWARDS)],
+  event: [
+    group('Drop'),
+    { ...length('height', 'Drop Height'), above: 0 },
+    choice('dropDir', 'Falls Towards', ...TOWARDS),
+  ],
   shape: [
     group('Shape Optimization'),
-    amount('targetPct', 'Mass to keep', '%'),
-    length('minSize', 'Smallest member (0 = automatic)'),
+    { ...amount('targetPct', 'Mass to keep', '%'), least: 5, most: 95 },
+    { ...length('minSize', 'Smallest member (0 = automatic)'), least: 0 },
     check('symX', 'Symmetric left / right (X)'),
     check('symY', 'Symmetric front / back (Y)'),
     check('symZ', 'Symmetric top / bottom (Z)'),
@@ -70,9 +77,9 @@ const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
       ['natural', 'Still air (natural convection)'],
       ['forced', 'Fan (forced air)'],
     ),
-    { ...amount('airSpeed', 'Air Speed', 'm/s'), when: v => v.coolMode === 'forced' },
+    { ...amount('airSpeed', 'Air Speed', 'm/s'), least: 0.05, when: v => v.coolMode === 'forced' },
     check('radiation', 'Include heat radiated away'),
-    { ...plain('emissivity', 'Surface Emissivity (0–1)', 0.05), when: v => v.radiation },
+    { ...plain('emissivity', 'Surface Emissivity (0–1)', 0.05), least: 0, most: 1, when: v => v.radiation },
     info(
       'Gravity points down −Z. Each body uses its own physical material; bodies without one use the study material.',
     ),

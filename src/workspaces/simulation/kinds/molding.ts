@@ -75,10 +75,10 @@ const settings = (): FieldOf<StudyOptions>[] => [
   group('Injection Molding'),
   choice('plastic', 'Plastic', ...PLASTICS.map(({ name }): Option => [name, name])),
   { key: 'facts', type: 'html', html: ({ values }) => plasticFacts(values.plastic) },
-  amount('fillTime', 'Fill Time (0 = automatic)', 's'),
-  amount('meltT', 'Melt Temperature (0 = usual)', '°C'),
-  amount('moldT', 'Mold Temperature (0 = usual)', '°C'),
-  amount('maxP', 'Machine Pressure Limit', 'MPa'),
+  { ...amount('fillTime', 'Fill Time (0 = automatic)', 's'), least: 0 },
+  { ...amount('meltT', 'Melt Temperature (0 = usual)', '°C'), least: 0 },
+  { ...amount('moldT', 'Mold Temperature (0 = usual)', '°C'), least: 0 },
+  { ...amount('maxP', 'Machine Pressure Limit', 'MPa'), least: 1 },
   choice('pull', 'Mold Opens Along', ...[...'ZYX'].map((axis): Option => [axis, axis])),
 ];
 
