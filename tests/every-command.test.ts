@@ -84,7 +84,7 @@ function menuWalker() {
 /** A window that is fetched when its command runs has come, and so have toolpaths that it asked for. */
 async function settled() {
   await program.page.waitForFunction(
-    () => !document.getElementById('status')?.textContent?.startsWith('Generating toolpaths'),
+    () => !document.getElementById('status')?.textContent?.startsWith('Generating toolpaths…'),
   );
   // What a stopped job was fetching never comes.
   let frames = 100;

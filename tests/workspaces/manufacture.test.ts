@@ -41,7 +41,7 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   await command('mfg_adaptive');
   await type('feed', '-800');
   await press('OK');
-  await see('#dialog [data-key=feed]', 'This has to be more than 0');
+  await see('#dialog .message', 'This has to be more than 0');
   await type('feed', '800');
   await press('OK');
   await said('Adaptive Clearing1');
