@@ -57,6 +57,11 @@ test('an imported part is routed, and is there at the next start; a refused grid
   await script(`
     kn.elecPart('X_Probe', 0, 40, {});
     kn.elecNet('OUT', ['U1.1']);
+    kn.elecOpen('board');`);
+  await command('el_autoroute');
+  await press('OK');
+  await said('B1, R1, C1 and U1 are not on the board');
+  await script(`
     ['B1', 'R1', 'C1', 'U1'].forEach((ref, k) => kn.elecPlace(ref, 15 + 12 * k, 10 + 7 * k, {}));
     kn.elecOpen('board');`);
 

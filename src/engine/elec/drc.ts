@@ -11,7 +11,7 @@ import { textStrokes } from './fab/silk';
 import { alikeNames, alikeText, pinKey } from './nets';
 import { allPads, boardOutline, padCentre, partPads } from './placement';
 import { ratsnest } from './ratsnest';
-import type { Board, BoardHole, BoardPad, BoardText, ElecIssue, Side, Trace, Via } from './types';
+import type { Board, BoardHole, BoardPad, BoardPart, BoardText, ElecIssue, Side, Trace, Via } from './types';
 
 type Piece = { shape: CopperShape; layer: Side | 'both' } & (
   | { kind: 'trace'; of: Trace }
@@ -23,6 +23,12 @@ type Piece = { shape: CopperShape; layer: Side | 'both' } & (
 const error = (text: string, at: Vec2): ElecIssue => ({ kind: 'error', text, at });
 const padName = (pad: BoardPad) => `${pad.ref} pad ${pad.n}`;
 
+/** Parts that lie beside the board, or with a pad over its edge. */
+export function partsOutside(brd: Board): BoardPart[] {
+  const outline = boardOutline(brd);
+  return brd.parts.filter(part => partPads(part).some(pad => !pointInPoly(padCentre(pad), outline)));
+}
+
 /** An empty list is a clean board. */
 export function drc(brd: Board): ElecIssue[] {
   const pads = allPads(brd);
@@ -33,9 +39,7 @@ export function drc(brd: Board): ElecIssue[] {
   const issues = [
     ...brd.traces.flatMap(trace => [...traceFaults(trace, brd, outline), ...closeTo(trace)]),
     ...pads.flatMap(closeTo),
-    ...brd.parts
-      .filter(part => partPads(part).some(pad => !pointInPoly(padCentre(pad), outline)))
-      .map(part => error(`${part.ref} is outside the board outline`, placeOf(part))),
+    ...partsOutside(brd).map(part => error(`${part.ref} is outside the board outline`, placeOf(part))),
     ...brd.vias.flatMap(closeTo),
     ...drilledAway(brd, pads),
     ...withoutPad(brd, pads),

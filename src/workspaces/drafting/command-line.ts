@@ -166,6 +166,10 @@ export class DraftUI extends Board {
     else {
       const name = text ? this.commandNamed(text) : this.lastCmd;
       if (name) void this.run(name);
+      else if (/^(mm|cm|in|inch|inches|ft|feet)$/i.test(text))
+        this.refuse(
+          `A space ends the number, so it was taken without "${text}". Undo, and write the unit right behind it: 5${text}`,
+        );
       else if (text)
         this.refuse(`Unknown command "${text}". Type a command (L, C, PL, M, TR…) or use the ribbon.`);
     }

@@ -203,3 +203,10 @@ test('pasting into another drawing brings blocks and layers', async () => {
   await type(to, 'PASTECLIP 0,0');
   expect([to.D.blocks, to.D.layers, to.D.ents.length]).toEqual([from.D.blocks, from.D.layers, 3]);
 });
+
+test('a unit behind a space, which has ended the number, is no unknown command', async () => {
+  const ui = await board('C 0,0 5');
+  expect(await ui.script('mm')).toContain('write the unit right behind it: 5mm');
+  await type(ui, 'U C 0,0 5mm');
+  expect(summary(ui)).toBe('circle 31.416 78.54');
+});

@@ -2,8 +2,10 @@
 import { check, info, length, plain } from '../../app/commands/kit/rows';
 import { command } from '../../app/commands/table';
 import { orSay } from '../../app/document/say';
+import { listInWords } from '../../base/words';
 import { runJob } from '../../app/jobs';
 import { A } from '../../app/state';
+import { partsOutside } from '../../engine/elec/drc';
 import { ripup } from '../../engine/elec/edit/board';
 import { ratsnest } from '../../engine/elec/ratsnest';
 import {
@@ -47,8 +49,15 @@ async function routeBeside(options: AutorouteOptions, keep: boolean): Promise<vo
   if (result.routed || !keep) ui.edit(() => lay(result, keep));
   const { routed, failed, total } = result;
   const seconds = ((performance.now() - begun) / 1000).toFixed(1);
-  const left = failed ? ` — ${failed} left (try a finer grid, move parts or route them by hand)` : '';
+  const left = failed ? ` — ${failed} left (${remedy()})` : '';
   toast(`Autorouter: ${routed} of ${total} connections routed in ${seconds} s${left}`);
+}
+
+function remedy(): string {
+  const outside = partsOutside(A.elec.brd).map(({ ref }) => ref);
+  if (!outside.length) return 'try a finer grid, move parts or route them by hand';
+  const [are, them] = outside.length > 1 ? ['are', 'them'] : ['is', 'it'];
+  return `${listInWords(outside)} ${are} not on the board: move ${them} inside its outline first`;
 }
 
 export const autorouter = command<Required<AutorouteOptions> & { keep: boolean }>({
