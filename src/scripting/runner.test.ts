@@ -59,6 +59,13 @@ test('a script is one undo step, whether it fails or not, and keeps what it made
   expect(A.dirty).toBe(true);
 });
 
+test('another language is refused', async () => {
+  expect(await runScript(A, apiHooks(), 'lua', '1 + 1')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('"js"'),
+  });
+});
+
 test('of a long error the last six lines are told', async () => {
   const text = [1, 2, 3, 4, 5, 6, 7].join('\n');
   expect((await javascript(`throw new Error(${JSON.stringify(text)})`)).error).toBe(text.slice(2));
