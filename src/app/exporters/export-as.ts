@@ -1,6 +1,7 @@
 // One door for everything that leaves as a file of another kind.
 import { safeName } from '../../base/file-names';
 import type { BodyRecord } from '../../engine/kernel/types';
+import { edgeMap, openSides } from '../../engine/meshops';
 import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { docJSON } from '../document/file';
@@ -12,7 +13,7 @@ import { A } from '../state';
 import { drawNow } from '../display/draw-now';
 import type { Detail } from '../display/meshes';
 import { exportGLB } from './glb';
-import { meshesOf, NOTHING, shadedMeshesOf, visibleBodies } from './meshes';
+import { type ExportMesh, meshesOf, NOTHING, shadedMeshesOf, visibleBodies } from './meshes';
 import { exportOBJ } from './obj';
 import { exportSTEP2 } from './step';
 import { exportSTL } from './stl';
@@ -28,13 +29,23 @@ interface Format {
   make(bodies: BodyRecord[], refinement: Detail): Data | Promise<Data>;
 }
 
+/** For printing. A scan or a surface may have no inside, which no slicer can guess. */
+function skinsOf(bodies: BodyRecord[], refinement: Detail): ExportMesh[] {
+  const meshes = meshesOf(bodies, refinement);
+  const isOpen = ({ triangles }: ExportMesh) => openSides(edgeMap(Uint32Array.from(triangles))).length > 0;
+  const names = meshes.filter(isOpen).map(({ name }) => name);
+  if (names.length)
+    toast(`Not closed, so it may not print as it looks: ${names.join(', ')}. Repair Mesh closes gaps`, 'err');
+  return meshes;
+}
+
 const step: Format = { extension: 'step', filter: 'STEP', make: exportSTEP2 };
 
 const FORMATS: Record<string, Format> = {
-  stl: { extension: 'stl', filter: 'STL', make: (...what) => exportSTL(meshesOf(...what)) },
+  stl: { extension: 'stl', filter: 'STL', make: (...what) => exportSTL(skinsOf(...what)) },
   obj: { extension: 'obj', filter: 'OBJ', make: (...what) => exportOBJ(meshesOf(...what)) },
   glb: { extension: 'glb', filter: 'glTF binary', make: (...what) => exportGLB(shadedMeshesOf(...what)) },
-  '3mf': { extension: '3mf', filter: '3MF', make: (...what) => export3MF(meshesOf(...what)) },
+  '3mf': { extension: '3mf', filter: '3MF', make: (...what) => export3MF(skinsOf(...what)) },
   step,
   stp: step,
   kelderon: { extension: 'kelderon', filter: 'Kelderon design', whole: true, make: docJSON },

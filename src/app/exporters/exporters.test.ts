@@ -153,6 +153,18 @@ test('an export says what it cannot do and writes nothing', async () => {
     'Untitled.stl',
     ['Exported STL', 'The file lacks what could not be built: Edge'],
   ]);
+  A.features = [
+    ...A.features.slice(0, 3),
+    { id: 's', type: 'sketch', entities: [{ id: 'l', t: 'circle', c: [0, 0], r: 9 }], constraints: [] },
+    { id: 'p', type: 'patch', name: 'Sail', sketch: 's', profiles: [0] },
+  ];
+  rebuild();
+  notes.length = 0;
+  await exportAs('stl', '/x/out.stl');
+  expect([saved.pop(), notes.splice(0)]).toEqual([
+    'Untitled.stl',
+    [expect.stringMatching(/^Not closed.*: Body\d\./), 'Exported STL'],
+  ]);
   await expect(exportAs('constructor')).rejects.toThrow('Unknown format constructor');
   await expect(exportAs('dxf')).rejects.toThrow('No flat face to export');
   for (const { key } of A.result.bodies) A.hidden.bodies.add(key);
