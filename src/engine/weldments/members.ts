@@ -142,14 +142,9 @@ function cutter(face: KernelShape): (member: Member) => KernelShape | null {
   };
 }
 
-/**
- * What a cope leaves beyond the web of a beam is scrap, and no part of the member. The tools cut one after the
- * other: of pipes that cross where the bar ends, the kernel would cut none at once.
- */
+/** What a cope leaves beyond the web of a beam is scrap, and no part of the member. */
 function trimmed(bar: KernelShape, tools: KernelShape[]): KernelShape | null {
   if (!tools.length) return bar;
-  const pieces = solidsOf(
-    tools.reduce((rest, tool) => (solidsOf(rest).length ? cut(rest, [tool]) : rest), bar),
-  );
+  const pieces = solidsOf(cut(bar, tools));
   return pieces.length > 1 ? pieces.reduce((a, b) => (volOf(b) > volOf(a) ? b : a)) : (pieces[0] ?? null);
 }

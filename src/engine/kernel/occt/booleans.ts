@@ -1,16 +1,17 @@
 // Union, difference and intersection, each with any number of tools at once: one boolean with
 // fifty tools takes a fraction of the time of fifty booleans. The inputs stay as they are.
-import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
 import { area, areaOfFace } from './measure';
-import { KernelFailure } from './runtime/errors';
+import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { carry, carryMerged } from './names';
+import { carryMerged } from './names';
+import { type BooleanOperation, operate } from './operate';
+import { mayMissCrossing, soundnessOf } from './soundness';
+import { closedElsewhere, inPieces } from './seams';
 import { surfaceKey } from './surfaces';
-import { copyOf, edgesOf, facesByEdge, facesOf, listOf, solidsOf, unpack, wrap } from './topology';
-import { separated } from './touching';
+import { edgesOf, facesByEdge, facesOf, unpack, wrap } from './topology';
 
 export function fuse(shapes: readonly KernelShape[]): KernelShape {
   if (shapes.length === 1) return shapes[0];
@@ -22,10 +23,6 @@ export function fuse(shapes: readonly KernelShape[]): KernelShape {
   throw new KernelFailure('nothing was left of the union');
 }
 
-/** One solid of pieces that lie side by side, with an edge wherever two of them met. */
-export const fuseKeepingSeams = ([first, ...others]: readonly KernelShape[]): KernelShape =>
-  unpack(operate('BRepAlgoAPI_Fuse', [first], others));
-
 export const cut = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
   boolean('BRepAlgoAPI_Cut', [shape], tools);
 
@@ -33,59 +30,55 @@ export const cut = (shape: KernelShape, tools: readonly KernelShape[]): KernelSh
 export const common = (shape: KernelShape, tools: readonly KernelShape[]): KernelShape =>
   boolean('BRepAlgoAPI_Common', [shape], tools);
 
+/** How an operation may be tried. */
+interface Way {
+  /** How near to each other, in millimetres, is taken for touching. */
+  tolerance?: number;
+  keepsSeams?: boolean;
+  /** The same solids with their lines elsewhere. */
+  remade?: (shape: KernelShape, i: number) => KernelShape;
+}
+const WAYS: readonly Way[] = [
+  { tolerance: 1e-4 },
+  { remade: (shape, i) => inPieces(closedElsewhere(shape, 17 + 31 * i)) },
+  { tolerance: 1e-6 },
+  { tolerance: 1e-3 },
+  { remade: (shape, i) => closedElsewhere(shape, 50 + 31 * i), tolerance: 1e-4, keepsSeams: true },
+];
+
 function boolean(
-  operation: 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common',
+  operation: BooleanOperation,
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
 ): KernelShape {
-  const result = () => unpack(operate(operation, shapes, tools));
-  // A merger that fails has spoilt the faces that it was given.
-  return mergeNewSeams(result(), [...shapes, ...tools]) ?? result();
-}
-
-/** A shape with all its pieces, faces of a sheet included, cut apart by the tools. */
-export function splitBy(shape: KernelShape, tools: readonly KernelShape[]): KernelShape {
-  try {
-    return operate('BRepAlgoAPI_Splitter', [shape], tools);
-  } catch (error) {
-    if (error instanceof KernelFailure) throw new Error('The split failed');
-    throw error;
+  const { result, isMerged } = tried(operation, shapes, tools, {});
+  if (!mayMissCrossing([...shapes, ...tools])) return result;
+  const judge = attempt(() => soundnessOf(operation, shapes, tools));
+  // What cannot be looked at is taken as it is.
+  const isSound = (found: KernelShape) => !judge || (attempt(() => judge(found)) ?? true);
+  if (isSound(result)) return result;
+  for (const way of isMerged ? [{ keepsSeams: true }, ...WAYS] : WAYS) {
+    const other = attempt(() => tried(operation, shapes, tools, way).result);
+    if (other && isSound(other)) return other;
   }
+  throw new Error('The solids cross in a way that cannot be worked out — move or turn one of them a little');
 }
 
-/** The solids of a shape, cut apart where the tools pass through. */
-export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): KernelShape[] {
-  const parts = splitBy(shape, tools);
-  const solids = solidsOf(parts);
-  return solids.length ? solids.map(copyOf) : [parts];
-}
-
-const operate = (
-  operation: 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common' | 'BRepAlgoAPI_Splitter',
+function tried(
+  operation: BooleanOperation,
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
-): KernelShape =>
-  scoped(keep => {
-    const k = oc();
-    const builder: BRepAlgoAPI_BuilderAlgo & { SetTools: BRepAlgoAPI_BooleanOperation['SetTools'] } = keep(
-      new k[operation](),
-    );
-    try {
-      builder.SetArguments(listOf(keep, shapes));
-      builder.SetTools(listOf(keep, tools));
-      builder.SetToFillHistory(true);
-      builder.SetNonDestructive(true);
-      builder.Build(keep(new k.Message_ProgressRange()));
-      if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');
-      const result = carry(wrap(builder.Shape()), [...shapes, ...tools], builder);
-      if (operation === 'BRepAlgoAPI_Splitter') return result;
-      const removes = operation === 'BRepAlgoAPI_Cut';
-      return separated(result, removes ? shapes : [...shapes, ...tools], removes ? tools : [], builder);
-    } finally {
-      // Deleting the builder does not free what it worked with, some 0.3 MB each time.
-      builder.Clear();
-    }
-  });
+  { tolerance, keepsSeams, remade }: Way,
+): { result: KernelShape; isMerged: boolean } {
+  const inputs = [...shapes, ...tools];
+  const used = remade ? inputs.map(remade) : inputs;
+  const [first, others] = [used.slice(0, shapes.length), used.slice(shapes.length)];
+  const run = () => unpack(operate(operation, first, others, tolerance));
+  const apart = run();
+  const merged = keepsSeams ? apart : mergeNewSeams(apart, inputs);
+  // A merger that fails has spoilt the faces that it was given.
+  return { result: merged ?? run(), isMerged: Boolean(merged) && merged !== apart };
+}
 
 /**
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one

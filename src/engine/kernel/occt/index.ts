@@ -26,6 +26,7 @@ export * from './loft';
 export * from './measure';
 export * from './meshing/mesh';
 export * from './names';
+export { fuseKeepingSeams, splitBy, splitSolids } from './operate';
 export * from './patches';
 export { isQuilt } from './offsets/patch-wall';
 export * from './relief';

@@ -1,0 +1,62 @@
+// One run of the kernel's boolean operations, with the names of faces and each solid the right way round.
+import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
+import type { KernelShape } from '../types';
+import { carry } from './names';
+import { KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
+import { copyOf, listOf, solidsOf, unpack, wrap } from './topology';
+import { separated } from './touching';
+
+export type BooleanOperation = 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common';
+
+/** One solid of pieces that lie side by side, with an edge wherever two of them met. */
+export const fuseKeepingSeams = ([first, ...others]: readonly KernelShape[]): KernelShape =>
+  unpack(operate('BRepAlgoAPI_Fuse', [first], others));
+
+/** A shape with all its pieces, faces of a sheet included, cut apart by the tools. */
+export function splitBy(shape: KernelShape, tools: readonly KernelShape[]): KernelShape {
+  try {
+    return operate('BRepAlgoAPI_Splitter', [shape], tools);
+  } catch (error) {
+    if (error instanceof KernelFailure) throw new Error('The split failed');
+    throw error;
+  }
+}
+
+/** The solids of a shape, cut apart where the tools pass through. */
+export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): KernelShape[] {
+  const parts = splitBy(shape, tools);
+  const solids = solidsOf(parts);
+  return solids.length ? solids.map(copyOf) : [parts];
+}
+
+/** `tolerance`: how near to each other, in millimetres, is taken for touching. */
+export const operate = (
+  operation: BooleanOperation | 'BRepAlgoAPI_Splitter',
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+  tolerance = 0,
+): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const builder: BRepAlgoAPI_BuilderAlgo & { SetTools: BRepAlgoAPI_BooleanOperation['SetTools'] } = keep(
+      new k[operation](),
+    );
+    try {
+      builder.SetArguments(listOf(keep, shapes));
+      builder.SetTools(listOf(keep, tools));
+      builder.SetToFillHistory(true);
+      builder.SetNonDestructive(true);
+      if (tolerance) builder.SetFuzzyValue(tolerance);
+      builder.Build(keep(new k.Message_ProgressRange()));
+      if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');
+      const result = carry(wrap(builder.Shape()), [...shapes, ...tools], builder);
+      if (operation === 'BRepAlgoAPI_Splitter') return result;
+      const removes = operation === 'BRepAlgoAPI_Cut';
+      return separated(result, removes ? shapes : [...shapes, ...tools], removes ? tools : [], builder);
+    } finally {
+      // Deleting the builder does not free what it worked with, some 0.3 MB each time.
+      builder.Clear();
+    }
+  });

@@ -1,0 +1,96 @@
+// The kernel now and then overlooks where two round faces cross, and gives a wrong solid without an error.
+// Its own measures agree with the wrong solid. So points on either side of every skin are looked up in the
+// triangles of what went in and of what came out.
+import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { isValid } from './details';
+import { distanceTo } from './distance';
+import { area, roughBounds, volOf } from './measure';
+import { Skin } from './membership';
+import { trianglesOf } from './meshing/triangles';
+import type { BooleanOperation } from './operate';
+import { attempt } from './runtime/errors';
+import { axisOfFace, isFlatFace, surfaceType } from './surfaces';
+import { facesOf, solidsOf } from './topology';
+
+const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
+  BRepAlgoAPI_Fuse: (a, b) => a || b,
+  BRepAlgoAPI_Cut: (a, b) => a && !b,
+  BRepAlgoAPI_Common: (a, b) => a && b,
+};
+
+/** Whether round faces of different solids may cross in a curve that the kernel has to search for. */
+export function mayMissCrossing(inputs: readonly KernelShape[]): boolean {
+  if (inputs.some(input => input.faceted || !solidsOf(input).length)) return false;
+  const round = inputs.map(input => facesOf(input).filter(face => !isFlatFace(face)));
+  return round.some((faces, i) =>
+    faces.some(face => round.slice(i + 1).some(others => others.some(other => mayCross(face, other)))),
+  );
+}
+
+function mayCross(a: KernelShape, b: KernelShape): boolean {
+  const [[min, max], [low, high]] = [roughBounds(a), roughBounds(b)];
+  if (min.some((v, i) => v > high[i] || max[i] < low[i])) return false;
+  const [one, other] = [axisOfFace(a), axisOfFace(b)];
+  if (!one || !other) return false;
+  if (len(cross(one.d, other.d)) > 1e-6) return true;
+  const way = sub(other.o, one.o);
+  const apart = len(sub(way, scale(one.d, dot(way, one.d))));
+  return apart > 1e-6 && !(surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE');
+}
+
+/** The kernel takes some milliseconds for each. */
+const MOST_SUSPECTS = 12;
+/** A prime number larger than there are points. */
+const FAR_APART = 104_729;
+
+/** Tells of results of an operation whether they hold what they should. */
+export function soundnessOf(
+  operation: BooleanOperation,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+): (result: KernelShape) => boolean {
+  const inputs = [...shapes, ...tools];
+  const sizes = inputs.map(shape => dist(...roughBounds(shape)));
+  const slimmest = Math.min(...inputs.map(thickness), 0.1 * Math.min(...sizes));
+  const fine = Math.max(0.04 * slimmest, 0.0003 * Math.max(...sizes));
+  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3));
+  const skins = inputs.map(skinOf);
+  const isIn = (some: readonly Skin[], p: Vec3) => some.some(skin => skin.has(p));
+  const isWanted = (p: Vec3) =>
+    HOLDS[operation](isIn(skins.slice(0, shapes.length), p), isIn(skins.slice(shapes.length), p));
+  const count = Math.min(1000, 10_000 / skins.length);
+  const points = skins
+    .flatMap(skin => skin.points(count))
+    .flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))))
+    .map(p => ({ p, wanted: isWanted(p) }));
+
+  return result => {
+    const made = facesOf(result).length ? [skinOf(result)] : [];
+    const isSuspect = ({ p, wanted }: (typeof points)[0]) =>
+      wanted !== isIn(made, p) &&
+      // Beside a skin its triangles decide nothing.
+      ![...skins, ...made].some(skin => skin.isNear(p, 2 * fine));
+    const suspects: Vec3[] = [];
+    for (let i = 0; i < points.length && suspects.length < MOST_SUSPECTS; i++) {
+      // From all over the solids, and each once.
+      const point = points[(i * FAR_APART) % points.length];
+      if (isSuspect(point)) suspects.push(point.p);
+    }
+    if (suspects.length && !isValid(result)) return false;
+    // The triangles may miss a piece of a face that is sound. The kernel itself knows better where a point lies.
+    for (const p of suspects) {
+      const wanted = HOLDS[operation](holding(shapes, p) > 0, holding(tools, p) > 0);
+      if (holding([result], p) !== Number(wanted)) return false;
+    }
+    return true;
+  };
+}
+
+/** A long pipe is no coarse thing. What has many faces takes long to measure. */
+const thickness = (shape: KernelShape): number =>
+  facesOf(shape).length > 12 ? Infinity : (attempt(() => volOf(shape) / area(shape)) ?? Infinity);
+
+/** How many solids a point lies in. */
+const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
+  shapes.flatMap(solidsOf).filter(solid => distanceTo(solid, p) < 1e-9).length;
