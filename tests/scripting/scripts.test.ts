@@ -170,7 +170,7 @@ test('what is done only in part says so', async () => {
     expect.stringContaining('15 mm'),
     [expect.stringContaining('15 mm')],
   ]);
-  const flange = await js(`kn.newDocument(); kn.flange(kn.sketch().rect(60, 20), { thickness: 2 });
+  const flange = await js(`kn.newDocument(); kn.flange(kn.sketch().rect(60, 20), null, { thickness: 2 });
     kn.flange([30, 0, 2], 15, { width: 'width', w1: 500 })`);
   expect(Object.values(flange.warnings)).toEqual([expect.stringContaining('500 mm do not fit')]);
   const drawn = await js('await kn.drafting("LINE 0,0 10,0 ; CIRCLE 5,5 wide")');
