@@ -41,9 +41,10 @@ interface Way {
 const WAYS: readonly Way[] = [
   { tolerance: 1e-4 },
   { remade: (shape, i) => inPieces(closedElsewhere(shape, 17 + 31 * i)) },
-  { tolerance: 1e-6 },
+  { remade: inPieces },
   { tolerance: 1e-3 },
-  { remade: (shape, i) => closedElsewhere(shape, 50 + 31 * i), tolerance: 1e-4, keepsSeams: true },
+  { remade: (shape, i) => closedElsewhere(shape, 50 + 31 * i) },
+  { tolerance: 1e-6 },
 ];
 
 function boolean(
@@ -60,6 +61,11 @@ function boolean(
   for (const way of isMerged ? [{ keepsSeams: true }, ...WAYS] : WAYS) {
     const other = attempt(() => tried(operation, shapes, tools, way).result);
     if (other && isSound(other)) return other;
+  }
+  if (tools.length > 1 && operation !== 'BRepAlgoAPI_Common') {
+    const [first, ...others] = tools;
+    const rest = boolean(operation, shapes, [first]);
+    return facesOf(rest).length ? boolean(operation, [rest], others) : rest;
   }
   throw new Error('The solids cross in a way that cannot be worked out — move or turn one of them a little');
 }

@@ -82,6 +82,7 @@ function expectRight([first, ...tools]: Solid[], text: string): void {
 test.each<[string, () => Solid[]]>([
   ['two rings side by side', () => [ring(3, 1, [1, 13, 8], [0, -1, 0]), ring(8, 1, [5, 12, 13], Y)]],
   ['a cone, a slanted ring and a ball', () => [cone(7, 6, [3, 6, 1], Y), ring(7, 4, [3, 6, 2], norm([2, -3, 1])), ball(6, [14, 3, 14])]],
+  ['rings in a row, each through the middle of the next', () => [0, 4, 8].map(x => ring(4, 2, [x, 0, 0], Z))],
   ['a bar of two others where it ends', () => [bar(9, 90, [0, 0, 0], norm([2, 3, 0])), bar(9, 90, [0, 0, 0], Y), bar(9, 90, [0, 0, 0], Z)]],
 ])('%s', (text, solids) => expectRight(solids(), text)); // biome-ignore format: a table
 
