@@ -38,12 +38,13 @@ interface Way {
   /** The same solids with their lines elsewhere. */
   remade?: (shape: KernelShape, i: number) => KernelShape;
 }
+// The quick ones first.
 const WAYS: readonly Way[] = [
   { tolerance: 1e-4 },
-  { remade: (shape, i) => inPieces(closedElsewhere(shape, 17 + 31 * i)) },
-  { remade: inPieces },
-  { tolerance: 1e-3 },
   { remade: (shape, i) => closedElsewhere(shape, 50 + 31 * i) },
+  { tolerance: 1e-3 },
+  { remade: inPieces },
+  { remade: (shape, i) => inPieces(closedElsewhere(shape, 17 + 31 * i)) },
   { tolerance: 1e-6 },
 ];
 
