@@ -45,6 +45,7 @@ const WAYS: readonly Way[] = [
   { tolerance: 1e-3 },
   { remade: inPieces },
   { remade: (shape, i) => inPieces(closedElsewhere(shape, 17 + 31 * i)) },
+  { tolerance: 1e-5 },
   { tolerance: 1e-6 },
 ];
 

@@ -40,7 +40,7 @@ function mayCross(a: KernelShape, b: KernelShape): boolean {
 }
 
 /** The kernel takes some milliseconds for each. */
-const MOST_SUSPECTS = 12;
+const MOST_SUSPECTS = 40;
 /** A prime number larger than there are points. */
 const FAR_APART = 104_729;
 
