@@ -41,15 +41,14 @@ test('a crashed kernel is replaced unasked', async () => {
 
 test('Stop ends a feature that hangs, keeps the work, and the saved design opens without hanging', async () => {
   await program.api('/new', {});
-  const hung = run(
-    "kn.cylinder(16,24); kn.shell(3,'top'); kn.pattern(undefined,2,16); kn.chamfer(1,'bottom'); kn.fillet(1.5,'all')",
-  );
+  // Two thousand turns take minutes anywhere.
+  const hung = run('kn.cylinder(10, 1000); kn.thread(10, 0, 500, { pitch: 0.5, length: 990 })');
   await pressStop();
   expect((await hung).error).toMatch(/^Stopped by the user: \w+ took too long/);
-  expect((await recoveryCopies()).some(doc => doc.includes('"chamfer"'))).toBe(true);
+  expect((await recoveryCopies()).some(doc => doc.includes('"thread"'))).toBe(true);
   const path = join(program.home, 'hung.kelderon');
   await program.api('/export', { format: 'kelderon', path });
-  expect(JSON.parse(readFileSync(path, 'utf8')).features).toHaveLength(5);
+  expect(JSON.parse(readFileSync(path, 'utf8')).features).toHaveLength(2);
   const { result } = await program.api('/open', { path });
   expect(Object.values(result.errors)).toContainEqual(expect.stringContaining('took too long'));
   expect(result.bodies).toHaveLength(1);
