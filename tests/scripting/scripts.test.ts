@@ -103,8 +103,11 @@ test('a script that fails is a failed request; a number alone is a script too', 
 });
 
 test('a page that is loaded anew answers again, and nobody waits for the one before', async () => {
-  const lost = program.api('/run', { lang: 'js', code: 'print("sent"); await new Promise(() => {})' });
-  await program.page.waitForFunction('__A._scripting > 0');
+  const lost = program.api('/run', {
+    lang: 'js',
+    code: 'globalThis.waits = true; await new Promise(() => {})',
+  });
+  await program.page.waitForFunction('globalThis.waits');
   program.page.once('dialog', dialog => void dialog.accept()); // about unsaved work
   await program.page.reload();
   expect(await lost).toEqual({ error: 'Timed out' });
