@@ -68,6 +68,7 @@ export const isView = kinds(
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
     without: maybe(listOf(isText)),
+    stood: maybe(having({ body: isText, at: several(isNumber, 16) })),
     landmarks: maybe(
       listOf(having({ body: isText, all: listOf(having({ kind: isText, p: xyz, r: maybe(isNumber) })) })),
     ),

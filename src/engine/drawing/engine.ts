@@ -1,6 +1,17 @@
 // Turns what a view looks at into its lines, once: cut, posed or flat bodies go through the projection,
 // and the result is kept under a key that holds everything it shows.
-import { isIdentity, type Mat4, m4Dir, m4Inverse, m4Pt, mid, type Vec2, type Vec3 } from '../../base/vec';
+import {
+  isIdentity,
+  type Mat4,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  m4Mul,
+  m4Pt,
+  mid,
+  type Vec2,
+  type Vec3,
+} from '../../base/vec';
 import { dist } from '../../base/vec2';
 import {
   boxAround,
@@ -15,7 +26,7 @@ import type { KernelShape } from '../kernel/types';
 import { type FlatBend, type FlatPattern, type FlatResult, flatPatternOf } from './flat';
 import { cutLoops } from './hatch';
 import { behind, modelOf, posed } from './model';
-import type { CuttingPlane } from './types';
+import type { CuttingPlane, DrawingView } from './types';
 
 export interface DrawnBody {
   key: string;
@@ -26,6 +37,9 @@ export interface DrawnBody {
   facets?: boolean;
   /** Where a storyboard has put it. */
   pose?: Mat4;
+  /** The component that it belongs to, and where it was moved in the assembly. */
+  comp?: string;
+  carried?: Mat4;
   trail?: boolean;
 }
 
@@ -39,6 +53,7 @@ export interface Sight {
   flat?: boolean;
   /** Bodies that it leaves out. */
   without?: string[];
+  stood?: DrawingView['stood'];
 }
 
 export interface DrawnView extends ViewGeometry {
@@ -105,8 +120,8 @@ export class DrawingEngine {
     return flat && remember(this.flats, `${without}`, this.limit, () => flatPatternOf(flat, without));
   }
 
-  sig({ basis, origin, plane, flat, without }: Sight): string {
-    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without}`;
+  sig({ basis, origin, plane, flat, without, stood }: Sight): string {
+    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without} ${stood?.at}`;
   }
 
   has(sight: Sight): boolean {
@@ -117,17 +132,28 @@ export class DrawingEngine {
     return this.prepared(sight).bodies;
   }
 
-  private shown({ without }: Pick<Sight, 'without'>): DrawnBody[] {
-    return without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+  private shown({ without, stood }: Pick<Sight, 'without' | 'stood'>): DrawnBody[] {
+    const shown = without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+    const lead = isOnePart(shown) && shown.find(({ key }) => key === stood?.body);
+    if (!lead) return shown;
+    const pose = m4Mul(stood!.at, m4Inverse(lead.carried ?? m4I()));
+    return isIdentity(pose) ? shown : shown.map(body => ({ ...body, pose, trail: false }));
   }
 
-  private prepared({ plane, flat, without }: Omit<Sight, 'basis'>) {
-    return remember(this.cuts, `${plane?.o} ${plane?.n} ${!!flat} ${without}`, this.limit, () => {
+  /** Where the part stands that a view shows alone. */
+  standing(without: string[]): DrawingView['stood'] {
+    const shown = this.shown({ without });
+    return isOnePart(shown) ? { body: shown[0].key, at: shown[0].carried ?? m4I() } : undefined;
+  }
+
+  private prepared({ plane, flat, without, stood }: Omit<Sight, 'basis'>) {
+    const key = `${plane?.o} ${plane?.n} ${!!flat} ${without} ${stood?.at}`;
+    return remember(this.cuts, key, this.limit, () => {
       const item = (key: string) => this.model.find(body => body.key === key)?.item ?? 0;
       const sheets = () =>
         this.flatPattern({ without })?.bodies.map(({ key, shape }) => ({ key, shape, item: item(key) }));
       let failed = 0;
-      const bodies = (flat ? (sheets() ?? []) : this.shown({ without })).flatMap(body =>
+      const bodies = (flat ? (sheets() ?? []) : this.shown({ without, stood })).flatMap(body =>
         orElse(
           () => viewBody(body, plane),
           error => {
@@ -170,6 +196,9 @@ export class DrawingEngine {
     return view;
   }
 }
+
+const isOnePart = ([first, ...others]: DrawnBody[]) =>
+  !!first && others.every(({ comp }) => comp && comp === first.comp);
 
 function viewBody({ key, item, shape, facets, pose }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
   const moved = pose && !isIdentity(pose);

@@ -1,6 +1,6 @@
 // A drawing of the model as it is saved. Places on the sheet are millimetres from its lower left corner,
 // y upward; points of a view are millimetres of the model, from the view's origin.
-import type { Vec2, Vec3 } from '../../base/vec';
+import type { Mat4, Vec2, Vec3 } from '../../base/vec';
 import type { EdgeName, ViewBasis } from '../hlr';
 
 export interface Drawing {
@@ -55,6 +55,8 @@ export interface DrawingView {
   origin?: Vec3;
   /** Of a base view: the bodies that were hidden when it was placed. Neither it nor what is derived from it shows them. */
   without?: string[];
+  /** Where a part shown alone stood at first: its sheet does not change with the assembly. */
+  stood?: { body: string; at: Mat4 };
   side?: Side | 'aux';
   /** Degrees on the sheet, of an auxiliary view. */
   aux?: number;

@@ -1,9 +1,19 @@
 import { beforeAll, expect, test } from 'vitest';
 import { boxOf } from '../../base/box2';
 import { polyArea, polyLength } from '../../base/polygon';
-import { m4Move, type Vec2 } from '../../base/vec';
+import { m4Move, m4Mul, m4Rot, type Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
-import { boxBetween, cone, cut, cylinder, fuse, R, shapeFromTriangles, trianglesOf } from '../kernel/occt';
+import {
+  boxBetween,
+  cone,
+  cut,
+  cylinder,
+  fuse,
+  moved,
+  R,
+  shapeFromTriangles,
+  trianglesOf,
+} from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import type { KernelShape } from '../kernel/types';
 import { angleBetween, armsOf, holePattern } from './constructions';
@@ -305,6 +315,26 @@ test('a part that has grown off the paper is told of', () => {
   expect(offPaper(sheet)).toBe('');
   cells.push(['B1'], ['B2']);
   expect(offPaper(sheet)).toMatch('The hole table reaches beyond');
+});
+
+test('the sheet of a single part stays as it is when the part is moved and turned in the assembly', () => {
+  const lever = cut(block(40, 8, 10), [cylinder(2, 30, [15, 0, -15], [0, 0, 1])]);
+  const { sheet, d, front, put } = sheetOf([block(100, 100, 2), lever], {}, { dir: 'top' });
+  front.without = ['b0'];
+  const views = [front, put(detailView(sheet, front, [15, 0], 6, [200, 200]))];
+  d.dims.push({ id: 'd', view: front.id, kind: 'aligned', p1: [-20, -4], p2: [15, 0] });
+  const seen = () => {
+    followModel(sheet);
+    return [
+      ...views.map(v => sheet.geom(v).ends.map(p => dist(p, [90, 80]).toFixed(4))),
+      d.dims.map(dim => dimText(dim, d)),
+    ];
+  };
+  const before = seen();
+  const carried = m4Mul(m4Move([70, 5, 9]), m4Rot(90, [3, 0, 0], [0, 1, 1]));
+  const [plate, body] = drawn(block(100, 100, 2), moved(lever, carried));
+  sheet.engine.setModel([plate, { ...body, carried }]);
+  expect(seen()).toEqual(before);
 });
 
 test('dimensions stay with the corners of their windows when two of them are moved', () => {

@@ -164,6 +164,8 @@ export interface BodyRecord {
   /** The body that it is a copy or a piece of. */
   from?: string;
   placed?: Placement[];
+  /** Where it has been moved as a whole since it was made, by whatever moves bodies. */
+  carried?: Mat4;
   /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */
   sm?: { t: number; rule: string; converted?: boolean };
   weld?: WeldInfo;

@@ -1,8 +1,8 @@
 // The parts of an assembly. Bodies made while one is active belong to it.
 import { isIdentity, type Mat4, m4Dir, m4I, m4Inverse, m4Mul, m4Pt } from '../../../../base/vec';
 import { movingWith } from '../../../motion/joints';
+import { carry } from '../../bodies';
 import { evaluation } from '../../evaluation';
-import { moved } from '../../occt';
 import type { BodyRecord, Placement, RegenContext } from '../../types';
 import { feature } from '../registry';
 
@@ -97,7 +97,7 @@ export function placeComponent(f: Pair, m: Mat4, bodies: BodyRecord[], ctx: Rege
   const noted = (placed: Placement[] = []) => [...placed, { by: f.id, m }];
   for (const body of bodies) {
     if (!body.comp || !moving.has(body.comp)) continue;
-    body.shape = moved(body.shape, m);
+    carry(body, m);
     body.placed = noted(body.placed);
   }
   for (const [key, point] of Object.entries(points)) {

@@ -1,17 +1,8 @@
 // Bodies that came without a history: their faces merged, replaced by a simple solid, taken out, or laid
 // side by side.
-import { cross, dist, dot, len, mid, sub, type Vec3 } from '../../../../base/vec';
-import { existingBody, findBody } from '../../bodies';
-import {
-  attempt,
-  bounds,
-  boxBetween,
-  cylinder,
-  facesOf,
-  mergeFaces,
-  translated,
-  trianglesOf,
-} from '../../occt';
+import { cross, dist, dot, len, m4Move, mid, sub, type Vec3 } from '../../../../base/vec';
+import { carry, existingBody, findBody } from '../../bodies';
+import { attempt, bounds, boxBetween, cylinder, facesOf, mergeFaces, trianglesOf } from '../../occt';
 import { warn } from '../../evaluation';
 import type { KernelShape } from '../../types';
 import { feature } from '../registry';
@@ -86,7 +77,7 @@ feature('arrange', (f, bodies) => {
   let [x, y, depth] = [0, 0, 0];
   for (const { body, min, size } of items) {
     if (x > 0 && x + size[0] > width) [x, y, depth] = [0, y + depth + gap, 0];
-    body.shape = translated(body.shape, [x - min[0], y - min[1], f.floor === false ? 0 : -min[2]]);
+    carry(body, m4Move([x - min[0], y - min[1], f.floor === false ? 0 : -min[2]]));
     x += size[0] + gap;
     depth = Math.max(depth, size[1]);
   }
