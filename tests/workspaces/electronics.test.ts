@@ -67,7 +67,7 @@ test('a scripted board becomes a solid, and is the same after saving and opening
     const before = kn.elecStats().unrouted;
     kn.elecRoute('N$1', [[15.08, 10], [28.73, 10]]); kn.elecHole(4, 4);
     kn.elecPush3D();
-    return [before, kn.elecNets(), kn.elecDRC(), kn.elecPush3D().bodies, kn.elecOpen('pcb')];`);
+    return [before, kn.elecNets(), kn.elecDRC(), kn.elecPush3D().bodies, kn.costEstimate().map(one => one.material), kn.elecOpen('pcb')];`);
   expect(made).toEqual([
     1,
     [
@@ -76,6 +76,7 @@ test('a scripted board becomes a solid, and is the same after saving and opening
     ],
     [],
     ['Board', 'Copper Top', 'Copper Bottom', 'R1', 'D1'],
+    ['FR-4', 'Copper', 'Copper', 'IC Package (epoxy)', 'IC Package (epoxy)'],
     '2D PCB',
   ]);
   await see('#tree', 'all routed');

@@ -2,6 +2,7 @@
 import { csvCell } from '../../base/csv';
 import { clamp } from '../../base/numbers';
 import { sizeInColumns } from './compose/notes';
+import { freePlace, isFree, LOWEST } from './free-place';
 import { newId, SCALES, scaleValue } from './record';
 import type { Sheet } from './sheet';
 import type { Drawing, DrawingNote, DrawingView } from './types';
@@ -9,8 +10,6 @@ import { baseView } from './views';
 
 type TextNote = DrawingNote & { kind: 'text' };
 
-/** Clear of the title block. */
-const LOWEST = 58;
 /** Of letters, in millimetres. */
 const SMALLEST = 1.8;
 
@@ -56,15 +55,28 @@ export function partsText(d: Drawing, parts: Part[]): string {
   return ['ITEM  PART  QTY  MATERIAL', ...lines].join('\n');
 }
 
-/** From the smallest size that is still read on paper up to the usual one, so that it ends above the title block. */
-export function partsList(d: Drawing, parts: Part[]): TextNote {
+/**
+ * From the smallest size that is still read on paper up to the usual one, so that it ends above the title block
+ * and lies on nothing. Where there is no such place it stands in the usual one.
+ */
+export function partsList(sheet: Sheet, parts: Part[]): TextNote {
+  const { d } = sheet;
   const [y, text] = [d.sheet.h - 30, partsText(d, parts)];
   const size = clamp((3 * (y - LOWEST)) / sizeInColumns(text, 3)[1], SMALLEST, 3);
   const beside = Math.max(0, ...balloonsOf(d).map(({ x, r = 4 }) => x + r + 6));
   const last = d.sheet.w - 12 - sizeInColumns(text, size)[0];
   const x = Math.max(d.sheet.w - 190, Math.min(beside, last));
-  return { id: newId(), kind: 'text', x, y, text, size, shows: 'parts' };
+  const list: TextNote = { id: newId(), kind: 'text', x, y, text, size, shows: 'parts' };
+  for (const smaller of [size, (size + SMALLEST) / 2, SMALLEST]) {
+    const place = freePlace(sheet, sizeInColumns(text, smaller), [x, y]);
+    if (place) return { ...list, x: place[0], y: place[1], size: smaller };
+  }
+  return list;
 }
+
+/** True for a list that found no place of its own. */
+export const liesOnOthers = (sheet: Sheet, { x, y, text, size }: TextNote): boolean =>
+  !isFree(sheet, sizeInColumns(text ?? '', size ?? 3), [x, y]);
 
 /** True for a list that runs into the title block. */
 export const isTooLong = ({ y, text, size }: TextNote): boolean =>

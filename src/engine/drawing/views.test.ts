@@ -21,7 +21,7 @@ import { followModel } from './follow';
 import { holesOf } from './holes';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
-import { addExplodedView, balloonsFor, isTooLong, partsList } from './parts';
+import { addExplodedView, balloonsFor, isTooLong, liesOnOthers, partsList } from './parts';
 import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
 
 beforeAll(loadKernel);
@@ -289,18 +289,38 @@ test.each([
 ])(
   'a list of %d parts on %s stands beside the balloons and above the title block',
   (count, size, letters, isLong) => {
-    const { d } = sheetOf([], { size });
+    const { sheet, d } = sheetOf([], { size });
     d.notes.push({ id: 'n', kind: 'balloon', body: 'b0', n: 1, x: 300, y: 90, r: 4 });
     const rows = Array.from({ length: count }, (_, i) => ({
       key: `b${i}`,
       name: `Body${i}`,
       material: 'Steel',
     }));
-    const list = partsList(d, rows);
+    const list = partsList(sheet, rows);
     expect([list.size, isTooLong(list)]).toEqual([expect.closeTo(letters, 2), isLong]);
     expect(list.x).toBe(Math.max(310, d.sheet.w - 190));
   },
 );
+
+test.each([
+  ['beside a wide view', [{ x: 290, y: 230 }], false],
+  [
+    'below one in the corner, smaller',
+    [
+      { x: 210, y: 215 },
+      { x: 105, y: 100 },
+    ],
+    false,
+  ],
+  ['nowhere on a full sheet', [135, 290].flatMap(x => [100, 227].map(y => ({ x, y }))), true],
+])('a new parts list lies %s', (_, places, isCrowded) => {
+  const { sheet, front, put } = sheetOf([block(240, 10, 110)]);
+  sheet.d.views = [];
+  for (const [i, place] of places.entries()) put({ ...front, id: `v${i}`, ...place });
+  const parts = ['Base plate of the press', 'Bolt'].map(name => ({ key: name, name, material: 'Steel' }));
+  const list = partsList(sheet, parts);
+  expect([liesOnOthers(sheet, list), isTooLong(list)]).toEqual([isCrowded, false]);
+});
 
 test('a part that has grown off the paper is told of', () => {
   const { sheet } = sheetOf([]);

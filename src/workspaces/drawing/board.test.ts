@@ -148,7 +148,7 @@ test('a balloon numbers the part that is seen, and lists keep up with balloons a
   const pin = (x: number, y: number) => boxBetween([x, y, 0], [x + 4, y + 4, 4]);
   model.bodies = drawn(plate(), pin(0, 20), pin(20, -20));
   ui.d.views[0].style = 'visible';
-  ui.addNotes(partsList(ui.d, []), { kind: 'table', x: 0, y: 0, shows: 'holes' });
+  ui.addNotes(partsList(ui.sheet, []), { kind: 'table', x: 0, y: 0, shows: 'holes' });
   use('balloon', [2, 2], [40, 60], [22, 2], [0, 60]);
   const shown = () =>
     ui.d.notes.map(note =>

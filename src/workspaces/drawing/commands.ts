@@ -52,7 +52,7 @@ const ACTIONS: Record<string, () => unknown> = {
       ui.weldOpts = weld;
       ui.setTool('weld');
     }),
-  partslist: () => ui.addNotes(listOfParts(ui.d, parts())),
+  partslist: () => ui.addNotes(listOfParts(ui.sheet, parts())),
   renumber() {
     ui.edit(renumberBalloons);
     toast('Balloons renumbered left to right');

@@ -8,7 +8,15 @@ import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
 import { changeUnits } from '../../engine/drawing/measure';
 import { isIso, SCALES, SHEET_SIZES, sheetOfSize } from '../../engine/drawing/record';
-import { addExplodedView, balloonsFor, isTooLong, type Part, partsList } from '../../engine/drawing/parts';
+import {
+  addExplodedView,
+  balloonsFor,
+  isTooLong,
+  liesOnOthers,
+  type Part,
+  partsList,
+} from '../../engine/drawing/parts';
+import type { Sheet } from '../../engine/drawing/sheet';
 import type { Drawing, DrawingNote, DrawingView, TitleBlock } from '../../engine/drawing/types';
 import { baseView, reorient, resizing } from '../../engine/drawing/views';
 import { hasSheets } from '../../engine/sheetmetal/context';
@@ -72,13 +80,15 @@ const explodedValues = () => ({
 });
 
 /** Says so when it does not fit. */
-export function listOfParts(d: Drawing, parts: Part[]): DrawingNote {
-  const list = partsList(d, parts);
+export function listOfParts(sheet: Sheet, parts: Part[]): DrawingNote {
+  const list = partsList(sheet, parts);
   if (isTooLong(list))
     toast(
-      `A list of ${parts.length} parts is too long for ${d.sheet.size} — choose a larger sheet, or Output CSV`,
+      `A list of ${parts.length} parts is too long for ${sheet.d.sheet.size} — choose a larger sheet, or Output CSV`,
       'err',
     );
+  else if (liesOnOthers(sheet, list))
+    toast('The sheet has no room left for the parts list: move it, or choose a larger sheet', 'err');
   return list;
 }
 
@@ -98,7 +108,7 @@ export function makeAnimDrawing({
   ui.edit(() => {
     const view = addExplodedView(ui.sheet);
     if (balloons) d.notes.push(...balloonsFor(ui.sheet, view));
-    if (parts) d.notes.push(listOfParts(d, partsOfDesign()));
+    if (parts) d.notes.push(listOfParts(ui.sheet, partsOfDesign()));
   });
   toast(`Exploded drawing of ${board.name} at ${d.scale}`);
 }

@@ -13,6 +13,9 @@ import './state';
 
 const COPPER = { color: 0xc9a227, metalness: 0.9, roughness: 0.3, material: 'Copper' };
 
+/** What most parts weigh like; few have a material of their own. */
+const PART_MATERIAL = 'IC Package (epoxy)';
+
 const PART_COLOURS = new Map([
   ['LED', 0xd02020],
   ['CPOL', 0x2a4a9a],
@@ -40,7 +43,10 @@ export function pushBoard() {
 
   A.looks[`${id}:board`] = { ...BOARD_LOOK, material: 'FR-4' };
   for (const side of ['top', 'bottom']) A.looks[`${id}:cu_${side}`] = { ...COPPER };
-  for (const { ref, key = ref, dev = '' } of data.parts) A.looks[`${id}:${key}`] = lookOf(dev);
+  for (const { ref, key = ref, dev = '' } of data.parts) {
+    const material = A.looks[`${id}:${key}`]?.material ?? PART_MATERIAL;
+    A.looks[`${id}:${key}`] = { ...lookOf(dev), material };
+  }
   rebuild();
   setTimeout(() => A.viewer?.fit(), 60);
   if (isRouting())
