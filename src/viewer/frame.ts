@@ -8,7 +8,7 @@ import { DoubleSide, type Material, type Object3D } from 'three';
 import { toRadians } from '../base/numbers';
 import { type Moving, setDepthRange, stepMove, syncOrtho } from './cameras';
 import { gridMoved, type GridView, updateGrid } from './grid/index';
-import { drawScene, type Studio } from './render/look';
+import { drawScene, fitGround, type Studio } from './render/look';
 
 /** Everything that a frame draws or asks. */
 interface Framed extends Studio, Moving, GridView {
@@ -117,6 +117,7 @@ function logTree(log: ChangeLog, object: Object3D & Record<string, any>, grid: O
 // ------------------------------------------------------------------ one frame
 
 export function placeKeyLight(v: Studio & Pick<Moving, 'target'>): void {
+  fitGround(v);
   const { keyLight: light, shadowAnchor: anchor } = v;
   if (v.renderCfg && anchor) {
     const { c, r } = anchor;

@@ -99,3 +99,14 @@ test('preferences set the scene of a new design, not of the open one', async () 
     bgColor: '#b2b2b2',
   });
 });
+
+test('the ground stays below a part that a storyboard moves down, and comes back with it', async () => {
+  await run(`__setWs('animation')`);
+  await script('kn.newDocument(); kn.box(10, 10, 10)');
+  await command('incanvas');
+  const floor = '__V.ground.position.z';
+  await script('kn.animTransform(0, [0, 0, -40]); kn.animSeek(9)');
+  await program.page.waitForFunction(`${floor} < -40`);
+  await script('kn.animSeek(0)');
+  await program.page.waitForFunction(`${floor} > -1`);
+});

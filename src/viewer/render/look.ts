@@ -197,8 +197,15 @@ export function drawScene(
   }
 }
 
-/** Fits ground and shadow to the bodies that are shown. */
+/** Fits ground, shadow and shade to the bodies that are shown. */
 export function updateRenderScene(v: Studio): void {
+  if (!v.renderCfg || !v.ground) return;
+  fitGround(v);
+  updateShade(v.bodies);
+}
+
+/** In every frame: a storyboard or a joint may have moved a body below the ground. */
+export function fitGround(v: Studio): void {
   const cfg = v.renderCfg;
   if (!cfg || !v.ground) return;
   const box = new Box3();
@@ -215,7 +222,6 @@ export function updateRenderScene(v: Studio): void {
   camera.updateProjectionMatrix();
   v.keyLight.shadow.normalBias = r / 250;
   v.shadowAnchor = { c, r };
-  updateShade(v.bodies);
 }
 
 let room: DataTexture | undefined;
