@@ -1,5 +1,7 @@
 // What belongs to the computer rather than the design: the tool library, and the post that was used last.
 import { readJson, readStore, writeStore } from '../../app/shell/store';
+import { A } from '../../app/state';
+import { takeIn } from '../../engine/cam/brought-tools';
 import { POSTS } from '../../engine/cam/post/dialects';
 import { missingTools } from '../../engine/cam/fresh';
 import type { OpKind } from '../../engine/cam/kinds';
@@ -7,11 +9,22 @@ import { addMissingTools, defaultTools, readTools } from '../../engine/cam/sampl
 import { TOOL_TYPES } from '../../engine/cam/tools';
 import type { CamTool, MachiningContext } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
+import './state';
 
 let tools: CamTool[] | undefined;
 
 export function camTools(): CamTool[] {
-  if (tools) return tools;
+  const library = tools ?? storedTools();
+  const brought = readTools(A.cam.brought);
+  delete A.cam.brought;
+  const added = takeIn(brought, library, A.cam.setups);
+  if (!added.length) return library;
+  saveTools([...library, ...added]);
+  sayAdded(added);
+  return tools!;
+}
+
+function storedTools(): CamTool[] {
   const stored = readTools(readJson('tools'));
   const kinds = Object.keys(TOOL_TYPES).join();
   tools = stored.length ? stored : defaultTools();
@@ -34,8 +47,11 @@ export function addMissing(
   const added = missingTools(kind, camTools(), ctx, wish);
   if (!added.length) return;
   saveTools([...camTools(), ...added]);
-  toast(`Added to the Tool Library: ${added.map(({ desc }) => desc).join(', ')}`);
+  sayAdded(added);
 }
+
+const sayAdded = (added: CamTool[]): void =>
+  toast(`Added to the Tool Library: ${added.map(({ desc }) => desc).join(', ')}`);
 
 export function postChoice(): { post: string; units?: string } {
   const { post, units } = readJson('post') ?? {};

@@ -2,15 +2,18 @@
 import { freeName } from '../../base/names';
 import { tellLoss } from '../../app/document/losses';
 import type { DocumentPart } from '../../app/document/part';
+import { readJson } from '../../app/shell/store';
 import { A, addState } from '../../app/state';
 import { lostWords } from '../../base/sieve';
 import { readSetups } from '../../engine/cam/read';
 import { newSetup, storedOp } from '../../engine/cam/records';
-import type { CamOperation, CamSetup } from '../../engine/cam/types';
+import type { CamOperation, CamSetup, CamTool } from '../../engine/cam/types';
 
 export interface CamWorkspaceState {
   setups: CamSetup[];
   sel: { setup: string; op: string | null } | null;
+  /** Tools as the design's file holds them, until the library takes them in. */
+  brought?: unknown[];
 }
 
 declare module '../../app/state' {
@@ -37,15 +40,22 @@ export function opsInScope(all: boolean): CamOperation[] {
   return (chosen ? [chosen] : (camSetup()?.ops ?? [])).filter(op => !op.suppressed);
 }
 
+/** Of the computer's library, which a first start has not written yet: those tools are everywhere. */
+function toolsInUse(): CamTool[] {
+  const used = new Set(A.cam.setups.flatMap(({ ops }) => ops.map(({ tool }) => tool)));
+  return [readJson('tools') ?? []].flat().filter(tool => used.has(tool?.id));
+}
+
 export const camPart: DocumentPart = {
   name: 'manufacturing setups',
-  write: () => ({
-    setups: A.cam.setups.map(setup => ({ ...setup, ops: setup.ops.map(storedOp) })),
-    sel: null,
-  }),
-  read(part?: { setups?: unknown }) {
+  write() {
+    const tools = A.cam.brought ?? toolsInUse();
+    const setups = A.cam.setups.map(setup => ({ ...setup, ops: setup.ops.map(storedOp) }));
+    return { setups, sel: null, ...(tools.length && { tools }) };
+  },
+  read(part?: { setups?: unknown; tools?: unknown }) {
     const { setups, damaged } = readSetups(part?.setups);
-    A.cam = { setups, sel: null };
+    A.cam = { setups, sel: null, ...(Array.isArray(part?.tools) && { brought: part.tools }) };
     tellLoss(lostWords(damaged, 'manufacturing setups (check them before posting)', 'damaged setting'));
   },
 };
