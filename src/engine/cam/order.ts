@@ -1,6 +1,7 @@
 // What the operations of a setup have to do with each other: each works on what those before it left.
 import { inBore } from '../turning';
 import { ADAPTIVE, isTurning } from './kinds';
+import { makesHoles } from './recognition/made-holes';
 import { toolOf } from './tools';
 import type { CamOperation, CamSetup, MachiningContext } from './types';
 
@@ -24,7 +25,13 @@ export function leansOn(
   op: CamOperation,
   { setup, tools }: Pick<MachiningContext, 'setup' | 'tools'>,
 ): unknown {
-  if (op.type === 'contour2d') return isCleared(op, setup);
+  if (op.type === 'contour2d')
+    return [
+      isCleared(op, setup),
+      ...setup.ops
+        .filter(makesHoles)
+        .map(one => [one.type, toolOf(one, tools)?.dia, one.skipHoles, one.minDia, one.maxDia]),
+    ];
   if (op.type === 'drill') return onLathe(setup);
   if (!inBore(op)) return null;
   return before(op.id, setup).flatMap(one =>

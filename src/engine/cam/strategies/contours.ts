@@ -4,9 +4,19 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { faceLoops } from '../context';
 import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
-import { offsetRegion, orient, piecesOf, rect, regionMinus, unite } from '../geometry/regions';
+import {
+  loopArea,
+  offsetRegion,
+  orient,
+  piecesOf,
+  pointInLoop,
+  rect,
+  regionMinus,
+  unite,
+} from '../geometry/regions';
 import { isCleared } from '../order';
 import { goodRuns } from '../geometry/runs';
+import { madeHoles } from '../recognition/made-holes';
 import { toolRadius } from '../tools';
 import type { CamOperation, MachiningContext, Region } from '../types';
 import { keepOut } from '../geometry/zone';
@@ -50,12 +60,22 @@ function clearOpenings(path: Path3, part: Region, distance: number, ctx: Machini
   }
 }
 
+/** The openings that drills and boring cutters of this setup make are theirs. */
+function withoutMadeHoles(part: Region, ctx: MachiningContext): Region {
+  const made = madeHoles(ctx);
+  const isMade = (opening: Vec2[]) =>
+    made.some(
+      ({ x, y, dia }) => pointInLoop([x, y], opening) && -loopArea(opening) < 1.02 * Math.PI * (dia / 2) ** 2,
+    );
+  return part.filter(loop => loopArea(loop) > 0 || !isMade(loop));
+}
+
 export const opContour: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   const distance = toolRadius(tool) + (op.stockToLeave || 0);
   const picked = pickedLoops(op);
-  const part = ctx.shadow(h.bottom + ABOVE);
+  const part = withoutMadeHoles(ctx.shadow(h.bottom + ABOVE), ctx);
   const whole = keepOut(part, distance);
   // The outline of a picked face may run into other parts of the body, and differently at each level.
   const levels = levelsOf(op, h).map(z => ({

@@ -2,8 +2,9 @@
 import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { polar, TAU } from '../../../base/vec2';
-import { cycleOf, DRILL_MATCH, pecks, taps } from '../cycles';
-import { groupKey, mouthOf, openHoles, sameAxis } from '../recognition/holes';
+import { cycleOf, pecks, taps } from '../cycles';
+import { mouthOf, sameAxis } from '../recognition/holes';
+import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
 import { pilotHole } from '../recognition/pilot';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
@@ -84,9 +85,8 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     for (const hole of cycle) runCycle(path, hole, cycleMode, peck);
     return { ...path.finish(), cycle, cycleMode, peck };
   };
-  const holes = openHoles(ctx).filter(hole => !op.skipHoles?.includes(groupKey(hole)));
   if (op.spotAll) {
-    const { spots, missed } = spotsFor(holes, tool, ctx);
+    const { spots, missed } = spotsFor(chosenHoles(op, ctx), tool, ctx);
     const warning = missed
       ? `${counted(missed, 'hole')} ${missed > 1 ? 'stand' : 'stands'} too near a wall for the spot drill, and ${missed > 1 ? 'are' : 'is'} left out`
       : undefined;
@@ -101,30 +101,18 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     };
   }
 
-  const pitch = taps(mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;
-  const fits = ({ dia }: RecognizedHole) =>
-    pitch
-      ? dia <= tool.dia - 0.4 * pitch + 1e-9 && dia > 0.7 * tool.dia
-      : Math.abs(dia - tool.dia) < DRILL_MATCH;
+  const pitch = threadPitch(op, tool);
   const depthOf = ({ top, bottom, through }: RecognizedHole) => {
     if (pitch) return through ? bottom - 3 * pitch : Math.min(top - pitch, bottom + 2 * pitch);
     return bottom - (through ? tipHeight(tool) + 0.5 : 0) - (op.breakThrough || 0);
   };
-  const suited = op.holes ?? holes.filter(fits);
+  const suited = drilledHoles(op, tool, ctx);
   const pilot = !suited.length && !op.holes && wanted === 'drill' ? pilotHole(ctx, tool.dia) : null;
   const cycle = nearestFirst(pilot ? [pilot] : suited).map(hole => entry(hole, depthOf(hole), hole.through));
   const warning =
     pilot && !pilot.through ? "The drill's point leaves a cone on the floor of the bore" : undefined;
   return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch, warning };
 };
-
-/** Less room than this leaves nothing to circle in. */
-const ROOM = 0.05;
-
-const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningContext) =>
-  (op.holes ?? openHoles(ctx)).filter(
-    ({ dia }) => (dia - tool.dia) / 2 >= ROOM && dia >= (op.minDia || 0) && dia <= (op.maxDia || Infinity),
-  );
 
 export const opBore: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);

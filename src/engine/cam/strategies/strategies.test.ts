@@ -117,6 +117,17 @@ test('a contour clears the window of a part, and leaves the frame between two', 
   expect(reach(contextOf(block(20, 20, 5), block(20, 20, 5, [60, 0, 0])), 40, 10)).toBeGreaterThan(16);
 });
 
+test('a contour leaves the holes alone that Hole Recognition drills, and goes round the others', () => {
+  const ctx = contextOf(cut(block(60, 40, 10), [post(8, 15, 20, 0, 10), post(12, 45, 20, 0, 10)]));
+  const inHoles = () =>
+    [15, 45].map(x =>
+      feeds(machined(ctx, 'contour2d', 2)).some(move => Math.hypot(move.x - x, move.y - 20) < 6),
+    );
+  expect(inHoles()).toEqual([true, true]);
+  ctx.setup.ops.push(...drillingOps(holeGroups(ctx), ctx.tools, true, [1]).made);
+  expect(inHoles()).toEqual([false, true]);
+});
+
 test('a spot is no wider than its hole', () => {
   const ctx = contextOf(cut(block(30, 20, 10), [post(2, 10, 10, 0, 10), post(6, 20, 10, 0, 10)]));
   const [spots] = drillingOps(holeGroups(ctx), ctx.tools, true).made;
