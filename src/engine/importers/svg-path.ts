@@ -76,7 +76,10 @@ function lineTo(pen: Pen, p: Vec2): void {
 
 function cubicTo(pen: Pen, p1: Vec2, p2: Vec2, p3: Vec2): void {
   const p0 = pen.at;
-  const n = steps(dist(p3, p0) / pen.tol / 4);
+  const chord = dist(p3, p0);
+  const around = dist(p0, p1) + dist(p1, p2) + dist(p2, p3);
+  // A drop has its ends in one place and is long all the same.
+  const n = steps((around > 2 * chord ? around : chord) / pen.tol / 4);
   for (let k = 1; k <= n; k++) lineTo(pen, bez(p0, p1, p2, p3, k / n));
   pen.cubic = p2;
 }

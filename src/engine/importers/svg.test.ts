@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { toRadians } from '../../base/numbers';
 import type { SketchEntity, Vec2 } from '../sketchcore';
 import { parseTransform, svgPathToPolys, svgToEntities } from '.';
 
@@ -114,6 +115,7 @@ test.each<[string, Vec2]>([
   ['scale(2 3)', [2, 3]],
   ['rotate(90 1 0)', [0, 0]],
   ['matrix(0 1 -1 0 5 6)', [4, 7]],
+  ['skewX(45) skewY(45)', [3, 2]],
 ])('%s moves (1, 1)', (text, [x, y]) => {
   const [a, b, c, d, e, f] = parseTransform(text);
   expect([a + c + e, b + d + f]).toEqual([expect.closeTo(x, 12), expect.closeTo(y, 12)]);
@@ -155,6 +157,32 @@ describe('documents', () => {
     ]);
   });
 
+  test.each<[string, string, number, number, number]>([
+    ['turned', 'transform="rotate(-15)" rx="18" ry="8"', 18, 8, 15],
+    ['turned, then made half as wide', 'transform="scale(.5 1) rotate(90)" rx="18" ry="8"', 18, 4, 90],
+    ['mirrored and turned', 'transform="scale(-1 1) rotate(-15)" rx="18" ry="8"', 18, 8, -15],
+  ])('an ellipse %s', (_, attributes, rx, ry, degrees) => {
+    const [shape] = mm(`<ellipse ${attributes}/>`);
+    expect(shape).toMatchObject({ t: 'ellipse', rx: expect.closeTo(rx, 9), ry: expect.closeTo(ry, 9) });
+    // Half a turn makes no difference.
+    const off = (shape as { rot: number }).rot - toRadians(degrees);
+    expect(Math.sin(off)).toBeCloseTo(0, 9);
+  });
+
+  test.each<[string, string, number]>([
+    ['a rectangle with round corners', '<rect width="30" height="20" rx="5"/>', 600 - (4 - Math.PI) * 25],
+    ['a drop that ends where it began', '<path d="M0 0C30 40-30 40 0 0"/>', 360],
+    [
+      'a disc as a path in inches',
+      '<path transform="scale(25.4)" d="M1 0A1 1 0 0 1-1 0A1 1 0 0 1 1 0"/>',
+      Math.PI * 25.4 ** 2,
+    ],
+  ])('%s has its area', (_, content, area) => {
+    const lines = mm(content) as { a: Vec2; b: Vec2 }[];
+    const found = lines.reduce((sum, { a, b }) => sum + (a[0] * b[1] - a[1] * b[0]) / 2, 0);
+    expect(Math.abs(found) / area).toBeCloseTo(1, 2);
+  });
+
   test('an open path of three points is closed, one of two is a line', () => {
     expect(ends(mm('<path d="M0 0 L10 0 L10 10"/><path d="M0 0 L10 0"/>'))).toEqual([
       [
@@ -182,7 +210,7 @@ describe('documents', () => {
         <g><svg:circle cx="1" r="1" transform="scale(2,3)"/></g></svg:g>
       <polyline points="0,0 1,1 2"/></svg:svg>`;
     expect(svgToEntities(svg)).toMatchObject([
-      { t: 'circle', c: [7, 0], r: 2 },
+      { t: 'ellipse', c: [7, 0], rx: 3, ry: 2 },
       { t: 'line', b: [1, -1] },
     ]);
   });

@@ -43,6 +43,10 @@ function oneTransform(name: string, v: number[]): Transform {
       const [x, y] = [v[1] ?? 0, v[2] ?? 0];
       return [cos, sin, -sin, cos, x - cos * x + sin * y, y - sin * x - cos * y];
     }
+    case 'skewX':
+      return [1, 0, Math.tan(toRadians(v[0] ?? 0)), 1, 0, 0];
+    case 'skewY':
+      return [1, Math.tan(toRadians(v[0] ?? 0)), 0, 1, 0, 0];
     default:
       return IDENTITY;
   }
@@ -75,6 +79,26 @@ function userUnit(root: XmlElement): number {
 
 type Draft<E> = E extends SketchEntity ? Omit<E, 'id'> : never;
 
+/** What a matrix makes of the unit circle. Its singular values are the radii. */
+function ellipse(c: Vec2, [xx, xy, yx, yy]: number[]): Draft<SketchEntity> {
+  const turning = [(xx + yy) / 2, (xy - yx) / 2];
+  const mirroring = [(xx - yy) / 2, (xy + yx) / 2];
+  const [p, q] = [Math.hypot(...turning), Math.hypot(...mirroring)];
+  if (Math.min(p, q) < 1e-9 * (p + q)) return { t: 'circle', c, r: p + q };
+  const rot = (Math.atan2(turning[1], turning[0]) + Math.atan2(mirroring[1], mirroring[0])) / 2;
+  return { t: 'ellipse', c, rx: p + q, ry: Math.abs(p - q), rot };
+}
+
+/** As path data. A corner radius that is not given is like the other one. */
+function rectangle(x: number, y: number, w: number, h: number, radii: (string | undefined)[]): string {
+  const [rx, ry] = radii.map((own, i) => Number.parseFloat(own ?? radii[1 - i] ?? '') || 0);
+  const [p, q] = [Math.min(rx, w / 2), Math.min(ry, h / 2)];
+  if (p <= 0 || q <= 0) return `M${x} ${y}h${w}v${h}h${-w}z`;
+  const corner = (dx: number, dy: number) => `a${p} ${q} 0 0 1 ${dx} ${dy}`;
+  const [across, down] = [w - 2 * p, h - 2 * q];
+  return `M${x + p} ${y}h${across}${corner(p, q)}v${down}${corner(-p, q)}h${-across}${corner(-p, -q)}v${-down}${corner(p, -q)}z`;
+}
+
 const ring = (pts: Vec2[]): Draft<SketchEntity>[] => run([...pts, pts[0]]);
 const run = (pts: Vec2[]): Draft<SketchEntity>[] => pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));
 
@@ -89,35 +113,26 @@ function shapes(
     (m[0] * x + m[2] * y + m[4]) * unit,
     0 - (m[1] * x + m[3] * y + m[5]) * unit, // never -0, which a saved file would not bring back
   ];
-  const grown = unit * Math.hypot(m[0], m[1]);
+  // As fine on a drawing in inches as on one in millimetres.
+  const tol = 0.3 / Math.max(1, unit * Math.hypot(m[0], m[1]));
+  const path = (d: string) =>
+    svgPathOutlines(d, { flipY: false, tol }).flatMap(outline => {
+      const pts = outline.pts.map(place);
+      return pts.length > 2 && (outline.closed || filled) ? ring(pts) : run(pts);
+    });
   switch (name) {
     case 'path':
-      return svgPathOutlines(attributes.get('d') ?? '', { flipY: false, tol: 0.3 }).flatMap(outline => {
-        const pts = outline.pts.map(place);
-        return pts.length > 2 && (outline.closed || filled) ? ring(pts) : run(pts);
-      });
+      return path(attributes.get('d') ?? '');
     case 'rect': {
       const [x, y, w, h] = [get('x'), get('y'), get('width'), get('height')];
-      const corners: Vec2[] = [
-        [x, y],
-        [x + w, y],
-        [x + w, y + h],
-        [x, y + h],
-      ];
-      return ring(corners.map(place));
+      return path(rectangle(x, y, w, h, [attributes.get('rx'), attributes.get('ry')]));
     }
     case 'circle':
-      return [{ t: 'circle', c: place([get('cx'), get('cy')]), r: get('r') * grown }];
-    case 'ellipse':
-      return [
-        {
-          t: 'ellipse',
-          c: place([get('cx'), get('cy')]),
-          rx: get('rx') * grown,
-          ry: get('ry') * grown,
-          rot: 0,
-        },
-      ];
+    case 'ellipse': {
+      const [rx, ry] = name === 'circle' ? [get('r'), get('r')] : [get('rx'), get('ry')];
+      const grown = [m[0] * rx, -m[1] * rx, m[2] * ry, -m[3] * ry].map(part => part * unit);
+      return [ellipse(place([get('cx'), get('cy')]), grown)];
+    }
     case 'line':
       return run([place([get('x1'), get('y1')]), place([get('x2'), get('y2')])]);
     case 'polyline':
