@@ -125,7 +125,7 @@ function buildAndShow(): void {
 
 function evaluate(features: FeatureRecord[]): void {
   const before = A.result?.warnings ?? {};
-  const options = { smRules: A.smRules, smActive: A.smActive };
+  const options = { smRules: A.smRules, smActive: A.smActive, names: A.names };
   try {
     // A script cannot wait in the middle of a call.
     A.result = regenerate(features, features.length, { ...options, defer: !A._scripting && !atOnce });

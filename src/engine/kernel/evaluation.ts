@@ -1,7 +1,7 @@
 // What regeneration is busy with. Feature code reads it through the functions below, so that it
 // need not know regeneration itself. One feature is evaluated at a time.
 import type { Vec3 } from '../../base/vec';
-import type { FeatureRecord, PickFingerprint } from './types';
+import type { BodyRecord, FeatureRecord, PickFingerprint } from './types';
 
 export interface CurrentFeature {
   f: FeatureRecord;
@@ -34,7 +34,13 @@ export const evaluation = {
   bodyCounter: 0,
   /** Whether long mesh work is left to the caller of the regeneration. */
   defer: false,
+  /** What the user calls the bodies that have been renamed, by key. */
+  names: {} as Record<string, string>,
 };
+
+/** For a sentence that the user reads. */
+export const calledBody = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string =>
+  evaluation.names[key] || name || 'the body';
 
 /** Adds a warning to the feature being regenerated. */
 export function warn(text: string): void {

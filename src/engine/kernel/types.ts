@@ -323,6 +323,8 @@ export interface RegenOptions {
   noCache?: boolean;
   /** Stop at long mesh work that is not done yet, instead of doing it. */
   defer?: boolean;
+  /** Of renamed bodies, by key. */
+  names?: Record<string, string>;
 }
 
 export interface BodyInfo {

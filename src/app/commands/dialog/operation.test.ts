@@ -48,6 +48,14 @@ test.each<[string, number, number, string | undefined, object]>([
   expect(post(z, h, chosen)).toMatchObject(wanted);
 });
 
+test('the bodies that it would weld are called by the names that the user gave them', () => {
+  tray();
+  const [first] = A.result.bodies;
+  A.names = { [first.key]: 'Tray' };
+  const { record } = post(2, 4, undefined);
+  expect(A.result.warnings[record.id]).toMatch(/^It touches Tray and /);
+});
+
 test('what a boss touches later on is not taken in', () => {
   tray();
   const { record } = post(7.6, 3);

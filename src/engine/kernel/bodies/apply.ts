@@ -1,6 +1,6 @@
 // The one place where a new solid meets the bodies that are there.
 import { listInWords } from '../../../base/words';
-import { nextBodyName, warn, evaluation } from '../evaluation';
+import { calledBody, evaluation, nextBodyName, warn } from '../evaluation';
 import {
   area,
   attempt,
@@ -47,7 +47,7 @@ export function applyOp(
   if (!bodies.length || op === 'new') {
     if (joined && joined.length > 1)
       warn(
-        `It touches ${listInWords(joined.map(({ name }) => name))}, so it is a body of its own — choose Join to unite them`,
+        `It touches ${listInWords(joined.map(calledBody))}, so it is a body of its own — choose Join to unite them`,
       );
     pushNew(bodies, shape, key);
     return;
@@ -108,7 +108,7 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
     const before = sizeOf(body.shape);
     const after = sizeOf(rest);
     if (isGone(rest, before, after)) {
-      warn(`The cut removed all of ${body.name || 'the body'}`);
+      warn(`The cut removed all of ${calledBody(body)}`);
       remove(bodies, body);
       removed += before || 1;
     } else {
@@ -132,7 +132,7 @@ function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelSha
   for (const body of hits) {
     const rest = common(body.shape, [tool]);
     if (isGone(rest, sizeOf(body.shape), sizeOf(rest))) {
-      warn(`The intersection left nothing of ${body.name || 'the body'}`);
+      warn(`The intersection left nothing of ${calledBody(body)}`);
       remove(bodies, body);
     } else body.shape = rest;
   }

@@ -40,6 +40,7 @@ export function regenerate(
   const source = flat ? foldedSteps(features, upto, options) : undefined;
 
   evaluation.bodyCounter = 0;
+  evaluation.names = options.names ?? {};
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);

@@ -1,6 +1,6 @@
 // Two bodies that are there become one, or one takes its shape from the other.
 import { applyOp, findBody } from '../../bodies';
-import { warn } from '../../evaluation';
+import { calledBody, warn } from '../../evaluation';
 import { bboxOverlap } from '../../occt';
 import { unite } from '../../profiles';
 import type { BodyRecord } from '../../types';
@@ -25,7 +25,7 @@ feature('combine', (f, bodies) => {
     if (!left.length) remove(target);
   } else if (f.op === 'cut') warn('The bodies do not meet — nothing was cut');
   else {
-    warn(`The bodies do not meet — nothing is left of ${target.name}`);
+    warn(`The bodies do not meet — nothing is left of ${calledBody(target)}`);
     remove(target);
   }
   if (!f.keepTool) remove(tool);
