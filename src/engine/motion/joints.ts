@@ -10,6 +10,12 @@ export const slides = (kind: string): boolean =>
 
 export const AT_REST: Readonly<Drive> = { angle: 0, dist: 0 };
 
+/** Where a joint was when its place was stored as its own. */
+export const capturedIn = ({ driveAngle, driveDist }: Partial<JointFields>): Drive => ({
+  angle: Number(driveAngle) || 0,
+  dist: Number(driveDist) || 0,
+});
+
 /** One number turns a joint that can turn, and slides any other. */
 export const driveOf = (kind: string, value: number): Drive =>
   turns(kind) ? { angle: value, dist: 0 } : { angle: 0, dist: value };
@@ -28,16 +34,9 @@ export function mechanismOf(
   const own = active
     .filter(f => f.type === 'joint')
     .map((f): Joint => {
-      const {
-        kind = 'rigid',
-        comp1,
-        comp2,
-        limits,
-        driveAngle,
-        driveDist,
-      } = f as Partial<JointFields> as JointFields;
+      const fields = f as Partial<JointFields> as JointFields;
+      const { kind = 'rigid', comp1, comp2, limits } = fields;
       const axis = axes[f.id];
-      const captured = { angle: Number(driveAngle) || 0, dist: Number(driveDist) || 0 };
       return {
         id: f.id,
         name: f.name || 'Joint',
@@ -45,7 +44,7 @@ export function mechanismOf(
         comp1: comp1 ?? axis?.comp1,
         comp2,
         limits,
-        captured,
+        captured: capturedIn(fields),
         axis,
       };
     });

@@ -75,6 +75,18 @@ test('a duplicate sits on its target as its source sits on its joint', () => {
   expect(axes['d:0']).toMatchObject({ name: 'Pin (2)', comp2: 'd:0', d: [1, 0, 0] });
 });
 
+test('the copy of a joint’s first component takes the second one’s seat as it stands now', () => {
+  const joint = { id: 'j', type: 'joint', comp1: 'A', comp2: 'B', kind: 'slider', driveDist: 5 };
+  const seats = { origin1: [10, 0, 20], n1: [0, 0, 1], origin2: [100, 0, 0], n2: [0, 0, -1] };
+  const copy = {
+    id: 'd',
+    type: 'dupjoints',
+    comp: 'A',
+    targets: [{ point: [100, 0, 0], normal: [0, 0, -1] }],
+  };
+  expect(built(...parts, { ...joint, ...seats }, copy).boxes[2]).toEqual([[80, -10, -25], [100, 10, -5]]); // biome-ignore format: a box
+});
+
 test('a joint origin goes where its component is put', () => {
   const origin = { id: 'o', type: 'jointorigin', comp: 'B', p: [100, 0, 0], n: [0, 0, -1] };
   const { p, n } = built(...parts, origin, { ...tops, kind: 'tangent' }).points.o;

@@ -6,8 +6,11 @@ import {
   dot,
   len,
   type Mat4,
+  m4Dir,
+  m4I,
   m4Move,
   m4Mul,
+  m4Pt,
   m4Rot,
   mid,
   norm,
@@ -24,8 +27,10 @@ import type {
   DuplicateFields,
   JointOriginFields,
 } from '../../../motion/types';
+import { capturedIn, placementOf } from '../../../motion/joints';
 import { moved, tagCopy } from '../../occt';
 import { follow, seatNow, seatOn } from '../../picks';
+import type { BodyRecord, FeatureOf, RegenContext, Resolvers } from '../../types';
 import { bodiesIn, fixedBodies, placeComponent } from './components';
 import { feature } from '../registry';
 
@@ -97,6 +102,34 @@ feature('jointorigin', (f, bodies, _sketches, ctx) => {
   };
 });
 
+/** Where the component that a joint holds to this one has its seat now; the record says where it was before. */
+function otherSide(
+  joint: FeatureOf<'joint'>,
+  comp: string,
+  bodies: BodyRecord[],
+  { axes, features }: RegenContext,
+  resolve: Resolvers,
+): { seat: Vec3; normal?: Vec3 } {
+  const isSecond = joint.comp2 === comp;
+  const axis = axes[joint.id];
+  if (joint.kind === 'path' || !axis)
+    return isSecond
+      ? { seat: resolve.pointOf(joint.origin1), normal: joint.n1 }
+      : { seat: resolve.pointOf(joint.origin2), normal: joint.n2 };
+  const other = isSecond ? (joint.comp1 ?? axis.comp1) : joint.comp2;
+  const sinceThen = new Set(
+    features.slice(features.findIndex(({ id }) => id === joint.id) + 1).map(({ id }) => id),
+  );
+  const moves = (bodiesIn(bodies, other)[0]?.placed ?? [])
+    .filter(({ by }) => sinceThen.has(by))
+    .map(({ m }) => m);
+  if (!isSecond) moves.unshift(placementOf(axis, capturedIn(joint)));
+  const place = moves.reduce((done, m) => m4Mul(m, done), m4I());
+  const isAligned = joint.n1 && joint.n2 && joint.align !== false;
+  const facing = isAligned ? scale(axis.d, joint.flip ? 1 : -1) : unit(joint.n2);
+  return { seat: m4Pt(place, axis.o), normal: m4Dir(place, isSecond ? axis.d : facing) };
+}
+
 /** Each copy sits on its target as the source sits on the other side of its joint. */
 feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const source = ctx.comps.list.find(c => c.id === f.comp);
@@ -104,11 +137,9 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const joint = ctx.features.find(
     j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
   );
-  const [origin, normal] =
-    joint?.comp2 === source.id ? [joint.origin1, joint.n1] : [joint?.origin2, joint?.n2];
-  // The record still says where the joint was before this change of the model.
-  const now = joint?.comp2 === source.id && joint.kind !== 'path' ? ctx.axes[joint.id] : undefined;
-  const seat = now?.o ?? (joint ? resolve.pointOf(origin) : (f.pivot ?? ORIGIN));
+  const { seat, normal } = joint
+    ? otherSide(joint as FeatureOf<'joint'>, source.id, bodies, ctx, resolve)
+    : { seat: f.pivot ?? ORIGIN, normal: undefined };
   const originals = bodies.filter(body => body.comp === source.id);
 
   (f.targets ?? []).forEach((target, i) => {
@@ -116,7 +147,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
     const { p: o, n: d } = seatNow(bodies, 'target', picked);
     follow(picked.p, o);
-    const place = m4Mul(m4Move(sub(o, seat)), turnOnto(now?.d ?? unit(normal), d, seat));
+    const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));
     const name = `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
     for (const { key, name, shape, surface } of originals)

@@ -13,7 +13,7 @@ import {
   turnOnto,
   type Vec3,
 } from '../../../../base/vec';
-import { placementOf } from '../../../motion/joints';
+import { capturedIn, placementOf } from '../../../motion/joints';
 import type { JointFields } from '../../../motion/types';
 import { curveType, edgesOf, pointsOnEdge } from '../../occt';
 import { seatOn } from '../../picks';
@@ -52,7 +52,7 @@ feature('joint', (f, bodies, sketches, ctx, resolve) => {
   const line: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
   if (!f.comp1 && comp1) line.comp1 = comp1;
   const axis = path ? { ...line, ...lengths(path) } : line;
-  const captured = { angle: Number(f.driveAngle) || 0, dist: Number(f.driveDist) || 0 };
+  const captured = capturedIn(f);
 
   const aligned = !path && one.n && two.n && f.align !== false;
   const steps = [
