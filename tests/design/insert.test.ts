@@ -28,10 +28,10 @@ afterAll(() => program?.stop());
 
 const run = (code: string): Promise<any> => program.page.evaluate(code);
 
-async function insert(command: string, file: string): Promise<void> {
+async function insert(command: string, file: string, first = ''): Promise<void> {
   const { page } = program;
   await program.api('/new', {});
-  await run(`kelderonUI.runCommand('${command}')`);
+  await run(`${first}; kelderonUI.runCommand('${command}')`);
   await page.waitForSelector('dialog.files input:focus');
   await page.keyboard.type(join(program.home, file));
   await page.keyboard.press('Enter');
@@ -60,6 +60,16 @@ test('a square of one inch becomes a sketch of 25.4 mm, and the block that stays
   expect(await run('[__A.features[0].name, ...__A.features[0].entities.map(line => line.b)]')).toEqual([
     'square', [25.4, 0], [25.4, 25.4], [0, 25.4], [0, 0],
   ]); // biome-ignore format: corners
+});
+
+test('the same square goes into the open sketch, as one step to undo there', async () => {
+  await insert('insdxf', 'square.dxf', `__A.sketcher.enter('XZ')`);
+  await program.page.waitForSelector('#modal ::-p-text(into the open sketch)');
+  await program.page.click('#modal .primary');
+  const counts = '[__A.mode, __A.sketcher.ents.length, __A.sketcher.selEnts().length, __A.features.length]';
+  expect(await run(counts)).toEqual(['sketch', 4, 4, 0]);
+  await run('__A.sketcher.undo()');
+  expect(await run(counts)).toEqual(['sketch', 0, 0, 0]);
 });
 
 test('a canvas keeps the proportions of its picture, and comes back with the design', async () => {

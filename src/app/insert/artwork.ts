@@ -1,7 +1,7 @@
-// SVG, DXF and DWG files as a new sketch.
+// SVG, DXF and DWG files as a new sketch, or in the open one.
 import { DamagedFile } from '../document/losses';
 import { freeFeatureName } from '../document/names';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
 import { dxfToEntities, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
@@ -31,9 +31,13 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   const name = fileName(file.path);
   if (!entities.length)
     throw new Error(`No shapes found in ${name}${leftOut.size ? `. ${sayLeftOut(leftOut)}` : ''}`);
+  const isOpen = A.mode === 'sketch';
+  const where = isOpen
+    ? 'They go into the open sketch, selected, so that you can move them.'
+    : 'They go into a new sketch you can edit, extrude or emboss.';
   const rows = html`
-    ${planeField()} ${field('Scale', numberField('insert-scale', 1, { unit: '×' }))}
-    <div class="message info">${entities.length} curves found in ${name}. They go into a new sketch you can edit, extrude or emboss.</div>
+    ${isOpen ? nothing : planeField()} ${field('Scale', numberField('insert-scale', 1, { unit: '×' }))}
+    <div class="message info">${entities.length} curves found in ${name}. ${where}</div>
     ${leftOut.size ? html`<div class="message warn">${sayLeftOut(leftOut)}</div>` : ''}`;
   form(KINDS[kind].title, rows, () => {
     const factor = numberIn('insert-scale');
@@ -41,11 +45,21 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
       toast('A scale of 0 leaves nothing of the artwork', 'err');
       return false;
     }
-    insertSketch(
-      stemOf(name),
-      entities.map(entity => scaled(entity, factor)),
-    );
+    const curves = entities.map(entity => scaled(entity, factor));
+    if (isOpen) addToSketch(curves);
+    else insertSketch(stemOf(name), curves);
   });
+}
+
+/** As one step to undo in the sketch. */
+function addToSketch(curves: SketchEntity[]): void {
+  const { sketcher } = A;
+  sketcher.push();
+  sketcher.ents.push(...curves);
+  sketcher.setTool('select');
+  sketcher.sel = new Set(curves.map(({ id }) => id));
+  sketcher.analyze();
+  sketcher.render();
 }
 
 async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promise<SketchEntity[] | null> {

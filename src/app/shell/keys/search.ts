@@ -23,7 +23,8 @@ export function closeSearch(): void {
 /** While sketching it finds what runs in a sketch, else everything but the sketch tools. */
 export function openSearch(): void {
   const sketching = A.mode === 'sketch';
-  const fits = (id: string) => !!CMDS.get(id)?.sketch === sketching || (sketching && ANY_MODE.has(id));
+  const runsHere = (id: string) => ANY_MODE.has(id) || !!CMDS.get(id)?.anyMode;
+  const fits = (id: string) => !!CMDS.get(id)?.sketch === sketching || (sketching && runsHere(id));
   const all = new Set([...toolbarOrder(), ...CMDS.keys(), ...DECLARED.keys()]);
   candidates = [...all].filter(id => hasCommand(id) && fits(id));
   if (!box) {

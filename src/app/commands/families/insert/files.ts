@@ -2,6 +2,7 @@
 import { orSay } from '../../../document/say';
 import { openSupplier } from '../../../insert/arriving';
 import { insertDerive, insertMesh } from '../../../insert/models';
+import { A } from '../../../state';
 import { addCommands } from '../../table';
 
 const action = (name: string, tip: string, work: () => Promise<void>) => ({
@@ -14,10 +15,13 @@ const supplier = (name: string, site: string) =>
   action(name, "Opens a supplier's site; what you download there comes into the design.", () =>
     openSupplier(site),
   );
-const artwork = (name: string, kind: 'svg' | 'dxf') =>
-  action(name, 'Makes a sketch of the curves in a file.', async () =>
+const artwork = (name: string, kind: 'svg' | 'dxf') => ({
+  ...action(name, 'Makes a sketch of the curves in a file, or brings them into the open one.', async () =>
     (await import('../../../insert/artwork')).insertVector(kind),
-  );
+  ),
+  anyMode: true,
+  refusal: () => (A.mode === 'form' ? 'Finish the form first (Finish Form)' : null),
+});
 const picture = (name: string, tip: string, decal: boolean) =>
   action(name, tip, async () => (await import('../../../insert/canvas')).insertCanvas(decal));
 const derive = (name: string) => action(name, 'Brings in the bodies of another design.', insertDerive);
