@@ -1,7 +1,7 @@
 // Features remember the areas of the sketch that they were made from, and say so when one is open or gone.
-import { areasUsed, hasLost, type KnownAreas } from '../../engine/arrange';
+import { areasUsed, hasLost, pickIn, pickText } from '../../engine/arrange';
 import type { FeatureRecord } from '../../engine/kernel/types';
-import type { ProfilePick } from '../../engine/sketchcore/types';
+import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';
 import { A } from '../state';
 
 const FROM_AREAS = new Set('extrude revolve emboss sweep loft patch rest pcb geopattern flange'.split(' '));
@@ -9,12 +9,8 @@ const FROM_AREAS = new Set('extrude revolve emboss sweep loft patch rest pcb geo
 /** What the feature picks in each of its sketches. */
 function picks(f: FeatureRecord): [sketch: string, pick: ProfilePick][] {
   if (!FROM_AREAS.has(f.type) || f.profileChain) return [];
-  const { profiles, profilePts, profileV } = f;
-  if (!f.sketches) return f.sketch ? [[f.sketch, { profiles, profilePts, profileV }]] : [];
-  return f.sketches.map((sketch: string, i: number) => [
-    sketch,
-    { profiles: profiles?.[i], profilePts: profilePts?.[i], profileV },
-  ]);
+  if (!f.sketches) return f.sketch ? [[f.sketch, f as ProfilePick]] : [];
+  return f.sketches.map((sketch: string, i: number) => [sketch, pickIn(f, i)]);
 }
 
 /** For each feature the sketches and picks that were looked at last, and what came of it. */
@@ -23,7 +19,7 @@ const seen = new WeakMap<FeatureRecord, { what: unknown[]; text: string }>();
 /** Empty while all areas are there. They are then remembered as they are now, unless a command shows a preview. */
 export function lostAreas(f: FeatureRecord): string {
   if (f.suppressed) return '';
-  const what = picks(f).flatMap(([id, pick]) => [A.result.sketches[id]?.arr, JSON.stringify(pick)]);
+  const what = picks(f).flatMap(([id, pick]) => [A.result.sketches[id]?.arr, pickText(pick)]);
   const last = seen.get(f);
   if (last && last.what.length === what.length && last.what.every((v, i) => v === what[i])) return last.text;
   const text = compare(f);

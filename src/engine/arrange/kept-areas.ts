@@ -1,26 +1,14 @@
 // Whether the areas that a feature was made from are still there. One is known by a point inside it and by the
 // curves around it, since either may change: a plate is moved, or gets a new side.
-import type { Vec2 } from '../../base/vec';
 import type { BuiltSketch } from '../kernel/types';
-import type { ProfilePick, SketchRegion } from '../sketchcore/types';
+import type { KnownAreas, ProfilePick, SketchRegion } from '../sketchcore/types';
 import { regionHas } from './faces';
-import { arrOf, profileIndices } from './picks';
-
-export interface KnownAreas {
-  used: { pt: Vec2 | null; around: string[] }[];
-  /** The curves around any area of the sketch. */
-  curves: string[];
-}
-
-function around({ outer }: SketchRegion): string[] {
-  const ids = outer.kind === 'path' ? outer.segs.map(seg => seg.id) : [outer.id];
-  return [...new Set(ids.filter(id => id !== undefined))];
-}
+import { around, arrOf, pickText, profileIndices } from './picks';
 
 export function areasUsed(sketch: BuiltSketch, pick: ProfilePick): KnownAreas {
   const { regions } = arrOf(sketch);
   const used = profileIndices(sketch, pick).map(i => ({ pt: regions[i].pt, around: around(regions[i]) }));
-  return { used, curves: [...new Set(regions.flatMap(around))] };
+  return { pick: pickText(pick), used, curves: [...new Set(regions.flatMap(around))] };
 }
 
 /** Whether one of the areas is open or gone. Where all its curves are gone and others drawn, those are meant. */

@@ -82,6 +82,20 @@ test('a record of the earlier format builds from drawn loops', () => {
   expect(region.outer).toMatchObject({ kind: 'circle', c: [10, 0] });
 });
 
+test('an area whose hole comes to lie on the stored point stays what it was, until another is picked', () => {
+  const plate = (r: number) => circle([0, 0], r);
+  const [before, after] = [0, 5].map(x => sketch(plate(30), circle([x, 0], 8)));
+  const { regions } = arrange(before.feature.entities);
+  const ring = regions.findIndex(region => region.holes.length);
+  const pick: ProfilePick = { profiles: [ring], profilePts: [[10, 0]], profileV: 2 };
+  const areas = [areasUsed(before, pick)];
+  expect(profileRegions(after, { ...pick, areas })[0].area).toBeCloseTo(disc(30) - disc(8), 6);
+  expect(profileRegions(after, { ...pick, areas, profilePts: [[5, 0]] })[0].area).toBeCloseTo(disc(8), 6);
+  // A curve drawn around the point is another hole.
+  const [more] = profileRegions(sketch(plate(30), circle([0, 0], 8), circle([10, 0], 1)), { ...pick, areas });
+  expect(more.area).toBeCloseTo(disc(30) - disc(8) - disc(1), 6);
+});
+
 describe('the areas that a feature was made from', () => {
   const sides = (x: number, name = 's'): SketchEntity[] => {
     const corners: Vec2[] = [[x, 0], [x + 60, 0], [x + 60, 40], [x, 40]]; // biome-ignore format: a list

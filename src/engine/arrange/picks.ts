@@ -1,7 +1,8 @@
 // Which areas of a sketch a feature means, also after the sketch has changed.
+import { groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import type { BuiltSketch, SketchFeature } from '../kernel/types';
+import type { BuiltSketch, FeatureRecord, SketchFeature } from '../kernel/types';
 import { polyArea } from '../../base/polygon';
 import { buildLoops } from '../sketchcore/loops';
 import type { ProfilePick, SketchLoop, SketchRegion } from '../sketchcore/types';
@@ -114,11 +115,47 @@ const AROUND: Vec2[] = [
 const facesUnder = (arr: Arrangement, [x, y]: Vec2): number[] =>
   [...new Set(AROUND.map(([dx, dy]) => faceUnder(arr, [x + dx, y + dy])))].filter(i => i >= 0);
 
+/** The ids of the curves around an area. */
+export function around({ outer }: SketchRegion): string[] {
+  const ids = outer.kind === 'path' ? outer.segs.map(seg => seg.id) : [outer.id];
+  return [...new Set(ids.filter(id => id !== undefined))];
+}
+
+/** What a feature over several sketches picks in one of them. */
+export const pickIn = (f: Partial<FeatureRecord>, i: number): ProfilePick => ({
+  profiles: f.profiles?.[i],
+  profilePts: f.profilePts?.[i],
+  profileV: f.profileV,
+  areas: f.areas?.slice(i, i + 1),
+});
+
+export const pickText = ({ profiles, profilePts }: ProfilePick): string =>
+  JSON.stringify([profiles ?? null, profilePts ?? null]);
+
+/**
+ * The areas that still have the curves around them that they had. Sizes that change carry an area away from
+ * the point that it was picked by, and bring a hole there.
+ */
+function byCurves({ regions }: Arrangement, pick: ProfilePick): number[] | null {
+  const known = pick.areas?.[0];
+  if (!known?.used.length || known.pick !== pickText(pick)) return null;
+  const textOf = (curves: string[]) => curves.toSorted().join();
+  const places = groupBy([...regions.keys()], i => textOf(around(regions[i])));
+  const found = known.used.map(({ pt, around: curves }) => {
+    const same = (curves.length && places.get(textOf(curves))) || [];
+    const holding = same.length > 1 ? same.filter(i => pt && regionHas(regions[i], pt)) : same;
+    return holding.length === 1 ? holding[0] : -1;
+  });
+  return found.includes(-1) ? null : found;
+}
+
 /** The areas a pick means, as places in the arrangement. */
 export function profileIndices(sketch: BuiltSketch, pick: ProfilePick): number[] {
   const arr = arrOf(sketch);
   const { profiles, profilePts } = pick;
   const count = arr.regions.length;
+  const kept = (profilePts?.length || (profiles?.length && pick.profileV === 2)) && byCurves(arr, pick);
+  if (kept) return kept;
   if (profilePts?.length) {
     const found = profilePts.flatMap((p, i) => {
       const under = p ? facesUnder(arr, p) : [];

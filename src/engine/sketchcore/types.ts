@@ -203,4 +203,15 @@ export interface ProfilePick {
   profilePts?: (Vec2 | null)[] | null;
   profileV?: number;
   profileChain?: boolean | string;
+  /** What the pick meant when the sketch was last built; only the first counts. */
+  areas?: KnownAreas[];
+}
+
+export interface KnownAreas {
+  /** The pick that led to them, as `pickText` writes it. Absent on older records. */
+  pick?: string;
+  /** Each by a point inside it and by the curves around it. */
+  used: { pt: Vec2 | null; around: string[] }[];
+  /** The curves around any area of the sketch. */
+  curves: string[];
 }

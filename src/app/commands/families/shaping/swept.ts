@@ -1,4 +1,5 @@
 // Sweep, Loft and Pipe: sections led along a path, or from one sketch to the next.
+import { pickIn } from '../../../../engine/arrange';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
@@ -82,12 +83,8 @@ type Section = Extract<SelectionItem, { kind: 'profile' }>;
 
 const sectionsOf = (record: FeatureOf<'loft'>): Section[] =>
   record.sketches.map((sketch, k) => {
-    const own = {
-      profiles: record.profiles?.[k],
-      profilePts: record.profilePts?.[k],
-      profileV: record.profileV,
-    };
-    return { kind: 'profile', sketch, region: featProfiles(record, sketch, own)[0] ?? 0 };
+    const region = featProfiles(record, sketch, pickIn(record, k))[0] ?? 0;
+    return { kind: 'profile', sketch, region };
   });
 
 const sketchName = (id: string): string => A.features.find(f => f.id === id)?.name || 'Sketch';

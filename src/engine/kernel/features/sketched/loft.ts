@@ -1,5 +1,6 @@
 // Solids and sheets through the areas of several sketches, with the holes that all of them have.
 import { dist, mid, type Vec2 } from '../../../../base/vec';
+import { pickIn } from '../../../arrange';
 import { applyOp } from '../../bodies';
 import { bounds, loft } from '../../occt';
 import { profileOf, profilesOf } from '../../profiles';
@@ -26,10 +27,7 @@ feature('loft', (f, bodies, sketches) => {
   if (ids.length < 2) throw new Error('Pick at least two profiles on different planes');
   const sections = ids
     .map(id => sketchOf(sketches, id, 'A loft sketch is missing'))
-    .map((sketch, i) => {
-      const pick = { profiles: f.profiles?.[i], profilePts: f.profilePts?.[i], profileV: f.profileV };
-      return profilesOf(profileOf(sketch, pick))[0];
-    });
+    .map((sketch, i) => profilesOf(profileOf(sketch, pickIn(f, i)))[0]);
   const ruled = !!f.ruled;
   const outlines = sections.map(section => section.wire);
   if (f.surface) {
