@@ -6,6 +6,7 @@ import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/k
 import type { BodyRecord, RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
+import { isBesideSheets } from '../../engine/sheetmetal/steps';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
 import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands';
@@ -104,8 +105,9 @@ export function flatCircles() {
 /** What the flat pattern lacks: what failed, here or already when folded, and what was built with a warning. */
 function missingIn(flat: RegenResult): string {
   const folded = A.result;
-  const failed = A.features.filter(({ id }) => flat.errors[id] || folded.errors[id]);
-  const warned = A.features.flatMap(f => {
+  const features = A.features.filter(({ id }) => !isBesideSheets(folded.steps?.[id]));
+  const failed = features.filter(({ id }) => flat.errors[id] || folded.errors[id]);
+  const warned = features.flatMap(f => {
     const text = flat.warnings[f.id] ?? folded.warnings[f.id];
     return text && !failed.includes(f) ? [`${tellingName(f)}: ${text}`] : [];
   });

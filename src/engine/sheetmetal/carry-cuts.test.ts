@@ -3,7 +3,8 @@ import { isValid, volume } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { regenerate } from '../kernel/regenerate';
 import type { FeatureRecord, RegenResult } from '../kernel/types';
-import { flange, flat, hole, sheet, sketch } from './sheets.test-kit';
+import { flange, flat, hole, plate, sheet, sketch } from './sheets.test-kit';
+import { isBesideSheets } from './steps';
 import { randomTray } from './trays.test-kit';
 
 beforeAll(loadKernel);
@@ -36,6 +37,25 @@ test.each(seeds)(
     expect(agrees || drilled.flat.word, `${loss} folded, ${flatLoss} flat`).toBeTruthy();
   },
 );
+
+test('a screw in a flange is no part of the sheet; its hole is', () => {
+  const records = [
+    ...plate(),
+    flange('wall', [[100, 50, 2.5]], { height: 30, position: 'inside' }),
+    { ...hole('drill', [100, 50, 20], 5.5), n: [1, 0, 0] },
+    { id: 'screw', type: 'fastener', ftype: 'shcs', size: 'M5', length: 12, edge: [100, 50, 22.75] },
+  ];
+  const { result } = built(records);
+  expect(result.errors).toEqual({});
+  expect(built(records, result).result.errors).toHaveProperty('screw');
+  expect(records.map(({ id }) => isBesideSheets(result.steps?.[id]))).toEqual([
+    false,
+    false,
+    false,
+    false,
+    true,
+  ]);
+});
 
 test('a hole that a bend swallows when the tray is made smaller goes from the flat pattern, too', () => {
   const tray = (depth: number) => {

@@ -54,6 +54,15 @@ function note(f: FeatureRecord, bodies: BodyRecord[], sketches: Sketches, ctx: R
   if (failure) throw failure;
 }
 
+/** True for what only made or changed other bodies, such as a screw in a hole of the sheet. */
+export function isBesideSheets(step?: Step): boolean {
+  if (!step || step.failure) return false;
+  const changed = step.after.filter(
+    ({ key, shape }) => step.before.find(body => body.key === key)?.shape !== shape,
+  );
+  return changed.length > 0 && !changed.some(body => body.sm);
+}
+
 function carry(f: FeatureRecord, step: Step, bodies: BodyRecord[], sketches: Sketches, ctx: RegenContext) {
   if (step.failure && !step.made.length) throw step.failure;
   if (bendsASheet(f)) return runFeature(f, bodies, sketches, ctx);
