@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { csvText } from '../../base/csv';
 import { safeName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
+import { partsIn } from '../../engine/kernel/bodies/equal-parts';
 import type { BodyRecord, ComponentEntry } from '../../engine/kernel/types';
 import { closeModal, modal } from '../../ui/messages';
 import { bodyName } from '../document/names';
@@ -19,7 +20,7 @@ const componentLine = ({ id, name }: ComponentEntry): Line => [name, bodiesIn(id
 
 function bodyLine(body: BodyRecord): Line {
   const { material, mass, volume } = bodyMass(body);
-  return [bodyName(body), 1, material, mass.toFixed(2), roundTo(volume, 3)];
+  return [bodyName(body), partsIn(body.shape), material, mass.toFixed(2), roundTo(volume, 3)];
 }
 
 export function bomCSV(): string {

@@ -16,6 +16,7 @@ const SMALLEST = 1.8;
 export interface Part {
   key: string;
   name: string;
+  qty: number;
   material: string;
 }
 
@@ -40,7 +41,7 @@ export function numbered(d: Drawing, parts: Part[]): (Part & { items: number[] }
 }
 
 const cellsOf = (d: Drawing, parts: Part[]) =>
-  numbered(d, parts).map(({ items, name, material }) => [items.join(', '), name, '1', material]);
+  numbered(d, parts).map(({ items, name, qty, material }) => [items.join(', '), name, `${qty}`, material]);
 
 export function partsCSV(d: Drawing, parts: Part[]): string {
   const lines = cellsOf(d, parts).map(cells => [...cells, ''].map(csvCell).join());

@@ -125,7 +125,7 @@ test('holes are lettered by size and measured from the corner', () => {
 });
 
 test('the parts list quotes its values', () => {
-  expect(partsCSV(newDrawing(), [{ key: 'b', name: 'Pin 1/2"', material: '' }])).toBe(
+  expect(partsCSV(newDrawing(), [{ key: 'b', name: 'Pin 1/2"', qty: 1, material: '' }])).toBe(
     'Item,Part Name,Qty,Material,Description\r\n"1","Pin 1/2""","1","",""\r\n',
   );
 });

@@ -294,6 +294,7 @@ test.each([
     const rows = Array.from({ length: count }, (_, i) => ({
       key: `b${i}`,
       name: `Body${i}`,
+      qty: 1,
       material: 'Steel',
     }));
     const list = partsList(sheet, rows);

@@ -20,9 +20,10 @@ export interface CutListRow {
   bodies: string[];
 }
 
-export function cutList(bodies: readonly { name: string; weld?: WeldInfo }[]): CutListRow[] {
+/** `parts` is how many equal pieces the body is. */
+export function cutList(bodies: readonly { name: string; weld?: WeldInfo; parts?: number }[]): CutListRow[] {
   const rows = new Map<string, CutListRow>();
-  for (const { name, weld } of bodies) {
+  for (const { name, weld, parts = 1 } of bodies) {
     if (!weld) continue;
     const piece = {
       label: weld.label,
@@ -31,7 +32,8 @@ export function cutList(bodies: readonly { name: string; weld?: WeldInfo }[]): C
     };
     const key = JSON.stringify(piece);
     const row = rows.get(key) ?? { ...piece, qty: 0, bodies: [] };
-    row.qty = row.bodies.push(name);
+    row.qty += parts;
+    row.bodies.push(name);
     rows.set(key, row);
   }
   return [...rows.values()].sort((a, b) => a.label.localeCompare(b.label) || b.length - a.length);

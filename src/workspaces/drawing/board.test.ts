@@ -31,7 +31,7 @@ function board(shape: KernelShape = plate()) {
     bodies: () => model.bodies.filter(({ key }) => !model.hidden.includes(key)),
     hidden: () => model.hidden,
     flat: () => null,
-    parts: () => model.bodies.map(({ key }) => ({ key, name: key, material: '' })),
+    parts: () => model.bodies.map(({ key }) => ({ key, name: key, qty: 1, material: '' })),
     table: () => [[`${model.bodies.length} bodies`]],
     changed: quiet,
     draw: quiet,

@@ -12,6 +12,7 @@ import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
+import { partsIn } from '../../engine/kernel/bodies/equal-parts';
 import { bounds } from '../../engine/kernel/occt';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { animDuration, poseAt } from '../../engine/storyboard/pose';
@@ -59,6 +60,7 @@ export const parts = (): Part[] =>
   A.result.bodies.map(body => ({
     key: body.key,
     name: bodyName(body),
+    qty: partsIn(body.shape),
     material: A.looks[body.key]?.material ?? '',
   }));
 

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import type { Vec2, Vec3 } from '../../../base/vec';
+import { m4Move, m4Rot, type Vec2, type Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import * as K from '../occt';
 import { loadKernel } from '../occt/node';
@@ -19,6 +19,7 @@ import {
   threePlanes,
   trimToolSolid,
 } from '.';
+import { partsIn } from './equal-parts';
 
 beforeAll(loadKernel);
 
@@ -27,6 +28,14 @@ const cube = (at: number, size = 10) => K.boxBetween([at, at, at], [at + size, a
 const body = (key: string, shape: KernelShape): BodyRecord => ({ key, name: `Body ${key}`, shape });
 const volumes = (bodies: BodyRecord[]) =>
   Object.fromEntries(bodies.map(b => [b.key, Math.round(K.volume(b.shape) * 1000) / 1000]));
+
+test('parts of one body are counted when they are alike, not when one is the mirror image', () => {
+  const hook = K.cut(cube(0), [cube(8), K.boxBetween([0, 0, 9], [10, 4, 10])]);
+  const beside = (other: KernelShape) => K.compound([hook, K.moved(other, m4Move([30, 0, 0]))]);
+  const turned = K.moved(hook, m4Rot(35, [0, 0, 0], [1, 2, 3]));
+  const mirrored = K.mirrored(hook, [0, 0, 0], [1, 0, 0]);
+  expect([hook, beside(turned), beside(mirrored), beside(cube(0))].map(partsIn)).toEqual([1, 2, 1, 1]);
+});
 
 describe('a solid meets the bodies', () => {
   const record: FeatureRecord = { id: 'f', type: 'test' };

@@ -1,4 +1,5 @@
 // Structural Member, and the list of what to saw for it.
+import { partsIn } from '../../../../engine/kernel/bodies/equal-parts';
 import { cutList, dimsOf, PROFILES } from '../../../../engine/weldments';
 import type { CutListRow } from '../../../../engine/weldments';
 import { bodyName } from '../../../document/names';
@@ -28,7 +29,12 @@ interface Frame {
 const known = (profile?: string): string =>
   profile && Object.hasOwn(PROFILES, profile) ? profile : 'sqtube';
 
-const designCutList = () => cutList(A.result.bodies.map(body => ({ name: bodyName(body), weld: body.weld })));
+const designCutList = () =>
+  cutList(
+    A.result.bodies.flatMap(body =>
+      body.weld ? { name: bodyName(body), weld: body.weld, parts: partsIn(body.shape) } : [],
+    ),
+  );
 
 declare module '../../../script-services' {
   interface ScriptServices {
