@@ -55,6 +55,16 @@ test('names from the design are shown as text', async () => {
   expect(names).toEqual(['<b>x</b>', 'two']);
 });
 
+test('a choice shows what the record holds: a plane before it, or what only scripts can store', async () => {
+  await run(`A.features = [{ id: 'p', type: 'plane' }, { id: 'm', type: 'mirror', body: 'b', plane: 'p' }, { id: 'q', type: 'plane' }];
+    A.result.planes = { p: { name: 'Middle' }, q: { name: 'Later' } }; editFeature('m')`);
+  const names = await page.$$eval(`${row('plane')} option`, options => options.map(o => o.textContent));
+  expect([await shown('plane'), names]).toEqual(['Middle', ['YZ plane', 'XZ plane', 'XY plane', 'Middle']]);
+  await run(`closeCommand(false); A.features[1].plane = { o: [0, 0, 9], n: [0, 0, 1] }; editFeature('m')`);
+  expect(await shown('plane')).toBe('As stored');
+  await run('closeCommand(false); A.result.planes = {}');
+});
+
 test('OK refuses a text that is no number, and takes it once it is mended', async () => {
   await open('box');
   await type('h', '12..5');

@@ -94,8 +94,11 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     ),
 
   select(field, cmd) {
-    const options = optionsOf(field, cmd);
-    const chosen = options.find(option => isChosen(option, cmd.values[field.key])) ?? options[0];
+    const [offered, value] = [optionsOf(field, cmd), cmd.values[field.key]];
+    const listed = offered.find(option => isChosen(option, value));
+    // What a script stored, or what has gone since, is not passed off as the first choice.
+    const options = value && !listed && cmd.editId ? [[value, 'As stored'] as Option, ...offered] : offered;
+    const chosen = listed ?? options[0];
     return row(
       field,
       cmd,

@@ -17,11 +17,20 @@ export const opOf = (op: string): Op => (op === 'newcomp' ? 'new' : (op as Op));
 export const sketchOptions = (): Option[] =>
   A.features.filter(f => f.type === 'sketch').map(f => [f.id, f.name || 'Sketch', 'sketch']);
 
-export const PLANE_OPTS = (): Option[] => [
+/** The construction planes that a feature can lie on: not itself, and none that comes after it. */
+export function planesBefore(id: string | null): Option[] {
+  const own = A.features.findIndex(f => f.id === id);
+  const later = new Set(own < 0 ? ['preview'] : A.features.slice(own).map(f => f.id));
+  return Object.entries(A.result.planes).flatMap(([plane, { name }]): Option[] =>
+    later.has(plane) ? [] : [[plane, name || 'Plane', 'offplane']],
+  );
+}
+
+export const PLANE_OPTS = (editId: string | null = null): Option[] => [
   ['XY', 'XY plane', 'plane'],
   ['XZ', 'XZ plane', 'plane'],
   ['YZ', 'YZ plane', 'plane'],
-  ...Object.entries(A.result.planes).map(([id, plane]): Option => [id, plane.name || 'Plane', 'offplane']),
+  ...planesBefore(editId),
   ['face', 'Picked face…', 'presspull'],
 ];
 

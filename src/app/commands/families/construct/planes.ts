@@ -9,15 +9,8 @@ import { angle, choice, length, pickOne } from '../../kit/rows';
 import { PLANE_OPTS, waitForPick } from '../../kit/shared-fields';
 import { axisPicks, originAxis, planePicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
-import type { Edited, Option } from '../../types';
+import type { Edited } from '../../types';
 import { ALONG_PATH, datum, datumName, edge, face, facePlane, point, TWO_EDGES } from './references';
-
-/** A plane cannot be offset from itself, nor from one that comes after it. */
-function planesBefore(id: string | null): Option[] {
-  const all = PLANE_OPTS();
-  const own = all.findIndex(([plane]) => plane === (id ?? 'preview'));
-  return own < 0 ? all : all.toSpliced(own, all.length - 1 - own);
-}
 
 const offplane = command({
   name: 'Offset Plane',
@@ -35,7 +28,7 @@ const offplane = command({
   fields: () => [
     {
       ...choice('base', 'Plane'),
-      options: cmd => planesBefore(cmd.editId),
+      options: cmd => PLANE_OPTS(cmd.editId),
       onChange: waitForPick('face', 'face'),
     },
     { ...pickOne('face', 'Face', 'faces', 'a flat face'), planar: true, when: v => v.base === 'face' },

@@ -4,7 +4,7 @@ import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { A } from '../../../state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
-import { bodyField, OPS } from '../../kit/shared-fields';
+import { bodyField, OPS, planesBefore } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
 import type { SelectionItem } from '../../../selection/types';
@@ -29,7 +29,10 @@ const mirror = command<
       key: 'plane',
       type: 'select',
       label: 'Mirror Plane',
-      options: ['YZ', 'XZ', 'XY'].map(plane => [plane, `${plane} plane`, 'plane']),
+      options: ({ editId }) => [
+        ...['YZ', 'XZ', 'XY'].map((plane): Option => [plane, `${plane} plane`, 'plane']),
+        ...planesBefore(editId),
+      ],
     },
     { key: 'join', type: 'check', label: 'Join to original' },
   ],
