@@ -318,7 +318,12 @@ test.each([
   const { sheet, front, put } = sheetOf([block(240, 10, 110)]);
   sheet.d.views = [];
   for (const [i, place] of places.entries()) put({ ...front, id: `v${i}`, ...place });
-  const parts = ['Base plate of the press', 'Bolt'].map(name => ({ key: name, name, material: 'Steel' }));
+  const parts = ['Base plate of the press', 'Bolt'].map(name => ({
+    key: name,
+    name,
+    qty: 1,
+    material: 'Steel',
+  }));
   const list = partsList(sheet, parts);
   expect([liesOnOthers(sheet, list), isTooLong(list)]).toEqual([isCrowded, false]);
 });
