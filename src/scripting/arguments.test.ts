@@ -93,6 +93,9 @@ test.each([
   ['kn.box(5, 5, 5, "cut")', /then one record/],
   ['kn.box("5,5", 5, 5)', /width must be a number/],
   ['kn.box(5, 5)', /needs height/],
+  ['kn.box(-3, 5, 5)', /width must be a number above 0/],
+  ['kn.setParam(id, "d", -3)', /above 0/],
+  ['A.params.len = { expr: "80" }; kn.box(5, "len", 5)', /set_param\(id, "d", "len"\)/],
   ['kn.insertComponent({ features: [{ type: "box" }] }, "One")', /then one record/],
 ])('%s', (code, why) => {
   newDoc();
@@ -100,7 +103,7 @@ test.each([
   const kn: ScriptApi = makeApi(A, apiHooks(), [], undefined, () => !++begun);
   const id = kn.box(40, 40, 10);
   begun = 0;
-  expect(() => new Function('kn', 'id', code)(kn, id)).toThrow(why);
+  expect(() => new Function('kn', 'id', 'A', code)(kn, id, A)).toThrow(why);
   expect([begun, A.features.length]).toEqual([0, 1]);
 });
 
@@ -132,4 +135,17 @@ test('a plate goes with its parameter, and keeps what was made on picked edges a
   kn.userParam('len', 100);
   expect([kn.bodies()[0].size[0], kn.errors()]).toEqual([100, {}]);
   expect(removed()).toBeCloseTo(before, 1);
+});
+
+test('a script hears once that two bodies share the name it uses, and how to tell them apart', () => {
+  newDoc();
+  const log: string[] = [];
+  const kn: ScriptApi = makeApi(A, apiHooks(), log);
+  const [one, two] = [0, 1].map(i => kn.box(5, 5, 5, { x: 20 * i, op: 'new' }));
+  kn.bodies();
+  A.names = { [one]: 'Lid', [two]: 'Lid' };
+  for (const body of ['Lid', 'Lid', two]) kn.appearance(body, 'Glass - Clear');
+  expect(log).toEqual([
+    expect.stringContaining(`"${one}" is meant. Say which by its key: "${one}", "${two}"`),
+  ]);
 });

@@ -178,7 +178,7 @@ const OWN: Record<string, Kinds> = {
     depth: upFrom0,
   },
   pipe: { section: choice(['circle', 'square']) },
-  box: all('width depth height', notZero),
+  box: { width: size, depth: size, height: notZero },
   torus: { direction },
   coil: { section: choice(['circle', 'square', 'triangle']) },
 

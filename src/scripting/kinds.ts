@@ -1,5 +1,6 @@
 // The kinds of values that parameters take. Each says itself in the help, and reads what a script hands over:
 // it answers the value to work with, or throws a sentence.
+import { evaluate } from '../base/expr';
 import type { Kit } from './kit';
 import type { Given } from './table';
 import { choicesFor, orList, shown } from './wording';
@@ -12,6 +13,7 @@ export interface Place {
   given: Given;
   /** The options as they were handed over. */
   options: Given;
+  makesFeature?: boolean;
 }
 
 export interface Kind {
@@ -21,12 +23,20 @@ export interface Kind {
   none?: boolean;
 }
 
-export const refusal = ({ operation, parameter }: Place, wanted: string, value: unknown): Error =>
-  new Error(`${operation}: ${parameter} must be ${wanted}, not ${shown(value)}`);
+export const refusal = ({ operation, parameter }: Place, wanted: string, value: unknown, more = ''): Error =>
+  new Error(`${operation}: ${parameter} must be ${wanted}, not ${shown(value)}${more}`);
 
 /** The same kind with another meaning. */
 export const as = (says: string, kind: Kind): Kind => ({ ...kind, says });
 export const orNone = (kind: Kind): Kind => ({ ...kind, none: true });
+
+/** Parameters drive the fields of finished features. */
+function drivenBy({ operation, parameter, kit, makesFeature }: Place, value: unknown): string {
+  if (!makesFeature || typeof value !== 'string' || !evaluate(value, kit.A.params).named) return '';
+  // A box names its sizes by their first letters.
+  const field = operation === 'box' ? `"${parameter[0]}"` : 'field';
+  return ` — give a number here, then set_param(id, ${field}, ${JSON.stringify(value)}) ties the field to the parameter`;
+}
 
 // ---------- numbers
 
@@ -69,7 +79,12 @@ export function number(bounds: Bounds = {}): Kind {
     read(value, place) {
       const n = numberIn(value);
       if (!fits(n, bounds))
-        throw refusal(place, Number.isFinite(n) ? says : says.replace(/ other than 0$/, ''), value);
+        throw refusal(
+          place,
+          Number.isFinite(n) ? says : says.replace(/ other than 0$/, ''),
+          value,
+          drivenBy(place, value),
+        );
       return n;
     },
   };

@@ -76,7 +76,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
     flush,
     push,
     freeName: freeFeatureName,
-    ...references(A, ensure),
+    ...references(A, ensure, text => log.push(text)),
     /** Nothing is left to rebuild. */
     settled() {
       dirty = false;

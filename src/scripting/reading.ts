@@ -30,7 +30,13 @@ const isLeftOut = ({ default: usual, keepsZero }: Parameter, value: unknown): bo
   (value === '' || (!value && usual !== undefined && typeof usual !== 'boolean' && !Number.isNaN(value)));
 
 /** The same values as they are to be worked with. */
-export function readArguments(js: string, signature: Signature, values: any[], kit: Kit): any[] {
+export function readArguments(
+  js: string,
+  signature: Signature,
+  values: any[],
+  kit: Kit,
+  makesFeature = false,
+): any[] {
   const { name: operation, args, options, hasOptions, open } = signature;
   const more = optionsIn(signature, values);
   const given: Given = {};
@@ -40,7 +46,7 @@ export function readArguments(js: string, signature: Signature, values: any[], k
     const kind = kindOf(js, key)!;
     const isMissing = value === undefined || value === null;
     if (isMissing && isNeeded && !kind.none) throw new Error(`${operation} needs ${name}: ${kind.says}`);
-    const place = { operation, parameter: name, kit, given, options: more };
+    const place = { operation, parameter: name, kit, given, options: more, makesFeature };
     const own = isMissing || isLeftOut(parameter, value) ? value : kind.read(value, place);
     given[key] = settle(parameter, own);
     return own;

@@ -9,7 +9,8 @@ import { idOf, plain } from './plain';
 import { insteadOf } from './wording';
 
 /** `ensure` brings the design up to date, for names of what an earlier call has made. */
-export function references(A: AppState, ensure: () => void) {
+export function references(A: AppState, ensure: () => void, say: (text: string) => void) {
+  const told = new Set<unknown>();
   const datum = (type: 'plane' | 'axis', name: unknown) =>
     A.features.find(f => f.type === type && (f.id === name || f.name === name));
   const newest = () => A.result.bodies.at(-1);
@@ -88,9 +89,23 @@ export function references(A: AppState, ensure: () => void) {
     const isNumber = typeof body === 'number';
     const called = body.key ?? idOf(body);
     const found = isNumber ? bodies[body] : bodyCalled(called);
-    if (found) return found;
+    if (found) {
+      if (!isNumber) tellTwins(called, found);
+      return found;
+    }
     const instead = insteadOf(called, bodies.map(bodyName), 'bodies');
     throw new Error(`${isNumber ? `There is no body ${body}` : `Body not found: ${called}`}; ${instead}`);
+  }
+
+  /** Once for each name in a script. */
+  function tellTwins(called: unknown, found: BodyRecord): void {
+    const twins = A.result.bodies.filter(body => bodyName(body) === called);
+    if (twins.length < 2 || told.has(called)) return;
+    told.add(called);
+    const keys = twins.map(({ key }) => `"${key}"`).join(', ');
+    say(
+      `${twins.length} bodies are called "${called}": "${found.key}" is meant. Say which by its key: ${keys}`,
+    );
   }
 
   const bodyKey = (body?: any): string => bodyNow(body).key;

@@ -37,7 +37,8 @@ function kindNow(f: FeatureRecord, key: string): Kind | undefined {
   const operation = keptBy(f).find(({ keep }) => keep!.split(' ').includes(key));
   const now = valueAt(f, key);
   if (operation) return kindOf(operation.js, key);
-  if (typeof now === 'number') return SIDES.includes(key) ? number({ not0: true }) : any;
+  if (typeof now === 'number')
+    return SIDES.includes(key) ? number(key === 'h' ? { not0: true } : { above: 0 }) : any;
   if (typeof now === 'boolean') return flag;
   const isPlace = Array.isArray(now) && now.length > 0 && now.every(one => typeof one === 'number');
   return isPlace ? listOf(any, `a list of ${now.length} numbers`, now.length) : undefined;

@@ -1,5 +1,5 @@
 // Box, cylinder, sphere and torus from their sizes, and the box or cylinder around a body.
-import { sizeOr } from '../evaluation';
+import { sizeOr, warn } from '../evaluation';
 import { mid, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
 import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
@@ -37,6 +37,8 @@ const primitive = <T extends string>(
 primitive('box', (f, at) => {
   const [w, d, h] = [f.w, f.d, f.h].map((given, i) => Number(given ?? f.size?.[i]));
   if (!(w && d && h)) throw new Error(NO_SIZE);
+  // Older designs may have one. The height may point down.
+  for (const size of [w, d]) if (size < 0) warn(`A box cannot be ${size} long or wide: it is built ${-size}`);
   const base = planeFromNormal(at, f.dir ?? UP);
   return boxBetween(toWorld(base, [-w / 2, -d / 2]), toWorld(base, [w / 2, d / 2, h]));
 });

@@ -76,8 +76,8 @@ addCommands({
     name: 'Box',
     tip: 'Makes a block from its length, width and height.',
     size: [
-      { key: 'w', type: 'number', label: 'Length' },
-      { key: 'd', type: 'number', label: 'Width' },
+      { key: 'w', type: 'number', label: 'Length', above: 0 },
+      { key: 'd', type: 'number', label: 'Width', above: 0 },
       { key: 'h', type: 'number', label: 'Height' },
     ],
     first: { w: 20, d: 20, h: 20 },
