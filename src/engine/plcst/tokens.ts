@@ -28,6 +28,16 @@ function numberValue(written: string): number {
     : Number.parseInt(`0${digits.replaceAll('_', '')}`, Number(base));
 }
 
+/** People call their devices 3K; a keyword may follow a number without a blank. */
+function refuseName(rest: string, line: number): void {
+  const [name, word] = /^\d+([a-z_]\w*)/i.exec(rest) ?? [];
+  if (name && !/^(e\d+$|[a-f\d]*#)/i.test(word) && !KEYWORDS.has(word.toUpperCase()))
+    throw new STError(
+      `"${name}" begins with a figure, which no name can do here. A tag ${name} is written _${name}`,
+      line,
+    );
+}
+
 export function tokenize(text: string): Token[] {
   const tokens: Token[] = [];
   let at = 0;
@@ -44,8 +54,10 @@ export function tokenize(text: string): Token[] {
     else if (text.startsWith('(*', at)) throw new STError('This comment never ends: add *)', line);
     else if (take(TEXT)) tokens.push({ t: 'str', v: clip(found.slice(1, -1).replaceAll("''", "'")), line });
     else if (text[at] === "'") throw new STError("This text never ends: add a closing '", line);
-    else if (take(NUMBER)) tokens.push({ t: 'num', v: numberValue(found), line });
-    else if (take(WORD)) {
+    else if (take(NUMBER)) {
+      refuseName(text.slice(at - found.length), line);
+      tokens.push({ t: 'num', v: numberValue(found), line });
+    } else if (take(WORD)) {
       const v = found.toUpperCase();
       tokens.push({ t: KEYWORDS.has(v) ? 'kw' : 'id', v, line });
     } else if (take(OPERATOR)) tokens.push({ t: 'op', v: found, line });

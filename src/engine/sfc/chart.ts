@@ -1,7 +1,7 @@
 // A chart is a single chain of steps, each with an action and transitions in Structured Text.
 import { blankSheet, newId } from '../controls/project';
 import { asWord } from '../controls/tags/names';
-import { tagForm } from '../controls/tags/refs';
+import { plainLetters, tagForm } from '../controls/tags/refs';
 import type { Problem, SfcSheet, SfcStep, SfcTransition } from '../controls/types';
 import { blankComments, parseExpr, parseST, remembering } from '../plcst';
 
@@ -25,7 +25,9 @@ export const newSfcSheet = (n = 1): SfcSheet => ({
   ],
 });
 
-export const stepName = (step: SfcStep): string => tagForm(step.name);
+/** What program texts call a step. */
+export const stepForm = (text: string): string => tagForm(plainLetters(text));
+export const stepName = (step: SfcStep): string => stepForm(step.name);
 
 export function newStep(sheet: SfcSheet): SfcStep {
   const taken = sheet.steps.map(stepName);
@@ -36,7 +38,7 @@ export function newStep(sheet: SfcSheet): SfcStep {
 
 /** The index of the step that a transition of step `i` leads to, or -1. */
 export function targetOf({ steps }: SfcSheet, i: number, transition: SfcTransition): number {
-  const to = tagForm(transition.to ?? '');
+  const to = stepForm(transition.to ?? '');
   if (to) return steps.findIndex(step => stepName(step) === to);
   return steps.length ? (i + 1) % steps.length : -1;
 }
@@ -72,7 +74,7 @@ export function renamedStep(steps: SfcStep[], before: string, after: string): Sf
     action: inText(step.action),
     trans: step.trans.map(({ cond, to = '' }) => ({
       cond: inText(cond),
-      to: tagForm(to) === before ? after : to,
+      to: stepForm(to) === before ? after : to,
     })),
   }));
 }
