@@ -1,6 +1,7 @@
 // The back panel with its rails, ducts and parts, and beside it the door, to scale.
 import { clamp } from '../../../base/numbers';
-import type { Attributes } from '../../../base/svg';
+import { escapeMarkup } from '../../../base/escape';
+import { type Attributes, element } from '../../../base/svg';
 import type { ControlProject, LayoutSheet } from '../../controls';
 import { LIGHTS } from '../../controls/drawing';
 import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '../build/layout';
@@ -122,18 +123,21 @@ function operatorColour({ type, color }: DoorDevice): string {
 function operator({ k, inks, print }: Drawing, device: DoorDevice, x: number, y: number): string {
   const { type, tag, desc } = device;
   const face = (fill: string) => stroked(inks.ink, 0.8, print ? inks.paper : fill);
-  const legend = (desc || tag).slice(0, 10);
+  const words = desc || tag;
+  const legend = words.slice(0, 10);
   // Small enough not to reach the next plate.
   const size = Math.min(clamp((60 * k) / 7, 4.8, 8), (80 * k) / (0.7 * legend.length));
   const plate = Math.max(44 * k, 0.7 * size * legend.length);
-  return [
+  return group(
+    {},
+    words === legend ? '' : element('title', {}, escapeMarkup(words)),
     type === 'estop' ? circle(x, y, 24 * k, face('#f5d020')) : '',
     rect(x - plate / 2, y - 30 * k, plate, 14 * k, stroked(inks.soft, 0.4, inks.paper)),
     text(x, y - 23 * k + size * 0.35, legend, size, inks.ink, MIDDLE),
     circle(x, y, 15 * k, face(operatorColour(device))),
     type.startsWith('ss') ? rect(x - 3 * k, y - 12 * k, 6 * k, 24 * k, { fill: inks.ink }) : '',
     text(x, y + (type === 'estop' ? 24 : 15) * k + 7, tag, 6, inks.soft, MIDDLE),
-  ].join('');
+  );
 }
 
 function door(d: Drawing, devices: DoorDevice[]): string[] {

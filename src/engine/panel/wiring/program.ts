@@ -43,8 +43,10 @@ export function programOf(project: ControlProject): Program {
     devicesOf(project).flatMap(({ e }) => (isHardware(e) || e.addr ? names.deviceOf(e.tag) : [])),
   );
   const inside = new Set<string>();
-  // A button on a screen or a program text closes no contact that one could buy.
-  const written = points.size ? writtenElsewhere(project).map(tag => names.deviceOf(tag)) : [];
+  // A button on a screen or a program text closes no contact that one could buy. The sensors of a machine do, where
+  // there is no controller.
+  const sheets = project.sheets.filter(({ kind }) => points.size || kind !== 'machine');
+  const written = writtenElsewhere({ ...project, sheets }).map(tag => names.deviceOf(tag));
   // A relay of the program has no contacts, so a rung that asks for one belongs to the program as well.
   for (let size = -1; size < program.size; ) {
     size = program.size;
