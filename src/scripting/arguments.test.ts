@@ -121,6 +121,25 @@ test.each([
   expect(() => kn.motionLink(one, two, 2, { kind })).toThrow(why);
 });
 
+test('inserted components and copies are jointed by their names', () => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  const rail = kn.box(100, 10, 5);
+  kn.insertComponent({ name: 'Clip', features: [{ id: 'c', type: 'box', w: 5, d: 5, h: 5 }] });
+  const joint = kn.joint('Clip', [0, 0, 5], [0, 0, 0], { flip: true });
+  kn.duplicateWithJoints('Clip', [[20, 0, 5]]);
+  kn.jointOrigin([22.5, 0, 10], [0, 0, 1], { component: 'Clip (2)' });
+  const clips = A.result.comps.list.map(({ id }) => id);
+  expect(A.features.map(f => f.comp2 ?? f.comp)).toEqual([
+    undefined,
+    undefined,
+    clips[0],
+    clips[0],
+    clips[1],
+  ]);
+  expect([rail, joint, kn.errors()]).toEqual([expect.anything(), expect.anything(), {}]);
+});
+
 test('a plate goes with its parameter, and keeps what was made on picked edges and faces', () => {
   newDoc();
   const kn: ScriptApi = makeApi(A, apiHooks());

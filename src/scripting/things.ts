@@ -25,7 +25,23 @@ const feature = (type: string, says: string, unknown = `Unknown ${type}`): Kind 
 
 export const sketch = feature('sketch', 'a Sketch, its id or its name', 'There is no sketch');
 export const sketches = several(sketch, 'a Sketch or a list of them');
-export const component = feature('component', 'name or id of a component');
+export const component: Kind = {
+  says: 'name or id of a component',
+  read(value, { kit }) {
+    const called = idOf(value);
+    const among = (all: readonly { id: string; name?: string }[]) =>
+      all.find(({ id }) => id === called) ?? all.findLast(({ name }) => name === called);
+    const made = among(kit.A.features.filter(({ type }) => type === 'component' || type === 'insertcomp'));
+    if (made) return made.id;
+    // Copies and circuit boards have no record of their own.
+    kit.ensure();
+    const { list } = kit.A.result.comps;
+    const found = among(list);
+    if (found) return found.id;
+    const names = list.map(({ name }) => name);
+    throw new Error(`Unknown component ${shown(called)} — ${insteadOf(called, names, 'components')}`);
+  },
+};
 export const joint = feature('joint', 'name or id of a joint');
 
 export const anyFeature: Kind = {

@@ -7,20 +7,7 @@ import type { Kit } from '../kit';
 import { idOf, plain } from '../plain';
 import { type Given, operations } from '../table';
 
-const find = (kit: Kit, type: string, name: unknown): FeatureRecord | undefined =>
-  kit.A.features.find(f => f.type === type && (f.id === idOf(name) || f.name === name));
-
-function component(kit: Kit, name: unknown): string {
-  const made = find(kit, 'component', name) ?? find(kit, 'insertcomp', name);
-  if (made) return made.id;
-  // Copies have no record of their own.
-  kit.ensure();
-  const copy = kit.A.result.comps.list.find(comp => comp.id === idOf(name) || comp.name === name);
-  if (!copy) throw new Error(`Unknown component ${name}`);
-  return copy.id;
-}
-
-const joint = (kit: Kit, name: unknown) => find(kit, 'joint', name);
+const joint = ({ A }: Kit, id: string): FeatureRecord | undefined => A.features.find(f => f.id === id);
 
 /** What links of a kind go by. */
 const LINK_NEEDS = new Map([
@@ -69,7 +56,7 @@ operations('Assemblies', {
   'activate(component=null)': {
     doc: 'New bodies join this component; none means the design itself.',
     feature: 'activate',
-    record: p => ({ comp: idOf(p.component) ?? null }),
+    record: p => ({ comp: p.component ?? null }),
   },
   'joint_origin(point, normal=[0,0,1] / component?, x=0, y=0, z=0, angle=0, flip=false, name?)': {
     doc: 'A place on a component where a joint may sit.',
@@ -83,7 +70,7 @@ operations('Assemblies', {
       ox: p.x,
       oy: p.y,
       oz: p.z,
-      comp: p.component ? (find(kit, 'component', p.component)?.id ?? null) : null,
+      comp: p.component ?? null,
     }),
   },
   'joint(component, origin1, origin2 / kind="rigid", normal1?, normal2?, flip=false, align=true, name?, limits?, path?, reverse_path=false)':
@@ -96,7 +83,7 @@ operations('Assemblies', {
         const path = p.path && { s: idOf(p.path.sketch ?? p.path), e: p.path.entity ?? null };
         return {
           name: p.name || kit.freeName('Joint', 'joint'),
-          comp2: component(kit, p.component),
+          comp2: p.component,
           n1: p.normal1 ?? [0, 0, 1],
           n2: p.normal2 ?? [0, 0, 1],
           carries: true,
@@ -111,7 +98,7 @@ operations('Assemblies', {
     keep: 'kind flip offset angle',
     record: (p, kit) => ({
       name: `${p.kind[0].toUpperCase()}${p.kind.slice(1)} Constraint`,
-      comp2: component(kit, p.component),
+      comp2: p.component,
       carries: true,
       ...faces(p, kit),
     }),
@@ -121,8 +108,8 @@ operations('Assemblies', {
     feature: 'dupjoints',
     name: 'Duplicate With Joints',
     fresh: true,
-    record: (p, kit) => ({
-      comp: component(kit, p.component),
+    record: p => ({
+      comp: p.component,
       targets: p.targets.map((target: any) =>
         Array.isArray(target)
           ? { point: target, normal: p.normal }
