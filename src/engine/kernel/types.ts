@@ -78,7 +78,7 @@ export interface PickFingerprint {
   /** Of one place in a list: what the features built on it call it. */
   id?: string;
   /** Of a seat of a joint or constraint: what of the edge or face it is, with place and direction in the frame of the face. */
-  s?: { at: SeatPlace; p: Vec3; n: Vec3 };
+  s?: { at: SeatPlace; p: Vec3; n: Vec3 /** As the record last had it, in the design. */; last?: Vec3 };
   /** Of two components joined as they stood: how the second one lay to the first. */
   m?: Mat4;
 }

@@ -64,25 +64,32 @@ export function seatOn(
   n?: Vec3,
 ): { p: Vec3; n?: Vec3; comp?: string } {
   const way: Vec3 = n && len(n) ? norm(n) : [0, 0, 1];
-  const now = seatNow(bodies, point, { p, n: way });
+  const now = seatNow(bodies, point, { p, n: way }, !!n);
   const current = evaluation.CUR;
   if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9))) return { p, n, comp: now.comp };
   current.now = { ...current.now, [point]: now.p, ...(n && { [normal]: now.n }) };
   return { p: now.p, n: n && now.n, comp: now.comp };
 }
 
-/** `field` tells the seats of one record apart, which may lie at one point. */
-export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat): Seat {
+/**
+ * `field` tells the seats of one record apart, which may lie at one point. With `follows`, the direction in the
+ * record follows the seat: if it is another one than it was last, it was chosen anew.
+ */
+export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat, follows = false): Seat {
   const current = evaluation.CUR;
   if (!current) return seat;
+  const note = ({ p, n }: Seat, { s, ...print }: Noted) => {
+    current.refs[`${field}@${pickKey(p)}`] = { ...print, s: follows ? { ...s, last: n } : s };
+  };
   const noted = current.f.refs?.[`${field}@${pickKey(seat.p)}`] as Noted | undefined;
-  if (!noted?.w) {
+  const { last } = noted?.s ?? {};
+  if (!noted?.w || (follows && last && !near3(last, seat.n, 1e-6))) {
     const found = attempt(() => findSeat(bodies, seat));
-    if (found) current.refs[`${field}@${pickKey(seat.p)}`] = noteOf(found);
+    if (found) note(seat, noteOf(found) as Noted);
     return { ...seat, comp: found?.comp };
   }
   const now = attempt(() => seatOf(bodies, noted, seat.p));
-  current.refs[`${field}@${pickKey(now?.p ?? seat.p)}`] = noted;
+  note(now ?? seat, noted);
   if (!now) (current.lost ??= []).push(seat.p);
   if (!now) warn('What this sat on is no longer there — it stays where it was; edit it and pick again');
   return now ?? seat;

@@ -44,6 +44,23 @@ test('a stack goes with its base, however it is held', () => {
   expect([d.said, levels()]).toEqual([{}, [15, 19]]);
 });
 
+test('another direction chosen at the same corner counts', () => {
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 40, 15]),
+    ...part('arm', [200, 0, 0], [10, 10, 5]),
+    {
+      id: 'j', type: 'joint', kind: 'rigid', comp1: 'base', comp2: 'arm',
+      origin1: [30, 20, 15], n1: [0, 0, 1], origin2: [200, 0, 0], n2: [0, 0, -1],
+    },
+  ]); // biome-ignore format: records
+  const top = () => boxes(d).arm[1][2];
+  expect(top()).toBe(20);
+  d.set('j', { n1: [1, 0, 0] });
+  expect([top(), boxes(d).arm[1][0]]).toEqual([20, 35]);
+  d.set('basex', { h: 25, w: 80 });
+  expect([top(), boxes(d).arm[1][0]]).toEqual([30, 45]);
+});
+
 test('a part that is held in the middle of its round side stays held when it grows', () => {
   const d = new KeptDesign([
     ...part('base', [0, 0, 0], [60, 40, 15]),
