@@ -62,6 +62,8 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   expect(
     drilledAt(await posted(`kn.setParam("${id}", "at", [${at[0] + 5}, ${at[1]}, ${at[2]}])`)),
   ).toBeCloseTo(first + 5, 3);
+  const grown = await script("kn.setParam(kn.features()[0].id, 'w', 60); return kn.camStats().stock");
+  expect(grown.max[0] - grown.min[0]).toBeCloseTo(65.08, 6);
 });
 
 test('a shaft is turned with the tools that suit, and printed; a floor is found where it has gone, and named when it is not there any more', async () => {

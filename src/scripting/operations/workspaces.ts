@@ -75,7 +75,7 @@ operations('Manufacturing', {
     waits,
   ),
   'cam_tools()': cam('tools', 'The tools there are.', 'data', { fresh: false }),
-  'cam_stats()': cam('stats', 'Stock, operations and minutes.', 'data', { fresh: false }),
+  'cam_stats()': cam('stats', 'Stock, operations and minutes.', 'data'),
 });
 
 /** Bodies inside the settings of a study go by any of their names. */
@@ -115,7 +115,7 @@ operations('Simulation', {
       return summary;
     },
   },
-  'sim_results()': sim('results', 'The results of the study.', 'data', { fresh: false }),
+  'sim_results()': sim('results', 'The results of the study.', 'data'),
 });
 
 const elec = to('elec');
