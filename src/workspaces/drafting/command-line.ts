@@ -70,6 +70,8 @@ export class DraftUI extends Board {
   private seq = 0;
   /** Why the last entry was not taken. */
   private refused = '';
+  /** The entry before this one. */
+  private before = '';
 
   constructor(
     hooks: DraftHooks,
@@ -164,15 +166,21 @@ export class DraftUI extends Board {
   submit(text: string): void {
     if (this.wait) this.reply(this.wait, text);
     else {
+      const unit = this.looseUnit(text);
       const name = text ? this.commandNamed(text) : this.lastCmd;
       if (name) void this.run(name);
-      else if (/^(mm|cm|in|inch|inches|ft|feet)$/i.test(text))
-        this.refuse(
-          `A space ends the number, so it was taken without "${text}". Undo, and write the unit right behind it: 5${text}`,
-        );
+      else if (unit) this.refuse(unit);
       else if (text)
         this.refuse(`Unknown command "${text}". Type a command (L, C, PL, M, TR…) or use the ribbon.`);
     }
+    this.before = text;
+  }
+
+  /** What to say to a unit that was typed behind a space. */
+  private looseUnit(text: string): string | undefined {
+    if (!/^(mm|cm|in|inch|inches|ft|feet)$/i.test(text)) return undefined;
+    const number = /^[\d.+\-*/()]*\d\)*$/.test(this.before) ? this.before : '5';
+    return `A space ends the number, so it was taken without "${text}". Undo, and write the unit right behind it: ${number}${text}`;
   }
 
   private reply(prompt: DraftPrompt, text: string): void {
@@ -184,11 +192,14 @@ export class DraftUI extends Board {
     else if (keyword || kind === 'string') this.answer(keyword ?? text);
     else if (kind === 'selection' && /^all$/i.test(text)) this.selectAll();
     else if (Number.isFinite(number)) this.answer(number);
-    else if (kind === 'number') this.refuse('That needs a number.');
+    else if (kind === 'number') this.refuse(this.looseUnit(text) ?? 'That needs a number.');
     else if (kind === 'keyword') this.refuse(`Choose one of: ${keywords.join(' / ')}`);
     else {
       const p = parsePoint(this, text, prompt.base);
-      if (!p) this.refuse('Give a point (x,y  or  @dx,dy  or  @distance<angle), or click one.');
+      if (!p)
+        this.refuse(
+          this.looseUnit(text) ?? 'Give a point (x,y  or  @dx,dy  or  @distance<angle), or click one.',
+        );
       else if (kind === 'point' || prompt.orPoint) {
         const note = prompt.number && commaNote(prompt, text, p);
         if (note) this.echo(note);

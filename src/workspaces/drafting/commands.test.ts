@@ -209,4 +209,8 @@ test('a unit behind a space, which has ended the number, is no unknown command',
   expect(await ui.script('mm')).toContain('write the unit right behind it: 5mm');
   await type(ui, 'U C 0,0 5mm');
   expect(summary(ui)).toBe('circle 31.416 78.54');
+  await type(ui, 'L 0,0 1/2');
+  expect(await ui.script('in')).toContain('right behind it: 1/2in');
+  await type(ui, '; U L 0,0 @1/2in,0 ;');
+  expect(summary(ui)).toBe('circle 31.416 78.54, line 12.7');
 });
