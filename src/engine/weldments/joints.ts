@@ -125,6 +125,20 @@ function passes({ ends: [start], d, length }: Member, point: Vec3): boolean {
   return along > TOUCH && along < length - TOUCH && len(cross(way, d)) <= TOUCH;
 }
 
+export const originOf = ({ ends, offset }: Member): Vec3 => add(ends[0].point, offset);
+
+/** Whether two members run side by side with less room between their lines than the boxes of their sections need. */
+export function areCrowded(a: Member, b: Member, { width, height }: Section): boolean {
+  if (Math.abs(dot(a.d, b.d)) < 1 - 1e-9) return false;
+  const way = sub(originOf(b), originOf(a));
+  const start = dot(way, a.d);
+  const end = start + b.length * dot(b.d, a.d);
+  if (Math.min(a.length, Math.max(start, end)) - Math.max(0, Math.min(start, end)) <= TOUCH) return false;
+  const extent = ({ side, up }: Member, v: Vec3) =>
+    Math.abs(dot(v, side)) * width + Math.abs(dot(v, up)) * height;
+  return [a.side, a.up].every(v => Math.abs(dot(way, v)) < (extent(a, v) + extent(b, v)) / 2 - TOUCH);
+}
+
 /** How far the box around a member's section reaches from its line, along a unit vector. */
 const reach = ({ side, up, offset }: Member, v: Vec3, { width, height }: Section): number =>
   (Math.abs(dot(v, side)) * width + Math.abs(dot(v, up)) * height) / 2 + dot(offset, v);

@@ -1,10 +1,11 @@
 // The solids of a frame. Each is built along the z axis and then put in its place, so that members
 // which are cut alike, as most of a large frame are, are built once.
 import { roundTo } from '../../base/numbers';
-import { add, dot, type Mat4, m4Move, m4Mul, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { dot, type Mat4, m4Move, m4Mul, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import {
   bounds,
   circleWire,
+  common,
   cut,
   extrude,
   faceIn,
@@ -18,13 +19,29 @@ import {
 import { planeFromNormal } from '../kernel/planes';
 import type { KernelShape } from '../kernel/types';
 import type { WeldInfo } from './cut-list';
-import { type FrameOptions, layOutFrame, type Member, type Segment } from './joints';
-import { dimsOf, type Outline, profileLabel, sectionOf } from './profiles';
+import { areCrowded, type FrameOptions, layOutFrame, type Member, originOf, type Segment } from './joints';
+import { dimsOf, type Outline, profileLabel, type Section, sectionOf } from './profiles';
 
 export interface BuiltMember {
   /** Null where the other members leave nothing of it. */
   shape: KernelShape | null;
   weld: WeldInfo;
+  /** The place of an earlier member that it runs into. Told of one only. */
+  into?: number;
+}
+
+/** Angles may lie in each other: only the solids tell. A few pairs are enough to find a mistake of drawing. */
+const MOST_PAIRS = 20;
+
+function tellOverlap(built: BuiltMember[], members: Member[], section: Section): void {
+  const pairs = members.flatMap((member, i) =>
+    members.flatMap((other, k) => (k < i && areCrowded(member, other, section) ? [[i, k]] : [])),
+  );
+  const found = pairs.slice(0, MOST_PAIRS).find(([i, k]) => {
+    const [a, b] = [built[i].shape, built[k].shape];
+    return a && b && volOf(common(a, [b])) > 1e-3;
+  });
+  if (found) built[found[0]].into = found[1];
 }
 
 export function buildMembers(
@@ -60,12 +77,14 @@ export function buildMembers(
     size: dimsOf(profile, options.size).label,
     label: profileLabel(profile, options.size),
   };
-  return members.map(member => {
+  const built = members.map((member): BuiltMember => {
     const solid = solidOf(member);
     const length = solid ? roundTo(bounds(solid)[1][2] - bounds(solid)[0][2], 2) : 0;
     const weld = { ...kind, length, ends: member.ends.map(end => end.label) };
     return { shape: solid && moved(solid, toWorld(member)), weld };
   });
+  tellOverlap(built, members, section);
+  return built;
 }
 
 function wireOf(outline: Outline, mirror: boolean): KernelShape {
@@ -96,7 +115,6 @@ function wireOf(outline: Outline, mirror: boolean): KernelShape {
 
 // ---------- between the world and a member's own coordinates
 
-const originOf = (member: Member): Vec3 => add(member.ends[0].point, member.offset);
 const turned = ({ side, up, d }: Member, v: Vec3): Vec3 => [dot(v, side), dot(v, up), dot(v, d)];
 
 const toWorld = (member: Member): Mat4 =>

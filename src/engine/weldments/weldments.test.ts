@@ -52,6 +52,16 @@ test.each<[string, number[][][], object, string[]]>([
   expect(overlap(result)).toBeLessThan(0.01);
 });
 
+test.each<[string, number, number, object, boolean]>([
+  ['closer than they are wide', 20, 0, {}, true],
+  ['side by side', 25, 0, {}, false],
+  ['in a drawing that has one line twice', 0, 0, {}, true],
+  ['as angles that lie in each other', 5, -5, { profile: 'angle', size: '30 x 30 x 3' }, false],
+])('posts stand %s', (_, x, y, more, isTold) => {
+  const posts = [[0, 0], [x, y]].map(foot => [0, 400].map(z => [...foot, z])); // biome-ignore format: lines
+  expect(frame(posts, more).warning.includes('overlap')).toBe(isTold);
+});
+
 test('without corners every end is cut at its line', () => {
   expect(cuts(frame(L, { corner: 'none' }))).toEqual(['500 square,square', '500 square,square']);
 });

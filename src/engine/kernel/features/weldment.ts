@@ -43,9 +43,13 @@ feature('weldment', (f, bodies, sketches) => {
   if (!segments.length) throw new Error('Pick the sketch lines the members run along');
   if (drawn.some(lines => !lines.length))
     warn('Only straight lines get members — some picks are none, or are gone');
-  for (const [i, { shape, weld }] of buildMembers(segments, f).entries()) {
+  for (const [i, { shape, weld, into }] of buildMembers(segments, f).entries()) {
     const name = `${weld.label} (${i + 1})`;
     if (shape) bodies.push({ key: `${f.id}#${i}`, name, shape, weld });
     else warn(`Nothing is left of ${name} — its line is too short for this profile`);
+    if (into !== undefined)
+      warn(
+        `${name} and number ${into + 1} stand closer than they are wide, and overlap — move their lines apart`,
+      );
   }
 });
