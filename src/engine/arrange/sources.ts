@@ -11,7 +11,7 @@ import {
   polyCorners,
   polyOf,
   rectCorners,
-  splineSpans,
+  spansOf,
 } from '../sketchcore/curves';
 import { textPolys } from '../sketchcore/text';
 import type { EllipseEntity, SketchEntity } from '../sketchcore/types';
@@ -101,9 +101,11 @@ function sourcesOf(e: SketchEntity): ArrangementSource[] {
     case 'ellipse':
       return polyline(e.id, polyOf(e, 2), true, { t: 'ellipse', e });
     case 'spline':
-      return splineSpans(e).flatMap((b, side) => span(e.id, b).map(s => ({ ...s, side })));
-    case 'spline2':
-      return polyline(e.id, polyOf(e, 2), !!e.closed, { t: 'poly' });
+    case 'spline2': {
+      const spans = spansOf(e);
+      if (!spans) return polyline(e.id, polyOf(e, 2), !!e.closed, { t: 'poly' });
+      return spans.flatMap((b, side) => span(e.id, b).map(s => ({ ...s, side })));
+    }
     case 'conic':
       return polyline(e.id, polyOf(e), false, { t: 'poly' });
     case 'text':

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { polyOf } from '../sketchcore';
 import { dxfToEntities } from '.';
 
 /** Groups and values, written "group value" a line. */
@@ -59,6 +60,11 @@ test.each<[string, string, object[]]>([
     ],
   ],
   [
+    'a spline with its knots',
+    '0 SPLINE\n40 0\n40 0\n40 1\n40 1\n10 0\n20 0\n10 5\n20 1',
+    [{ t: 'spline2', pts: [[0, 0], [5, 1]], knots: [0, 0, 1, 1], closed: false }], // biome-ignore format: points
+  ],
+  [
     'a spline without control points',
     '0 SPLINE\n70 0\n11 0\n21 0\n11 5\n21 1\n11 9\n21 0',
     [{ t: 'spline', pts: [[0, 0], [5, 1], [9, 0]], closed: false }], // biome-ignore format: points
@@ -74,6 +80,17 @@ test.each<[string, string, object[]]>([
   expect(found).toHaveLength(wanted.length);
   expect(found).toMatchObject(wanted);
   expect(new Set(found.map(e => e.id)).size).toBe(found.length);
+});
+
+test('a circle as a spline with weights', () => {
+  const half = Math.SQRT1_2;
+  const corners = [[1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0], [-1, -1], [0, -1], [1, -1], [1, 0]]; // biome-ignore format: points
+  const [ring] = read(
+    `0 SPLINE\n70 1\n${[0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 4].map(u => `40 ${u}`).join('\n')}
+${corners.map(([x, y], i) => `41 ${i % 2 ? half : 1}\n10 ${x}\n20 ${y}`).join('\n')}`,
+  );
+  expect(ring).toMatchObject({ t: 'spline', closed: true });
+  for (const p of polyOf(ring)) expect(Math.hypot(...p)).toBeCloseTo(1, 3);
 });
 
 const turn = Math.tan((67.5 * Math.PI) / 180);

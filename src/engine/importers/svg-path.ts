@@ -2,7 +2,7 @@
 import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, TAU } from '../../base/vec2';
-import { bez } from '../sketchcore/curves';
+import { type BezierSpan, bez } from '../sketchcore/curves';
 
 export interface PathOptions {
   /** Negates y. */
@@ -58,6 +58,7 @@ function arcNumbers(tokens: string[]): number[] {
 interface Pen {
   polys: Vec2[][];
   closed: Set<Vec2[]>;
+  curves: Map<Vec2[], PathCurve[]>;
   /** The outline being drawn; none where one was closed. */
   poly: Vec2[] | null;
   at: Vec2;
@@ -74,13 +75,18 @@ function lineTo(pen: Pen, p: Vec2): void {
   pen.at = p;
 }
 
+/** Of the last `n` pieces that were drawn. */
+function noteCurve(pen: Pen, n: number, spans: BezierSpan[], centre?: Vec2): void {
+  const to = pen.poly!.length - 1;
+  const known = pen.curves.get(pen.poly!) ?? [];
+  pen.curves.set(pen.poly!, [...known, { from: to - n, to, spans, centre }]);
+}
+
 function cubicTo(pen: Pen, p1: Vec2, p2: Vec2, p3: Vec2): void {
   const p0 = pen.at;
-  const chord = dist(p3, p0);
-  const around = dist(p0, p1) + dist(p1, p2) + dist(p2, p3);
-  // A drop has its ends in one place and is long all the same.
-  const n = steps((around > 2 * chord ? around : chord) / pen.tol / 4);
+  const n = steps(dist(p3, p0) / pen.tol / 4);
   for (let k = 1; k <= n; k++) lineTo(pen, bez(p0, p1, p2, p3, k / n));
+  noteCurve(pen, n, [[p0, p1, p2, p3]]);
   pen.cubic = p2;
 }
 
@@ -116,10 +122,7 @@ const COMMANDS: Record<string, PathCommand> = {
   T: { count: 2, run: (pen, p) => quadraticTo(pen, mirrored(pen, pen.quadratic), p(0)) },
   A: {
     count: 7,
-    run(pen, p, v) {
-      for (const q of arcPoints(pen.at, p(5), v, pen.tol)) lineTo(pen, q);
-      pen.at = p(5);
-    },
+    run: (pen, p, v) => arcTo(pen, p(5), v),
   },
   Z: {
     count: 0,
@@ -143,12 +146,29 @@ function draw(pen: Pen, kind: string, relative: boolean, v: number[]): void {
 export const svgPathToPolys = (d: string, options: PathOptions = {}): Vec2[][] =>
   svgPathOutlines(d, options).map(outline => outline.pts);
 
-/** The same, each with whether it comes back to its start. */
-export function svgPathOutlines(d: string, options: PathOptions = {}): { pts: Vec2[]; closed: boolean }[] {
+/** A curve between two points of its outline, as it was before it was flattened. */
+export interface PathCurve {
+  from: number;
+  to: number;
+  spans: BezierSpan[];
+  /** Of an arc of a circle. */
+  centre?: Vec2;
+}
+
+export interface PathOutline {
+  pts: Vec2[];
+  /** Whether it comes back to its start. */
+  closed: boolean;
+  /** In path units, whatever the options. */
+  curves: PathCurve[];
+}
+
+export function svgPathOutlines(d: string, options: PathOptions = {}): PathOutline[] {
   const { flipY = true, scale = 1, tol = 0.15 } = options;
   const pen: Pen = {
     polys: [],
     closed: new Set(),
+    curves: new Map(),
     poly: null,
     at: [0, 0],
     start: [0, 0],
@@ -171,7 +191,8 @@ export function svgPathOutlines(d: string, options: PathOptions = {}): { pts: Ve
     .filter(points => points.length > 1)
     .map(points => {
       const pts = withoutRepeat(points).map(placed);
-      return { pts, closed: pen.closed.has(points) || pts.length < points.length };
+      const closed = pen.closed.has(points) || pts.length < points.length;
+      return { pts, closed, curves: pen.curves.get(points) ?? [] };
     });
 }
 
@@ -181,10 +202,18 @@ function withoutRepeat(points: Vec2[]): Vec2[] {
   return repeats ? points.slice(0, -1) : points;
 }
 
+interface PathArc {
+  c: Vec2;
+  /** Turned by `tilt`, as the numbers of its cosine and sine. */
+  rx: number;
+  ry: number;
+  tilt: Vec2;
+  from: number;
+  turn: number;
+}
+
 /** An elliptical arc by its end points, as the SVG implementation notes turn it into a centre. */
-function arcPoints(from: Vec2, to: Vec2, [rx0, ry0, degrees, large, sweep]: number[], tol: number): Vec2[] {
-  if (from[0] === to[0] && from[1] === to[1]) return [];
-  if (!rx0 || !ry0) return [to];
+function arcBetween(from: Vec2, to: Vec2, [rx0, ry0, degrees, large, sweep]: number[]): PathArc {
   let [rx, ry] = [Math.abs(rx0), Math.abs(ry0)];
   const cos = Math.cos(toRadians(degrees));
   const sin = Math.sin(toRadians(degrees));
@@ -202,13 +231,41 @@ function arcPoints(from: Vec2, to: Vec2, [rx0, ry0, degrees, large, sweep]: numb
   let turn = Math.atan2((-y - cy) / ry, (-x - cx) / rx) - a0;
   if (sweep && turn < 0) turn += TAU;
   if (!sweep && turn > 0) turn -= TAU;
-  const mx = (from[0] + to[0]) / 2 + cos * cx - sin * cy;
-  const my = (from[1] + to[1]) / 2 + sin * cx + cos * cy;
-  const n = steps((Math.abs(turn) * Math.max(rx, ry)) / tol / 6);
-  return Array.from({ length: n }, (_, k) => {
-    const angle = a0 + (turn * (k + 1)) / n;
-    const ex = rx * Math.cos(angle);
-    const ey = ry * Math.sin(angle);
-    return [mx + cos * ex - sin * ey, my + sin * ex + cos * ey];
+  const c: Vec2 = [(from[0] + to[0]) / 2 + cos * cx - sin * cy, (from[1] + to[1]) / 2 + sin * cx + cos * cy];
+  return { c, rx, ry, tilt: [cos, sin], from: a0, turn };
+}
+
+/** The point at an angle, or one moved on by `ahead` times the way that the curve takes there. */
+function onArc({ c, rx, ry, tilt: [cos, sin] }: PathArc, angle: number, ahead = 0): Vec2 {
+  const ex = rx * (Math.cos(angle) - ahead * Math.sin(angle));
+  const ey = ry * (Math.sin(angle) + ahead * Math.cos(angle));
+  return [c[0] + cos * ex - sin * ey, c[1] + sin * ex + cos * ey];
+}
+
+/** Cubics of an eighth of a turn or less, which are a few millionths of the radius off. */
+function arcSpans(arc: PathArc): BezierSpan[] {
+  const n = Math.ceil((8 * Math.abs(arc.turn)) / TAU - 1e-9);
+  const step = arc.turn / n;
+  const handle = (4 / 3) * Math.tan(step / 4);
+  return Array.from({ length: n }, (_, i) => {
+    const [a, b] = [arc.from + i * step, arc.from + (i + 1) * step];
+    return [onArc(arc, a), onArc(arc, a, handle), onArc(arc, b, -handle), onArc(arc, b)];
   });
+}
+
+function arcTo(pen: Pen, end: Vec2, v: number[]): void {
+  const start = pen.at;
+  if (start[0] === end[0] && start[1] === end[1]) return;
+  if (!v[0] || !v[1]) {
+    lineTo(pen, end);
+    return;
+  }
+  const arc = arcBetween(start, end, v);
+  const n = steps((Math.abs(arc.turn) * Math.max(arc.rx, arc.ry)) / pen.tol / 6);
+  for (let k = 1; k <= n; k++) lineTo(pen, onArc(arc, arc.from + (arc.turn * k) / n));
+  const spans = arcSpans(arc);
+  [spans[0][0], spans[spans.length - 1][3]] = [start, end];
+  const isRound = Math.abs(arc.rx - arc.ry) < 1e-6 * arc.rx;
+  noteCurve(pen, n, spans, isRound ? arc.c : undefined);
+  pen.at = end;
 }

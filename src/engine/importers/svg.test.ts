@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { toRadians } from '../../base/numbers';
-import type { SketchEntity, Vec2 } from '../sketchcore';
+import { buildLoops, type SketchEntity, type Vec2 } from '../sketchcore';
 import { parseTransform, svgPathToPolys, svgToEntities } from '.';
 
 const plain = { flipY: false, tol: 0.3 };
@@ -178,9 +178,18 @@ describe('documents', () => {
       Math.PI * 25.4 ** 2,
     ],
   ])('%s has its area', (_, content, area) => {
-    const lines = mm(content) as { a: Vec2; b: Vec2 }[];
-    const found = lines.reduce((sum, { a, b }) => sum + (a[0] * b[1] - a[1] * b[0]) / 2, 0);
-    expect(Math.abs(found) / area).toBeCloseTo(1, 2);
+    const [loop, ...others] = buildLoops(mm(content));
+    expect(others).toEqual([]);
+    expect(loop.area / area).toBeCloseTo(1, 1); // its curves are sampled
+  });
+
+  test('curves stay curves, and a circle that is only turned stays one', () => {
+    const path = 'd="M0 0C0 5 5 10 10 10c2 0 4 0 5 0A5 5 0 0 1 20 15A5 8 0 0 1 15 20Z"';
+    const kinds = (transform: string) => mm(`<path transform="${transform}" ${path}/>`).map(e => e.t);
+    expect(kinds('rotate(30) scale(2)').slice(0, 3)).toEqual(['spline2', 'line', 'arc']);
+    expect(kinds('scale(2 1)').slice(0, 4)).toEqual(['spline2', 'line', 'spline2', 'spline2']);
+    const [curve] = mm(`<path ${path}/>`);
+    expect(curve).toMatchObject({ pts: [[0, 0], [0, -5], [5, -10], [10, -10]], knots: [0, 0, 0, 0, 1, 1, 1, 1] }); // biome-ignore format: points
   });
 
   test('an open path of three points is closed, one of two is a line', () => {

@@ -1,10 +1,12 @@
 // SVG artwork as sketch lines, circles and ellipses, in mm with y upward.
 import { toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
+import { crs, dist, segDist, sub } from '../../base/vec2';
+import type { BezierSpan } from '../sketchcore/curves';
 import type { SketchEntity } from '../sketchcore/types';
 import { freshIds } from './ids';
 import { type LeftOut, leaveOut } from './left-out';
-import { svgPathOutlines } from './svg-path';
+import { type PathCurve, type PathOutline, svgPathOutlines } from './svg-path';
 import { type Paint, painter, PLAIN } from './svg-style';
 import { parseSvg, type XmlElement } from './xml';
 
@@ -99,6 +101,43 @@ function rectangle(x: number, y: number, w: number, h: number, radii: (string | 
   return `M${x + p} ${y}h${across}${corner(p, q)}v${down}${corner(-p, q)}h${-across}${corner(-p, -q)}v${-down}${corner(p, -q)}z`;
 }
 
+/** Straight where the control points lie on the way from end to end. */
+function spanCurve(pts: BezierSpan): Draft<SketchEntity>[] {
+  const [a, c1, c2, b] = pts;
+  const closed = dist(a, b) < 1e-6;
+  const isStraight = [c1, c2].every(p => segDist(p, a, b) < 1e-6);
+  if (isStraight) return closed ? [] : [{ t: 'line', a, b }];
+  return [{ t: 'spline2', pts, knots: [0, 0, 0, 0, 1, 1, 1, 1], closed }];
+}
+
+function roundCurve({ spans, centre }: PathCurve, place: (p: Vec2) => Vec2): Draft<SketchEntity> {
+  const c = place(centre!);
+  const [a, next, b] = [spans[0][0], spans[0][3], spans[spans.length - 1][3]].map(place);
+  const [from, to] = crs(sub(a, c), sub(next, c)) > 0 ? [a, b] : [b, a];
+  const [a0, a1] = [from, to].map(p => Math.atan2(p[1] - c[1], p[0] - c[0]));
+  return { t: 'arc', c, r: dist(a, c), a0, a1 };
+}
+
+/** `keepsCircles`: whether a circle that is placed is still one. */
+function outlineCurves(
+  { pts, curves }: PathOutline,
+  isRing: boolean,
+  place: (p: Vec2) => Vec2,
+  keepsCircles: boolean,
+): Draft<SketchEntity>[] {
+  const corners = (isRing ? [...pts, pts[0]] : pts).map(place);
+  const curveAt = new Map(curves.map(curve => [curve.from, curve]));
+  const out: Draft<SketchEntity>[] = [];
+  for (let i = 0; i < corners.length - 1; ) {
+    const curve = curveAt.get(i);
+    if (!curve) out.push(...run(corners.slice(i, i + 2)));
+    else if (curve.centre && keepsCircles) out.push(roundCurve(curve, place));
+    else out.push(...curve.spans.flatMap(span => spanCurve(span.map(place) as BezierSpan)));
+    i = curve?.to ?? i + 1;
+  }
+  return out;
+}
+
 const ring = (pts: Vec2[]): Draft<SketchEntity>[] => run([...pts, pts[0]]);
 const run = (pts: Vec2[]): Draft<SketchEntity>[] => pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));
 
@@ -113,13 +152,12 @@ function shapes(
     (m[0] * x + m[2] * y + m[4]) * unit,
     0 - (m[1] * x + m[3] * y + m[5]) * unit, // never -0, which a saved file would not bring back
   ];
-  // As fine on a drawing in inches as on one in millimetres.
-  const tol = 0.3 / Math.max(1, unit * Math.hypot(m[0], m[1]));
+  const [sx, sy, slant] = [Math.hypot(m[0], m[1]), Math.hypot(m[2], m[3]), m[0] * m[2] + m[1] * m[3]];
+  const keepsCircles = Math.abs(sx - sy) < 1e-6 * sx && Math.abs(slant) < 1e-6 * sx * sy;
   const path = (d: string) =>
-    svgPathOutlines(d, { flipY: false, tol }).flatMap(outline => {
-      const pts = outline.pts.map(place);
-      return pts.length > 2 && (outline.closed || filled) ? ring(pts) : run(pts);
-    });
+    svgPathOutlines(d, { flipY: false, tol: 0.3 }).flatMap(outline =>
+      outlineCurves(outline, outline.pts.length > 2 && (outline.closed || filled), place, keepsCircles),
+    );
   switch (name) {
     case 'path':
       return path(attributes.get('d') ?? '');

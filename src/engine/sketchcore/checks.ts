@@ -15,7 +15,7 @@ const FIELDS: Record<SketchEntity['t'], Record<string, Check>> = {
   polygon: { c: place, r: isNumber, n: sides, rot: turn },
   point: { p: place },
   spline: { pts: listOf(place) },
-  spline2: { pts: listOf(place) },
+  spline2: { pts: listOf(place), knots: maybe(listOf(isNumber)) },
   curve3: { pts: listOf(place) },
   conic: { a: place, b: place, apex: place, rho: maybe(isNumber) },
   text: { p: place, text: isText, size: maybe(isNumber), angle: turn, pathPts: maybe(listOf(place)) },

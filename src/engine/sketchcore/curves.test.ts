@@ -52,6 +52,21 @@ test('a spline runs through its points with one direction on both sides of each'
   expect(splineSpans({ pts })[0][1][0]).toBeCloseTo(10 / 3, 12);
 });
 
+// As an independent library of B-splines evaluates them.
+test.each<[string, number[], Vec2, Vec2]>([
+  ['one Bezier curve', [0, 0, 0, 0, 1, 1, 1, 1], [3.125, 7.25], [10, 10]],
+  ['uneven', [0, 0, 0, 0, 1, 5, 9, 9, 9, 9], [9.0895, 8.9901], [20, 0]],
+  ['of the second degree', [0, 0, 0, 1, 2, 3, 3, 3], [5, 9.5], [14, 4]],
+  ['loose at its ends', [0, 1, 2, 3, 4, 5, 6, 7, 8, 9], [7.4792, 9.7917], [14.3333, 4.3333]],
+])('control points with knots: %s', (_, knots, middle, end) => {
+  const degree = knots[1] === 0 && knots[3] !== 0 ? 2 : 3;
+  const pts = ([[0, 0], [0, 6], [5, 10], [10, 10], [14, 4], [20, 0]] as Vec2[]).slice(0, knots.length - degree - 1); // biome-ignore format: points
+  const curve = polyOf({ id: 's', t: 'spline2', pts, knots });
+  const off = Math.min(...curve.map(p => Math.hypot(p[0] - middle[0], p[1] - middle[1])));
+  expect(off).toBeLessThan(0.001);
+  expect(curve[curve.length - 1]).toEqual(end.map(value => expect.closeTo(value, 3)));
+});
+
 test('an open control-point spline starts and ends on its control points, a closed one meets none', () => {
   const pts: Vec2[] = [
     [0.1, 0.7],

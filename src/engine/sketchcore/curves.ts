@@ -71,6 +71,12 @@ export function splineTangents(pts: Vec2[], closed?: boolean): Vec2[] {
   });
 }
 
+/** The Bezier spans of either kind of spline; null for control points without knots, which are drawn as a polyline. */
+export function spansOf(e: SplineEntity): BezierSpan[] | null {
+  if (e.t === 'spline') return splineSpans(e);
+  return e.knots ? bsplineSpans(e.pts, e.knots) : null;
+}
+
 /** The Bezier spans of a spline through its points. */
 export function splineSpans({ pts, closed }: Pick<SplineEntity, 'pts' | 'closed'>): BezierSpan[] {
   const tangents = splineTangents(pts, closed);
@@ -86,6 +92,45 @@ export function splineSpans({ pts, closed }: Pick<SplineEntity, 'pts' | 'closed'
   }
   return spans;
 }
+
+/** Null for knots that make no curve of at most the third degree. */
+function bsplineSpans(pts: Vec2[], knots: number[]): BezierSpan[] | null {
+  const degree = knots.length - pts.length - 1;
+  if (degree < 1 || degree > 3 || pts.length <= degree) return null;
+  /** The value of the span's polar form, which gives its Bezier points. */
+  const blossom = (k: number, at: number[]): Vec2 => {
+    const d = pts.slice(k - degree, k + 1);
+    at.forEach((u, r) => {
+      for (let j = degree; j > r; j--) {
+        const i = j + k - degree;
+        const share = (u - knots[i]) / (knots[i + degree - r] - knots[i]);
+        d[j] = add(mul(d[j - 1], 1 - share), mul(d[j], share));
+      }
+    });
+    return d[degree];
+  };
+  const spans: BezierSpan[] = [];
+  for (let k = degree; k < pts.length; k++) {
+    const [from, to] = [knots[k], knots[k + 1]];
+    if (!(to > from)) continue;
+    let points = Array.from({ length: degree + 1 }, (_, n) =>
+      blossom(
+        k,
+        Array.from({ length: degree }, (_, i) => (i < degree - n ? from : to)),
+      ),
+    );
+    while (points.length < 4) points = raised(points);
+    spans.push(points as BezierSpan);
+  }
+  return spans.length ? spans : null;
+}
+
+/** The same Bezier curve with one control point more. */
+const raised = (points: Vec2[]): Vec2[] =>
+  Array.from({ length: points.length + 1 }, (_, i) => {
+    const share = i / points.length;
+    return add(mul(points[i - 1] ?? [0, 0], share), mul(points[i] ?? [0, 0], 1 - share));
+  });
 
 /** A uniform cubic B-spline, `per` points a span; open ends reach the end control points. */
 export function bsplinePoly(pts: Vec2[], closed = false, per = 12): Vec2[] {
@@ -156,10 +201,12 @@ export function polyOf(e: SketchEntity, fine = 1): Vec2[] {
     case 'point':
       return [[...e.p]];
     case 'spline':
-      if (!e.pts.length) return [];
-      return [[...e.pts[0]], ...splineSpans(e).flatMap(span => spanPoints(span, 16 * fine))];
-    case 'spline2':
-      return bsplinePoly(e.pts, e.closed, 12 * fine);
+    case 'spline2': {
+      const spans = spansOf(e);
+      if (!spans) return bsplinePoly(e.pts, e.closed, 12 * fine);
+      const [start] = spans[0] ?? e.pts;
+      return start ? [[...start], ...spans.flatMap(span => spanPoints(span, 16 * fine))] : [];
+    }
     case 'conic':
       return conicPoly(e, 48 * fine);
     case 'text':

@@ -1,7 +1,7 @@
 // Closed boundaries: whole closed curves, and open curves joined end to end.
 import { polyArea } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import { bsplinePoly, polyCorners, polyOf, rectCorners, splineSpans } from './curves';
+import { bsplinePoly, polyCorners, polyOf, rectCorners, spansOf } from './curves';
 import { Joints, near } from './joints';
 import { openSegment, reverseSegment, segmentPoints } from './segments';
 import { textPolys } from './text';
@@ -55,12 +55,12 @@ function closedOutlines(e: SketchEntity): Outline[] {
         .filter(poly => poly.length > 2)
         .map(polygonPath);
     case 'spline':
+    case 'spline2': {
       if (!e.closed || e.pts.length < 2) return [];
-      return [
-        { kind: 'path', segs: splineSpans(e).map(([p0, c1, c2, p1]) => ({ t: 'bez', p0, p1, c1, c2 })) },
-      ];
-    case 'spline2':
-      return e.closed && e.pts.length > 1 ? [polygonPath(bsplinePoly(e.pts, true).slice(0, -1))] : [];
+      const spans = spansOf(e);
+      if (!spans) return [polygonPath(bsplinePoly(e.pts, true).slice(0, -1))];
+      return [{ kind: 'path', segs: spans.map(([p0, c1, c2, p1]) => ({ t: 'bez', p0, p1, c1, c2 })) }];
+    }
     default:
       return [];
   }

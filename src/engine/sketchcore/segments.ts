@@ -1,7 +1,7 @@
 // The pieces that loops and chains are made of.
 import type { Vec2 } from '../../base/vec';
 import { polar } from '../../base/vec2';
-import { arcPts, arcSweep, type BezierSpan, bez, bsplinePoly, conicPoly, splineSpans } from './curves';
+import { arcPts, arcSweep, type BezierSpan, bez, bsplinePoly, conicPoly, spansOf } from './curves';
 import type { CurveSegment, SketchEntity } from './types';
 
 export type ArcSegment = Extract<CurveSegment, { t: 'arc' }>;
@@ -23,18 +23,13 @@ export function openSegment(e: SketchEntity): CurveSegment | null {
       const { s, e: end } = arcPts(e);
       return { t: 'arc', p0: s, p1: end, e, id: e.id };
     }
-    case 'spline': {
+    case 'spline':
+    case 'spline2': {
       if (e.closed || e.pts.length < 2) return null;
-      return {
-        t: 'spl',
-        p0: [...e.pts[0]],
-        p1: [...e.pts[e.pts.length - 1]],
-        spans: splineSpans(e),
-        id: e.id,
-      };
+      const spans = spansOf(e);
+      if (!spans) return polySegment(bsplinePoly(e.pts), e.id);
+      return { t: 'spl', p0: [...spans[0][0]], p1: [...spans[spans.length - 1][3]], spans, id: e.id };
     }
-    case 'spline2':
-      return e.closed || e.pts.length < 2 ? null : polySegment(bsplinePoly(e.pts), e.id);
     case 'conic':
       return polySegment(conicPoly(e), e.id);
     default:

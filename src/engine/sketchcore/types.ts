@@ -45,6 +45,8 @@ export interface SplineEntity extends EntityBase {
   t: 'spline' | 'spline2';
   pts: Vec2[];
   closed?: boolean;
+  /** Of a "spline2" from another program, as B-splines have them: a degree and 1 more than control points. */
+  knots?: number[];
 }
 export interface ConicEntity extends EntityBase {
   t: 'conic';

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { arrange } from '../../arrange';
 import {
   type ArcEntity,
+  buildLoops,
+  chainFrom,
   chamferCorner2,
   filletCorner,
   type LineEntity,
@@ -68,6 +70,18 @@ test.each<[string, SketchEntity[], number, number[]]>([
 ])('%s', (_, ents, d, areas) => {
   const made = arrange(offsetEnts(ents, ents, d)).regions.map(region => region.area);
   expect(made).toEqual(areas.map(area => expect.closeTo(area, 6)));
+});
+
+test('an outline of curves from another program', () => {
+  const k = (4 / 3) * Math.tan(Math.PI / 8);
+  const quarter = (turn: number): SketchEntity => {
+    const [x, y] = [Math.cos(turn) * 10, Math.sin(turn) * 10];
+    const pts: Vec2[] = [[x, y], [x - k * y, y + k * x], [-y + k * x, x + k * y], [-y, x]]; // biome-ignore format: points
+    return { id: `${turn}`, t: 'spline2', pts, knots: [0, 0, 0, 0, 1, 1, 1, 1] };
+  };
+  const disc = [0, 1, 2, 3].map(n => quarter((n * Math.PI) / 2));
+  const [around] = buildLoops(offsetEnts([], chainFrom(disc, disc[2]), 2));
+  expect(around.area / (Math.PI * 144)).toBeCloseTo(1, 2);
 });
 
 test('single curves and open runs move to their left or grow', () => {

@@ -4,12 +4,13 @@ import type { Vec2 } from '../../../base/vec';
 import { add, dist, dot, mid, mul, normAng, perp, sub, TAU, unit } from '../../../base/vec2';
 import { arcPts, arcSweep, splineTangents } from '../curves';
 import { nid } from '../points';
-import type { ArcEntity, LineEntity, SketchEntity } from '../types';
+import type { SketchEntity } from '../types';
 import { near, wholeCrossings } from './crossings';
 import { nearestOn } from './nearest';
 import { clearOutline } from './outline';
 import {
   angleOf,
+  asPieces,
   type ChainPiece,
   entityOf,
   linePiece,
@@ -22,8 +23,8 @@ const LEAST = 0.001;
 
 /** A curve, or a run of lines and arcs, at the distance `d`: outwards where there is an outside. */
 export function offsetEnts(_ents: SketchEntity[], chain: SketchEntity[], d: number): SketchEntity[] {
-  if (chain.length === 1) return offsetOne(chain[0], d);
-  return offsetRun(orderChain(chain as (LineEntity | ArcEntity)[]), d);
+  const pieces = asPieces(chain);
+  return chain.length === 1 && pieces.length < 2 ? offsetOne(chain[0], d) : offsetRun(orderChain(pieces), d);
 }
 
 function offsetOne(original: SketchEntity, d: number): SketchEntity[] {

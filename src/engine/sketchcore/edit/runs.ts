@@ -1,9 +1,10 @@
 // Lines and arcs that hang together, and the order in which they follow each other.
 import type { Vec2 } from '../../../base/vec';
+import { polyOf } from '../curves';
 import { Joints } from '../joints';
 import { nid } from '../points';
 import { openSegment, segmentPoints } from '../segments';
-import type { ArcEntity, CurveSegment, LineEntity, SketchEntity } from '../types';
+import type { ArcEntity, CurveSegment, LineEntity, SketchEntity, SplineEntity } from '../types';
 import { near } from './crossings';
 
 /** A curve of a run; `dir` is −1 when the run passes it against its own direction. */
@@ -20,10 +21,22 @@ export interface OrderedChain {
 
 const isPiece = (e: SketchEntity): e is LineEntity | ArcEntity => e.t === 'line' || e.t === 'arc';
 
-/** All lines and arcs that hang together with `seed`, branches included. */
+/** A spline from another program, which most often is one piece of an outline. */
+const isForeign = (e: SketchEntity): e is SplineEntity => e.t === 'spline2' && !!e.knots;
+const isOpenPiece = (e: SketchEntity) => isPiece(e) || (isForeign(e) && !e.closed);
+
+/** Lines and arcs as they are, and short lines in place of splines. */
+export const asPieces = (chain: SketchEntity[]): (LineEntity | ArcEntity)[] =>
+  chain.flatMap(e => {
+    if (isPiece(e)) return [e];
+    const pts = isForeign(e) ? polyOf(e) : [];
+    return pts.slice(1).map((b, i): LineEntity => ({ id: nid(), t: 'line', a: pts[i], b }));
+  });
+
+/** All lines, arcs and pieces of outlines that hang together with `seed`, branches included. */
 export function chainFrom(ents: SketchEntity[], seed: SketchEntity): SketchEntity[] {
-  if (!isPiece(seed)) return [seed];
-  const others = ents.filter(e => e !== seed && isPiece(e) && !e.cons);
+  if (!isOpenPiece(seed)) return [seed];
+  const others = ents.filter(e => e !== seed && isOpenPiece(e) && !e.cons);
   const pieces = others.map(e => openSegment(e) as CurveSegment);
   const joints = new Joints(pieces);
   const touched = new Set<number>();

@@ -53,7 +53,7 @@ function nearest(poly: Vec2[], p: Vec2): { d: number; segment: number; t: number
 
 /** Whether a point of a spline can move this piece of it: a span follows only the points around it. */
 function reaches(curve: SketchEntity, point: number, segment: number): boolean {
-  if (curve.t !== 'spline' && curve.t !== 'spline2') return true;
+  if ((curve.t !== 'spline' && curve.t !== 'spline2') || curve.knots) return true;
   const span = Math.floor(segment / (curve.t === 'spline' ? 16 : 12));
   const n = curve.pts.length;
   return (point - span + 2 + n) % n <= 5;
