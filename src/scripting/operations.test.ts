@@ -60,6 +60,14 @@ test('a script may set a size that was to follow others', () => {
   expect(last().dx).toBe(7);
 });
 
+test('a cut through all goes to the side that is set, which its dialog shows', () => {
+  A.features = [{ id: 'e', type: 'extrude', sketch: 's', distance: 1000, extent: 'all', flip: false }];
+  kn.setParam('e', 'flip', true);
+  expect(last().distance).toBe(-1000);
+  kn.setParam('e', 'distance', 2000);
+  expect(last().flip).toBe(false);
+});
+
 test('a later change in the script does not reach a record, but a sketch goes on being drawn', () => {
   const at = [0, 0, 1];
   kn.cylinder(5, 10, { direction: at });

@@ -13,6 +13,13 @@ export function deriveSizes(f: FeatureRecord, set = ''): void {
   if (set === (f.turnsWith === 'height' ? 'pitch' : 'height')) delete f.turns;
   if (f.type === 'coil') deriveCoil(f as FeatureOf<'coil'>);
   if (f.type === 'pattern') derivePattern(f as FeatureOf<'pattern'>);
+  if (f.type === 'extrude' && f.extent === 'all') deriveSide(f as FeatureOf<'extrude'>, set);
+}
+
+/** Through all, the length tells the side, and the dialog asks for it alone. */
+function deriveSide(f: FeatureOf<'extrude'>, set: string): void {
+  if (set === 'distance') f.flip = f.distance < 0;
+  if (set === 'flip') f.distance = Math.abs(f.distance) * (f.flip ? -1 : 1);
 }
 
 function deriveCoil(f: FeatureOf<'coil'>): void {

@@ -41,6 +41,20 @@ test.each<[string, object, number, [number, number]]>([
   expect([min[2], max[2]]).toEqual([expect.closeTo(low, 4), expect.closeTo(high, 4)]);
 });
 
+test.each([{ distance: 1000 }, { distance: -1000 }, { distance: 500, symmetric: true, half: true }])(
+  'a cut through all %o goes through what has grown since',
+  fields => {
+    const low = fields.distance > 0 && !fields.symmetric ? 0 : -3000;
+    const beam: BodyRecord = {
+      key: 'b',
+      name: 'Beam',
+      shape: boxBetween([0, 0, low], [20, 10, low ? 0 : 3000]),
+    };
+    const cut = { op: 'cut', extent: 'all', ...fields };
+    expect(volumes(extrude([rect([0, 0], [10, 10])], cut, [beam]))).toEqual([300_000]);
+  },
+);
+
 test('a washer has four faces', () => {
   const [washer] = extrude([circle([0, 0], 10), circle([0, 0], 5)], { distance: 1 });
   expect(volOf(washer.shape)).toBeCloseTo(75 * Math.PI, 6);

@@ -1,10 +1,10 @@
 // Areas and curves of a sketch drawn out along its normal: by a length, to both sides, or up to a face.
-import { dot, len, scale, sub } from '../../../../base/vec';
+import { dot, len, mid, scale, sub } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
-import { extrude, surfaceType } from '../../occt';
+import { extrude, roughBounds, surfaceType } from '../../occt';
 import { type FoundFace, findFaceAt } from '../../picks';
 import { offsetPlane } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../../profiles';
@@ -64,8 +64,10 @@ function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyReco
   let length = Number(f.distance) || 0;
   if (f.symmetric) {
     length = Math.abs(length) * (f.half ? 2 : 1);
-    start = offsetPlane(start, -length / 2);
   }
+  if (f.extent === 'all' && (f.op === 'cut' || f.op === 'intersect'))
+    length = throughAll(bodies, start, length, f);
+  if (f.symmetric) start = offsetPlane(start, -length / 2);
   if (f.extent !== 'object' || !f.toFace) return bothSides(drawings, start, length, f);
 
   const found = findFaceAt(bodies, f.toFace.o);
@@ -74,6 +76,23 @@ function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyReco
   if (f.taper || f.taper2 || f.distance2)
     warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
   return drawings.map(drawing => extrudeToFace(drawing, start, found, length));
+}
+
+/** The record holds the length that was enough when the feature was made. The bodies may have grown since. */
+function throughAll(
+  bodies: BodyRecord[],
+  { o, n }: PlaneFrame,
+  length: number,
+  { symmetric }: FeatureOf<'extrude'>,
+): number {
+  const ends = bodies.flatMap(({ shape }) => {
+    const [min, max] = roughBounds(shape);
+    const middle = dot(sub(mid(min, max), o), n);
+    const half = dot(scale(sub(max, min), 0.5), n.map(Math.abs) as Vec3) + 1;
+    return [middle - half, middle + half];
+  });
+  if (symmetric) return Math.max(length, ...ends.map(end => 2 * Math.abs(end)));
+  return length < 0 ? Math.min(length, ...ends) : Math.max(length, ...ends);
 }
 
 /** To the plane through the "To" point, and as far beyond it as the record says. */
