@@ -79,6 +79,12 @@ export function m4Inverse(m: Mat4): Mat4 {
   return back;
 }
 
+/** Mirrors in the plane through `o` with the unit normal `n`. */
+export const m4Mirror = (o: Vec3, n: Vec3): Mat4 =>
+  [0, 1, 2]
+    .flatMap(i => [0, 1, 2, 3].map(k => (i === k ? 1 : 0) - 2 * n[i] * (k < 3 ? n[k] : -dot(o, n))))
+    .concat(0, 0, 0, 1);
+
 export const m4Move = (d: Vec3): Mat4 => [1, 0, 0, d[0], 0, 1, 0, d[1], 0, 0, 1, d[2], 0, 0, 0, 1];
 
 /** Rotation about the line through `centre` along `axis`; a positive angle turns

@@ -33,6 +33,11 @@ export function enterFlatPattern(fields: Partial<FlatPatternEntry> = {}): void {
     toast('Make a sheet metal body first (Flange on a sketch profile, or Convert to Sheet Metal)');
     return;
   }
+  const picked = A.result.bodies.find(({ key }) => key === fields.face?.body);
+  if (picked && !picked.sm) {
+    toast(`${bodyName(picked)} is no sheet metal — Convert to Sheet Metal makes it one`, 'err');
+    return;
+  }
   const isConverted = A.features.some(f => f.type === 'converttosm');
   const sheet = isConverted ? sheetOf(regenerateFlat(), fields.face?.body) : undefined;
   if (sheet && isStillFolded(sheet)) {

@@ -1,9 +1,10 @@
 // What a sheet metal feature asks of the running regeneration, and what it leaves there.
+import type { Mat4 } from '../../base/vec';
 import type { BodyRecord, FeatureRecord, RegenContext } from '../kernel/types';
 import type { Ruled } from './records';
 import { DEFAULT_RULE, ruleNamed, type SheetMetalRule } from './rules';
 import type { BendLine, BendRecord } from './types';
-import { inFrame } from './fold-maps';
+import { inFrame, movedBend } from './fold-maps';
 
 const SHEET_TYPES = new Set(['flange', 'contourflange', 'loftedflange', 'hem', 'bend', 'converttosm']);
 
@@ -39,6 +40,12 @@ export function rememberBend(
   bend: Omit<BendRecord, 'id' | 'name'>,
 ): void {
   sm.bends = [...sm.bends, { ...bend, id, name }];
+}
+
+/** A copy of a sheet has the bends of its source. */
+export function copyBends({ sm }: RegenContext, from: string, to: string, m: Mat4): void {
+  const own = sm.bends.filter(({ body }) => body === from);
+  if (own.length) sm.bends = [...sm.bends, ...own.map(bend => ({ ...movedBend(bend, m), body: to }))];
 }
 
 /** The bends that a feature made where its picks were made; undefined while it is being made there. */

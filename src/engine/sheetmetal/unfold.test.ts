@@ -208,3 +208,28 @@ describe('unfold and refold', () => {
     expect(whole() - made.volume).toBeCloseTo(disc(6), 3);
   });
 });
+
+test.each<[string, object, number]>([
+  ['mirrored', { id: 'copy', type: 'mirror', body: 'base', plane: 'YZ' }, -1],
+  ['moved', { id: 'copy', type: 'move', body: 'base', t: [300, 0, 0], copy: true }, 1],
+])(
+  'a %s copy of a sheet has a flat pattern of its own, with what was cut into it since',
+  (_, copying, side) => {
+    const records = [...channel, hole('h', [20, 10, 2.5], 8), copying];
+    const wall = bounds(sheet(records).bodies[1].shape)[side < 0 ? 0 : 1][0];
+    const drilled = [
+      ...records,
+      { ...hole('d', [wall, 30, 20], 6), n: [side, 0, 0], through: false, depth: 4 },
+    ];
+    const { bodies, bendLines } = flat(drilled);
+    const [one, two] = bodies.map(body => flatOutline(body, bendLines)!.entities);
+    const [lines, circles] = [one, two].map(all => all.filter(e => e.layer === 'BEND').length);
+    expect([lines, circles]).toEqual([2, 2]);
+    const holes = two.flatMap(e => (e.t === 'circle' ? [e] : []));
+    expect(holes.map(({ r }) => r).sort()).toEqual([3, 4]);
+    const [small, large] = holes.sort((a, b) => a.r - b.r);
+    // Both lie on the blank as far apart as the bend formula says.
+    expect(dist([...small.c, 0], [...large.c, 0])).toBeCloseTo(Math.hypot(80 + BA + 15, 20), 2);
+    expect(volume(bodies[1].shape)).toBeCloseTo(volume(bodies[0].shape) - disc(6), 2);
+  },
+);

@@ -1,6 +1,12 @@
 import { nextBodyName } from '../evaluation';
 import type { BodyRecord, KernelShape } from '../types';
 
+/** What a copy is made as goes with it: a sheet, a bar of the frame, a screw, a mesh. */
+export const copyOfBody = (
+  { key: from, surface, mesh, meshBody, sm, weld, route, fastener }: BodyRecord,
+  own: Pick<BodyRecord, 'key' | 'name' | 'shape' | 'comp'>,
+): BodyRecord => ({ ...own, from, surface, mesh, meshBody, sm, weld, route, fastener });
+
 /** The first piece keeps the body's key and name; the others are keyed by the feature that made them. */
 export function replaceByPieces(
   bodies: BodyRecord[],

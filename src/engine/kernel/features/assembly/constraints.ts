@@ -28,6 +28,8 @@ import type {
   JointOriginFields,
 } from '../../../motion/types';
 import { capturedIn, placementOf } from '../../../motion/joints';
+import { copyBends } from '../../../sheetmetal/context';
+import { copyOfBody } from '../../bodies';
 import { moved, tagCopy } from '../../occt';
 import { follow, seatNow, seatOn } from '../../picks';
 import type { BodyRecord, FeatureOf, RegenContext, Resolvers } from '../../types';
@@ -150,15 +152,12 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));
     const name = `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
-    for (const { key, name, shape, surface } of originals)
-      bodies.push({
-        key: `${id}:${key}`,
-        name,
-        shape: tagCopy(moved(shape, place), '', i + 1),
-        comp: id,
-        from: key,
-        surface,
-      });
+    for (const body of originals) {
+      const key = `${id}:${body.key}`;
+      const shape = tagCopy(moved(body.shape, place), '', i + 1);
+      bodies.push(copyOfBody(body, { key, name: body.name, shape, comp: id }));
+      copyBends(ctx, body.key, key, place);
+    }
     const axisName = `${joint?.name || 'Joint'} (${i + 2})`;
     ctx.axes[id] = { o, d, name: axisName, id, joint: true, hidden: true, comp2: id };
   });

@@ -1,10 +1,22 @@
 // Bodies moved, aligned, mirrored and copied as a whole.
-import { m4I, m4Mul, m4Move, m4Rot, mid, sub, type Vec3 } from '../../../../base/vec';
-import { carry, existingBody } from '../../bodies';
+import {
+  m4I,
+  m4Mirror,
+  m4Mul,
+  m4Move,
+  m4Rot,
+  type Mat4,
+  mid,
+  norm,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
+import { copyBends } from '../../../sheetmetal/context';
+import { carry, copyOfBody, existingBody } from '../../bodies';
 import { nextBodyName } from '../../evaluation';
 import { bounds, mirrored, moved, tagCopy } from '../../occt';
 import { unite } from '../../profiles';
-import type { BodyRecord, FeatureRecord, KernelShape } from '../../types';
+import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
 import type { AxisRef, PointRef } from '../../references';
 import { feature } from '../registry';
 
@@ -26,7 +38,7 @@ declare module '../../types' {
 }
 
 /** Turns about the pivot, then about an axis of its own, then the way. */
-feature('move', (f, bodies, _sketches, _ctx, resolve) => {
+feature('move', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const pivot: Vec3 = f.pivot ?? mid(...bounds(body.shape));
   let m = m4I();
@@ -41,7 +53,7 @@ feature('move', (f, bodies, _sketches, _ctx, resolve) => {
     turn(f.rangle, o, d);
   }
   m = m4Mul(m4Move(f.t ?? [0, 0, 0]), m);
-  if (f.copy) addCopy(bodies, f, body, tagCopy(moved(body.shape, m), '', 1));
+  if (f.copy) addCopy(bodies, f, body, tagCopy(moved(body.shape, m), '', 1), m, ctx);
   else carry(body, m);
 });
 
@@ -56,13 +68,20 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
   const { o, n } = resolve.planeOf(ref);
   // A world plane is named without its place.
   const isPlaced = typeof ref === 'object' || Object.hasOwn(ctx.planes, ref);
-  const image = tagCopy(mirrored(body.shape, isPlaced ? o : (f.origin ?? o), n), '', 1);
+  const through = isPlaced ? o : (f.origin ?? o);
+  const image = tagCopy(mirrored(body.shape, through, n), '', 1);
   if (f.join) body.shape = unite([body.shape, image]);
-  else addCopy(bodies, f, body, image);
+  else addCopy(bodies, f, body, image, m4Mirror(through, norm(n)), ctx);
 });
 
-function addCopy(bodies: BodyRecord[], f: FeatureRecord, source: BodyRecord, shape: KernelShape): void {
-  const copy: BodyRecord = { key: f.id, name: nextBodyName(), shape, from: source.key };
-  if (source.comp) copy.comp = source.comp;
-  bodies.push(copy);
+function addCopy(
+  bodies: BodyRecord[],
+  { id: key }: FeatureRecord,
+  source: BodyRecord,
+  shape: KernelShape,
+  m: Mat4,
+  ctx: RegenContext,
+): void {
+  bodies.push(copyOfBody(source, { key, name: nextBodyName(), shape, comp: source.comp }));
+  copyBends(ctx, source.key, key, m);
 }

@@ -42,6 +42,9 @@ const bodiesOf = (id: string, { features, at, smRules, smActive }: OtherDesign):
     name: body.name,
     shape: placed(body.shape, at),
     surface: body.surface,
+    weld: body.weld,
+    route: body.route,
+    fastener: body.fastener,
     mesh: body.mesh || body.meshBody,
   }));
 
