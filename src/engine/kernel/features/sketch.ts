@@ -3,6 +3,7 @@ import { warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
 import { onItsFace } from './picked';
+import { staleCurves } from './projected';
 import { feature } from './registry';
 
 feature('sketch', (f, bodies, sketches, ctx) => {
@@ -14,6 +15,8 @@ feature('sketch', (f, bodies, sketches, ctx) => {
         `The face under this sketch has moved ${+by.toFixed(2)} mm sideways, and the sketch has stayed — dimension it from the origin, or move it and redefine its plane`,
       );
   });
+  const stale = staleCurves(record, plane, bodies);
+  if (stale) warn(stale);
   const arr = arrange(record.entities ?? []);
   sketches[f.id] = { feature: record, plane, regions: arr.regions, arr };
 });

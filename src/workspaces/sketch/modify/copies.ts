@@ -35,7 +35,8 @@ export function partsFor(curves: SketchEntity[], map: PointMap): SketchEntity[] 
 }
 
 /** A copy of a projected curve is drawn like any other: it may move, and takes dimensions. */
-export const asDrawn = ({ proj: _proj, include: _include, ...e }: SketchEntity) => e as SketchEntity;
+export const asDrawn = ({ proj: _proj, include: _include, source: _source, ...e }: SketchEntity) =>
+  e as SketchEntity;
 
 /** A text that runs along one of the curves runs along its copy. */
 export function copyCurves(curves: SketchEntity[], map: PointMap, mirror = false): SketchEntity[] {

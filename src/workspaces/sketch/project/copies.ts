@@ -1,7 +1,11 @@
 // Project, Intersect and Include 3D Geometry: edges and sections of a body, laid flat on the sketch.
+import { regenerate } from '../../../engine/kernel';
+import { type CurveSource, isPlace, movedSources } from '../../../engine/kernel/features/projected';
 import { attempt, edgesOf, planeSection, wiresOfFace } from '../../../engine/kernel/occt';
 import type { KernelShape } from '../../../engine/kernel/types';
+import type { SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
+import type { EditedSketch, SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { addCurves, flatCurves } from './flatten';
 import { bodyOf, edgesOfHit, faceOfHit } from './under-click';
@@ -11,7 +15,7 @@ addTool('project', {
     const hit = s.v.pick(x, y, { faces: true, edges: true });
     if (!hit) return toast('Click an edge or face of a body');
     const face = faceOfHit(hit);
-    addCurves(s, flatCurves(face ? outlines(face) : edgesOfHit(s, hit), s.plane!));
+    addCopies(s, flatCurves(face ? outlines(face) : edgesOfHit(s, hit), s.plane!, { body: hit.body }));
   },
 });
 
@@ -27,7 +31,7 @@ addTool('intersect', {
     const shape = bodyOf(s, hit)?.shape;
     if (!shape) return;
     const edges = attempt(() => planeSection(shape, s.plane!));
-    if (edges?.length) addCurves(s, flatCurves(edges, s.plane!));
+    if (edges?.length) addCopies(s, flatCurves(edges, s.plane!, { body: hit.body, cut: true }));
     else toast('The body does not cross the sketch plane');
   },
 });
@@ -36,6 +40,28 @@ addTool('include', {
   click(s, { x, y }) {
     const hit = s.v.pick(x, y, { edges: true });
     if (!hit) return toast('Click an edge of a body');
-    addCurves(s, flatCurves(edgesOfHit(s, hit), s.plane!, { include: true }));
+    addCopies(s, flatCurves(edgesOfHit(s, hit), s.plane!, { body: hit.body }, { include: true }));
   },
 });
+
+type Within = EditedSketch & Pick<SketchEditor, 'A' | 'editF'>;
+
+/** An edge that was clicked before, alone or with its face, is not laid over itself. */
+function addCopies(s: Within, curves: SketchEntity[]): void {
+  const held = s.ents.flatMap(e => (e.proj && e.source ? [e.source as CurveSource] : []));
+  const isHeld = ({ source }: SketchEntity) =>
+    held.some(({ body, at }) => body === source.body && isPlace(at, source.at));
+  const fresh = curves.filter(curve => !isHeld(curve));
+  if (curves.length && !fresh.length) toast('That is in the sketch already');
+  forgetLater(s, fresh);
+  addCurves(s, fresh);
+}
+
+/** What only comes after the sketch in the timeline is never there when the sketch is built. */
+function forgetLater({ A, editF, plane }: Within, curves: SketchEntity[]): void {
+  const at = editF ? A.features.findIndex(f => f.id === editF.id) : -1;
+  if (at < 0) return;
+  const { bodies } = regenerate(A.features, at, { smRules: A.smRules, smActive: A.smActive });
+  const later = new Set(movedSources(curves.map(curve => curve.source), plane!, bodies)); // biome-ignore format: one step
+  for (const curve of curves) if (later.has(curve.source)) delete curve.source;
+}

@@ -1,6 +1,7 @@
 // Edges of the model laid flat on the sketch plane.
 import { dot, type Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
+import { type CurveSource, placeOnSketch } from '../../../engine/kernel/features/projected';
 import { attempt, circleOf, curveType, pointsOnEdge } from '../../../engine/kernel/occt';
 import { toLocal } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
@@ -21,10 +22,16 @@ export function addCurves(s: EditedSketch, ents: SketchEntity[]): void {
 }
 
 /** Edges that are seen end-on, or that the kernel cannot read, leave nothing. */
-export const flatCurves = (edges: readonly KernelShape[], plane: PlaneFrame, more = {}): SketchEntity[] =>
+export const flatCurves = (
+  edges: readonly KernelShape[],
+  plane: PlaneFrame,
+  from: Omit<CurveSource, 'at'>,
+  more = {},
+): SketchEntity[] =>
   edges.flatMap(edge => {
     const made = attempt(() => flatCurve(edge, plane));
-    return made ? { ...made, proj: true, ...more } : [];
+    const source: CurveSource = { ...from, at: placeOnSketch(edge, plane) };
+    return made ? { ...made, proj: true, source, ...more } : [];
   });
 
 function flatCurve(edge: KernelShape, plane: PlaneFrame): SketchEntity | null {

@@ -15,8 +15,9 @@ import {
   translated,
 } from '../../../engine/kernel/occt';
 import { loadKernel } from '../../../engine/kernel/occt/node';
+import { staleCurves } from '../../../engine/kernel/features/projected';
 import { ORIGIN_PLANES } from '../../../engine/kernel/planes';
-import type { KernelShape } from '../../../engine/kernel/types';
+import type { KernelShape, SketchFeature } from '../../../engine/kernel/types';
 import type { Curve3Entity, LineEntity, SketchEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { click, openSketch } from '../open-sketch.test-kit';
@@ -108,6 +109,23 @@ test.each<[string, () => KernelShape, Vec2[]]>([
   expect(corners.map(p => p.map(v => Math.round(v * 100) / 100 || 0))).toEqual(outline.map(([t, r]) => [r, t]));
   expect([lines.every(e => e.proj), s.hist.length]).toEqual([true, 1]);
 }); // biome-ignore format: a table
+
+test('curves are projected once, and say so when their edges have moved away', () => {
+  const s = openSketch();
+  s.setTool('project');
+  aim(
+    s,
+    plate,
+    facesOf(plate).find(f => edgesOf(f).length === 5),
+  );
+  for (const _ of [1, 2]) click(s, [0, 0]);
+  expect([s.ents.length, notes]).toEqual([5, ['That is in the sketch already']]);
+  const told = (shape: KernelShape) =>
+    staleCurves({ entities: s.ents } as SketchFeature, s.plane!, [{ key: 'b', name: 'Plate', shape }]);
+  // Up and down the plane goes along with the face.
+  expect([plate, translated(plate, [0, 0, 3])].map(told)).toEqual([undefined, undefined]);
+  expect(told(translated(plate, [1, 0.5, 0]))).toMatch('5 projected curves');
+});
 
 test('a ball spins into a half circle, within a hundredth', () => {
   const rim = spunOutline(R.makeSphere(10) as KernelShape, [0, 0, 0], [0, 0, 1]);

@@ -1,0 +1,62 @@
+// Projected curves are copies and stay where they are. When the edge that they came from has moved, somebody has to
+// say so: a lid drawn over a case would no longer fit, without a word.
+import type { Vec2 } from '../../../base/vec';
+import { dist } from '../../../base/vec2';
+import { attempt, edgesOf, planeSection, pointsOnEdge } from '../occt';
+import { toLocal } from '../planes';
+import type { BodyRecord, KernelShape, PlaneFrame, SketchFeature } from '../types';
+
+/** Where a projected curve came from. */
+export interface CurveSource {
+  body: string;
+  /** Start, middle and end of the edge, on the sketch. */
+  at: Vec2[];
+  /** The edge is one that the sketch plane cut, not one of the body's own. */
+  cut?: boolean;
+}
+
+const SAME = 1e-3; // millimetres
+
+export const placeOnSketch = (edge: KernelShape, plane: PlaneFrame): Vec2[] =>
+  pointsOnEdge(edge, [0, 0.5, 1]).map(p => toLocal(plane, p));
+
+export const isPlace = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist(p, b[i]) < SAME);
+
+/** Those whose body is there, but has no such edge any more. */
+export function movedSources(
+  sources: readonly CurveSource[],
+  plane: PlaneFrame,
+  bodies: readonly BodyRecord[],
+): CurveSource[] {
+  const places = new Map<string, Vec2[][] | undefined>();
+  const placesOf = ({ body, cut = false }: CurveSource) => {
+    const key = `${body} ${cut}`;
+    if (!places.has(key)) {
+      const shape = bodies.find(one => one.key === body)?.shape;
+      const edges =
+        shape && !shape.faceted && attempt(() => (cut ? planeSection(shape, plane) : edgesOf(shape)));
+      places.set(
+        key,
+        edges ? edges.flatMap(edge => attempt(() => [placeOnSketch(edge, plane)]) ?? []) : undefined,
+      );
+    }
+    return places.get(key);
+  };
+  return sources.filter(source => {
+    const there = placesOf(source);
+    const [a, m, b] = source.at;
+    return there && !there.some(place => isPlace(place, source.at) || isPlace(place, [b, m, a]));
+  });
+}
+
+export function staleCurves(
+  { entities = [] }: SketchFeature,
+  plane: PlaneFrame,
+  bodies: readonly BodyRecord[],
+): string | undefined {
+  const sources = entities.flatMap(e => (e.proj && e.source ? [e.source as CurveSource] : []));
+  const count = sources.length && movedSources(sources, plane, bodies).length;
+  if (!count) return;
+  const [curves, lie] = count === 1 ? ['A projected curve', 'lies'] : [`${count} projected curves`, 'lie'];
+  return `${curves} of this sketch still ${lie} where the model was — delete and project again`;
+}
