@@ -89,7 +89,12 @@ function ofFaces(shape: KernelShape, facets: boolean): ProjectionBody {
   return { meshData, edges, surfaces, axes };
 }
 
-const FREE_FORMS = new Set(['BSPLINE_SURFACE', 'BEZIER_SURFACE']);
+const FREE_FORMS = new Set([
+  'BSPLINE_SURFACE',
+  'BEZIER_SURFACE',
+  'EXTRUSION_SURFACE', // each span of a spline becomes a face of its own
+  'REVOLUTION_SURFACE',
+]);
 /** The cosine of an angle that nobody sees between two patches. */
 const SEEN = Math.cos(toRadians(2));
 /** In the name of a face that rounds an edge or a corner, which is drawn with its borders. */

@@ -31,14 +31,27 @@ function drawn(shape: KernelShape, facets = false) {
   return { edges: edges.length, length, snaps: ends.length };
 }
 
+function built(...features: object[]): KernelShape {
+  const { bodies, errors } = regenerate(features as FeatureRecord[]);
+  expect(errors).toEqual({});
+  return bodies[0].shape;
+}
+
+test('of a spline that was extruded its two rims', () => {
+  const pts = [[0, 0], [20, -3], [30, 10], [18, 22], [2, 15]]; // biome-ignore format: points
+  const sketch = {
+    id: 's',
+    type: 'sketch',
+    plane: 'XY',
+    entities: [{ id: 'e', t: 'spline', pts, closed: true }],
+  };
+  const shape = built(sketch, { id: 'x', type: 'extrude', sketch: 's', distance: 5 });
+  expect(drawn(shape).edges).toBe(2 * pts.length);
+});
+
 test('of a form its outline, the rim of a cut and the borders of a fillet', () => {
   const ball = { id: 'ball', type: 'form', cage: primQuadball(40, 2), op: 'new' };
   const half = { id: 'half', type: 'box', w: 99, d: 99, h: 99, at: [0, 0, 0], op: 'cut' };
-  const built = (...features: object[]): KernelShape => {
-    const { bodies, errors } = regenerate(features as FeatureRecord[]);
-    expect(errors).toEqual({});
-    return bodies[0].shape;
-  };
   const whole = drawn(built(ball));
   // About a circle of 33.4.
   expect([whole.edges, whole.length < 125, whole.snaps > 20]).toEqual([0, true, true]);
