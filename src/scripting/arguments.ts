@@ -24,7 +24,7 @@ import {
   any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, words, xy, xyz,
 } from './kinds'; // biome-ignore format: a list
 import {
-  howFar, limits, mouth, mouthDepth, paramName, scale, step, targets, unit, variants,
+  byPart, howFar, limits, mouth, mouthDepth, paramName, scale, step, targets, unit, variants,
 } from './own-kinds'; // biome-ignore format: a list
 import { SCENE, STUDY_OPTIONS } from './settings';
 import * as the from './things';
@@ -414,7 +414,8 @@ const OWN: Record<string, Kinds> = {
     start: choice(['op', 'zero']),
     method: choice(['trapezoidal', 'euler']),
     source: text,
-    ...all('closed pot', whatever('')),
+    closed: byPart(flag, 'the switches by reference, such as {"S1": true}'),
+    pot: byPart(any, 'how far each potentiometer is turned, from 0 to 1, such as {"RV1": 0.5}'),
   },
   elecBoard: {
     ...all('width height thickness clearance traceWidth minWidth viaD viaDrill grid', upFrom0),

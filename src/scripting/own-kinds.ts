@@ -38,6 +38,15 @@ export const limits = record(
   '{"angle": true, "amin": -90, "amax": 90} and the same with dist, dmin and dmax',
 );
 
+/** A value for each of some parts of the schematic, by reference. */
+export const byPart = (kind: Kind, says: string): Kind => ({
+  says,
+  read(value, place) {
+    const refs = place.kit.A.elec.sch.parts.map(({ ref }) => [ref, kind]);
+    return record(Object.fromEntries(refs), says).read(value, place);
+  },
+});
+
 export const unit: Kind = {
   says: 'unit of a number that has none of its own, such as "mm", "in" or "deg"',
   read(value, place) {
