@@ -78,7 +78,7 @@ function showModel(): void {
 /** The design with every bend flat. */
 export function regenerateFlat(): RegenResult {
   const features = activeFeatures();
-  const options = { smRules: A.smRules, smActive: A.smActive };
+  const options = { smRules: A.smRules, smActive: A.smActive, names: A.names };
   const folded = regenerate(features, features.length, options);
   return regenerate(features, features.length, { ...options, flat: 'all', folded });
 }

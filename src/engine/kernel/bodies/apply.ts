@@ -101,6 +101,9 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
     const rest = cut(body.shape, [tool]);
     // A wall where there was none is proof enough; measuring takes as long as cutting.
     if (hasNewWall(rest, body.shape)) {
+      const pieces = solidsOf(rest).length;
+      if (pieces > 1 && pieces > solidsOf(body.shape).length)
+        warn(`The cut leaves ${calledBody(body)} in ${pieces} pieces that do not hang together`);
       body.shape = rest;
       removed += 1;
       continue;

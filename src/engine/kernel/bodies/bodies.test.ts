@@ -41,6 +41,7 @@ describe('a solid meets the bodies', () => {
   const record: FeatureRecord = { id: 'f', type: 'test' };
   beforeEach(() => {
     evaluation.CUR = { f: record, refs: {}, remap: [] };
+    evaluation.names = { b: 'Lid' };
     return () => {
       evaluation.CUR = null;
     };
@@ -56,6 +57,7 @@ describe('a solid meets the bodies', () => {
     ['cut', 'cut', () => cube(5), undefined, { a: 875, b: 1000 }, []],
     ['cut from one of two', 'cut', () => cube(5, 36), ['Body b'], { a: 1000, b: 999 }, []],
     ['cut all', 'cut', () => cube(-1, 20), undefined, { b: 1000 }, ['The cut removed all of Body a']],
+    ['cut in two', 'cut', () => K.boxBetween([39, 39, 42], [51, 51, 44]), undefined, { a: 1000, b: 800 }, ['The cut leaves Lid in 2 pieces that do not hang together']],
     ['cut beside', 'cut', () => K.boxBetween([10, 0, 0], [20, 10, 10]), undefined, { a: 1000, b: 1000 }, ['The cut did not remove anything — check its direction and depth']],
     ['intersect', 'intersect', () => cube(5), undefined, { a: 125, b: 1000 }, []],
     ['intersect with nothing in common', 'intersect', () => K.boxBetween([10, 0, 0], [20, 10, 10]), undefined, { b: 1000 }, ['The intersection left nothing of Body a']],

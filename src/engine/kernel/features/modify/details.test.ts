@@ -162,6 +162,7 @@ describe('edges', () => {
     ['chamfer', 'try a smaller distance', { edges: { select: 'all' }, distance: 9 }],
     ['fillet', 'Size must be more than 0', { edges: { select: 'all' }, radius: 0 }],
     ['fillet', gone, { edges: [[99, 0, 0]], radius: 1 }],
+    ['fillet', 'No edge fits the rule', { edges: { select: 'circular' }, radius: 1 }],
     ['fillet', 'No body', { edges: { select: 'all' }, radius: 1, body: 'x' }],
   ])('%s: %s', (type, message, fields) => {
     expect(() => made(type, fields)).toThrow(message);

@@ -84,6 +84,7 @@ function onEdges(
   let lost = 0;
   let closing = 0;
   let smooth = 0;
+  const byRule = !Array.isArray(f.edges);
   for (const { b, sel } of targets) {
     const faces = facesByEdge(b.shape);
     const sidesOf = (edge: KernelShape) => faces.get(edge) ?? [];
@@ -105,7 +106,10 @@ function onEdges(
   ].filter(text => typeof text === 'string');
   if (!count)
     throw new Error(
-      leftOut[0] ?? 'The picked edges are no longer there — edit this feature and pick them again',
+      leftOut[0] ??
+        (byRule
+          ? 'No edge fits the rule — choose another one, or pick the edges'
+          : 'The picked edges are no longer there — edit this feature and pick them again'),
     );
   for (const text of leftOut) warn(text);
   if (lost > closing) warn(missing(lost - closing, 'edges'));
