@@ -35,7 +35,12 @@ function editor(): UndoEditor | undefined {
   return [A.workspace ?? 'design', A.mode].map(place => editors[place]).find(e => e && e.ready?.() !== false);
 }
 
+/** The parameter that was changed after the last step. */
+let parameter = '';
+export const parameterChanged = (name: string): void => void (parameter = name);
+
 export function snapshot(): void {
+  parameter = '';
   timelineSteps().push();
   markChanged();
 }
@@ -61,6 +66,9 @@ export function undo(): void {
   if (other) {
     if (other.undo() === false) toast('Nothing to undo');
   } else if (!undoTimeline()) toast('Nothing to undo');
+  else if (parameter)
+    toast(`The step before that was undone — parameters are not, and ${parameter} stays as it is`);
+  parameter = '';
 }
 
 /** Whichever editor is on show. False when there was nothing to undo. */

@@ -8,7 +8,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { readTyped } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
-import { changeSnapshots, snapshot } from '../document/undo';
+import { changeSnapshots, parameterChanged, snapshot } from '../document/undo';
 import type { ConfigTable } from '../document/types';
 import { A } from '../state';
 import { rebuildFromParams } from './propagate';
@@ -91,12 +91,14 @@ export function deleteParameter(name: string): void {
   delete A.params[name];
   markChanged();
   rebuildFromParams();
+  parameterChanged(name);
 }
 
 export function setExpression(name: string, text: string): void {
   A.params[name].expr = text;
   markChanged();
   rebuildFromParams();
+  parameterChanged(name);
 }
 
 const plainName = (typed: string): string => typed.replace(/[^A-Za-z0-9_]/g, '');

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { drawTimeline } from '../document/hooks';
 import { undo } from '../document/undo';
+import { notes } from '../../ui/messages';
 import { A } from '../state';
 import {
   addParameter,
@@ -71,6 +72,21 @@ test('a new name is followed wherever the old one stood as a whole word, also in
   expect([A.features[0].exprs, A.features[0].offset]).toEqual([{ offset: '(width)+d12' }, 15]);
   for (const taken of ['d12', 'd-12', '-', 'width']) renameParameter('width', taken);
   expect(Object.keys(A.params)).toEqual(['width', 'd12', 'z']);
+});
+
+test('undo says which parameter it leaves alone, where that was changed last', () => {
+  A.params = { w: param('5') };
+  A.features = [plane()];
+  const said = () => {
+    notes.length = 0;
+    undo();
+    return notes;
+  };
+  for (const text of ['11', '12', '13']) setModelParameter(paramRows()[0], text);
+  expect(said()).toEqual([]);
+  setExpression('w', '6');
+  expect(said()).toEqual([expect.stringContaining('w stays as it is')]);
+  expect(said()).toEqual([]);
 });
 
 test('a unit of the same letters keeps its name', () => {

@@ -81,6 +81,12 @@ test('a sketch is not put on what comes after it, and a stored one that is says 
   };
   const done = 'Sketch plane redefined';
   expect([choose(5, { ref: 'a' }), choose(10, { face: { p: [1, 1, 10] } })]).toEqual([done, done]);
+  // Its face is made anew: the same place is picked again.
+  A.features[1].id = 'other';
+  rebuild();
+  expect(A.result.warnings.s).toContain('no longer there');
+  choose(10, { face: { p: [1, 1, 10] } });
+  expect(A.result.warnings).toEqual({});
   const kept = A.features[2].plane;
   expect([choose(8, { ref: 'b' }), choose(40, { face: { p: [1, 1, 40] } })]).toEqual([
     'Plane b comes after this sketch',

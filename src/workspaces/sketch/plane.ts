@@ -148,6 +148,7 @@ export function choosePlane(s: PlanePicker, plane: SketchPlaneRef) {
   if (later) return toast(`${later} comes after this sketch`, 'err');
   snapshot();
   feature.plane = plane;
+  delete feature.refs; // the same place may be on another face now
   rebuild();
   toast('Sketch plane redefined');
 }

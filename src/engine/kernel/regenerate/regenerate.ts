@@ -68,7 +68,10 @@ export function regenerate(
     // Work that is done later is found again by its shape, which only the cache keeps.
     if (!f.suppressed) evaluate(f, result, ctx, storing && !!options.defer);
     if (result.waiting) break;
-    if (storing) store(i, (trail = { ...sigOf(f, features), before: trail }), state);
+    if (!storing) continue;
+    const lost = !!state.notes[f.id]?.lost?.length;
+    trail = { ...sigOf(f, features), lost, before: trail };
+    store(i, trail, state);
   }
   result.bends = sm.bends;
   result.bendLines = bendLines(sm.bends);

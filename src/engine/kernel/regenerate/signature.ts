@@ -7,6 +7,8 @@ export interface Signature {
   /** An imported file, beside the text: quoting megabytes would take longer than many a rebuild. */
   file?: string;
   refs?: FeatureRecord['refs'];
+  /** A pick was not found by its name. Without that name its place may hold something. */
+  lost?: boolean;
 }
 
 /** `all` is the whole timeline: a pattern repeats a hole as its record says, wherever that stands. */
@@ -32,14 +34,15 @@ export interface Trail extends Signature {
 }
 
 export const sameSignature = (a: Signature, b: Signature): boolean =>
-  a.text === b.text && a.file === b.file && agree(a.refs, b.refs);
+  a.text === b.text && a.file === b.file && agree(a.refs, b.refs, a.lost);
 
 /** Whether the picks mean the same faces and edges. Before its first build a record knows no names. */
-const agree = (a: FeatureRecord['refs'] = {}, b: FeatureRecord['refs'] = {}): boolean =>
+const agree = (a: FeatureRecord['refs'] = {}, b: FeatureRecord['refs'] = {}, lost = false): boolean =>
   a === b ||
   Object.keys(a).every(key => {
     const [{ w, v, o }, other] = [a[key], b[key]];
-    return !w || !other?.w || JSON.stringify([w, v, o]) === JSON.stringify([other.w, other.v, other.o]);
+    if (!w || !other?.w) return !w || !lost;
+    return JSON.stringify([w, v, o]) === JSON.stringify([other.w, other.v, other.o]);
   });
 
 export function sameTrail(a: Trail | null, b: Trail | null): boolean {
