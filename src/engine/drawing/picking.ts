@@ -74,7 +74,7 @@ function heightOver(p: Vec2, triangles: ArrayLike<number>, seen: Vec2[], heights
 /** Millimetres on the sheet: a click on an outline may fall just beside it. */
 const AROUND: Vec2[] = [[0, 0], [0.5, 0], [-0.5, 0], [0, 0.5], [0, -0.5]]; // biome-ignore format: points
 
-/** The smallest of the bodies that are seen there; where hidden lines are drawn, that is all that lie there. */
+/** The smallest of the bodies that are seen there, and of equal ones that in front; where hidden lines are drawn, that is all that lie there. */
 export function bodyAt(sheet: Sheet, v: DrawingView, q: Vec2): ViewBody | undefined {
   const frame = sheet.frame(v);
   const points = AROUND.map(step => sheet.fromSheet(v, add(q, step)));
@@ -91,6 +91,7 @@ export function bodyAt(sheet: Sheet, v: DrawingView, q: Vec2): ViewBody | undefi
   const seeThrough = (v.style ?? 'hidden') === 'hidden';
   const shows = (height: number, i: number) =>
     height > -Infinity && (seeThrough || near.every(({ over }) => over[i] < height + 1e-3));
-  near.sort((a, b) => a.area - b.area);
+  const size = ({ area }: (typeof near)[0]) => Math.round(1000 * Math.log(Math.max(area, 1e-9)));
+  near.sort((a, b) => size(a) - size(b) || Math.max(...b.over) - Math.max(...a.over));
   return (near.find(({ over }) => over.some(shows)) ?? near[0])?.body;
 }

@@ -169,6 +169,14 @@ test('a balloon numbers the part that is seen, and lists keep up with balloons a
   expect(shown()).toEqual([['1  b2', '2  b0'], '2 bodies', 2, 1]);
 });
 
+test('of two equal wheels behind each other a balloon means the one in front', () => {
+  const { ui, use, model } = board();
+  model.bodies = drawn(...[20, -20].map(y => cylinder(9, 4, [0, y, 0], [0, 1, 0])));
+  ui.catchUp();
+  use('balloon', [5, 2], [40, 60]);
+  expect(ui.d.notes).toMatchObject([{ part: 'b1', n: 2 }]);
+});
+
 test('a section line drawn by hand from outside the part goes through the middle of a hole', () => {
   const { ui, use } = board();
   use('sectionview', [0, 5], [15.5, 30], [15.1, -30], [120, 0]);
