@@ -1,10 +1,12 @@
 // Keeps annotations on their edges. A new one takes hold of the edges under its points; when the model has
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import { dot as dot3, type Vec2 } from '../../base/vec';
+import { inSteps } from '../../base/numbers';
 import { add, dist, dot, mid, mul, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
 import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from './clip';
+import { liesOn } from './picking';
 import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { ViewBody } from './engine';
 import type { Sheet } from './sheet';
@@ -157,13 +159,30 @@ function stretchLine(sheet: Sheet, parent: DrawingView, section: NonNullable<Dra
   section.span = [low, high];
 }
 
-/** A note may point anywhere on a face, and goes with the nearest edge. */
+const partOf = (a: Annotation) => (a.kind === 'balloon' && !a.body && a.part) || null;
+
+/** A note may point anywhere on a face, and goes with the nearest edge; a balloon with one of its part. */
 function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]): void {
+  const part = partOf(a);
+  const own = anchors.filter(({ ref }) => ref.body === part);
   a.refs = pointsOf(a).map(p => {
-    const exact = anchorAt(anchors, p, isRound(a) ? a.r : undefined);
+    const exact = anchorAt(own.length ? own : anchors, p, isRound(a) ? a.r : undefined);
     if (exact) return refTo(anchors, exact);
-    return 'at' in a ? nearestEdge(anchors, p) : !('arms' in a) && isCorner(sheet, v, p) ? 'corner' : null;
+    return 'at' in a
+      ? nearestEdge(own.length ? own : anchors, p)
+      : !('arms' in a) && isCorner(sheet, v, p)
+        ? 'corner'
+        : null;
   });
+}
+
+/** The leader of a balloon still ends on its part when that has shrunk away from under it. */
+function backOnPart(sheet: Sheet, v: DrawingView, at: Vec2, part: string): Vec2 {
+  const from = sheet.toSheet(v, at);
+  const middle = sheet.partAt(v, part);
+  if (!middle || liesOn(sheet, v, from, part)) return at;
+  const onTheWay = inSteps(20).map(t => between(from, middle, t));
+  return sheet.fromSheet(v, onTheWay.find(q => liesOn(sheet, v, q, part)) ?? middle);
 }
 
 function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], successor: Successor): void {
@@ -181,6 +200,12 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
       if (isRound(a)) a.r = found.ref.r!;
     } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;
   });
+  const part = partOf(a);
+  if (part && anchors.some(({ ref }) => ref.body === part)) {
+    delete a.lost;
+    Object.assign(points[0], backOnPart(sheet, v, points[0], part));
+    takeHold(sheet, v, a, anchors);
+  }
   if ('arms' in a) looseEnds(sheet, v, a, old);
   const [before, after] = [old, points].map(all => all.map(p => sheet.upright(v, p)));
   if (after.some((p, i) => dist(p, before[i]) > 1e-9)) carryAlong(sheet, v, a, before, after);

@@ -74,20 +74,28 @@ function heightOver(p: Vec2, triangles: ArrayLike<number>, seen: Vec2[], heights
 /** Millimetres on the sheet: a click on an outline may fall just beside it. */
 const AROUND: Vec2[] = [[0, 0], [0.5, 0], [-0.5, 0], [0, 0.5], [0, -0.5]]; // biome-ignore format: points
 
-/** The smallest of the bodies that are seen there, and of equal ones that in front; where hidden lines are drawn, that is all that lie there. */
-export function bodyAt(sheet: Sheet, v: DrawingView, q: Vec2): ViewBody | undefined {
+/** How near to the viewer a body comes at a point of the sheet and around it; null where it is out of reach. */
+function reachAt(sheet: Sheet, v: DrawingView, body: ViewBody, q: Vec2) {
   const frame = sheet.frame(v);
   const points = AROUND.map(step => sheet.fromSheet(v, add(q, step)));
   const [x, y] = points[0];
-  const near = sheet.bodies(v).flatMap(body => {
-    const vertices = verticesOf(body);
-    const seen = vertices.map(p => toView(frame, p));
-    const [x0, y0, x1, y1] = boxOf(seen, 0.5);
-    if (x < x0 || x > x1 || y < y0 || y > y1) return [];
-    const heights = vertices.map(p => dot(p, frame.dir));
-    const over = points.map(p => heightOver(p, body.meshData.triangles, seen, heights));
-    return [{ body, area: (x1 - x0 - 1) * (y1 - y0 - 1), over }];
-  });
+  const vertices = verticesOf(body);
+  const seen = vertices.map(p => toView(frame, p));
+  const [x0, y0, x1, y1] = boxOf(seen, 0.5);
+  if (x < x0 || x > x1 || y < y0 || y > y1) return null;
+  const heights = vertices.map(p => dot(p, frame.dir));
+  const over = points.map(p => heightOver(p, body.meshData.triangles, seen, heights));
+  return { body, area: (x1 - x0 - 1) * (y1 - y0 - 1), over };
+}
+
+export const liesOn = (sheet: Sheet, v: DrawingView, q: Vec2, key: string): boolean =>
+  sheet
+    .bodies(v)
+    .some(body => body.key === key && reachAt(sheet, v, body, q)?.over.some(height => height > -Infinity));
+
+/** The smallest of the bodies that are seen there, and of equal ones that in front; where hidden lines are drawn, that is all that lie there. */
+export function bodyAt(sheet: Sheet, v: DrawingView, q: Vec2): ViewBody | undefined {
+  const near = sheet.bodies(v).flatMap(body => reachAt(sheet, v, body, q) ?? []);
   const seeThrough = (v.style ?? 'hidden') === 'hidden';
   const shows = (height: number, i: number) =>
     height > -Infinity && (seeThrough || near.every(({ over }) => over[i] < height + 1e-3));

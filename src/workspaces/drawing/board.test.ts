@@ -177,6 +177,27 @@ test('of two equal wheels behind each other a balloon means the one in front', (
   expect(ui.d.notes).toMatchObject([{ part: 'b1', n: 2 }]);
 });
 
+test('a balloon goes with its part, and stays on it when that shrinks', () => {
+  const { ui, use, model } = board();
+  const wheel = (x: number, r: number) => {
+    model.bodies = drawn(boxBetween([13, -9, 14], [30, -5, 16]), cylinder(r, 4, [x, 0, 0], [0, 1, 0]));
+    ui.catchUp();
+  };
+  wheel(0, 20);
+  use('balloon', [12, 13], [40, 60]);
+  for (const [x, r] of [
+    [30, 20],
+    [0, 10],
+  ]) {
+    // biome-ignore format: pairs
+    wheel(x, r);
+    const [note] = ui.d.notes;
+    if (note.kind !== 'balloon' || !note.at) throw new Error('no balloon');
+    expect([note.part, note.lost]).toEqual(['b1', undefined]);
+    expect(Math.hypot(note.at[0] - x, note.at[1])).toBeLessThan(r + 1);
+  }
+});
+
 test('a section line drawn by hand from outside the part goes through the middle of a hole', () => {
   const { ui, use } = board();
   use('sectionview', [0, 5], [15.5, 30], [15.1, -30], [120, 0]);
