@@ -129,6 +129,23 @@ test('a hole goes exactly to a point of a sketch, and opens again with its screw
   expect(await page.$eval(`${row('size')} select`, select => (select as HTMLSelectElement).value)).toBe('M6');
 });
 
+test('a point of a hidden sketch takes the hole where it lies, not from a face far below it', async () => {
+  const high = { o: [0, 0, 90], x: [1, 0, 0], n: [0, 0, 1] };
+  const sketch = (id: string, plane: object, x: number) => ({
+    ...{ id, type: 'sketch', plane, constraints: [] },
+    entities: [{ id: 'p', t: 'point', p: [x, 5] }],
+  });
+  await start([block, sketch('s', { ...high, o: [0, 0, 20] }, 10), sketch('t', high, -10)], 'top');
+  await run(`A.hidden.sketches.add('s').add('t')`);
+  await tool('hole');
+  for (const x of [10, -10]) await pick(x, 5, 20);
+  expect(await run('A.cmd.values.points.map(item => [!!item.on, item.point[2]])')).toEqual([
+    [true, 20],
+    [false, 20],
+  ]);
+  await run('A.hidden.sketches.clear()');
+});
+
 test('a click on the dot of a hole takes it back', async () => {
   await start([block]);
   await tool('hole');

@@ -1,16 +1,16 @@
 // Points of sketches that a command can take: placed ones, and on sketches in view also the ends,
 // corners and centres of curves.
-import { dot, scale, type Vec3 } from '../../base/vec';
+import { dot, scale, sub, type Vec3 } from '../../base/vec';
 import { toWorld } from '../../engine/kernel/planes';
 import type { BuiltSketch, PlaneFrame } from '../../engine/kernel/types';
 import { entPt, pointKeys } from '../../engine/sketchcore/points';
 import { sketchPoints as overlayPoints } from '../display/overlay';
 import { A } from '../state';
-import { faceItemAtPoint } from './items';
+import { faceItemAtPoint, pickAt } from './items';
 import type { SelectionItem } from './types';
 
 type PointItem = Extract<SelectionItem, { kind: 'point' }>;
-type SketchPoint = { p: Vec3; plane: PlaneFrame; on: PointItem['on'] };
+type SketchPoint = { p: Vec3; plane: PlaneFrame; on: PointItem['on']; inView: boolean };
 
 /** Those of sketches that the open command comes after, each place once. */
 function sketchPoints(): SketchPoint[] {
@@ -35,6 +35,7 @@ function pointsOn(sketch: BuiltSketch | undefined): SketchPoint[] {
         p: toWorld(plane, entPt(e, k)!),
         plane,
         on: { sketch: feature.id, e: e.id, k },
+        inView,
       })),
     );
 }
@@ -49,9 +50,15 @@ export function sketchPointAt(x: number, y: number): PointItem | null {
   for (const one of sketchPoints()) {
     const [px, py] = A.viewer.toScreen(one.p);
     const off = Math.hypot(px - x, py - y);
-    if (off < reach) [best, reach] = [one, off];
+    if (off < reach && (one.inView || !standsOff(one, x, y))) [best, reach] = [one, off];
   }
   return best ? { kind: 'point', body: null, point: best.p, normal: outward(best), on: best.on } : null;
+}
+
+/** Whether another face is clicked than the one that the point lies on. */
+function standsOff({ p, plane }: SketchPoint, x: number, y: number): boolean {
+  const hit = pickAt(x, y, { faces: true });
+  return !!hit && Math.abs(dot(sub(hit.point.toArray() as Vec3, p), plane.n)) > 1;
 }
 
 /** A sketch may lie on a face with its back to the body. */
