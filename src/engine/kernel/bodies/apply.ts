@@ -32,14 +32,14 @@ export function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): 
 
 /**
  * Makes new bodies of a solid, or joins it to, cuts it from or intersects it with those that it
- * meets. `targets` are the only bodies (keys or names) that may change.
+ * meets. `targets` are the only bodies (keys or names) that may change, `except` those that may not.
  */
 export function applyOp(
   bodies: BodyRecord[],
   shape: KernelShape,
   op: Operation | string | undefined,
   key: string,
-  options: { targets?: string[] } = {},
+  options: { targets?: string[]; except?: BodyRecord[] } = {},
 ): void {
   const removes = op === 'cut' || op === 'intersect';
   if (!bodies.length && removes) throw new Error(`Nothing to ${op} — create a body first`);
@@ -57,7 +57,9 @@ export function applyOp(
   // A bought part is not joined to the model just because it stands near what is added.
   const mayChange = (b: BodyRecord) =>
     targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !b.fastener;
-  const hits = bodies.filter(b => mayChange(b) && bboxOverlap(b.shape, shape));
+  const hits = bodies.filter(
+    b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
+  );
   if (op === 'join' && !hits.length) pushNew(bodies, shape, key);
   else if (op === 'join') join(bodies, hits, shape);
   else if (op === 'cut') cutFrom(bodies, hits, shape);

@@ -1,4 +1,6 @@
-import type { BodyRecord } from '../types';
+import { dot, sub, type Vec3 } from '../../../base/vec';
+import { bounds } from '../occt';
+import type { BodyRecord, KernelShape } from '../types';
 
 /** The body of a key or a name, or at a position of the list; without a key the last one. */
 export function findBody(bodies: BodyRecord[], key?: string | number | null): BodyRecord | null {
@@ -16,3 +18,14 @@ export function existingBody(bodies: BodyRecord[], key?: string | number | null)
   if (!body) throw new Error('Body not found');
   return body;
 }
+
+/** How far the box of a shape goes on from a point. */
+export function depthOfBox(shape: KernelShape, p: Vec3, along: Vec3): number {
+  const box = bounds(shape);
+  const farthest = along.map((v, i) => box[v > 0 ? 1 : 0][i]) as Vec3;
+  return dot(sub(farthest, p), along);
+}
+
+/** Whether a body lies wholly before a plane: it rests on the face into which a tool goes from there. */
+export const restsOn = ({ shape }: BodyRecord, p: Vec3, into: Vec3): boolean =>
+  depthOfBox(shape, p, into) < 1e-4;

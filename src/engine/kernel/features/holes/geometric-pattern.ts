@@ -3,7 +3,7 @@ import { scale } from '../../../../base/vec';
 import { polar, TAU } from '../../../../base/vec2';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { applyOp } from '../../bodies';
+import { applyOp, restsOn } from '../../bodies';
 import { circleWire, compound, extrude, flatFace, fuse, polygonFace, translated } from '../../occt';
 import { offsetPlane, toWorld } from '../../planes';
 import { onPlane } from '../../profiles';
@@ -38,7 +38,9 @@ feature('geopattern', (f, bodies, sketches) => {
     scale(start.n, way * (depth + ABOVE)),
   );
   const punches = centres.map(centre => translated(punch, toWorld(start, centre)));
-  applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id);
+  applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id, {
+    except: bodies.filter(b => restsOn(b, sketch.plane.o, scale(sketch.plane.n, way))),
+  });
 });
 
 /** Hexagons turn their flats to their neighbours in the row, so that a honeycomb has even walls. */

@@ -2,11 +2,10 @@
 import { toRadians } from '../../../../base/numbers';
 import { dot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
-import { applyOp, threadBore } from '../../bodies';
+import { applyOp, depthOfBox, restsOn, threadBore } from '../../bodies';
 import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   bboxOverlap,
-  bounds,
   digest,
   facesOf,
   isCrash,
@@ -114,6 +113,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   const drills = new Map<string, KernelShape>();
   const keys = keysOf(f, centres);
   const places: HolePlace[] = [];
+  const cuts = new Set<BodyRecord>();
   const tools = centres.flatMap((picked, i) => {
     const { p, into, face, body, reach } = startOf(f, bodies, picked, !!f.sketchPts?.[i]);
     places.push({ p, key: keys[i] });
@@ -121,13 +121,16 @@ feature('hole', (f, bodies, sketches, ctx) => {
     if (noted) noted.id = keys[i];
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
     const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter);
-    if (face) form.push(...wayIn(face, p, into, Math.max(...form.map(stage => stage.r0))));
+    const mouth = face ? wayIn(face, p, into, Math.max(...form.map(stage => stage.r0))) : [];
+    form.push(...mouth);
     const key = JSON.stringify([into, thread, form]);
     const drill = drills.get(key) ?? makeDrill(f, form, into, thread);
     drills.set(key, drill);
     const tool = translated(drill, p);
     // Beside the body that it was put on, a hole must not hit another one.
     if (!(body ? [body] : bodies).some(b => bboxOverlap(b.shape, tool))) return [];
+    for (const b of bodies)
+      if (bboxOverlap(b.shape, tool) && (mouth.length || !restsOn(b, p, into))) cuts.add(b);
     nameNew(tool, keys[i], frameMatrix(planeFromNormal(p, into)));
     return tool;
   });
@@ -135,7 +138,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   const missed = centres.length - tools.length;
   if (!tools.length)
     throw new Error(missed > 1 ? 'The holes lie beside the body' : 'The hole lies beside the body');
-  applyOp(bodies, unite(tools), 'cut', f.id);
+  applyOp(bodies, unite(tools), 'cut', f.id, { except: bodies.filter(b => !cuts.has(b)) });
   if (missed) warn(`${missed} of the ${centres.length} holes ${missed > 1 ? 'lie' : 'lies'} beside the body`);
   const idle = tools.length > 1 ? idleOf(tools, bodies).length : 0;
   // That none did is said by the cut itself.
@@ -182,13 +185,6 @@ function wayIn(face: KernelShape, p: Vec3, into: Vec3, r: number): Stage[] {
   const height = Math.max(...heights);
   return height > 1e-6 ? [{ from: -height - ABOVE, to: 0, r0: r, r1: r }] : [];
 }
-
-/** How far the box of a shape goes on from a point. */
-const depthOfBox = (shape: KernelShape, p: Vec3, along: Vec3): number => {
-  const box = bounds(shape);
-  const farthest = along.map((v, i) => box[v > 0 ? 1 : 0][i]) as Vec3;
-  return dot(sub(farthest, p), along);
-};
 
 /** A hole through everything is threaded as far as there is material. */
 function threadLength(f: FeatureOf<'hole'>, reach: () => number): number {

@@ -40,6 +40,20 @@ describe('hole', () => {
     ]);
   });
 
+  test('what rests on the drilled face keeps its own, and what stands in the hole is cut', () => {
+    const lid = block('l', [-5, -5], [5, 5], 8, 10);
+    const drill = { id: 'h', type: 'hole', ...hole, depth: 4 };
+    const { volumes, faces } = built(plate, lid, drill);
+    expect([volumes[1], faces]).toEqual([800, [8, 6]]);
+    const sketch = { id: 's', type: 'sketch', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] }, entities: [{ id: 'e', t: 'circle', c: [0, 0], r: 9 }] }; // biome-ignore format: a record
+    const grid = { id: 'g', type: 'geopattern', sketch: 's', shape: 'circle', size: 3, spacing: 5, depth: 2 };
+    expect(built(plate, lid, sketch, grid).faces[1]).toBe(6);
+    expect(built(plate, block('l', [-5, -5], [5, 5], 8, 9), drill).volumes[1]).toBeCloseTo(
+      800 - bore(3, 1),
+      0,
+    );
+  });
+
   test('on a point of a sketch it stands where that is now, and so do its copies', () => {
     const sketch = { id: 's', type: 'sketch', plane: 'XY', entities: [{ id: 'e', t: 'point', p: [20, 0] }] };
     const sketchPts = [{ sketch: 's', e: 'e', k: 'p' }];
