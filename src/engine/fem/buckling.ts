@@ -62,7 +62,11 @@ export function solveBuckling(
   { iterations = 40, progress }: PassOptions<number> = {},
 ): BucklingSolution {
   const sys = system(mesh, mat, fixedDofs);
-  const soften = softening(mesh, hooke(mat, elementStrains(mesh, u0)));
+  const stress = hooke(mat, elementStrains(mesh, u0));
+  // A cell that the surface cuts is softened by its share, as it is stiff by it, or it would buckle by itself.
+  const { share } = mesh;
+  if (share) for (let at = 0; at < stress.length; at++) stress[at] *= share[Math.floor(at / 6)];
+  const soften = softening(mesh, stress);
   const basis: Float64Array[] = [];
   const rows: number[][] = [];
   const Ky = new Float64Array(sys.n);

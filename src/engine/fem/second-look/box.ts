@@ -8,7 +8,7 @@ import { heldAxes, loadVector, type StudyInput } from '../study/prepare';
 import { eachTriangle } from './surface';
 
 /** What is solved again. */
-export interface Scene extends Pick<StudyInput, 'constraints' | 'loads'> {
+export interface Scene extends Pick<StudyInput, 'bodies' | 'constraints' | 'loads'> {
   /** All bodies in one. */
   body: TriMesh;
   mesh: VoxelMesh;

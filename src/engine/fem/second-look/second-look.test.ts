@@ -13,18 +13,27 @@ const STRAIGHT: Vec3[] = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]; // biome-ignore form
 
 interface Loaded {
   body: TriMesh;
+  /** What it is made of, when that is more than one body. */
+  bodies?: TriMesh[];
   /** An axis, and where along it the held and the loaded face lie. */
   held: [axis: number, at: number];
   loaded: [axis: number, at: number];
   force: Vec3;
 }
 
-function study({ body, held, loaded, force }: Loaded, meshRes: MeshSize = 'medium', rows = STRAIGHT) {
+function study(
+  { body, bodies = [body], held, loaded, force }: Loaded,
+  meshRes: MeshSize = 'medium',
+  rows = STRAIGHT,
+) {
   const [vx, vy, vz] = turned(Float64Array.from(force), rows);
   const side = (at: [number, number]) => turned(sideAt(body, ...at), rows);
   return solveStudy({
     ...{ type: 'static', meshRes, gravity: { on: false, dir: '-Z', g: 0 }, opts: optionsOf({}) },
-    ...{ mat: materialFor('Steel'), bodies: [{ key: 'b', ...body, pos: turned(body.pos, rows) }] },
+    ...{
+      mat: materialFor('Steel'),
+      bodies: bodies.map((one, n) => ({ key: `b${n}`, ...one, pos: turned(one.pos, rows) })),
+    },
     constraints: [{ ...item, type: 'fixed', tris: side(held) }],
     loads: [
       {
@@ -109,4 +118,12 @@ test('a sharp inner corner is said to have no finite stress, and the mesh does n
   expect([coarse, fine].map(({ warnings }) => warnings!.join())).toEqual(
     Array(2).fill(expect.stringMatching(/^Sharp inner edge/)),
   );
+});
+
+test('a bracket that is joined from two bodies is as strong as one that is one body', () => {
+  const one = bracket(8, 20, 50, 50, 0, 300);
+  const bodies = [boxBody([8, 20, 50]), boxBody([42, 20, 8], [8, 0, 42])];
+  const [whole, joined] = [one, { ...one, bodies }].map(loaded => study(loaded, 'fine'));
+  expect(joined.maxVM! / whole.maxVM!).toBeCloseTo(1, 1);
+  expect(joined.warnings!.join()).toMatch(/^Sharp inner edge/);
 });

@@ -9,6 +9,7 @@ import type { Scene } from './box';
 import { FINEST, lookAt } from './closer';
 import { NearEdges } from './edges';
 import { fieldOf, highest, type Peak, type StressAt } from './field';
+import { seamEdges } from './seams';
 import { eachPoint, type Hollows, heldRims, hollowsOf, innerEdges } from './surface';
 import { wallsOf } from './walls';
 
@@ -70,7 +71,8 @@ export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): 
   const [stressAt, hollows] = [fieldOf(mesh, sNode), hollowsOf(body)];
   const spots = spotsOf(scene, hollows, stressAt);
   if (!(spots[0]?.size > 1e-9)) return null;
-  const edges = new NearEdges([...innerEdges(body), ...heldRims(scene.constraints)], 10 * h);
+  const sharp = [...innerEdges(body), ...seamEdges(scene.bodies, h / 10)];
+  const edges = new NearEdges([...sharp, ...heldRims(scene.constraints)], 10 * h);
   const wall = wallsOf(scene);
   /** The edge that disturbs the stress at a point: half a wall on, or half a radius, it no longer does. */
   const disturbing = (p: Vec3, triangle: number) => {

@@ -7,7 +7,7 @@ import { heldAxes, type OnFaces } from '../study/prepare';
 import type { StudyConstraint } from '../study/types';
 
 /** Triangles that meet at less than this are facets of one round face. */
-const SMOOTH = Math.cos(Math.PI / 6);
+export const SMOOTH = Math.cos(Math.PI / 6);
 /** Triangles round a corner that are looked at: the hub of a flat face has thousands, all alike. */
 const MOST_AROUND = 40;
 

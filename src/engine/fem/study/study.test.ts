@@ -3,7 +3,7 @@ import type { Vec2, Vec3 } from '../../../base/vec';
 import { materialFor } from '../materials';
 import { soupOf } from '../mesh/near';
 import { sampler } from '../mesh/sample';
-import { block, boxBody, pipeBody, prismBody, sideAt } from '../samples.test-kit';
+import { arc, block, boxBody, pipeBody, prismBody, sideAt } from '../samples.test-kit';
 import { contactPressure } from './contact-pressure';
 import { colourScale, fmtNum, rainbow, simDeformScale, simFieldValues } from './fields';
 import { freeMotions } from './freedom';
@@ -152,6 +152,20 @@ test('a square column has two equal first modes, and buckles as Euler says', () 
   expect(off(modes![2].freq, 1309)).toBeLessThan(0.02);
   const r = solve(column, { type: 'buckling', loads: [load(sides(column, [1]), 1000)] });
   expect([off(r.buckling?.lambda, 10.8) < 0.025, r.warnings]).toEqual([true, []]);
+});
+
+test('a round column, whose surface cuts through cells, buckles as Euler says too', () => {
+  const body = prismBody([arc([0, 0], 6)], 150);
+  const r = solve(BAR, {
+    ...{
+      type: 'buckling',
+      meshRes: 'medium',
+      bodies: [{ key: 'b', ...body }],
+      constraints: [hold(sideAt(body, 1, 0))],
+    },
+    loads: [load(sideAt(body, 1, 150), 10_000)],
+  });
+  expect(off(r.buckling?.lambda, 2.34)).toBeLessThan(0.03);
 });
 
 test.each([
