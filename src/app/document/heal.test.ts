@@ -1,6 +1,9 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { volume } from '../../engine/kernel/occt';
+import { loadKernel } from '../../engine/kernel/occt/node';
 import { A } from '../state';
 import { healPicks } from './heal';
+import { rebuild } from './rebuild';
 import { noResult } from './state';
 
 const refs = { edge: {} } as any;
@@ -61,4 +64,22 @@ test('a dialog that is only open changes no record; after it, the records follow
   A.cmd = null;
   healPicks(noResult());
   expect(A.features[0].p).toEqual([7, 8, 9]);
+});
+
+beforeAll(loadKernel);
+
+test('a draft from the top face keeps the top as it is, however often the height changes', () => {
+  const sides = [[5, 0, 4], [-5, 0, 4], [0, 5, 4], [0, -5, 4]]; // biome-ignore format: points
+  const plane = { o: [1, 1, 10], x: [1, 0, 0], n: [0, 0, 1] };
+  const box = { id: 'b', type: 'box', w: 10, d: 10, h: 10, op: 'new' };
+  A.features = [box, { id: 'd', type: 'draft', faces: sides, angle: 5, plane, onFaces: true }] as any;
+  const narrow = (h: number) => 10 - 2 * h * Math.tan((5 * Math.PI) / 180);
+  for (const h of [10, 14, 8, 12]) {
+    A.features[0].h = h;
+    rebuild();
+    const { bodies, warnings } = A.result;
+    const [foot, top] = [Math.min, Math.max].map(pick => pick(10, narrow(-h)));
+    const prism = (h / 3) * (foot ** 2 + foot * top + top ** 2);
+    expect([volume(bodies[0].shape), warnings], `${h} high`).toEqual([expect.closeTo(prism, 2), {}]);
+  }
 });

@@ -8,7 +8,8 @@ type Moves = [from: Vec3, to: Vec3][];
 
 /** Their points belong to a sketch's own plane, or are fingerprints. */
 const OWN_POINTS = new Set(['refs', 'entities', 'profilePts', 'pts', 'segs']);
-const FRAME = new Set(['o', 'x', 'n']);
+const AXES = new Set(['x', 'n']);
+const FRAME = new Set(['o', ...AXES]);
 const SAME = 0.0005;
 
 /** What the latest evaluation of each feature found. A rebuild that reuses a result does not say it
@@ -32,14 +33,18 @@ export function healPicks(result: RegenResult): void {
   found.clear();
 }
 
-function movePoints(node: any, moves: Moves, isPlane = false): void {
+function movePoints(node: any, moves: Moves, held?: Set<string>): void {
   for (const key of Object.keys(node)) {
-    if (OWN_POINTS.has(key) || (isPlane && FRAME.has(key))) continue;
+    if (OWN_POINTS.has(key) || held?.has(key)) continue;
     const value = node[key];
     if (isPoint(value)) {
       const move = moves.find(([from]) => near3(value, from, SAME));
       if (move) node[key] = [...move[1]];
-    } else if (value && typeof value === 'object') movePoints(value, moves, key === 'plane');
+    } else if (value && typeof value === 'object') {
+      // A plane keeps the face that it was taken from beside its frame, unless its origin is that pick.
+      const frame = node.onFaces ? AXES : FRAME;
+      movePoints(value, moves, key === 'plane' ? frame : undefined);
+    }
   }
 }
 
