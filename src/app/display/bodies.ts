@@ -33,7 +33,7 @@ export function displayBodies(): void {
     })),
   );
   for (const run of afterBodies) run();
-  showBendLines(flat?.bendLines ?? []);
+  showBendLines(flat?.bendLines.filter(({ body }) => !A.hidden.bodies.has(body)) ?? []);
 }
 
 /** Neighbours in the list lie far apart on the colour wheel. */
