@@ -4,6 +4,7 @@ import { safeName } from '../../base/file-names';
 import { wait } from '../../base/wait';
 import { counted } from '../../base/words';
 import { toast } from '../../ui/messages';
+import { setStatus } from '../../ui/status';
 import { modelSettled } from '../document/background';
 import { designSession } from '../document/file';
 import { letPass, rebuild, rebuildAtOnce } from '../document/rebuild';
@@ -39,6 +40,8 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
   try {
     for (const [active, row] of table.rows.entries()) {
       if (unread.includes(row)) continue;
+      setStatus(`Exporting ${row.name}… ${active + 1} of ${table.rows.length}`);
+      await wait(SHOWN_MS);
       // A row may bring in a file that has not been read yet.
       if (session === designSession && asVariant({ ...table, active }, () => A._importing))
         await modelSettled();
@@ -56,9 +59,9 @@ export async function configExportAll(format = 'step'): Promise<string[] | undef
       const at = folder && (await host!.joinPath([folder, name]));
       const path = await exportFile({ name, data: await data, path: at });
       if (path) written.push(path);
-      await wait(SHOWN_MS);
     }
   } finally {
+    setStatus('Ready');
     letPass(false);
     rebuild();
   }

@@ -27,6 +27,14 @@ export function tellingName(f: FeatureRecord): string {
   return isOnlyOne ? name : `${name} (feature ${A.features.indexOf(f) + 1})`;
 }
 
+/** The copies of a component have bodies of the same names: then with the component. */
+export function tellingBodyName(body: BodyRecord): string {
+  const name = bodyName(body);
+  const comp = A.result.comps.list.find(({ id }) => id === body.comp);
+  const isOnlyOne = A.result.bodies.filter(other => bodyName(other) === name).length === 1;
+  return isOnlyOne || !comp ? name : `${comp.name} › ${name}`;
+}
+
 /** For a new feature of the type. */
 export function freeFeatureName(stem: string, type: string, first?: number): string {
   const others = A.features.filter(f => f.type === type);

@@ -10,7 +10,7 @@ import { afterBodies } from '../display/bodies';
 import { displayedBody } from '../display/displayed-body';
 import { tessellate } from '../display/meshes';
 import { designChanged } from '../document/hooks';
-import { bodyName } from '../document/names';
+import { tellingBodyName } from '../document/names';
 import { A } from '../state';
 import { setMarks } from './shown';
 
@@ -65,7 +65,7 @@ export async function computeInterference(
   return readout(bodies.length, found, unknown);
 }
 
-const named = (pair: Pair): string => pair.map(bodyName).join(' ↔ ');
+const named = (pair: Pair): string => pair.map(tellingBodyName).join(' ↔ ');
 
 function readout(count: number, found: [Pair, Overlap][], unknown: Pair[]): TemplateResult {
   const overlaps = html`<b>${found.length} ${found.length > 1 ? 'interferences' : 'interference'} found</b> (shown in red):

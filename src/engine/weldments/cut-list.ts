@@ -20,21 +20,34 @@ export interface CutListRow {
   bodies: string[];
 }
 
-/** `parts` is how many equal pieces the body is. */
-export function cutList(bodies: readonly { name: string; weld?: WeldInfo; parts?: number }[]): CutListRow[] {
+/** What was joined to a bar does not make it longer. */
+const CUT = 1;
+
+function pieceOf(weld: WeldInfo, now: number): Pick<CutListRow, 'label' | 'length' | 'ends'> {
+  const isCut = now < weld.length - CUT;
+  return {
+    label: weld.label,
+    length: Math.round(2 * (isCut ? now : weld.length)) / 2,
+    ends: isCut ? 'cut in the model' : weld.ends.toSorted().join(' / '),
+  };
+}
+
+export interface Bar {
+  name: string;
+  weld: WeldInfo;
+  /** Of each of its pieces as they are now. */
+  lengths: number[];
+}
+
+export function cutList(bars: readonly Bar[]): CutListRow[] {
   const rows = new Map<string, CutListRow>();
-  for (const { name, weld, parts = 1 } of bodies) {
-    if (!weld) continue;
-    const piece = {
-      label: weld.label,
-      length: Math.round(2 * weld.length) / 2,
-      ends: weld.ends.toSorted().join(' / '),
-    };
-    const key = JSON.stringify(piece);
-    const row = rows.get(key) ?? { ...piece, qty: 0, bodies: [] };
-    row.qty += parts;
-    row.bodies.push(name);
-    rows.set(key, row);
-  }
+  for (const { name, weld, lengths } of bars)
+    for (const piece of lengths.map(length => pieceOf(weld, length))) {
+      const key = JSON.stringify(piece);
+      const row = rows.get(key) ?? { ...piece, qty: 0, bodies: [] };
+      row.qty++;
+      if (row.bodies.at(-1) !== name) row.bodies.push(name);
+      rows.set(key, row);
+    }
   return [...rows.values()].sort((a, b) => a.label.localeCompare(b.label) || b.length - a.length);
 }

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { barLengths } from '../kernel/bodies/bar-lengths';
 import { built } from '../kernel/features/built.test-kit';
 import { common, isValid, volOf } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
@@ -97,9 +98,31 @@ test('the cut list of a rectangle counts equal pieces, the longest first', () =>
     { id: 'c', t: 'line', a: [0, 0], b: [9, 9], cons: true },
   ];
   const sketch = { id: 's', type: 'sketch', plane: 'XY', entities, constraints: [] };
-  const rows = cutList(built(sketch, { id: 'w', type: 'weldment', members: [{ s: 's' }] }).bodies);
+  const member = { id: 'w', type: 'weldment', members: [{ s: 's' }] };
+  const list = (...more: object[]) =>
+    cutList(
+      built(sketch, member, ...more).bodies.map(b => ({
+        name: b.name,
+        weld: b.weld!,
+        lengths: barLengths(b.shape),
+      })),
+    );
+  const rows = list();
   expect(rows.map(({ qty, length, ends }) => `${qty} x ${length} ${ends}`)).toEqual([
     '2 x 420 miter 45.0° / miter 45.0°',
     '2 x 320 miter 45.0° / miter 45.0°',
+  ]);
+  // One is divided, one shortened and one repeated.
+  const changed = list(
+    { id: 'p', type: 'splitbody', body: 'w#0', plane: { o: [100, 0, 0], x: [0, 1, 0], n: [1, 0, 0] } },
+    { id: 'c', type: 'box', w: 100, d: 100, h: 100, at: [300, 400, -50], op: 'cut', targets: ['w#1'] },
+    { id: 'r', type: 'pattern', body: 'w#3', nx: 1, ny: 3, dy: 100, axes: 'xz' },
+  );
+  expect(changed.map(({ qty, length, ends }) => `${qty} x ${length} ${ends}`)).toEqual([
+    '3 x 420 miter 45.0° / miter 45.0°',
+    '1 x 360 cut in the model',
+    '1 x 320 miter 45.0° / miter 45.0°',
+    '1 x 210 cut in the model',
+    '1 x 110 cut in the model',
   ]);
 });

@@ -23,6 +23,7 @@ export function replaceByPieces(
       ...(i && { from: body.key }),
       ...(body.comp && { comp: body.comp }),
       ...(body.surface && { surface: true }),
+      ...(body.weld && { weld: body.weld }),
       ...flags,
     }),
   );

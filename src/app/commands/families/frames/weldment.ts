@@ -1,5 +1,5 @@
 // Structural Member, and the list of what to saw for it.
-import { partsIn } from '../../../../engine/kernel/bodies/equal-parts';
+import { barLengths } from '../../../../engine/kernel/bodies/bar-lengths';
 import { cutList, dimsOf, PROFILES } from '../../../../engine/weldments';
 import type { CutListRow } from '../../../../engine/weldments';
 import { bodyName } from '../../../document/names';
@@ -32,7 +32,7 @@ const known = (profile?: string): string =>
 const designCutList = () =>
   cutList(
     A.result.bodies.flatMap(body =>
-      body.weld ? { name: bodyName(body), weld: body.weld, parts: partsIn(body.shape) } : [],
+      body.weld ? { name: bodyName(body), weld: body.weld, lengths: barLengths(body.shape) } : [],
     ),
   );
 
