@@ -44,7 +44,10 @@ function placesOn({ pts, arc }: ModelEdge, dir: Vec3): Place[] {
 const kindsOf = (edges: ModelEdge[]) =>
   edges.reduce((sum, { pts, arc }) => sum + (arc ? 2 ** 32 : pts.length > 2 ? 2 ** 16 : 1), 0);
 
-/** The nearest to the viewer first. */
+/** The edges of a cut face have no name to be found by. */
+const isNamed = ({ ref }: Anchor) => !!ref.name?.w.every(Boolean);
+
+/** The nearest to the viewer first, and of the edges that meet there those with names. */
 export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
   const anchors = bodies.flatMap(body => {
     const { key, edges = [] } = body;
@@ -68,7 +71,7 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
     );
   });
   const height = ({ ref }: Anchor) => Math.round(dot(ref.p, frame.dir) / SAME);
-  return anchors.sort((a, b) => height(b) - height(a));
+  return anchors.sort((a, b) => height(b) - height(a) || Number(isNamed(b)) - Number(isNamed(a)));
 }
 
 /** With a radius, only the centre of such a circle. */
