@@ -29,3 +29,7 @@ export function inWords(number: string): string {
 
 /** "A", "A and B", "A, B and C". */
 export const listInWords = (things: string[]): string => new Intl.ListFormat('en-GB').format(things);
+
+/** "A, B, C and 9 more". */
+export const someInWords = (things: string[], most = 3): string =>
+  listInWords(things.length > most + 1 ? [...things.slice(0, most), `${things.length - most} more`] : things);

@@ -1,7 +1,7 @@
 // The way from the timeline to what the user sees. Every change to the design ends here.
 import { regenerate, workInHand } from '../../engine/kernel';
 import { kernelLost } from '../../engine/kernel/occt';
-import { listInWords } from '../../base/words';
+import { someInWords } from '../../base/words';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
@@ -176,9 +176,7 @@ function tellTroubles(): void {
   const fresh = A.features.filter(isNew);
   told = now;
   if (!fresh.length || atOnce || passing || A._scripting) return;
-  const names = fresh.map(f => f.name ?? f.type);
-  const more = names.splice(3).length;
-  const some = listInWords(more ? [...names, `${more} more`] : names);
+  const some = someInWords(fresh.map(f => f.name ?? f.type));
   toast(
     fresh.length > 1
       ? `${some} no longer build as they did — see the timeline`

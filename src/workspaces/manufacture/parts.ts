@@ -1,6 +1,7 @@
 // The bodies that a setup machines: what is said when one is missing, or comes or goes and moves the stock.
 import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
+import { someInWords } from '../../base/words';
 import { camBody } from '../../engine/cam/bodies';
 import { ofSetup } from '../../engine/cam/context';
 import { stockBox, wcsOrigin } from '../../engine/cam/records';
@@ -32,7 +33,7 @@ export function checkParts(setup: CamSetup): void {
   for (const text of missing) toast(`${setup.name}: ${text}, so it is left out`, 'err');
 }
 
-const named = (names: string[]) => `${names.join(' and ')} ${names.length > 1 ? 'are' : 'is'}`;
+const named = (names: string[]) => `${someInWords(names)} ${names.length > 1 ? 'are' : 'is'}`;
 
 /** No picked bodies means every visible one: then another body moves the stock, and the origin with it. */
 export function watchStock(setup: CamSetup): void {
@@ -57,7 +58,7 @@ export function watchStock(setup: CamSetup): void {
     went.length && `${named(went.map(key => then.names[key]))} no longer machined`,
   ];
   toast(
-    `The ${what} ${setup.name} ${what === 'stock of' ? 'has changed' : 'have moved'}: ${texts.filter(Boolean).join(', and ')}. To leave a body out, pick the others ${PICK}`,
+    `The ${what} ${setup.name} ${what === 'stock of' ? 'has changed' : 'have moved'}: ${texts.filter(Boolean).join(', and ')}. ${came.length ? `To leave a body out, pick the others ${PICK}` : `To keep the stock, pick the bodies ${PICK}`}`,
     'err',
   );
 }
