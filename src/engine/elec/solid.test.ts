@@ -51,3 +51,16 @@ test('a circuit that is drawn anew by a script keeps the bodies of its reference
   for (const ref of ['R2', 'R1']) board.add(ref);
   expect(board.push()).toEqual({ R1: 'R1', R2: 'R2' });
 });
+
+test('holes are known by what they are, and those of a board of before by their number', () => {
+  const [sch, brd] = [newSchematic(), newBoard()];
+  brd.holes = [1, 2, 3].map(x => ({ id: `h${x}`, x, y: 0, d: 1 }));
+  const keys = (before?: object) => boardSolid(sch, brd, before).holes.map(({ id, key = id }) => key);
+  expect(keys()).toEqual(['h1', 'h2', 'h3']);
+  const old = { holes: brd.holes.map(({ x, y, d }) => ({ x, y, d })) };
+  brd.holes.shift();
+  expect(keys(old)).toEqual(['2', '3']);
+  const pushed = boardSolid(sch, brd, old);
+  brd.holes[0].x = 9;
+  expect(keys(pushed)).toEqual(['2', '3']);
+});

@@ -1,22 +1,32 @@
 // What the kernel needs to make the board a solid. Pours and the rings of vias are left out.
-import type { Board3d } from '../kernel/features/inserted/boards';
+import type { Board3d, SolidHole } from '../kernel/features/inserted/boards';
+import { drilledOnce } from '../kernel/features/inserted/drills';
 import { footprintOf } from './library/registry';
-import { allPads, boardOutline } from './placement';
+import { allPads, boardOutline, partPads } from './placement';
 import type { Board, Schematic, Side } from './types';
 
 /** `before` is what it was the last time: a part whose reference has changed keeps its body. */
 export function boardSolid(sch: Schematic, brd: Board, before?: Board3d): Required<Board3d> {
   const pads = allPads(brd);
   const bodies = bodyKeys(sch, brd, before);
+  const idOf = (ref: string) => bodies.get(ref)?.id ?? ref;
   const bySide = <T>(of: (side: Side) => T) => ({ top: of('top'), bottom: of('bottom') });
   return structuredClone({
+    named: true,
     thickness: brd.thickness ?? 1.6,
     outline: boardOutline(brd),
-    holes: [
-      ...pads.flatMap(({ cx, cy, drill }) => (drill ? [{ x: cx, y: cy, d: drill }] : [])),
-      ...brd.vias.map(({ x, y, drill }) => ({ x, y, d: drill })),
-      ...brd.holes.map(({ x, y, d }) => ({ x, y, d })),
-    ],
+    holes: withKeys(
+      [
+        ...brd.parts.flatMap(part =>
+          partPads(part).flatMap(({ cx, cy, drill }, i) =>
+            drill ? [{ x: cx, y: cy, d: drill, id: `${idOf(part.ref)}_${i}` }] : [],
+          ),
+        ),
+        ...brd.vias.map(({ x, y, drill, id }) => ({ x, y, d: drill, id })),
+        ...brd.holes.map(({ x, y, d, id }) => ({ x, y, d, id })),
+      ],
+      before?.holes,
+    ),
     copper: bySide(side =>
       brd.traces.filter(trace => trace.layer === side).map(({ a, b, w }) => ({ a, b, w })),
     ),
@@ -51,6 +61,18 @@ function bodyKeys(sch: Schematic, brd: Board, { parts: before = [] }: Board3d = 
       return [ref, { id, ...(key !== ref && { key }) }];
     }),
   );
+}
+
+/** Holes of before the ids were known by their number, after the board itself. */
+function withKeys(holes: SolidHole[], before: SolidHole[] = []): SolidHole[] {
+  const known = new Map(before.flatMap(({ id, key }) => (id && key ? [[id, key]] : [])));
+  const numbers = new Map(
+    drilledOnce(before).map(({ x, y, d, id }, i) => [id ? '' : [x, y, d].join(), String(i + 1)]),
+  );
+  return holes.map(hole => {
+    const key = known.get(hole.id!) ?? numbers.get([hole.x, hole.y, hole.d].join());
+    return { ...hole, ...(key && { key }) };
+  });
 }
 
 /** Boards of before know their parts by reference alone. */

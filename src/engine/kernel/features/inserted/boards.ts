@@ -15,6 +15,7 @@ import {
   faceIn,
   mirrored,
   moved,
+  nameNew,
   normalAt,
   polygonFace,
   surfaceType,
@@ -26,6 +27,7 @@ import { findFaceAt } from '../../picks';
 import type { KernelShape } from '../../types';
 import { offsetFaces } from '../outlines';
 import { feature } from '../registry';
+import { drilledOnce, LEAST_DRILL } from './drills';
 
 type Side = 'top' | 'bottom';
 interface Placed {
@@ -60,10 +62,22 @@ interface SolidPart extends Placed {
   key?: string;
 }
 
+export interface SolidHole {
+  x: number;
+  y: number;
+  d: number;
+  /** Of the pad, via or hole on the board. */
+  id?: string;
+  /** What picks on its wall know it by, where that is not the id. */
+  key?: string;
+}
+
 export interface Board3d {
+  /** Faces of parts are named by the part. On boards of before they have running numbers. */
+  named?: boolean;
   thickness?: number;
   outline?: Vec2[];
-  holes?: { x: number; y: number; d: number }[];
+  holes?: SolidHole[];
   copper?: Partial<Record<Side, Trace[]>>;
   pads?: Partial<Record<Side, Pad[]>>;
   parts?: SolidPart[];
@@ -89,7 +103,6 @@ declare module '../../types' {
 const ORIGIN: Vec3 = [0, 0, 0];
 const UP: Vec3 = [0, 0, 1];
 const COPPER = 0.035;
-const LEAST_DRILL = 0.05;
 const PLAIN_OUTLINE: Vec2[] = [[0, 0], [60, 0], [60, 40], [0, 40]]; // biome-ignore format: a rectangle
 
 const put = (shape: KernelShape, { x, y, rot = 0 }: Placed, z: number): KernelShape =>
@@ -113,6 +126,7 @@ feature('pcb3d', (f, bodies, _sketches, { comps }) => {
     const lift = body.dz ?? 0;
     if (!shape || !(volOf(shape) > 0)) warn(`${part.ref} has no size and is left out`);
     else {
+      if (board.named) nameNew(shape, part.key ?? part.ref);
       const placed =
         part.side === 'bottom' ? put(mirrored(shape, ORIGIN, UP), part, -lift) : put(shape, part, t + lift);
       add(part.key ?? part.ref, part.ref, placed);
@@ -123,11 +137,13 @@ feature('pcb3d', (f, bodies, _sketches, { comps }) => {
 function drilledBoard({ outline = [], holes = [] }: Board3d, t: number): KernelShape {
   const corners = (outline.length >= 3 ? outline : PLAIN_OUTLINE).map(([x, y]): Vec3 => [x, y, 0]);
   const plain = extrude(polygonFace(corners), [0, 0, t]);
-  // A via on a pad is drilled once: copies in one place can stop the kernel.
-  const distinct = new Map(
-    holes.filter(({ d }) => d > LEAST_DRILL).map(hole => [[hole.x, hole.y, hole.d].join(), hole]),
-  );
-  const drills = [...distinct.values()].map(({ x, y, d }) => cylinder(d / 2, t + 0.2, [x, y, -0.1], UP));
+  nameNew(plain);
+  const drills = drilledOnce(holes).map(({ x, y, d, id, key = id }) => {
+    const drill = cylinder(d / 2, t + 0.2, [x, y, -0.1], UP);
+    // By their number alone, a joint would go to another hole when a part before it is deleted.
+    if (key) nameNew(drill, key);
+    return drill;
+  });
   if (!drills.length) return plain;
   const drilled = attempt(() => cut(plain, drills));
   if (drilled && volOf(drilled) > 0) return drilled;

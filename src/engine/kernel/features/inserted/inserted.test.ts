@@ -3,7 +3,7 @@ import { toBase64 } from '../../../../base/base64';
 import { SM_RULES } from '../../../sheetmetal/rules';
 import { plate } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
-import { boxBetween, cylinder, facesOf, writeStep } from '../../occt';
+import { bounds, boxBetween, cylinder, facesOf, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
@@ -115,4 +115,25 @@ test('pads and traces leave the holes of a board open', () => {
   const { volumes, boxes } = built({ id: 'p', type: 'pcb3d', data });
   expect(volumes[1] / 0.035).toBeCloseTo(Math.PI * (9 - 2.25 - 0.25) + 6, 1);
   expect(boxes[2].flat()).toEqual([6.5, 4.5, -0.035, 19.5, 5.5, 0]);
+});
+
+test('a joint in a hole of a board stays there when a hole before it goes', () => {
+  const hole = (id: string, x: number) => ({ id, x, y: 5, d: 3 });
+  const joint = {
+    id: 'j', type: 'joint', kind: 'rigid', comp1: null, comp2: 'p', carries: true,
+    origin1: [0, 0, 10], n1: [0, 0, 1], origin2: [20, 5, 0], n2: [0, 0, -1],
+  }; // biome-ignore format: a record
+  const left = (holes: object[]) => {
+    const data = { named: true, holes };
+    const result = regenerate([
+      block('b', [-9, -9], [9, 9], 10),
+      { id: 'p', type: 'pcb3d', data },
+      joint,
+    ] as any);
+    Object.assign(joint, { refs: result.refs.j });
+    return [+bounds(result.bodies[1].shape)[0][0].toFixed(4), result.errors, result.warnings];
+  };
+  const there = [-20, {}, {}];
+  expect(left([hole('v', 40), hole('h1', 20), hole('h2', 50)])).toEqual(there);
+  expect(left([hole('h1', 20), hole('h2', 50)])).toEqual(there);
 });
