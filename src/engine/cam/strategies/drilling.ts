@@ -3,7 +3,7 @@ import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, pecks, taps } from '../cycles';
-import { mouthOf, sameAxis } from '../recognition/holes';
+import { mouthOf, openHoles, sameAxis } from '../recognition/holes';
 import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
 import { pilotHole } from '../recognition/pilot';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
@@ -73,6 +73,13 @@ function spotsFor(holes: RecognizedHole[], tool: CamTool, ctx: MachiningContext)
   return { spots, missed: all.length - spots.length };
 }
 
+/** A screw's head sits on the floor of a hole that goes on narrower. */
+const isSeat = (ctx: MachiningContext) => {
+  const holes = openHoles(ctx);
+  return (hole: RecognizedHole): boolean =>
+    holes.some(other => sameAxis(hole, other) && other.dia < hole.dia && other.top < hole.bottom + TOUCH);
+};
+
 export const opDrill: Strategy = (op, tool, ctx) => {
   const { tool: wanted, mode } = cycleOf(op);
   checkTool(wanted, tool);
@@ -109,8 +116,10 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   const suited = drilledHoles(op, tool, ctx);
   const pilot = !suited.length && !op.holes && wanted === 'drill' ? pilotHole(ctx, tool.dia) : null;
   const cycle = nearestFirst(pilot ? [pilot] : suited).map(hole => entry(hole, depthOf(hole), hole.through));
-  const warning =
-    pilot && !pilot.through ? "The drill's point leaves a cone on the floor of the bore" : undefined;
+  const floors = [...(pilot ? [pilot] : []), ...(tipHeight(tool) ? suited.filter(isSeat(ctx)) : [])];
+  const warning = floors.some(({ through }) => !through)
+    ? `The drill's point leaves a cone on the floor of the ${pilot ? 'bore' : 'counterbore'} — mill it with Bore and an end mill`
+    : undefined;
   return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch, warning };
 };
 

@@ -128,6 +128,12 @@ test('a contour leaves the holes alone that Hole Recognition drills, and goes ro
   expect(inHoles()).toEqual([false, true]);
 });
 
+test('a drill that would leave a cone where the head of a screw sits says so', () => {
+  const seat = contextOf(cut(block(30, 30, 20), [post(6, 15, 15, 0, 20), post(10, 15, 15, 12, 20)]));
+  const warnings = [21, 16].map(tool => machined(seat, 'drill', tool).toolpath!.warning ?? '');
+  expect(warnings).toEqual([expect.stringContaining('counterbore'), '']);
+});
+
 test('a spot is no wider than its hole', () => {
   const ctx = contextOf(cut(block(30, 20, 10), [post(2, 10, 10, 0, 10), post(6, 20, 10, 0, 10)]));
   const [spots] = drillingOps(holeGroups(ctx), ctx.tools, true).made;
