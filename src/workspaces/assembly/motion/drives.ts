@@ -32,7 +32,9 @@ function isSketching(): boolean {
 export function placeDriven(): void {
   const parts = mechanism();
   A._effDrive = effectiveDrives(parts, A.drive);
-  const places = isSketching() ? new Map<string, Mat4>() : drivenPlaces(parts, A._effDrive);
+  // A flat sheet lies where its bend lines are drawn.
+  const isResting = isSketching() || !!A.flatPattern;
+  const places = isResting ? new Map<string, Mat4>() : drivenPlaces(parts, A._effDrive);
   for (const body of A.viewer?.bodies ?? []) placeBody(body, 'drive', places.get(body.comp ?? ''));
 }
 
