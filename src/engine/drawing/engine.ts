@@ -41,6 +41,8 @@ export interface DrawnBody {
   comp?: string;
   carried?: Mat4;
   trail?: boolean;
+  /** Left out, but not of a view that would stay empty: that shows this part alone. */
+  hidden?: boolean;
 }
 
 export type ViewBody = ProjectionBody & Pick<DrawnBody, 'key' | 'item'>;
@@ -98,6 +100,7 @@ export class DrawingEngine {
       a.key === b.key &&
       a.item === b.item &&
       a.trail === b.trail &&
+      a.hidden === b.hidden &&
       `${a.pose}` === `${b.pose}`;
     if (bodies.length === this.model.length && bodies.every((body, i) => same(body, this.model[i])))
       return false;
@@ -133,7 +136,9 @@ export class DrawingEngine {
   }
 
   private shown({ without, stood }: Pick<Sight, 'without' | 'stood'>): DrawnBody[] {
-    const shown = without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+    const own = without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+    const seen = own.filter(({ hidden }) => !hidden);
+    const shown = seen.length ? seen : own;
     const lead = isOnePart(shown) && shown.find(({ key }) => key === stood?.body);
     if (!lead) return shown;
     const pose = m4Mul(stood!.at, m4Inverse(lead.carried ?? m4I()));

@@ -28,7 +28,7 @@ function board(shape: KernelShape = plate()) {
   const model = { bodies: drawn(shape), hidden: [] as string[] };
   const quiet = () => undefined;
   const host = {
-    bodies: () => model.bodies.filter(({ key }) => !model.hidden.includes(key)),
+    bodies: () => model.bodies.map(body => ({ ...body, hidden: model.hidden.includes(body.key) })),
     hidden: () => model.hidden,
     flat: () => null,
     parts: () => model.bodies.map(({ key }) => ({ key, name: key, qty: 1, material: '' })),
@@ -235,4 +235,7 @@ test('the sheet of one part stays so when the others show again, and takes in ne
   model.bodies = [lid, post, knob];
   expect(shown()).toEqual(['b0,b1,b2', 'b0,b2', 'b0,b2']);
   expect(ui.sheet.geom(view).bbox[2]).toBeGreaterThan(200);
+  // A view does not go blank when its own parts are hidden.
+  model.hidden = [lid.key, knob.key];
+  expect(shown()).toEqual(['b1', 'b0,b2', 'b0,b2']);
 });

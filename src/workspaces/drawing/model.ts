@@ -38,7 +38,8 @@ export function drawingBodies({ anim }: Drawing): DrawnBody[] {
   const { state } = poseAt(board?.actions ?? [], anim?.t ?? animDuration(board ?? null), staged);
   return bodies.flatMap(body => {
     const { m, visible } = state.get(body.key)!;
-    return visible ? [{ ...body, pose: m, trail: anim?.trails !== false }] : [];
+    if (!visible && anim) return [];
+    return { ...body, pose: m, trail: anim?.trails !== false, hidden: !visible };
   });
 }
 
@@ -66,11 +67,9 @@ export const parts = (): Part[] =>
 
 /** Of the bodies that the views of the sheet show; without one, of all that are visible. */
 export function holeTable(sheet?: Sheet): string[][] {
-  const left = sheet?.d.views.map(view => sheet.sight(view).without ?? []) ?? [];
-  const isShown = (key: string) => !left.length || left.some(keys => !keys.includes(key));
-  const bodies = A.result.bodies.filter(
-    ({ key, surface }) => !surface && !A.hidden.bodies.has(key) && isShown(key),
-  );
+  const drawn = new Set(sheet?.d.views.flatMap(view => sheet.bodies(view).map(({ key }) => key)));
+  const isShown = (key: string) => (drawn.size ? drawn.has(key) : !A.hidden.bodies.has(key));
+  const bodies = A.result.bodies.filter(({ key, surface }) => !surface && isShown(key));
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
   return holeRows(bodies.flatMap(holesOf), [x, y], designUnit());
