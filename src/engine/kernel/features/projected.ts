@@ -22,7 +22,14 @@ export const placeOnSketch = (edge: KernelShape, plane: PlaneFrame): Vec2[] =>
 
 export const isPlace = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist(p, b[i]) < SAME);
 
-/** Those whose body is there, but has no such edge any more. */
+/** Unknown where the kernel cannot tell. */
+function edgePlaces(shape: KernelShape | undefined, plane: PlaneFrame, cut: boolean): Vec2[][] | undefined {
+  if (!shape) return [];
+  const edges = shape.faceted ? null : attempt(() => (cut ? planeSection(shape, plane) : edgesOf(shape)));
+  return edges?.flatMap(edge => attempt(() => [placeOnSketch(edge, plane)]) ?? []);
+}
+
+/** Those whose body has no such edge any more, or is gone itself. */
 export function movedSources(
   sources: readonly CurveSource[],
   plane: PlaneFrame,
@@ -31,15 +38,7 @@ export function movedSources(
   const places = new Map<string, Vec2[][] | undefined>();
   const placesOf = ({ body, cut = false }: CurveSource) => {
     const key = `${body} ${cut}`;
-    if (!places.has(key)) {
-      const shape = bodies.find(one => one.key === body)?.shape;
-      const edges =
-        shape && !shape.faceted && attempt(() => (cut ? planeSection(shape, plane) : edgesOf(shape)));
-      places.set(
-        key,
-        edges ? edges.flatMap(edge => attempt(() => [placeOnSketch(edge, plane)]) ?? []) : undefined,
-      );
-    }
+    if (!places.has(key)) places.set(key, edgePlaces(bodies.find(one => one.key === body)?.shape, plane, cut));
     return places.get(key);
   };
   return sources.filter(source => {

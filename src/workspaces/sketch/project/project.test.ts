@@ -125,6 +125,7 @@ test('curves are projected once, and say so when their edges have moved away', (
   // Up and down the plane goes along with the face.
   expect([plate, translated(plate, [0, 0, 3])].map(told)).toEqual([undefined, undefined]);
   expect(told(translated(plate, [1, 0.5, 0]))).toMatch('5 projected curves');
+  expect(staleCurves({ entities: s.ents } as SketchFeature, s.plane!, [])).toMatch('5 projected curves');
 });
 
 test('a ball spins into a half circle, within a hundredth', () => {
