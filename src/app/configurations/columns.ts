@@ -8,7 +8,7 @@ import type { ConfigColumn } from '../document/types';
 import { APPEARANCES } from '../looks/appearances';
 import { A } from '../state';
 import { featureIcon } from '../timeline/icons';
-import { column, ensureTable, isOn, SWITCHES } from './table';
+import { column, ensureTable, isOn, noteApplied, SWITCHES } from './table';
 
 type Kind = ConfigColumn['kind'];
 
@@ -59,6 +59,7 @@ export function addColumn({ column, value }: Candidate) {
   if (items.some(({ key }) => key === column.key)) return toast(`${column.label} is already in the table`);
   items.push(column);
   for (const row of rows) row.values[column.key] = value;
+  noteApplied(column.key, value);
   A.configOpen = true;
   markChanged();
 }

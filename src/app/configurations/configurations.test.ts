@@ -11,6 +11,7 @@ import type { ConfigRule } from '../document/types';
 import { renameParameter, setExpression } from '../params/edit';
 import { A } from '../state';
 import '.';
+import { addColumn } from './columns';
 import { configExportAll } from './export-all';
 import { configTableCSV, configTableFromCSV } from './spreadsheet';
 import { column, configRuleValues } from './table';
@@ -189,4 +190,10 @@ test('a parameter that is typed elsewhere is set back with a word, a change in t
   notes.length = 0;
   rebuild();
   expect(notes).toEqual([]);
+});
+
+test('nor is the first change after a column was added passed over', () => {
+  addColumn({ column: column('param', 'w', 'w'), value: '15', icon: '' });
+  setExpression('w', '12');
+  expect([width(), notes.at(-1)]).toEqual([15, expect.stringContaining('w is set by the configuration')]);
 });

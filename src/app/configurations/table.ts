@@ -60,6 +60,7 @@ const IS_SET: Record<ConfigColumn['kind'], (ref: string, text: string) => boolea
 
 /** What the table has set, by column: where it finds something else, that was changed by hand. */
 const applied = new Map<string, string>();
+export const noteApplied = (key: string, text: string): unknown => applied.set(key, text);
 export const forgetApplied = (): void => applied.clear();
 
 /** An empty cell leaves its target as it is, and so does a red one. Never rebuilds: every rebuild begins with it. */
