@@ -2,6 +2,7 @@
 import { evaluate, isPlain, unknownNames } from '../../base/expr';
 import { unitNamed } from '../../base/quantities';
 import { showLength, showNumber } from '../../base/units';
+import { listInWords } from '../../base/words';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import type { SketchConstraint } from '../../engine/sketchcore';
 import { A } from '../state';
@@ -41,5 +42,5 @@ export function heldSizes(f: FeatureRecord): string {
     return `${given} for the ${NAMES[c.t] ?? 'distance'} of ${show(c, c.v ?? 0)}`;
   });
   if (!texts.length) return '';
-  return `The sketch cannot take ${[...new Set(texts)].join(' and ')} — the last shape is kept`;
+  return `The sketch cannot take ${listInWords([...new Set(texts)])} — the last shape is kept`;
 }
