@@ -38,7 +38,8 @@ export function movedSources(
   const places = new Map<string, Vec2[][] | undefined>();
   const placesOf = ({ body, cut = false }: CurveSource) => {
     const key = `${body} ${cut}`;
-    if (!places.has(key)) places.set(key, edgePlaces(bodies.find(one => one.key === body)?.shape, plane, cut));
+    if (!places.has(key))
+      places.set(key, edgePlaces(bodies.find(one => one.key === body)?.shape, plane, cut));
     return places.get(key);
   };
   return sources.filter(source => {
