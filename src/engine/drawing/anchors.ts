@@ -1,7 +1,7 @@
 // The points of the model's edges that annotations hold on to, and how one is found again.
 import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
-import { sameEdge, withNeighbours } from '../kernel/picks';
+import { isRounding, sameEdge, withNeighbours } from '../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from './engine';
@@ -44,10 +44,13 @@ function placesOn({ pts, arc }: ModelEdge, dir: Vec3): Place[] {
 const kindsOf = (edges: ModelEdge[]) =>
   edges.reduce((sum, { pts, arc }) => sum + (arc ? 2 ** 32 : pts.length > 2 ? 2 ** 16 : 1), 0);
 
-/** The edges of a cut face have no name to be found by. */
-const isNamed = ({ ref }: Anchor) => !!ref.name?.w.every(Boolean);
+/** The edges of a cut face have no name to be found by, and those of a fillet may go with it. */
+function lasting({ ref }: Anchor): number {
+  const names = ref.name?.w ?? [''];
+  return names.every(Boolean) ? 2 - Number(names.some(isRounding)) : 0;
+}
 
-/** The nearest to the viewer first, and of the edges that meet there those with names. */
+/** The nearest to the viewer first, and of the edges that meet there the one that lasts. */
 export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
   const anchors = bodies.flatMap(body => {
     const { key, edges = [] } = body;
@@ -71,7 +74,7 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
     );
   });
   const height = ({ ref }: Anchor) => Math.round(dot(ref.p, frame.dir) / SAME);
-  return anchors.sort((a, b) => height(b) - height(a) || Number(isNamed(b)) - Number(isNamed(a)));
+  return anchors.sort((a, b) => height(b) - height(a) || lasting(b) - lasting(a));
 }
 
 /** With a radius, only the centre of such a circle. */

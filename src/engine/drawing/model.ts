@@ -25,7 +25,7 @@ import {
   surfaceType,
   usualTolerance,
 } from '../kernel/occt';
-import { namesOfEdges } from '../kernel/picks';
+import { isRounding, namesOfEdges } from '../kernel/picks';
 import type { KernelShape } from '../kernel/types';
 import { cutMesh, type TriMesh, transformed } from '../meshops';
 import type { CuttingPlane } from './types';
@@ -97,16 +97,14 @@ const FREE_FORMS = new Set([
 ]);
 /** The cosine of an angle that nobody sees between two patches. */
 const SEEN = Math.cos(toRadians(2));
-/** In the name of a face that rounds an edge or a corner, which is drawn with its borders. */
-const ROUNDING = /\.[~^]/;
 
 /** True where two free-form faces, or two facets of a mesh, go on as one surface. */
 function runsOn(edge: KernelShape, [a, b]: readonly KernelShape[], facets: boolean): boolean {
   if (!a || !b || a === b) return false;
   const flat = facets && [a, b].every(face => surfaceType(face) === 'PLANE');
   if (flat) return dot(normalAt(a), normalAt(b)) > CREASE;
-  const isPatch = (face: KernelShape) =>
-    FREE_FORMS.has(surfaceType(face)) && !namesOf(face).some(name => ROUNDING.test(name));
+  // What rounds an edge or a corner is drawn with its borders.
+  const isPatch = (face: KernelShape) => FREE_FORMS.has(surfaceType(face)) && !namesOf(face).some(isRounding);
   return (
     isPatch(a) &&
     isPatch(b) &&

@@ -244,20 +244,33 @@ test.each<[string, Vec2[], Vec2[], boolean[]]>([
   if (!lost[2]) expect(seen(before)).toEqual(before.map(near));
 });
 
-test('the thickness of a wall is that of the wall in a section, whatever else is changed', () => {
-  const tray = (w: number, thickness: number, ...more: object[]) => {
-    const box = { id: 'b', type: 'box', w, d: 40, h: 20, op: 'new' };
+test('a section keeps the length and the wall of a tray whose corners were cut, whatever else is changed', () => {
+  const tray = (w: number, d: number, thickness: number, ...more: object[]) => {
+    const box = { id: 'b', type: 'box', w, d, h: 20, op: 'new' };
+    const round = { id: 'r', type: 'fillet', edges: { select: 'vertical' }, radius: 10 };
     const shell = { id: 's', type: 'shell', faces: [[0, 0, 20]], thickness };
-    return regenerate([box, shell, ...more] as FeatureRecord[]).bodies[0].shape;
+    return regenerate([box, round, shell, ...more] as FeatureRecord[]).bodies[0].shape;
   };
-  const { sheet, d, front, put } = sheetOf([tray(60, 2)], {}, { dir: 'top' });
-  const section = put(sectionView(sheet, front, [-40, -5], [40, -5], [100, 30]));
-  d.dims.push({ id: 'd', view: section.id, kind: 'linear', axis: 'x', p1: [30, 10], p2: [28, 10], offY: 50 });
+  const { sheet, d, front, put } = sheetOf([tray(60, 40, 2)], {}, { dir: 'top' });
+  const section = put(sectionView(sheet, front, [-40, -13], [40, -13], [100, 30]));
+  for (const x of [-30, 28])
+    d.dims.push({
+      id: `${x}`,
+      view: section.id,
+      kind: 'linear',
+      axis: 'x',
+      p1: [30, 10],
+      p2: [x, 10],
+      offY: 50,
+    });
   followModel(sheet);
-  const post = { id: 'p', type: 'cylinder', radius: 3, height: 12, at: [0, -5, 3], op: 'join' };
-  sheet.engine.setModel(drawn(tray(76, 3, post)));
+  const post = { id: 'p', type: 'cylinder', radius: 3, height: 12, at: [0, -13, 3], op: 'join' };
+  sheet.engine.setModel(drawn(tray(76, 60, 3, post)));
   followModel(sheet);
-  expect([dimText(d.dims[0], d), d.dims[0].lost]).toEqual(['3', undefined]);
+  expect(d.dims.map(dim => [dimText(dim, d), dim.lost])).toEqual([
+    ['76', undefined],
+    ['3', undefined],
+  ]);
 });
 
 test('a detail, the angle in it and a section line go with the end of a shaft that grows', () => {

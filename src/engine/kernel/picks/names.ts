@@ -137,6 +137,9 @@ export function withNeighbours<T>(
   return all.filter((_, i) => scores[i] === best);
 }
 
+/** The name of a face that rounds an edge or a corner. */
+export const isRounding = (name: string): boolean => /\.[~^]/.test(name);
+
 /** The names of all edges of a shape, for those who keep picks outside the timeline. */
 export function namesOfEdges(shape: KernelShape): Map<KernelShape, { w: string[]; v?: string[] }> {
   const texts = new Map(facesOf(shape).map(face => [face, nameText(face)]));
