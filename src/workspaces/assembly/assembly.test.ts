@@ -1,6 +1,7 @@
 import { BoxGeometry, Mesh, TorusGeometry } from 'three';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { closeCommand, editFeature, openCommand } from '../../app/commands';
+import { holeOptions } from '../../app/commands/kit/shared-fields';
 import { docJSON, loadDoc, newDoc } from '../../app/document/file';
 import { rebuild } from '../../app/document/rebuild';
 import { undo } from '../../app/document/undo';
@@ -17,7 +18,7 @@ import { notes } from '../../ui/messages';
 import { insertComponentFile } from './commands/components';
 import { manifest } from './manifest';
 import { contactPairs } from './motion/contact';
-import { applyDrive } from './motion/drives';
+import { applyDrive, jointLabel, movingJoints } from './motion/drives';
 
 // A cube of 20, a post of 10 x 10 x 30 at x = 100, and a loose plate.
 const features = [
@@ -86,6 +87,21 @@ test('an as-built joint moves nothing, also after it is made a hinge', () => {
   fill({ jtype: 'revolute' });
   closeCommand(true);
   expect([last().comp1, last().kind, post()]).toEqual(['A', 'revolute', before]);
+});
+
+test('lists tell joints and holes of one name apart', () => {
+  Object.assign(A.features[1], { name: 'Arm' });
+  Object.assign(A.features[3], { name: 'Post' });
+  const joint = { type: 'joint', name: 'Joint', kind: 'revolute', comp1: 'A', comp2: 'B' };
+  A.features.push({ ...joint, id: 'j' }, { ...joint, id: 'k', comp1: 'B', comp2: 'A' });
+  for (const id of ['h', 'i']) A.features.push({ id, type: 'hole', name: 'Hole', diameter: 1 });
+  rebuild();
+  expect(movingJoints().map(jointLabel)).toEqual(['Joint (Arm – Post)', 'Joint (Post – Arm)']);
+  expect(holeOptions().map(([, label]) => label)).toEqual([
+    '(pick a Hole feature)',
+    'Hole (feature 8)',
+    'Hole (feature 9)',
+  ]);
 });
 
 test.each<[string, object, string]>([

@@ -1,4 +1,5 @@
 // Fields, option lists and first values that several commands have in common.
+import { tellingName } from '../../document/names';
 import '../../document/state';
 import { A } from '../../state';
 import type { Command, DialogField, Option } from '../types';
@@ -55,6 +56,12 @@ export const waitForPick =
 /** The last sketch that the new feature comes after. */
 export const lastSketchId = (): string | null =>
   A.features.slice(0, A.marker ?? A.features.length).findLast(f => f.type === 'sketch')?.id ?? null;
+
+/** For what is made of a whole Hole feature. */
+export const holeOptions = (): Option[] => [
+  ['', '(pick a Hole feature)', 'hole'],
+  ...A.features.filter(f => f.type === 'hole').map((f): Option => [f.id, tellingName(f), 'hole']),
+];
 
 const hasBodies = (): boolean => A.result.bodies.length > 0;
 export const firstOp = (): Op => (hasBodies() ? 'join' : 'new');

@@ -5,7 +5,7 @@ import { changeTree } from '../../../app/document/title';
 import { A } from '../../../app/state';
 import type { MotionLink } from '../../../engine/motion/types';
 import { toast } from '../../../ui/messages';
-import { camTable, ownJoints } from '../motion/drives';
+import { jointLabel, camTable, ownJoints } from '../motion/drives';
 
 type Kind = MotionLink['kind'];
 type LinkValues = Required<Omit<MotionLink, 'id' | 'table'>>;
@@ -41,7 +41,7 @@ const is =
   (...kinds: Kind[]) =>
   (v: LinkValues) =>
     kinds.includes(v.kind);
-const joints = () => ownJoints().map(({ id, name }): Option => [id, name]);
+const joints = () => ownJoints().map((joint): Option => [joint.id, jointLabel(joint)]);
 
 function addLink(v: LinkValues): boolean {
   const { kind, j1, j2, reverse } = v;

@@ -12,7 +12,7 @@ import { AT_REST, slides, turns, wayOf } from '../../../engine/motion/joints';
 import type { Drive, Joint } from '../../../engine/motion/types';
 import { setStatus } from '../../../ui/status';
 import { contactPairs } from './contact';
-import { applyDrive, movingJoints, NO_JOINT, placeDriven } from './drives';
+import { applyDrive, jointLabel, movingJoints, NO_JOINT, placeDriven } from './drives';
 import { type SliderRange, sliderRow } from './slider';
 
 const STOPPED = 'Contact — stopped where the parts touch';
@@ -126,7 +126,7 @@ const drive = command<{ joint: string }>({
       key: 'joint',
       type: 'select',
       label: 'Joint',
-      options: () => movingJoints().map(j => [j.id, j.name]),
+      options: () => movingJoints().map(j => [j.id, jointLabel(j)]),
       onChange: beginDrive,
     },
     { key: 'sliders', type: 'html', html: ({ values }) => controls(jointOf(values.joint)) },

@@ -15,6 +15,13 @@ const mechanism = () => mechanismOf(A.features, A.result.axes, A.motionLinks);
 
 export const movingJoints = (): Joint[] =>
   [...mechanism().joints.values()].filter(({ kind }) => kind !== 'rigid');
+
+/** Joints of one name are told apart by what they join. */
+export function jointLabel({ name, comp1, comp2 }: Joint): string {
+  if (movingJoints().filter(other => other.name === name).length < 2) return name;
+  const { list } = A.result.comps;
+  return `${name} (${[comp1, comp2].flatMap(id => list.find(comp => comp.id === id)?.name ?? []).join(' – ')})`;
+}
 export const ownJoints = (): Joint[] => movingJoints().filter(joint => !joint.copy);
 
 export const NO_JOINT = 'Add a Revolute, Slider or Cylindrical joint first';

@@ -1,18 +1,15 @@
 // Circular Pattern and Pattern on Path.
-import { A } from '../../../state';
 import { needed } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
+import { holeOptions } from '../../kit/shared-fields';
 import { angle, choice, length, pickOne, plain } from '../../kit/rows';
 import { axisPicks, curvePicks, originAxis } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
-import type { Edited, Option } from '../../types';
+import type { Edited } from '../../types';
 
 const OBJECTS = pickOne('body', 'Objects', 'bodies', 'a body');
 const QUANTITY = plain('n', 'Quantity');
 const whole = (quantity: number): number => Math.max(1, Math.trunc(quantity));
-
-const holes = (): Option[] =>
-  A.features.filter(f => f.type === 'hole').map(f => [f.id, f.name || 'Hole', 'hole']);
 
 const cpattern = command({
   name: 'Circular Pattern',
@@ -37,7 +34,7 @@ const cpattern = command({
     choice('ptype', 'Pattern Type', ['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']),
     { ...OBJECTS, when: v => v.ptype !== 'features' },
     {
-      ...choice('feat', 'Feature', ['', '(pick a Hole feature)', 'hole'], ...holes()),
+      ...choice('feat', 'Feature', ...holeOptions()),
       when: v => v.ptype === 'features',
     },
     pickOne('axis', 'Axis', 'axes', 'an edge or construction axis (or pick one below)'),

@@ -2,9 +2,8 @@
 import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
-import { A } from '../../../state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
-import { bodyField, OPS, planesBefore } from '../../kit/shared-fields';
+import { bodyField, holeOptions, OPS, planesBefore } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
 import type { SelectionItem } from '../../../selection/types';
@@ -77,9 +76,6 @@ function patternDefaults(record: FeatureOf<'pattern'> | null): Values {
   };
 }
 
-const holes = (): Option[] =>
-  A.features.filter(f => f.type === 'hole').map(f => [f.id, f.name || 'Hole', 'hole']);
-
 const ofFeature = (v: Values) => v.ptype === 'features';
 const byExtent = (v: Values) => v.dist === 'extent';
 const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): FieldOf<Values>[] => [
@@ -100,7 +96,7 @@ const pattern = command<Values, 'pattern'>({
   presel: bodiesFor('body'),
   defaults: patternDefaults,
   fields: () => {
-    const features: Option[] = [['', '(pick a Hole feature)', 'hole'], ...holes()];
+    const features = holeOptions();
     return [
       {
         key: 'ptype', type: 'select', label: 'Pattern Type',
