@@ -55,6 +55,9 @@ const attached = {
   refs: maybe(listOf(maybe(either(oneOf('corner'), edgeRef)))),
   held: maybe(having({ value: isNumber, right: xyz, up: xyz })),
 };
+const landmarks = maybe(
+  listOf(having({ body: isText, all: listOf(having({ kind: isText, p: xyz, r: maybe(isNumber) })) })),
+);
 const arms = maybe(several(xy, 4));
 
 export const isView = kinds(
@@ -69,9 +72,7 @@ export const isView = kinds(
     origin: maybe(xyz),
     without: maybe(listOf(isText)),
     stood: maybe(having({ body: isText, at: several(isNumber, 16) })),
-    landmarks: maybe(
-      listOf(having({ body: isText, all: listOf(having({ kind: isText, p: xyz, r: maybe(isNumber) })) })),
-    ),
+    landmarks,
     dirSpec: maybe(having({ dir: xyz, up: xyz })),
     brk: maybe(having({ ax: oneOf(0, 1), a: isNumber, b: isNumber })),
     detail: maybe(having({ c: xy, r: positive, letter: maybe(isText), ref: maybe(edgeRef) })),
@@ -82,6 +83,8 @@ export const isView = kinds(
         span: maybe(xy),
         letter: maybe(isText),
         plane: having({ o: xyz, x: xyz, n: xyz }),
+        ref: maybe(edgeRef),
+        landmarks,
       }),
     ),
   },

@@ -2,7 +2,7 @@
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
 import { dot as dot3, type Vec2 } from '../../base/vec';
 import { inSteps } from '../../base/numbers';
-import { add, dist, dot, mid, mul, sub, unit } from '../../base/vec2';
+import { add, dist, dot, mid, mul, perp, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
 import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from './clip';
@@ -13,7 +13,7 @@ import type { Sheet } from './sheet';
 import { bendText } from './tables';
 import { dimValue } from './measure';
 import type { Annotation, DrawingDimension, DrawingNote, DrawingView, EdgeRef } from './types';
-import type { ViewFrame } from '../hlr';
+import { toModel, type ViewFrame } from '../hlr';
 
 /** What its view showed when each was last looked after. */
 const settled = new WeakMap<object, string>();
@@ -79,7 +79,11 @@ export function followModel(sheet: Sheet): void {
     const successor = successors(v.landmarks, sheet.bodies(v));
     const detail = parent && v.detail && isDue(sheet, parent, v);
     if (detail) followDetail(sheet, parent, v.detail!, successor);
-    if (parent && v.section && isDue(sheet, parent, v)) stretchLine(sheet, parent, v.section);
+    const section = parent && v.section && isDue(sheet, parent, v);
+    if (section) {
+      moveLine(sheet, parent, v.section!);
+      stretchLine(sheet, parent, v.section!);
+    }
     const own = [...dims, ...marks, ...notes].filter(a => a.view === v.id);
     const due = own.filter(a => isDue(sheet, v, a));
     const anchors = due.length ? anchorsIn(sheet, v) : [];
@@ -88,7 +92,8 @@ export function followModel(sheet: Sheet): void {
       else takeHold(sheet, v, a, anchors);
     for (const dim of dims) if (due.includes(dim)) checkSide(sheet.frame(v), dim);
     for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
-    if (detail || due.length) noteLandmarks(sheet, v, [v.detail?.ref, ...own.flatMap(a => a.refs)]);
+    if (detail || due.length)
+      v.landmarks = landmarksUnder(sheet.bodies(v), [v.detail?.ref, ...own.flatMap(a => a.refs)]);
   }
 }
 
@@ -109,10 +114,13 @@ function relabel(sheet: Sheet, v: DrawingView, label: DrawingNote): void {
   else label.text = bendText(bends[i], i, sheet.d.units);
 }
 
-/** Those of the kinds that the view holds on to, for the next change to be compared with. */
-function noteLandmarks(sheet: Sheet, v: DrawingView, all: (EdgeRef | 'corner' | null | undefined)[]): void {
+/** Those of the kinds that are held on to, for the next change to be compared with. */
+function landmarksUnder(
+  bodies: ViewBody[],
+  all: (EdgeRef | 'corner' | null | undefined)[],
+): DrawingView['landmarks'] {
   const refs = all.filter(ref => !!ref && ref !== 'corner');
-  v.landmarks = sheet.bodies(v).flatMap(({ key, edges }) => {
+  return bodies.flatMap(({ key, edges }) => {
     const own = refs.filter(({ body }) => body === key);
     const marks = own.length ? landmarksOf(edges) : [];
     const kinds = new Set(own.map(ref => marks.find(mark => isOn(ref, mark))?.kind));
@@ -144,6 +152,35 @@ function followDetail(
   if (!found) return;
   detail.ref = { ...refTo(anchors, found, ref.off), ...(ref.name && { name: ref.name }) };
   detail.c = add(found.seen, ref.off ?? [0, 0]);
+}
+
+/** A section through the middle of a hole, or of an edge, still goes through it when that has moved. */
+function moveLine(sheet: Sheet, parent: DrawingView, section: NonNullable<DrawingView['section']>): void {
+  const bodies = sheet.bodies(parent);
+  const successor = successors(section.landmarks, bodies);
+  const across = perp(unit(sub(section.b, section.a)));
+  const beside = ({ seen }: Anchor) => dot(across, sub(seen, section.a));
+  const anchors = anchorsIn(sheet, parent);
+  const { ref } = section;
+  if (ref === undefined) {
+    const inside = (p: Vec2) => dot(sub(p, section.a), sub(p, section.b)) < 0;
+    const through = ['centre', 'middle'].flatMap(at =>
+      anchors.filter(one => one.ref.at === at && Math.abs(beside(one)) < SAME && inside(one.seen)),
+    );
+    const held = through.find(({ closed }) => closed) ?? through[0];
+    section.ref = held ? refTo(anchors, held) : null;
+    section.landmarks = landmarksUnder(bodies, [section.ref]);
+    return;
+  }
+  const frame = sheet.frame(parent);
+  const found = ref && findAgain(anchors, ref, frame, false, successor);
+  if (!found) return;
+  section.ref = { ...refTo(anchors, found), ...(ref.name && { name: ref.name }) };
+  section.landmarks = landmarksUnder(bodies, [section.ref]);
+  const by = mul(across, beside(found));
+  if (Math.hypot(...by) < 1e-9) return;
+  [section.a, section.b] = [add(section.a, by), add(section.b, by)];
+  section.plane = { ...section.plane, o: toModel(frame, section.a) };
 }
 
 /** An end of a section line that stood outside the part stays so. */

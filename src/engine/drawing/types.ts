@@ -81,11 +81,20 @@ export interface DrawingView {
     flip?: boolean;
     /** From where to where along the line its parent reached, when last seen. */
     span?: Vec2;
+    /** The middle of the hole or edge that the line goes through. */
+    ref?: EdgeRef | null;
+    /** As those of the view, but of its parent, whose bodies are not cut. */
+    landmarks?: BodyLandmarks[];
   };
   /** `ref` is the edge that it was drawn around. */
   detail?: { c: Vec2; r: number; letter?: string; ref?: EdgeRef | null };
   /** Of the bodies that something on it holds on to, as they were last seen. */
-  landmarks?: { body: string; all: Landmark[] }[];
+  landmarks?: BodyLandmarks[];
+}
+
+export interface BodyLandmarks {
+  body: string;
+  all: Landmark[];
 }
 
 /** A corner, or the middle line of a hole, a boss or a rounding. */

@@ -273,6 +273,22 @@ test('a section keeps the length and the wall of a tray whose corners were cut, 
   ]);
 });
 
+test('a section through two holes still cuts them when the plate has grown', () => {
+  const plate = (x: number) => {
+    const holes = [-15, 15].map(y => cylinder(3, 20, [x - 10, y, -10], [0, 0, 1]));
+    return cut(boxBetween([-x, -25, -5], [x, 25, 5]), [...holes, cylinder(3, 20, [0, 0, -10], [0, 0, 1])]);
+  };
+  const { sheet, front, put } = sheetOf([plate(40)], {}, { dir: 'top' });
+  const [held, free] = [30, 22].map(x => put(sectionView(sheet, front, [x, -40], [x, 40], [250, 100])));
+  followModel(sheet);
+  for (const x of [70, 35]) {
+    sheet.engine.setModel(drawn(plate(x)));
+    followModel(sheet);
+    expect([held.section!.a[0], free.section!.a[0]]).toEqual(near([x - 10, 22]));
+    expect(sheet.geom(held).hatch![0].length).toBe(3);
+  }
+});
+
 test('a detail, the angle in it and a section line go with the end of a shaft that grows', () => {
   const pointed = (length: number, tip: number) =>
     fuse([rod(30, 0, length), cone([length, 0, 0], [1, 0, 0], 15, tip)]);
