@@ -135,8 +135,19 @@ export class DrawingEngine {
     return this.prepared(sight).bodies;
   }
 
+  private own(without?: string[]): DrawnBody[] {
+    return without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+  }
+
+  /** How many bodies a view lacks because they have been hidden since it was placed. */
+  hiddenSince({ without, flat }: Sight): number {
+    const own = this.own(without);
+    const count = own.filter(({ hidden }) => hidden).length;
+    return flat || count === own.length ? 0 : count;
+  }
+
   private shown({ without, stood }: Pick<Sight, 'without' | 'stood'>): DrawnBody[] {
-    const own = without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
+    const own = this.own(without);
     const seen = own.filter(({ hidden }) => !hidden);
     const shown = seen.length ? seen : own;
     const lead = isOnePart(shown) && shown.find(({ key }) => key === stood?.body);

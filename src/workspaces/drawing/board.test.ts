@@ -238,4 +238,5 @@ test('the sheet of one part stays so when the others show again, and takes in ne
   // A view does not go blank when its own parts are hidden.
   model.hidden = [lid.key, knob.key];
   expect(shown()).toEqual(['b1', 'b0,b2', 'b0,b2']);
+  expect(ui.d.views.map(v => ui.sheet.engine.hiddenSince(ui.sheet.sight(v)))).toEqual([2, 0, 0]);
 });

@@ -35,6 +35,15 @@ export function lostWords({ dims, notes, marks }: Drawing): string {
     : '';
 }
 
+/** Empty while the views show all that they showed when they were placed. */
+function hiddenWords(sheet: Sheet): string | 0 {
+  const count = Math.max(0, ...sheet.d.views.map(v => sheet.engine.hiddenSince(sheet.sight(v))));
+  return (
+    count &&
+    `Missing from the views, because hidden in the model: ${count === 1 ? '1 body' : `${count} bodies`}`
+  );
+}
+
 /** Fails rather than have a view go to the shop with something missing. */
 async function finishedSheet(ui: DrawingUI): Promise<Sheet | null> {
   if (!(await modelSettled())) return null;
@@ -42,7 +51,8 @@ async function finishedSheet(ui: DrawingUI): Promise<Sheet | null> {
   const { sheet } = ui;
   const trouble = sheet.d.views.map(v => sheet.geom(v).trouble).find(Boolean);
   if (trouble) throw new Error(trouble);
-  for (const words of [lostWords(sheet.d), offPaper(sheet)]) if (words) toast(words, 'err');
+  for (const words of [lostWords(sheet.d), offPaper(sheet), hiddenWords(sheet)])
+    if (words) toast(words, 'err');
   return sheet;
 }
 
