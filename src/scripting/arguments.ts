@@ -317,7 +317,10 @@ const OWN: Record<string, Kinds> = {
     active: words('name of a row'),
   },
   configTable: { csv: text },
-  exportConfigurations: { format: choice(['step', 'stl', '3mf']) },
+  exportConfigurations: {
+    format: choice(['step', 'stl', '3mf']),
+    path: orNone(words('a folder; without one the window asks')),
+  },
   dfmCheck: { process },
   costEstimate: { process },
 

@@ -21,14 +21,17 @@ export const FORMATS = ['step', 'stl', '3mf'];
 /** Long enough for the window to show each variant. */
 const SHOWN_MS = 30;
 
-/** The paths written; undefined without a table, or when the user cancelled. */
-export async function configExportAll(format = 'step'): Promise<string[] | undefined> {
+/** Into a folder, which is else asked for. The paths written; undefined without a table, or when the user cancelled. */
+export async function configExportAll(
+  format = 'step',
+  into?: string | null,
+): Promise<string[] | undefined> {
   if (!FORMATS.includes(format)) throw new Error(`Unknown format ${format}: use "step", "stl" or "3mf"`);
   const table = structuredClone(A.config);
   if (!table?.rows.length) return void toast('Make a configuration table first');
   const session = designSession;
   const host = globalThis.kelderonHost;
-  const folder = await host?.pickDir();
+  const folder = into ?? (await host?.pickDir());
   if (host && !folder) return undefined;
 
   const names = fileNames(table.rows);

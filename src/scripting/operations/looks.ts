@@ -142,14 +142,14 @@ operations('Configurations', {
         ? kit.service('configTableCSV', 'config_table')()
         : kit.service('configTableFromCSV', 'config_table')(csv),
   },
-  'export_configurations(format="step")': {
-    doc: 'Writes one file for each configuration.',
+  'export_configurations(format="step" / path=null)': {
+    doc: 'Writes one file for each configuration, into the folder at path.',
     gives: 'data',
     waits: true,
     fresh: true,
-    run({ format }, kit) {
+    run({ format, path }, kit) {
       if (!kit.A.config?.rows.length) throw new Error('No configurations');
-      return kit.service('configExportAll', 'export_configurations')(format);
+      return kit.service('configExportAll', 'export_configurations')(format, path);
     },
   },
 });
