@@ -22,10 +22,7 @@ export const FORMATS = ['step', 'stl', '3mf'];
 const SHOWN_MS = 30;
 
 /** Into a folder, which is else asked for. The paths written; undefined without a table, or when the user cancelled. */
-export async function configExportAll(
-  format = 'step',
-  into?: string | null,
-): Promise<string[] | undefined> {
+export async function configExportAll(format = 'step', into?: string | null): Promise<string[] | undefined> {
   if (!FORMATS.includes(format)) throw new Error(`Unknown format ${format}: use "step", "stl" or "3mf"`);
   const table = structuredClone(A.config);
   if (!table?.rows.length) return void toast('Make a configuration table first');
