@@ -68,16 +68,19 @@ function menuWalker() {
     return box.ariaInvalid === 'true';
   };
   /** Boxes for a figure that take something else. What is refused stays there: nothing of it may be stored. */
-  const credulous = () =>
-    [...document.querySelectorAll<HTMLInputElement>('#modal .well input, #dialog .well input')].flatMap(
-      box => {
-        const unit = box.closest('.well')!.querySelector('.unit')?.textContent.trim();
-        const isFigure = unit || /^[\d.,]{1,6}$/.test(box.value); // longer ones are part numbers
-        if (!isFigure || !box.offsetParent || box.disabled) return [];
-        const taken = [...(unit ? ['4 lb'] : []), 'qq'].filter(text => !refuses(box, text));
-        return taken.map(text => `"${text}" is taken for ${box.closest('.field, tr')?.textContent.trim()}`);
-      },
-    );
+  function credulous() {
+    const boxes = [...document.querySelectorAll<HTMLInputElement>('#modal .well input, #dialog .well input')];
+    // All are looked at before anything is typed, or a long table is laid out anew for each of them.
+    const figures = boxes.flatMap(box => {
+      const unit = box.closest('.well')!.querySelector('.unit')?.textContent.trim();
+      const isFigure = unit || /^[\d.,]{1,6}$/.test(box.value); // longer ones are part numbers
+      return isFigure && box.offsetParent && !box.disabled ? [{ box, unit }] : [];
+    });
+    return figures.flatMap(({ box, unit }) => {
+      const taken = [...(unit ? ['4 lb'] : []), 'qq'].filter(text => !refuses(box, text));
+      return taken.map(text => `"${text}" is taken for ${box.closest('.field, tr')?.textContent.trim()}`);
+    });
+  }
   Object.assign(globalThis, { walker: { choose, menus, toolbar, credulous } });
 }
 
