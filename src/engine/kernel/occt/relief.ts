@@ -4,6 +4,7 @@ import { dot, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './runtime/kernel';
 import { area, volume } from './measure';
+import { giveOrigins, nameNew, originsOf } from './names';
 import { dir, pnt } from './points';
 import { scoped } from './runtime/scope';
 import { planeOfFace, wiresOfFace } from './surfaces';
@@ -27,15 +28,23 @@ export function relief(
   const { o, n } = planeOfFace(face);
   const outlines = areas.map(wiresOfFace);
   const inner = (wires: readonly KernelShape[]) => wires.map(reversed);
+  const { outer, holes } = wiresOfFace(face);
+  const around = flat(o, n, outer, [...holes, ...inner(outlines.map(w => w.outer))]);
   const faces = [
     ...facesOf(solid).filter(other => !sameShape(other, face)),
-    flat(o, n, wiresOfFace(face).outer, [...wiresOfFace(face).holes, ...inner(outlines.map(w => w.outer))]),
+    around,
     ...inner(outlines.flatMap(w => w.holes)).map(hole => flat(o, n, hole, [])),
     ...areas.flatMap(part => sidesAndEnd(part, scale(n, height))),
   ];
   const result = solidOf([shellOf(faces)]);
   const wanted = areas.reduce((sum, part) => sum + area(part) * height, volume(solid));
-  return Math.abs(volume(result) - wanted) < 1e-6 * volume(solid) ? result : null;
+  if (Math.abs(volume(result) - wanted) > 1e-6 * volume(solid)) return null;
+  // What is left of the face around the areas is still that face. Stored picks know it as a new one, and
+  // whoever names an edge or a face by it looks at three of its names.
+  nameNew(result);
+  for (const left of facesOf(result))
+    if (sameShape(left, around)) giveOrigins(left, [...originsOf(left), ...originsOf(face).slice(0, 2)]);
+  return result;
 }
 
 const flat = (o: Vec3, n: Vec3, outline: KernelShape, holes: readonly KernelShape[]): KernelShape =>

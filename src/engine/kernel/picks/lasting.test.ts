@@ -86,6 +86,20 @@ test('a hole on a round boss keeps its place to the middle', () => {
   expect([d.said, d.circles(2, 44)]).toEqual([{}, ['-10,8,44']]);
 });
 
+test('an edge of an embossed face is found again when the mark reaches over another edge', () => {
+  const mark = (x: number) => [{ id: 'c', t: 'circle', c: [x, 0], r: 4 }];
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 60, d: 40, h: 10, at: [0, 0, 0] },
+    { id: 's', type: 'sketch', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] }, entities: mark(-10) },
+    { id: 'm', type: 'emboss', sketch: 's', depth: 1 },
+    { id: 'f', type: 'fillet', edges: [[30, 0, 10]], radius: 2 },
+  ] as any);
+  const rounded = () => volume(d.result.bodies[0].shape) < 60 * 40 * 10 + 16 * Math.PI - 30;
+  expect([d.said, rounded()]).toEqual([{}, true]);
+  d.set('s', { entities: mark(-29) });
+  expect([d.said, rounded()]).toEqual([{}, true]);
+});
+
 test.each<[string, object[], object]>([
   ['a loose sketch', [], { s: expect.stringMatching(/has moved 65 mm sideways/) }],
   [
