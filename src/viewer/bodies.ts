@@ -137,8 +137,28 @@ function trustNormals(shader: { fragmentShader: string }): void {
   shader.fragmentShader = shader.fragmentShader.replace('#include <normal_fragment_begin>', lines);
 }
 
-const edgeMaterial = (v: Stage) =>
-  new LineBasicMaterial({ color: v.T.edge, vertexColors: true, transparent: true, depthWrite: false });
+function edgeMaterial(v: Stage): LineBasicMaterial {
+  const material = new LineBasicMaterial({
+    color: v.T.edge,
+    vertexColors: true,
+    transparent: true,
+    depthWrite: false,
+  });
+  material.onBeforeCompile = trustDepth;
+  return material;
+}
+
+/** Without a graphics card, a line shorter than a pixel gets any depth, and shows through the walls before it. */
+function trustDepth(shader: { vertexShader: string; fragmentShader: string }): void {
+  const passed = 'varying vec2 vDepth;\n';
+  shader.vertexShader = passed + shader.vertexShader.replace(/}\s*$/, 'vDepth = gl_Position.zw;\n}');
+  shader.fragmentShader =
+    passed +
+    shader.fragmentShader.replace(
+      'void main() {',
+      'void main() {\ngl_FragDepth = 0.5 * vDepth.x / vDepth.y + 0.5;',
+    );
+}
 
 // ------------------------------------------------------------------ highlights
 

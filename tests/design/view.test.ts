@@ -271,6 +271,21 @@ test('a flat face is evenly lit, however thin its triangles are', async () => {
   expect(spread).toBeLessThan(5);
 });
 
+test('small parts do not show through the wall before them', async () => {
+  const odd = await run(`(() => {
+    const crumbs = Array.from({ length: 400 }, (_, i) => {
+      const at = [(i % 20) * 17.3 - 170, 200, Math.floor(i / 20) * 17.7 - 170];
+      return block(at, at.map((x, axis) => x + [.01 * (i % 9) + .01, 3, .02 * (i % 7) + .01][axis]), { key: 'c' + i });
+    });
+    v.setProjection('orthographic'); v.grid.visible = false; v.setBodies([block([-200, 0, -200], [200, 2, 200]), ...crumbs]); v.fit([-.3, -1, .4]);
+    const { at } = picture(), wall = at(600, 400)[0];
+    let odd = 0;
+    for (let x = 520; x < 680; x++) for (let y = 320; y < 480; y++) if (Math.abs(at(x, y)[0] - wall) > 9) odd++;
+    v.grid.visible = true;
+    return odd; })()`);
+  expect(odd).toBe(0);
+});
+
 test('side views: their places, their size, and how they follow the model', async () => {
   const rects = await run('v.setLayout(4); [v.paneSize, ...v.panes.map(pane => pane.rect)]');
   expect(rects).toEqual([
