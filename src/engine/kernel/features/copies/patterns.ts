@@ -11,7 +11,9 @@ import {
   sub,
   type Vec3,
 } from '../../../../base/vec';
+import { roundTo } from '../../../../base/numbers';
 import { existingBody } from '../../bodies';
+import { warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
 import { unite } from '../../profiles';
 import type {
@@ -56,8 +58,9 @@ interface Row {
 const MOST_COPIES = 10_000;
 
 /** How many, the original included. */
-export function countOf(given: unknown): number {
+export function countOf(given: unknown = 1): number {
   const count = Math.max(1, Math.trunc(Number(given)) || 1);
+  if (count !== Number(given)) warn(`A quantity of ${roundTo(Number(given), 3)} counts as ${count}`);
   if (count > MOST_COPIES)
     throw new Error(`A pattern can have ${MOST_COPIES} copies at the most — use fewer`);
   return count;
@@ -87,8 +90,9 @@ feature('pattern', (f, bodies, sketches, ctx, resolve) => {
     const n = countOf(count);
     return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
   };
-  countOf(countOf(f.nx) * countOf(f.ny));
-  repeat(f, [row(f.nx, f.dx, a), row(f.ny, f.dy, b)], bodies, sketches, ctx, resolve);
+  const rows = [row(f.nx, f.dx, a), row(f.ny, f.dy, b)];
+  countOf(rows[0].n * rows[1].n);
+  repeat(f, rows, bodies, sketches, ctx, resolve);
 });
 
 feature('cpattern', (f, bodies, sketches, ctx, resolve) => {

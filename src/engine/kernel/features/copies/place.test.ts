@@ -63,6 +63,13 @@ describe('patterns', () => {
     expect([volumes, boxes]).toEqual([[volume], [[min, max]]]);
   });
 
+  test('a quantity that a parameter has made 0 or no whole number is told', () => {
+    const said = [{ nx: 0 }, { nx: 2.5, dx: 20 }, { nx: 2, dx: 20 }].map(
+      fields => pattern(fields).warnings.p,
+    );
+    expect(said).toEqual(['A quantity of 0 counts as 1', 'A quantity of 2.5 counts as 2', undefined]);
+  });
+
   // The cube covers 0 to 90 degrees about the z axis, 10 wide.
   test.each<[string, object, number, number[], number[]]>([
     ['a full circle', { n: 4 }, 4000, [-10, -10, 0], [10, 10, 10]],
