@@ -112,16 +112,17 @@ test('the cut list of a rectangle counts equal pieces, the longest first', () =>
     '2 x 420 miter 45.0° / miter 45.0°',
     '2 x 320 miter 45.0° / miter 45.0°',
   ]);
-  // One is divided, one shortened and one repeated.
+  // One is divided, one shortened, one mirrored and one repeated.
   const changed = list(
     { id: 'p', type: 'splitbody', body: 'w#0', plane: { o: [100, 0, 0], x: [0, 1, 0], n: [1, 0, 0] } },
     { id: 'c', type: 'box', w: 100, d: 100, h: 100, at: [300, 400, -50], op: 'cut', targets: ['w#1'] },
+    { id: 'm', type: 'mirror', body: 'w#2', plane: 'XZ' },
     { id: 'r', type: 'pattern', body: 'w#3', nx: 1, ny: 3, dy: 100, axes: 'xz' },
   );
   expect(changed.map(({ qty, length, ends }) => `${qty} x ${length} ${ends}`)).toEqual([
     '3 x 420 miter 45.0° / miter 45.0°',
     '1 x 360 cut in the model',
-    '1 x 320 miter 45.0° / miter 45.0°',
+    '2 x 320 miter 45.0° / miter 45.0°',
     '1 x 210 cut in the model',
     '1 x 110 cut in the model',
   ]);
