@@ -96,6 +96,42 @@ test('an area whose hole comes to lie on the stored point stays what it was, unt
   expect(more.area).toBeCloseTo(disc(30) - disc(8) - disc(1), 6);
 });
 
+test('a pick means the same area however its plate and holes are sized and moved', () => {
+  let state = 7;
+  const random = (low: number, high: number) =>
+    low + ((state = (state * 48271) % 2147483647) / 2147483647) * (high - low);
+  for (let round = 0; round < 40; round++) {
+    const count = 1 + (round % 4);
+    /** Each hole in a column of its own, so that none meet. */
+    const drawn = () => {
+      const [w, h] = [random(20, 90), random(20, 60)];
+      const holes = Array.from({ length: count }, (_, i): SketchEntity => {
+        const r = random(0.2, 0.48) * Math.min(w / count, h);
+        return { id: `h${i}`, t: 'circle', c: [(w * (i + 0.5)) / count, random(r, h - r)], r };
+      });
+      const areas = holes.map(hole => disc((hole as { r: number }).r));
+      const plate = w * h - areas.reduce((a, b) => a + b);
+      return {
+        sketch: sketch({ id: 'r', t: 'rect', a: [0, 0], b: [w, h] }, ...holes),
+        areas: [plate, ...areas],
+      };
+    };
+    const first = drawn();
+    const { regions } = arrange(first.sketch.feature.entities);
+    const which = round % (count + 1);
+    const i = regions.findIndex(({ area }) => Math.abs(area - first.areas[which]) < 1e-6);
+    const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
+    pick.areas = [areasUsed(first.sketch, pick)];
+    for (let step = 0; step < 5; step++) {
+      const next = drawn();
+      expect(profileRegions(next.sketch, pick).map(({ area }) => area)).toEqual([
+        expect.closeTo(next.areas[which], 6),
+      ]);
+      pick.areas = [areasUsed(next.sketch, pick)];
+    }
+  }
+});
+
 describe('the areas that a feature was made from', () => {
   const sides = (x: number, name = 's'): SketchEntity[] => {
     const corners: Vec2[] = [[x, 0], [x + 60, 0], [x + 60, 40], [x, 40]]; // biome-ignore format: a list
