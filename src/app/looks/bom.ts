@@ -18,9 +18,11 @@ type Line = [name: string, quantity: number, material: string, grams: string, vo
 const bodiesIn = (comp?: string) => A.result.bodies.filter(body => body.comp === comp);
 const componentLine = ({ id, name }: ComponentEntry): Line => [name, bodiesIn(id).length, '', '', ''];
 
+/** Mass and volume are those of one piece. */
 function bodyLine(body: BodyRecord): Line {
   const { material, mass, volume } = bodyMass(body);
-  return [bodyName(body), partsIn(body.shape), material, mass.toFixed(2), roundTo(volume, 3)];
+  const count = partsIn(body.shape);
+  return [bodyName(body), count, material, (mass / count).toFixed(2), roundTo(volume / count, 3)];
 }
 
 export function bomCSV(): string {

@@ -61,12 +61,13 @@ test('an opaque appearance keeps the opacity that glass has left', () => {
   expect([A.looks.a, A.dirty]).toEqual([{ appearance: 'Steel - Satin', opacity: 0.3 }, true]);
 });
 
-test('the bill of materials lists components, then every body', () => {
+test('the bill of materials lists components, then every body, and counts its equal pieces', () => {
   const features = [
     cube('a'),
     { id: 'c', type: 'component', name: '2" clamp' },
     cube('b', 20),
     cube('d', 40),
+    { id: 'p', type: 'pattern', body: 'd', nx: 4, dx: 20 },
   ];
   open({ features, names: { a: 'Loose, left' }, looks: { d: { material: 'Oak' } } });
   expect(bomCSV().split('\n')).toEqual([
@@ -74,7 +75,7 @@ test('the bill of materials lists components, then every body', () => {
     '"2"" clamp","2","","",""',
     '"Loose, left","1","Steel (default)","7.85","1000"',
     '"Body2","1","Steel (default)","7.85","1000"',
-    '"Body3","1","Oak","0.75","1000"',
+    '"Body3","4","Oak","0.75","1000"',
   ]);
 });
 
