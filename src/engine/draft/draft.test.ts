@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
-import { len } from '../../base/vec2';
+import { len, segDist } from '../../base/vec2';
+import { polyOf } from '../sketchcore';
 import { readDraft } from './check';
 import { aciRGB, rgbHex } from './colors';
 import { line, rectangle, splinePoly } from './curves';
@@ -12,6 +13,7 @@ import { measure } from './measure';
 import { offset } from './offset';
 import { pdf } from './pdf';
 import { bbox } from './strokes';
+import { draftSketchEnts } from './to-sketch';
 import { svg } from './svg';
 import { transform } from './transform';
 import type { Draft, DraftEntity, Ellipse, Pline, Shape } from './types';
@@ -123,4 +125,18 @@ test('damaged records of a design file are left out and counted', () => {
     3,
     { ents: [{ t: 'line' }], layers: [{ name: '0' }], cur: '0', textH: 2.5 },
   ]);
+});
+
+test.each([
+  ['exactly', {}, 1e-9],
+  ['with weights through points on it', { w: [1, 3, 1, 1, 2, 1, 1, 1] }, 0.05],
+])('a spline with many bends goes to a sketch %s', (_, more, tolerance) => {
+  const ctrl: Vec2[] = [[0, 0], [9, 60], [20, 3], [35, 70], [50, 0], [60, 66], [80, 9], [99, 50]]; // biome-ignore format: points
+  const spline: Shape = { t: 'spline', deg: 3, ctrl, ...more };
+  const [curve] = draftSketchEnts(holding(spline));
+  const drawn = polyOf(curve);
+  for (const p of splinePoly(spline, 16)) {
+    const off = Math.min(...drawn.slice(1).map((b, i) => segDist(p, drawn[i], b)));
+    expect(off).toBeLessThan(tolerance);
+  }
 });

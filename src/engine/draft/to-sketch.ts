@@ -6,11 +6,12 @@ import type { SketchEntity } from '../sketchcore';
 import { angleOf, isFullEllipse } from './curves';
 import { layerNamed, nid } from './document';
 import { explode } from './pieces';
+import { sketchSpline } from './sketch-spline';
 import { strokes } from './strokes';
 import type { Draft, Shape } from './types';
 
 const DEEPEST = 6;
-const SPLINE_POINTS = 24;
+const ARC_POINTS = 24;
 
 export function draftSketchEnts(D: Draft, ents: Shape[] = D.ents, depth = 0): SketchEntity[] {
   const k = unitMm(D.units);
@@ -33,9 +34,13 @@ export function draftSketchEnts(D: Draft, ents: Shape[] = D.ents, depth = 0): Sk
         ry: len(e.mx) * e.ratio * k,
         rot: angleOf(e.mx),
       };
-    if (e.t !== 'ellipse' && e.t !== 'spline') return [];
+    if (e.t === 'spline') {
+      const curve = sketchSpline(e);
+      return curve.pts.length > 1 ? { id, ...curve, pts: curve.pts.map(mm) } : [];
+    }
+    if (e.t !== 'ellipse') return [];
     const [all] = strokes(e, D);
-    const step = Math.max(1, Math.round(all.length / SPLINE_POINTS));
+    const step = Math.max(1, Math.round(all.length / ARC_POINTS));
     const pts = all.filter((_, i) => i % step === 0 || i === all.length - 1).map(mm);
     return pts.length > 1 ? { id, t: 'spline', pts } : [];
   });

@@ -1,9 +1,8 @@
 // The drawn entities of an ASCII DXF text as sketch curves, in mm.
 import { inSteps } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { dist, TAU } from '../../base/vec2';
-import { splinePoly } from '../draft/curves';
-import { spansOf } from '../sketchcore/curves';
+import { TAU } from '../../base/vec2';
+import { sketchSpline } from '../draft/sketch-spline';
 import type { SketchEntity } from '../sketchcore/types';
 import { freshIds } from './ids';
 import { type LeftOut, leaveOut } from './left-out';
@@ -116,24 +115,12 @@ function spline(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
   const [xs, ys] = record.through;
   const closed = isClosed(record);
   const pts = vertices(record, unit).map(v => v.p);
-  if (pts.length > 1) return [withKnots(pts, record) ?? { t: 'spline2', pts, closed }];
+  const { knots, weights } = record;
+  const deg = knots.length - pts.length - 1;
+  if (pts.length > 1 && deg > 0) return [sketchSpline({ t: 'spline', deg, ctrl: pts, knots, w: weights })];
+  if (pts.length > 1) return [{ t: 'spline2', pts, closed }];
   const fitted = xs.map((x, i): Vec2 => [x * unit, (ys[i] ?? 0) * unit]);
   return fitted.length > 1 ? [{ t: 'spline', pts: fitted, closed }] : [];
-}
-
-/** The curve as its program drew it; null without knots that fit. Sketches have no weights, so those become points on the curve. */
-function withKnots(pts: Vec2[], { knots, weights }: DxfRecord): Draft<SketchEntity> | null {
-  const deg = knots.length - pts.length - 1;
-  if (deg < 1) return null;
-  const isWeighted = weights.length === pts.length && weights.some(w => Math.abs(w - weights[0]) > 1e-9);
-  const spans = isWeighted ? null : spansOf({ id: '', t: 'spline2', pts, knots });
-  const through = spans ? [] : splinePoly({ t: 'spline', deg, ctrl: pts, knots, w: weights });
-  const [from, to] = spans
-    ? [spans[0][0], spans[spans.length - 1][3]]
-    : [through[0], through[through.length - 1]];
-  const closed = dist(from, to) < 1e-6;
-  if (spans) return { t: 'spline2', pts, knots, closed };
-  return { t: 'spline', pts: closed ? through.slice(0, -1) : through, closed };
 }
 
 const isClosed = (record: DxfRecord) => (number(record.values.get(70)) & 1) === 1;
