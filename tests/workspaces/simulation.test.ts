@@ -115,7 +115,12 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
   expect(Object.keys(result.result)).not.toContain('warnings');
   expect([result.result.material, result.log]).toEqual([
     'Aluminum',
-    [expect.stringContaining('stand 0.03 mm apart'), expect.stringContaining('different materials')],
+    [
+      expect.stringContaining('stand 0.03 mm apart'),
+      // The upper cube stands beside the top of the fourth.
+      expect.stringContaining('Sharp inner edge'),
+      expect.stringContaining('different materials'),
+    ],
   ]);
   await command('sim_contactp');
   await said('across 1 contact ·');
@@ -136,6 +141,9 @@ test('a study stays with the bodies that it was made for, until another one is l
   await expect(script('kn.hide("Body1"); await kn.simSolve()')).rejects.toThrow('pre-check');
   await see('#modal', 'Fixed1 is on Body1, which is hidden');
   await press('Close');
+  const one = `kn.newDocument(); kn.box(10, 10, 10); kn.box(10, 10, 10, { x: 10 }); kn.simStudy({ mesh: 'coarse' });
+    kn.simConstraint([[0, 0, 0]]); kn.simLoad([[0, 0, 10]], 100); kn.hide('Body2')`;
+  expect(await solve(one)).toEqual([1, 'Left out, since they are hidden now: Body2']);
 });
 
 test('the kept shape is promoted as a closed mesh, not the body that it was found in', async () => {

@@ -23,10 +23,16 @@ export function hiddenBodies(): string[] {
 }
 
 export function leftOut({ without = [] }: SimulationStudy): string[] {
-  const names = visibleBodies().flatMap(body => (without.includes(body.key) ? [bodyName(body)] : []));
-  return names.length
-    ? [`Left out, since they were hidden when the study was made: ${names.join(', ')}`]
-    : [];
+  const shown = visibleBodies();
+  const namesOf = (bodies: BodyRecord[]) => bodies.map(bodyName).join(', ');
+  const since = namesOf(shown.filter(({ key }) => without.includes(key)));
+  const now = namesOf(
+    A.result.bodies.filter(body => !body.surface && !without.includes(body.key) && !shown.includes(body)),
+  );
+  return [
+    ...(since ? [`Left out, since they were hidden when the study was made: ${since}`] : []),
+    ...(now ? [`Left out, since they are hidden now: ${now}`] : []),
+  ];
 }
 
 export function nameOfBody(key: string): string {
