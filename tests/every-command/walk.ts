@@ -1,8 +1,8 @@
 // Every entry of every toolbar and menu is chosen in its workspace, and cancelled. The windows that open refuse
 // what is no number.
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Program, startProgram } from './program';
-import { DOCUMENTS, enter, makeWholeDesign } from './whole-design';
+import { type Program, startProgram } from '../program';
+import { enter, makeWholeDesign } from '../whole-design';
 
 let program: Program;
 let design: string;
@@ -181,26 +181,17 @@ async function tryTabs(workspace: string, then = '', first = 0) {
   return [...complaints, ...(await program.faults())];
 }
 
-const LAST = -1;
-const UNFOLD = `kelderon.flatPattern(); __T.rebuild();
-  [...document.querySelectorAll('#tree .pill')].find(row => row.innerText.includes('Flat Pattern')).dispatchEvent(new MouseEvent('dblclick'))`;
-// biome-ignore format: a table
-const PLACES: [name: string, workspace: string, then?: string, firstTab?: number][] = [
-  ['the design', 'design'],
-  ['a sketch', 'design', `__T.run('sketch'); __A.sketcher.choosePlane('XY')`, LAST],
-  ['a form', 'design', `__T.run('form'); while (!__A.cmd) await new Promise(requestAnimationFrame); __T.close(true)`],
-  ['a flat pattern', 'design', UNFOLD],
-  ['configuring', 'design', `__T.run('config')`, LAST],
-  ...Object.keys(DOCUMENTS).map((workspace): [string, string] => [workspace, workspace]),
-  ['the results of a study', 'simulation', 'await kelderon.simSolve()', LAST],
-  ['a generative study', 'simulation', `kelderon.simStudy({ type: 'generative' })`],
-];
+/** A workspace, what is done there first, and the tab to begin with. */
+export type Place = [name: string, workspace: string, then?: string, firstTab?: number];
+export const LAST = -1;
 
-test.each(PLACES)('the toolbar of %s', async (_, workspace, then = '', firstTab = 0) => {
-  expect(await tryTabs(workspace, then, firstTab)).toEqual([]);
-});
+export const testToolbars = (places: Place[]) =>
+  test.each(places)('the toolbar of %s', async (_, workspace, then = '', firstTab = 0) => {
+    expect(await tryTabs(workspace, then, firstTab)).toEqual([]);
+  });
 
-test('the menus of the window', async () => {
-  const list = `['#filebutton', '.appbar [data-menu]:not(#filebutton, .more)', '.navbar [data-menu]'].flatMap(walker.menus)`;
-  expect([...(await tryAll(list, () => afresh('design'))), ...(await program.faults())]).toEqual([]);
-});
+export const testMenus = () =>
+  test('the menus of the window', async () => {
+    const list = `['#filebutton', '.appbar [data-menu]:not(#filebutton, .more)', '.navbar [data-menu]'].flatMap(walker.menus)`;
+    expect([...(await tryAll(list, () => afresh('design'))), ...(await program.faults())]).toEqual([]);
+  });
