@@ -73,6 +73,8 @@ export interface PickFingerprint {
   v?: string[];
   /** On a face, the place in the frame of the feature that made the face; of an edge, its place in the body's box. */
   o?: Vec3;
+  /** On a face: the place counts from the middle of a solid that is scaled, which older picks do not know. */
+  c?: true;
   /** Of an edge: true at an inner corner. */
   i?: boolean;
   /** Of one place in a list: what the features built on it call it. */

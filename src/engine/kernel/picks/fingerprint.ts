@@ -6,6 +6,7 @@ import {
   attempt,
   type Bounds,
   bounds,
+  centredFrame,
   curveType,
   edgeDir,
   facesByEdge,
@@ -18,7 +19,7 @@ import { edgesNamed, facesNamed, nameText, namesAround, namesAtEnds } from './na
 import { edgeMid, facesNear, isNear } from './near';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
-type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'o' | 'i'>;
+type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'o' | 'i' | 'c'>;
 
 const rounded = (v: Vec3, digits: number): Vec3 => v.map(x => roundTo(x, digits)) as Vec3;
 
@@ -83,8 +84,8 @@ function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {
   const w = shape.faceted ? '' : nameText(face);
   if (!w) return {};
   const isOnly = facesNamed(shape, w).faces.size < 2;
-  const o = rounded(m4Pt(m4Inverse(frameOf(face, w)!), p), 9);
-  return { w: [w], o, ...(!isOnly && { v: namesAround(shape, face) }) };
+  const o = rounded(m4Pt(m4Inverse(centredFrame(frameOf(face, w)!)), p), 9);
+  return { w: [w], o, c: true, ...(!isOnly && { v: namesAround(shape, face) }) };
 }
 
 /** For whoever keeps a pick in a form of its own. */
@@ -120,11 +121,12 @@ export function keepLost(p: Vec3, noted: PickFingerprint): void {
 export const lostPicks = ({ f, refs, lost = [] }: CurrentFeature): Vec3[] =>
   lost.filter((p, i) => refs[pickKey(p)] === f.refs?.[pickKey(p)] && lost.indexOf(p) === i);
 
-const kept = ({ w, v, o, i }: PickFingerprint): Lasting => ({
+const kept = ({ w, v, o, i, c }: PickFingerprint): Lasting => ({
   w,
   ...(v && { v }),
   ...(o && { o }),
   ...(i && { i }),
+  ...(c && { c }),
 });
 
 /** Far enough from an edge to tell on which side of it a face lies. */

@@ -1,3 +1,4 @@
+import type { Vec2 } from '../../../base/vec';
 import { beforeAll, expect, test } from 'vitest';
 import { loadKernel } from '../occt/node';
 import { KeptDesign } from './kept-design.test-kit';
@@ -84,6 +85,32 @@ test('a hole on a round boss keeps its place to the middle', () => {
   expect([d.said, d.circles(2, 30)]).toEqual([{}, ['-10,8,30']]);
   d.set('e', { distance: 44 });
   expect([d.said, d.circles(2, 44)]).toEqual([{}, ['-10,8,44']]);
+});
+
+test('a hole in a part that is drawn far from the origin keeps its place to the middle when the part is scaled', () => {
+  const ring: Vec2[] = [[200, 0], [260, 0], [260, 40], [200, 40]]; // biome-ignore format: points
+  const d = new KeptDesign([
+    {
+      id: 's',
+      type: 'sketch',
+      plane: 'XY',
+      entities: ring.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: ring[(i + 1) % 4] })),
+      constraints: [],
+    },
+    { id: 'e', type: 'extrude', sketch: 's', distance: 10, op: 'new' },
+    { id: 'k', type: 'scale', body: 'e', factor: 1, center: 'center' },
+    { id: 'm', type: 'move', body: 'e', t: [0, 7, 0] },
+    { id: 'h', type: 'hole', points: [[235, 27, 10]], diameter: 4, depth: 5 },
+  ] as any);
+  for (const [factor, top] of [
+    [1.5, 12.5],
+    [0.8, 9],
+    [1, 10],
+  ]) {
+    // biome-ignore format: pairs
+    d.set('k', { factor });
+    expect([d.said, d.circles(2, top)]).toEqual([{}, [`235,27,${top}`]]);
+  }
 });
 
 test('an edge of an embossed face is found again when the mark reaches over another edge', () => {

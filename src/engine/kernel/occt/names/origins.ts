@@ -1,8 +1,9 @@
 // Lasting names of faces. A name says which feature made the face and out of what, so that a pick finds
 // its face whatever the sizes of the model are: "f3.l2" is what line l2 of f3's sketch drew, "f1.0#6.5"
 // the sixth of the six faces of f1's first solid. A face that was merged of several has all their names.
-import { m4I, m4Mul, type Mat4 } from '../../../../base/vec';
+import { m4I, m4Mul, m4Pt, type Mat4, mid, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
+import { roughBounds } from '../measure';
 import { onKernelReplaced } from '../runtime/kernel';
 import { facesOf, twinsOf } from '../topology';
 
@@ -103,19 +104,41 @@ export function tagCopy(shape: KernelShape, mark: string, n: number): KernelShap
   return shape;
 }
 
+const sizeOf = (m: Mat4): number => {
+  const size = Math.hypot(m[0], m[4], m[8]);
+  return Math.abs(size - 1) < 1e-12 ? 1 : size;
+};
+
 /** Places on a face keep their distances when its solid is scaled. */
 function unscaled(m: Mat4): Mat4 {
-  const size = Math.hypot(m[0], m[4], m[8]);
-  return Math.abs(size - 1) < 1e-12 ? m : m.map((v, i) => (i % 4 < 3 && i < 12 ? v / size : v));
+  const size = sizeOf(m);
+  return size === 1 ? m : m.map((v, i) => (i % 4 < 3 && i < 12 ? v / size : v));
+}
+
+/**
+ * For frames of scaled solids, the same frame put so that places keep their distances from the middle of the
+ * solid: what was drawn far from the origin would else slide off.
+ */
+const centred = new WeakMap<Mat4, Mat4>();
+export const centredFrame = (frame: Mat4): Mat4 => centred.get(frame) ?? frame;
+
+function about(middle: Vec3, m: Mat4): Mat4 {
+  const size = sizeOf(m);
+  return unscaled(m).map((v, i) => (i % 4 < 3 || i > 11 ? v : middle[i >> 2] + (v - middle[i >> 2]) / size));
 }
 
 /** Gives the faces of a moved copy the names of the original, in the same order. */
 export function carryMoved(copy: KernelShape, shape: KernelShape, m: Mat4): void {
   if (copy.faceted || !facesOf(shape).some(isNamed)) return;
   const moved = new Map<Mat4, Mat4>();
+  const middle = sizeOf(m) === 1 ? null : m4Pt(m, mid(...roughBounds(shape)));
   const along = (frame: Mat4) => {
     let now = moved.get(frame);
-    if (!now) moved.set(frame, (now = unscaled(m4Mul(m, frame))));
+    if (now) return now;
+    moved.set(frame, (now = unscaled(m4Mul(m, frame))));
+    const from = centredFrame(frame);
+    if (middle) centred.set(now, about(middle, m4Mul(m, from)));
+    else if (from !== frame) centred.set(now, m4Mul(m, from));
     return now;
   };
   const now = facesOf(copy);
