@@ -56,12 +56,21 @@ test('names from the design are shown as text', async () => {
 });
 
 test('a choice shows what the record holds: a plane before it, or what only scripts can store', async () => {
-  await run(`A.features = [{ id: 'p', type: 'plane' }, { id: 'm', type: 'mirror', body: 'b', plane: 'p' }, { id: 'q', type: 'plane' }];
-    A.result.planes = { p: { name: 'Middle' }, q: { name: 'Later' } }; editFeature('m')`);
-  const names = await page.$$eval(`${row('plane')} option`, options => options.map(o => o.textContent));
-  expect([await shown('plane'), names]).toEqual(['Middle', ['YZ plane', 'XZ plane', 'XY plane', 'Middle']]);
-  await run(`closeCommand(false); A.features[1].plane = { o: [0, 0, 9], n: [0, 0, 1] }; editFeature('m')`);
-  expect(await shown('plane')).toBe('As stored');
+  // Read at once: the preview that follows knows only the planes that it has built.
+  const seen = (change: string) =>
+    run(`${change}; editFeature('m');
+      (({ selectedOptions, options }) => [...selectedOptions, ...options].map(option => option.textContent))(
+        document.querySelector('${row('plane')} select'))`);
+  const planes = `A.result.planes = { p: { name: 'Middle' }, q: { name: 'Later' } }`;
+  const records = `A.features = [{ id: 'p', type: 'plane' }, { id: 'm', type: 'mirror', body: 'b', plane: 'p' }, { id: 'q', type: 'plane' }]`;
+  const offered = ['YZ plane', 'XZ plane', 'XY plane', 'Middle'];
+  expect(await seen(`${records}; ${planes}`)).toEqual(['Middle', ...offered]);
+  const direct = 'A.features[1].plane = { o: [0, 0, 9], n: [0, 0, 1] }';
+  expect(await seen(`closeCommand(false); ${direct}; ${planes}`)).toEqual([
+    'As stored',
+    'As stored',
+    ...offered,
+  ]);
   await run('closeCommand(false); A.result.planes = {}');
 });
 
