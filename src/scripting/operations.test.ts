@@ -153,6 +153,19 @@ test('curves as a sketch stores them', () => {
   expect(kn.bodies()[0].volume_mm3).toBeCloseTo(40 + 4 * Math.PI, 2);
 });
 
+test('what is put on the top or bottom of a body goes with it', () => {
+  const plate = kn.box(60, 40, 9);
+  kn.holes([[0, 0, 9]], 20);
+  kn.extrude(kn.sketch('top').rect(10, 10, { x: 20 }), 5);
+  kn.extrude(kn.sketch('bottom').circle(-20, 0, 4), 3);
+  kn.offsetPlane('top', 10);
+  const lid = last().id;
+  kn.setParam(plate, 'h', 6);
+  expect(kn.bodies()).toHaveLength(1);
+  expect(kn.bodies()[0].size[2]).toBeCloseTo(14, 9);
+  expect(A.result.planes[lid].o[2]).toBeCloseTo(21, 9);
+});
+
 test('planes, bodies and what has no effect', () => {
   expect(() => kn.sketch('top')).toThrow('No body yet — "top" means the top of the last body');
   expect(() => kn.sketch('nowhere')).toThrow('Unknown plane nowhere (use XY');

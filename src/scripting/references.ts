@@ -5,6 +5,7 @@ import type { Vec3 } from '../base/vec';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from '../engine/kernel';
 import { bounds } from '../engine/kernel/occt';
 import type { BodyRecord, PlaneFrame } from '../engine/kernel/types';
+import { pointOnEnd } from './end-face';
 import { idOf, plain } from './plain';
 import { insteadOf } from './wording';
 
@@ -20,7 +21,8 @@ export function references(A: AppState, ensure: () => void, say: (text: string) 
     const frame = !plane || typeof plane === 'string' ? namedPlane(plane || 'XY') : givenPlane(plane);
     if (!offset) return plain(frame);
     // Beside the moved frame, a reference keeps the distance, so that both go with the plane.
-    return plain({ ...offsetPlane(frame, offset), offset: frame.ref ? offset : undefined });
+    const { face: _, ...moved } = offsetPlane(frame, offset);
+    return plain({ ...moved, offset: frame.ref ? offset : undefined });
   }
 
   const givenPlane = ({ o, x, n, origin, normal }: any): PlaneFrame =>
@@ -33,9 +35,12 @@ export function references(A: AppState, ensure: () => void, say: (text: string) 
       const body = newest();
       if (!body) throw new Error('No body yet — "top" means the top of the last body');
       const [min, max] = bounds(body.shape);
-      return K === 'TOP'
-        ? { o: [0, 0, max[2]], x: [1, 0, 0], n: [0, 0, 1] }
-        : { o: [0, 0, min[2]], x: [1, 0, 0], n: [0, 0, -1] };
+      const end: PlaneFrame =
+        K === 'TOP'
+          ? { o: [0, 0, max[2]], x: [1, 0, 0], n: [0, 0, 1] }
+          : { o: [0, 0, min[2]], x: [1, 0, 0], n: [0, 0, -1] };
+      const p = pointOnEnd(body.shape, end);
+      return p ? { ...end, face: { p } } : end;
     }
     const feature = datum('plane', name);
     if (feature) ensure();
@@ -53,8 +58,10 @@ export function references(A: AppState, ensure: () => void, say: (text: string) 
   /** A plane as features store it: a name, a feature's id, or origin and normal. */
   function planeRef(plane: any): any {
     if (typeof plane === 'string') {
-      const { ref, o, n } = planeName(plane) ? { ref: planeName(plane) } : namedPlane(plane);
-      return ref ?? { o, n };
+      const { ref, o, n, face } = planeName(plane)
+        ? ({ ref: planeName(plane) } as PlaneFrame)
+        : namedPlane(plane);
+      return ref ?? plain({ o, n, face });
     }
     const { origin, normal } = plane ?? {};
     if (origin || normal) return { o: origin ?? [0, 0, 0], n: normal ?? [0, 0, 1] };
