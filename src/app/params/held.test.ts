@@ -1,5 +1,6 @@
 // Sketches whose parameters jump to sizes that may not be possible: each follows, or keeps its shape and says so.
 import { beforeEach, expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
 import { arrange } from '../../engine/arrange';
 import type { SketchConstraint, SketchEntity, Vec2 } from '../../engine/sketchcore';
 import { A } from '../state';
@@ -65,17 +66,13 @@ const areas = () => arrange(A.features[0].entities!).regions.map(({ area }) => M
 beforeEach(() => void Object.assign(A, { units: 'mm', features: [] }));
 
 test.each(Object.entries(OUTLINES))('a %s follows its parameters or keeps its shape', (_, outline) => {
-  let seed = 7;
-  const random = (from: number, to: number) => {
-    seed = (seed * 48271) % 0x7fffffff;
-    return Math.round(from + ((to - from) * seed) / 0x7fffffff);
-  };
+  const { whole } = dice(7);
   const outcomes = new Set<boolean>();
   for (let i = 0; i < 40; i++) {
-    const sizes = { a: random(30, 40), b: random(25, 40), c: random(20, 28), h: 9 };
+    const sizes = { a: whole(30, 40), b: whole(25, 40), c: whole(20, 28), h: 9 };
     draw(outline, sizes);
-    const name = 'abc'[random(0, 2)];
-    const wanted = { ...sizes, [name]: random(-5, 100) + 0.5 };
+    const name = 'abc'[whole(0, 2)];
+    const wanted = { ...sizes, [name]: whole(-5, 100) + 0.5 };
     A.params[name].expr = `${wanted[name as 'a']}`;
     evaluateParams();
     const follows = wanted[name as 'a'] > 0 && outline.isPossible(wanted);

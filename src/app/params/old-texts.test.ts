@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { type Dice, dice } from '../../base/dice.test-kit';
 import { evaluate } from '../../base/expr';
 import { asBefore, readOldTexts } from './old-texts';
 
@@ -20,8 +21,7 @@ test.each([
 ])('"%s" stays as it is', text => expect(asBefore(text)).toBe(text)); // biome-ignore format: a list
 
 /** A text of before and what it gave: the unit at its end covered the rest, in which "mm" said nothing. */
-function made(random: () => number): [text: string, value: number] {
-  const one = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
+function made(one: Dice['pick']): [text: string, value: number] {
   function part(depth: number): [string, number] {
     const kind = one(depth ? ['sum', 'product', 'value'] : ['value']);
     if (kind === 'value') {
@@ -39,10 +39,9 @@ function made(random: () => number): [text: string, value: number] {
 
 test('whatever an older file holds goes on giving its value', () => {
   const params = { w: { expr: '40' }, r: { expr: '2.5' } };
-  let seed = 41;
-  const random = () => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
+  const { pick } = dice(41);
   for (let n = 0; n < 4000; n++) {
-    const [text, value] = made(random);
+    const [text, value] = made(pick);
     if (!Number.isFinite(value)) continue;
     const now = asBefore(text);
     expect([text, now, evaluate(now, params).value]).toEqual([text, now, expect.closeTo(value, 6)]);

@@ -7,6 +7,7 @@ import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ShareRequest } from '../../../contract/share';
 import { share } from '../../../host/share/requests';
+import { dice } from '../../base/dice.test-kit';
 
 const world = vi.hoisted(() => ({ full: false, said: [] as string[], answer: null as string | null }));
 vi.mock('../../../host/fileout', async original => {
@@ -188,12 +189,11 @@ test('an answer for a design that is no longer open changes nothing', async () =
 test.each([1, 2, 3])(
   '200 edits, saves, closings, crashes and a full drive lose no saved edit (%i)',
   async seed => {
-    let state = seed * 7919;
-    const random = (n: number) => (state = (state * 48271) % 2147483647) % n;
+    const { below, pick } = dice(seed);
     const saved: string[] = [];
     let clashes = 0;
     for (let step = 0; step < 200; step++) {
-      const window = [ann, bob][random(2)];
+      const window = pick([ann, bob]);
       const { A } = window;
       const save = async (path: string | null) => {
         const [before, text] = [A.path, A.comments];
@@ -202,7 +202,7 @@ test.each([1, 2, 3])(
         else expect([A.path, A.dirty]).toEqual([before, true]);
         if (written && written !== before) clashes++;
       };
-      world.full = random(8) === 0;
+      world.full = below(8) === 0;
       if (!A.path) await window.open();
       window.edit(`[${step}]`);
       await [
@@ -215,7 +215,7 @@ test.each([1, 2, 3])(
         window.close,
         window.crash,
         () => vi.setSystemTime(Date.now() + 360_000),
-      ][random(9)]();
+      ][below(9)]();
     }
     const onDisk = designs().map(name => comments(join(dir, name)));
     expect(saved.filter(text => !onDisk.some(there => there.startsWith(text)))).toEqual([]);

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
 import type { BuiltSketch } from '../kernel/types';
 import type { ProfilePick, SketchEntity, Vec2 } from '../sketchcore';
 import { areasUsed, arrange, hasLost, mergeFaces, profileIndices, profileRegions } from '.';
@@ -97,17 +98,15 @@ test('an area whose hole comes to lie on the stored point stays what it was, unt
 });
 
 test('a pick means the same area however its plate and holes are sized and moved', () => {
-  let state = 7;
-  const random = (low: number, high: number) =>
-    low + ((state = (state * 48271) % 2147483647) / 2147483647) * (high - low);
+  const { next, between } = dice(7);
   for (let round = 0; round < 40; round++) {
     const count = 1 + (round % 4);
     /** Each hole in a column of its own, so that none meet. */
     const drawn = () => {
-      const [w, h] = [random(20, 90), random(20, 60)];
+      const [w, h] = [between(20, 90), between(20, 60)];
       const holes = Array.from({ length: count }, (_, i): SketchEntity => {
-        const r = random(0.2, 0.48) * Math.min(w / count, h);
-        return { id: `h${i}`, t: 'circle', c: [(w * (i + 0.5)) / count, random(r, h - r)], r };
+        const r = (0.2 + 0.28 * next()) * Math.min(w / count, h);
+        return { id: `h${i}`, t: 'circle', c: [(w * (i + 0.5)) / count, between(r + 0.1, h - r - 0.1)], r };
       });
       const areas = holes.map(hole => disc((hole as { r: number }).r));
       const plate = w * h - areas.reduce((a, b) => a + b);

@@ -1,5 +1,6 @@
 // Parts as they are made on defaults alone: faced, pocketed, contoured, drilled, chamfered and threaded.
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
 import { chamfer, cut, edgesOf, fuse, pointOnEdge } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import type { KernelShape } from '../kernel/types';
@@ -119,25 +120,22 @@ test.each(Object.keys(PARTS))('%s', name =>
 
 /** Slots, steps, pockets, bosses and holes, wherever they fall. */
 function anyPart(seed: number): KernelShape {
-  let state = seed * 2654435761;
-  const random = (from: number, to: number) => {
-    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) >>> 0;
-    return Math.round((from + ((to - from) * (state >>> 8)) / 2 ** 24) * 10) / 10;
-  };
+  const { between, whole } = dice(seed);
+  const random = (from: number, to: number) => between(from, to, 0.1);
   const [w, d, h] = [random(40, 100), random(30, 70), random(6, 30)];
-  const cuts = Array.from({ length: Math.round(random(1, 4)) }, () => {
+  const cuts = Array.from({ length: whole(1, 4) }, () => {
     const [x, y, depth] = [random(-5, w), random(-5, d), random(1, 0.8 * h)];
     return block(random(7, w), random(7, d), 50, [x, y, h - depth]);
   });
-  const holes = Array.from({ length: Math.round(random(0, 3)) }, () =>
+  const holes = Array.from({ length: whole(0, 3) }, () =>
     post(random(3, 14), random(5, w - 5), random(5, d - 5), Math.max(0, random(-h, 0.7 * h)), 90),
   );
   const body = cut(block(w, d, h), cuts);
-  const bosses = Array.from({ length: Math.round(random(0, 2)) }, () =>
+  const bosses = Array.from({ length: whole(0, 2) }, () =>
     post(random(5, 20), random(10, w - 10), random(10, d - 10), 0, h),
   );
-  const whole = bosses.length ? fuse([body, ...bosses]) : body;
-  return holes.length ? cut(whole, holes) : whole;
+  const joined = bosses.length ? fuse([body, ...bosses]) : body;
+  return holes.length ? cut(joined, holes) : joined;
 }
 
 test.each((process.env.SEEDS ?? '1 2 3').split(' ').map(Number))('any part, seed %i', seed =>

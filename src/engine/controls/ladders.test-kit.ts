@@ -47,9 +47,3 @@ export function running(project: ControlProject) {
     [...digits].map(digit => scan({ [input]: digit === '1' }) && getNum(st, tag)).join('');
   return { st, scan, trace, bit: (tag: string) => getBit(st, tag), num: (tag: string) => getNum(st, tag) };
 }
-
-/** Whole numbers below `n`, the same for the same seed. */
-export function dice(seed: number): (n: number) => number {
-  let state = seed * 7919 + 1;
-  return n => (state = (state * 48271) % 2147483647) % n;
-}

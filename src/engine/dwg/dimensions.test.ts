@@ -1,5 +1,6 @@
 // Dimensions of other programs: what is measured stays what it was, however often the drawing is saved.
 import { expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
 import { dimPrims } from '../draft/dimensions';
 import type { DimPoints, Draft } from '../draft/types';
 import { readDwg, readDxf } from './read';
@@ -72,10 +73,10 @@ test.each([
 });
 
 test('random lengths at random angles', () => {
-  let seed = 47;
-  const next = (size: number) => ((seed = (seed * 48271) % 2147483647) / 2147483647 - 0.5) * size;
+  const { between, whole } = dice(47);
+  const far = (most: number) => between(-most, most);
   const made = Array.from({ length: 60 }, (_, i) => {
-    const [x, y, dx, dy, angle] = [next(9e3), next(9e3), next(900), next(900), Math.round(next(360))];
+    const [x, y, dx, dy, angle] = [far(4500), far(4500), far(450), far(450), whole(-180, 180)];
     const turn = (angle * Math.PI) / 180;
     const length = i % 2 ? Math.hypot(dx, dy) : Math.abs(dx * Math.cos(turn) + dy * Math.sin(turn));
     const groups = `0 DIMENSION 70 ${i % 2} 50 ${angle} 10 ${x} 20 ${y} 13 ${x} 23 ${y} 14 ${x + dx} 24 ${y + dy}`;

@@ -1,4 +1,5 @@
 // Random schematics, and their nets worked out by walking over the drawing.
+import { dice } from '../../base/dice.test-kit';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { addPart, addWire, newId, newSchematic } from './document';
@@ -8,13 +9,6 @@ import { deviceById } from './library/registry';
 import { islandsOf } from './nets';
 import { partPins } from './placement';
 import type { Schematic } from './types';
-
-export function randomly(seed: number) {
-  let state = (seed * 7919 + 1) % 2147483647;
-  const random = () => (state = (state * 48271) % 2147483647) / 2147483647;
-  const whole = (below: number) => Math.floor(random() * below);
-  return { whole, pick: <T>(list: readonly T[]): T => list[whole(list.length)] };
-}
 
 type Item = { points: Vec2[]; names: string[]; pins: string[]; on(p: Vec2): boolean };
 
@@ -66,18 +60,18 @@ const STEP = 2.54;
 
 /** Parts in rows, wired at random: from pin to pin, to the middle of wires, by labels and by supply symbols. */
 export function randomSheet(seed: number, count = 8): Schematic {
-  const { whole, pick } = randomly(seed);
+  const { below, pick } = dice(seed);
   const sch = newSchematic();
-  const room = [9, 10, 12][whole(3)];
+  const room = [9, 10, 12][below(3)];
   for (let k = 0; k < count; k++)
-    addPart(sch, pick(DEVICES), (k % 4) * room * STEP + whole(2) * STEP, -Math.floor(k / 4) * room * STEP, {
-      rot: 90 * whole(4),
-      mirror: !whole(3),
+    addPart(sch, pick(DEVICES), (k % 4) * room * STEP + below(2) * STEP, -Math.floor(k / 4) * room * STEP, {
+      rot: 90 * below(4),
+      mirror: !below(3),
     });
   const pins = sch.parts.flatMap(partPins);
   for (let k = 0; k < count * 1.6; k++) {
     const [from, to] = [pick(pins).p, pick(pins).p];
-    const kind = whole(8);
+    const kind = below(8);
     if (kind === 0) addPart(sch, pick(['GND', '+5V']), ...from);
     else if (kind === 1)
       sch.labels.push({ id: newId('l'), net: pick(['IN', 'OUT']), x: from[0], y: from[1], rot: 0 });

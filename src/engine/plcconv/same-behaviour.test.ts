@@ -1,17 +1,18 @@
 // Programs run side by side with what they were converted to, on the same random inputs.
 import { expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
 import {
   type ControlProject,
+  conducts,
+  execute,
+  getNum,
   type LadderDevice,
   type LadderSheet,
   newProject,
-  conducts,
-  execute,
   newSimState,
-  getNum,
   type PlcSimState,
 } from '../controls';
-import { dice, ladder, projectOf, running, text } from '../controls/ladders.test-kit';
+import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { BLOCKS, blockType, insOf, newBlock, newFbdSheet } from '../fbd';
 import { newSfcSheet } from '../sfc';
 import { cellOf, importL5X, parseRung, toST, writeL5X } from '.';
@@ -22,16 +23,15 @@ const INPUTS = ['A', 'B', 'C', 'D'];
 const WATCHED = ['Y0', 'Y1', 'Y2', 'N', 'K', 'T1.ACC', 'T2.DN', 'C1.ACC'];
 
 function history(project: ControlProject, scans: number, watched = WATCHED, calm = 1): string[] {
-  const [sim, roll] = [running(project), dice(scans)];
+  const [sim, { below }] = [running(project), dice(scans)];
   return Array.from({ length: scans }, (_, n) => {
-    sim.scan(n % calm ? {} : Object.fromEntries(INPUTS.map(name => [name, roll(3) > 0])));
+    sim.scan(n % calm ? {} : Object.fromEntries(INPUTS.map(name => [name, below(3) > 0])));
     return `${watched.map(sim.num)} ${sim.st.fault} ${sim.st.stErr.size}`;
   });
 }
 
 function randomLadder(seed: number, extra: string[]): LadderSheet {
-  const roll = dice(seed);
-  const pick = <T>(items: T[]) => items[roll(items.length)];
+  const { below, pick } = dice(seed);
   const contact = (): string | Partial<LadderDevice> =>
     pick([
       `${pick(['no', 'nc', 'pbno', 'pbnc', 'fuse'])} ${pick(INPUTS)}`,
@@ -60,9 +60,9 @@ function randomLadder(seed: number, extra: string[]): LadderSheet {
   const cells: Parameters<typeof ladder>[0] = {};
   const links: string[] = [];
   for (let r = 0; r < 7; r++) {
-    for (let c = 0; c < 4; c++) if (roll(5) < 2) cells[`${r}:${c}`] = contact();
-    if (roll(3)) cells[`${r}:7`] = pick(outputs);
-    for (let n = r < 6 ? roll(3) : 0; n > 0; n--) links.push(`${r}:${roll(5)}`);
+    for (let c = 0; c < 4; c++) if (below(5) < 2) cells[`${r}:${c}`] = contact();
+    if (below(3)) cells[`${r}:7`] = pick(outputs);
+    for (let n = r < 6 ? below(3) : 0; n > 0; n--) links.push(`${r}:${below(5)}`);
   }
   return ladder(cells, links.join(' '));
 }
@@ -127,10 +127,10 @@ test('an export that names no difference does the same in a controller', () => {
     const file = writeL5X(project);
     if (file.differs.some(what => !what.includes('DIV keeps'))) continue;
     const rungs = readL5X(file.text).routines[0].rungs.map(rung => parseRung(rung.text));
-    const [sim, st, roll] = [running(project), newSimState(), dice(seed)];
+    const [sim, st, { below }] = [running(project), newSimState(), dice(seed)];
     for (let n = 0; n < 30; n++) {
       st.inputs = sim.st.inputs;
-      sim.scan(Object.fromEntries(INPUTS.map(name => [name, roll(3) > 0])));
+      sim.scan(Object.fromEntries(INPUTS.map(name => [name, below(3) > 0])));
       for (const rung of rungs) workOff(rung, true, st);
     }
     expect(
@@ -160,19 +160,19 @@ test('the second output of a rung does not see what the first wrote', () => {
 test('random diagrams, loops included, do the same as text', () => {
   const types = Object.keys(BLOCKS).filter(type => BLOCKS[type].group !== 'io');
   for (let seed = 1; seed <= 300; seed++) {
-    const [roll, sheet] = [dice(seed), newFbdSheet()];
+    const [{ below, pick }, sheet] = [dice(seed), newFbdSheet()];
     const add = (type: string, more = {}) =>
-      sheet.blocks.push({ ...newBlock(type, roll(900), roll(600)), ...more });
+      sheet.blocks.push({ ...newBlock(type, below(900), below(600)), ...more });
     for (const tag of INPUTS) add('in', { tag });
     add('const', { value: '100' });
-    for (let n = 0; n < 5; n++) add(types[roll(types.length)], roll(4) ? {} : { neg: [0] });
+    for (let n = 0; n < 5; n++) add(pick(types), below(4) ? {} : { neg: [0] });
     const sources = [...sheet.blocks];
     for (const tag of ['Y0', 'Y1', 'Y2']) add('out', { tag });
     for (const block of sheet.blocks) {
       for (const i of insOf(block).keys()) {
-        const from = sources[roll(sources.length)];
-        const o = roll(blockType(from).outs.length);
-        if (from === block || !roll(6)) continue;
+        const from = pick(sources);
+        const o = below(blockType(from).outs.length);
+        if (from === block || !below(6)) continue;
         sheet.wires.push({ id: '', a: from.id, o, b: block.id, i });
         if (block.type === 'out' && from.type === 'const') block.neg = [0];
       }

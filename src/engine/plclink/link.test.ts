@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ModbusReply, ModbusRequest } from '../../../contract/modbus';
+import { dice } from '../../base/dice.test-kit';
 import { ladders, moveDevice } from '../controls';
-import { dice, ladder, projectOf } from '../controls/ladders.test-kit';
+import { ladder, projectOf } from '../controls/ladders.test-kit';
 import { confirmMarkers, linkTable, MarkerWriter, markerChanges, PlcLink } from '.';
 
 beforeEach(() => vi.useFakeTimers({ now: 0 }));
@@ -143,21 +144,21 @@ test.each([
 });
 
 test('no marker is sent that the confirmed sheet gives to another tag', () => {
-  const roll = dice(7);
+  const { below } = dice(7);
   const sheet = ladder({}, '', { rows: 12 });
   const project = projectOf(sheet);
   /** The program in the controller: what was entered when the user last said yes. */
   let entered = new Map<string, string>();
   let [asked, sent] = [0, 0];
   for (let edit = 0; edit < 200; edit++) {
-    const cell = `${roll(12)}:${roll(7)}`;
+    const cell = `${below(12)}:${below(7)}`;
     if (sheet.cells[cell]) delete sheet.cells[cell];
-    else sheet.cells[cell] = { type: 'no', tag: `GO${roll(30)}` };
+    else sheet.cells[cell] = { type: 'no', tag: `GO${below(30)}` };
     const table = linkTable(project);
     const changes = markerChanges(project, table);
     if (changes.length) asked++;
     // Half the time the user enters the new sheet first, and agrees.
-    if (changes.length && roll(2)) {
+    if (changes.length && below(2)) {
       confirmMarkers(project, table);
       entered = new Map(table.rows.M.map(({ tag, op }) => [op, tag]));
     }

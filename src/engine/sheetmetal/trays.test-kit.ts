@@ -1,15 +1,13 @@
 // For tests: random trays with a cut somewhere, and the volume of their blanks worked out by hand.
+import { dice } from '../../base/dice.test-kit';
 import { toRadians } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { bendAllowance } from './rules';
 import { flange, sketch } from './sheets.test-kit';
 
 export function randomTray(seed: number) {
-  let state = (seed * 7919 + 1) % 2147483647;
-  const random = () => (state = (state * 48271) % 2147483647) / 2147483647;
-  const num = (low: number, high: number, step = 0.5) =>
-    Math.round((low + random() * (high - low)) / step) * step;
-  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
+  const { next, between, pick } = dice(seed);
+  const num = (low: number, high: number, step = 0.5) => between(low, high, step);
 
   const [w, d, t, radius, k] = [
     num(40, 120),
@@ -35,7 +33,7 @@ export function randomTray(seed: number) {
   ];
   let walls = 0;
   for (const [axis, side] of [['y', 0], ['y', 1], ['x', 0], ['x', 1]] as const) {
-    if (random() < 0.25) continue;
+    if (next() < 0.25) continue;
     const [low, high] = left[axis === 'x' ? 'y' : 'x'];
     const along = (low + high) / 2;
     const mid: Vec3 = axis === 'x' ? [side * w, along, t] : [along, side * d, t];

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import { newBlock, newFbdSheet } from '../../fbd';
 import { newMachine, newPart, runningState, stateOf, stepMachines } from '../../machine';
 import { wireList, wiringIssues } from '../../panel';
@@ -7,15 +8,15 @@ import { importL5X, toST, writeL5X } from '../../plcconv';
 import {
   ANY_NAMES,
   analyze,
-  checkProject,
-  TagNames,
   type ControlProject,
+  checkProject,
   ladders,
   namesOf,
   newProject,
+  TagNames,
   tagList,
 } from '..';
-import { dice, ladder, projectOf, running, text } from '../ladders.test-kit';
+import { ladder, projectOf, running, text } from '../ladders.test-kit';
 
 /** From every tag of one pin to one of another: Y0 := A. */
 function diagram(from: string, to: string) {
@@ -149,10 +150,10 @@ test('a reverser of 1M and 2M-R is the same on every sheet and list, and after a
 });
 
 test('each name has a form of its own, by which it is found', () => {
-  const roll = dice(3);
+  const { below, pick } = dice(3);
   for (let round = 0; round < 300; round++) {
     const own = Array.from({ length: 12 }, () =>
-      Array.from({ length: 1 + roll(4) }, () => 'AaB1_-+ /.Ü'[roll(11)])
+      Array.from({ length: 1 + below(4) }, () => pick([...'AaB1_-+ /.Ü']))
         .join('')
         .trim(),
     ).filter(name => ANY_NAMES.refOf(name)?.b === name);
@@ -184,18 +185,19 @@ const ODD = [
 
 /** A program on ladder, diagram and text, whose tags are called as `nameOf` and, in texts, `formOf` say. */
 function randomProject(seed: number, nameOf: (i: number) => string, formOf: (name: string) => string) {
-  const [roll, cells] = [dice(seed), {} as Parameters<typeof ladder>[0]];
-  const pick = () => nameOf(roll(ODD.length));
+  const { below, pick } = dice(seed);
+  const cells: Parameters<typeof ladder>[0] = {};
+  const anyName = () => nameOf(below(ODD.length));
   for (let i = 0; i < ODD.length; i++) {
     // The first eight are pushbuttons, the others relays.
-    for (const c of [0, 1]) cells[`${i}:${c}`] = { type: ['no', 'nc'][roll(2)], tag: pick() };
+    for (const c of [0, 1]) cells[`${i}:${c}`] = { type: pick(['no', 'nc']), tag: anyName() };
     cells[`${i}:2`] = { type: 'pbno', tag: nameOf(i % 8) };
-    cells[`${i}:7`] = { type: ['coil', 'otl', 'otu', 'tgl'][roll(4)], tag: nameOf(8 + (i % 4)) };
+    cells[`${i}:7`] = { type: pick(['coil', 'otl', 'otu', 'tgl']), tag: nameOf(8 + (i % 4)) };
   }
-  const [a, b, c] = [formOf(pick()), formOf(pick()), formOf(nameOf(8))];
+  const [a, b, c] = [formOf(anyName()), formOf(anyName()), formOf(nameOf(8))];
   return projectOf(
     ladder(cells),
-    diagram(pick(), 'D'),
+    diagram(anyName(), 'D'),
     text(`T := ${a} AND NOT ${b}; IF T THEN ${c} := D; END_IF;`),
   );
 }
@@ -211,9 +213,9 @@ test('200 programs do the same whatever their devices are called', () => {
       ),
     );
     const history = (nameOf: (i: number) => string, formOf: (name: string) => string) => {
-      const [sim, roll] = [running(randomProject(seed, nameOf, formOf)), dice(seed)];
+      const [sim, { below }] = [running(randomProject(seed, nameOf, formOf)), dice(seed)];
       return Array.from({ length: 20 }, () => {
-        sim.scan(Object.fromEntries(ODD.slice(0, 8).map((_, i) => [nameOf(i), !roll(2)])));
+        sim.scan(Object.fromEntries(ODD.slice(0, 8).map((_, i) => [nameOf(i), !below(2)])));
         return [...ODD.map((_, i) => nameOf(i)), 'D', 'T'].map(tag => +sim.bit(tag)).join('');
       });
     };

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import { label, netsOf, pinAt } from '../circuits.test-kit';
 import { addPart, addWire, newSchematic } from '../document';
 import { type Placing, partPins } from '../placement';
-import { drawnNets, randomly, randomSheet } from '../sheets.test-kit';
+import { drawnNets, randomSheet } from '../sheets.test-kit';
 import type { Schematic } from '../types';
 import { changedPart } from './part-change';
 import { connection, nameAtPin } from './wires';
@@ -73,11 +74,11 @@ test('on random sheets no turn, mirroring or move changes a net', () => {
   for (let seed = 1; seed <= 6; seed++) {
     let sch = randomSheet(seed);
     const nets = drawnNets(sch);
-    const { whole, pick } = randomly(seed);
+    const { below, pick } = dice(seed);
     for (let step = 0; step < 12; step++) {
       const { id, rot, mirror, x, y } = pick(sch.parts);
       const placing = [{ rot: (rot + 90) % 360 }, { mirror: !mirror }, { x: x + 2.54, y: y - 5.08 }][
-        whole(3)
+        below(3)
       ];
       const next = changedPart(sch, id, { placing });
       if (typeof next === 'string') continue;

@@ -1,4 +1,5 @@
 // Boards for tests: parts placed by hand, or strewn about by a seed.
+import { dice } from '../../../base/dice.test-kit';
 import { newBoard } from '../document';
 import { partPads } from '../placement';
 import type { Board, BoardPart } from '../types';
@@ -34,15 +35,14 @@ const ROOM = 15;
 
 /** One part in each square, off the grid, on either side and at any angle; and a hole between four of them. */
 export function randomBoard(seed: number, columns: number, rows: number): Board {
-  const random = (below: number) => (below * (seed = (seed * 48271 + 12345) % 2147483647)) / 2147483647;
-  const whole = (below: number) => Math.floor(random(below));
+  const { below, between, pick } = dice(seed);
   const brd = { ...newBoard(), w: ROOM * columns, h: ROOM * rows };
   brd.holes.push({ id: 'h', x: ROOM, y: ROOM, d: 3.2 });
   for (let k = 0; k < columns * rows; k++) {
-    const [x, y] = [k % columns, Math.floor(k / columns)].map(i => ROOM * (i + 0.5) + random(1.6) - 0.8);
-    const [dev, fp] = KINDS[whole(KINDS.length)];
-    const nets = Array.from({ length: 8 }, () => (whole(8) ? `N${whole(1.3 * columns * rows)}` : ''));
-    place(brd, dev, x, y, nets, { fp, rot: [0, 90, 270, 30][whole(4)], side: whole(4) ? 'top' : 'bottom' });
+    const [x, y] = [k % columns, Math.floor(k / columns)].map(i => ROOM * (i + 0.5) + between(-0.8, 0.8));
+    const [dev, fp] = pick(KINDS);
+    const nets = Array.from({ length: 8 }, () => (below(8) ? `N${below(1.3 * columns * rows)}` : ''));
+    place(brd, dev, x, y, nets, { fp, rot: pick([0, 90, 270, 30]), side: below(4) ? 'top' : 'bottom' });
   }
   return brd;
 }

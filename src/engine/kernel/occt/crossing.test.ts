@@ -1,5 +1,6 @@
 // Round solids that cross where the kernel by itself overlooks it.
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import { cross, dot, norm, sub, type Vec3 } from '../../../base/vec';
 import { planeFromNormal } from '../planes';
 import type { KernelShape } from '../types';
@@ -97,42 +98,33 @@ test('faces keep their names where the solids had to be cut apart first, and so 
   });
 });
 
-/** Park and Miller's generator. */
-function dice(seed: number) {
-  let state = seed;
-  return (from: number, to: number) => {
-    state = (state * 48271) % 2147483647;
-    return from + (state % (to - from + 1));
-  };
-}
-
 test('round solids at random, two or three of them', () => {
-  const roll = dice(4303);
+  const { whole } = dice(4303);
   const solid = (): Solid => {
-    const at: Vec3 = [roll(4, 11), roll(4, 11), roll(4, 11)];
-    const d = roll(0, 1) ? [X, Y, Z][roll(0, 2)] : norm([roll(-3, 3), roll(-3, 3), roll(1, 3)]);
-    const r = roll(2, 6);
+    const at: Vec3 = [whole(4, 11), whole(4, 11), whole(4, 11)];
+    const d = whole(0, 1) ? [X, Y, Z][whole(0, 2)] : norm([whole(-3, 3), whole(-3, 3), whole(1, 3)]);
+    const r = whole(2, 6);
     return [
       () => ball(r, at),
-      () => bar(r, roll(4, 16), at, d),
-      () => cone(r, roll(4, 16), at, d),
-      () => ring(r + 1, roll(1, r - 1), at, d),
-    ][roll(0, 3)]();
+      () => bar(r, whole(4, 16), at, d),
+      () => cone(r, whole(4, 16), at, d),
+      () => ring(r + 1, whole(1, r - 1), at, d),
+    ][whole(0, 3)]();
   };
-  for (let i = 0; i < 25; i++) expectRight(Array.from({ length: roll(2, 3) }, solid), `${i}`);
+  for (let i = 0; i < 25; i++) expectRight(Array.from({ length: whole(2, 3) }, solid), `${i}`);
 });
 
 test('pipes that meet where a third one ends are cut from it together', () => {
-  const roll = dice(95);
+  const { whole } = dice(95);
   const ways = [X, Y, Z, norm([-1, 0, 0]), norm([0, -1, 0])];
   for (let i = 0; i < 30; i++) {
-    const r = roll(8, 30);
-    const at: Vec3 = [roll(0, 700), roll(0, 700), 0];
-    const length = roll(300, 800);
-    const d = norm([roll(-9, 9), roll(1, 9), roll(0, 9)]);
+    const r = whole(8, 30);
+    const at: Vec3 = [whole(0, 700), whole(0, 700), 0];
+    const length = whole(300, 800);
+    const d = norm([whole(-9, 9), whole(1, 9), whole(0, 9)]);
     const brace = bar(r, length, at, d);
-    const k = roll(0, 4);
-    const others = [k, (k + roll(1, 4)) % 5].map(way => bar(r, length, at, ways[way]));
+    const k = whole(0, 4);
+    const others = [k, (k + whole(1, 4)) % 5].map(way => bar(r, length, at, ways[way]));
     const { o, x, n } = planeFromNormal(at, d);
     const y = cross(n, x);
     const free = share(([u, v, w]) => {

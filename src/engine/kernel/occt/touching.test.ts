@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import * as K from '.';
@@ -45,22 +46,13 @@ test.each<{ at: Vec3; along: Vec3 }>([
   expect(K.volume(K.fuse([ball, bar]))).toBeCloseTo(K.volume(ball) + K.volume(bar) - shared, 1);
 });
 
-/** Park and Miller's generator. */
-function dice(seed: number) {
-  let state = seed;
-  return (from: number, to: number) => {
-    state = (state * 48271) % 2147483647;
-    return from + (state % (to - from + 1));
-  };
-}
-
 test('solids on a grid, which often touch, join and cut to the volume of what they share', () => {
-  const roll = dice(43);
-  const point = (): Vec3 => [roll(0, 8), roll(0, 8), roll(0, 8)];
+  const { whole } = dice(43);
+  const point = (): Vec3 => [whole(0, 8), whole(0, 8), whole(0, 8)];
   const solid = () => {
     const at = point();
-    if (roll(0, 2)) return K.cylinder(roll(1, 4), roll(1, 9), at, [X, Y, Z][roll(0, 2)]);
-    return K.boxBetween(at, [at[0] + roll(1, 6), at[1] + roll(1, 6), at[2] + roll(1, 6)]);
+    if (whole(0, 2)) return K.cylinder(whole(1, 4), whole(1, 9), at, [X, Y, Z][whole(0, 2)]);
+    return K.boxBetween(at, [at[0] + whole(1, 6), at[1] + whole(1, 6), at[2] + whole(1, 6)]);
   };
   for (let i = 0; i < 150; i++) {
     const [a, b] = [solid(), solid()];

@@ -1,17 +1,7 @@
 // For tests: random parts with rows of equal holes, bosses, steps and slots, and what becomes of them.
+import type { Dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
 import type { FeatureRecord } from '../types';
-
-export function dice(seed: number) {
-  let state = seed * 7919 + 13;
-  const next = () => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fff_ffff;
-    return state / 0x7fff_ffff;
-  };
-  const between = (low: number, high: number) => Math.round((low + (high - low) * next()) * 100) / 100;
-  return { next, between, whole: (low: number, high: number) => Math.floor(low + (high - low + 1) * next()) };
-}
-type Dice = ReturnType<typeof dice>;
 
 /** All that a part is made from; the truth about each pick follows from it. */
 export interface Plan {

@@ -1,6 +1,7 @@
 // Random parts with rows of equal holes, bosses, steps and slots. Picks are made, sizes, places, counts and
 // order are changed, features go and come back: each pick is on its own edge, or is said to be lost.
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
 import { feature } from '../features/registry';
 import { circleOf, volume } from '../occt';
@@ -9,7 +10,7 @@ import type { FeatureRecord } from '../types';
 import { pickEdges } from '.';
 import { KeptDesign } from './kept-design.test-kit';
 import { edgeMid } from './near';
-import { change, dice, type Plan, plan, records, truth } from './random-parts.test-kit';
+import { change, type Plan, plan, records, truth } from './random-parts.test-kit';
 
 /** `PARTS=2000 npm test -- random-parts` for a longer run. */
 const PARTS = Number(process.env.PARTS) || 12;

@@ -1,17 +1,18 @@
 // The random parts as they are used: a pin joined to them, dimensions on a drawing, and faces that are
 // machined or loaded. Each stays on its own, or is said to be lost.
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
 import { followModel } from '../../drawing/follow';
 import { drawn, sheetOf } from '../../drawing/sheets.test-kit';
 import { toView } from '../../hlr';
-import { bounds, edgesOf, circleOf } from '../occt';
+import { bounds, circleOf, edgesOf } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord, KernelShape } from '../types';
 import { findKept, fingerprintOf } from '.';
 import { KeptDesign } from './kept-design.test-kit';
 import { facesNear } from './near';
-import { change, dice, type Plan, plan, records, truth } from './random-parts.test-kit';
+import { change, type Plan, plan, records, truth } from './random-parts.test-kit';
 
 /** `PARTS=2000 npm test -- random-users` for a longer run. */
 const PARTS = Number(process.env.PARTS) || 8;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
 import { addTo, groupBy } from '../../../base/maps';
 import {
   autoAssignIO,
@@ -10,9 +11,9 @@ import {
   newProject,
   sampleStartStop,
 } from '../../controls';
-import { easyMap } from '../../plcconv';
+import { ladder, projectOf, running } from '../../controls/ladders.test-kit';
 import { newScreen, newWidget } from '../../controls/screens';
-import { dice, ladder, projectOf, running } from '../../controls/ladders.test-kit';
+import { easyMap } from '../../plcconv';
 import { labelsHTML, startStopFor, terminalPlan, wireList, wireListHTML, wiringIssues } from '..';
 import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
 import { doorParts } from './devices';
@@ -216,7 +217,7 @@ test('wires that only share a number are named', () => {
 test('500 moves, each taken back, leave every address, marker, terminal, number and place on the door', () => {
   const project = withMotors({}, REVERSING, TWO_SPEED);
   const [sheet] = ladders(project);
-  const roll = dice(5);
+  const { below, pick } = dice(5);
   const state = () => {
     const copy = structuredClone(project);
     autoAssignIO(copy, 'easy');
@@ -225,7 +226,7 @@ test('500 moves, each taken back, leave every address, marker, terminal, number 
   const before = structuredClone(state());
   for (let n = 0; n < 500; n++) {
     const keys = Object.keys(sheet.cells).filter(key => !key.endsWith(':7'));
-    const [from, to] = [keys[roll(keys.length)], `${roll(sheet.rows)}:${roll(7)}`];
+    const [from, to] = [pick(keys), `${below(sheet.rows)}:${below(7)}`];
     moveDevice(sheet, from, to);
     moveDevice(sheet, to, from);
   }
@@ -234,19 +235,18 @@ test('500 moves, each taken back, leave every address, marker, terminal, number 
 
 /** Relays, timers, buttons and lamps, with branches; often two sheets. */
 function randomPanel(seed: number): ControlProject {
-  const roll = dice(seed);
-  const pick = <T>(items: T[]) => items[roll(items.length)];
+  const { below, pick } = dice(seed);
   const [project, relays] = [withMotors(), ['CR1', '2CR', 'M1', 'TR1']];
   const contact = () =>
     `${pick(['no', 'nc', 'pbno', 'pbnc'])} ${pick(['PB1', 'PB-2', 'CR1', '2CR', 'M1', 'TR1'])}`;
   const sheet = (start: number) => {
     const [cells, links]: [Record<string, string>, string[]] = [{}, []];
     for (const r of [0, 3]) {
-      for (let c = 0; c < 4; c++) if (roll(3)) cells[`${r}:${c}`] = contact();
+      for (let c = 0; c < 4; c++) if (below(3)) cells[`${r}:${c}`] = contact();
       cells[`${r}:7`] = `coil ${relays.pop()}`;
       // A branch around some of them.
-      const [from, to] = [roll(3), 3 + roll(3)];
-      for (let c = from; c < to; c++) if (c === from || roll(2)) cells[`${r + 1}:${c}`] = contact();
+      const [from, to] = [below(3), 3 + below(3)];
+      for (let c = from; c < to; c++) if (c === from || below(2)) cells[`${r + 1}:${c}`] = contact();
       links.push(`${r}:${from}`, `${r}:${to}`);
     }
     return ladder(cells, links.join(' '), { start, name: `Sheet ${start}` });

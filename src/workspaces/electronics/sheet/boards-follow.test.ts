@@ -1,6 +1,7 @@
 // Finished boards while their schematics are edited: at each step the board has the nets of the drawing, its
 // copper stays with its pads, and the rule check names whatever the Gerber files join or leave apart wrongly.
 import { expect, test } from 'vitest';
+import { type Dice, dice } from '../../../base/dice.test-kit';
 import { addWire, newBoard, newId } from '../../../engine/elec/document';
 import { drc } from '../../../engine/elec/drc';
 import { renameNet, renamePart } from '../../../engine/elec/edit/names';
@@ -11,11 +12,11 @@ import { extractNets, pinKey } from '../../../engine/elec/nets';
 import { partPins } from '../../../engine/elec/placement';
 import { ratsnest } from '../../../engine/elec/ratsnest';
 import { autoroute, routingOf } from '../../../engine/elec/router/autoroute.job';
-import { drawnNets, randomly, randomSheet } from '../../../engine/elec/sheets.test-kit';
+import { drawnNets, randomSheet } from '../../../engine/elec/sheets.test-kit';
 import { syncBoard } from '../../../engine/elec/sync';
 import type { Board, ElectronicsDocument, Schematic } from '../../../engine/elec/types';
-import { deleteItem, dragMove, mirrorPart, pressItem, rotatePart } from './items';
 import { onUp } from './input';
+import { deleteItem, dragMove, mirrorPart, pressItem, rotatePart } from './items';
 import { ElecUI } from './ui';
 
 const BOARDS = Number(process.env.BOARDS ?? 4);
@@ -23,21 +24,21 @@ const FIRST = Number(process.env.FIRST ?? 1);
 const STEPS = 20;
 
 function routedBoard(seed: number): ElectronicsDocument {
-  const { whole, pick } = randomly(seed + 5000);
-  const sch = randomSheet(seed, 6 + whole(5));
+  const { below, pick } = dice(seed + 5000);
+  const sch = randomSheet(seed, 6 + below(5));
   const brd: Board = { ...newBoard(), w: 80, h: 60 };
   syncBoard(sch, brd);
   for (const [k, part] of brd.parts.entries())
     Object.assign(part, {
       x: 10.16 + 20.32 * (k % 4),
       y: 10.16 + 20.32 * Math.floor(k / 4),
-      rot: 90 * whole(4),
-      side: whole(5) ? 'top' : 'bottom',
+      rot: 90 * below(4),
+      side: below(5) ? 'top' : 'bottom',
     });
   const { added } = autoroute(routingOf(brd));
   Object.assign(brd, added);
   for (const layer of ['top', 'bottom'] as const) {
-    const net = whole(2) && brd.nets!.length ? pick(brd.nets!).name : null;
+    const net = below(2) && brd.nets!.length ? pick(brd.nets!).name : null;
     // biome-ignore format: a rectangle
     if (net) brd.zones.push({ id: newId('z'), net, layer, pts: [[1, 1], [79, 1], [79, 59], [1, 59]] });
   }
@@ -95,8 +96,8 @@ function wrongly(brd: Board) {
   };
 }
 
-type Step = (ui: ElecUI, tools: ReturnType<typeof randomly>) => void;
-const anyPart = (ui: ElecUI, { pick }: ReturnType<typeof randomly>) => ({
+type Step = (ui: ElecUI, tools: Dice) => void;
+const anyPart = (ui: ElecUI, { pick }: Dice) => ({
   kind: 'part' as const,
   id: pick(ui.sch.parts).id,
 });
@@ -105,12 +106,12 @@ const STEP_KINDS: Record<string, Step> = {
   mirror: (ui, tools) => mirrorPart(ui, anyPart(ui, tools)),
   move(ui, tools) {
     pressItem(ui, anyPart(ui, tools), [0, 0]);
-    for (const _ of [1, 2]) dragMove(ui, [2.54 * (tools.whole(9) - 4), 2.54 * (tools.whole(9) - 4)]);
+    for (const _ of [1, 2]) dragMove(ui, [2.54 * (tools.below(9) - 4), 2.54 * (tools.below(9) - 4)]);
     onUp(ui);
   },
   rename(ui, tools) {
     const part = ui.schematicPart(anyPart(ui, tools))!;
-    if (!deviceById(part.dev)!.supply) ui.edit(() => renamePart(ui.doc, part, `X${tools.whole(1e6)}`));
+    if (!deviceById(part.dev)!.supply) ui.edit(() => renamePart(ui.doc, part, `X${tools.below(1e6)}`));
   },
   deleteAndUndo(ui, tools) {
     const kind = tools.pick(['part', 'wire', 'label'] as const);
@@ -123,12 +124,12 @@ const STEP_KINDS: Record<string, Step> = {
   relabel(ui, tools) {
     if (!ui.sch.labels.length) return;
     const { net } = tools.pick(ui.sch.labels);
-    ui.edit(() => renameNet(ui.doc, net, tools.pick(['IN', 'OUT', 'GND', 'gnd', `L${tools.whole(99)}`])));
+    ui.edit(() => renameNet(ui.doc, net, tools.pick(['IN', 'OUT', 'GND', 'gnd', `L${tools.below(99)}`])));
   },
   wire(ui, tools) {
     const pins = ui.sch.parts.flatMap(partPins);
     const [a, b] = [tools.pick(pins).p, tools.pick(pins).p];
-    ui.edit(() => addWire(ui.sch, [a, ...lPath(ui.sch, a, b, tools.whole(2))]));
+    ui.edit(() => addWire(ui.sch, [a, ...lPath(ui.sch, a, b, tools.below(2))]));
   },
   remove(ui, tools) {
     if (ui.sch.wires.length > 5) deleteItem(ui, { kind: 'wire', id: tools.pick(ui.sch.wires).id });
@@ -153,7 +154,7 @@ function check({ sch, brd }: ElecUI): void {
 
 test.each(Array.from({ length: BOARDS }, (_, k) => FIRST + k))('board %d follows its schematic', seed => {
   const ui = editorOf(routedBoard(seed));
-  const tools = randomly(seed + 9000);
+  const tools = dice(seed + 9000);
   check(ui);
   for (let step = 0; step < STEPS; step++) {
     const kind = tools.pick(Object.keys(STEP_KINDS));

@@ -2,10 +2,10 @@
 // body that lost or won no more than its edges can give, or with a reason.
 import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../../../base/dice.test-kit';
 import { regenerate } from '../..';
 import { edgesOf, kernelLost, lengthOf, replaceKernel, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import { dice } from '../../picks/random-parts.test-kit';
 import type { FeatureRecord, KernelShape } from '../../types';
 
 /** `PARTS=500 npm test -- random-rounds` for a longer run, from the part `FIRST` on. */
@@ -16,8 +16,7 @@ const LIMIT_MS = 60_000;
 beforeAll(loadKernel);
 
 function timeline(seed: number): FeatureRecord[] {
-  const { next, between, whole } = dice(seed);
-  const of = <T>(all: T[]): T => all[whole(0, all.length - 1)];
+  const { next, between, whole, pick: of } = dice(seed);
   const [w, d, h] = [between(25, 90), between(25, 90), between(6, 40)];
   const features: object[] = [{ type: 'box', w, d, h }];
   for (let n = whole(1, 3); n > 0; n--) {
