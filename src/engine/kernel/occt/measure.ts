@@ -3,6 +3,7 @@ import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import { dist, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
+import { type CurveType, curveType } from './edges';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -17,7 +18,9 @@ export const volume = (shape: KernelShape): number =>
   scoped(keep => {
     if (shape.faceted) return meshVolume(shape.faceted.mesh);
     const props = keep(new (oc().GProp_GProps)());
-    oc().BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
+    const { BRepGProp } = oc();
+    if (isPlain(shape)) BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
+    else BRepGProp.VolumeProperties(shape.wrapped, props, CLOSELY, false, false);
     return props.Mass();
   });
 
@@ -25,9 +28,27 @@ export const area = (shape: KernelShape): number =>
   scoped(keep => {
     if (shape.faceted) return meshArea(shape.faceted.mesh);
     const props = keep(new (oc().GProp_GProps)());
-    oc().BRepGProp.SurfaceProperties(shape.wrapped, props, false, false);
+    const { BRepGProp } = oc();
+    if (isPlain(shape)) BRepGProp.SurfaceProperties(shape.wrapped, props, false, false);
+    else BRepGProp.SurfaceProperties(shape.wrapped, props, CLOSELY, false);
     return props.Mass();
   });
+
+/** The kernel measures until it is off by no more than this part. */
+const CLOSELY = 1e-6;
+const STRAIGHT_OR_ROUND = new Set<CurveType>(['LINE', 'CIRCLE']);
+
+/**
+ * Whether the kernel's quick way measures a shape exactly. Where round faces cross it can be more than half a
+ * percent off.
+ */
+const isPlain = (shape: KernelShape): boolean =>
+  facesOf(shape).every(
+    face =>
+      isFlatFace(face) ||
+      (surfaceType(face) === 'CYLINDRE' &&
+        edgesOf(face).every(edge => STRAIGHT_OR_ROUND.has(curveType(edge)))),
+  );
 
 const areas = new WeakMap<KernelShape, number>();
 

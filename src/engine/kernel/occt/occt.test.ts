@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
 
@@ -23,6 +24,19 @@ test('solids made from numbers', () => {
   expect(volumes.sphere).toBeCloseTo((32 / 3) * Math.PI, 6);
   expect(volumes.torus).toBeCloseTo(80 * Math.PI ** 2, 6);
   expect(volumes.cone).toBeCloseTo(21 * Math.PI, 6);
+});
+
+test.each<[string, () => [KernelShape, KernelShape]]>([
+  ['a ball and a ring', () => [K.sphere(5, [8, 7, 6]), K.torus(4, 2, [4, 4, 7], [0, 1, 0])]],
+  ['a block and a ring', () => [cube(9), K.torus(4, 2, [3, 4, 7], [1, 2, 3])]],
+  ['two bars', () => [K.cylinder(4, 20, [0, 0, 0], UP), K.cylinder(3.9, 20, [-9, 1, 8], [2, 0, 1])]],
+])('%s are together as large as their union and what they share', (_, solids) => {
+  const [a, b] = solids();
+  const pairs = [[a, b], [K.fuse([a, b]), K.common(a, [b])]]; // biome-ignore format: one line
+  for (const size of [K.volume, K.area]) {
+    const [apart, crossing] = pairs.map(([one, other]) => size(one) + size(other));
+    expect(crossing / apart).toBeCloseTo(1, 5);
+  }
 });
 
 describe('booleans', () => {
