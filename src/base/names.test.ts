@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeName, nameOrNext } from './names';
+import { freeName, holdsWords, nameOrNext } from './names';
 
 const named = (...names: string[]) => names.map(name => ({ name }));
 
@@ -17,4 +17,14 @@ test('the second copy gets a number', () => {
     'A copy',
     'A copy 2',
   ]);
+});
+
+test.each([
+  ['Pin Header 1×2', '1x2', true],
+  ['Pin Header 2×5', 'header 2X5', true],
+  ['Größe Ölwanne', 'olwanne', true],
+  ['Pin Header 1×2', '1x3', false],
+  ['Anything', ' ', true],
+])('%s is found by "%s": %s', (text, typed, found) => {
+  expect(holdsWords(text, typed)).toBe(found);
 });

@@ -17,3 +17,15 @@ export function freeName(stem: string, others: readonly Named[], first = others.
 /** The name itself, or with a number behind it if one of the others has it. */
 export const nameOrNext = (name: string, others: readonly Named[]): string =>
   keysOf(others).has(nameKey(name)) ? freeName(`${name} `, others, 2) : name;
+
+/** As a search compares texts: letters without their accents, and × typed as x. */
+const searchKey = (text: string): string =>
+  text.normalize('NFKD').replace(/\p{M}/gu, '').replace(/×/g, 'x').toLowerCase();
+
+/** Whether a text holds every word that was typed, in any order. */
+export function holdsWords(text: string, typed: string): boolean {
+  const held = searchKey(text);
+  return searchKey(typed)
+    .split(/\s+/)
+    .every(word => held.includes(word));
+}

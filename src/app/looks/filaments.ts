@@ -1,4 +1,5 @@
 // Printing filaments as physical materials: the catalogue, their stress tests, and what is new since the last start.
+import { holdsWords } from '../../base/names';
 import { bodyCalled } from '../document/names';
 import { wait } from '../../base/wait';
 import { counted } from '../../base/words';
@@ -104,9 +105,11 @@ export async function filamentStart(): Promise<void> {
 // ---------- for scripts
 
 async function named(name: string): Promise<FilamentEntry> {
-  const found = (await filamentCatalog()).filaments.find(({ id, full }) => full === name || id === name);
-  if (!found) throw new Error(`No filament called ${name}`);
-  return found;
+  const { filaments } = await filamentCatalog();
+  const found = filaments.find(({ id, full }) => full === name || id === name);
+  if (found) return found;
+  const close = filaments.flatMap(({ full }) => (holdsWords(full, name) ? `"${full}"` : [])).slice(0, 8);
+  throw new Error(`No filament called ${name}${close.length ? ` — there is ${close.join(', ')}` : ''}`);
 }
 
 const filaments = {

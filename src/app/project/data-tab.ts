@@ -1,4 +1,5 @@
 // The Data tab: where in the project the panel stands, and the folders and designs there.
+import { holdsWords } from '../../base/names';
 import { html, nothing } from 'lit-html';
 import type { DirListing, FileEntry } from '../../../contract/bridge';
 import type { LockHolder } from '../../../contract/share';
@@ -38,13 +39,12 @@ export async function folderCards(folder: string) {
   const locks = new Map(
     Object.entries((shareOn() && (await tryStore('locks', { dir: folder }))?.locks) || {}),
   );
-  const query = A.dpQuery.toLowerCase();
-  const wanted = (name: string) => name.toLowerCase().includes(query);
+  const wanted = (name: string) => holdsWords(name, A.dpQuery);
   const cards = [
     ...listing.dirs.filter(wanted).map(name => folderCard(folder, name)),
     ...listing.files.filter(({ name }) => wanted(name)).map(file => designCard(file, locks.get(file.name))),
   ];
-  if (query) return [line(`${cards.length ? 'Names' : 'No names here'} with "${A.dpQuery}"`), cards];
+  if (A.dpQuery) return [line(`${cards.length ? 'Names' : 'No names here'} with "${A.dpQuery}"`), cards];
   return cards.length ? cards : line('No designs here yet. Save one with Ctrl+S.');
 }
 

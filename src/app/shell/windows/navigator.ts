@@ -1,4 +1,5 @@
 // Finds a body by its name, and shows it alone.
+import { holdsWords } from '../../../base/names';
 import { html } from 'lit-html';
 import { micon } from '../../../ui/icon';
 import { modal, toast } from '../../../ui/messages';
@@ -20,8 +21,7 @@ function navigatorModal() {
 }
 
 function draw(): void {
-  const query = search.toLowerCase();
-  const found = A.result.bodies.filter(body => bodyName(body).toLowerCase().includes(query));
+  const found = A.result.bodies.filter(body => holdsWords(bodyName(body), search));
   modal(
     'Navigator',
     html`

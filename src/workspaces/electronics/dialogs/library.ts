@@ -1,4 +1,5 @@
 // The part library: every device with its symbol, by category or by search, to be placed on the sheet.
+import { holdsWords } from '../../../base/names';
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { unsafeSVG } from 'lit-html/directives/unsafe-svg.js';
@@ -25,7 +26,7 @@ export const partSources = hook((): PartSources | null => null);
 const HOW = 'Double-click or Place, then click on the sheet. R rotates, M mirrors, Esc stops.';
 
 const searchText = ({ name, id, value, cat, description }: Device) =>
-  [name, id, value, cat, description ?? ''].join(' ').toLowerCase();
+  [name, id, value, cat, description ?? ''].join(' ');
 
 /** `shown` is the id of a device to select; `footer` takes the place of the line that says how to place. */
 export function elecLibrary(shown?: string, footer: unknown = HOW): void {
@@ -38,7 +39,7 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
     draw();
   };
   const isListed = (device: Device) =>
-    state.category ? device.cat === state.category : searchText(device).includes(state.search.toLowerCase());
+    state.category ? device.cat === state.category : holdsWords(searchText(device), state.search);
 
   function place(): void {
     if (!deviceById(state.chosen)) return void toast('Pick a part');
@@ -77,7 +78,8 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
       ${device.imported ? html`<button class="ibtn" title="Remove from my parts" @click=${(event: Event) => remove(event, device)}>×</button>` : nothing}
     </div>`;
 
-  const draw = () =>
+  const draw = () => {
+    const listed = DEVICES.filter(isListed);
     modal(
       'PLACE COMPONENT',
       html`
@@ -87,13 +89,18 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
             ${[...new Set(DEVICES.map(device => device.cat))].map(categoryRow)}
             ${sources ? sourceRows(sources) : nothing}
           </nav>
-          <div class="devices scroll" role="listbox">${repeat(DEVICES.filter(isListed), device => device.id, deviceRow)}</div>
+          <div class="devices scroll" role="listbox">${
+            listed.length
+              ? repeat(listed, device => device.id, deviceRow)
+              : html`<p class="dim">No part fits “${state.search}”.</p>`
+          }</div>
         </div>
         <footer class="mfoot">
           <p class="dim grow">${footer}</p>
           <button class="btn primary" @click=${place}>Place</button>
         </footer>`,
     );
+  };
 
   closeModal();
   draw();
