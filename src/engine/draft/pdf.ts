@@ -2,7 +2,8 @@
 import { unitMm } from '../../base/units';
 import type { Vec2 } from '../../base/vec';
 import { perp } from '../../base/vec2';
-import { fixed, POINTS_PER_MM, pdfFile, pdfString } from '../pdf/file';
+import { fixed, POINTS_PER_MM, pdfFile } from '../pdf/file';
+import { textOperators, unprintable } from '../pdf/text';
 import { along, heading } from './curves';
 import { type FlatPiece, flatten } from './flatten';
 import { applyM, type Matrix } from './matrix';
@@ -39,11 +40,10 @@ function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string 
   const { p, h, s, ha = 0, rot = 0 } = piece;
   const u = heading(rot);
   const start = along(along(p, u, (-ha * textWidth(s, h)) / 2), perp(u), baselineRise(piece));
-  const place = `${fixed([...u, ...perp(u)], 4)} ${fixed(applyM(toPage, start))} Tm`;
-  return `BT ${ink} rg /F1 ${fixed([(h * k) / CAP_HEIGHT])} Tf ${place} ${pdfString(s)} Tj ET\n`;
+  return `${textOperators({ s, size: (h * k) / CAP_HEIGHT, u, ink }, () => applyM(toPage, start))}\n`;
 }
 
-/** `clipped`: at this scale the drawing is larger than the page. */
+/** `clipped`: at this scale the drawing is larger than the page. `lostSigns` are empty boxes on it. */
 export function pdf(D: Draft, { page = [420, 297], margin = 10, scale = 0, color = false }: PdfOptions = {}) {
   const box = extents(D);
   const size = sizeOf(box).map(length => Math.max(1e-9, length));
@@ -51,11 +51,13 @@ export function pdf(D: Draft, { page = [420, 297], margin = 10, scale = 0, color
   const factor = scale > 0 ? unitMm(D.units) / scale : fit;
   const [x, y] = size.map((length, axis) => (page[axis] - length * factor) / 2 - box[axis] * factor);
   const toPage = [factor, 0, 0, factor, x, y].map(mm => mm * POINTS_PER_MM) as Matrix;
-  const content = flatten(D).map(piece => operators(piece, toPage, color === true));
+  const pieces = flatten(D);
+  const content = pieces.map(piece => operators(piece, toPage, color === true));
   return {
     bytes: pdfFile(`1 J 1 j\n${content.join('')}`, page),
     scale: unitMm(D.units) / factor,
     fitted: !(scale > 0),
+    lostSigns: unprintable(pieces.flatMap(piece => (piece.t === 'text' ? [piece.s] : []))),
     clipped: size.some((length, axis) => length * factor > page[axis]),
   };
 }

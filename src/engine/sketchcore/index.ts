@@ -18,6 +18,6 @@ export {
   solve,
   turnedOver,
 } from './solver';
-export { setTextOutliner, textPolys } from './text';
+export { missingSigns, missingSignsWords, setTextOutliner, textPolys } from './text';
 export { refreshTextPaths } from './curves';
 export type * from './types';

@@ -7,13 +7,26 @@ import type { TextEntity } from './types';
 /** Closed polygons without a repeated end point, in mm, starting at x = 0 on the baseline y = 0. */
 export type TextOutliner = (text: string, size: number, font: string, bold: boolean) => Vec2[][];
 
+/** The signs of a text that a font lacks. Each becomes an empty box. */
+type SignsLacking = (text: string, font?: string, bold?: boolean) => string[];
+
 let TEXT_OUTLINER: TextOutliner | null = null;
+let LACKING: SignsLacking = () => [];
 const textCache = new Map<string, Vec2[][]>();
 
 /** Called once the fonts are there; until then texts have no outline. */
-export function setTextOutliner(outliner: TextOutliner): void {
+export function setTextOutliner(outliner: TextOutliner, lacking: SignsLacking = () => []): void {
   TEXT_OUTLINER = outliner;
+  LACKING = lacking;
 }
+
+export const missingSigns: SignsLacking = (...text) => LACKING(...text);
+
+/** A sentence for the user; empty when the font has them all. */
+export const missingSignsWords = (signs: string[], where: string): string =>
+  signs.length
+    ? `The font has no ${signs.slice(0, 12).join(' ')}${signs.length > 12 ? ' …' : ''}: ${where} an empty box stands for each`
+    : '';
 
 function outline(e: TextEntity, text: string): Vec2[][] {
   if (!TEXT_OUTLINER) return [];

@@ -25,6 +25,7 @@ import type { Draft } from '../../engine/draft/types';
 import { readCad } from '../../engine/dwg/read-cad.job';
 import { type CadFormat, DWG_VERSIONS, type WriteOptions } from '../../engine/dwg/types';
 import { writeCad } from '../../engine/dwg/write-cad.job';
+import { missingSignsWords } from '../../engine/sketchcore';
 import { choice, field, form, typed } from '../../ui/form';
 import { confirmWindow, toast } from '../../ui/messages';
 import { numberIn } from '../../ui/number-field';
@@ -126,7 +127,7 @@ export async function draftOpen(ui: DraftUI): Promise<void> {
   if (file) await draftOpenData(ui, file.path, file.base64);
 }
 
-type Written = { bytes: Uint8Array | string; failed?: number; clipped?: boolean };
+type Written = { bytes: Uint8Array | string; failed?: number; clipped?: boolean; lostSigns?: string[] };
 
 export async function draftBytes(D: Draft, format: Format, options: SaveOptions): Promise<Written | null> {
   if (format === 'svg') return { bytes: svg(D) };
@@ -152,6 +153,8 @@ export async function draftWrite(
     toast(`Could not write the ${format.toUpperCase()}: ${error.message}`, 'err');
   });
   if (!made) return null;
+  const boxes = missingSignsWords(made.lostSigns ?? [], 'on the page');
+  if (boxes) toast(boxes, 'err');
   const written = await exportFile({ name, data: made.bytes, path, ...savedWords(format, made.failed) });
   if (written && made.clipped)
     toast('At this scale the drawing does not fit the page, and is cut off', 'err');

@@ -9,8 +9,9 @@ import { partsCSV } from '../../engine/drawing/parts';
 import type { Drawing } from '../../engine/drawing/types';
 import { offPaper } from '../../engine/drawing/views';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
-import { sheetPDF } from '../../engine/drawing/write/pdf';
+import { sheetPDF, signsLost } from '../../engine/drawing/write/pdf';
 import { sheetSVG } from '../../engine/drawing/write/svg';
+import { missingSignsWords } from '../../engine/sketchcore';
 import { toast } from '../../ui/messages';
 import type { DrawingUI } from './board';
 import { parts } from './model';
@@ -68,6 +69,8 @@ export async function exportSheet(
     throw new Error(`Unknown drawing format ${format} — use ${[...FORMATS.keys()].join(', ')}`);
   const sheet = format === 'csv' ? ui.sheet : await finishedSheet(ui);
   if (!sheet) return null;
+  const boxes = format === 'pdf' && missingSignsWords(signsLost(sheet), 'on the page');
+  if (boxes) toast(boxes, 'err');
   return exportFile({
     name: `${safeName(sheet.d.name)}.${format}`,
     data: await write(sheet),

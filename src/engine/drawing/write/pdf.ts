@@ -2,9 +2,8 @@
 import { toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add, mul, perp, polar } from '../../../base/vec2';
-import { fixed, type PdfPicture, POINTS_PER_MM, pdfFile, pdfString, winAnsi } from '../../pdf/file';
-import { helveticaWidth } from '../../pdf/helvetica';
-import { textPolys } from '../../sketchcore';
+import { fixed, type PdfPicture, POINTS_PER_MM, pdfFile } from '../../pdf/file';
+import { textOperators, unprintable } from '../../pdf/text';
 import { sheetPrimitives } from '../compose';
 import { ANCHOR_SHARE } from '../compose/pen';
 import type { Sheet } from '../sheet';
@@ -47,20 +46,11 @@ function ring(c: Vec2, r: number): string {
 
 function text({ x, y, s, size, rot, anchor, bold, color }: TextPrimitive): string {
   const u = polar([0, 0], 1, toRadians(rot));
-  const start = (width: number) => add([x, y], mul(u, -ANCHOR_SHARE[anchor] * width));
-  const outlines = [...s].every(sign => winAnsi(sign)) ? [] : outlinesOf(s, size, bold);
-  if (!outlines.length) {
-    const place = `${fixed([...u, ...perp(u)], 4)} ${points(start(size * helveticaWidth(s, bold)))}`;
-    return `BT ${rgb(color)} rg /F${bold ? 2 : 1} ${points([size])} Tf ${place} Tm ${pdfString(s)} Tj ET`;
-  }
-  const from = start(outlines.flat().reduce((most, p) => Math.max(most, p[0]), 0));
-  const placed = ([along, up]: Vec2) => add(from, add(mul(u, along), mul(perp(u), up)));
-  return `${rgb(color)} rg ${outlines.map(outline => `${path(outline.map(placed))} h`).join(' ')} f`;
+  const at = mul([x, y], POINTS_PER_MM);
+  return textOperators({ s, size: size * POINTS_PER_MM, u, bold, ink: rgb(color) }, width =>
+    add(at, mul(u, -ANCHOR_SHARE[anchor] * width)),
+  );
 }
-
-/** For scripts that the standard fonts lack: the letters of our own font, as shapes. */
-const outlinesOf = (s: string, size: number, bold: boolean) =>
-  textPolys({ id: '', t: 'text', p: [0, 0], text: s, size: 0.9 * size, bold });
 
 function operators(prim: SheetPrimitive, pictures: PdfPicture[]): string {
   switch (prim.t) {
@@ -84,3 +74,7 @@ export function sheetPDF(sheet: Sheet): Uint8Array {
   const content = sheetPrimitives(sheet, { colors: INK }).map(prim => operators(prim, pictures));
   return pdfFile(`1 J 1 j\n${content.join('\n')}`, [sheet.d.sheet.w, sheet.d.sheet.h], pictures);
 }
+
+/** The signs on the sheet that the file cannot show. */
+export const signsLost = (sheet: Sheet): string[] =>
+  unprintable(sheetPrimitives(sheet, { colors: INK }).flatMap(prim => (prim.t === 'text' ? [prim.s] : [])));

@@ -1,4 +1,5 @@
 import { arrange } from '../../arrange';
+import { missingSigns, missingSignsWords, type SketchEntity } from '../../sketchcore';
 import { warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
@@ -17,6 +18,8 @@ feature('sketch', (f, bodies, sketches, ctx) => {
   });
   const stale = staleCurves(record, plane, bodies);
   if (stale) warn(stale);
+  const boxes = missingSignsWords(signsMissingIn(record.entities), 'in the sketch');
+  if (boxes) warn(boxes);
   const arr = arrange(record.entities ?? []);
   sketches[f.id] = { feature: record, plane, regions: arr.regions, arr };
 });
@@ -24,3 +27,7 @@ feature('sketch', (f, bodies, sketches, ctx) => {
 /** Whoever ties a sketch to the origin says where it stands, whatever moves under it. */
 const isHeld = ({ constraints }: SketchFeature): boolean =>
   !!constraints?.some(({ t, refs }) => t === 'fix' || refs?.some(({ e }) => e === 'O'));
+
+const signsMissingIn = (entities: SketchEntity[] = []): string[] => [
+  ...new Set(entities.flatMap(e => (e.t === 'text' ? missingSigns(e.text, e.font, e.bold) : []))),
+];

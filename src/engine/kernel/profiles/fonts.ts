@@ -34,7 +34,7 @@ export async function loadFonts(read: (file: string) => Promise<ArrayBuffer>): P
       console.warn(`The font ${family} did not load:`, error);
     }
   fontsReady = true;
-  setTextOutliner(textOutlines);
+  setTextOutliner(textOutlines, signsLacking);
 }
 
 /** Loads the fonts from a folder beside the page. */
@@ -45,10 +45,19 @@ export const initFonts = (base: string): Promise<void> =>
     return answer.arrayBuffer();
   });
 
+function faceOf(font: string, bold: boolean): opentype.Font | undefined {
+  const family = bold && font === 'DejaVu Sans' ? 'DejaVu Sans Bold' : font;
+  return loaded.get(family) ?? loaded.get('DejaVu Sans') ?? [...loaded.values()][0];
+}
+
+function signsLacking(text: string, font = 'DejaVu Sans', bold = false): string[] {
+  const face = faceOf(font, bold);
+  return [...new Set(text)].filter(sign => /\S/.test(sign) && face?.charToGlyphIndex(sign) === 0);
+}
+
 /** The outlines of a text in mm, from x = 0 on the baseline, y upward. */
 export function textOutlines(text: string, size: number, font = 'DejaVu Sans', bold = false): Vec2[][] {
-  const family = bold && font === 'DejaVu Sans' ? 'DejaVu Sans Bold' : font;
-  const face = loaded.get(family) ?? loaded.get('DejaVu Sans') ?? [...loaded.values()][0];
+  const face = faceOf(font, bold);
   if (!face) throw new Error('There is no font to write with');
   const unit = size / face.unitsPerEm;
   const polys: Vec2[][] = [];

@@ -39,6 +39,15 @@ describe('text', () => {
     expect(textAreas()).toBe(3); // the H, the O, and what the O encloses
   });
 
+  test('signs that the font lacks are named by their sketch', () => {
+    const said = (text: string) =>
+      regenerate([{ ...label, entities: [{ id: 't', t: 'text', text, p: [0, 0] }] }]).warnings.s;
+    expect([said('电机 7号'), said('Größe\n№ 7 ⌀ Ω я')]).toEqual([
+      expect.stringContaining('no 电 机 号'),
+      undefined,
+    ]);
+  });
+
   // From the tables of the font files: units of 1/2048 of the size.
   test.each<[string, string, boolean, number, number]>([
     ['DejaVu Sans', 'H', false, 201, 1339],

@@ -4,6 +4,8 @@ import type { Command, DialogField, Option, Values } from '../../../app/commands
 import { A } from '../../../app/state';
 import { toRadians } from '../../../base/numbers';
 import {
+  missingSigns,
+  missingSignsWords,
   nid,
   polyOf,
   refreshTextPaths,
@@ -53,6 +55,9 @@ const standsFree = (values: Values): boolean => !followsCurve(values);
 const only = (options: Option[]) => (cmd: Command) =>
   options.filter(([key]) => standsFree(cmd.values) || (key !== 'underline' && key !== 'mirror'));
 
+const boxes = ({ text, font, bold }: Values): string =>
+  missingSignsWords(missingSigns(text, font, bold), 'in the solid');
+
 const fields = (): DialogField[] => [
   {
     key: 'ttype',
@@ -80,6 +85,7 @@ const fields = (): DialogField[] => [
     when: standsFree,
   },
   { key: 'text', label: 'Text', type: 'textarea' },
+  { key: 'boxes', type: 'info', text: ({ values }) => boxes(values), when: values => !!boxes(values) },
   { key: 'size', label: 'Height', type: 'number', otherwise: HEIGHT },
   {
     key: 'font',
