@@ -5,13 +5,14 @@ import { type Evaluated, evaluate, withRenamed } from '../../base/expr';
 import { unitNamed } from '../../base/quantities';
 import { keptText, misfit, type NumberKind } from '../../base/typed-number';
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { toast } from '../../ui/messages';
 import { readTyped } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import { changeSnapshots, parameterChanged, snapshot } from '../document/undo';
 import type { ConfigTable } from '../document/types';
 import { A } from '../state';
-import { rebuildFromParams } from './propagate';
+import { type DrivenRecord, drivenBeside, rebuildFromParams } from './propagate';
 
 export interface ModelParameter {
   feature: FeatureRecord;
@@ -114,17 +115,24 @@ export function nameProblem(name: string, typed: string): string | undefined {
 /** Keeps the place in the list, and everything that names the parameter follows. */
 export function renameParameter(name: string, typed: string): void {
   const wanted = plainName(typed);
-  if (wanted === name || nameProblem(name, typed)) return;
+  if (nameProblem(name, typed)) return;
+  if (wanted !== typed.trim())
+    toast(`The parameter is called "${wanted}": a name has only the letters A to Z, digits and _`);
+  if (wanted === name) return;
   A.params = Object.fromEntries(
     Object.entries(A.params).map(([key, param]) => [key === name ? wanted : key, param]),
   );
   const rename = (text: string) => withRenamed(text, name, wanted);
   for (const param of Object.values(A.params)) param.expr = rename(param.expr);
+  const followFields = ({ exprs = {} }: DrivenRecord) => {
+    for (const [field, text] of Object.entries(exprs)) exprs[field] = rename(text);
+  };
   const follow = (f: FeatureRecord) => {
-    for (const [field, text] of Object.entries(f.exprs ?? {})) f.exprs![field] = rename(text);
+    followFields(f);
     for (const c of f.constraints ?? []) if (c.expr) c.expr = rename(c.expr);
   };
   A.features.forEach(follow);
+  drivenBeside.flatMap(list => list()).forEach(followFields);
   changeSnapshots(follow);
   if (A.config) renameInTable(A.config, name, wanted, rename);
   markChanged();

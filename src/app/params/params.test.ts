@@ -74,6 +74,14 @@ test('a new name is followed wherever the old one stood as a whole word, also in
   expect(Object.keys(A.params)).toEqual(['width', 'd12', 'z']);
 });
 
+test('what becomes of a name with other letters is told', () => {
+  A.params = { d1: param('5') };
+  notes.length = 0;
+  renameParameter('d1', 'Größe');
+  renameParameter('Gre', 'size');
+  expect([Object.keys(A.params), notes]).toEqual([['size'], [expect.stringContaining('called "Gre"')]]);
+});
+
 test('undo says which parameter it leaves alone, where that was changed last', () => {
   A.params = { w: param('5') };
   A.features = [plane()];

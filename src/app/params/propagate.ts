@@ -16,11 +16,23 @@ export const evalExpr2 = (text: unknown): number => evaluate(text, A.params).val
 /** Editors that work on copies: each lets parameters drive them, and says whether something changed. */
 export const alsoEvaluate: (() => boolean)[] = [];
 
+/** A record whose numbers may have been typed as expressions, by their paths. */
+export interface DrivenRecord {
+  exprs?: Record<string, string>;
+}
+
+/** Such records beside the timeline. */
+export const drivenBeside: (() => DrivenRecord[])[] = [];
+
 /** Sets every value that an expression drives. True when one changed. */
 export function evaluateParams(): boolean {
   let changed = alsoEvaluate.map(follow => follow()).includes(true);
+  for (const record of drivenBeside.flatMap(list => list())) if (evaluateFields(record)) changed = true;
   for (const f of A.features) {
-    if (evaluateFields(f)) changed = true;
+    if (evaluateFields(f)) {
+      deriveSizes(f);
+      changed = true;
+    }
     if (f.type === 'sketch' && evaluateDimensions(f as SketchFeature)) changed = true;
   }
   return changed;
@@ -32,14 +44,13 @@ export function rebuildFromParams(): void {
   if (evaluateParams() || activeFeatures().some(warningChanged)) rebuild();
 }
 
-function evaluateFields(f: FeatureRecord): boolean {
+function evaluateFields(record: DrivenRecord): boolean {
   let changed = false;
-  for (const [field, text] of Object.entries(f.exprs ?? {})) {
+  for (const [field, text] of Object.entries(record.exprs ?? {})) {
     const value = evalExpr2(text);
-    if (Number.isNaN(value) || value === getAt(f, field)) continue;
-    if (setAt(f, field, value)) changed = true;
+    if (Number.isNaN(value) || value === getAt(record, field)) continue;
+    if (setAt(record, field, value)) changed = true;
   }
-  if (changed) deriveSizes(f);
   return changed;
 }
 

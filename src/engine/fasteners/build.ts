@@ -8,7 +8,7 @@ import type { KernelShape } from '../kernel/types';
 import { bevelled, bored, ring, rod } from './forms';
 import { hasLength } from './names';
 import { BEARINGS, dowelD, KEYS } from './sizes';
-import { gearPoints, moduleOf, rackPoints } from './teeth';
+import { gearPoints, moduleOf, rackPoints, teethOf } from './teeth';
 import { threadedPart } from './threaded';
 
 /** What gears and racks have beside their module. */
@@ -56,7 +56,9 @@ function knownModule(size: string): number {
 
 function gear(size: string, more: Toothing): KernelShape {
   const module = knownModule(size);
-  const teeth = Math.max(6, Math.round(Number(more.teeth) || 20));
+  const teeth = teethOf(more.teeth);
+  if (more.teeth && more.teeth !== teeth)
+    warn(`${more.teeth} teeth cannot be built: the gear has ${teeth}, and its pitch diameter goes by them`);
   const width = Number(more.width) || 10;
   const bore = Number(more.bore) || 0;
   const outline = gearPoints(module, teeth).map(([x, y]): Vec3 => [x, y, -width]);

@@ -1,6 +1,7 @@
 // The families of standard parts, and what a part is called.
 import { roundTo } from '../../base/numbers';
 import { isInch } from './sizes';
+import { teethOf } from './teeth';
 
 interface Family {
   /** As the list of types shows it. */
@@ -48,6 +49,6 @@ export function fastenerName(
   more: { teeth?: number } = {},
 ): string {
   const name = `${NAMES.get(type) ?? 'Fastener'} ${size}`;
-  if (type === 'gear') return `${name} z${more.teeth ?? 20}`;
+  if (type === 'gear') return `${name} z${teethOf(more.teeth)}`;
   return hasLength(type) ? `${name} x ${fmtL(size, length)}` : name;
 }

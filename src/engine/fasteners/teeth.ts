@@ -14,6 +14,11 @@ function checkCount(teeth: number): void {
 /** The module of a size such as "m1.5". */
 export const moduleOf = (size: string): number => Number(size.replace(/^m/, ''));
 
+const FEWEST_TEETH = 6;
+
+/** How many teeth a gear is built with, whatever a parameter gives. */
+export const teethOf = (given?: number): number => Math.max(FEWEST_TEETH, Math.round(Number(given) || 20));
+
 const involute = (angle: number): number => Math.tan(angle) - angle;
 
 /** The closed outline of a gear, counter-clockwise, its first tooth centred on +X. */

@@ -4,6 +4,9 @@ import { dot, len, m4Pt, m4Rot, norm, scale, squareTo, sub, type Vec3 } from '..
 import type { DatumAxis } from '../kernel/types';
 import type { Drive, MotionLink } from './types';
 
+/** Gears are built with whole teeth, whatever a parameter gives. */
+const teeth = (count?: number): number => Math.max(1, Math.round(count || 1));
+
 /** The drive of joint 2 for a drive of joint 1. */
 export function linkValue(
   link: Omit<MotionLink, 'id' | 'j1' | 'j2'>,
@@ -16,7 +19,7 @@ export function linkValue(
       : { angle: 0, dist: (sign * angle * mmPerTurn) / 360 };
   switch (link.kind) {
     case 'gear':
-      return { angle: (angle * sign * (link.internal ? 1 : -1) * (link.z1 || 1)) / (link.z2 || 1), dist: 0 };
+      return { angle: angle * sign * (link.internal ? 1 : -1) * (teeth(link.z1) / teeth(link.z2)), dist: 0 };
     case 'rack':
       return travelling(Math.PI * (link.pitchDia || 1));
     case 'screw':

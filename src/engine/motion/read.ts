@@ -3,10 +3,16 @@ import type { Keyframe, MotionLink, MotionStudy } from './types';
 
 const numbers = (list: unknown): list is number[] => Array.isArray(list) && list.every(Number.isFinite);
 
+const texts = (record: unknown): boolean =>
+  Object.values((record ?? {}) as object).every(text => typeof text === 'string');
+
 export const readLinks = (list: (Partial<MotionLink> | null)[]): MotionLink[] =>
   list.filter(
     (link): link is MotionLink =>
-      typeof link?.j1 === 'string' && typeof link.j2 === 'string' && numbers(link.table ?? []),
+      typeof link?.j1 === 'string' &&
+      typeof link.j2 === 'string' &&
+      numbers(link.table ?? []) &&
+      texts(link.exprs),
   );
 
 export const studySteps = (given: unknown): number => Math.max(2, Number(given) || 100);

@@ -102,6 +102,8 @@ export interface MotionLink {
   from?: 'angle' | 'dist';
   /** The follower's lift at each degree of a cam. */
   table?: number[];
+  /** Numbers that were typed as expressions, by their fields. */
+  exprs?: Record<string, string>;
 }
 
 export type Keyframe = [step: number, value: number];

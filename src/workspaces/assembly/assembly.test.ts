@@ -1,6 +1,8 @@
 import { BoxGeometry, Mesh, TorusGeometry } from 'three';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { closeCommand, editFeature, openCommand } from '../../app/commands';
+import { typeNumber } from '../../app/commands/dialog/numbers';
+import { renameParameter, setExpression } from '../../app/params/edit';
 import { holeOptions } from '../../app/commands/kit/shared-fields';
 import { docJSON, loadDoc, newDoc } from '../../app/document/file';
 import { rebuild } from '../../app/document/rebuild';
@@ -136,6 +138,21 @@ test('a rack of pitch diameter 40 slides 31.416 for a quarter turn, and the link
   A.drive[pinion] = { angle: 90, dist: 0 };
   applyDrive();
   expect(A._effDrive[rack].dist).toBeCloseTo(31.416, 3);
+});
+
+test('a gear link follows the expressions of its teeth, also under a new name', () => {
+  make('joint', hinge);
+  make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'revolute' });
+  const [pinion, wheel] = A.features.slice(-2).map(f => f.id);
+  A.params = { z: { expr: '17', unit: '' } };
+  openCommand('motionlink');
+  for (const [key, text] of [['z1', 'z'], ['z2', '3 * z']]) typeNumber(A.cmd!, key, text); // biome-ignore format: pairs
+  fill({ kind: 'gear', j1: pinion, j2: wheel });
+  closeCommand(true);
+  renameParameter('z', 'teeth');
+  loadDoc(docJSON());
+  setExpression('teeth', '20');
+  expect(A.motionLinks).toMatchObject([{ z1: 20, z2: 60, exprs: { z1: 'teeth', z2: '3 * teeth' } }]);
 });
 
 test('components from bodies are one step to undo', () => {

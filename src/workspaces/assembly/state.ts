@@ -1,4 +1,5 @@
-import { addState } from '../../app/state';
+import { drivenBeside } from '../../app/params/propagate';
+import { A, addState } from '../../app/state';
 import type { JointDrives, MotionLink, MotionStudy } from '../../engine/motion/types';
 
 declare module '../../app/state' {
@@ -15,3 +16,4 @@ declare module '../../app/state' {
 }
 
 addState({ motionLinks: [], motionStudy: null, drive: {}, _effDrive: {}, contactOn: false });
+drivenBeside.push(() => A.motionLinks);

@@ -160,7 +160,7 @@ export function readExprs(cmd: Command, fields: DialogField[]): void {
 /** What the new record is to keep: typed expressions, and those of the old one whose values stayed. */
 export function recordExprs(
   cmd: Command,
-  record: FeatureRecord,
+  record: object,
   old?: FeatureRecord,
 ): Record<string, string> | undefined {
   const exprs: Record<string, string> = {};

@@ -45,6 +45,9 @@ test('what is built in place of a size of 0 is told', () => {
   expect(said({ id: 'a', type: 'torus', r: 0 })).toBe('The radius of the tube is 0, so 5 is built instead');
   expect(said(plate, { id: 'a', type: 'scale', bodies: ['p'], factor: 0 })).toContain('factor is 0');
   expect(said({ id: 'a', type: 'torus' })).toBe('');
+  const gear = (teeth: number) =>
+    said(plate, { id: 'a', type: 'fastener', ftype: 'gear', size: 'm1', p: [0, 0, 10], teeth });
+  expect([gear(59.5), gear(60)]).toEqual([expect.stringContaining('the gear has 60'), '']);
 });
 
 test('a body is enclosed by its box, or by a cylinder through its corners', () => {

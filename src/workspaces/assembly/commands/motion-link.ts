@@ -1,6 +1,7 @@
 // The Motion Link dialog. A link is no feature: it only acts on joints that are driven.
 import { addCommands, command } from '../../../app/commands/table';
-import type { Option } from '../../../app/commands/types';
+import { recordExprs } from '../../../app/commands/dialog/numbers';
+import type { Command, Option } from '../../../app/commands/types';
 import { changeTree } from '../../../app/document/title';
 import { A } from '../../../app/state';
 import type { MotionLink } from '../../../engine/motion/types';
@@ -8,7 +9,7 @@ import { toast } from '../../../ui/messages';
 import { jointLabel, camTable, ownJoints } from '../motion/drives';
 
 type Kind = MotionLink['kind'];
-type LinkValues = Required<Omit<MotionLink, 'id' | 'table'>>;
+type LinkValues = Required<Omit<MotionLink, 'id' | 'table' | 'exprs'>>;
 
 const teeth = (given: number, otherwise: number) => Math.max(1, given || otherwise);
 
@@ -43,14 +44,25 @@ const is =
     kinds.includes(v.kind);
 const joints = () => ownJoints().map((joint): Option => [joint.id, jointLabel(joint)]);
 
-function addLink(v: LinkValues): boolean {
+function addLink(cmd: Command<LinkValues>): boolean {
+  const v = cmd.values;
   const { kind, j1, j2, reverse } = v;
   if (!j1 || !j2 || j1 === j2) {
     toast('Pick two different joints');
     return false;
   }
   try {
-    const link = { id: A.nid('ml'), kind, j1, j2, ratio: v.ratio || 1, reverse, ...KINDS[kind].own(v) };
+    const link: MotionLink = {
+      id: A.nid('ml'),
+      kind,
+      j1,
+      j2,
+      ratio: v.ratio || 1,
+      reverse,
+      ...KINDS[kind].own(v),
+    };
+    const exprs = recordExprs(cmd as Command, link);
+    if (exprs) link.exprs = exprs;
     changeTree(() => A.motionLinks.push(link));
   } catch (error) {
     toast((error as Error).message, 'err');
@@ -84,7 +96,7 @@ const motionlink = command<LinkValues>({
     { key: 'reverse', type: 'check', label: 'Reverse' },
     { key: 'info', type: 'info', text: ({ values }) => KINDS[values.kind].does },
   ],
-  onOk: ({ values }) => addLink(values),
+  onOk: addLink,
 });
 
 addCommands({ motionlink });

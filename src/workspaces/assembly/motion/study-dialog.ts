@@ -10,7 +10,7 @@ import { keyedValue, studyPosition } from '../../../engine/motion/study';
 import type { Joint, MotionStudy } from '../../../engine/motion/types';
 import type { NumberKind } from '../../../base/typed-number';
 import { checkedField, readTyped } from '../../../ui/number-field';
-import { applyDrive, NO_JOINT, ownJoints } from './drives';
+import { applyDrive, jointLabel, NO_JOINT, ownJoints } from './drives';
 import { sliderRow } from './slider';
 
 interface StudyValues extends Pick<MotionStudy, 'steps' | 'mode'> {
@@ -80,10 +80,10 @@ function table(values: StudyValues) {
         store(values);
       },
     );
-  const row = ({ id, name }: Joint) => html`
+  const row = (joint: Joint) => html`
     <tr>
-      <td title=${name}>${name}</td>
-      ${values.cells[id]?.map(pair => html`<td><div>${cell(pair, 0)}→${cell(pair, 1)}</div></td>`)}
+      <td title=${jointLabel(joint)}>${jointLabel(joint)}</td>
+      ${values.cells[joint.id]?.map(pair => html`<td><div>${cell(pair, 0)}→${cell(pair, 1)}</div></td>`)}
     </tr>`;
   return html`
     <table class="table keyframes">

@@ -1,7 +1,7 @@
 // Insert Fastener: a screw, nut, pin, bearing or gear from the library, in the size of the picked hole.
 import { FASTENER_TYPES, fmtL, hasLength } from '../../../../engine/fasteners/names';
 import { isInch, sizesFor } from '../../../../engine/fasteners/sizes';
-import { moduleOf } from '../../../../engine/fasteners/teeth';
+import { moduleOf, teethOf } from '../../../../engine/fasteners/teeth';
 import { fitOnce } from '../../kit/fitting';
 import { needed } from '../../kit/needed';
 import { angle, check, choice, length, pickOne, plain } from '../../kit/rows';
@@ -28,7 +28,6 @@ type Values = ReturnType<typeof defaults>;
 
 const isGear = (v: Values): boolean => v.ftype === 'gear';
 const hasTeeth = (v: Values): boolean => isGear(v) || v.ftype === 'rack';
-const teethOf = (v: Values): number => Math.round(v.teeth) || 20;
 
 function changeType(v: Values): void {
   const sizes = sizesFor(v.ftype);
@@ -44,7 +43,7 @@ const lengthOptions = (v: Values): Option[] =>
     .map(mm => [String(mm), isInch(v.size) ? fmtL(v.size, mm) : `${mm} mm`]);
 
 function gearText(v: Values): string {
-  const [pitch, outside] = [0, 2].map(more => (moduleOf(v.size) * (teethOf(v) + more)).toFixed(2));
+  const [pitch, outside] = [0, 2].map(more => (moduleOf(v.size) * (teethOf(v.teeth) + more)).toFixed(2));
   return `Pitch diameter ${pitch} mm, outside ${outside} mm. Two gears mesh when their centres are (z1 + z2) × module ÷ 2 apart.`;
 }
 
@@ -107,7 +106,7 @@ const insfast = command<Values, 'fastener'>({
       offset: v.offset,
       angle: v.angle,
       ...(hasTeeth(v) && { width: v.width || 10 }),
-      ...(isGear(v) && { teeth: teethOf(v), bore: v.bore }),
+      ...(isGear(v) && { teeth: v.teeth || 20, bore: v.bore }),
     });
   },
 });
