@@ -92,5 +92,7 @@ export interface ShareSession {
   state: null | 'ro' | 'free' | 'newer' | 'taken';
   /** Counts the designs attached, so that an answer for an earlier one is known as late. */
   seq: number;
+  /** What the host calls this computer. */
+  device?: string;
   newerBy?: string;
 }

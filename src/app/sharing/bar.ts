@@ -6,11 +6,13 @@ import { savesDone } from '../document/save';
 import type { ShareSession } from '../document/types';
 import { A } from '../state';
 import { attach, drawBar, shareReload, workInHand } from './session';
-import { onDevice } from './words';
+import { holderName, isOwnWindow, onDevice } from './words';
 
 async function takeOver(): Promise<void> {
   const { path } = A;
-  const question = html`<p>Take over from ${A.share.ro?.name || 'them'}?</p><br>
+  const question = isOwnWindow(A.share.ro)
+    ? 'Edit here instead of in your other window? What is not saved there yet can only be saved as a copy.'
+    : html`<p>Take over from ${A.share.ro?.name || 'them'}?</p><br>
     <p>They are told, and anything they have not saved yet can only be saved as a copy. Best to ask them first.</p>`;
   if (!(await confirmWindow('TAKE OVER', question, 'Take over'))) return;
   if (!workInHand()) await shareReload(workInHand);
@@ -26,11 +28,11 @@ async function reload(): Promise<void> {
 const button = (caption: string, run: () => unknown, primary = false) =>
   html`<button class=${primary ? 'btn primary' : 'btn'} @click=${run}>${caption}</button>`;
 const saveCopy = (primary = false) => button('Save a copy', () => saveDesign(true), primary);
-const holder = () => html`<b>${A.share.ro?.name || 'Someone'}</b>`;
+const holder = () => html`<b>${holderName(A.share.ro)}</b>`;
 
 const BARS: Record<NonNullable<ShareSession['state']>, () => TemplateResult> = {
   ro: () => html`
-    <p>${holder()} has this design open${onDevice(A.share.ro)}. You can look and try things, but only one person edits at a time.</p>
+    <p>${holder()} has this design open${onDevice(A.share.ro)}. You can look and try things, but only one ${isOwnWindow(A.share.ro) ? 'window' : 'person'} edits at a time.</p>
     ${saveCopy()}${button('Take over', takeOver)}`,
   free: () => html`
     <p>${holder()} closed this design. Reload to edit it. Your changes here are not saved yet.</p>

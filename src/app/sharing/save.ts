@@ -13,7 +13,7 @@ import { user } from '../shell/user';
 import { A } from '../state';
 import { attach, shareBar } from './session';
 import { askStore, shareOn } from './store';
-import { onDevice } from './words';
+import { isOwnWindow, onDevice } from './words';
 
 /** Equals no revision, so that the store writes a copy. */
 const HELD = 'held by someone else';
@@ -71,12 +71,20 @@ async function tellOfCopy(file: string, { path, theirs }: SaveAnswer, holder?: s
 
 async function shareAskRO(): Promise<void> {
   const { ro } = A.share;
-  const text = html`
+  const own = isOwnWindow(ro);
+  const text = own
+    ? html`
+    <div class="prose">
+      <p>Your other window has this design open, so saving here would clash with your work there.</p>
+      <p>Save your changes as a copy, or go on editing here.</p>
+    </div>`
+    : html`
     <div class="prose">
       <p><b>${ro?.name || 'Someone'}</b> has <b>${A.docName}</b> open${onDevice(ro)}, so saving here would clash with their work.</p>
       <p>Save your changes as a copy, or take over editing (they are told, so ask them first).</p>
     </div>`;
-  const answer = await choose('SOMEONE ELSE IS EDITING', text, 'Save a copy', 'Take over and save', 'Cancel');
+  const title = own ? 'OPEN IN ANOTHER WINDOW' : 'SOMEONE ELSE IS EDITING';
+  const answer = await choose(title, text, 'Save a copy', 'Take over and save', 'Cancel');
   if (answer === 'Save a copy') await saveDesign(true);
   if (answer !== 'Take over and save') return;
   await attach(true);

@@ -13,6 +13,7 @@ import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
 import { shareOn, tryStore } from './store';
+import { holderName } from './words';
 
 export const drawBar = hook((): void => undefined);
 
@@ -38,6 +39,7 @@ export async function attach(force = false): Promise<void> {
 
   const answer = await tryStore('open', { file: path, who: user(), force });
   if (seq !== share.seq) return;
+  share.device = answer?.device;
   if (answer && !answer.ok && answer.lock) readOnly(answer.lock, 'ro');
   else if (force && answer?.tookFrom && !answer.tookFrom.stale)
     toast(`You are editing now. ${answer.tookFrom.name} is told within a minute.`);
@@ -73,7 +75,7 @@ async function whileReading(holder: EditLock, { lock }: LockAnswer, newer: DiskR
   if ((free || newer) && !workInHand()) {
     if (await shareReload(workInHand))
       return toast(
-        free ? `${holder.name} closed it. You can edit now.` : `${saver} saved. Showing the newest.`,
+        free ? `${holderName(holder)} closed it. You can edit now.` : `${saver} saved. Showing the newest.`,
       );
     if (seq !== A.share.seq) return;
   }

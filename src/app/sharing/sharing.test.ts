@@ -158,6 +158,15 @@ test.each([
   expect([comments(), bob.A.dirty, world.said]).toEqual(['', true, ['SOMEONE ELSE IS EDITING']]);
 });
 
+test("one's own second window is not somebody else", async () => {
+  const again = await makeWindow('Ann');
+  await again.open();
+  again.edit('b');
+  expect(await again.act(() => again.saveDoc())).toBeNull();
+  expect(world.said).toEqual(['OPEN IN ANOTHER WINDOW']);
+  await again.close();
+});
+
 test('who takes over saves; the other is told, and their work becomes a copy', async () => {
   ann.edit('a');
   bob.edit('b');
