@@ -1,6 +1,6 @@
 // What the user does with files: New, Open, Save, versions, recovery. Each asks before work is lost
 // and says why it failed.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { FileFilter, OpenedFile } from '../../../contract/bridge';
 import { safeName } from '../../base/file-names';
 import { closeModal, modal, toast } from '../../ui/messages';
@@ -88,9 +88,12 @@ async function writeVersion(): Promise<number | undefined> {
 
 export async function recoverDocuments(): Promise<void> {
   const list = (await orSay(copies())) ?? [];
+  const newest = list.reduce<RecoveryEntry | undefined>((a, b) => (a && a.t > b.t ? a : b), undefined);
   const row = (copy: RecoveryEntry) => html`
-    <tr><td>${copy.name}</td><td>${new Date(copy.t).toLocaleString()}</td>
-      <td class="num"><button class="btn" @click=${() => orSay(recover(copy))}>Recover</button></td></tr>`;
+    <tr aria-selected=${copy === newest ? 'true' : nothing}>
+      <td>${copy.name}${copy === newest ? html` <b>— the newest</b>` : nothing}</td>
+      <td>${new Date(copy.t).toLocaleString()}</td>
+      <td class="num"><button class=${copy === newest ? 'btn primary' : 'btn'} @click=${() => orSay(recover(copy))}>Recover</button></td></tr>`;
   modal(
     'RECOVER DOCUMENTS',
     html`<div class="mbody scroll">${

@@ -22,6 +22,8 @@ function unselect(): void {
 
 /** Takes the bodies out from here on in the timeline; what made them stays. */
 export function deleteSelection() {
+  // What is clicked while a dialog is open is an answer to it, not a body to delete.
+  if (A.cmd) return toast(`Finish or cancel ${A.cmd.def.name} first, then delete`);
   const keys = bodiesOf(A.selection.filter(({ kind }) => kind === 'body' || kind === 'face'));
   if (!keys.length) return toast('Select a body to delete (click it in the Browser)');
   snapshot();

@@ -28,6 +28,8 @@ const NOT_REPEATED = new Set([
   'construction',
   'sk_delete',
   'select',
+  'undo',
+  'redo',
 ]);
 
 export function runCommand(id: string): void {

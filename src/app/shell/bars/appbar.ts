@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { icon, micon } from '../../../ui/icon';
 import { closeMenus } from '../../../ui/menu';
+import { addCommands } from '../../commands/table';
 import { newDesign, saveDesign } from '../../document/commands';
 import { redo, undo, undoSteps } from '../../document/undo';
 import { provided } from '../actions';
@@ -81,3 +82,8 @@ function switchDataPanel(): void {
   provided('closeHome')?.();
   provided('dataPanel')?.(covered || undefined);
 }
+
+addCommands({
+  undo: { name: 'Undo', anyMode: true, run: undo },
+  redo: { name: 'Redo', anyMode: true, run: redo },
+});

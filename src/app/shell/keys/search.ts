@@ -11,6 +11,8 @@ import { ANY_MODE, cmdInfo, runCommand } from '../run';
 
 let box: HTMLElement | null = null;
 let candidates: string[] = [];
+/** Undo and redo are found once, and go to whichever editor is on show. */
+const OWN_STEPS = new Set(['el_undo', 'el_redo']);
 /** The entry that Enter runs. */
 let marked = 0;
 
@@ -26,7 +28,7 @@ export function openSearch(): void {
   const runsHere = (id: string) => ANY_MODE.has(id) || !!CMDS.get(id)?.anyMode;
   const fits = (id: string) => !!CMDS.get(id)?.sketch === sketching || (sketching && runsHere(id));
   const all = new Set([...toolbarOrder(), ...CMDS.keys(), ...DECLARED.keys()]);
-  candidates = [...all].filter(id => hasCommand(id) && fits(id));
+  candidates = [...all].filter(id => hasCommand(id) && fits(id) && !OWN_STEPS.has(id));
   if (!box) {
     box = document.createElement('div');
     box.id = 'search';
@@ -80,6 +82,8 @@ function keys(event: KeyboardEvent): void {
   else if (key === 'ArrowDown' || key === 'ArrowUp') mark(text, key === 'ArrowDown' ? 1 : -1);
   else return;
   event.stopPropagation();
+  // Else the key that chose the command is also typed into the field that the command opens.
+  event.preventDefault();
 }
 
 function mark(text: string, step: number): void {
