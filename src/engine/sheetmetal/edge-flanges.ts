@@ -1,11 +1,10 @@
 // Flanges and hems: a bend and a straight leg on straight edges of a sheet.
 import { roundTo, toRadians } from '../../base/numbers';
 import { dist, norm, scale, sub, type Vec3 } from '../../base/vec';
-import { existingBody } from '../kernel/bodies';
+import { existingBody, kinOf } from '../kernel/bodies';
 import { evaluation, sizeOr, warn } from '../kernel/evaluation';
-import { edgeOf } from '../kernel/features/picked';
 import { area, attempt, cut, edgesOf, facesOf, fuse, normalAt, segmentOf, surfaceType } from '../kernel/occt';
-import { type EdgePick, edgeMid, findEdgeAt, pickKey, pointOfPick } from '../kernel/picks';
+import { type EdgePick, edgeMid, findEdgeAt, findEdges, pickKey, pointOfPick } from '../kernel/picks';
 import type { BodyRecord, KernelShape, RegenContext } from '../kernel/types';
 import { bendSolid, localBox, OVER } from './bend-solids';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
@@ -79,16 +78,18 @@ function bendEdges(
   }
   if (!f.edges?.length) throw new Error('Pick an edge of a sheet metal body');
   // All are found first, since each flange shortens the edges next to its own.
-  const picked = f.edges.map(pick => {
+  const picked = f.edges.flatMap(pick => {
     const on = ownBody(bodies, pick);
-    const edge = attempt(() => edgeOf(on, pick)) ?? lost();
-    const body = on.find(b => edgesOf(b.shape).includes(edge))!;
+    const edges = attempt(() => findEdges(on, pick)) ?? [];
+    if (!edges.length) lost();
+    const pieces = edges.map(edge => ({ edge, body: on.find(b => edgesOf(b.shape).includes(edge))! }));
     const refs = evaluation.CUR?.refs;
-    const noted = refs?.[pickKey(edgeMid(edge))] ?? refs?.[pickKey(pointOfPick(pick))];
-    if (noted) noted.id = body.key;
-    return { mid: edgeMid(edge), body };
+    const noted = refs?.[pickKey(edgeMid(edges[0]))] ?? refs?.[pickKey(pointOfPick(pick))];
+    if (noted) noted.id = pieces[0].body.key;
+    return pieces;
   });
-  for (const { mid, body } of picked) {
+  const once = new Map(picked.map(({ edge, body }) => [edge, { mid: edgeMid(edge), body }]));
+  for (const { mid, body } of once.values()) {
     const frame = edgeFrame([body], mid, !!f.flip);
     build({ ...frame, ...section(frame.t), ...spanOf(f, frame.edge), id: f.id, flat });
   }
@@ -97,7 +98,8 @@ function bendEdges(
 /** A flange never leaves the body that it was made on, whatever comes to lie beside its edge. */
 function ownBody(bodies: BodyRecord[], pick: EdgePick): BodyRecord[] {
   const key = evaluation.CUR?.f.refs?.[pickKey(pointOfPick(pick))]?.id;
-  return key ? bodies.filter(body => body.key === key) : bodies;
+  const own = bodies.find(body => body.key === key);
+  return own ? kinOf(bodies, own) : key ? [] : bodies;
 }
 
 function lost(): never {

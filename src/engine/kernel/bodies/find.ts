@@ -13,6 +13,16 @@ export function findBody(bodies: BodyRecord[], key?: string | number | null): Bo
   );
 }
 
+/** A body, and behind it the pieces and copies that were made of it, and what it was made of itself. */
+export function kinOf(bodies: readonly BodyRecord[], body: BodyRecord): BodyRecord[] {
+  const rootOf = ({ key, from }: BodyRecord): string => {
+    const source = from === undefined ? undefined : bodies.find(one => one.key === from);
+    return source ? rootOf(source) : (from ?? key);
+  };
+  const root = rootOf(body);
+  return [body, ...bodies.filter(one => one !== body && rootOf(one) === root)];
+}
+
 export function existingBody(bodies: BodyRecord[], key?: string | number | null): BodyRecord {
   const body = findBody(bodies, key);
   if (!body) throw new Error('Body not found');

@@ -3,7 +3,7 @@ import { clamp } from '../../../base/numbers';
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import { warn } from '../evaluation';
 import { normalAt, surfaceType } from '../occt';
-import { type EdgePick, type FoundFace, findEdge, findFaceAt } from '../picks';
+import { type EdgePick, type FoundFace, findEdge, findFaceAt, findFacesAt } from '../picks';
 import { namedPick } from '../picks/by-name';
 import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 
@@ -11,6 +11,25 @@ export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
   const found = findFaceAt(bodies, pick.o);
   if (!found) throw new Error('Face not found');
   return found;
+}
+
+/** All pieces of a picked face. */
+export function piecesOf(bodies: BodyRecord[], p: Vec3): FoundFace[] {
+  const found = findFacesAt(bodies, p);
+  if (!found.length) throw new Error('Face not found');
+  return found;
+}
+
+/** Without the picks whose faces have become one with those of others, so that nothing is moved twice. */
+export function eachOnce(bodies: BodyRecord[], picks: readonly (Vec3 | { p: Vec3 })[]): Vec3[] {
+  const met = new Set<KernelShape>();
+  const points = picks.map(pick => (Array.isArray(pick) ? pick : pick.p));
+  return points.filter(p => {
+    const faces = piecesOf(bodies, p).map(({ face }) => face);
+    const isOther = faces.some(face => !met.has(face));
+    for (const face of faces) met.add(face);
+    return isOther;
+  });
 }
 
 /** The face at a point; where two bodies touch there, that of the body that was picked. */

@@ -5,7 +5,16 @@ import { feature } from '../features/registry';
 import { boxBetween, cut, cylinder, edgesOf, fillet, fuse, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenResult } from '../types';
-import { edgePredicate, edgeTargets, faceAxis, facePredicate, findEdgeAt, findFaceAt, pickEdges } from '.';
+import {
+  edgePredicate,
+  edgeTargets,
+  faceAxis,
+  findEdgeAt,
+  findFaceAt,
+  pickEdges,
+  pickFaces,
+  type Selection,
+} from '.';
 
 beforeAll(loadKernel);
 
@@ -105,9 +114,8 @@ test('rules choose edges and faces', () => {
   ]);
   const bodies = [body(shape)];
   const { face } = findFaceAt(bodies, [10, 10, 15])!;
-  expect(facePredicate({ select: 'top' }, shape)(face)).toBe(true);
-  expect(facePredicate({ select: 'bottom' }, shape)(face)).toBe(false);
-  expect(facePredicate([[10, 10, 15]], shape)(face)).toBe(true);
+  const top = (selection: Selection) => pickFaces(selection, bodies[0]).get(bodies[0])?.includes(face);
+  expect([{ select: 'top' }, { select: 'bottom' }, [[10, 10, 15]]].map(top)).toEqual([true, false, true]);
 });
 
 test('a selection over two bodies is shared out between them', () => {

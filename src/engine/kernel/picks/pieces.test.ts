@@ -1,6 +1,6 @@
-// What a change splits stays picked in all its pieces.
+// What a change splits stays picked in all its pieces, and is one again when they come together.
 import { beforeAll, expect, test } from 'vitest';
-import { volume } from '../occt';
+import { area, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 import { KeptDesign } from './kept-design.test-kit';
@@ -8,24 +8,69 @@ import { KeptDesign } from './kept-design.test-kit';
 beforeAll(loadKernel);
 
 const BLOCK = { id: 'b', type: 'box', w: 60, d: 40, h: 20, at: [0, 0, 0] };
-/** Across the whole block, from the top. */
-const groove = { id: 'g', type: 'box', w: 6, d: 80, h: 20, at: [5, 0, 15], op: 'cut', suppressed: true };
+/** Across the whole block, 6 wide and 5 deep. */
+const GROOVE = { id: 'x', type: 'box', w: 6, d: 80, h: 20, at: [5, 0, 15], op: 'cut' };
+const HALVED = { id: 'x', type: 'splitbody', body: 'b', plane: 'YZ' };
+const SEAM = { id: 'x', type: 'splitface', body: 'b', plane: 'YZ' };
+const HIGH = { id: 'pl', type: 'plane', kind: 'offset', base: 'XY', offset: 25 };
+const BORE = { id: 'o', type: 'hole', points: [[30, 0, 17]], n: [1, 0, 0], diameter: 3, through: true };
+const TOP = [-10, 3, 20];
+const tan = Math.tan(Math.PI / 36);
 
-test.each<[string, object, number, number]>([
+const solids = (d: KeptDesign) => d.result.bodies.reduce((sum, { shape }) => sum + volume(shape), 0);
+const sheet = (d: KeptDesign) => area(d.result.bodies.at(-1)!.shape);
+const bent = (d: KeptDesign) => d.result.bends.reduce((sum, { a, b }) => sum + b - a, 0);
+
+test.each<[string, object[], number, number, ((d: KeptDesign) => number)?]>([
   [
-    'Shell',
-    { type: 'shell', faces: [[-10, 3, 20]], thickness: 2 },
-    60 * 40 * 20 - 56 * 36 * 18,
+    'Shell, a groove',
+    [BLOCK, GROOVE, { type: 'shell', faces: [TOP], thickness: 2 }],
+    48_000 - 56 * 36 * 18,
     // A wall of 2 stays beside the groove and under it, round at its corners.
-    60 * 40 * 20 - 6 * 40 * 5 - (56 * 18 - 10 * 7 + (4 - Math.PI) * 2) * 36,
+    46_800 - (56 * 18 - 10 * 7 + (4 - Math.PI) * 2) * 36,
   ],
-])('%s works on both sides of a new groove, and as before without it', (_, user, whole, grooved) => {
-  const d = new KeptDesign([BLOCK, groove, { id: 'u', ...user }] as FeatureRecord[]);
-  const size = () => volume(d.result.bodies[0].shape);
-  const before = size();
-  expect(before).toBeCloseTo(whole, 3);
-  d.set('g', { suppressed: false });
-  expect([d.said, size()]).toEqual([{}, expect.closeTo(grooved, 3)]);
-  d.set('g', { suppressed: true });
-  expect([d.said, size()]).toEqual([{}, before]);
-});
+  [
+    'Shell, two bodies',
+    [BLOCK, HALVED, { type: 'shell', faces: [TOP], thickness: 2 }],
+    48_000 - 56 * 36 * 18,
+    48_000 - 52 * 36 * 18,
+  ],
+  ['Draft', [BLOCK, GROOVE, { type: 'draft', faces: [TOP], plane: 'YZ', angle: 5 }], 48_000, 46_800 + 1200 * tan],
+  ['Press Pull', [BLOCK, GROOVE, { type: 'presspull', face: { p: TOP }, distance: 3 }], 55_200, 53_280],
+  ['Press Pull, two bodies', [BLOCK, HALVED, { type: 'presspull', face: { p: TOP }, distance: 3 }], 55_200, 55_200],
+  ['Offset Face', [BLOCK, GROOVE, { type: 'offsetface', faces: [TOP], distance: 3 }], 55_200, 53_280],
+  ['Replace Face', [BLOCK, HIGH, GROOVE, { type: 'replaceface', faces: [TOP], target: { plane: 'pl' } }], 60_000, 57_600],
+  ['Chamfer', [BLOCK, GROOVE, { type: 'chamfer', edges: [[0, 20, 20]], distance: 2 }], 47_880, 46_692],
+  ['Chamfer, two bodies', [BLOCK, HALVED, { type: 'chamfer', edges: [[0, 20, 20]], distance: 2 }], 47_880, 47_880],
+  [
+    'Remove Faces',
+    [BLOCK, { id: 'c', type: 'chamfer', edges: [[0, 20, 20]], distance: 2 }, GROOVE, { type: 'removefaces', faces: [{ p: [-9, 19, 19] }] }],
+    48_000,
+    46_800,
+  ],
+  ['Fill Hole', [BLOCK, BORE, GROOVE, { type: 'fillhole', faces: [{ o: [-9, 0, 18.5] }] }], 48_000, 46_800],
+  [
+    'Full Round Fillet',
+    [{ ...BLOCK, d: 4 }, GROOVE, { type: 'fullround', face: { o: [-9, 1, 20] } }],
+    4800 - 60 * (8 - 2 * Math.PI),
+    4680 - 54 * (8 - 2 * Math.PI),
+  ],
+  ['Offset Surface', [BLOCK, GROOVE, { type: 'offsetsurf', faces: [TOP], distance: 3 }], 2400, 2160, sheet],
+  [
+    'Patch',
+    [BLOCK, SEAM, { type: 'patch', edges: [[0, 20, 20], [30, 0, 20], [0, -20, 20], [-30, 0, 20]] }],
+    2400,
+    2400,
+    sheet,
+  ],
+  ['Flange', [{ ...BLOCK, h: 2 }, { ...GROOVE, at: [5, 20, 0], d: 8 }, { type: 'flange', edges: [{ mid: [0, 20, 2] }], height: 12 }], 60, 54, bent],
+])('%s', (_, records, whole, changed, measure = solids) => {
+  const features = records.map(f => ({ id: 'u', ...f, suppressed: (f as { id?: string }).id === 'x' }));
+  const d = new KeptDesign(features as unknown as FeatureRecord[]);
+  const before = measure(d);
+  expect([d.said, before]).toEqual([{}, expect.closeTo(whole, 3)]);
+  d.set('x', { suppressed: false });
+  expect([d.said, measure(d)]).toEqual([{}, expect.closeTo(changed, 3)]);
+  d.set('x', { suppressed: true });
+  expect([d.said, measure(d)]).toEqual([{}, before]);
+}); // biome-ignore format: a table

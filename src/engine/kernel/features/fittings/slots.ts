@@ -3,11 +3,10 @@ import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import { extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } from '../../occt';
-import { type EdgePick, findFaceAt } from '../../picks';
+import { type EdgePick, findEdges, findFaceAt } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
-import { findEdge } from '../../picks';
 import { faceOnBody, narrowed } from '../picked';
 import { feature } from '../registry';
 
@@ -31,11 +30,12 @@ declare module '../../types' {
 
 const THROUGH = 20_000;
 
-function straightEdge(bodies: BodyRecord[], pick: EdgePick | undefined, refusal: string): [Vec3, Vec3] {
-  const edge = pick && findEdge(bodies, pick);
-  const ends = edge && segmentOf(edge);
-  if (!ends) throw new Error(refusal);
-  return ends;
+/** The ends of each piece of an edge, the nearest first. */
+function straightEdges(bodies: BodyRecord[], pick: EdgePick | undefined, refusal: string): [Vec3, Vec3][] {
+  const found = (pick ? findEdges(bodies, pick) : []).map(segmentOf);
+  const pieces = found.filter(ends => ends !== null);
+  if (!pieces.length) throw new Error(refusal);
+  return pieces;
 }
 
 /** A line on a flat face, parallel to one of its edges. */
@@ -74,9 +74,9 @@ feature('rip', (f, bodies) => {
   const thickness = Number(f.thickness);
   if (!(thickness > 0)) throw new Error('The sheet thickness has to be more than zero');
   const gap = Math.max(0, Number(f.gap) || 0);
-  const ends = straightEdge(bodies, f.edge, 'Pick a straight edge');
+  const pieces = straightEdges(bodies, f.edge, 'Pick a straight edge');
   if (!f.face) {
-    applyOp(bodies, barAround(ends, thickness + gap / 2), 'cut', f.id);
+    for (const ends of pieces) applyOp(bodies, barAround(ends, thickness + gap / 2), 'cut', f.id);
     return;
   }
   const found = findFaceAt(bodies, f.face.o);
@@ -90,7 +90,7 @@ feature('rip', (f, bodies) => {
     [half, -thickness],
     [-half, -thickness],
   ];
-  applyOp(bodies, drawnAlong(trackOn(found.face, ends, f.offset), slit), 'cut', f.id);
+  applyOp(bodies, drawnAlong(trackOn(found.face, pieces[0], f.offset), slit), 'cut', f.id);
 });
 
 function barAround([a, b]: [Vec3, Vec3], half: number): KernelShape {
@@ -108,7 +108,7 @@ feature('dovetail', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
   if (!found) throw new Error('Pick the flat face the dovetail goes on');
   if (surfaceType(found.face) !== 'PLANE') throw new Error('A dovetail needs a flat face');
-  const ends = straightEdge(
+  const [ends] = straightEdges(
     narrowed(bodies, f.body),
     f.edge,
     'Pick a straight edge of that face: the dovetail runs along it',

@@ -1,11 +1,11 @@
 // Threads on shafts and in holes that are there, cut or only noted.
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutThread } from '../../bodies';
-import { normalAt, parameterRange, pointAt, surfaceType } from '../../occt';
+import { normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
 import { faceAxis } from '../../picks';
 import type { KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
-import { faceOf } from '../picked';
+import { piecesOf } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -27,7 +27,8 @@ feature('thread', (f, bodies, _sketches, ctx) => {
     ctx.axes[f.id] = { o: f.face.o, d: [0, 0, 1], name: f.name || 'Thread', id: f.id, hidden: true };
     return;
   }
-  const { body, face, point } = faceOf(bodies, f.face);
+  const pieces = piecesOf(bodies, f.face.o);
+  const [{ body, face, point }] = pieces;
   const round = surfaceType(face) === 'CYLINDRE' ? faceAxis(face, point) : null;
   if (!round) throw new Error('Pick a round face (cylinder)');
   const isHole = dot(normalAt(face, point), sub(point, round.o)) < 0;
@@ -37,7 +38,13 @@ feature('thread', (f, bodies, _sketches, ctx) => {
         ? 'This is the wall of a hole — make the thread internal'
         : 'This is a shaft — make the thread external',
     );
-  const [near, far] = endsOf(face, round.d, point);
+  // A cross hole or a groove may have split the wall: the thread goes on behind it.
+  const wall = pieces.filter(piece => piece.body === body && surfaceKey(piece.face) === surfaceKey(face));
+  const [near, far] = endsOf(
+    wall.map(piece => piece.face),
+    round.d,
+    point,
+  );
   const full = Math.abs(far - near);
   body.shape = cutThread(body.shape, {
     axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
@@ -53,8 +60,11 @@ feature('thread', (f, bodies, _sketches, ctx) => {
  * Where a cylinder ends along `d`, seen from the picked point, the nearer end first; of two equally
  * near ones that which `d` points to.
  */
-function endsOf(face: KernelShape, d: Vec3, picked: Vec3): number[] {
-  const { u, v } = parameterRange(face);
-  const [low, high] = v.map(end => dot(sub(pointAt(face, u[0], end), picked), d)).sort((a, b) => a - b);
+function endsOf(wall: KernelShape[], d: Vec3, picked: Vec3): number[] {
+  const ends = wall.flatMap(face => {
+    const { u, v } = parameterRange(face);
+    return v.map(end => dot(sub(pointAt(face, u[0], end), picked), d));
+  });
+  const [low, high] = [Math.min(...ends), Math.max(...ends)];
   return high < 1e-6 - low ? [high, low] : [low, high];
 }

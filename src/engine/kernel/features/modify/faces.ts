@@ -1,12 +1,11 @@
 // Faces pushed, opened and tilted.
 import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
-import { applyOp } from '../../bodies';
+import { applyOp, existingBody, kinOf } from '../../bodies';
 import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   draft,
   extrude,
-  facesOf,
   fuse,
   mergeFaces,
   normalAt,
@@ -14,18 +13,11 @@ import {
   surfaceType,
   trianglesOf,
 } from '../../occt';
-import {
-  bodyWithFaces,
-  facePredicate,
-  facesNear,
-  findFaceAt,
-  type FoundFace,
-  type Selection,
-} from '../../picks';
+import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
 import { hollow } from './hollow';
-import { onItsFace } from '../picked';
+import { onItsFace, piecesOf } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -37,11 +29,11 @@ declare module '../../types' {
 }
 
 feature('presspull', (f, bodies) => {
-  const found = findFaceAt(bodies, f.face?.p);
-  if (!found) throw new Error('Face not found');
+  if (!f.face) throw new Error('Face not found');
+  const pieces = piecesOf(bodies, f.face.p);
   const distance = Number(f.distance) || 0;
   if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
-  pushFace(bodies, found, distance, f.id);
+  for (const found of pieces) pushFace(bodies, found, distance, f.id);
 });
 
 /** Adds what a face passes through on its way along its normal, or removes it when the way leads inwards. */
@@ -78,11 +70,25 @@ feature('shell', (f, bodies) => {
   const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
   const wall = sizeOr(f.thickness, 1, 'thickness');
   const out = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
-  const open = chosenFaces(underWall(f.faces, shape, out), shape);
-  if (f.direction === 'center')
-    body.shape = fuse([hollow(shape, open, wall / 2), hollow(shape, open, -wall / 2)]);
-  else body.shape = hollow(shape, open, f.direction === 'outside' ? -wall : wall);
+  const home = { ...body, shape };
+  const kin = kinOf(bodies, body).map(one => (one === body ? home : one));
+  const hollowed = (solid: KernelShape, open: readonly KernelShape[]) =>
+    f.direction === 'center'
+      ? fuse([hollow(solid, open, wall / 2), hollow(solid, open, -wall / 2)])
+      : hollow(solid, open, f.direction === 'outside' ? -wall : wall);
+  const opened = pickFaces(underWall(f.faces, shape, out), home, kin);
+  changeAll(bodies, opened, (one, open) => hollowed(one.shape, open));
 });
+
+/** All of them, or none where one cannot be changed. */
+function changeAll(
+  bodies: BodyRecord[],
+  picked: Map<BodyRecord, KernelShape[]>,
+  change: (body: BodyRecord, faces: KernelShape[]) => KernelShape,
+): void {
+  const changed = [...picked].map(([body, faces]) => ({ key: body.key, shape: change(body, faces) }));
+  for (const { key, shape } of changed) existingBody(bodies, key).shape = shape;
+}
 
 /** Faces picked while a preview showed the wall outside them: those points lie that much too far out. */
 function underWall(selection: Selection, shape: KernelShape, out: number): Selection {
@@ -105,20 +111,11 @@ feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
   if (!body) throw new Error('No body');
   const angle = Number(f.angle) || 0;
   if (!angle) throw new Error('Angle is zero');
-  const tilted = chosenFaces(faces, body.shape);
   const picked = f.onFaces && typeof f.plane === 'object' ? f.plane.o : undefined;
   const neutral = onItsFace(resolve.planeOf(f.plane ?? 'XY'), picked, bodies, 'plane');
-  if (!tilted.length) warn('No face is picked — nothing was tilted');
-  else body.shape = draft(body.shape, tilted, f.flip ? -angle : angle, neutral);
+  if (!faces.length) warn('No face is picked — nothing was tilted');
+  else
+    changeAll(bodies, pickFaces(faces, body, kinOf(bodies, body)), ({ shape }, tilted) =>
+      draft(shape, tilted, f.flip ? -angle : angle, neutral),
+    );
 });
-
-/** The faces of a selection. Only an empty list may choose none. */
-function chosenFaces(selection: Selection, shape: KernelShape): readonly KernelShape[] {
-  const faces = facesOf(shape).filter(facePredicate(selection, shape));
-  if (faces.length || (Array.isArray(selection) && !selection.length)) return faces;
-  throw new Error(
-    Array.isArray(selection)
-      ? 'The picked faces are no longer there — edit this feature and pick them again'
-      : 'The body has no flat face there — pick the faces to open',
-  );
-}

@@ -17,7 +17,7 @@ import {
   surfaceKey,
   surfaceType,
 } from '../../occt';
-import { findFaceAt } from '../../picks';
+import { findFacesAt } from '../../picks';
 import { pointsIn } from '../../references';
 import type { BodyRecord, KernelShape } from '../../types';
 import { feature } from '../registry';
@@ -34,9 +34,9 @@ feature('fillhole', (f, bodies) => {
   if (!points.length) throw new Error('Pick the wall of a hole');
   const walls = new Map<BodyRecord, KernelShape[]>();
   for (const p of points) {
-    const found = findFaceAt(bodies, p);
-    if (!found) throw new Error('Hole face not found');
-    addTo(walls, found.body, found.face);
+    const found = findFacesAt(bodies, p);
+    if (!found.length) throw new Error('Hole face not found');
+    for (const { body, face } of found) if (!walls.get(body)?.includes(face)) addTo(walls, body, face);
   }
   for (const [body, faces] of walls) fillHoles(body, faces);
 });

@@ -1,7 +1,8 @@
 // One round in place of a narrow face, from the face on one side of it to the face on the other.
 import { distance, edgesOf, fillet, KernelFailure, kernelFailure, lengthOf, orElse } from '../../occt';
-import { findFaceAt } from '../../picks';
+import { findFacesAt } from '../../picks';
 import type { FaceRef } from '../../references';
+import type { KernelShape } from '../../types';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -14,9 +15,12 @@ declare module '../../types' {
 const SHARES = [1, 1 - 2e-6, 1 - 1e-4];
 
 feature('fullround', (f, bodies) => {
-  const found = findFaceAt(bodies, f.face?.o);
-  if (!found) throw new Error('Pick the narrow face to round over');
-  const { body, face } = found;
+  const pieces = f.face?.o ? findFacesAt(bodies, f.face.o) : [];
+  if (!pieces.length) throw new Error('Pick the narrow face to round over');
+  for (const { body, face } of pieces) body.shape = roundedOver(body.shape, face);
+});
+
+function roundedOver(shape: KernelShape, face: KernelShape): KernelShape {
   const edges = [...edgesOf(face)].sort((a, b) => lengthOf(b) - lengthOf(a)).slice(0, 2);
   if (edges.length < 2) throw new Error('That face has no pair of edges to round between');
   const width = distance(edges[0], edges[1]);
@@ -28,18 +32,15 @@ feature('fullround', (f, bodies) => {
   let reason: string | null = null;
   for (const share of SHARES) {
     const round = orElse(
-      () => fillet(body.shape, edges, (share * width) / 2),
+      () => fillet(shape, edges, (share * width) / 2),
       failure => {
         reason = failure instanceof KernelFailure ? kernelFailure(failure) : null;
         return null;
       },
     );
-    if (round) {
-      body.shape = round;
-      return;
-    }
+    if (round) return round;
   }
   throw new Error(
     `Could not round that face${reason ? `: ${reason}` : '. Try it on a face with two straight, parallel long edges'}`,
   );
-});
+}

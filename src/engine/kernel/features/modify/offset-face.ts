@@ -22,7 +22,7 @@ import {
 import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
 import { pushFace } from './faces';
-import { faceOf } from '../picked';
+import { eachOnce, piecesOf } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -37,17 +37,17 @@ feature('offsetface', (f, bodies) => {
   if (!f.faces?.length) throw new Error('Pick a face');
   const distance = Number(f.distance) || 0;
   if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
-  for (const pick of f.faces) {
-    const found = faceOf(bodies, { o: Array.isArray(pick) ? pick : pick.p });
-    const { body, face } = found;
-    if (!axisOfFace(face)) {
-      pushFace(bodies, found, distance, f.id);
-      continue;
+  for (const p of eachOnce(bodies, f.faces))
+    for (const found of piecesOf(bodies, p)) {
+      const { body, face } = found;
+      if (!axisOfFace(face)) {
+        pushFace(bodies, found, distance, f.id);
+        continue;
+      }
+      const layer = layerOn(found, distance);
+      if (distance > 0) body.shape = fuse([body.shape, layer]);
+      else applyOp(bodies, layer, 'cut', f.id, { targets: [body.key] });
     }
-    const layer = layerOn(found, distance);
-    if (distance > 0) body.shape = fuse([body.shape, layer]);
-    else applyOp(bodies, layer, 'cut', f.id, { targets: [body.key] });
-  }
 });
 
 /** What lies between a round face and its offset: as long as the face, and as far round. */

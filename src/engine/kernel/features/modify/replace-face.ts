@@ -18,7 +18,7 @@ import {
 import { findFaceAt, type FoundFace } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
-import { faceOf } from '../picked';
+import { eachOnce, piecesOf } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -39,10 +39,8 @@ const TOUCH = 1e-6;
 feature('replaceface', (f, bodies, _sketches, ctx) => {
   const target = targetOf(f.target, bodies, ctx.planes);
   if (!f.faces?.length) throw new Error('Pick the faces to replace');
-  for (const pick of f.faces) {
-    const source = faceOf(bodies, { o: Array.isArray(pick) ? pick : pick.p });
-    source.body.shape = replaced(source, target);
-  }
+  for (const p of eachOnce(bodies, f.faces))
+    for (const source of piecesOf(bodies, p)) source.body.shape = replaced(source, target);
 });
 
 function targetOf(

@@ -17,7 +17,7 @@ import {
   pointsOnEdge,
   polygonFace,
 } from '../../occt';
-import { findFaceAt } from '../../picks';
+import { findFacesAt } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
@@ -35,8 +35,8 @@ feature('removefaces', (f, bodies) => {
   if (!points.length) throw new Error('Pick the faces to remove');
   const picked = new Map<BodyRecord, Set<KernelShape>>();
   for (const p of points) {
-    const found = findFaceAt(bodies, p);
-    if (found) picked.set(found.body, (picked.get(found.body) ?? new Set()).add(found.face));
+    for (const { body, face } of findFacesAt(bodies, p))
+      picked.set(body, (picked.get(body) ?? new Set()).add(face));
   }
   if (!picked.size)
     throw new Error('The picked faces are no longer there — edit this feature and pick them again');

@@ -7,6 +7,7 @@ import {
   type CellTool,
   existingBody,
   findBody,
+  kinOf,
   replaceByPieces,
   splitToolShape,
 } from '../../bodies';
@@ -21,7 +22,7 @@ import {
   splitBy,
   splitSolids,
 } from '../../occt';
-import { findFaceAt } from '../../picks';
+import { findFacesAt } from '../../picks';
 import type { KernelShape, PlaneFrame } from '../../types';
 import type { SplitTool } from '../../references';
 import { feature } from '../registry';
@@ -60,16 +61,26 @@ function piecesAbout(plane: PlaneFrame, shape: KernelShape): KernelShape[] {
 }
 
 feature('splitface', (f, bodies, sketches, _ctx, resolve) => {
-  const [first] = f.faces ?? [];
-  const body = findBody(bodies, f.body) ?? (first && (findFaceAt(bodies, first.p)?.body ?? findBody(bodies)));
-  if (!body) throw new Error('Body not found');
-  const divided = splitBy(body.shape, [splitToolShape(f, bodies, sketches, resolve, body)]);
-  const pieces = solidsOf(divided);
-  const shape = pieces.length > 1 ? fuseKeepingSeams(pieces) : (pieces[0] ?? divided);
-  if (facesOf(shape).length <= facesOf(body.shape).length)
-    throw new Error('The splitting tool does not cross the face');
-  body.shape = shape;
+  const picked = (f.faces ?? []).flatMap(({ p }) => findFacesAt(bodies, p)).map(found => found.body);
+  const named = f.body == null ? null : findBody(bodies, f.body);
+  const home = named ?? picked[0] ?? (f.body == null || f.faces?.length ? findBody(bodies) : null);
+  if (!home) throw new Error('Body not found');
+  // The pieces of a picked face may be on several bodies, and the tool cross only some of them.
+  const kin = kinOf(bodies, home).filter(body => body === home || picked.includes(body));
+  const divided = kin.map(body => divide(body.shape, splitToolShape(f, bodies, sketches, resolve, body)));
+  if (divided.every(shape => !shape)) throw new Error('The splitting tool does not cross the face');
+  kin.forEach((body, i) => {
+    body.shape = divided[i] ?? body.shape;
+  });
 });
+
+/** Null where the tool crosses no face. */
+function divide(shape: KernelShape, tool: KernelShape): KernelShape | null {
+  const parts = splitBy(shape, [tool]);
+  const pieces = solidsOf(parts);
+  const whole = pieces.length > 1 ? fuseKeepingSeams(pieces) : (pieces[0] ?? parts);
+  return facesOf(whole).length > facesOf(shape).length ? whole : null;
+}
 
 feature('boundaryfill', (f, bodies, _sketches, ctx) => {
   const tools = f.tools ?? [];

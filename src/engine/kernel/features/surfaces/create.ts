@@ -18,7 +18,7 @@ import {
   translated,
   wireOf,
 } from '../../occt';
-import { faceOfEdge, findEdge, findFaceAt, missing } from '../../picks';
+import { findEdges, findFacesAt, missing, rimsAt } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
@@ -49,7 +49,7 @@ feature('patch', (f, bodies, sketches) => {
 
 /** The picked edges as one closed wire, in whatever order they were picked. */
 function boundaryAt(bodies: BodyRecord[], picks: Vec3[]): KernelShape {
-  const edges = new Set(picks.flatMap(p => findEdge(bodies, p) ?? []));
+  const edges = new Set(picks.flatMap(p => findEdges(bodies, p)));
   const [first] = edges;
   if (!first) throw new Error('Select the edges of the opening');
   const meet = (a: Vec3, b: Vec3) => near3(a, b, FIT);
@@ -80,11 +80,12 @@ feature('ruled', (f, bodies, sketches) => {
 });
 
 feature('offsetsurf', (f, bodies) => {
-  const found = pointsIn(f.faces, 'p', 'o').map(p => findFaceAt(bodies, p)?.face);
-  const faces = found.filter(face => !!face);
+  const found = pointsIn(f.faces, 'p', 'o').map(p => findFacesAt(bodies, p));
+  const faces = found.flat().map(({ face }) => face);
   if (!faces.length) throw new Error('Select faces to offset');
   const distance = nonZero(f.distance);
-  if (faces.length < found.length) warn(missing(found.length - faces.length, 'faces'));
+  const lost = found.filter(pieces => !pieces.length).length;
+  if (lost) warn(missing(lost, 'faces'));
   addSurface(
     bodies,
     f,
@@ -104,8 +105,8 @@ function offsetFace(face: KernelShape, distance: number): readonly KernelShape[]
 }
 
 feature('blendsurf', (f, bodies) => {
-  const first = f.edge1 && faceOfEdge(bodies, f.edge1, f.body1);
-  const second = f.edge2 && faceOfEdge(bodies, f.edge2, f.body2);
+  const [first] = f.edge1 ? rimsAt(bodies, f.edge1, f.body1) : [];
+  const [second] = f.edge2 ? rimsAt(bodies, f.edge2, f.body2) : [];
   if (!first || !second || first.edge === second.edge) throw new Error('Pick one edge on each surface');
   const [a, b] = [first, second].map(rimOf);
   const gap = (i: number, j: number) => dist(a.at(i)!.p, b.at(j)!.p);

@@ -1,4 +1,5 @@
 // Surface bodies made smaller, larger, whole again, or turned over.
+import { groupBy } from '../../../../base/maps';
 import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody, findBody, trimToolSolid } from '../../bodies';
 import { warn } from '../../evaluation';
@@ -20,7 +21,7 @@ import {
   wiresOfFace,
   withoutHoles,
 } from '../../occt';
-import { faceOfEdge, findFaceAt } from '../../picks';
+import { findFaceAt, findFacesAt, rimsAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { feature } from '../registry';
@@ -61,18 +62,21 @@ feature('trimsurf', (f, bodies, _sketches, { planes }) => {
 
 feature('extendsurf', (f, bodies) => {
   const distance = nonZero(f.distance);
-  const picks = (f.edges ?? []).map(p => {
-    const found = faceOfEdge(bodies, p, f.body);
-    if (!found) throw new Error('Edge not found');
-    if (!freeEdges(found.body.shape).some(({ edge }) => edge === found.edge))
-      throw new Error('Only the open edges of a surface can be extended');
-    return found;
+  const picks = (f.edges ?? []).flatMap(p => {
+    const found = rimsAt(bodies, p, f.body);
+    if (!found.length) throw new Error('Edge not found');
+    const open = found.filter(({ body, edge }) => freeEdges(body.shape).some(free => free.edge === edge));
+    if (!open.length) throw new Error('Only the open edges of a surface can be extended');
+    return open;
   });
   if (!picks.length) throw new Error('Pick the edges to extend');
-  const strips = picks.flatMap(pick =>
-    facesOf(sheetBetween(wireOf([pick.edge]), curveThrough(pushedOut(rimOf(pick), distance)))),
-  );
-  setFaces(picks[0].body, [...facesOf(picks[0].body.shape), ...strips]);
+  const rims = new Map(picks.map(pick => [pick.edge, pick]));
+  for (const [body, own] of groupBy([...rims.values()], rim => rim.body)) {
+    const strips = own.flatMap(rim =>
+      facesOf(sheetBetween(wireOf([rim.edge]), curveThrough(pushedOut(rimOf(rim), distance)))),
+    );
+    setFaces(body, [...facesOf(body.shape), ...strips]);
+  }
 });
 
 function curveThrough(points: Vec3[]): KernelShape {
@@ -86,9 +90,10 @@ feature('untrim', (f, bodies) => {
   const body = findBody(bodies, f.body);
   if (!body) throw new Error('Pick the surface body');
   const points = pointsIn(f.faces, 'p');
+  const picked = points.flatMap(p => findFacesAt([body], p)).map(({ face }) => face);
   const before = facesOf(body.shape);
   const faces = before.map(face =>
-    wiresOfFace(face).holes.length && (!points.length || liesAt(face, points)) ? withoutHoles(face) : face,
+    wiresOfFace(face).holes.length && (!points.length || picked.includes(face)) ? withoutHoles(face) : face,
   );
   if (faces.every((face, i) => face === before[i])) warn('There is no hole to fill');
   setFaces(body, faces);
