@@ -1,4 +1,5 @@
 // The local HTTP API as far as it answers without a window.
+import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { type IncomingMessage, request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -33,6 +34,32 @@ test.each<Record<string, string>>([
   { Host: 'kelderon.localhost:1' },
 ])('refuses %j by the head of the request', async headers => {
   expect(await status({ ...headers, 'Content-Length': 1e9 })).toBe(403);
+});
+
+/** What a program of its own gets to hear, as a user of the system. */
+const heardBy = (uid: number, address: string) =>
+  new Promise<string>(resolve => {
+    const code = `require('http').get({ host: '${address}', port: ${port}, path: '/help', agent: false, headers: { host: 'localhost' } },
+      answer => { console.log(answer.statusCode); answer.resume(); }).on('error', error => console.log(error.code))`;
+    const child = spawn(process.execPath, ['-e', code], {
+      uid,
+      cwd: '/',
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    let heard = '';
+    child.stdout.on('data', data => (heard += data)).on('end', () => resolve(heard.trim()));
+  });
+
+const NOBODY = 65534;
+const asRoot = process.platform === 'linux' && process.getuid!() === 0;
+
+test.runIf(asRoot)("programs of other users get no answer, and one's own do", async () => {
+  for (const address of ['127.0.0.1', '::ffff:127.0.0.1', 'localhost']) {
+    expect([address, await heardBy(0, address)]).toEqual([address, '200']);
+    expect([address, await heardBy(NOBODY, address)]).toEqual([address, 'ECONNRESET']);
+  }
+  expect(await heardBy(NOBODY, '::1')).toBe('ECONNREFUSED');
+  expect(log).toHaveBeenCalledTimes(1);
 });
 
 test('lists the newest errors', async () => {

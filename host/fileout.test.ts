@@ -1,7 +1,9 @@
+import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { readTextIn } from './filein';
 import { explain, makeDir, writeOut } from './fileout';
 
 const folder = mkdtempSync(join(tmpdir(), 'kelderon-'));
@@ -47,6 +49,14 @@ test.runIf(process.platform === 'linux')('says why the system refuses', () => {
   expect(() => writeOut(folder, 'x')).toThrow(
     `${folder} is a folder, not a file name. (The system said: EISDIR)`,
   );
+});
+
+test.runIf(process.platform === 'linux')('refuses what would never answer', () => {
+  execFileSync('mkfifo', [at('pipe')]);
+  expect(() => writeOut(at('pipe'), 'x')).toThrow(`${at('pipe')} is a pipe, not a file`);
+  for (const path of [at('pipe'), '/dev/zero'])
+    expect(() => readTextIn(path)).toThrow(`Could not open ${path}: it is a pipe or a device, not a file`);
+  rmSync(at('pipe'));
 });
 
 test('a guarded folder is told from one that is gone; other errors pass unchanged', () => {

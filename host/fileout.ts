@@ -83,7 +83,9 @@ export function writeOut(
 function replaceFile(file: string, data: string | Uint8Array, lastLook?: () => void) {
   const old = statSync(file, { throwIfNoEntry: false });
   if (old?.isDirectory()) throw Object.assign(new Error(`${file} is a folder`), { code: 'EISDIR' });
-  // A device or a pipe takes data, but must not become a file.
+  // A pipe takes data only while somebody reads it, and the host would wait for that with all its windows.
+  if (old?.isFIFO() || old?.isSocket()) throw new Error(`${file} is a pipe, not a file`);
+  // A device takes data, but must not become a file.
   if (old && !old.isFile()) return writeFileSync(file, data);
   // Renaming would pass over the write protection of the old file.
   if (old) accessSync(file, constants.W_OK);

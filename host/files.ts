@@ -1,10 +1,11 @@
 // What a page can do with the user's files.
-import { constants, copyFileSync, readFileSync, statSync } from 'node:fs';
+import { constants, copyFileSync, statSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, isAbsolute, join, parse, relative, sep } from 'node:path';
 import type { DirListing, FileEntry } from '../contract/bridge';
 import type { Handlers } from './bridge';
 import { askForFile } from './dialogs';
+import { readIn, readTextIn, refuseEndless } from './filein';
 import { isFolder, makeDir, writeOut } from './fileout';
 import { HOME_DIR } from './place';
 import { showItem } from './shell/system';
@@ -18,7 +19,12 @@ const isDesign = (name: string) => /\.kelderon$/i.test(name);
 async function fileInfo(path: string): Promise<FileEntry | null> {
   try {
     const stats = await stat(path);
-    return { name: basename(path), path, mtime: stats.mtimeMs, thumb: await thumbOf(path, stats) };
+    return {
+      name: basename(path),
+      path,
+      mtime: stats.mtimeMs,
+      thumb: stats.isFile() ? await thumbOf(path, stats) : null,
+    };
   } catch {
     return null;
   }
@@ -44,6 +50,7 @@ async function listDir(folder: string): Promise<DirListing> {
 
 /** A design of the same name stays; the copy then gets a number. */
 function copyBeside(source: string, dir: string): string {
+  refuseEndless(source);
   const { name, ext } = parse(source);
   for (let n = 1; ; n++) {
     const target = join(dir, n === 1 ? name + ext : `${name} ${n}${ext}`);
@@ -74,17 +81,17 @@ export const fileHandlers = {
   pickSave: ({ defaultName, filters }, from) => askForFile(from, 'save', { name: defaultName, filters }),
   async openFile(options, from) {
     const path = await askForFile(from, 'open', options ?? {});
-    return path ? { path, text: readFileSync(path, 'utf8') } : null;
+    return path ? { path, text: readTextIn(path) } : null;
   },
   async openBinary(options, from) {
     const path = await askForFile(from, 'open', options ?? {});
     if (!path) return null;
     const { size } = statSync(path);
     if (size > LARGEST_BINARY) return { path, error: 'That file is bigger than 60 MB' };
-    return { path, base64: readFileSync(path, 'base64'), size };
+    return { path, base64: readIn(path).toString('base64'), size };
   },
-  readText: path => readFileSync(path, 'utf8'),
-  readBinary: path => readFileSync(path, 'base64'),
+  readText: readTextIn,
+  readBinary: path => readIn(path).toString('base64'),
   projectRoot,
   homeDir: () => HOME_DIR,
   listDir,

@@ -1,10 +1,35 @@
 import { EventEmitter } from 'node:events';
 import { afterAll, expect, test, vi } from 'vitest';
-import { askRenderer, relayHandlers, relayTo } from './relay';
+import { askRenderer, freshCapture, relayHandlers, relayTo } from './relay';
 
 vi.mock('./log');
 vi.useFakeTimers();
 afterAll(() => vi.useRealTimers());
+
+test('calls are answered at once when the page has crashed, until it is loaded again', async () => {
+  let last = 0;
+  const window: any = Object.assign(new EventEmitter(), {
+    push: (_: string, call: { id: number }) => (last = call.id),
+    capture: () => new Promise(() => undefined),
+  });
+  relayTo(window);
+  const early = askRenderer('state', {});
+  relayHandlers.rendererReady(undefined, window);
+  const picture = freshCapture();
+  await vi.advanceTimersByTimeAsync(5000);
+  const waiting = askRenderer('run', {});
+  await vi.advanceTimersByTimeAsync(10);
+  window.emit('crashed', 'crashed', 11);
+  const crashed = { error: expect.stringContaining('has crashed') };
+  expect(await Promise.all([early, waiting, askRenderer('state', {})])).toEqual([crashed, crashed, crashed]);
+  await expect(picture).rejects.toThrow('has crashed');
+  window.emit('loading');
+  const next = askRenderer('state', {});
+  relayHandlers.rendererReady(undefined, window);
+  await vi.advanceTimersByTimeAsync(10);
+  relayHandlers.apiReply({ id: last, result: 'here' });
+  expect(await next).toEqual({ result: 'here' });
+});
 
 test('the call at work is stopped when its time is up, and not for one that waits behind it', async () => {
   const heard: string[] = [];

@@ -15,27 +15,45 @@ const CLOSED =
   'The window that takes calls from outside was closed. Close the others too and start Kelderon again.';
 
 let first: ShellWindow | undefined;
-let closed = false;
+const CRASHED =
+  'The window of Kelderon has crashed. Load it again there, or start Kelderon again: File › Recover Documents holds the work.';
+
+/** Why nobody can answer: the window is closed, or stands there without its page. */
+let gone: string | undefined;
 let last = 0;
 const waiting = new Map<number, (answer: RelayAnswer) => void>();
+
+function answerAll(error: string): void {
+  for (const settle of [...waiting.values()]) settle({ error });
+}
 
 /** Open once the page listens; a page that loads closes it again. */
 const gate = { open: false, queue: [] as (() => void)[] };
 function openGate() {
   gate.open = true;
+  release();
+}
+/** Lets go of those who wait for the page. */
+function release() {
   for (const go of gate.queue.splice(0)) go();
 }
 
 /** The window that takes automation calls. */
 export function relayTo(window: ShellWindow) {
   first = window;
-  closed = false;
+  gone = undefined;
   window.on('closed', () => {
-    closed = true;
-    for (const settle of waiting.values()) settle({ error: CLOSED });
+    gone = CLOSED;
+    answerAll(CLOSED);
+  });
+  window.on('crashed', () => {
+    gone = CRASHED;
+    answerAll(CRASHED);
+    release();
   });
   let listened = false;
   window.on('loading', () => {
+    gone = undefined;
     listened ||= gate.open;
     gate.open = false;
   });
@@ -47,8 +65,9 @@ export function relayTo(window: ShellWindow) {
 }
 
 export async function askRenderer(kind: string, payload: object, timeoutMs = CALL_MS): Promise<RelayAnswer> {
-  if (closed) return { error: CLOSED };
-  if (!(await pageListens())) return { error: 'Kelderon is still starting up. Try again in a moment.' };
+  const listens = gone ? false : await pageListens();
+  if (gone) return { error: gone };
+  if (!listens) return { error: 'Kelderon is still starting up. Try again in a moment.' };
   const id = ++last;
   return new Promise(resolve => {
     const settle = (answer: RelayAnswer) => {
@@ -82,9 +101,14 @@ function pageListens(): Promise<boolean> {
 
 /** The first window as it looks once its camera has come to rest. */
 export async function freshCapture(): Promise<Buffer> {
-  if (closed) throw new Error(CLOSED);
   await askRenderer('frame', {}, FRAME_MS);
-  return first!.capture();
+  return new Promise((resolve, reject) => {
+    const giveUp = () => reject(new Error(gone));
+    if (gone) return giveUp();
+    const window = first!.once('crashed', giveUp).once('closed', giveUp);
+    const done = () => void window.off('crashed', giveUp).off('closed', giveUp);
+    window.capture().then(resolve, reject).finally(done);
+  });
 }
 
 export const relayHandlers = {
@@ -94,7 +118,7 @@ export const relayHandlers = {
   rendererReady(_, from) {
     if (from !== first) return;
     // The page that was there before the load will not answer any more.
-    if (!gate.open) for (const settle of waiting.values()) settle({ error: 'Timed out' });
+    if (!gate.open) answerAll('Timed out');
     openGate();
   },
   capture: async (_, from) => new Uint8Array(await from.capture()),

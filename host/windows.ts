@@ -1,9 +1,10 @@
 // The design windows: the first one, which automation talks to, and those that a page opens beside it.
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { OPERATIONS, type UiZoomState } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
 import { hostReport } from './errorlog';
+import { readTextIn } from './filein';
 import { offerStop } from './freeze';
 import { log } from './log';
 import { projectDir } from './place';
@@ -120,7 +121,7 @@ export const windowHandlers = {
   takeOpenFile(_, from) {
     const path = pendingOpen.get(from);
     pendingOpen.delete(from);
-    return path ? { path, text: readFileSync(path, 'utf8') } : null;
+    return path ? { path, text: readTextIn(path) } : null;
   },
   uiZoom,
   closeWindow: (_, from) => from.close(),

@@ -1,9 +1,9 @@
 // What a command file can ask for: the calls of the HTTP API, one or a batch.
-import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ErrorReport } from '../../contract/bridge';
 import { patience } from '../api';
+import { readTextIn } from '../filein';
 import { writeOut } from '../fileout';
 import type { RelayAnswer } from '../relay';
 import { readme } from './readme';
@@ -83,9 +83,9 @@ const CALLS: Record<string, Call> = {
   async open(link, { path }) {
     let text: string;
     try {
-      text = readFileSync(String(path), 'utf8');
+      text = readTextIn(String(path));
     } catch (error) {
-      return failed(`Could not read ${path}: ${(error as Error).message}`);
+      return failed((error as Error).message);
     }
     return answered(await link.askRenderer('open', { path: resolve(String(path)), text }));
   },

@@ -1,7 +1,8 @@
 // The link folder: programs that can only write files drop commands into `in`, and read the answers
 // from `out`. Commands run one at a time, in the order of their names.
-import { readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { readTextIn } from '../filein';
 import { makeDir } from '../fileout';
 import { asCommand, type Link, type LinkAnswer, runCommand } from './calls';
 import { cleanName } from './names';
@@ -100,7 +101,7 @@ function poller(link: Link): () => Promise<void> {
 /** False for a file that has to wait. */
 async function answerFile(link: Link, name: string): Promise<boolean> {
   const path = join(link.dir, 'in', name);
-  const file = tried(() => ({ text: readFileSync(path, 'utf8'), changed: statSync(path).mtimeMs }));
+  const file = tried(() => ({ text: readTextIn(path), changed: statSync(path).mtimeMs }));
   if (!file) return false;
   const stem = name.slice(0, -'.json'.length);
   let parsed: unknown;

@@ -1,6 +1,7 @@
 // Which save a design file on disk holds. Asked at every heartbeat, so a large file is not read whole.
 import { closeSync, fstatSync, openSync, readFileSync, readSync } from 'node:fs';
 import type { DiskRevision } from '../../contract/share';
+import { refuseEndless } from '../filein';
 
 /** The stamp stands within so many characters of the start or the end. */
 const NEAR = 2048;
@@ -20,6 +21,7 @@ export function revOf(file: string): DiskRevision {
 }
 
 function ends(file: string): string[] {
+  refuseEndless(file);
   const handle = openSync(file, 'r');
   try {
     const { size } = fstatSync(handle);

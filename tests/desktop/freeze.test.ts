@@ -54,6 +54,22 @@ test('Stop ends a feature that hangs, keeps the work, and the saved design opens
   expect(result.bodies).toHaveLength(1);
 });
 
+test('a page that crashes answers those who wait, and the next ones once it is loaded again', async () => {
+  const waiting = run('globalThis.waits = true; await new Promise(() => {})');
+  await program.page.waitForFunction('globalThis.waits');
+  const session = await program.page.createCDPSession();
+  program.page.once('error', () => undefined);
+  void session.send('Page.crash').catch(() => undefined);
+  const crashed = { error: expect.stringContaining('has crashed') };
+  expect([await waiting, await run('1'), await program.api('/screenshot')]).toEqual([
+    crashed,
+    crashed,
+    crashed,
+  ]);
+  await session.send('Page.reload');
+  expect((await run('return 6 * 7')).result.result).toBe(42);
+});
+
 test('keys of the browser are refused, also in a field that keeps them to itself', async () => {
   const refused = await program.page.evaluate(() => {
     const field = document.body.appendChild(document.createElement('input'));

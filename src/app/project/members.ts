@@ -41,7 +41,7 @@ async function readFile(root: string | null): Promise<ProjectMember[] | null> {
     const { members } = JSON.parse(await host.readText(await host.joinPath([root, FILE])));
     return Array.isArray(members) ? readList(members) : null;
   } catch (error) {
-    return /^ENOENT/.test((error as Error).message) && (await host.fileInfo(root)) ? [] : null;
+    return /ENOENT/.test((error as Error).message) && (await host.fileInfo(root)) ? [] : null;
   }
 }
 
