@@ -9,6 +9,7 @@ import { drawNow } from '../app/display/draw-now';
 import { provided } from '../app/shell/actions';
 import { A } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
+import { hearFailures } from '../ui/errlog';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
 import { mayAsk, stoppable, takeTurn } from './turns';
@@ -81,6 +82,18 @@ const KINDS: Record<string, (payload: any) => unknown> = {
   },
 };
 
+/** The answer, with what the window has said meanwhile: whoever asked does not see the window. */
+async function withWarnings(work: () => unknown): Promise<unknown> {
+  const warnings: string[] = [];
+  const hearNoMore = hearFailures(text => void warnings.push(text));
+  try {
+    const answer = await work();
+    return warnings.length ? { ...(answer as object), warnings } : answer;
+  } finally {
+    hearNoMore();
+  }
+}
+
 export async function handleApiCall({ id, kind, payload, until = Infinity }: ApiCallMessage): Promise<void> {
   const reply = (result: unknown, error?: string) =>
     globalThis.kelderonHost!.apiReply({ id, result, ...(error && { error }) });
@@ -91,7 +104,11 @@ export async function handleApiCall({ id, kind, payload, until = Infinity }: Api
       const result = await runScript(A, apiHooks(), payload?.lang ?? 'python', payload?.code ?? '', until);
       return reply(result, result.error);
     }
-    const work = (stop: AbortSignal) => mayAsk(stop, KINDS[kind](payload ?? {}));
+    const work = (stop: AbortSignal) =>
+      mayAsk(
+        stop,
+        withWarnings(() => KINDS[kind](payload ?? {})),
+      );
     // One that asks for a path may wait long for its answer.
     const asks = kind === 'export' && !payload?.path;
     reply(await (asks || LOOKING.includes(kind) ? stoppable(work) : takeTurn(work, until)));

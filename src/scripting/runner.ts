@@ -4,6 +4,7 @@ import { kernelSettled } from '../app/document/fresh-kernel';
 import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
+import { hearFailures } from '../ui/errlog';
 import { type During, makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
 import { dropInterpreter, type Interpreter, loadPy } from './interpreter';
@@ -61,10 +62,12 @@ interface Script {
 class Calls {
   private open = 0;
   private ended = false;
+  private hearNoMore = (): void => undefined;
 
   constructor(
     private readonly A: AppState,
     private readonly stop: AbortSignal,
+    private readonly log: string[],
   ) {}
 
   readonly during: During = (call, waits) => {
@@ -88,8 +91,11 @@ class Calls {
 
   private count(by: number): void {
     if (this.ended) return;
+    // What the window says while a call is at work concerns the script, which cannot see it.
+    if (!this.open && by > 0) this.hearNoMore = hearFailures(text => void this.log.push(`Warning: ${text}`));
     this.open += by;
     this.A._scripting += by;
+    if (!this.open) this.hearNoMore();
     if (!this.open) scriptChanges.fill(() => undefined);
   }
 }
@@ -110,7 +116,7 @@ async function runNow(
     forget = hooks.tentativeStep();
     return made;
   };
-  const calls = new Calls(A, stop);
+  const calls = new Calls(A, stop, log);
   const rebuild = () => calls.during(hooks.rebuild);
   const api = makeApi(A, { ...hooks, rebuild }, log, stop, begin, calls.during);
   let running = true;

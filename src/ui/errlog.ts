@@ -21,12 +21,22 @@ export function crumb(text: string): void {
 /** The last reports of this window, oldest first. */
 export const list = (): ErrorReport[] => [...recent];
 
+/** Hear every failure that the user is told of, also one that was told before. */
+const listeners = new Set<(text: string) => void>();
+
+/** Until the answer is called. */
+export function hearFailures(listener: (text: string) => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
 /** Never throws: callers are often already handling a failure. */
 export function report(kind: string, message: unknown, stack = '', extra: object | null = null): void {
   // The context function or the sender may fail loudly themselves; that must not come back here.
   if (busy) return;
   busy = true;
   try {
+    if (kind === 'message') for (const hear of listeners) hear(String(message));
     record(kind, String(message ?? '').slice(0, 600), String(stack ?? ''), extra);
   } catch {
     // A message without a text form is not worth a second failure.

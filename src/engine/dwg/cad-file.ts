@@ -3,8 +3,13 @@ import type * as cad from '@node-projects/acad-ts';
 import type { Draft, DraftLayer } from '../draft/types';
 import type { DimVariables } from './dimension-variables';
 
+/** What the file says of it makes no sense. */
+export class Damaged {
+  constructor(readonly kind: string) {}
+}
+
 /** The kind alone of what the library has no entity for. */
-export type FileEntity = cad.Entity | string;
+export type FileEntity = cad.Entity | string | Damaged;
 
 export interface FileBlock {
   name: string;

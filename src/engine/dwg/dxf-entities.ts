@@ -2,7 +2,7 @@
 import * as cad from '@node-projects/acad-ts';
 import { TAU } from '../../base/vec2';
 import { own } from '../draft/document';
-import type { FileEntity } from './cad-file';
+import { Damaged, type FileEntity } from './cad-file';
 import { type DimVariables, variablesOf } from './dimension-variables';
 import { hatchOf } from './dxf-hatch';
 import type { DxfRecord } from './dxf-records';
@@ -40,14 +40,26 @@ function polyline(r: DxfRecord, vertices: DxfRecord[]): cad.LwPolyline {
   return filled(new cad.LwPolyline(), { vertices: made, isClosed: r.flag(70, 1) });
 }
 
-const ellipse = (r: DxfRecord): cad.Ellipse =>
-  filled(new cad.Ellipse(), {
-    center: r.point(10),
-    majorAxisEndPoint: r.point(11),
-    radiusRatio: r.number(40, 1),
-    startParameter: r.number(41),
-    endParameter: r.number(42, TAU),
+function ellipse(r: DxfRecord): cad.Ellipse {
+  const [major, ratio] = [r.point(11), r.number(40, 1)];
+  const [start, end] = [r.number(41), r.number(42, TAU)];
+  const made = filled(new cad.Ellipse(), { center: r.point(10) });
+  if (ratio <= 1)
+    return filled(made, {
+      majorAxisEndPoint: major,
+      radiusRatio: ratio,
+      startParameter: start,
+      endParameter: end,
+    });
+  // Some programs name the short axis first. The long one lies a quarter turn on, seen from the side that it faces.
+  const turn = r.has(210) && r.point(210).z < 0 ? -ratio : ratio;
+  return filled(made, {
+    majorAxisEndPoint: new cad.XYZ(-major.y * turn, major.x * turn, major.z),
+    radiusRatio: 1 / ratio,
+    startParameter: start - TAU / 4,
+    endParameter: end - TAU / 4,
   });
+}
 
 const spline = (r: DxfRecord): cad.Spline =>
   filled(new cad.Spline(), {
@@ -209,9 +221,17 @@ export function colorOf(r: DxfRecord): cad.Color {
   return rgb < 0 ? new cad.Color(index) : cad.Color.fromTrueColor(rgb);
 }
 
+/** Whether the drawing has a place for it. */
+export const isDrawn = (kind: string): boolean => !!own(KINDS, kind);
+
 /** `parts` are the vertices or attributes that follow it. */
 export function entityOf(r: DxfRecord, parts: DxfRecord[], names: DxfNames): FileEntity {
-  const made = own(KINDS, r.type)?.(r, names, parts);
+  let made: cad.Entity | undefined;
+  try {
+    made = own(KINDS, r.type)?.(r, names, parts);
+  } catch {
+    return new Damaged(r.type); // the others are sound
+  }
   if (!made) return r.type;
   const lineType = r.name(6);
   return Object.assign(made, {

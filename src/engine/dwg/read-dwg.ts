@@ -1,9 +1,10 @@
 // The tables, blocks and entities of a DWG file, which the library decodes.
 import * as cad from '@node-projects/acad-ts';
 import type { DraftLayer } from '../draft/types';
-import { type CadFile, type FileBlock, isPaper, isSpace } from './cad-file';
+import { type CadFile, Damaged, type FileBlock, isPaper, isSpace } from './cad-file';
 import { unescaped } from './codes';
 import { variablesIn } from './dimension-variables';
+import { isDrawn } from './dxf-entities';
 import { colorIn } from './read-entities';
 import { wholeDwg } from './whole';
 
@@ -26,7 +27,14 @@ const blockOf = ({ name, blockEntity, entities }: cad.BlockRecord): FileBlock =>
 });
 
 export function dwgFile(bytes: Uint8Array, notes: string[]): CadFile {
-  const notify: cad.NotificationEventHandler = (_, { message }) => void notes.push(message);
+  const damaged: Damaged[] = [];
+  const notify: cad.NotificationEventHandler = (_, { message }) => {
+    notes.push(message);
+    // The library passes over what it cannot read, and names it by its number in the format.
+    const [, kind = ''] = /^Could not read (\w+)/.exec(message) ?? [];
+    const name = cad.ObjectType[Number(kind)] ?? kind;
+    if (isDrawn(name)) damaged.push(new Damaged(name));
+  };
   const { header, appIds, layers, lineTypes, dimensionStyles, blockRecords, modelSpace } =
     cad.DwgReader.readFromStream(wholeDwg(bytes), notify);
   const current = dimensionStyles?.tryGetValue(header?.currentDimensionStyleName ?? '');
@@ -43,7 +51,7 @@ export function dwgFile(bytes: Uint8Array, notes: string[]): CadFile {
       segments.map(({ length }) => length),
     ]),
     blocks: blocks.filter(({ name }) => !isSpace(name)),
-    model: [...(modelSpace?.entities ?? [])],
+    model: [...(modelSpace?.entities ?? []), ...damaged],
     paper: blocks.filter(({ name }) => isPaper(name)).flatMap(({ entities }) => entities),
   };
 }

@@ -3,7 +3,7 @@ import * as cad from '@node-projects/acad-ts';
 import { isShape } from '../draft/check';
 import { blockNames, blocksUsed, newDraft, sameName, settleLayers, UNITS } from '../draft/document';
 import type { Draft, DraftEntity, DraftUnit } from '../draft/types';
-import type { CadFile, FileEntity, ImportContext } from './cad-file';
+import { type CadFile, Damaged, type FileEntity, type ImportContext } from './cad-file';
 import { unescaped } from './codes';
 import { dimStyleIn } from './dimension-variables';
 import { dwgFile } from './read-dwg';
@@ -40,16 +40,24 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
     inDxf,
   };
   const skipped = new Map<string, number>();
-  const skip = (kind: string) => void skipped.set(kind, (skipped.get(kind) ?? 0) + 1);
+  const damaged = new Map<string, number>();
   const convert = (e: FileEntity): DraftEntity[] => {
+    const kind = typeof e === 'string' ? e : e instanceof Damaged ? e.kind : e.objectName;
+    const leaveOut = (why: Map<string, number>): DraftEntity[] => {
+      const name = kind?.toUpperCase() || '?';
+      why.set(name, (why.get(name) ?? 0) + 1);
+      return [];
+    };
+    if (typeof e === 'string') return leaveOut(skipped);
+    if (e instanceof Damaged) return leaveOut(damaged);
     try {
-      const made = typeof e === 'string' ? undefined : entIn(e, context);
-      if (made?.every(isShape)) return made as DraftEntity[];
+      const made = entIn(e, context);
+      if (!made) return leaveOut(skipped);
+      if (made.every(isShape)) return made as DraftEntity[];
     } catch (error) {
       notes.push(`${e}: ${error}`);
     }
-    skip((typeof e === 'string' ? e : e.objectName)?.toUpperCase() || '?');
-    return [];
+    return leaveOut(damaged);
   };
   const blocks = file.blocks.map(({ name, base, entities }) => {
     const block = { base: xyOf(base), ents: entities.filter(e => !isBlank(e)).flatMap(convert) };
@@ -63,7 +71,13 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
   ]);
   draft.blocks = Object.fromEntries(blocks.filter(([name]) => !name.startsWith('*') || used.has(name)));
   const paper = file.paper.filter(e => e !== 'VIEWPORT' && !(e instanceof cad.Viewport)).length;
-  return { draft, skipped: Object.fromEntries(skipped), paper, notes };
+  return {
+    draft,
+    skipped: Object.fromEntries(skipped),
+    damaged: Object.fromEntries(damaged),
+    paper,
+    notes,
+  };
 }
 
 export function readDwg(bytes: Uint8Array): DraftReadResult {

@@ -23,8 +23,10 @@ export interface WriteOptions {
 
 export interface DraftReadResult {
   draft: Draft;
-  /** How many of each kind of entity were left out. */
+  /** How many of each kind of entity have no place in a drawing. */
   skipped: Record<string, number>;
+  /** How many of each kind could not be read. */
+  damaged: Record<string, number>;
   /** How many entities lie on its paper sheets, which are left out. */
   paper: number;
   notes: string[];

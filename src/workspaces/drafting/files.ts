@@ -2,7 +2,7 @@
 import { freeFeatureName } from '../../app/document/names';
 import { html, nothing } from 'lit-html';
 import { orSay } from '../../app/document/say';
-import { showDamage } from '../../app/document/losses';
+import { DamagedFile } from '../../app/document/losses';
 import { markChanged } from '../../app/document/title';
 import { exportFile } from '../../app/document/write';
 import { savedWords } from '../../app/exporters/dwg';
@@ -93,16 +93,15 @@ export async function draftOpenData(
   if (asks && ui.D.ents.length && !(await confirmWindow('OPEN DRAWING', question, 'Open'))) return null;
   toast(`Opening ${name}…`);
   const read = await readData(base64, extensionOf(name) === 'dwg' ? 'dwg' : 'dxf', `Opening ${name}`).catch(
-    error => {
-      console.warn(error);
-      const reason = /version|not supported|AC10/i.test(error.message)
+    cause => {
+      const reason = /version|not supported|AC10/i.test(cause.message)
         ? 'this DWG version is not supported (release 14 up to the 2018 format are)'
         : 'the file could not be read';
-      showDamage(`Could not open ${name} — ${reason}`);
+      throw new DamagedFile(`Could not open ${name} — ${reason}`, { cause });
     },
   );
   if (!read || !onBoard()) return null;
-  const { draft, skipped, paper } = read;
+  const { draft, skipped, damaged, paper } = read;
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
   const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
@@ -114,6 +113,8 @@ export async function draftOpenData(
     ? `. ${counted(paper, 'object')} on its paper sheets left out: only the model opens`
     : '';
   toast(`Opened ${name}: ${contents(draft)}${leftOut}${unmeasured}${onPaper}`);
+  const lost = Object.entries(damaged).map(([kind, count]) => `${count} ${kind}`);
+  if (lost.length) toast(`${name} is damaged in places. Left out: ${lost.join(', ')}`, 'err');
   return {
     objects: draft.ents.length,
     layers: draft.layers.length,
@@ -140,7 +141,7 @@ export async function draftBytes(D: Draft, format: Format, options: SaveOptions)
   );
 }
 
-/** The path written; null when it was cancelled or could not be made. With `path` nobody is asked. */
+/** The path written; null when it was cancelled. With `path` nobody is asked. */
 export async function draftWrite(
   D: Draft,
   format: Format,
@@ -148,10 +149,7 @@ export async function draftWrite(
   path: string | null = null,
 ) {
   const name = `${cleanName(A.draftName || A.docName || '') || 'Drawing'}.${format}`;
-  const made = await draftBytes(D, format, options).catch(error => {
-    console.warn(error);
-    toast(`Could not write the ${format.toUpperCase()}: ${error.message}`, 'err');
-  });
+  const made = await draftBytes(D, format, options);
   if (!made) return null;
   const boxes = missingSignsWords(made.lostSigns ?? [], 'on the page');
   if (boxes) toast(boxes, 'err');

@@ -17,12 +17,14 @@ declare module '../../app/script-services' {
   }
 }
 
+const NOT_NOW = 'Finish the sketch or form first';
+
 const forScripts = (ui: DraftUI) => ({
   async run(text: string): Promise<number> {
     const [first = ''] = String(text).trim().split(/\s+/);
     if (!ui.commandNamed(first)) throw new Error(`"${first}" is no drafting command, such as LINE or CIRCLE`);
     scriptChanges();
-    if (!onBoard()) throw new Error('Finish the sketch or form first');
+    if (!onBoard()) throw new Error(NOT_NOW);
     ui.cancel();
     await wait(0);
     const refused = await ui.script(String(text));
@@ -68,6 +70,7 @@ const forScripts = (ui: DraftUI) => ({
     if (!globalThis.kelderonHost) throw new Error('Opening a file by its path works in the desktop app');
     const data = await kelderonHost!.readBinary(path);
     scriptChanges();
+    if (!onBoard()) throw new Error(NOT_NOW);
     return draftOpenData(ui, path, data, false);
   },
   async save(path?: string | null, asked?: string | null, options?: SaveOptions) {
