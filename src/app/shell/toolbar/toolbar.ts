@@ -1,6 +1,6 @@
 // The toolbar: which tabs there are now, the panels of the open one, and what a click on a tab does.
 import { html, nothing, render } from 'lit-html';
-import { icon } from '../../../ui/icon';
+import { icon, micon } from '../../../ui/icon';
 import { closeMenus, openMenu } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import { bindTips } from '../../../ui/tooltip';
@@ -75,7 +75,7 @@ export function setTabs(mode: ToolbarMode): void {
 
 function drawPanels(rows: Panel[]): void {
   const box = document.getElementById('panels')!;
-  render(rows.map(drawPanel), box);
+  render([rows.map(drawPanel), drawRest(rows)], box);
   if (box.dataset.tips) return;
   box.dataset.tips = 'on';
   bindTips(box, '.tool', tool => {
@@ -94,6 +94,24 @@ function drawPanel({ name, tools, menu = tools }: Panel) {
     <section class=${name.startsWith('FINISH ') ? 'tpanel finish' : 'tpanel'}>
       <div class="tools">${tools.map(id => drawTool(id, name === 'CONSTRAINTS' && id !== 'dimension'))}</div>
       <button class="tlabel" data-caret data-menu @click=${label}>${name}</button>
+    </section>`;
+}
+
+/** The panels that the window has no room for, shown by `fitToolbar` when there are any. */
+function drawRest(rows: Panel[]) {
+  const hidden = () => {
+    const sections = [...document.querySelectorAll('#panels .tpanel')];
+    return rows.filter((_, i) => sections[i].classList.contains('over'));
+  };
+  const open = (event: MouseEvent) =>
+    openPanelMenu(
+      event.currentTarget as HTMLElement,
+      hidden().map(({ name, tools, menu = tools }) => [name, menu === SELECTION ? selectMenuItems() : menu]),
+    );
+  return html`
+    <section class="tpanel rest" hidden>
+      <div class="tools"><span class="dim">${micon('more', 20)}</span></div>
+      <button class="tlabel" data-caret data-menu @click=${open}>MORE</button>
     </section>`;
 }
 
