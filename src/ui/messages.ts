@@ -34,6 +34,12 @@ export function toast(message: unknown, kind: '' | 'err' = '', ms?: number, belo
   }, shown);
 }
 
+/** Takes a message away whose cause is gone, such as a request that has been met. */
+export function untoast(message: string): void {
+  for (const box of globalThis.document?.querySelectorAll('#toasts > *') ?? [])
+    if (box.firstChild?.textContent === message) box.remove();
+}
+
 function toastArea(): HTMLElement {
   const found = document.getElementById('toasts');
   if (found) return found;

@@ -95,6 +95,7 @@ export function newDoc(): void {
   A.docName = 'Untitled';
   A.path = null;
   showDesign();
+  provided('renderDataPanel')?.();
   A.viewer?.setView('home'); // its first planes would lie outside a view of the design before
 }
 

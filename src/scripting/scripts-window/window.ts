@@ -59,6 +59,9 @@ function add(): void {
   scripts.push({ name: 'New Script', lang: 'python', code: 'import kelderon as kn\n\n' });
   store();
   show(scripts.at(-1)!);
+  const text = panel().querySelector('textarea')!;
+  text.focus();
+  text.setSelectionRange(text.value.length, text.value.length);
 }
 
 async function remove(): Promise<void> {

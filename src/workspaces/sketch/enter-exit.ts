@@ -9,6 +9,7 @@ import { snapshot } from '../../app/document/undo';
 import { closingSketch } from '../../app/document/unsaved';
 import { updateSelInfo } from '../../app/shell/info';
 import { markTool, setTabs } from '../../app/shell/toolbar/toolbar';
+import { untoast } from '../../ui/messages';
 import { planeY, toWorld } from '../../engine/kernel/planes';
 import { resolvePlane } from '../../engine/kernel/resolve';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
@@ -22,7 +23,7 @@ import { dropClicks } from './new-shape';
 import type { SketchEditor } from './sketch-editor';
 import { sampled } from './snap/hits';
 import { setSlice } from './slice';
-import { setTool } from './set-tool';
+import { HOW_TO_FINISH, setTool } from './set-tool';
 import { TOOLS } from './tools/table';
 
 export function enter(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeature | null = null): void {
@@ -89,6 +90,7 @@ export function exit(s: SketchEditor, commit: boolean): void {
   const { A, v } = s;
   document.body.classList.remove('skplace');
   if (A.mode !== 'sketch') return;
+  untoast(HOW_TO_FINISH);
   if (s.opt.slice) setSlice(s, false);
   hideInline(s);
   s.skDialog?.cancel();

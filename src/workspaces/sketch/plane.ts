@@ -22,7 +22,7 @@ import { dot, norm, scale } from '../../base/vec';
 import { comesLater, findFaceAt, regenerate } from '../../engine/kernel';
 import { ORIGIN_PLANES, planeFromNormal } from '../../engine/kernel/planes';
 import type { PlaneFrame, SketchPlaneRef } from '../../engine/kernel/types';
-import { toast } from '../../ui/messages';
+import { toast, untoast } from '../../ui/messages';
 import type { SketchEditor } from './sketch-editor';
 import { planeMatrix } from './snap/hits';
 
@@ -32,6 +32,7 @@ export type PlaneHit =
 
 type PlanePicker = Pick<SketchEditor, 'A' | 'v' | 'planes' | 'enter'>;
 
+const PICK_PLANE = 'Select a plane or a flat face to sketch on';
 const SIDE = 60;
 const COLOURS = { XY: '#4A90E2', XZ: '#5CB85C', YZ: '#D9534F', construction: '#F0B24A' };
 const DIM = 0.2;
@@ -54,7 +55,7 @@ export function startPlanePick(s: PlanePicker): void {
   for (const [id, plane] of Object.entries(A.result.planes))
     if (!A.hidden.planes.has(id))
       s.planes.add(square(plane, plane.size ?? SIDE, 0, COLOURS.construction, { ref: id }));
-  toast('Select a plane or a flat face to sketch on');
+  toast(PICK_PLANE);
   markPicking(true);
   if (!A.planePickFor) setTabs('sketch');
 }
@@ -156,6 +157,7 @@ export function choosePlane(s: PlanePicker, plane: SketchPlaneRef) {
 export function cancelPlanePick(s: PlanePicker): void {
   const { A } = s;
   const forNew = A.mode === 'pickPlane' && !A.planePickFor;
+  untoast(PICK_PLANE);
   clearGroup(s.planes);
   A.planePickFor = null;
   A.mode = 'model';

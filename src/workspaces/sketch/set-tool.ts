@@ -11,6 +11,8 @@ import { TOOLS } from './tools/table';
 import { isKind } from './tools/catalogue';
 import type { PickItem } from './types';
 
+export const HOW_TO_FINISH = 'Press Finish Sketch when you are done';
+
 export function setTool(s: SketchEditor, tool: string) {
   if (tool === 'construction') return toggleConstruction(s);
   if (s.skDialog && s.skDialog.tool !== tool) s.skDialog.cancel();
@@ -63,5 +65,5 @@ export function stepBack(s: SketchEditor): void {
   else if (s.sel.size) {
     s.sel.clear();
     s.render();
-  } else toast('Press Finish Sketch when you are done');
+  } else toast(HOW_TO_FINISH);
 }

@@ -7,6 +7,7 @@ import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { renderDialog, setDialogError } from './dialog';
 import { openEdgeLoop } from '../hooks';
+import { Wanted } from '../kit/needed';
 import { isShown, keepPickField, readExprs } from './numbers';
 import { turnedOperation } from './operation';
 import { makeRecord } from './record';
@@ -146,15 +147,15 @@ export class LiveCommand implements Command {
 
   _run(): void {
     if (A.dragging && attempt(() => this.def.dragMove?.(this))) return;
-    let message = '';
+    let failure: Error | undefined;
     try {
       this.preview = makeRecord(this);
     } catch (error) {
       this.preview = null;
-      message = (error as Error).message;
+      failure = error as Error;
     }
     if (this.preview) this.preview.id = this.editId ?? (this.preview.id || 'preview');
-    setDialogError(message, !!message && this.waits());
+    setDialogError(failure?.message ?? '', !!failure && (failure instanceof Wanted || this.waits()));
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
     if (turnedOperation(this)) {

@@ -3,13 +3,16 @@ import type { Vec3 } from '../../../base/vec';
 import type { SelectionItem } from '../../selection/types';
 import { profSel } from './profiles';
 
+/** What the dialog still waits for: no mistake until OK is pressed without it. */
+export class Wanted extends Error {}
+
 export function needed<K extends SelectionItem['kind']>(
   items: SelectionItem[],
   asked: string,
   ...kinds: K[]
 ) {
   const item = items.find(one => !kinds.length || kinds.includes(one.kind as K));
-  if (!item) throw new Error(asked);
+  if (!item) throw new Wanted(asked);
   return item as Extract<SelectionItem, { kind: K }>;
 }
 
@@ -22,7 +25,7 @@ export function neededAreas(
   { sketch, profiles }: { sketch: string | null; profiles: number[] },
   asked: string,
 ) {
-  if (!sketch || !profiles.length) throw new Error(asked);
+  if (!sketch || !profiles.length) throw new Wanted(asked);
   return { sketch, profiles: profSel(sketch, profiles) };
 }
 

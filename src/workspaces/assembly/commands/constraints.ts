@@ -1,4 +1,5 @@
 // The six dialogs that hold a face of one component to a face of another.
+import { Wanted } from '../../../app/commands/kit/needed';
 import { picksFor } from '../../../app/commands/kit/picks';
 import { addCommands, command, made } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
@@ -69,7 +70,7 @@ function defaults(f: FeatureOf<'constraint'> | null, kind: ConstraintKind): Cons
 
 function build(v: ConstraintValues, { record }: { record: FeatureRecord | null }) {
   const [one, wall, two, other] = [v.c1, v.c1b, v.c2, v.c2b].map(([item]) => seatOf(item));
-  if (!one || !two) throw new Error('Pick a face on each component');
+  if (!one || !two) throw new Wanted('Pick a face on each component');
   const comp2 = movingComp(two);
   if (one.comp === comp2) throw new Error('Pick faces on two different components');
   const width = v.kind === 'width';

@@ -1,4 +1,5 @@
 // The Joint dialog: two seats, the kind of motion between them, and its limits.
+import { Wanted } from '../../../app/commands/kit/needed';
 import { addCommands, command, made } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
@@ -100,7 +101,7 @@ const joint = command<JointValues, 'joint'>({
   fields: cmd => (cmd.tab ? MOTION : POSITION),
   build(v, { record }) {
     const curve = onPath(v) && v.path[0]?.kind === 'curve' ? v.path[0] : undefined;
-    if (onPath(v) && !curve) throw new Error('Pick the path curve');
+    if (onPath(v) && !curve) throw new Wanted('Pick the path curve');
     const [one, two] = [seatOf(v.c1[0]) ?? (curve && GROUND), seatOf(v.c2[0])];
     if (!one || !two)
       throw new Error(

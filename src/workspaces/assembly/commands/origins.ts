@@ -1,4 +1,5 @@
 // Places that joints and sketches stand on, and copies of a component put on such places.
+import { Wanted } from '../../../app/commands/kit/needed';
 import { bodiesFor, bodyOf, storedBody } from '../../../app/commands/kit/picks';
 import { addCommands, command, made } from '../../../app/commands/table';
 import type { SelectionItem } from '../../../app/selection/types';
@@ -52,7 +53,7 @@ const jointorigin = command<Offsets & { pick: SelectionItem[]; flip: boolean }, 
   },
   build(v) {
     const seat = seatOf(v.pick[0]);
-    if (!seat) throw new Error('Pick a position');
+    if (!seat) throw new Wanted('Pick a position');
     const { point: p, normal: n, body, comp } = seat;
     return made('jointorigin', { name: 'Joint Origin', p, n, body, comp, ...offsetsOf(v), flip: v.flip });
   },
@@ -100,13 +101,13 @@ const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoint
   ],
   build(v) {
     const compBody = bodyOf(v.comp);
-    if (!compBody) throw new Error('Pick a body of the component to duplicate');
+    if (!compBody) throw new Wanted('Pick a body of the component to duplicate');
     const comp = compOf(compBody);
     if (!comp) throw new Error('That body is not inside a component');
     const targets = v.targets
       .flatMap(item => seatOf(item) ?? [])
       .map(({ point, normal, body }) => ({ point, normal, body }));
-    if (!targets.length) throw new Error('Pick at least one target');
+    if (!targets.length) throw new Wanted('Pick at least one target');
     return made('dupjoints', { name: 'Duplicate With Joints', comp, compBody, targets });
   },
 });

@@ -22,7 +22,7 @@ import { pendingFrom } from './pending';
 export { editDim, setDimension } from './edit';
 export { distMode } from './measure';
 
-type Click = Pick<UnderClick, 'point' | 'curve' | 'at'>;
+type Click = Pick<UnderClick, 'point' | 'curve' | 'at'> & Partial<Pick<UnderClick, 'x' | 'y'>>;
 
 export function dimClick(s: SketchEditor, click: Click): void {
   if (s.making.dimension && !isSecondPick(s, click)) {
@@ -30,7 +30,7 @@ export function dimClick(s: SketchEditor, click: Click): void {
     return;
   }
   const { point, curve, at } = click;
-  if (!point && !curve) return;
+  if (!point && !curve) return void tellOfEdge(s, click);
   const item: PickItem = point ? { pt: point.ref, p: point.p } : { e: curve!.id };
   const { making } = s;
   making.pick.push(item);
@@ -41,6 +41,12 @@ export function dimClick(s: SketchEditor, click: Click): void {
   }
   s.cursor = at;
   s.render();
+}
+
+/** An edge of the model looks like a curve, but a sketch cannot hold on to it. */
+function tellOfEdge(s: SketchEditor, { x, y }: Click): void {
+  if (x !== undefined && y !== undefined && s.v.pick(x, y)?.kind === 'edge')
+    toast('That is an edge of the model. Project it first (P).');
 }
 
 /** With one curve picked, a click on something else goes on picking; any other click places. */

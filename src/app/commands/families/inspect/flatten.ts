@@ -1,4 +1,5 @@
 // Flatten: picked faces laid out as the lines of a new sketch beside the model.
+import { Wanted } from '../../kit/needed';
 import { roundTo } from '../../../../base/numbers';
 import type { Vec2 } from '../../../../base/vec';
 import { dist } from '../../../../base/vec2';
@@ -50,7 +51,7 @@ const flatten = command<{ faces: SelectionItem[]; gap: number }>({
     { key: 'gap', type: 'number', label: 'Distance from Model', otherwise: 0 },
   ],
   build({ faces, gap }) {
-    if (!faces.length) throw new Error('Pick the faces to flatten');
+    if (!faces.length) throw new Wanted('Pick the faces to flatten');
     last = flattenFaces(faces.flatMap(faceTris));
     if (last.segs.length > MOST_LINES)
       throw new Error('These faces tear into too many pieces — pick fewer, or lower the detail of the body');

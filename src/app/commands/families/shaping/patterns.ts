@@ -1,5 +1,5 @@
 // Circular Pattern and Pattern on Path.
-import { needed } from '../../kit/needed';
+import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
 import { holeOptions } from '../../kit/shared-fields';
 import { angle, choice, length, pickOne, plain } from '../../kit/rows';
@@ -60,7 +60,7 @@ const cpattern = command({
   ],
   build(v) {
     const ofHole = v.ptype === 'features';
-    if (ofHole && !v.feat) throw new Error('Pick the Hole feature to pattern (Features works with holes)');
+    if (ofHole && !v.feat) throw new Wanted('Pick the Hole feature to pattern (Features works with holes)');
     return made('cpattern', {
       name: 'Circular Pattern',
       feature: ofHole ? v.feat : undefined,

@@ -3,7 +3,7 @@ import { pickIn } from '../../../../engine/arrange';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
-import { needed, neededAreas } from '../../kit/needed';
+import { needed, neededAreas, Wanted } from '../../kit/needed';
 import { featProfiles } from '../../kit/profiles';
 import { check, choice, iconRow, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
 import { firstOp, lastSketchId, opOf, waitForPick } from '../../kit/shared-fields';
@@ -112,7 +112,7 @@ const loft = command({
     SOLID_OPERATION,
   ],
   build(v) {
-    if (v.profiles.length < 2) throw new Error('Pick at least two profiles');
+    if (v.profiles.length < 2) throw new Wanted('Pick at least two profiles');
     return made('loft', {
       name: 'Loft',
       sketches: v.profiles.map(({ sketch }) => sketch),

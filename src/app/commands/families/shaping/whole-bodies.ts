@@ -1,4 +1,5 @@
 // Bounding Solid, Scale and Align: a body enclosed, resized or moved as a whole.
+import { Wanted } from '../../kit/needed';
 import { bodiesFor, bodyOf, pickedBody, ptRef, storedBody } from '../../kit/picks';
 import { choice, iconRow, pickOne, plain } from '../../kit/rows';
 import { opOf, OPS } from '../../kit/shared-fields';
@@ -82,7 +83,7 @@ const align = command({
   ],
   build(v) {
     const [body, from, to] = [bodyOf(v.body), ptRef(v.from[0]), ptRef(v.to[0])];
-    if (!body || !from || !to) throw new Error('Pick the body and two points');
+    if (!body || !from || !to) throw new Wanted('Pick the body and two points');
     return made('align', { name: 'Align', body, from, to });
   },
 });

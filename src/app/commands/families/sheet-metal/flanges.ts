@@ -1,4 +1,5 @@
 // Flange and Hem: the first sheet, and what is bent up from its edges.
+import { Wanted } from '../../kit/needed';
 import { html } from 'lit-html';
 import { add, scale } from '../../../../base/vec';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
@@ -127,7 +128,7 @@ const flange = command<FlangeValues, 'flange'>({
     },
   ],
   build(v) {
-    if (!v.edges.length) throw new Error('Pick an edge, or a closed sketch profile for the first sheet');
+    if (!v.edges.length) throw new Wanted('Pick an edge, or a closed sketch profile for the first sheet');
     const { thickness, flip, datum, height, angle, position, radius } = v;
     const profile = profileIn(v);
     if (!profile)
@@ -181,7 +182,7 @@ const hem = command<HemValues, 'hem'>({
     ...widthFields<HemValues>(),
   ],
   build(v) {
-    if (!v.edges.length) throw new Error('Pick an edge of a sheet');
+    if (!v.edges.length) throw new Wanted('Pick an edge of a sheet');
     return made('hem', { name: 'Hem', ...onEdges(v), htype: v.htype, length: v.length, gap: v.gap });
   },
 });

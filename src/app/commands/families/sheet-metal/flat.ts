@@ -1,4 +1,5 @@
 // Working on the flat sheet, the flat pattern, the rules, and solids that become sheets.
+import { Wanted } from '../../kit/needed';
 import { ruleNamed } from '../../../../engine/sheetmetal/rules';
 import { flatPatternMenu, switchFlatPattern } from '../../../browser/hooks';
 import type { SelectionItem } from '../../../selection/types';
@@ -101,7 +102,7 @@ const converttosm = command<{ face: FaceItem[]; rule: string }, 'converttosm'>({
     },
   ],
   build({ face: [face], rule }) {
-    if (!face) throw new Error('Pick a face of the body');
+    if (!face) throw new Wanted('Pick a face of the body');
     return made('converttosm', {
       name: 'Convert to Sheet Metal',
       body: face.body,

@@ -1,4 +1,5 @@
 // Sheet metal from the curves of sketches: a bend along a line, and contour and lofted flanges.
+import { Wanted } from '../../kit/needed';
 import { html } from 'lit-html';
 import type { BendFields, ContourFlangeFields } from '../../../../engine/sheetmetal/records';
 import type { SelectionItem } from '../../../selection/types';
@@ -66,7 +67,7 @@ const bend = command<BendValues, 'bend'>({
     { key: 'flipSide', type: 'check', label: 'Flip Side' },
   ],
   build({ curve: [line], stationary, ...rest }) {
-    if (!line) throw new Error('Pick the bend line');
+    if (!line) throw new Wanted('Pick the bend line');
     const [p] = pts(stationary);
     const curve = { sketch: line.sketch, entity: line.entity };
     return made('bend', { name: 'Bend', curve, stationary: p ? { p } : null, ...rest, rule: A.smActive });
@@ -114,7 +115,7 @@ const contourflange = command<ContourValues, 'contourflange'>({
     },
   ],
   build({ curve: [run], ...rest }) {
-    if (!run) throw new Error('Pick the profile: an open run of sketch lines');
+    if (!run) throw new Wanted('Pick the profile: an open run of sketch lines');
     const { sketch, entity } = run;
     return made('contourflange', { name: 'Contour Flange', sketch, entity, ...rest, rule: A.smActive });
   },

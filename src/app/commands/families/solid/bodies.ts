@@ -1,4 +1,5 @@
 // Mirror, Rectangular Pattern and Combine: whole bodies reflected, repeated, and taken together.
+import { Wanted } from '../../kit/needed';
 import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
@@ -122,7 +123,7 @@ const pattern = command<Values, 'pattern'>({
   }, // biome-ignore format: a table
   build(v) {
     if (ofFeature(v) && !v.feat)
-      throw new Error('Pick the Hole feature to pattern (Features works with holes)');
+      throw new Wanted('Pick the Hole feature to pattern (Features works with holes)');
     return made('pattern', {
       name: 'Rectangular Pattern',
       feature: ofFeature(v) ? v.feat : undefined,
@@ -162,7 +163,7 @@ const combine = command<
   ],
   build(v) {
     const [target, tool] = [bodyOf(v.target), bodyOf(v.tool)];
-    if (!target || !tool) throw new Error('Pick a target and a tool body');
+    if (!target || !tool) throw new Wanted('Pick a target and a tool body');
     return made('combine', { name: 'Combine', target, tool, op: v.op, keepTool: !!v.keep });
   },
 });

@@ -1,4 +1,5 @@
 // Fillet and Chamfer: edges rounded or cut off.
+import { Wanted } from '../../kit/needed';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import { fmtVal, unitCaption } from '../../dialog/numbers';
 import { mids, storedEdge } from '../../kit/picks';
@@ -23,7 +24,7 @@ function storedEdges(record: FeatureOf<'fillet' | 'chamfer'> | null): Edges {
 const byPick = (v: Edges) => v.sel === 'pick';
 
 function edgesOf(v: Edges) {
-  if (byPick(v) && !v.edges.length) throw new Error('Select edges');
+  if (byPick(v) && !v.edges.length) throw new Wanted('Select edges');
   return byPick(v) ? mids(v.edges) : { select: v.sel };
 }
 

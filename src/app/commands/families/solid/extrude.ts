@@ -1,4 +1,5 @@
 // Extrude: areas or an open curve of a sketch, drawn out along its normal.
+import { Wanted } from '../../kit/needed';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { bodyInfo } from '../../../../engine/kernel';
 import type { FeatureOf } from '../../../../engine/kernel/types';
@@ -166,19 +167,19 @@ function build(v: Values) {
 function buildSurface(v: Values, curve: Picked<'curve'> | null) {
   const surface = { name: 'Extrude', surface: true, distance: v.distance };
   if (curve) return made('extrude', { ...surface, sketch: curve.sketch, profileChain: curve.entity });
-  if (!v.sketch || !v.profiles.length) throw new Error('Pick a profile or an open curve');
+  if (!v.sketch || !v.profiles.length) throw new Wanted('Pick a profile or an open curve');
   return made('extrude', { ...surface, sketch: v.sketch, profiles: profSel(v.sketch, v.profiles) });
 }
 
 function buildSolid(v: Values, curve: Picked<'curve'> | null) {
   const thin = v.type === 'thin';
   const sketch = curve?.sketch ?? v.sketch;
-  if (!sketch) throw new Error('Pick a sketch');
-  if (!curve && !v.profiles.length) throw new Error('Select at least one profile');
+  if (!sketch) throw new Wanted('Pick a sketch');
+  if (!curve && !v.profiles.length) throw new Wanted('Select at least one profile');
   if (thin && !(v.wallT > 0)) throw new Error('Wall Thickness must be greater than zero');
-  if (v.start === 'object' && !v.startObj.length) throw new Error('Pick the face or plane to start from');
+  if (v.start === 'object' && !v.startObj.length) throw new Wanted('Pick the face or plane to start from');
   const toObject = v.extent === 'object';
-  if (toObject && !v.toObj.length) throw new Error('Pick the face to extrude up to');
+  if (toObject && !v.toObj.length) throw new Wanted('Pick the face to extrude up to');
   const all = v.extent === 'all';
   const symmetric = v.dir === 'sym';
   return made('extrude', {

@@ -1,4 +1,5 @@
 // Press Pull and Shell: faces of a body moved, or opened and hollowed out.
+import { Wanted } from '../../kit/needed';
 import { scale, type Vec3 } from '../../../../base/vec';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
@@ -29,7 +30,7 @@ const presspull = command<{ face: SelectionItem[]; distance: number }, 'presspul
     { key: 'distance', type: 'number', label: 'Distance', when: v => v.face.length > 0 },
   ],
   build(v) {
-    if (!v.face.length) throw new Error('Select a flat face');
+    if (!v.face.length) throw new Wanted('Select a flat face');
     return made('presspull', { name: 'Press Pull', face: { p: pts(v.face)[0] }, distance: v.distance });
   },
   manip: ({ values: v }) => arrow(v.face[0], 1, { key: 'distance', tip: 'Specify distance' }),
@@ -82,10 +83,10 @@ function buildShell(v: Values) {
   const walls = { name: 'Shell', thickness: v.thickness, direction: v.direction };
   if (hollow(v)) {
     const body = bodyOf(v.body);
-    if (!body) throw new Error('Select the body to hollow out');
+    if (!body) throw new Wanted('Select the body to hollow out');
     return made('shell', { ...walls, faces: [], body });
   }
-  if (!v.faces.length && !v.rule) throw new Error('Select the face(s) to open up');
+  if (!v.faces.length && !v.rule) throw new Wanted('Select the face(s) to open up');
   return made('shell', { ...walls, faces: v.faces.length ? pts(v.faces) : v.rule! });
 }
 

@@ -1,4 +1,5 @@
 // Move/Copy: a body shifted, turned, or brought from one point to another.
+import { Wanted } from '../../kit/needed';
 import { roundTo } from '../../../../base/numbers';
 import { dot, sub, type Vec3 } from '../../../../base/vec';
 import type { FeatureOf } from '../../../../engine/kernel/types';
@@ -128,8 +129,8 @@ function wayOf(v: Values, cmd: Command<Values>): Vec3 {
   const [from] = v.from;
   if (v.mtype === 'p2pos' && from) return between(pointOnBody(from, cmd), typed);
   if (v.mtype !== 'p2p') return typed;
-  if (!from) throw new Error('Pick the origin point on the body');
-  if (!v.to.length) throw new Error('Pick the target point');
+  if (!from) throw new Wanted('Pick the origin point on the body');
+  if (!v.to.length) throw new Wanted('Pick the target point');
   return between(pointOnBody(from, cmd), pointOf(v.to[0]));
 }
 

@@ -1,4 +1,5 @@
 // Revolve: areas or an open curve of a sketch, turned about an axis.
+import { Wanted } from '../../kit/needed';
 import { mid } from '../../../../base/vec';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
@@ -98,8 +99,8 @@ function build(v: Values) {
   const curve = surface(v) ? curveOf(v.curve) : null;
   if (curve)
     return made('revolve', { ...turn, surface: true, sketch: curve.sketch, profileChain: curve.entity });
-  if (surface(v) && !(v.sketch && v.profiles.length)) throw new Error('Pick a profile or an open curve');
-  if (!v.sketch) throw new Error('Pick a sketch');
+  if (surface(v) && !(v.sketch && v.profiles.length)) throw new Wanted('Pick a profile or an open curve');
+  if (!v.sketch) throw new Wanted('Pick a sketch');
   const profiles = profSel(v.sketch, v.profiles);
   return made('revolve', {
     ...turn,

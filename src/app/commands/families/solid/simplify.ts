@@ -1,4 +1,5 @@
 // Commands for parts without history: features, faces and whole bodies are replaced by simpler ones.
+import { Wanted } from '../../kit/needed';
 import type { Vec3 } from '../../../../base/vec';
 import { pointsIn } from '../../../../engine/kernel/references';
 import { bodiesFor, pickedBody, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
@@ -42,7 +43,7 @@ addCommands({
       ),
     ],
     build(v) {
-      if (!v.faces.length) throw new Error('Pick the faces to remove');
+      if (!v.faces.length) throw new Wanted('Pick the faces to remove');
       return made('removefaces', { name: 'Remove Faces', faces: pts(v.faces).map(p => ({ p })) });
     },
   }),
@@ -115,7 +116,7 @@ addCommands({
     ],
     build(v) {
       const faces = pts(v.faces).map((o: Vec3) => ({ o }));
-      if (!faces.length) throw new Error('Pick the wall of a hole');
+      if (!faces.length) throw new Wanted('Pick the wall of a hole');
       return made('fillhole', { name: 'Fill Hole', faces });
     },
   }),
