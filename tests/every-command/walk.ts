@@ -96,6 +96,18 @@ async function settled() {
   loading.clear();
 }
 
+/** What is selected behind a dialog of the solid model is not for the keys. */
+async function pressStrayKeys() {
+  const isOpen = await run(`(() => {
+    if (!__A.cmd || __A.workspace || __A.mode !== 'model') return false;
+    document.activeElement.blur();
+    __A.selection = __A.result.bodies.slice(0, 1).map(({ key }) => ({ kind: 'body', body: key }));
+    return true;
+  })()`);
+  for (const key of isOpen ? (['Delete', 'Backspace', 'Space'] as const) : [])
+    await program.page.keyboard.press(key);
+}
+
 const PLACE = `[__A.workspace ?? 'design', __A.mode, document.querySelector('#tabs [aria-selected=true]')?.innerText].join()`;
 const OPEN = `!!(__A.cmd || __A.mode === 'pickPlane' || document.querySelector('#modal, dialog[open], .menu'))`;
 /** In the file, but no change: which sheet is on show, whether a toolpath has been worked out, a list that is still empty. */
@@ -149,6 +161,7 @@ async function tryAll(list: string, arrive: () => Promise<unknown>) {
     complaints.push(
       ...(await run('walker.credulous()')).map((words: string) => `${place}: ${name}: ${words}`),
     );
+    await pressStrayKeys();
     await cancel().catch(error => complaints.push(`${place}: ${name}: ${error.message}`));
     const [now, after] = await run(`[${PLACE}, ${DOCUMENT}]`);
     const changed = (after as string[]).find((part, i) => part !== before[i]);

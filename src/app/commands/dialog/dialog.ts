@@ -8,7 +8,7 @@ import { A } from '../../state';
 import './dialog.css';
 import { fieldRow, groupHeader } from './fields';
 import { closeDialog, onDialogDrawn } from '../hooks';
-import { askFor, isShown, keepPickField } from './numbers';
+import { askFor, isShown, keepPickField, unreadable } from './numbers';
 import type { Command, DialogField } from '../types';
 
 export const dialogPanel = (): HTMLElement | null => globalThis.document?.getElementById('dialog') ?? null;
@@ -38,6 +38,9 @@ export function setDialogError(message: string, asks = false): void {
   if (panel && !panel.hidden) render(keyed(cmd, dialog(cmd)), panel);
 }
 
+/** What came of the values says nothing while a box beside it cannot be read. */
+const resultText = (cmd: Command): string => (unreadable(cmd) ? '' : cmd.error);
+
 const dialog = (cmd: Command): TemplateResult => html`
   <header class="dhead">
     ${cmd.def.icon ? icon(cmd.def.icon) : nothing}
@@ -52,8 +55,8 @@ const dialog = (cmd: Command): TemplateResult => html`
       field => (field.type === 'group' ? groupHeader(field, cmd) : fieldRow(field, cmd)),
     )}
     ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
-    <div class="message ${cmd.asks ? 'info' : ''}" id="dialogError" role="alert" ?hidden=${!cmd.error}>
-      ${micon(cmd.asks ? 'select' : 'warn', 14)}<span>${cmd.error}</span>
+    <div class="message ${cmd.asks ? 'info' : ''}" id="dialogError" role="alert" ?hidden=${!resultText(cmd)}>
+      ${micon(cmd.asks ? 'select' : 'warn', 14)}<span>${resultText(cmd)}</span>
     </div>
   </div>
   <footer class="dfoot">

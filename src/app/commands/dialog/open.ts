@@ -2,7 +2,7 @@
 // opened again on the record that it made.
 import type { FeatureRecord, SketchFeature } from '../../../engine/kernel/types';
 import { crumb } from '../../../ui/errlog';
-import { toast } from '../../../ui/messages';
+import { notes, toast } from '../../../ui/messages';
 import { comeClose } from '../../display/first-part';
 import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
@@ -165,8 +165,9 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
 
 function sayTrouble(id: string): void {
   const { errors, warnings } = A.result;
-  if (errors[id]) toast(errors[id], 'err');
-  else if (warnings[id]) toast(warnings[id]);
+  const text = errors[id] ?? warnings[id];
+  // The rebuild has told what is new.
+  if (text && !notes.at(-1)?.endsWith(text)) toast(text, errors[id] ? 'err' : '');
 }
 
 // ---------- editing
