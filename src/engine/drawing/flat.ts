@@ -4,6 +4,7 @@ import { add, dot, scale, sub, type Vec3 } from '../../base/vec';
 import { VIEW_DIRS, type ViewBasis } from '../hlr';
 import type { RegenResult } from '../kernel/types';
 import { flatOutline } from '../sheetmetal/flat-outline';
+import { zoneEnds } from '../sheetmetal/fold-maps';
 import { isStillFolded } from '../sheetmetal/still-folded';
 import type { BendRecord } from '../sheetmetal/types';
 import { modelOf } from './model';
@@ -38,11 +39,11 @@ export function flatPatternOf(result: FlatResult, without: string[] = []): FlatP
   if (!bodies.length) return null;
   const basis = facing(flatOutline(bodies[0], [])?.plane.n ?? [0, 0, 1]);
   const bends = result.bends.flatMap((bend): FlatBend[] => {
-    const { xc, theta, BA, a, b } = bend.bent ?? bend;
+    const { xc, theta, BA } = bend.bent ?? bend;
     const sheet = bodies.find(body => body.key === bend.body);
     if (!theta || !sheet) return [];
     const middle = add(bend.origin, scale(bend.w, xc + BA / 2));
-    const ends = bend.bent ? across(modelOf(sheet.shape).meshData, middle, bend) : [a, b];
+    const ends = bend.bent ? across(modelOf(sheet.shape).meshData, middle, bend) : zoneEnds(bend);
     const [from, to] = ends.map(s => add(middle, scale(bend.u, s)));
     const up = theta * dot(bend.n, basis.dir) > 0;
     return from ? [{ a: from, b: to, up, angle: toDegrees(Math.abs(theta)), R: bend.R, allowance: BA }] : [];

@@ -3,7 +3,7 @@ import { cross, dot, scale, type Vec2 } from '../../base/vec';
 import { extrude, flatFace, type Stroke, strokeWire } from '../kernel/occt';
 import { onPlane } from '../kernel/profiles';
 import type { KernelShape } from '../kernel/types';
-import { inFrame } from './fold-maps';
+import { frameAt, inFrame } from './fold-maps';
 import type { BendFrame, BendRecord } from './types';
 
 export const lineTo = (to: Vec2): Stroke => ({ t: 'line', to });
@@ -47,4 +47,15 @@ export function bendSolid(bend: BendRecord, leg: number): KernelShape {
   const { xc, R, t, theta, BA, a, b } = bend;
   const profile = bend.flat ? flatProfile(xc, t, BA + leg) : bentProfile(xc, R, t, theta, leg);
   return extrudeProfile(profile, bend, a, b);
+}
+
+/** What a flange or hem adds to its sheet: the zone, and behind it the leg, which is wider where the zone is notched. */
+export function wallSolids(bend: BendRecord): KernelShape[] {
+  const { notch, xc, BA, a, b, t, leg } = bend;
+  if (!notch) return [bendSolid(bend, leg)];
+  const narrow = Math.min(leg, Math.max(0, notch.length - BA));
+  const foot = bendSolid({ ...bend, a: a + notch.a, b: b - notch.b }, narrow);
+  if (leg - narrow < 1e-6) return [foot];
+  const from = xc + BA + narrow;
+  return [foot, extrudeProfile(rectangle(from, xc + BA + leg, -t, 0), frameAt(bend, bend.theta), a, b)];
 }

@@ -4,7 +4,7 @@ import type { BodyRecord, FeatureRecord, RegenContext } from '../kernel/types';
 import type { Ruled } from './records';
 import { DEFAULT_RULE, ruleNamed, type SheetMetalRule } from './rules';
 import type { BendLine, BendRecord } from './types';
-import { inFrame, movedBend } from './fold-maps';
+import { inFrame, movedBend, zoneEnds } from './fold-maps';
 
 const SHEET_TYPES = new Set(['flange', 'contourflange', 'loftedflange', 'hem', 'bend', 'converttosm']);
 
@@ -56,5 +56,6 @@ export const bendLines = (bends: BendRecord[]): BendLine[] =>
     .filter(bend => bend.flat && bend.BA > 0)
     .map(bend => {
       const at = (s: number) => inFrame(bend, [bend.xc + bend.BA / 2, 0, s]);
-      return { id: bend.id, body: bend.body, a: at(bend.a), b: at(bend.b) };
+      const [a, b] = zoneEnds(bend);
+      return { id: bend.id, body: bend.body, a: at(a), b: at(b) };
     });

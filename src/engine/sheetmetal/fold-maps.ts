@@ -13,6 +13,12 @@ export function ofFrame({ origin, u, w, n }: BendFrame, p: Vec3): Vec3 {
   return [dot(v, w), dot(v, n), dot(v, u)];
 }
 
+/** From where to where along `u` the sheet is bent. */
+export const zoneEnds = ({ a, b, notch }: Pick<BendRecord, 'a' | 'b' | 'notch'>): [number, number] => [
+  a + (notch?.a ?? 0),
+  b - (notch?.b ?? 0),
+];
+
 /** The frame of the sheet at an angle round the bend; x counts on as it does in the flat. */
 export function frameAt(bend: BendRecord, phi: number): BendFrame {
   if (bend.flat) return bend;
@@ -146,7 +152,8 @@ export const movedBend = (bend: BendRecord, m: Mat4): BendRecord => ({
 /** A bend that was made on a sheet, at its place on the same sheet lying otherwise. */
 export function carriedBend(bend: BendRecord, all: Hinge[]): BendRecord {
   const hinges = hingesIn(all, bend.body);
-  const { a, b, t, edge, xc } = bend;
+  const { t, edge, xc } = bend;
+  const [a, b] = zoneEnds(bend);
   const motion = (s: number) =>
     motionAt(placeOf(inFrame(bend, [(edge ? 0 : xc) - 2 * ON, -t / 2, s]), hinges));
   const m = motion((a + b) / 2);

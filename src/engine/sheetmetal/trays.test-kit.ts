@@ -23,10 +23,14 @@ export function randomTray(seed: number) {
   ];
   const tan = Math.tan(toRadians(angle / 2));
   const setback = { outside: 0, inside: (radius + t) * tan, adjacent: radius * tan }[position]!;
-  const length = bendAllowance(angle, radius, t, k) + Math.max(0, height - (radius + t) * tan);
+  const BA = bendAllowance(angle, radius, t, k);
+  const length = BA + Math.max(0, height - (radius + t) * tan);
 
-  // Each flange takes its setback off the edges beside it.
+  // Each flange takes its setback off the edges beside it, and is notched where one stands there already.
   const left = { x: [0, w], y: [0, d] };
+  const relief = 2.5;
+  const notch = relief * Math.min(length, setback < BA ? BA : setback + 0.1);
+  const made = { x: 0, y: 0 };
   const records: object[] = [
     sketch('s', 'XY', { t: 'rect', a: [0, 0], b: [w, d] }),
     { id: 'base', type: 'flange', sketch: 's', thickness: t },
@@ -38,7 +42,8 @@ export function randomTray(seed: number) {
     const along = (low + high) / 2;
     const mid: Vec3 = axis === 'x' ? [side * w, along, t] : [along, side * d, t];
     records.push(flange(axis + side, [mid], { height, radius, k, position, angle }));
-    walls += (high - low) * length;
+    walls += (high - low) * length - (setback ? made[axis === 'x' ? 'y' : 'x'] * notch : 0);
+    made[axis]++;
     left[axis][side] += side ? -setback : setback;
   } // biome-ignore format: a table
   const blank = t * (walls + (left.x[1] - left.x[0]) * (left.y[1] - left.y[0]));

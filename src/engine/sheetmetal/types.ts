@@ -43,6 +43,8 @@ export interface BendRecord extends BendFrame, BendZone {
   flat: boolean;
   /** Of flanges and hems: the length of the edge that they stand on, from s = 0. */
   edge?: number;
+  /** What is cut off its ends, and how far on from `xc`. The leg behind it keeps its span. */
+  notch?: { a: number; b: number; length: number };
   /** Of a bend along a sketch line that is left flat: its zone, had it been bent. */
   bent?: BendZone;
 }
@@ -81,6 +83,8 @@ export interface Stage extends Pick<RegenResult, 'bodies' | 'sketches' | 'planes
   dropped: string[];
   /** Of those that came out otherwise there. */
   unlike: string[];
+  /** Of those that lie in the rest of the sheet there. */
+  overlapping: string[];
 }
 
 /** Its lists and tables are replaced, never changed: the cache of regeneration shares them. */

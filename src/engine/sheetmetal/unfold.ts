@@ -4,6 +4,7 @@ import { evaluation, warn } from '../kernel/evaluation';
 import { attempt } from '../kernel/occt';
 import { haltText } from '../kernel/regenerate/halted';
 import type { BodyRecord, BuiltSketch, RegenContext } from '../kernel/types';
+import { tellsWhatItLiesIn } from './lies-in';
 import type { Named, UnfoldFields } from './records';
 import { runWithSheets } from './steps';
 import { emptySheetMetal, type FlatSet, type Stage } from './types';
@@ -51,14 +52,20 @@ function adopt(stage: Stage, bodies: BodyRecord[], how: string): void {
   bodies.splice(0, bodies.length, ...stage.bodies.map(body => ({ ...body })));
   evaluation.bodyCounter = Math.max(evaluation.bodyCounter, stage.bodyCounter);
   if (stage.dropped.length) warn(`Left out of the ${how} sheet: ${stage.dropped.join(', ')}`);
+  if (stage.overlapping.length)
+    warn(
+      `Lies in the rest of the ${how} sheet, which cannot be made like that: ${stage.overlapping.join(', ')}`,
+    );
   if (stage.unlike.length) warn(`Cut otherwise in the ${how} sheet: ${stage.unlike.join(', ')}`);
 }
 
 function beginning({ smOpts }: RegenContext): Stage {
   const sm = emptySheetMetal(smOpts.smRules, smOpts.smActive);
   const tables = { sketches: {}, planes: {}, axes: {}, points: {}, comps: { list: [], active: null } };
-  return { ...tables, count: 0, bodies: [], sm, bodyCounter: 0, dropped: [], unlike: [] };
+  return { ...tables, count: 0, bodies: [], sm, bodyCounter: 0, dropped: [], unlike: [], overlapping: [] };
 }
+
+type Said = Pick<Stage, 'dropped' | 'unlike' | 'overlapping'>;
 
 /** A copy that later features leave alone. */
 const stageOf = (
@@ -66,7 +73,7 @@ const stageOf = (
   bodies: BodyRecord[],
   sketches: Sketches,
   { planes, axes, points, comps, sm }: Pick<Stage, 'planes' | 'axes' | 'points' | 'comps' | 'sm'>,
-  { dropped, unlike }: Pick<Stage, 'dropped' | 'unlike'> = { dropped: [], unlike: [] },
+  { dropped, unlike, overlapping }: Said = { dropped: [], unlike: [], overlapping: [] },
 ): Stage => ({
   count,
   bodies: bodies.map(body => ({ ...body })),
@@ -79,6 +86,7 @@ const stageOf = (
   bodyCounter: evaluation.bodyCounter,
   dropped: [...dropped],
   unlike: [...unlike],
+  overlapping: [...overlapping],
 });
 
 /** A stage with the features up to `count` carried over to it. */
@@ -86,7 +94,7 @@ function carriedOn(from: Stage, count: number, flat: FlatSet, running: RegenCont
   const { CUR, bodyCounter, defer } = evaluation;
   const { steps } = running.sm;
   const stage = stageOf(count, from.bodies, from.sketches, from, from);
-  const { bodies, sketches, planes, axes, points, comps, dropped, unlike } = stage;
+  const { bodies, sketches, planes, axes, points, comps, dropped, unlike, overlapping } = stage;
   const sm = { ...emptySheetMetal(), ...stage.sm, source: steps };
   const ctx: RegenContext = { ...running, planes, axes, points, comps, sm, flat };
   evaluation.bodyCounter = from.bodyCounter;
@@ -102,11 +110,13 @@ function carriedOn(from: Stage, count: number, flat: FlatSet, running: RegenCont
         return true;
       });
       // A cut that now misses the sheet only warns.
-      const said = evaluation.CUR.warn?.filter(text => text !== UNLIKE) ?? [];
+      const texts = evaluation.CUR.warn ?? [];
+      const said = texts.filter(text => text !== UNLIKE && !tellsWhatItLiesIn(text));
       const holds = ran && (step?.warned || !said.length);
       if (!step || step.failure) continue;
       if (!holds) dropped.push(f.name ?? f.type);
-      else if (evaluation.CUR.warn?.includes(UNLIKE)) unlike.push(f.name ?? f.type);
+      else if (texts.includes(UNLIKE)) unlike.push(f.name ?? f.type);
+      else if (texts.some(tellsWhatItLiesIn)) overlapping.push(f.name ?? f.type);
     }
     return stageOf(count, bodies, sketches, ctx, stage);
   } finally {

@@ -1,0 +1,63 @@
+// Two walls in one place cannot be made, neither of the folded sheet nor of its blank.
+import { warn } from '../kernel/evaluation';
+import { area, attempt, bboxOverlap, common, solidsOf, volOf } from '../kernel/occt';
+import type { KernelShape } from '../kernel/types';
+import { localBox, wallSolids } from './bend-solids';
+import { besideOnBlank, standsOn } from './corner-notch';
+import type { BendRecord } from './types';
+
+const LIES_IN = 'Lies in ';
+export const tellsWhatItLiesIn = (text: string): boolean => text.startsWith(LIES_IN);
+
+/** `other` is missing where it is the sheet itself. */
+function say(wall: BendRecord, other: BendRecord | undefined, onBlank: boolean): void {
+  const what = !other
+    ? 'the sheet'
+    : other.id === wall.id
+      ? 'the wall beside it'
+      : (other.name ?? 'another wall');
+  warn(
+    onBlank
+      ? `${LIES_IN}${what} on the blank, which cannot be cut like that — make one of them shorter or narrower`
+      : `${LIES_IN}${what} — make one of them shorter, or leave room at its end with Width Extents: Offset`,
+  );
+}
+
+/** Volumes of whole sheets are sure to some millionths only. */
+const sure = (sheet: KernelShape) => 0.02 + 4e-6 * volOf(sheet);
+
+/** `united` is the sheet with the new wall: what is lost lay in both. */
+export function sayWhatItLiesIn(
+  sheet: KernelShape,
+  wall: BendRecord,
+  united: KernelShape,
+  others: BendRecord[],
+) {
+  const solids = wallSolids(wall);
+  const lost = solids.reduce((sum, solid) => sum + volOf(solid), volOf(sheet)) - volOf(united);
+  if (!(lost > sure(united))) return;
+  const shared = solids.flatMap(solid => attempt(() => solidsOf(common(sheet, [solid]))) ?? []);
+  const holds = (other: BendRecord) =>
+    shared.some(piece => volOf(common(piece, wallSolids(other))) > 0.5 * volOf(piece));
+  const found = others.find(other => other.body === wall.body && other.BA > 0 && attempt(() => holds(other)));
+  say(wall, found, !!wall.flat);
+}
+
+/** Of a wall that is still to be made on a folded sheet: what it would lie in once both are flat. */
+export function sayWhatItLiesInOnBlank(sheet: KernelShape, wall: BendRecord, others: BendRecord[]): void {
+  const strips = wallSolids({ ...wall, flat: true });
+  const isIn = (one: KernelShape) =>
+    strips.some(strip => bboxOverlap(strip, one, -1e-3) && volOf(common(strip, [one])) > 0.01);
+  const found = besideOnBlank(wall, others).find(other => wallSolids(other).some(isIn));
+  if (found || reachesOver(sheet, wall)) say(wall, found, true);
+}
+
+/** Whether the flat part that a wall stands on goes on across a gap, within the reach of the wall. */
+function reachesOver(sheet: KernelShape, wall: BendRecord): boolean {
+  const { a, b, xc, BA, leg } = wall;
+  const MARGIN = 0.05;
+  const strip = localBox(wall, MARGIN, xc + BA + leg, a + MARGIN, b - MARGIN);
+  return standsOn(wall, sheet).some(
+    face => bboxOverlap(face, strip, -1e-3) && area(common(face, [strip])) > 0.01,
+  );
+}

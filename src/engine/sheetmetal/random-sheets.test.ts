@@ -1,0 +1,51 @@
+// Random trays, boxes, channels and other shapes: each blank folds to its model, or the flange says why not.
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Vec3 } from '../../base/vec';
+import { loadKernel } from '../kernel/occt/node';
+import { regenerate } from '../kernel/regenerate';
+import type { FeatureRecord } from '../kernel/types';
+import { randomSheet } from './random-sheets.test-kit';
+import { blankFault } from './refold.test-kit';
+import { flange, plate } from './sheets.test-kit';
+
+/** `SHEETS=200 npm test -- random-sheets` for a longer run. */
+const SHEETS = Number(process.env.SHEETS) || 6;
+const FIRST = Number(process.env.FIRST) || 1;
+
+beforeAll(loadKernel);
+
+function madeAndFolded(records: object[]) {
+  const features = records as FeatureRecord[];
+  const folded = regenerate(features);
+  const flat = regenerate(features, features.length, { flat: 'all', folded });
+  const said = [folded, flat].flatMap(({ warnings, errors }) => Object.values({ ...warnings, ...errors }));
+  return { folded, flat, said, fault: blankFault(folded, flat) };
+}
+
+test('a blank folds to its model by its bend lines alone, or the flange says why it cannot', () => {
+  const wrong: string[] = [];
+  for (let seed = FIRST; seed < FIRST + SHEETS; seed++) {
+    const { fault, said } = madeAndFolded(randomSheet(seed));
+    const told = said.filter(text => /^Lies in|hangs together|could not be built/.test(text));
+    if (!!fault !== told.length > 0) wrong.push(`${seed}: ${fault ?? told}`);
+  }
+  expect(wrong).toEqual([]);
+}, 1e9);
+
+describe('the corners of a tray', () => {
+  const [w, d] = [137.4, 83.2];
+  const mids: Vec3[] = [[w / 2, 0, 2.5], [w, d / 2, 2.5], [w / 2, d, 2.5], [0, d / 2, 2.5]]; // biome-ignore format: edges
+  const inside = { height: 25, position: 'inside' };
+
+  test.each([
+    ['in one go', [flange('f', mids, inside)]],
+    ['one by one', mids.map((mid, i) => flange(`f${i}`, [mid], inside))],
+  ])('walls made %s are free of each other, as wide as before', (_, walls) => {
+    const { folded, flat, said, fault } = madeAndFolded([...plate(w, d), ...walls]);
+    expect([fault, said]).toEqual([undefined, []]);
+    expect(flat.bodies).toHaveLength(1);
+    const spans = folded.bends.map(({ a, b, notch }) => [b - a, notch?.a ?? 0, notch?.b ?? 0]);
+    const near = (values: number[]) => values.map(v => expect.closeTo(v, 6));
+    expect(spans).toEqual([[w, 0, 0], [d - 5, 2.5, 0], [w - 5, 2.5, 0], [d - 10, 2.5, 2.5]].map(near)); // biome-ignore format: spans
+  });
+});
