@@ -13,6 +13,7 @@ import type {
 /** Cells on a line; outputs sit in the last. */
 export const COLS = 8;
 export const LIGHT_COLORS = { R: 'Red', G: 'Green', A: 'Amber', W: 'White', B: 'Blue' };
+export const SELECTOR_POSITIONS = { L: 'Left', C: 'Centre', R: 'Right' };
 export const TRANSFORMER = { on: true, tag: 'T1', va: 150, pri: '480', sec: '120' };
 export const HEAT_OPTIONS = {
   ambient: 30,

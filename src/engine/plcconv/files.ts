@@ -1,7 +1,7 @@
 // The tag list as a spreadsheet, and the whole project as a file of its own.
 import { isRecord } from '../../base/checks';
 import { csvText, parseCSV } from '../../base/csv';
-import { type ControlProject, checkProject, devicesOf, namesOf, tagList } from '../controls';
+import { type ControlProject, checkProject, devicesOf, namesOf, readdress, tagList } from '../controls';
 
 /** What the names of exported files begin with. */
 export const fileBase = (project: ControlProject): string =>
@@ -28,10 +28,10 @@ export function importTagsCSV(project: ControlProject, text: string): number {
   for (const { e } of devicesOf(project)) {
     const row = byName.get(names.baseOf(e.tag));
     if (!row) continue;
-    if (row[address]) e.addr = row[address];
     if (row[description]) e.desc ||= row[description];
     matched++;
   }
+  for (const [tag, row] of byName) if (row[address]) readdress(project, tag, row[address].split(/,\s*/));
   return matched;
 }
 

@@ -12,6 +12,7 @@ import {
   type LadderSheet,
   ladders,
   type ProgramSheet,
+  programOf,
   programs,
   routineCalled,
   type StSheet,
@@ -19,6 +20,7 @@ import {
   stProgram,
   type TagInfo,
   tagList,
+  wiredLines,
   wiringOf,
 } from '../controls';
 import { asName, namesIn } from './operands';
@@ -129,11 +131,15 @@ function routines(
     if (!found) differs(`JSR calls ${name || 'nothing'}, which is no subroutine in the file`);
     return found ?? asName(name);
   };
+  const program = programOf(project);
   const rungs = (sheet: LadderSheet): RungLine[] =>
-    wiringOf(sheet).rungs.map(({ rows }) => ({
-      text: rungText(sheet, rows, { routineName, extraBit, differs }),
-      comment: sheet.comments?.[rows[0]],
-    }));
+    wiringOf(sheet)
+      .rungs.filter(rung => !program.isWired(rung))
+      .map(({ rows }) => ({
+        text: rungText(sheet, rows, { routineName, extraBit, differs }),
+        comment: sheet.comments?.[rows[0]],
+      }));
+  for (const what of [...wiredLines(project, program), ...program.blind.map(({ msg }) => msg)]) differs(what);
   // A controller runs the main routine alone, so that one calls the other sheets in the order of the scan.
   const mainRungs = programs(project).flatMap((sheet): RungLine[] => {
     const isBlock = sheet.kind === 'st' && stProgram(sheet).fb;

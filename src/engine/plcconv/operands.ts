@@ -9,6 +9,7 @@ import {
   isBitNumber,
   type LadderDevice,
   membersOf,
+  opensWhenOperated,
   parseRef,
   type RungCell,
   tagList,
@@ -18,8 +19,7 @@ import { isNumeric } from '../plcst';
 
 export const mnemonic = (e: LadderDevice): string => typeOf(e.type).mn ?? e.type.toUpperCase();
 
-/** A fuse is drawn as a plain wire, but it too conducts while its tag (blown) is off. */
-export const isInverted = ({ e, T }: RungCell): boolean => !!T.closed || e.type === 'fuse';
+export const isInverted = ({ e }: RungCell): boolean => opensWhenOperated(e);
 
 export const contactTag = ({ e, T }: RungCell): string => (T.timed ? `${baseTag(e.tag)}.DN` : e.tag);
 

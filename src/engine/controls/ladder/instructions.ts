@@ -167,6 +167,12 @@ export const FIELD_TYPES: ReadonlySet<string> = new Set(
 export const isField = (type: string): boolean => FIELD_TYPES.has(type);
 /** Real outputs; everything else stays inside the controller. */
 export const PHYS_OUT: ReadonlySet<string> = new Set(['mcoil', 'light', 'sol', 'horn']);
+/** A thing with terminals, whether or not a controller runs the logic. */
+export const isHardware = ({ type }: Pick<LadderDevice, 'type'>): boolean =>
+  isField(type) || PHYS_OUT.has(type) || type === 'srcoil';
+/** Conducts at rest: a fuse too, though it is drawn as a plain wire. Its tag means operated, tripped or blown. */
+export const opensWhenOperated = ({ type }: Pick<LadderDevice, 'type'>): boolean =>
+  !!typeOf(type).closed || type === 'fuse';
 
 /** By type or by kind of box; the first row that fits counts. */
 const DEFAULTS: [string[], Partial<LadderDevice>][] = [

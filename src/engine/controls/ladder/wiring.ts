@@ -115,6 +115,16 @@ export function wiringOf(sheet: Sheet): Wiring {
   return wiring;
 }
 
+/** The outputs to which nothing leads from the left rail, were all contacts closed. */
+export function unreached({ ins, outs }: Rung, rail: number): RungCell[] {
+  const live = new Set([rail]);
+  for (let size = 0; size < live.size; ) {
+    size = live.size;
+    for (const { left, right } of ins) if (live.has(left) || live.has(right)) live.add(left).add(right);
+  }
+  return outs.filter(({ left }) => !live.has(left));
+}
+
 /** For many lines of one sheet, take `wiringOf(sheet).spans` once. */
 export const rowSpan = (sheet: Sheet, r: number): LineSpan | null => wiringOf(sheet).spans[r] ?? null;
 

@@ -16,6 +16,7 @@ import { entryOf } from '../tags/state';
 import type { ControlProject, Operand, SfcSheet, StSheet } from '../types';
 import { inferBits, inferTexts } from './infer';
 import { namesOf } from './names';
+import { addressesOf } from './points';
 import { machineTags, screenTags } from './screens';
 
 /** Of two kinds met for one tag, the one of higher rank stays. */
@@ -79,11 +80,7 @@ class Gatherer {
     private readonly names: TagNames,
   ) {}
 
-  add(
-    text: Operand | undefined,
-    kind: TagKind,
-    { addr, desc, line }: { addr?: string; desc?: string; line?: number },
-  ): void {
+  add(text: Operand | undefined, kind: TagKind, { desc, line }: { desc?: string; line?: number }): void {
     const ref = this.names.refOf(text);
     if (!ref || isSystem(ref.b)) return;
     if (ref.idx !== null) {
@@ -98,7 +95,6 @@ class Gatherer {
           : 'timer';
     const tag = entryOf(this.tags, ref.b, () => ({ name: ref.b, kind, addr: '', lines: [] }));
     if (RANK[kind] > RANK[tag.kind]) tag.kind = kind;
-    if (addr) tag.addr = addr;
     if (desc) tag.desc ??= desc;
     if (line !== undefined) tag.lines.push(line);
   }
@@ -110,7 +106,7 @@ class Gatherer {
   device({ e, line }: PlacedDevice): void {
     const { box, hasTag, fields = [] } = typeOf(e.type);
     const own = (kind: TagKind) => {
-      this.add(e.tag, kind, { addr: e.addr, desc: e.desc, line });
+      this.add(e.tag, kind, { desc: e.desc, line });
       const named = writesItsTag(e) && e.desc && this.tags.get(this.names.baseOf(e.tag));
       if (named) named.desc = e.desc;
       // A contact on C1.DN above the counter only guessed at a timer.
@@ -165,7 +161,8 @@ class Gatherer {
 
 export function tagList(project: ControlProject): TagInfo[] {
   const data = dataOf(project);
-  const found = new Gatherer(data, namesOf(project));
+  const names = namesOf(project);
+  const found = new Gatherer(data, names);
   for (const [name, { t }] of data.vars) {
     if (data.types.has(t)) found.add(name, 'struct', { desc: t });
     else found.add(name, t === 'STRING' ? 'text' : t === 'BOOL' ? 'bit' : 'number', {});
@@ -189,8 +186,9 @@ export function tagList(project: ControlProject): TagInfo[] {
   for (const { e, line } of devicesOf(project))
     if (e.type === 'srcoil' && !found.knows(e.reset))
       found.add(e.reset, 'input', { desc: `resets ${e.tag}`, line });
+  const addresses = addressesOf(project, tag => names.baseOf(tag));
   return [...found.tags.values()]
-    .map(tag => ({ ...tag, lines: ascending(tag.lines) }))
+    .map(tag => ({ ...tag, addr: addresses.get(tag.name) ?? '', lines: ascending(tag.lines) }))
     .sort((a, b) => naturalOrder(a.name, b.name));
 }
 

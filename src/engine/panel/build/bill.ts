@@ -7,11 +7,11 @@ import {
   highOverload,
   isSystem,
   type Motor,
+  programOf,
   secondStarter,
 } from '../../controls';
 import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
-import { programOf } from '../wiring/program';
 import { terminalPlan } from '../wiring/wire-list';
 import { catalogOf, figure, partFor } from './catalog';
 import { mountedParts, SPARE_TERMINALS } from './parts';

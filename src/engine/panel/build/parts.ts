@@ -4,12 +4,12 @@ import {
   devicesOf,
   highOverload,
   type Motor,
+  programOf,
   secondStarter,
   sheetsOf,
 } from '../../controls';
 import { CONTROL_FUSE, fuseText } from '../motors/motor';
 import { hasPlc, PLC_TAG } from '../wiring/devices';
-import { programOf } from '../wiring/program';
 import { terminalPlan } from '../wiring/wire-list';
 import { partFor } from './catalog';
 

@@ -1,16 +1,8 @@
 // The controller's modules with the device that is wired to each point.
 import { groupBy } from '../../../base/maps';
-import {
-  type ControlProject,
-  IO_SCHEMES,
-  type IoPoint,
-  type IoSheet,
-  ioList,
-  type LadderDevice,
-} from '../../controls';
+import { type ControlProject, IO_SCHEMES, type IoPoint, type IoSheet, ioList } from '../../controls';
 import { symbol } from '../../controls/drawing';
 import { BOLD, circle, END, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
-import { pointDevices } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, SHEET_W } from './frame';
 
 export interface IoModule {
@@ -36,7 +28,7 @@ export const ioHeight = (project: ControlProject): number =>
     ioModules(project).reduce((sum, module) => sum + roomFor(module), 200),
   );
 
-function input({ addr, desc }: IoPoint, device: LadderDevice, y: number, inks: Inks): string[] {
+function input({ addr, desc, device }: IoPoint, y: number, inks: Inks): string[] {
   const wire = stroked(inks.wire, 1.4);
   return [
     line(LEFT_RAIL, y, 170, y, wire),
@@ -48,7 +40,7 @@ function input({ addr, desc }: IoPoint, device: LadderDevice, y: number, inks: I
   ];
 }
 
-function output({ addr, desc, tag }: IoPoint, load: LadderDevice, y: number, inks: Inks): string[] {
+function output({ addr, desc, tag, device: load }: IoPoint, y: number, inks: Inks): string[] {
   const [x, wire, isLight] = [BOX_X + BOX_W, stroked(inks.wire, 1.4), load.type === 'light'];
   return [
     line(x, y, RIGHT_RAIL, y, wire),
@@ -75,16 +67,16 @@ function moduleBox(project: ControlProject, { name, dir, pts }: IoModule, top: n
 }
 
 export function ioSVG(project: ControlProject, sheet: IoSheet, print = false): string {
-  const [inks, deviceAt] = [inksOf(print), pointDevices(project)];
+  const inks = inksOf(print);
   const scheme = IO_SCHEMES[project.ioScheme ?? ''] ?? IO_SCHEMES.logix;
   const parts: string[] = [];
   let top = 90;
   for (const module of ioModules(project)) {
     parts.push(...moduleBox(project, module, top, inks));
     module.pts.forEach((point, i) => {
-      const [y, device] = [top + 50 + PITCH * i, deviceAt(point)];
-      if (module.dir === 'OUT') parts.push(...output(point, device, y, inks));
-      else parts.push(...input(point, device, y, inks));
+      const y = top + 50 + PITCH * i;
+      if (module.dir === 'OUT') parts.push(...output(point, y, inks));
+      else parts.push(...input(point, y, inks));
     });
     top += roomFor(module);
   }

@@ -1,14 +1,6 @@
 // Ladder devices as things in a panel: where they are mounted, and what their terminals are called.
 import { groupBy } from '../../../base/maps';
-import {
-  type ControlProject,
-  devicesOf,
-  type IoPoint,
-  isField,
-  type LadderDevice,
-  PHYS_OUT,
-  typeOf,
-} from '../../controls';
+import { type ControlProject, devicesOf, isField, type LadderDevice, typeOf } from '../../controls';
 
 export type Location = 'panel' | 'door' | 'field';
 
@@ -19,10 +11,6 @@ export const PLC_TAG = 'PLC1';
 
 export const locationOf = ({ type }: LadderDevice): Location =>
   DOOR.has(type) ? 'door' : FIELD.has(type) ? 'field' : 'panel';
-
-/** A thing with terminals, whether or not a controller runs the logic. */
-export const isHardware = ({ type }: LadderDevice): boolean =>
-  isField(type) || PHYS_OUT.has(type) || type === 'srcoil';
 
 export const hasPlc = (project: ControlProject): boolean => devicesOf(project).some(({ e }) => e.addr);
 
@@ -39,14 +27,6 @@ export function doorParts(
     desc: e.desc ?? '',
     color: e.color ?? '',
   }));
-}
-
-/** Finds the device that is wired to a point of the controller. */
-export function pointDevices(project: ControlProject): (point: IoPoint) => LadderDevice {
-  const wired = devicesOf(project).filter(({ e }) => isField(e.type) || PHYS_OUT.has(e.type));
-  const byTag = groupBy(wired, ({ e }) => e.tag);
-  return ({ tag, desc, dir }) =>
-    byTag.get(tag)?.[0].e ?? { type: dir === 'IN' ? 'pbno' : 'light', tag, desc };
 }
 
 export type Terminals = readonly [left: string, right: string];

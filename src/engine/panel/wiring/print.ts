@@ -1,26 +1,24 @@
 // The wire list and the terminal plan as tables, and the labels that go with them.
 import { escapeMarkup } from '../../../base/escape';
 import { capital } from '../../../base/words';
-import { type ControlProject, ioList, secondStarter, typeOf } from '../../controls';
+import { closedInputs, type ControlProject, ioList, secondStarter } from '../../controls';
 import { motorsOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
-import { doorParts, PLC_TAG, pointDevices } from './devices';
-import { terminalPlan, wireList, wiringIssues } from './wire-list';
+import { doorParts, PLC_TAG } from './devices';
+import { contactNotes, terminalPlan, wireList, wiringIssues } from './wire-list';
 
 export const TERMINAL_HEADS = ['Terminal', 'Wire', 'Panel side', 'Outside', 'Goes to'];
 
 /** What a builder has to know of a controller, and no row tells. */
 function controllerNotes(project: ControlProject): string[] {
-  const [points, deviceAt] = [ioList(project), pointDevices(project)];
+  const points = ioList(project);
   if (!points.length) return [];
-  const closed = points.filter(point => typeOf(deviceAt(point).type).closed).map(({ tag }) => tag);
   const pairs = motorsOf(project)
     .filter(motor => secondStarter(motor) && points.some(({ tag }) => tag === motor.starter))
     .map(({ starter, starter2 }) => `${starter} / ${starter2}`);
   return [
     `The supply and the commons of ${PLC_TAG} are not listed: wire them by its manual.`,
-    closed.length > 0 &&
-      `Wired normally closed: ${closed.join(', ')}. Their inputs are on at rest, where a program exported from the ladder expects them off: invert them in the controller.`,
+    ...closedInputs(points),
     pairs.length > 0 &&
       `Only the program keeps ${pairs.join(', ')} from closing together: interlock the contactors as well.`,
   ].filter(note => note !== false);
@@ -38,7 +36,7 @@ export function wiringTables(project: ControlProject) {
       capital(row.where),
     ]),
     warnings: wiringIssues(project).map(({ msg }) => msg),
-    notes: controllerNotes(project),
+    notes: [...controllerNotes(project), ...contactNotes(project)],
   };
 }
 

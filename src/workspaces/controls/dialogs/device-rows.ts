@@ -42,7 +42,7 @@ export function deviceRows(type: string): DeviceRow[] {
   const T = typeOf(type);
   const time =
     type === 'fls' ? 'On time = off time (ms)' : type === 'tp' ? 'Pulse length (ms)' : 'Preset (ms)';
-  const physical = isField(type) || PHYS_OUT.has(type) || ['coil', 'no', 'nc'].includes(type);
+  const physical = isField(type) || PHYS_OUT.has(type) || type === 'coil' || (T.contact && !T.edge);
   const when = (shown: unknown, ...row: DeviceRow) => (shown ? [row] : []);
   return [
     ...when(tagLabel(type, T), 'tag', tagLabel(type, T)!),

@@ -10,6 +10,8 @@ import {
   namesOf,
   presetOf,
   programs,
+  SELECTOR_POSITIONS,
+  storeDevice,
   typeOf,
   writesItsTag,
 } from '../../../engine/controls';
@@ -40,7 +42,7 @@ function control(e: LadderDevice, key: DeviceRow[0]) {
   const id = `ct-${key}`;
   if (key === 'routine') return choice(id, routines(), e.routine);
   if (key === 'color') return choice(id, Object.entries(LIGHT_COLORS), e.color);
-  if (key === 'pos') return choice(id, Object.entries({ L: 'Left', C: 'Centre', R: 'Right' }), e.pos ?? 'C');
+  if (key === 'pos') return choice(id, Object.entries(SELECTOR_POSITIONS), e.pos ?? 'C');
   const free = key === 'desc' || key === 'addr' || key === 'expr';
   const example = key === 'addr' ? 'e.g. Local:1:I.Data.0 or I1' : undefined;
   return checkedField(
@@ -76,7 +78,7 @@ export function ctEditDevice(): void {
     if (problem) return refuse(problem);
     ui.snap();
     const { tag } = e;
-    Object.assign(e, changed);
+    storeDevice(ui.proj, e, changed);
     if (writesItsTag(e) || isField(e.type)) keepPart(ui.proj, tag, e.tag);
     const formula = e.type === 'cpt' ? exprOf(e.expr!) : undefined;
     if (formula && !formula.ok) toast(`The formula has a mistake: ${formula.error}`, 'err');

@@ -21,8 +21,8 @@ function autoAssign(): void {
 export function ctIO(moved: IoAssignment['moved'] = []): void {
   const changes = moved.map(({ tag, from, to }) => `${tag}: ${from} → ${to || 'none'}`);
   const schemes = Object.entries(IO_SCHEMES).map(([key, { name }]): [string, string] => [key, name]);
-  const points = ioList(ui.proj).map(({ addr, tag, desc, line }) =>
-    row([html`<b>${addr}</b>`, tag, desc, line]),
+  const points = ioList(ui.proj).map(({ addr, name, desc, line }) =>
+    row([html`<b>${addr}</b>`, name, desc, line]),
   );
   modal(
     'I/O ADDRESSES',

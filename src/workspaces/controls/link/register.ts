@@ -1,6 +1,7 @@
 // The live link in the editor: real inputs into the simulator, the operator's doings out to the controller.
 import { A } from '../../../app/state';
 import { sheetsOf, writeBool } from '../../../engine/controls';
+import { inputStates } from '../../../engine/plclink';
 import { addActions, isLinked, on, ui } from '../core';
 import { onOperator } from '../hmi/screens';
 import { connectDialog } from './connect-dialog';
@@ -15,10 +16,10 @@ isLinked.fill(() => !!plc);
 
 on.readInputs.push(({ st }) => {
   if (!plc?.opts.inputs || !plc.link.isFresh('I')) return;
-  for (const { tag, n } of tableNow().rows.I) {
-    const real = plc.link.values.I[n - 1];
-    if (real !== undefined) st.inputs.set(tag, !!real !== !!A.controls?.linkInv?.[`I${n}`]);
-  }
+  const real = plc.link.values.I;
+  const isOn = (n: number) =>
+    real[n - 1] === undefined ? undefined : !!real[n - 1] !== !!A.controls?.linkInv?.[`I${n}`];
+  for (const [tag, state] of inputStates(tableNow(), isOn)) st.inputs.set(tag, state);
 });
 
 onOperator.push(action => plc?.writer.operate(action));

@@ -1,0 +1,131 @@
+// Which rungs are the program of a controller, and which devices exist only in it: nobody wires, buys or mounts those.
+import { groupBy } from '../../../base/maps';
+import { isHardware, typeOf } from '../ladder/instructions';
+import { type Rung, wiringOf } from '../ladder/wiring';
+import { devicesOf, ladders, lineNo } from '../project';
+import type { TagNames } from '../tags/names';
+import { isSystem } from '../tags/refs';
+import type { ControlProject, LadderDevice } from '../types';
+import { namesOf } from './names';
+import { type Parts, partsOf } from './points';
+import { writtenElsewhere } from './written';
+
+/** What only a controller can do. Relays, timers and counters can be bought. */
+function isInstruction({ type, tag }: LadderDevice, names: TagNames): boolean {
+  const { box, edge } = typeOf(type);
+  if (box) return box !== 'timer' && box !== 'counter';
+  const ref = names.refOf(tag);
+  return !!edge || ['ons', 'res', 'mcr'].includes(type) || (!!ref && (isSystem(ref.b) || ref.idx !== null));
+}
+
+interface LineIssue {
+  msg: string;
+  sheet: string;
+  r: number;
+}
+
+export interface Program {
+  parts: Parts;
+  rungs: ReadonlySet<Rung>;
+  /** Whether relays do the work of a rung. Nothing is settled as long as nothing has an address. */
+  isWired(rung: Rung): boolean;
+  /** Whether a device can be touched; one without a name can. */
+  exists(tag: string): boolean;
+  /** Whether a contact of the program belongs to a device that the controller knows nothing of. */
+  isBlind(e: LadderDevice): boolean;
+  blind: LineIssue[];
+  /** Whether an output of the program, or one that is wired, works the device. */
+  drives(tag: string): boolean;
+  wires(tag: string): boolean;
+}
+
+function blindContacts(
+  project: ControlProject,
+  program: Set<Rung>,
+  isBlind: Program['isBlind'],
+): LineIssue[] {
+  const all = ladders(project).flatMap(sheet =>
+    wiringOf(sheet).rungs.flatMap(rung =>
+      program.has(rung) ? rung.cells.flatMap(({ e, r }) => (isBlind(e) ? [{ sheet, r, e }] : [])) : [],
+    ),
+  );
+  return [...groupBy(all, ({ e }) => e.tag)].map(([tag, uses]) => {
+    // An edge contact has no address of its own: it goes by what a plain one reads.
+    const plain = uses.find(({ e }) => !typeOf(e.type).edge);
+    const { sheet, r } = plain ?? uses[0];
+    const advice = plain
+      ? 'Give this contact an input address'
+      : 'Read it over a contact with an input address';
+    const msg = `Line ${lineNo(sheet, r)}: the PLC program asks for ${tag}, which is wired outside the controller. ${advice}`;
+    return { msg, sheet: sheet.id, r };
+  });
+}
+
+/** The lines that no program holds, in words. */
+export const wiredLines = (project: ControlProject, { isWired }: Program): string[] =>
+  ladders(project).flatMap(sheet => {
+    const rungs = wiringOf(sheet).rungs.filter(rung => rung.outs.length && isWired(rung));
+    const lines = rungs.map(({ rows }) => lineNo(sheet, rows[0])).join(', ');
+    return lines ? [`${sheet.name}, line ${lines}: wired outside the controller, and left out`] : [];
+  });
+
+export function programOf(project: ControlProject): Program {
+  const [names, parts] = [namesOf(project), partsOf(project)];
+  const hasPoints = parts.points.length > 0;
+  const tagOf = ({ tag }: LadderDevice) => names.deviceOf(tag);
+  const all = ladders(project).flatMap(sheet => wiringOf(sheet).rungs);
+  const program = new Set(
+    all.filter(({ cells }) => {
+      if (cells.some(({ e }) => isInstruction(e, names))) return true;
+      const hardware = cells.filter(({ e }) => isHardware(e) || e.addr);
+      // No program may stand in for a safety relay. What has an address in its circuit is watched besides.
+      if (!hasPoints || hardware.some(({ e }) => e.type === 'srcoil')) return false;
+      return !hardware.length || hardware.some(({ e }) => parts.of(e)?.addr);
+    }),
+  );
+  const hardware = new Set(devicesOf(project).flatMap(({ e }) => (isHardware(e) ? tagOf(e) : [])));
+  const real = new Set([...hardware, ...devicesOf(project).flatMap(({ e }) => (e.addr ? tagOf(e) : []))]);
+  const inside = new Set<string>();
+  // A button on a screen or a program text closes no contact that one could buy. The sensors of a machine do, where
+  // there is no controller.
+  const sheets = project.sheets.filter(({ kind }) => hasPoints || kind !== 'machine');
+  const written = writtenElsewhere({ ...project, sheets }).map(tag => names.deviceOf(tag));
+  const driven = (rungs: Iterable<Rung>) =>
+    new Set(
+      [...rungs].flatMap(({ cells }) => cells.flatMap(({ e, T }) => (T.coil || T.drive ? tagOf(e) : []))),
+    );
+  const wiredRungs = () => all.filter(rung => !program.has(rung));
+  // A relay of the program has no contacts, so a rung that asks for one belongs to the program as well.
+  for (let size = -1; size < program.size; ) {
+    size = program.size;
+    const wired = driven(wiredRungs());
+    for (const tag of [...written, ...driven(program)])
+      if (!real.has(tag) && !wired.has(tag)) inside.add(tag);
+    for (const rung of all)
+      if (rung.cells.some(({ e, T }) => T.contact && inside.has(tagOf(e)))) program.add(rung);
+  }
+  const wiredTags = new Set(wiredRungs().flatMap(({ cells }) => cells.map(({ e }) => tagOf(e))));
+  const [worked, wired] = [driven(program), driven(wiredRungs())];
+  // The sensors of a machine stand for real ones.
+  const operated = writtenElsewhere({
+    ...project,
+    sheets: project.sheets.filter(({ kind }) => kind !== 'machine'),
+  });
+  const known = new Set([...operated.map(tag => names.deviceOf(tag)), ...worked]);
+  const isBlind = (e: LadderDevice) =>
+    hasPoints &&
+    !!typeOf(e.type).contact &&
+    !parts.of(e)?.addr &&
+    wiredTags.has(tagOf(e)) &&
+    (hardware.has(tagOf(e)) || !known.has(tagOf(e)));
+  return {
+    parts,
+    rungs: program,
+    isWired: rung => hasPoints && !program.has(rung),
+    exists: tag => !isSystem(tag) && (!tag || real.has(tag) || wiredTags.has(tag)),
+    isBlind,
+    drives: tag => worked.has(tag),
+    wires: tag => wired.has(tag),
+    blind: blindContacts(project, program, isBlind),
+  };
+}
