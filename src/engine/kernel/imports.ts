@@ -2,20 +2,27 @@
 // content, so that changed data never shows the old shape.
 import { fromBase64 } from '../../base/base64';
 import { addTo } from '../../base/maps';
+import { someInWords } from '../../base/words';
 import { type ImportedFile, readMeshFile } from '../importers/read-mesh.job';
+import { filesNamedIn, isStepName } from '../importers/step-references';
 import type { TriMesh } from '../meshops';
 import { evaluation } from './evaluation';
-import { onKernelReplaced, readStep, shapeFromTriangles } from './occt';
+import { facesOf, onKernelReplaced, readStep, shapeFromTriangles } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
 export interface LoadedImport {
   shape: KernelShape | null;
+  /** What the file names and does not hold. */
+  lacks?: string;
   /** Why there is no shape. */
   error?: string;
 }
 type Entry = LoadedImport & ImportedFile;
 /** The page reads large meshes in a worker. Null when that was stopped. */
 type MeshReader = (file: ImportedFile) => TriMesh | null | Promise<TriMesh | null>;
+
+/** More would fill the screen. */
+const MOST_NAMES = 8;
 
 /** A design and one that it inserts may use the same id for different files. */
 const loaded = new Map<string, Entry[]>();
@@ -51,7 +58,7 @@ export async function loadImport(
   if (!entry) {
     const { data, format } = f;
     entry = await read(f, { data, format }, readMesh).then(
-      shape => ({ shape }),
+      found => found,
       error => ({
         shape: null,
         error: (error instanceof Error && error.message) || 'The file could not be read',
@@ -66,14 +73,31 @@ export async function loadImport(
 
 export const isStep = (format: string): boolean => format === 'step' || format === 'stp';
 
-async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader) {
-  if (isStep(file.format)) return inHand(f, () => readStep(fromBase64(file.data)));
+async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<LoadedImport> {
+  if (isStep(file.format)) return inHand(f, () => readParts(fromBase64(file.data)));
   const mesh = await readMesh(file);
-  return mesh && inHand(f, () => shapeFromTriangles(mesh.pos, mesh.idx));
+  return { shape: mesh && inHand(f, () => shapeFromTriangles(mesh.pos, mesh.idx)) };
+}
+
+/** Of a STEP file. An assembly may name its parts and not hold them. */
+function readParts(bytes: Uint8Array): Omit<LoadedImport, 'error'> {
+  const elsewhere = filesNamedIn(bytes);
+  const parts = elsewhere.filter(isStepName);
+  let shape: KernelShape;
+  try {
+    shape = readStep(bytes);
+    if (!facesOf(shape).length) throw new Error('The STEP file holds no solid and no surface');
+  } catch (error) {
+    if (!elsewhere.length) throw error;
+    const names = someInWords(parts.length ? parts : elsewhere, MOST_NAMES);
+    throw new Error(`The file is an assembly without its parts. They lie in other files: insert ${names}`);
+  }
+  if (!parts.length) return { shape };
+  return { shape, lacks: `Some parts lie in other files, and are missing: ${someInWords(parts, MOST_NAMES)}` };
 }
 
 /** The feature is at fault should its file hang or crash the kernel. */
-function inHand(f: FeatureRecord, make: () => KernelShape): KernelShape {
+function inHand<T>(f: FeatureRecord, make: () => T): T {
   const outer = evaluation.CUR;
   evaluation.CUR = { f, refs: {}, remap: [], since: performance.now() };
   try {

@@ -1,6 +1,6 @@
 // Bodies from elsewhere: out of a STEP or mesh file, or out of the timeline of another design.
 import type { Vec3 } from '../../../../base/vec';
-import { nextBodyName } from '../../evaluation';
+import { nextBodyName, warn } from '../../evaluation';
 import { importCache, isStep } from '../../imports';
 import { scaled, solidsOf, translated, volOf } from '../../occt';
 import { regenerateIsolated } from '../../regenerate/regenerate';
@@ -28,6 +28,7 @@ feature('import', (f, bodies) => {
   const loaded = importCache.get(f);
   if (!loaded) throw new Error('The imported file is still loading');
   if (!loaded.shape) throw new Error(loaded.error);
+  if (loaded.lacks) warn(loaded.lacks);
   const factor = Number(f.scale) || 1;
   const shape = placed(factor === 1 ? loaded.shape : scaled(loaded.shape, factor, [0, 0, 0]), f.at);
   const meshBody = !isStep(f.format);

@@ -24,6 +24,24 @@ test('an open shell is a surface, however curved', async () => {
   expect(built(file).bodies).toMatchObject([{ surface: true, meshBody: false }]);
 });
 
+test('an assembly whose parts lie in other files names them', async () => {
+  const file = (ends: (text: string) => string) => {
+    const { data, ...f } = cubeFile(2);
+    return { ...f, data: toBase64(new TextEncoder().encode(ends(atob(data)))) };
+  };
+  const names = `#900=DOCUMENT_FILE('C:\\\\parts\\\\lid.stp','',$,#1,'',$);
+    #901=APPLIED_EXTERNAL_IDENTIFICATION_ASSIGNMENT('Gr\\X2\\00FC\\X0\\n.STEP',#2,(#900));
+    #902=DOCUMENT_FILE('notes.pdf','',$,#1,'',$);
+    ENDSEC;
+    END-ISO`;
+  const some = file(text => text.replace(/ENDSEC;\s*END-ISO/, () => names));
+  await loadImport(some);
+  const missing = 'lid.stp and Grün.STEP';
+  expect(built(some)).toMatchObject({ volumes: [8], warning: expect.stringContaining(missing) });
+  const none = file(text => text.replace(/DATA;[^]*/, () => `DATA;${names}-10303-21;`));
+  await expect(loadImport(none)).rejects.toThrow(missing);
+});
+
 test('files inside other designs are waited for and read, also under an id that is taken', async () => {
   const inner = {
     id: 'dv',
