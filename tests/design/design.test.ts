@@ -112,6 +112,18 @@ test('ten designs are kept for recovery, each once, the latest last', async () =
     return (await copies()).map(copy => copy.name + JSON.parse(copy.doc).name);
   })()`);
   expect(names).toEqual(Array.from({ length: 10 }, (_, i) => `D${i + 3}!D${i + 3}!`));
+  const afterSettingBack = await run(`(async () => {
+    const now = Date.now;
+    Date.now = () => now() - 86_400_000;
+    for (const name of ['Before', 'Yesterday']) {
+      newDoc();
+      [A.docName, A.dirty] = [name, true];
+      await autosaveTick();
+    }
+    Date.now = now;
+    return (await copies()).map(copy => copy.name);
+  })()`);
+  expect(afterSettingBack).toEqual(['Before', 'Yesterday', ...names.slice(2).map((name: string) => name.slice(0, -name.length / 2))]);
 });
 
 test('a dialog that asks for a sketch shows it, hidden or not; construction geometry keeps its id', async () => {

@@ -55,13 +55,20 @@ export async function autosaveTick(): Promise<void> {
     const entry: RecoveryEntry = { session: designSession, name: A.docName, t: Date.now(), doc: docJSON() };
     await inStore('readwrite', store => store.put(entry));
     if (!listed().includes(LOCK)) list([...listed(), LOCK]);
-    const byAge = await inStore<string[]>('readonly', store => store.index('t').getAllKeys());
-    for (const old of byAge.slice(0, -KEPT)) await inStore('readwrite', store => store.delete(old));
+    for (const old of (await byAge(entry)).slice(0, -KEPT))
+      await inStore('readwrite', store => store.delete(old));
   } catch (error) {
     report('recovery', error);
     if (!told) toast('Kelderon could not keep a recovery copy of your work. Save it to be safe.', 'err');
     told = true;
   }
+}
+
+/** The sessions of all copies, oldest first. Those from after the latest one were kept before the clock was set back. */
+async function byAge({ t }: RecoveryEntry): Promise<string[]> {
+  const among = (times: IDBKeyRange) =>
+    inStore<string[]>('readonly', store => store.index('t').getAllKeys(times));
+  return [...(await among(IDBKeyRange.lowerBound(t, true))), ...(await among(IDBKeyRange.upperBound(t)))];
 }
 
 /** Every copy, oldest first. */
