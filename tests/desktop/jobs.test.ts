@@ -1,6 +1,6 @@
 // Long work in a worker, tried with a real job: its answer, its failure, and the two ways to stop it.
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { closePages } from '../browser';
 import { inWindow, openWindow } from '../window';
 
@@ -24,6 +24,22 @@ test('a worker answers what the function itself does, and fails as it does', asy
   const direct = await run(`JSON.stringify(readMeshFile({ data: btoa(TRIANGLE), format: 'obj' }))`);
   expect(await run('read(TRIANGLE).then(JSON.stringify)')).toBe(direct);
   await expect(run(`runJob(readMeshFile, null, { label: 'Reading' })`)).rejects.toThrow(/null/);
+  expect(await run('said()')).toBe('Ready');
+});
+
+test('a worker that dies is missed', async () => {
+  const reading = run(`
+    read(TRIANGLE.repeat(300_000))`);
+  const [worker] = await vi.waitUntil(() => page.workers().length && page.workers());
+  await vi.waitUntil(() =>
+    worker.evaluate(async () =>
+      (await navigator.locks.query()).held!.some(({ name: held }) => held === name),
+    ),
+  );
+  await Promise.all([
+    expect(reading).rejects.toThrow('Reading: the work has ended by itself'),
+    worker.close(),
+  ]);
   expect(await run('said()')).toBe('Ready');
 });
 

@@ -1,5 +1,6 @@
 // Runs a job in a worker, with its progress in the status line, until it ends, Escape is pressed, or
 // another design takes the window.
+import { random36 } from '../../base/ids';
 import type { Job, Progress } from '../../base/job';
 import { setStatus, showWork } from '../../ui/status';
 import { designChanged } from '../document/hooks';
@@ -16,6 +17,8 @@ export interface JobOptions {
   /** The open design cannot do without it: only another design stops it. */
   needed?: boolean;
 }
+
+const DIED = 'the work has ended by itself, probably for lack of memory';
 
 /** What stops each job at once, and what Escape does to it. */
 const running = new Map<() => void, (() => void) | undefined>();
@@ -42,7 +45,8 @@ export function runJob<In, Out>(
   if (typeof Worker === 'undefined')
     return Promise.resolve().then(() => job(input, onProgress) as Awaited<Out>);
   return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+    const name = `kelderon.job.${random36(12)}`;
+    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module', name });
     const end = (status: string, settle: () => void) => {
       if (!running.delete(stop)) return;
       worker.terminate();
@@ -65,7 +69,8 @@ export function runJob<In, Out>(
     signal?.addEventListener('abort', stop);
     worker.onerror = ({ message }) => fail(new Error(`${label} could not be started. ${message ?? ''}`));
     worker.onmessage = ({ data }: MessageEvent<JobReport>) => {
-      if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
+      if ('alive' in data) void navigator.locks.request(name, () => fail(new Error(`${label}: ${DIED}`)));
+      else if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
       else if ('error' in data) fail(Object.assign(new Error(data.error), { stack: data.stack }));
       else if (running.get(stop) === interrupt) {
         showWork(`${data.text ?? label}… ${Math.round(100 * data.done)} %${how}`);

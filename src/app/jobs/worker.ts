@@ -2,7 +2,7 @@
 import { JOBS, type Progress } from '../../base/job';
 
 export type JobReport =
-  { done: number; text?: string } | { result: unknown } | { error: string; stack?: string };
+  { alive: true } | { done: number; text?: string } | { result: unknown } | { error: string; stack?: string };
 
 const FILES = import.meta.glob('../../engine/**/*.job.ts');
 /** The status line is not read faster. */
@@ -18,11 +18,20 @@ const progress: Progress = (done, text) => {
   report({ done, text });
 };
 
+/** A lock of the worker's name is free again when the worker has died, which the page learns in no other way. */
+const alive = new Promise<void>(resolve => {
+  void navigator.locks.request(self.name, () => {
+    report({ alive: true });
+    resolve();
+    return new Promise(() => undefined);
+  });
+});
+
 addEventListener('message', async ({ data: { id, input } }) => {
   try {
     const file = Object.keys(FILES).find(name => name.endsWith(`/${id}.job.ts`));
     if (!file) throw new Error(`There is no job "${id}"`);
-    await FILES[file]();
+    await Promise.all([FILES[file](), alive]);
     report({ result: await JOBS.get(id)!(input, progress) });
   } catch (error) {
     const { message, stack } = error instanceof Error ? error : new Error(String(error));
