@@ -19,7 +19,9 @@ export function filesNamedIn(bytes: Uint8Array): string[] {
   for (const { index } of text.matchAll(NAMING)) {
     const record = text.slice(text.lastIndexOf(';', index) + 1, text.indexOf(';', index) + 1);
     for (const [, value] of record.matchAll(TEXT)) {
-      const name = plain(value).replace(/^.*[\\/]/, '').trim();
+      const name = plain(value)
+        .replace(/^.*[\\/]/, '')
+        .trim();
       if (FILE_NAME.test(name)) names.add(name);
     }
   }

@@ -93,7 +93,10 @@ function readParts(bytes: Uint8Array): Omit<LoadedImport, 'error'> {
     throw new Error(`The file is an assembly without its parts. They lie in other files: insert ${names}`);
   }
   if (!parts.length) return { shape };
-  return { shape, lacks: `Some parts lie in other files, and are missing: ${someInWords(parts, MOST_NAMES)}` };
+  return {
+    shape,
+    lacks: `Some parts lie in other files, and are missing: ${someInWords(parts, MOST_NAMES)}`,
+  };
 }
 
 /** The feature is at fault should its file hang or crash the kernel. */

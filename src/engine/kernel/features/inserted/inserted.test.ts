@@ -38,7 +38,7 @@ test('an assembly whose parts lie in other files names them', async () => {
   await loadImport(some);
   const missing = 'lid.stp and Grün.STEP';
   expect(built(some)).toMatchObject({ volumes: [8], warning: expect.stringContaining(missing) });
-  const none = file(text => text.replace(/DATA;[^]*/, () => `DATA;${names}-10303-21;`));
+  const none = file(text => text.replace(/DATA;.*/s, () => `DATA;${names}-10303-21;`));
   await expect(loadImport(none)).rejects.toThrow(missing);
 });
 
