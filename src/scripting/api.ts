@@ -2,13 +2,14 @@
 import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import { capital } from '../base/words';
+import { fileNamed } from './file-named';
 import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
 import { plain } from './plain';
 import './operations';
 import { readArguments } from './reading';
 import { settle, settleAll } from './signature';
-import { type Given, OPERATIONS, type Operation } from './table';
+import { type Given, OPERATIONS, type Operation, touchesFile } from './table';
 
 export interface ScriptApi {
   print(...items: unknown[]): void;
@@ -75,9 +76,9 @@ function call(operation: Operation, kit: Kit, handed: any[]): unknown {
   for (const { key, name, default: usual } of without ? [...signature.args, ...signature.options] : [])
     if (without!.includes(key) && ![undefined, usual].includes(given[key]))
       kit.print(`${signature.name}: ${name} has no effect`);
-  if (run) return run(given, kit);
-  if (feature) return make(operation, given, kit);
-  return forward(operation, kit, values);
+  if (feature && !run) return make(operation, given, kit);
+  const answer = () => (run ? run(given, kit) : forward(operation, kit, values));
+  return touchesFile(operation) ? fileNamed(given.path, answer) : answer();
 }
 
 function make(operation: Operation, given: Given, kit: Kit): string {

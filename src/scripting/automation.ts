@@ -10,6 +10,7 @@ import { provided } from '../app/shell/actions';
 import { A } from '../app/state';
 import type { BodyInfo } from '../engine/kernel/types';
 import { hearFailures } from '../ui/errlog';
+import { fileNamed } from './file-named';
 import { apiHooks } from './hooks';
 import { runScript } from './runner';
 import { mayAsk, stoppable, takeTurn } from './turns';
@@ -59,14 +60,14 @@ const LOOKING = ['state', 'view', 'frame'];
 const KINDS: Record<string, (payload: any) => unknown> = {
   state: stateObj,
   export: async ({ format, path }) => ({
-    saved: await exportAs(String(format || 'stl').toLowerCase(), path || null),
+    saved: await fileNamed(path, () => exportAs(String(format || 'stl').toLowerCase(), path || null)),
   }),
   new() {
     newDoc();
     return done;
   },
   async open({ text, path }) {
-    loadDoc(text, path);
+    await fileNamed(path, () => loadDoc(text, path));
     await kernelSettled();
     await modelSettled();
     return stateObj();

@@ -60,6 +60,10 @@ export interface Operation extends Row {
 
 export const OPERATIONS: Operation[] = [];
 
+/** Reads or writes the file or folder at its `path`; the path of a sweep is a sketch. */
+export const touchesFile = ({ waits, signature: { args, options } }: Operation): boolean =>
+  !!waits && [...args, ...options].some(({ key }) => key === 'path');
+
 /** The headings that the help begins with; the others follow by name. */
 const FIRST = [
   'The design and its features',

@@ -123,7 +123,11 @@ test('ten designs are kept for recovery, each once, the latest last', async () =
     Date.now = now;
     return (await copies()).map(copy => copy.name);
   })()`);
-  expect(afterSettingBack).toEqual(['Before', 'Yesterday', ...names.slice(2).map((name: string) => name.slice(0, -name.length / 2))]);
+  expect(afterSettingBack).toEqual([
+    'Before',
+    'Yesterday',
+    ...names.slice(2).map((name: string) => name.slice(0, -name.length / 2)),
+  ]);
 });
 
 test('a dialog that asks for a sketch shows it, hidden or not; construction geometry keeps its id', async () => {

@@ -2,7 +2,7 @@
 // lets it replace a save that this window has not seen.
 import { html } from 'lit-html';
 import type { SaveAnswer } from '../../../contract/share';
-import { designName, isDesignFile } from '../../base/file-names';
+import { designName, fileName, isDesignFile } from '../../base/file-names';
 import { choose, toast } from '../../ui/messages';
 import { saveDesign } from '../document/commands';
 import { designSession } from '../document/file';
@@ -14,6 +14,9 @@ import { A } from '../state';
 import { attach, shareBar } from './session';
 import { askStore, shareOn } from './store';
 import { isOwnWindow, onDevice } from './words';
+
+/** For a script, which cannot see the window that tells the user. */
+const CHANGED = 'is open or was changed elsewhere, so it stays, and the design was saved beside it as';
 
 /** Equals no revision, so that the store writes a copy. */
 const HELD = 'held by someone else';
@@ -38,6 +41,7 @@ export async function saveShared(
   if (A.share.state === 'newer' && A.path === answer.path) shareBar(null);
   if (answer.conflict) void tellOfCopy(file, answer, holder?.name);
   else toast('Saved');
+  if (answer.conflict && scripted) toast(`${fileName(file)} ${CHANGED} ${fileName(answer.path)}`, 'err');
   return answer.path;
 }
 

@@ -145,10 +145,10 @@ function curves(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
       return [{ t: 'line', a: p, b: second, ...(cons && { cons }) }];
     }
     case 'CIRCLE':
-      return [{ t: 'circle', c, r }];
+      return r > 0 ? [{ t: 'circle', c, r }] : [];
     case 'ARC': {
       const [from, to] = below ? [180 - get(51), 180 - get(50)] : [get(50), get(51)];
-      return [{ t: 'arc', c, r, a0: from * rad, a1: to * rad }];
+      return r > 0 ? [{ t: 'arc', c, r, a0: from * rad, a1: to * rad }] : [];
     }
     case 'POINT':
       return [{ t: 'point', p }];
@@ -178,7 +178,15 @@ function hiddenLayers(lines: string[]): Set<string> {
 }
 
 const NO_CURVES = new Map(
-  Object.entries({ INSERT: 'block', TEXT: 'text', MTEXT: 'text', HATCH: 'hatch', DIMENSION: 'dimension' }),
+  Object.entries({
+    INSERT: 'block',
+    TEXT: 'text',
+    MTEXT: 'text',
+    HATCH: 'hatch',
+    DIMENSION: 'dimension',
+    CIRCLE: 'empty circle',
+    ARC: 'empty arc',
+  }),
 );
 /** Parts of other records, and frames of the paper. */
 const UNDRAWN = new Set(['SEQEND', 'ATTRIB', 'VIEWPORT']);
