@@ -94,6 +94,20 @@ test('a set finds the wall of a cylinder and its rim again when the model has ch
   expect(await run('A.notes.at(-1)')).toBe('1 item(s) in this set no longer exist');
 });
 
+test('a set holds all pieces of a face and an edge that a groove has split', async () => {
+  const groove = `{ id: 'g', type: 'box', w: 4, d: 30, h: 9, at: [0, 0, 8], op: 'cut' }`;
+  await design(`box('b', 30, 20, 10)`);
+  await run(`A.selSets = []; A.selection = [faces(0).find(face => face.point[2] > 9),
+    edgeItem('b', A.viewer.bodies[0].edges.find(({ mid }) => mid[2] > 9 && mid[1] > 9))]; void createSelectionSet()`);
+  await page.waitForSelector('#modal input:focus');
+  await press('Enter');
+  const kinds = () => run(`applySelectionSet(A.selSets[0]); A.selection.map(({ kind }) => kind).join()`);
+  await design(`box('b', 30, 20, 10), ${groove}`);
+  expect(await kinds()).toBe('face,face,edge,edge');
+  await design(`box('b', 30, 20, 10)`);
+  expect(await kinds()).toBe('face,edge');
+});
+
 test('an open rim is one chain, which a seam does not join to the other rim', async () => {
   await design(`{ id: 's', type: 'sketch', plane: 'XY', constraints: [], entities: [
       { id: 'c', t: 'circle', c: [0, 0], r: 5 }] },

@@ -120,6 +120,31 @@ test('a picked floor is pocketed alone, also after the design was opened again; 
   expect(await run('[__A.dirty, __A.cam.setups[0].machine.id]')).toEqual([true, 'generic3']);
 });
 
+test('both halves of a pocket are milled when a rib divides it, and a face that is gone is named beside them', async () => {
+  const milled = async (more = '') => {
+    await script(`${more}; kn.bodies()`);
+    const { ops } = await script('return kn.camStats()');
+    const xs: number[] = await run(
+      `__A.cam.setups[0].ops[0].toolpath.moves.filter(({ z }) => z < 5.01).map(({ x }) => x)`,
+    );
+    return [Math.min(...xs), Math.max(...xs), ops[0].warning ?? ''].map(v =>
+      typeof v === 'number' ? Math.trunc(v) : v,
+    );
+  };
+  await script(`kn.newDocument(); kn.box(80, 30, 10); kn.box(60, 20, 9, { z: 5, op: 'cut' });
+    kn.cylinder(3, 14, { x: 36, y: 11, op: 'join' });
+    kn.camOperation('pocket2d', { tool: 2, faces: [[-20, 0, 5], [36, 11, 14]] })`);
+  const [low, high, said] = await milled();
+  expect([low, high, said]).toEqual([-high, high, '']);
+  const rib = `kn.box(4, 20, 5, { z: 5, op: 'join' })`;
+  expect(await milled(rib)).toEqual([low, high, '']);
+  expect(await milled('kn.deleteFeature(__A.features[2].id)')).toEqual([
+    low,
+    high,
+    expect.stringContaining('A picked face has moved or is gone'),
+  ]);
+});
+
 test('a part that is hidden or gone is named and never milled; another body that moves the origin is too', async () => {
   const [first] = await script(`kn.newDocument(); kn.box(93, 61, 17); kn.camSetup();
     const keys = kn.bodies().map(({ key, id }) => key ?? id);

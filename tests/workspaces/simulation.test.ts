@@ -208,3 +208,27 @@ test('a moulding without a gate finds the middle of a plate', async () => {
   await command('sim_summary');
   await see('#modal', 'chosen automatically');
 });
+
+test('a pressure stays on both sides of a groove and on both halves of a split body, and is one pick in its dialog', async () => {
+  await script(`${BAR} kn.simLoad([[-20, 10, 10]], 1, { type: 'pressure' });
+    __A.features.push({ id: 'x', type: 'box', w: 10, d: 40, h: 9, at: [0, 10, 7], op: 'cut', suppressed: true },
+      { id: 'y', type: 'splitbody', body: __A.features[0].id, plane: 'YZ', suppressed: true })`);
+  const pushed = async (...on: string[]) => {
+    const { reactions } = await script(`for (const id of ['x', 'y'])
+      kn.setParam(id, 'suppressed', !${JSON.stringify(on)}.includes(id));
+      return await kn.simSolve()`);
+    return reactions[0].fz;
+  };
+  expect(await pushed()).toBeCloseTo(2000, 0);
+  expect(await pushed('y')).toBeCloseTo(2000, 0);
+  expect(await pushed('x')).toBeCloseTo(1800, 0);
+
+  await command('sim_setup');
+  await (await see('.pill', 'Pressure1')).click({ count: 2 });
+  await see('#dialog [data-key=faces]', '1 selected');
+  await clickAt([30, 10, 10]);
+  await see('#dialog [data-key=faces]', 'Select');
+  expect(await run('A.cmd.values.faces')).toEqual([]);
+  await press('Cancel');
+  expect(await pushed()).toBeCloseTo(2000, 0);
+});

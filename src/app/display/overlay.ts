@@ -6,6 +6,7 @@ import type { Vec3 } from '../../base/vec';
 import type { FaceGroup, KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
 import { keepSelectionSaid } from '../selection/said';
+import { piecesOf, placesOf } from '../selection/pieces';
 import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
@@ -40,11 +41,11 @@ export function refreshOverlay(): void {
 function show(items: SelectionItem[], colour: number, opacity: number): void {
   const faces = new Map<DisplayedBody, FaceGroup[]>();
   const { viewer } = A;
-  for (const item of items) {
-    const dot = dotOf(item);
-    if (dot) viewer.overlay.add(isLost(item) ? ball(dot, 7, RED) : ball(dot, 5, colour));
+  for (const item of items.flatMap(piecesOf)) {
+    const dots = dotsOf(item);
+    for (const dot of dots) viewer.overlay.add(isLost(item) ? ball(dot, 7, RED) : ball(dot, 5, colour));
     const body = bodyOf(item);
-    if (dot || !body?.mesh.visible) continue;
+    if (dots.length || !body?.mesh.visible) continue;
     const [edge, face] = [edgeOn(body, item), faceOn(body, item)];
     if (item.kind === 'body')
       viewer.overlay.add(A.cmd?.def.outlines ? bodyOutline(body, colour) : viewer.bodyOverlay(body, colour));
@@ -69,12 +70,11 @@ const edgeOn = (body: DisplayedBody | undefined, item: SelectionItem): Displayed
 const faceOn = (body: DisplayedBody | undefined, item: SelectionItem) =>
   item.kind === 'face' ? body && faceGroup(body, item.faceId) : undefined;
 
-/** Where a dot stands for a pick: at points, and where a preview has taken the edge or face away. */
-export function dotOf(item: SelectionItem): Vec3 | null {
-  if (item.kind === 'point') return item.point;
-  if (!A.cmd) return null;
-  if (item.kind === 'edge') return edgeOn(bodyOf(item), item) ? null : item.mid;
-  return item.kind !== 'face' || faceOn(bodyOf(item), item) ? null : item.point;
+/** Where dots stand for a pick: at points, and where a preview has taken the edge or face away. */
+export function dotsOf(item: SelectionItem): Vec3[] {
+  if (item.kind === 'point') return [item.point];
+  if (!A.cmd || edgeOn(bodyOf(item), item) || faceOn(bodyOf(item), item)) return [];
+  return placesOf(item);
 }
 
 function showSnaps(item: SelectionItem & { kind: 'face' }): void {

@@ -2,7 +2,7 @@
 import { dot, sub, type Vec3 } from '../../base/vec';
 import { bendAt } from '../../engine/sheetmetal/fold-maps';
 import type { Command, DialogField, SelFilter } from '../commands/types';
-import { dotOf } from '../display/overlay';
+import { dotsOf } from '../display/overlay';
 import { pickConstruction } from '../selection/construction';
 import { pickToItem, pickAt } from '../selection/items';
 import type { PickFilter, SelectionItem } from '../selection/types';
@@ -60,12 +60,11 @@ function noProfile({ x, y, cmd }: Click): string | null {
 /** What the field holds already and the view shows as a dot: a click on that takes it back. */
 function dotAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
   const held: SelectionItem[] = field.single ? [] : (cmd.values[field.key] ?? []);
-  return held.find(item => {
-    const place = dotOf(item);
-    if (!place) return false;
+  const isUnder = (place: Vec3) => {
     const [dotX, dotY] = A.viewer.toScreen(place);
     return Math.hypot(dotX - x, dotY - y) < 7 && !isCovered(place, x, y);
-  });
+  };
+  return held.find(item => dotsOf(item).some(isUnder));
 }
 
 /** True behind a body, give or take what a rounding adds in a corner. */

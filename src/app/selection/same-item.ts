@@ -24,6 +24,10 @@ export function joined(list: SelectionItem[], more: SelectionItem[]): SelectionI
   return [...list, ...more.filter(item => !held(item))];
 }
 
+export const distinct = (items: SelectionItem[]): SelectionItem[] => [
+  ...new Map(items.map(item => [key(item), item])).values(),
+];
+
 function key(item: SelectionItem): string {
   const body = 'body' in item ? item.body : null;
   return JSON.stringify([item.kind, body, ...identity(item)]);

@@ -35,15 +35,12 @@ function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
   return 'Nothing to cut';
 }
 
-/** A picked face is known by its point, and is not found again once it has moved. */
-function lostFaces({ faces, faceSel }: CamOperation): string | null {
-  const [found, picked] = [faces?.length ?? 0, faceSel?.length ?? 0];
-  if (found >= picked) return null;
+/** Counted by pick: the pieces of one could hide another that is lost. */
+function lostFaces({ faces, lostPicks }: CamOperation): string | null {
+  if (!lostPicks) return null;
   const lost =
-    picked - found > 1
-      ? `${picked - found} picked faces have moved or are gone`
-      : 'A picked face has moved or is gone';
-  return `${lost}, so ${found ? 'only the rest is' : 'the automatic geometry is'} cut. Pick again on the Geometry tab`;
+    lostPicks > 1 ? `${lostPicks} picked faces have moved or are gone` : 'A picked face has moved or is gone';
+  return `${lost}, so ${faces?.length ? 'only the rest is' : 'the automatic geometry is'} cut. Pick again on the Geometry tab`;
 }
 
 function run(op: CamOperation, ctx: MachiningContext): Toolpath {

@@ -84,7 +84,7 @@ export function readSetups(given: unknown): { setups: CamSetup[]; damaged: numbe
   };
   const readOp = (found: Record<string, unknown>): CamOperation => {
     const fresh = newOp(found.type as CamOperation['type'], 1, '');
-    const { basis, sketchCurves, ...op } = sound(fresh, found, OP_CHECKS);
+    const { basis, lostPicks, sketchCurves, ...op } = sound(fresh, found, OP_CHECKS);
     return { ...op, toolpath: null, faces: null, holes: null };
   };
   const setups = listed(given).map((found, i): CamSetup => {

@@ -38,7 +38,7 @@ export function newOp(type: OpKind, n: number, tool: string): CamOperation {
 }
 
 /** Without what is made again after loading. */
-export function storedOp({ toolpath, faces, holes, sketchCurves, basis, ...kept }: CamOperation) {
+export function storedOp({ toolpath, faces, lostPicks, holes, sketchCurves, basis, ...kept }: CamOperation) {
   return kept;
 }
 

@@ -138,7 +138,10 @@ export interface CamOperation extends Partial<Record<OpNumber, number | null>> {
   dirty?: boolean;
 
   // What follows is never saved.
+  /** All pieces of the picked faces. */
   faces: CamFace[] | null;
+  /** Picks of which no piece was found. */
+  lostPicks?: number;
   holes: RecognizedHole[] | null;
   /** The chosen sketch in the model's frame. */
   sketchCurves?: Vec3[][];

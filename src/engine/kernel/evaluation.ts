@@ -15,6 +15,8 @@ export interface CurrentFeature {
   spared?: string[];
   /** Picks that were not found on one of the bodies. */
   lost?: Vec3[];
+  /** By the keys of picked points, where the pieces of what was picked are. */
+  pieces?: Record<string, Vec3[]>;
   /** Fields of the record that say where a pick lies now. */
   now?: Record<string, Vec3>;
   warn?: string[];

@@ -247,6 +247,8 @@ export interface HolePlace {
 export interface FeatureNotes {
   /** The points of picks that are not there any more. */
   lost?: Vec3[];
+  /** By the keys of picked points, where the pieces of what was picked are. */
+  pieces?: Record<string, Vec3[]>;
   /** Bodies that a new solid touches, of those that it may be joined to. */
   touched?: string[];
   /** Bodies of before that it changed or took away. */

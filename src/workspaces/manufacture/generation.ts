@@ -3,7 +3,7 @@ import { modelSettled } from '../../app/document/background';
 import { drawBrowser } from '../../app/document/hooks';
 import { runJob } from '../../app/jobs';
 import { faceItemAtPoint } from '../../app/selection/items';
-import { keptFace, refOf } from '../../app/selection/kept';
+import { keptFaces, refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { Queue } from '../../base/queue';
 import { camBody } from '../../engine/cam/bodies';
@@ -29,26 +29,33 @@ import { visibleBodies } from './parts';
 export const camCtx = (setup: CamSetup): MachiningContext =>
   makeContext(setup, ofSetup(setup, visibleBodies()).map(camBody), camTools());
 
-/** Nothing when the face is no longer there. */
-export function pickedFace(pick: FacePick) {
-  const shown = visibleBodies().filter(({ key }) => key === pick.body);
-  if (!shown.length) return null;
-  const named = keptFace(pick);
-  return named === undefined ? faceItemAtPoint(pick.point, shown) : named;
+/** All its pieces on the bodies to be seen, the nearest first; none when the face is no longer there. */
+export function pickedFaces(pick: FacePick) {
+  const bodies = visibleBodies();
+  const named = keptFaces(pick);
+  if (named) return named.filter(({ body }) => bodies.some(({ key }) => key === body));
+  const shown = bodies.filter(({ key }) => key === pick.body);
+  const there = shown.length ? faceItemAtPoint(pick.point, shown) : null;
+  return there ? [there] : [];
 }
 
-function facesFor(op: CamOperation): CamFace[] {
-  return (op.faceSel ?? []).flatMap(pick => {
-    const item = pickedFace(pick);
-    const body = item && visibleBodies().find(({ key }) => key === pick.body);
-    if (!item || !body) return [];
-    // Operations of older designs get the names of their faces here.
-    pick.ref ??= refOf(pick);
+function camFacesOf(pick: FacePick): CamFace[] {
+  return pickedFaces(pick).flatMap(({ body: key, faceId }) => {
+    const body = visibleBodies().find(one => one.key === key)!;
     const { faces } = camBody(body);
     if (body.shape.faceted) return faces.filter(({ box }) => Math.abs(box.max[2] - pick.point[2]) < 0.01);
-    const index = facesOf(body.shape).findIndex(face => hashOf(face) === item.faceId);
+    const index = facesOf(body.shape).findIndex(face => hashOf(face) === faceId);
     return faces.filter(face => face.index === index);
   });
+}
+
+function facesFor({ faceSel = [] }: CamOperation): Pick<CamOperation, 'faces' | 'lostPicks'> {
+  const found = faceSel.map(camFacesOf);
+  // Operations of older designs get the names of their faces here.
+  faceSel.forEach((pick, i) => {
+    if (found[i].length) pick.ref ??= refOf(pick);
+  });
+  return { faces: [...new Set(found.flat())], lostPicks: found.filter(faces => !faces.length).length };
 }
 
 function curvesFor({ type, sketch: id }: CamOperation) {
@@ -91,7 +98,7 @@ export const needsWork = (op: CamOperation, ctx: MachiningContext): boolean =>
 
 const prepared = (op: CamOperation, ctx: MachiningContext): CamOperation => ({
   ...op,
-  faces: facesFor(op),
+  ...facesFor(op),
   sketchCurves: curvesFor(op),
   toolpath: null,
   basis: basisOf(op, ctx),

@@ -14,7 +14,7 @@ import type { CamOperation, CamSetup, CamTool, FacePick } from '../../engine/cam
 import { toast } from '../../ui/messages';
 import { sayWarnings } from './actions';
 import { change } from './changes';
-import { camCtx, generated, invalidate, pickedFace } from './generation';
+import { camCtx, generated, invalidate, pickedFaces } from './generation';
 import { addMissing, camTools } from './library';
 import { opFields } from './operation-fields';
 import { camSetup, select } from './state';
@@ -39,8 +39,8 @@ function valuesOf(op: CamOperation): CamOperation {
     feed: op.feed || tool?.feed,
     plunge: op.plunge || tool?.plunge,
     faceSel: (op.faceSel ?? []).flatMap(pick => {
-      const face = pickedFace(pick);
-      return face ? [{ ...face, ref: pick.ref } as FacePick] : [];
+      const [face] = pickedFaces(pick);
+      return face ? [{ ...face, body: pick.body, ref: pick.ref } as FacePick] : [];
     }),
   };
 }

@@ -3,7 +3,7 @@
 import type { BufferGeometry } from 'three';
 import { cornersOf, displayedBody, distinctFaces, faceGroup } from '../../app/display/displayed-body';
 import { nearestGroup } from '../../app/selection/nearest';
-import { keptFace, refOf } from '../../app/selection/kept';
+import { keptFaces, refOf } from '../../app/selection/kept';
 import type { SelectionItem } from '../../app/selection/types';
 import { dot } from '../../base/vec';
 import { pointTriDist, type Soup } from '../../engine/fem/mesh/near';
@@ -46,16 +46,26 @@ function markOf(found: FoundFace): StudyFace['mark'] {
   return { at: centre, normal, index, of: all.length };
 }
 
-export function findFace(face: StudyFace | FacePick): FoundFace | undefined {
+const shownFace = ({ body: key, faceId }: Pick<FacePick, 'body' | 'faceId'>): FoundFace[] => {
+  const body = faceId === null ? undefined : displayedBody(key);
+  const group = body && faceGroup(body, faceId);
+  return group ? [{ body, group }] : [];
+};
+
+/** All pieces of a face, the nearest first. */
+function piecesOf(face: StudyFace | FacePick): FoundFace[] {
+  const named = keptFaces(face);
+  if (named) return named.flatMap(shownFace);
+  const found = shownFace(face)[0] ?? faceAtMark(face);
+  return found ? [found] : [];
+}
+
+export const findFace = (face: StudyFace | FacePick): FoundFace | undefined => piecesOf(face)[0];
+
+/** As older studies know it. */
+function faceAtMark(face: StudyFace | FacePick): FoundFace | undefined {
   const body = displayedBody(face.body);
   if (!body) return undefined;
-  const known = face.faceId !== null && faceGroup(body, face.faceId);
-  if (known) return { body, group: known };
-  const named = keptFace(face);
-  if (named !== undefined) {
-    const group = named && faceGroup(body, named.faceId);
-    return group ? { body, group } : undefined;
-  }
   const { mark } = face as StudyFace;
   const near = nearestGroup([{ ...body, visible: true }], mark?.at ?? face.point, SAME_PLACE);
   const there = near ? { body, group: faceGroup(body, near.faceId)! } : undefined;
@@ -94,9 +104,9 @@ export const picksOf = (faces: StudyFace[]): FacePick[] =>
     return found ? [{ ...face, faceId: found.group.faceId }] : [];
   });
 
-/** Each once, however often it was picked. */
+/** All pieces of all faces, each once, however often it was picked. */
 export function foundFaces(faces: (StudyFace | FacePick)[]): FoundFace[] {
-  const found = faces.flatMap(face => findFace(face) ?? []);
+  const found = faces.flatMap(piecesOf);
   return [...new Map(found.map(one => [one.group.region ?? one.group, one])).values()];
 }
 

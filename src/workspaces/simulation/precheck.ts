@@ -7,7 +7,7 @@ import { isMechanical, lacksDirection, movesOf } from '../../engine/fem/study/pr
 import { active, type SimulationStudy } from '../../engine/fem/study/types';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
-import { findFace } from './faces';
+import { findFace, foundFaces } from './faces';
 import { kindOf } from './kind-table';
 import { meshedBodies, nameOfBody, onFaces } from './model';
 import { bullets } from './windows';
@@ -51,10 +51,10 @@ export function studyIssues(study: SimulationStudy): string[] {
   // Cooling leaves hidden parts out together with their heat.
   if (type !== 'cooling' && !kindOf(study)?.bodies)
     for (const { name, faces } of [...constraints, ...loads])
-      for (const key of new Set(faces.map(({ body }) => body)))
+      for (const key of new Set(foundFaces(faces).map(({ body }) => body.key)))
         need(
-          !key || !A.hidden.bodies.has(key),
-          `${name} is on ${nameOfBody(key!)}, which is hidden. Show it again, or pick another face.`,
+          !A.hidden.bodies.has(key),
+          `${name} is on ${nameOfBody(key)}, which is hidden. Show it again, or pick another face.`,
         );
   for (const load of loads)
     need(!lacksDirection(load), `${load.name} has no direction: X, Y and Z are all 0.`);

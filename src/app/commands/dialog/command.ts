@@ -2,6 +2,7 @@
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { setStatus } from '../../../ui/status';
 import { rebuild } from '../../document/rebuild';
+import { isPieceOf } from '../../selection/pieces';
 import { sameItem } from '../../selection/same-item';
 import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
@@ -85,7 +86,7 @@ export class LiveCommand implements Command {
 
   private toggleItem(field: DialogField, item: SelectionItem, onlyAdd: boolean): void {
     const list: SelectionItem[] = this.values[field.key] ?? [];
-    const at = list.findIndex(one => sameItem(one, item));
+    const at = list.findIndex(one => isPieceOf(item, one));
     if (at < 0) this.values[field.key] = field.single ? [item] : [...list, item];
     else if (!onlyAdd) this.values[field.key] = list.toSpliced(at, 1);
     else this.values[field.key] = list;

@@ -164,9 +164,8 @@ test('clearing enters solid metal on a ramp', () => {
 
 test('a path that was made without its picked face, or without its tool, says so', () => {
   const warningOf = (more: Partial<CamOperation>) => machined(part, 'contour2d', 1, more).toolpath!.warning;
-  expect(warningOf({ faceSel: [{ body: 'b0', point: [0, 0, 0] }], faces: [] })).toContain(
-    'picked face has moved',
-  );
+  expect(warningOf({ lostPicks: 1, faces: [] })).toContain('picked face has moved');
+  expect(warningOf({ lostPicks: 1, faces: part.bodies[0].faces })).toContain('only the rest is cut');
   expect(warningOf({ faces: part.bodies[0].faces })).toContain('not level');
   expect(warningOf({ tool: 'gone' })).toContain('no longer in the library');
   expect(warningOf({})).toBeUndefined();

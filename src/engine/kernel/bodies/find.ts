@@ -13,14 +13,15 @@ export function findBody(bodies: BodyRecord[], key?: string | number | null): Bo
   );
 }
 
-/** A body, and behind it the pieces and copies that were made of it, and what it was made of itself. */
-export function kinOf(bodies: readonly BodyRecord[], body: BodyRecord): BodyRecord[] {
-  const rootOf = ({ key, from }: BodyRecord): string => {
+/** A body, if it is there, and behind it the pieces and copies that were made of it, and what it was made of itself. */
+export function kinOf(bodies: readonly BodyRecord[], body: Pick<BodyRecord, 'key' | 'from'>): BodyRecord[] {
+  const rootOf = ({ key, from }: Pick<BodyRecord, 'key' | 'from'>): string => {
     const source = from === undefined ? undefined : bodies.find(one => one.key === from);
     return source ? rootOf(source) : (from ?? key);
   };
   const root = rootOf(body);
-  return [body, ...bodies.filter(one => one !== body && rootOf(one) === root)];
+  const kin = bodies.filter(one => rootOf(one) === root);
+  return [...kin.filter(({ key }) => key === body.key), ...kin.filter(({ key }) => key !== body.key)];
 }
 
 export function existingBody(bodies: BodyRecord[], key?: string | number | null): BodyRecord {

@@ -34,6 +34,23 @@ export function edgesByName(shape: KernelShape, noted: Noted, p: Vec3, say = tru
   return [best.edge];
 }
 
+/** Those pieces with their bodies: the first that has some, and what came apart from it. */
+export function edgesOnBodies(bodies: readonly BodyRecord[], noted: Noted, p: Vec3) {
+  const on = (body: BodyRecord, edges: readonly KernelShape[]) => edges.map(edge => ({ body, edge }));
+  const solids = bodies.filter(({ shape }) => !shape.faceted);
+  for (const body of solids) {
+    const edges = edgesByName(body.shape, noted, p);
+    if (!edges.length) continue;
+    const others = noted.v ? [] : kinOf(solids, body).slice(1);
+    const elsewhere = others.flatMap(one => {
+      const named = edgesNamed(one.shape, noted.w);
+      return named.sure ? on(one, named.edges) : [];
+    });
+    return [...on(body, edges), ...elsewhere];
+  }
+  return [];
+}
+
 function byPlace(edges: readonly KernelShape[], shape: KernelShape, { o, t }: Noted) {
   const box = bounds(shape);
   return edges

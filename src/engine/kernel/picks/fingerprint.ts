@@ -1,6 +1,6 @@
 // What is noted of a picked face or edge, so that it can be found again when the model has changed.
 import { roundTo } from '../../../base/numbers';
-import { add, cross, dot, m4Inverse, m4Pt, norm, scale, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, m4Inverse, m4Pt, near3, norm, scale, type Vec3 } from '../../../base/vec';
 import { type CurrentFeature, evaluation } from '../evaluation';
 import {
   attempt,
@@ -115,6 +115,13 @@ export function keepLost(p: Vec3, noted: PickFingerprint): void {
   if (!current) return;
   current.refs[pickKey(p)] ??= noted;
   (current.lost ??= []).push(p);
+}
+
+/** For dialogs, which show a pick at each of its pieces. They may be on several bodies, and be asked for again. */
+export function notePieces(p: Vec3, places: readonly Vec3[]): void {
+  if (!evaluation.CUR) return;
+  const known = ((evaluation.CUR.pieces ??= {})[pickKey(p)] ??= []);
+  known.push(...places.filter(place => !known.some(other => near3(other, place, 1e-3))));
 }
 
 /** Picks that were found on no body: nothing new is noted of them. */

@@ -151,7 +151,7 @@ function notesOf(
   const changed = [...before].flatMap(([key, shape]) =>
     now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
   );
-  return { lost: lostPicks(current), touched: current.touched, changed };
+  return { lost: lostPicks(current), pieces: current.pieces, touched: current.touched, changed };
 }
 
 /**

@@ -1,0 +1,34 @@
+// One pick stands for all pieces of a face or edge that a change has split.
+import type { Vec3 } from '../../base/vec';
+import { findPieces, pickKey } from '../../engine/kernel';
+import { hashOf } from '../../engine/kernel/occt';
+import type { KeptItem } from '../document/types';
+import { A } from '../state';
+import { sameItem } from './same-item';
+import type { SelectionItem } from './types';
+
+const placeOf = (item: SelectionItem): Vec3 | undefined =>
+  item.kind === 'edge' ? item.mid : item.kind === 'face' ? item.point : undefined;
+
+/** What a kept pick means in the model on show. One that has no names means itself. */
+export function piecesOf(item: KeptItem): SelectionItem[] {
+  if ((item.kind !== 'face' && item.kind !== 'edge') || !item.ref?.w || !item.body) return [item];
+  const pieces = findPieces(A.result.bodies, item.body, item.kind, placeOf(item)!, item.ref).map(
+    ({ body: { key: body }, part, point }): SelectionItem =>
+      item.kind === 'edge'
+        ? { kind: 'edge', body, id: hashOf(part), mid: point }
+        : { kind: 'face', body, faceId: hashOf(part), point },
+  );
+  return pieces.length ? pieces : [item];
+}
+
+/** Whether what was clicked is a piece of a pick. */
+export const isPieceOf = (item: SelectionItem, pick: SelectionItem): boolean =>
+  sameItem(pick, item) || piecesOf(pick).some(piece => sameItem(piece, item));
+
+/** The places of all pieces of a pick that the feature in the open dialog holds. */
+export function placesOf(item: SelectionItem): Vec3[] {
+  const at = placeOf(item);
+  const places = at && A.result.notes[A.cmd?.editId ?? '']?.pieces?.[pickKey(at)];
+  return places && places.length > 1 ? places : at ? [at] : [];
+}
