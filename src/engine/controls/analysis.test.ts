@@ -3,16 +3,21 @@ import { newMotor, newPowerSheet } from '../panel';
 import {
   analyze,
   autoAssignIO,
+  callWarnings,
   checkProject,
   deviceList,
   faultSpots,
   ioList,
+  namesOf,
   newSheet,
   sampleStartStop,
+  sheetsUsing,
   tagList,
+  textPrograms,
   voltages,
 } from '.';
 import { ladder, projectOf, running, text } from './ladders.test-kit';
+import { newScreen, newWidget } from './screens';
 
 function sample() {
   const sheet = newSheet();
@@ -104,4 +109,33 @@ test('a project from a file comes back whole, and a damaged one runs', () => {
   })!;
   expect(damaged.dropped).toBe(6);
   expect([...running(damaged.project).scan().truth.values()]).toEqual([true]);
+});
+
+test('a rename leaves no screen and no text behind unnoticed', () => {
+  const lamp = { ...newWidget('motor', 0, 0), tag: '1M' };
+  const program = text('IF LS1 THEN FILL := TRUE; END_IF; LEVEL := AI1 * 2;');
+  const sheet = ladder({ '0:0': 'lsno LS1', '0:7': 'mcoil 1M', '1:0': 'no FILL', '1:7': 'light PL1' });
+  const project = projectOf(sheet, program, { ...newScreen(), widgets: [lamp] });
+  const said = () => analyze(project).issues.map(({ msg }) => msg);
+  expect(said()).toEqual([]);
+  const names = namesOf(project);
+  Object.assign(sheet.cells['0:0'], { tag: 'LS5' });
+  Object.assign(sheet.cells['0:7'], { tag: '5M' });
+  expect(said()).toEqual([
+    expect.stringContaining('ST 1 asks for LS1: no device'),
+    expect.stringContaining('Screen 1 asks for 1M: no device'),
+  ]);
+  expect(sheetsUsing(project, '1M', names)).toEqual(['Screen 1']);
+});
+
+test.each([
+  ['X := F_TRIG(NEED);', 'F_TRIG(NEED) has no condition, so it is never on'],
+  ['X := TON(PB1, 300);', '300 stands where the condition of TON belongs, so that is always on'],
+  ['X := TON(TR1, PB1);', 'TON(TR1, …) has no time, and takes 1000 ms'],
+  ['X := TON(IN := PB1, PT := 300);', 'TON takes no named pins'],
+  ['X := R_TRIG(NOT PB1, PB1);', 'R_TRIG has no name to remember by'],
+  ['X := TON(TR1, PB1, 300) AND F_TRIG(E1, NEED); CTU(CT1, X); TON(TR2, TRUE, 5);', ''],
+])('%s runs, with a warning where it does not do what it says', (code, words) => {
+  const found = textPrograms(projectOf(text(code))).flatMap(({ ast }) => callWarnings(ast));
+  expect(found).toEqual(words ? [{ line: 1, msg: expect.stringContaining(words) }] : []);
 });

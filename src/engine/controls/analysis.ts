@@ -2,8 +2,10 @@
 import { addTo } from '../../base/maps';
 import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
+import { lostNames } from './lists/lost-names';
 import { namesOf } from './lists/names';
 import { nameIssues } from './lists/name-check';
+import { partsOf } from './lists/points';
 import { writtenElsewhere } from './lists/written';
 import { devicesOn, highOverload, ladders, lineNo, secondStarter, sheetsOf } from './project';
 import type { TagNames } from './tags/names';
@@ -27,6 +29,8 @@ export interface LadderAnalysis {
   xref: Map<string, CrossRef>;
   issues: { msg: string; sheet?: string; r?: number }[];
   byTag: Map<string, TagUse[]>;
+  /** By device: the address that counts, where another one was typed for this cell. */
+  addresses: Map<LadderDevice, string>;
 }
 
 function addSheet(found: LadderAnalysis, project: ControlProject, sheet: LadderSheet, names: TagNames): void {
@@ -113,8 +117,22 @@ function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject)
   }
 }
 
+const otherAddresses = (project: ControlProject) =>
+  new Map(
+    partsOf(project).points.flatMap(({ addr, cells }) =>
+      cells.flatMap(({ e }) => (e.addr && e.addr !== addr ? [[e, addr] as const] : [])),
+    ),
+  );
+
 export function analyze(project: ControlProject): LadderAnalysis {
-  const found: LadderAnalysis = { nets: [], wires: [], xref: new Map(), issues: [], byTag: new Map() };
+  const found: LadderAnalysis = {
+    nets: [],
+    wires: [],
+    xref: new Map(),
+    issues: [],
+    byTag: new Map(),
+    addresses: otherAddresses(project),
+  };
   const names = namesOf(project);
   for (const sheet of ladders(project)) addSheet(found, project, sheet, names);
   const written = new Set(writtenElsewhere(project).map(name => names.baseOf(name)));
@@ -122,6 +140,9 @@ export function analyze(project: ControlProject): LadderAnalysis {
     crossReference(found, tag, uses, written.has(tag) || written.has(names.baseOf(tag)));
   checkResets(found, names, written);
   checkMotors(found, project);
-  found.issues.push(...nameIssues(project, names, [...found.byTag.keys(), ...written]));
+  found.issues.push(
+    ...nameIssues(project, names, [...found.byTag.keys(), ...written]),
+    ...lostNames(project, names),
+  );
   return found;
 }

@@ -3,6 +3,7 @@
 export * from './analysis';
 export { checkProject } from './check';
 export * from './data/apply';
+export { callWarnings } from './data/calls';
 export { BASE_TYPES, CT_DATA_START, type DataDeclarations, parseData } from './data/declarations';
 export { callFB, envOf, fbEnv, ST_BLOCKS } from './data/environment';
 export * from './data/function-blocks';
@@ -26,7 +27,15 @@ export { isOfOtherKind, type Part, type Parts, partsOf } from './lists/points';
 export { type Program, programOf, wiredLines } from './lists/program';
 export { namesOf, REFERENCES, referencesIn } from './lists/names';
 export * from './lists/screens';
-export { declaredBits, isBitKind, type TagInfo, type TagKind, tagList, textOf } from './lists/tag-list';
+export {
+  declaredBits,
+  isBitKind,
+  type TagInfo,
+  type TagKind,
+  tagList,
+  textOf,
+  textPrograms,
+} from './lists/tag-list';
 export { referencesOn, sheetsUsing } from './lists/uses';
 export { writtenElsewhere } from './lists/written';
 export * from './project';

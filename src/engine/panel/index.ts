@@ -16,5 +16,6 @@ export { SHEET_W } from './sheets/frame';
 export * from './sheets/io';
 export * from './sheets/layout';
 export * from './sheets/power';
+export type { WiringIssue } from './wiring/checks';
 export * from './wiring/print';
 export * from './wiring/wire-list';

@@ -3,7 +3,7 @@ import { blankSheet, newId } from '../controls/project';
 import { asWord } from '../controls/tags/names';
 import { plainLetters, tagForm } from '../controls/tags/refs';
 import type { Problem, SfcSheet, SfcStep, SfcTransition } from '../controls/types';
-import { blankComments, parseExpr, parseST, remembering } from '../plcst';
+import { blankComments, parseExpr, parseST, remembering, type StNode } from '../plcst';
 
 export const actionOf = remembering(parseST, 800);
 export const conditionOf = remembering(parseExpr, 800);
@@ -27,6 +27,14 @@ export const newSfcSheet = (n = 1): SfcSheet => ({
 
 /** What program texts call a step. */
 export const stepForm = (text: string): string => tagForm(plainLetters(text));
+
+/** What a step's texts parse to, as far as they do. */
+export const treesOf = ({ action, trans }: SfcStep): StNode[] => {
+  const program = actionOf(action);
+  const conditions = trans.map(({ cond }) => conditionOf(cond.trim()));
+  return [...(program.ok ? program.ast : []), ...conditions.flatMap(found => (found.ok ? [found.ast] : []))];
+};
+
 export const stepName = (step: SfcStep): string => stepForm(step.name);
 
 export function newStep(sheet: SfcSheet): SfcStep {

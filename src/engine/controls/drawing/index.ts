@@ -18,9 +18,24 @@ export { LIGHTS, symbol } from './schematic-symbols';
 export * from './shapes';
 export * from './text-sheet';
 
-function pageOf(project: ControlProject, sheet: LadderSheet, view: SimView, print: boolean): LadderPage {
+function pageOf(
+  project: ControlProject,
+  sheet: LadderSheet,
+  { addresses }: LadderAnalysis,
+  view: SimView,
+  print: boolean,
+): LadderPage {
   const RH = rowHeight(project);
-  return { project, sheet, spans: wiringOf(sheet).spans, RH, height: ladderHeight(sheet, RH), view, print };
+  return {
+    project,
+    sheet,
+    spans: wiringOf(sheet).spans,
+    RH,
+    height: ladderHeight(sheet, RH),
+    view,
+    print,
+    addresses,
+  };
 }
 
 /** In pieces, one for each line, so that the screen need replace only those that changed. */
@@ -30,7 +45,7 @@ export function ladderSVG(
   analysis: LadderAnalysis,
   sim: PlcSimSession | null = null,
 ): string[] {
-  const page = pageOf(project, sheet, simView(sheet, sim), false);
+  const page = pageOf(project, sheet, analysis, simView(sheet, sim), false);
   return project.style === 'nema' ? schematicSVG(page, analysis) : plcSVG(page);
 }
 
@@ -39,7 +54,7 @@ export function printedLadder(
   sheet: LadderSheet,
   analysis: LadderAnalysis,
 ): PrintedPage {
-  const page = pageOf(project, sheet, STOPPED, true);
+  const page = pageOf(project, sheet, analysis, STOPPED, true);
   if (project.style !== 'nema') return plcPrinted(page);
   return { size: [SHEET_W, page.height], svg: schematicSVG(page, analysis).join('') };
 }

@@ -15,6 +15,8 @@ export interface LadderPage {
   height: number;
   view: SimView;
   print: boolean;
+  /** Of the cells that show another address than their own. */
+  addresses: ReadonlyMap<LadderDevice, string>;
 }
 
 export const rails = ({ sheet, RH }: LadderPage, pen: Pen, from = 0, to = sheet.rows): string =>

@@ -60,13 +60,15 @@ function frame({ project, sheet }: LadderPage, [width, height]: PageSize): strin
 }
 
 function linesOf(page: LadderPage): string[] {
-  const { project, sheet, spans, RH, view, print } = page;
+  const { project, sheet, spans, RH, view, print, addresses } = page;
   const { numbers, next } = rungNumbers(project, sheet);
   const endRow = project.sheets.at(-1) === sheet ? spans.findLastIndex(Boolean) + 1 : -1;
   return spans.map((span, r) => {
     const y = yOf(r, RH);
     const guide = span || print ? '' : line(X0, y, XR, y, ['#e3e6ea', 1], 'stroke-dasharray="2 4"');
-    const cells = cellsOf(page, r, (e, c) => {
+    const cells = cellsOf(page, r, (device, c) => {
+      const addr = addresses.get(device);
+      const e = addr ? { ...device, addr } : device;
       const [x0, left, right, lit] = [xOf(c), view.on(r, c), view.on(r, c + 1), view.truth(r, c)];
       return plcCell({ e, T: typeOf(e.type), x0, cx: x0 + CW / 2, y, view, left, right, lit });
     });

@@ -24,13 +24,15 @@ export function referencesOn(sheet: ControlSheet): string[] {
   if (sheet.kind === 'hmi') return screenTags(sheet).map(({ name }) => name);
   if (sheet.kind === 'machine') return machineTags(sheet).map(({ name }) => name);
   if (sheet.kind !== 'st' && sheet.kind !== 'sfc') return [];
-  // A chart means its own step of that name.
-  const [program, own] = [stProgram(textOf(sheet)), sheet.kind === 'sfc' ? sheet.steps.map(stepName) : []];
+  // A chart means its own step of that name, and a function block its own variable.
+  const program = stProgram(textOf(sheet));
+  const { vars = [], blocks = [] } = program.fb ?? {};
+  const own = sheet.kind === 'sfc' ? sheet.steps.map(stepName) : [...vars.map(({ n }) => n), ...blocks];
   return program.ok ? textsOf(program.ast).filter(text => !own.includes(text.split('.')[0])) : [];
 }
 
-export function sheetsUsing(project: ControlProject, tag: string): string[] {
-  const names = namesOf(project);
+/** `names` are those of the time when the tag still had its device. */
+export function sheetsUsing(project: ControlProject, tag: string, names = namesOf(project)): string[] {
   return project.sheets
     .filter(sheet => referencesOn(sheet).some(text => names.baseOf(text) === tag))
     .map(({ name }) => name);

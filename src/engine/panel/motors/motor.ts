@@ -4,6 +4,7 @@ import {
   type ControlProject,
   type ControlTransformer,
   devicesOf,
+  ladders,
   type Motor,
   newId,
   nextTag,
@@ -11,6 +12,7 @@ import {
   secondStarter,
   sheetsOf,
   TRANSFORMER,
+  wiringOf,
 } from '../../controls';
 import { flaFor, motorHints } from './sizing';
 
@@ -70,6 +72,13 @@ const TYPES_COIL = ['coil', 'mcoil', 'otl', 'srcoil'];
 export const hasCoil = (project: ControlProject, tag: string): boolean =>
   devicesOf(project).some(({ e }) => e.tag === tag && TYPES_COIL.includes(e.type));
 
+/** The overload contact in the rung of a starter's coil. */
+export function overloadOf(project: ControlProject, starter: string): string | undefined {
+  const rungs = ladders(project).flatMap(sheet => wiringOf(sheet).rungs);
+  const own = rungs.find(({ outs }) => outs.some(({ e }) => e.type === 'mcoil' && e.tag === starter));
+  return own?.ins.find(({ e }) => e.type === 'ol' && e.tag)?.e.tag;
+}
+
 /** A whole circuit, sized. It takes the first starter coil of the ladder that drives no motor yet. */
 export function proposeMotor(project: ControlProject): Motor {
   const motors = motorsOf(project);
@@ -77,8 +86,13 @@ export function proposeMotor(project: ControlProject): Motor {
     tag => !motors.some(m => m.starter === tag || secondStarter(m) === tag),
   );
   const motor = newMotor(project, { disc: nextTag(project, 'DS'), ...(drawn && { starter: drawn }) });
-  const ol = `OL${motor.starter.replace(/^\D+/, '')}`;
-  const taken = motors.some(m => m.ol === ol) || (!drawn && devicesOf(project).some(({ e }) => e.tag === ol));
+  const own = drawn && overloadOf(project, drawn);
+  const ol = own || `OL${motor.starter.replace(/^\D+/, '')}`;
+  const others = starterCoils(project).filter(tag => tag !== drawn);
+  const taken =
+    motors.some(m => m.ol === ol) ||
+    (!own && others.some(tag => overloadOf(project, tag) === ol)) ||
+    (!drawn && devicesOf(project).some(({ e }) => e.tag === ol));
   const { wire, fuseAllowed } = motorHints(motor)!;
   return { ...motor, ol: taken ? nextTag(project, 'OL') : ol, wire, fuseSize: fuseAllowed };
 }

@@ -1,12 +1,22 @@
 import { expect, test } from 'vitest';
-import { analyze, freeLines, checkProject, ladders, type Motor, newProject, nextTag } from '../../controls';
-import { running } from '../../controls/ladders.test-kit';
+import {
+  analyze,
+  freeLines,
+  checkProject,
+  ladders,
+  type Motor,
+  newProject,
+  nextTag,
+  sheetsOf,
+} from '../../controls';
+import { ladder, projectOf, running } from '../../controls/ladders.test-kit';
 import {
   cableSchedule,
   cableTexts,
   forwardReverse,
   motorHints,
   motorsOf,
+  newPowerSheet,
   nextPowerSheet,
   proposeMotor,
   startStopFor,
@@ -78,6 +88,17 @@ test.each<[Partial<Motor>, string]>([
 ])('the feeder of %j', (motor, said) => {
   const { conductors, drop, note } = cableTexts(cableSchedule(withMotors(motor))[0], 3);
   expect(`${conductors.wrong || drop.wrong ? '!' : ''}${conductors.text}|${drop.text}|${note}`).toBe(said);
+});
+
+test('a motor takes the overload that stands in the rung of its coil', () => {
+  const cells = { '0:0': 'ol OL2', '0:7': 'mcoil M1', '1:0': 'ol OL1', '1:7': 'mcoil M2', '2:7': 'mcoil M3' };
+  const project = projectOf(ladder(cells), newPowerSheet());
+  const overloads = [1, 2, 3].map(() => {
+    const motor = proposeMotor(project);
+    sheetsOf(project, 'power')[0].motors.push(motor);
+    return `${motor.starter} ${motor.ol}`;
+  });
+  expect(overloads).toEqual(['M1 OL2', 'M2 OL1', 'M3 OL3']);
 });
 
 test('the electrical records of a file are made sound', () => {

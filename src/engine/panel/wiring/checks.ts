@@ -21,6 +21,8 @@ export interface WiringIssue {
   msg: string;
   sheet?: string;
   r?: number;
+  /** The line may only be half drawn yet. */
+  unfinished?: boolean;
 }
 
 const onLine = (sheet: LadderSheet, r: number, words: string): WiringIssue => ({
@@ -105,7 +107,8 @@ function lineIssues(
   const device = rung.cells.findLast(({ r }) => r === open);
   if (!isWired || open === undefined || !device) return dead;
   const name = device.e.tag || device.T.short;
-  return [...dead, onLine(sheet, open, `there is no load behind ${name}, so it joins ${railL} to ${railR}`)];
+  const words = `there is no load behind ${name}, so it joins ${railL} to ${railR}`;
+  return [...dead, { ...onLine(sheet, open, words), unfinished: true }];
 }
 
 /** What the drawing of a panel cannot show, because the panel would be another one. */

@@ -1,6 +1,7 @@
 // Where the folders of the workspace join the editor and the run. Each pushes its own function.
 import { hook } from '../../../base/hook';
 import type { ControlProject } from '../../../engine/controls';
+import type { WiringIssue } from '../../../engine/panel';
 import type { PlcSimSession } from '../../../engine/controls/session';
 
 export const on = {
@@ -18,7 +19,7 @@ export const on = {
   /** Copies what takes no undo step from the present project into the one that undo or redo brings back. */
   carryOver: [] as ((now: ControlProject, restored: ControlProject) => void)[],
   /** Design problems for the tree, besides those of the ladder analysis. */
-  problems: [] as ((project: ControlProject) => { msg: string }[])[],
+  problems: [] as ((project: ControlProject) => WiringIssue[])[],
 
   /** Before each scan, in this order. A start and a reset make a new `sim.st`: key your own state by it. */
   readInputs: [] as ((sim: PlcSimSession) => void)[],

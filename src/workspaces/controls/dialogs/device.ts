@@ -1,17 +1,21 @@
 // The window INSTRUCTION PROPERTIES, for the selected ladder device.
 import { html } from 'lit-html';
+import { listInWords } from '../../../base/words';
 import {
   deviceProblem,
   devicesOf,
   exprOf,
   isField,
+  isHardware,
   type LadderDevice,
   LIGHT_COLORS,
   namesOf,
   presetOf,
   programs,
   SELECTOR_POSITIONS,
+  sheetsUsing,
   storeDevice,
+  type TagNames,
   typeOf,
   writesItsTag,
 } from '../../../engine/controls';
@@ -45,9 +49,10 @@ function control(e: LadderDevice, key: DeviceRow[0]) {
   if (key === 'pos') return choice(id, Object.entries(SELECTOR_POSITIONS), e.pos ?? 'C');
   const free = key === 'desc' || key === 'addr' || key === 'expr';
   const example = key === 'addr' ? 'e.g. Local:1:I.Data.0 or I1' : undefined;
+  const counts = key === 'addr' && ui.analysis.addresses.get(e);
   return checkedField(
     { id, example, list: free ? undefined : 'ctOpts' },
-    String(key === 'preset' ? presetOf(e) : (e[key] ?? '')),
+    String(key === 'preset' ? presetOf(e) : counts || (e[key] ?? '')),
     text => fieldProblem(key, text, e.type, ui.cached(namesOf)),
   );
 }
@@ -57,6 +62,15 @@ function inTexts(tag: string): string {
   const names = ui.cached(namesOf);
   const form = names.textOf(tag);
   return form === names.fullOf(tag) ? '' : ` In formulas and Structured Text, ${tag} is called ${form}.`;
+}
+
+/** After a new name: a screen, a text or a contact that still asks for the old one finds nothing there. */
+function sayWhereItStands(before: string, renamed: LadderDevice, names: TagNames): void {
+  const twins = devicesOf(ui.proj).some(({ e }) => e.tag === before && (writesItsTag(e) || isHardware(e)));
+  // A coil beside it may be another relay; a button that stands on two lines is one button.
+  const places = before && (!twins || isField(renamed.type)) ? sheetsUsing(ui.proj, before, names) : [];
+  if (places.length)
+    toast(`${before} is still asked for in ${listInWords(places)}: write the new name there`, 'err');
 }
 
 export function ctEditDevice(): void {
@@ -77,11 +91,12 @@ export function ctEditDevice(): void {
     const problem = deviceProblem(ui.proj, changed);
     if (problem) return refuse(problem);
     ui.snap();
-    const { tag } = e;
+    const [{ tag }, names] = [e, namesOf(ui.proj)];
     storeDevice(ui.proj, e, changed);
     if (writesItsTag(e) || isField(e.type)) keepPart(ui.proj, tag, e.tag);
     const formula = e.type === 'cpt' ? exprOf(e.expr!) : undefined;
     if (formula && !formula.ok) toast(`The formula has a mistake: ${formula.error}`, 'err');
     ui.refresh();
+    if (e.tag !== tag && (writesItsTag(e) || isHardware(e))) sayWhereItStands(tag, e, names);
   });
 }

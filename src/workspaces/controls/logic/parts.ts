@@ -24,9 +24,10 @@ export function tagSuggestions(project: ControlProject) {
   return html`<datalist id="tag-names">${names.map(name => html`<option value=${name}></option>`)}</datalist>`;
 }
 
-export const verdict = (mistake: string | undefined, more = '') =>
-  mistake
-    ? html`<p class="mistake" role="status">${mistake}</p>`
+/** `warning` tells of what runs, but not as it reads. */
+export const verdict = (mistake: string | undefined, more = '', warning?: string) =>
+  mistake || warning
+    ? html`<p class=${mistake ? 'mistake' : 'caution'} role="status">${mistake ?? warning}</p>`
     : html`<p role="status"><span class="sound">✓ No mistakes.</span>${more}</p>`;
 
 /** A window whose text is checked as it is typed; `ok` closes it when it agrees. */

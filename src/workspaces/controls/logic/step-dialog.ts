@@ -1,8 +1,8 @@
 // The window of one step of a chart.
 import { html } from 'lit-html';
 import { listInWords } from '../../../base/words';
-import { asWord, sheetsOf, sheetsUsing } from '../../../engine/controls';
-import { readStep, stepName, transitionLines } from '../../../engine/sfc';
+import { asWord, callWarnings, sheetsOf, sheetsUsing } from '../../../engine/controls';
+import { readStep, stepName, transitionLines, treesOf } from '../../../engine/sfc';
 import { textBox, typed } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import type { LogicHost } from './host';
@@ -33,18 +33,20 @@ export function sfEditStep(ui: LogicHost): void {
     if (places.length)
       toast(`${before} is still asked for in ${listInWords(places)}: write the new name there`, 'err');
   };
-  const draw = (problem?: string) => {
+  const draw = ({ steps, problem }: ReturnType<typeof readStep>) => {
+    const edited = steps.find(({ id }) => id === step.id);
+    const [warning] = edited ? callWarnings(treesOf(edited)) : [];
     const body = html`
       ${entry('Step name', '', textBox('sf-name', step.name))}
       ${entry('Action', 'Structured Text that runs\nevery scan while this step\nis active', codeBox('sf-action', step.action, 6))}
       ${entry('Transitions', 'one per line:\ncondition -> STEP\n(no arrow = next step)', codeBox('sf-trans', transitionLines(step), 4))}
-      ${verdict(problem)}
+      ${verdict(problem, '', warning?.msg)}
       <p class="dim">
         Every step is a tag: <b>${tag}.X</b> is on while it is active and <b>${tag}.T</b> is its time in
         milliseconds, so a condition like <b>${tag}.T >= 3000</b> waits three seconds. The first true transition wins.
       </p>`;
-    textDialog('STEP', body, () => draw(read().problem), ok);
+    textDialog('STEP', body, () => draw(read()), ok);
   };
-  draw(readStep(sheet, step.id, step.name, step.action, transitionLines(step)).problem);
+  draw(readStep(sheet, step.id, step.name, step.action, transitionLines(step)));
   setTimeout(() => document.querySelector<HTMLInputElement>('#sf-name')?.select(), 30);
 }

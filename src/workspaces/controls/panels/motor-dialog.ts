@@ -21,6 +21,7 @@ import {
   MOTOR_VOLTS,
   motorHints,
   NO_WIRE_SIZE,
+  overloadOf,
   protectionFor,
   sizeName,
   starterCoils,
@@ -117,6 +118,8 @@ export function ctEditMotor(id: string, fresh = false): void {
   function set(key: Key, value: string): void {
     draft[key] = value;
     own.add(key);
+    const overload = key === 'starter' && !own.has('ol') && overloadOf(ui.proj, typedName(value));
+    if (overload) draft.ol = overload;
     const tabled = (key === 'hp' || key === 'volts') && flaFor(Number(draft.hp), Number(draft.volts));
     if (tabled) {
       draft.fla = String(tabled);

@@ -1,6 +1,6 @@
 // Structured Text sheets: an editor lies over the page that gets printed.
 import { html, nothing, render } from 'lit-html';
-import { type StSheet, stProgram } from '../../../engine/controls';
+import { callWarnings, type StSheet, stProgram, textPrograms } from '../../../engine/controls';
 import { printedText, SHEET_W, stHeight } from '../../../engine/controls/drawing';
 import { addSheetKind, on, ui } from '../core';
 import './text.css';
@@ -59,14 +59,22 @@ function mistakeOf(sheet: StSheet): { line: number; error: string } | undefined 
   return ui.sim?.st.stErr.get(sheet.id) ?? (program.ok ? undefined : program);
 }
 
+/** What runs, but not as it reads. */
+function warningOf(sheet: StSheet): string | undefined {
+  const program = stProgram(sheet);
+  const [first] = program.ok ? callWarnings(program.ast) : [];
+  return first && `Line ${first.line}: ${first.msg}`;
+}
+
 function editor(sheet: StSheet) {
   const mistake = mistakeOf(sheet);
+  const warning = mistake || ui.running ? undefined : warningOf(sheet);
   const numbers = sheet.code.split('\n').map((_, i) => i + 1);
   const sound = ui.running ? html`<b>● RUNNING (stop the simulator to edit)</b>` : 'No mistakes found';
   return html`
     <header>
       <b>${sheet.name}${sheet.routine ? '  (subroutine: runs only from a JSR)' : ''}</b>
-      <span role="status" class=${mistake ? 'mistake' : nothing}>${mistake ? `Line ${mistake.line}: ${mistake.error}` : sound}</span>
+      <span role="status" class=${mistake ? 'mistake' : warning ? 'caution' : nothing}>${mistake ? `Line ${mistake.line}: ${mistake.error}` : (warning ?? sound)}</span>
     </header>
     <div class="gutter">${numbers.map(n => html`<div class=${n === mistake?.line ? 'mistake' : nothing}>${n}</div>`)}</div>
     <textarea wrap="off" spellcheck="false" aria-label="Program text" ?readonly=${ui.running}
@@ -88,6 +96,11 @@ function renderST(): void {
 }
 
 on.rendered.push(renderST);
+on.problems.push(project =>
+  textPrograms(project).flatMap(({ name, ast }) =>
+    callWarnings(ast).map(({ msg }) => ({ msg: `${name}: ${msg}` })),
+  ),
+);
 
 addSheetKind('st', {
   icon: 'ct_newst',

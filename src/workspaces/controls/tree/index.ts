@@ -10,12 +10,15 @@ import {
   devicesOf,
   IO_SCHEMES,
   ioList,
+  isLadder,
   isProgram,
   namesOf,
   sheetsOf,
   stProgram,
   tagList,
+  wiringOf,
 } from '../../../engine/controls';
+import type { WiringIssue } from '../../../engine/panel';
 import { toast } from '../../../ui/messages';
 import { isLinked, kindOf, on, ui } from '../core';
 import { ctProps } from '../dialogs/properties';
@@ -135,8 +138,16 @@ function devices(): TreeRow {
   );
 }
 
+/** On the line with the selected device, which is still being drawn. */
+function isInHand({ unfinished, sheet, r = -1 }: WiringIssue): boolean {
+  if (!unfinished || !ui.sel || !isLadder(ui.sheet) || ui.sheet.id !== sheet) return false;
+  const { rungs } = wiringOf(ui.sheet);
+  return rungs.some(({ rows }) => rows.includes(r) && rows.includes(ui.sel!.r));
+}
+
 function problems(): TreeRow[] {
-  const found = [...ui.analysis.issues, ...on.problems.flatMap(find => ui.cached(find))];
+  const others = on.problems.flatMap(find => ui.cached(find));
+  const found = [...ui.analysis.issues, ...others.filter(issue => !isInHand(issue))];
   const rows = found.map(({ msg }): TreeRow => ({ label: msg, icon: '', look: 'problem' }));
   return rows.length ? [{ label: `Check (${rows.length})`, icon: 'warn', rows: () => rows }] : [];
 }

@@ -1,0 +1,38 @@
+// Names on screens, machines and in texts that nothing has, as a rename leaves them behind.
+import { someInWords } from '../../../base/words';
+import { dataOf } from '../data/apply';
+import { typeOf } from '../ladder/instructions';
+import { devicesOf, isLadder } from '../project';
+import type { TagNames } from '../tags/names';
+import { isSystem } from '../tags/refs';
+import type { ControlProject } from '../types';
+import { isBitKind, tagList } from './tag-list';
+import { referencesOn } from './uses';
+import { writtenElsewhere } from './written';
+
+/**
+ * As long as the ladder is empty, inputs have no device that could carry their names; and a number may come from
+ * an analog input, which never has one.
+ */
+export function lostNames(project: ControlProject, names: TagNames): { msg: string }[] {
+  const devices = devicesOf(project).map(({ e }) => e);
+  const known = new Set([
+    ...dataOf(project).vars.keys(),
+    ...names.unclear.keys(),
+    ...devices.filter(({ type }) => !typeOf(type).contact).map(({ tag }) => names.baseOf(tag)),
+    ...writtenElsewhere(project).map(name => names.baseOf(name)),
+  ]);
+  const judged = new Set(
+    tagList(project).flatMap(({ name, kind }) =>
+      isBitKind(kind) || kind === 'timer' || kind === 'counter' ? [name] : [],
+    ),
+  );
+  return (devices.length ? project.sheets : []).flatMap(sheet => {
+    if (isLadder(sheet)) return [];
+    const asked = new Set(referencesOn(sheet).map(text => names.baseOf(text)));
+    const lost = [...asked].filter(name => judged.has(name) && !known.has(name) && !isSystem(name));
+    return lost.length
+      ? [{ msg: `${sheet.name} asks for ${someInWords(lost)}: no device, screen or program has that name` }]
+      : [];
+  });
+}
