@@ -39,3 +39,36 @@ test('a plate whose outline is opened says so for as long as it is open, and fol
   expect(notes.splice(0)).toEqual([`Plate: ${text}`]);
   expect(draw(...plate(90, 'b'))).toEqual([61 * 37, undefined]);
 });
+
+test('parts of a shaft stay what they are while its flat moves, is lifted off, and comes back', () => {
+  newDoc();
+  const shaft = (flat: number): SketchEntity[] => [
+    { id: 'c', t: 'circle', c: [0, 0], r: 13.2 },
+    { id: 'l', t: 'line', a: [-20, flat], b: [20, flat] },
+  ];
+  const cap = (h: number, r = 13.2) => r * r * Math.acos(h / r) - h * Math.sqrt(r * r - h * h);
+  const whole = Math.PI * 13.2 ** 2 * 40;
+  const sketch = { id: 's', type: 'sketch', name: 'Shaft', plane: 'XY', constraints: [] };
+  const bar = { id: 'b', type: 'extrude', sketch: 's', distance: 40, profiles: null, op: 'new' as const };
+  const cut = {
+    ...bar,
+    id: 'k',
+    distance: 15,
+    profiles: [1],
+    profilePts: [[0, 9]],
+    profileV: 2,
+    op: 'cut' as const,
+  };
+  A.features = [{ ...sketch, entities: shaft(5.2) }, bar, cut];
+  const at = (flat: number) => {
+    A.features[0].entities = shaft(flat);
+    rebuild();
+    return volume(A.result.bodies[0].shape);
+  };
+  for (const flat of [5.2, 6.5, -4, 5.2]) expect(at(flat)).toBeCloseTo(whole - 15 * cap(flat), 1);
+  expect(at(6.5)).toBeCloseTo(20256, 1);
+  expect(at(14)).toBeCloseTo(whole, 1);
+  expect(A.result.errors.k).toBe('An area of Shaft that this was made from is open or gone');
+  expect(at(5.2)).toBeCloseTo(whole - 15 * cap(5.2), 1);
+  expect([A.result.errors, A.result.warnings]).toEqual([{}, {}]);
+});

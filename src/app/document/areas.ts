@@ -1,5 +1,5 @@
 // Features remember the areas of the sketch that they were made from, and say so when one is open or gone.
-import { areasUsed, hasLost, pickIn, pickText } from '../../engine/arrange';
+import { areasUsed, hasLost, lostText, pickIn, pickText } from '../../engine/arrange';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';
 import { A } from '../state';
@@ -28,15 +28,14 @@ export function lostAreas(f: FeatureRecord): string {
 }
 
 function compare(f: FeatureRecord): string {
-  const sketches = picks(f).flatMap(([id, pick]) => {
-    const sketch = A.result.sketches[id];
-    return sketch ? [{ sketch, pick }] : [];
-  });
+  const sketches = picks(f).map(([id, pick]) => ({ sketch: A.result.sketches[id], pick }));
+  if (!sketches.length || sketches.some(({ sketch }) => !sketch)) return '';
   const before: KnownAreas[] = f.areas ?? [];
   const lost = sketches.find(({ sketch, pick }, i) => before[i] && hasLost(before[i], sketch, pick));
-  if (lost)
-    return `An area of ${lost.sketch.feature.name ?? 'the sketch'} that this was made from is open or gone`;
-  if (sketches.length && !A.cmd?.preview)
-    f.areas = sketches.map(({ sketch, pick }) => areasUsed(sketch, pick));
+  if (lost) return lostText(lost.sketch);
+  if (!A.cmd?.preview)
+    f.areas = sketches.map(({ sketch, pick }, i) =>
+      areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
+    );
   return '';
 }

@@ -118,6 +118,11 @@ const PARTS: Record<string, [string, Reader]> = {
 
 const isKnownAreas = having({
   used: listOf(having({ pt: maybe(isPoint(2)), around: listOf(isText) })),
+  names: maybe(
+    listOf(
+      having({ loop: listOf(isText), holes: listOf(isText), spans: maybe(recordOf(listOf(isPoint(2)))) }),
+    ),
+  ),
   curves: listOf(isText),
 });
 

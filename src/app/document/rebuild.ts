@@ -145,9 +145,11 @@ function evaluate(features: FeatureRecord[]): void {
 
 /** What is new since the last rebuild is also said at once: the window may show the timeline of another editor. */
 function warnOfSketches(features: FeatureRecord[], before: Record<string, string>): void {
-  const { warnings } = A.result;
+  const { errors, warnings } = A.result;
   for (const f of features) {
-    const text = [lostAreas(f), paramWarning(f)].filter(Boolean).join(' · ');
+    const lost = lostAreas(f);
+    // Where nothing is left, the feature has failed with the same words.
+    const text = [errors[f.id] === lost ? '' : lost, paramWarning(f)].filter(Boolean).join(' · ');
     if (!text) continue;
     warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
     if (atOnce || A._scripting || before[f.id]?.includes(text)) continue;

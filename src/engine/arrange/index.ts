@@ -3,6 +3,7 @@ export { arrange } from './arrange';
 export { regionHas } from './faces';
 export {
   defaultFaces,
+  lostText,
   mergeFaces,
   pickIn,
   pickText,

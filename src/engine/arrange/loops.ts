@@ -54,7 +54,7 @@ export function makeLoop(graph: Graph, hs: number[]): TracedLoop {
     for (let i = 0; i + 1 < own.length; i++) pts.push(own[i]);
     twice += underneath(graph, h, origin);
   }
-  const base = { pts, area: Math.abs(twice) / 2 };
+  const base = { pts, area: Math.abs(twice) / 2, halfEdges: hs };
   const traced = (loop: SketchLoop): TracedLoop => ({ loop, hs, signed: twice / 2 });
   if (hs.length === 1) {
     const edge = edges[H[hs[0]].e];

@@ -23,6 +23,8 @@ interface SourceBase {
   id: string;
   /** Of a shape that is several curves: which one. */
   side?: number;
+  /** Of a text: which outline of its letters. */
+  letter?: number;
   /** Parameter length: 1 for segments and arcs, the number of segments of a polyline. */
   T: number;
   closed: boolean;
@@ -111,7 +113,9 @@ function sourcesOf(e: SketchEntity): ArrangementSource[] {
     case 'text':
       return textPolys(e)
         .filter(poly => poly.length > 2)
-        .flatMap(poly => polyline(e.id, poly, true, { t: 'poly', text: true }));
+        .flatMap((poly, letter) =>
+          polyline(e.id, poly, true, { t: 'poly', text: true }).map(s => ({ ...s, letter })),
+        );
     default:
       return [];
   }

@@ -1,5 +1,7 @@
 import type { Vec2 } from '../../base/vec';
 import type { SketchLoop, SketchRegion } from '../sketchcore/types';
+import type { ArrangementEdge } from './pieces';
+import type { ArrangementSource } from './sources';
 
 /** Edge i gives half-edge 2i, travelling along its curve, and 2i + 1, travelling back. */
 export interface HalfEdge {
@@ -15,6 +17,8 @@ export interface HalfEdge {
 /** A sketch cut at all its crossings. The place in `regions` is the profile index. */
 export interface Arrangement {
   regions: SketchRegion[];
+  src: ArrangementSource[];
+  edges: ArrangementEdge[];
   H: HalfEdge[];
   V: Vec2[];
   /** For each half-edge the region on its left, or -1. */

@@ -151,6 +151,7 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
   if (old) {
     record.id = old.id;
     if (old.suppressed) record.suppressed = true;
+    if (old.areas && old.sketch === record.sketch) record.areas = old.areas;
     A.features[A.features.indexOf(old)] = record;
     madeAnew(record.id);
   } else {

@@ -82,9 +82,9 @@ const sweep = command({
 type Section = Extract<SelectionItem, { kind: 'profile' }>;
 
 const sectionsOf = (record: FeatureOf<'loft'>): Section[] =>
-  record.sketches.map((sketch, k) => {
-    const region = featProfiles(record, sketch, pickIn(record, k))[0] ?? 0;
-    return { kind: 'profile', sketch, region };
+  record.sketches.flatMap((sketch, k) => {
+    const [region] = featProfiles(record, sketch, pickIn(record, k));
+    return region === undefined ? [] : [{ kind: 'profile', sketch, region }];
   });
 
 const sketchName = (id: string): string => A.features.find(f => f.id === id)?.name || 'Sketch';

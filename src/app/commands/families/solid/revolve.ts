@@ -102,6 +102,7 @@ function build(v: Values) {
   if (surface(v) && !(v.sketch && v.profiles.length)) throw new Wanted('Pick a profile or an open curve');
   if (!v.sketch) throw new Wanted('Pick a sketch');
   const profiles = profSel(v.sketch, v.profiles);
+  if (profiles && !profiles.length) throw new Error('Select at least one profile');
   return made('revolve', {
     ...turn,
     sketch: v.sketch,

@@ -1,0 +1,68 @@
+// Random sketches whose curves cross, with areas picked in them. Sizes change and come back: a pick stays on its
+// area, or is said to be lost.
+import { expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
+import { setTextOutliner, type Vec2 } from '../sketchcore';
+import type { ProfilePick } from '../sketchcore/types';
+import { areasUsed, arrange, hasLost, profileIndices } from '.';
+import { became, drawn, resized, type Shape, shapes, sketchOf } from './random-areas.test-kit';
+
+/** `SKETCHES=500 npm test -- random-areas` for a longer run, `FROM=500` for others. */
+const SKETCHES = Number(process.env.SKETCHES) || 8;
+const FROM = Number(process.env.FROM) || 0;
+
+const box = (x: number, y: number, w: number, h: number): Vec2[] => [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]; // biome-ignore format: a list
+
+const isThere = ({ middle, others }: ReturnType<typeof became>, found: number[]) =>
+  middle.some(i => found.includes(i)) || others().some(i => found.includes(i));
+
+test('a picked area stays that area whatever its sketch is sized, or is said to be lost', () => {
+  // Letters as blocks; all but "a" have a hole.
+  setTextOutliner((text, size) =>
+    [box(0, 0, 0.7, 1), ...(text === 'a' ? [] : [box(0.2, 0.6, 0.3, 0.2)])].map(poly =>
+      poly.map(([x, y]): Vec2 => [x * size, y * size]),
+    ),
+  );
+  const tally = { right: 0, pieces: 0, lost: 0 };
+  const wrong: string[] = [];
+  const needless: string[] = [];
+  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+    const d = dice(seed);
+    const first = shapes(d);
+    const { regions } = arrange(drawn(first));
+    const large = regions.flatMap(({ area }, i) => (area > 4 ? [i] : []));
+    if (!large.length) continue;
+    const chosen = [...new Set(Array.from({ length: d.whole(1, 3) }, () => d.pick(large)))];
+    const pick: ProfilePick = { profiles: chosen, profilePts: chosen.map(i => regions[i].pt), profileV: 2 };
+    const build = (shapes: Shape[]) => {
+      const sketch = sketchOf(drawn(shapes));
+      const isLost = !!pick.areas && hasLost(pick.areas[0], sketch, pick);
+      const found = profileIndices(sketch, pick);
+      if (!isLost) pick.areas = [areasUsed(sketch, pick)];
+      return { isLost, found };
+    };
+    build(first);
+    let now = first;
+    for (let step = 0; step < 4; step++) {
+      now = resized(step % 2 ? now : first, d);
+      const { isLost, found } = build(now);
+      const where = `sketch ${seed}, change ${step}`;
+      const truth = chosen.map(i => became(first, now, i));
+      const middles = truth.flatMap(({ middle }) => middle);
+      const strange = found.filter(i => !middles.includes(i));
+      const allowed = strange.length ? truth.flatMap(({ others }) => others()) : [];
+      const isWrong = strange.some(i => !allowed.includes(i));
+      if (isWrong) wrong.push(`${where}: ${found} for ${middles}`);
+      else if (!isLost && truth.some(one => one.middle.length && !isThere(one, found)))
+        wrong.push(`${where}: only ${found} of ${middles}`);
+      else if (isLost && truth.every(({ middle }) => middle.length)) needless.push(where);
+      else tally[isLost ? 'lost' : strange.length ? 'pieces' : 'right']++;
+    }
+    const back = build(first);
+    if (back.isLost || back.found.toSorted().join() !== chosen.toSorted().join())
+      wrong.push(`sketch ${seed}, back`);
+  }
+  console.info({ ...tally, needless: needless.length, wrong: wrong.length }, needless.join(' · '), wrong);
+  expect(wrong).toEqual([]);
+  expect(needless.length).toBeLessThan(0.1 * SKETCHES * 4);
+});
