@@ -6,8 +6,8 @@ export function onScreen(page: () => Page) {
   /** Waits for an element whose text holds these words. */
   async function see(selector: string, words: string) {
     const find = (selector: string, words: string) =>
-      [...document.querySelectorAll(selector)].find(found =>
-        found.textContent.replace(/\s+/g, ' ').includes(words),
+      [...document.querySelectorAll(selector)].find(
+        found => !found.closest('select') && found.textContent.replace(/\s+/g, ' ').includes(words),
       );
     try {
       return (await page().waitForFunction(find, { polling: 30 }, selector, words)) as ElementHandle;

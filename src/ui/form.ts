@@ -5,6 +5,7 @@ import { micon } from './icon';
 import type { NumberKind } from '../base/typed-number';
 import { ask, closeModal, modal } from './messages';
 import { type FieldName, fieldsReady, readTyped, shownNumber } from './number-field';
+import { captioned } from './select';
 
 export const field = (label: string, control: unknown): TemplateResult =>
   html`<label class="field"><span>${label}</span>${control}</label>`;
@@ -29,7 +30,7 @@ export const choice = (
   return html`
     <span class="choice">
       <select id=${id ?? nothing} aria-label=${label ?? nothing} @change=${change}>
-        ${options.map(([value, caption]) => {
+        ${captioned(options, String, ([value, caption]) => {
           const on = value === chosen;
           return html`<option value=${value} .selected=${choose ? live(on) : on}>${caption}</option>`;
         })}

@@ -1,4 +1,5 @@
 // One row of a command dialog for each kind of field, and how its input gets back into the values.
+import { captioned } from '../../../ui/select';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../../ui/icon';
@@ -19,7 +20,7 @@ const optionsOf = (field: DialogField, cmd: Command): Option[] =>
   (typeof field.options === 'function' ? field.options(cmd) : field.options) ?? [];
 
 /** Letters that fit beside the column of labels. */
-const LONG = 22;
+const LONG = 34;
 
 /** Options are compared by their text: a drop-down gives text back, a record may hold a number. */
 const isChosen = (option: Option, value: unknown) => String(option[0]) === String(value);
@@ -110,7 +111,9 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
             event.preventDefault();
             enterPressed(cmd);
           }}>
-          ${options.map(
+          ${captioned(
+            options,
+            String,
             option =>
               html`<option value=${String(option[0])} .selected=${live(option === chosen)}>${option[1]}</option>`,
           )}

@@ -1,5 +1,6 @@
 // One template for each kind of row. A control takes its first value from the record and is then left
 // to the user, so that what is being typed is never written over.
+import { captioned } from '../../../ui/select';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { micon } from '../../../ui/icon';
 import { slidTo } from '../../../ui/form';
@@ -94,7 +95,7 @@ const list = (
 ) => html`
   <span class="choice ${style}">
     <select name=${key} aria-label=${label} ?disabled=${disabled} @change=${(event: Event) => editor.set(key, input(event).value)}>
-      ${options.map(option => html`<option value=${option} ?selected=${option === String(editor.record[key])}>${option}</option>`)}
+      ${captioned(options, String, option => html`<option value=${option} ?selected=${option === String(editor.record[key])}>${option}</option>`)}
     </select>
     ${micon('down', 10)}
   </span>`;

@@ -2,7 +2,8 @@
 import type { Vec2 } from '../../../base/vec';
 import { letterAt } from '../record';
 import type { Drawing, SheetPrimitive } from '../types';
-import { type Palette, Pen, textWidth } from './pen';
+import { fitted } from './fitted';
+import { type Palette, Pen } from './pen';
 
 const MARGIN = 10;
 const ROW = 14;
@@ -63,10 +64,14 @@ export function titleBlock(d: Drawing, prims: SheetPrimitive[], colors: Palette)
   ];
   for (const [row, column, label, value, rise, size] of cells) {
     const [x, y] = [corner[0] + columns[column] + 1.5, MARGIN + row * ROW];
-    // A long entry is set smaller rather than running into the next cell.
-    const room = (columns[column + 1] - columns[column] - 2.5) / textWidth(String(value ?? ''), 1);
+    const room = columns[column + 1] - columns[column] - 2.5;
+    // The date stands below who has drawn.
+    const { lines, size: own } = fitted(String(value ?? ''), room, size, label && rise < 6 ? 2 : 1);
     frame.text(label, [x, y + 11.5], { size: 1.8, anchor: 'start' });
-    ink.text(value, [x, y + rise], { size: Math.min(size, room), anchor: 'start' });
+    lines.forEach((line, i) => {
+      const up = lines.length > 1 ? 6.6 - 4.2 * i : rise;
+      ink.text(line, [x, y + up], { size: own, anchor: 'start' });
+    });
   }
   const x = corner[0] + (columns[1] + columns[2]) / 2;
   frame.text(d.projection === 'first' ? 'FIRST ANGLE' : 'THIRD ANGLE', [x, MARGIN + 38], { size: 2.2 });
