@@ -1,7 +1,7 @@
 // Still images of any size, drawn with the view's own renderer. The view is put back before the picture is
 // compressed, so no frame is ever drawn in the still's size, and also when drawing fails.
-import type { Group, Object3D } from 'three';
-import { freshCam, type Model, type Sight } from '../cameras';
+import { Box3, type Group, type Object3D, Vector3 } from 'three';
+import { freshCam, type Model, modelBox, type Sight } from '../cameras';
 import { placeKeyLight } from '../frame';
 import { drawScene, type Studio } from './look';
 
@@ -19,10 +19,13 @@ export interface StillOptions {
   transparent?: boolean;
   format?: string;
   hideHelpers?: boolean;
+  /** The model fills the picture, seen as it is now. */
+  close?: boolean;
 }
 
 /** Larger pictures are drawn in tiles: a drawing surface beyond this is cut off or refused by many a card. */
 const LARGEST = 4096;
+const MARGIN = 1.2;
 
 export async function renderImage(
   v: Photographed,
@@ -40,7 +43,7 @@ export async function renderImage(
   return blob;
 }
 
-function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: StillOptions): void {
+export function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: StillOptions): void {
   const { renderer, camera, scene } = v;
   const ssaa = options.ssaa || 1;
   const ratio = renderer.getPixelRatio();
@@ -57,7 +60,9 @@ function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: StillOpt
     camera.updateProjectionMatrix();
     placeKeyLight(v);
     renderer.setPixelRatio(ssaa);
-    drawTiles(v, freshCam(v), canvas, ssaa);
+    const cam = freshCam(v);
+    if (options.close) moveClose(v, cam, canvas);
+    drawTiles(v, cam, canvas, ssaa);
   } finally {
     for (const group of hidden) (group as Object3D).visible = true;
     scene.background = background;
@@ -69,6 +74,24 @@ function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: StillOpt
     if (w && h) renderer.setSize(w, h);
     v.requestRender();
   }
+}
+
+/** Of the whole picture only the part around the model is drawn, unless that reaches beyond it. */
+function moveClose(v: Model, cam: Sight['cam'], { width, height }: HTMLCanvasElement): void {
+  const box = modelBox(v);
+  if (box.isEmpty()) return;
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map(i =>
+    new Vector3(
+      ...(['x', 'y', 'z'] as const).map((axis, k) => (i & (1 << k) ? box.max : box.min)[axis]),
+    ).project(cam),
+  );
+  const seen = new Box3().setFromPoints(corners);
+  const size = seen.getSize(new Vector3());
+  const share = (MARGIN * Math.max(size.x, size.y)) / 2;
+  if (!(share > 0 && share < 1)) return;
+  const { x, y } = seen.getCenter(new Vector3());
+  const [w, h] = [width / share, height / share];
+  cam.setViewOffset(w, h, ((1 + x) * w - width) / 2, ((1 - y) * h - height) / 2, width, height);
 }
 
 function drawTiles(v: Photographed, cam: Sight['cam'], canvas: HTMLCanvasElement, ssaa: number): void {
