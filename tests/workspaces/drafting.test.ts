@@ -35,7 +35,7 @@ test('an entry switches to the board, and a typed hatch leaves its hole unfilled
 test('files come and go through the worker, and a damaged one leaves drawing and undo steps', async () => {
   const path = (name: string) => JSON.stringify(join(program.home, name));
   await script(`kn.draftingClear(); await kn.drafting('UN in C 0,0 1 DLI 0,0 1,0 0,5')`);
-  expect(await script(`return await kn.draftingOpen(${path('broken.dwg')})`)).toBeFalsy();
+  await expect(script(`await kn.draftingOpen(${path('broken.dwg')})`)).rejects.toThrow('broken.dwg');
   expect(await run('[__A.draft.ents.length, __DRAFT.hist.length]')).toEqual([2, 3]);
   for (const name of ['plan.dxf', 'plan.dwg']) {
     await script(`await kn.draftingSave(${path(name)}); await kn.draftingOpen(${path(name)})`);
