@@ -28,6 +28,7 @@ export * from './meshing/mesh';
 export * from './names';
 export { fuseKeepingSeams, splitBy, splitSolids } from './operate';
 export * from './patches';
+export { markApart } from './piles';
 export { isQuilt } from './offsets/patch-wall';
 export * from './relief';
 export * from './sections';

@@ -148,12 +148,12 @@ export const roughSize = (shape: KernelShape): number =>
 
 const volumes = new WeakMap<KernelShape, number>();
 
-/** The volume without its sign, or not-a-number when it cannot be measured. */
-export function volOf(shape: KernelShape): number {
+/** The volume measured once: negative for a solid turned inside out, not-a-number when it cannot be measured. */
+export function signedVolume(shape: KernelShape): number {
   let v = volumes.get(shape);
   if (v === undefined) {
     try {
-      v = Math.abs(volume(shape));
+      v = volume(shape);
     } catch {
       v = Number.NaN;
     }
@@ -161,6 +161,9 @@ export function volOf(shape: KernelShape): number {
   }
   return v;
 }
+
+/** The volume without its sign, or not-a-number when it cannot be measured. */
+export const volOf = (shape: KernelShape): number => Math.abs(signedVolume(shape));
 
 /** True when the boxes of two shapes meet. */
 export function bboxOverlap(a: KernelShape, b: KernelShape, tol = 0.001): boolean {
