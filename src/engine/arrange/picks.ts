@@ -58,7 +58,7 @@ export function mergeFaces(arr: Arrangement, indices: number[]): ProfileRegion[]
     .filter(l => l.ccw)
     .map(l => ({ outer: l.loop, holes: [] as SketchLoop[], area: 0, depth: 0 }));
   for (const { loop } of signed.filter(l => !l.ccw)) {
-    const around = merged.filter(m => m.outer.area > loop.area && inPoly(loop.pts[0], m.outer.pts));
+    const around = merged.filter(m => loopInside(loop, m.outer));
     if (around.length) around.reduce((a, b) => (b.outer.area < a.outer.area ? b : a)).holes.push(loop);
   }
   for (const m of merged) m.area = m.holes.reduce((area, hole) => area - hole.area, m.outer.area);

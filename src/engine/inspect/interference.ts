@@ -1,4 +1,5 @@
 // Where bodies overlap. Their boxes are compared first: a boolean takes as long as a million of those.
+import { boardUnder } from '../kernel/bodies';
 import { attempt, bboxOverlap, common, compound, solidsOf, volOf } from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 
@@ -11,7 +12,7 @@ export interface Overlap {
 
 /** The copper of a circuit board lies under the feet of its parts. */
 function isOnOwnCopper(a: BodyRecord, b: BodyRecord): boolean {
-  const [board] = /^.+:(?=cu_(top|bottom)$)/.exec(a.key) ?? [];
+  const board = boardUnder(a);
   return board !== undefined && b.key.startsWith(board);
 }
 

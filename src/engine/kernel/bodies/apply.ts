@@ -16,6 +16,7 @@ import {
   volOf,
 } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
+import { boardUnder } from './find';
 
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
 
@@ -54,9 +55,8 @@ export function applyOp(
   }
 
   const targets = options.targets ?? joined?.map(body => body.key) ?? (removes ? evaluation.opTargets : null);
-  // A bought part is not joined to the model just because it stands near what is added.
   const mayChange = (b: BodyRecord) =>
-    targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !b.fastener;
+    targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !staysApart(b);
   const hits = bodies.filter(
     b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
   );
@@ -67,16 +67,18 @@ export function applyOp(
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
 }
 
+/** Bought parts and copper are not joined to the model just because they stand near what is added. */
+const staysApart = (body: BodyRecord): boolean => !!body.fastener || boardUnder(body) !== undefined;
+
 /** The bodies that a solid really meets, of those that it may be joined to. Boxes alone would weld a post to the case around it. */
 export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[] {
   const { joins, CUR, component } = evaluation;
   const mayJoin = (body: BodyRecord) =>
     Array.isArray(joins)
-      ? joins.includes(body.key)
-      : joins === 'touching' || !component || body.comp === component;
+      ? joins.includes(body.key) && !body.fastener
+      : !staysApart(body) && (joins === 'touching' || !component || body.comp === component);
   const found = bodies.filter(
     body =>
-      !body.fastener &&
       mayJoin(body) &&
       bboxOverlap(body.shape, shape) &&
       (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4),
@@ -96,11 +98,14 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): voi
   for (const b of others) remove(bodies, b);
 }
 
+/** All are worked out before one is changed: where one cannot be, they all stay as they are. */
+const resultsOf = (bodies: BodyRecord[], work: (shape: KernelShape) => KernelShape) =>
+  bodies.map(body => ({ body, rest: work(body.shape) }));
+
 function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
   if (!hits.length) throw new Error('Cut does not touch any body');
   let removed = 0;
-  for (const body of hits) {
-    const rest = cut(body.shape, [tool]);
+  for (const { body, rest } of resultsOf(hits, shape => cut(shape, [tool]))) {
     // A wall where there was none is proof enough; measuring takes as long as cutting.
     if (hasNewWall(rest, body.shape)) {
       const pieces = solidsOf(rest).length;
@@ -134,8 +139,7 @@ function noteSpared(key: string): void {
 
 function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
   if (!hits.length) throw new Error('Intersect does not touch any body');
-  for (const body of hits) {
-    const rest = common(body.shape, [tool]);
+  for (const { body, rest } of resultsOf(hits, shape => common(shape, [tool]))) {
     if (isGone(rest, sizeOf(body.shape), sizeOf(rest))) {
       warn(`The intersection left nothing of ${calledBody(body)}`);
       remove(bodies, body);

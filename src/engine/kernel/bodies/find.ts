@@ -40,3 +40,7 @@ export function depthOfBox(shape: KernelShape, p: Vec3, along: Vec3): number {
 /** Whether a body lies wholly before a plane: it rests on the face into which a tool goes from there. */
 export const restsOn = ({ shape }: BodyRecord, p: Vec3, into: Vec3): boolean =>
   depthOfBox(shape, p, into) < 1e-4;
+
+/** What the bodies of a circuit board have before their own names, if this is its copper. */
+export const boardUnder = ({ key }: Pick<BodyRecord, 'key'>): string | undefined =>
+  /^.+:(?=cu_(top|bottom)$)/.exec(key)?.[0];

@@ -1,7 +1,5 @@
 // Printed circuit boards: one that the electronics workspace laid out, and one shaped after a flat face.
-import { toDegrees } from '../../../../base/numbers';
 import { m4Move, m4Mul, m4Rot, scale, type Vec2, type Vec3 } from '../../../../base/vec';
-import { dist, dot, sub, unit } from '../../../../base/vec2';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
@@ -27,21 +25,22 @@ import { findFaceAt } from '../../picks';
 import type { KernelShape } from '../../types';
 import { offsetFaces } from '../outlines';
 import { feature } from '../registry';
-import { drilledOnce, LEAST_DRILL } from './drills';
+import { COPPER, copperOf } from './copper';
+import { drilledOnce } from './drills';
 
-type Side = 'top' | 'bottom';
+export type Side = 'top' | 'bottom';
 interface Placed {
   x: number;
   y: number;
   /** Degrees. */
   rot?: number;
 }
-interface Trace {
+export interface Trace {
   a: Vec2;
   b: Vec2;
   w: number;
 }
-interface Pad extends Placed {
+export interface Pad extends Placed {
   w: number;
   h: number;
   shape?: string;
@@ -102,7 +101,6 @@ declare module '../../types' {
 
 const ORIGIN: Vec3 = [0, 0, 0];
 const UP: Vec3 = [0, 0, 1];
-const COPPER = 0.035;
 const PLAIN_OUTLINE: Vec2[] = [[0, 0], [60, 0], [60, 40], [0, 40]]; // biome-ignore format: a rectangle
 
 const put = (shape: KernelShape, { x, y, rot = 0 }: Placed, z: number): KernelShape =>
@@ -117,8 +115,8 @@ feature('pcb3d', (f, bodies, _sketches, { comps }) => {
 
   add('board', 'Board', drilledBoard(board, t));
   for (const side of ['top', 'bottom'] as const) {
-    const pieces = copperOf(board, side, side === 'top' ? t : -COPPER);
-    if (pieces.length) add(`cu_${side}`, side === 'top' ? 'Copper Top' : 'Copper Bottom', compound(pieces));
+    const copper = copperOf(board, side, side === 'top' ? t : -COPPER);
+    if (copper) add(`cu_${side}`, side === 'top' ? 'Copper Top' : 'Copper Bottom', copper);
   }
   for (const { body, ...part } of board.parts ?? []) {
     if (!body) continue;
@@ -149,43 +147,6 @@ function drilledBoard({ outline = [], holes = [] }: Board3d, t: number): KernelS
   if (drilled && volOf(drilled) > 0) return drilled;
   warn('The holes could not be drilled — the board is shown without them');
   return plain;
-}
-
-/** The copper leaves the holes open: a screw or a leg has to pass. */
-function copperOf(board: Board3d, side: Side, z: number): KernelShape[] {
-  const holeAt = (p: Vec2) => board.holes?.find(({ x, y, d }) => d > LEAST_DRILL && dist(p, [x, y]) < d / 2);
-  const disc = ([x, y]: Vec2, d: number) => cylinder(d / 2, COPPER, [x, y, z], UP);
-  const traces = (board.copper?.[side] ?? []).flatMap(({ a, b, w }) => {
-    const [first, last] = [holeAt(a), holeAt(b)];
-    const ends = [first ? [] : disc(a, w), last ? [] : disc(b, w)].flat();
-    const [dx, dy] = sub(b, a);
-    if (dist(a, b) <= 1e-6) return ends.slice(0, 1);
-    const along = ({ x, y }: Placed) => dot(sub([x, y], a), unit([dx, dy]));
-    const from = first ? along(first) + first.d / 2 : 0;
-    const to = last ? along(last) - last.d / 2 : dist(a, b);
-    if (to - from <= 1e-6) return ends;
-    const run = boxBetween([from, -w / 2, 0], [to, w / 2, COPPER]);
-    return [put(run, { x: a[0], y: a[1], rot: toDegrees(Math.atan2(dy, dx)) }, z), ...ends];
-  });
-
-  // A board has many pads but few kinds of them: each kind is drilled once.
-  const kinds = new Map<string, KernelShape>();
-  const pads = (board.pads?.[side] ?? []).flatMap(pad => {
-    const drill = holeAt([pad.x, pad.y])?.d ?? 0;
-    if (drill >= Math.max(pad.w, pad.h)) return [];
-    const kind = [pad.shape, pad.w, pad.h, drill].join();
-    if (!kinds.has(kind)) kinds.set(kind, padShape(pad, drill));
-    return put(kinds.get(kind)!, pad, z);
-  });
-  return [...traces, ...pads];
-}
-
-function padShape({ shape, w, h }: Pad, drill: number): KernelShape {
-  const land =
-    shape === 'round'
-      ? cylinder(Math.max(w, h) / 2, COPPER, ORIGIN, UP)
-      : boxBetween([-w / 2, -h / 2, 0], [w / 2, h / 2, COPPER]);
-  return drill ? cut(land, [cylinder(drill / 2, 3 * COPPER, [0, 0, -COPPER], UP)]) : land;
 }
 
 function partShape(
