@@ -2,7 +2,7 @@
 // into the hole towards -Z.
 import type { Vec3 } from '../../base/vec';
 import { polar, TAU } from '../../base/vec2';
-import { warn } from '../kernel/evaluation';
+import { sizeOr, warn } from '../kernel/evaluation';
 import { boxBetween, edgesOf, extrude, fillet, fuse, polygonFace, segmentOf, sphere } from '../kernel/occt';
 import type { KernelShape } from '../kernel/types';
 import { bevelled, bored, ring, rod } from './forms';
@@ -59,7 +59,7 @@ function gear(size: string, more: Toothing): KernelShape {
   const teeth = teethOf(more.teeth);
   if (more.teeth && more.teeth !== teeth)
     warn(`${more.teeth} teeth cannot be built: the gear has ${teeth}, and its pitch diameter goes by them`);
-  const width = Number(more.width) || 10;
+  const width = sizeOr(more.width, 10, 'width');
   const bore = Number(more.bore) || 0;
   const outline = gearPoints(module, teeth).map(([x, y]): Vec3 => [x, y, -width]);
   const wheel = extrude(polygonFace(outline), [0, 0, width]);
@@ -71,7 +71,7 @@ function gear(size: string, more: Toothing): KernelShape {
 
 function rack(size: string, length: number, more: Toothing): KernelShape {
   const module = knownModule(size);
-  const width = Number(more.width) || 10;
+  const width = sizeOr(more.width, 10, 'width');
   const side = rackPoints(module, length, Number(more.height) || 4 * module);
   return extrude(polygonFace(side.map(([x, z]) => [x - length / 2, -width / 2, z])), [0, width, 0]);
 }

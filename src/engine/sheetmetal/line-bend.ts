@@ -1,5 +1,6 @@
 // A bend along a sketch line: a strip as wide as the bend allowance gives way to the bend zone, and
 // what lies beyond it is turned up.
+import { sizeOr } from '../kernel/evaluation';
 import { toRadians } from '../../base/numbers';
 import { cross, dot, mid, norm, scale, sub } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
@@ -62,7 +63,7 @@ function bendOnLine(
   const pointsAtIt = !!stays && dot(sub(stays, A), across) > 0;
 
   const rule = ruleOf(f, ctx);
-  const degrees = Math.abs(Number(f.angle)) || 90;
+  const degrees = Math.abs(sizeOr(f.angle, 90, 'angle'));
   const R = radiusOf(f, rule);
   const BA = bendAllowance(degrees, R, t, rule.k);
   return {

@@ -93,7 +93,9 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): voi
   first.shape = fuse([before, shape, ...others.map(b => b.shape)]);
   const walls = [before, ...others.map(b => b.shape)];
   const size = walls.reduce((sum, one) => sum + sizeOf(one), 0);
-  if (!hasNewWall(first.shape, ...walls) && Math.abs(sizeOf(first.shape) - size) < 1e-9 * size)
+  // What brings bodies together has done something, however little it adds.
+  const unites = solidsOf(first.shape).length < walls.flatMap(solidsOf).length;
+  if (!unites && !hasNewWall(first.shape, ...walls) && Math.abs(sizeOf(first.shape) - size) < 1e-9 * size)
     warn('The join did not add anything — check its direction and depth');
   for (const b of others) remove(bodies, b);
 }

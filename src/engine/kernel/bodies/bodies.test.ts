@@ -70,6 +70,12 @@ describe('a solid meets the bodies', () => {
     expect(K.volume(shape)).toBeCloseTo(1000, 6);
   }); // biome-ignore format: a table
 
+  test('what lies in two bodies that touch makes them one, which is something', () => {
+    const bodies = [body('a', cube(0)), body('b', K.boxBetween([0, 0, 10], [10, 10, 20]))];
+    applyOp(bodies, K.cylinder(2, 4, [5, 5, 8], UP), 'join', 'f');
+    expect([volumes(bodies), evaluation.CUR!.warn]).toEqual([{ a: 2000 }, undefined]);
+  });
+
   test.each([
     ['cut', [], 'Nothing to cut — create a body first'],
     ['intersect', [], 'Nothing to intersect — create a body first'],

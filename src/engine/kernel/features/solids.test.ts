@@ -48,6 +48,11 @@ test('what is built in place of a size of 0 is told', () => {
   const gear = (teeth: number) =>
     said(plate, { id: 'a', type: 'fastener', ftype: 'gear', size: 'm1', p: [0, 0, 10], teeth });
   expect([gear(59.5), gear(60)]).toEqual([expect.stringContaining('the gear has 60'), '']);
+  const foot = { id: 'a', p: [0, 0, 10], n: [0, 0, 1] };
+  const sizes = { hookDepth: 0, hookLength: 0 };
+  expect(said(plate, { ...foot, type: 'boss', hd: 0 })).toBe('The hole diameter is 0, so 3 is built instead');
+  expect(said(plate, { ...foot, type: 'snapfit', ...sizes })).toMatch(/catch depth is 0.*ramp height is 0/);
+  expect(said(plate, { id: 'a', type: 'cpattern', n: 2, angle: 0 })).toContain('angle is 0, so 360 is');
 });
 
 test('a body is enclosed by its box, or by a cylinder through its corners', () => {

@@ -2,7 +2,7 @@
 import { inSteps } from '../../../base/numbers';
 import type { Mat4, Vec3 } from '../../../base/vec';
 import { emptySheetMetal } from '../../sheetmetal/types';
-import { evaluation } from '../evaluation';
+import { evaluation, sizeOr } from '../evaluation';
 import { featureCase } from '../features/registry';
 import { digest, madeBy, nameNew } from '../occt';
 import { frameMatrix, planeFromNormal } from '../planes';
@@ -70,7 +70,7 @@ function frameOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Mat4 
 const boardAsExtrusion = (f: FeatureRecord): FeatureRecord => ({
   ...f,
   type: 'extrude',
-  distance: f.thickness || 1.6,
+  distance: sizeOr(f.thickness, 1.6, 'thickness'),
   op: 'new',
   surface: false,
   distance2: 0,

@@ -180,7 +180,7 @@ addCommands({
       ],
       record: v => ({
         gtype: v.gtype,
-        angle: v.angle || 20,
+        angle: v.angle,
         minTris: Math.max(1, Math.round(v.minTris) || 1),
       }),
     },

@@ -154,7 +154,7 @@ function build(v: Values, { record }: { record: FeatureRecord | null }) {
     through: !blind(v),
     depth: v.depth,
     cbore: kind('cbore')(v) ? { d: v.cbd, depth: v.cbdepth } : null,
-    csink: csink ? { d: Number(v.csd), angle: Number(v.csa) || 90 } : null,
+    csink: csink ? { d: Number(v.csd), angle: Number(v.csa) } : null,
     drillpoint: v.drillpoint === 'angle' ? 'angle' : 'flat',
     taptype: v.taptype === 'simple' ? 'simple' : undefined,
     ...thread(v),

@@ -26,7 +26,7 @@ addCommands({
       made('defeature', {
         name: 'Remove Features',
         body: pickedBody(v, 'Pick a body'),
-        maxd: Number(v.maxd) || 10,
+        maxd: Number(v.maxd),
       }),
   }),
 

@@ -140,7 +140,7 @@ addCommands({
         body1: a.body ?? undefined,
         edge2: b.mid,
         body2: b.body ?? undefined,
-        weight: Number(v.weight) || 1,
+        weight: Number(v.weight),
       });
     },
   }),

@@ -13,7 +13,7 @@ import {
 } from '../../../../base/vec';
 import { roundTo } from '../../../../base/numbers';
 import { existingBody } from '../../bodies';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
 import { unite } from '../../profiles';
 import type {
@@ -98,7 +98,7 @@ feature('pattern', (f, bodies, sketches, ctx, resolve) => {
 feature('cpattern', (f, bodies, sketches, ctx, resolve) => {
   const { o, d } = resolve.axisOf(f.axis ?? 'z');
   const n = countOf(f.n);
-  const total = Number(f.angle) || 360;
+  const total = sizeOr(f.angle, 360, 'angle');
   const step = f.full !== false && Math.abs(total) >= 360 ? 360 / n : total / Math.max(1, n - 1);
   repeat(f, [{ n, first: firstOf(f, n), place: i => m4Rot(step * i, o, d) }], bodies, sketches, ctx, resolve);
 });

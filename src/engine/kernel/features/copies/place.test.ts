@@ -174,6 +174,10 @@ describe('combine', () => {
     });
     const { bodies, warning } = combine({ op: 'intersect', keepTool: true }, far);
     expect([bodies.map(b => b.key), warning]).toEqual([['o'], expect.stringContaining('nothing is left')]);
+    expect(combine({}, far).warning).toBe(
+      'Body1 and Body2 do not touch — they are one body in 2 pieces that do not hang together',
+    );
+    expect(combine({}).warning).toBe('');
   });
 });
 

@@ -1,4 +1,5 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
+import { sizeOr } from '../../evaluation';
 import { scale } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import { area, cut, extrude, faceIn, normalAt, surfaceType, wiresOfFace } from '../../occt';
@@ -23,8 +24,8 @@ feature('lip', (f, bodies) => {
 
   const groove = f.kind === 'groove';
   const clearance = groove ? Math.max(0, Number(f.clearance) || 0) : 0;
-  const width = (Number(f.width) || 1) + clearance;
-  const height = (Number(f.height) || 2) + clearance;
+  const width = sizeOr(f.width, 1, 'width') + clearance;
+  const height = sizeOr(f.height, 2, 'height') + clearance;
   // A rim may have screw holes too: its inner edge is that of the largest opening.
   const edge = f.side === 'outer' ? faceIn(outer) : largest(holes.map(hole => faceIn(hole)));
   const beside = offsetFaces(edge, f.side === 'outer' ? -width : width);

@@ -1,4 +1,5 @@
 // What runs along a straight edge: rips and seams that open a sheet, and dovetails.
+import { sizeOr } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
@@ -119,7 +120,7 @@ feature('dovetail', (f, bodies) => {
   const clearance = tail ? Math.max(0, Number(f.clearance) || 0) : 0;
   const half = Number(f.width) / 2 - clearance;
   const depth = Number(f.depth) - clearance;
-  const angle = Number(f.angle) || 60;
+  const angle = sizeOr(f.angle, 60, 'angle');
   if (!(half > 0))
     throw new Error(
       `The width has to be more than zero${clearance ? ' after the clearance is taken off' : ''}`,

@@ -28,8 +28,8 @@ feature('snapfit', (f, bodies) => {
   const length = sizeOr(f.length, 10, 'length');
   const thick = sizeOr(f.thick, 1.5, 'thickness');
   const width = sizeOr(f.width, 6, 'width');
-  const barb = Number(f.hookDepth) || 1;
-  const ramp = Math.min(0.6 * length, Number(f.hookLength) || 2.5);
+  const barb = sizeOr(f.hookDepth, 1, 'catch depth');
+  const ramp = Math.min(0.6 * length, sizeOr(f.hookLength, 2.5, 'ramp height'));
   if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');
 
   const { p: foot, targets } = footing(bodies, f.p, f.body);

@@ -1,4 +1,5 @@
 // A sketched area filled with round, hexagonal or square holes, all cut at once.
+import { sizeOr } from '../../evaluation';
 import { scale } from '../../../../base/vec';
 import { polar, TAU } from '../../../../base/vec2';
 import { profileRegions } from '../../../arrange';
@@ -31,7 +32,7 @@ feature('geopattern', (f, bodies, sketches) => {
   const centres = gridCentres(regions, grid);
 
   const way = f.flip ? 1 : -1;
-  const depth = f.through ? THROUGH : Math.abs(Number(f.depth)) || 1;
+  const depth = f.through ? THROUGH : Math.abs(sizeOr(f.depth, 1, 'depth'));
   const start = offsetPlane(sketch.plane, -way * ABOVE);
   const punch = extrude(
     onPlane(holeShape(grid), { ...start, o: [0, 0, 0] }),

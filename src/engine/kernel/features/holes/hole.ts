@@ -199,7 +199,13 @@ function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: numb
   try {
     const axis = { o: [0, 0, 0] as Vec3, d: into };
     const [{ r0: r }] = form;
-    return threadBore(drill, { axis, r, pitch: f.pitch || 1, length: thread, external: false });
+    return threadBore(drill, {
+      axis,
+      r,
+      pitch: sizeOr(f.pitch, 1, 'pitch'),
+      length: thread,
+      external: false,
+    });
   } catch (error) {
     if (isCrash(error)) throw error;
     console.warn('A hole is left without its thread:', error);
@@ -219,7 +225,7 @@ function stages(f: FeatureOf<'hole'>, diameter: number): Stage[] {
   if (cbore && cbore.d > diameter)
     all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
   if (csink && csink.d > diameter) {
-    const slope = Math.tan(toRadians((csink.angle || 90) / 2));
+    const slope = Math.tan(toRadians(sizeOr(csink.angle, 90, 'angle of the countersink') / 2));
     all.push({ from: -ABOVE, to: csink.d / 2 / slope, r0: csink.d / 2 + ABOVE * slope, r1: 0 });
   }
   return all;

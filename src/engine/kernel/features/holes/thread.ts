@@ -1,4 +1,5 @@
 // Threads on shafts and in holes that are there, cut or only noted.
+import { sizeOr } from '../../evaluation';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutThread } from '../../bodies';
 import { normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
@@ -49,7 +50,7 @@ feature('thread', (f, bodies, _sketches, ctx) => {
   body.shape = cutThread(body.shape, {
     axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
     r: round.r,
-    pitch: Number(f.pitch) || 1.5,
+    pitch: sizeOr(f.pitch, 1.5, 'pitch'),
     length: Math.min(Number(f.length) || full, full),
     external: !isHole,
     lefthand: !!f.lefthand,

@@ -2,7 +2,7 @@
 import { m4Move, m4Mul, m4Rot, scale, type Vec2, type Vec3 } from '../../../../base/vec';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   boxBetween,
@@ -108,7 +108,7 @@ const put = (shape: KernelShape, { x, y, rot = 0 }: Placed, z: number): KernelSh
 
 feature('pcb3d', (f, bodies, _sketches, { comps }) => {
   const board = f.data ?? {};
-  const t = Number(board.thickness) || 1.6;
+  const t = sizeOr(board.thickness, 1.6, 'thickness');
   comps.list.push({ id: f.id, name: f.name || 'PCB', parent: null, transform: null });
   const add = (key: string, name: string, shape: KernelShape) =>
     bodies.push({ key: `${f.id}:${key}`, name, shape, comp: f.id });
@@ -166,7 +166,7 @@ feature('pcbderive', (f, bodies) => {
   if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat face');
   const n = scale(normalAt(found.face), f.flip ? -1 : 1);
   const clearance = Math.max(0, Number(f.clearance) || 0);
-  const thickness = Number(f.thickness) || 1.6;
+  const thickness = sizeOr(f.thickness, 1.6, 'thickness');
   if (thickness < 0) throw new Error('Board thickness must be more than zero');
 
   const { outer, holes } = wiresOfFace(found.face);

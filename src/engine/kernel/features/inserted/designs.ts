@@ -1,6 +1,6 @@
 // Bodies from elsewhere: out of a STEP or mesh file, or out of the timeline of another design.
 import type { Vec3 } from '../../../../base/vec';
-import { nextBodyName, warn } from '../../evaluation';
+import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import { importCache, isStep } from '../../imports';
 import { scaled, solidsOf, translated, volOf } from '../../occt';
 import { regenerateIsolated } from '../../regenerate/regenerate';
@@ -29,7 +29,7 @@ feature('import', (f, bodies) => {
   if (!loaded) throw new Error('The imported file is still loading');
   if (!loaded.shape) throw new Error(loaded.error);
   if (loaded.lacks) warn(loaded.lacks);
-  const factor = Number(f.scale) || 1;
+  const factor = sizeOr(f.scale, 1, 'scale');
   const shape = placed(factor === 1 ? loaded.shape : scaled(loaded.shape, factor, [0, 0, 0]), f.at);
   const meshBody = !isStep(f.format);
   // A scan with holes is a solid in need of repair; an open STEP shell is a surface, however curved.

@@ -3,7 +3,7 @@ import { clamp } from '../../../../base/numbers';
 import { dist } from '../../../../base/vec';
 import { type MeshTask, meshArea, type TriMesh, triangleCount } from '../../../meshops';
 import { existingBody } from '../../bodies';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import { worked } from '../../mesh-work';
 import { attempt, bounds, closedMesh, shapeFromTriangles, trianglesOf } from '../../occt';
 import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
@@ -53,15 +53,15 @@ function work(body: BodyRecord, taskFor: (mesh: TriMesh) => MeshTask): TriMesh {
 
 feature('tessellate', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  const tolerance = Number(f.tol) || 0.05;
+  const tolerance = sizeOr(f.tol, 0.05, 'deviation');
   if (tolerance < 0) throw new Error('The surface deviation must be more than 0');
   const { pos, idx } = skinOf(body.shape, tolerance, clamp(4 * tolerance, 0.05, 0.8));
   setMesh(body, shapeFromTriangles(pos, idx));
 });
 
 function reducedCount(f: FeatureOf<'meshreduce'>, now: number): number {
-  if (f.mode === 'count') return Number(f.count) || now / 2;
-  if (f.mode === 'tolerance') return now * Math.max(0.02, 1 - (Number(f.tol) || 0.1));
+  if (f.mode === 'count') return sizeOr(f.count, Math.floor(now / 2), 'number of triangles');
+  if (f.mode === 'tolerance') return now * Math.max(0.02, 1 - sizeOr(f.tol, 0.1, 'tolerance'));
   return now * clamp((f.proportion ?? 50) / 100, 0.01, 1);
 }
 
@@ -87,7 +87,7 @@ feature('meshsmooth', (f, bodies) => {
 feature('remesh', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const length = Number(f.size) || 0.04 * dist(...bounds(body.shape));
-  const iterations = clamp(Math.round(Number(f.iterations) || 2), 1, 4);
+  const iterations = clamp(Math.round(sizeOr(f.iterations, 2, 'number of iterations')), 1, 4);
   if (length < 0) throw new Error('The edge length must be more than 0');
   work(body, mesh => {
     const expected = Math.min(triangleCount(mesh) * 4 ** iterations, (4 * meshArea(mesh)) / length ** 2);

@@ -1,4 +1,5 @@
 // The smooth faces that the triangles of a body make, and erasing some of them.
+import { sizeOr } from '../../evaluation';
 import type { Vec3 } from '../../../../base/vec';
 import { eraseAndFill, nearestTriangle, segmentMesh, triangleAt, weld } from '../../../meshops';
 import { existingBody } from '../../bodies';
@@ -30,7 +31,7 @@ export function faceGroupsOf(body: BodyRecord): MeshFaceGroups | undefined {
 
 feature('facegroups', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  body.meshGroups = groupsOf(body.shape, Number(f.angle) || 20, Math.max(1, Number(f.minTris) || 1));
+  body.meshGroups = groupsOf(body.shape, sizeOr(f.angle, 20, 'angle'), Math.max(1, Number(f.minTris) || 1));
   body.mesh = true;
 });
 
@@ -38,7 +39,7 @@ feature('erasefill', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const points = pointsIn(f.points, 'p');
   if (!points.length) throw new Error('Click the faces (or face groups) to erase');
-  const groups = faceGroupsOf(body) ?? groupsOf(body.shape, Number(f.angle) || 20, 1);
+  const groups = faceGroupsOf(body) ?? groupsOf(body.shape, sizeOr(f.angle, 20, 'angle'), 1);
   const { pos, idx, gid } = groups;
   // On a large triangle the centroid of a neighbouring face may be nearer than its own.
   const under = (p: Vec3) => {

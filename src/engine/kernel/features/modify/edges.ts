@@ -1,7 +1,7 @@
 // Fillet and chamfer: edges rounded or cut off.
 import { toRadians } from '../../../../base/numbers';
 import { dot, type Vec3 } from '../../../../base/vec';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import {
   APART,
   attempt,
@@ -191,7 +191,7 @@ function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null
     const angle = Number(f.angle);
     return distance * Math.tan(toRadians(Number.isNaN(angle) ? 45 : angle));
   }
-  return f.distance2 == null ? null : Number(f.distance2) || distance;
+  return f.distance2 == null ? null : sizeOr(f.distance2, distance, 'second distance');
 }
 
 /** Of the faces at an edge, the one on which the first distance is measured: it looks up more. */

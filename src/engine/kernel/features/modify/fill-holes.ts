@@ -1,4 +1,5 @@
 // Round holes filled up: one by one at their walls, or all up to a diameter.
+import { sizeOr } from '../../evaluation';
 import { addTo } from '../../../../base/maps';
 import { dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
@@ -43,7 +44,7 @@ feature('fillhole', (f, bodies) => {
 
 feature('defeature', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  const largest = Number(f.maxd) || 10;
+  const largest = sizeOr(f.maxd, 10, 'largest hole diameter');
   const walls = facesOf(body.shape).filter(
     face =>
       surfaceType(face) === 'CYLINDRE' &&

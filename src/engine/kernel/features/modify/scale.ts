@@ -33,7 +33,7 @@ feature('scale', (f, bodies) => {
 function stretched(shape: KernelShape, centre: Vec3, factors: unknown[]): KernelShape {
   const m = m4I();
   for (let k = 0; k < 3; k++) {
-    m[5 * k] = Number(factors[k]) || 1;
+    m[5 * k] = sizeOr(factors[k], 1, `factor along ${'xyz'[k]}`);
     m[4 * k + 3] = centre[k] * (1 - m[5 * k]);
   }
   const { pos, idx } = transformed(trianglesOf(shape, 0.01, 0.2), m);

@@ -3,7 +3,7 @@
 import { cross, dist, dot, len, m4Move, mid, sub, type Vec3 } from '../../../../base/vec';
 import { carry, existingBody, findBody } from '../../bodies';
 import { attempt, bounds, boxBetween, cylinder, facesOf, mergeFaces, trianglesOf } from '../../occt';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import type { KernelShape } from '../../types';
 import { feature } from '../registry';
 
@@ -64,7 +64,7 @@ function farthest(shape: KernelShape, o: Vec3, along: Vec3): number {
 
 feature('arrange', (f, bodies) => {
   const gap = Math.max(0, Number(f.gap) || 0);
-  const width = Math.max(10, Number(f.width) || 250);
+  const width = Math.max(10, sizeOr(f.width, 250, 'width'));
   const chosen: string[] = f.bodies ?? [];
   const items = bodies
     .filter(body => (chosen.length ? chosen.includes(body.key) : !body.fastener))

@@ -3,7 +3,7 @@ import { inSteps } from '../../../../base/numbers';
 import { add, dist, near3, scale, type Vec3 } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { warn } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import {
   area,
   attempt,
@@ -112,7 +112,7 @@ feature('blendsurf', (f, bodies) => {
   const gap = (i: number, j: number) => dist(a.at(i)!.p, b.at(j)!.p);
   // Closed edges have both ends in one place: the quarters tell which way they run.
   if (gap(0, 0) + gap(-1, -1) + gap(6, 6) > gap(0, -1) + gap(-1, 0) + gap(6, -7)) b.reverse();
-  const handle = ((Number(f.weight) || 1) * gap(12, 12)) / 3;
+  const handle = (sizeOr(f.weight, 1, 'weight') * gap(12, 12)) / 3;
   addSurface(bodies, f, [
     bridge([pushedOut(a, 0), pushedOut(a, handle), pushedOut(b, handle), pushedOut(b, 0)]),
   ]);
