@@ -11,21 +11,12 @@ import {
   TextureLoader,
   Vector3,
 } from 'three';
-import { m4Dir, m4Inverse } from '../../base/vec';
-import {
-  findKept,
-  fingerprintOf,
-  frameOfKept,
-  offsetPlane,
-  planeFromNormal,
-  planeY,
-  resolvePlane,
-} from '../../engine/kernel';
-import { normalAt } from '../../engine/kernel/occt';
+import { frameOnFace, offsetPlane, planeFromNormal, planeY, resolvePlane } from '../../engine/kernel';
 import type { PlaneFrame } from '../../engine/kernel/types';
 import type { CanvasRecord, OnFace } from '../insert/canvas-record';
 import { faceItemAtPoint } from '../selection/items';
 import { shapeOf } from '../selection/kept';
+import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { afterBodies } from './bodies';
 import { clearGroup } from './groups';
@@ -52,25 +43,27 @@ export function displayCanvases(): void {
 afterBodies.push(displayCanvases);
 
 /** Undefined where its construction plane is gone. */
-function frameOf({ plane }: CanvasRecord): PlaneFrame | undefined {
+function frameOf(canvas: CanvasRecord): PlaneFrame | undefined {
+  const { plane } = canvas;
   if (typeof plane === 'string') return resolvePlane(plane);
-  if ('n' in plane) return onItsFace(plane);
+  if ('n' in plane) return onItsFace(canvas, plane);
   return Object.hasOwn(A.result.planes, plane.ref) ? A.result.planes[plane.ref] : undefined;
 }
 
 /** Goes with the face that the picture was put on, and keeps its last place when that is gone. */
-function onItsFace(plane: OnFace): PlaneFrame {
+function onItsFace({ name }: CanvasRecord, plane: OnFace): PlaneFrame {
   const stored = planeFromNormal(plane.o, plane.n);
-  const x = plane.x ?? stored.x;
+  const frame = { ...stored, x: plane.x ?? stored.x };
   const body = plane.body === undefined ? faceItemAtPoint(plane.o)?.body : plane.body;
   const shape = shapeOf(body ?? null);
-  const face = shape && findKept(shape, 'face', plane.o, plane.on);
-  const on = face && (plane.on ?? fingerprintOf(shape, 'face', face.part, face.point));
-  const frame = on && frameOfKept(face.part, on);
-  if (!frame) return { ...stored, x };
-  on.s ??= { at: 'spot', p: on.o!, n: m4Dir(m4Inverse(frame), x) };
-  const now = { o: face.point, n: normalAt(face.part, face.point), x: m4Dir(frame, on.s.n) };
-  Object.assign(plane, { body, on, ...now });
+  const found = shape && frameOnFace(shape, frame, plane.on);
+  const now = found ? { o: found.o, n: found.n, x: found.x } : frame;
+  // A preview that is cancelled leaves the design as it was.
+  if (A.cmd?.preview) return now;
+  const isLost = plane.on ? !found || found.isBeside : false;
+  if (isLost && !plane.lost)
+    toast(`The face under the picture "${name}" has gone from there — check its place`, 'err');
+  Object.assign(plane, { body, ...now, ...(found && { on: found.on }), lost: isLost || undefined });
   return now;
 }
 

@@ -14,7 +14,7 @@ const SAME = 0.0005;
 
 /** What the latest evaluation of each feature found. A rebuild that reuses a result does not say it
  *  again, and during a preview nothing may be written: a cancelled dialog leaves the design as it was. */
-const found = new Map<string, { refs: FeatureRecord['refs']; moves: Moves; now?: Record<string, Vec3> }>();
+const found = new Map<string, { refs: FeatureRecord['refs']; moves: Moves; now?: Record<string, unknown> }>();
 
 export function healPicks(result: RegenResult): void {
   for (const id of Object.keys(result.errors)) found.delete(id);

@@ -12,6 +12,8 @@ export interface OnFace {
   x?: Vec3;
   body?: string | null;
   on?: PickFingerprint;
+  /** The face is no longer there. */
+  lost?: boolean;
 }
 
 export interface CanvasRecord {

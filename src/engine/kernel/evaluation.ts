@@ -18,7 +18,7 @@ export interface CurrentFeature {
   /** By the keys of picked points, where the pieces of what was picked are. */
   pieces?: Record<string, Vec3[]>;
   /** Fields of the record that say where a pick lies now. */
-  now?: Record<string, Vec3>;
+  now?: Record<string, unknown>;
   warn?: string[];
   /** When its evaluation began, by `performance.now()`. */
   since?: number;
@@ -39,6 +39,12 @@ export const evaluation = {
   /** What the user calls the bodies that have been renamed, by key. */
   names: {} as Record<string, string>,
 };
+
+/** Fields of its record that have followed the model. What is built inside an inserted design has no record here. */
+export function keepInRecord(f: FeatureRecord, fields: Record<string, unknown>): void {
+  const current = evaluation.CUR;
+  if (current?.f === f) current.now = { ...current.now, ...fields };
+}
 
 /** For a sentence that the user reads. */
 export const calledBody = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string =>

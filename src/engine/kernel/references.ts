@@ -1,8 +1,11 @@
 // The forms in which records refer to planes, axes, points, faces and edges.
 import type { Vec3 } from '../../base/vec';
 
-/** The name of an origin plane, the id of a construction plane, or a point with a normal; `face` is the face that the plane goes with. */
-export type PlaneRef = string | { o: Vec3; n: Vec3; face?: { p: Vec3 } };
+/**
+ * The name of an origin plane, the id of a construction plane, or a point with a normal; `face` is the face that
+ * the plane goes with, and `x` the way along it once that has turned.
+ */
+export type PlaneRef = string | { o: Vec3; n: Vec3; x?: Vec3; face?: { p: Vec3 } };
 /** "x", "y" or "z", a construction axis, a line through two points, or a point with a direction. */
 export type AxisRef =
   string | { ref: string; o?: Vec3; d?: Vec3 } | { a: Vec3; b: Vec3 } | { o?: Vec3; d: Vec3 };

@@ -88,7 +88,7 @@ export function makeResolvers(
   return {
     planeOf: ref =>
       typeof ref === 'object' && ref?.n
-        ? planeFromNormal(ref.o, ref.n)
+        ? { ...planeFromNormal(ref.o, ref.n), ...(ref.x && { x: ref.x }) }
         : resolvePlane(ref, ctx.planes, ctx.features),
     axisOf: ref => resolveAxis(ref, ctx.axes),
     pointOf(ref) {

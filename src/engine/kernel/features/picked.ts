@@ -1,10 +1,21 @@
 // The faces and edges that features refer to.
 import { clamp } from '../../../base/numbers';
-import { add, dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
-import { warn } from '../evaluation';
+import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { evaluation, keepInRecord, warn } from '../evaluation';
 import { normalAt, surfaceType } from '../occt';
-import { type EdgePick, type FoundFace, findEdge, findFaceAt, findFacesAt } from '../picks';
-import { namedPick } from '../picks/by-name';
+import {
+  type EdgePick,
+  type FoundFace,
+  findEdge,
+  findFaceAt,
+  findFacesAt,
+  headingNow,
+  notedOf,
+  pickKey,
+  pointOnFace2,
+  wayOn,
+} from '../picks';
+import { planeFromNormal } from '../planes';
 import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
@@ -45,39 +56,99 @@ export function narrowed(bodies: BodyRecord[], key?: string | null): BodyRecord[
   return named.length ? named : bodies;
 }
 
-/**
- * Where something that was put on a face stands now: it goes with a face that has moved. It joins only
- * the picked body, since the other half of a housing is often within its reach.
- */
-export function footing(bodies: BodyRecord[], p: Vec3, key?: string | null): { p: Vec3; targets?: string[] } {
-  const found = faceOnBody(bodies, p, key);
-  return { p: found?.point ?? p, targets: found && key ? [found.body.key] : undefined };
+export interface Footing {
+  p: Vec3;
+  /** Out of what it stands on. */
+  n: Vec3;
+  /** The way that it points. */
+  x: Vec3;
+  targets?: string[];
 }
 
-/** A plane taken from the face at `p` goes with it along its normal, but does not tilt with it. */
+/**
+ * Where something that was put on a face stands now: it goes with a face that has moved or turned. It joins only
+ * the picked body, since the other half of a housing is often within its reach.
+ */
+export function footing(bodies: BodyRecord[], f: FeatureRecord & { p: Vec3; n?: Vec3 }): Footing {
+  const { p, body } = f;
+  const way = norm(f.n ?? [0, 0, 1]);
+  const found = faceOnBody(bodies, p, body);
+  if (!found) return { p, n: way, x: planeFromNormal(p, way).x };
+  checkReach(found);
+  const n = wayOn(found, way, notedOf(p, 'f'));
+  if (!near3(n, way, 1e-7)) keepInRecord(f, { n });
+  const x = headingOn(found, p, n, planeFromNormal(p, n).x);
+  return { p: found.point, n, x, targets: body ? [found.body.key] : undefined };
+}
+
+/** What was put on a face says so when that has shrunk away from under it. */
+export function checkReach({ face, point }: FoundFace): void {
+  if (!pointOnFace2(face, point)) warn('The face that this was put on no longer reaches so far — check it');
+}
+
+/** The way that something on a face points, square to `n`: the usual one at first, from then on it turns with the face. */
+export function headingOn(found: FoundFace, picked: Vec3, n: Vec3, usual: Vec3): Vec3 {
+  const { x, d } = notedOf(picked, 'f') ?? {};
+  const out = normalAt(found.face, found.point);
+  const way = x && d ? headingNow(found, x, d, out) : usual;
+  const flat = sub(way, scale(n, dot(way, n)));
+  const now = len(flat) > 1e-3 ? norm(flat) : usual;
+  const noted = evaluation.CUR?.refs[pickKey(found.point)];
+  if (noted) noted.x = now;
+  return now;
+}
+
+interface OnFace {
+  /** Of the record, which holds the plane that was taken from the face. */
+  field: string;
+  /** The plane's origin is the pick itself. */
+  isPick?: boolean;
+  /** What is drawn on it is tied to the origin, and does not slide with the face. */
+  isHeld?: boolean;
+}
+
+/** A plane taken from a face goes with it. */
 export function onItsFace(
   plane: PlaneFrame,
-  p: Vec3 | undefined,
+  f: FeatureRecord,
+  { field, isPick, isHeld }: OnFace,
   bodies: BodyRecord[],
   what: string,
-  /** Told how far the face has moved sideways under the plane. */
-  slid?: (by: number) => void,
 ): PlaneFrame {
+  const stored = f[field];
+  const p: Vec3 | undefined = stored?.face?.p ?? (isPick ? stored?.o : undefined);
   if (!p) return plane;
-  // In the plane itself nothing may move, or what is sketched on it would go along.
-  const risen = (q: Vec3, { face, point }: FoundFace): Vec3 =>
-    liesAlong(face, point, plane) ? add(q, scale(plane.n, dot(sub(point, q), plane.n))) : q;
-  const found = findFaceAt(bodies, p, one => risen(p, one));
+  const found = findFaceAt(bodies, p);
   if (!found) {
     warn(`The face under this ${what} is no longer there — the ${what} stays where it was`);
     return plane;
   }
-  const by = dist(found.point, risen(p, found));
-  if (slid && by > 1e-3 && namedPick(p, 'f')) slid(by);
-  return { ...plane, o: risen(plane.o, found) };
+  const { face, point, turn } = found;
+  const [x, n] = [plane.x, plane.n].map(way => wayOn(found, way));
+  if (!liesAlong(face, point, n)) return plane;
+  const isTurned = !near3(n, plane.n, 1e-7) || !near3(x, plane.x, 1e-7);
+  // From the pick, or from the foot of the old origin on the face as it is now.
+  const away = sub(plane.o, p);
+  const o =
+    turn && (isTurned || !isHeld)
+      ? add(point, m4Dir(turn, sub(away, scale(plane.n, dot(away, plane.n)))))
+      : add(plane.o, scale(n, dot(sub(point, plane.o), n)));
+  const now = { ...plane, o, x, n };
+  const slid = sub(o, plane.o);
+  if (isTurned || dist(slid, scale(n, dot(slid, n))) > 1e-7)
+    keepInRecord(f, {
+      [field]: {
+        ...stored,
+        o: isPick ? point : o,
+        x,
+        n,
+        ...(stored.face && { face: { ...stored.face, p: point } }),
+      },
+    });
+  return now;
 }
 
-const liesAlong = (face: KernelShape, p: Vec3, { n }: PlaneFrame): boolean =>
+const liesAlong = (face: KernelShape, p: Vec3, n: Vec3): boolean =>
   surfaceType(face) === 'PLANE' && dot(normalAt(face, p), n) > 0.999;
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {

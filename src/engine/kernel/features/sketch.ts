@@ -10,12 +10,7 @@ import { feature } from './registry';
 feature('sketch', (f, bodies, sketches, ctx) => {
   const record = f as SketchFeature;
   const stored = { ...resolvePlane(record.plane, ctx.planes, ctx.features) };
-  const plane = onItsFace(stored, stored.face?.p, bodies, 'sketch', by => {
-    if (!isHeld(record))
-      warn(
-        `The face under this sketch has moved ${+by.toFixed(2)} mm sideways, and the sketch has stayed — dimension it from the origin, or move it and redefine its plane`,
-      );
-  });
+  const plane = onItsFace(stored, record, { field: 'plane', isHeld: isHeld(record) }, bodies, 'sketch');
   const stale = staleCurves(record, plane, bodies);
   if (stale) warn(stale);
   const boxes = missingSignsWords(signsMissingIn(record.entities), 'in the sketch');

@@ -199,9 +199,12 @@ function makeSurfaceKey(face: KernelShape): string {
 // Off the round values that drawings use, so that noise does not put two equal ones into two steps.
 const step = (v: number): number => Math.round(v * 1e5 + 0.271);
 
+export const outerWireOf = (face: KernelShape): KernelShape =>
+  new R.Wire(oc().BRepTools.OuterWire(face.wrapped));
+
 /** The outline of a face, and the outlines of its holes. */
 export function wiresOfFace(face: KernelShape): { outer: KernelShape; holes: KernelShape[] } {
-  const outer: KernelShape = new R.Wire(oc().BRepTools.OuterWire(face.wrapped));
+  const outer = outerWireOf(face);
   const holes = wiresOf(face).filter(wire => !sameShape(wire, outer));
   return { outer, holes };
 }

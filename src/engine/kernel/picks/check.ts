@@ -3,6 +3,15 @@ import { having, isPoint, isText, listOf, maybe } from '../../../base/checks';
 
 const texts = maybe(listOf(isText));
 
+const isStand = having({
+  x: isPoint(3),
+  n: isPoint(3),
+  low: isPoint(3),
+  high: isPoint(3),
+  middle: maybe(isPoint(3)),
+  by: texts,
+});
+
 export const isFingerprint = having({
   k: isText,
   n: isPoint(3),
@@ -11,4 +20,8 @@ export const isFingerprint = having({
   w: texts,
   v: texts,
   o: maybe(isPoint(3)),
+  b: maybe(isStand),
+  g: maybe(listOf(isPoint(3))),
+  h: maybe(having({ o: isPoint(3), b: isStand })),
+  x: maybe(isPoint(3)),
 });

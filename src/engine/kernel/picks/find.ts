@@ -1,5 +1,5 @@
 // Finds what a picked point stands for.
-import { add, dist, dot, len, near3, type Vec3, cross, scale, sub } from '../../../base/vec';
+import { add, dist, dot, len, type Mat4, near3, type Vec3, cross, scale, sub } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import {
   attempt,
@@ -23,6 +23,8 @@ export interface FoundFace {
   body: BodyRecord;
   face: KernelShape;
   point: Vec3;
+  /** How directions have turned with the face since the last build. */
+  turn?: Mat4;
 }
 
 /** The picked face and the place on it, by their lasting names; else the face at the point, or one alike. */

@@ -1,7 +1,8 @@
 export { edgeDir, surfacePoint } from '../occt';
-export { placeNow } from './by-name';
+export { headingNow, placeNow, wayOn } from './by-name';
 export * from './find';
-export { facesAt, lostPicks, noteEdge, noteFace, pickKey } from './fingerprint';
+export { facesAt, groundOfFace, lostPicks, notedOf, noteEdge, noteFace, pickKey } from './fingerprint';
+export { frameOnFace } from './frame-on-face';
 export * from './heal';
 export { edgeMid, facesNear } from './near';
 export { isRounding, namesOfEdges, sameEdge, withNeighbours } from './names';

@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { loadKernel } from '../occt/node';
 import { KeptDesign } from './kept-design.test-kit';
 import { volume } from '../occt';
+import { toWorld } from '../planes';
 import type { FeatureRecord } from '../types';
 
 beforeAll(loadKernel);
@@ -127,8 +128,8 @@ test('an edge of an embossed face is found again when the mark reaches over anot
   expect([d.said, rounded()]).toEqual([{}, true]);
 });
 
-test.each<[string, object[], object]>([
-  ['a loose sketch', [], { s: expect.stringMatching(/has moved 65 mm sideways/) }],
+test.each<[string, object[], number]>([
+  ['a loose sketch', [], 70],
   [
     'one tied to the origin',
     [
@@ -141,9 +142,9 @@ test.each<[string, object[], object]>([
         v: 5,
       },
     ],
-    {},
+    5,
   ],
-])('%s on a face that slides away under it', (_, constraints, said) => {
+])('%s on a face that slides away under it', (_, constraints, x) => {
   const d = new KeptDesign([
     { id: 'b', type: 'box', w: 90, d: 50, h: 10, at: [0, 0, 0] },
     {
@@ -156,13 +157,14 @@ test.each<[string, object[], object]>([
   ]);
   d.set('b', { w: 70, h: 14 });
   expect(d.said).toEqual({});
+  const middle = () => toWorld(d.result.sketches.s.plane, [5, 0]);
   d.set('b', { at: [65, 0, 0] });
-  expect(d.said).toEqual(said);
+  expect([d.said, middle()]).toEqual([{}, [x, 0, 14]]);
   d.set('b', { at: [0, 0, 0] });
-  expect([d.said, d.features[1].plane.face.p]).toEqual([{}, [20, 0, 14]]);
+  expect([d.said, middle(), d.features[1].plane.face.p]).toEqual([{}, [5, 0, 14], [20, 0, 14]]);
 });
 
-test('what is sketched on planes of picked faces stays where it was', () => {
+test('what is sketched on planes of picked faces goes with those as a whole', () => {
   const circle = [{ id: 'c', t: 'circle', c: [8, 4], r: 3 }];
   const plane = (id: string, more: object) => ({ id, type: 'plane', ...more });
   const drawn = (id: string, on: string) => [
@@ -192,7 +194,7 @@ test('what is sketched on planes of picked faces stays where it was', () => {
   expect([d.said, centres(21)]).toEqual([{}, ['23,13,21', '8,4,21']]);
   d.set('b', { at: [7, 0, 0] });
   d.build();
-  expect([d.said, centres(21)]).toEqual([{}, ['23,13,21', '8,4,21']]);
+  expect([d.said, centres(21)]).toEqual([{}, ['15,4,21', '30,13,21']]);
   expect(d.result.planes.m.o[0]).toBeCloseTo(7);
 });
 

@@ -2,6 +2,7 @@
 // halfway along an edge, or anywhere on a face, and goes with what it was picked on.
 import {
   add,
+  cross,
   len,
   norm,
   mid,
@@ -31,8 +32,16 @@ import {
   surfaceType,
 } from '../occt';
 import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../types';
-import { edgesByName, faceByName } from './by-name';
-import { frameOf, pickKey, printOf } from './fingerprint';
+import {
+  edgesByName,
+  faceByName,
+  type Noted as NamedPlace,
+  headingNow,
+  placeOn,
+  type TurnedFace,
+  wayOn,
+} from './by-name';
+import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
 import { nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 
@@ -42,6 +51,8 @@ export interface Seat {
   n: Vec3;
   /** The component that it is on. */
   comp?: string;
+  /** The way along what it was picked on that turns with it. */
+  x?: Vec3;
 }
 
 type Noted = PickFingerprint & Required<Pick<PickFingerprint, 'w' | 'o' | 's'>>;
@@ -62,13 +73,14 @@ export function seatOn(
   [point, normal]: readonly [string, string],
   p: Vec3,
   n?: Vec3,
-): { p: Vec3; n?: Vec3; comp?: string } {
+): { p: Vec3; n?: Vec3; comp?: string; x?: Vec3 } {
   const way: Vec3 = n && len(n) ? norm(n) : [0, 0, 1];
   const now = seatNow(bodies, point, { p, n: way }, !!n);
   const current = evaluation.CUR;
-  if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9))) return { p, n, comp: now.comp };
+  if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9)))
+    return { p, n, comp: now.comp, x: now.x };
   current.now = { ...current.now, [point]: now.p, ...(n && { [normal]: now.n }) };
-  return { p: now.p, n: n && now.n, comp: now.comp };
+  return { p: now.p, n: n && now.n, comp: now.comp, x: now.x };
 }
 
 /**
@@ -78,18 +90,24 @@ export function seatOn(
 export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat, follows = false): Seat {
   const current = evaluation.CUR;
   if (!current) return seat;
-  const note = ({ p, n }: Seat, { s, ...print }: Noted) => {
-    current.refs[`${field}@${pickKey(p)}`] = { ...print, s: follows ? { ...s, last: n } : s };
+  const note = ({ p, n, x }: Seat, { s, ...print }: Noted) => {
+    current.refs[`${field}@${pickKey(p)}`] = {
+      ...print,
+      ...(x && { x }),
+      s: follows ? { ...s, last: n } : s,
+    };
   };
   const noted = current.f.refs?.[`${field}@${pickKey(seat.p)}`] as Noted | undefined;
   const { last } = noted?.s ?? {};
   if (!noted?.w || (follows && last && !near3(last, seat.n, 1e-6))) {
     const found = attempt(() => findSeat(bodies, seat));
-    if (found) note(seat, noteOf(found) as Noted);
-    return { ...seat, comp: found?.comp };
+    const x = usualWay(seat.n);
+    if (found) note({ ...seat, x }, noteOf(found) as Noted);
+    return { ...seat, comp: found?.comp, x };
   }
-  const now = attempt(() => seatOf(bodies, noted, seat.p));
-  note(now ?? seat, noted);
+  const now = attempt(() => seatOf(bodies, noted, seat, follows));
+  if (now) now.x ??= usualWay(now.n);
+  note(now ?? seat, (now?.print ?? noted) as Noted);
   if (!now) (current.lost ??= []).push(seat.p);
   if (!now) warn('What this sat on is no longer there — it stays where it was; edit it and pick again');
   return now ?? seat;
@@ -156,8 +174,12 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const place = at === 'middle' ? sub(m4Pt(back, p), middleOf(face, frame)) : m4Pt(back, p);
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
-  return { ...print, s: { at, p: place, n: m4Dir(back, n) } };
+  const side = edge && { side: printOf(spotOf(face, p), face, shape, false) };
+  return { ...print, s: { at, p: place, n: m4Dir(back, n), ...side } };
 }
+
+/** The way in which a seat points along its face when it is new. */
+const usualWay = (n: Vec3): Vec3 => norm(cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
 
 /** The middle of the box around a face, in a frame. Holes that come and go do not shift it. */
 function middleOf(face: KernelShape, frame: Mat4): Vec3 {
@@ -168,28 +190,70 @@ function middleOf(face: KernelShape, frame: Mat4): Vec3 {
   return mid(ends[0], ends[1]);
 }
 
-function seatOf(bodies: readonly BodyRecord[], noted: Noted, p: Vec3): Seat | null {
-  const { at, p: place, n } = noted.s;
-  if (at === 'middle' || at === 'spot') {
-    const found = faceByName(bodies, noted, p);
-    if (!found) return null;
-    const { face, point } = found;
-    const frame = frameOf(face, noted.w[0]) ?? m4I();
-    const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(face, frame), place));
-    const { comp } = found.body;
-    return { p: now, n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))), comp };
-  }
+type Placed = Seat & { /** What there is to note of it now. */ print?: PickFingerprint };
+
+function seatOf(bodies: readonly BodyRecord[], noted: Noted, seat: Seat, follows: boolean): Placed | null {
+  const { at } = noted.s;
+  if (at === 'middle' || at === 'spot') return seatOnFace(bodies, noted, seat, follows);
   for (const { shape, comp } of bodies) {
-    const [edge] = shape.faceted ? [] : edgesByName(shape, noted, p);
-    if (!edge) continue;
-    const frames = (facesByEdge(shape).get(edge) ?? []).map(face => frameOf(face, noted.w[0]));
-    const frame = frames.find(one => one) ?? m4I();
-    const way = m4Dir(frame, n);
-    const circle = at === 'rim' ? circleOf(edge) : null;
-    if (circle) return { p: circle.o, n: directed(way, circle.n), comp };
-    return { p: at === 'half' ? edgeMid(edge) : nearestEnd(edge, m4Pt(frame, place)), n: way, comp };
+    const [edge] = shape.faceted ? [] : edgesByName(shape, noted, seat.p);
+    if (edge) return { ...seatOnEdge(shape, edge, noted, seat, follows), comp };
   }
   return null;
+}
+
+/** Since it was last built, a seat has turned with its face. Older ones do not know how that lay. */
+function turned(on: TurnedFace | null, seat: Seat, noted: PickFingerprint, x: Vec3 | undefined) {
+  if (!on?.turn) return undefined;
+  const n = wayOn(on, seat.n, noted);
+  return { n, x: x && headingNow(on, x, seat.n, n) };
+}
+
+function seatOnFace(
+  bodies: readonly BodyRecord[],
+  noted: Noted,
+  seat: Seat,
+  follows: boolean,
+): Placed | null {
+  const found = faceByName(bodies, noted, seat.p);
+  if (!found) return null;
+  const { face, point, turn, body } = found;
+  const frame = frameOf(face, noted.w[0]) ?? m4I();
+  const { at, p, n } = noted.s;
+  const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(face, frame), p));
+  return {
+    p: now,
+    n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
+    ...turned(follows ? { face, point, turn } : null, seat, noted, noted.x),
+    comp: body.comp,
+    print: notedAt(spotOf(face, now), face, body.shape, noted),
+  };
+}
+
+function seatOnEdge(
+  shape: KernelShape,
+  edge: KernelShape,
+  noted: Noted,
+  seat: Seat,
+  follows: boolean,
+): Placed {
+  const { at, p, n, side } = noted.s;
+  const sides = facesByEdge(shape).get(edge) ?? [];
+  const frame = sides.map(face => frameOf(face, noted.w[0])).find(one => one) ?? m4I();
+  const beside = side?.w ? sides.find(one => nameText(one) === side.w![0]) : sideOf(shape, edge, seat.n);
+  const on = beside && side?.b ? placeOn(shape, beside, side as NamedPlace, p, true) : undefined;
+  const circle = at === 'rim' ? circleOf(edge) : null;
+  const now = circle?.o ?? (at === 'half' ? edgeMid(edge) : nearestEnd(edge, on?.point ?? m4Pt(frame, p)));
+  const way = m4Dir(frame, n);
+  const spot = beside && spotOf(beside, now);
+  const sideNow =
+    spot && (side?.w ? notedAt(spot, beside, shape, side) : printOf(spot, beside, shape, false));
+  return {
+    p: now,
+    n: circle ? directed(way, circle.n) : way,
+    ...turned(follows && on ? { ...on, face: beside! } : null, seat, side!, noted.x),
+    print: { ...noted, s: { ...noted.s, ...(sideNow && { side: sideNow }) } },
+  };
 }
 
 const nearestEnd = (edge: KernelShape, p: Vec3): Vec3 =>

@@ -14,9 +14,13 @@ export type RegenState = Pick<
   'bodies' | 'sketches' | 'errors' | 'warnings' | 'notes' | 'planes' | 'axes' | 'points' | 'drilled' | 'comps'
 > & { sm: SheetMetalState };
 
+/** What the evaluation of a feature found out for its record. */
+export type Said = { [Key in 'refs' | 'remaps' | 'moved']?: RegenResult[Key][string] };
+
 interface Entry {
   trail: Trail;
   state: RegenState;
+  said: Said;
   counter: number;
 }
 
@@ -48,10 +52,13 @@ export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
   return { known, trail, state: known ? copyState(cache[known - 1].state) : null };
 }
 
-export function store(position: number, trail: Trail, state: RegenState): void {
+/** For a record that is built for the first time, as when a design is opened again: it knows no names yet. */
+export const saidBefore = (position: number): Said => cache[position].said;
+
+export function store(position: number, trail: Trail, state: RegenState, said: Said): void {
   // What followed another record here can hardly be met again, and holds the shapes of a closed design.
   cache.length = position;
-  cache[position] = { trail, state: copyState(state), counter: evaluation.bodyCounter };
+  cache[position] = { trail, state: copyState(state), said, counter: evaluation.bodyCounter };
 }
 
 const copyState = (s: RegenState): RegenState => ({

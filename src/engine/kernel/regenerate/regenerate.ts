@@ -20,7 +20,7 @@ import type {
 } from '../types';
 import { describeFailure } from './failure';
 import { haltText, noteMaker, watchTimeline } from './halted';
-import { lookUp, type RegenState, store } from './prefix-cache';
+import { lookUp, type RegenState, type Said, saidBefore, store } from './prefix-cache';
 import { emptyContext } from './run-feature';
 import { checkBodies } from './sound-bodies';
 import { sigOf, type Trail } from './signature';
@@ -60,6 +60,8 @@ export function regenerate(
     smRules: null,
   };
 
+  for (const [i, f] of features.slice(0, found.known).entries()) if (!f.refs) sayTo(f, saidBefore(i), result);
+
   let storing = cached;
   for (let i = found.known; i < upto; i++) {
     const f = features[i];
@@ -71,7 +73,11 @@ export function regenerate(
     if (!storing) continue;
     const lost = !!state.notes[f.id]?.lost?.length;
     trail = { ...sigOf(f, features), lost, before: trail };
-    store(i, trail, state);
+    store(i, trail, state, {
+      refs: result.refs[f.id],
+      remaps: result.remaps[f.id],
+      moved: result.moved[f.id],
+    });
   }
   result.bends = sm.bends;
   result.bendLines = bendLines(sm.bends);
@@ -79,6 +85,12 @@ export function regenerate(
   result.smActive = sm.active;
   result.smRules = sm.rules;
   return result;
+}
+
+function sayTo({ id }: FeatureRecord, { refs, remaps, moved }: Said, result: RegenResult): void {
+  if (refs) result.refs[id] = refs;
+  if (remaps) result.remaps[id] = remaps;
+  if (moved) result.moved[id] = moved;
 }
 
 /** Picks are made on the folded model, so the flat one is built after it. */

@@ -5,7 +5,7 @@ import { faceAxis, follow } from '../../picks';
 import { offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { AxisRef, PlaneRef, Through } from '../../references';
-import { clampedT, edgeOf, faceOf, onItsFace } from '../picked';
+import { clampedT, edgeOf, faceOf, headingOn, onItsFace } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -49,14 +49,13 @@ function holding(plane: PlaneFrame, direction: Vec3): PlaneFrame {
 /** Where a plane that was taken from a face stands now. */
 function baseOf(
   f: FeatureRecord,
-  ref: PlaneRef | undefined,
+  field: 'base' | 'base2',
   bodies: BodyRecord[],
   resolve: Resolvers,
 ): PlaneFrame {
-  const given = typeof ref === 'object' ? ref : undefined;
-  const picked = given?.face?.p ?? (f.onFaces ? given?.o : undefined);
-  const now = onItsFace(resolve.planeOf(ref), picked, bodies, 'plane');
-  if (given?.face) follow(given.o, now.o);
+  const given: PlaneRef | undefined = f[field];
+  const now = onItsFace(resolve.planeOf(given), f, { field, isPick: f.onFaces }, bodies, 'plane');
+  if (typeof given === 'object' && given.face) follow(given.o, now.o);
   return now;
 }
 
@@ -64,7 +63,7 @@ function baseOf(
 const KINDS: Record<string, PlaneKind> = {
   midplane(f, base, bodies, resolve) {
     if (!f.base2?.o) return null;
-    return { ...base, o: mid(base.o, baseOf(f, f.base2, bodies, resolve).o) };
+    return { ...base, o: mid(base.o, baseOf(f, 'base2', bodies, resolve).o) };
   },
 
   angle(f, base, _bodies, resolve) {
@@ -74,8 +73,10 @@ const KINDS: Record<string, PlaneKind> = {
 
   tangent(f, _base, bodies) {
     if (!f.face) return null;
-    const { face, point } = faceOf(bodies, f.face);
-    const plane = planeFromNormal(point, normalAt(face, point));
+    const found = faceOf(bodies, f.face);
+    const { face, point } = found;
+    const usual = planeFromNormal(point, normalAt(face, point));
+    const plane = { ...usual, x: headingOn(found, f.face.o, usual.n, usual.x) };
     const axis = f.angle ? faceAxis(face, point) : null;
     return axis ? turned(plane, Number(f.angle), axis.o, axis.d) : plane;
   },
@@ -116,7 +117,7 @@ const KINDS: Record<string, PlaneKind> = {
 };
 
 feature('plane', (f, bodies, _sketches, ctx, resolve) => {
-  const base = baseOf(f, f.base, bodies, resolve);
+  const base = baseOf(f, 'base', bodies, resolve);
   const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
   const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, Number(f.offset) || 0);
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };

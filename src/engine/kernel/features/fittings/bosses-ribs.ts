@@ -1,5 +1,5 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
-import { add, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, strokePoly } from '../../bodies';
 import { sizeOr, warn } from '../../evaluation';
 import {
@@ -38,12 +38,11 @@ declare module '../../types' {
 }
 
 feature('boss', (f, bodies) => {
-  const n = norm(f.n ?? [0, 0, 1]);
   const height = sizeOr(f.height, 10, 'height');
   const outside = sizeOr(f.od, 8, 'outer diameter');
   const bore = sizeOr(f.hd, 3, 'hole diameter');
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
-  const { p, targets } = footing(bodies, f.p, f.body);
+  const { p, n, targets } = footing(bodies, f);
   const post = cylinder(outside / 2, height, p, n);
   const hollow = bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(p, scale(n, -0.01)), n)]) : post;
   const boss = roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0);

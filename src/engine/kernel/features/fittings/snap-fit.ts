@@ -4,7 +4,7 @@ import { toRadians } from '../../../../base/numbers';
 import { add, cross, scale, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import { extrude, polygonFace } from '../../occt';
-import { planeFromNormal, planeY, toWorld } from '../../planes';
+import { planeY, toWorld } from '../../planes';
 import { footing } from '../picked';
 import { feature } from '../registry';
 
@@ -32,8 +32,8 @@ feature('snapfit', (f, bodies) => {
   const ramp = Math.min(0.6 * length, sizeOr(f.hookLength, 2.5, 'ramp height'));
   if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');
 
-  const { p: foot, targets } = footing(bodies, f.p, f.body);
-  const base = planeFromNormal(foot, f.n ?? [0, 0, 1]);
+  const { p: o, x: along, n: up, targets } = footing(bodies, f);
+  const base = { o, x: along, n: up };
   const angle = toRadians(Number(f.angle) || 0);
   const x = add(scale(base.x, Math.cos(angle)), scale(planeY(base), Math.sin(angle)));
   const n = cross(x, base.n);

@@ -4,6 +4,7 @@ import { toDegrees } from '../../../../base/numbers';
 import {
   cross,
   len,
+  m4Dir,
   m4I,
   m4Move,
   m4Mul,
@@ -17,9 +18,10 @@ import { buildFastener, type Toothing } from '../../../fasteners/build';
 import { fastenerName } from '../../../fasteners/names';
 import { circleCenterOf } from '../../bodies';
 import { edgesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
-import { type EdgePick, facesNear, findEdge } from '../../picks';
+import { type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
+import { frameMatrix } from '../../planes';
 import type { BodyRecord } from '../../types';
-import { faceOf, narrowed } from '../picked';
+import { checkReach, faceOf, headingOn, narrowed } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -45,6 +47,7 @@ const ORIGIN: Vec3 = [0, 0, 0];
 interface Seat {
   o: Vec3;
   n: Vec3;
+  on?: FoundFace;
 }
 
 feature('fastener', (f, bodies) => {
@@ -54,7 +57,10 @@ feature('fastener', (f, bodies) => {
   const seat = f.edge ? seatOnEdge(narrowed(bodies, f.body), f.edge) : seatOnFace(bodies, f.p);
   const d = ON_THE_FACE.includes(ftype) === !f.flip ? seat.n : sub(ORIGIN, seat.n);
   const o = sub(seat.o, scale(d, Number(f.offset) || 0));
-  const place = [m4Move(o), downAlong(d), m4Rot(Number(f.angle) || 0, ORIGIN, [0, 0, 1])].reduce(m4Mul);
+  const usual = downAlong(d);
+  const along = seat.on && headingOn(seat.on, f.p!, d, m4Dir(usual, [1, 0, 0]));
+  const turned = along ? frameMatrix({ o: ORIGIN, x: along, n: scale(d, -1) }) : usual;
+  const place = [m4Move(o), turned, m4Rot(Number(f.angle) || 0, ORIGIN, [0, 0, 1])].reduce(m4Mul);
   bodies.push({
     key: f.id,
     name: fastenerName(ftype, size, length, f),
@@ -78,8 +84,9 @@ function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
 
 function seatOnFace(bodies: BodyRecord[], p?: Vec3): Seat {
   if (!p) throw new Error('Pick a hole edge or a point on a face');
-  const { face, point } = faceOf(bodies, { o: p });
-  return { o: point, n: normalAt(face, point) };
+  const on = faceOf(bodies, { o: p });
+  checkReach(on);
+  return { o: on.point, n: normalAt(on.face, on.point), on };
 }
 
 /** The shortest turn that makes -Z point along `d`. */

@@ -111,8 +111,8 @@ feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
   if (!body) throw new Error('No body');
   const angle = Number(f.angle) || 0;
   if (!angle) throw new Error('Angle is zero');
-  const picked = f.onFaces && typeof f.plane === 'object' ? f.plane.o : undefined;
-  const neutral = onItsFace(resolve.planeOf(f.plane ?? 'XY'), picked, bodies, 'plane');
+  const onFace = { field: 'plane', isPick: f.onFaces };
+  const neutral = onItsFace(resolve.planeOf(f.plane ?? 'XY'), f, onFace, bodies, 'plane');
   if (!faces.length) warn('No face is picked — nothing was tilted');
   else
     changeAll(bodies, pickFaces(faces, body, kinOf(bodies, body)), ({ shape }, tilted) =>

@@ -1,0 +1,234 @@
+// How a face lies on what it stands on. Two of these tell whether it was moved or turned as a whole, which takes
+// along what is on it, or has only grown or been cut, which does not.
+import { roundTo } from '../../../base/numbers';
+import {
+  add,
+  angleAbout,
+  cross,
+  dist,
+  dot,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  m4Pt,
+  type Mat4,
+  mid,
+  near3,
+  norm,
+  scale,
+  squareTo,
+  sub,
+  turnOnto,
+  type Vec3,
+} from '../../../base/vec';
+import {
+  attempt,
+  circleOf,
+  curveType,
+  digest,
+  edgesOf,
+  facesByEdge,
+  hashOf,
+  normalAt,
+  outerWireOf,
+  pointsOnEdge,
+  surfaceType,
+} from '../occt';
+import type { FaceStand, KernelShape } from '../types';
+import { nameText } from './names';
+
+/** A straight side of a flat face, and what lies beyond it. */
+interface Side {
+  beyond: string;
+  /** With the face on its left. */
+  way: Vec3;
+  length: number;
+}
+
+/** The outline of a face in a frame. */
+interface Outline {
+  frame: Mat4;
+  points: Vec3[];
+  /** Out of a flat face. */
+  n?: Vec3;
+  /** The longest first. */
+  sides: Side[];
+}
+
+/** The directions in which a face is measured: along its longest side, across, and out of it. */
+type Axes = [Vec3, Vec3, Vec3];
+const axesOf = ({ x, n }: Pick<FaceStand, 'x' | 'n'>): Axes => [x, cross(n, x), n];
+
+const SAME = 1e-4;
+const SAME_ANGLE = 1e-3;
+
+const outlines = new WeakMap<KernelShape, Outline>();
+
+function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline {
+  const known = outlines.get(face);
+  if (known?.frame === frame) return known;
+  const back = m4Inverse(frame);
+  const rim = rimOf(shape, face);
+  const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
+  const outline: Outline = { frame, points, sides: [] };
+  if (surfaceType(face) === 'PLANE' && points.length) {
+    outline.n = norm(m4Dir(back, normalAt(face)));
+    outline.sides = sidesOf(rim, points, outline.n, back);
+  }
+  outlines.set(face, outline);
+  return outline;
+}
+
+interface Bound {
+  edge: KernelShape;
+  /** The name of the face on the other side; of a seam there is none. */
+  beyond?: string;
+}
+
+/**
+ * The edges around a face. What another feature has cut out of it, such as a keyway from the end of a shaft, may
+ * move while the face does not: edges to faces of its own feature come first.
+ */
+function rimOf(shape: KernelShape, face: KernelShape): Bound[] {
+  const sides = facesByEdge(shape);
+  const outer = new Set((attempt(() => edgesOf(outerWireOf(face))) ?? []).map(hashOf));
+  const all = edgesOf(face).flatMap((edge): Bound[] => {
+    if (!outer.has(hashOf(edge))) return [];
+    const other = sides.get(edge)?.find(side => side !== face);
+    return [{ edge, beyond: other && nameText(other) }];
+  });
+  const makers = makersOf(nameText(face));
+  const own = all.filter(({ beyond }) => beyond && makersOf(beyond).some(maker => makers.includes(maker)));
+  const between = all.filter(({ beyond }) => beyond !== undefined);
+  return [own, between, all].find(some => some.length) ?? [];
+}
+
+const makersOf = (name: string): string[] => name.split('+').map(one => one.split('.')[0]);
+
+/** Round edges grow about their centres. */
+function pointsOf(edge: KernelShape): Vec3[] {
+  const centre = circleOf(edge)?.o;
+  return centre
+    ? [centre]
+    : pointsOnEdge(edge, curveType(edge) === 'LINE' ? [0, 1] : [0, 0.25, 0.5, 0.75, 1]);
+}
+
+function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
+  const lines = rim
+    .filter(({ edge, beyond }) => beyond && curveType(edge) === 'LINE')
+    .map(({ edge, beyond }) => ({
+      beyond: beyond!,
+      ends: pointsOnEdge(edge, [0, 1]).map(p => m4Pt(back, p)),
+    }));
+  if (!lines.length) return [];
+  const middle = meanOf(points);
+  return lines
+    .map(({ beyond, ends: [a, b] }) => {
+      const way = norm(sub(b, a));
+      const isLeft = dot(cross(n, way), sub(middle, a)) > 0;
+      return { beyond: digest(beyond), way: isLeft ? way : scale(way, -1), length: roundTo(dist(a, b), 3) };
+    })
+    .sort((a, b) => b.length - a.length || (a.beyond < b.beyond ? -1 : 1));
+}
+
+const reachOf = (points: Vec3[], axes: Axes): [Vec3, Vec3] =>
+  [Math.min, Math.max].map(end => axes.map(way => end(...points.map(p => dot(p, way)))) as Vec3) as [
+    Vec3,
+    Vec3,
+  ];
+
+const placed = (along: Vec3, axes: Axes): Vec3 => axes.map((way, i) => scale(way, along[i])).reduce(add);
+
+const meanOf = (points: Vec3[]): Vec3 => scale(points.reduce(add), 1 / points.length);
+
+const rounded = (v: Vec3): Vec3 => v.map(x => roundTo(x, 9)) as Vec3;
+
+/** What is noted of a face, to be compared later. */
+export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4): FaceStand {
+  const { points, n: flat, sides } = outlineOf(shape, face, frame);
+  const n: Vec3 = flat ?? [0, 0, 1];
+  const [first] = sides;
+  const second = sides.find(side => Math.abs(dot(side.way, first.way)) < 0.99) ?? sides[1];
+  const x = first?.way ?? squareTo(n);
+  const [low, high] = points.length
+    ? reachOf(points, axesOf({ x, n }))
+    : [[0, 0, 0] as Vec3, [0, 0, 0] as Vec3];
+  return {
+    x: rounded(x),
+    n: rounded(n),
+    low: rounded(low),
+    high: rounded(high),
+    ...(flat && !first && points.length > 1 ? { middle: rounded(meanOf(points)) } : {}),
+    ...(first && { by: [first, second].flatMap(side => side?.beyond ?? []) }),
+    ...(second && { at: roundTo(angleAbout(n, first.way, second.way), 6) }),
+  };
+}
+
+export const isSameStand = (a: FaceStand, b: FaceStand): boolean =>
+  (['x', 'n', 'low', 'high'] as const).every(key => near3(a[key], b[key], 1e-7));
+
+/** Where the axes of a face point after it was turned. Where only some of its sides were, it was not. */
+function axesNow(was: FaceStand, { n, sides }: Outline): Axes {
+  if (!n) return axesOf(was);
+  const [first, second] = (was.by ?? []).map(name => sides.find(side => side.beyond === name)?.way);
+  const isWhole =
+    !second || was.at === undefined || (first && sameAngle(angleAbout(n, first, second), was.at));
+  if (first && isWhole) return axesOf({ x: first, n });
+  return axesOf({ x: norm(m4Dir(turnOnto(was.n, n, [0, 0, 0]), was.x)), n });
+}
+
+const sameAngle = (a: number, b: number): boolean => Math.abs(((a - b + 540) % 360) - 180) < SAME_ANGLE;
+
+export interface Carried {
+  /** In the frame. */
+  o: Vec3;
+  axes: Axes;
+}
+
+/** Where a place on a face has come to. `isOnly` is false where parts of the face lie elsewhere. */
+export function carried(
+  o: Vec3,
+  was: FaceStand,
+  [shape, face, frame]: [KernelShape, KernelShape, Mat4],
+  isOnly: boolean,
+): Carried {
+  const outline = outlineOf(shape, face, frame);
+  const before = axesOf(was);
+  const axes = axesNow(was, outline);
+  if (!outline.points.length) return { o, axes };
+  const [low, high] = reachOf(outline.points, axes);
+  const isTurned = axes.some((way, i) => !near3(way, before[i], 1e-7));
+  const middle = was.middle && meanOf(outline.points);
+  const by = [0, 1, 2].map(i => {
+    const ends = [low[i] - was.low[i], high[i] - was.high[i]];
+    const isWhole = Math.abs(ends[0] - ends[1]) < SAME;
+    // The end of a thread comes to lie elsewhere about its axis when the rod grows.
+    const slid = middle && dot(middle, axes[i]) - dot(was.middle!, before[i]);
+    if (slid !== undefined) return isWhole && Math.abs(slid - ends[0]) < SAME ? ends[0] : 0;
+    if (isWhole) return ends[0];
+    if (isTurned) return endThatStayed(i, ends, [was.low, was.high], [low, high], before, axes);
+    // One end may have moved more than the other: the face was moved by the less, and has grown by the rest.
+    return isOnly ? ends.concat(0).sort((a, b) => a - b)[1] : 0;
+  }) as Vec3;
+  return { o: placed(add(before.map(way => dot(o, way)) as Vec3, by), axes), axes };
+}
+
+type Reach = [Vec3, Vec3];
+
+/** A face that was turned and has grown is held at the end that has moved the least; at its middle, if both did alike. */
+function endThatStayed(i: number, by: number[], was: Reach, now: Reach, before: Axes, axes: Axes): number {
+  const endOf = (reach: Reach, end: number, ways: Axes) =>
+    placed(mid(...reach).map((v, k) => (k === i ? reach[end][k] : v)) as Vec3, ways);
+  const [a, b] = [0, 1].map(end => dist(endOf(was, end, before), endOf(now, end, axes)));
+  if (Math.abs(a - b) < SAME) return (by[0] + by[1]) / 2;
+  return a < b ? by[0] : by[1];
+}
+
+/** What turns directions in space from the old axes to the new ones. */
+export function turnBetween([x, n]: Vec3[], [x2, n2]: Vec3[]): Mat4 {
+  const [from, to] = [axesOf({ x, n }), axesOf({ x: x2, n: n2 })];
+  return m4I().map((v, at) => {
+    const [i, k] = [at >> 2, at % 4];
+    return i < 3 && k < 3 ? to.reduce((sum, way, axis) => sum + way[i] * from[axis][k], 0) : v;
+  });
+}
