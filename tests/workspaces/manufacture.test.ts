@@ -179,3 +179,16 @@ test('a thread is milled with a thread mill at its pitch; what would scrap the p
     expect.stringContaining('needs a thread mill'),
   ]);
 });
+
+test('a laser cuts the blank of a bent sheet while it is shown, and never a section of its walls', async () => {
+  await script(`kn.newDocument(); kn.flange(kn.sketch('XY').rect(187.4, 73.6));
+    kn.flange([[93.7, 0, 2.5], [-93.7, 0, 2.5]], 25); kn.camSetup()`);
+  const cut = () => script("return kn.camOperation('profile2d')");
+  expect((await cut()).error).toContain('Create Flat Pattern');
+  await run('A.flatPattern = A.flatPatterns[0] ?? { name: "Flat Pattern" }; __T.rebuild()');
+  expect((await cut()).moves).toBeGreaterThan(4);
+  await run('kelderonUI.runCommand("finishflat")');
+  const path = join(program.home, 'scrap.nc');
+  await expect(script(`await kn.camPost(${JSON.stringify(path)})`)).rejects.toThrow('Create Flat Pattern');
+  expect(existsSync(path)).toBe(false);
+});

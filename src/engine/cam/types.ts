@@ -315,6 +315,8 @@ export interface CamBody {
   box: Box;
   /** Equal for equal shapes. */
   signature: string;
+  /** The name of a sheet that is not flat. */
+  bent?: string;
 }
 
 export interface RecognizedHole {

@@ -1,14 +1,17 @@
 // A solid that was declared a sheet has no bends that are known, so nothing unfolds its walls.
 import { cross, dot, len, sub, type Vec3 } from '../../base/vec';
-import { area, axisOfFace, bulgeOf, facesOf, planeOfFace, surfaceType } from '../kernel/occt';
+import { area, axisOfFace, bulgeOf, facesOf, planeOfFace, surfaceType, volOf } from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 import { extentAlong } from './extent';
+import type { BendRecord } from './types';
 
 export const STILL_FOLDED =
   'This sheet has no flat pattern: it was converted from a solid, and how its walls are bent is not known — draw it flat and raise the walls with Flange or Bend';
 
+type Sheet = Pick<BodyRecord, 'key' | 'sm' | 'shape'>;
+
 /** Whether walls stand on a converted sheet, bent up or not. Bosses and collars may stand on a flat one. */
-export function isStillFolded({ sm, shape }: BodyRecord): boolean {
+export function isStillFolded({ sm, shape }: Pick<Sheet, 'sm' | 'shape'>): boolean {
   if (!sm?.converted || shape.faceted) return false;
   const faces = facesOf(shape);
   const flats = faces.filter(face => surfaceType(face) === 'PLANE');
@@ -27,6 +30,24 @@ export function isStillFolded({ sm, shape }: BodyRecord): boolean {
       face => (area(face) > area(base) || !isParallel(axisOfFace(face)!.d, n)) && isTurned(face, rounds),
     )
   );
+}
+
+/** Whether a sheet is anything but its blank. Lofted sheets have no bends on record: no flat face is most of them. */
+export function isBent(body: Sheet, bends: BendRecord[]): boolean {
+  let answer = known.get(body.shape);
+  if (answer === undefined) known.set(body.shape, (answer = findBent(body, bends)));
+  return answer;
+}
+
+const known = new WeakMap<KernelShape, boolean>();
+
+function findBent({ sm, shape, key }: Sheet, bends: BendRecord[]): boolean {
+  if (!sm || shape.faceted) return false;
+  const own = bends.filter(bend => bend.body === key);
+  if (own.length) return own.some(bend => !bend.flat && bend.theta > 0);
+  if (sm.converted) return isStillFolded({ sm, shape });
+  const flats = facesOf(shape).filter(face => surfaceType(face) === 'PLANE');
+  return Math.max(0, ...flats.map(area)) * sm.t < 0.6 * volOf(shape);
 }
 
 const isParallel = (a: Vec3, b: Vec3): boolean => len(cross(a, b)) < 1e-3;

@@ -1,6 +1,7 @@
 // Toolpaths are made when they are needed, and again whenever something that they were made from has changed.
 import { modelSettled } from '../../app/document/background';
 import { drawBrowser } from '../../app/document/hooks';
+import { bodyName } from '../../app/document/names';
 import { runJob } from '../../app/jobs';
 import { faceItemAtPoint } from '../../app/selection/items';
 import { keptFaces, refOf } from '../../app/selection/kept';
@@ -14,6 +15,7 @@ import { mayBeShort } from '../../engine/cam/reach';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
 import { toolOf } from '../../engine/cam/tools';
 import type {
+  CamBody,
   CamFace,
   CamOperation,
   CamSetup,
@@ -23,11 +25,19 @@ import type {
 } from '../../engine/cam/types';
 import { sketchChains, toWorld } from '../../engine/kernel';
 import { facesOf, hashOf } from '../../engine/kernel/occt';
+import type { BodyRecord } from '../../engine/kernel/types';
+import { isBent } from '../../engine/sheetmetal/still-folded';
 import { camTools } from './library';
 import { visibleBodies } from './parts';
 
 export const camCtx = (setup: CamSetup): MachiningContext =>
-  makeContext(setup, ofSetup(setup, visibleBodies()).map(camBody), camTools());
+  makeContext(setup, ofSetup(setup, visibleBodies()).map(sheetOrBody), camTools());
+
+function sheetOrBody(shown: Pick<BodyRecord, 'key' | 'shape'>): CamBody {
+  const { bodies, bends } = (A.flatPattern && A.flatResult) || A.result;
+  const body = bodies.find(({ key }) => key === shown.key);
+  return body && isBent(body, bends) ? { ...camBody(shown), bent: bodyName(body) } : camBody(shown);
+}
 
 /** All its pieces on the bodies to be seen, the nearest first; none when the face is no longer there. */
 export function pickedFaces(pick: FacePick) {

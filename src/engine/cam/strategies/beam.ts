@@ -91,6 +91,11 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
 const opProfile2d: Strategy = (op, tool, ctx) => {
   if (!BEAM_TOOLS.includes(tool.type))
     throw new Error('2D Profile is for a laser, waterjet or plasma cutter. Pick one from the Tool Library.');
+  const bent = !op.faces?.length && ctx.bodies.find(body => body.bent)?.bent;
+  if (bent)
+    throw new Error(
+      `${bent} is bent, and what is cut is its blank: press Create Flat Pattern, and generate again while it is shown`,
+    );
   const { min, max } = ctx.modelBox;
   const part = op.faces?.length ? unite(...op.faces.map(faceLoops)) : ctx.slice((min[2] + max[2]) / 2);
   if (!part.length) throw new Error('Nothing to cut: the part has no outline at mid height');
