@@ -1,5 +1,6 @@
 // Which annotation or body lies under a place on the sheet.
 import { boxOf } from '../../base/box2';
+import { inSteps } from '../../base/numbers';
 import { dot, type Vec2 } from '../../base/vec';
 import { add, crs, dist, segDist, sub } from '../../base/vec2';
 import { toView } from '../hlr';
@@ -72,7 +73,13 @@ function heightOver(p: Vec2, triangles: ArrayLike<number>, seen: Vec2[], heights
 }
 
 /** Millimetres on the sheet: a click on an outline may fall just beside it. */
-const AROUND: Vec2[] = [[0, 0], [0.5, 0], [-0.5, 0], [0, 0.5], [0, -0.5]]; // biome-ignore format: points
+const BESIDE = 0.5;
+const AROUND: Vec2[] = [
+  [0, 0],
+  ...inSteps(8)
+    .slice(1)
+    .map((t): Vec2 => [BESIDE * Math.cos(2 * Math.PI * t), BESIDE * Math.sin(2 * Math.PI * t)]),
+];
 
 /** How near to the viewer a body comes at a point of the sheet and around it; null where it is out of reach. */
 function reachAt(sheet: Sheet, v: DrawingView, body: ViewBody, q: Vec2) {
@@ -81,11 +88,12 @@ function reachAt(sheet: Sheet, v: DrawingView, body: ViewBody, q: Vec2) {
   const [x, y] = points[0];
   const vertices = verticesOf(body);
   const seen = vertices.map(p => toView(frame, p));
-  const [x0, y0, x1, y1] = boxOf(seen, 0.5);
+  const margin = BESIDE / sheet.viewScale(v);
+  const [x0, y0, x1, y1] = boxOf(seen, margin);
   if (x < x0 || x > x1 || y < y0 || y > y1) return null;
   const heights = vertices.map(p => dot(p, frame.dir));
   const over = points.map(p => heightOver(p, body.meshData.triangles, seen, heights));
-  return { body, area: (x1 - x0 - 1) * (y1 - y0 - 1), over };
+  return { body, area: (x1 - x0 - 2 * margin) * (y1 - y0 - 2 * margin), over };
 }
 
 export const liesOn = (sheet: Sheet, v: DrawingView, q: Vec2, key: string): boolean =>

@@ -177,6 +177,22 @@ test('of two equal wheels behind each other a balloon means the one in front', (
   expect(ui.d.notes).toMatchObject([{ part: 'b1', n: 2 }]);
 });
 
+test.each([
+  ['1:10', 4, 'b1'],
+  ['1:10', 6, undefined],
+  ['1:1', 0.4, 'b1'],
+  ['5:1', 0.4, undefined],
+])('at %s a balloon means the part that is %d mm of the model away: %s', (scale, away, part) => {
+  const { ui, use, model } = board();
+  model.bodies = drawn(boxBetween([-90, 0, 0], [-50, 4, 40]), cylinder(20, 4, [0, 0, 0], [0, 1, 0]));
+  resizing(ui.sheet, () => (ui.d.scale = scale));
+  ui.catchUp();
+  use('balloon', [20 + away, 0], [60, 60]);
+  expect(ui.d.notes.map(note => note.kind === 'balloon' && [note.part, note.n])).toEqual([
+    [part, part ? 2 : 1],
+  ]);
+});
+
 test('a balloon goes with its part, and stays on it when that shrinks', () => {
   const { ui, use, model } = board();
   const wheel = (x: number, r: number) => {
