@@ -2,15 +2,19 @@
 import { html } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { NumberKind } from '../../base/typed-number';
+import { roundTo } from '../../base/numbers';
+import { listInWords } from '../../base/words';
+import { ownSizesOf } from '../../engine/sheetmetal/own-sizes';
 import { DEFAULT_RULE, type RuleSize, SM_RULES } from '../../engine/sheetmetal/rules';
 import { CLOSE, field, liveWindow } from '../../ui/form';
 import { ask, toast } from '../../ui/messages';
 import { numberField } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
+import { tellingName } from '../document/names';
 import { markChanged } from '../document/title';
 import { A } from '../state';
 import './rules-window.css';
-import { activeRuleName, smRules } from './state';
+import { activeRuleName, ruleName, smRules } from './state';
 
 const SIZE = { unit: 'mm', fixed: true, least: 0 };
 
@@ -24,6 +28,18 @@ const ROWS: [key: RuleSize, label: string, kind: NumberKind][] = [
   ['reliefDepth', 'Relief Depth', SIZE],
   ['gap', 'Gap (hems / rips)', SIZE],
 ];
+
+/** What a changed rule does not reach. */
+function sizesApart(rule: string): string {
+  const caption = (key: RuleSize) => ROWS.find(row => row[0] === key)![1];
+  const parts = A.features
+    .filter(f => ruleName({ rule: f.rule }) === rule)
+    .flatMap(f => {
+      const sizes = ownSizesOf(f).map(([key, size]) => `${caption(key)} ${roundTo(size, 4)}`);
+      return sizes.length ? [`${tellingName(f)} (${sizes.join(', ')})`] : [];
+    });
+  return parts.length ? `With sizes of their own, which stay: ${listInWords(parts)}` : '';
+}
 
 export function showSheetMetalRules(selected = activeRuleName()): void {
   const rules = smRules();
@@ -64,7 +80,8 @@ export function showSheetMetalRules(selected = activeRuleName()): void {
         <button class="btn" @click=${add}>New Rule</button>
         <button class="btn" @click=${remove}>Delete</button>
       </div>
-      <div>${keyed(selected + activeRuleName(), [html`<h3>${selected}</h3>`, ROWS.map(sizeRow)])}</div>`,
+      <div>${keyed(selected + activeRuleName(), [html`<h3>${selected}</h3>`, ROWS.map(sizeRow)])}</div>
+      <p class="dim scroll own-sizes">${sizesApart(selected)}</p>`,
     [
       ['Set as active rule', () => change(() => (A.smActive = selected))],
       ['OK', CLOSE[1]],

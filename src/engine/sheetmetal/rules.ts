@@ -68,4 +68,5 @@ export function ruleNamed(
 export const bendAllowance = (degrees: number, R: number, t: number, k: number): number =>
   toRadians(Math.abs(degrees)) * (R + k * t);
 
-export type RuleSize = 'thickness' | 'radius' | 'k' | 'reliefWidth' | 'reliefDepth' | 'gap';
+export const RULE_SIZES = ['thickness', 'radius', 'k', 'reliefWidth', 'reliefDepth', 'gap'] as const;
+export type RuleSize = (typeof RULE_SIZES)[number];

@@ -35,6 +35,23 @@ test.each<[string, object]>([
   expect(makeRecord(new LiveCommand(CMDS.get(type)!, record))).toMatchObject(fields);
 });
 
+test('sizes of the rule are not stored, so that they follow it; its own, typed or old, stay', () => {
+  const made = (type: string, fields: object, values: object = {}) => {
+    const cmd = new LiveCommand(CMDS.get(type)!, { id: 'x', type, ...fields });
+    Object.assign(cmd.values, values);
+    const { thickness, radius, gap, rule } = makeRecord(cmd)!;
+    return { thickness, radius, gap, rule };
+  };
+  const contour = { sketch: 's', entity: 'e', distance: 9 };
+  expect(made('contourflange', { ...contour, rule: 'Steel (mm)' })).toEqual({ rule: 'Steel (mm)' });
+  expect(made('contourflange', contour, { radius: 2.5, thickness: 1 })).toEqual({ thickness: 1 });
+  expect(made('contourflange', { ...contour, thickness: 3, rule: 'Steel (mm)' })).toEqual({
+    rule: 'Steel (mm)',
+  });
+  expect(made('hem', { edges, htype: 'open' })).toEqual({});
+  expect(made('flange', { edges, radius: 1 })).toEqual({ radius: 1 });
+});
+
 test.each([
   ['flange', 'Pick an edge, or a closed sketch profile for the first sheet'],
   ['bend', 'Pick the bend line'],

@@ -5,7 +5,7 @@ import { add, scale } from '../../../../base/vec';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { FlangeFields, HemFields, OnEdges } from '../../../../engine/sheetmetal/records';
 import type { SelectionItem } from '../../../selection/types';
-import { activeRuleName, smRule } from '../../../sheet-metal/state';
+import { ownSizes, ruleFor, ruleIn, ruleName } from '../../../sheet-metal/state';
 import { A } from '../../../state';
 import { mids, picksFor, storedEdge } from '../../kit/picks';
 import { featProfiles } from '../../kit/profiles';
@@ -13,7 +13,8 @@ import { hideSketch } from '../../kit/sketch-based';
 import { addCommands, command, made } from '../../table';
 import type { DialogField } from '../../types';
 
-type EdgeValues = { edges: SelectionItem[] } & Required<Pick<OnEdges, 'flip' | 'width' | 'w1' | 'w2'>>;
+type EdgeValues = { edges: SelectionItem[] } & Pick<OnEdges, 'rule'> &
+  Required<Pick<OnEdges, 'flip' | 'width' | 'w1' | 'w2'>>;
 type FlangeValues = EdgeValues & { stored?: SelectionItem[] } & Required<
     Pick<FlangeFields, 'thickness' | 'datum' | 'height' | 'angle' | 'position' | 'radius'>
   >;
@@ -23,15 +24,16 @@ const edgeValues = (record: OnEdges | null): EdgeValues => ({
   edges: (record?.edges ?? []).flatMap(({ mid, point }) =>
     (mid ?? point) ? [storedEdge((mid ?? point)!)] : [],
   ),
+  ...ruleIn(record),
   flip: !!record?.flip,
   width: record?.width ?? 'edge',
   w1: record?.w1 ?? 0,
   w2: record?.w2 ?? 0,
 });
 
-const onEdges = ({ edges, flip, width, w1, w2 }: EdgeValues): OnEdges => ({
+const onEdges = ({ edges, flip, width, w1, w2, rule }: EdgeValues): OnEdges => ({
   edges: mids(edges).map(mid => ({ mid })),
-  ...{ flip, width, w1, w2, rule: A.smActive },
+  ...{ flip, width, w1, w2, rule },
 });
 
 const profileIn = (v: EdgeValues) => v.edges.find(item => item.kind === 'profile');
@@ -65,10 +67,11 @@ const flange = command<FlangeValues, 'flange'>({
   feature: 'flange',
   presel: picksFor('edges', 'edge'),
   defaults(record) {
+    const own = edgeValues(record);
     const values: FlangeValues = {
-      ...edgeValues(record),
-      thickness: record?.thickness || smRule().thickness,
-      radius: record?.radius || smRule().radius,
+      ...own,
+      thickness: record?.thickness || ruleFor(own).thickness,
+      radius: record?.radius || ruleFor(own).radius,
       datum: record?.datum ?? 'outer',
       height: record?.height ?? 10,
       angle: record?.angle ?? 90,
@@ -123,16 +126,19 @@ const flange = command<FlangeValues, 'flange'>({
       key: 'ruleInfo',
       type: 'info',
       label: 'Sheet Metal Rule',
-      text: () =>
-        html`<span><b>${activeRuleName()}</b> — thickness ${smRule().thickness} mm, K ${smRule().k}</span>`,
+      text: ({ values }) =>
+        html`<span><b>${ruleName(values)}</b> — thickness ${ruleFor(values).thickness} mm, K ${ruleFor(values).k}</span>`,
     },
   ],
-  build(v) {
+  build(v, cmd) {
     if (!v.edges.length) throw new Wanted('Pick an edge, or a closed sketch profile for the first sheet');
-    const { thickness, flip, datum, height, angle, position, radius } = v;
+    const { flip, datum, height, angle, position, rule } = v;
     const profile = profileIn(v);
     if (!profile)
-      return made('flange', { name: 'Flange', ...onEdges(v), datum, height, angle, position, radius });
+      return made('flange', {
+        ...{ name: 'Flange', ...onEdges(v), datum, height, angle, position },
+        ...ownSizes(v, cmd, 'radius'),
+      });
     // A sheet that a script made of several areas keeps them until another is picked.
     const picked = v.edges === v.stored ? v.edges : [profile];
     const profiles = picked.flatMap(item => (item.kind === 'profile' ? [item.region] : []));
@@ -140,9 +146,9 @@ const flange = command<FlangeValues, 'flange'>({
       name: 'Flange',
       sketch: profile.sketch,
       profiles,
-      thickness,
       flip,
-      rule: A.smActive,
+      rule,
+      ...ownSizes(v, cmd, 'thickness'),
     });
   },
   manip({ values, editId, preview }) {
@@ -159,12 +165,11 @@ const hem = command<HemValues, 'hem'>({
   tip: 'Folds the edge of a sheet back on itself.',
   feature: 'hem',
   presel: picksFor('edges', 'edge'),
-  defaults: record => ({
-    ...edgeValues(record),
-    htype: record?.htype ?? 'closed',
-    length: record?.length ?? 5,
-    gap: record?.gap ?? smRule().gap,
-  }),
+  defaults(record) {
+    const own = edgeValues(record);
+    const { htype = 'closed', length = 5, gap = ruleFor(own).gap } = record ?? {};
+    return { ...own, htype, length, gap };
+  },
   fields: () => [
     { key: 'edges', type: 'sel', label: 'Edges', filter: 'edges', hint: 'edges of a sheet' },
     {
@@ -181,9 +186,10 @@ const hem = command<HemValues, 'hem'>({
     { key: 'gap', type: 'number', label: 'Gap', step: 0.05, when: v => v.htype === 'open' },
     ...widthFields<HemValues>(),
   ],
-  build(v) {
+  build(v, cmd) {
     if (!v.edges.length) throw new Wanted('Pick an edge of a sheet');
-    return made('hem', { name: 'Hem', ...onEdges(v), htype: v.htype, length: v.length, gap: v.gap });
+    const { htype, length } = v;
+    return made('hem', { name: 'Hem', ...onEdges(v), htype, length, ...ownSizes(v, cmd, 'gap') });
   },
 });
 

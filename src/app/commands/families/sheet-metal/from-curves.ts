@@ -1,10 +1,9 @@
 // Sheet metal from the curves of sketches: a bend along a line, and contour and lofted flanges.
 import { Wanted } from '../../kit/needed';
 import { html } from 'lit-html';
-import type { BendFields, ContourFlangeFields } from '../../../../engine/sheetmetal/records';
+import type { BendFields, ContourFlangeFields, Ruled } from '../../../../engine/sheetmetal/records';
 import type { SelectionItem } from '../../../selection/types';
-import { activeRuleName, smRule } from '../../../sheet-metal/state';
-import { A } from '../../../state';
+import { ownSizes, ruleFor, ruleIn, ruleName } from '../../../sheet-metal/state';
 import { pts } from '../../kit/picks';
 import { hideSketch } from '../../kit/sketch-based';
 import { addCommands, command, made } from '../../table';
@@ -21,9 +20,8 @@ const THICKNESS = { key: 'thickness', type: 'number', label: 'Thickness', step: 
 const RADIUS = { key: 'radius', type: 'number', label: 'Bend Radius', step: 0.5 } as const;
 const OTHER_SIDE = { key: 'flip', type: 'check', label: 'Flip Thickness Side' } as const;
 
-type BendValues = { curve: CurveItem[]; stationary: SelectionItem[] } & Required<
-  Pick<BendFields, 'angle' | 'position' | 'radius' | 'flip' | 'flipSide'>
->;
+type BendValues = { curve: CurveItem[]; stationary: SelectionItem[] } & Ruled &
+  Required<Pick<BendFields, 'angle' | 'position' | 'radius' | 'flip' | 'flipSide'>>;
 
 const bend = command<BendValues, 'bend'>({
   name: 'Bend',
@@ -36,7 +34,8 @@ const bend = command<BendValues, 'bend'>({
       stationary: point ? [{ kind: 'point', body: null, point }] : [],
       angle: record?.angle ?? 90,
       position: record?.position ?? 'outside',
-      radius: record?.radius || smRule().radius,
+      ...ruleIn(record),
+      radius: record?.radius || ruleFor(ruleIn(record)).radius,
       flip: !!record?.flip,
       flipSide: !!record?.flipSide,
     };
@@ -66,17 +65,17 @@ const bend = command<BendValues, 'bend'>({
     { key: 'flip', type: 'check', label: 'Flip Direction' },
     { key: 'flipSide', type: 'check', label: 'Flip Side' },
   ],
-  build({ curve: [line], stationary, ...rest }) {
+  build({ curve: [line], stationary, ...rest }, cmd) {
     if (!line) throw new Wanted('Pick the bend line');
     const [p] = pts(stationary);
     const curve = { sketch: line.sketch, entity: line.entity };
-    return made('bend', { name: 'Bend', curve, stationary: p ? { p } : null, ...rest, rule: A.smActive });
+    const sizes = ownSizes(rest, cmd, 'radius');
+    return made('bend', { name: 'Bend', curve, stationary: p ? { p } : null, ...rest, ...sizes });
   },
 });
 
-type ContourValues = { curve: CurveItem[] } & Required<
-  Pick<ContourFlangeFields, 'distance' | 'direction' | 'thickness' | 'radius' | 'flip'>
->;
+type ContourValues = { curve: CurveItem[] } & Ruled &
+  Required<Pick<ContourFlangeFields, 'distance' | 'direction' | 'thickness' | 'radius' | 'flip'>>;
 
 const contourflange = command<ContourValues, 'contourflange'>({
   name: 'Contour Flange',
@@ -87,8 +86,9 @@ const contourflange = command<ContourValues, 'contourflange'>({
     curve: storedCurve(record?.sketch, record?.entity),
     distance: record?.distance ?? 50,
     direction: record?.direction ?? 'one',
-    thickness: record?.thickness || smRule().thickness,
-    radius: record?.radius || smRule().radius,
+    ...ruleIn(record),
+    thickness: record?.thickness || ruleFor(ruleIn(record)).thickness,
+    radius: record?.radius || ruleFor(ruleIn(record)).radius,
     flip: !!record?.flip,
   }),
   fields: () => [
@@ -111,18 +111,19 @@ const contourflange = command<ContourValues, 'contourflange'>({
       key: 'ruleInfo',
       type: 'info',
       label: 'Sheet Metal Rule',
-      text: () => html`<span><b>${activeRuleName()}</b> — K ${smRule().k}</span>`,
+      text: ({ values }) => html`<span><b>${ruleName(values)}</b> — K ${ruleFor(values).k}</span>`,
     },
   ],
-  build({ curve: [run], ...rest }) {
+  build({ curve: [run], ...rest }, cmd) {
     if (!run) throw new Wanted('Pick the profile: an open run of sketch lines');
     const { sketch, entity } = run;
-    return made('contourflange', { name: 'Contour Flange', sketch, entity, ...rest, rule: A.smActive });
+    const sizes = ownSizes(rest, cmd, 'thickness', 'radius');
+    return made('contourflange', { name: 'Contour Flange', sketch, entity, ...rest, ...sizes });
   },
   after: hideSketch,
 });
 
-type LoftedValues = { curve: CurveItem[]; curve2: CurveItem[]; thickness: number; flip: boolean };
+type LoftedValues = { curve: CurveItem[]; curve2: CurveItem[]; thickness: number; flip: boolean } & Ruled;
 
 const loftedflange = command<LoftedValues, 'loftedflange'>({
   name: 'Lofted Flange',
@@ -132,7 +133,8 @@ const loftedflange = command<LoftedValues, 'loftedflange'>({
   defaults: record => ({
     curve: storedCurve(record?.sketch, record?.entity),
     curve2: storedCurve(record?.sketch2, record?.entity2),
-    thickness: record?.thickness || smRule().thickness,
+    ...ruleIn(record),
+    thickness: record?.thickness || ruleFor(ruleIn(record)).thickness,
     flip: !!record?.flip,
   }),
   fields: () => [
@@ -141,7 +143,7 @@ const loftedflange = command<LoftedValues, 'loftedflange'>({
     THICKNESS,
     OTHER_SIDE,
   ],
-  build({ curve: [first], curve2: [second], ...rest }) {
+  build({ curve: [first], curve2: [second], ...rest }, cmd) {
     if (!first || !second) throw new Error('Pick two open profiles, each in its own sketch');
     const profiles = {
       sketch: first.sketch,
@@ -149,7 +151,8 @@ const loftedflange = command<LoftedValues, 'loftedflange'>({
       sketch2: second.sketch,
       entity2: second.entity,
     };
-    return made('loftedflange', { name: 'Lofted Flange', ...profiles, ...rest, rule: A.smActive });
+    const sizes = ownSizes(rest, cmd, 'thickness');
+    return made('loftedflange', { name: 'Lofted Flange', ...profiles, ...rest, ...sizes });
   },
   after(record) {
     hideSketch(record);
