@@ -1,5 +1,5 @@
 // A body repeated along a sketch curve, beside which it keeps its distance.
-import { clamp, toRadians } from '../../../../base/numbers';
+import { clamp, roundTo, toRadians } from '../../../../base/numbers';
 import {
   add,
   angleAbout,
@@ -16,6 +16,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
+import { warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
 import { chainRuns, pickChain, unite } from '../../profiles';
 import { countOf } from './patterns';
@@ -45,6 +46,8 @@ feature('pathpattern', (f, bodies, sketches) => {
   const whole = path.reduce((sum, step) => sum + step.length, 0);
   const spacing = f.extent === 'spacing' ? distance : (distance > 0 ? distance : whole) / Math.max(1, n - 1);
 
+  sayWhatPilesUp(n, spacing, whole);
+
   const start = placeOn(path, 0);
   const places = Array.from({ length: n - 1 }, (_, i) => {
     const at = placeOn(path, (i + 1) * spacing);
@@ -58,6 +61,16 @@ feature('pathpattern', (f, bodies, sketches) => {
     if (!apart.some(other => other.every((v, i) => Math.abs(v - m[i]) < 1e-6))) apart.push(m);
   if (apart.length > 1) body.shape = unite(apart.map((m, i) => tagCopy(moved(body.shape, m), '', i)));
 });
+
+/** What a path is too short for stands at its end. */
+function sayWhatPilesUp(n: number, spacing: number, whole: number): void {
+  const ways = Array.from({ length: n }, (_, i) => i * spacing);
+  if (!ways.some(way => way > whole + 1e-6)) return;
+  const count = ways.filter(way => way > whole - 1e-6).length;
+  const what =
+    count > 1 ? `${count} of ${n} copies lie in each other` : `The last of ${n} copies lies closer`;
+  warn(`${what} at the end of the path, which is only ${roundTo(whole, 2)} mm long`);
+}
 
 /** A straight piece of a path, with the direction of the curve at both its ends. */
 interface Step {

@@ -105,6 +105,15 @@ describe('patterns', () => {
     expect([volumes, boxes[0][1]]).toEqual([[volume], max]);
   });
 
+  test.each([
+    [2, 'The last of 2 copies lies closer at the end of the path, which is only 200 mm long'],
+    [4, '3 of 4 copies lie in each other at the end of the path, which is only 200 mm long'],
+    [1, undefined],
+  ])('%d copies at more than its length: %s', (n, text) => {
+    const far = { id: 'p', type: 'pathpattern', path: 's', n, extent: 'spacing', distance: 250 };
+    expect(built(path, cube, far).warnings.p).toBe(text);
+  });
+
   test('copies turn as far as the arc that they follow', () => {
     const arc = { id: 'a', t: 'arc', c: [0, 0], r: 50, a0: 0, a1: Math.PI / 2 };
     const way = { ...path, plane: 'XY', entities: [arc] };
