@@ -4,6 +4,7 @@ import { modelSettled } from '../app/document/background';
 import type { ApiCallMessage } from '../../contract/bridge';
 import { exportAs } from '../app/exporters/export-as';
 import { loadDoc, newDoc } from '../app/document/file';
+import { flatPatternPart } from '../app/document/hooks';
 import { kernelSettled } from '../app/document/fresh-kernel';
 import { drawNow } from '../app/display/draw-now';
 import { provided } from '../app/shell/actions';
@@ -59,9 +60,11 @@ const LOOKING = ['state', 'view', 'frame'];
 
 const KINDS: Record<string, (payload: any) => unknown> = {
   state: stateObj,
-  export: async ({ format, path }) => ({
-    saved: await fileNamed(path, () => exportAs(String(format || 'stl').toLowerCase(), path || null)),
-  }),
+  async export({ format, path }) {
+    const kind = String(format || 'stl').toLowerCase();
+    const saved = await fileNamed(path, () => exportAs(kind, path || null));
+    return { saved, ...(kind === 'dxf' && { part: flatPatternPart() }) };
+  },
   new() {
     newDoc();
     return done;

@@ -46,3 +46,5 @@ export const shareAttach = silent();
 
 /** The flat pattern of the sheet metal body as DXF; null when there is none. */
 export const flatPatternDxf = hook<() => string | null>(() => null);
+/** The name of the sheet whose flat pattern that is. */
+export const flatPatternPart = hook<() => string | undefined>(() => undefined);

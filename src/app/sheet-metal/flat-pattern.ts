@@ -10,7 +10,7 @@ import { isBesideSheets } from '../../engine/sheetmetal/steps';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
 import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands';
-import { flatPatternDxf } from '../document/hooks';
+import { flatPatternDxf, flatPatternPart } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { bodyName, tellingName } from '../document/names';
 import { orSay } from '../document/say';
@@ -143,7 +143,8 @@ export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
   if (!outline) return toast('Could not find the flat face');
   const name = `${safeName(A.docName || 'Untitled')} - Flat Pattern`;
   const data = exportDXF(outline);
-  const said = 'Flat pattern exported as DXF (outline on layer 0, bend lines on layer BEND)';
+  const hasLines = outline.entities.some(({ layer }) => layer === 'BEND');
+  const said = `Flat pattern exported as DXF (outline on layer 0, ${hasLines ? 'bend lines on layer BEND' : 'no bend lines'})`;
   const path = asDwg
     ? await saveDxfAsDwg(name, data)
     : await orSay(exportFile({ name: `${name}.dxf`, data, said }));
@@ -163,6 +164,7 @@ function flatPattern() {
   sayWhichSheet(result, body);
   sayWhatIsMissing(result);
   return {
+    part: bodyName(body),
     min,
     max,
     size,
@@ -179,3 +181,7 @@ declare module '../script-services' {
 }
 addScriptServices({ flatPattern });
 flatPatternDxf.fill(() => flatPattern().dxf);
+flatPatternPart.fill(() => {
+  const sheet = sheetOf(A.result);
+  return sheet && bodyName(sheet);
+});

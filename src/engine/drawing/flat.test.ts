@@ -38,6 +38,18 @@ test('bends go up or down as the flat pattern is seen, and one along a line is a
   expect(bends.map(({ a, b }) => Math.round(dist(a, b)))).toEqual([60, 60]);
 });
 
+test('each of several sheets has its own up and down', () => {
+  const upright = [
+    sketch('t', 'XZ', { t: 'rect', a: [200, 0], b: [280, 30] }),
+    { id: 'lid', type: 'flange', sketch: 't' },
+  ];
+  const walls = (y: number) => [flange('up', [[50, 0, 2.5]]), flange('g', [[240, y, 0]])];
+  const ups = [0, -2.5].map(y =>
+    flatPatternOf(flat([...plate(100, 60), ...upright, ...walls(y)]))!.bends.map(({ up }) => up),
+  );
+  expect(ups).toEqual([[true, false], [true, true]]); // biome-ignore format: one row a pair
+});
+
 test('an upright sheet is seen flat on; without sheet metal the view says so', () => {
   const upright = [
     sketch('s', 'XZ', { t: 'rect', a: [0, 0], b: [80, 30] }),

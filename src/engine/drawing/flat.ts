@@ -12,7 +12,7 @@ import { modelOf } from './model';
 export interface FlatBend {
   a: Vec3;
   b: Vec3;
-  /** Towards the viewer. */
+  /** Towards whoever sees this sheet from its shown side. */
   up: boolean;
   /** Degrees. */
   angle: number;
@@ -37,7 +37,8 @@ export function flatPatternOf(result: FlatResult, without: string[] = []): FlatP
   const left = sheets.filter(({ key }) => !without.includes(key));
   const bodies = left.length ? left : sheets;
   if (!bodies.length) return null;
-  const basis = facing(flatOutline(bodies[0], [])?.plane.n ?? [0, 0, 1]);
+  const sides = new Map(bodies.map(body => [body.key, flatOutline(body, [])?.plane.n ?? UP]));
+  const basis = facing(sides.get(bodies[0].key)!);
   const bends = result.bends.flatMap((bend): FlatBend[] => {
     const { xc, theta, BA } = bend.bent ?? bend;
     const sheet = bodies.find(body => body.key === bend.body);
@@ -45,11 +46,13 @@ export function flatPatternOf(result: FlatResult, without: string[] = []): FlatP
     const middle = add(bend.origin, scale(bend.w, xc + BA / 2));
     const ends = bend.bent ? across(modelOf(sheet.shape).meshData, middle, bend) : zoneEnds(bend);
     const [from, to] = ends.map(s => add(middle, scale(bend.u, s)));
-    const up = theta * dot(bend.n, basis.dir) > 0;
+    const up = theta * dot(bend.n, sides.get(sheet.key)!) > 0;
     return from ? [{ a: from, b: to, up, angle: toDegrees(Math.abs(theta)), R: bend.R, allowance: BA }] : [];
   });
   return { bodies, basis, bends };
 }
+
+const UP: Vec3 = [0, 0, 1];
 
 const facing = (n: Vec3): ViewBasis => (n[2] > 0.9999 ? VIEW_DIRS.get('top')! : { dir: n, up: [0, 0, 1] });
 

@@ -57,5 +57,5 @@ export const bendLines = (bends: BendRecord[]): BendLine[] =>
     .map(bend => {
       const at = (s: number) => inFrame(bend, [bend.xc + bend.BA / 2, 0, s]);
       const [a, b] = zoneEnds(bend);
-      return { id: bend.id, body: bend.body, a: at(a), b: at(b) };
+      return { id: bend.id, body: bend.body, a: at(a), b: at(b), n: bend.n };
     });

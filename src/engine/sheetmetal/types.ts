@@ -55,6 +55,8 @@ export interface BendLine {
   body: string;
   a: Vec3;
   b: Vec3;
+  /** To the side that the sheet is bent to. */
+  n: Vec3;
 }
 
 /** What a feature did where its picks were made, for doing the same where the bends lie otherwise. */

@@ -87,6 +87,16 @@ describe('the flat pattern', () => {
     expect(entities.filter(e => e.layer === 'BEND')).toHaveLength(2);
   });
 
+  test('of a left and a right guard differs in the dashes of its bend lines', () => {
+    const guard = (z: number, angle: number) => [...plate(200, 80), flange('f', [[100, 0, z]], { angle })];
+    const dashes = [guard(2.5, 90), guard(0, 90), guard(0, 40)].map(records => {
+      const { body, bendLines } = flat(records);
+      const { entities } = flatOutline(body, bendLines)!;
+      return entities.filter(e => e.layer === 'BEND').map(e => e.dashed);
+    });
+    expect(dashes).toEqual([[false], [true], [true]]);
+  });
+
   test.each([
     ['plain', -9],
     ['marked on its underside', 0],

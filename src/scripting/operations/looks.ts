@@ -164,5 +164,8 @@ operations('Reports', {
   ),
   'cost_estimate(process="machining", qty=1)': report('costEstimate', 'What a body costs to make, and why.'),
   'route_report()': report('routeRows', 'The routed wires and pipes with their lengths and bends.'),
-  'flat_pattern()': report('flatPattern', 'The unfolded sheet: size, bend lines, outline and DXF text.'),
+  'flat_pattern()': report(
+    'flatPattern',
+    'The unfolded sheet, named as part: size, bend lines, outline and DXF text. Without a pick it is the first, also when hidden.',
+  ),
 });
