@@ -164,6 +164,17 @@ test('a box is exact also where only a round face reaches out', () => {
   expect(min).toEqual(reach.map(v => expect.closeTo(-v, 5)));
 });
 
+test('the half of a round body begins at the cut, wherever its skin closes', () => {
+  const rings = [[0, 8], [10, 12], [25, 6]].map(([z, r]) => K.wireOf([K.circle([0, 0, z], UP, r)])); // biome-ignore format: heights and radii
+  const begins = [K.loft(rings), K.sphere(9, [0, 0, 0])].flatMap(body =>
+    [0, 3, -0.7].map(at => {
+      const half = K.cut(body, [K.boxBetween([-20, -20, -20], [20, at, 40])]);
+      return K.bounds(half)[0][1] - at;
+    }),
+  );
+  expect(begins).toEqual(begins.map(() => expect.closeTo(0, 5)));
+});
+
 test('solids come apart at a plane, and six sewn squares hold one', () => {
   const box = cube(10);
   const halves = K.splitSolids(box, K.planeFace({ o: [0, 0, 4], x: [1, 0, 0], n: UP }, [-20, -20], [20, 20]));
