@@ -12,10 +12,13 @@ export const nearest = (a: KernelShape, b: KernelShape): { distance: number; a: 
   measured(a.wrapped, b.wrapped);
 
 /** From a point to a face, edge or solid, within its bounds. */
-export const distanceTo = (shape: KernelShape, p: Vec3): number =>
+export const distanceTo = (shape: KernelShape, p: Vec3): number => nearestTo(shape, p).distance;
+
+/** The same, with the place on the shape that is nearest. */
+export const nearestTo = (shape: KernelShape, p: Vec3): { distance: number; a: Vec3 } =>
   scoped(keep => {
     const vertex = keep(new (oc().BRepBuilderAPI_MakeVertex)(keep(pnt(p))));
-    return measured(shape.wrapped, keep(vertex.Vertex())).distance;
+    return measured(shape.wrapped, keep(vertex.Vertex()));
   });
 
 const meter = lasting(k => new k.BRepExtrema_DistShapeShape());

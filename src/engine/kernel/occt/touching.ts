@@ -39,6 +39,12 @@ export function separated(
   );
 }
 
+/** The solids between faces that are the right way round, each with its hollows. */
+export function solidsAround(faces: readonly KernelShape[]): KernelShape {
+  const solids = bodiesOf(groupsOf(faces).map(shellOf)).map(solidOf);
+  return solids.length > 1 ? compound(solids) : solids[0];
+}
+
 function trace(
   sources: Sources,
   solid: KernelShape,

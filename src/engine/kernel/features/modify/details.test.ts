@@ -223,7 +223,7 @@ describe('faces', () => {
     expect(opened(front, top, side)).toBeCloseTo(bowl - 80 * t * (25 - t), 2);
   });
 
-  test('both halves of a wall join, where the kernel makes nothing of them the first way round', () => {
+  test('a wall on both sides of a skin goes all the way round a pin', () => {
     const half = [
       { id: 'b', type: 'box', w: 26, d: 22, h: 14.5 },
       { id: 'c', type: 'chamfer', distance: 2.5, edges: { select: 'vertical' } },
@@ -232,7 +232,8 @@ describe('faces', () => {
       { id: 's', type: 'splitbody', plane: 'YZ' },
     ];
     const { volumes } = built(...half, { id: 'h', type: 'shell', faces: { select: 'top' }, thickness: 2.5, direction: 'center' }); // biome-ignore format: one wall
-    expect(volumes[1]).toBeCloseTo(3134.81, 1);
+    // 3921 with round corners.
+    expect(volumes[1]).toBeCloseTo(4027.7, 1);
   });
 
   test('a shell on both sides is as thick as one wall, and reaches out by half of it', () => {
@@ -317,12 +318,26 @@ describe('faces', () => {
     expect(() => built(...funnel, { id: 's', type: 'shell' })).toThrow('cut a smaller one');
   });
 
-  // The kernel itself reports none of these.
-  test('a wall that leaves next to no rounding inside fails', () => {
+  test('a wall that leaves next to no rounding inside is sharp there', () => {
     const round = { ...rounded[1], edges: { select: 'bottom' } };
     const box = block('c', [-40, -30], [40, 30], 25);
-    expect(() => built(box, round, { id: 's', type: 'shell', thickness: 1.999 })).toThrow(shellText);
+    const [whole] = built(box, round).volumes;
+    const [wall] = built(box, round, { id: 's', type: 'shell', thickness: 1.999 }).volumes;
+    expect(whole - wall).toBeCloseTo(76.002 * 56.002 * 23.001, 1);
   });
+  test('flats that meet a round side in two lines have a wall behind them', () => {
+    const shaft = { id: 'c', type: 'cylinder', radius: 30, height: 100 };
+    const shelled = (cut: object, fields: object) => built(shaft, { id: 'b', type: 'box', op: 'cut', ...cut }, { id: 's', type: 'shell', thickness: 1.7, ...fields }).volumes[0]; // biome-ignore format: one part
+    const partly = { w: 90, d: 20, h: 40, at: [0, -37.5, 30] };
+    expect(shelled(partly, {})).toBeCloseTo(35_498.7, 0);
+    // The cross-section is a disc without the piece behind the flat.
+    const disc = (r: number, at: number) =>
+      r * r * (PI - Math.acos(at / r)) + at * Math.sqrt(r * r - at * at);
+    const along = { w: 90, d: 20, h: 300, at: [0, -37.5, -50] };
+    expect(shelled(along, {})).toBeCloseTo(100 * disc(30, 27.5) - 98.3 * disc(28.3, 25.8), 1);
+  });
+
+  // The kernel itself reports none of these.
   test.each([5, 6, 100])('a wall of %d in a rounded cube fails', thickness => {
     expect(() => built(...rounded, { id: 's', type: 'shell', thickness })).toThrow(shellText);
   });

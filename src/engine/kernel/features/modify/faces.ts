@@ -16,7 +16,7 @@ import {
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
-import { hollow } from './hollow';
+import { hollow, hollowBothWays } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { feature } from '../registry';
 
@@ -74,7 +74,7 @@ feature('shell', (f, bodies) => {
   const kin = kinOf(bodies, body).map(one => (one === body ? home : one));
   const hollowed = (solid: KernelShape, open: readonly KernelShape[]) =>
     f.direction === 'center'
-      ? fuse([hollow(solid, open, wall / 2), hollow(solid, open, -wall / 2)])
+      ? hollowBothWays(solid, open, wall / 2)
       : hollow(solid, open, f.direction === 'outside' ? -wall : wall);
   const opened = pickFaces(underWall(f.faces, shape, out), home, kin);
   changeAll(bodies, opened, (one, open) => hollowed(one.shape, open));

@@ -2,11 +2,13 @@
 import {
   attempt,
   bulgeOf,
+  carvedWall,
   common,
   distance,
   edgesOf,
   facesByEdge,
   facesOf,
+  fuse,
   isFreeForm,
   isQuilt,
   isValid,
@@ -34,6 +36,15 @@ export const hollow = (shape: KernelShape, open: readonly KernelShape[], wall: n
       throw failure;
     },
   );
+
+/** With half of the wall inside the skin, and half outside. */
+export function hollowBothWays(shape: KernelShape, open: readonly KernelShape[], half: number): KernelShape {
+  const halves = attempt(() => [half, -half].map(wall => hollow(shape, open, wall)));
+  const whole = halves && attempt(() => fuse(halves));
+  const wanted = halves?.reduce((sum, part) => sum + volume(part), 0) ?? 0;
+  if (whole && Math.abs(volume(whole) - wanted) < 1e-5 * wanted) return whole;
+  return carvedWall(shape, open, { inwards: half, outwards: half });
+}
 
 /**
  * The kernel cannot make a round smaller than nothing. Behind a wall as thick as that the corner is
