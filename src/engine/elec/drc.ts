@@ -8,6 +8,7 @@ import { type CopperShape, discShape, layersMeet, padShape, shapeGap, traceShape
 import { forMeetingBoxes, placeOf, pointInPoly, segInter } from './geometry';
 import { missingSigns } from './fab/font';
 import { textStrokes } from './fab/silk';
+import { footprintOf, hasLostPackage } from './library/registry';
 import { alikeNames, alikeText, pinKey } from './nets';
 import { allPads, boardOutline, padCentre, partPads } from './placement';
 import { ratsnest } from './ratsnest';
@@ -43,6 +44,7 @@ export function drc(brd: Board): ElecIssue[] {
     ...brd.vias.flatMap(closeTo),
     ...drilledAway(brd, pads),
     ...withoutPad(brd, pads),
+    ...brd.parts.filter(hasLostPackage).map(lostPackage),
     ...alike(brd, pads),
     ...brd.texts.flatMap(text => textFaults(text, outline)),
   ];
@@ -90,6 +92,13 @@ function withoutPad({ parts, nets = [] }: Board, pads: BoardPad[]): ElecIssue[] 
           : [];
       }),
     );
+}
+
+function lostPackage(part: BoardPart): ElecIssue {
+  const built = footprintOf(part)?.id;
+  const instead = built ? `, and ${built} is built instead` : '';
+  const text = `${part.ref} was given the package ${part.fp}, which its device no longer has${instead}: choose its package anew`;
+  return { kind: 'warning', text, at: placeOf(part) };
 }
 
 function alike({ nets = [], traces, vias, zones }: Board, pads: BoardPad[]): ElecIssue[] {

@@ -1,4 +1,6 @@
 // A batch of KiCad files becomes devices: each symbol with the footprints that came with it.
+import { groupBy } from '../../base/maps';
+import { listInWords } from '../../base/words';
 import { soundDevices } from '../elec/normalise';
 import type { Device, Footprint } from '../elec/types';
 import type { ImportedSymbol } from './body';
@@ -98,6 +100,12 @@ export function importFiles(files: LibraryFile[]): KicadImportResult {
     const ids = footprints.map(footprint => footprint.id).join(', ');
     notes.push(`Only a footprint came down (${ids}). Download the symbol too: a part needs both.`);
   }
-  const devices = symbols.map(symbol => deviceOf(symbol, footprints, symbols.length === 1));
-  return { devices: soundDevices(devices), notes, unused };
+  const devices = soundDevices(symbols.map(symbol => deviceOf(symbol, footprints, symbols.length === 1)));
+  const byId = groupBy(devices, device => device.id);
+  for (const [id, alike] of byId) {
+    const names = [...new Set(alike.map(({ name }) => name))];
+    if (names.length > 1)
+      notes.push(`${listInWords(names)} have one name here (${id}): only the last was added.`);
+  }
+  return { devices: [...byId.values()].map(alike => alike.at(-1)!), notes, unused };
 }

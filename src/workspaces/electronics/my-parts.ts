@@ -3,10 +3,11 @@ import { html, nothing } from 'lit-html';
 import type { LibraryFile } from '../../../contract/parts';
 import { orSay } from '../../app/document/say';
 import { provided } from '../../app/shell/actions';
-import { readJson, tryStore } from '../../app/shell/store';
+import { dropStore, readJson, readStore, tryStore } from '../../app/shell/store';
 import { A } from '../../app/state';
 import { counted } from '../../base/words';
 import { deviceById, importedDevices, registerDevice } from '../../engine/elec/library/registry';
+import { keepWhatFits } from '../../engine/elec/library/shelf';
 import { soundDevices } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
 import type { Device } from '../../engine/elec/types';
@@ -40,11 +41,35 @@ export function elecLibLoad(): void {
   }
 }
 
+const FULL = 'Your parts library is full. Remove imported parts you no longer use.';
+
+/** Answers the parts that found no room there. */
+function keep(own: Device[]): Device[] {
+  const before = stored();
+  const ids = new Set(before.map(({ id }) => id));
+  const others = before.filter(({ id }) => !known.has(id));
+  return keepWhatFits(
+    [...own, ...others.filter(({ id }) => own.every(device => device.id !== id))],
+    ({ id }) => ids.has(id),
+    devices => tryStore(STORE, JSON.stringify(devices)),
+  );
+}
+
 function elecLibStore(): void {
   for (const { id } of importedDevices()) known.add(id);
-  const devices = [...importedDevices(), ...stored().filter(({ id }) => !known.has(id))];
-  if (!tryStore(STORE, JSON.stringify(devices)))
-    toast('Your parts library is full. Remove imported parts you no longer use.', 'err');
+  const left = keep(importedDevices());
+  if (left.length) toast(`${FULL} Not kept for the next start: ${namesOf(left)}`, 'err');
+}
+
+/** Those of new devices that would be gone after a restart. Nothing is changed yet. */
+function withoutRoom(devices: Device[]): Device[] {
+  const before = readStore(STORE);
+  const fresh = new Map(devices.map(device => [device.id, device]));
+  const others = importedDevices().filter(({ id }) => !fresh.has(id));
+  const left = new Set(keep([...others, ...fresh.values()]));
+  if (before === null) dropStore(STORE);
+  else tryStore(STORE, before);
+  return devices.filter(device => left.has(device));
 }
 
 function namesOf(devices: Device[]): string {
@@ -94,9 +119,12 @@ export function elecImportFiles(files: LibraryFile[], from = ''): Imported | Pro
     toast(notes[0] ?? 'No part was found in that download', 'err');
     return result;
   }
-  if (devices.length <= MOST_NAMED) return takeIn(result, from);
+  const left = withoutRoom(devices);
+  if (devices.length <= MOST_NAMED && !left.length) return takeIn(result, from);
   const parts = counted(devices.length, 'part');
-  const text = `This is a whole library: it holds ${parts}, and all of them would be added to your parts.`;
+  const size = `This is a whole library: it holds ${parts}, and all of them would be added to your parts.`;
+  const room = `${FULL} ${left.length === devices.length ? 'None' : devices.length - left.length} of the ${parts} can be kept. Gone after a restart, except from designs that use them: ${namesOf(left)}.`;
+  const text = [devices.length > MOST_NAMED && size, left.length > 0 && room].filter(Boolean).join(' ');
   return confirmWindow('IMPORT PARTS', text, `Add ${parts}`).then(yes => (yes ? takeIn(result, from) : null));
 }
 

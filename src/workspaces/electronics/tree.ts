@@ -1,7 +1,7 @@
 // The model browser beside schematic and board: parts, nets, and how far the routing is.
 import { folder, type Row } from '../../app/browser/row';
 import { A } from '../../app/state';
-import { deviceById } from '../../engine/elec/library/registry';
+import { deviceById, packageOf } from '../../engine/elec/library/registry';
 import { extractNets, type Net, pinKey } from '../../engine/elec/nets';
 import { ratsnest } from '../../engine/elec/ratsnest';
 import type { Board, SchematicPart } from '../../engine/elec/types';
@@ -49,7 +49,7 @@ export function elecRows(): Row[] {
 const partRow = (part: SchematicPart): Row => ({
   label: `${part.ref}  ${part.value}`,
   icon: 'el_place',
-  note: part.fp ?? undefined,
+  note: packageOf(part) ?? undefined,
   selected: ui.sel?.id === part.id || ui.sel?.id === part.ref,
   click: () => ui.select({ kind: 'part', id: ui.mode === 'sch' ? part.id : part.ref }),
   edit: () => ui.hooks.partProps(part),

@@ -69,3 +69,8 @@ export function setRectangle(brd: Board, w: number, h: number, corner: number): 
   const outline = corner > 0 ? roundedRect(w, h, Math.min(corner, w / 2, h / 2)) : null;
   Object.assign(brd, { w, h, corner, outline });
 }
+
+/** As `setRectangle`, for sizes that are shown and may come back as they were: a drawn outline then stays. */
+export function resizeBoard(brd: Board, w: number, h: number, corner: number): void {
+  if (Math.hypot(w - brd.w, h - brd.h, corner - (brd.corner ?? 0)) > 1e-3) setRectangle(brd, w, h, corner);
+}

@@ -2,7 +2,7 @@
 import { csvCell } from '../../../base/csv';
 import { groupBy } from '../../../base/maps';
 import { round3 } from '../geometry';
-import { deviceById } from '../library/registry';
+import { deviceById, packageOf } from '../library/registry';
 import { extractNets, pinKey } from '../nets';
 import type { Board, Schematic } from '../types';
 
@@ -17,10 +17,11 @@ export const boughtParts = (sch: Schematic) =>
   });
 
 export function bomCSV(sch: Schematic): string {
-  const kinds = groupBy(boughtParts(sch), ({ dev, value, fp }) => JSON.stringify([dev, value, fp]));
+  const kinds = groupBy(boughtParts(sch), part => JSON.stringify([part.dev, part.value, packageOf(part)]));
   const rows = [...kinds.values()].map(parts => {
-    const [{ dev, value, fp }] = parts;
-    return [parts.length, value, deviceById(dev)!.name, fp, parts.map(part => part.ref).join(' ')];
+    const [first] = parts;
+    const [{ dev, value }, footprint] = [first, packageOf(first)];
+    return [parts.length, value, deviceById(dev)!.name, footprint, parts.map(part => part.ref).join(' ')];
   });
   return table('Qty,Value,Device,Footprint,References', rows);
 }
@@ -28,7 +29,10 @@ export function bomCSV(sch: Schematic): string {
 export const pnpCSV = (brd: Board): string =>
   table(
     'Ref,Value,Footprint,X(mm),Y(mm),Rotation,Side',
-    brd.parts.map(({ ref, value, fp, x, y, rot, side }) => [ref, value, fp, round3(x), round3(y), rot, side]),
+    brd.parts.map(part => {
+      const { ref, value, x, y, rot, side } = part;
+      return [ref, value, packageOf(part), round3(x), round3(y), rot, side];
+    }),
   );
 
 export const netlist = (sch: Schematic): { name: string; pins: string[] }[] =>

@@ -4,9 +4,11 @@ import { addPart, newSchematic } from '../document';
 import { drc } from '../drc';
 import { snap } from '../geometry';
 import { partPads, partPins } from '../placement';
+import { bomCSV, pnpCSV } from '../fab/lists';
 import type { Device, Footprint } from '../types';
 import { dipFootprint, soicFootprint } from './footprints';
 import { DEVICES, deviceById, footprintOf, registerDevice, removeDevice } from './registry';
+import { keepWhatFits } from './shelf';
 import { hdrSym, icSym } from './symbols';
 
 const PACKAGES = DEVICES.flatMap(device => device.footprints.map(footprint => ({ device, footprint })));
@@ -83,4 +85,43 @@ test('imported devices stand before the supplies and never displace a built-in o
     null,
     null,
   ]);
+});
+
+test('a part whose device came again with another package is listed as it is built, and named by the check', () => {
+  const device = (id: string): Device => ({
+    ...deviceById('R')!,
+    id: 'X_R',
+    imported: true,
+    footprints: [{ ...deviceById('R')!.footprints[0], id }],
+    fp: id,
+  });
+  registerDevice(device('OLD'));
+  const sch = newSchematic();
+  addPart(sch, 'X_R', 0, 0);
+  const brd = boardWith([['R1', 'X_R', 30, 20]]);
+  const papers = () => [bomCSV(sch), pnpCSV(brd)].join('');
+  expect([papers().match(/OLD/g)?.length, drc(brd)]).toEqual([2, []]);
+  registerDevice(device('NEW'));
+  expect([papers().match(/OLD/g), papers().match(/NEW/g)?.length, sch.parts[0].fp]).toEqual([null, 2, 'OLD']);
+  expect(drc(brd)).toMatchObject([
+    { kind: 'warning', text: expect.stringContaining('R1 was given the package OLD') },
+  ]);
+  removeDevice('X_R');
+});
+
+test('a full store keeps what it has and as much more as fits, and the rest is named', () => {
+  const devices = [...'ABCDEFGH'].map(id => ({ ...deviceById('R')!, id }));
+  const ids = (list: Device[]) => list.map(({ id }) => id).join('');
+  for (const room of [2, 3, 7, 8]) {
+    let shelf = 'CF';
+    const store = (list: Device[]) => {
+      if (list.length <= room) shelf = ids(list);
+      return list.length <= room;
+    };
+    const left = keepWhatFits(devices, ({ id }) => 'CF'.includes(id), store);
+    expect([shelf, ids(left)]).toEqual([
+      { 2: 'CF', 3: 'ACF', 7: 'ABCDEFG', 8: 'ABCDEFGH' }[room],
+      { 2: 'ABDEGH', 3: 'BDEGH', 7: 'H', 8: '' }[room],
+    ]);
+  }
 });

@@ -34,3 +34,11 @@ export function footprintOf(part: { dev: string; fp: string | null }): Footprint
   const offered = deviceById(part.dev)?.footprints ?? [];
   return offered.find(footprint => footprint.id === part.fp) ?? offered[0] ?? null;
 }
+
+/** The name of the package that is built; of one that is not known here, the stored one. */
+export const packageOf = (part: { dev: string; fp: string | null }): string | null =>
+  footprintOf(part)?.id ?? part.fp;
+
+/** Whether another package is built than the one that was chosen: its device was imported anew without it. */
+export const hasLostPackage = (part: { dev: string; fp: string | null }): boolean =>
+  !!part.fp && !!deviceById(part.dev) && footprintOf(part)?.id !== part.fp;

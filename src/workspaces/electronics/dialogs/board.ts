@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { info, length } from '../../../app/commands/kit/rows';
 import { command } from '../../../app/commands/table';
-import { setRectangle } from '../../../engine/elec/edit/board';
+import { resizeBoard } from '../../../engine/elec/edit/board';
 import type { DesignRules, LayerSwitch } from '../../../engine/elec/types';
 import { closeModal, modal } from '../../../ui/messages';
 import { ui } from '../edits';
@@ -29,7 +29,7 @@ export const boardSize = command<{ w: number; h: number; thickness: number; corn
   build: () => null,
   onOk({ values: { w, h, thickness, corner } }) {
     ui.edit(() => {
-      setRectangle(ui.brd, Math.max(5, w || 60), Math.max(5, h || 40), Math.max(0, corner));
+      resizeBoard(ui.brd, Math.max(5, w || 60), Math.max(5, h || 40), Math.max(0, corner));
       ui.brd.thickness = positiveOr(thickness, 1.6);
     });
     ui.fit();

@@ -3,7 +3,7 @@ import { polyArea } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { boardWith, join, netsOf, trace, withParts } from '../../../engine/elec/circuits.test-kit';
 import { addPart, addWire, newDocument } from '../../../engine/elec/document';
-import { addVia, path45, setRectangle } from '../../../engine/elec/edit/board';
+import { addVia, path45, resizeBoard, setOutline, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
 import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/library/registry';
 import { ratsnest } from '../../../engine/elec/ratsnest';
@@ -213,6 +213,21 @@ test.each([
   const { brd } = newDocument();
   setRectangle(brd, 60, 40, corner);
   expect([brd.outline!.length, polyArea(brd.outline!).toFixed(1)]).toEqual([28, area]);
+});
+
+test('a drawn outline stays where only the thickness is changed', () => {
+  const { brd } = newDocument();
+  setOutline(brd, [
+    [0, 0],
+    [60, 0],
+    [60, 40],
+    [30, 50],
+  ]);
+  const drawn = brd.outline;
+  resizeBoard(brd, brd.w, brd.h, 0);
+  expect(brd.outline).toBe(drawn);
+  resizeBoard(brd, 70, brd.h, 0);
+  expect([brd.w, brd.h, brd.outline]).toEqual([70, 50, null]);
 });
 
 test('undo takes back what a script did, and not the edit before it as well', async () => {
