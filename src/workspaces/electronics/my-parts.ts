@@ -123,7 +123,7 @@ export function elecImportFiles(files: LibraryFile[], from = ''): Imported | Pro
   if (devices.length <= MOST_NAMED && !left.length) return takeIn(result, from);
   const parts = counted(devices.length, 'part');
   const size = `This is a whole library: it holds ${parts}, and all of them would be added to your parts.`;
-  const room = `${FULL} ${left.length === devices.length ? 'None' : devices.length - left.length} of the ${parts} can be kept. Gone after a restart, except from designs that use them: ${namesOf(left)}.`;
+  const room = `Your parts library has room for ${counted(devices.length - left.length, 'more part')}. After a restart these would be gone, except from designs that use them: ${namesOf(left)}. Remove imported parts you no longer use to make room.`;
   const text = [devices.length > MOST_NAMED && size, left.length > 0 && room].filter(Boolean).join(' ');
   return confirmWindow('IMPORT PARTS', text, `Add ${parts}`).then(yes => (yes ? takeIn(result, from) : null));
 }

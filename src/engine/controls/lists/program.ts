@@ -1,13 +1,15 @@
 // Which rungs are the program of a controller, and which devices exist only in it: nobody wires, buys or mounts those.
 import { groupBy } from '../../../base/maps';
+import { someInWords } from '../../../base/words';
 import { isHardware, typeOf } from '../ladder/instructions';
 import { type Rung, wiringOf } from '../ladder/wiring';
-import { devicesOf, ladders, lineNo } from '../project';
+import { devicesOf, isLadder, ladders, lineNo } from '../project';
 import type { TagNames } from '../tags/names';
 import { isSystem } from '../tags/refs';
 import type { ControlProject, LadderDevice } from '../types';
 import { namesOf } from './names';
 import { type Parts, partsOf } from './points';
+import { referencesOn } from './uses';
 import { writtenElsewhere } from './written';
 
 /** What only a controller can do. Relays, timers and counters can be bought. */
@@ -21,7 +23,7 @@ function isInstruction({ type, tag }: LadderDevice, names: TagNames): boolean {
 interface LineIssue {
   msg: string;
   sheet: string;
-  r: number;
+  r?: number;
 }
 
 export interface Program {
@@ -58,6 +60,18 @@ function blindContacts(
       : 'Read it over a contact with an input address';
     const msg = `Line ${lineNo(sheet, r)}: the PLC program asks for ${tag}, which is wired outside the controller. ${advice}`;
     return { msg, sheet: sheet.id, r };
+  });
+}
+
+/** A text, a diagram or a screen is the controller's, and sees no more than that. */
+function blindSheets(project: ControlProject, names: TagNames, isBlind: Program['isBlind']): LineIssue[] {
+  return project.sheets.flatMap(sheet => {
+    if (isLadder(sheet) || sheet.kind === 'machine') return [];
+    const asked = new Set(referencesOn(sheet).map(text => names.baseOf(text)));
+    const unseen = [...asked].filter(tag => isBlind({ type: 'no', tag }));
+    if (!unseen.length) return [];
+    const msg = `${sheet.name} asks for ${someInWords(unseen)}, wired outside the controller. Give a contact of it an input address`;
+    return [{ msg, sheet: sheet.id }];
   });
 }
 
@@ -126,6 +140,6 @@ export function programOf(project: ControlProject): Program {
     isBlind,
     drives: tag => worked.has(tag),
     wires: tag => wired.has(tag),
-    blind: blindContacts(project, program, isBlind),
+    blind: [...blindContacts(project, program, isBlind), ...blindSheets(project, names, isBlind)],
   };
 }

@@ -8,7 +8,8 @@ import {
   storeDevice,
   tagList,
 } from '../../controls';
-import { ladder, projectOf } from '../../controls/ladders.test-kit';
+import { ladder, projectOf, text } from '../../controls/ladders.test-kit';
+import { newScreen, newWidget } from '../../controls/screens';
 import { exportTagsCSV, importTagsCSV, toEasyE4, writeL5X } from '../../plcconv';
 import { wireList, wireListHTML, wiringIssues } from '..';
 
@@ -64,6 +65,21 @@ test('a safety relay is always wired, and the program reads its contact over an 
   expect(wireListHTML(project)).toContain('SR2 is reset by PB7');
   const { text, differs } = writeL5X(project);
   expect([text.includes('OTE(SR2)'), differs]).toEqual([false, [expect.stringContaining('line 100: wired')]]);
+});
+
+test('a text and a screen see no more than the controller does', () => {
+  const project = design({
+    '0:0': 'lsno LS1',
+    '0:7': 'mcoil M1',
+    '1:0': 'pbno PB1 I1',
+    '1:7': 'light PL1 Q1',
+  });
+  project.sheets.push(text('IF LS1 AND PB1 THEN FULL := TRUE; END_IF;'));
+  project.sheets.push({ ...newScreen(), widgets: [{ ...newWidget('motor', 0, 0), tag: 'M1' }] });
+  expect(said(project)).toEqual([
+    expect.stringContaining('ST 1 asks for LS1, wired outside'),
+    expect.stringContaining('Screen 1 asks for M1, wired outside'),
+  ]);
 });
 
 test('a relay with an output address is on that output, on paper and in the program', () => {
