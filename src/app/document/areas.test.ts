@@ -1,11 +1,15 @@
 import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
+import { arrange } from '../../engine/arrange';
+import { drawn, resized, shapes } from '../../engine/arrange/random-areas.test-kit';
 import { volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { SketchEntity, Vec2 } from '../../engine/sketchcore';
 import { notes } from '../../ui/messages';
 import { A } from '../state';
-import { newDoc } from './file';
+import { docJSON, loadDoc, newDoc } from './file';
 import { rebuild } from './rebuild';
+import { snapshot, undo } from './undo';
 
 beforeAll(loadKernel);
 
@@ -71,4 +75,58 @@ test('parts of a shaft stay what they are while its flat moves, is lifted off, a
   expect(A.result.errors.k).toBe('An area of Shaft that this was made from is open or gone');
   expect(at(5.2)).toBeCloseTo(whole - 15 * cap(5.2), 1);
   expect([A.result.errors, A.result.warnings]).toEqual([{}, {}]);
+});
+
+/** `SKETCHES=200 npm test -- document/areas` for a longer run. */
+const SKETCHES = Number(process.env.SKETCHES) || 3;
+
+test('solids on areas of random sketches are back with the sizes, also when the design was saved, opened or undone', () => {
+  const wrong: string[] = [];
+  const tally = { kept: 0, said: 0 };
+  for (let seed = 1; seed <= SKETCHES; seed++) {
+    const d = dice(seed + 900);
+    const first = shapes(d);
+    const { regions } = arrange(drawn(first));
+    const large = regions.flatMap(({ area }, i) => (area > 9 ? [i] : []));
+    if (!large.length) continue;
+    const pick = () => {
+      const i = d.pick(large);
+      return { sketch: 's', profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
+    };
+    newDoc();
+    A.features = [
+      { id: 's', type: 'sketch', plane: 'XY', constraints: [], entities: drawn(first) },
+      { id: 'a', type: 'extrude', ...pick(), distance: 7, op: 'new' },
+      { id: 'b', type: 'extrude', ...pick(), distance: 3, op: 'new' },
+      { id: 'p', type: 'box', w: 500, d: 500, h: 5, at: [0, 0, 20] },
+      { id: 'c', type: 'extrude', ...pick(), distance: 30, op: 'cut', targets: ['p'] },
+    ];
+    const built = () => {
+      const { bodies, errors, warnings } = A.result;
+      const sizes = bodies.map(({ shape }) => Math.round(100 * volume(shape)) / 100);
+      return JSON.stringify([sizes, errors, warnings]);
+    };
+    rebuild();
+    // A stored design from before areas had names.
+    for (const f of A.features) for (const area of f.areas ?? []) delete area.names;
+    loadDoc(docJSON());
+    const before = built();
+    let now = first;
+    for (let step = 0; step < 4; step++) {
+      now = resized(now, d);
+      snapshot();
+      A.features[0].entities = drawn(now);
+      rebuild();
+      if (step === 1) loadDoc(docJSON());
+      tally[Object.keys({ ...A.result.errors, ...A.result.warnings }).length ? 'said' : 'kept']++;
+    }
+    undo();
+    undo();
+    snapshot();
+    A.features[0].entities = drawn(first);
+    rebuild();
+    if (built() !== before) wrong.push(`sketch ${seed}: ${built()} for ${before}`);
+  }
+  console.info(tally, wrong);
+  expect(wrong).toEqual([]);
 });
