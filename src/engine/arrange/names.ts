@@ -90,19 +90,18 @@ export function textOf(loop: string[]): string {
 
 export const curveOf = (word: string): string => word.slice(0, -1);
 
-/** How far apart two areas lie on an ellipse or spline that bounds them both; less than 0 where they overlap. */
+/** How far apart two areas lie on the ellipses and splines that bound them both; 0 where they overlap. */
 export function gapOf({ curves }: Named, a: AreaName, b: AreaName): number {
-  const gaps = Object.entries(a.spans ?? {}).map(([curve, here]) => {
+  const gaps = Object.entries(a.spans ?? {}).flatMap(([curve, here]) => {
     const there = b.spans?.[curve];
+    if (!there) return [];
     const turn = curves.find(({ name }) => name === curve)?.turn ?? 0;
-    if (!there) return -1;
     const between = ([from, to]: number[], [start, end]: number[]) =>
-      Math.max(from, start) - Math.min(to, end);
-    return Math.min(
-      ...here.flatMap(span =>
-        there.flatMap(([from, to]) => [-turn, 0, turn].map(k => between(span, [from + k, to + k]))),
-      ),
+      Math.max(from, start) < Math.min(to, end) ? 0 : Math.abs(from + to - start - end) / 2;
+    const all = here.flatMap(span =>
+      there.flatMap(([from, to]) => [-turn, 0, turn].map(k => between(span, [from + k, to + k]))),
     );
+    return [Math.min(...all)];
   });
-  return Math.max(-1, ...gaps);
+  return Math.max(0, ...gaps);
 }
