@@ -60,7 +60,7 @@ class Followed {
     this.d = new KeptDesign(
       structuredClone([...timeline(kind, AT_FIRST), ...thing.make(this.at, norm(kind.n))]) as FeatureRecord[],
     );
-    expect(this.d.said).toEqual({});
+    expect(this.d.said, JSON.stringify(this.d.said)).toEqual({});
     this.first = thing.see(this.d).x;
   }
 
@@ -73,7 +73,7 @@ class Followed {
           (this.d.features[i] as any)[key] = now[key];
     this.pose = pose;
     this.d.build();
-    expect(this.d.said).toEqual({});
+    expect(this.d.said, JSON.stringify(this.d.said)).toEqual({});
     const local = (p: Pose): Vec3 => this.kind.want?.(p) ?? [p.x, p.y, 0];
     const m = frame(pose);
     const p = m4Pt(m, sub(this.at, sub(local(AT_FIRST), local(pose))));
@@ -93,7 +93,9 @@ const cases = Object.keys(KINDS).flatMap(name => {
     .map(what => [what, name, hows] as const);
 });
 // One in so many is enough to see that all is well; `PLACES` tries them all.
-const tried = cases.filter((_, i) => MANY || i % 11 === 0);
+const tried = cases.filter(
+  ([what, name], i) => MANY || i % 13 === 0 || (what === 'hole' && name === 'flange on a flange'),
+);
 
 test.each(tried)('a %s on a face: %s', (what, name, hows) => {
   const followed = new Followed(KINDS[name], THINGS[what]);

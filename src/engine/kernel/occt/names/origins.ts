@@ -80,6 +80,17 @@ export function madeBy<T>(
   }
 }
 
+/** What is made only to look at something gets no names, and uses none up: those of the rest would depend on it. */
+export function unnamed<T>(work: () => T): T {
+  const outer = maker;
+  maker = nobody;
+  try {
+    return work();
+  } finally {
+    maker = outer;
+  }
+}
+
 /** Two insertions of one design hold features of the same ids. */
 export function madeWithin<T>(work: () => T): T {
   const { within } = maker;
