@@ -14,8 +14,10 @@ import {
   nameNew,
   normalAt,
   segmentOf,
+  solidsOf,
   surfaceType,
   unnamed,
+  volOf,
 } from '../kernel/occt';
 import {
   type EdgePick,
@@ -207,5 +209,12 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
     if (next) rest = next;
     else warn('A setback or relief could not be cut — the flange is added without it');
   }
-  return rest;
+  return withoutOffcuts(rest, solidsOf(sheet).length);
+}
+
+/** A relief beside a skew corner may cut the tip of the sheet off. */
+function withoutOffcuts(sheet: KernelShape, pieces: number): KernelShape {
+  const solids = solidsOf(sheet);
+  const offcuts = solids.filter(solid => solids.length > pieces && volOf(solid) < 0.01 * volOf(sheet));
+  return offcuts.length ? cut(sheet, offcuts) : sheet;
 }

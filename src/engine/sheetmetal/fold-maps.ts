@@ -89,7 +89,8 @@ export function placeOf(p: Vec3, hinges: Hinge[]): Place | undefined {
     const offBase = beyond(ofFrame(first, p)[1], -first.t, 0);
     const within = (inZone: boolean, at: Vec3, x0: number, x1: number): Place[] => {
       const off = beyond(at[1], -t, 0);
-      const isOver = beyond(at[0], x0, x1) < ON && beyond(at[2], a, b) < ON;
+      const [low, high] = inZone ? zoneEnds(bend) : [a, b];
+      const isOver = beyond(at[0], x0, x1) < ON && beyond(at[2], low, high) < ON;
       return isOver && off < offBase + ON ? [{ ...hinge, inZone, at, off }] : [];
     };
     return [

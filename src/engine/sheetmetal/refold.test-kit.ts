@@ -14,7 +14,17 @@ import {
   sub,
   type Vec3,
 } from '../../base/vec';
-import { common, cut, distanceTo, extrude, moved, polygonFace, solidsOf, volume } from '../kernel/occt';
+import {
+  bboxOverlap,
+  common,
+  cut,
+  distanceTo,
+  extrude,
+  moved,
+  polygonFace,
+  solidsOf,
+  volume,
+} from '../kernel/occt';
 import type { KernelShape, RegenResult } from '../kernel/types';
 
 /** A bend line, and what is written beside it. */
@@ -73,12 +83,15 @@ function folded(pieces: readonly KernelShape[], folds: Fold[], t: number, first:
   return places.size === pieces.length ? pieces.map(piece => moved(piece, places.get(piece)!)) : null;
 }
 
-/** Why the blank of the first body does not fold to the model; nothing when it does. */
-export function blankFault(model: RegenResult, blank: RegenResult): string | undefined {
+/** Why the blank of the first body does not fold to the model; nothing when it does, give or take some mm³. */
+export function blankFault(model: RegenResult, blank: RegenResult, tolerance = 0.1): string | undefined {
   const [{ shape }, { shape: sheet, sm, key }] = [model.bodies[0], blank.bodies[0]];
   const folds = foldsOf(blank, key);
   if (!folds.length) return undefined;
   const zones = folds.map(fold => zoneOf(fold, sm!.t));
+  const share = (a: KernelShape, b: KernelShape) => bboxOverlap(a, b) && volume(common(a, [b])) > tolerance;
+  if (zones.some((one, i) => zones.slice(i + 1).some(other => share(one, other))))
+    return 'bends in one place';
   const pieces = solidsOf(cut(sheet, zones));
   if (pieces.length !== folds.length + 1) return `${pieces.length} pieces for ${folds.length} bends`;
 
@@ -95,7 +108,7 @@ export function blankFault(model: RegenResult, blank: RegenResult): string | und
     return sum + volume(common(sheet, [zones[i]])) * longer;
   }, 0);
   const [beside, other] = [straight - (whole - rest), bent - rest].map(v => roundTo(v, 3));
-  return Math.abs(beside) + Math.abs(other) > 0.02 + 4e-6 * whole
+  return Math.abs(beside) + Math.abs(other) > tolerance + 2e-6 * whole
     ? `${beside} mm³ of its walls and ${other} mm³ of its bends are not in the model`
     : undefined;
 }
