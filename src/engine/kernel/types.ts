@@ -71,6 +71,8 @@ export interface PickFingerprint {
   w?: string[];
   /** Where others have the same names: the faces at the ends of the edge, or around the face. */
   v?: string[];
+  /** Beside those: what tells the picked piece from the others of its name, also when it is split again. */
+  u?: Among;
   /** On a face, the place in the frame of the feature that made the face; of an edge, its place in the body's box. */
   o?: Vec3;
   /** On a face: the place counts from the middle of a solid that is scaled, which older picks do not know. */
@@ -99,6 +101,12 @@ export interface PickFingerprint {
   };
   /** Of two components joined as they stood: how the second one lay to the first. */
   m?: Mat4;
+}
+
+/** Lasting names that only one piece of a face or edge touches, and those that only its other pieces do. */
+export interface Among {
+  own: string[];
+  others: string[];
 }
 
 /** How a face lies in a frame. */

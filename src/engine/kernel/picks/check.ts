@@ -19,6 +19,7 @@ export const isFingerprint = having({
   t: isText,
   w: texts,
   v: texts,
+  u: maybe(having({ own: listOf(isText), others: listOf(isText) })),
   o: maybe(isPoint(3)),
   b: maybe(isStand),
   g: maybe(listOf(isPoint(3))),

@@ -29,12 +29,13 @@ import {
   surfaceType,
 } from '../occt';
 import type { FaceStand, KernelShape, PickFingerprint } from '../types';
-import { edgesNamed, facesNamed, nameText, namesAround, namesAtEnds } from './names';
+import { tellApart } from './among';
+import { allAround, edgesNamed, facesNamed, nameText, namesAround, namesAtEnds } from './names';
 import { edgeMid, facesNear, isNear } from './near';
 import { isSameStand, standOf } from './stand';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
-type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'o' | 'i' | 'c' | 'b' | 'g' | 'h'>;
+type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'u' | 'o' | 'i' | 'c' | 'b' | 'g' | 'h'>;
 
 const rounded = (v: Vec3, digits: number): Vec3 => v.map(x => roundTo(x, digits)) as Vec3;
 
@@ -58,7 +59,10 @@ export function noteEdge(p: Vec3, edge: KernelShape, shape: KernelShape, picked 
     p,
     picked,
     () => edgePrint(edge, shape),
-    noted => (noted?.w ? { ...names(noted), ...place(noted) } : lastingEdge(edge, shape)),
+    noted =>
+      noted?.w
+        ? { ...names(noted, () => lastingEdge(edge, shape)), ...place(noted) }
+        : lastingEdge(edge, shape),
   );
 }
 
@@ -77,7 +81,10 @@ export function noteFace(p: Vec3, face: KernelShape, shape: KernelShape, picked 
     () => facePrint(p, face, shape),
     noted =>
       noted?.w
-        ? { ...names(noted), ...place(spotSince(noted, spotOn(p, face, shape, noted.w[0]))) }
+        ? {
+            ...names(noted, () => lastingFace(p, face, shape)),
+            ...place(spotSince(noted, spotOn(p, face, shape, noted.w[0]))),
+          }
         : lastingFace(p, face, shape),
   );
 }
@@ -107,9 +114,9 @@ function lastingEdge(edge: KernelShape, shape: KernelShape): Lasting {
   const sides = shape.faceted ? [] : (facesByEdge(shape).get(edge) ?? []);
   const w = sides.map(nameText);
   if (!w.length || w.includes('')) return {};
-  const isOnly = edgesNamed(shape, w).edges.length < 2;
   const inner = isInner(edge, sides) ? { i: true } : {};
-  return { w, o: placeOf(edge, shape), ...inner, ...(!isOnly && { v: namesAtEnds(shape, edge) }) };
+  const among = amongOthers(edge, edgesNamed(shape, w).edges, one => namesAtEnds(shape, one));
+  return { w, o: placeOf(edge, shape), ...inner, ...(among && { v: namesAtEnds(shape, edge), u: among }) };
 }
 
 const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerprint => ({
@@ -122,8 +129,14 @@ const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerpr
 function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {
   const w = shape.faceted ? '' : nameText(face);
   if (!w) return {};
-  const isOnly = facesNamed(shape, w).faces.size < 2;
-  return { w: [w], ...spotOn(p, face, shape, w), ...(!isOnly && { v: namesAround(shape, face) }) };
+  const among = amongOthers(face, [...facesNamed(shape, w).faces.keys()], one => allAround(shape, one));
+  const told = among && { v: namesAround(shape, face), u: among };
+  return { w: [w], ...spotOn(p, face, shape, w), ...told };
+}
+
+function amongOthers(part: KernelShape, all: KernelShape[], around: (one: KernelShape) => string[]) {
+  const others = all.filter(one => one !== part);
+  return others.length ? tellApart(around(part), others.map(around)) : undefined;
 }
 
 /** A place on a face in the frame of what the face stands on, and how the face lies there. */
@@ -191,7 +204,12 @@ export function notePieces(p: Vec3, places: readonly Vec3[]): void {
 export const lostPicks = ({ f, refs, lost = [] }: CurrentFeature): Vec3[] =>
   lost.filter((p, i) => refs[pickKey(p)] === f.refs?.[pickKey(p)] && lost.indexOf(p) === i);
 
-const names = ({ w, v, i }: Lasting): Lasting => ({ w, ...(v && { v }), ...(i && { i }) });
+/** Older designs get what tells a piece from others at their first build, while the model is as it was saved. */
+const names = ({ w, v, u, i }: Lasting, fresh: () => Lasting): Lasting => ({
+  w,
+  ...(v && { v, u: u ?? attempt(fresh)?.u ?? { own: [], others: [] } }),
+  ...(i && { i }),
+});
 const place = ({ o, c, b, g, h }: Lasting): Lasting => ({
   ...(o && { o }),
   ...(c && { c }),

@@ -118,12 +118,15 @@ export function namesAtEnds(shape: KernelShape, edge: KernelShape): string[] {
 
 const MOST_NEIGHBOURS = 6;
 
-/** Some of the faces around a face. */
-export function namesAround(shape: KernelShape, face: KernelShape): string[] {
+/** The faces around a face. */
+export function allAround(shape: KernelShape, face: KernelShape): string[] {
   const sides = facesByEdge(shape);
   const others = edgesOf(face).flatMap(edge => (sides.get(edge) ?? []).filter(side => side !== face));
-  return [...new Set(others.map(nameText))].sort().slice(0, MOST_NEIGHBOURS);
+  return [...new Set(others.map(nameText))].sort();
 }
+
+export const namesAround = (shape: KernelShape, face: KernelShape): string[] =>
+  allAround(shape, face).slice(0, MOST_NEIGHBOURS);
 
 /** Those with the most neighbours in common with the list. */
 export function withNeighbours<T>(

@@ -74,3 +74,42 @@ test.each<[string, object[], number, number, ((d: KeptDesign) => number)?]>([
   d.set('x', { suppressed: true });
   expect([d.said, measure(d)]).toEqual([{}, before]);
 }); // biome-ignore format: a table
+
+/** Two more grooves, 2 wide and 5 deep, which leave 18, 8 and 10 of what lies left of the first one. */
+const slots = [-12, -2].map((at, i) => ({ id: `r${i}`, t: 'rect', a: [at, -40], b: [at + 2, 40] }));
+const MORE = [
+  { id: 's', type: 'sketch', plane: 'XY', entities: slots, constraints: [] },
+  { id: 'x', type: 'extrude', sketch: 's', startOffset: 15, distance: 9, op: 'cut' },
+];
+const FIRST = { ...GROOVE, id: 'g', at: [11, 0, 15] };
+
+test.each<[string, object, number]>([
+  ['Press Pull', { type: 'presspull', face: { p: [-20, 3, 20] }, distance: 3 }, 40 * 3],
+  ['Chamfer', { type: 'chamfer', edges: [[-11, 20, 20]], distance: 2 }, -2],
+])(
+  '%s on one of two pieces takes all that later grooves make of it, and nothing of the other',
+  (_, user, each) => {
+    const d = new KeptDesign(
+      [BLOCK, FIRST, ...MORE, { id: 'u', ...user }].map(f => ({
+        ...f,
+        suppressed: f.id === 'x',
+      })) as unknown as FeatureRecord[],
+    );
+    const gain = () => {
+      const changed = solids(d);
+      const plain = solids(d.set('u', { suppressed: true }));
+      d.set('u', { suppressed: false });
+      return (changed - plain) / each;
+    };
+    expect([d.said, gain()]).toEqual([{}, expect.closeTo(38, 3)]);
+    d.set('x', { suppressed: false });
+    expect([d.said, gain()]).toEqual([{}, expect.closeTo(34, 3)]);
+    d.set('x', { suppressed: true });
+    expect([d.said, gain()]).toEqual([{}, expect.closeTo(38, 3)]);
+    // Without its own piece it does not go over to the other one.
+    d.set('g', { at: [-11, 0, 15], w: 50 });
+    expect(d.said.u).toMatch(/not found|no longer there/);
+    d.set('g', { at: [11, 0, 15], w: 6 });
+    expect([d.said, gain()]).toEqual([{}, expect.closeTo(38, 3)]);
+  },
+);
