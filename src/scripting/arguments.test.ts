@@ -156,6 +156,20 @@ test('a plate goes with its parameter, and keeps what was made on picked edges a
   expect(removed()).toBeCloseTo(before, 1);
 });
 
+test('a field that a sketch lacks is set, and its plane by the name of one', () => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  kn.offsetPlane('XY', 25, { name: 'High' });
+  const s = kn.sketch();
+  s.rect(10, 10);
+  const level = { id: 'c', t: 'horizontal', l: A.features[1].entities[0].id };
+  kn.setParam(s.id, 'constraints', [level]);
+  kn.setParam(s.id, 'plane', 'High');
+  kn.extrude(s, 5);
+  expect([kn.bodies()[0].min[2], A.features[1].constraints]).toEqual([25, [level]]);
+  expect(() => kn.setParam(s.id, 'plane', 'Hihg')).toThrow('Unknown plane Hihg');
+});
+
 test('a script hears once that two bodies share the name it uses, and how to tell them apart', () => {
   newDoc();
   const log: string[] = [];

@@ -89,7 +89,10 @@ const USUAL: Kinds = {
   bodies: the.bodies(0),
   target: the.body,
   tool: as('what cuts or is joined', the.cutter(true)),
-  targets: as('the only bodies that are changed', the.bodies()),
+  targets: as(
+    'the only bodies that a cut or intersect changes; a join takes in all that it meets',
+    the.bodies(),
+  ),
   symmetric: as('half to each side', flag),
   flip: as('the other way round', flag),
   distance2: as('how far to the other side', any),

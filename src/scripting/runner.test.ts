@@ -6,7 +6,7 @@ import { newDoc } from '../app/document/file';
 import { stopped } from '../app/document/fresh-kernel';
 import { undo } from '../app/document/undo';
 import { closeCommand, openCommand } from '../app/commands';
-import { scriptChanges } from '../app/script-services';
+import { addScriptServices, scriptChanges } from '../app/script-services';
 import '../app/commands/families/solid/primitives';
 import { A } from '../app/state';
 import { loadKernel } from '../engine/kernel/occt/node';
@@ -151,6 +151,18 @@ test('while a script sleeps the window is the user’s', async () => {
   expect(drawn).toBeGreaterThan(0);
   wake();
   expect((await script).result).toBe(1);
+});
+
+test('a drive from outside ends nothing of the user’s, and is no unsaved work', async () => {
+  addScriptServices({ applyDrive: () => undefined });
+  const parts = ['A', 'B'].map(name => `kn.component('${name}'); kn.box(9, 9, 9);`).join('');
+  await javascript(`${parts} kn.joint('B', [0, 0, 9], [0, 0, 0], { kind: 'revolute', name: 'Hinge' })`);
+  openCommand('box');
+  A.dirty = false;
+  const steps = A.history.length;
+  expect(await javascript(`return kn.driveJoint('Hinge', 30)`)).toMatchObject({ result: { angle: 30 } });
+  expect([!!A.cmd, A.dirty, A.history.length]).toEqual([true, false, steps]);
+  closeCommand(true);
 });
 
 test('a script that only looks leaves no trace; one that changes nothing neither', async () => {

@@ -14,6 +14,14 @@ import { insteadOf, shown } from './wording';
 /** What every feature may have. */
 const COMMON = 'name suppressed refs targets op joins body exprs group'.split(' ');
 const SIDES = ['w', 'd', 'h'];
+/** What no dialog writes by itself. */
+const BESIDE_DIALOGS: Record<string, string[]> = {
+  sketch: ['plane', 'entities', 'constraints'],
+  joint: ['driveAngle', 'driveDist', 'align'],
+  component: ['parent', 'activate', 'bodies'],
+  activate: ['comp'],
+  move: ['pivot', 'raxis', 'rangle'],
+};
 
 /** A box has its sizes in one list until one of them is set by itself. */
 const valueAt = (f: FeatureRecord, key: string): unknown =>
@@ -25,6 +33,7 @@ const ownFields = (f: FeatureRecord): string[] => [
     ...(Object.hasOwn(FIELDS, f.type) ? FIELDS[f.type] : []),
     ...fieldsOf(f),
     ...keptBy(f).flatMap(({ keep }) => keep!.split(' ')),
+    ...(Object.hasOwn(BESIDE_DIALOGS, f.type) ? BESIDE_DIALOGS[f.type] : []),
   ]),
 ];
 
@@ -74,6 +83,8 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
     if (named) expression = value;
   }
   if (key === 'exprs') checkExpressions(f, value);
+  else if (key === 'plane' && (typeof value === 'string' || value?.origin || value?.normal))
+    read = f.type === 'sketch' ? kit.planeArg(value) : kit.planeRef(value);
   else if (value !== null && value !== undefined) read = kindNow(f, key)?.read(read, place) ?? read;
   if (typeof read === 'number' && !Number.isFinite(read)) throw refusal(place, 'a number', read);
 

@@ -160,8 +160,8 @@ operations('Assemblies', {
       const found = joint(kit, name);
       if (!found) throw new Error(`Unknown joint ${name}`);
       const applyDrive = kit.service('applyDrive', 'drive_joint');
+      // Neither a step nor saved, so nothing of the user's has to end for it.
       const drive = driveOf(found.kind, value);
-      kit.begin();
       kit.A.drive[found.id] = drive;
       applyDrive();
       return drive;

@@ -38,6 +38,7 @@ operations('Solids and surfaces from sketches', {
       doc: 'Pushes areas of a sketch out into a solid, the other way for a negative distance. op is "new", "join", "cut" or "intersect".',
       feature: 'extrude',
       hides: ['sketch'],
+      idle: (p, kit) => (['new', 'join'].includes(extrudeOp(p, kit)) ? 'targets' : ''),
       keep: 'sketch distance2 taper startOffset toOffset symmetric half flip surface',
       record: (p, kit) => ({
         ...extent(p),
@@ -101,6 +102,7 @@ operations('Solids and surfaces from sketches', {
       ...(p.deboss && { name: 'Deboss' }),
       ...profArg(p.profiles),
       depth: Math.abs(p.depth),
+      ...(!p.deboss && { onOne: true }),
     }),
   },
   'rest(sketch, depth=10 / flip=false, profiles?)': {

@@ -14,7 +14,13 @@ import { sketchOf } from './sketch-based';
 
 declare module '../../types' {
   interface FeatureFields {
-    emboss: ProfilePick & { sketch: string; depth?: number; deboss?: boolean };
+    emboss: ProfilePick & {
+      sketch: string;
+      depth?: number;
+      deboss?: boolean;
+      /** As scripts make it: where the sketch lies on one body, it is joined to no other. */
+      onOne?: boolean;
+    };
   }
 }
 
@@ -29,7 +35,8 @@ feature('emboss', (f, bodies, sketches) => {
   const up = f.deboss ? -1 : 1;
   const drawings = regions.map(regionDrawing);
   const anyBody = !f.deboss || !evaluation.opTargets;
-  const on = f.joins && bodyUnder(bodies, sketch.plane, drawings);
+  const under = f.joins || f.onOne ? bodiesUnder(bodies, sketch.plane, drawings) : [];
+  const on = f.joins ? theOne(under) : under.length === 1 ? under[0] : undefined;
   if (anyBody && markFace(on ? [on] : bodies, sketch.plane, drawings, up * depth)) return;
 
   const base = offsetPlane(sketch.plane, -up * OVERLAP);
@@ -38,14 +45,17 @@ feature('emboss', (f, bodies, sketches) => {
   applyOp(bodies, unite(solids), f.deboss ? 'cut' : 'join', f.id, on && { targets: [on.key] });
 });
 
-/** The one body on whose face the drawings lie. */
-function bodyUnder(bodies: BodyRecord[], plane: PlaneFrame, drawings: KernelShape[]): BodyRecord {
+/** The bodies on whose faces the drawings lie. */
+function bodiesUnder(bodies: BodyRecord[], plane: PlaneFrame, drawings: KernelShape[]): BodyRecord[] {
   const placed = drawings.map(drawing => onPlane(drawing, plane));
-  const under = touchingAmong(bodies).filter(({ shape }) =>
+  return touchingAmong(bodies).filter(({ shape }) =>
     facesOf(shape).some(
       face => liesIn(plane, face) && placed.some(drawing => distance(face, drawing) < 1e-4),
     ),
   );
+}
+
+function theOne(under: BodyRecord[]): BodyRecord {
   if (under.length === 1) {
     if (evaluation.CUR) evaluation.CUR.touched = [under[0].key];
     return under[0];

@@ -77,6 +77,20 @@ describe('emboss', () => {
     expect([bodies.length, volume(body.shape)]).toEqual([1, expect.closeTo(16_000 + wanted, 3)]);
   });
 
+  test('of a script joins the one body under it, and all that it meets where there are two', () => {
+    const beside = { id: 'q', type: 'box', w: 40, d: 40, h: 10 };
+    const count = (x: number) => {
+      const other = { ...beside, at: [x, 0, 0], op: 'new' } as FeatureRecord;
+      return make(
+        plate,
+        other,
+        sketch('s', at(10), rect([15, -2], [25, 2])),
+        feature('emboss', { sketch: 's', onOne: true }),
+      ).bodies.length;
+    };
+    expect([count(46), count(40)]).toEqual([2, 1]);
+  });
+
   // 2 x 2 x 1 each. Marks that a boolean makes reach 0.01 into the face, which shows in a bore
   // or beside the rim.
   const mark = (x: number, y: number, half = 1) => rect([x - half, y - half], [x + half, y + half]);
