@@ -2,7 +2,7 @@
 import { groupBy } from '../../../base/maps';
 import { someInWords } from '../../../base/words';
 import { isHardware, typeOf } from '../ladder/instructions';
-import { type Rung, wiringOf } from '../ladder/wiring';
+import { type Rung, type RungCell, wiringOf } from '../ladder/wiring';
 import { devicesOf, isLadder, ladders, lineNo } from '../project';
 import type { TagNames } from '../tags/names';
 import { isSystem } from '../tags/refs';
@@ -83,20 +83,53 @@ export const wiredLines = (project: ControlProject, { isWired }: Program): strin
     return lines ? [`${sheet.name}, line ${lines}: wired outside the controller, and left out`] : [];
   });
 
+/** The names of what the outputs of these rungs work, as `tagOf` gives them. */
+const drivenBy = (rungs: Iterable<Rung>, tagOf: (e: LadderDevice) => string): Set<string> =>
+  new Set(
+    [...rungs].flatMap(({ cells }) => cells.flatMap(({ e, T }) => (T.coil || T.drive ? tagOf(e) : []))),
+  );
+
+/** The rungs that nobody would wire, told by what stands in them. */
+function programIn(all: Rung[], { points, of }: Parts, names: TagNames): Set<Rung> {
+  const program = new Set(all.filter(({ cells }) => cells.some(({ e }) => isInstruction(e, names))));
+  if (!points.length) return program;
+  const wired = new Set<Rung>();
+  for (const rung of all) {
+    const things = rung.cells.filter(({ e }) => isHardware(e) || e.addr);
+    // No program may stand in for a safety relay. What has an address in its circuit is watched besides.
+    const isSafe = things.some(({ e }) => e.type === 'srcoil');
+    if (!isSafe && things.some(({ e }) => of(e)?.addr)) program.add(rung);
+    else if (things.length && !program.has(rung)) wired.add(rung);
+  }
+  const tagOf = ({ tag }: LadderDevice) => names.deviceOf(tag);
+  const others = drivenBy(
+    all.filter(rung => !wired.has(rung)),
+    tagOf,
+  );
+  const asked = [...wired].flatMap(({ ins }) => ins.map(({ e }) => tagOf(e)));
+  const outside = new Set(asked.filter(tag => !others.has(tag)));
+  const isRead = ({ e }: RungCell) => of({ type: 'no', tag: e.tag })?.dir === 'IN';
+  // Contacts and relays alone are wired where all that they ask for is. Of what the controller can read as well, it
+  // makes relays of its own, unless they are read in their turn.
+  const isWired = ({ ins, outs }: Rung) =>
+    ins.length > 0 &&
+    ins.every(({ e }) => outside.has(tagOf(e))) &&
+    (ins.every(({ e }) => !of(e)?.addr) || outs.some(isRead));
+  for (let size = -1; size < wired.size; ) {
+    size = wired.size;
+    for (const tag of drivenBy(wired, tagOf)) outside.add(tag);
+    for (const rung of all) if (!program.has(rung) && isWired(rung)) wired.add(rung);
+  }
+  return new Set(all.filter(rung => !wired.has(rung)));
+}
+
 export function programOf(project: ControlProject): Program {
   const [names, parts] = [namesOf(project), partsOf(project)];
   const hasPoints = parts.points.length > 0;
   const tagOf = ({ tag }: LadderDevice) => names.deviceOf(tag);
   const all = ladders(project).flatMap(sheet => wiringOf(sheet).rungs);
-  const program = new Set(
-    all.filter(({ cells }) => {
-      if (cells.some(({ e }) => isInstruction(e, names))) return true;
-      const hardware = cells.filter(({ e }) => isHardware(e) || e.addr);
-      // No program may stand in for a safety relay. What has an address in its circuit is watched besides.
-      if (!hasPoints || hardware.some(({ e }) => e.type === 'srcoil')) return false;
-      return !hardware.length || hardware.some(({ e }) => parts.of(e)?.addr);
-    }),
-  );
+  const program = programIn(all, parts, names);
+  const driven = (rungs: Iterable<Rung>) => drivenBy(rungs, tagOf);
   const hardware = new Set(devicesOf(project).flatMap(({ e }) => (isHardware(e) ? tagOf(e) : [])));
   const real = new Set([...hardware, ...devicesOf(project).flatMap(({ e }) => (e.addr ? tagOf(e) : []))]);
   const inside = new Set<string>();
@@ -104,10 +137,6 @@ export function programOf(project: ControlProject): Program {
   // there is no controller.
   const sheets = project.sheets.filter(({ kind }) => hasPoints || kind !== 'machine');
   const written = writtenElsewhere({ ...project, sheets }).map(tag => names.deviceOf(tag));
-  const driven = (rungs: Iterable<Rung>) =>
-    new Set(
-      [...rungs].flatMap(({ cells }) => cells.flatMap(({ e, T }) => (T.coil || T.drive ? tagOf(e) : []))),
-    );
   const wiredRungs = () => all.filter(rung => !program.has(rung));
   // A relay of the program has no contacts, so a rung that asks for one belongs to the program as well.
   for (let size = -1; size < program.size; ) {
