@@ -148,6 +148,14 @@ test.each<[string, Cells, string, ...string[]]>([
     'Q1 is the address of M1 and H1',
   ],
   [
+    'a lamp that is fed like its solenoid',
+    {
+      ...{ '0:0': 'pbno PB1 I1', '0:1': 'ss SS2 I2', '0:7': 'sol Y1 Q1' },
+      ...{ '1:0': 'ss SS2 I2', '1:3': 'pbno PB1 I1', '1:7': 'light PL1 Q1' },
+    },
+    '',
+  ],
+  [
     'a lamp beside its solenoid',
     {
       '0:0': 'pbno PB1 I1',

@@ -32,22 +32,28 @@ const onLine = (sheet: LadderSheet, r: number, words: string): WiringIssue => ({
 });
 const isOutput = ({ type }: { type: string }) => typeOf(type).kind === 'out';
 
-/** The rung of an output, and the net that feeds it. */
-function feedOf({ cells: [{ sheet, r, c }] }: Part): { rung?: Rung; net: string } {
+/** The net that feeds an output; and where contacts in a row lead there, those. */
+function feedOf({ cells: [{ sheet, r, c }] }: Part): { net: string; contacts?: string } {
   const rung = wiringOf(sheet).rungs.find(({ rows }) => rows.includes(r));
-  return { rung, net: `${sheet.id} ${rung?.cells.find(cell => cell.r === r && cell.c === c)?.left}` };
+  const contacts = rung?.ins.map(({ e }) => `${e.type} ${e.tag} ${e.pos ?? ''}`.trim()).sort();
+  return {
+    net: `${sheet.id} ${rung?.cells.find(cell => cell.r === r && cell.c === c)?.left}`,
+    ...(rung?.rows.length === 1 && { contacts: contacts!.join() }),
+  };
 }
 
-/** Whether outputs are always on together: fed by one wire, or one by a contact of the other. */
+/** Whether outputs are always on together: fed by one wire, by the same contacts, or by a contact of the other. */
 function areOne(parts: Part[]): boolean {
   const coils = parts.map(({ cells }) => cells.filter(({ e }) => isOutput(e)).length);
   if (parts.some(({ dir }) => dir === 'IN') || coils.some(count => count !== 1)) return false;
   const feeds = parts.map(feedOf);
-  const follows = ({ rung }: (typeof feeds)[number], leader: Part) =>
-    rung?.ins.length === 1 && rung.ins[0].e.type === 'no' && rung.ins[0].e.tag === leader.device.tag;
-  return parts.some((leader, i) =>
-    feeds.every((feed, k) => k === i || feed.net === feeds[i].net || follows(feed, leader)),
-  );
+  return parts.some(({ device }, i) => {
+    const { net, contacts } = feeds[i];
+    const isAlike = (feed: (typeof feeds)[number]) =>
+      feed.net === net ||
+      (feed.contacts !== undefined && [contacts, `no ${device.tag}`].includes(feed.contacts));
+    return feeds.every(isAlike);
+  });
 }
 
 /** Two parts on one point of the controller are one to it; and one part has one point. */

@@ -1,6 +1,6 @@
 // The wires that a panel builder pulls, and the terminals on which they leave the back panel.
 // Nothing here is stored: it follows from the ladder and the motors.
-import { addTo, groupBy } from '../../../base/maps';
+import { groupBy } from '../../../base/maps';
 import {
   analyze,
   type ControlProject,
@@ -200,31 +200,38 @@ export function contactNotes(project: ControlProject): string[] {
 
 const LATCHES = ['otl', 'otu'];
 
+/** Terminals that the list gives two wires, and latches that it wires like any relay. */
+function terminalIssues(ends: End[]): WiringIssue[] {
+  const isScrew = ({ type, tag }: LadderDevice) =>
+    !!tag && (isHardware({ type }) || !!typeOf(type).coil || !!typeOf(type).drive);
+  const byTerminal = groupBy(
+    ends.filter(({ device }) => !device || isScrew(device)),
+    ({ name }) => name,
+  );
+  const joined = new Set<string | undefined>();
+  const doubled = [...byTerminal].flatMap(([name, uses]) => {
+    const names = [...new Set(uses.map(end => end.wire))];
+    const { sheet, r, device } = uses.at(-1)!;
+    if (names.length < 2) return [];
+    joined.add(device?.tag);
+    const msg = `Terminal ${name} is on wires ${names.join(' and ')} — wired like that, they are joined`;
+    return [{ msg, sheet: sheet.id, r }];
+  });
+  const latches = groupBy(
+    ends.filter(({ device }) => device && LATCHES.includes(device.type) && !joined.has(device.tag)),
+    ({ device }) => device!.tag,
+  );
+  const loose = [...latches].map(([tag, [{ sheet, r }]]) => ({
+    msg: `Line ${lineNo(sheet, r)}: ${tag} is wired like any relay, and does not latch. Only a controller can do that`,
+    sheet: sheet.id,
+    r,
+  }));
+  return [...doubled, ...loose];
+}
+
 /** What would make a panel that is built from the list differ from its drawing. */
 export function wiringIssues(project: ControlProject, analysis = analyze(project)): WiringIssue[] {
   const { ends, stranded, program } = endsOf(project, analysis);
-  const byTerminal = new Map<string, End[]>();
-  for (const end of ends) {
-    const { device } = end;
-    const isScrew = ({ type, tag }: LadderDevice) =>
-      !!tag && (isHardware({ type }) || !!typeOf(type).coil || !!typeOf(type).drive);
-    if (!device || isScrew(device)) addTo(byTerminal, end.name, end);
-  }
-  const doubled = [...byTerminal].flatMap(([name, uses]) => {
-    const names = [...new Set(uses.map(end => end.wire))];
-    const { sheet, r } = uses.at(-1)!;
-    const msg = `Terminal ${name} is on wires ${names.join(' and ')} — wired like that, they are joined`;
-    return names.length > 1 ? [{ msg, sheet: sheet.id, r }] : [];
-  });
-  const latches = groupBy(
-    ends.filter(({ device }) => device && LATCHES.includes(device.type)),
-    ({ device }) => device!.tag,
-  );
-  const loose = [...latches].flatMap(([tag, [{ sheet, r }]]) => {
-    if (doubled.some(({ msg }) => msg.startsWith(`Terminal ${tag}:`))) return [];
-    const msg = `Line ${lineNo(sheet, r)}: ${tag} is wired like any relay, and does not latch. Only a controller can do that`;
-    return [{ msg, sheet: sheet.id, r }];
-  });
   const unwired = [...groupBy(stranded, ({ e }) => e.tag)].map(([tag, [{ sheet, r, e }]]) => ({
     msg:
       e.type === 'srcoil'
@@ -234,8 +241,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     r,
   }));
   return [
-    ...doubled,
-    ...loose,
+    ...terminalIssues(ends),
     ...unwired,
     ...programIssues(project, program),
     ...sameNumbers(project, ends),
