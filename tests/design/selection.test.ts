@@ -12,6 +12,8 @@ beforeAll(async () => {
     'app/commands/index',
     'app/commands/table',
     'app/document/file',
+    'app/display/overlay',
+    'app/pointer/click',
     ...['rules', 'items', 'loops', 'sets', 'cells'].map(name => `app/selection/${name}`),
   );
   await run(`globalThis.box = (id, w, d, h, at) => ({ id, type: 'box', w, d, h, at, op: 'new' });
@@ -106,6 +108,19 @@ test('a set holds all pieces of a face and an edge that a groove has split', asy
   expect(await kinds()).toBe('face,face,edge,edge');
   await design(`box('b', 30, 20, 10)`);
   expect(await kinds()).toBe('face,edge');
+});
+
+test('a reopened Shell shows its pick on both sides of a groove, and a click on either takes it back', async () => {
+  await design(`box('b', 30, 20, 10), { id: 's', type: 'shell', faces: [[-9, 0, 10]], thickness: 1 }`);
+  await design(
+    `box('b', 30, 20, 10), { id: 'g', type: 'box', w: 4, d: 30, h: 9, at: [0, 0, 8], op: 'cut' }, A.features[1]`,
+  );
+  await run(`editFeature('s'); A.cmd.cancelPreview(); A.cmd._run()`);
+  const [here, there] = await run('dotsOf(A.cmd.values.faces[0])');
+  expect([here, there[0] > 2, there[2]]).toEqual([[-9, 0, 10], true, 10]);
+  await run(`A.viewer.fit([0, 0, 1]); clickAt(...A.viewer.toScreen([${there}]).slice(0, 2))`);
+  expect(await run('A.cmd.values.faces')).toEqual([]);
+  await run('closeCommand(false)');
 });
 
 test('an open rim is one chain, which a seam does not join to the other rim', async () => {

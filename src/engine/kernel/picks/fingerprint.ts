@@ -31,7 +31,7 @@ import {
 import type { FaceStand, KernelShape, PickFingerprint } from '../types';
 import { tellApart } from './among';
 import { allAround, edgesNamed, facesNamed, nameText, namesAround, namesAtEnds } from './names';
-import { edgeMid, facesNear, isNear } from './near';
+import { edgeMid, facesNear, isNear, pointWithin } from './near';
 import { isSameStand, standOf } from './stand';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
@@ -198,6 +198,14 @@ export function notePieces(p: Vec3, places: readonly Vec3[]): void {
   if (!evaluation.CUR) return;
   const known = ((evaluation.CUR.pieces ??= {})[pickKey(p)] ??= []);
   known.push(...places.filter(place => !known.some(other => near3(other, place, 1e-3))));
+}
+
+export function noteFacePieces(p: Vec3, pieces: readonly { face: KernelShape; point: Vec3 }[]): void {
+  if (pieces.length < 2 || !evaluation.CUR) return;
+  notePieces(
+    p,
+    pieces.map(({ face, point }) => (isNear(face, point, 0.001) ? point : pointWithin(face))),
+  );
 }
 
 /** Picks that were found on no body: nothing new is noted of them. */

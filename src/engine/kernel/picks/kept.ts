@@ -8,7 +8,7 @@ import type { BodyRecord, KernelShape, PickFingerprint } from '../types';
 import { edgesByName, edgesOnBodies, faceByName, facesByName, namedPick, pointOn } from './by-name';
 import { noteEdge, noteFace, pickKey } from './fingerprint';
 import { healEdge, healFace } from './heal';
-import { edgeMid, edgeWithMid, facesNear } from './near';
+import { edgeMid, edgeWithMid, facesNear, pointWithin } from './near';
 
 type Refs = Record<string, PickFingerprint>;
 
@@ -67,7 +67,7 @@ export const findPieces = (
     return facesByName(kin, noted, p).map(({ body, face, point }) => ({
       body,
       part: face,
-      point: onTheFace(face, point),
+      point: pointOn(face, point, () => pointWithin(face)),
     }));
   }) ?? [];
 

@@ -1,4 +1,4 @@
-import { dot, near3, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../base/vec';
 import { triangleAt } from '../../meshops';
 import {
   attempt,
@@ -11,6 +11,7 @@ import {
   pointOnEdge,
   surfacePoint,
   surfaceType,
+  trianglesOf,
 } from '../occt';
 import type { KernelShape } from '../types';
 import { liesClearlyWithin } from './within-flat-face';
@@ -20,6 +21,23 @@ import { type Boxed, boxedEdges } from './boxes';
 /** The nearest point of a face. From the axis of a round one all are equally near: its middle stands for them. */
 export const spotOf = (face: KernelShape, p: Vec3): Vec3 =>
   attempt(() => surfacePoint(face, p)) ?? middleOf(face);
+
+const withins = new WeakMap<KernelShape, Vec3>();
+
+/** A point that lies on no other face: the middle of the largest triangle. */
+export function pointWithin(face: KernelShape): Vec3 {
+  let within = withins.get(face);
+  if (within) return within;
+  const { pos, idx } = trianglesOf(face);
+  let largest = -1;
+  for (let i = 0; i < idx.length; i += 3) {
+    const [a, b, c] = [0, 1, 2].map(k => [...pos.subarray(3 * idx[i + k], 3 * idx[i + k] + 3)] as Vec3);
+    const size = len(cross(sub(b, a), sub(c, a)));
+    if (size > largest) [largest, within] = [size, scale(add(add(a, b), c), 1 / 3)];
+  }
+  withins.set(face, (within = spotOf(face, within ?? middleOf(face))));
+  return within;
+}
 
 const boxedFaces = new WeakMap<KernelShape, Boxed>();
 

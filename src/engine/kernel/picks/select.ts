@@ -20,7 +20,7 @@ import {
 import type { BodyRecord, KernelShape } from '../types';
 import { edgesByName, edgesOnBodies, facesByName, namedPick, pointOn } from './by-name';
 import { edgeAtPoint, findFaceAt, type FoundFace, follow, followEdge } from './find';
-import { keepLost, noteEdge, noteFace, notePieces } from './fingerprint';
+import { keepLost, noteEdge, noteFace, noteFacePieces, notePieces } from './fingerprint';
 import { healEdge, healFace } from './heal';
 import { edgeMid, facesNear } from './near';
 
@@ -162,10 +162,7 @@ function facesAtPick(p: Vec3, body: BodyRecord, kin: readonly BodyRecord[]): Fac
     const now = pointOn(face, point, () => edgeMid(edgesOf(face)[0]));
     follow(p, now);
     noteFace(now, face, pieces[0].body.shape, p);
-    notePieces(
-      p,
-      pieces.map(piece => piece.point),
-    );
+    noteFacePieces(p, pieces);
     return pieces;
   }
   const faces = [...facesNear(shape, p, 0.001)];
