@@ -135,7 +135,7 @@ const shapes = (bodies: BodyRecord[]) => bodies.map(({ shape }) => shape);
 test('what is split stays picked in all its pieces, and is one again with them', () => {
   const wrong: string[] = [];
   const needless: string[] = [];
-  const tally = { whole: 0, split: 0, lost: 0, changes: 0 };
+  const tally = { whole: 0, split: 0, changes: 0 };
   for (let seed = 1; seed <= PARTS; seed++) {
     const d = dice(seed);
     const first = plan(d);
@@ -177,18 +177,10 @@ test('what is split stays picked in all its pieces, and is one again with them',
           ['feature', found.get(id)!],
           ['kept', outside],
         ] as const) {
-          if (parts.length === all.size && parts.every(part => all.has(part)))
-            tally[all.size > 1 ? 'split' : 'whole']++;
-          else if (!parts.length)
-            all.size
-              ? needless.push(
-                  `${seed} ${when} ${user} ${id}: ${all.size}, on ${SPLITS.filter(one => now[one].on)}`,
-                )
-              : tally.lost++;
-          else
-            wrong.push(
-              `${seed} ${when} ${user} ${id}: ${parts.length} of ${all.size}, on ${SPLITS.filter(one => now[one].on)}`,
-            );
+          const isRight = parts.length === all.size && parts.every(part => all.has(part));
+          const what = `${seed} ${when} ${user} ${id}: ${parts.length} of ${all.size}, on ${SPLITS.filter(one => now[one].on)}`;
+          if (isRight) tally[all.size > 1 ? 'split' : 'whole']++;
+          else (parts.length ? wrong : needless).push(what);
         }
       }
     };
@@ -209,6 +201,42 @@ test('what is split stays picked in all its pieces, and is one again with them',
     build('back');
     expect(volume(design.result.bodies[0].shape)).toBeCloseTo(size, 5);
   }
-  console.info(tally, wrong.length, wrong.slice(0, 40), needless.length, needless.slice(0, 40));
+  console.info(tally, wrong.slice(0, 40), needless.slice(0, 40));
+  expect([wrong, needless]).toEqual([[], []]);
+}, 3_600_000);
+
+test('a flange stands on all that notches leave of its edge', () => {
+  const wrong: string[] = [];
+  for (let seed = 1; seed <= PARTS; seed++) {
+    const d = dice(seed + 9000);
+    const width = d.between(90, 140);
+    const notches = [-30, 0, 25].map(at => ({ at: at + d.between(0, 9), w: d.between(2, 9), on: false }));
+    const notch = ({ at, w, on }: Split, i: number) => ({
+      ...box(`n${i}`, [w, 12, 9], [at, 30, -3], { op: 'cut' }),
+      suppressed: !on,
+    });
+    const design = new KeptDesign([
+      box('b', [width, 60, 2], [0, 0, 0]),
+      ...notches.map(notch),
+      { id: 'f', type: 'flange', edges: [{ mid: [0, 30, 2] }], height: 12 },
+    ] as unknown as FeatureRecord[]);
+    const check = (when: string) => {
+      const left = notches.reduce((sum, { w, on }) => sum - (on ? w : 0), width);
+      const bent = design.result.bends.reduce((sum, { a, b }) => sum + b - a, 0);
+      const count = 1 + notches.filter(({ on }) => on).length;
+      if (Math.abs(bent - left) > 1e-6 || design.result.bends.length !== count)
+        wrong.push(`${seed} ${when}: ${bent} of ${left}, ${JSON.stringify(design.said)}`);
+    };
+    check('first');
+    for (let i = 0, n = d.whole(3, 8); i < n; i++) {
+      const one = d.below(3);
+      notches[one] = { ...notches[one], on: !notches[one].on, w: d.between(2, 9) };
+      design.set(`n${one}`, notch(notches[one], one));
+      check(`change ${i}`);
+    }
+    for (const [i, one] of notches.entries())
+      design.set(`n${i}`, notch(Object.assign(one, { on: false }), i));
+    check('back');
+  }
   expect(wrong).toEqual([]);
 }, 3_600_000);
