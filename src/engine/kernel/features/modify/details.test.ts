@@ -1,7 +1,8 @@
 // Bodies changed in their details. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
 import { near3, type Vec3 } from '../../../../base/vec';
-import { edgesOf, pointOnEdge, volume, isValid } from '../../occt';
+import { meshVolume } from '../../../meshops';
+import { edgesOf, isValid, pointOnEdge, trianglesOf, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { runFeature } from '../../regenerate';
 import type { FeatureRecord } from '../../types';
@@ -303,6 +304,27 @@ describe('faces', () => {
       whole - space,
       2,
     );
+  });
+
+  test('a collar, a bore and a hole change a lofted bottle by what they are', () => {
+    const sizes = [[0, 25], [30, 30], [70, 18], [90, 11]]; // biome-ignore format: heights and radii
+    const rings = sizes.map(([z, r], i) => ({
+      ...{
+        id: `k${i}`,
+        type: 'sketch',
+        plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+        constraints: [],
+      },
+      entities: [{ id: 'e', t: 'ellipse', c: [0, 0], rx: r, ry: 0.7 * r }],
+    }));
+    const bottle = [...rings, { id: 'l', type: 'loft', sketches: rings.map(ring => ring.id) }, { id: 's', type: 'shell', thickness: 2 }]; // biome-ignore format: one bottle
+    const collar = { id: 'c', type: 'cylinder', radius: 12, height: 12, at: [0, 0, 90], op: 'join' };
+    const bore = { id: 'b', type: 'cylinder', radius: 5, height: 30, at: [0, 0, 80], op: 'cut' };
+    const [empty, closed, open] = [[], [collar], [collar, bore]].map(more => built(...bottle, ...more));
+    const { pos, idx } = trianglesOf(empty.shapes[0], 0.05, 0.1);
+    expect(empty.volumes[0] / meshVolume({ pos, idx })).toBeCloseTo(1, 2);
+    expect(closed.volumes[0] - empty.volumes[0]).toBeCloseTo(PI * 144 * 12, 0);
+    expect(closed.volumes[0] - open.volumes[0]).toBeCloseTo(PI * 25 * 12, 0);
   });
 
   test('a shape that takes no wall at all says what to do instead', () => {
