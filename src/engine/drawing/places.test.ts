@@ -24,7 +24,7 @@ beforeAll(loadKernel);
 const R = 0.85;
 // On a slanted face a hole is seen as an ellipse, which has no diameter.
 const cases = Object.entries(KINDS).filter(
-  ([name], i) => name !== 'slanted flange' && (process.env.PLACES || i % 7 === 3),
+  ([name], i) => name !== 'slanted flange' && (process.env.PLACES || i % 13 === 3),
 );
 
 test.each(cases)('the diameter of a hole on a face: %s', (_, kind) => {

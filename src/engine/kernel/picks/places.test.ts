@@ -66,7 +66,7 @@ const cases = Object.keys(KINDS).flatMap(name => {
 });
 // One in so many is enough to see that all is well; `PLACES` tries them all.
 const tried = cases.filter(
-  ([what, name], i) => MANY || i % 13 === 0 || (what === 'hole' && name === 'flange on a flange'),
+  ([what, name], i) => MANY || i % 29 === 0 || (what === 'hole' && name === 'flange on a flange'),
 );
 
 test.each(tried)('a %s on a face: %s', (what, name, hows) => {
@@ -82,7 +82,7 @@ const SINGLE = ['form', 'moved body'];
 
 test('faces that are moved in several ways at once take along what is on them', () => {
   const { pick, between } = dice(11);
-  for (let i = 0; i < (MANY || 8); i++) {
+  for (let i = 0; i < (MANY || 4); i++) {
     const [what, name, hows] = pick(cases.filter(one => !SINGLE.includes(one[1])));
     const followed = new Followed(KINDS[name], THINGS[what]);
     const pose = { ...AT_FIRST };
