@@ -95,3 +95,25 @@ test('the flat pattern of the box measures what the bend formula says', async ()
   await command('finishflat');
   expect(await run('[A.flatPattern, A.flatPatterns.length]')).toEqual([null, 1]);
 });
+
+test('a changed rule reaches sheets that were made by dialog, and its window names those with sizes of their own', async () => {
+  const { page } = program;
+  await run(`kelderon.newDocument(); kelderon.sketch('XY').rect(137.4, 83.2)`);
+  await command('flange');
+  await clickAt([0, 0, 0]);
+  await ok();
+  await look([1, -1.5, 2]);
+  await command('flange');
+  await clickAt([0, -41.6, 2.5]);
+  await ok();
+  await run(`kelderon.setParam(A.features[2].id, 'radius', 1)`);
+  await command('smrules');
+  await page.waitForSelector('.sheet-rules');
+  await page.click('#modal [name=thickness]', { count: 3 });
+  await page.keyboard.type('3.2');
+  await page.click('#modal h3');
+  await page.waitForFunction('__A.result.bodies[0].sm.t === 3.2 && __A.result.bends[0].t === 3.2');
+  const apart = await page.$eval('.own-sizes', row => row.textContent);
+  expect([apart, await run('A.result.bends[0].R')]).toEqual([expect.stringMatching(/\(Bend Radius 1\)$/), 1]);
+  await page.locator('#modal .mfoot .btn:last-child').click();
+});
