@@ -5,6 +5,7 @@ import type { KernelShape } from '../types';
 import { area, areaOfFace } from './measure';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
+import { withPatience } from './runtime/patience';
 import { scoped } from './runtime/scope';
 import { carryMerged } from './names';
 import { type BooleanOperation, operate } from './operate';
@@ -51,6 +52,9 @@ const WAYS: readonly Way[] = [
   { tolerance: 1e-6 },
 ];
 
+/** For each other way, some seconds: helical faces may take minutes to no end. */
+const PATIENCE = 300_000;
+
 function boolean(
   operation: BooleanOperation,
   shapes: readonly KernelShape[],
@@ -80,7 +84,7 @@ function checked(
     isWithinLimits(found) && (!judge || (attempt(() => judge(found)) ?? true));
   if (isSound(result)) return result;
   for (const way of isMerged ? [{ keepsSeams: true }, ...WAYS] : WAYS) {
-    const other = attempt(() => tried(operation, shapes, tools, way).result);
+    const other = attempt(() => withPatience(PATIENCE, () => tried(operation, shapes, tools, way).result));
     if (other && isSound(other)) return other;
   }
   if (tools.length > 1 && operation !== 'BRepAlgoAPI_Common') {

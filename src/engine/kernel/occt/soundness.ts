@@ -5,13 +5,14 @@ import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../base
 import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { distanceTo } from './distance';
+import { curveType, edgeDir } from './edges';
 import { area, roughBounds, volOf } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { axisOfFace, isFlatFace, surfaceType } from './surfaces';
-import { facesOf, solidsOf } from './topology';
+import { edgesOf, facesOf, solidsOf } from './topology';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
   BRepAlgoAPI_Fuse: (a, b) => a || b,
@@ -19,7 +20,7 @@ const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boo
   BRepAlgoAPI_Common: (a, b) => a && b,
 };
 
-/** Whether round faces of different solids may cross in a curve that the kernel has to search for. */
+/** Whether round or free faces of different solids may cross in a curve that the kernel has to search for. */
 export function mayMissCrossing(inputs: readonly KernelShape[]): boolean {
   if (inputs.some(input => input.faceted || !solidsOf(input).length)) return false;
   const round = inputs.map(input => facesOf(input).filter(face => !isFlatFace(face)));
@@ -32,11 +33,24 @@ function mayCross(a: KernelShape, b: KernelShape): boolean {
   const [[min, max], [low, high]] = [roughBounds(a), roughBounds(b)];
   if (min.some((v, i) => v > high[i] || max[i] < low[i])) return false;
   const [one, other] = [axisOfFace(a), axisOfFace(b)];
-  if (!one || !other) return false;
+  if (!one || !other) return !runAlongside(a, b);
   if (len(cross(one.d, other.d)) > 1e-6) return true;
   const way = sub(other.o, one.o);
   const apart = len(sub(way, scale(one.d, dot(way, one.d))));
   return apart > 1e-6 && !(surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE');
+}
+
+/** Walls drawn along one direction meet in straight lines. */
+function runAlongside(a: KernelShape, b: KernelShape): boolean {
+  const [one, other] = [a, b].map(directionOf);
+  return !!one && !!other && len(cross(one, other)) < 1e-6;
+}
+
+function directionOf(face: KernelShape): Vec3 | undefined {
+  const type = surfaceType(face);
+  if (type === 'CYLINDRE') return axisOfFace(face)?.d;
+  const side = type === 'EXTRUSION_SURFACE' && edgesOf(face).find(edge => curveType(edge) === 'LINE');
+  return side ? edgeDir(side) : undefined;
 }
 
 /** The kernel takes some milliseconds for each. */
