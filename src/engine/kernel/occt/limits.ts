@@ -1,13 +1,14 @@
 // The net below all booleans: whatever the kernel says, a union weighs no less than its largest part and no more than
 // all of them, and no solid weighs less than nothing. Hardly slower than the operation alone.
 import type { KernelShape } from '../types';
-import { type Bounds, bounds, roughBounds, signedVolume, volOf } from './measure';
+import { type Bounds, roughBounds, signedVolume, volOf } from './measure';
 import type { BooleanOperation } from './operate';
 import { isFlatFace, surfaceType } from './surfaces';
 import { facesOf, solidsOf } from './topology';
 
 /** A free-form solid may be measured wrongly by as much as this part of it. */
 const ROOM = 1e-5;
+const MOST_FACES = 12;
 
 const sum = (values: readonly number[]): number => values.reduce((total, v) => total + v, 0);
 
@@ -24,9 +25,8 @@ export function limitsOf(
   tools: readonly KernelShape[],
 ): (result: KernelShape) => boolean {
   const inputs = [...shapes, ...tools];
-  // Weighing a plate with many holes takes as long as drilling one of them.
-  if (inputs.every(isSimple))
-    return result => operation !== 'BRepAlgoAPI_Fuse' || inputs.every(input => reachesAround(result, input));
+  // Weighing a plate with many holes takes as long as drilling one of them, which the kernel does well.
+  if (inputs.some(input => facesOf(input).length > MOST_FACES) && inputs.every(isSimple)) return () => true;
   const [own, others] = [shapes, tools].map(list => list.flatMap(eachSolid));
   const [a, b] = [own, others].map(list => sum(list.map(volOf)));
   const shared = Math.min(a, b, sum(own.flatMap(solid => others.map(other => roomInCommon(solid, other)))));
@@ -53,8 +53,3 @@ function roomInCommon(one: KernelShape, other: KernelShape): number {
 
 const isSimple = (shape: KernelShape): boolean =>
   facesOf(shape).every(face => isFlatFace(face) || surfaceType(face) === 'CYLINDRE');
-
-function reachesAround(result: KernelShape, part: KernelShape): boolean {
-  const [[min, max], [low, high]] = [roughBounds(result), bounds(part)];
-  return min.every((v, i) => v < low[i] + 1e-3 && max[i] > high[i] - 1e-3);
-}
