@@ -106,18 +106,21 @@ function programIn(all: Rung[], { points, of }: Parts, names: TagNames): Set<Run
     all.filter(rung => !wired.has(rung)),
     tagOf,
   );
-  const asked = [...wired].flatMap(({ ins }) => ins.map(({ e }) => tagOf(e)));
-  const outside = new Set(asked.filter(tag => !others.has(tag)));
+  const asked = new Set<string>();
+  const outside = new Set<string>();
+  const isUnseen = ({ e }: RungCell) => !of(e)?.addr && outside.has(tagOf(e));
   const isRead = ({ e }: RungCell) => of({ type: 'no', tag: e.tag })?.dir === 'IN';
-  // Contacts and relays alone are wired where all that they ask for is. Of what the controller can read as well, it
-  // makes relays of its own, unless they are read in their turn.
+  // Contacts and relays alone can be wired where all that they ask for can be touched. They are if the controller
+  // cannot see some of it, or if a wire leads on from there; else it makes relays of its own.
   const isWired = ({ ins, outs }: Rung) =>
     ins.length > 0 &&
-    ins.every(({ e }) => outside.has(tagOf(e))) &&
-    (ins.every(({ e }) => !of(e)?.addr) || outs.some(isRead));
+    ins.every(cell => of(cell.e)?.addr || isUnseen(cell)) &&
+    (ins.some(isUnseen) || outs.some(cell => isRead(cell) || asked.has(tagOf(cell.e))));
+  for (const { ins } of wired) for (const { e } of ins) if (!others.has(tagOf(e))) outside.add(tagOf(e));
   for (let size = -1; size < wired.size; ) {
     size = wired.size;
     for (const tag of drivenBy(wired, tagOf)) outside.add(tag);
+    for (const { ins } of wired) for (const { e } of ins) asked.add(tagOf(e));
     for (const rung of all) if (!program.has(rung) && isWired(rung)) wired.add(rung);
   }
   return new Set(all.filter(rung => !wired.has(rung)));

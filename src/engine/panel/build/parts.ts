@@ -9,7 +9,7 @@ import {
   sheetsOf,
 } from '../../controls';
 import { CONTROL_FUSE, fuseText } from '../motors/motor';
-import { hasPlc, PLC_TAG } from '../wiring/devices';
+import { PLC_TAG } from '../wiring/devices';
 import { terminalPlan } from '../wiring/wire-list';
 import { partFor } from './catalog';
 
@@ -85,8 +85,8 @@ export function mountedParts(project: ControlProject): LayoutPart[] {
     ...motors.flatMap(motorParts),
   ]);
   const added = new Set(parts.map(part => part.tag));
-  const { exists } = programOf(project);
-  if (hasPlc(project))
+  const { exists, parts: wired } = programOf(project);
+  if (wired.points.length)
     parts.push(
       layoutPart(PLC_TAG, 'plc', project.ioScheme === 'easy' ? 'easyE4' : 'PLC'),
       layoutPart('PS1', 'ps', '24 VDC'),

@@ -12,8 +12,6 @@ export const PLC_TAG = 'PLC1';
 export const locationOf = ({ type }: LadderDevice): Location =>
   DOOR.has(type) ? 'door' : FIELD.has(type) ? 'field' : 'panel';
 
-export const hasPlc = (project: ControlProject): boolean => devicesOf(project).some(({ e }) => e.addr);
-
 export function doorParts(
   project: ControlProject,
 ): Required<Pick<LadderDevice, 'tag' | 'type' | 'desc' | 'color'>>[] {
