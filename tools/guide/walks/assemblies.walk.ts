@@ -4,7 +4,7 @@ import { walk } from '../reader';
 walk('assemblies', async you => {
   await you.script();
   await you.look([0.5, -1.2, 1.5]);
-  await you.tool('Joint');
+  await you.menu('ASSEMBLE', 'Joint');
   await you.clickAt([-20, -9.3, 14]);
   await you.clickAt([0, 64.3, 6]);
   await you.fill({ Type: 'Revolute' });
