@@ -13,7 +13,7 @@ walk('drafting', async you => {
   await click(20, 15);
   await you.type('\nR 2 2 60 110 H 30,45 \nDLI 0,0 140,0 70,-12 DDI ');
   await click(98, 45);
-  await click(150, 70);
+  await click(-12, 70);
   await you.type('Z \n');
   expect((await you.run('A.draft.ents')).length).toBe(9);
   await you.picture('drafting');

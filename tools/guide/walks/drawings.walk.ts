@@ -27,7 +27,7 @@ walk('drawings', async you => {
   await you.press('Visible Edges');
   await clicks(...top(0, 0));
   await you.press('OK');
-  await you.tool('Section View');
+  await you.menu('CREATE', 'Section View');
   await clicks(...top(10, 5), ...top(0, 58), ...top(0, -58), ...cut(22.5, 0));
   await you.menu('GEOMETRY', 'Center Mark Pattern');
   await clicks(...top(42.5, 0));
