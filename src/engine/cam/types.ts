@@ -325,8 +325,15 @@ export interface RecognizedHole {
   dia: number;
   top: number;
   bottom: number;
+  /** No metal above or below it. */
   through: boolean;
+  /** What lies under it. Lists that scripts give may leave it out, and so do holes that are not in the model. */
+  end?: 'metal' | 'cavity' | 'open';
+  /** Nothing stands above it. */
+  reachable?: boolean;
   face?: CamFace;
+  /** Its group in operations that were stored before holes were followed across cavities. */
+  oldKeys?: string[];
 }
 
 /** Places along and across the slot are dot products with `u` and `h`. */

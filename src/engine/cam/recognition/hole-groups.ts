@@ -57,7 +57,10 @@ export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, s
   const make = (tool: CamTool, own: HoleGroup[], more: Partial<CamOperation>) => {
     // A drill would take every hole of about its size.
     const skipHoles = all
-      .filter(group => !own.includes(group) && (more.spotAll || Math.abs(group.dia - tool.dia) < DRILL_MATCH))
+      .filter(
+        group =>
+          !own.includes(group) && (more.spotAll || Math.abs(group.dia - tool.dia) < DRILL_MATCH + 0.01),
+      )
       .map(({ key }) => key);
     made.push({ ...newOp('drill', 1, tool.id), ...speedsOf(tool), skipHoles, ...more });
   };

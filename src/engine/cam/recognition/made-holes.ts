@@ -3,10 +3,10 @@ import { cycleOf, DRILL_MATCH, taps } from '../cycles';
 import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
-import { groupKey, openHoles } from './holes';
+import { isSkipped, openHoles } from './holes';
 
 export const chosenHoles = (op: CamOperation, ctx: MachiningContext): RecognizedHole[] =>
-  openHoles(ctx).filter(hole => !op.skipHoles?.includes(groupKey(hole)));
+  openHoles(ctx).filter(hole => !isSkipped(hole, op.skipHoles ?? []));
 
 export const threadPitch = (op: CamOperation, tool: CamTool): number =>
   taps(cycleOf(op).mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;

@@ -5,16 +5,20 @@ import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, pecks, taps } from '../cycles';
 import { mouthOf, openHoles, sameAxis } from '../recognition/holes';
 import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
+import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole } from '../recognition/pilot';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
 import { Zone } from '../geometry/zone';
+import { depthsOf, endsInAir, OUT, stoppedWarning } from '../recognition/hole-depth';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;
 /** A tool that runs along a wall touches it. */
 const TOUCH = 0.02;
+/** Sizes in inches are rounded. */
+const OFF_SIZE = 0.011;
 
 function checkTool(wanted: ToolKind, { type }: CamTool): void {
   if (wanted === 'drill' || wanted === type) return;
@@ -80,6 +84,26 @@ const isSeat = (ctx: MachiningContext) => {
     holes.some(other => sameAxis(hole, other) && other.dia < hole.dia && other.top < hole.bottom + TOUCH);
 };
 
+/** A tap has no full threads at its end. */
+const tappedDepths = (ctx: MachiningContext, holes: RecognizedHole[], tool: CamTool, pitch: number) =>
+  depthsOf(ctx, holes, tool, 3 * pitch, 0).map(depth => {
+    const { top, bottom } = depth.hole;
+    return endsInAir(depth.hole) ? depth : { ...depth, bottom: Math.min(top - pitch, bottom + 2 * pitch) };
+  });
+
+/** Hole Recognition names an operation after both sizes; a hole that was changed since is told here. */
+function otherSizes({ name }: CamOperation, tool: CamTool, holes: RecognizedHole[]): string | undefined {
+  const sizes = new Set(holes.map(({ dia }) => roundTo(dia, 2)));
+  const others = [...sizes].filter(
+    dia => Math.abs(dia - tool.dia) > OFF_SIZE && !name.includes(sizesOf(dia, tool)),
+  );
+  if (!others.length) return undefined;
+  const told = others.map(dia => `Ø${dia}`).join(', ');
+  return others.length > 1
+    ? `Holes of ${told} mm are made with a tool of Ø${tool.dia} mm`
+    : `A hole of ${told} mm is made with a tool of Ø${tool.dia} mm`;
+}
+
 export const opDrill: Strategy = (op, tool, ctx) => {
   const { tool: wanted, mode } = cycleOf(op);
   checkTool(wanted, tool);
@@ -109,18 +133,25 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   }
 
   const pitch = threadPitch(op, tool);
-  const depthOf = ({ top, bottom, through }: RecognizedHole) => {
-    if (pitch) return through ? bottom - 3 * pitch : Math.min(top - pitch, bottom + 2 * pitch);
-    return bottom - (through ? tipHeight(tool) + 0.5 : 0) - (op.breakThrough || 0);
-  };
   const suited = drilledHoles(op, tool, ctx);
   const pilot = !suited.length && !op.holes && wanted === 'drill' ? pilotHole(ctx, tool.dia) : null;
-  const cycle = nearestFirst(pilot ? [pilot] : suited).map(hole => entry(hole, depthOf(hole), hole.through));
+  const holes = nearestFirst(pilot ? [pilot] : suited);
+  const depths = pitch
+    ? tappedDepths(ctx, holes, tool, pitch)
+    : depthsOf(ctx, holes, tool, op.breakThrough || 0);
+  const cycle = depths.map(({ hole, bottom }) => entry(hole, bottom, hole.through));
   const floors = [...(pilot ? [pilot] : []), ...(tipHeight(tool) ? suited.filter(isSeat(ctx)) : [])];
-  const warning = floors.some(({ through }) => !through)
-    ? `The drill's point leaves a cone on the floor of the ${pilot ? 'bore' : 'counterbore'} — mill it with Bore and an end mill`
-    : undefined;
-  return { ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0), pitch, warning };
+  const warnings = [
+    !pitch && otherSizes(op, tool, suited),
+    floors.some(hole => !endsInAir(hole)) &&
+      `The drill's point leaves a cone on the floor of the ${pilot ? 'bore' : 'counterbore'} — mill it with Bore and an end mill`,
+    stoppedWarning(depths),
+  ];
+  return {
+    ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0),
+    pitch,
+    warning: warnings.filter(Boolean).join('. ') || undefined,
+  };
 };
 
 export const opBore: Strategy = (op, tool, ctx) => {
@@ -130,12 +161,13 @@ export const opBore: Strategy = (op, tool, ctx) => {
   const pitch = positive(op.pitch, Math.max(0.2, tool.dia / 10));
   const step = (op.direction === 'conventional' ? -TAU : TAU) / 48;
   const holes = milledHoles(op, tool, ctx);
-  for (const hole of holes) {
+  const depths = depthsOf(ctx, holes, tool, op.breakThrough ? op.breakThrough - OUT : 0);
+  for (const { hole, bottom: through } of depths) {
     const { x, y } = hole;
+    const bottom = endsInAir(hole) ? through : hole.bottom;
     const full = hole.dia / 2 - r - (op.stockToLeave || 0);
     if (full < ROOM) continue;
     const top = Math.max(mouthOf(ctx, hole), h.top);
-    const bottom = hole.bottom - (hole.through ? op.breakThrough || 0.5 : 0);
     const turns = Math.ceil((top - bottom) / pitch - 1e-9) + 1; // the last one cleans the floor
     // From the inside out: the first helix takes the core, each further one overlaps the one before.
     const core = full <= r ? full : 0.8 * r;
@@ -149,7 +181,7 @@ export const opBore: Strategy = (op, tool, ctx) => {
       path.retract();
     }
   }
-  return { ...path.finish(), holes: holes.length };
+  return { ...path.finish(), holes: holes.length, warning: stoppedWarning(depths) };
 };
 
 /** Of a thread's diameter: what is narrower than this is no hole for it. */

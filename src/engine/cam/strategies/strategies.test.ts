@@ -110,6 +110,50 @@ test('unticked holes are neither spotted nor drilled, and no hole is drilled twi
   ).toEqual([[30, 50], [30], [50]]);
 });
 
+test('a port comes right into its cross bore, and stops at the far wall of a narrow one', () => {
+  const ported = (bore: number, dia: number) =>
+    contextOf(
+      cut(block(40, 40, 40), [cylinder(bore / 2, 42, [-1, 20, 20], [1, 0, 0]), post(dia, 20, 20, 20, 40)]),
+    );
+  const drilled = (ctx: MachiningContext, kind: 'drill' | 'bore', tool: number, more = {}) => {
+    const op = machined(ctx, kind, tool, more);
+    return [Math.min(...op.toolpath!.moves.map(({ z }) => z)), op.toolpath!.warning];
+  };
+  const [wide, narrow] = [ported(15, 5), ported(5.2, 5)];
+  // The wall ends at 27.07, the point of a Ø5 drill is 1.5 high.
+  expect(drilled(wide, 'drill', 15)).toEqual([expect.closeTo(25.07, 1.8), undefined]);
+  expect(drilled(narrow, 'drill', 15)).toEqual([expect.closeTo(18.71, 1.8), undefined]);
+  expect(drilled(narrow, 'drill', 15, { breakThrough: 3 })).toEqual([
+    expect.closeTo(17.8, 1.2),
+    expect.stringContaining('stops at the far wall'),
+  ]);
+  expect(drilled(wide, 'bore', 4)).toEqual([expect.closeTo(26.57, 1.8), undefined]);
+});
+
+test('holes that were unticked before they were followed across a cavity stay undrilled', () => {
+  const ctx = contextOf(
+    cut(block(60, 40, 40), [
+      cylinder(4, 62, [-1, 20, 20], [1, 0, 0]),
+      post(6, 15, 20, 0, 40),
+      post(6, 45, 20, 32, 40),
+    ]),
+  );
+  const xs = (skipHoles: string[]) =>
+    machined(ctx, 'drill', 16, { skipHoles }).toolpath?.cycle?.map(({ x }) => x);
+  expect([[], ['6.00|T'], ['6.00|17.4'], ['6.00|8.0']].map(xs)).toEqual([[15, 45], [45], [45], [15]]);
+});
+
+test('a hole that is no longer of the size of its drill names both', () => {
+  const warningOf = (dia: number, name?: string) =>
+    machined(contextOf(cut(block(20, 20, 9), [post(dia, 10, 10, 0, 9)])), 'drill', 16, name ? { name } : {})
+      .toolpath!.warning;
+  expect([warningOf(6), warningOf(6.2), warningOf(6.2, 'Drill Ø6.2 with Ø6 (1 hole)')]).toEqual([
+    undefined,
+    expect.stringMatching(/Ø6\.2 mm.*Ø6 mm/),
+    undefined,
+  ]);
+});
+
 test('a contour clears the window of a part, and leaves the frame between two', () => {
   const reach = (ctx: MachiningContext, x: number, y: number) =>
     Math.min(...feeds(machined(ctx, 'contour2d', 1)).map(move => Math.hypot(move.x - x, move.y - y)));
