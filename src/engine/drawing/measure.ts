@@ -17,7 +17,6 @@ export function changeUnits(d: Drawing, units: string): void {
   for (const { tol, kind } of d.dims) {
     if (!tol || kind === 'angular') continue;
     for (const side of ['plus', 'minus'] as const) tol[side] &&= roundTo(tol[side] * factor, 9);
-    if (factor < 1) tol.prec = 4;
   }
 }
 
@@ -51,14 +50,26 @@ export function dimValue(dim: Measure, units: string): number {
   }
 }
 
-function toleranceText(
-  { type, plus, minus, fit }: Tolerance,
-  value: number,
-  decimals: number,
-  units: string,
-): string {
-  if (type === 'sym') return ` ±${fmt2(plus ?? 0, decimals)}`;
-  if (type === 'dev') return ` ${sgn(plus ?? 0, decimals)}/${sgn(-(minus ?? 0), decimals)}`;
+/**
+ * What is subtracted for the lower limit. Below zero it lies above the nominal size; where that would put it above
+ * the upper limit too, it was typed with the sign that it has.
+ */
+export const subtracted = ({ plus = 0, minus = 0 }: Tolerance): number =>
+  minus < 0 && plus < -minus ? -minus : minus;
+
+/** As many as were chosen, or up to four where a deviation would be rounded away. */
+function decimalsFor({ type, plus = 0, minus = 0, prec = 0 }: Tolerance, precision = 2): number {
+  const deviations = type === 'sym' ? [plus] : type === 'dev' || type === 'limits' ? [plus, minus] : [];
+  const isExact = (decimals: number) =>
+    deviations.every(one => Math.abs(roundTo(one, decimals) - one) < 1e-7);
+  const chosen = Math.max(precision, prec);
+  return [0, 1, 2, 3, 4].find(decimals => decimals >= chosen && isExact(decimals)) ?? Math.max(chosen, 4);
+}
+
+function toleranceText(tol: Tolerance, value: number, decimals: number, units: string): string {
+  const { type, plus, fit } = tol;
+  if (type === 'sym') return ` ±${fmt2(Math.abs(plus ?? 0), decimals)}`;
+  if (type === 'dev') return ` ${sgn(plus ?? 0, decimals)}/${sgn(-subtracted(tol), decimals)}`;
   if (type !== 'fit' || !fit) return '';
   const f = unitFactor(units);
   // Half a micrometre, and any fit in inches, needs the fourth decimal.
@@ -73,10 +84,10 @@ export function dimText(dim: DrawingDimension, { units, precision, decimal }: St
     dim.kind === 'radius' ? 'R' : dim.kind === 'diameter' || ('dia' in dim && dim.dia) ? '⌀' : '';
   const measured = dim.kind === 'angular' ? `${fmt2(value, 1)}°` : prefix + fmt2(value, precision ?? 2);
   const tol: Tolerance = dim.tol ?? { type: 'none' };
-  const decimals = Math.max(precision ?? 2, tol.prec ?? 0);
+  const decimals = decimalsFor(tol, precision);
   let text = measured + toleranceText(tol, value, decimals, units);
   if (tol.type === 'basic') text = `[${measured}]`;
   if (tol.type === 'limits')
-    text = `${prefix}${fmt2(value + (tol.plus ?? 0), decimals)}/${fmt2(value - (tol.minus ?? 0), decimals)}`;
+    text = `${prefix}${fmt2(value + (tol.plus ?? 0), decimals)}/${fmt2(value - subtracted(tol), decimals)}`;
   return decimal === 'comma' ? text.replace(/(?<=\d)\.(?=\d)/g, ',') : text;
 }

@@ -32,6 +32,11 @@ test.each<[Tolerance, object, string]>([
   [{ type: 'dev', plus: 0.1, minus: 0.05 }, { decimal: 'comma' }, '⌀20 +0,1/−0,05'],
   [{ type: 'limits', plus: 0.1, minus: 0.005, prec: 3 }, {}, '⌀20.1/19.995'],
   [{ type: 'basic' }, { precision: 0 }, '[⌀20]'],
+  [{ type: 'dev', plus: 0.025, minus: 0.004 }, {}, '⌀20 +0.025/−0.004'],
+  [{ type: 'dev', plus: 0.04, minus: -0.02 }, {}, '⌀20 +0.04/+0.02'],
+  [{ type: 'dev', plus: 0, minus: -0.25 }, {}, '⌀20 0/−0.25'],
+  [{ type: 'limits', plus: 0.00254, minus: 0.1 }, { precision: 1 }, '⌀20.0025/19.9'],
+  [{ type: 'sym', plus: -0.05 }, { precision: 0 }, '⌀20 ±0.05'],
 ])('a diameter with %o reads as the book has it', (tol, style, text) => {
   const dim: DrawingDimension = { id: '', view: '', kind: 'diameter', c: [0, 0], r: 10, tol };
   expect(dimText(dim, { units: 'mm', ...style })).toBe(text);

@@ -2,10 +2,12 @@
 import { html } from 'lit-html';
 import { GDT_FORM, GDT_SYMBOLS } from '../../engine/drawing/compose/signs';
 import { FIT_CLASSES } from '../../engine/drawing/fits';
+import { subtracted } from '../../engine/drawing/measure';
 import type { ControlFrame, Tolerance, Weld } from '../../engine/drawing/types';
 import { choice, field, form, tick, ticked, typed } from '../../ui/form';
 import { toast } from '../../ui/messages';
-import { checkedField, numberField, numberIn } from '../../ui/number-field';
+import type { NumberKind } from '../../base/typed-number';
+import { checkedField, numberField, numberIn, readTyped, shownNumber } from '../../ui/number-field';
 
 type Options = [value: string, caption: string][];
 
@@ -18,7 +20,7 @@ function changingForm(
   id: string,
   value: string,
   rows: (value: string) => unknown,
-  onOk: () => void,
+  onOk: () => unknown,
 ): void {
   const changed = () => typed(id) !== value && changingForm(title, id, typed(id), rows, onOk);
   form(title, html`<div class="drawing-rows" @change=${changed}>${rows(value)}</div>`, onOk);
@@ -37,6 +39,17 @@ const TOLERANCE_TYPES: Options = [
   ['fit', 'Fit (ISO 286)'],
 ];
 
+/**
+ * The lower limit, of which a tolerance keeps what is subtracted. Below the nominal size is where it is meant, with
+ * or without its sign; a plus puts it above.
+ */
+const lowerText = (minus: number, kind: NumberKind) =>
+  `${minus < 0 ? '+' : ''}${shownNumber(Math.abs(minus), kind)}`;
+function lowerIn(text: string, kind: NumberKind): number {
+  const { value } = readTyped(text, kind);
+  return text.trim().startsWith('+') ? -value : Math.abs(value);
+}
+
 /** `unit` is that of the dimension. */
 export function dimTolerance(
   old: Tolerance | null | undefined,
@@ -44,17 +57,29 @@ export function dimTolerance(
   done: (tol: Tolerance | null) => void,
 ): void {
   const amount = { unit, fixed: true };
-  const { type: first = 'none', plus = 0.1, minus = 0.1, fit = 'H7', prec = 2 } = old ?? {};
+  const { type: first = 'none', plus = 0.1, fit = 'H7', prec = 2 } = old ?? {};
+  const minus = old?.minus === undefined ? 0.1 : subtracted(old);
+  const lower = checkedField(
+    { id: 'tolMinus', unit },
+    lowerText(minus, amount),
+    text => readTyped(text, amount).problem,
+  );
   const rows = (type: string) => html`
     ${field('Type', choice('tolType', TOLERANCE_TYPES, first))}
     ${shownIf(['sym', 'dev', 'limits'].includes(type), field('Upper (+)', numberField('tolPlus', plus, amount)))}
-    ${shownIf(['dev', 'limits'].includes(type), field('Lower (−)', numberField('tolMinus', minus, amount)))}
+    ${shownIf(['dev', 'limits'].includes(type), field('Lower (−)', lower))}
     ${shownIf(type === 'fit', field('Fit Class', choice('tolFit', plain(FIT_CLASSES), fit)))}
     ${field('Decimals', numberField('tolPrec', prec, { whole: true, least: 0, most: 4 }))}
     ${note('Fits: capital letters are holes (H7), small letters are shafts (g6). A common sliding fit is H7/g6, a press fit H7/p6.')}`;
   changingForm('DIMENSION TOLERANCE', 'tolType', first, rows, () => {
     const type = typed('tolType') as Tolerance['type'];
-    const amounts = { plus: numberIn('tolPlus'), minus: numberIn('tolMinus'), fit: typed('tolFit') };
+    const text = typed('tolMinus');
+    const below = text === lowerText(minus, amount) ? minus : lowerIn(text, amount);
+    const amounts = { plus: numberIn('tolPlus'), minus: below, fit: typed('tolFit') };
+    if (['dev', 'limits'].includes(type) && amounts.plus < -below) {
+      toast('The upper limit lies below the lower one', 'err');
+      return false;
+    }
     done(type === 'none' ? null : { type, ...amounts, prec: numberIn('tolPrec') });
   });
 }
