@@ -20,6 +20,7 @@ import { camTools } from './library';
 import { newOperation } from './operation-dialog';
 import { checkParts, watchStock } from './parts';
 import { camSetup, freshSetup, select } from './state';
+import { unreadSettings } from './unread';
 
 declare module '../../app/script-services' {
   interface ScriptServices {
@@ -124,7 +125,15 @@ export const cam = {
       setup.ops.push(op);
       select(setup, op);
     });
-    return { id: op.id, name: op.name, tool: toolOf(op, camTools())?.desc, ...figures(op) };
+    const made = figures(op);
+    const warning = [unreadSettings(op, Object.keys(given)), made.warning].filter(Boolean).join('. ');
+    return {
+      id: op.id,
+      name: op.name,
+      tool: toolOf(op, camTools())?.desc,
+      ...made,
+      ...(warning && { warning }),
+    };
   },
 
   generate() {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import type { OpKind } from '../../engine/cam/kinds';
+import { newOp } from '../../engine/cam/records';
+import type { CamOperation } from '../../engine/cam/types';
+import { unreadSettings } from './unread';
+
+test.each<[OpKind, Partial<CamOperation>, string]>([
+  ['contour2d', { bottom: 22 }, 'bottom has no effect unless bottomRef is "value"'],
+  ['contour2d', { bottom: 22, bottomRef: 'value' }, ''],
+  ['pocket2d', { top: 5, topRef: 'model', stepdown: 2, multiDepth: true }, 'top has no effect unless topRef'],
+  ['adaptive', { stepdown: 2, feed: 500, rpm: 9000 }, ''],
+  [
+    'drill',
+    { peckDepth: 2, bottom: 4 },
+    'peckDepth has no effect on this operation as it is set. bottom has no',
+  ],
+  ['drill', { cycle: 'peck', peckDepth: 2, breakThrough: 1 }, ''],
+  ['thread', { threadDia: 6, threadDepthOff: 1 }, ''],
+])('%s with %o', (kind, more, said) => {
+  const op = { ...newOp(kind, 1, ''), ...more };
+  expect(unreadSettings(op, Object.keys(more)) ?? '').toMatch(said ? new RegExp(`^${said}`) : /^$/);
+});

@@ -1,0 +1,28 @@
+// Settings that a script gives, and that its operation does not look at.
+import { OP_TYPES, type OpKind, WATERLINES } from '../../engine/cam/kinds';
+import { type CamOperation, OP_NUMBERS } from '../../engine/cam/types';
+import { opFields } from './operation-fields';
+
+const rowsOf = (kind: OpKind) => [0, 1, 2, 3, 4].flatMap(tab => opFields(kind, { tab }));
+
+/** They have no row, and yet the path changes a little with them. */
+const unseenOf = (kind: OpKind): string[] =>
+  WATERLINES.includes(kind) ? ['stepover'] : kind === 'turnthread' ? ['feedRev'] : [];
+
+/** A dialog shows what its strategy reads. A setting without a row in any dialog is for scripts alone. */
+export function unreadSettings(op: CamOperation, given: string[]): string | undefined {
+  const [own, unseen] = [rowsOf(op.type), unseenOf(op.type)];
+  const isRead = (key: string) =>
+    own.some(row => row.key === key && (!row.when || row.when(op, undefined as never)));
+  const isShown = (key: string) =>
+    [...OP_TYPES.keys()].some(kind => rowsOf(kind).some(row => row.key === key));
+  const texts = given
+    .filter(
+      key => OP_NUMBERS.some(one => one === key) && !unseen.includes(key) && !isRead(key) && isShown(key),
+    )
+    .map(key => {
+      const isHeight = (key === 'top' || key === 'bottom') && own.some(row => row.key === key);
+      return `${key} has no effect ${isHeight ? `unless ${key}Ref is "value"` : 'on this operation as it is set'}`;
+    });
+  return texts.join('. ') || undefined;
+}
