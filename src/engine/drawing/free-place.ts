@@ -5,13 +5,10 @@ import type { Vec2 } from '../../base/vec';
 import { add, dist } from '../../base/vec2';
 import { annotationPrimitives } from './compose';
 import { ANCHOR_SHARE, textWidth } from './compose/pen';
+import { roomBox } from './frame';
 import { type Sheet, turned } from './sheet';
 import type { SheetPrimitive } from './types';
 
-/** To the frame of the sheet. */
-const MARGIN = 12;
-/** Clear of the title block. */
-export const LOWEST = 58;
 const GAP = 3;
 const STEP = 4;
 
@@ -42,14 +39,18 @@ function clearOf(sheet: Sheet, [width, height]: Vec2): (corner: Vec2) => boolean
 export const isFree = (sheet: Sheet, size: Vec2, corner: Vec2): boolean => clearOf(sheet, size)(corner);
 
 /** The upper left corner of a free box, as near to `wanted` as there is one. */
-export function freePlace(sheet: Sheet, [width, height]: Vec2, wanted: Vec2): Vec2 | undefined {
-  const { w, h } = sheet.d.sheet;
+export function freePlace(sheet: Sheet, size: Vec2, wanted: Vec2): Vec2 | undefined {
+  const [width, height] = size;
+  const [x0, y0, x1, y1] = roomBox(sheet.d);
   const along = (from: number, to: number) =>
     to < from ? [] : inSteps(Math.ceil((to - from) / STEP) || 1).map(share => from + share * (to - from));
-  const places = along(MARGIN, w - MARGIN - width).flatMap(x =>
-    along(LOWEST + height, h - MARGIN).map((y): Vec2 => [x, y]),
-  );
-  return [wanted, ...places.sort((p, q) => dist(p, wanted) - dist(q, wanted))].find(
-    clearOf(sheet, [width, height]),
-  );
+  const places = along(x0, x1 - width).flatMap(x => along(y0 + height, y1).map((y): Vec2 => [x, y]));
+  const nearest = places.sort((p, q) => dist(p, wanted) - dist(q, wanted));
+  return (isInside(sheet, size, wanted) ? [wanted, ...nearest] : nearest).find(clearOf(sheet, size));
+}
+
+/** Within the frame, and above the title block. */
+export function isInside({ d }: Sheet, [width, height]: Vec2, [x, y]: Vec2): boolean {
+  const [x0, y0, x1, y1] = roomBox(d);
+  return x > x0 - 0.01 && y - height > y0 - 0.01 && x + width < x1 + 0.01 && y < y1 + 0.01;
 }

@@ -2,7 +2,8 @@
 import { csvCell } from '../../base/csv';
 import { clamp } from '../../base/numbers';
 import { sizeInColumns } from './compose/notes';
-import { freePlace, isFree, LOWEST } from './free-place';
+import { roomBox, titleBox } from './frame';
+import { freePlace, isFree } from './free-place';
 import { newId, SCALES, scaleValue } from './record';
 import type { Sheet } from './sheet';
 import type { Drawing, DrawingNote, DrawingView } from './types';
@@ -58,30 +59,42 @@ export function partsText(d: Drawing, parts: Part[]): string {
 
 /**
  * From the smallest size that is still read on paper up to the usual one, so that it ends above the title block
- * and lies on nothing. Where there is no such place it stands in the usual one.
+ * and lies on nothing. Where there is no such place it stands in the usual one, as far on the paper as it can.
  */
 export function partsList(sheet: Sheet, parts: Part[]): TextNote {
   const { d } = sheet;
+  const [left, lowest, right] = roomBox(d);
   const [y, text] = [d.sheet.h - 30, partsText(d, parts)];
-  const size = clamp((3 * (y - LOWEST)) / sizeInColumns(text, 3)[1], SMALLEST, 3);
-  const beside = Math.max(0, ...balloonsOf(d).map(({ x, r = 4 }) => x + r + 6));
-  const last = d.sheet.w - 12 - sizeInColumns(text, size)[0];
-  const x = Math.max(d.sheet.w - 190, Math.min(beside, last));
-  const list: TextNote = { id: newId(), kind: 'text', x, y, text, size, shows: 'parts' };
+  const [width, height] = sizeInColumns(text, 3);
+  const fitting = (room: number) => clamp(3 * Math.min(room, (y - lowest) / height), SMALLEST, 3);
+  const size = fitting(1);
+  const wanted = (letters: number) => {
+    const beside = Math.max(0, ...balloonsOf(d).map(({ x, r = 4 }) => x + r + 6));
+    const last = right - sizeInColumns(text, letters)[0];
+    return Math.max(left, Math.min(last, Math.max(titleBox(d)[0], beside)));
+  };
+  const list: TextNote = { id: newId(), kind: 'text', x: wanted(size), y, text, size, shows: 'parts' };
   for (const smaller of [size, (size + SMALLEST) / 2, SMALLEST]) {
-    const place = freePlace(sheet, sizeInColumns(text, smaller), [x, y]);
+    const place = freePlace(sheet, sizeInColumns(text, smaller), [list.x, y]);
     if (place) return { ...list, x: place[0], y: place[1], size: smaller };
   }
-  return list;
+  const narrow = fitting((right - left) / width);
+  return { ...list, x: wanted(narrow), size: narrow };
 }
 
+const sizeOf = ({ text, size }: TextNote) => sizeInColumns(text ?? '', size ?? 3);
+
 /** True for a list that found no place of its own. */
-export const liesOnOthers = (sheet: Sheet, { x, y, text, size }: TextNote): boolean =>
-  !isFree(sheet, sizeInColumns(text ?? '', size ?? 3), [x, y]);
+export const liesOnOthers = (sheet: Sheet, list: TextNote): boolean =>
+  !isFree(sheet, sizeOf(list), [list.x, list.y]);
 
 /** True for a list that runs into the title block. */
-export const isTooLong = ({ y, text, size }: TextNote): boolean =>
-  y - sizeInColumns(text ?? '', size ?? 3)[1] < LOWEST - 1;
+export const isTooLong = ({ d }: Sheet, list: TextNote): boolean =>
+  list.y - sizeOf(list)[1] < roomBox(d)[1] - 1;
+
+/** True for a list whose names run out of the frame. */
+export const isTooWide = ({ d }: Sheet, list: TextNote): boolean =>
+  list.x + sizeOf(list)[0] > roomBox(d)[2] + 1;
 
 export function renumberBalloons(d: Drawing): void {
   const balloons = balloonsOf(d).sort((a, b) => a.x - b.x || b.y - a.y);
@@ -111,15 +124,15 @@ export function balloonsFor(sheet: Sheet, v: DrawingView): DrawingNote[] {
     .bodies(v)
     .map(({ key, item }) => ({ key, item, p: sheet.partAt(v, key)! }))
     .sort((a, b) => b.p[1] - a.p[1]);
-  const top = sheet.d.sheet.h - 16;
-  const columns = Math.ceil(parts.length / (Math.floor((top - LOWEST) / PITCH) + 1));
+  const [top, lowest] = [sheet.d.sheet.h - 16, roomBox(sheet.d)[1]];
+  const columns = Math.ceil(parts.length / (Math.floor((top - lowest) / PITCH) + 1));
   return Array.from({ length: columns }, (_, column) => {
     const x = sheet.viewBounds(v).x1 + 14 + 12 * column;
     let y = top + PITCH;
     return parts
       .filter((_, i) => i % columns === column)
       .map(({ key, item, p }, i, all): DrawingNote => {
-        y = Math.min(y - PITCH, Math.max(p[1], LOWEST + PITCH * (all.length - 1 - i)));
+        y = Math.min(y - PITCH, Math.max(p[1], lowest + PITCH * (all.length - 1 - i)));
         return {
           id: newId(),
           kind: 'balloon',

@@ -22,7 +22,7 @@ import { followModel } from './follow';
 import { holesOf } from './holes';
 import { dimText } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
-import { addExplodedView, balloonsFor, isTooLong, liesOnOthers, partsList } from './parts';
+import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
 import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
 
 beforeAll(loadKernel);
@@ -344,7 +344,7 @@ test.each([
       material: 'Steel',
     }));
     const list = partsList(sheet, rows);
-    expect([list.size, isTooLong(list)]).toEqual([expect.closeTo(letters, 2), isLong]);
+    expect([list.size, isTooLong(sheet, list)]).toEqual([expect.closeTo(letters, 2), isLong]);
     expect(list.x).toBe(Math.max(310, d.sheet.w - 190));
   },
 );
@@ -371,8 +371,24 @@ test.each([
     material: 'Steel',
   }));
   const list = partsList(sheet, parts);
-  expect([liesOnOthers(sheet, list), isTooLong(list)]).toEqual([isCrowded, false]);
+  expect([liesOnOthers(sheet, list), isTooLong(sheet, list)]).toEqual([isCrowded, false]);
 });
+
+test.each([
+  ['A4', 1, false],
+  ['A4', 14, true],
+  ['A3', 6, false],
+])(
+  'a parts list on %s whose names are %d times as long stays on the paper or says so',
+  (size, times, isWide) => {
+    const { sheet, d } = sheetOf([], { size });
+    const name = 'Bearing housing, left side '.repeat(times);
+    const list = partsList(sheet, [{ key: 'a', name, qty: 1, material: 'Steel' }]);
+    d.notes.push(list);
+    expect([isTooWide(sheet, list), !!offPaper(sheet)]).toEqual([isWide, isWide]);
+    expect(list.x).toBeGreaterThan(11);
+  },
+);
 
 test('a part that has grown off the paper is told of', () => {
   const { sheet } = sheetOf([]);

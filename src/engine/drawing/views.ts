@@ -3,10 +3,10 @@ import { clamp, toRadians } from '../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, mid, polar, sub as sub2 } from '../../base/vec2';
 import { toModel, type ViewBasis } from '../hlr';
-import { sizeOfTable } from './compose/notes';
+import { sizeInColumns, sizeOfTable } from './compose/notes';
 import { firstFreeLetter, newId, scaleLabel } from './record';
 import { BREAK_GAP, type Bounds, type Sheet } from './sheet';
-import type { Break, Drawing, DrawingView, Side } from './types';
+import type { Break, Drawing, DrawingNote, DrawingView, Side } from './types';
 
 /** Steps to the right and upward. */
 export const SIDES: Record<Side, Vec2> = {
@@ -230,6 +230,18 @@ export const viewName = ({ label, kind, dir, side }: DrawingView): string =>
   label ||
   (kind === 'base' ? `Base View (${dir})` : kind === 'projected' ? `Projected View (${side ?? ''})` : kind);
 
+const LISTS = new Map([
+  ['holes', 'The hole table'],
+  ['bends', 'The bend table'],
+  ['parts', 'The parts list'],
+]);
+
+function sizeOfList(note: DrawingNote): Vec2 | null {
+  if (note.kind === 'table') return sizeOfTable(note);
+  const isList = note.kind === 'text' && note.shows === 'parts';
+  return isList ? sizeInColumns(note.text ?? '', note.size ?? 3) : null;
+}
+
 /** A part that has grown may reach beyond the paper, as may a table of its holes; what lies there is on no print. */
 export function offPaper(sheet: Sheet): string {
   const { w, h } = sheet.d.sheet;
@@ -238,11 +250,10 @@ export function offPaper(sheet: Sheet): string {
   if (view)
     return `${viewName(view)} reaches beyond the sheet: move it, or choose a smaller scale or a larger sheet`;
   const table = sheet.d.notes.find(note => {
-    if (note.kind !== 'table') return false;
-    const [width, height] = sizeOfTable(note);
-    return isBeyond({ x0: note.x, y0: note.y - height, x1: note.x + width, y1: note.y });
+    const size = sizeOfList(note);
+    return size && isBeyond({ x0: note.x, y0: note.y - size[1], x1: note.x + size[0], y1: note.y });
   });
   if (!table) return '';
-  const name = { holes: 'The hole table', bends: 'The bend table' }[table.shows as string] ?? 'A table';
+  const name = ('shows' in table && LISTS.get(table.shows ?? '')) || 'A table';
   return `${name} reaches beyond the sheet: move it, or choose a larger sheet`;
 }

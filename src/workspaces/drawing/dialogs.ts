@@ -12,6 +12,7 @@ import {
   addExplodedView,
   balloonsFor,
   isTooLong,
+  isTooWide,
   liesOnOthers,
   type Part,
   partsList,
@@ -82,9 +83,14 @@ const explodedValues = () => ({
 /** Says so when it does not fit. */
 export function listOfParts(sheet: Sheet, parts: Part[]): DrawingNote {
   const list = partsList(sheet, parts);
-  if (isTooLong(list))
+  if (isTooLong(sheet, list))
     toast(
       `A list of ${parts.length} parts is too long for ${sheet.d.sheet.size} — choose a larger sheet, or Output CSV`,
+      'err',
+    );
+  else if (isTooWide(sheet, list))
+    toast(
+      `The names in the parts list are too long for ${sheet.d.sheet.size}: it ends outside the frame — choose a larger sheet, or Output CSV`,
       'err',
     );
   else if (liesOnOthers(sheet, list))

@@ -6,7 +6,7 @@ import { A } from '../../app/state';
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
-import { inTitleBlock } from '../../engine/drawing/compose/border';
+import { inTitleBlock } from '../../engine/drawing/frame';
 import { openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-view';

@@ -1,19 +1,10 @@
 // The frame of a sheet with its zones, and the title block.
 import type { Vec2 } from '../../../base/vec';
+import { MARGIN, ROW, titleBox } from '../frame';
 import { letterAt } from '../record';
 import type { Drawing, SheetPrimitive } from '../types';
 import { fitted } from './fitted';
 import { type Palette, Pen } from './pen';
-
-const MARGIN = 10;
-const ROW = 14;
-
-const blockWidth = ({ sheet }: Drawing) => Math.min(180, sheet.w - 40);
-
-export function inTitleBlock(d: Drawing, [x, y]: Vec2): boolean {
-  const right = d.sheet.w - MARGIN;
-  return x >= right - blockWidth(d) && x <= right && y >= MARGIN && y <= MARGIN + 3 * ROW;
-}
 
 export function border({ sheet: { w, h } }: Drawing, prims: SheetPrimitive[], colors: Palette): void {
   const pen = new Pen(prims, colors.border, 'Border');
@@ -40,8 +31,8 @@ function scalesOf({ views, scale }: Drawing): string {
 
 export function titleBlock(d: Drawing, prims: SheetPrimitive[], colors: Palette): void {
   const [frame, ink] = [colors.border, colors.text].map(color => new Pen(prims, color, 'Title'));
-  const width = blockWidth(d);
-  const corner: Vec2 = [d.sheet.w - MARGIN - width, MARGIN];
+  const [left, bottom, right] = titleBox(d);
+  const [corner, width]: [Vec2, number] = [[left, bottom], right - left];
   const columns = [0, 0.5, 0.72, 0.86, 1].map(share => share * width);
   frame.box(corner, width, 3 * ROW, 0.7);
   for (const y of [ROW, 2 * ROW]) frame.path(corner, [0, y, width, y]);
