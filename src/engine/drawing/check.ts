@@ -71,6 +71,7 @@ export const isView = kinds(
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
     without: maybe(listOf(isText)),
+    shown: maybe(listOf(isText)),
     stood: maybe(having({ body: isText, at: several(isNumber, 16) })),
     landmarks,
     dirSpec: maybe(having({ dir: xyz, up: xyz })),

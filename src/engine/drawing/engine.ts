@@ -39,6 +39,8 @@ export interface DrawnBody {
   pose?: Mat4;
   /** The component that it belongs to, and where it was moved in the assembly. */
   comp?: string;
+  /** The body that it was cut off. */
+  cutFrom?: string;
   carried?: Mat4;
   trail?: boolean;
   /** Left out, but not of a view that would stay empty: that shows this part alone. */
@@ -133,6 +135,25 @@ export class DrawingEngine {
 
   bodies(sight: Omit<Sight, 'basis'> = {}): ViewBody[] {
     return this.prepared(sight).bodies;
+  }
+
+  /** With the pieces of those that are left out. A view that was placed beside hidden bodies goes on with its own. */
+  leftOut({ without, shown }: Pick<DrawingView, 'without' | 'shown'>): string[] | undefined {
+    return shown ? this.model.filter(body => !this.isOf(shown, body)).map(({ key }) => key) : without;
+  }
+
+  /** What has been modelled since such a view was placed. */
+  joinedSince({ without = [], shown }: Pick<DrawingView, 'without' | 'shown'>): string[] {
+    const known = shown && [...shown, ...without];
+    return known
+      ? this.model.filter(body => !body.hidden && !this.isOf(known, body)).map(({ key }) => key)
+      : [];
+  }
+
+  private isOf(keys: string[], { key, cutFrom }: Pick<DrawnBody, 'key' | 'cutFrom'>): boolean {
+    if (keys.includes(key)) return true;
+    const whole = this.model.find(body => body.key === cutFrom);
+    return whole ? this.isOf(keys, whole) : cutFrom !== undefined && keys.includes(cutFrom);
   }
 
   private own(without?: string[]): DrawnBody[] {

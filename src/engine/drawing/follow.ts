@@ -74,7 +74,8 @@ export function followModel(sheet: Sheet): void {
   const { views, dims, marks, notes } = sheet.d;
   for (const v of views) {
     const parent = sheet.view(v.parent);
-    if (v.without) v.stood ??= sheet.engine.standing(v.without);
+    const without = sheet.engine.leftOut(v);
+    if (without && v.without) v.stood ??= sheet.engine.standing(without);
     if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
     const successor = successors(v.landmarks, sheet.bodies(v));
     const detail = parent && v.detail && isDue(sheet, parent, v);

@@ -60,6 +60,11 @@ export class Sheet {
     return line;
   }
 
+  /** The base view that all of them are made of. */
+  rootOf(v: DrawingView): DrawingView {
+    return this.lineage(v).at(-1)!;
+  }
+
   /** The view whose lines this one shows, and where its origin lies there: a detail has none of its own. */
   private source(v: DrawingView): { shown: DrawingView; centre: Vec2 } {
     let [shown, centre] = [v, [0, 0] as Vec2];
@@ -72,14 +77,16 @@ export class Sheet {
 
   sight(v: DrawingView): Sight {
     const { shown } = this.source(v);
-    const root = this.lineage(v).at(-1)!;
-    const named = shown.dir === 'flat' ? this.engine.flatPattern(root)?.basis : VIEW_DIRS.get(shown.dir);
+    const root = this.rootOf(v);
+    const without = this.engine.leftOut(root);
+    const named =
+      shown.dir === 'flat' ? this.engine.flatPattern({ without })?.basis : VIEW_DIRS.get(shown.dir);
     return {
       basis: named ?? shown.dirSpec ?? VIEW_DIRS.get('front')!,
       origin: shown.origin,
       plane: shown.section?.plane,
       flat: root.dir === 'flat',
-      without: root.without,
+      without,
       stood: root.stood,
     };
   }

@@ -55,6 +55,8 @@ export interface DrawingView {
   origin?: Vec3;
   /** Of a base view: the bodies that were hidden when it was placed. Neither it nor what is derived from it shows them. */
   without?: string[];
+  /** And those that were not: what is modelled later stays out too, until it is taken in. */
+  shown?: string[];
   /** Where a part shown alone stood at first: its sheet does not change with the assembly. */
   stood?: { body: string; at: Mat4 };
   side?: Side | 'aux';

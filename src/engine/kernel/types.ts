@@ -206,6 +206,8 @@ export interface BodyRecord {
   comp?: string;
   /** The body that it is a copy or a piece of. */
   from?: string;
+  /** It was cut off that body, not copied. */
+  piece?: true;
   placed?: Placement[];
   /** Where it has been moved as a whole since it was made, by whatever moves bodies. */
   carried?: Mat4;

@@ -29,8 +29,8 @@ export const drawingOfDesign = (options: DrawingOptions, name?: string): Drawing
   });
 
 export function drawingBodies({ anim }: Drawing): DrawnBody[] {
-  const bodies = A.result.bodies.map(({ key, shape, mesh, meshBody, comp, carried }, i) => ({
-    ...{ key, shape, comp, carried, item: i + 1 },
+  const bodies = A.result.bodies.map(({ key, shape, mesh, meshBody, comp, carried, piece, from }, i) => ({
+    ...{ key, shape, comp, carried, item: i + 1, cutFrom: piece && from },
     facets: mesh || meshBody,
   }));
   const board = anim && A.anim.storyboards.find(({ id }) => id === anim.sb);

@@ -14,6 +14,7 @@ import { showWork } from '../../ui/status';
 import { editView } from './dialogs';
 import { type Drag, grab } from './drag';
 import { offPaper } from '../../engine/drawing/views';
+import { joinedWords } from './joined';
 import { lostWords } from './files';
 import { menuAt } from './menus';
 import { drawOverlay, drawPaper } from './paper';
@@ -33,6 +34,7 @@ export class Surface {
   private stale = true;
   private projecting = false;
   private warned = '';
+  private joined = '';
   /** What the pressed button does while the pointer moves. */
   private held: { move(event: PointerEvent): void; edits?: boolean } | null = null;
 
@@ -118,6 +120,9 @@ export class Surface {
     const lost = lostWords(ui.d) || offPaper(ui.sheet);
     if (lost && lost !== this.warned) toast(lost, 'err');
     this.warned = lost;
+    const joined = joinedWords();
+    if (joined && joined !== this.joined) toast(joined);
+    this.joined = joined;
     drawBrowser();
   }
 

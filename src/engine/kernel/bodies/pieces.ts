@@ -20,7 +20,7 @@ export function replaceByPieces(
       key: i ? `${id}:${i}` : body.key,
       name: i ? nextBodyName() : body.name,
       shape,
-      ...(i && { from: body.key }),
+      ...(i && { from: body.key, piece: true }),
       ...(body.comp && { comp: body.comp }),
       ...(body.surface && { surface: true }),
       ...(body.weld && { weld: body.weld }),

@@ -134,6 +134,7 @@ feature('unstitch', (f, bodies) => {
       shape,
       surface: true,
       from: body.key,
+      piece: true,
       ...(body.comp && { comp: body.comp }),
     });
 });
