@@ -16,7 +16,7 @@ const takeIn = (view: DrawingView, key: string) => ui.edit(() => view.shown?.pus
 
 /** Of a base view; the views made of it show the same. */
 export const joinedItems = (view: DrawingView): MenuItem[] =>
-  ui.engine.joinedSince(view).map(key => item(`Take In ${nameOf(key)}`, () => takeIn(view, key), 'add'));
+  ui.engine.joinedSince(view).map(key => item(`Take In ${nameOf(key)}`, () => takeIn(view, key), 'body'));
 
 export const joinedRows = (view: DrawingView): Row[] =>
   ui.engine.joinedSince(view).map(key => ({
@@ -25,7 +25,7 @@ export const joinedRows = (view: DrawingView): Row[] =>
     dimmed: true,
     note: 'new, not in this view',
     tip: 'It was modelled after the view was placed. Right-click to take it in.',
-    menu: () => [item('Take In', () => takeIn(view, key), 'add')],
+    menu: () => [item('Take In', () => takeIn(view, key), 'body')],
   }));
 
 /** Empty while the views have all that is there, but for what was hidden when they were placed. */

@@ -100,6 +100,8 @@ export interface SeenHole {
   /** Open to its whole width above, and right down. */
   reachable: boolean;
   through: boolean;
+  /** Cavities have taken so much of its wall that it may be called a hole or not. */
+  doubtful: boolean;
 }
 
 const STEP = 0.05;
@@ -125,12 +127,13 @@ export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
         const round = new Set(walls.flatMap(({ at }) => at)).size;
         const [start] = clear;
         clear = [];
-        if (round < 0.8 * AROUND) return;
+        if (round < 0.6 * AROUND) return;
         const [top, bottom] = [walls[0].z + STEP / 2, walls.at(-1)!.z - STEP / 2];
         const [reachable, isOpen] = [start > h - STEP, end < 0];
         // A groove in the wall of a bore has metal at both ends.
         if (!reachable && !isOpen && top > start - STEP && bottom < end + 2 * STEP) return;
-        found.push({ x, y, dia, top, bottom, reachable, through: reachable && isOpen });
+        const doubtful = round < 0.9 * AROUND;
+        found.push({ x, y, dia, top, bottom, reachable, through: reachable && isOpen, doubtful });
       };
       for (let z = h - STEP / 2; z > 0; z -= STEP)
         if (WIDTHS.every(part => !circle(x, y, (part * dia) / 2, z).some(solid))) clear.push(z);

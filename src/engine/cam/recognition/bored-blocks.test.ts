@@ -71,6 +71,7 @@ function faults(seed: number): string[] {
     (through ? depth === 'THRU' : Math.abs(+depth - top + bottom) < 0.15);
   return [
     ...seen.flatMap(hole => {
+      if (hole.doubtful) return [];
       const listed = rows.filter(row => isRow(hole, row)).length;
       const texts = [listed !== 1 && `listed ${listed} times`, faultOf(part, hole, bits)].filter(Boolean);
       return texts.map(text => `${text}: ${JSON.stringify(hole)}`);

@@ -1,5 +1,6 @@
 // How deep a tool goes in a hole: where the hole ends in air, right through, and up to what lies behind.
 import { roundTo } from '../../../base/numbers';
+import { openHoles, sameAxis } from './holes';
 import { tubesOf } from './tube';
 import { tipHeight, toolRadius } from '../tools';
 import type { CamTool, MachiningContext, RecognizedHole } from '../types';
@@ -17,6 +18,13 @@ export interface Depth {
   stopped: boolean;
 }
 
+/** A screw's head sits on the floor of a hole that goes on narrower. */
+export const isSeat = (ctx: MachiningContext) => {
+  const holes = openHoles(ctx);
+  return (hole: RecognizedHole): boolean =>
+    holes.some(other => sameAxis(hole, other) && other.dia < hole.dia && other.top < hole.bottom + NEAR);
+};
+
 export const endsInAir = ({ end, through }: RecognizedHole): boolean => (end ? end !== 'metal' : through);
 
 /** `past` is how far the tool goes beyond a hole's end, its point not counted. */
@@ -28,6 +36,7 @@ export function depthsOf(
   out = OUT,
 ): Depth[] {
   const tip = tipHeight(tool);
+  const sitsOn = isSeat(ctx);
   const tubes = tubesOf(
     ctx.bodies.map(({ mesh }) => mesh),
     holes,
@@ -42,9 +51,10 @@ export function depthsOf(
       return { hole, bottom: whole - past - further, stopped: false };
     }
     if (endsInAir(hole)) return { hole, bottom: whole - past - out, stopped: false };
-    // The point of the drill fills the one that the hole is modelled with.
-    const isPointed = hole.end === 'metal' && !tubes[i].hasFloor(hole.bottom);
-    const bottom = isPointed ? Math.max(whole, rest()) : hole.bottom;
+    // A flat floor stops the tip. The point that a hole is modelled with is drilled too, and so is the air where a
+    // cavity has taken a part of the floor.
+    const isLevel = hole.end !== 'metal' || (tubes[i].hasFloor(hole.bottom) && sitsOn(hole));
+    const bottom = isLevel ? hole.bottom : Math.max(whole, rest());
     return { hole, bottom: bottom - past, stopped: false };
   });
 }

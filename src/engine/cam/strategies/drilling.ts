@@ -3,7 +3,7 @@ import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, pecks, taps } from '../cycles';
-import { mouthOf, openHoles, sameAxis } from '../recognition/holes';
+import { mouthOf, sameAxis } from '../recognition/holes';
 import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
 import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole } from '../recognition/pilot';
@@ -11,7 +11,7 @@ import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { type ToolKind, tipHeight, toolRadius } from '../tools';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
 import { Zone } from '../geometry/zone';
-import { depthsOf, endsInAir, OUT, stoppedWarning } from '../recognition/hole-depth';
+import { depthsOf, endsInAir, isSeat, OUT, stoppedWarning } from '../recognition/hole-depth';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;
@@ -76,13 +76,6 @@ function spotsFor(holes: RecognizedHole[], tool: CamTool, ctx: MachiningContext)
   const spots = all.filter(({ free }) => free);
   return { spots, missed: all.length - spots.length };
 }
-
-/** A screw's head sits on the floor of a hole that goes on narrower. */
-const isSeat = (ctx: MachiningContext) => {
-  const holes = openHoles(ctx);
-  return (hole: RecognizedHole): boolean =>
-    holes.some(other => sameAxis(hole, other) && other.dia < hole.dia && other.top < hole.bottom + TOUCH);
-};
 
 /** A tap has no full threads at its end. */
 const tappedDepths = (ctx: MachiningContext, holes: RecognizedHole[], tool: CamTool, pitch: number) =>
