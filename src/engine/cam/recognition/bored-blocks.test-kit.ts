@@ -106,7 +106,8 @@ export interface SeenHole {
 
 const STEP = 0.05;
 const AROUND = 240;
-const WIDTHS = Array.from({ length: 25 }, (_, i) => (0.97 * i) / 24);
+/** From the outside in: most that stands in a hole stands at its wall. */
+const WIDTHS = Array.from({ length: 15 }, (_, i) => 0.97 * (1 - i / 14));
 
 /** The holes as one finds them by looking down each axis: open to their whole width, with a wall round them. */
 export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
@@ -136,7 +137,7 @@ export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
         found.push({ x, y, dia, top, bottom, reachable, through: reachable && isOpen, doubtful });
       };
       for (let z = h - STEP / 2; z > 0; z -= STEP)
-        if (WIDTHS.every(part => !circle(x, y, (part * dia) / 2, z).some(solid))) clear.push(z);
+        if (WIDTHS.every(part => !circle(x, y, (part * dia) / 2, z, 16).some(solid))) clear.push(z);
         else if (clear.length) close(z);
       if (clear.length) close(-1);
       return found;

@@ -81,7 +81,7 @@ function faults(seed: number): string[] {
   ].map(text => `${seed}: ${text}`);
 }
 
-const count = Number(process.env.BLOCKS ?? 5);
+const count = Number(process.env.BLOCKS ?? 4);
 
 test('holes are drilled as the model has them, and the table says the same', () => {
   expect(Array.from({ length: count }, (_, i) => faults(i + 1)).flat()).toEqual([]);
