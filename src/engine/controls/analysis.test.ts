@@ -125,7 +125,8 @@ test('a rename leaves no screen and no text behind unnoticed', () => {
     expect.stringContaining('ST 1 asks for LS1: no device'),
     expect.stringContaining('Screen 1 asks for 1M: no device'),
   ]);
-  expect(sheetsUsing(project, '1M', names)).toEqual(['Screen 1']);
+  project.sheets.push({ ...newPowerSheet(), motors: [newMotor(project, { starter: '1M' })] });
+  expect(sheetsUsing(project, '1M', names)).toEqual(['Screen 1', 'Power 1']);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { tagsOf } from '../../plcst';
 import { stepName } from '../../sfc/chart';
 import { stProgram } from '../data/function-blocks';
 import { exprOf } from '../ladder/execute';
-import { devicesOn, isLadder } from '../project';
+import { devicesOn, highOverload, isLadder, secondStarter } from '../project';
 import type { ControlProject, ControlSheet } from '../types';
 import { namesOf, referencesIn } from './names';
 import { machineTags, screenTags } from './screens';
@@ -31,9 +31,15 @@ export function referencesOn(sheet: ControlSheet): string[] {
   return program.ok ? textsOf(program.ast).filter(text => !own.includes(text.split('.')[0])) : [];
 }
 
+/** What the motors of a power sheet are switched and guarded by. */
+const motorTags = (sheet: ControlSheet): string[] =>
+  sheet.kind === 'power'
+    ? sheet.motors.flatMap(motor => [motor.starter, secondStarter(motor), motor.ol, highOverload(motor)])
+    : [];
+
 /** `names` are those of the time when the tag still had its device. */
 export function sheetsUsing(project: ControlProject, tag: string, names = namesOf(project)): string[] {
   return project.sheets
-    .filter(sheet => referencesOn(sheet).some(text => names.baseOf(text) === tag))
+    .filter(sheet => [...referencesOn(sheet), ...motorTags(sheet)].some(text => names.baseOf(text) === tag))
     .map(({ name }) => name);
 }
