@@ -1,5 +1,6 @@
 // The ladder sheets as the circuit diagram of an easyE4: operands for tags, and rungs of four contact fields.
 import {
+  addressIssues,
   closedInputs,
   type ControlProject,
   devicesOf,
@@ -171,6 +172,7 @@ function notesOn(project: ControlProject, { map, program }: EasyOperandMap): str
   );
   return [
     ...closedInputs(mapped),
+    ...addressIssues(program),
     ...program.blind.map(({ msg }) => msg),
     foreign &&
       `The wire list follows the I/O addresses, and these are not all of an easyE4 (${foreign.name} is on ${foreign.addr}): assign them for it first`,

@@ -47,6 +47,15 @@ export interface IoAssignment {
   moved: { tag: string; from: string; to: string }[];
 }
 
+const pointsOf = ({ inp, out, maxIn, maxOut }: IoScheme) => [
+  ...Array.from({ length: maxIn }, (_, i) => inp(i)),
+  ...Array.from({ length: maxOut }, (_, i) => out(i)),
+];
+
+/** Whether an address is another controller's. One that is none of theirs may be of an expansion module. */
+const isOfAnother = (addr: string, scheme: IoScheme) =>
+  !pointsOf(scheme).includes(addr) && Object.values(IO_SCHEMES).some(one => pointsOf(one).includes(addr));
+
 const isContact = ({ type }: LadderDevice) => !!typeOf(type).contact;
 
 /** A part has one address, wherever it stands; contacts that only repeat it go along. */
@@ -56,13 +65,16 @@ function setAddress({ cells, addr }: Part, to: string): void {
 
 /**
  * Gives every button, switch and overload an input, and every load an output; what does not fit gets the empty
- * address. Relays, and contacts that are read, keep theirs.
+ * address. Relays, and contacts that are read, keep theirs on the same controller.
  */
 export function autoAssignIO(project: ControlProject, scheme = 'logix'): IoAssignment {
-  const { inp, out, maxIn, maxOut } = IO_SCHEMES[scheme] ?? IO_SCHEMES.logix;
+  const controller = IO_SCHEMES[scheme] ?? IO_SCHEMES.logix;
+  const { inp, out, maxIn, maxOut } = controller;
   const { all, points } = partsOf(project);
-  const inputs = all.filter(({ device: { type } }) => isField(type) && type !== 'fuse');
-  const outputs = all.filter(({ device: { type } }) => PHYS_OUT.has(type));
+  const needsOne = ({ device: { type }, addr }: Part) =>
+    (isField(type) && type !== 'fuse') || PHYS_OUT.has(type) || isOfAnother(addr, controller);
+  const inputs = all.filter(part => part.dir === 'IN' && needsOne(part));
+  const outputs = all.filter(part => part.dir === 'OUT' && needsOne(part));
   const held = new Set(points.flatMap(part => ([...inputs, ...outputs].includes(part) ? [] : part.addr)));
   const free = (address: (i: number) => string, count: number) =>
     Array.from({ length: count }, (_, i) => address(i)).filter(addr => !held.has(addr));

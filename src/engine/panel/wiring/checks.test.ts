@@ -201,6 +201,21 @@ test.each<[string, Cells, string, ...string[]]>([
   expect(said(design(cells, links))).toEqual(named.map(words => expect.stringContaining(words)));
 });
 
+test('whoever enters the program is told of a shared input as well', () => {
+  const project = design({ '0:0': 'pbno PB1 I1', '0:1': 'lsno LS2 I1', '0:7': 'light PL1 Q1' });
+  expect(toEasyE4(project).notes).toEqual([expect.stringContaining('I1 is the address of PB1 and LS2')]);
+});
+
+test('numbers for another controller also reach the contacts that are read', () => {
+  const project = design({ ...SAFETY, '1:0': 'no SR2 I4', '2:0': 'no CR9 I101', '2:7': 'coil CR8 Q4' });
+  autoAssignIO(project, 'slc');
+  expect(ladders(project)[0].cells).toMatchObject({
+    '1:0': { addr: 'I:1/2' },
+    '2:0': { addr: 'I101' },
+    '2:7': { addr: 'O:2/1' },
+  });
+});
+
 test('one part has one address, wherever it is typed, and keeps it through the tag list', () => {
   const project = design({
     ...{

@@ -1,0 +1,59 @@
+// Addresses that do not tell one thing from another: two parts on one point, or one part on two.
+import { groupBy } from '../../../base/maps';
+import { typeOf } from '../ladder/instructions';
+import { wiringOf } from '../ladder/wiring';
+import { isOfOtherKind, type Part } from './points';
+import type { Program } from './program';
+
+const isOutput = ({ type }: { type: string }) => typeOf(type).kind === 'out';
+
+/** The net that feeds an output; and where contacts in a row lead there, those. */
+function feedOf({ cells: [{ sheet, r, c }] }: Part): { net: string; contacts?: string } {
+  const rung = wiringOf(sheet).rungs.find(({ rows }) => rows.includes(r));
+  const contacts = rung?.ins.map(({ e }) => `${e.type} ${e.tag} ${e.pos ?? ''}`.trim()).sort();
+  return {
+    net: `${sheet.id} ${rung?.cells.find(cell => cell.r === r && cell.c === c)?.left}`,
+    ...(rung?.rows.length === 1 && { contacts: contacts!.join() }),
+  };
+}
+
+/** Whether outputs are always on together: fed by one wire, by the same contacts, or by a contact of the other. */
+function areOne(parts: Part[]): boolean {
+  const coils = parts.map(({ cells }) => cells.filter(({ e }) => isOutput(e)).length);
+  if (parts.some(({ dir }) => dir === 'IN') || coils.some(count => count !== 1)) return false;
+  const feeds = parts.map(feedOf);
+  return parts.some(({ device }, i) => {
+    const { net, contacts } = feeds[i];
+    const isAlike = (feed: (typeof feeds)[number]) =>
+      feed.net === net ||
+      (feed.contacts !== undefined && [contacts, `no ${device.tag}`].includes(feed.contacts));
+    return feeds.every(isAlike);
+  });
+}
+
+/** Two parts on one point of the controller are one to it; and one part has one point. */
+export function addressIssues({ parts, drives, wires }: Program): string[] {
+  const shared = [...groupBy(parts.points, ({ addr }) => addr)].flatMap(([addr, all]) => {
+    const names = all.map(({ name }) => name).join(' and ');
+    return all.length < 2 || areOne(all)
+      ? []
+      : `${addr} is the address of ${names}: the controller cannot tell them apart`;
+  });
+  const own = parts.points.flatMap(part => {
+    const { name, dir, device, addr, cells } = part;
+    const typed = [...new Set(cells.flatMap(({ e }) => e.addr || []))];
+    const isRead = dir === 'IN' && !!typeOf(device.type).contact;
+    const hasCoil =
+      wires(device.tag) || parts.points.some(one => one.dir === 'OUT' && one.device.tag === device.tag);
+    return [
+      typed.length > 1 && `${name} has ${typed.join(' and ')}: only ${addr} is wired. Give it one address`,
+      isOfOtherKind(part) &&
+        `${name} has the address ${addr}, which is an ${dir === 'IN' ? 'output' : 'input'}`,
+      isRead &&
+        !hasCoil &&
+        drives(device.tag) &&
+        `${device.tag} is a relay of the PLC program, and has no contact to wire to ${addr}. Give its coil an output address`,
+    ].filter(said => said !== false);
+  });
+  return [...shared, ...own];
+}
