@@ -196,9 +196,11 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
   const boxes: [x0: number, a: number, b: number][] = xc < -1e-6 ? [[xc, a, b]] : [];
   if (relief?.width && a > 1e-6) boxes.push([xc - relief.depth, a - relief.width, a]);
   if (relief?.width && b < edge - 1e-6) boxes.push([xc - relief.depth, b, b + relief.width]);
+  const spared: KernelShape[] = [];
   const withoutWalls = (room: KernelShape) =>
     unnamed(() => {
       const walls = wallsInTheWay(bend, others, room);
+      spared.push(...walls);
       return walls.length ? cut(room, walls) : room;
     });
   let rest = sheet;
@@ -209,12 +211,16 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
     if (next) rest = next;
     else warn('A setback or relief could not be cut — the flange is added without it');
   }
-  return withoutOffcuts(rest, solidsOf(sheet).length);
+  return withoutOffcuts(rest, sheet, spared);
 }
 
-/** A relief beside a skew corner may cut the tip of the sheet off. */
-function withoutOffcuts(sheet: KernelShape, pieces: number): KernelShape {
-  const solids = solidsOf(sheet);
-  const offcuts = solids.filter(solid => solids.length > pieces && volOf(solid) < 0.01 * volOf(sheet));
+/** A relief beside a skew corner may cut the tip of the sheet off, or leave it to hang on the next wall alone. */
+function withoutOffcuts(sheet: KernelShape, before: KernelShape, walls: KernelShape[]): KernelShape {
+  const apart = (shape: KernelShape) => solidsOf(walls.length ? unnamed(() => cut(shape, walls)) : shape);
+  const pieces = apart(sheet);
+  if (pieces.length < 2) return sheet;
+  const known = apart(before).map(volOf);
+  const isNew = (size: number) => known.every(other => Math.abs(other - size) > 1e-6 * other);
+  const offcuts = pieces.filter(piece => volOf(piece) < 0.01 * volOf(sheet) && isNew(volOf(piece)));
   return offcuts.length ? cut(sheet, offcuts) : sheet;
 }

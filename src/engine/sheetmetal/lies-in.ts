@@ -4,6 +4,7 @@ import { area, attempt, bboxOverlap, common, solidsOf, volOf } from '../kernel/o
 import type { KernelShape } from '../kernel/types';
 import { localBox, wallSolids } from './bend-solids';
 import { besideOnBlank, standsOn } from './corner-notch';
+import { inFrame, ofFrame } from './fold-maps';
 import type { BendRecord } from './types';
 
 const LIES_IN = 'Lies in ';
@@ -35,12 +36,40 @@ export function sayWhatItLiesIn(
 ) {
   const solids = wallSolids(wall);
   const lost = solids.reduce((sum, solid) => sum + volOf(solid), volOf(sheet)) - volOf(united);
-  if (!(lost > sure(united))) return;
-  const shared = solids.flatMap(solid => attempt(() => solidsOf(common(sheet, [solid]))) ?? []);
+  const joined = wall.flat ? joinedOnBlank(sheet, wall, others) : [];
+  if (!(lost > sure(united)) && !joined.length) return;
+  const shared = [
+    ...joined,
+    ...solids.flatMap(solid => attempt(() => solidsOf(common(sheet, [solid]))) ?? []),
+  ];
   const holds = (other: BendRecord) =>
     shared.some(piece => volOf(common(piece, wallSolids(other))) > 0.5 * volOf(piece));
   const found = others.find(other => other.body === wall.body && other.BA > 0 && attempt(() => holds(other)));
   say(wall, found, !!wall.flat);
+}
+
+/** What a flat wall shares with those beside it, however little: strips that touch are cut as one. */
+function joinedOnBlank(sheet: KernelShape, wall: BendRecord, others: BendRecord[]): readonly KernelShape[] {
+  const [TOUCH, MARGIN] = [0.01, 0.05];
+  const { a, b, xc, BA, leg } = wall;
+  const [x0, x1] = [xc + MARGIN, xc + BA + leg + TOUCH];
+  const isNear = (other: BendRecord) => {
+    const ends = [other.xc, other.xc + other.BA + other.leg];
+    const corners = ends.flatMap(x => [other.a, other.b].map(s => ofFrame(wall, inFrame(other, [x, 0, s]))));
+    const [xs, , ss] = [0, 1, 2].map(axis => corners.map(corner => corner[axis]));
+    return (
+      Math.min(...xs) < x1 &&
+      Math.max(...xs) > x0 &&
+      Math.min(...ss) < b + TOUCH &&
+      Math.max(...ss) > a - TOUCH
+    );
+  };
+  if (!besideOnBlank(wall, others).some(isNear)) return [];
+  const wide = { ...wall, a: a - TOUCH, b: b + TOUCH, leg: leg + TOUCH };
+  const strips = wallSolids(wide).map(solid => common(solid, [localBox(wide, x0, x1, wide.a, wide.b)]));
+  return strips
+    .flatMap(strip => attempt(() => solidsOf(common(sheet, [strip]))) ?? [])
+    .filter(piece => volOf(piece) > 1e-3);
 }
 
 /** Of a wall that is still to be made on a folded sheet: what it would lie in once both are flat. */

@@ -79,9 +79,11 @@ export function randomSheet(seed: number): object[] {
   const isInner = (bend: BendRecord, i: number) => bend.id === 'c' && bends[i + 1]?.id === 'c';
   const walls = bends.filter((bend, i) => bend.theta < 3 && bend.leg > 6 && !isInner(bend, i));
   if (!walls.length) return records;
+  let carrier: BendRecord | undefined;
   if (next() < 0.6) {
     const lip = { ...sized, height: 8 + 3 * (radius + t), position: pick(['inside', 'outside']) };
-    const mid = onWall(pick(walls), pick(['end', 'end', 'a', 'b']));
+    carrier = pick(walls);
+    const mid = onWall(carrier, pick(['end', 'end', 'a', 'b']));
     records.push(flange('more', [mid], next() < 0.5 ? hem() : lip));
   }
   for (let i = below(3); i > 0; i--) {
@@ -89,7 +91,9 @@ export function randomSheet(seed: number): object[] {
     const { xc, BA, leg, a, b } = bend;
     const frame = frameAt(bend, bend.theta);
     const p = inFrame(frame, [xc + BA + leg * 0.6, 0, a + (b - a) * num(0.3, 0.7)]);
-    records.push({ ...hole(`h${i}`, p, num(1, 4)), n: frame.n, through: false, depth: t + 0.5 });
+    const made = { ...hole(`h${i}`, p, num(1, 4)), n: frame.n, through: false, depth: t + 0.5 };
+    // Drilled straight into a bend it is not quite the hole that the blank has.
+    if (bend !== carrier || leg > 20) records.push(made);
   }
   return records;
 }

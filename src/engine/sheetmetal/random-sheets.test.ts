@@ -1,12 +1,12 @@
 // Random trays, boxes, channels and other shapes: each blank folds to its model, or the flange says why not.
 import { beforeAll, describe, expect, test } from 'vitest';
-import type { Vec3 } from '../../base/vec';
+import type { Vec2, Vec3 } from '../../base/vec';
 import { loadKernel } from '../kernel/occt/node';
 import { regenerate } from '../kernel/regenerate';
 import type { FeatureRecord } from '../kernel/types';
 import { randomSheet } from './random-sheets.test-kit';
 import { blankFault } from './refold.test-kit';
-import { flange, plate } from './sheets.test-kit';
+import { flange, lines, plate, sketch } from './sheets.test-kit';
 
 /** `SHEETS=200 npm test -- random-sheets` for a longer run. */
 const SHEETS = Number(process.env.SHEETS) || 6;
@@ -32,6 +32,28 @@ test('a blank folds to its model by its bend lines alone, or the flange says why
   }
   expect(wrong).toEqual([]);
 }, 1e9);
+
+test.each([
+  ['just reaches', 3.8, ['more']],
+  ['ends before', 3.3, []],
+])('a hem that %s the strip beside it on the blank says so', (_, length, told) => {
+  const corners: Vec2[] = [[0, 0], [54.6, 0], [74.6, 57.55], [54.6, 115.1], [0, 115.1], [-20, 57.55], [0, 0]]; // biome-ignore format: outline
+  const sized = { radius: 3, ruleOverride: { reliefWidth: 1.5 } };
+  const records = [
+    sketch('s', 'XY', ...lines(...corners)),
+    { id: 'base', type: 'flange', sketch: 's', thickness: 1.5 },
+    flange('right', [[64.6, 86.325, 1.5]], { ...sized, angle: 60, height: 38.4, position: 'inside' }),
+    flange('back', [[27.3, 115.1, 1.5]], { ...sized, angle: 120, height: 37.8, position: 'adjacent' }),
+    flange('more', [[54.6, 105.00048, 18.99288]], { type: 'hem', htype: 'open', gap: 1, length }),
+  ];
+  const { folded, flat } = madeAndFolded(records);
+  expect([folded.errors, folded.warnings, flat.errors, Object.keys(flat.warnings)]).toEqual([
+    {},
+    {},
+    {},
+    told,
+  ]);
+});
 
 describe('the corners of a tray', () => {
   const [w, d] = [137.4, 83.2];
