@@ -205,6 +205,12 @@ export function toEasyE4(project: ControlProject): EasyProgram {
         ...more,
       });
     const field = (cell: RungCell | undefined) => (cell ? fieldOf(cell, operandMap) : null);
+    // What the program cannot see has its note already.
+    const odd = cells.filter(cell => !program.isBlind(cell.e) && !fieldOf(cell, operandMap).ok);
+    for (const { e } of odd)
+      notes.push(
+        `Line ${line}: ${`${mnemonic(e)} ${e.tag}`.trim()} is no plain contact or coil of an easyE4: build it from function blocks`,
+      );
     const columns = [...new Set(ins.map(cell => cell.c))].sort((a, b) => a - b);
     if (columns.length <= FIELDS) {
       const grid = rows.map(r =>
@@ -219,7 +225,7 @@ export function toEasyE4(project: ControlProject): EasyProgram {
       add({
         grid,
         links,
-        flag: outs.length > 1 || cells.some(({ T }) => T.box && T.box !== 'timer' && T.box !== 'counter'),
+        flag: outs.length > 1 || odd.length > 0,
       });
     } else if (rows.length > 1) {
       notes.push(

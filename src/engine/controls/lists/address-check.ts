@@ -31,9 +31,12 @@ function areOne(parts: Part[]): boolean {
   });
 }
 
+/** I01 is I1 to a controller. */
+const pointOf = ({ addr }: Part) => addr.replace(/^([IQ])0+(?=\d)/i, '$1');
+
 /** Two parts on one point of the controller are one to it; and one part has one point. */
 export function addressIssues({ parts, drives, wires }: Program): string[] {
-  const shared = [...groupBy(parts.points, ({ addr }) => addr)].flatMap(([addr, all]) => {
+  const shared = [...groupBy(parts.points, pointOf)].flatMap(([addr, all]) => {
     const names = all.map(({ name }) => name).join(' and ');
     return all.length < 2 || areOne(all)
       ? []

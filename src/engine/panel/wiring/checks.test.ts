@@ -142,6 +142,24 @@ test.each<[string, Cells, string, ...string[]]>([
     'I1 is the address of PB1 and LS2',
   ],
   [
+    'two buttons on one input that is written in two ways',
+    { '0:0': 'pbno PB1 I1', '0:1': 'lsno LS2 I01', '0:7': 'light PL1 Q1' },
+    '',
+    'I1 is the address of PB1 and LS2',
+  ],
+  [
+    'a lamp as if it were a relay',
+    { '0:0': 'pbno PB1', '0:7': 'light PL1', '1:0': 'no PL1', '1:7': 'light PL2' },
+    '',
+    'PL1 has no contacts',
+  ],
+  [
+    'a selector without its position',
+    { '0:0': { type: 'ss3', tag: 'SS1', pos: 'L', addr: 'I1' }, '0:1': 'no SS1', '0:7': 'light PL1 Q1' },
+    '',
+    'SS1 does not say in which position',
+  ],
+  [
     'a horn on a pump',
     { '0:0': 'pbno PB1 I1', '0:7': 'mcoil M1 Q1', '1:0': 'pbno PB1 I1', '1:1': 'no M1', '1:7': 'horn H1 Q1' },
     '',
@@ -201,9 +219,15 @@ test.each<[string, Cells, string, ...string[]]>([
   expect(said(design(cells, links))).toEqual(named.map(words => expect.stringContaining(words)));
 });
 
-test('whoever enters the program is told of a shared input as well', () => {
-  const project = design({ '0:0': 'pbno PB1 I1', '0:1': 'lsno LS2 I1', '0:7': 'light PL1 Q1' });
-  expect(toEasyE4(project).notes).toEqual([expect.stringContaining('I1 is the address of PB1 and LS2')]);
+test('whoever enters the program is told of shared inputs, and of what is no plain contact', () => {
+  const project = design({
+    ...{ '0:0': 'pbno PB1 I1', '0:1': 'lsno LS2 I1', '0:7': 'light PL1 Q1' },
+    ...{ '1:0': 'pedge PB1', '1:7': 'otl B1' },
+  });
+  expect(toEasyE4(project).notes).toEqual([
+    expect.stringContaining('I1 is the address of PB1 and LS2'),
+    expect.stringContaining('Line 101: P PB1 is no plain contact'),
+  ]);
 });
 
 test('numbers for another controller also reach the contacts that are read', () => {

@@ -6,6 +6,7 @@ import {
   COLS,
   cellKey,
   type ControlProject,
+  devicesOf,
   type LadderSheet,
   ladders,
   lineNo,
@@ -43,6 +44,34 @@ function workedTwice(project: ControlProject, { parts, rungs, wires }: Program):
   );
 }
 
+const WITHOUT_CONTACTS = ['light', 'sol', 'horn'];
+
+/** Contacts that the simulator has, and no shop. */
+function contactIssues(project: ControlProject, { parts, rungs }: Program): WiringIssue[] {
+  const owners = groupBy(
+    devicesOf(project).filter(({ e }) => !typeOf(e.type).contact),
+    ({ e }) => e.tag,
+  );
+  const isOne = (tag: string, types: string[]) => !!owners.get(tag)?.every(({ e }) => types.includes(e.type));
+  const placed = ladders(project).flatMap(sheet =>
+    wiringOf(sheet).rungs.flatMap(rung =>
+      rung.cells.flatMap(({ e, r, T }) => (e.tag && T.contact ? [{ sheet, rung, e, r }] : [])),
+    ),
+  );
+  return [...groupBy(placed, ({ e }) => e.tag)].flatMap(([tag, uses]) => {
+    const wired = uses.find(({ rung, e }) => !rungs.has(rung) || parts.of(e)?.dir === 'IN');
+    if (isOne(tag, ['ss3']))
+      return onLine(
+        uses[0].sheet,
+        uses[0].r,
+        `this contact of ${tag} does not say in which position it closes. Place the 3-position selector itself`,
+      );
+    if (!wired || !isOne(tag, WITHOUT_CONTACTS)) return [];
+    const words = `${tag} has no contacts that could be wired. Ask for what switches it`;
+    return onLine(wired.sheet, wired.r, words);
+  });
+}
+
 /** A line that ends at the right rail without a load joins the rails as soon as its contacts close. */
 function lineIssues(
   { railL, railR }: ControlProject,
@@ -70,6 +99,7 @@ export const programIssues = (project: ControlProject, program: Program): Wiring
   ...addressIssues(program).map(msg => ({ msg })),
   ...program.blind,
   ...workedTwice(project, program),
+  ...contactIssues(project, program),
   ...ladders(project).flatMap(sheet =>
     wiringOf(sheet).rungs.flatMap(rung => lineIssues(project, sheet, !program.rungs.has(rung), rung)),
   ),
