@@ -20,10 +20,8 @@ export const volume = (shape: KernelShape): number =>
     const props = keep(new (oc().GProp_GProps)());
     const { BRepGProp } = oc();
     if (isPlain(shape)) BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
-    // The close way is up to five percent off behind a loft.
-    else if (facesOf(shape).some(face => surfaceType(face) === 'OFFSET_SURFACE'))
-      BRepGProp.VolumePropertiesGK(shape.wrapped, props, 1e-5, false, true, false, false, false);
-    else BRepGProp.VolumeProperties(shape.wrapped, props, CLOSELY, false, false);
+    // The other close way stops too early on faces of many spans, and is up to five percent off behind a loft.
+    else BRepGProp.VolumePropertiesGK(shape.wrapped, props, 1e-5, false, true, false, false, false);
     return props.Mass();
   });
 
