@@ -2,4 +2,5 @@ export { projector } from './cameras';
 export { segDist2 } from './picking';
 export * from './types';
 export { Viewer } from './viewer';
-export { placeBody } from './place';
+export { placeBody, ride, seenAt } from './place';
+export { matrixOf } from './geometry';

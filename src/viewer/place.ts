@@ -1,4 +1,5 @@
 // Shows a body away from its true place. Its triangles stay as they are, so this is cheap enough for every frame.
+import type { Object3D } from 'three';
 import { isIdentity, type Mat4, m4I, m4Mul } from '../base/vec';
 import { matrixOf } from './geometry';
 import type { DisplayedBody } from './types';
@@ -9,10 +10,22 @@ export function placeBody(body: DisplayedBody, cause: 'drive' | 'pose', m?: Mat4
   body.places = { ...body.places, [cause]: m };
   const away = m4Mul(body.places.pose ?? m4I(), body.places.drive ?? m4I());
   body.away = isIdentity(away) ? undefined : away;
-  const matrix = matrixOf(body.xfM ? m4Mul(away, body.xfM) : away);
-  for (const object of [body.mesh, body.lines]) {
-    object.matrixAutoUpdate = false;
-    object.matrix.copy(matrix);
-    object.updateMatrixWorld(true);
-  }
+  for (const object of [body.mesh, body.lines]) put(object, seenAt(body));
+  for (const object of body.riders ?? []) put(object, away);
+}
+
+/** From the body's triangles to where it is seen; before a storyboard moves it, if that is asked for. */
+export const seenAt = ({ places, xfM }: Pick<DisplayedBody, 'places' | 'xfM'>, posed = true): Mat4 =>
+  [xfM, places?.drive, posed && places?.pose].reduce<Mat4>((done, m) => (m ? m4Mul(m, done) : done), m4I());
+
+/** What lies on a body goes where that is shown. Its own coordinates are those of the design. */
+export function ride(body: DisplayedBody, object: Object3D): void {
+  (body.riders ??= []).push(object);
+  put(object, body.away ?? m4I());
+}
+
+function put(object: Object3D, m: Mat4): void {
+  object.matrixAutoUpdate = false;
+  object.matrix.copy(matrixOf(m));
+  object.updateMatrixWorld(true);
 }

@@ -1,5 +1,5 @@
 // What the 3D view is given and what it answers. It knows the kernel by these types only.
-import type { BufferGeometry, LineSegments, Material, Mesh, Vector3 } from 'three';
+import type { BufferGeometry, LineSegments, Material, Mesh, Object3D, Vector3 } from 'three';
 import type { Mat4, Vec3 } from '../base/vec';
 import type { EdgeData, FaceGroup, KernelShape, MeshData } from '../engine/kernel/types';
 
@@ -56,6 +56,8 @@ export interface DisplayedBody {
   places?: { drive?: Mat4; pose?: Mat4 };
   /** Both together; none while the body is at home. */
   away?: Mat4;
+  /** What lies on it and goes with it, such as pictures. */
+  riders?: Object3D[];
   meshy: boolean;
   faceGroups: FaceGroup[];
   faces: Map<number, KernelShape>;

@@ -73,6 +73,23 @@ test('a driven part stops where it touches another', async () => {
   await press('Close');
 });
 
+test('touching parts are named, and pictures and explosions go by where a driven part is shown', async () => {
+  await script(`${PARTS} kn.joint('B', [0, 0, 20], [100, 0, 0], { kind: 'slider', name: 'Lift' })`);
+  await run('__A.contactOn = false');
+  await command('allcontact');
+  await said('Not watched, as they touch already: A and B');
+  await run(`__A.canvases.push({ id: 'logo', name: 'Logo', w: 5, h: 5, decal: true, url: 'data:image/png;base64,',
+    plane: { o: [0, 0, 50], n: [0, 0, 1], body: __A.result.bodies[1].key } })`);
+  await script(`kn.driveJoint('Lift', 100)`);
+  const heights = `(all => { __V.world.traverse(one => one.userData.canvas === 'logo' && all.push(one.matrix.elements[14])); return all })([])`;
+  expect(await run(heights)).toEqual([100]);
+  await run(`__setWs('animation')`);
+  await command('anim_autoexplode');
+  await press('OK');
+  expect([(await shift(0))[2], (await shift(1))[2]]).toEqual([-50, 145]);
+  await run(`__setWs('design')`);
+});
+
 test('an overlap is no longer shown once a part is driven', async () => {
   await script(`kn.newDocument(); kn.component('A'); kn.box(20, 20, 20); kn.component('B'); kn.box(10, 10, 30);
     kn.joint('B', [0, 0, 0], [0, 0, 0], { kind: 'slider', align: false, name: 'Lift' })`);

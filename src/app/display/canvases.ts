@@ -19,6 +19,8 @@ import { shapeOf } from '../selection/kept';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { afterBodies } from './bodies';
+import { ride } from '../../viewer';
+import { displayedBody } from './displayed-body';
 import { clearGroup } from './groups';
 
 const group = new Group();
@@ -34,9 +36,14 @@ export function displayCanvases(): void {
     texture.dispose();
     textures.delete(canvas);
   }
+  for (const body of A.viewer.bodies) body.riders = undefined;
   for (const canvas of A.canvases) {
     const frame = !canvas.hidden && frameOf(canvas);
-    if (frame) group.add(rectangle(canvas, offsetPlane(frame, canvas.decal ? 0.05 : 0.01)));
+    if (!frame) continue;
+    const picture = rectangle(canvas, offsetPlane(frame, canvas.decal ? 0.05 : 0.01));
+    group.add(picture);
+    const body = typeof canvas.plane === 'object' && 'n' in canvas.plane && displayedBody(canvas.plane.body);
+    if (body) ride(body, picture);
   }
   A.viewer.requestRender();
 }

@@ -96,6 +96,8 @@ export interface PackedFeature {
 export interface UndoSnapshot {
   f: PackedFeature[];
   m: number | null;
+  /** What others have added, in the order of `besideTimeline`. */
+  beside?: unknown[];
 }
 
 export const noResult = (): RegenResult => ({
@@ -112,6 +114,7 @@ export const noResult = (): RegenResult => ({
   axes: {},
   points: {},
   drilled: {},
+  held: {},
   comps: { list: [], active: null },
   bends: [],
   bendLines: [],

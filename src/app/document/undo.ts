@@ -35,6 +35,12 @@ function editor(): UndoEditor | undefined {
   return [A.workspace ?? 'design', A.mode].map(place => editors[place]).find(e => e && e.ready?.() !== false);
 }
 
+/** What is shown with the timeline and may have to go back with it. */
+export const besideTimeline: {
+  take(): unknown;
+  restore(state: unknown, before: FeatureRecord[]): void;
+}[] = [];
+
 /** The parameter that was changed after the last step. */
 let parameter = '';
 export const parameterChanged = (name: string): void => void (parameter = name);
@@ -92,6 +98,7 @@ function restore(shot: UndoSnapshot): void {
   A.features = shot.f.map(unpack);
   showUnusedSketches(before);
   A.marker = shot.m;
+  for (const [i, state] of shot.beside?.entries() ?? []) besideTimeline[i].restore(state, before);
   A.selection = [];
   // Parameters may have moved on since the snapshot.
   evaluateParams();
@@ -135,7 +142,7 @@ function take(): UndoSnapshot {
     const same = before.get(item.text);
     return same?.long.every((text, i) => text === item.long[i]) ? same : item;
   });
-  return { f, m: A.marker };
+  return { f, m: A.marker, beside: besideTimeline.map(part => part.take()) };
 }
 
 function pack(feature: FeatureRecord): PackedFeature {

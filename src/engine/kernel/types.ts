@@ -3,6 +3,7 @@
 import type { Mat4, Vec3 } from '../../base/vec';
 import type { Arrangement } from '../arrange/types';
 import type { AxisRef, PlaneRef, PointRef } from './references';
+import type { ConstraintKind, JointKind } from '../motion/types';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
 import type { BendLine, BendRecord, FlatSet, SheetMetalState } from '../sheetmetal/types';
@@ -192,10 +193,42 @@ export interface FastenerInfo {
   length: number;
 }
 
-/** How a joint or a constraint has moved something. */
+/** How a feature has moved something as a whole. */
 export interface Placement {
   by: string;
-  m: number[];
+  m: Mat4;
+  /** It was put in place by a joint or a constraint, or went along with the part that holds it. */
+  joined?: true;
+  /** By a Move of an older design, which left behind what was joined to the body. */
+  alone?: true;
+  /** As the record has it, where joints have put the body elsewhere since. */
+  given?: Mat4;
+  /** Done before the body was split: the notes of older designs leave it out. */
+  forgotten?: true;
+}
+
+/** What something sits on. */
+export interface Seated {
+  /** The key of the body. */
+  on?: string | null;
+  comp?: string | null;
+}
+
+/** What a joint or a constraint holds together, or a copy with its joint, as it lay when that was done. */
+export interface Held {
+  name: string;
+  kind: JointKind | ConstraintKind;
+  /** None for the ground. */
+  one?: Seated;
+  two: Seated & { comp: string };
+  /** The places of both. */
+  at: [Mat4, Mat4];
+  /** The seat of the second one with its direction, and that of the first one. */
+  o: Vec3;
+  d: Vec3;
+  n: Vec3;
+  path?: Vec3[];
+  copy?: true;
 }
 
 export interface BodyRecord {
@@ -208,9 +241,8 @@ export interface BodyRecord {
   from?: string;
   /** It was cut off that body, not copied. */
   piece?: true;
-  placed?: Placement[];
-  /** Where it has been moved as a whole since it was made, by whatever moves bodies. */
-  carried?: Mat4;
+  /** How it has been moved as a whole since it was made, one after the other; written by `carry` alone. */
+  moves?: Placement[];
   /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */
   sm?: { t: number; rule: string; converted?: boolean };
   weld?: WeldInfo;
@@ -260,7 +292,8 @@ export interface DatumPoint {
   n?: Vec3;
   ex?: Vec3;
   ey?: Vec3;
-  placed?: Placement[];
+  moves?: Placement[];
+  on?: string | null;
   comp?: string | null;
   body?: string | null;
 }
@@ -317,6 +350,8 @@ export interface RegenResult {
   points: Record<string, DatumPoint>;
   /** Where each Hole feature has its holes, for those that repeat it. */
   drilled: Record<string, HolePlace[]>;
+  /** By the ids of joints, constraints and copies with joints. */
+  held: Record<string, Held>;
   comps: Components;
   bends: BendRecord[];
   bendLines: BendLine[];
@@ -335,6 +370,7 @@ export interface RegenContext {
   axes: Record<string, DatumAxis>;
   points: Record<string, DatumPoint>;
   drilled: Record<string, HolePlace[]>;
+  held: Record<string, Held>;
   comps: Components;
   sm: SheetMetalState;
   flat: FlatSet;

@@ -49,9 +49,10 @@ export function mechanismOf(
       };
     });
   const copies = Object.entries(axes).flatMap(([id, axis]): Joint[] => {
-    const { comp2, name = '' } = axis;
-    const source = own.find(j => j.kind !== 'rigid' && name.startsWith(`${j.name} (`));
-    return comp2 && source ? [{ id, name, kind: source.kind, comp2, axis, copy: true }] : [];
+    const { comp1, comp2, name = '' } = axis;
+    const called = own.filter(j => name.startsWith(`${j.name} (`));
+    const source = called.find(j => j.kind !== 'rigid') ?? called[0];
+    return comp2 && source ? [{ id, name, kind: source.kind, comp1, comp2, axis, copy: true }] : [];
   });
   const rigid = active.filter(f => f.type === 'rigidgroup').map(f => (f.comps ?? []) as string[]);
   const joints = new Map([...own, ...copies].map(j => [j.id, j]));

@@ -76,6 +76,10 @@ export interface DuplicateFields {
   compBody?: string;
   targets: { point: Vec3; normal: Vec3; body?: string | null }[];
   pivot?: Vec3;
+  /** The copies go with what they stand on when that is put in place later. In older designs they stay behind. */
+  carries?: true;
+  /** Captured positions of copies, by their places in `targets`, counted from where their source stands. */
+  drives?: Record<number, Drive>;
 }
 
 export interface Drive {

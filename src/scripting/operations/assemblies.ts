@@ -110,6 +110,7 @@ operations('Assemblies', {
     fresh: true,
     record: p => ({
       comp: p.component,
+      carries: true,
       targets: p.targets.map((target: any) =>
         Array.isArray(target)
           ? { point: target, normal: p.normal }

@@ -16,6 +16,9 @@ function cutter(tool: any, kit: Kit, bodies: boolean): Record<string, any> {
   return { tool: kit.bodyKey(tool) };
 }
 
+/** Scripts move the joined parts themselves. */
+const MOVED_ALONE = { carries: false };
+
 function frozen(chosen: any, { A, bodyNow }: Kit): Record<string, any>[] {
   const wanted = chosen === undefined ? A.result.bodies : [chosen].flat().map(bodyNow);
   return wanted.map(body => ({ key: body.key, name: bodyName(body), brep: serialize(body.shape) }));
@@ -26,7 +29,10 @@ const rows = {
     doc: 'Moves a body and turns it around its middle, by angles about z, x and y; or a copy of it.',
     feature: 'move',
     keep: 'rz rx ry copy',
-    record: (p, kit) => ({ ...body(p, kit), ...(p.copy && { name: 'Copy' }), t: [p.dx, p.dy, p.dz] }),
+    record: (p, kit) => ({
+      ...{ ...body(p, kit), ...(p.copy && { name: 'Copy' }), t: [p.dx, p.dy, p.dz] },
+      ...MOVED_ALONE,
+    }),
   },
   'mirror(body?, plane="YZ" / join=true)': {
     doc: 'Mirrors a body on "XY", "XZ" or "YZ", and joins the two unless join is off.',
@@ -58,7 +64,7 @@ const rows = {
   'align(body, from_point, to_point)': {
     doc: 'Moves a body so that one point comes to lie on another.',
     feature: 'align',
-    record: (p, kit) => ({ ...body(p, kit), from: p.fromPoint, to: p.toPoint }),
+    record: (p, kit) => ({ ...body(p, kit), from: p.fromPoint, to: p.toPoint, ...MOVED_ALONE }),
   },
   'scale(body?, factor=2 / center="center")': {
     doc: 'Makes a body larger or smaller around its "center", the "origin" or a point.',

@@ -6,13 +6,15 @@ import { dist, sub, type Vec3 } from '../../base/vec';
 import { centreOf } from '../../engine/storyboard/explode';
 import { calloutsAt, poseAt } from '../../engine/storyboard/pose';
 import type { StagedBody, StoryboardAction, StoryboardPose, ViewAction } from '../../engine/storyboard/types';
-import { type DisplayedBody, placeBody } from '../../viewer';
+import { type DisplayedBody, matrixOf, placeBody, seenAt } from '../../viewer';
 import { showCallouts } from './callouts';
 import { animBoard } from './state';
 
 export const stagedBodies = (): StagedBody[] =>
-  A.viewer.bodies.map(({ key, comp, mesh }) => {
-    const { min, max } = mesh.geometry.boundingBox!;
+  A.viewer.bodies.map(body => {
+    const { key, comp, mesh } = body;
+    // A storyboard moves the parts from where joints have put them.
+    const { min, max } = mesh.geometry.boundingBox!.clone().applyMatrix4(matrixOf(seenAt(body, false)));
     return { key, comp, visible: !A.hidden.bodies.has(key), box: [min.toArray(), max.toArray()] };
   });
 

@@ -6,7 +6,7 @@ import { renameParameter, setExpression } from '../../app/params/edit';
 import { holeOptions } from '../../app/commands/kit/shared-fields';
 import { docJSON, loadDoc, newDoc } from '../../app/document/file';
 import { rebuild } from '../../app/document/rebuild';
-import { undo } from '../../app/document/undo';
+import { redo, undo } from '../../app/document/undo';
 import type { SelectionItem } from '../../app/selection/types';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
@@ -16,6 +16,7 @@ import type { Vec3 } from '../../base/vec';
 import { bodyInfo } from '../../engine/kernel';
 import { block } from '../../engine/kernel/features/built.test-kit';
 import { loadKernel } from '../../engine/kernel/occt/node';
+import '../../app/commands/families/solid/move';
 import { notes } from '../../ui/messages';
 import { insertComponentFile } from './commands/components';
 import { manifest } from './manifest';
@@ -67,6 +68,34 @@ test('an edited joint keeps its components and what was captured', () => {
   closeCommand(true);
   expect(last()).toMatchObject({ name: 'Revolute Joint', comp1: 'A', comp2: 'B', driveAngle: 45 });
   expect([last().limits, A.drive, post()[3]]).toEqual([undefined, {}, 7.071]);
+});
+
+test('undoing a captured position shows the parts where they were driven to; other steps leave them', () => {
+  make('joint', hinge);
+  const { id } = last();
+  A.drive[id] = { angle: 30, dist: 0 };
+  runCommand('capture');
+  const shown = () => [last().driveAngle ?? 0, A.drive[id]?.angle ?? 0];
+  expect(shown()).toEqual([30, 0]);
+  undo();
+  expect(shown()).toEqual([0, 30]);
+  redo();
+  expect(shown()).toEqual([30, 0]);
+  make('move', { body: [{ kind: 'body', body: 'a' }], x: 5 });
+  A.drive[id] = { angle: 12, dist: 0 };
+  undo();
+  expect(shown()).toEqual([30, 12]);
+});
+
+test('a part that is moved takes along what hangs on it, and names the joint that it leaves', () => {
+  make('joint', hinge);
+  const corner = post().slice(0, 3);
+  make('move', { body: [{ kind: 'body', body: 'a' }], x: 47 });
+  expect([post().slice(0, 3), A.result.warnings]).toEqual([[corner[0] + 47, corner[1], corner[2]], {}]); // biome-ignore format: short
+  make('move', { body: [{ kind: 'body', body: 'b' }], angle: 20 });
+  expect(A.result.warnings).toEqual({});
+  make('move', { body: [{ kind: 'body', body: 'b' }], z: 3 });
+  expect(A.result.warnings[last().id]).toContain('out of its place at Revolute Joint');
 });
 
 test('a face picked on the previewed component is read where it was before the joint', () => {

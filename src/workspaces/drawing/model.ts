@@ -12,6 +12,7 @@ import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
+import { along } from '../../engine/kernel/bodies';
 import { partsIn } from '../../engine/kernel/bodies/equal-parts';
 import { bounds } from '../../engine/kernel/occt';
 import { hasSheets } from '../../engine/sheetmetal/context';
@@ -29,8 +30,9 @@ export const drawingOfDesign = (options: DrawingOptions, name?: string): Drawing
   });
 
 export function drawingBodies({ anim }: Drawing): DrawnBody[] {
-  const bodies = A.result.bodies.map(({ key, shape, mesh, meshBody, comp, carried, piece, from }, i) => ({
-    ...{ key, shape, comp, carried, item: i + 1, cutFrom: piece && from },
+  const bodies = A.result.bodies.map(({ key, shape, mesh, meshBody, comp, moves = [], piece, from }, i) => ({
+    ...{ key, shape, comp, item: i + 1, cutFrom: piece && from },
+    carried: along(moves.filter(move => !move.forgotten)),
     facets: mesh || meshBody,
   }));
   const board = anim && A.anim.storyboards.find(({ id }) => id === anim.sb);

@@ -22,6 +22,7 @@ export function replaceByPieces(
       shape,
       ...(i && { from: body.key, piece: true }),
       ...(body.comp && { comp: body.comp }),
+      ...(body.moves && { moves: body.moves.map(move => ({ ...move, forgotten: true as const })) }),
       ...(body.surface && { surface: true }),
       ...(body.weld && { weld: body.weld }),
       ...flags,

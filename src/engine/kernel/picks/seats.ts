@@ -49,7 +49,8 @@ export interface Seat {
   p: Vec3;
   /** The unit direction out of what it was picked on. */
   n: Vec3;
-  /** The component that it is on. */
+  /** The body that it is on, and the component. */
+  on?: string;
   comp?: string;
   /** The way along what it was picked on that turns with it. */
   x?: Vec3;
@@ -73,14 +74,14 @@ export function seatOn(
   [point, normal]: readonly [string, string],
   p: Vec3,
   n?: Vec3,
-): { p: Vec3; n?: Vec3; comp?: string; x?: Vec3 } {
+): Omit<Seat, 'n'> & { n?: Vec3 } {
   const way: Vec3 = n && len(n) ? norm(n) : [0, 0, 1];
   const now = seatNow(bodies, point, { p, n: way }, !!n);
   const current = evaluation.CUR;
   if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9)))
-    return { p, n, comp: now.comp, x: now.x };
+    return { p, n, on: now.on, comp: now.comp, x: now.x };
   current.now = { ...current.now, [point]: now.p, ...(n && { [normal]: now.n }) };
-  return { p: now.p, n: n && now.n, comp: now.comp, x: now.x };
+  return { p: now.p, n: n && now.n, on: now.on, comp: now.comp, x: now.x };
 }
 
 /**
@@ -103,7 +104,7 @@ export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat
     const found = attempt(() => findSeat(bodies, seat));
     const x = usualWay(seat.n);
     if (found) note({ ...seat, x }, noteOf(found) as Noted);
-    return { ...seat, comp: found?.comp, x };
+    return { ...seat, on: found?.on, comp: found?.comp, x };
   }
   const now = attempt(() => seatOf(bodies, noted, seat, follows));
   if (now) now.x ??= usualWay(now.n);
@@ -117,9 +118,9 @@ export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat
 function findSeat(bodies: readonly BodyRecord[], { p, n }: Seat): Found | null {
   const near = bodies.filter(({ shape }) => !shape.faceted && around(shape, p));
   for (const find of [rimAt, middleAt, cornerAt, spotAt])
-    for (const { shape, comp } of near) {
+    for (const { shape, comp, key } of near) {
       const found = find(shape, p, n);
-      if (found) return { ...found, p, n, shape, comp };
+      if (found) return { ...found, p, n, shape, comp, on: key };
     }
   return null;
 }
@@ -195,9 +196,9 @@ type Placed = Seat & { /** What there is to note of it now. */ print?: PickFinge
 function seatOf(bodies: readonly BodyRecord[], noted: Noted, seat: Seat, follows: boolean): Placed | null {
   const { at } = noted.s;
   if (at === 'middle' || at === 'spot') return seatOnFace(bodies, noted, seat, follows);
-  for (const { shape, comp } of bodies) {
+  for (const { shape, comp, key } of bodies) {
     const [edge] = shape.faceted ? [] : edgesByName(shape, noted, seat.p);
-    if (edge) return { ...seatOnEdge(shape, edge, noted, seat, follows), comp };
+    if (edge) return { ...seatOnEdge(shape, edge, noted, seat, follows), comp, on: key };
   }
   return null;
 }
@@ -225,6 +226,7 @@ function seatOnFace(
     p: now,
     n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
     ...turned(follows ? { face, point, turn } : null, seat, noted, noted.x),
+    on: body.key,
     comp: body.comp,
     print: notedAt(spotOf(face, now), face, body.shape, noted),
   };

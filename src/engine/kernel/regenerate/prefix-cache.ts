@@ -11,7 +11,17 @@ import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 /** What grows while a timeline is walked. */
 export type RegenState = Pick<
   RegenResult,
-  'bodies' | 'sketches' | 'errors' | 'warnings' | 'notes' | 'planes' | 'axes' | 'points' | 'drilled' | 'comps'
+  | 'bodies'
+  | 'sketches'
+  | 'errors'
+  | 'warnings'
+  | 'notes'
+  | 'planes'
+  | 'axes'
+  | 'points'
+  | 'drilled'
+  | 'held'
+  | 'comps'
 > & { sm: SheetMetalState };
 
 /** What the evaluation of a feature found out for its record. */
@@ -71,6 +81,7 @@ const copyState = (s: RegenState): RegenState => ({
   axes: { ...s.axes },
   points: { ...s.points },
   drilled: { ...s.drilled },
+  held: { ...s.held },
   comps: { list: s.comps.list.map(c => ({ ...c })), active: s.comps.active },
   sm: { ...s.sm },
 });

@@ -44,10 +44,10 @@ export function regenerate(
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);
-  const { planes, axes, points, drilled, comps, sm } = state;
+  const { planes, axes, points, drilled, held, comps, sm } = state;
   sm.source = source;
   const smOpts = { smRules, smActive };
-  const ctx: RegenContext = { rigid, planes, axes, points, drilled, comps, sm, flat, features, smOpts };
+  const ctx: RegenContext = { rigid, planes, axes, points, drilled, held, comps, sm, flat, features, smOpts };
   const result: RegenResult = {
     ...state,
     rawErrors: {},
@@ -109,6 +109,7 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   axes: {},
   points: {},
   drilled: {},
+  held: {},
   comps: { list: [], active: null },
   sm: emptySheetMetal(smRules, smActive),
 });

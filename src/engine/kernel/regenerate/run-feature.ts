@@ -15,6 +15,7 @@ export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
   axes: {},
   points: {},
   drilled: {},
+  held: {},
   comps: { list: [], active: null },
   sm: emptySheetMetal(),
   flat: null,

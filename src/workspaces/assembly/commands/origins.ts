@@ -99,7 +99,7 @@ const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoint
     { key: 'hint', type: 'info',
       text: 'Each copy is placed by the same joint as the original, so it moves with Drive Joints too.' },
   ],
-  build(v) {
+  build(v, { record }) {
     const compBody = bodyOf(v.comp);
     if (!compBody) throw new Wanted('Pick a body of the component to duplicate');
     const comp = compOf(compBody);
@@ -108,7 +108,10 @@ const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoint
       .flatMap(item => seatOf(item) ?? [])
       .map(({ point, normal, body }) => ({ point, normal, body }));
     if (!targets.length) throw new Wanted('Pick at least one target');
-    return made('dupjoints', { name: 'Duplicate With Joints', comp, compBody, targets });
+    return made('dupjoints', {
+      ...{ name: 'Duplicate With Joints', comp, compBody, targets },
+      ...(record ? { carries: record.carries, drives: record.drives } : { carries: true }),
+    });
   },
 });
 

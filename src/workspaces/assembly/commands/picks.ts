@@ -1,9 +1,10 @@
 // Picks for joints and constraints. The view shows components where the preview, or the edited record and
 // those after it, have put them; a record holds their points from before that.
+import { wayBefore } from '../../../app/commands/kit/before';
 import { displayedBody } from '../../../app/display/displayed-body';
 import type { SelectionItem } from '../../../app/selection/types';
 import { A } from '../../../app/state';
-import { dist, m4Dir, m4Inverse, m4Pt, type Vec3 } from '../../../base/vec';
+import { dist, m4Dir, m4Pt, type Vec3 } from '../../../base/vec';
 import { circleCenterOf } from '../../../engine/kernel';
 import { curveType, edgesOf, pointOnEdge, surfaceType } from '../../../engine/kernel/occt';
 import type { Placement } from '../../../engine/kernel/types';
@@ -40,25 +41,19 @@ export function storedSeat(kind: 'face' | 'point', seat: Seat): SelectionItem[] 
 function read(item: SelectionItem): Seat | null {
   if (item.kind === 'cpoint') {
     if (!Object.hasOwn(A.result.points, item.id)) return null;
-    const { p, n = UP, body = null, comp = null, placed } = A.result.points[item.id];
-    return unmoved({ point: p, normal: n, body, comp: compOf(body) ?? comp }, placed);
+    const { p, n = UP, body = null, comp = null, moves } = A.result.points[item.id];
+    return unmoved({ point: p, normal: n, body, comp: compOf(body) ?? comp }, moves);
   }
   if (item.kind !== 'face' && item.kind !== 'point') return null;
   if (item.kind === 'point') item.point = rimCentre(item) ?? item.point;
   const { body, normal = UP } = item;
   const point = (item.kind === 'face' && item.center) || item.point;
-  return unmoved({ point, normal, body, comp: compOf(body) }, bodyRecord(body)?.placed);
+  return unmoved({ point, normal, body, comp: compOf(body) }, bodyRecord(body)?.moves);
 }
 
-function unmoved(seat: Seat, placed: Placement[] = []): Seat {
-  const editId = A.cmd?.editId;
-  const since = editId
-    ? A.features.slice(A.features.findIndex(f => f.id === editId)).map(f => f.id)
-    : ['preview'];
-  return placed
-    .filter(({ by }) => since.includes(by))
-    .map(({ m }) => m4Inverse(m))
-    .reduceRight((s, back) => ({ ...s, point: m4Pt(back, s.point), normal: m4Dir(back, s.normal) }), seat);
+function unmoved(seat: Seat, moves: Placement[] = []): Seat {
+  const back = wayBefore({ editId: A.cmd?.editId ?? null }, moves);
+  return { ...seat, point: m4Pt(back, seat.point), normal: m4Dir(back, seat.normal) };
 }
 
 const RIM_PIXELS = 12;

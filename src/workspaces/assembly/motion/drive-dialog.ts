@@ -3,22 +3,27 @@ import { html } from 'lit-html';
 import { driveJoint } from '../../../app/browser/hooks';
 import { renderDialog } from '../../../app/commands';
 import { addCommands, command } from '../../../app/commands/table';
+import { displayedBody } from '../../../app/display/displayed-body';
 import { runCommand } from '../../../app/shell/run';
 import { A } from '../../../app/state';
 import { clamp } from '../../../base/numbers';
 import { showLength, showNumber } from '../../../base/units';
+import { counted } from '../../../base/words';
 import { driveToContact } from '../../../engine/motion/contact';
 import { AT_REST, slides, turns, wayOf } from '../../../engine/motion/joints';
 import type { Drive, Joint } from '../../../engine/motion/types';
+import { toast } from '../../../ui/messages';
 import { setStatus } from '../../../ui/status';
 import { contactPairs } from './contact';
-import { applyDrive, jointLabel, movingJoints, NO_JOINT, placeDriven } from './drives';
+import { applyDrive, jointLabel, movesApart, movingJoints, NO_JOINT, placeDriven } from './drives';
 import { type SliderRange, sliderRow } from './slider';
 
 const STOPPED = 'Contact — stopped where the parts touch';
 
 /** Pairs that touched before the joint was moved stop nothing. */
 let touching = new Set<string>();
+/** What was last said of them. */
+let said = '';
 let stopped = false;
 let sweep: ReturnType<typeof setInterval> | undefined;
 
@@ -58,6 +63,23 @@ export function beginDrive(): void {
   clearInterval(sweep);
   sayStopped(false);
   touching = A.contactOn ? contactPairs(A.viewer.bodies) : new Set();
+  const joint = A.cmdId === 'drive' ? jointOf(A.cmd?.values.joint) : undefined;
+  if (joint) sayUnwatched([joint], touching);
+}
+
+/** Names the parts that go through each other, as they touch before the joint is moved. */
+export function sayUnwatched(joints: Joint[], touch = contactPairs(A.viewer?.bodies ?? [])): void {
+  if (!A.contactOn) return;
+  const pairs = [...touch].flatMap(pair => {
+    const [one, two] = pair.split('|').map(key => displayedBody(key)?.comp);
+    if (!joints.some(joint => movesApart(joint, one, two))) return [];
+    return [[one, two].map(id => A.result.comps.list.find(comp => comp.id === id)?.name).join(' and ')];
+  });
+  const names = [...new Set(pairs)];
+  if (!names.length || names.join() === said) return;
+  said = names.join();
+  const more = names.length > 3 ? ` and ${counted(names.length - 3, 'other pair')}` : '';
+  toast(`Not watched, as they touch already: ${names.slice(0, 3).join(', ')}${more}`);
 }
 
 function move(joint: Joint, wanted: Drive): void {
@@ -133,6 +155,7 @@ const drive = command<{ joint: string }>({
   ],
   onOpen: beginDrive,
   onClose() {
+    said = '';
     clearInterval(sweep);
     sayStopped(false);
   },

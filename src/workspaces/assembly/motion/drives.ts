@@ -3,10 +3,10 @@ import { refreshOverlay } from '../../../app/display/overlay';
 import { setMarks } from '../../../app/inspect/shown';
 import { A } from '../../../app/state';
 import { drivenPlaces, effectiveDrives, shownDrives } from '../../../engine/motion/drives';
-import { mechanismOf } from '../../../engine/motion/joints';
+import { AT_REST, mechanismOf } from '../../../engine/motion/joints';
 import { camLifts } from '../../../engine/motion/links';
 import type { Joint, JointDrives } from '../../../engine/motion/types';
-import type { Mat4 } from '../../../base/vec';
+import { type Mat4, m4I, m4Inverse, m4Mul } from '../../../base/vec';
 import { toast } from '../../../ui/messages';
 import { placeBody } from '../../../viewer';
 import '../state';
@@ -43,6 +43,18 @@ export function placeDriven(): void {
   const isResting = isSketching() || !!A.flatPattern;
   const places = isResting ? new Map<string, Mat4>() : drivenPlaces(parts, A._effDrive);
   for (const body of A.viewer?.bodies ?? []) placeBody(body, 'drive', places.get(body.comp ?? ''));
+}
+
+/** Whether a joint moves one component against another, from where they are shown now. */
+export function movesApart({ id }: Joint, one = '', two = ''): boolean {
+  const parts = mechanism();
+  const { angle, dist } = A.drive[id] ?? AT_REST;
+  const [still, on, back] = [0, 1, -1].map(step => {
+    const set = { ...A.drive, [id]: { angle: angle + step, dist: dist + step } };
+    const places = drivenPlaces(parts, effectiveDrives(parts, set));
+    return m4Mul(m4Inverse(places.get(one) ?? m4I()), places.get(two) ?? m4I());
+  });
+  return [on, back].some(place => place.some((v, i) => Math.abs(v - still[i]) > 1e-6));
 }
 
 /** What each joint does in the view, those of linkages and motion links included. */

@@ -2,29 +2,37 @@
 import { renderDialog } from '../../../app/commands';
 import { addCommands } from '../../../app/commands/table';
 import { rebuild } from '../../../app/document/rebuild';
-import { snapshot } from '../../../app/document/undo';
+import { besideTimeline, snapshot } from '../../../app/document/undo';
 import { A } from '../../../app/state';
+import { capture, capturedAll } from '../../../engine/motion/capture';
+import type { Drive, JointDrives } from '../../../engine/motion/types';
 import { counted } from '../../../base/words';
 import { toast } from '../../../ui/messages';
-import { beginDrive } from './drive-dialog';
-import { applyDrive, drivesShown } from './drives';
+import { beginDrive, sayUnwatched } from './drive-dialog';
+import { applyDrive, drivesShown, movingJoints } from './drives';
 
 function capturePosition(): void {
   const driven = Object.entries(drivesShown()).filter(([, { angle, dist }]) => angle || dist);
   if (!driven.length)
     return void toast('Drive a joint first (Assemble › Drive Joints), then capture where it is');
   snapshot();
-  for (const [id, { angle, dist }] of driven) {
-    const joint = A.features.find(f => f.id === id);
-    if (!joint) continue;
-    joint.driveAngle = (joint.driveAngle ?? 0) + angle;
-    joint.driveDist = (joint.driveDist ?? 0) + dist;
-  }
+  capture(A.features, Object.fromEntries(driven));
   A.drive = {};
   rebuild();
   renderDialog();
   toast(`Captured the position of ${counted(driven.length, 'joint')}`);
 }
+
+// To undo a captured position shows the parts where they were driven to; other steps leave them as they are.
+besideTimeline.push({
+  take: () => ({ ...A.drive }),
+  restore(drive, before) {
+    const [then, now] = [before, A.features].map(capturedAll);
+    const isOther = ([id, { angle, dist }]: [string, Drive]) =>
+      then[id] && (then[id].angle !== angle || then[id].dist !== dist);
+    if (Object.entries(now).some(isOther)) A.drive = drive as JointDrives;
+  },
+});
 
 function revert(): void {
   if (!Object.keys(A.drive).length) return void toast('Nothing to revert');
@@ -36,8 +44,9 @@ function revert(): void {
 
 function switchContact(): void {
   A.contactOn = !A.contactOn;
-  if (A.cmd && A.cmdId === 'drive') beginDrive();
   toast(A.contactOn ? 'Contact on — driven parts stop when they touch another component' : 'Contact off');
+  if (A.cmd && A.cmdId === 'drive') beginDrive();
+  else sayUnwatched(movingJoints());
 }
 
 const contact = { run: switchContact, pressed: () => A.contactOn };

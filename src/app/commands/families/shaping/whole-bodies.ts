@@ -81,10 +81,10 @@ const align = command({
     pickOne('from', 'From', 'cpoints', 'a point on the body'),
     pickOne('to', 'To', 'cpoints', 'the point it should land on'),
   ],
-  build(v) {
+  build(v, { record }) {
     const [body, from, to] = [bodyOf(v.body), ptRef(v.from[0]), ptRef(v.to[0])];
     if (!body || !from || !to) throw new Wanted('Pick the body and two points');
-    return made('align', { name: 'Align', body, from, to });
+    return made('align', { name: 'Align', body, from, to, carries: record ? record.carries : true });
   },
 });
 

@@ -1,10 +1,10 @@
 // The parts of an assembly. Bodies made while one is active belong to it.
-import { isIdentity, type Mat4, m4Dir, m4I, m4Inverse, m4Mul, m4Pt } from '../../../../base/vec';
+import { isIdentity, type Mat4 } from '../../../../base/vec';
 import { movingWith } from '../../../motion/joints';
-import { carry } from '../../bodies';
-import { evaluation } from '../../evaluation';
-import type { BodyRecord, Placement, RegenContext } from '../../types';
+import { carry, seatFinder } from '../../bodies';
+import type { BodyRecord, FeatureRecord, Placement, RegenContext } from '../../types';
 import { feature } from '../registry';
+import { namingTorn } from './held';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -33,7 +33,7 @@ feature('rigidgroup', () => {
 export const bodiesIn = (bodies: readonly BodyRecord[], comp?: string | null): BodyRecord[] =>
   bodies.filter(body => (body.comp ?? null) === (comp ?? null));
 
-interface Pair {
+export interface Pair {
   id: string;
   comp1?: string | null;
   comp2: string;
@@ -50,32 +50,11 @@ export const fixedBodies = (
   return comp1 ? bodiesIn(bodies, comp1) : bodies.filter(body => !body.comp || !moving.has(body.comp));
 };
 
-/** Where joints and constraints have put a component so far. */
-const placeOf = (bodies: readonly BodyRecord[], comp: string): Mat4 =>
-  (bodiesIn(bodies, comp)[0]?.placed ?? []).reduce((done, { m }) => m4Mul(m, done), m4I());
-
-/**
- * When the first component was moved since the two were joined, the second comes along, so that it is turned
- * with it as well.
- */
-export function goAlong(f: Pair & { comp1: string }, bodies: BodyRecord[], ctx: RegenContext): Mat4 {
-  const current = evaluation.CUR;
-  if (!current) return m4I();
-  const key = `along@${f.comp1}|${f.comp2}`;
-  const [one, two] = [placeOf(bodies, f.comp1), placeOf(bodies, f.comp2)];
-  const noted = current.f.refs?.[key];
-  const lay = noted?.m ?? m4Mul(m4Inverse(one), two);
-  current.refs[key] = noted ?? { k: 'f', n: [0, 0, 0], d: [0, 0, 0], t: '', m: lay };
-  const lead = m4Mul(m4Mul(one, lay), m4Inverse(two));
-  placeComponent(f, lead, bodies, ctx);
-  return lead;
-}
-
 /**
  * What was joined to the second component before comes along, unless that is held to the first one, or to the
  * ground, as well. In older designs it stays behind.
  */
-function carried(f: Pair, { rigid, features, axes }: RegenContext): Set<string> {
+function carried(f: Pair, { rigid, features, axes, held }: RegenContext): Set<string> {
   const moving = movingWith(f.comp1, f.comp2, rigid);
   if (!f.carries) return moving;
   const at = features.findIndex(({ id }) => id === f.id);
@@ -83,26 +62,58 @@ function carried(f: Pair, { rigid, features, axes }: RegenContext): Set<string> 
   const pairs = before
     .filter(({ type, suppressed }) => !suppressed && (type === 'joint' || type === 'constraint'))
     .map(({ id, comp1, comp2 }) => [comp1 ?? axes[id]?.comp1 ?? null, comp2]);
+  for (const { copy, one, two } of Object.values(held))
+    if (copy && one?.comp) pairs.push([one.comp, two.comp]);
   const all = new Set<string | null>(moving);
   for (const comp of all)
     for (const pair of pairs) if (pair.includes(comp)) for (const other of pair) all.add(other);
   return all.has(null) || all.has(f.comp1 ?? null) ? moving : (all as Set<string>);
 }
 
-/** Moves the second component of a joint or constraint with its rigid group, their joint origins included. */
+/** Moves the second component of a joint or constraint with its rigid group and what hangs on them. */
 export function placeComponent(f: Pair, m: Mat4, bodies: BodyRecord[], ctx: RegenContext): void {
   if (isIdentity(m) || !f.comp2) return;
-  const { points } = ctx;
-  const moving = carried(f, ctx);
-  const noted = (placed: Placement[] = []) => [...placed, { by: f.id, m }];
-  for (const body of bodies) {
-    if (!body.comp || !moving.has(body.comp)) continue;
-    carry(body, m);
-    body.placed = noted(body.placed);
+  const comps = carried(f, ctx);
+  const moving = bodies.filter(({ comp }) => comp && comps.has(comp));
+  carry(moving, m, { by: f.id, joined: true }, bodies, ctx);
+}
+
+/**
+ * Moves a body. What joints and constraints have put on it comes along, and with a whole component its rigid group.
+ * Scripts move that themselves, and in older designs it stays behind.
+ */
+export function moveBody(
+  f: FeatureRecord,
+  body: BodyRecord,
+  { m, given }: Pick<Placement, 'm' | 'given'>,
+  bodies: BodyRecord[],
+  ctx: RegenContext,
+): void {
+  const by = { by: f.id, given };
+  if (!f.carries) {
+    carry([body], m, { ...by, ...(f.carries === undefined && { alone: true }) }, bodies, ctx);
+    return;
   }
-  for (const [key, point] of Object.entries(points)) {
-    if (!point.comp || !moving.has(point.comp)) continue;
-    const [n, ex, ey] = [point.n, point.ex, point.ey].map(d => d && m4Dir(m, d));
-    points[key] = { ...point, p: m4Pt(m, point.p), n, ex, ey, placed: noted(point.placed) };
-  }
+  const group = ctx.rigid.filter(comps => comps.includes(body.comp ?? '')).flat();
+  const isWhole = bodiesIn(bodies, body.comp).length === 1;
+  const moving = isWhole ? [body, ...bodies.filter(b => b !== body && group.includes(b.comp ?? ''))] : [body];
+  const hanging = hangingOn(moving, bodies, ctx);
+  namingTorn(bodies, ctx, () => {
+    carry(moving, m, by, bodies, ctx);
+    carry(hanging, m, { by: f.id, joined: true }, bodies, ctx);
+  });
+}
+
+/** What is held to some bodies, what is held to that, and so on. */
+function hangingOn(moving: BodyRecord[], bodies: BodyRecord[], { held, rigid }: RegenContext): BodyRecord[] {
+  const bodyUnder = seatFinder(bodies);
+  const pairs = Object.values(held).map(({ one, two }) => ({ on: bodyUnder(one), one, two }));
+  const all = new Set(moving);
+  for (const body of all)
+    for (const { on, one, two } of pairs) {
+      if (on !== body) continue;
+      const comps = movingWith(one?.comp, two.comp, rigid);
+      for (const other of bodies) if (comps.has(other.comp ?? '')) all.add(other);
+    }
+  return [...all].filter(body => !moving.includes(body));
 }

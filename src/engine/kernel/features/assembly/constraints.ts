@@ -8,6 +8,7 @@ import {
   type Mat4,
   m4Dir,
   m4I,
+  m4Inverse,
   m4Move,
   m4Mul,
   m4Pt,
@@ -15,9 +16,7 @@ import {
   mid,
   norm,
   scale,
-  squareTo,
   sub,
-  turnOnto,
   type Vec3,
 } from '../../../../base/vec';
 import { toRadians } from '../../../../base/numbers';
@@ -27,13 +26,15 @@ import type {
   DuplicateFields,
   JointOriginFields,
 } from '../../../motion/types';
-import { capturedIn, placementOf } from '../../../motion/joints';
+import { AT_REST, capturedIn, placementOf } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
-import { copyOfBody } from '../../bodies';
+import { along, copyOfBody, seatFinder } from '../../bodies';
 import { moved, tagCopy } from '../../occt';
 import { follow, seatNow, seatOn } from '../../picks';
-import type { BodyRecord, FeatureOf, RegenContext, Resolvers } from '../../types';
+import type { BodyRecord, FeatureOf, RegenContext, Resolvers, Seated } from '../../types';
 import { bodiesIn, fixedBodies, placeComponent } from './components';
+import { hold, namingTorn } from './held';
+import { copyTurned, goAlong, keptAcross, turnedOnto } from './lay';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -48,21 +49,23 @@ const ORIGIN: Vec3 = [0, 0, 0];
 const unit = (n?: Vec3): Vec3 => (n && len(n) ? norm(n) : [0, 0, 1]);
 
 type Faces = Required<Pick<ConstraintFields, 'p1' | 'n1' | 'p2' | 'n2' | 'offset'>> &
-  Partial<ConstraintFields>;
+  Partial<ConstraintFields> & { on?: BodyRecord };
 
 /** The move along the fixed face's normal that brings one point level with another. */
 const level = (from: Vec3, to: Vec3, { n1, offset }: Faces) =>
   m4Move(scale(n1, dot(sub(to, from), n1) + offset));
 
 const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
-  align: c => m4Mul(level(c.p2, c.p1, c), turnOnto(c.n2, scale(c.n1, c.flip ? 1 : -1), c.p2)),
-  angle({ n1, n2, p2, angle }) {
-    const hinge = len(cross(n1, n2)) > 1e-6 ? norm(cross(n1, n2)) : squareTo(n1);
+  align: c =>
+    m4Mul(level(c.p2, c.p1, c), turnedOnto('align', c.n2, scale(c.n1, c.flip ? 1 : -1), c.p2, c.on)),
+  angle({ n1, n2, p2, angle, on }) {
+    const isSkew = len(cross(n1, n2)) > 1e-6;
+    const hinge = isSkew ? norm(cross(n1, n2)) : keptAcross('hinge', n1, on, true)!;
     return m4Rot((Number(angle) || 0) - angleAbout(hinge, n1, n2), p2, hinge);
   },
   center: ({ p1, p2 }) => m4Move(sub(p1, p2)),
-  tangent: ({ p1, n1, p2, n2, offset }) =>
-    m4Mul(m4Move(sub(add(p1, scale(n1, offset)), p2)), turnOnto(n2, scale(n1, -1), p2)),
+  tangent: ({ p1, n1, p2, n2, offset, on }) =>
+    m4Mul(m4Move(sub(add(p1, scale(n1, offset)), p2)), turnedOnto('tangent', n2, scale(n1, -1), p2, on)),
   width: c => level(mid(c.p2, c.p2b ?? c.p2), mid(c.p1, c.p1b ?? c.p1), c),
 };
 
@@ -73,13 +76,26 @@ feature('constraint', (f, bodies, _sketches, ctx) => {
   const moving = bodiesIn(bodies, f.comp2);
   const one = seatOn(fixed, ['p1', 'n1'], f.p1 ?? ORIGIN, f.n1);
   const two = seatOn(moving, ['p2', 'n2'], f.p2 ?? ORIGIN, f.n2);
-  const faces = {
-    ...f,
-    ...{ p1: one.p, p2: two.p, n1: unit(one.n), n2: unit(two.n), offset: Number(f.offset) || 0 },
-    p1b: f.p1b && seatOn(fixed, ['p1b', 'n1b'], f.p1b, f.n1b).p,
-    p2b: f.p2b && seatOn(moving, ['p2b', 'n2b'], f.p2b, f.n2b).p,
-  };
-  placeComponent(f, PLACEMENTS[f.kind](faces), bodies, ctx);
+  const wall = f.p1b && seatOn(fixed, ['p1b', 'n1b'], f.p1b, f.n1b).p;
+  const other = f.p2b && seatOn(moving, ['p2b', 'n2b'], f.p2b, f.n2b).p;
+  const comp1 = f.comp1 ?? one.comp;
+  const first: Seated = { on: one.on, comp: comp1 };
+  const on = seatFinder(bodies)(first);
+  // A constraint leaves ways open, in which an earlier one may have put the part.
+  const isFirst = !Object.values(ctx.held).some(held => held.two.comp === f.comp2);
+  namingTorn(bodies, ctx, () => {
+    const lead = comp1 && isFirst ? goAlong({ ...f, comp1 }, on, bodies, ctx) : m4I();
+    const faces = {
+      ...{ ...f, on, offset: Number(f.offset) || 0 },
+      ...{ p1: one.p, n1: unit(one.n), p1b: wall },
+      ...{ p2: m4Pt(lead, two.p), n2: m4Dir(lead, unit(two.n)), p2b: other && m4Pt(lead, other) },
+    };
+    const place = PLACEMENTS[f.kind](faces);
+    placeComponent(f, place, bodies, ctx);
+    const seat = { o: m4Pt(place, faces.p2), d: m4Dir(place, faces.n2), n: faces.n1 };
+    const sides = { one: comp1 ? first : undefined, two: { on: two.on, comp: f.comp2 } };
+    hold(f.id, { name: f.name || 'Constraint', kind: f.kind, ...sides, ...seat }, bodies, ctx);
+  });
 });
 
 feature('jointorigin', (f, bodies, _sketches, ctx) => {
@@ -99,6 +115,7 @@ feature('jointorigin', (f, bodies, _sketches, ctx) => {
     name: f.name || 'Joint Origin',
     id: f.id,
     jointOrigin: true,
+    on: seat.on ?? f.body ?? null,
     comp: f.comp ?? null,
     body: f.body ?? null,
   };
@@ -109,7 +126,7 @@ function otherSide(
   joint: FeatureOf<'joint'>,
   comp: string,
   bodies: BodyRecord[],
-  { axes, features }: RegenContext,
+  { axes, features, held }: RegenContext,
   resolve: Resolvers,
 ): { seat: Vec3; normal?: Vec3 } {
   const isSecond = joint.comp2 === comp;
@@ -118,15 +135,18 @@ function otherSide(
     return isSecond
       ? { seat: resolve.pointOf(joint.origin1), normal: joint.n1 }
       : { seat: resolve.pointOf(joint.origin2), normal: joint.n2 };
-  const other = isSecond ? (joint.comp1 ?? axis.comp1) : joint.comp2;
-  const sinceThen = new Set(
+  const later = new Set(
     features.slice(features.findIndex(({ id }) => id === joint.id) + 1).map(({ id }) => id),
   );
-  const moves = (bodiesIn(bodies, other)[0]?.placed ?? [])
-    .filter(({ by }) => sinceThen.has(by))
-    .map(({ m }) => m);
-  if (!isSecond) moves.unshift(placementOf(axis, capturedIn(joint)));
-  const place = moves.reduce((done, m) => m4Mul(m, done), m4I());
+  const [one, two] = [held[joint.id]?.one, held[joint.id]?.two].map(side => {
+    const moves = seatFinder(bodies)(side)?.moves ?? [];
+    return moves.filter(({ by }) => later.has(by));
+  });
+  // The axis has gone with the first component, also where an older design leaves the seat behind.
+  const back = m4Inverse(along(one));
+  const place = isSecond
+    ? m4Mul(along(one.filter(({ alone }) => !alone)), back)
+    : m4Mul(m4Mul(along(two.filter(({ alone }) => !alone)), back), placementOf(axis, capturedIn(joint)));
   const isAligned = joint.n1 && joint.n2 && joint.align !== false;
   const facing = isAligned ? scale(axis.d, joint.flip ? 1 : -1) : unit(joint.n2);
   return { seat: m4Pt(place, axis.o), normal: m4Dir(place, isSecond ? axis.d : facing) };
@@ -138,18 +158,24 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   if (!source) throw new Error('Component is missing');
   const joint = ctx.features.find(
     j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
-  );
+  ) as FeatureOf<'joint'> | undefined;
   const { seat, normal } = joint
-    ? otherSide(joint as FeatureOf<'joint'>, source.id, bodies, ctx, resolve)
+    ? otherSide(joint, source.id, bodies, ctx, resolve)
     : { seat: f.pivot ?? ORIGIN, normal: undefined };
   const originals = bodies.filter(body => body.comp === source.id);
+  const from = seatFinder(bodies)(joint && ctx.held[joint.id]?.one);
 
   (f.targets ?? []).forEach((target, i) => {
     const id = `${f.id}:${i}`;
     const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
-    const { p: o, n: d } = seatNow(bodies, 'target', picked);
+    const { p: o, n: d, on, comp } = seatNow(bodies, 'target', picked);
     follow(picked.p, o);
-    const place = m4Mul(m4Move(sub(o, seat)), turnOnto(unit(normal), d, seat));
+    const under = seatFinder(bodies)({ on });
+    const axis = { o, d, name: `${joint?.name || 'Joint'} (${i + 2})`, id, joint: true, hidden: true };
+    const turned = copyTurned(String(i), [unit(normal), d], seat, from, under);
+    const driven = placementOf(axis, f.drives?.[i] ?? AT_REST);
+    const steps = [turned, m4Move(sub(o, seat)), driven];
+    const place = steps.reduce((done, step) => m4Mul(step, done));
     const name = `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
     for (const body of originals) {
@@ -158,7 +184,13 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
       bodies.push(copyOfBody(body, { key, name: body.name, shape, comp: id }));
       copyBends(ctx, body.key, key, place);
     }
-    const axisName = `${joint?.name || 'Joint'} (${i + 2})`;
-    ctx.axes[id] = { o, d, name: axisName, id, joint: true, hidden: true, comp2: id };
+    ctx.axes[id] = { ...axis, comp2: id, ...(comp && { comp1: comp }) };
+    const sides = { one: { on, comp }, two: { comp: id }, copy: f.carries };
+    hold(
+      id,
+      { name: axis.name, kind: joint?.kind ?? 'rigid', ...sides, o: m4Pt(driven, o), d, n: d },
+      bodies,
+      ctx,
+    );
   });
 });

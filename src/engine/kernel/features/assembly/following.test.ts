@@ -172,6 +172,6 @@ test.each<JointDrives>([
   for (const [id, { angle }] of Object.entries(shownDrives(parts, drives)))
     if (angle) d.set(id, { driveAngle: angle });
   expect(d.said).toEqual({});
-  const now = d.result.bodies.map(b => b.placed?.reduce((p, { m }) => m4Pt(m, p), [185, 0, 25] as Vec3));
+  const now = d.result.bodies.map(b => b.moves?.reduce((p, { m }) => m4Pt(m, p), [185, 0, 25] as Vec3));
   expect(now[3]).toEqual(tip.map(v => expect.closeTo(v, 6)));
 });

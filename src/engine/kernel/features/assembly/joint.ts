@@ -1,20 +1,9 @@
 // Joints put one component in its place at another.
 import { clamp, inSteps } from '../../../../base/numbers';
-import {
-  dist,
-  m4Dir,
-  m4I,
-  m4Move,
-  m4Mul,
-  m4Pt,
-  norm,
-  scale,
-  sub,
-  turnOnto,
-  type Vec3,
-} from '../../../../base/vec';
+import { dist, m4Dir, m4I, m4Move, m4Mul, m4Pt, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { capturedIn, placementOf } from '../../../motion/joints';
 import type { JointFields } from '../../../motion/types';
+import { seatFinder } from '../../bodies';
 import { curveType, edgesOf, pointsOnEdge } from '../../occt';
 import { seatOn } from '../../picks';
 import { chainWire, pickChain } from '../../profiles';
@@ -27,8 +16,11 @@ import type {
   FeatureRecord,
   KernelShape,
   RegenContext,
+  Seated,
 } from '../../types';
-import { bodiesIn, fixedBodies, goAlong, placeComponent } from './components';
+import { bodiesIn, fixedBodies, placeComponent } from './components';
+import { hold, namingTorn } from './held';
+import { goAlong, turnedOnto } from './lay';
 import { feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
 
@@ -43,26 +35,32 @@ feature('joint', (f, bodies, sketches, ctx, resolve) => {
   const path = f.kind === 'path' ? pathOf(f, sketches) : null;
   const asTheyStood = !!f.asBuilt && ![f.origin1, f.origin2].flat().some(Boolean);
   const [one, two] = [1, 2].map(side => (asTheyStood ? asStored(f, side) : sideOf(f, side, bodies, ctx)));
-  const comp1 = f.comp1 ?? one.comp;
-  const lead = comp1 ? goAlong({ ...f, comp1 }, bodies, ctx) : m4I();
-  const to = path?.[0] ?? resolve.pointOf(one.p);
-  const from = asTheyStood ? to : m4Pt(lead, resolve.pointOf(two.p));
-  const along = one.n ? norm(one.n) : UP;
+  // A path lies in the design, whatever stands at its origin.
+  const comp1 = path ? f.comp1 : (f.comp1 ?? one.comp);
+  const first: Seated = { on: one.on, comp: comp1 };
+  namingTorn(bodies, ctx, () => {
+    const on = seatFinder(bodies)(first);
+    const lead = comp1 ? goAlong({ ...f, comp1 }, on, bodies, ctx) : m4I();
+    const to = path?.[0] ?? resolve.pointOf(one.p);
+    const from = asTheyStood ? to : m4Pt(lead, resolve.pointOf(two.p));
+    const along = one.n ? norm(one.n) : UP;
 
-  const line: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
-  if (!f.comp1 && comp1) line.comp1 = comp1;
-  const axis = path ? { ...line, ...lengths(path) } : line;
-  const captured = capturedIn(f);
+    const line: DatumAxis = { o: to, d: along, name: f.name || 'Joint', id: f.id, joint: true, hidden: true };
+    if (!f.comp1 && comp1) line.comp1 = comp1;
+    const axis = path ? { ...line, ...lengths(path) } : line;
+    const captured = capturedIn(f);
+    const driven = placementOf(axis, captured);
 
-  const aligned = !path && one.n && two.n && f.align !== false;
-  const steps = [
-    aligned ? turnOnto(m4Dir(lead, norm(two.n!)), scale(along, f.flip ? 1 : -1), from) : m4I(),
-    m4Move(sub(to, from)),
-    placementOf(axis, captured),
-  ];
-  const place = steps.reduce((done, step) => m4Mul(step, done));
-  placeComponent(f, place, bodies, ctx);
-  ctx.axes[f.id] = path && captured.dist ? { ...axis, start: clamp(captured.dist, 0, axis.length!) } : axis;
+    const [a, b] = [m4Dir(lead, two.n ? norm(two.n) : UP), scale(along, f.flip ? 1 : -1)];
+    const aligned = !path && one.n && two.n && f.align !== false;
+    const steps = [aligned ? turnedOnto('joint', a, b, from, on) : m4I(), m4Move(sub(to, from)), driven];
+    const place = steps.reduce((done, step) => m4Mul(step, done));
+    placeComponent(f, place, bodies, ctx);
+    ctx.axes[f.id] = path && captured.dist ? { ...axis, start: clamp(captured.dist, 0, axis.length!) } : axis;
+    const seat = { o: m4Pt(driven, to), d: along, n: along, path: axis.path };
+    const sides = { one: comp1 ? first : undefined, two: { on: two.on, comp: f.comp2 } };
+    hold(f.id, { name: line.name!, kind: f.kind ?? 'rigid', ...sides, ...seat }, bodies, ctx);
+  });
 });
 
 const UP: Vec3 = [0, 0, 1];
@@ -70,6 +68,7 @@ const UP: Vec3 = [0, 0, 1];
 interface Side {
   p: PointRef;
   n?: Vec3;
+  on?: string;
   comp?: string;
 }
 const asStored = (f: FeatureOf<'joint'>, side: number): Side =>

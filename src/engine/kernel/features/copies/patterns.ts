@@ -1,6 +1,7 @@
 // Bodies and holes repeated in rows and around an axis.
 import {
   isIdentity,
+  m4I,
   m4Move,
   m4Mul,
   m4Pt,
@@ -12,7 +13,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { roundTo } from '../../../../base/numbers';
-import { existingBody } from '../../bodies';
+import { existingBody, ledAlong, ledSince } from '../../bodies';
 import { sizeOr, warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
 import { unite } from '../../profiles';
@@ -116,7 +117,13 @@ function repeat(
     return;
   }
   const body = existingBody(bodies, f.body);
-  body.shape = rows.reduce((shape, row, i) => repeated(shape, row, 'xy'[i]), body.shape);
+  // A named axis is where it is.
+  const way = f.axis?.ref ? m4I() : ledSince(body);
+  const led = rows.map(row => ({ ...row, place: (i: number) => ledAlong(way, row.place(i)) }));
+  body.shape = (isIdentity(way) ? rows : led).reduce(
+    (shape, row, i) => repeated(shape, row, 'xy'[i]),
+    body.shape,
+  );
 }
 
 /** A row of copies as one shape. */

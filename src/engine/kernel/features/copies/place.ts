@@ -1,6 +1,8 @@
 // Bodies moved, aligned, mirrored and copied as a whole.
 import {
+  isIdentity,
   m4I,
+  m4Inverse,
   m4Mirror,
   m4Mul,
   m4Move,
@@ -12,12 +14,13 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { copyBends } from '../../../sheetmetal/context';
-import { carry, copyOfBody, existingBody } from '../../bodies';
+import { copyOfBody, existingBody, ledAlong, ledSince } from '../../bodies';
 import { nextBodyName } from '../../evaluation';
 import { bounds, mirrored, moved, tagCopy } from '../../occt';
 import { unite } from '../../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
 import type { AxisRef, PointRef } from '../../references';
+import { moveBody } from '../assembly/components';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -31,16 +34,19 @@ declare module '../../types' {
       raxis?: AxisRef;
       rangle?: number;
       copy?: boolean;
+      carries?: boolean;
     };
     mirror: { plane?: string | { o: Vec3; n: Vec3 }; origin?: Vec3; join?: boolean };
-    align: { from: PointRef; to: PointRef };
+    align: { from: PointRef; to: PointRef; carries?: boolean };
   }
 }
 
 /** Turns about the pivot, then about an axis of its own, then the way. */
 feature('move', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  const pivot: Vec3 = f.pivot ?? mid(...bounds(body.shape));
+  const way = f.carries ? ledSince(body) : m4I();
+  const before = isIdentity(way) ? body.shape : moved(body.shape, m4Inverse(way));
+  const pivot: Vec3 = f.pivot ?? mid(...bounds(before));
   let m = m4I();
   const turn = (degrees: unknown, o: Vec3, d: Vec3) => {
     if (Number(degrees)) m = m4Mul(m4Rot(Number(degrees), o, d), m);
@@ -53,13 +59,17 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
     turn(f.rangle, o, d);
   }
   m = m4Mul(m4Move(f.t ?? [0, 0, 0]), m);
-  if (f.copy) addCopy(bodies, f, body, tagCopy(moved(body.shape, m), '', 1), m, ctx);
-  else carry(body, m);
+  const now = isIdentity(way) ? m : ledAlong(way, m);
+  if (f.copy) addCopy(bodies, f, body, tagCopy(moved(body.shape, now), '', 1), now, ctx);
+  else moveBody(f, body, { m: now, given: m }, bodies, ctx);
 });
 
-feature('align', (f, bodies, _sketches, _ctx, resolve) => {
+feature('align', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  carry(body, m4Move(sub(resolve.pointOf(f.to), resolve.pointOf(f.from))));
+  const m = m4Move(sub(resolve.pointOf(f.to), resolve.pointOf(f.from)));
+  // Named points go with their parts themselves.
+  const isPlain = f.carries && Array.isArray(f.from) && Array.isArray(f.to);
+  moveBody(f, body, { m: isPlain ? ledAlong(ledSince(body), m) : m, given: m }, bodies, ctx);
 });
 
 feature('mirror', (f, bodies, _sketches, ctx, resolve) => {

@@ -62,7 +62,7 @@ function farthest(shape: KernelShape, o: Vec3, along: Vec3): number {
 
 // ---------- side by side
 
-feature('arrange', (f, bodies) => {
+feature('arrange', (f, bodies, _sketches, ctx) => {
   const gap = Math.max(0, Number(f.gap) || 0);
   const width = Math.max(10, sizeOr(f.width, 250, 'width'));
   const chosen: string[] = f.bodies ?? [];
@@ -77,7 +77,8 @@ feature('arrange', (f, bodies) => {
   let [x, y, depth] = [0, 0, 0];
   for (const { body, min, size } of items) {
     if (x > 0 && x + size[0] > width) [x, y, depth] = [0, y + depth + gap, 0];
-    carry(body, m4Move([x - min[0], y - min[1], f.floor === false ? 0 : -min[2]]));
+    const way = m4Move([x - min[0], y - min[1], f.floor === false ? 0 : -min[2]]);
+    carry([body], way, { by: f.id }, bodies, ctx);
     x += size[0] + gap;
     depth = Math.max(depth, size[1]);
   }

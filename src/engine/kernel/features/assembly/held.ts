@@ -1,0 +1,96 @@
+// What joints and constraints hold together. Whatever moves parts later names the ones that do not hold any more.
+import {
+  add,
+  dot,
+  type Mat4,
+  m4Dir,
+  m4Inverse,
+  m4Mul,
+  m4Pt,
+  near3,
+  scale,
+  segDist,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
+import { placeOf, seatFinder } from '../../bodies';
+import { warn } from '../../evaluation';
+import type { BodyRecord, Held, RegenContext } from '../../types';
+
+/** Far more than rounding, far less than can be seen: in millimetres, and of a unit direction. */
+const NEAR = 1e-3;
+const SAME_WAY = 1e-5;
+
+/** Where the seat of the second part is now, seen from the first one. */
+interface Now {
+  o: Vec3;
+  d: Vec3;
+  isTurned: boolean;
+}
+type Test = (held: Held, now: Now) => boolean;
+
+const samePlace: Test = (held, { o }) => near3(o, held.o, NEAR);
+const sameWay: Test = (held, { d }) => near3(d, held.d, SAME_WAY);
+const level: Test = (held, { o }) => Math.abs(dot(sub(o, held.o), held.n)) < NEAR;
+const onAxis: Test = (held, { o }) => near3(o, add(held.o, scale(held.d, dot(sub(o, held.o), held.d))), NEAR);
+const onPath: Test = ({ path = [] }, { o }) =>
+  path.some((p, i) => i > 0 && segDist(o, path[i - 1], p) < NEAR);
+
+const HOLDS: Record<Held['kind'], Test> = {
+  rigid: (held, now) => !now.isTurned && samePlace(held, now),
+  revolute: (held, now) => sameWay(held, now) && samePlace(held, now),
+  slider: (held, now) => !now.isTurned && onAxis(held, now),
+  cylindrical: (held, now) => sameWay(held, now) && onAxis(held, now),
+  pinslot: (held, now) => sameWay(held, now) && onAxis(held, now),
+  planar: sameWay,
+  ball: samePlace,
+  path: (held, now) => !now.isTurned && (samePlace(held, now) || onPath(held, now)),
+  align: (held, now) => sameWay(held, now) && level(held, now),
+  tangent: (held, now) => sameWay(held, now) && level(held, now),
+  angle: (held, { d }) => Math.abs(dot(d, held.n) - dot(held.d, held.n)) < SAME_WAY,
+  center: samePlace,
+  width: level,
+};
+
+const X: Vec3 = [1, 0, 0];
+const Y: Vec3 = [0, 1, 0];
+
+function holds(held: Held, [one, two]: [Mat4, Mat4]): boolean {
+  const [first, second] = held.at;
+  const m = m4Mul(m4Mul(first, m4Inverse(one)), m4Mul(two, m4Inverse(second)));
+  const isTurned = ![X, Y].every(way => near3(m4Dir(m, way), way, SAME_WAY));
+  return HOLDS[held.kind](held, { o: m4Pt(m, held.o), d: m4Dir(m, held.d), isTurned });
+}
+
+/** Notes what the feature at work has put together. */
+export function hold(
+  id: string,
+  pair: Omit<Held, 'at'>,
+  bodies: readonly BodyRecord[],
+  ctx: RegenContext,
+): void {
+  const bodyUnder = seatFinder(bodies);
+  ctx.held[id] = { ...pair, at: [placeOf(bodyUnder(pair.one)), placeOf(bodyUnder(pair.two))] };
+}
+
+/** Does work that moves parts, and names each joint and constraint that it takes a part out of. */
+export function namingTorn(bodies: readonly BodyRecord[], { held }: RegenContext, work: () => void): void {
+  const before = intact(bodies, held);
+  work();
+  const after = intact(bodies, held);
+  for (const id of before) if (!after.has(id)) warn(`This takes a part out of its place at ${held[id].name}`);
+}
+
+function intact(bodies: readonly BodyRecord[], all: Record<string, Held>): Set<string> {
+  const bodyUnder = seatFinder(bodies);
+  const places = (held: Held): [Mat4, Mat4] | null => {
+    const [one, two] = [bodyUnder(held.one), bodyUnder(held.two)];
+    return two && (one || !held.one) ? [placeOf(one), placeOf(two)] : null;
+  };
+  return new Set(
+    Object.keys(all).filter(id => {
+      const at = places(all[id]);
+      return !at || holds(all[id], at);
+    }),
+  );
+}
