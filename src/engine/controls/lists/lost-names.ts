@@ -31,8 +31,12 @@ export function lostNames(project: ControlProject, names: TagNames): { msg: stri
     if (isLadder(sheet)) return [];
     const asked = new Set(referencesOn(sheet).map(text => names.baseOf(text)));
     const lost = [...asked].filter(name => judged.has(name) && !known.has(name) && !isSystem(name));
-    return lost.length
-      ? [{ msg: `${sheet.name} asks for ${someInWords(lost)}: no device, screen or program has that name` }]
-      : [];
+    if (!lost.length) return [];
+    // Whoever practises on a machine has not programmed all of it yet.
+    const words =
+      sheet.kind === 'machine'
+        ? `has ${someInWords(lost)}, and no device, screen or program turns ${lost.length > 1 ? 'them' : 'it'} on`
+        : `asks for ${someInWords(lost)}: no device, screen or program has that name`;
+    return [{ msg: `${sheet.name} ${words}` }];
   });
 }

@@ -10,8 +10,9 @@ import {
 } from '../../controls';
 import { ladder, projectOf, text } from '../../controls/ladders.test-kit';
 import { newScreen, newWidget } from '../../controls/screens';
+import { newMachine } from '../../machine';
 import { exportTagsCSV, importTagsCSV, toEasyE4, writeL5X } from '../../plcconv';
-import { wireList, wireListHTML, wiringIssues } from '..';
+import { drawingIssues, wireList, wireListHTML, wiringIssues } from '..';
 
 type Cells = Record<string, string | Partial<LadderDevice>>;
 /** "pbno PB1 I1" is the button with its address. */
@@ -238,6 +239,23 @@ test('numbers for another controller also reach the contacts that are read', () 
     '2:0': { addr: 'I101' },
     '2:7': { addr: 'O:2/1' },
   });
+});
+
+test('whoever practises on a machine hears of its wiring only with the wire list', () => {
+  const project = design({
+    ...{ '0:0': 'no START', '0:7': 'otl CONV', '1:0': 'no STOP', '1:7': 'otu CONV' },
+    ...{ '3:1': 'no PE1', '3:7': 'light PL1', '4:1': 'no PE1' },
+  });
+  const sheet = ladders(project)[0];
+  sheet.links = [1, 2].map(b => ({ r: 3, b }));
+  const dead = expect.stringContaining('nothing leads from X1 to PL1');
+  const joined = expect.stringContaining('Terminal CONV:A1');
+  const drawn = () => drawingIssues(project).map(({ msg }) => msg);
+  expect(drawn()).toEqual([joined, dead]);
+  project.sheets.push(newMachine(1, 'conveyor'));
+  expect([drawn(), said(project)]).toEqual([[dead], [joined, dead]]);
+  sheet.cells['0:0'].addr = 'I1';
+  expect(drawn()).toEqual(said(project));
 });
 
 test('one part has one address, wherever it is typed, and keeps it through the tag list', () => {

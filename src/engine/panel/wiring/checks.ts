@@ -23,6 +23,8 @@ export interface WiringIssue {
   r?: number;
   /** The line may only be half drawn yet. */
   unfinished?: boolean;
+  /** It is so in the simulator, too. */
+  simulated?: boolean;
 }
 
 const onLine = (sheet: LadderSheet, r: number, words: string): WiringIssue => ({
@@ -80,9 +82,10 @@ function lineIssues(
   rung: Rung,
 ): WiringIssue[] {
   const { spans, rail } = wiringOf(sheet);
-  const dead = unreached(rung, rail).map(({ r, e, T }) =>
-    onLine(sheet, r, `nothing leads from ${railL} to ${e.tag || T.short}, so it stays off`),
-  );
+  const dead = unreached(rung, rail).map(({ r, e, T }) => ({
+    ...onLine(sheet, r, `nothing leads from ${railL} to ${e.tag || T.short}, so it stays off`),
+    simulated: true,
+  }));
   const open = rung.rows.find(r => {
     const last = sheet.cells[cellKey(r, COLS - 1)];
     return spans[r]?.hi === COLS && (!last || !isOutput(last));

@@ -17,9 +17,11 @@ import {
   namesOf,
   naturalOrder,
   type Part,
+  partsOf,
   programOf,
   type RungCell,
   SELECTOR_POSITIONS,
+  sheetsOf,
   typeOf,
   wiringOf,
 } from '../../controls';
@@ -247,6 +249,18 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     ...sameNumbers(project, ends),
     ...sameMotors(project),
   ];
+}
+
+/**
+ * What to say while the ladder is drawn. A program for a virtual machine is no panel as long as it has neither
+ * addresses nor motors: only its wire list tells what would be wrong with one.
+ */
+export function drawingIssues(project: ControlProject, analysis = analyze(project)): WiringIssue[] {
+  const isPractice =
+    sheetsOf(project, 'machine').length > 0 &&
+    !sheetsOf(project, 'power').length &&
+    !partsOf(project).points.length;
+  return wiringIssues(project, analysis).filter(({ simulated }) => simulated || !isPractice);
 }
 
 const listed = (names: string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? '…' : '');

@@ -6,12 +6,12 @@ import { type CoverSheet, type IoSheet, ioList, type LayoutSheet, newId } from '
 import {
   coverHeight,
   coverSVG,
+  drawingIssues,
   ioHeight,
   ioSVG,
   labelsHTML,
   SHEET_W,
   wireList,
-  wiringIssues,
 } from '../../../engine/panel';
 import { toast } from '../../../ui/messages';
 import { addActions, addSheetKind, on, ui } from '../core';
@@ -23,7 +23,7 @@ import { ctAddMotor, ctFwdRev } from './power-sheet';
 import { ctRevisions } from './revisions';
 import { ctCables, ctReports } from './wires';
 
-on.problems.push(project => wiringIssues(project, ui.analysis));
+on.problems.push(project => drawingIssues(project, ui.analysis));
 
 addSheetKind('io', {
   icon: 'ct_io',
