@@ -62,6 +62,28 @@ test('a dimension follows the part through a save, and Cancel leaves the views a
   await see('#dwgSheet text', '125');
 });
 
+test('a lower limit lies below the size with or without its sign, and above it with a plus', async () => {
+  const { page } = program;
+  await script(`
+    kn.drawing({ size: 'A3' });
+    const view = kn.drawingView({ x: 100, y: 150, dir: 'top' }).id;
+    kn.drawingDimension({ view, p1: [0, 0], p2: [77, 0] })`);
+  for (const [lower, shown, text] of [
+    ['-0,02', '0.1', '77 +0.1/−0.02'],
+    ['+0.02', '0.02', '77 +0.1/+0.02'],
+    ['0.025', '+0.02', '77 +0.1/−0.025'],
+  ]) {
+    await (await see('#dwgSheet text', '77')).click({ button: 'right' });
+    await page.locator('::-p-text(Tolerance…)').click();
+    await page.select('#tolType', 'dev');
+    expect(await run('tolMinus.value')).toBe(shown);
+    await page.click('#tolMinus', { count: 3 });
+    await page.keyboard.type(lower);
+    await press('OK');
+    await see('#dwgSheet text', text);
+  }
+});
+
 test('scripts make a sheet whose picture has 300 dots to the inch', async () => {
   const path = join(program.home, 'sheet.png');
   await script(`

@@ -139,15 +139,17 @@ export class DrawingEngine {
 
   /** With the pieces of those that are left out. A view that was placed beside hidden bodies goes on with its own. */
   leftOut({ without, shown }: Pick<DrawingView, 'without' | 'shown'>): string[] | undefined {
-    return shown ? this.model.filter(body => !this.isOf(shown, body)).map(({ key }) => key) : without;
+    if (!shown) return without;
+    const left = this.model.filter(body => !this.isOf(shown, body)).map(({ key }) => key);
+    // All that it showed may have been made into something else.
+    return left.length < this.model.length ? left : without;
   }
 
   /** What has been modelled since such a view was placed. */
-  joinedSince({ without = [], shown }: Pick<DrawingView, 'without' | 'shown'>): string[] {
-    const known = shown && [...shown, ...without];
-    return known
-      ? this.model.filter(body => !body.hidden && !this.isOf(known, body)).map(({ key }) => key)
-      : [];
+  joinedSince({ without = [], shown = [] }: Pick<DrawingView, 'without' | 'shown'>): string[] {
+    if (!this.model.some(body => this.isOf(shown, body))) return [];
+    const known = [...shown, ...without];
+    return this.model.filter(body => !body.hidden && !this.isOf(known, body)).map(({ key }) => key);
   }
 
   private isOf(keys: string[], { key, cutFrom }: Pick<DrawnBody, 'key' | 'cutFrom'>): boolean {

@@ -256,6 +256,9 @@ test('the sheet of one part stays so when the others show again and new ones are
   ui.edit(() => view.shown!.push('b2'));
   expect(shown()).toEqual(['b0,b1,b2', 'b0,b2', 'b0,b2']);
   expect(ui.sheet.geom(view).bbox[2]).toBeGreaterThan(200);
+  model.bodies = [post, { ...knob, key: 'mesh' }];
+  expect(shown()).toEqual(['b1,mesh', 'mesh', 'mesh']);
+  model.bodies = [lid, post, knob];
   // A view does not go blank when its own parts are hidden.
   model.hidden = [lid.key, knob.key];
   expect(shown()).toEqual(['b1', 'b0,b2', 'b0,b2']);
