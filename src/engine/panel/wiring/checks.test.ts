@@ -135,6 +135,11 @@ test.each<[string, Cells, string, ...string[]]>([
     '',
     'Terminal B1:A1',
   ],
+  [
+    'a latch on an output of the controller',
+    { '0:0': 'pbno PB1 I1', '0:7': 'otl M1 Q1', '1:0': 'pbno PB2 I2', '1:7': 'otu M1' },
+    '',
+  ],
   ['a latch that nothing resets', { '0:0': 'pbno PB1', '0:7': 'otl B1' }, '', 'does not latch'],
   [
     'two buttons on one input',

@@ -17,6 +17,7 @@ import {
   namesOf,
   naturalOrder,
   type Part,
+  type Program,
   partsOf,
   programOf,
   type RungCell,
@@ -203,7 +204,7 @@ export function contactNotes(project: ControlProject): string[] {
 const LATCHES = ['otl', 'otu'];
 
 /** Terminals that the list gives two wires, and latches that it wires like any relay. */
-function terminalIssues(ends: End[]): WiringIssue[] {
+function terminalIssues(ends: End[], { parts }: Program): WiringIssue[] {
   const isScrew = ({ type, tag }: LadderDevice) =>
     !!tag && (isHardware({ type }) || !!typeOf(type).coil || !!typeOf(type).drive);
   const byTerminal = groupBy(
@@ -220,7 +221,7 @@ function terminalIssues(ends: End[]): WiringIssue[] {
     return [{ msg, sheet: sheet.id, r }];
   });
   const latches = groupBy(
-    ends.filter(({ device }) => device && LATCHES.includes(device.type) && !joined.has(device.tag)),
+    ends.filter(({ device: e }) => e && LATCHES.includes(e.type) && !joined.has(e.tag) && !parts.of(e)?.addr),
     ({ device }) => device!.tag,
   );
   const loose = [...latches].map(([tag, [{ sheet, r }]]) => ({
@@ -243,7 +244,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     r,
   }));
   return [
-    ...terminalIssues(ends),
+    ...terminalIssues(ends, program),
     ...unwired,
     ...programIssues(project, program),
     ...sameNumbers(project, ends),
