@@ -225,6 +225,20 @@ test.each<[string, Cells, string, ...string[]]>([
   expect(said(design(cells, links))).toEqual(named.map(words => expect.stringContaining(words)));
 });
 
+test('an emergency stop can be wired and read: the check leads there', () => {
+  const project = design({
+    ...{ '0:0': 'estop ES1 I3', '0:1': 'pbno PB1 I1', '0:7': 'coil CR2 Q2' },
+    ...{ '1:0': 'estop ES1 I3', '1:1': 'no CR2', '1:7': 'mcoil M3' },
+  });
+  const { cells } = ladders(project)[0];
+  expect(said(project)).toEqual([expect.stringMatching(/M3 is in the PLC program.*address of ES1 puts/)]);
+  storeDevice(project, cells['1:0'], { ...cells['1:0'], addr: '' });
+  expect(said(project)).toEqual([expect.stringContaining('Line 100: ES1 is wired outside the controller')]);
+  cells['0:0'] = { type: 'nc', tag: 'ES1', addr: 'I3' };
+  expect(said(project)).toEqual([]);
+  expect(wires(project)).toEqual(expect.arrayContaining(['ES1:2 CR2:13', 'CR2:14 M3:A1']));
+});
+
 test('whoever enters the program is told of shared inputs, and of what is no plain contact', () => {
   const project = design({
     ...{ '0:0': 'pbno PB1 I1', '0:1': 'lsno LS2 I1', '0:7': 'light PL1 Q1' },

@@ -27,7 +27,7 @@ export interface WiringIssue {
   simulated?: boolean;
 }
 
-const onLine = (sheet: LadderSheet, r: number, words: string): WiringIssue => ({
+export const onLine = (sheet: LadderSheet, r: number, words: string): WiringIssue => ({
   msg: `Line ${lineNo(sheet, r)}: ${words}`,
   sheet: sheet.id,
   r,
