@@ -7,7 +7,7 @@ import { dropStore, readJson, readStore, tryStore } from '../../app/shell/store'
 import { A } from '../../app/state';
 import { counted } from '../../base/words';
 import { deviceById, importedDevices, registerDevice } from '../../engine/elec/library/registry';
-import { keepWhatFits } from '../../engine/elec/library/shelf';
+import { besideOthers, keepWhatFits } from '../../engine/elec/library/shelf';
 import { soundDevices } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
 import type { Device } from '../../engine/elec/types';
@@ -48,10 +48,11 @@ function keep(own: Device[]): Device[] {
   const before = stored();
   const ids = new Set(before.map(({ id }) => id));
   const others = before.filter(({ id }) => !known.has(id));
+  const isKept = ({ id }: Device) => ids.has(id);
   return keepWhatFits(
     [...own, ...others.filter(({ id }) => own.every(device => device.id !== id))],
-    ({ id }) => ids.has(id),
-    devices => tryStore(STORE, JSON.stringify(devices)),
+    isKept,
+    besideOthers(isKept, text => tryStore(STORE, text)),
   );
 }
 

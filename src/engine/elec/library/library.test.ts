@@ -8,7 +8,7 @@ import { bomCSV, pnpCSV } from '../fab/lists';
 import type { Device, Footprint } from '../types';
 import { dipFootprint, soicFootprint } from './footprints';
 import { DEVICES, deviceById, footprintOf, registerDevice, removeDevice } from './registry';
-import { keepWhatFits } from './shelf';
+import { besideOthers, keepWhatFits } from './shelf';
 import { hdrSym, icSym } from './symbols';
 
 const PACKAGES = DEVICES.flatMap(device => device.footprints.map(footprint => ({ device, footprint })));
@@ -123,5 +123,20 @@ test('a full store keeps what it has and as much more as fits, and the rest is n
       { 2: 'CF', 3: 'ACF', 7: 'ABCDEFG', 8: 'ABCDEFGH' }[room],
       { 2: 'ABDEGH', 3: 'BDEGH', 7: 'H', 8: '' }[room],
     ]);
+  }
+});
+
+test('a large library leaves room for settings, and takes none from the parts that are there', () => {
+  const size = 1_000_000;
+  const devices = [...'ABCDEFGHIJ'].map(id => ({ ...deviceById('R')!, id, name: id.repeat(size / 8) }));
+  for (const there of ['', 'ABCDEFG']) {
+    let held = '';
+    const write = (text: string) => {
+      if (text.length < size) held = text;
+      return text.length < size;
+    };
+    const isKept = ({ id }: Device) => there.includes(id);
+    const left = keepWhatFits(devices, isKept, besideOthers(isKept, write));
+    expect([there, JSON.parse(held).length, left.length]).toEqual([there, there ? 7 : 5, there ? 3 : 5]);
   }
 });

@@ -24,3 +24,15 @@ export function keepWhatFits(
   }
   return inTurn.slice(fits);
 }
+
+/** Settings, materials and scripts lie in the same store, and new ones need a place as well. */
+const ROOM_FOR_OTHERS = 300_000;
+
+/** A `store` for `keepWhatFits`. What is there already stays, even in a store without that room. */
+export const besideOthers =
+  (isKept: (device: Device) => boolean, write: (text: string) => boolean) =>
+  (devices: Device[]): boolean => {
+    const text = JSON.stringify(devices);
+    const hasRoom = devices.every(isKept) || write(text + ' '.repeat(ROOM_FOR_OTHERS));
+    return hasRoom && write(text);
+  };
