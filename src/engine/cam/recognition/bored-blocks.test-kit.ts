@@ -100,14 +100,13 @@ export interface SeenHole {
   /** Open to its whole width above, and right down. */
   reachable: boolean;
   through: boolean;
-  /** Cavities have taken so much of its wall that it may be called a hole or not. */
+  /** Cavities have taken so much of its wall that it may end there or farther on, or be no hole at all. */
   doubtful: boolean;
 }
 
 const STEP = 0.05;
 const AROUND = 240;
-/** From the outside in: most that stands in a hole stands at its wall. */
-const WIDTHS = Array.from({ length: 15 }, (_, i) => 0.97 * (1 - i / 14));
+const WIDTHS = Array.from({ length: 14 }, (_, i) => 0.97 * (1 - i / 14));
 
 /** The holes as one finds them by looking down each axis: open to their whole width, with a wall round them. */
 export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
@@ -133,11 +132,15 @@ export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
         const [reachable, isOpen] = [start > h - STEP, end < 0];
         // A groove in the wall of a bore has metal at both ends.
         if (!reachable && !isOpen && top > start - STEP && bottom < end + 2 * STEP) return;
-        const doubtful = round < 0.9 * AROUND;
+        const ends = [walls[0], walls.at(-1)!].map(({ at }) => at.length);
+        const doubtful = Math.min(round - 0.6 * AROUND, ...ends) < 0.3 * AROUND;
         found.push({ x, y, dia, top, bottom, reachable, through: reachable && isOpen, doubtful });
       };
+      const isFree = (z: number) =>
+        !circle(x, y, 0.495 * dia, z, AROUND).some(solid) &&
+        WIDTHS.every(part => !circle(x, y, (part * dia) / 2, z, 16).some(solid));
       for (let z = h - STEP / 2; z > 0; z -= STEP)
-        if (WIDTHS.every(part => !circle(x, y, (part * dia) / 2, z, 16).some(solid))) clear.push(z);
+        if (isFree(z)) clear.push(z);
         else if (clear.length) close(z);
       if (clear.length) close(-1);
       return found;

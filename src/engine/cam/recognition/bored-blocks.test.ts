@@ -38,7 +38,7 @@ function drilled({ shape }: BoredBlock): Bit[] {
 
 /** Whether a drill whose tip is at `tip` cuts into the block; it may be a little wider than its hole. */
 const touches = ({ solid, h }: BoredBlock, { x, y, slope }: Bit, r: number, tip: number): boolean =>
-  [0, 0.25, 0.5, 0.75, 0.9, 1].some(part => {
+  [0, 0.25, 0.5, 0.7, 0.8, 0.85, 0.9, 0.95, 1].some(part => {
     for (let z = tip + part * r * slope; z < h; z += 0.2)
       if (circle(x, y, part * r, z).some(solid)) return true;
     return false;
@@ -65,10 +65,10 @@ function faults(seed: number): string[] {
   const seen = seenHoles(part);
   const bits = drilled(part);
   const rows = holeRows(holesOf({ key: 'b', shape: part.shape }), [0, 0], 'mm').slice(1);
-  const isRow = ({ x, y, dia, top, bottom, through }: SeenHole, [, u, v, size, depth]: string[]) =>
-    Math.hypot(+u - x, +v - y) < 0.02 &&
-    Math.abs(+size.slice(1) - dia) < 0.02 &&
-    (through ? depth === 'THRU' : Math.abs(+depth - top + bottom) < 0.15);
+  const isAt = ({ x, y, dia }: SeenHole, [, u, v, size]: string[]) =>
+    Math.hypot(+u - x, +v - y) < 0.02 && Math.abs(+size.slice(1) - dia) < 0.02;
+  const isRow = (hole: SeenHole, row: string[]) =>
+    isAt(hole, row) && (hole.through ? row[4] === 'THRU' : Math.abs(+row[4] - hole.top + hole.bottom) < 0.15);
   return [
     ...seen.flatMap(hole => {
       if (hole.doubtful) return [];
@@ -76,13 +76,15 @@ function faults(seed: number): string[] {
       const texts = [listed !== 1 && `listed ${listed} times`, faultOf(part, hole, bits)].filter(Boolean);
       return texts.map(text => `${text}: ${JSON.stringify(hole)}`);
     }),
-    ...rows.filter(row => !seen.some(hole => isRow(hole, row))).map(row => `no hole there: ${row}`),
+    ...rows
+      .filter(row => !seen.some(hole => isRow(hole, row) || (hole.doubtful && isAt(hole, row))))
+      .map(row => `no hole there: ${row}`),
     ...(bits.length > seen.length ? ['drilled where no hole is'] : []),
   ].map(text => `${seed}: ${text}`);
 }
 
-const count = Number(process.env.BLOCKS ?? 4);
+const [first, count] = [Number(process.env.FIRST ?? 1), Number(process.env.BLOCKS ?? 4)];
 
 test('holes are drilled as the model has them, and the table says the same', () => {
-  expect(Array.from({ length: count }, (_, i) => faults(i + 1)).flat()).toEqual([]);
+  expect(Array.from({ length: count }, (_, i) => faults(first + i)).flat()).toEqual([]);
 }, 1e7);

@@ -1,6 +1,6 @@
 // How deep a tool goes in a hole: where the hole ends in air, right through, and up to what lies behind.
 import { roundTo } from '../../../base/numbers';
-import { openHoles, sameAxis } from './holes';
+import { exitOf, openHoles, sameAxis } from './holes';
 import { tubesOf } from './tube';
 import { tipHeight, toolRadius } from '../tools';
 import type { CamTool, MachiningContext, RecognizedHole } from '../types';
@@ -50,7 +50,7 @@ export function depthsOf(
       const further = wall < whole - past - 2 * out ? out : 0;
       return { hole, bottom: whole - past - further, stopped: false };
     }
-    if (endsInAir(hole)) return { hole, bottom: whole - past - out, stopped: false };
+    if (endsInAir(hole)) return { hole, bottom: exitOf(ctx, hole) - tip - past - out, stopped: false };
     // A flat floor stops the tip. The point that a hole is modelled with is drilled too, and so is the air where a
     // cavity has taken a part of the floor.
     const isLevel = hole.end !== 'metal' || (tubes[i].hasFloor(hole.bottom) && sitsOn(hole));

@@ -154,3 +154,16 @@ export function mouthOf(ctx: MachiningContext, hole: RecognizedHole): number {
     }
   return top;
 }
+
+/** Below the chamfer or countersink of the far side: that is not cut yet either. */
+export function exitOf(ctx: MachiningContext, hole: RecognizedHole): number {
+  const follows = (face: CamFace) => {
+    const at = face.surface === 'cone' && uprightAxis(face);
+    const { min, max } = face.box;
+    return (
+      at && sameAxis(at, hole) && Math.abs(max[2] - hole.bottom) < SAME && hole.bottom - min[2] < hole.dia
+    );
+  };
+  const cones = ctx.bodies.flatMap(({ faces }) => faces.filter(follows));
+  return Math.min(hole.bottom, ...cones.map(({ box }) => box.min[2]));
+}

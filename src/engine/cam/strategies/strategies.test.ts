@@ -130,6 +130,15 @@ test('a port comes right into its cross bore, and stops at the far wall of a nar
   expect(drilled(wide, 'bore', 4)).toEqual([expect.closeTo(26.57, 1.8), undefined]);
 });
 
+test.each([
+  ['through the countersink of the far side', -1, () => [cone([10, 10, 0], [0, 0, 1], 6, 6)], -2.3],
+  ['into the round floor that it has', 8, () => [sphere(3, [10, 10, 8])], 6.2],
+  ['down to a flat floor', 8, () => [], 8],
+])('a hole is drilled %s', (_, from, more, bottom) => {
+  const ctx = contextOf(cut(block(20, 20, 20), [post(6, 10, 10, from, 20), ...more()]));
+  expect(machined(ctx, 'drill', 16).toolpath!.cycle![0].bottom).toBeCloseTo(bottom, 1.5);
+});
+
 test('holes that were unticked before they were followed across a cavity stay undrilled', () => {
   const ctx = contextOf(
     cut(block(60, 40, 40), [
