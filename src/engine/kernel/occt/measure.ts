@@ -20,11 +20,10 @@ export const volume = (shape: KernelShape): number =>
     const props = keep(new (oc().GProp_GProps)());
     const { BRepGProp } = oc();
     if (isPlain(shape)) BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
-    // The other close way stops too early on faces of many spans, and is up to five percent off behind a loft.
-    else {
-      const off = facesOf(shape).some(face => FREE.has(surfaceType(face))) ? 10 * CLOSELY : CLOSELY;
-      BRepGProp.VolumePropertiesGK(shape.wrapped, props, off, false, true, false, false, false);
-    }
+    // The close way is up to five percent off behind a loft.
+    else if (facesOf(shape).some(face => surfaceType(face) === 'OFFSET_SURFACE'))
+      BRepGProp.VolumePropertiesGK(shape.wrapped, props, 1e-5, false, true, false, false, false);
+    else BRepGProp.VolumeProperties(shape.wrapped, props, CLOSELY, false, false);
     return props.Mass();
   });
 
@@ -40,8 +39,6 @@ export const area = (shape: KernelShape): number =>
 
 /** The kernel measures until it is off by no more than this part. */
 const CLOSELY = 1e-6;
-/** These take several times as long. */
-const FREE = new Set(['BSPLINE_SURFACE', 'BEZIER_SURFACE', 'OFFSET_SURFACE']);
 const STRAIGHT_OR_ROUND = new Set<CurveType>(['LINE', 'CIRCLE']);
 
 /**
