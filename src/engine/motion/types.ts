@@ -23,6 +23,9 @@ export interface JointFields {
   origin2: Vec3;
   n1?: Vec3;
   n2?: Vec3;
+  /** The joint origins that the two seats are on, if they are on such. */
+  at1?: string;
+  at2?: string;
   flip?: boolean;
   align?: boolean;
   asBuilt?: boolean;

@@ -73,9 +73,17 @@ function defaults(f: FeatureOf<'joint'> | null): JointValues {
   const { angle, amin = -90, amax = 90, dist, dmin = 0, dmax = 50 } = f?.limits ?? {};
   return {
     c1: f
-      ? storedSeat('point', { point: f.origin1, normal: f.n1 ?? UP, body: null, comp: f.comp1 ?? null })
+      ? storedSeat('point', {
+          ...{ point: f.origin1, normal: f.n1 ?? UP, body: null, comp: f.comp1 ?? null },
+          at: f.at1,
+        })
       : [],
-    c2: f ? storedSeat('point', { point: f.origin2, normal: f.n2 ?? UP, body: null, comp: f.comp2 }) : [],
+    c2: f
+      ? storedSeat('point', {
+          ...{ point: f.origin2, normal: f.n2 ?? UP, body: null, comp: f.comp2 },
+          at: f.at2,
+        })
+      : [],
     jtype: f?.kind ?? 'rigid',
     path: f?.path ? [{ kind: 'curve', sketch: f.path.s, entity: f.path.e! }] : [],
     reversePath: !!f?.reversePath,
@@ -120,6 +128,8 @@ const joint = command<JointValues, 'joint'>({
       n1: one.normal,
       origin2: two.point,
       n2: two.normal,
+      at1: one.at,
+      at2: two.at,
       flip: v.flip,
       align: asStored ? (record?.align ?? (record?.n1 && record.n2 ? undefined : false)) : undefined,
       path: curve && { s: curve.sketch, e: curve.entity },

@@ -14,6 +14,8 @@ export interface Seat {
   normal: Vec3;
   body: string | null;
   comp: string | null;
+  /** The joint origin that was picked. */
+  at?: string;
 }
 
 export const UP: Vec3 = [0, 0, 1];
@@ -42,7 +44,8 @@ function read(item: SelectionItem): Seat | null {
   if (item.kind === 'cpoint') {
     if (!Object.hasOwn(A.result.points, item.id)) return null;
     const { p, n = UP, body = null, comp = null, moves } = A.result.points[item.id];
-    return unmoved({ point: p, normal: n, body, comp: compOf(body) ?? comp }, moves);
+    const at = A.result.points[item.id].jointOrigin && item.id;
+    return unmoved({ point: p, normal: n, body, comp: compOf(body) ?? comp, ...(at && { at }) }, moves);
   }
   if (item.kind !== 'face' && item.kind !== 'point') return null;
   if (item.kind === 'point') item.point = rimCentre(item) ?? item.point;

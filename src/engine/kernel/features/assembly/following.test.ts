@@ -139,6 +139,23 @@ test('a post goes with the hole that it stands in', () => {
   expect([d.said, boxes(d).post[0]]).toEqual([{}, [1, -11, 22]]);
 });
 
+test('a joint on a joint origin beside its part goes with that', () => {
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 40, 15]),
+    { id: 'o', type: 'jointorigin', p: [0, 0, 15], n: [0, 0, 1], comp: 'base', body: 'basex', oz: 10 },
+    ...part('lid', [100, 0, 0], [20, 20, 10]),
+    {
+      id: 'j', type: 'joint', kind: 'rigid', comp1: 'base', comp2: 'lid', at1: 'o', carries: true,
+      origin1: [0, 0, 25], n1: [0, 0, 1], origin2: [100, 0, 0], n2: [0, 0, -1],
+    },
+    { id: 'm', type: 'move', body: 'basex', t: [7, 0, 3], carries: true },
+  ] as FeatureRecord[]); // biome-ignore format: records
+  const corner = () => [d.said, boxes(d).lid[0], d.result.points.o.p];
+  expect(corner()).toEqual([{}, [-3, -10, 28], [7, 0, 28]]); // biome-ignore format: short
+  d.set('basex', { h: 30 });
+  expect(corner()).toEqual([{}, [-3, -10, 43], [7, 0, 43]]); // biome-ignore format: short
+});
+
 const arm = [
   ...part('base', [0, 0, 0], [20, 20, 10]),
   ...part('upper', [40, 0, 10], [100, 10, 10]),

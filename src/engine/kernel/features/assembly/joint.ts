@@ -4,6 +4,7 @@ import { dist, m4Dir, m4I, m4Move, m4Mul, m4Pt, norm, scale, sub, type Vec3 } fr
 import { capturedIn, placementOf } from '../../../motion/joints';
 import type { JointFields } from '../../../motion/types';
 import { seatFinder } from '../../bodies';
+import { keepInRecord } from '../../evaluation';
 import { curveType, edgesOf, pointsOnEdge } from '../../occt';
 import { seatOn } from '../../picks';
 import { chainWire, pickChain } from '../../profiles';
@@ -78,6 +79,12 @@ const asStored = (f: FeatureOf<'joint'>, side: number): Side =>
 function sideOf(f: FeatureOf<'joint'>, side: number, bodies: BodyRecord[], ctx: RegenContext): Side {
   const stored = asStored(f, side);
   if (!Array.isArray(stored.p)) return stored;
+  const origin = side === 1 ? f.at1 : f.at2;
+  if (origin && Object.hasOwn(ctx.points, origin)) {
+    const { p, n, on, comp } = ctx.points[origin];
+    keepInRecord(f, { [`origin${side}`]: p, [`n${side}`]: n });
+    return { p, n, on: on ?? undefined, comp: comp ?? undefined };
+  }
   const on = side === 2 ? bodiesIn(bodies, f.comp2) : fixedBodies(bodies, f, ctx);
   return seatOn(on, [`origin${side}`, `n${side}`], stored.p as Vec3, stored.n);
 }
