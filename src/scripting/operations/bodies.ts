@@ -26,7 +26,7 @@ function frozen(chosen: any, { A, bodyNow }: Kit): Record<string, any>[] {
 
 const rows = {
   'move(body?, dx=0, dy=0, dz=0 / rz=0, rx=0, ry=0, copy=false)': {
-    doc: 'Moves a body and turns it around its middle, by angles about z, x and y; or a copy of it.',
+    doc: 'Moves a body and turns it around its middle, by angles about z, x and y; or a copy of it. What is joined to it stays.',
     feature: 'move',
     keep: 'rz rx ry copy',
     record: (p, kit) => ({

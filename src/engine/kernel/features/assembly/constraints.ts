@@ -31,7 +31,7 @@ import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
 import { moved, tagCopy } from '../../occt';
 import { follow, seatNow, seatOn } from '../../picks';
-import type { BodyRecord, FeatureOf, RegenContext, Resolvers, Seated } from '../../types';
+import type { BodyRecord, FeatureOf, Placement, RegenContext, Resolvers, Seated } from '../../types';
 import { bodiesIn, fixedBodies, placeComponent } from './components';
 import { hold, namingTorn } from './held';
 import { copyTurned, goAlong, keptAcross, turnedOnto } from './lay';
@@ -124,7 +124,7 @@ feature('jointorigin', (f, bodies, _sketches, ctx) => {
 /** Where the component that a joint holds to this one has its seat now; the record says where it was before. */
 function otherSide(
   joint: FeatureOf<'joint'>,
-  comp: string,
+  { comp, carries }: FeatureOf<'dupjoints'>,
   bodies: BodyRecord[],
   { axes, features, held }: RegenContext,
   resolve: Resolvers,
@@ -142,11 +142,13 @@ function otherSide(
     const moves = seatFinder(bodies)(side)?.moves ?? [];
     return moves.filter(({ by }) => later.has(by));
   });
-  // The axis has gone with the first component, also where an older design leaves the seat behind.
+  // The axis has gone with the first component, also where an older design left the seat behind.
+  const known = (moves: Placement[]) =>
+    along(moves.filter(({ alone, forgotten }) => carries || !(alone || forgotten)));
   const back = m4Inverse(along(one));
   const place = isSecond
-    ? m4Mul(along(one.filter(({ alone }) => !alone)), back)
-    : m4Mul(m4Mul(along(two.filter(({ alone }) => !alone)), back), placementOf(axis, capturedIn(joint)));
+    ? m4Mul(known(one), back)
+    : m4Mul(m4Mul(known(two), back), placementOf(axis, capturedIn(joint)));
   const isAligned = joint.n1 && joint.n2 && joint.align !== false;
   const facing = isAligned ? scale(axis.d, joint.flip ? 1 : -1) : unit(joint.n2);
   return { seat: m4Pt(place, axis.o), normal: m4Dir(place, isSecond ? axis.d : facing) };
@@ -160,7 +162,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
   ) as FeatureOf<'joint'> | undefined;
   const { seat, normal } = joint
-    ? otherSide(joint, source.id, bodies, ctx, resolve)
+    ? otherSide(joint, f, bodies, ctx, resolve)
     : { seat: f.pivot ?? ORIGIN, normal: undefined };
   const originals = bodies.filter(body => body.comp === source.id);
   const from = seatFinder(bodies)(joint && ctx.held[joint.id]?.one);
