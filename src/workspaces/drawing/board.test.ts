@@ -187,10 +187,12 @@ test.each([
   model.bodies = drawn(boxBetween([-90, 0, 0], [-50, 4, 40]), cylinder(20, 4, [0, 0, 0], [0, 1, 0]));
   resizing(ui.sheet, () => (ui.d.scale = scale));
   ui.catchUp();
+  notes.length = 0;
   use('balloon', [20 + away, 0], [60, 60]);
   expect(ui.d.notes.map(note => note.kind === 'balloon' && [note.part, note.n])).toEqual([
     [part, part ? 2 : 1],
   ]);
+  expect(notes.some(text => text.startsWith('No part lies under the arrow'))).toBe(!part);
 });
 
 test('a balloon goes with its part, and stays on it when that shrinks', () => {

@@ -48,6 +48,8 @@ function* balloon(ui: DrawingUI): Clicks {
   const from = yield* onView(ui, 'Click the part the balloon points at (on a view)');
   const part = bodyAt(ui.sheet, from.view, from.p)?.key;
   const n = (part && ui.itemOf(part)) || ui.d.notes.filter(note => note.kind === 'balloon').length + 1;
+  if (!part)
+    toast(`No part lies under the arrow, so the balloon has the next number, ${n} — press Esc to point again`);
   ui.addNotes(yield* placing(ui, { kind: 'balloon', part, n, r: 4 }, 'Click to place the balloon', from));
 }
 
