@@ -57,7 +57,8 @@ test.each([
 
 describe('the corners of a tray', () => {
   const [w, d] = [137.4, 83.2];
-  const mids: Vec3[] = [[w / 2, 0, 2.5], [w, d / 2, 2.5], [w / 2, d, 2.5], [0, d / 2, 2.5]]; // biome-ignore format: edges
+  const edges = (w: number, d: number): Vec3[] => [[w / 2, 0, 2.5], [w, d / 2, 2.5], [w / 2, d, 2.5], [0, d / 2, 2.5]]; // biome-ignore format: edges
+  const mids = edges(w, d);
   const inside = { height: 25, position: 'inside' };
 
   test.each([
@@ -70,5 +71,18 @@ describe('the corners of a tray', () => {
     const spans = folded.bends.map(({ a, b, notch }) => [b - a, notch?.a ?? 0, notch?.b ?? 0]);
     const near = (values: number[]) => values.map(v => expect.closeTo(v, 6));
     expect(spans).toEqual([[w, 0, 0], [d - 5, 2.5, 0], [w - 5, 2.5, 0], [d - 10, 2.5, 2.5]].map(near)); // biome-ignore format: spans
+  });
+
+  test('a lip finds its edge by the names that the wall had before it was notched, at other sizes too', () => {
+    // As it was stored then.
+    const ref = { k: 'e', n: [0.981804949, 0.530048077, 1], d: [0, -1, 0], t: 'LINE', w: ['f.3#8.3', 'f.3#8.2'], o: [0.981804949, 0.530048077, 1], id: 'base' }; // biome-ignore format: one record
+    const lip = flange('lip', [[134.9, 41.6, 25]], { height: 14, width: 'offset', w1: 6, w2: 6 });
+    const records = [...plate(181.3, 102.9), flange('f', edges(181.3, 102.9), inside), { ...lip, refs: { '134.9,41.6,25': ref } }]; // biome-ignore format: one list
+    const { folded, fault } = madeAndFolded(records);
+    expect([folded.errors, folded.bends.at(-1)!.origin[0], fault]).toEqual([
+      {},
+      expect.closeTo(178.8),
+      undefined,
+    ]);
   });
 });

@@ -49,7 +49,9 @@ function* balloon(ui: DrawingUI): Clicks {
   const part = bodyAt(ui.sheet, from.view, from.p)?.key;
   const n = (part && ui.itemOf(part)) || ui.d.notes.filter(note => note.kind === 'balloon').length + 1;
   if (!part)
-    toast(`No part lies under the arrow, so the balloon has the next number, ${n} — press Esc to point again`);
+    toast(
+      `No part lies under the arrow, so the balloon has the next number, ${n} — press Esc to point again`,
+    );
   ui.addNotes(yield* placing(ui, { kind: 'balloon', part, n, r: 4 }, 'Click to place the balloon', from));
 }
 
