@@ -20,7 +20,7 @@ export function replaceByPieces(
       key: i ? `${id}:${i}` : body.key,
       name: i ? nextBodyName() : body.name,
       shape,
-      ...(i && { from: body.key, piece: true }),
+      ...(i ? { from: body.key, piece: true as const } : { from: body.from, piece: body.piece }),
       ...(body.comp && { comp: body.comp }),
       ...(body.moves && { moves: body.moves.map(move => ({ ...move, forgotten: true as const })) }),
       ...(body.surface && { surface: true }),

@@ -113,3 +113,20 @@ test.each<[string, object, number]>([
     expect([d.said, gain()]).toEqual([{}, expect.closeTo(38, 3)]);
   },
 );
+
+test('halves that are split again are still pieces of the body that was picked on', () => {
+  const split = (id: string, body: string, x: number) => ({
+    id,
+    type: 'splitbody',
+    body,
+    plane: { o: [x, 0, 0], n: [1, 0, 0] },
+  });
+  const top = { type: 'presspull', face: { p: TOP }, distance: 3 };
+  const d = new KeptDesign([BLOCK, { ...top, id: 'f' }] as FeatureRecord[]);
+  const cuts = [split('x', 'b', 0), split('y', 'x:1', -15), split('z', 'b', 15)] as FeatureRecord[];
+  cuts.forEach((cut, i) => {
+    d.features.splice(1 + i, 0, cut);
+    d.build();
+    expect([d.said, d.result.bodies.length, solids(d)]).toEqual([{}, i + 2, expect.closeTo(55_200, 3)]);
+  });
+});
