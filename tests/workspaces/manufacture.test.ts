@@ -192,3 +192,34 @@ test('a laser cuts the blank of a bent sheet while it is shown, and never a sect
   await expect(script(`await kn.camPost(${JSON.stringify(path)})`)).rejects.toThrow('Create Flat Pattern');
   expect(existsSync(path)).toBe(false);
 });
+
+test('a setup takes in what comes apart from its body, but not the half that was left out; an operation keeps a face that is gone for a while', async () => {
+  const length = async (change = '') => {
+    const { stock } = await script(`${change}; return kn.camStats()`);
+    return stock.max[0] - stock.min[0];
+  };
+  const confirm = async (row: string, change: () => Promise<void>) => {
+    await (await see('.pill', row)).click({ count: 2 });
+    await change();
+    await press('OK');
+  };
+  const halved = (id: string, x: number) =>
+    `__A.features.push({ id: '${id}', type: 'splitbody', body: __A.features[0].id, plane: { o: [${x}, 0, 0], n: [1, 0, 0] } }); kn.setParam('${id}', 'name', 'Split')`;
+  await script(`kn.newDocument(); kn.box(80, 30, 10); kn.box(20, 20, 5, { x: 20, z: 5, op: 'cut' });
+    kn.box(10, 10, 10, { x: 90, op: 'new' }); kn.camSetup(); kn.camOperation('pocket2d', { faces: [[20, 0, 5]] });
+    __A.cam.setups[0].bodies = [kn.bodies()[0].key]; kn.setParam(kn.features()[1].id, 'suppressed', true)`);
+  await confirm('2D Pocket1', async () => {
+    await press('Geometry');
+    await see('#dialog [data-key=faceSel]', '1 selected, 1 missing');
+  });
+  expect(await length("kn.setParam(kn.features()[1].id, 'suppressed', false)")).toBeCloseTo(82, 3);
+  expect((await script('return kn.camStats()')).ops[0].warning ?? '').not.toContain('picked face');
+
+  expect(await length(halved('x', -10))).toBeCloseTo(82, 3);
+  await confirm('Setup1', async () => {
+    await see('#dialog [data-key=bodies]', '2 selected');
+    await run('A.cmd.values.bodies.pop()');
+  });
+  expect(await length()).toBeCloseTo(52, 3);
+  expect(await length(halved('y', 0))).toBeCloseTo(52, 3);
+});

@@ -232,3 +232,16 @@ test('a pressure stays on both sides of a groove and on both halves of a split b
   await press('Cancel');
   expect(await pushed()).toBeCloseTo(2000, 0);
 });
+
+test('a load keeps a face that is gone for a while, also when its dialog is confirmed meanwhile', async () => {
+  await script(`${BAR} kn.box(20, 10, 4, { x: 10, y: 10, z: 6, op: 'cut' });
+    kn.simLoad([[10, 10, 6], [50, 10, 5]], 3, { type: 'pressure' });
+    kn.setParam(kn.features()[1].id, 'suppressed', true)`);
+  await command('sim_setup');
+  await (await see('.pill', 'Pressure1')).click({ count: 2 });
+  await see('#dialog [data-key=faces]', '2 selected, 1 missing');
+  await press('OK');
+  const { reactions } = await script(`kn.setParam(kn.features()[1].id, 'suppressed', false);
+    return await kn.simSolve()`);
+  expect(reactions[0]).toMatchObject({ fx: expect.closeTo(600, 0), fz: expect.closeTo(600, 0) });
+});

@@ -10,17 +10,26 @@ import type { SelectionItem } from './types';
 const placeOf = (item: SelectionItem): Vec3 | undefined =>
   item.kind === 'edge' ? item.mid : item.kind === 'face' ? item.point : undefined;
 
-/** What a kept pick means in the model on show. One that has no names means itself. */
-export function piecesOf(item: KeptItem): SelectionItem[] {
-  if ((item.kind !== 'face' && item.kind !== 'edge') || !item.ref?.w || !item.body) return [item];
-  const pieces = findPieces(A.result.bodies, item.body, item.kind, placeOf(item)!, item.ref).map(
+/** By its names; null for a pick that has none to go by. */
+function namedPieces(item: KeptItem): SelectionItem[] | null {
+  if ((item.kind !== 'face' && item.kind !== 'edge') || !item.ref?.w || !item.body) return null;
+  if (A.result.bodies.some(({ key, shape }) => key === item.body && shape.faceted)) return null;
+  return findPieces(A.result.bodies, item.body, item.kind, placeOf(item)!, item.ref).map(
     ({ body: { key: body }, part, point }): SelectionItem =>
       item.kind === 'edge'
         ? { kind: 'edge', body, id: hashOf(part), mid: point }
         : { kind: 'face', body, faceId: hashOf(part), point },
   );
-  return pieces.length ? pieces : [item];
 }
+
+/** What a kept pick means in the model on show. One that has no names means itself. */
+export function piecesOf(item: KeptItem): SelectionItem[] {
+  const pieces = namedPieces(item);
+  return pieces?.length ? pieces : [item];
+}
+
+/** Whether the model no longer has any piece of a kept pick. */
+export const isGone = (item: KeptItem): boolean => namedPieces(item)?.length === 0;
 
 /** Whether what was clicked is a piece of a pick. */
 export const isPieceOf = (item: SelectionItem, pick: SelectionItem): boolean =>

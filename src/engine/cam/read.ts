@@ -48,6 +48,7 @@ const SETUP_CHECKS: Checks = {
   id: isText,
   name: isText,
   bodies: listOf(isText),
+  leftOut: maybe(listOf(isText)),
   madeFor: maybe(having({ names: recordOf(isText), box: BOX })),
   machine: maybe(
     having({

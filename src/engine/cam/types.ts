@@ -63,6 +63,8 @@ export interface CamSetup {
   type: 'milling';
   /** Keys; none means every visible body. */
   bodies: string[];
+  /** Pieces of the picked bodies that were there and not picked. Those that come apart later are machined too. */
+  leftOut?: string[];
   stock: {
     mode: 'relative' | 'fixed';
     side: number;

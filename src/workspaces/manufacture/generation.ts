@@ -8,7 +8,7 @@ import { keptFaces, refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { Queue } from '../../base/queue';
 import { camBody } from '../../engine/cam/bodies';
-import { makeContext, ofSetup } from '../../engine/cam/context';
+import { makeContext } from '../../engine/cam/context';
 import { checkReach, generate } from '../../engine/cam/generate';
 import { before, leansOn } from '../../engine/cam/order';
 import { mayBeShort } from '../../engine/cam/reach';
@@ -28,10 +28,10 @@ import { facesOf, hashOf } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { isBent } from '../../engine/sheetmetal/still-folded';
 import { camTools } from './library';
-import { visibleBodies } from './parts';
+import { partsOf, visibleBodies, withPieces } from './parts';
 
 export const camCtx = (setup: CamSetup): MachiningContext =>
-  makeContext(setup, ofSetup(setup, visibleBodies()).map(sheetOrBody), camTools());
+  makeContext({ ...setup, bodies: withPieces(setup) }, partsOf(setup).map(sheetOrBody), camTools());
 
 function sheetOrBody(shown: Pick<BodyRecord, 'key' | 'shape'>): CamBody {
   const { bodies, bends } = (A.flatPattern && A.flatResult) || A.result;
@@ -197,5 +197,5 @@ function sentSetup(setup: CamSetup, late: CamOperation[], sent: CamOperation[], 
   const height = ctx.stock.max[2] - ctx.stock.min[2];
   const deep = late.some(op => mayBeShort(toolOf(op, ctx.tools) ?? ctx.tools[0], height));
   const ops = setup.ops.map(op => sent[late.indexOf(op)] ?? (deep ? op : { ...op, toolpath: null }));
-  return { setup: { ...setup, ops }, wanted: late.map(({ id }) => id) };
+  return { setup: { ...ctx.setup, ops }, wanted: late.map(({ id }) => id) };
 }

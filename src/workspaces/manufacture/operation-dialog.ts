@@ -10,7 +10,7 @@ import { freshOp } from '../../engine/cam/fresh';
 import { bareOp } from '../../engine/cam/records';
 import { fmtMetres, fmtTime } from '../../engine/cam/setup-sheet';
 import { toolOf } from '../../engine/cam/tools';
-import type { CamOperation, CamSetup, CamTool, FacePick } from '../../engine/cam/types';
+import type { CamOperation, CamSetup, CamTool } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { sayWarnings } from './actions';
 import { change } from './changes';
@@ -38,9 +38,14 @@ function valuesOf(op: CamOperation): CamOperation {
     rpm: op.rpm || tool?.rpm,
     feed: op.feed || tool?.feed,
     plunge: op.plunge || tool?.plunge,
-    faceSel: (op.faceSel ?? []).flatMap(pick => {
+    // Those that are gone stay in the list, and count again when the face is back.
+    faceSel: (op.faceSel ?? []).map(pick => {
       const [face] = pickedFaces(pick);
-      return face ? [{ ...face, body: pick.body, ref: pick.ref } as FacePick] : [];
+      return {
+        ...(face ?? { kind: 'face', faceId: null, point: pick.point }),
+        body: pick.body,
+        ref: pick.ref,
+      };
     }),
   };
 }

@@ -10,6 +10,16 @@ import { toast } from '../../ui/messages';
 
 export const visibleBodies = () => A.viewer.bodies.filter(({ visible }) => visible);
 
+/** The picked bodies, and what has come apart from them since. */
+export function withPieces({ bodies, leftOut }: Pick<CamSetup, 'bodies' | 'leftOut'>): string[] {
+  const keys = new Set(bodies);
+  for (const { key, from, piece } of A.result.bodies)
+    if (piece && keys.has(from!) && !leftOut?.includes(key)) keys.add(key);
+  return [...keys];
+}
+
+export const partsOf = (setup: CamSetup) => ofSetup({ ...setup, bodies: withPieces(setup) }, visibleBodies());
+
 const PICK = 'under Model in the Setup dialog';
 
 /** The picked bodies that are not there to be machined, in words. */
@@ -24,7 +34,7 @@ export const missingParts = (setup: CamSetup): string[] =>
 /** Refuses where nothing is left to machine, and names what is left out of the rest. */
 export function checkParts(setup: CamSetup): void {
   const missing = missingParts(setup);
-  if (!ofSetup(setup, visibleBodies()).length)
+  if (!partsOf(setup).length)
     throw new Error(
       missing.length
         ? `${setup.name} has nothing to machine: ${missing.join(', ')}. Show it, or pick another body ${PICK}`
@@ -37,7 +47,8 @@ const named = (names: string[]) => `${someInWords(names)} ${names.length > 1 ? '
 
 /** No picked bodies means every visible one: then another body moves the stock, and the origin with it. */
 export function watchStock(setup: CamSetup): void {
-  const bodies = ofSetup(setup, visibleBodies());
+  setup.leftOut ??= withPieces(setup).filter(key => !setup.bodies.includes(key));
+  const bodies = partsOf(setup);
   if (!bodies.length) return;
   const then = setup.madeFor;
   const names = Object.fromEntries(bodies.map(body => [body.key, bodyName(body)]));

@@ -8,18 +8,18 @@ import type { SelectionItem } from '../../app/selection/types';
 import { A } from '../../app/state';
 import { mid } from '../../base/vec';
 import { camBody } from '../../engine/cam/bodies';
-import { ofSetup } from '../../engine/cam/context';
 import { BOX_POINTS, bodiesBox, boxSize, newSetup, stockBox } from '../../engine/cam/records';
 import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
 import { invalidate } from './generation';
-import { visibleBodies, watchStock } from './parts';
+import { partsOf, watchStock, withPieces } from './parts';
 import { freshSetup, select } from './state';
 
-function valuesOf({ wcs, stock, program, bodies }: CamSetup) {
+function valuesOf(setup: CamSetup) {
+  const { wcs, stock, program } = setup;
   const [width, depth, height] = stock.fixed ? boxSize(stock.fixed) : [100, 100, 25];
-  const picked = bodies.map((body): SelectionItem => ({ kind: 'body', body }));
+  const picked = withPieces(setup).map((body): SelectionItem => ({ kind: 'body', body }));
   return { type: 'milling', ...wcs, ...stock, ...program, width, depth, height, bodies: picked };
 }
 type Values = ReturnType<typeof valuesOf>;
@@ -52,7 +52,7 @@ const TABS: ((values: Values) => FieldOf<Values>[])[] = [
 ];
 
 function fixedBox(setup: CamSetup, { width, depth, height }: Values): Box {
-  const { min, max } = bodiesBox(ofSetup(setup, visibleBodies()).map(camBody));
+  const { min, max } = bodiesBox(partsOf(setup).map(camBody));
   const [x, y] = mid(min, max);
   return {
     min: [x - width / 2, y - depth / 2, min[2]],
@@ -85,18 +85,18 @@ export const setupDialog = command<Values>({
     }
     const setup = edited(editId) ?? freshSetup();
     const bodies = bodiesOf(v.bodies);
-    const stock = stockOf({ ...setup, bodies }, v);
-    const { min, max } = stockBox(
-      { ...setup, stock },
-      ofSetup({ ...setup, bodies }, visibleBodies()).map(camBody),
-    );
+    // What has come apart by now could have been picked.
+    const leftOut = withPieces({ bodies }).filter(key => !bodies.includes(key));
+    const picked = { ...setup, bodies, leftOut };
+    const stock = stockOf(picked, v);
+    const { min, max } = stockBox({ ...setup, stock }, partsOf(picked).map(camBody));
     if (min.some((low, i) => low > max[i])) {
       toast('These offsets leave no stock: they take away more than the model', 'err');
       return false;
     }
     change(() => {
       if (!A.cam.setups.includes(setup)) A.cam.setups.push(setup);
-      setup.bodies = bodies;
+      Object.assign(setup, { bodies, leftOut });
       setup.wcs = { point: v.point, flipX: v.flipX, flipY: v.flipY };
       setup.stock = stock;
       setup.program = { number: v.number || 1001, name: v.name, comment: v.comment };

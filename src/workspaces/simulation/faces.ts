@@ -97,12 +97,9 @@ export function storedFace(pick: FacePick): StudyFace {
   });
 }
 
-/** For a dialog; those that are gone are left out. */
+/** For a dialog. Those that are gone stay in the list, and count again when the face is back. */
 export const picksOf = (faces: StudyFace[]): FacePick[] =>
-  faces.flatMap(face => {
-    const found = findFace(face);
-    return found ? [{ ...face, faceId: found.group.faceId }] : [];
-  });
+  faces.map(face => ({ ...face, faceId: findFace(face)?.group.faceId ?? null }));
 
 /** All pieces of all faces, each once, however often it was picked. */
 export function foundFaces(faces: (StudyFace | FacePick)[]): FoundFace[] {
