@@ -4,7 +4,7 @@ import { type Program, startProgram } from '../program';
 import { asUser } from '../user';
 
 let program: Program;
-const { run, clickAt, command, type, ok, look, text } = asUser(() => program);
+const { run, script, clickAt, command, type, ok, look, text } = asUser(() => program);
 beforeAll(async () => {
   program = await startProgram();
   await program.page.setViewport({ width: 1200, height: 760 });
@@ -140,6 +140,19 @@ test('a kept analysis is edited from its row, and Cancel gives it back', async (
   await run('__T.close(false)');
   expect(await run('A.analyses.map(({ name }) => name)')).toEqual(['Minimum Radius1']);
   expect(await hueAt([6, -8, 10])).toBe('red');
+});
+
+test('a kept comb goes with its rim, and stands on both pieces when a slot cuts it', async () => {
+  await build('kn.cylinder(20, 30)');
+  await command('curvcomb');
+  await clickAt([0, -20, 30]);
+  await ok();
+  const heights = () =>
+    run(`__V.overlay.children.filter(({ userData }) => userData.comb).map(({ geometry }) => {
+      geometry.computeBoundingBox(); return Math.round(geometry.boundingBox.max.z); })`);
+  expect(await heights()).toEqual([30, 30]);
+  await script(`kn.setParam(kn.features()[0].id, 'height', 55); kn.box(80, 8, 20, { z: 45, op: 'cut' })`);
+  expect(await heights()).toEqual([55, 55, 55, 55]);
 });
 
 test('a screw that is too long for its plate', async () => {

@@ -2,17 +2,19 @@
 import { freeName } from '../../base/names';
 import { norm, scale, sub, type Vec3 } from '../../base/vec';
 import { comb } from '../../engine/inspect/curves';
-import { findEdgeAt } from '../../engine/kernel';
+import { findEdgeAt, findPieces } from '../../engine/kernel';
 import { attempt, edgesOf, hashOf } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import { lineSet } from '../../viewer/analysis/marks';
 import { edgeAxis } from '../commands/kit/picks';
 import { afterBodies } from '../display/bodies';
 import { designChanged } from '../document/hooks';
+import type { KeptItem } from '../document/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { setMarks } from './shown';
 import { bodiesOf } from '../selection/bodies';
+import { toStored } from '../selection/sets';
 import type { AnalysisEntry, AnalysisKind, AnalysisValues, PullValues } from './state';
 
 /** The direction from the part towards the tool, or the half of the mould. */
@@ -27,14 +29,14 @@ function directionOf(item: SelectionItem | undefined): Vec3 | undefined {
   return line === 'z' ? undefined : norm(sub(line.b, line.a));
 }
 
-/** A rebuilt body has other ids, but may have an edge at the same place. */
-function edgeOf(item: SelectionItem): KernelShape | null | undefined {
-  if (item.kind !== 'edge') return null;
-  const bodies = (A.flatResult ?? A.result).bodies.filter(
-    ({ key }) => key === item.body && !A.hidden.bodies.has(key),
-  );
-  const same = bodies.flatMap(body => edgesOf(body.shape)).find(edge => hashOf(edge) === item.id);
-  return same ?? attempt(() => findEdgeAt(bodies, item.mid));
+/** All pieces of a picked edge, on the bodies that are shown. Before it is kept, its number still holds. */
+function edgesNow(item: KeptItem): KernelShape[] {
+  if (item.kind !== 'edge' || !item.body) return [];
+  const bodies = (A.flatResult ?? A.result).bodies.filter(({ key }) => !A.hidden.bodies.has(key));
+  if (item.ref?.w) return findPieces(bodies, item.body, 'edge', item.mid, item.ref).map(({ part }) => part);
+  const own = bodies.filter(({ key }) => key === item.body);
+  const same = own.flatMap(body => edgesOf(body.shape)).find(edge => hashOf(edge) === item.id);
+  return [same ?? attempt(() => findEdgeAt(own, item.mid))].flatMap(edge => edge ?? []);
 }
 
 let combs: AnalysisValues['comb'][] = [];
@@ -42,7 +44,7 @@ let combs: AnalysisValues['comb'][] = [];
 function drawCombs(wanted: AnalysisValues['comb'][]): void {
   combs = wanted;
   const drawn = wanted.flatMap(({ curves, density, scale: gain }) =>
-    curves.flatMap(item => edgeOf(item) ?? []).map(edge => comb(edge, density, gain)),
+    curves.flatMap(edgesNow).map(edge => comb(edge, density, gain)),
   );
   const lines = drawn.flatMap(({ teeth, envelope }) => [
     lineSet(teeth, '#6fd3ff', 19, false),
@@ -98,7 +100,8 @@ export function keepAnalysis<K extends AnalysisKind>(kind: K, values: AnalysisVa
     A.analyses.filter(entry => entry.kind === kind),
   );
   // The picks themselves are kept: an edge is asked for its direction once, while it is still there.
-  A.analyses.push({ kind, name, on: true, cfg: { ...values } } as AnalysisEntry);
+  const curves = 'curves' in values && { curves: values.curves.map(toStored) };
+  A.analyses.push({ kind, name, on: true, cfg: { ...values, ...curves } } as AnalysisEntry);
 }
 
 /** The view has one cut at a time: that of the section which is on. */

@@ -18,7 +18,7 @@ import { shapeOf } from './kept';
 import { distinct } from './same-item';
 import type { Picked, SelectionItem } from './types';
 
-function toStored(item: SelectionItem): KeptItem {
+export function toStored(item: SelectionItem): KeptItem {
   const copy: KeptItem = structuredClone(item);
   if (copy.kind === 'edge') copy.id = null;
   if (copy.kind === 'face' || copy.kind === 'point') copy.faceId = null;
