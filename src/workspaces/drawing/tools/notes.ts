@@ -50,7 +50,7 @@ function* balloon(ui: DrawingUI): Clicks {
   const n = (part && ui.itemOf(part)) || ui.d.notes.filter(note => note.kind === 'balloon').length + 1;
   if (!part)
     toast(
-      `No part lies under the arrow, so the balloon has the next number, ${n} — press Esc to point again`,
+      `No part lies under the arrow, so the balloon has the next number, ${n} — for a part's own number, press Esc and B, and click the part itself`,
     );
   ui.addNotes(yield* placing(ui, { kind: 'balloon', part, n, r: 4 }, 'Click to place the balloon', from));
 }
