@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { readDxf } from '../dwg/read';
 import { readDrawings } from './check';
 import { annotationPrimitives } from './compose';
+import { fitted } from './compose/fitted';
 import { fitDeviation } from './fits';
 import { dimText } from './measure';
 import { dimAt } from './picking';
@@ -76,6 +77,10 @@ test('the title block tells the scale of the views, which need not be that of th
   expect(told()).toBe('1:4');
   put({ ...front, id: 'p', scale: null });
   expect(told()).toBe('1:4, 1:1');
+});
+
+test('an entry of the title block stays in its cell, in Chinese too, where each sign fills a square', () => {
+  expect(fitted('电机支架'.repeat(6), 60, 3.5, 1).size).toBeCloseTo(60 / 24);
 });
 
 function awkward() {

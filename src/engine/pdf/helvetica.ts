@@ -19,6 +19,9 @@ const BOLD = [
 ];
 const SIGNS: Record<string, number> = { '⌀': 778, Ø: 778, '°': 400, '±': 584, '×': 584, '−': 556, '—': 1000 };
 
+/** Chinese, Japanese and Korean signs fill a square. */
+const SQUARE = /[\u2e80-\u9fff\uac00-\ud7a3\uf900-\ufaff\uff01-\uff60]|\p{Script=Han}/u;
+
 /** In font sizes. A letter with an accent is as wide as without. */
 export function helveticaWidth(text: string, bold = false): number {
   const widths = bold ? BOLD : REGULAR;
@@ -27,7 +30,7 @@ export function helveticaWidth(text: string, bold = false): number {
     sum +=
       widths[sign.charCodeAt(0) - 32] ??
       SIGNS[sign] ??
-      widths[sign.normalize('NFD').charCodeAt(0) - 32] ??
+      (SQUARE.test(sign) ? 1000 : widths[sign.normalize('NFD').charCodeAt(0) - 32]) ??
       667;
   return sum / 1000;
 }
