@@ -5,6 +5,7 @@ import type { ChoiceAnswer, FileDialog, FileFilter, Folder, HostBridge } from '.
 import './filedialog.css';
 import { clamp } from '../base/numbers';
 import { icon, micon } from './icon';
+import { failuresOnShow } from './messages';
 
 interface Row {
   name: string;
@@ -27,6 +28,8 @@ interface State {
   /** The file that would be replaced. */
   taken: string | null;
   newFolder: boolean;
+  /** What the file will lack was said a moment ago, and would now lie behind the dialog. */
+  told: string[];
 }
 
 const TITLES = { open: 'Open', save: 'Save As', folder: 'Choose a Folder' };
@@ -62,6 +65,7 @@ export function bindFileDialogs(host: HostBridge): void {
       reason: '',
       taken: null,
       newFolder: false,
+      told: asked.kind === 'save' ? failuresOnShow() : [],
     };
     shown = state;
     for (const heard of fileDialogOpened) heard(TITLES[asked.kind]);
@@ -238,6 +242,7 @@ function draw(state: State): void {
         <label class="field name"><span>${asked.kind === 'folder' ? 'Folder' : 'File name'}</span>
           <span class="well"><input .value=${name} spellcheck="false" autocomplete="off" @input=${typed}></span></label>
         ${asked.filters.length ? typeField(state) : nothing}
+        ${state.told.map(words => html`<p class="message warn" role="alert">${words}</p>`)}
       </div>
       <footer class="mfoot">
         ${note(state)}

@@ -40,6 +40,10 @@ export function untoast(message: string): void {
     if (box.firstChild?.textContent === message) box.remove();
 }
 
+/** The failures and warnings that still stand in the window. */
+export const failuresOnShow = (): string[] =>
+  [...document.querySelectorAll('#toasts > .error')].map(box => box.firstChild!.textContent!);
+
 function toastArea(): HTMLElement {
   const found = document.getElementById('toasts');
   if (found) return found;

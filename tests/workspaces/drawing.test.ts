@@ -108,3 +108,16 @@ test('scripts make a sheet whose picture has 300 dots to the inch', async () => 
   expect(await readFile(path, 'utf8')).toMatch(/^<svg/);
   expect(await run('__A.workspace')).toBe('design');
 });
+
+test('signs that the fonts lack are named beside the name of the file, before it is written', async () => {
+  const { page } = program;
+  await script(`kn.box(10, 10, 10); kn.drawing({ size: 'A4' })`);
+  await run(`A.drawings.at(-1).title.title = '支架 7'`);
+  await command('dwg_create');
+  await run(`kelderonUI.set('drawing', A.drawings.at(-1).id)`);
+  await press('OK');
+  await page.waitForFunction('__A.workspace === "drawing"');
+  await command('dwg_pdf');
+  await see('dialog.files .message', 'The font has no 支 架');
+  await page.keyboard.press('Escape');
+});
