@@ -118,7 +118,9 @@ class Chain {
 
   copy(): void {
     const [pair, part, side] = [this.d.pick(this.pairs), this.d.pick(this.parts), this.d.pick(WAYS)];
-    if (!pair || pair.kind === 'align' || part === pair.two) return;
+    // A copy takes the seat that its source has left.
+    const isTorn = this.pairs.length < this.parts.length - 1;
+    if (isTorn || pair.kind === 'align' || part === pair.two) return;
     const { p: point, n: normal } = this.seat(part, side);
     this.add({
       type: 'dupjoints',
@@ -235,6 +237,13 @@ class Chain {
       pair.lay = lay;
     }
     this.turned = '';
+    for (const { key, part, side } of this.copies) {
+      const { p, n } = this.seat(part, side);
+      // The source may have slid along its joint when it was copied.
+      const aside = (way: Vec3) => len(sub(way, scale(n, dot(way, n))));
+      const off = Math.min(...facesOf(this.body(key).shape).map(face => aside(sub(faceCentre(face), p))));
+      if (off > 1e-3) wrong(`the copy ${key} is ${off.toFixed(3)} from its place`);
+    }
   }
 }
 
