@@ -13,13 +13,15 @@ import { judged, randomPart, randomWall } from './random-shells.test-kit';
 /** `PARTS=500 npm test -- random-shells` for a longer run, from the part `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 10;
 const FIRST = Number(process.env.FIRST) || 1;
+/** Notches whose floor or side is open, under a wall that grows outwards. */
+const NOTCHES = process.env.PARTS ? [] : [23, 97];
 
 beforeAll(loadKernel);
 
 test('walls of cut rounds are whole, and no thicker than they should be', () => {
   const wrong: string[] = [];
   const tally = { made: 0, refused: 0 };
-  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
+  for (const seed of [...Array.from({ length: PARTS }, (_, i) => FIRST + i), ...NOTCHES]) {
     const d = dice(seed);
     const part = randomPart(d);
     const { bodies } = regenerate(part.records as FeatureRecord[]);

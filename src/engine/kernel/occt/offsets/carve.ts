@@ -14,7 +14,7 @@ import { take } from '../points';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { boxBetween } from '../solids';
-import { isFlatFace, planeOfFace } from '../surfaces';
+import { isFlatFace, normalAt, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf, partsOf } from '../topology';
 import { solidsAround } from '../touching';
 import { surfaceBehind, surfaceOf } from './behind';
@@ -63,7 +63,7 @@ function freeOf(
     // The wall ends where an open face would go on.
     ...surfacesBehind(open.filter(face => goesOnThrough(space, face)), 0, box, ''),
   ]; // biome-ignore format: a list
-  const isWithin = withinWall(kept, open, Math.abs(wall));
+  const isWithin = withinWall(kept, open, wall);
   const ways = [
     () => splitSolids(space, ...sides),
     // Slower, but the kernel finds crossings that it else passes over.
@@ -108,17 +108,24 @@ const goesOnThrough = (space: KernelShape, face: KernelShape): boolean => {
   return edgesOf(space).some(edge => pointsOnEdge(edge, [0, 0.3, 0.7]).some(p => dot(sub(p, o), n) > 1e-5));
 };
 
-/** Tells of pieces between the sides of a wall whether they belong to it. */
-function withinWall(
+/** Tells of pieces between the sides of a wall whether they belong to it. A positive wall grows inwards. */
+export function withinWall(
   kept: readonly KernelShape[],
   open: readonly KernelShape[],
   wall: number,
 ): (piece: KernelShape) => boolean {
   const skin = compound(kept);
-  const ends = open.map(face => endOfWall(face, 1.5 * wall));
+  const reach = 0.99 * Math.abs(wall);
+  const ends = open.map(face => endOfWall(face, 1.5 * Math.abs(wall)));
+  const isInFrontOf = (face: KernelShape, p: Vec3) => {
+    const { distance, a } = nearestTo(face, p);
+    return distance < reach && wall * dot(sub(a, p), normalAt(face, a)) > -1e-6;
+  };
   const isBehind = (p: Vec3) => {
     const { distance, a } = nearestTo(skin, p);
-    return distance < 0.99 * wall && !ends.some(isPast => isPast(a, p));
+    if (distance >= reach || ends.some(isPast => isPast(a, p))) return false;
+    // Through an open face the back of another one can be near.
+    return kept.some(face => isInFrontOf(face, p));
   };
   const known = new Map<number, boolean>();
   const once = (part: KernelShape, look: () => boolean): boolean => {
@@ -128,11 +135,11 @@ function withinWall(
   };
   const isOfWall = (face: KernelShape) => {
     const [p] = pointsWithin(face);
-    return distanceTo(skin, p) < 1e-6 || isBehind(p);
+    return !!p && (distanceTo(skin, p) < 1e-6 || isBehind(p));
   };
   return piece =>
     facesOf(piece).some(face => once(face, () => isOfWall(face))) ||
-    partsOf(piece, 'vertex').some(corner => once(corner, () => isBehind(cornerAt(corner))));
+    partsOf(piece, 'vertex').some(corner => once(corner, () => isBehind(pointAtCorner(corner))));
 }
 
 /** A wall ends in the plane of an open face, also where it leans over it. */
@@ -141,10 +148,14 @@ function endOfWall(face: KernelShape, near: number): (foot: Vec3, p: Vec3) => bo
   const plane = isFlatFace(face) ? planeOfFace(face) : null;
   const side = (p: Vec3) => dot(sub(p, plane!.o), plane!.n);
   return (foot, p) =>
-    plane ? side(foot) * side(p) < 1e-7 && distanceTo(rim, foot) < near : distanceTo(rim, foot) < 1e-4;
+    plane
+      ? (Math.abs(side(p)) < 1e-4 || side(foot) * side(p) < 1e-7) && distanceTo(rim, foot) < near
+      : distanceTo(rim, foot) < 1e-4;
 }
 
-const cornerAt = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
+const pointAtCorner = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
+
+export const cornersOf = (shape: KernelShape): Vec3[] => partsOf(shape, 'vertex').map(pointAtCorner);
 
 /** Pieces that share their faces, as one solid or several. */
 function united(pieces: readonly KernelShape[]): KernelShape {
