@@ -54,7 +54,7 @@ const directionsOf = (arcs: Arc[]): boolean[] =>
 
 const isWhole = (arcs: Arc[]): boolean => directionsOf(arcs).filter(Boolean).length > WHOLE * AROUND;
 
-/** A hole that a cavity cuts into has still a wall on both sides, which the end of a slot has not. */
+/** A hole into which a cavity cuts has still a wall on both sides where it begins; the end of a slot has not. */
 function holdsDrill(arcs: Arc[]): boolean {
   const walled = directionsOf(arcs);
   return walled.every((_, i) => [...walled, ...walled].slice(i, i + AROUND / 2 - 1).some(Boolean));
@@ -84,7 +84,7 @@ type Bore = Wall & { tube: Tube; oldKeys: string[] };
 function openPart(wall: Wall, tube: Tube, modelBox: Box): Bore | null {
   const inside = tube.between(wall.bottom, wall.top);
   const bottom = Math.max(wall.bottom, ...inside.map(({ high }) => high));
-  if (inside.some(({ steep }) => steep) || wall.top - bottom < LEAST || !holdsDrill(wall.arcs)) return null;
+  if (inside.some(({ steep }) => steep) || wall.top - bottom < LEAST) return null;
   return { ...wall, bottom, tube, oldKeys: isWhole(wall.arcs) ? [oldKey(wall, modelBox)] : [] };
 }
 
@@ -93,12 +93,11 @@ function joinAcross(bores: Bore[]): Bore[] {
   const joined: Bore[] = [];
   for (const bore of bores.toSorted((a, b) => b.top - a.top)) {
     const over = joined.find(other => isInLine(bore, other) && bore.tube.isClear(bore.top, other.bottom));
-    if (!over) joined.push(bore);
-    else {
+    if (over) {
       over.bottom = bore.bottom;
       over.arcs = over.arcs.concat(bore.arcs);
       over.oldKeys.push(...bore.oldKeys);
-    }
+    } else if (holdsDrill(bore.arcs)) joined.push(bore);
   }
   return joined.filter(({ arcs }) => isWhole(arcs));
 }
