@@ -130,6 +130,11 @@ test.each([
     'kn.drawing({ size: "A4" }); kn.drawingView({ x: 2, y: 2 }); return await kn.drawingExport(path("a.pdf"))',
     /^Warning: /,
   ],
+  [
+    'a circuit board with a fault',
+    'return await kn.elecGerbers(path("board.zip"))',
+    /^Warning: .*, check before ordering/,
+  ],
 ])('a script hears what its file lacks: %s', async (_, code, warning) => {
   const { error, log, result } = await run(
     `const path = name => ${JSON.stringify(`${program.home}/lacking/`)} + name; ${code}`,

@@ -6,10 +6,11 @@ import { A } from '../../app/state';
 import { excellon } from '../../engine/elec/fab/drill';
 import { fabPackage, objections } from '../../engine/elec/fab/gerber';
 import { bomCSV, netsText, pnpCSV } from '../../engine/elec/fab/lists';
+import { toast } from '../../ui/messages';
 import { spiceText } from './simulation/circuit';
 
 /** Asks where when no path is given; the path is null after Cancel. */
-export async function writeGerbers(given?: string | null, verdict = '') {
+async function writeGerbers(given?: string | null, verdict = '') {
   const { name, files, zip } = fabPackage(A.elec, A.docName);
   const said = verdict && `Gerbers saved (${files.length} files) — ${verdict}`;
   const path = await exportFile({ name, data: zip, kind: 'Gerber ZIP', path: given || null, said });
@@ -19,12 +20,21 @@ export async function writeGerbers(given?: string | null, verdict = '') {
 export const writeBom = (path?: string | null) =>
   exportFile({ name: 'BOM.csv', data: bomCSV(A.elec.sch), path: path || null });
 
-async function elecCAM(): Promise<void> {
+/** What speaks against ordering the board; empty when nothing does. */
+const doubts = (): string => {
   const against = objections(A.elec);
-  const verdict = against.length
-    ? `${against.join(' and ')}, check before ordering`
-    : 'ready to upload to JLCPCB / PCBWay / OSH Park';
-  await writeGerbers(null, verdict);
+  return against.length ? `${against.join(' and ')}, check before ordering` : '';
+};
+
+async function elecCAM(): Promise<void> {
+  await writeGerbers(null, doubts() || 'ready to upload to JLCPCB / PCBWay / OSH Park');
+}
+
+/** A script hears the same doubts as the window tells. */
+export async function gerbersForScript(path?: string | null) {
+  const written = await writeGerbers(path);
+  if (written.path && doubts()) toast(doubts(), 'err');
+  return written;
 }
 
 function saves(name: string, kind: string, text: () => string): CommandDef {

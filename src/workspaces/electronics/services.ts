@@ -17,7 +17,7 @@ import { syncBoard } from '../../engine/elec/sync';
 import type { DesignRules, PlacedPin, Side } from '../../engine/elec/types';
 import { routeForScript } from './autoroute';
 import { elecRefresh, ui } from './edits';
-import { writeBom, writeGerbers } from './outputs';
+import { gerbersForScript, writeBom } from './outputs';
 import { pushBoard } from './push';
 import { simulateForScript, spiceText } from './simulation/circuit';
 import { type ElecTab, elecTab } from './state';
@@ -282,7 +282,7 @@ const onBoard = {
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
 
-  gerbers: (path?: string | null) => writeGerbers(path),
+  gerbers: (path?: string | null) => gerbersForScript(path),
 
   ripup(net?: unknown): true {
     const only = boardNet(net) ?? undefined;

@@ -163,6 +163,7 @@ test('drills are sorted by size, and none comes down in a hole', () => {
 
 test('the package, its lists, and what speaks against it', () => {
   const doc = newDocument();
+  expect(objections(doc)).toEqual(['The board is empty']);
   for (const dev of ['R', 'GND', 'R', 'VSRC']) addPart(doc.sch, dev, 0, 0);
   addPart(doc.sch, 'R', 0, 0, { value: '1"', fp: '1206' });
   place(doc.brd, 'R', 70.00004, 5, ['A', 'A'], { fp: '0805', rot: 90 });

@@ -82,7 +82,8 @@ const named = (names: string[]) =>
 
 /** What speaks against ordering the board as it is. */
 export function objections({ sch, brd }: ElectronicsDocument): string[] {
-  const found: string[] = [];
+  const { parts, traces, zones, holes } = brd;
+  const found = [parts, traces, zones, holes].some(list => list.length) ? [] : ['The board is empty'];
   const errorsIn = (issues: ElecIssue[]) => issues.filter(issue => issue.kind === 'error').length;
   for (const [check, errors] of [
     ['DRC', errorsIn(drc(brd))],
