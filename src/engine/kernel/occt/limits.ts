@@ -3,12 +3,10 @@
 import type { KernelShape } from '../types';
 import { type Bounds, roughBounds, signedVolume, volOf } from './measure';
 import type { BooleanOperation } from './operate';
-import { isFlatFace, surfaceType } from './surfaces';
-import { facesOf, solidsOf } from './topology';
+import { solidsOf } from './topology';
 
 /** A free-form solid may be measured wrongly by as much as this part of it. */
 const ROOM = 1e-5;
-const MOST_FACES = 12;
 
 const sum = (values: readonly number[]): number => values.reduce((total, v) => total + v, 0);
 
@@ -24,9 +22,6 @@ export function limitsOf(
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
 ): (result: KernelShape) => boolean {
-  const inputs = [...shapes, ...tools];
-  // Weighing a plate with many holes takes as long as drilling one of them, which the kernel does well.
-  if (inputs.some(input => facesOf(input).length > MOST_FACES) && inputs.every(isSimple)) return () => true;
   const [own, others] = [shapes, tools].map(list => list.flatMap(eachSolid));
   const [a, b] = [own, others].map(list => sum(list.map(volOf)));
   const shared = Math.min(a, b, sum(own.flatMap(solid => others.map(other => roomInCommon(solid, other)))));
@@ -50,6 +45,3 @@ function roomInCommon(one: KernelShape, other: KernelShape): number {
   const [[min, max], [low, high]]: Bounds[] = [roughBounds(one), roughBounds(other)];
   return min.reduce((room, v, i) => room * Math.max(0, Math.min(max[i], high[i]) - Math.max(v, low[i])), 1);
 }
-
-const isSimple = (shape: KernelShape): boolean =>
-  facesOf(shape).every(face => isFlatFace(face) || surfaceType(face) === 'CYLINDRE');

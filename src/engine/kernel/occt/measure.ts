@@ -8,7 +8,8 @@ import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { isFlatFace, surfaceType } from './surfaces';
-import { edgesOf, facesOf } from './topology';
+import { plainVolume } from './plain-volume';
+import { edgesOf, facesOf, isKind } from './topology';
 import { levelPlaces } from './trimmed-box';
 
 export type Bounds = [min: Vec3, max: Vec3];
@@ -17,6 +18,8 @@ export type Bounds = [min: Vec3, max: Vec3];
 export const volume = (shape: KernelShape): number =>
   scoped(keep => {
     if (shape.faceted) return meshVolume(shape.faceted.mesh);
+    const plain = isKind(shape, 'solid') && isPlain(shape) ? plainVolume(shape) : undefined;
+    if (plain !== undefined) return plain;
     const props = keep(new (oc().GProp_GProps)());
     const { BRepGProp } = oc();
     if (isPlain(shape)) BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
