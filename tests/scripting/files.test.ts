@@ -30,7 +30,7 @@ const DESIGN = `kn.newDocument();
   kn.configure({ A: { wide: 20 }, B: { wide: 30 } });
   kn.drawing({ size: 'A4' });
   kn.drawingView({ x: 100, y: 100 });
-  kn.elecPart('R', 0, 0);
+  kn.elecPlace(kn.elecPart('R', 0, 0), 20, 10);
   kn.camSetup();
   kn.camOperation('face');
   kn.storyboard();
@@ -132,7 +132,7 @@ test.each([
   ],
   [
     'a circuit board with a fault',
-    'return await kn.elecGerbers(path("board.zip"))',
+    'kn.elecPlace("R1", -50, 0); return await kn.elecGerbers(path("board.zip"))',
     /^Warning: .*, check before ordering/,
   ],
 ])('a script hears what its file lacks: %s', async (_, code, warning) => {
