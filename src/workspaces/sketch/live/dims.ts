@@ -11,6 +11,8 @@ import { boxEnd, drawnLine, liveLineRef, radiusTo } from './segment';
 
 /** How far from the shape its dimensions run. */
 const OFF = { line: 70, box: 44 };
+/** Half a field, and some air: it stands beside a shape that is smaller than itself. */
+const FIELD: Vec2 = [70, 20];
 
 export interface LiveLine {
   pts: Vec2[];
@@ -108,13 +110,13 @@ export function fieldPlaces(s: Making, p: Vec2): Vec2[] {
     const [lo, hi] = boxCorners(s, p);
     return [
       [(lo[0] + hi[0]) / 2, lo[1] - OFF.box * px],
-      [hi[0] + OFF.box * px, (lo[1] + hi[1]) / 2],
+      [hi[0] + FIELD[0] * px, (lo[1] + hi[1]) / 2],
     ];
   }
   if (shape === 'beside') return [add(p, [52 * px, 28 * px])];
   const centre = s.clicks[0].p;
-  const aside = 0.75 * radiusTo(s, centre, p) + 10 * px;
-  return [add(centre, [aside, aside])];
+  const aside = Math.SQRT1_2 * radiusTo(s, centre, p);
+  return [add(centre, add([aside, aside], mul(FIELD, px)))];
 }
 
 function linePlaces(s: Making, p: Vec2, px: number): Vec2[] {
