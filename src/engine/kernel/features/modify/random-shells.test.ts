@@ -13,8 +13,8 @@ import { judged, randomPart, randomWall } from './random-shells.test-kit';
 /** `PARTS=500 npm test -- random-shells` for a longer run, from the part `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 10;
 const FIRST = Number(process.env.FIRST) || 1;
-/** Notches whose floor or side is open, under a wall that grows outwards. */
-const NOTCHES = process.env.PARTS ? [] : [23, 97];
+/** Notches whose floor or side is open: two under a wall that grows outwards, one that is cut up wrongly at first. */
+const NOTCHES = process.env.PARTS ? [] : [23, 97, 66];
 
 beforeAll(loadKernel);
 

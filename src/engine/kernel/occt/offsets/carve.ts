@@ -135,7 +135,9 @@ export function withinWall(
   };
   const isOfWall = (face: KernelShape) => {
     const [p] = pointsWithin(face);
-    return !!p && (distanceTo(skin, p) < 1e-6 || isBehind(p));
+    // A face without triangles shows that the pieces were cut wrongly.
+    if (!p) throw new KernelFailure('the wall does not close');
+    return distanceTo(skin, p) < 1e-6 || isBehind(p);
   };
   return piece =>
     facesOf(piece).some(face => once(face, () => isOfWall(face))) ||
