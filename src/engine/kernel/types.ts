@@ -281,6 +281,8 @@ export interface DatumAxis {
   comp1?: string;
   /** On the axis of a duplicate: the component that it moves. */
   comp2?: string;
+  /** On the axis of a joint: what it has brought along with the component that it moves. */
+  brought?: string[];
 }
 
 export interface DatumPoint {

@@ -4,7 +4,7 @@ import { Sets } from '../../base/sets';
 import { add, type Mat4, m4I, m4Inverse, m4Mul, m4Pt, sub, type Vec3 } from '../../base/vec';
 import type { DatumAxis } from '../kernel/types';
 import { AT_REST, placementOf, slides, turns } from './joints';
-import type { Drive, JointDrives, Mechanism } from './types';
+import type { Drive, Joint, JointDrives, Mechanism } from './types';
 
 /** A joint between two parts; part 0 is the ground. */
 interface Edge {
@@ -50,7 +50,8 @@ export function assemble(
 /** A rigid group is one part; what no joint moves belongs to the ground. */
 function graphOf({ joints, rigid }: Mechanism) {
   const placed = [...joints.values()].filter(joint => joint.axis);
-  const comps = [...new Set([...placed.map(joint => joint.comp2), ...rigid.flat()])];
+  const movable = [...placed.map(joint => joint.comp2), ...broughtAlong(placed, rigid)];
+  const comps = [...new Set([...movable, ...rigid.flat()])];
   const sets = new Sets(comps.length);
   // A group that holds both sides of a joint would keep it from moving.
   const holds = (group: string[]) =>
@@ -59,12 +60,28 @@ function graphOf({ joints, rigid }: Mechanism) {
     );
   for (const group of rigid.filter(one => !holds(one)))
     for (const comp of group) sets.join(comps.indexOf(comp), comps.indexOf(group[0]));
-  const moving = new Set(placed.map(joint => sets.root(comps.indexOf(joint.comp2))));
+  const moving = new Set(movable.map(comp => sets.root(comps.indexOf(comp))));
   const partOf = new Map(comps.map((comp, i) => [comp, moving.has(sets.root(i)) ? sets.root(i) + 1 : 0]));
   const edges = placed.map(({ id, kind, axis, comp1, comp2 }): Edge => {
     return { id, kind, axis: axis!, from: partOf.get(comp1 ?? '') ?? 0, to: partOf.get(comp2)! };
   });
   return { edges: edges.filter(edge => edge.from !== edge.to), partOf };
+}
+
+/** What stood still until a later joint brought it along to a part that does. */
+function broughtAlong(joints: Joint[], rigid: string[][]): string[] {
+  const seconds = new Set(joints.map(joint => joint.comp2));
+  const brought = new Set(joints.flatMap(({ axis }) => axis?.brought ?? []));
+  const still = joints.flatMap(({ comp1 }) => (seconds.has(comp1!) || brought.has(comp1!) ? [] : [comp1]));
+  const held = new Set<string | null | undefined>(still);
+  for (const comp of held)
+    for (const { comp1, comp2 } of joints) {
+      if (comp1 === comp) held.add(comp2);
+      if (comp2 === comp) held.add(comp1);
+    }
+  const isTied = (comp: string) =>
+    rigid.some(group => group.includes(comp) && group.some(other => still.includes(other)));
+  return [...brought].filter(comp => held.has(comp) && !isTied(comp));
 }
 
 /** The joints that lie on loops, in groups that hang together other than through the ground. */

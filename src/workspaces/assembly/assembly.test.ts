@@ -98,6 +98,17 @@ test('a part that is moved takes along what hangs on it, and names the joint tha
   expect(A.result.warnings[last().id]).toContain('out of its place at Revolute Joint');
 });
 
+test('an arm that was joined from its tip down goes with its foot', () => {
+  A.features.push({ id: 'C', type: 'component' }, block('c', [190, -10], [210, 10], 6));
+  rebuild();
+  make('joint', { ...hinge, c1: point('c', [205, 0, 6]) });
+  make('joint', { c1: point('a', [7, 0, 20]), c2: point('b', [205, 0, 36]), jtype: 'revolute' });
+  const corners = () => A.result.bodies.slice(1).map(body => bodyInfo(body).min[0]);
+  const before = corners();
+  make('move', { body: [{ kind: 'body', body: 'a' }], x: 31 });
+  expect([corners(), A.result.warnings]).toEqual([before.map(x => expect.closeTo(x + 31, 3)), {}]);
+});
+
 test('a face picked on the previewed component is read where it was before the joint', () => {
   openCommand('joint');
   fill(hinge);

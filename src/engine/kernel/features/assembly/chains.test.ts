@@ -35,6 +35,8 @@ const FIRST = Number(process.env.FIRST) || 1;
 
 const WAYS: Vec3[] = [[1, 0, 0], [-1, 0, 0], [0, 1, 0], [0, -1, 0], [0, 0, 1], [0, 0, -1]]; // biome-ignore format: six ways
 
+const KINDS = ['rigid', 'revolute', 'revolute', 'slider', 'cylindrical', 'align'];
+
 interface Part {
   comp: string;
   key: string;
@@ -102,12 +104,12 @@ class Chain {
     this.design.build();
   }
 
-  join(one: Part, two: Part): void {
+  join(one: Part, two: Part, kinds = KINDS): void {
     const { d } = this;
     const sides: [Vec3, Vec3] = [d.pick(WAYS), d.pick(WAYS)];
     const [a, b] = [this.seat(one, sides[0]), this.seat(two, sides[1])];
-    const kind = d.pick(['rigid', 'revolute', 'revolute', 'slider', 'cylindrical', 'align']);
-    const name = `Joint ${two.comp}`;
+    const kind = d.pick(kinds);
+    const name = `Joint ${one.comp}-${two.comp}`;
     const common = { name, kind, comp1: one.comp, comp2: two.comp, carries: true, n1: a.n, n2: b.n };
     const isAlign = kind === 'align';
     this.pairs.push({ name, kind, one, two, sides });
@@ -260,10 +262,14 @@ const STEPS = [
   'reopen',
 ] as const;
 
+/** Every part but the first, with one that it can be joined to. */
+const pairsOf = ({ parts }: Chain, d: Dice) =>
+  parts.slice(1).map((two, i) => ({ one: parts[d.below(i + 1)], two }));
+
 function run(seed: number): Chain {
   const d = dice(seed);
   const chain = new Chain(seed, d);
-  const open = chain.parts.slice(1).map((two, i) => ({ one: chain.parts[d.below(i + 1)], two }));
+  const open = pairsOf(chain, d);
   while (open.length) {
     const [{ one, two }] = open.splice(d.below(open.length), 1);
     if (!d.below(4)) chain.move();
@@ -289,5 +295,24 @@ test('what is joined stays joined, and what is captured is what was seen', () =>
     named += chain.parts.length - 1 - chain.pairs.length;
   }
   if (process.env.CHAINS) console.log(`${kept} joints hold, ${named} are named`);
+  expect(wrong).toEqual([]);
+});
+
+test('chains that are joined from either end are captured as they were seen', () => {
+  const wrong: string[] = [];
+  for (let seed = FIRST; seed < FIRST + CHAINS; seed++) {
+    const d = dice(seed);
+    const chain = new Chain(seed, d);
+    for (const { one, two } of pairsOf(chain, d).sort(() => d.between(-1, 1))) {
+      const [first, second] = d.below(2) ? [one, two] : [two, one];
+      chain.join(first, second, KINDS.slice(0, -1));
+      chain.check('join');
+    }
+    for (const step of ['captureDriven', 'resize', 'reopen', 'captureDriven'] as const) {
+      chain[step]();
+      chain.check(step === 'captureDriven' ? 'capture' : step);
+    }
+    wrong.push(...chain.wrong.slice(0, 2));
+  }
   expect(wrong).toEqual([]);
 });

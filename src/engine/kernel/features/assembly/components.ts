@@ -70,12 +70,13 @@ function carried(f: Pair, { rigid, features, axes, held }: RegenContext): Set<st
   return all.has(null) || all.has(f.comp1 ?? null) ? moving : (all as Set<string>);
 }
 
-/** Moves the second component of a joint or constraint with its rigid group and what hangs on them. */
-export function placeComponent(f: Pair, m: Mat4, bodies: BodyRecord[], ctx: RegenContext): void {
-  if (isIdentity(m) || !f.comp2) return;
+/** Moves the second component of a joint or constraint with its rigid group and what hangs on them; tells which. */
+export function placeComponent(f: Pair, m: Mat4, bodies: BodyRecord[], ctx: RegenContext): string[] {
+  if (isIdentity(m) || !f.comp2) return [];
   const comps = carried(f, ctx);
   const moving = bodies.filter(({ comp }) => comp && comps.has(comp));
   carry(moving, m, { by: f.id, joined: true }, bodies, ctx);
+  return [...comps];
 }
 
 /**
@@ -105,14 +106,16 @@ export function moveBody(
 }
 
 /** What is held to some bodies, what is held to that, and so on. */
-function hangingOn(moving: BodyRecord[], bodies: BodyRecord[], { held, rigid }: RegenContext): BodyRecord[] {
+function hangingOn(moving: BodyRecord[], bodies: BodyRecord[], ctx: RegenContext): BodyRecord[] {
   const bodyUnder = seatFinder(bodies);
-  const pairs = Object.values(held).map(({ one, two }) => ({ on: bodyUnder(one), one, two }));
+  const pairs = Object.entries(ctx.held).map(([id, { one, two }]) => {
+    const comps = [...movingWith(one?.comp, two.comp, ctx.rigid), ...(ctx.axes[id]?.brought ?? [])];
+    return { on: bodyUnder(one), comps: new Set(comps) };
+  });
   const all = new Set(moving);
   for (const body of all)
-    for (const { on, one, two } of pairs) {
+    for (const { on, comps } of pairs) {
       if (on !== body) continue;
-      const comps = movingWith(one?.comp, two.comp, rigid);
       for (const other of bodies) if (comps.has(other.comp ?? '')) all.add(other);
     }
   return [...all].filter(body => !moving.includes(body));

@@ -56,7 +56,8 @@ feature('joint', (f, bodies, sketches, ctx, resolve) => {
     const aligned = !path && one.n && two.n && f.align !== false;
     const steps = [aligned ? turnedOnto('joint', a, b, from, on) : m4I(), m4Move(sub(to, from)), driven];
     const place = steps.reduce((done, step) => m4Mul(step, done));
-    placeComponent(f, place, bodies, ctx);
+    const others = placeComponent(f, place, bodies, ctx).filter(comp => comp !== f.comp2);
+    if (others.length) axis.brought = others;
     ctx.axes[f.id] = path && captured.dist ? { ...axis, start: clamp(captured.dist, 0, axis.length!) } : axis;
     const seat = { o: m4Pt(driven, to), d: along, n: along, path: axis.path };
     const sides = { one: comp1 ? first : undefined, two: { on: two.on, comp: f.comp2 } };
