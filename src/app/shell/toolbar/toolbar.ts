@@ -109,10 +109,7 @@ function drawRest(rows: Panel[]) {
       hidden().map(({ name, tools, menu = tools }) => [name, menu === SELECTION ? selectMenuItems() : menu]),
     );
   return html`
-    <section class="tpanel rest" hidden>
-      <div class="tools"><span class="dim">${micon('more', 20)}</span></div>
-      <button class="tlabel" data-caret data-menu @click=${open}>MORE</button>
-    </section>`;
+    <button class="rest" hidden data-menu @click=${open}>${micon('more', 20)}<span data-caret>MORE</span></button>`;
 }
 
 function drawTool(id: string, small: boolean) {
