@@ -167,3 +167,10 @@ test('corners in the very middle of a cell are one corner', () => {
     expect.closeTo(112.402, 3),
   ]);
 });
+
+test('the point inside an area is not on a hole that a level line just touches', () => {
+  for (const r of [2.5, 5, 7.5]) {
+    const [plate] = arrange([rect([0, 0], [20, 20]), circle([10, 10], r)]).regions;
+    expect(Math.hypot(plate.pt![0] - 10, plate.pt![1] - 10)).toBeGreaterThan(r + 0.1);
+  }
+});

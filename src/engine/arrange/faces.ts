@@ -24,8 +24,7 @@ function insidePoint(face: SketchRegion): Vec2 | null {
     if (y < low) low = y;
     if (y > high) high = y;
   }
-  let width = 0;
-  let best: Vec2 | null = null;
+  const stretches: Stretch[] = [];
   const xs: number[] = [];
   for (const f of SCAN_LINES) {
     const y = low + f * (high - low);
@@ -35,13 +34,29 @@ function insidePoint(face: SketchRegion): Vec2 | null {
     if (xs.length > 2) xs.sort((a, b) => a - b);
     else if (xs[0] > xs[1]) xs.reverse();
     for (let i = 0; i + 1 < xs.length; i += 2)
-      if (xs[i + 1] - xs[i] > width * (1 + 1e-9)) {
-        width = xs[i + 1] - xs[i];
-        best = [(xs[i] + xs[i + 1]) / 2, y];
-      }
+      if (xs[i + 1] - xs[i] > 1e-6)
+        stretches.push({ width: xs[i + 1] - xs[i], middle: [(xs[i] + xs[i + 1]) / 2, y] });
   }
-  return best && width > 1e-6 && regionHas(face, best) ? best : null;
+  // A level line may just touch a hole.
+  const step = 1e-3 * (high - low);
+  const isFree = ({ middle: [x, y] }: Stretch) =>
+    [y, y - step, y + step].every(level => regionHas(face, [x, level]));
+  const widest = widestOf(stretches);
+  if (!widest || isFree(widest)) return widest?.middle ?? null;
+  const free = widestOf(stretches.filter(isFree)) ?? widest;
+  return regionHas(face, free.middle) ? free.middle : null;
 }
+
+interface Stretch {
+  width: number;
+  middle: Vec2;
+}
+
+const widestOf = (stretches: Stretch[]): Stretch | undefined =>
+  stretches.reduce<Stretch | undefined>(
+    (best, one) => (best && one.width <= best.width * (1 + 1e-9) ? best : one),
+    undefined,
+  );
 
 function levelCrossings(poly: Vec2[], y: number, xs: number[]): void {
   let a = poly[poly.length - 1];
