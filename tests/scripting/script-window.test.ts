@@ -56,7 +56,7 @@ test('calls from outside are answered once each, and most leave the home screen'
   expect(await call('frame')).toEqual([0, { id: 7, result: { ok: true } }]);
   expect(await call('open', { text: '{}', path: 'x' })).toEqual([
     1,
-    { id: 7, result: null, error: 'Not a Kelderon file' },
+    { id: 7, result: null, error: 'x: Not a Kelderon file' },
   ]);
   expect(await call('run', { lang: 'js', code: 'throw 5' })).toEqual([
     1,
