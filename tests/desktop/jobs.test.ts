@@ -1,6 +1,6 @@
 // Long work in a worker, tried with a real job: its answer, its failure, and the two ways to stop it.
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closePages } from '../browser';
 import { inWindow, openWindow } from '../window';
 
@@ -28,18 +28,23 @@ test('a worker answers what the function itself does, and fails as it does', asy
 });
 
 test('a worker that dies is missed', async () => {
-  const reading = run(`
-    read(TRIANGLE.repeat(300_000))`);
-  const [worker] = await vi.waitUntil(() => page.workers().length && page.workers());
-  await vi.waitUntil(() =>
-    worker.evaluate(async () =>
-      (await navigator.locks.query()).held!.some(({ name: held }) => held === name),
-    ),
-  );
-  await Promise.all([
-    expect(reading).rejects.toThrow('Reading: the work has ended by itself'),
-    worker.close(),
-  ]);
+  // One that never gets its work cannot end before it dies.
+  const reading = run(`(async () => {
+    const Real = Worker;
+    let worker;
+    globalThis.Worker = class extends Real {
+      constructor(...given) {
+        super(...given);
+        worker = this;
+      }
+      postMessage() {}
+    };
+    const reading = read(TRIANGLE).finally(() => (globalThis.Worker = Real));
+    while (!(await navigator.locks.query()).pending.length) await new Promise(next => setTimeout(next, 10));
+    worker.terminate();
+    return reading;
+  })()`);
+  await expect(reading).rejects.toThrow('Reading: the work has ended by itself');
   expect(await run('said()')).toBe('Ready');
 });
 
