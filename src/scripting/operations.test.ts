@@ -60,6 +60,16 @@ test('a script may set a size that was to follow others', () => {
   expect(last().dx).toBe(7);
 });
 
+test('the sizes of a box are the same in its list and one by one', () => {
+  const box = { id: 'b', type: 'box', size: [20, 30, 10], w: 20, d: 30, h: 10 };
+  A.features = [{ ...box, exprs: { d: 'deep' } }];
+  kn.setParam('b', 'w', 5);
+  expect(last().size).toEqual([5, 30, 10]);
+  kn.setParam('b', 'size', [1, 2, 3]);
+  kn.userParam('deep', 40);
+  expect(last()).toEqual({ ...box, size: [1, 2, 3], w: 1, d: 2, h: 3, exprs: {} });
+});
+
 test('a cut through all goes to the side that is set, which its dialog shows', () => {
   A.features = [{ id: 'e', type: 'extrude', sketch: 's', distance: 1000, extent: 'all', flip: false }];
   kn.setParam('e', 'flip', true);

@@ -1,9 +1,9 @@
 // A script changes a field of a feature. The field has to be one that the feature has, and to take the value.
 import { fieldsOf } from '../app/commands';
-import { FIELDS } from '../app/params/edit';
 import { evaluate } from '../base/expr';
 import { getAt, setAt } from '../base/path';
-import { deriveSizes } from '../engine/kernel/derived-sizes';
+import { deriveSizes, SIDES } from '../engine/kernel/derived-sizes';
+import { traitsOf } from '../engine/kernel/features/registry';
 import type { FeatureRecord } from '../engine/kernel/types';
 import { kindOf } from './arguments';
 import { type Kind, listOf, any, flag, number, refusal } from './kinds';
@@ -13,7 +13,6 @@ import { insteadOf, shown } from './wording';
 
 /** What every feature may have. */
 const COMMON = 'name suppressed refs targets op joins body exprs group'.split(' ');
-const SIDES = ['w', 'd', 'h'];
 /** What no dialog writes by itself. */
 const BESIDE_DIALOGS: Record<string, string[]> = {
   sketch: ['plane', 'entities', 'constraints'],
@@ -25,12 +24,12 @@ const BESIDE_DIALOGS: Record<string, string[]> = {
 
 /** A box has its sizes in one list until one of them is set by itself. */
 const valueAt = (f: FeatureRecord, key: string): unknown =>
-  getAt(f, key) ?? (f.type === 'box' ? f.size?.[SIDES.indexOf(key)] : undefined);
+  getAt(f, key) ?? (f.type === 'box' ? f.size?.[SIDES.findIndex(side => side === key)] : undefined);
 
 const ownFields = (f: FeatureRecord): string[] => [
   ...new Set([
     ...Object.keys(f),
-    ...(Object.hasOwn(FIELDS, f.type) ? FIELDS[f.type] : []),
+    ...(traitsOf(f.type).numbers ?? []),
     ...fieldsOf(f),
     ...keptBy(f).flatMap(({ keep }) => keep!.split(' ')),
     ...(Object.hasOwn(BESIDE_DIALOGS, f.type) ? BESIDE_DIALOGS[f.type] : []),
@@ -47,7 +46,7 @@ function kindNow(f: FeatureRecord, key: string): Kind | undefined {
   const now = valueAt(f, key);
   if (operation) return kindOf(operation.js, key);
   if (typeof now === 'number')
-    return SIDES.includes(key) ? number(key === 'h' ? { not0: true } : { above: 0 }) : any;
+    return SIDES.some(side => side === key) ? number(key === 'h' ? { not0: true } : { above: 0 }) : any;
   if (typeof now === 'boolean') return flag;
   const isPlace = Array.isArray(now) && now.length > 0 && now.every(one => typeof one === 'number');
   return isPlace ? listOf(any, `a list of ${now.length} numbers`, now.length) : undefined;
@@ -90,7 +89,6 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
 
   begin();
   if (!setAt(f, key, read)) f[key] = read;
-  if (f.type === 'box' && key === 'size') for (const side of SIDES) delete f[side];
   // An expression would bring the old value back.
   delete f.exprs?.[key];
   if (expression) f.exprs = { ...f.exprs, [key]: expression };

@@ -1,5 +1,5 @@
 // The command table. Each family of commands adds its own entries.
-import type { FieldsOf, MadeOf } from '../../engine/kernel/types';
+import type { FeatureRecord, FieldsOf, MadeOf } from '../../engine/kernel/types';
 import { ownIcon } from '../../ui/icon';
 import type { CommandDef } from './types';
 
@@ -26,6 +26,12 @@ export function addCommands(defs: Record<string, CommandDef>): void {
     const { name, icon = id } = DECLARED.get(id) ?? {};
     CMDS.set(id, { name, ...def, icon: ownIcon(id, def.icon ?? icon) });
   }
+}
+
+/** Of the commands that make its type, the one that claims the record, else the one that claims none. */
+export function makerOf(record: FeatureRecord): [id: string, def: CommandDef] | undefined {
+  const makers = [...CMDS].filter(([, def]) => def.feature === record.type);
+  return makers.find(([, def]) => def.edits?.(record)) ?? makers.find(([, def]) => !def.edits);
 }
 
 /** Checks a definition against the values `V` of its dialog and the type `T` of its feature. */

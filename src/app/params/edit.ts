@@ -4,6 +4,8 @@ import { getAt, setAt } from '../../base/path';
 import { type Evaluated, evaluate, withRenamed } from '../../base/expr';
 import { unitNamed } from '../../base/quantities';
 import { keptText, misfit, type NumberKind } from '../../base/typed-number';
+import '../../engine/kernel/features';
+import { traitsOf } from '../../engine/kernel/features/registry';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { readTyped } from '../../ui/number-field';
@@ -21,22 +23,6 @@ export interface ModelParameter {
   unit: 'mm' | 'deg' | '';
 }
 
-/** The numbers of each type of feature that the window of parameters shows. */
-export const FIELDS: Record<string, string[]> = {
-  extrude: ['distance', 'distance2', 'taper', 'startOffset'],
-  revolve: ['angle'],
-  hole: ['diameter', 'depth'],
-  fillet: ['radius'],
-  chamfer: ['distance'],
-  shell: ['thickness'],
-  presspull: ['distance'],
-  box: ['w', 'd', 'h'],
-  cylinder: ['radius', 'height'],
-  sphere: ['radius'],
-  pattern: ['nx', 'dx', 'ny', 'dy'],
-  plane: ['offset'],
-};
-
 const unitFor = (field: string): ModelParameter['unit'] => {
   if (/angle|taper/.test(field)) return 'deg';
   return field === 'nx' || field === 'ny' ? '' : 'mm';
@@ -44,7 +30,7 @@ const unitFor = (field: string): ModelParameter['unit'] => {
 
 export const paramRows = (): ModelParameter[] =>
   A.features.flatMap(feature =>
-    (Object.hasOwn(FIELDS, feature.type) ? FIELDS[feature.type] : [])
+    (traitsOf(feature.type).numbers ?? [])
       .filter(field => typeof getAt(feature, field) === 'number')
       .map(field => ({ feature, field, unit: unitFor(field) })),
   );

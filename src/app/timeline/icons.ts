@@ -1,7 +1,8 @@
-// The picture of a feature on its chip and in its menu.
+// The picture of a feature on its chip and in its menu: that of the command that makes it.
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { makerOf } from '../commands/table';
 
-/** "type" where the picture has the same name, else "type:picture". */
+/** "type" where the picture has the same name, else "type:picture"; "type/kind" where it depends on the kind. */
 const read = (text: string): Record<string, string> =>
   Object.fromEntries(
     text.split(/\s+/).map(word => {
@@ -10,39 +11,31 @@ const read = (text: string): Record<string, string> =>
     }),
   );
 
-const FICON = read(
-  `sketch extrude revolve hole fillet chamfer shell box cylinder sphere torus coil pipe presspull move mirror
-pattern cpattern combine remove replaceface sweep loft rib web emboss thread thicken draft scale splitbody
-splitface boundsolid align component joint flange hem bend unfold refold converttosm smrules flatpattern
-form pcb:pcb3d jointorigin dupjoints insertcomp import:insmesh
-pathpattern:pattern contourflange:flange loftedflange:flange fastener:insfast facegroups:meshgroups
-tessellate:meshgroups remesh:meshgroups erasefill:boundary boundaryfill:boundary patch:boundary trimsurf:trim
+/** What no command of the design makes, and what shares the picture of a kindred command. */
+const PICTURES = read(
+  `sketch remove component activate:component joint jointorigin dupjoints rigidgroup:rigid smrules flatpattern
+form insertcomp derive:insderive import:insmesh import/svg:inssvg import/dxf:insdxf pcb:pcb3d
+axis axis/edge:axisedge point point/vertex:ptvertex constraint:constrain constraint/align:alignc
+constraint/angle:anglec constraint/center:centerc constraint/tangent:tangentc constraint/width:widthc
+extrude revolve pathpattern:pattern geopattern:pattern contourflange:flange loftedflange:flange
+facegroups:meshgroups tessellate:meshgroups remesh:meshgroups erasefill:boundary patch:boundary trimsurf:trim
 extendsurf:extend untrim:extend blendsurf:loft ruled:loft boss:hole fillhole:hole offsetsurf:offsetface
-stitch:thicken unstitch:thicken lip:thicken reversenormal:mirror derive:insderive rigidgroup:rigid snapfit:rib
-offsetface dovetail fullround:fillet mergefaces:stitch rip:splitbody geopattern:pattern rest:boss
-activate:component meshreduce:simp2 meshsmooth:fillet separate:splitbody planecut:splitbody meshrepair:simp1`,
+stitch:thicken unstitch:thicken lip:thicken reversenormal:mirror snapfit:rib fullround:fillet mergefaces:stitch
+rip:splitbody rest:boss meshreduce:simp2 meshsmooth:fillet separate:splitbody planecut:splitbody
+meshrepair:simp1 route:box weldment:box basefeat:box pcbderive:box silhouette:box defeature:box removefaces:box
+replprim:box`,
 );
+const pictured = (key: string): string | undefined =>
+  Object.hasOwn(PICTURES, key) ? PICTURES[key] : undefined;
 
-/** Types whose picture depends on how they were made; "other" stands for the rest. */
-const BY_KIND: Record<string, Record<string, string>> = {
-  plane:
-    read(`offset:offplane midplane angle:angplane tangent:tanplane perpendicular:perpplane twoedges:plane2e
-threepoints:plane3p alongpath:planepath other:offplane`),
-  axis: read(
-    'cylinder:axiscyl perpendicular:axisperp twoplanes:axis2pl twopoints:axis2pt edge:axisedge other:axis',
-  ),
-  point:
-    read(`vertex:ptvertex twoedges:pt2e threeplanes:pt3pl center:ptcenter edgeplane:ptedgepl alongpath:ptpath
-other:point`),
-  constraint: read('align:alignc angle:anglec center:centerc tangent:tangentc width:widthc other:constrain'),
-};
-const BY_FORMAT = read('svg:inssvg dxf:insdxf');
-
-const own = (table: Record<string, string>, key: unknown): string | undefined =>
-  typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined;
-
-export function featureIcon({ type, kind, fmt, asbuilt }: FeatureRecord): string {
-  if (Object.hasOwn(BY_KIND, type)) return own(BY_KIND[type], kind) ?? BY_KIND[type].other;
-  if (type === 'joint' && asbuilt) return 'asbuilt';
-  return (type === 'import' && own(BY_FORMAT, fmt)) || (own(FICON, type) ?? 'box');
+export function featureIcon(f: FeatureRecord): string {
+  if (f.type === 'joint' && f.asbuilt) return 'asbuilt';
+  const [, maker] = makerOf(f) ?? [];
+  return (
+    pictured(`${f.type}/${f.type === 'import' ? f.fmt : f.kind}`) ??
+    (f.kind && maker?.edits ? maker.icon : undefined) ??
+    pictured(f.type) ??
+    maker?.icon ??
+    'box'
+  );
 }

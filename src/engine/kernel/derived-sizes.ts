@@ -1,5 +1,6 @@
 // Some dialogs ask for a size that a feature does not use itself, such as the number of turns of a coil. The
 // record keeps it, and when a parameter changes one of the sizes, the one that nobody typed follows.
+import type { Vec3 } from '../../base/vec';
 import type { FeatureOf, FeatureRecord } from './types';
 
 export const pitchOf = (height: number, turns: number): number => height / Math.max(0.01, turns);
@@ -11,9 +12,26 @@ export const gapOf = (span: number, count: number): number => span / Math.max(1,
 export function deriveSizes(f: FeatureRecord, set = ''): void {
   if (set === 'dx' || set === 'dy') delete f.span;
   if (set === (f.turnsWith === 'height' ? 'pitch' : 'height')) delete f.turns;
+  if (f.type === 'box') deriveSides(f as FeatureOf<'box'>, set);
   if (f.type === 'coil') deriveCoil(f as FeatureOf<'coil'>);
   if (f.type === 'pattern') derivePattern(f as FeatureOf<'pattern'>);
   if (f.type === 'extrude' && f.extent === 'all') deriveSide(f as FeatureOf<'extrude'>, set);
+}
+
+/** A box has its sizes in one list, one by one, or both. */
+export const SIDES = ['w', 'd', 'h'] as const;
+
+function deriveSides(f: FeatureOf<'box'>, set: string): void {
+  if (!f.size) return;
+  if (!/^size\b/.test(set)) {
+    f.size = SIDES.map((side, i) => f[side] ?? f.size![i]) as Vec3;
+    return;
+  }
+  for (const [i, side] of SIDES.entries()) {
+    if (f[side] !== undefined) f[side] = f.size[i];
+    // An expression would bring the old value back.
+    delete f.exprs?.[side];
+  }
 }
 
 /** Through all, the length tells the side, and the dialog asks for it alone. */

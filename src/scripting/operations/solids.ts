@@ -1,16 +1,14 @@
 // Solids and surfaces that grow out of sketches.
+import { traitsOf } from '../../engine/kernel/features/registry';
 import type { Kit } from '../kit';
 import { profArg } from '../references';
 import { type Given, operations } from '../table';
-
-/** Types whose solids a later extrusion is joined to. */
-const SOLIDS = ['extrude', 'box', 'cylinder', 'sphere', 'revolve'];
 
 /** The first solid stands alone; a record counts before it has been rebuilt. */
 function extrudeOp({ surface, op }: Given, { A }: Kit): string {
   if (surface) return 'new';
   if (op) return op;
-  return A.result.bodies.length || A.features.some(f => SOLIDS.includes(f.type)) ? 'join' : 'new';
+  return A.result.bodies.length || A.features.some(f => traitsOf(f.type).solid) ? 'join' : 'new';
 }
 
 /** By the timeline: the components may not have been built yet. */

@@ -21,7 +21,7 @@ import { problemOf, standsFor, unreadable } from './numbers';
 import { previewText, settleJoins } from './operation';
 import { editedRecord, makeRecord, ownedFields } from './record';
 import '../state';
-import { CMDS } from '../table';
+import { CMDS, makerOf } from '../table';
 import type { Command } from '../types';
 
 closeDialog.fill(closeCommand);
@@ -173,15 +173,9 @@ function sayTrouble(id: string): void {
 
 // ---------- editing
 
-/** Of the commands that make its type, the one that claims the record, else the one that claims none. */
-function commandFor(record: FeatureRecord): string | undefined {
-  const makers = [...CMDS].filter(([, def]) => def.feature === record.type);
-  return (makers.find(([, def]) => def.edits?.(record)) ?? makers.find(([, def]) => !def.edits))?.[0];
-}
-
 /** The fields that its own dialog would write; none where it has no dialog, or that needs new picks. */
 export function fieldsOf(record: FeatureRecord): string[] {
-  const def = CMDS.get(commandFor(record) ?? '');
+  const def = makerOf(record)?.[1];
   if (!def?.build) return [];
   try {
     return [...ownedFields(new LiveCommand(def, record))];
@@ -198,7 +192,7 @@ export function editFeature(id: string): void {
   const record = A.features.find(f => f.id === id);
   if (!record) return;
   const open = () => {
-    const command = commandFor(record);
+    const [command] = makerOf(record) ?? [];
     if (command) openCommand(command, record);
     else toast('This feature has no editor yet');
   };

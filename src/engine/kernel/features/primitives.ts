@@ -5,7 +5,7 @@ import { applyOp, existingBody } from '../bodies';
 import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
 import { planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, FeatureOf, KernelShape } from '../types';
-import { feature } from './registry';
+import { describeFeature, feature } from './registry';
 
 declare module '../types' {
   interface FeatureFields {
@@ -34,6 +34,7 @@ const primitive = <T extends string>(
   });
 
 /** `w` x `d` x `h` (or `size`), centred on `at` and standing on it; `dir` is one of the world's axes. */
+describeFeature('box', { numbers: ['w', 'd', 'h'], solid: true });
 primitive('box', (f, at) => {
   const [w, d, h] = [f.w, f.d, f.h].map((given, i) => Number(given ?? f.size?.[i]));
   if (!(w && d && h)) throw new Error(NO_SIZE);
@@ -48,8 +49,10 @@ function radiusOf({ radius }: { radius: number }): number {
   return Number(radius);
 }
 
+describeFeature('cylinder', { numbers: ['radius', 'height'], solid: true });
 primitive('cylinder', (f, at) => cylinder(radiusOf(f), Number(f.height), at, f.dir ?? UP));
 
+describeFeature('sphere', { numbers: ['radius'], solid: true });
 primitive('sphere', (f, at) => sphere(radiusOf(f), at));
 
 primitive('torus', (f, at) => {

@@ -7,6 +7,19 @@ export function feature<T extends string>(type: T, run: FeatureCase<T>): void {
   cases.set(type, run as FeatureCase);
 }
 
+/** What the windows and scripts ask of a type of feature; everything may be left out. */
+interface Traits {
+  /** Its numbers in the window of parameters, in their order. */
+  numbers?: string[];
+  /** It makes a solid that the next extrusion of a script is joined to. */
+  solid?: boolean;
+}
+const traits = new Map<string, Traits>();
+
+export const describeFeature = (type: string, own: Traits): unknown => traits.set(type, own);
+
+export const traitsOf = (type: string): Traits => traits.get(type) ?? {};
+
 export function featureCase(type: string): FeatureCase {
   const run = cases.get(type);
   if (!run) throw new Error('Unknown feature ' + type);

@@ -5,16 +5,19 @@ import { firstOp, opOf, OPS, XYZ } from '../../kit/shared-fields';
 import { addCommands, made } from '../../table';
 import type { CommandDef, DialogField, FieldOf, Values } from '../../types';
 
-/** `S` are the values of its size, `T` its type of feature. */
-interface Primitive<S, T extends string> {
+/** Numbers by their keys. */
+type Sizes<K extends string> = Record<K, number>;
+
+/** `K` are the keys of its size fields, `T` its type of feature. */
+interface Primitive<K extends string, T extends string> {
   name: string;
   tip: string;
-  size: FieldOf<S>[];
-  first: S;
+  size: FieldOf<Sizes<K>>[];
+  first: Sizes<K>;
   /** What the size fields put into the record. */
-  build(values: S): MadeOf<T>;
+  build(sizes: Sizes<K>): MadeOf<T>;
   /** The size fields of a record. */
-  read(record: FeatureOf<T>): S;
+  read(record: FeatureOf<T>): Sizes<K>;
 }
 
 /** Which way is up from the chosen plane. */
@@ -31,11 +34,12 @@ const place = (stands: boolean): DialogField[] =>
       `${stands && i === ['yz', 'xz', 'xy'].indexOf(v.placement) ? 'Bottom' : 'Center'} ${'XYZ'[i]}`,
   }));
 
-export function primitive<S extends Values, T extends string>(
+export function primitive<K extends string, T extends string>(
   type: T,
-  own: Primitive<S, NoInfer<T>>,
+  { name, tip, size, first, build, read }: Primitive<K, NoInfer<T>>,
 ): CommandDef {
-  const { name, tip, size, first, build, read } = own as unknown as Primitive<Values, string>;
+  const sizes = (v: Values) =>
+    Object.fromEntries(Object.keys(first).map(key => [key, v[key]])) as Record<K, number>;
   // A sphere looks the same from every plane.
   const stands = type !== 'sphere';
   const placement: DialogField = {
@@ -53,16 +57,23 @@ export function primitive<S extends Values, T extends string>(
     defaults(record) {
       if (!record) return { ...first, placement: 'xy', x: 0, y: 0, z: 0, op: firstOp() };
       const [x, y, z] = record.at ?? [0, 0, 0];
-      return { ...read(record), placement: placementOf(record), x, y, z, op: record.op ?? 'new' };
+      return {
+        ...read(record as FeatureOf<T>),
+        placement: placementOf(record),
+        x,
+        y,
+        z,
+        op: record.op ?? 'new',
+      };
     },
     fields: () => [
       placement,
       ...place(stands),
-      ...size,
+      ...(size as DialogField[]),
       { key: 'op', type: 'select', label: 'Operation', options: OPS },
     ],
     build: v => ({
-      ...build(v),
+      ...build(sizes(v)),
       name,
       at: [v.x, v.y, v.z],
       dir: stands ? UP[v.placement] : undefined,

@@ -6,7 +6,7 @@ import { offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { AxisRef, PlaneRef, Through } from '../../references';
 import { clampedT, edgeOf, faceOf, headingOn, onItsFace } from '../picked';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -116,6 +116,7 @@ const KINDS: Record<string, PlaneKind> = {
   },
 };
 
+describeFeature('plane', { numbers: ['offset'] });
 feature('plane', (f, bodies, _sketches, ctx, resolve) => {
   const base = baseOf(f, 'base', bodies, resolve);
   const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;

@@ -28,7 +28,7 @@ import type {
 } from '../../types';
 import type { AxisRef } from '../../references';
 import { holePlaces } from '../holes/hole';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -85,6 +85,7 @@ const AXES: Record<string, [Vec3, Vec3]> = {
   ],
 };
 
+describeFeature('pattern', { numbers: ['nx', 'dx', 'ny', 'dy'] });
 feature('pattern', (f, bodies, sketches, ctx, resolve) => {
   const [a, b] = AXES[f.axes ?? 'xy'] ?? AXES.xy;
   const row = (count: unknown, gap: unknown, along: Vec3): Row => {

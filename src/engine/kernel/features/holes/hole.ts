@@ -21,7 +21,7 @@ import { frameMatrix, planeFromNormal, toWorld } from '../../planes';
 import { unite } from '../../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, HolePlace, KernelShape } from '../../types';
 import { checkReach } from '../picked';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { type Stage, turned } from './turned';
 
 declare module '../../types' {
@@ -117,6 +117,7 @@ export const holePlaces = (f: FeatureOf<'hole'>, sketches: Sketches, bodies: Bod
   });
 };
 
+describeFeature('hole', { numbers: ['diameter', 'depth'] });
 feature('hole', (f, bodies, sketches, ctx) => {
   const centres = holeCentres(f, sketches);
   if (!centres.length) throw new Error('Hole point is not on a face');

@@ -20,7 +20,7 @@ import {
 import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
 import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -29,11 +29,13 @@ declare module '../../types' {
   }
 }
 
+describeFeature('fillet', { numbers: ['radius'] });
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
   onEdges(f, bodies, (shape, edges) => withRoom(f.type, shape, radius, r => fillet(shape, edges, r)));
 });
 
+describeFeature('chamfer', { numbers: ['distance'] });
 feature('chamfer', (f, bodies) => {
   const distance = sizeOf(f.distance);
   const other = otherDistance(f, distance);

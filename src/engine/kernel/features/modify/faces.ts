@@ -18,7 +18,7 @@ import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
 import { hollow, hollowBothWays } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -28,6 +28,7 @@ declare module '../../types' {
   }
 }
 
+describeFeature('presspull', { numbers: ['distance'] });
 feature('presspull', (f, bodies) => {
   if (!f.face) throw new Error('Face not found');
   const pieces = piecesOf(bodies, f.face.p);
@@ -63,6 +64,7 @@ function looksAlong(face: KernelShape, way: Vec3): boolean {
   return true;
 }
 
+describeFeature('shell', { numbers: ['thickness'] });
 feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
   if (!body) throw new Error('No body');

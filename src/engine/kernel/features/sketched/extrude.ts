@@ -10,7 +10,7 @@ import { offsetPlane } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape, PlaneFrame } from '../../types';
 import { facingOut } from '../outlines';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from './sketch-based';
 import { tapered } from './taper';
 import { extrudeToFace, ON_START } from './to-face';
@@ -44,6 +44,7 @@ declare module '../../types' {
 
 const ZERO = 1e-6;
 
+describeFeature('extrude', { numbers: ['distance', 'distance2', 'taper', 'startOffset'], solid: true });
 feature('extrude', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   if (f.surface) addSurface(bodies, f, sheetsOf(sketch, f));

@@ -9,7 +9,7 @@ import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../prof
 import type { AxisRef } from '../../references';
 import type { PlaneFrame, Resolvers } from '../../types';
 import { facingOut } from '../outlines';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from './sketch-based';
 
 declare module '../../types' {
@@ -37,6 +37,7 @@ function crosses(outline: Vec2[], plane: PlaneFrame, o: Vec3, d: Vec3): boolean 
   return Math.min(...sides) < -1e-6 && Math.max(...sides) > 1e-6;
 }
 
+describeFeature('revolve', { numbers: ['angle'], solid: true });
 feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
   const sketch = sketchOf(sketches, f.sketch);
   const { o, d } = axisIn(sketch.plane, f.axis, resolve);
