@@ -50,18 +50,14 @@ test('each package is imported only where its adapter lives', () => {
   expect(strays).toEqual([]);
 });
 
-test.each(['viewer', 'workspaces/sketch'])(
-  'in %s no file leads back to itself, not even by its types',
-  folder => {
-    const inside = [...known].filter(file => file.startsWith(`${folder}/`));
-    const left = new Map(inside.map(file => [file, imports(file, STATIC, TYPES, LATER).map(fileOf)]));
-    for (let before = 0; before !== left.size; ) {
-      before = left.size;
-      for (const [file, to] of left) if (!to.some(other => other && left.has(other))) left.delete(file);
-    }
-    expect([...left.keys()]).toEqual([]);
-  },
-);
+test('no file leads back to itself, not even by its types', () => {
+  const left = new Map([...known].map(file => [file, imports(file, STATIC, TYPES, LATER).map(fileOf)]));
+  for (let before = 0; before !== left.size; ) {
+    before = left.size;
+    for (const [file, to] of left) if (!to.some(other => other && left.has(other))) left.delete(file);
+  }
+  expect([...left.keys()]).toEqual([]);
+});
 
 test('no editor loads at start', () => {
   const globbed = /^(workspaces\/[^/]+\/manifest|(app\/commands\/families|scripting\/operations)\/.*)\.ts$/;

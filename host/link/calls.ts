@@ -1,36 +1,13 @@
 // What a command file can ask for: the calls of the HTTP API, one or a batch.
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { ErrorReport } from '../../contract/bridge';
 import { patience } from '../api';
+import type { RelayAnswer } from '../relay';
 import { readTextIn } from '../filein';
 import { writeOut } from '../fileout';
-import type { RelayAnswer } from '../relay';
 import { readme } from './readme';
 import { speak } from './speak';
-
-/** As it stands in the file: nothing about it is known. */
-export type LinkCommand = Record<string, unknown>;
-export interface LinkAnswer {
-  ok: boolean;
-  error?: string;
-  [more: string]: unknown;
-}
-
-export interface Link {
-  dir: string;
-  askRenderer(kind: string, payload: object, timeoutMs?: number): Promise<RelayAnswer>;
-  capture(): Promise<Uint8Array>;
-  version: string;
-  home: string;
-  portable: boolean;
-  exe: string;
-  errorLog: string;
-  /** Newest first. */
-  errors(): ErrorReport[];
-  log(line: string): void;
-  pollMs: number;
-}
+import type { Link, LinkAnswer, LinkCommand } from './types';
 
 export const asCommand = (value: unknown): LinkCommand =>
   value && typeof value === 'object' && !Array.isArray(value) ? (value as LinkCommand) : {};

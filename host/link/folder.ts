@@ -4,7 +4,8 @@ import { readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:f
 import { join } from 'node:path';
 import { readTextIn } from '../filein';
 import { makeDir } from '../fileout';
-import { asCommand, type Link, type LinkAnswer, runCommand } from './calls';
+import { asCommand, runCommand } from './calls';
+import type { Link, LinkAnswer } from './types';
 import { cleanName } from './names';
 import { readme } from './readme';
 

@@ -6,7 +6,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { makeDir } from '../fileout';
 import { BASE, ROOT } from '../place';
-import type { LinkAnswer, LinkCommand } from './calls';
+import type { LinkAnswer, LinkCommand } from './types';
 import { cleanName } from './names';
 
 const NARRATOR =

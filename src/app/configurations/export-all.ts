@@ -1,5 +1,6 @@
 // One file for each configuration. The variants are built on a copy of the design, which comes back
 // as it was, whatever happens on the way.
+import { visibleBodies } from '../document/visible';
 import { safeName } from '../../base/file-names';
 import { wait } from '../../base/wait';
 import { counted } from '../../base/words';
@@ -12,7 +13,6 @@ import { activeFeatures } from '../document/timeline';
 import type { ConfigRow, ConfigTable } from '../document/types';
 import { exportFile } from '../document/write';
 import { exportData } from '../exporters/export-as';
-import { visibleBodies } from '../exporters/meshes';
 import { heldSizes } from '../params/held';
 import { A } from '../state';
 import { isUnread } from './table';

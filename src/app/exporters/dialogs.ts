@@ -1,4 +1,5 @@
 // The windows Export, Capture Image and 3D Print.
+import { visibleBodies } from '../document/visible';
 import { html, type TemplateResult } from 'lit-html';
 import { fileName, safeName, withEnding } from '../../base/file-names';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../ui/form';
@@ -10,7 +11,6 @@ import { orSay } from '../document/say';
 import { dataFolder, exportFile, inDataFolder } from '../document/write';
 import { A } from '../state';
 import { exportAs } from './export-as';
-import { visibleBodies } from './meshes';
 
 /** `read` takes the answers while the window still stands; what it returns runs when it is gone. */
 const ask = (title: string, rows: TemplateResult[], okLabel: string, read: () => () => Promise<unknown>) =>

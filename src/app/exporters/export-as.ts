@@ -1,4 +1,5 @@
 // One door for everything that leaves as a file of another kind.
+import { visibleBodies } from '../document/visible';
 import { safeName } from '../../base/file-names';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { edgeMap, openSides } from '../../engine/meshops';
@@ -13,7 +14,7 @@ import { A } from '../state';
 import { drawNow } from '../display/draw-now';
 import type { Detail } from '../display/meshes';
 import { exportGLB } from './glb';
-import { type ExportMesh, meshesOf, NOTHING, shadedMeshesOf, visibleBodies } from './meshes';
+import { type ExportMesh, meshesOf, NOTHING, shadedMeshesOf } from './meshes';
 import { exportOBJ } from './obj';
 import { exportSTEP2 } from './step';
 import { exportSTL } from './stl';

@@ -1,4 +1,5 @@
 // What the mesh formats write: the visible bodies of the design, whatever the view shows of them.
+import { visibleBodies } from '../document/visible';
 import { dist, type Vec3 } from '../../base/vec';
 import {
   closedMesh,
@@ -11,7 +12,6 @@ import {
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { type Detail, detailOf, finenessOf } from '../display/meshes';
 import { bodyName } from '../document/names';
-import { A } from '../state';
 
 export interface ExportMesh {
   name: string;
@@ -26,9 +26,6 @@ export interface ShadedMesh extends ExportMesh {
 }
 
 export const NOTHING = 'No visible bodies to export';
-
-export const visibleBodies = (): BodyRecord[] =>
-  A.result.bodies.filter(body => body.shape && !A.hidden.bodies.has(body.key));
 
 /** The closed skin of each body, as fine as on the screen unless `refinement` asks otherwise. */
 export const meshesOf = (bodies = visibleBodies(), refinement: Detail = 'medium'): ExportMesh[] =>

@@ -1,4 +1,5 @@
 // Mesh files, STEP files and other designs, put into the timeline as one feature each.
+import { visibleBodies } from '../document/visible';
 import { toBase64 } from '../../base/base64';
 import { designName, fileName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
@@ -15,7 +16,6 @@ import { DamagedFile, showLosses } from '../document/losses';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
-import { visibleBodies } from '../exporters/meshes';
 import { runJob } from '../jobs';
 import { bringLooks } from '../looks/inherited';
 import { A } from '../state';

@@ -1,4 +1,5 @@
 // Windows that tell of the bodies: their properties, what their material costs the climate, how the screws sit.
+import { visibleBodies } from '../document/visible';
 import { html } from 'lit-html';
 import { roundTo } from '../../base/numbers';
 import { NUTS, SCREWS, stackOf } from '../../engine/inspect/fastener-stack';
@@ -14,7 +15,7 @@ import { bodyMass } from '../looks/mass';
 import { CO2_PER_KG } from '../looks/materials';
 import { A } from '../state';
 import { centreOf } from './centre-of-mass';
-import { selectedOr, trianglesOf, visibleBodies } from './shown';
+import { selectedOr, trianglesOf } from './shown';
 
 const report = (title: string, content: unknown) =>
   modal(title, html`<div class="mbody scroll findings">${content}</div>`);

@@ -1,4 +1,5 @@
 // The centres of mass of the bodies, and the dots that mark them.
+import { visibleBodies } from '../document/visible';
 import { m4Pt, type Vec3 } from '../../base/vec';
 import { centerOfMass } from '../../engine/inspect/triangles';
 import { attempt } from '../../engine/kernel/occt';
@@ -8,7 +9,7 @@ import { afterBodies } from '../display/bodies';
 import { dots } from '../display/dots';
 import { meshBody } from '../display/meshes';
 import { A } from '../state';
-import { setMarks, visibleBodies } from './shown';
+import { setMarks } from './shown';
 
 const known = new WeakMap<KernelShape, Vec3 | null>();
 

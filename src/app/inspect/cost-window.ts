@@ -1,4 +1,5 @@
 // The cost estimate, and the shop rates behind it.
+import { visibleBodies } from '../document/visible';
 import { html } from 'lit-html';
 import { safeName } from '../../base/file-names';
 import { type CostRow, costCSV, totalOf } from '../../engine/dfm/cost';
@@ -10,7 +11,6 @@ import { markChanged } from '../document/title';
 import { exportFile } from '../document/write';
 import { A } from '../state';
 import { costRows } from './reports';
-import { visibleBodies } from './shown';
 
 const SETS = { whole: true, least: 1 };
 const price = ({ currency }: ShopRates) => ({ unit: currency, least: 0, commas: 'thousands' }) as const;

@@ -1,4 +1,5 @@
 // Findings and costs of the design's bodies, for their windows and for scripts.
+import { visibleBodies } from '../document/visible';
 import { roundTo } from '../../base/numbers';
 import { checkBody, type DfmIssue } from '../../engine/dfm/check';
 import { type CostRow, estimateCost } from '../../engine/dfm/cost';
@@ -9,7 +10,7 @@ import { bodyName } from '../document/names';
 import { bodyMass } from '../looks/mass';
 import { addScriptServices } from '../script-services';
 import { A } from '../state';
-import { selectedOr, visibleBodies } from './shown';
+import { selectedOr } from './shown';
 
 export const dfmTargets = (): BodyRecord[] => selectedOr(visibleBodies());
 

@@ -8,9 +8,6 @@ import { selectedBodies } from '../selection/bodies';
 import { A } from '../state';
 import './state';
 
-export const visibleBodies = (): BodyRecord[] =>
-  A.result.bodies.filter(body => !A.hidden.bodies.has(body.key));
-
 /** Those that the selection names, else the others. */
 export function selectedOr(others: BodyRecord[]): BodyRecord[] {
   const keys = selectedBodies();

@@ -2,6 +2,7 @@
 
 import { MATERIALS } from '../../engine/fem/materials';
 
+/** Densities by the name of the material. */
 export const MATERIALS2: Record<string, number> = {
   Steel: 7.85,
   'Stainless Steel': 8,

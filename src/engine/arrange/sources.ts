@@ -1,5 +1,6 @@
 // The curves of a sketch as the arrangement sees them: straight segments, arcs and polylines, each
 // with a parameter along it by which it is cut.
+import { SAME_IN_SKETCHES } from '../../base/same-point';
 import { type Box2, boxOf } from '../../base/box2';
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
@@ -17,7 +18,7 @@ import { textPolys } from '../sketchcore/text';
 import type { EllipseEntity, SketchEntity } from '../sketchcore/types';
 
 /** Points closer than this are one. */
-export const TOL = 1e-4;
+export const TOL = SAME_IN_SKETCHES;
 
 interface SourceBase {
   id: string;

@@ -1,5 +1,5 @@
 // The drilling cycles: what each is called, the tool it needs, and its canned cycle.
-import type { ToolKind } from './tools';
+import type { ToolKind } from './tool-kinds';
 import type { CycleMode } from './types';
 
 // biome-ignore format: a table

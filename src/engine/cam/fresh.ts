@@ -8,7 +8,8 @@ import { openHoles } from './recognition/holes';
 import { drilledBefore, pilotHole } from './recognition/pilot';
 import { newOp } from './records';
 import { dovetailTools, highestNumber, newBar } from './sample-tools';
-import { BEAM_TOOLS, speedsOf, type ToolKind } from './tools';
+import { BEAM_TOOLS, speedsOf } from './tools';
+import type { ToolKind } from './tool-kinds';
 import type { CamOperation, CamTool, MachiningContext } from './types';
 
 /** What is known of the operation. */

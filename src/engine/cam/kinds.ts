@@ -1,5 +1,4 @@
 // The kinds of operation: name, icon, and what a new one starts with.
-import type { CamOperation } from './types';
 
 // biome-ignore format: a table
 export const PRINT_DEFAULTS = {
@@ -16,7 +15,7 @@ export const PRINT_PRESETS = {
   strong: { name: 'Strong (0.20 mm, 4 walls, 40 %)', layerHeight: 0.2, perimeters: 4, infill: 40, solidLayers: 5, speed: 45 },
 };
 
-export function presetValues(preset: unknown): Partial<CamOperation> {
+export function presetValues(preset: unknown): Partial<typeof PRINT_DEFAULTS> {
   const { name, ...values } = Object.entries(PRINT_PRESETS).find(([id]) => id === preset)?.[1] ?? {
     name: '',
   };
@@ -88,7 +87,7 @@ export type OpKind = keyof typeof KINDS;
 export const OP_TYPES = new Map(
   Object.entries(KINDS).map(([kind, [name, icon, defaults]]) => [
     kind as OpKind,
-    { name, icon, defaults: defaults as Partial<CamOperation> },
+    { name, icon, defaults: defaults as object },
   ]),
 );
 

@@ -1,7 +1,8 @@
 // Machine profiles, and whether a setup's toolpaths fit one.
 import { roundTo } from '../../base/numbers';
 import { latheOrigin, wcsOrigin } from './records';
-import { TOOL_TYPES, toolOf } from './tools';
+import { toolOf } from './tools';
+import { TOOL_TYPES } from './tool-kinds';
 import type { CamMachine, CamOperation, CamSetup, MachiningContext, Toolpath } from './types';
 
 // biome-ignore format: a table

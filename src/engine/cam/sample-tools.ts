@@ -1,6 +1,6 @@
 // The tools of a first start, and what is added to a library that is older than some kinds.
 import { having, isNumber, isText } from '../../base/checks';
-import { TOOL_TYPES, type ToolKind } from './tools';
+import { TOOL_TYPES, type ToolKind } from './tool-kinds';
 import type { CamTool } from './types';
 
 const { round, min, max } = Math;

@@ -5,7 +5,7 @@ import type { PickFingerprint } from '../kernel/types';
 import type { TriMesh } from '../meshops/mesh';
 import type { Stations } from '../turning/profile';
 import type { OpKind, PRINT_DEFAULTS } from './kinds';
-import type { ToolKind } from './tools';
+import type { ToolKind } from './tool-kinds';
 
 export interface Box {
   min: Vec3;

@@ -29,8 +29,10 @@ import {
 } from '../../base/sieve';
 import { isPartType, PARTS2, type PartType } from '../machine/parts';
 import { namesApart } from './lists/name-check';
-import { HEAT_OPTIONS, newId, newProject, TRANSFORMER } from './project';
-import { isWidgetType, SCREEN_BACKGROUND, WIDGETS, type WidgetType } from './screens/widgets';
+import { HEAT_OPTIONS, newProject, TRANSFORMER } from './project';
+import { newId } from './blank';
+import { isWidgetType, WIDGETS, type WidgetType } from './screens/widgets';
+import { SCREEN_BACKGROUND } from './screens/screen';
 import type { ControlProject } from './types';
 
 type Raw = Record<string, any>;

@@ -39,6 +39,7 @@ export {
 } from './lists/tag-list';
 export { referencesOn, sheetsUsing } from './lists/uses';
 export { writtenElsewhere } from './lists/written';
+export * from './blank';
 export * from './project';
 export * from './scan';
 export * from './tags/access';

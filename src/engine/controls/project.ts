@@ -1,4 +1,5 @@
 // New projects and sheets, and the ways to pick sheets and devices out of a project.
+import { blankSheet } from './blank';
 import type {
   ControlProject,
   ControlSheet,
@@ -23,19 +24,6 @@ export const HEAT_OPTIONS = {
   depthIn: 8,
   units: 'F',
 };
-
-let made = 0;
-export const newId = (prefix: string): string => prefix + Date.now().toString(36) + (made++).toString(36);
-
-/** What a sheet of any kind starts from. */
-export const blankSheet = (name: string) => ({
-  id: newId('sh'),
-  name,
-  start: 0,
-  rows: 0,
-  cells: {},
-  links: [],
-});
 
 export const newSheet = (n = 1, start = 100, rows = 20): LadderSheet => ({
   ...blankSheet(`Sheet ${n}`),

@@ -1,5 +1,6 @@
 // The drawing on one page of vector PDF, centred, at a scale or fitted.
 import { unitMm } from '../../base/units';
+import { PAPER } from '../../base/paper';
 import type { Vec2 } from '../../base/vec';
 import { perp } from '../../base/vec2';
 import { fixed, POINTS_PER_MM, pdfFile } from '../pdf/file';
@@ -44,7 +45,7 @@ function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string 
 }
 
 /** `clipped`: at this scale the drawing is larger than the page. `lostSigns` are empty boxes on it. */
-export function pdf(D: Draft, { page = [420, 297], margin = 10, scale = 0, color = false }: PdfOptions = {}) {
+export function pdf(D: Draft, { page = PAPER.A3, margin = 10, scale = 0, color = false }: PdfOptions = {}) {
   const box = extents(D);
   const size = sizeOf(box).map(length => Math.max(1e-9, length));
   const fit = Math.min(...size.map((length, axis) => (page[axis] - 2 * margin) / length));

@@ -1,4 +1,5 @@
 // A spline of a drawing as a curve of a sketch.
+import { SAME_IN_DRAWINGS } from '../../base/same-point';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { spansOf } from '../sketchcore/curves';
@@ -6,7 +7,7 @@ import type { SplineEntity } from '../sketchcore/types';
 import { splineBasis, splinePoly } from './curves';
 import type { Spline } from './types';
 
-const meet = (a: Vec2, b: Vec2) => dist(a, b) < 1e-6;
+const meet = (a: Vec2, b: Vec2) => dist(a, b) < SAME_IN_DRAWINGS;
 
 /** Exact where sketches have such a curve. They have no weights and no higher degrees: then it runs through points. */
 export function sketchSpline(e: Spline): Pick<SplineEntity, 't' | 'pts' | 'knots' | 'closed'> {

@@ -1,4 +1,5 @@
 // The one place where drawings ask the kernel: a shape becomes triangles and edges to project.
+import { SAME_IN_DRAWINGS } from '../../base/same-point';
 import { addTo } from '../../base/maps';
 import { cross, dist, dot, type Mat4, m4Dir, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { toRadians } from '../../base/numbers';
@@ -121,7 +122,7 @@ function edgeOf(edge: KernelShape, sampled: () => Vec3[]): ModelEdge {
   const u = norm(sub(pts[0], o));
   const middle = sub(pts[1], o);
   const sweep = Math.min(TAU, 2 * normAng(Math.atan2(dot(middle, cross(n, u)), dot(middle, u))));
-  return { pts, arc: { o, n, r, sweep, closed: dist(pts[0], pts[2]) < 1e-6 } };
+  return { pts, arc: { o, n, r, sweep, closed: dist(pts[0], pts[2]) < SAME_IN_DRAWINGS } };
 }
 
 /** Arcs of one centre, radius and plane that complete a turn are a circle. */

@@ -1,20 +1,10 @@
 // New drawings, and the tables of sheets and scales.
 import { random36 } from '../../base/ids';
+import { PAPER } from '../../base/paper';
+import type { Vec2 } from '../../base/vec';
 import type { Drawing } from './types';
 
-/** Millimetres, the longer side first. */
-export const SHEET_SIZES: ReadonlyMap<string, [number, number]> = new Map([
-  ['A4', [297, 210]],
-  ['A3', [420, 297]],
-  ['A2', [594, 420]],
-  ['A1', [841, 594]],
-  ['A0', [1189, 841]],
-  ['ANSI A', [279.4, 215.9]],
-  ['ANSI B', [431.8, 279.4]],
-  ['ANSI C', [558.8, 431.8]],
-  ['ANSI D', [863.6, 558.8]],
-  ['ANSI E', [1117.6, 863.6]],
-]);
+export const SHEET_SIZES: ReadonlyMap<string, Vec2> = new Map(Object.entries<Vec2>(PAPER));
 
 export const SCALES = '10:1 5:1 2:1 1:1 1:2 1:4 1:5 1:8 1:10 1:16 1:20 1:50 1:100'.split(' ');
 

@@ -1,5 +1,5 @@
 // What the kernel needs to make the board a solid. Pours and the rings of vias are left out.
-import type { Board3d, SolidHole } from '../kernel/features/inserted/boards';
+import type { Board3d, SolidHole } from '../kernel/features/inserted/board';
 import { drilledOnce } from '../kernel/features/inserted/drills';
 import { footprintOf } from './library/registry';
 import { allPads, boardOutline, partPads } from './placement';

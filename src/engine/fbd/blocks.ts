@@ -1,7 +1,7 @@
 // The block types of a diagram, and new sheets and blocks.
 import { clamp } from '../../base/numbers';
 import { type NumberKind, readNumber } from '../../base/typed-number';
-import { blankSheet, newId } from '../controls/project';
+import { blankSheet, newId } from '../controls/blank';
 import type { FbdBlock, FbdSheet } from '../controls/types';
 import { numberOf } from '../plcst';
 

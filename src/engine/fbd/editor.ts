@@ -2,7 +2,7 @@
 import { clamp } from '../../base/numbers';
 import { readNumber } from '../../base/typed-number';
 import { readValue, valueProblem } from '../controls/ladder/operands';
-import { newId } from '../controls/project';
+import { newId } from '../controls/blank';
 import { COLOURS } from '../controls/sheet-drawing';
 import { ARROWS, doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
 import { getBit, getNum, isNumberRef, setNum, writeBool } from '../controls/tags/access';

@@ -3,10 +3,9 @@
 import type { Mat4, Vec3 } from '../../base/vec';
 import type { Arrangement } from '../arrange/types';
 import type { AxisRef, PlaneRef, PointRef } from './references';
-import type { ConstraintKind, JointKind } from '../motion/types';
+import type { ConstraintKind, JointKind } from '../motion/kinds';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
-import type { BendLine, BendRecord, FlatSet, SheetMetalState } from '../sheetmetal/types';
 import type { RouteInfo } from '../routing/tables';
 import type { WeldInfo } from '../weldments/cut-list';
 import type { SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
@@ -355,10 +354,6 @@ export interface RegenResult {
   /** By the ids of joints, constraints and copies with joints. */
   held: Record<string, Held>;
   comps: Components;
-  bends: BendRecord[];
-  bendLines: BendLine[];
-  /** What each feature did to the sheets, for the flat pattern. */
-  steps?: SheetMetalState['steps'];
   smActive: string | null;
   smRules: RuleTable | null;
   /** When set, this feature and those after it are not in the result yet. */
@@ -374,8 +369,6 @@ export interface RegenContext {
   drilled: Record<string, HolePlace[]>;
   held: Record<string, Held>;
   comps: Components;
-  sm: SheetMetalState;
-  flat: FlatSet;
   features: FeatureRecord[];
   smOpts: { smRules?: RuleTable | null; smActive?: string | null };
 }
@@ -404,7 +397,6 @@ export type FeatureCase<T extends string = string> = (
 export interface RegenOptions {
   smRules?: RuleTable | null;
   smActive?: string | null;
-  flat?: FlatSet;
   /** The same features regenerated folded, where that is at hand: a flat regeneration follows it. */
   folded?: RegenResult;
   noCache?: boolean;

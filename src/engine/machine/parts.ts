@@ -1,6 +1,6 @@
 // The kinds of part that a machine is built from: their tag slots, their settings and what can break in them.
 // X runs along a conveyor, Z across it, Y upwards.
-import { newId } from '../controls/project';
+import { newId } from '../controls/blank';
 
 /** "out" and "nout" are written by the program, "in" and "num" by the machine. */
 export type TagDirection = 'out' | 'in' | 'nout' | 'num';

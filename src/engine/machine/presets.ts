@@ -1,5 +1,5 @@
 // The ready-made machines: their parts, the job that goes with each, and a program that does it.
-import { blankSheet } from '../controls/project';
+import { blankSheet } from '../controls/blank';
 import type { MachineSheet } from '../controls/types';
 import { type MachinePart, newPart } from './parts';
 

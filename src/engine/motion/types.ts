@@ -1,9 +1,7 @@
 // The records of an assembly and of its motion. Angles are degrees, lengths millimetres.
 import type { Vec3 } from '../../base/vec';
 import type { DatumAxis } from '../kernel/types';
-
-export type JointKind =
-  'rigid' | 'revolute' | 'slider' | 'cylindrical' | 'pinslot' | 'planar' | 'ball' | 'path';
+import type { ConstraintKind, JointKind } from './kinds';
 
 export interface JointLimits {
   angle?: boolean;
@@ -38,8 +36,6 @@ export interface JointFields {
   driveAngle?: number;
   driveDist?: number;
 }
-
-export type ConstraintKind = 'align' | 'angle' | 'center' | 'tangent' | 'width';
 
 export interface ConstraintFields {
   kind: ConstraintKind;

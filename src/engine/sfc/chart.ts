@@ -1,5 +1,5 @@
 // A chart is a single chain of steps, each with an action and transitions in Structured Text.
-import { blankSheet, newId } from '../controls/project';
+import { blankSheet, newId } from '../controls/blank';
 import { asWord } from '../controls/tags/names';
 import { plainLetters, tagForm } from '../controls/tags/refs';
 import type { Problem, SfcSheet, SfcStep, SfcTransition } from '../controls/types';

@@ -3,6 +3,22 @@ import type { Vec3 } from '../../base/vec';
 import type { BodyRecord, PlaneFrame, RegenContext, RegenResult } from '../kernel/types';
 import type { RuleTable } from './rules';
 
+declare module '../kernel/types' {
+  interface RegenOptions {
+    flat?: FlatSet;
+  }
+  interface RegenContext {
+    sm: SheetMetalState;
+    flat: FlatSet;
+  }
+  interface RegenResult {
+    bends: BendRecord[];
+    bendLines: BendLine[];
+    /** What each feature did to the sheets, for the flat pattern. */
+    steps?: SheetMetalState['steps'];
+  }
+}
+
 /** Null is folded; else every bend lies flat, or those of the features with these ids. */
 export type FlatSet = null | 'all' | Set<string>;
 

@@ -1,10 +1,11 @@
 // Finds the curve pieces that end at a point, for joining pieces end to end.
+import { SAME_IN_SKETCHES } from '../../base/same-point';
 import { cellsAround } from '../../base/cells';
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import type { CurveSegment } from './types';
 
-const TOL = 1e-4;
+const TOL = SAME_IN_SKETCHES;
 const CELL = 0.01;
 
 export const near = (p: Vec2, q: Vec2): boolean => Math.abs(p[0] - q[0]) < TOL && Math.abs(p[1] - q[1]) < TOL;

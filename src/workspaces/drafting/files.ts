@@ -14,6 +14,7 @@ import { A } from '../../app/state';
 import { setWorkspace, showWorkspace } from '../../app/workspace/switch';
 import { fromBase64 } from '../../base/base64';
 import { cleanName, fileName } from '../../base/file-names';
+import { PAPER } from '../../base/paper';
 import type { Vec2 } from '../../base/vec';
 import { counted } from '../../base/words';
 import { blankDraft } from '../../engine/draft/document';
@@ -43,17 +44,14 @@ export interface DraftOpenSummary {
   skipped: Record<string, number>;
 }
 
-/** Landscape, in millimetres. */
+const { A4, A3, A2, A1, A0 } = PAPER;
+/** Landscape. */
 const DRAFT_PAGES: Record<string, Vec2> = {
-  A4: [297, 210],
-  A3: [420, 297],
-  A2: [594, 420],
-  A1: [841, 594],
-  A0: [1189, 841],
-  'Letter (8.5 × 11 in)': [279.4, 215.9],
-  'Tabloid / ANSI B (11 × 17 in)': [431.8, 279.4],
-  'ANSI C (17 × 22 in)': [558.8, 431.8],
-  'ANSI D (22 × 34 in)': [863.6, 558.8],
+  ...{ A4, A3, A2, A1, A0 },
+  'Letter (8.5 × 11 in)': PAPER['ANSI A'],
+  'Tabloid / ANSI B (11 × 17 in)': PAPER['ANSI B'],
+  'ANSI C (17 × 22 in)': PAPER['ANSI C'],
+  'ANSI D (22 × 34 in)': PAPER['ANSI D'],
 };
 
 /** False when the switch was refused, as it is while a sketch is open. */

@@ -1,6 +1,6 @@
 // For test scripts outside the page.
+import { visibleBodies } from '../../app/document/visible';
 import { addDiagnostics } from '../../app/diagnostics';
-import { visibleBodies } from '../../app/exporters/meshes';
 import type { Vec3 } from '../../base/vec';
 import { modelOf } from '../../engine/drawing/model';
 import { type ProjectOptions, projectView, VIEW_DIRS } from '../../engine/hlr';

@@ -28,7 +28,7 @@ import { facesOf, hashOf } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { isBent } from '../../engine/sheetmetal/still-folded';
 import { camTools } from './library';
-import { partsOf, visibleBodies, withPieces } from './parts';
+import { partsOf, displayedBodies, withPieces } from './parts';
 
 export const camCtx = (setup: CamSetup): MachiningContext =>
   makeContext({ ...setup, bodies: withPieces(setup) }, partsOf(setup).map(sheetOrBody), camTools());
@@ -41,7 +41,7 @@ function sheetOrBody(shown: Pick<BodyRecord, 'key' | 'shape'>): CamBody {
 
 /** All its pieces on the bodies to be seen, the nearest first; none when the face is no longer there. */
 export function pickedFaces(pick: FacePick) {
-  const bodies = visibleBodies();
+  const bodies = displayedBodies();
   const named = keptFaces(pick);
   if (named) return named.filter(({ body }) => bodies.some(({ key }) => key === body));
   const shown = bodies.filter(({ key }) => key === pick.body);
@@ -51,7 +51,7 @@ export function pickedFaces(pick: FacePick) {
 
 function camFacesOf(pick: FacePick): CamFace[] {
   return pickedFaces(pick).flatMap(({ body: key, faceId }) => {
-    const body = visibleBodies().find(one => one.key === key)!;
+    const body = displayedBodies().find(one => one.key === key)!;
     const { faces } = camBody(body);
     if (body.shape.faceted) return faces.filter(({ box }) => Math.abs(box.max[2] - pick.point[2]) < 0.01);
     const index = facesOf(body.shape).findIndex(face => hashOf(face) === faceId);

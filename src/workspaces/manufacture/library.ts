@@ -6,7 +6,7 @@ import { POSTS } from '../../engine/cam/post/dialects';
 import { missingTools } from '../../engine/cam/fresh';
 import type { OpKind } from '../../engine/cam/kinds';
 import { addMissingTools, defaultTools, readTools } from '../../engine/cam/sample-tools';
-import { TOOL_TYPES } from '../../engine/cam/tools';
+import { TOOL_TYPES } from '../../engine/cam/tool-kinds';
 import type { CamTool, MachiningContext } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import './state';

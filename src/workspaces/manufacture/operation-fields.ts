@@ -18,7 +18,8 @@ import {
   SURFACES,
   WATERLINES,
 } from '../../engine/cam/kinds';
-import { TOOL_TYPES, toolOf } from '../../engine/cam/tools';
+import { toolOf } from '../../engine/cam/tools';
+import { TOOL_TYPES } from '../../engine/cam/tool-kinds';
 import type { CamOperation, CamTool } from '../../engine/cam/types';
 import { camCtx } from './generation';
 import { camTools } from './library';

@@ -8,7 +8,7 @@ import { stockBox, wcsOrigin } from '../../engine/cam/records';
 import type { CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 
-export const visibleBodies = () => A.viewer.bodies.filter(({ visible }) => visible);
+export const displayedBodies = () => A.viewer.bodies.filter(({ visible }) => visible);
 
 /** The picked bodies, and what has come apart from them since. */
 export function withPieces({ bodies, leftOut }: Pick<CamSetup, 'bodies' | 'leftOut'>): string[] {
@@ -18,7 +18,8 @@ export function withPieces({ bodies, leftOut }: Pick<CamSetup, 'bodies' | 'leftO
   return [...keys];
 }
 
-export const partsOf = (setup: CamSetup) => ofSetup({ ...setup, bodies: withPieces(setup) }, visibleBodies());
+export const partsOf = (setup: CamSetup) =>
+  ofSetup({ ...setup, bodies: withPieces(setup) }, displayedBodies());
 
 const PICK = 'under Model in the Setup dialog';
 

@@ -2,7 +2,8 @@
 import { check, choice, group, info, length, plain } from '../../app/commands/kit/rows';
 import { suitableTool, takeTool } from '../../engine/cam/fresh';
 import { BLADES, isTurning } from '../../engine/cam/kinds';
-import { TOOL_TYPES, toolOf } from '../../engine/cam/tools';
+import { toolOf } from '../../engine/cam/tools';
+import { TOOL_TYPES } from '../../engine/cam/tool-kinds';
 import type { CamOperation, CamTool } from '../../engine/cam/types';
 import { camCtx } from './generation';
 import { addMissing, camTools } from './library';

@@ -1,8 +1,8 @@
 // What a study takes from the design: bodies, materials, and a signature by which old results are known.
+import { visibleBodies } from '../../app/document/visible';
 import type { BufferGeometry } from 'three';
 import { displayedBody } from '../../app/display/displayed-body';
 import { bodyName } from '../../app/document/names';
-import { visibleBodies } from '../../app/exporters/meshes';
 import { A } from '../../app/state';
 import { knownMaterial, materialFor, type StructuralMaterial } from '../../engine/fem/materials';
 import type { OnFaces, StudyInput } from '../../engine/fem/study/prepare';

@@ -1,7 +1,7 @@
 // The moves of mills and cutting tables: plain, rotary, tilted, canned cycles and beams.
 import { clamp, toDegrees } from '../../../base/numbers';
 import { pecks, taps } from '../cycles';
-import { TOOL_TYPES } from '../tools';
+import { TOOL_TYPES } from '../tool-kinds';
 import type { ToolpathMove } from '../types';
 import type { Program, Step } from './program';
 import { comment, finite, fixed } from './words';

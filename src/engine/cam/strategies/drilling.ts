@@ -8,7 +8,8 @@ import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../re
 import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole } from '../recognition/pilot';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
-import { type ToolKind, tipHeight, toolRadius } from '../tools';
+import { tipHeight, toolRadius } from '../tools';
+import type { ToolKind } from '../tool-kinds';
 import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, RecognizedHole } from '../types';
 import { Zone } from '../geometry/zone';
 import { depthsOf, endsInAir, isSeat, OUT, stoppedWarning } from '../recognition/hole-depth';

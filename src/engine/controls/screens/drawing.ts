@@ -3,7 +3,8 @@ import type { HmiSheet } from '../types';
 import { widgetSVG } from './faces';
 import { colourOr, group, INK, outline, path, rect, text, viewport } from './pen';
 import type { ScreenView } from './view';
-import { type HmiWidget, SCREEN_BACKGROUND } from './widgets';
+import type { HmiWidget } from './widgets';
+import { SCREEN_BACKGROUND } from './screen';
 
 /** The corner of the panel on the sheet. */
 export const PANEL = { x: 40, y: 64 };

@@ -1,12 +1,13 @@
 // Editing an operator screen with pointer and keys. While the simulator runs, the same events work it.
 import { clamp } from '../../../base/numbers';
-import { newId } from '../project';
+import { newId } from '../blank';
 import { ARROWS, DOUBLE_PRESS_MS, doublePresses, type Key, type Pointer } from '../sheet-host';
 import type { HmiSheet } from '../types';
 import { PANEL, screenPieces, selectionSVG } from './drawing';
 import { Operator, type OperatorAction, type ScreenHost } from './operator';
 import { liveView, OFFLINE, type ScreenView } from './view';
-import { type HmiWidget, newWidget, onGrid, onPanel, SMALLEST, WIDGETS, type WidgetType } from './widgets';
+import { type HmiWidget, newWidget, onGrid, SMALLEST, WIDGETS, type WidgetType } from './widgets';
+import { onPanel } from './screen';
 
 export const SCREEN_LIVE_HINT =
   'The screen is live: press the buttons, drag the sliders, click a number entry to type a value.';

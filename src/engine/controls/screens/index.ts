@@ -3,5 +3,7 @@ export * from './drawing';
 export * from './editor';
 export { widgetSVG } from './faces';
 export type { OperatorAction, ScreenHost } from './operator';
+export * from './screen';
+export * from './settings';
 export * from './view';
 export * from './widgets';

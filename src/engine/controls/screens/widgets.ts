@@ -1,9 +1,4 @@
-// Operator screens and the kinds of widget on them. Sizes are in pixels of the touch panel.
-import { clamp } from '../../../base/numbers';
-import { type NumberKind, readNumber } from '../../../base/typed-number';
-import { blankSheet, newId } from '../project';
-import { typedName } from '../tags/names';
-import type { HmiSheet } from '../types';
+import { newId } from '../blank';
 
 /** Empty once it was blanked in the widget's window. */
 export type NumberSetting = number | '';
@@ -150,83 +145,16 @@ export const isWidgetType = (type: unknown): type is WidgetType =>
   typeof type === 'string' && Object.hasOwn(KINDS, type);
 export const bearsTag = (type: WidgetType): boolean => 'tag' in WIDGETS[type].d;
 
-export const SCREEN_SIZES: [key: string, label: string][] = [
-  ['800x480', '7 inch panel (800 × 480)'],
-  ['1024x600', '10 inch panel (1024 × 600)'],
-  ['480x272', '4.3 inch panel (480 × 272)'],
-  ['1280x800', '15 inch panel (1280 × 800)'],
-];
-export const SCREEN_BACKGROUND = '#1e2530';
 export const SMALLEST = { w: 20, h: 16 };
 
 export const onGrid = (pixels: number): number => Math.round(pixels / 5) * 5;
-
-export const newScreen = (n = 1): HmiSheet => ({
-  ...blankSheet(`Screen ${n}`),
-  kind: 'hmi',
-  w: 800,
-  h: 480,
-  bg: SCREEN_BACKGROUND,
-  widgets: [],
-});
 
 export function newWidget(type: WidgetType, x: number, y: number): HmiWidget {
   const { w, h, d } = WIDGETS[type];
   return { id: newId('w'), type, x: onGrid(x), y: onGrid(y), w, h, ...d };
 }
 
-/** The corner nearest to (x, y) at which something of that size lies on the panel. */
-export const onPanel = (sheet: HmiSheet, { w, h }: { w: number; h: number }, x: number, y: number) => ({
-  x: clamp(x, 0, sheet.w - w),
-  y: clamp(y, 0, sheet.h - h),
-});
-
-/** `key` is one of SCREEN_SIZES. */
-export function resizeScreen(sheet: HmiSheet, key: string): void {
-  [sheet.w, sheet.h] = key.split('x').map(Number);
-  for (const widget of sheet.widgets) Object.assign(widget, onPanel(sheet, widget, widget.x, widget.y));
-}
-
 /** The two ends of a gauge, bar or slider. A blank one is 0. */
 export function scaleOf({ min, max }: WidgetSettings): [lo: number, hi: number] {
   return [Number(min) || 0, Number.isFinite(Number(max)) ? Number(max) : 100];
-}
-
-const NUMBERS: Partial<Record<keyof WidgetSettings | 'w' | 'h', NumberKind>> = {
-  dec: { whole: true, least: 0, most: 6 },
-  size: { above: 0 },
-  secs: { unit: 's', above: 0 },
-  w: { unit: 'px', whole: true, least: SMALLEST.w },
-  h: { unit: 'px', whole: true, least: SMALLEST.h },
-};
-export const settingKind = (key: keyof WidgetSettings | 'w' | 'h'): NumberKind => NUMBERS[key] ?? {};
-
-/** A number entry without a limit takes anything. A scale without an end would show nothing. */
-export const mayBeBlank = (type: WidgetType, key: keyof WidgetSettings): boolean =>
-  key === 'hi' || (type === 'entry' && (key === 'min' || key === 'max'));
-
-/** Stores what was typed into a widget's window. What is no number leaves a number as it was. */
-export function applyWidgetSettings(
-  sheet: HmiSheet,
-  widget: HmiWidget,
-  typed: (key: keyof WidgetSettings | 'w' | 'h') => string,
-): void {
-  for (const [key, , editor] of WIDGETS[widget.type].f) {
-    const text = typed(key);
-    const store = (value: string | number) => Object.assign(widget, { [key]: value });
-    if (editor === 'tag' || editor === 'tags') store(typedName(text));
-    else if (editor !== 'num') store(text);
-    else if (!text.trim()) store('');
-    else {
-      const { value, problem } = readNumber(text, settingKind(key));
-      if (!problem) store(value);
-    }
-  }
-  for (const side of ['w', 'h'] as const)
-    widget[side] = clamp(
-      readNumber(typed(side), { unit: 'px' }).value || widget[side],
-      SMALLEST[side],
-      sheet[side],
-    );
-  Object.assign(widget, onPanel(sheet, widget, widget.x, widget.y));
 }

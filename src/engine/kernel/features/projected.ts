@@ -1,5 +1,6 @@
 // Projected curves are copies and stay where they are. When the edge that they came from has moved, somebody has to
 // say so: a lid drawn over a case would no longer fit, without a word.
+import { SAME_IN_SOLIDS } from '../../../base/same-point';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { attempt, edgesOf, planeSection, pointsOnEdge } from '../occt';
@@ -15,12 +16,10 @@ export interface CurveSource {
   cut?: boolean;
 }
 
-const SAME = 1e-3; // millimetres
-
 export const placeOnSketch = (edge: KernelShape, plane: PlaneFrame): Vec2[] =>
   pointsOnEdge(edge, [0, 0.5, 1]).map(p => toLocal(plane, p));
 
-export const isPlace = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist(p, b[i]) < SAME);
+export const isPlace = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist(p, b[i]) < SAME_IN_SOLIDS);
 
 /** Unknown where the kernel cannot tell. */
 function edgePlaces(shape: KernelShape | undefined, plane: PlaneFrame, cut: boolean): Vec2[][] | undefined {

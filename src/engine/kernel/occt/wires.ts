@@ -1,4 +1,5 @@
 // Edges and wires from numbers. Plane wires lie in the XY plane, ready to be placed.
+import { SAME_IN_SOLIDS } from '../../../base/same-point';
 import type { TopoDS_Edge, TopoDS_Vertex } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
@@ -16,8 +17,6 @@ export type Stroke = { to: Vec2; curve?: string } & (
   | { t: 'bez'; c1: Vec2; c2: Vec2 }
 );
 
-/** Ends this near to each other are one corner. */
-const JOIN = 1e-3;
 const flat = ([x, y]: Vec2) => pnt([x, y, 0]);
 const near = (a: Vec2, b: Vec2, d: number) => dist(a, b) < d;
 
@@ -27,7 +26,7 @@ export function strokeWire(start: Vec2, strokes: readonly Stroke[], closed: bool
   // The kernel cannot make edges shorter than its own tolerance.
   const drawn = strokes.filter(s => (s.t === 'bez' || !near(at, s.to, 1e-7)) && (at = s.to));
   if (closed) {
-    if (near(at, start, JOIN)) drawn.push({ ...drawn.pop()!, to: start });
+    if (near(at, start, SAME_IN_SOLIDS)) drawn.push({ ...drawn.pop()!, to: start });
     else drawn.push({ t: 'line', to: start });
   }
   return scoped(keep => {

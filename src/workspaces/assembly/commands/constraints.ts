@@ -6,7 +6,7 @@ import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
 import type { Vec3 } from '../../../base/vec';
 import type { FeatureOf, FeatureRecord } from '../../../engine/kernel/types';
-import type { ConstraintKind } from '../../../engine/motion/types';
+import type { ConstraintKind } from '../../../engine/motion/kinds';
 import { movingComp, seatOf, storedSeat, UP } from './picks';
 
 type Side = 'c1' | 'c1b' | 'c2' | 'c2b';

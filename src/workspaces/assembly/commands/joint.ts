@@ -5,7 +5,8 @@ import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
 import type { FeatureOf } from '../../../engine/kernel/types';
 import { slides, turns } from '../../../engine/motion/joints';
-import type { JointKind, JointLimits } from '../../../engine/motion/types';
+import type { JointLimits } from '../../../engine/motion/types';
+import type { JointKind } from '../../../engine/motion/kinds';
 import { movingComp, type Seat, seatOf, storedSeat, UP } from './picks';
 
 interface JointValues {

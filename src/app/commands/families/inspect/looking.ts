@@ -1,4 +1,5 @@
 // Section Analysis, Interference and Measure: dialogs that look at the model and leave it as it is.
+import { visibleBodies } from '../../../document/visible';
 import { freeName } from '../../../../base/names';
 import { add, scale } from '../../../../base/vec';
 import { resolvePlane } from '../../../../engine/kernel';
@@ -7,7 +8,6 @@ import { refreshOverlay } from '../../../display/overlay';
 import { applySections } from '../../../inspect/analyses';
 import { computeInterference } from '../../../inspect/interference';
 import { type MeasureValues, measureText } from '../../../inspect/measure';
-import { visibleBodies } from '../../../inspect/shown';
 import { bodiesOf } from '../../../selection/bodies';
 import type { SectionEntry } from '../../../inspect/state';
 import type { SelectionItem } from '../../../selection/types';

@@ -20,12 +20,8 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { toRadians } from '../../../../base/numbers';
-import type {
-  ConstraintKind,
-  ConstraintFields,
-  DuplicateFields,
-  JointOriginFields,
-} from '../../../motion/types';
+import type { ConstraintFields, DuplicateFields, JointOriginFields } from '../../../motion/types';
+import type { ConstraintKind } from '../../../motion/kinds';
 import { AT_REST, capturedIn, placementOf } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';

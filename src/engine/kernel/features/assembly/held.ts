@@ -1,4 +1,5 @@
 // What joints and constraints hold together. Whatever moves parts later names the ones that do not hold any more.
+import { SAME_IN_SOLIDS } from '../../../../base/same-point';
 import {
   add,
   dot,
@@ -17,8 +18,7 @@ import { placeOf, seatFinder } from '../../bodies';
 import { warn } from '../../evaluation';
 import type { BodyRecord, Held, RegenContext } from '../../types';
 
-/** Far more than rounding, far less than can be seen: in millimetres, and of a unit direction. */
-const NEAR = 1e-3;
+/** Of unit directions. */
 const SAME_WAY = 1e-5;
 
 /** Where the seat of the second part is now, seen from the first one. */
@@ -29,12 +29,13 @@ interface Now {
 }
 type Test = (held: Held, now: Now) => boolean;
 
-const samePlace: Test = (held, { o }) => near3(o, held.o, NEAR);
+const samePlace: Test = (held, { o }) => near3(o, held.o, SAME_IN_SOLIDS);
 const sameWay: Test = (held, { d }) => near3(d, held.d, SAME_WAY);
-const level: Test = (held, { o }) => Math.abs(dot(sub(o, held.o), held.n)) < NEAR;
-const onAxis: Test = (held, { o }) => near3(o, add(held.o, scale(held.d, dot(sub(o, held.o), held.d))), NEAR);
+const level: Test = (held, { o }) => Math.abs(dot(sub(o, held.o), held.n)) < SAME_IN_SOLIDS;
+const onAxis: Test = (held, { o }) =>
+  near3(o, add(held.o, scale(held.d, dot(sub(o, held.o), held.d))), SAME_IN_SOLIDS);
 const onPath: Test = ({ path = [] }, { o }) =>
-  path.some((p, i) => i > 0 && segDist(o, path[i - 1], p) < NEAR);
+  path.some((p, i) => i > 0 && segDist(o, path[i - 1], p) < SAME_IN_SOLIDS);
 
 const HOLDS: Record<Held['kind'], Test> = {
   rigid: (held, now) => !now.isTurned && samePlace(held, now),

@@ -9,7 +9,7 @@ import type { SketchEntity } from '../../../sketchcore/types';
 import { compound, extrude, markApart, scaled, translated } from '../../occt';
 import { regionDrawing } from '../../profiles';
 import type { KernelShape } from '../../types';
-import type { Board3d, Pad, Side, Trace } from './boards';
+import type { Board3d, Pad, Side, Trace } from './board';
 import { LEAST_DRILL } from './drills';
 
 export const COPPER = 0.035;

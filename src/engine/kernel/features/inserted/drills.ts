@@ -1,4 +1,4 @@
-import type { SolidHole } from './boards';
+import type { SolidHole } from './board';
 
 export const LEAST_DRILL = 0.05;
 
