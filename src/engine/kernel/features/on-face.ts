@@ -33,6 +33,7 @@ export function markFace(
   const near = bodies.filter(body => bboxOverlap(body.shape, block));
   if (near.length !== 1 || !areApart(drawings)) return false;
   const [body] = near;
+  if (!facesOf(body.shape).some(face => liesIn(plane, face))) return false;
   // The rim of the face belongs to its neighbours too: if the block meets none, it lies within.
   const met = facesOf(body.shape).filter(face => bboxOverlap(face, block) && distance(face, block) < CLEAR);
   if (met.length !== 1 || !liesIn(plane, met[0])) return false;

@@ -13,6 +13,7 @@ import { limitsOf } from './limits';
 import { isPile, operateOnPieces } from './piles';
 import { mayMissCrossing, soundnessOf } from './soundness';
 import { closedElsewhere, inPieces } from './seams';
+import { stamped } from './stamps/stamp';
 import { surfaceKey } from './surfaces';
 import { edgesOf, facesByEdge, facesOf, solidsOf, unpack, wrap } from './topology';
 
@@ -60,9 +61,11 @@ function boolean(
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
 ): KernelShape {
-  return [...shapes, ...tools].some(isPile)
-    ? operateOnPieces(checked, operation, shapes, tools)
-    : checked(operation, shapes, tools);
+  if ([...shapes, ...tools].some(isPile)) return operateOnPieces(checked, operation, shapes, tools);
+  const done =
+    operation === 'BRepAlgoAPI_Common' || shapes.length > 1 ? null : stamped(operation, shapes[0], tools);
+  if (!done) return checked(operation, shapes, tools);
+  return done.left.length ? checked(operation, [done.solid], done.left) : done.solid;
 }
 
 /** The result that holds what it should, in whatever way the kernel finds it. */

@@ -2,7 +2,7 @@
 import { scale } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { applyOp } from '../../bodies';
+import { applyOp, touching } from '../../bodies';
 import { evaluation, sizeOr } from '../../evaluation';
 import { distance, extrude, facesOf } from '../../occt';
 import { offsetPlane } from '../../planes';
@@ -36,13 +36,15 @@ feature('emboss', (f, bodies, sketches) => {
   const drawings = regions.map(regionDrawing);
   const anyBody = !f.deboss || !evaluation.opTargets;
   const under = f.joins || f.onOne ? bodiesUnder(bodies, sketch.plane, drawings) : [];
-  const on = f.joins ? theOne(under) : under.length === 1 ? under[0] : undefined;
+  const on = f.joins && under.length ? theOne(under) : under.length === 1 ? under[0] : undefined;
   if (anyBody && markFace(on ? [on] : bodies, sketch.plane, drawings, up * depth)) return;
 
   const base = offsetPlane(sketch.plane, -up * OVERLAP);
   const along = scale(base.n, up * (depth + OVERLAP));
-  const solids = drawings.map(drawing => extrude(onPlane(drawing, base), along));
-  applyOp(bodies, unite(solids), f.deboss ? 'cut' : 'join', f.id, on && { targets: [on.key] });
+  const mark = unite(drawings.map(drawing => extrude(onPlane(drawing, base), along)));
+  // On a round or free-form wall the sketch lies on no face, but runs through the wall.
+  const target = on ?? (f.joins ? theOne(touching(bodies, mark)) : undefined);
+  applyOp(bodies, mark, f.deboss ? 'cut' : 'join', f.id, target && { targets: [target.key] });
 });
 
 /** The bodies on whose faces the drawings lie. */
@@ -62,8 +64,8 @@ function theOne(under: BodyRecord[]): BodyRecord {
   }
   throw new Error(
     under.length
-      ? `The sketch lies on faces of ${under.map(({ name }) => name).join(' and ')} — draw it on the one that is meant`
-      : 'The sketch lies on no face — draw it on the face that is to be embossed',
+      ? `The sketch lies on ${under.map(({ name }) => name).join(' and ')} — draw it on the one that is meant`
+      : 'The sketch lies on no face — draw it on the face that is to be embossed, or on a plane that runs through the wall',
   );
 }
 

@@ -91,6 +91,22 @@ describe('emboss', () => {
     expect([count(46), count(40)]).toEqual([2, 1]);
   });
 
+  test('of a dialog raises and sinks also on a round wall, on the one body that it reaches', () => {
+    const tube = (x: number) =>
+      ({ ...pin, id: `t${x}`, radius: 10, at: [x, 0, 0], op: 'new' }) as FeatureRecord;
+    const gain = (y: number, deboss: boolean, ...solids: FeatureRecord[]) => {
+      const front = sketch('s', { o: [0, y, 15], x: [1, 0, 0], n: [0, -1, 0] }, square(2));
+      const mark = feature('emboss', { sketch: 's', joins: 'own', depth: 2, deboss });
+      return volume(make(...solids, front, mark).bodies[0].shape) - 3000 * PI;
+    };
+    // Up to the wall, where x² + y² = 100, from the middle.
+    const wall = 4 * (2 * Math.sqrt(96) + 100 * Math.asin(0.2));
+    expect(gain(-9, false, tube(0))).toBeCloseTo(16 * 11 - wall, 3);
+    expect(gain(-10, true, tube(0))).toBeCloseTo(16 * 8 - wall, 3);
+    expect(() => gain(-9, false, tube(0), tube(1))).toThrow('draw it on the one that is meant');
+    expect(() => gain(-9, false, tube(40))).toThrow('lies on no face');
+  });
+
   // 2 x 2 x 1 each. Marks that a boolean makes reach 0.01 into the face, which shows in a bore
   // or beside the rim.
   const mark = (x: number, y: number, half = 1) => rect([x - half, y - half], [x + half, y + half]);

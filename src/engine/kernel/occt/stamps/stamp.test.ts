@@ -1,0 +1,111 @@
+// Against the kernel's own booleans, which cross every side of a letter with every face near it.
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec2, Vec3 } from '../../../../base/vec';
+import { polar } from '../../../../base/vec2';
+import { toWorld } from '../../planes';
+import type { KernelShape } from '../../types';
+import { polygonFace } from '../curves';
+import { isValid } from '../details';
+import { loft } from '../loft';
+import { volume } from '../measure';
+import { madeBy, nameNew, namesOf } from '../names';
+import { loadKernel } from '../node';
+import { type BooleanOperation, operate } from '../operate';
+import { shell } from '../offsets/shell';
+import { boxBetween, cone, cylinder } from '../solids';
+import { extrude } from '../sweeps';
+import { edgesOf, facesOf, solidsOf } from '../topology';
+import { moved, rotated } from '../transform';
+import { ellipseWire } from '../wires';
+import { stamped } from './stamp';
+
+beforeAll(loadKernel);
+
+/** A round bottle without a face that is flat, round or anything else but free-form, its wall 2 thick. */
+const bottle = (): KernelShape => {
+  const ring = (z: number, r: number) =>
+    moved(ellipseWire([0, 0], r, 0.7 * r, 0), [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1]);
+  const solid = loft([ring(0, 25), ring(30, 30), ring(70, 18)]);
+  return shell(solid, facesOf(solid).slice(-1), 2);
+};
+
+/** A star of `n` points, or a ring of such a shape, drawn towards the viewer from y = `from` to y = `to`. */
+function star(
+  from: number,
+  to: number,
+  { at = [0, 30], hole = 0 }: { at?: Vec2; hole?: number },
+): KernelShape {
+  const frame = { o: [0, from, 0] as Vec3, x: [1, 0, 0] as Vec3, n: [0, -1, 0] as Vec3 };
+  const ring = (size: number) =>
+    Array.from({ length: 16 }, (_, i) =>
+      toWorld(frame, polar(at, size * (i % 2 ? 1 : 0.6), (i * Math.PI) / 8 + 0.1)),
+    );
+  const drawn = (size: number) => extrude(polygonFace(ring(size)), [0, to - from, 0]);
+  return hole ? operate('BRepAlgoAPI_Cut', [drawn(4)], [drawn(hole)]) : drawn(4);
+}
+
+const [JOIN, CUT] = ['BRepAlgoAPI_Fuse', 'BRepAlgoAPI_Cut'] as const;
+const SOLIDS = {
+  bottle,
+  cylinder: () => cylinder(20, 60, [0, 0, 0], [0, 0, 1]),
+  cone: () => cone([0, 0, 0], [0, 0, 1], 30, 90),
+  'block that was turned': () => rotated(boxBetween([-20, -20, 0], [20, 20, 60]), 5, [0, 0, 0], [0, 0, 1]),
+  'bottle that was moved': () => rotated(bottle(), 20, [0, 0, 0], [1, 2, 3]),
+};
+
+/** What must not depend on the way: also the names, by which picks find their faces. */
+const told = (shape: KernelShape) => ({
+  faces: facesOf(shape).length,
+  edges: edgesOf(shape).length,
+  solids: solidsOf(shape).length,
+  names: facesOf(shape)
+    .map(face => namesOf(face).join())
+    .sort(),
+  isValid: isValid(shape),
+});
+
+test.each<[string, BooleanOperation, keyof typeof SOLIDS, () => KernelShape]>([
+  ['raised', JOIN, 'bottle', () => star(-20, -23, {})],
+  ['raised, reaching into the cavity', JOIN, 'bottle', () => star(-15, -23, {})],
+  [
+    'raised, with one side of its foot in the cavity',
+    JOIN,
+    'bottle',
+    () => star(-18.4, -23, { at: [6, 30] }),
+  ],
+  ['a ring, raised', JOIN, 'bottle', () => star(-20, -23, { hole: 2 })],
+  ['a ring, half buried', JOIN, 'bottle', () => star(-17, -19, { at: [9, 30], hole: 2 })],
+  ['sunk', CUT, 'bottle', () => star(-20, -23, {})],
+  ['sunk, breaking through on one side', CUT, 'bottle', () => star(-18.4, -23, { at: [6, 30] })],
+  ['a ring, cut through the wall', CUT, 'bottle', () => star(-15, -23, { hole: 2 })],
+  ['through both walls', CUT, 'bottle', () => star(30, -30, {})],
+  ['raised', JOIN, 'bottle that was moved', () => star(-17, -30, { at: [2, 25] })],
+  ['raised', JOIN, 'cylinder', () => star(-18, -21, { at: [5, 30], hole: 1 })],
+  ['sunk from a plane that touches it', CUT, 'cylinder', () => star(-19, -20.01, {})],
+  ['raised', JOIN, 'cone', () => star(-18, -21, { at: [1, 30] })],
+  ['raised askew', JOIN, 'block that was turned', () => star(-18, -23, {})],
+])('%s: %s on a %s', (_, operation, solid, tool) => {
+  const made = (work: (one: KernelShape, other: KernelShape) => KernelShape) =>
+    madeBy('f', {}, () => {
+      const [one, other] = [SOLIDS[solid](), tool()];
+      nameNew(one);
+      nameNew(other);
+      return work(one, other);
+    });
+  const quick = made((one, other) => {
+    const result = stamped(operation, one, [other]);
+    expect(result?.left).toEqual([]);
+    return result!.solid;
+  });
+  const slow = made((one, other) => operate(operation, [one], [other]));
+  expect(volume(quick) / volume(slow)).toBeCloseTo(1, 6);
+  expect(told(quick)).toEqual(told(slow));
+});
+
+test.each<[string, () => KernelShape]>([
+  ['across the edge of a face', () => star(-18, -23, { at: [0, 70] })],
+  ['beside the solid', () => star(-40, -43, {})],
+  ['over its rim', () => star(-18, -23, { at: [26, 30] })],
+])('%s it is left to the kernel', (_, tool) => {
+  expect(stamped(JOIN, bottle(), [tool()])).toBeNull();
+});
