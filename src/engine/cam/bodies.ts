@@ -1,7 +1,7 @@
 // The one place where manufacturing asks the kernel: a shape becomes a fine mesh with facts about its faces.
 import { addTo } from '../../base/maps';
 import type { Vec3 } from '../../base/vec';
-import { axisOfFace, closedMesh, facesOf, orElse, planeOfFace, surfaceType } from '../kernel/occt';
+import { axisOfFace, closedMesh, facesOf, namesOf, orElse, planeOfFace, surfaceType } from '../kernel/occt';
 import type { KernelShape } from '../kernel/types';
 import type { TriMesh } from '../meshops/mesh';
 import { coverOf, triangleNormal } from './geometry/outlines';
@@ -32,7 +32,7 @@ function describe(shape: KernelShape): Omit<CamBody, 'key'> {
   return { mesh, faces, box: boxAround(pos, idx), signature: signatureOf(pos) };
 }
 
-type Facts = Pick<CamFace, 'surface' | 'normal' | 'axis'>;
+type Facts = Pick<CamFace, 'surface' | 'normal' | 'axis' | 'names'>;
 
 const factsOf = (face: KernelShape): Facts =>
   orElse(
@@ -40,7 +40,10 @@ const factsOf = (face: KernelShape): Facts =>
       const type = surfaceType(face);
       if (type === 'PLANE') return { surface: 'plane', normal: planeOfFace(face).n };
       const axis = type === 'CYLINDRE' || type === 'CONE' ? axisOfFace(face) : null;
-      return axis ? { surface: type === 'CONE' ? 'cone' : 'cylinder', axis } : { surface: 'other' };
+      if (!axis) return { surface: 'other' };
+      return type === 'CONE'
+        ? { surface: 'cone', axis }
+        : { surface: 'cylinder', axis, names: namesOf(face) };
     },
     (): Facts => ({ surface: 'other' }),
   );

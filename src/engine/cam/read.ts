@@ -1,6 +1,7 @@
 // Setups as they come from a file or a script: what cannot be used is dropped or set back, and counted.
 import {
   type Check,
+  either,
   having,
   isNumber,
   isPoint,
@@ -27,7 +28,20 @@ const OP_CHECKS: Checks = {
   ...all(['id', 'name', 'tool', 'coolant', 'topRef', 'bottomRef', 'direction'], isText),
   ...all(['error', 'cycle', 'sketch', 'support', 'preset', 'feature', 'side'], maybe(isText)),
   leadIn: maybe(value => isFlag(value) || isNumber(value)),
-  skipHoles: maybe(listOf(isText)),
+  skipHoles: maybe(
+    listOf(
+      either(
+        isText,
+        having({
+          ...all(['x', 'y', 'dia'], isNumber),
+          names: listOf(isText),
+          among: isPoint(2),
+          group: isText,
+          drill: maybe(isNumber),
+        }),
+      ),
+    ),
+  ),
   curves: maybe(listOf(listOf(isPoint(2)))),
   faceSel: maybe(listOf(having({ body: isText, point: isPoint(3), ref: maybe(isFingerprint) }))),
   holes: maybe(listOf(having(all(['x', 'y', 'dia', 'top', 'bottom'], isNumber)))),

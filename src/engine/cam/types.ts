@@ -115,8 +115,8 @@ export interface CamOperation extends Partial<Record<OpNumber, number | null>> {
   leadIn?: boolean | number;
   cycle?: string;
   spotAll?: boolean;
-  /** The groups of holes that hole recognition left out of this operation, by their keys. */
-  skipHoles?: string[];
+  /** What hole recognition left out of this operation: holes, or in older designs the keys of their groups. */
+  skipHoles?: (LeftOutHole | string)[];
   insideOut?: boolean;
   handed?: string;
   sketch?: string;
@@ -307,6 +307,8 @@ export interface CamFace {
   loops?: Region;
   /** Of a cylinder or a cone. */
   axis?: { o: Vec3; d: Vec3; r: number };
+  /** Of a cylinder: by these it is known in a changed model. */
+  names?: string[];
 }
 
 /** All that a strategy sees of a body; it can be handed to a worker. */
@@ -334,8 +336,24 @@ export interface RecognizedHole {
   /** Nothing stands above it. */
   reachable?: boolean;
   face?: CamFace;
+  /** The lasting names of its wall. */
+  names?: string[];
   /** Its group in operations that were stored before holes were followed across cavities. */
   oldKeys?: string[];
+}
+
+/** A hole as it was when it was left out; it is found again when the model has changed. */
+export interface LeftOutHole {
+  x: number;
+  y: number;
+  dia: number;
+  names: string[];
+  /** Its place among the holes on its axis, the narrowest first, and their number. */
+  among: [place: number, count: number];
+  /** Holes of its size and depth share it. */
+  group: string;
+  /** Another operation makes it, with a drill of this diameter, as long as that suits. */
+  drill?: number;
 }
 
 /** Places along and across the slot are dot products with `u` and `h`. */

@@ -12,6 +12,7 @@ import { makeContext } from '../../engine/cam/context';
 import { checkReach, generate } from '../../engine/cam/generate';
 import { before, leansOn } from '../../engine/cam/order';
 import { mayBeShort } from '../../engine/cam/reach';
+import { keepPlaces } from '../../engine/cam/recognition/left-out';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
 import { toolOf } from '../../engine/cam/tools';
 import type {
@@ -130,6 +131,7 @@ function markChecked(ops: CamOperation[], setup: CamSetup): void {
 export function ensureGenerated(setup: CamSetup, ops: CamOperation[]): void {
   const ctx = camCtx(setup);
   const late = ops.filter(one => needsWork(one, ctx));
+  if (late.length) keepPlaces(ctx);
   for (const op of late) {
     if (!isStale(op, ctx)) checkReach(op, ctx);
     else {
@@ -172,6 +174,7 @@ async function catchUp(setup: CamSetup, ops: CamOperation[], isStopped: () => bo
     const ctx = camCtx(setup);
     const late = ops.filter(op => needsWork(op, ctx));
     if (!late.length) return true;
+    keepPlaces(ctx);
     const asked = late.map(op => editions.get(op));
     const sent = late.map(op => (isStale(op, ctx) ? prepared(op, ctx) : op));
     const input = { ...sentSetup(setup, late, sent, ctx), bodies: ctx.bodies, tools: ctx.tools };

@@ -31,6 +31,15 @@ function groove(x: number, y: number, outer: number, inner: number, from: number
   return { shape: cut(all.shape, [land.shape]), has: p => all.has(p) && !land.has(p) };
 }
 
+/** With a bar left standing across its floor. */
+function barred(x: number, y: number, dia: number, from: number, to: number, high: number): Cut {
+  const [all, bar] = [
+    down(x, y, dia, from, to),
+    box([x - dia, y - dia / 8, from], [x + dia, y + dia / 8, from + high]),
+  ];
+  return { shape: cut(all.shape, [bar.shape]), has: p => all.has(p) && !bar.has(p) };
+}
+
 /** What the point of a drill of 118° leaves. */
 function point(x: number, y: number, dia: number, z: number): Cut {
   const high = dia / 2 / Math.tan((59 * Math.PI) / 180);
@@ -48,7 +57,7 @@ export function boredBlock(seed: number) {
   const size = (low: number, high: number) => between(low, high, 0.1);
   const h = size(24, 60);
   const cuts: Cut[] = [];
-  const axes: { x: number; y: number; dias: number[] }[] = [];
+  const axes: { x: number; y: number; dias: number[]; bar: number }[] = [];
   for (let i = below(3); i > 0; i--) {
     const [axis, r] = [pick([0, 1] as const), size(2, 9)];
     cuts.push(across(axis, CELL * (below(2) + 0.5) + size(-3, 3), size(r + 2, h - r - 2), r));
@@ -66,14 +75,16 @@ export function boredBlock(seed: number) {
       const wide = dia + size(1, 8);
       const [land, outer] = [dia + size(2, 6), dia + size(9, 14)];
       const depth = size(3, top - 2);
-      const kind = below(8);
+      const kind = below(9);
+      const bar = kind === 8 ? depth * size(0.2, 0.4) : 0;
       if (kind === 1) cuts.push(point(x, y, dia, top - depth), down(x, y, dia, top - depth, h + 1));
+      else if (kind === 8) cuts.push(barred(x, y, dia, top - depth, h + 1, bar));
       else if (kind < 7) cuts.push(down(x, y, dia, below(2) ? top - depth : -1, h + 1));
       if (kind === 2) cuts.push(down(x, y, wide, top - size(1, 4), h + 1));
       if (kind === 3) cuts.push(down(x, y, wide, -1, size(1, 4)));
       if (kind === 4) cuts.push(down(x, y, wide, depth / 2, depth / 2 + size(0.5, 1.5)));
-      if (kind >= 5) cuts.push(groove(x, y, outer, land, top - size(1, 3), h + 1));
-      axes.push({ x, y, dias: [dia, wide, land, outer] });
+      if (kind >= 5 && kind < 8) cuts.push(groove(x, y, outer, land, top - size(1, 3), h + 1));
+      axes.push({ x, y, dias: [dia, wide, land, outer], bar });
     }
   const shape = cut(
     block(2 * CELL, 2 * CELL, h),
@@ -100,7 +111,7 @@ export interface SeenHole {
   /** Open to its whole width above, and right down. */
   reachable: boolean;
   through: boolean;
-  /** Cavities have taken so much of its wall that it may end there or farther on, or be no hole at all. */
+  /** Cavities have left so little of its wall that it may end there or farther on, or be no hole at all. */
   doubtful: boolean;
 }
 
@@ -118,7 +129,7 @@ export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
       standing(p) === 3 && !standing(inside[i]) ? [i] : [],
     );
   };
-  return axes.flatMap(({ x, y, dias }) =>
+  return axes.flatMap(({ x, y, dias, bar }) =>
     dias.flatMap(dia => {
       const found: SeenHole[] = [];
       let clear: number[] = [];
@@ -133,7 +144,7 @@ export function seenHoles({ solid, axes, h }: BoredBlock): SeenHole[] {
         // A groove in the wall of a bore has metal at both ends.
         if (!reachable && !isOpen && top > start - STEP && bottom < end + 2 * STEP) return;
         const ends = [walls[0], walls.at(-1)!].map(({ at }) => at.length);
-        const doubtful = Math.min(round - 0.6 * AROUND, ...ends) < 0.3 * AROUND;
+        const doubtful = Math.min(round - 0.6 * AROUND, ...ends) < 0.3 * AROUND || top - bottom < bar;
         found.push({ x, y, dia, top, bottom, reachable, through: reachable && isOpen, doubtful });
       };
       const isFree = (z: number) =>

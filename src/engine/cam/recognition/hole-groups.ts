@@ -3,17 +3,18 @@ import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { DRILL_MATCH } from '../cycles';
 import { groupKey, openHoles } from './holes';
+import { placeOf } from './left-out';
 import { newOp } from '../records';
 import { highestNumber, newDrill } from '../sample-tools';
 import { speedsOf } from '../tools';
-import type { CamOperation, CamTool, MachiningContext } from '../types';
+import type { CamOperation, CamTool, LeftOutHole, MachiningContext } from '../types';
 
 export interface HoleGroup {
-  key: string;
   dia: number;
   through: boolean;
   depth: number;
   n: number;
+  places: LeftOutHole[];
   tool?: CamTool;
   deep: boolean;
 }
@@ -27,20 +28,23 @@ function drillFor(dia: number, tools: CamTool[]): CamTool | undefined {
 
 export function holeGroups(ctx: MachiningContext): HoleGroup[] {
   const groups = new Map<string, HoleGroup>();
-  for (const hole of openHoles(ctx)) {
+  const holes = openHoles(ctx);
+  for (const hole of holes) {
     const [dia, depth, through] = [roundTo(hole.dia, 3), roundTo(hole.top - hole.bottom, 2), hole.through];
     const key = groupKey(hole);
     if (!groups.has(key))
       groups.set(key, {
-        key,
         dia,
         through,
         depth,
         n: 0,
+        places: [],
         tool: drillFor(dia, ctx.tools),
         deep: depth > 4 * dia,
       });
-    groups.get(key)!.n++;
+    const group = groups.get(key)!;
+    group.n++;
+    group.places.push(placeOf(hole, holes));
   }
   return [...groups.values()].sort((a, b) => a.dia - b.dia || a.depth - b.depth);
 }
@@ -55,13 +59,13 @@ export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, s
   const made: CamOperation[] = [];
   const added: CamTool[] = [];
   const make = (tool: CamTool, own: HoleGroup[], more: Partial<CamOperation>) => {
-    // A drill would take every hole of about its size.
-    const skipHoles = all
-      .filter(
-        group =>
-          !own.includes(group) && (more.spotAll || Math.abs(group.dia - tool.dia) < DRILL_MATCH + 0.01),
-      )
-      .map(({ key }) => key);
+    // A drill takes every hole of about its size, and what is unticked may have that size one day.
+    const skipHoles = all.flatMap(group => {
+      if (own.includes(group)) return [];
+      if (!groups.includes(group)) return group.places;
+      if (Math.abs(group.dia - tool.dia) > DRILL_MATCH + 0.01) return [];
+      return group.places.map(place => ({ ...place, drill: group.tool?.dia ?? group.dia }));
+    });
     made.push({ ...newOp('drill', 1, tool.id), ...speedsOf(tool), skipHoles, ...more });
   };
   const spotter = tools.find(({ type }) => type === 'spot') ?? tools.find(({ type }) => type === 'center');

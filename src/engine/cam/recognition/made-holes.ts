@@ -3,10 +3,13 @@ import { cycleOf, DRILL_MATCH, taps } from '../cycles';
 import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
-import { isSkipped, openHoles } from './holes';
+import { openHoles } from './holes';
+import { leftOutOf } from './left-out';
 
-export const chosenHoles = (op: CamOperation, ctx: MachiningContext): RecognizedHole[] =>
-  openHoles(ctx).filter(hole => !isSkipped(hole, op.skipHoles ?? []));
+export function chosenHoles(op: CamOperation, ctx: MachiningContext): RecognizedHole[] {
+  const { out } = leftOutOf(op, ctx);
+  return openHoles(ctx).filter(hole => !out.has(hole));
+}
 
 export const threadPitch = (op: CamOperation, tool: CamTool): number =>
   taps(cycleOf(op).mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;

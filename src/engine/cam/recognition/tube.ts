@@ -23,9 +23,14 @@ export class Tube {
 
   add(corners: Triangle): void {
     const triangle = corners.map(([x, y, z]) => [x - this.x, y - this.y, z]) as Triangle;
+    const [[, , z], [, , z1], [, , z2]] = triangle;
+    if (z === z1 && z === z2) {
+      this.pieces.push({ triangle, low: z, high: z, level: true, steep: false });
+      return;
+    }
     const high = restOn(triangle, this.r, 0);
     if (high === -Infinity) return;
-    const turned = triangle.map(([x, y, z]) => [x, y, -z]) as Triangle;
+    const turned = triangle.map(([x, y, h]) => [x, y, -h]) as Triangle;
     const [gx, gy] = slopeOf(triangle) ?? [Infinity, 0];
     const slope = Math.hypot(gx, gy);
     this.pieces.push({
@@ -72,11 +77,26 @@ export function tubesOf(meshes: TriMesh[], holes: Round[]): Tube[] {
       for (let k = firstWith(inRow, x0 - widest); k < inRow.length && inRow[k].x < x1 + widest; k++) {
         const { x, y, r } = inRow[k];
         if (x < x0 - r || x > x1 + r || y < y0 - r || y > y1 + r) continue;
+        if (!reaches(pos, a, b, c, inRow[k])) continue;
         const corner = (v: number): Vec3 => [pos[v], pos[v + 1], pos[v + 2]];
         inRow[k].add([corner(a), corner(b), corner(c)]);
       }
     }
   return tubes;
+}
+
+/** Whether a triangle comes into a tube, as seen from above. Asked for every pair of them. */
+function reaches(pos: TriMesh['pos'], a: number, b: number, c: number, { x, y, r }: Tube): boolean {
+  let [left, right] = [false, false];
+  const isNear = (p: number, q: number) => {
+    const [px, py] = [x - pos[p], y - pos[p + 1]];
+    const [ux, uy] = [pos[q] - pos[p], pos[q + 1] - pos[p + 1]];
+    if (ux * py > uy * px) left = true;
+    else right = true;
+    const part = Math.max(0, Math.min(1, (ux * px + uy * py) / (ux * ux + uy * uy || 1)));
+    return (px - part * ux) ** 2 + (py - part * uy) ** 2 <= r * r;
+  };
+  return isNear(a, b) || isNear(b, c) || isNear(c, a) || left !== right;
 }
 
 /** By bisection. */

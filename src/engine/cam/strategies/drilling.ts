@@ -3,7 +3,8 @@ import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, pecks, taps } from '../cycles';
-import { mouthOf, sameAxis } from '../recognition/holes';
+import { groupKey, mouthOf, sameAxis } from '../recognition/holes';
+import { leftOutOf } from '../recognition/left-out';
 import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
 import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole } from '../recognition/pilot';
@@ -98,6 +99,16 @@ function otherSizes({ name }: CamOperation, tool: CamTool, holes: RecognizedHole
     : `A hole of ${told} mm is made with a tool of Ø${tool.dia} mm`;
 }
 
+/** What is drilled where one like it was left out may be the same hole. */
+function lostWarning(op: CamOperation, ctx: MachiningContext, made: RecognizedHole[]): string | undefined {
+  const groups = new Set(made.map(groupKey));
+  const like = leftOutOf(op, ctx).lost.find(({ group }) => groups.has(group));
+  return (
+    like &&
+    `A hole of Ø${roundTo(like.dia, 2)} mm that Hole Recognition left out has moved or is gone, and one like it is made. If that is wrong, run Hole Recognition again`
+  );
+}
+
 export const opDrill: Strategy = (op, tool, ctx) => {
   const { tool: wanted, mode } = cycleOf(op);
   checkTool(wanted, tool);
@@ -111,18 +122,19 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     return { ...path.finish(), cycle, cycleMode, peck };
   };
   if (op.spotAll) {
-    const { spots, missed } = spotsFor(chosenHoles(op, ctx), tool, ctx);
-    const warning = missed
+    const chosen = chosenHoles(op, ctx);
+    const { spots, missed } = spotsFor(chosen, tool, ctx);
+    const tooNear = missed
       ? `${counted(missed, 'hole')} ${missed > 1 ? 'stand' : 'stands'} too near a wall for the spot drill, and ${missed > 1 ? 'are' : 'is'} left out`
       : undefined;
-    if (warning && !spots.length) throw new Error(warning);
+    if (tooNear && !spots.length) throw new Error(tooNear);
     return {
       ...drilled(
         spots.map(({ hole, z }) => entry(hole, z, false)),
         'G81',
         0,
       ),
-      warning,
+      warning: [tooNear, lostWarning(op, ctx, chosen)].filter(Boolean).join('. ') || undefined,
     };
   }
 
@@ -137,6 +149,7 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   const floors = [...(pilot ? [pilot] : []), ...(tipHeight(tool) ? suited.filter(isSeat(ctx)) : [])];
   const warnings = [
     !pitch && otherSizes(op, tool, suited),
+    lostWarning(op, ctx, suited),
     floors.some(hole => !endsInAir(hole)) &&
       `The drill's point leaves a cone on the floor of the ${pilot ? 'bore' : 'counterbore'} — mill it with Bore and an end mill`,
     stoppedWarning(depths),
