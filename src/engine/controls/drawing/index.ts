@@ -15,7 +15,7 @@ export * from './grid';
 export { scanText } from './ladder-lines';
 export { schematicColours, titleLine } from './schematic-sheet';
 export { LIGHTS, symbol } from './schematic-symbols';
-export * from './shapes';
+export * from './lettering';
 export * from './text-sheet';
 
 function pageOf(

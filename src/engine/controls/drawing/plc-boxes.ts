@@ -1,4 +1,5 @@
 // The instruction boxes of the PLC look: a heading, operand rows with live values, and status marks.
+import { line, rect, stroked } from '../../../base/svg';
 import { clamp } from '../../../base/numbers';
 import { presetOf } from '../ladder/instructions';
 import { type Span, textWidth } from '../sheet-drawing';
@@ -6,7 +7,7 @@ import type { StateRecord } from '../tags/state';
 import type { Operand } from '../types';
 import { CW, TEXT_W, XR } from './grid';
 import { PLC, type PlcCell, plcWire } from './plc-style';
-import { BOLD, centredText, cut, leftText, line, MONO, rect, rightText, within } from './shapes';
+import { BOLD, MONO, centredText, cut, leftText, rightText, within } from './lettering';
 import { liveValue, recordOf } from './sim-view';
 
 /** A plain row shows no live value. */
@@ -144,7 +145,7 @@ function labelBox({ e, x0, cx, y, left, right }: PlcCell): string[] {
   return [
     plcWire(x0, cx - 20, y, left),
     plcWire(cx + 20, x0 + CW, y, right),
-    rect([cx - 20, y - 10, 40, 20], paper, [ink, 1.2]),
+    rect([cx - 20, y - 10, 40, 20], stroked(ink, 1.2, paper)),
     centredText(cx, y - 2, 'LBL', 6, soft),
     centredText(cx, y + 7, e.label || '?', 8, blue, within(36, BOLD)),
   ];
@@ -169,8 +170,11 @@ function titledBox(cell: PlcCell): string[] {
   return [
     plcWire(x0, x, y, left),
     T.kind === 'in' ? plcWire(x + width, x0 + CW, y, lit && right) : plcWire(x + width, XR, y),
-    rect([x, top, width, height], lit ? green : paper, [edge, 1.2], lit ? 'fill-opacity="0.16"' : ''),
-    line(x, top + 11, x + width, top + 11, [edge, 0.8]),
+    rect([x, top, width, height], {
+      ...stroked(edge, 1.2, lit ? green : paper),
+      'fill-opacity': lit ? 0.16 : undefined,
+    }),
+    line(x, top + 11, x + width, top + 11, stroked(edge, 0.8)),
     leftText(x1, top + 8.5, T.mn!, 7.5, ink, BOLD),
     rightText(
       x2,

@@ -1,4 +1,5 @@
 // A ladder sheet in the PLC look: numbered rungs, instruction boxes and an (End) rung.
+import { line, rect, stroked, type Attributes } from '../../../base/svg';
 import { escapeMarkup } from '../../../base/escape';
 import { typeOf } from '../ladder/instructions';
 import { wiringOf } from '../ladder/wiring';
@@ -9,11 +10,11 @@ import { CW, SHEET_W, X0, XR, xOf, yOf } from './grid';
 import { cellsOf, type LadderPage, rails, runMarks, wiresOf } from './ladder-lines';
 import { PLC, plcPen, plcWire } from './plc-style';
 import { plcCell } from './plc-symbols';
-import { BOLD, centredText, leftText, line, MONO, type Pen, rect, rightText, within, wrapN } from './shapes';
+import { BOLD, MONO, centredText, leftText, rightText, within, wrapN } from './lettering';
 
 const { ink, soft, paper } = PLC;
 const EDGE = '#9aa3ad';
-const RAIL: Pen = [ink, 1.6];
+const RAIL: Attributes = stroked(ink, 1.6);
 
 /** Lines from rail to rail are counted on from sheet to sheet; `next` is the number after this sheet's last. */
 function rungNumbers(project: ControlProject, sheet: LadderSheet) {
@@ -37,7 +38,7 @@ function endRung(n: number, y: number): string {
   return (
     rungNumber(n, y) +
     plcWire(X0, XR, y) +
-    rect([middle - 24, y - 8, 48, 16], paper) +
+    rect([middle - 24, y - 8, 48, 16], { fill: paper }) +
     centredText(middle, y + 4, '(End)', 11, ink)
   );
 }
@@ -51,8 +52,8 @@ function frame({ project, sheet }: LadderPage, [width, height]: PageSize): strin
   const { name, company, drawingNo, sheets } = project;
   const middle = [sheet.name, company, drawingNo && `DWG ${drawingNo}`].filter(Boolean).join(' · ');
   return [
-    rect([0, 0, width, height], paper, [EDGE, 1]),
-    line(8, height - 30, width - 8, height - 30, [EDGE, 1]),
+    rect([0, 0, width, height], stroked(EDGE, 1, paper)),
+    line(8, height - 30, width - 8, height - 30, stroked(EDGE, 1)),
     leftText(14, height - 12, name, 11, ink, within(0.28 * width - 24, BOLD)),
     centredText(width / 2, height - 12, middle, 10, soft, within(0.44 * width)),
     rightText(width - 14, height - 12, `Page ${sheets.indexOf(sheet) + 1} of ${sheets.length}`, 10, soft),
@@ -65,7 +66,8 @@ function linesOf(page: LadderPage): string[] {
   const endRow = project.sheets.at(-1) === sheet ? spans.findLastIndex(Boolean) + 1 : -1;
   return spans.map((span, r) => {
     const y = yOf(r, RH);
-    const guide = span || print ? '' : line(X0, y, XR, y, ['#e3e6ea', 1], 'stroke-dasharray="2 4"');
+    const guide =
+      span || print ? '' : line(X0, y, XR, y, { ...stroked('#e3e6ea', 1), 'stroke-dasharray': '2 4' });
     const cells = cellsOf(page, r, (device, c) => {
       const addr = addresses.get(device);
       const e = addr ? { ...device, addr } : device;

@@ -1,7 +1,7 @@
 // The colours of the PLC look, the same on the screen and on paper, and what its cells are drawn from.
+import { line, stroked, type Attributes } from '../../../base/svg';
 import type { InstructionType } from '../ladder/instructions';
 import type { LadderDevice } from '../types';
-import { line, type Pen } from './shapes';
 import type { SimView } from './sim-view';
 
 export const PLC = { ink: '#000', soft: '#4b4b4b', paper: '#fff', blue: '#1d4f91', green: '#15a34a' };
@@ -20,6 +20,6 @@ export interface PlcCell {
   lit: boolean;
 }
 
-export const plcPen = (on: boolean): Pen => (on ? [PLC.green, 2.7] : [PLC.ink, 1.3]);
+export const plcPen = (on: boolean): Attributes => (on ? stroked(PLC.green, 2.7) : stroked(PLC.ink, 1.3));
 export const plcWire = (x1: number, x2: number, y: number, on = false): string =>
   x2 > x1 ? line(x1, y, x2, y, plcPen(on)) : '';

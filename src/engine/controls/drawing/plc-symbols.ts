@@ -1,9 +1,10 @@
 // One cell of the PLC look: contacts as brackets, outputs as parentheses, instructions as boxes.
+import { line, rect, circle, path, stroked } from '../../../base/svg';
 import { getBit } from '../tags/access';
 import { CW, TEXT_W, XR } from './grid';
 import { plcBox } from './plc-boxes';
 import { PLC, type PlcCell, plcWire } from './plc-style';
-import { BOLD, centredText, circle, line, path, rect, within, wrap2 } from './shapes';
+import { BOLD, centredText, within, wrap2 } from './lettering';
 import { stateBadge } from './sim-view';
 
 const { ink, soft, paper, blue, green } = PLC;
@@ -15,14 +16,14 @@ type Drawn = [reach: number, ...shapes: string[]];
 
 const contact = ({ T, cx, y }: PlcCell, colour: string): Drawn => [
   8,
-  path(`M${cx - 11} ${y - 9}h4v18h-4M${cx + 11} ${y - 9}h-4v18h4`, [colour, 1.6]),
-  T.closed ? line(cx - 5, y + 8, cx + 5, y - 8, [colour, 1.5]) : '',
+  path(`M${cx - 11} ${y - 9}h4v18h-4M${cx + 11} ${y - 9}h-4v18h4`, stroked(colour, 1.6)),
+  T.closed ? line(cx - 5, y + 8, cx + 5, y - 8, stroked(colour, 1.5)) : '',
   T.edge ? centredText(cx, y + 3.2, T.mn!, 8.5, colour, BOLD) : '',
 ];
 
 const oneShot = ({ cx, y }: PlcCell, colour: string): Drawn => [
   12,
-  rect([cx - 12, y - 8, 24, 16], paper, [colour, 1.5]),
+  rect([cx - 12, y - 8, 24, 16], stroked(colour, 1.5, paper)),
   centredText(cx, y + 3, 'ONS', 7.5, ink, BOLD),
 ];
 
@@ -30,7 +31,7 @@ function safetyRelay({ e, cx, y }: PlcCell, on: boolean): Drawn {
   const colour = on ? green : ink;
   return [
     14,
-    rect([cx - 14, y - 9, 28, 18, 2], paper, [colour, 1.6]),
+    rect([cx - 14, y - 9, 28, 18, 2], stroked(colour, 1.6, paper)),
     centredText(cx, y + 3.4, 'SAFE', 8, colour, BOLD),
     centredText(cx, y + 18, `reset ${e.reset || '?'}`, 6.5, soft, within(TEXT_W)),
   ];
@@ -41,9 +42,9 @@ function output({ e, T, cx, y }: PlcCell, colour: string, on: boolean): Drawn {
   const [w, size] = middle.length === 3 ? [11, 7] : [5, 9];
   return [
     w + 4,
-    path(`M${cx - w} ${y - 9}q-6 9 0 18M${cx + w} ${y - 9}q6 9 0 18`, [colour, 1.6]),
+    path(`M${cx - w} ${y - 9}q-6 9 0 18M${cx + w} ${y - 9}q6 9 0 18`, stroked(colour, 1.6)),
     centredText(cx, y + 3.2, middle, size, colour, BOLD),
-    T.drive && on ? circle(cx + 14, y - 8, 2.5, green) : '',
+    T.drive && on ? circle(cx + 14, y - 8, 2.5, { fill: green }) : '',
   ];
 }
 
@@ -78,7 +79,7 @@ export function plcCell(cell: PlcCell): string {
   if (T.box) return plcBox(cell);
   const [reach, ...shapes] = shapesOf(cell);
   return [
-    lit ? rect([cx - 15, y - 12, 30, 24, 2], green, undefined, 'opacity="0.28"') : '',
+    lit ? rect([cx - 15, y - 12, 30, 24, 2], { fill: green, opacity: 0.28 }) : '',
     plcWire(x0, cx - reach, y, left),
     T.kind === 'out' ? plcWire(cx + reach, XR, y) : plcWire(cx + reach, x0 + CW, y, right),
     ...shapes,

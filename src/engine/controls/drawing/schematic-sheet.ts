@@ -1,4 +1,5 @@
 // A ladder sheet as a wiring schematic: line numbers, device symbols, wire numbers and cross-references.
+import { rect, circle, path, stroked } from '../../../base/svg';
 import type { LadderAnalysis } from '../analysis';
 import type { WireLabel } from '../ladder/circuit';
 import { typeOf } from '../ladder/instructions';
@@ -8,7 +9,7 @@ import type { ControlProject, LadderDevice, LadderSheet } from '../types';
 import { CW, SHEET_W, X0, XR, xOf, yOf } from './grid';
 import { cellsOf, type LadderPage, rails, runMarks, wiresOf } from './ladder-lines';
 import { outerTag, symbol, type TagPlace } from './schematic-symbols';
-import { BOLD, centredText, circle, leftText, MONO, path, rect, rightText, within, wrapN } from './shapes';
+import { BOLD, MONO, centredText, leftText, rightText, within, wrapN } from './lettering';
 import { detailText, stateBadge } from './sim-view';
 
 const SCREEN = { ink: '#14171c', soft: '#5d6672', wire: '#262b33', paper: '#fff', accent: '#1d6fc2' };
@@ -24,12 +25,12 @@ function frame(page: Page): string {
   const { project, RH, height, ink, soft, wire, paper } = page;
   const y = yOf(-0.5, RH) - 10;
   return [
-    rect([0, 0, SHEET_W, height], paper, [soft, 1]),
-    rect([8, 8, SHEET_W - 16, height - 16], 'none', [ink, 1.2]),
+    rect([0, 0, SHEET_W, height], stroked(soft, 1, paper)),
+    rect([8, 8, SHEET_W - 16, height - 16], stroked(ink, 1.2)),
     centredText(X0, y, project.railL, 12, ink, BOLD),
     centredText(XR, y, project.railR, 12, ink, BOLD),
     centredText((X0 + XR) / 2, y, project.voltage, 10.5, soft),
-    rails(page, [wire, 2.6]),
+    rails(page, stroked(wire, 2.6)),
   ].join('');
 }
 
@@ -55,8 +56,8 @@ function titleBlock(page: Page): string {
   const lines = `Lines ${sheet.start}–${lineNo(sheet, sheet.rows - 1)}${drawnBy && ` · Drawn by ${drawnBy}`}`;
   const revision = revisions?.length ? ` REV ${revisions.at(-1)!.rev}` : '';
   return [
-    rect([x, y, 292, 70], paper, [ink, 1]),
-    path(`M${x} ${y + 26}h292m-96 0v44`, [ink, 1]),
+    rect([x, y, 292, 70], stroked(ink, 1, paper)),
+    path(`M${x} ${y + 26}h292m-96 0v44`, stroked(ink, 1)),
     titleLine(project, x, y, page),
     leftText(x + 8, y + 42, sheet.name, 11, ink, within(182)),
     leftText(x + 8, y + 58, lines, 9.5, soft, within(182)),
@@ -81,7 +82,7 @@ function junctions({ sheet, spans, RH, wire }: Page, r: number): string {
     b === 0 || b === COLS || (span.lo < b && b < span.hi) || ends.indexOf(b) !== ends.lastIndexOf(b);
   return [...new Set(ends)]
     .filter(meets)
-    .map(b => circle(xOf(b), yOf(r, RH), 3, wire))
+    .map(b => circle(xOf(b), yOf(r, RH), 3, { fill: wire }))
     .join('');
 }
 
@@ -126,7 +127,7 @@ function cell(page: Page, r: number, c: number, e: LadderDevice): string {
 function wireNumber({ RH, paper, accent }: Page, { r, b, name, node }: WireLabel): string {
   const [x, y, width] = [xOf(node ? b : b + 0.5), yOf(r, RH) - 6, 6.4 * name.length + 6];
   return (
-    rect([x - width / 2, y - 10, width, 12, 2], paper, undefined, 'opacity="0.9"') +
+    rect([x - width / 2, y - 10, width, 12, 2], { fill: paper, opacity: 0.9 }) +
     centredText(x, y - 0.5, name, 10.5, accent, MONO)
   );
 }
@@ -143,7 +144,7 @@ export function schematicSVG(base: LadderPage, { xref, wires }: LadderAnalysis):
       ...wrapN(sheet.comments?.[r] ?? '', 34, 2).map((text, i) =>
         leftText(XR + 12, y - 21 + 9 * i, text, 8, soft, { italic: true }),
       ),
-      wiresOf(page, r, on => (on ? [LIVE, 2.6] : [wire, 1.4])),
+      wiresOf(page, r, on => (on ? stroked(LIVE, 2.6) : stroked(wire, 1.4))),
       junctions(page, r),
       cellsOf(page, r, (e, c) => cell(page, r, c, e)),
     ].join('');

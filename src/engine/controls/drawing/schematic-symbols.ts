@@ -1,24 +1,11 @@
 // One cell of a wiring schematic: the device's symbol with its leads and texts.
+import { line, rect, circle, path, stroked, type Attributes } from '../../../base/svg';
 import type { CrossRef } from '../analysis';
 import { typeOf } from '../ladder/instructions';
 import { textWidth } from '../sheet-drawing';
 import type { LadderDevice } from '../types';
 import { CW, TEXT_W, XR } from './grid';
-import {
-  BOLD,
-  centredText,
-  circle,
-  cut,
-  leftText,
-  line,
-  MONO,
-  type Pen,
-  path,
-  rect,
-  rightText,
-  within,
-  wrap2,
-} from './shapes';
+import { BOLD, MONO, centredText, cut, leftText, rightText, within, wrap2 } from './lettering';
 
 export type TagPlace = 'over' | 'close' | 'beside' | 'inside';
 
@@ -54,7 +41,7 @@ interface Place extends SymbolStyle {
   cx: number;
   y: number;
   closed: boolean;
-  pen(width: number): Pen;
+  pen(width: number, fill?: string): Attributes;
 }
 
 /** How far the symbol reaches to the left and right of the centre, and its shapes. */
@@ -77,7 +64,7 @@ function contact({ e, cx, y, closed, pen }: Place): Drawn {
 const betweenTerminals = ({ cx, y, paper, pen }: Place, ...shapes: Drawn[2]): Drawn => [
   10,
   10,
-  [...shapes, circle(cx - 10, y, 2.6, paper, pen(1.3)), circle(cx + 10, y, 2.6, paper, pen(1.3))],
+  [...shapes, circle(cx - 10, y, 2.6, pen(1.3, paper)), circle(cx + 10, y, 2.6, pen(1.3, paper))],
 ];
 
 function pushbutton(at: Place): Drawn {
@@ -89,7 +76,7 @@ function pushbutton(at: Place): Drawn {
     line(cx - 13, bar, cx + 13, bar, pen(1.8)),
     line(cx, bar, cx, y - (mushroom ? 12 : 16), pen(1.3)),
     mushroom
-      ? path(`M${cx - 9} ${y - 12}a9 6 0 0 1 18 0z`, pen(1.2), '#e5484d')
+      ? path(`M${cx - 9} ${y - 12}a9 6 0 0 1 18 0z`, pen(1.2, '#e5484d'))
       : line(cx - 5, y - 16, cx + 5, y - 16, pen(1.6)),
   );
 }
@@ -114,14 +101,14 @@ function limitSwitch(at: Place): Drawn {
     at,
     line(cx - 10, y, cx + 11, closed ? y + 6 : y - 9, pen(1.8)),
     closed && line(cx + 10, y, cx + 10, y + 6, pen(1.4)),
-    path(`M${cx - 2} ${y + 9 * side}l5 ${6 * side}h-8z`, undefined, ink),
+    path(`M${cx - 2} ${y + 9 * side}l5 ${6 * side}h-8z`, { fill: ink }),
   );
 }
 
 const fuse = ({ cx, y, paper, pen }: Place): Drawn => [
   12,
   12,
-  [rect([cx - 12, y - 5, 24, 10, 1.5], paper, pen(1.3)), line(cx - 12, y, cx + 12, y, pen(1))],
+  [rect([cx - 12, y - 5, 24, 10, 1.5], pen(1.3, paper)), line(cx - 12, y, cx + 12, y, pen(1))],
 ];
 
 const sizeInCoil = (tag: string) => (tag.length > 3 ? 8 : 10);
@@ -135,7 +122,7 @@ const coil = ({ e, cx, y, ink, paper, pen }: Place): Drawn => [
   12,
   12,
   [
-    circle(cx, y, 12, paper, pen(1.6)),
+    circle(cx, y, 12, pen(1.6, paper)),
     fitsCoil(e.tag) && centredText(cx, y + 3.6, e.tag, sizeInCoil(e.tag), ink, within(20, BOLD)),
   ],
 ];
@@ -145,7 +132,7 @@ const namedBox =
   ({ cx, y, ink, paper, pen }: Place): Drawn => [
     13,
     13,
-    [rect([cx - 13, y - 9, 26, 18, 2], paper, pen(1.5)), centredText(cx, y + 3.4, word, size, ink, BOLD)],
+    [rect([cx - 13, y - 9, 26, 18, 2], pen(1.5, paper)), centredText(cx, y + 3.4, word, size, ink, BOLD)],
   ];
 
 function lamp({ e, cx, y, ink, print, sim, lit, pen }: Place): Drawn {
@@ -159,8 +146,8 @@ function lamp({ e, cx, y, ink, print, sim, lit, pen }: Place): Drawn {
     11,
     11,
     [
-      sim && lit && circle(cx, y, 19, colour, undefined, 'opacity="0.35"'),
-      circle(cx, y, 11, lens, pen(1.5), `fill-opacity="${print ? 1 : 0.85}"`),
+      sim && lit && circle(cx, y, 19, { fill: colour, opacity: 0.35 }),
+      circle(cx, y, 11, { ...pen(1.5, lens), 'fill-opacity': print ? 1 : 0.85 }),
       path(rays.join(''), pen(1.2)),
       centredText(cx, y + 3.6, letter, 10, print ? ink : '#111', BOLD),
     ],
@@ -170,14 +157,14 @@ function lamp({ e, cx, y, ink, print, sim, lit, pen }: Place): Drawn {
 const horn = ({ cx, y, paper, pen }: Place): Drawn => [
   10,
   4,
-  [path(`M${cx - 10} ${y - 5}h6l8 -7v24l-8 -7h-6z`, pen(1.4), paper)],
+  [path(`M${cx - 10} ${y - 5}h6l8 -7v24l-8 -7h-6z`, pen(1.4, paper))],
 ];
 
 const instruction = ({ e, cx, y, ink, paper, pen }: Place): Drawn => [
   14,
   14,
   [
-    rect([cx - 14, y - 9, 28, 18, 2], paper, pen(1.3)),
+    rect([cx - 14, y - 9, 28, 18, 2], pen(1.3, paper)),
     centredText(cx, y + 3.2, typeOf(e.type).mn ?? '?', 8, ink, BOLD),
   ],
 ];
@@ -240,12 +227,12 @@ export function symbol(e: LadderDevice, x0: number, y: number, style: SymbolStyl
   const { closed = false, kind } = typeOf(e.type);
   const { ink, wireC, wireR = wireC } = style;
   const cx = x0 + CW / 2;
-  const at: Place = { ...style, e, cx, y, closed, pen: width => [ink, width] };
+  const at: Place = { ...style, e, cx, y, closed, pen: (width, fill) => stroked(ink, width, fill) };
   const [left, right, shapes] = (SYMBOLS.get(e.type) ?? instruction)(at);
   return `<g>${[
-    line(x0, y, cx - left, y, [wireC, 1.4]),
-    line(cx + right, y, x0 + CW, y, [wireR, 1.4]),
-    kind === 'out' && x0 + CW < XR && line(x0 + CW, y, XR, y, [wireC, 1.4]),
+    line(x0, y, cx - left, y, stroked(wireC, 1.4)),
+    line(cx + right, y, x0 + CW, y, stroked(wireR, 1.4)),
+    kind === 'out' && x0 + CW < XR && line(x0 + CW, y, XR, y, stroked(wireC, 1.4)),
     ...shapes,
     ...texts(at),
   ]

@@ -1,4 +1,5 @@
 // What a run says about one ladder sheet, for its drawing. Without a run it answers nothing.
+import { rect } from '../../../base/svg';
 import { isNumeric } from '../../plcst';
 import { isField, presetOf, typeOf } from '../ladder/instructions';
 import { cellKey } from '../project';
@@ -6,7 +7,7 @@ import type { PlcSimSession } from '../session';
 import { getNum, inputOf } from '../tags/access';
 import type { PlcSimState, StateRecord } from '../tags/state';
 import type { LadderDevice, LadderSheet, Operand } from '../types';
-import { BOLD, centredText, rect } from './shapes';
+import { BOLD, centredText } from './lettering';
 
 export interface SimView {
   /** Null unless a scan has run. */
@@ -75,7 +76,7 @@ const STATE_WORDS: Record<string, string> = {
 export function stateBadge({ type, tag }: LadderDevice, x: number, y: number, { st }: SimView): string {
   if (!st || !isField(type)) return '';
   const badge = (word: string, w: number) =>
-    rect([x - w / 2, y - 8, w, 11, 2], '#f59e0b') + centredText(x, y, word, 7.5, '#111', BOLD);
+    rect([x - w / 2, y - 8, w, 11, 2], { fill: '#f59e0b' }) + centredText(x, y, word, 7.5, '#111', BOLD);
   if (type === 'ss3') return badge(`AT ${'LCR'[Number(st.inputs.get(tag) ?? 1)] ?? 'C'}`, 36);
   return inputOf(st, tag) ? badge(STATE_WORDS[type], 50) : '';
 }

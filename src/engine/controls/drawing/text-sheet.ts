@@ -1,7 +1,8 @@
 // The printed page of a Structured Text routine.
+import { line, rect, stroked } from '../../../base/svg';
 import type { ControlProject, StSheet } from '../types';
 import { inColumns, type PrintedPage, shifted } from './columns';
-import { BOLD, leftText, line, MONO, rect } from './shapes';
+import { BOLD, MONO, leftText } from './lettering';
 
 const PITCH = 13;
 const MOST_LETTERS = 118;
@@ -35,11 +36,11 @@ export function printedText(project: ControlProject, sheet: StSheet): PrintedPag
     leftText(24, 76 + PITCH * i, number, 8, '#888', MONO) +
     leftText(52, 76 + PITCH * i, text, 9.5, '#000', MONO);
   const svg = [
-    rect([0, 0, width, height], '#fff', ['#4b4b4b', 1]),
-    rect([8, 8, width - 16, height - 16], 'none', ['#000', 1.2]),
+    rect([0, 0, width, height], stroked('#4b4b4b', 1, '#fff')),
+    rect([8, 8, width - 16, height - 16], stroked('#000', 1.2)),
     leftText(24, 34, sheet.name, 15, '#000', BOLD),
     leftText(24, 50, what, 9.5, '#4b4b4b'),
-    line(20, 58, width - 20, 58, ['#000', 0.8]),
+    line(20, 58, width - 20, 58, stroked('#000', 0.8)),
     ...columns.map(({ from, to }, i) =>
       shifted((i * width) / columns.length, 0, lines.slice(from, to).map(numbered).join('')),
     ),

@@ -1,7 +1,8 @@
 // The trend chart: the last minute of simulated time, numbers as lines on one scale and bits as lanes below.
+import { line, path, stroked } from '../../../base/svg';
 import { TREND_COLORS } from '../screens/panels';
 import type { TrendSample } from '../session';
-import { centredText, leftText, line, path, rightText } from './shapes';
+import { centredText, leftText, rightText } from './lettering';
 
 const COLOURS = [...TREND_COLORS, '#d14fb0', '#9aa5b1'];
 export const MOST_CHARTED = COLOURS.length;
@@ -20,7 +21,8 @@ function scaleOf(values: number[]): [low: number, high: number] {
 }
 
 function grid(width: number, h: number, [low, high]: number[]): string[] {
-  const rule = (...ends: [number, number, number, number]) => line(...ends, [INK, 1], 'opacity="0.2"');
+  const rule = (...ends: [number, number, number, number]) =>
+    line(...ends, { ...stroked(INK, 1), opacity: 0.2 });
   const across = [0, 1, 2, 3, 4].map(i => {
     const [y, value] = [6 + (h * i) / 4, high - ((high - low) * i) / 4];
     const shown = Math.abs(value) < 1e-12 * (high - low) ? 0 : Number(value.toPrecision(4));
@@ -60,12 +62,12 @@ export function trendSVG(
   const lines = numbers.map(({ samples, colour }) =>
     samples.length < 2
       ? ''
-      : path(`M${samples.map(({ t, v }) => `${x(t)} ${y(v)}`).join('L')}`, [colour, 1.7]),
+      : path(`M${samples.map(({ t, v }) => `${x(t)} ${y(v)}`).join('L')}`, stroked(colour, 1.7)),
   );
   const lanes = bits.map(({ ref, samples, colour }, k) => {
     const off = 6 + h + 4 + LANE * k + 10;
     const steps = samples.map(({ t, v }, i) => `${i ? 'H' : 'M'}${x(t)}${i ? 'V' : ' '}${v ? off - 8 : off}`);
-    return path(steps.join(''), [colour, 1.6]) + leftText(2, off - 1, ref.slice(0, 7), 8, colour);
+    return path(steps.join(''), stroked(colour, 1.6)) + leftText(2, off - 1, ref.slice(0, 7), 8, colour);
   });
   return `<g stroke-linejoin="round">${[...grid(width, h, [low, high]), ...lines, ...lanes].join('')}</g>`;
 }

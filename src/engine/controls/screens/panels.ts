@@ -1,19 +1,8 @@
 // The two widgets that watch several tags: the alarm list and the trend chart.
+import { rect, circle, path, stroked } from '../../../base/svg';
 import { clamp, roundTo } from '../../../base/numbers';
 import { alarmItems } from '../lists/screens';
-import {
-  disc,
-  INK,
-  numberText,
-  outline,
-  path,
-  rect,
-  rounded,
-  shortened,
-  text,
-  through,
-  widthOf,
-} from './pen';
+import { INK, lettering, numberText, rounded, shortened, through, widthOf } from './pen';
 import type { ScreenView } from './view';
 import type { HmiWidget, WidgetSettings } from './widgets';
 
@@ -28,20 +17,20 @@ export function alarmsSVG(widget: HmiWidget, view: ScreenView): string {
   const active = items.filter(({ tag }) => view.bit(tag));
   const rows = Math.max(1, Math.floor((h - 22) / 16));
   const line = (i: number, indent: number, words: string, fill: string, remark?: string) =>
-    text(x + indent, y + 33 + 16 * i, words, { size: 10.5, anchor: 'start', fill, remark });
+    lettering(x + indent, y + 33 + 16 * i, words, { size: 10.5, anchor: 'start', fill, remark });
   const lines = (view.live ? active : items)
     .slice(0, rows)
     .map((item, i) =>
       view.live
-        ? disc(x + 10, y + 29 + 16 * i, 3.5, INK.red) +
+        ? circle(x + 10, y + 29 + 16 * i, 3.5, { fill: INK.red }) +
           line(i, 19, shortened(item.text, 10.5, w - 19 - SINCE_ROOM), '#ffb4b4', view.since(item.tag))
         : line(i, 7, shortened(`${item.tag}: ${item.text}`, 10.5, w - 14), INK.faint),
     );
   const title = active.length ? `ALARMS · ${active.length} active` : 'ALARMS';
   return [
-    rect([x, y, w, h, 5], INK.well, active.length ? outline(INK.red, 2) : outline(INK.grey, 1.2)),
-    rect([x, y, w, 18, 5], active.length ? INK.red : INK.grey),
-    text(x + 7, y + 13, title, { size: 10.5, weight: 700, fill: '#fff', anchor: 'start' }),
+    rect([x, y, w, h, 5], active.length ? stroked(INK.red, 2, INK.well) : stroked(INK.grey, 1.2, INK.well)),
+    rect([x, y, w, 18, 5], { fill: active.length ? INK.red : INK.grey }),
+    lettering(x + 7, y + 13, title, { size: 10.5, weight: 700, fill: '#fff', anchor: 'start' }),
     view.live && !active.length ? line(0, 7, 'No active alarms', INK.green) : lines.join(''),
   ].join('');
 }
@@ -67,8 +56,8 @@ export function trendSVG(
   const grid = [0, 0.25, 0.5, 0.75, 1].map(share => {
     const level = py + ph * share;
     return (
-      path(through([px, level], [px + pw, level]), outline('#2a323d')) +
-      text(x + 26, level + 3, roundTo(hi - (hi - lo) * share, 1), {
+      path(through([px, level], [px + pw, level]), stroked('#2a323d')) +
+      lettering(x + 26, level + 3, roundTo(hi - (hi - lo) * share, 1), {
         size: 7.5,
         room: 24,
         anchor: 'end',
@@ -88,15 +77,15 @@ export function trendSVG(
     const [left, top] = [px + ((k % columns) * pw) / columns, py + ph + 7 + 12 * Math.floor(k / columns)];
     const legend = view.live ? `${tag} ${numberText(view.num(tag), 1)}` : tag;
     return [
-      points.length > 1 ? path(through(...points), { ...outline(colour, 1.6), ...rounded }) : '',
-      rect([left + 2, top, 8, 8, 2], colour),
-      text(left + 13, top + 7, legend, { size: 8.5, anchor: 'start', room: pw / columns - 13 }),
+      points.length > 1 ? path(through(...points), { ...stroked(colour, 1.6), ...rounded }) : '',
+      rect([left + 2, top, 8, 8, 2], { fill: colour }),
+      lettering(left + 13, top + 7, legend, { size: 8.5, anchor: 'start', room: pw / columns - 13 }),
     ].join('');
   });
-  const advice = text(x + w / 2, y + h / 2, 'Double-click to pick the tags to chart', {
+  const advice = lettering(x + w / 2, y + h / 2, 'Double-click to pick the tags to chart', {
     size: 10.5,
     fill: INK.faint,
     room: w - 12,
   });
-  return rect([x, y, w, h, 5], INK.well, outline(INK.grey)) + grid.join('') + (series.join('') || advice);
+  return rect([x, y, w, h, 5], stroked(INK.grey, 1, INK.well)) + grid.join('') + (series.join('') || advice);
 }

@@ -1,7 +1,7 @@
 // The shapes and colours that widgets are drawn with. Whatever a file holds is escaped here.
 import { escapeMarkup } from '../../../base/escape';
 import { clamp, roundTo } from '../../../base/numbers';
-import { type Attributes, element } from '../../../base/svg';
+import { element } from '../../../base/svg';
 import { helveticaWidth } from '../../pdf/helvetica';
 
 export const INK = {
@@ -21,24 +21,10 @@ export const INK = {
 export const colourOr = (colour: string | undefined, instead: string): string =>
   colour && /^(#[\da-f]{3,8}|[a-z]+)$/i.test(colour) ? colour : instead;
 
-export const outline = (stroke: string, width = 1): Attributes => ({ stroke, 'stroke-width': width });
 export const rounded = { 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
-
-// A widget may be made so small that nothing is left for one of its shapes.
-const size = (length: number) => Math.max(0, length);
-
-export const rect = ([x, y, w, h, rx]: number[], fill: string, more: Attributes = {}): string =>
-  element('rect', { x, y, width: size(w), height: size(h), rx, fill, ...more });
-
-export const disc = (cx: number, cy: number, r: number, fill: string, more: Attributes = {}): string =>
-  element('circle', { cx, cy, r: size(r), fill, ...more });
-
-export const path = (d: string, more: Attributes): string => element('path', { d, fill: 'none', ...more });
 
 export const point = ([x, y]: number[]): string => `${x.toFixed(1)} ${y.toFixed(1)}`;
 export const through = (...points: number[][]): string => `M${points.map(point).join('L')}`;
-
-export const group = (markup: string, attributes: Attributes): string => element('g', attributes, markup);
 
 /** Shows only what lies inside the box, and has its origin at the box's corner. */
 export const viewport = ([x, y, width, height]: number[], markup: string): string =>
@@ -73,13 +59,13 @@ export function shortened(words: string, size: number, room: number): string {
   return `${kept.trimEnd()}…`;
 }
 
-export function text(x: number, y: number, words: unknown, look: Lettering): string {
+export function lettering(x: number, y: number, words: unknown, look: Lettering): string {
   const fitting = look.room ? look.room / widthOf(String(words ?? ''), look) : look.size;
   const attributes = {
     x,
     y,
     fill: look.fill ?? INK.caption,
-    'font-size': size(Math.min(look.size, fitting)),
+    'font-size': Math.max(0, Math.min(look.size, fitting)),
     'font-weight': look.number ? 700 : look.weight,
     'font-family': look.number ? 'Consolas,monospace' : undefined,
     'text-anchor': look.anchor ?? 'middle',

@@ -1,4 +1,5 @@
 // The board as SVG, whatever the view. Airwires and the rings of the rule check depend on the zoom and lie over it.
+import { rect, circle, polygon, type Attributes, element } from '../../../base/svg';
 import { type Box2, boxesMeet, boxOf } from '../../../base/box2';
 import { strokeText } from '../fab/font';
 import { refStrokes, refTextPos, silkLines, textStrokes } from '../fab/silk';
@@ -10,16 +11,18 @@ import type { Board, BoardPad, BoardPart, CopperZone, PlacedPad, Side } from '..
 import { BC } from './colours';
 import { remembered } from './remembered';
 import type { Drawing } from './schematic';
-import { dashed, disc, ink, num, type Piece, pen, polygon, polyline, ring, segments } from './svg';
+import { dashed, ink, num, pen, polyline, segments, type Piece } from './svg';
 
-export const pourInk = (layer: Side): string => ink(layer === 'top' ? BC.zoneTop : BC.zoneBottom);
+const tracks = remembered<string[]>();
+
+export const pourInk = (layer: Side): Attributes => ink(layer === 'top' ? BC.zoneTop : BC.zoneBottom);
 
 function padSvg(pad: PlacedPad, colour: string, grow = 0, opacity = 1): string {
   const [w, h] = [pad.w + 2 * grow, pad.h + 2 * grow];
-  if (pad.shape === 'round') return disc(padCentre(pad), Math.max(w, h) / 2, ink(colour, opacity));
-  const corner = pad.shape === 'oval' ? ` rx="${num(Math.min(w, h) / 2)}"` : '';
+  if (pad.shape === 'round') return circle(...padCentre(pad), Math.max(w, h) / 2, ink(colour, opacity));
+  const corner = pad.shape === 'oval' ? Math.min(w, h) / 2 : 0;
   const place = `translate(${num(pad.cx)} ${num(pad.cy)}) rotate(${num(pad.rot)})`;
-  return `<rect transform="${place}" x="${num(-w / 2)}" y="${num(-h / 2)}" width="${num(w)}" height="${num(h)}"${corner} ${ink(colour, opacity)}/>`;
+  return rect([-w / 2, -h / 2, w, h, corner], { transform: place, ...ink(colour, opacity) });
 }
 
 /** The active layer lies over the other. */
@@ -36,10 +39,15 @@ export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = a
   const copper = (side: Side): string[] => [
     ...brd.traces
       .filter(trace => trace.layer === side)
-      .flatMap(({ id, net, a, b, w }) => {
+      .flatMap(trace => {
+        const { id, net, a, b, w } = trace;
         const chosen = isSelected('trace', id);
-        const line = polyline([a, b], pen(chosen ? BC.sel : BC[side], w, side === active ? 0.95 : 0.6));
-        return net && net === litNet && !chosen ? [line, polyline([a, b], pen(BC.sel, 0.4 * w, 0.35))] : line;
+        const isLit = !!net && net === litNet && !chosen;
+        const look = [chosen ? BC.sel : BC[side], w, side === active ? 0.95 : 0.6] as const;
+        return tracks(trace, [...a, ...b, ...look, isLit], () => {
+          const line = polyline([a, b], pen(...look));
+          return isLit ? [line, polyline([a, b], pen(BC.sel, 0.4 * w, 0.35))] : [line];
+        });
       }),
     ...shownPads
       .filter(pad => pad.layer === side)
@@ -52,17 +60,16 @@ export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = a
     ...sides.flatMap(copper),
     ...shownPads
       .filter(pad => pad.layer === 'both')
-      .flatMap(pad => [padSvg(pad, BC.pad), disc(padCentre(pad), pad.drill! / 2, ink(BC.drill))]),
+      .flatMap(pad => [padSvg(pad, BC.pad), circle(...padCentre(pad), pad.drill! / 2, ink(BC.drill))]),
     ...(layers.vias ? brd.vias : []).flatMap(via => [
-      disc(placeOf(via), via.d / 2, ink(isSelected('via', via.id) ? BC.sel : BC.via)),
-      disc(placeOf(via), via.drill / 2, ink(BC.drill)),
+      circle(...placeOf(via), via.d / 2, ink(isSelected('via', via.id) ? BC.sel : BC.via)),
+      circle(...placeOf(via), via.drill / 2, ink(BC.drill)),
     ]),
     ...brd.holes.map(hole =>
-      disc(
-        placeOf(hole),
-        hole.d / 2,
-        `${ink('#000')} ${pen(isSelected('hole', hole.id) ? BC.sel : '#777', 0.1)}`,
-      ),
+      circle(...placeOf(hole), hole.d / 2, {
+        ...pen(isSelected('hole', hole.id) ? BC.sel : '#777', 0.1),
+        ...ink('#000'),
+      }),
     ),
     ...brd.parts
       .filter(part => layers[part.side === 'top' ? 'tplace' : 'bplace'])
@@ -70,11 +77,9 @@ export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = a
     ...brd.texts.map(text =>
       segments(textStrokes(text), pen(silkInk(text.layer, isSelected('text', text.id)), 0.12 * text.size)),
     ),
-    ...brd.zones
-      .filter(({ id }) => isSelected('zone', id))
-      .map(({ pts }) => polygon(pts, `fill="none" ${pen(BC.sel, 0.12)}`)),
+    ...brd.zones.filter(({ id }) => isSelected('zone', id)).map(({ pts }) => polygon(pts, pen(BC.sel, 0.12))),
   ];
-  if (layers.dimension) shapes.push(polygon(outline, `fill="none" ${pen(BC.outline, 0.2)}`));
+  if (layers.dimension) shapes.push(polygon(outline, pen(BC.outline, 0.2)));
   return { shapes, texts: [] };
 }
 
@@ -99,19 +104,19 @@ function pours(brd: Board, side: Side, pads: BoardPad[]): Piece[] {
         .filter(trace => trace.layer === side && isForeign(trace, boxOf([trace.a, trace.b], trace.w)))
         .map(({ a, b, w }) => polyline([a, b], pen(BC.board, w + 2 * gap))),
       ...[...brd.vias.filter(via => via.net !== zone.net), ...brd.holes].map(round =>
-        disc(placeOf(round), round.d / 2 + gap, ink(BC.board)),
+        circle(...placeOf(round), round.d / 2 + gap, ink(BC.board)),
       ),
       ...zones
         .slice(i + 1)
         .filter(later => later.net !== zone.net)
-        .map(later => polygon(later.pts, `${ink(BC.board)} ${pen(BC.board, 2 * gapOf(later))}`)),
+        .map(later => polygon(later.pts, { ...pen(BC.board, 2 * gapOf(later)), ...ink(BC.board) })),
     ];
     // Half of the dashed edge lies outside and is clipped away.
-    const copper = polygon(zone.pts, `${pourInk(side)} ${pen(BC[side], 0.24)} ${dashed(0.6, 0.4)}`);
+    const copper = polygon(zone.pts, { ...pen(BC[side], 0.24), ...pourInk(side), ...dashed(0.6, 0.4) });
     const clip = `elecPour-${side}-${i}`;
     return [
-      `<clipPath id="${clip}">${polygon(zone.pts, 'clip-rule="evenodd"')}</clipPath>`,
-      { attributes: `clip-path="url(#${clip})"`, pieces: [copper, ...clearances] },
+      element('clipPath', { id: clip }, polygon(zone.pts, { 'clip-rule': 'evenodd' })),
+      { look: { 'clip-path': `url(#${clip})` }, pieces: [copper, ...clearances] },
     ];
   });
 }
@@ -131,7 +136,7 @@ function legendSvg(part: BoardPart, layers: Board['layers'], colour: string): st
   const below = part.side === 'bottom';
   const strokes = [
     segments(lines, pen(colour, 0.15)),
-    ...circles.map(([cx, cy, r]) => ring([cx, cy], r, pen(colour, 0.15))),
+    ...circles.map(([cx, cy, r]) => circle(cx, cy, r, pen(colour, 0.15))),
   ];
   if (layers.tnames) strokes.push(segments(refStrokes(part), pen(colour, 0.14)));
   if (layers.tvalues)

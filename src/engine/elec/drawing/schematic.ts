@@ -1,4 +1,5 @@
 // The schematic as SVG, whatever the view.
+import { circle, polygon } from '../../../base/svg';
 import type { Vec2 } from '../../../base/vec';
 import { type ElecHit, flagLength, flagSide } from '../hits';
 import { deviceById } from '../library/registry';
@@ -6,7 +7,7 @@ import { extractNets } from '../nets';
 import type { NetLabel, Schematic } from '../types';
 import { SC } from './colours';
 import { remembered } from './remembered';
-import { disc, ink, type Piece, pen, polygon, polyline, txt } from './svg';
+import { ink, pen, polyline, txt, type Piece } from './svg';
 import { symbolSvg } from './symbol';
 
 export interface Drawing {
@@ -42,7 +43,7 @@ export function schematicSvg(sch: Schematic, sel: ElecHit | null): Drawing {
     return withTexts(label, [...Object.values(label), colour], () => labelSvg(label, colour));
   });
   const drawn = [...symbols, ...labels].filter(({ g }) => g);
-  const dots = { attributes: ink(SC.junction), pieces: junctions.map(p => disc(p, 0.55, '')) };
+  const dots = { look: ink(SC.junction), pieces: junctions.map(p => circle(...p, 0.55, {})) };
   return {
     shapes: [...wires, dots, ...drawn.map(({ g }) => g)],
     texts: [
@@ -57,10 +58,10 @@ function labelSvg(label: NetLabel, colour: string) {
   const at = (along: number, up: number): Vec2 => [label.x + side * along, label.y + up];
   const end = 1 + flagLength(label);
   return {
-    g: polygon(
-      [at(0, 0), at(1, 1.1), at(end, 1.1), at(end, -1.1), at(1, -1.1)],
-      `${ink(SC.bg)} ${pen(colour, 0.15)}`,
-    ),
+    g: polygon([at(0, 0), at(1, 1.1), at(end, 1.1), at(end, -1.1), at(1, -1.1)], {
+      ...pen(colour, 0.15),
+      ...ink(SC.bg),
+    }),
     t: txt(...at(1.6, -0.6), label.net, 1.7, colour, side < 0 ? 'end' : 'start'),
   };
 }

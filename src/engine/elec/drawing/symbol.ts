@@ -1,11 +1,12 @@
 // The symbol of a part with its words, for the sheet, the part being placed and the library.
+import { rect, circle, path, polygon, group } from '../../../base/svg';
 import { mid, sub, unit } from '../../../base/vec2';
 import { partBox } from '../hits';
 import { deviceById } from '../library/registry';
 import { partPins, partXform } from '../placement';
 import type { Device, DeviceSymbol, PlacedPin, SchematicPart } from '../types';
 import { SC } from './colours';
-import { num, pen, polygon, rect, ring, segments, txt } from './svg';
+import { num, pen, segments, txt } from './svg';
 
 export type DrawnPart = Omit<SchematicPart, 'id' | 'fp'>;
 
@@ -18,8 +19,12 @@ export function symbolSvg(part: DrawnPart, colour: string, opacity = 1): { g: st
   // Read from the right, as in `partXform`: mirror, turn, move.
   const place = `translate(${num(part.x)} ${num(part.y)}) rotate(${num(part.rot)})${part.mirror ? ' scale(-1 1)' : ''}`;
   return {
-    g: `<g transform="${place}" fill="none" color="${colour}" ${pen(colour, LINE, opacity)}>${graphicsOf(device.symbol)}</g>`,
-    t: `<g${opacity < 1 ? ` opacity="${opacity}"` : ''}>${[...pinTexts(part, device, colour), ...ownTexts(part, device, colour)].join('')}</g>`,
+    g: group({ transform: place, color: colour, ...pen(colour, LINE, opacity) }, graphicsOf(device.symbol)),
+    t: group(
+      { opacity: opacity < 1 ? opacity : undefined },
+      pinTexts(part, device, colour),
+      ownTexts(part, device, colour),
+    ),
   };
 }
 
@@ -30,12 +35,12 @@ function graphicsOf(symbol: DeviceSymbol): string {
   const { rects = [], lines = [], polys = [], circles = [], arcs = [], pins } = symbol;
   // biome-ignore format: one kind a line
   const graphics = [
-    ...rects.map(([x, y, w, h]) => rect([x, y, x + w, y + h], '')),
-    segments(lines.map(([x1, y1, x2, y2]) => [[x1, y1], [x2, y2]]), ''),
-    ...polys.map(points => polygon(points, 'fill="currentColor" fill-opacity="0.15"')),
-    ...circles.map(([x, y, r]) => ring([x, y], r, '')),
-    ...arcs.map(([x, y, r]) => `<path d="M${num(x - r)} ${num(y)}a${num(r)} ${num(r)} 0 0 0 ${num(2 * r)} 0"/>`),
-    segments(pins.map(({ x, y, bx, by }) => [[x, y], [bx, by]]), `stroke-width="${num(0.8 * LINE)}"`),
+    ...rects.map(([x, y, w, h]) => rect([x, y, w, h], {})),
+    segments(lines.map(([x1, y1, x2, y2]) => [[x1, y1], [x2, y2]]), {}),
+    ...polys.map(points => polygon(points, { fill: 'currentColor', 'fill-opacity': 0.15 })),
+    ...circles.map(([x, y, r]) => circle(x, y, r, {})),
+    ...arcs.map(([x, y, r]) => path(`M${num(x - r)} ${num(y)}a${num(r)} ${num(r)} 0 0 0 ${num(2 * r)} 0`, {})),
+    segments(pins.map(({ x, y, bx, by }) => [[x, y], [bx, by]]), { 'stroke-width': 0.8 * LINE }),
   ].join('');
   drawn.set(symbol, graphics);
   return graphics;

@@ -1,20 +1,8 @@
 // The face of a panelboard with its breakers, and the printed directory.
 import { escapeMarkup } from '../../../base/escape';
 import { type Cell, inTag, printPage, ruledTable } from '../paper';
-import {
-  BOLD,
-  circle,
-  DASHED,
-  END,
-  group,
-  line,
-  MIDDLE,
-  rect,
-  SANS,
-  sizeWithin,
-  stroked,
-  text,
-} from '../svg';
+import { BOLD, DASHED, END, MIDDLE, SANS, sizeWithin, text } from '../lettering';
+import { circle, group, line, rect, stroked } from '../../../base/svg';
 import { fmtVA, totals } from './loads';
 import { circuitsOf, type Holder, occupancy, type Panel, phaseOfSlot, rowsOf, sysOf } from './model';
 
@@ -40,8 +28,8 @@ function main(panel: Panel, { ink, soft, fill }: Inks): string[] {
   const poles = phases.length === 3 ? 3 : 2;
   const width = 22 * poles + 10;
   return [
-    rect(260 - width / 2, 66, width, 30, { fill: ink, rx: 3 }),
-    rect(266 - width / 2, 76, width - 12, 10, { fill }),
+    rect([260 - width / 2, 66, width, 30, 3], { fill: ink }),
+    rect([266 - width / 2, 76, width - 12, 10], { fill }),
     text(260, 110, `MAIN ${panel.mainAmps} A ${poles}P`, 10, soft, MIDDLE),
   ];
 }
@@ -49,9 +37,9 @@ function main(panel: Panel, { ink, soft, fill }: Inks): string[] {
 function space(n: number, held: Holder | undefined, { ink, soft, fill }: Inks): string {
   const [at, y] = [sideOf(n), topOf(n)];
   const number = text(at.number, y + 14, n, 9, soft, at.anchor);
-  if (!held) return number + rect(at.breaker, y + 2, 46, 18, { ...stroked(soft), ...DASHED, rx: 2 });
+  if (!held) return number + rect([at.breaker, y + 2, 46, 18, 2], { ...stroked(soft), ...DASHED });
   const block =
-    rect(at.breaker, y + 2, 46, 18, { fill: ink, rx: 2 }) + rect(at.handle, y + 7, 16, 8, { fill });
+    rect([at.breaker, y + 2, 46, 18, 2], { fill: ink }) + rect([at.handle, y + 7, 16, 8], { fill });
   if (held.start !== n) return number + block;
   const { amps, desc } = held.circuit;
   const words = desc.slice(0, 26) || '(no description)';
@@ -78,11 +66,11 @@ export function boardSVG(panel: Panel, forPrint = false): string {
   if (panel.fedFrom) facts.push(`fed from ${panel.fedFrom}`);
   const face = group(
     SANS,
-    rect(20, 10, 480, height - 20, { ...stroked(inks.ink, 2, inks.fill), rx: 10 }),
+    rect([20, 10, 480, height - 20, 10], stroked(inks.ink, 2, inks.fill)),
     text(260, 34, panel.name, sizeWithin(464, panel.name, 16, true), inks.ink, BOLD, MIDDLE),
     text(260, 52, facts.join(' · '), sizeWithin(464, facts.join(' · '), 11), inks.soft, MIDDLE),
     main(panel, inks),
-    rect(254, 114, 12, ROW * rows + 6, { fill: inks.soft, opacity: 0.35 }),
+    rect([254, 114, 12, ROW * rows + 6], { fill: inks.soft, opacity: 0.35 }),
     Array.from({ length: panel.spaces }, (_, i) => space(i + 1, held.get(i + 1), inks)),
     circuitsOf(panel).map(tieBar),
   );

@@ -1,6 +1,7 @@
 // The cover of a set of drawings: its particulars, the index of sheets, and the revisions.
 import { type ControlProject, type ControlSheet, type CoverSheet, isLadder } from '../../controls';
-import { BOLD, END, line, MIDDLE, sizeWithin, stroked, text } from '../svg';
+import { BOLD, END, MIDDLE, sizeWithin, text } from '../lettering';
+import { line, stroked } from '../../../base/svg';
 import { framed, type Inks, inksOf, SHEET_W } from './frame';
 
 const KINDS = new Map(

@@ -1,7 +1,8 @@
 // What the electrical sheets share: paper, border, heading and title block.
 import type { ControlProject, ControlSheet } from '../../controls';
 import { SHEET_W, schematicColours, titleLine } from '../../controls/drawing';
-import { BOLD, END, group, line, rect, SANS, sizeWithin, stroked, text } from '../svg';
+import { BOLD, END, SANS, sizeWithin, text } from '../lettering';
+import { group, line, rect, stroked } from '../../../base/svg';
 
 export { SHEET_W };
 export const RED = '#c62828';
@@ -23,7 +24,7 @@ function titleBlock(project: ControlProject, sheet: ControlSheet, height: number
   const number = `DWG ${project.drawingNo || '—'}${rev ? ` · REV ${rev}` : ''}`;
   const place = `SHEET ${project.sheets.indexOf(sheet) + 1} OF ${project.sheets.length}`;
   return [
-    rect(x, y, 292, 70, stroked(ink, 1, paper)),
+    rect([x, y, 292, 70], stroked(ink, 1, paper)),
     line(x, y + 26, x + 292, y + 26, stroked(ink)),
     titleLine(project, x, y, inks),
     text(x + 8, y + 44, sheet.name, sizeWithin(276, sheet.name, 11), ink),
@@ -42,8 +43,8 @@ export const framed = (
 ): string =>
   group(
     SANS,
-    rect(0, 0, SHEET_W, height, stroked(inks.soft, 0.5, inks.paper)),
-    rect(8, 8, SHEET_W - 16, height - 16, stroked(inks.ink, 1.2)),
+    rect([0, 0, SHEET_W, height], stroked(inks.soft, 0.5, inks.paper)),
+    rect([8, 8, SHEET_W - 16, height - 16], stroked(inks.ink, 1.2)),
     ...content,
     titleBlock(project, sheet, height, inks),
   );

@@ -2,7 +2,8 @@
 import { groupBy } from '../../../base/maps';
 import { type ControlProject, IO_SCHEMES, type IoPoint, type IoSheet, ioList } from '../../controls';
 import { symbol } from '../../controls/drawing';
-import { BOLD, circle, END, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
+import { BOLD, END, MIDDLE, sizeWithin, text } from '../lettering';
+import { circle, line, rect, stroked } from '../../../base/svg';
 import { framed, heading, type Inks, inksOf, SHEET_W } from './frame';
 
 export interface IoModule {
@@ -58,7 +59,7 @@ function moduleBox(project: ControlProject, { name, dir, pts }: IoModule, top: n
   const [height, middle] = [PITCH * pts.length + 30, BOX_X + BOX_W / 2];
   const [x, rail] = dir === 'IN' ? [LEFT_RAIL, project.railL] : [RIGHT_RAIL, project.railR];
   return [
-    rect(BOX_X, top, BOX_W, height, stroked(inks.ink, 1.4)),
+    rect([BOX_X, top, BOX_W, height], stroked(inks.ink, 1.4)),
     text(middle, top + 16, name, 11, inks.ink, BOLD, MIDDLE),
     text(middle, top + 27, dir === 'IN' ? 'INPUT MODULE' : 'OUTPUT MODULE', 8, inks.soft, MIDDLE),
     line(x, top + 30, x, top + height, stroked(inks.wire, 2.2)),

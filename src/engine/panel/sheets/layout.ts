@@ -6,7 +6,8 @@ import type { ControlProject, LayoutSheet } from '../../controls';
 import { LIGHTS } from '../../controls/drawing';
 import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '../build/layout';
 import { FP, type PartKind } from '../build/parts';
-import { BOLD, circle, group, line, MIDDLE, rect, sizeWithin, stroked, text } from '../svg';
+import { BOLD, MIDDLE, sizeWithin, text } from '../lettering';
+import { circle, group, line, rect, stroked } from '../../../base/svg';
 import { doorParts } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, onPaper, RED, SELECTED, SHEET_W } from './frame';
 
@@ -45,13 +46,12 @@ interface Drawing {
 
 const toSheet = ({ k }: Drawing, x: number, y: number) => [X0 + (RIM + x) * k, Y0 + (RIM + y) * k] as const;
 const block = (d: Drawing, x: number, y: number, w: number, h: number, look: Attributes) =>
-  rect(...toSheet(d, x, y), w * d.k, h * d.k, look);
+  rect([...toSheet(d, x, y), w * d.k, h * d.k], look);
 
 function outline({ layout, k, inks }: Drawing, x: number, title: string): string {
   const [w, h] = layout.enclosure.map(mm => mm * k);
   return (
-    rect(x, Y0, w, h, { ...stroked(inks.ink, 2), rx: 4 }) +
-    text(x + w / 2, Y0 - 8, title, 9, inks.soft, BOLD, MIDDLE)
+    rect([x, Y0, w, h, 4], stroked(inks.ink, 2)) + text(x + w / 2, Y0 - 8, title, 9, inks.soft, BOLD, MIDDLE)
   );
 }
 
@@ -132,10 +132,10 @@ function operator({ k, inks, print }: Drawing, device: DoorDevice, x: number, y:
     {},
     words === legend ? '' : element('title', {}, escapeMarkup(words)),
     type === 'estop' ? circle(x, y, 24 * k, face('#f5d020')) : '',
-    rect(x - plate / 2, y - 30 * k, plate, 14 * k, stroked(inks.soft, 0.4, inks.paper)),
+    rect([x - plate / 2, y - 30 * k, plate, 14 * k], stroked(inks.soft, 0.4, inks.paper)),
     text(x, y - 23 * k + size * 0.35, legend, size, inks.ink, MIDDLE),
     circle(x, y, 15 * k, face(operatorColour(device))),
-    type.startsWith('ss') ? rect(x - 3 * k, y - 12 * k, 6 * k, 24 * k, { fill: inks.ink }) : '',
+    type.startsWith('ss') ? rect([x - 3 * k, y - 12 * k, 6 * k, 24 * k], { fill: inks.ink }) : '',
     text(x, y + (type === 'estop' ? 24 : 15) * k + 7, tag, 6, inks.soft, MIDDLE),
   );
 }

@@ -12,7 +12,8 @@ import { isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
 import { cableSchedule } from '../motors/cables';
 import { CONTROL_FUSE, fuseText } from '../motors/motor';
 import { wireTooSmall } from '../motors/sizing';
-import { BOLD, circle, DASHED, END, line, MIDDLE, path, rect, sizeWithin, stroked, text } from '../svg';
+import { BOLD, DASHED, END, MIDDLE, sizeWithin, text } from '../lettering';
+import { circle, line, path, rect, stroked } from '../../../base/svg';
 import { framed, heading, type Inks, inksOf, RED, SELECTED, SHEET_W } from './frame';
 
 export const POWER_H = 560;
@@ -97,8 +98,7 @@ class Column {
     if (prot === 'fuse')
       this.each(
         x =>
-          rect(x - 4, y + 6, 8, 22, { ...stroked(ink, 1.3, paper), rx: 1 }) +
-          line(x, y + 6, x, y + 28, stroked(ink)),
+          rect([x - 4, y + 6, 8, 22, 1], stroked(ink, 1.3, paper)) + line(x, y + 6, x, y + 28, stroked(ink)),
       );
     else {
       this.each(x => path(`M${x} ${y + 6}q8 11 0 22`, stroked(ink, 1.8)));
@@ -110,7 +110,7 @@ class Column {
   drive(): void {
     const [y, { cx, motor }, { ink, soft, paper }] = [this.through(10, 70, 84), this, this.inks];
     this.out.push(
-      rect(cx - 28, y + 10, 56, 60, { ...stroked(ink, 1.5, paper), rx: 3 }),
+      rect([cx - 28, y + 10, 56, 60, 3], stroked(ink, 1.5, paper)),
       text(cx, y + 36, 'VFD', 11, ink, BOLD, MIDDLE),
       text(cx, y + 50, motor.starter, 9, soft, MIDDLE),
       text(cx, y + 62, `${motor.hp} HP`, 7.5, soft, MIDDLE),
@@ -256,7 +256,7 @@ function transformer(
     text(x + 22, 160, xfmr.tag, 9.5, ink, BOLD),
     text(x + 22, 171, `${xfmr.va} VA`, 8, soft),
     text(x + 22, 181, `${xfmr.pri}:${xfmr.sec} V`, 8, soft),
-    rect(x - 14, 200, 8, 18, stroked(ink, 1.3, paper)),
+    rect([x - 14, 200, 8, 18], stroked(ink, 1.3, paper)),
     line(x - 10, 200, x - 10, 218, stroked(ink)),
     text(x - 18, 212, CONTROL_FUSE, 8, soft, END),
     text(x - 10, 254, project.railL, 10, ink, BOLD, MIDDLE),
@@ -289,7 +289,7 @@ export function powerSVG(
         line(70, y, SHEET_W - 30, y, stroked(inks.wire, 2)) +
         text(40, y + 4, `L${i + 1}`, 11, inks.ink, BOLD),
     ),
-    marked < 0 ? '' : rect(PW_X0 + PW_COL * marked - 54, 104, 108, POWER_H - 130, highlight),
+    marked < 0 ? '' : rect([PW_X0 + PW_COL * marked - 54, 104, 108, POWER_H - 130], highlight),
     motors.length ? '' : text(SHEET_W / 2, 250, none, 13, inks.soft, MIDDLE),
     motors.flatMap((motor, i) => motorCircuit(motors, i, sizes.get(motor.id)!, analysis, inks)),
     sheet.xfmr.on ? transformer(project, sheet, inks) : '',

@@ -1,13 +1,12 @@
 // Pointer, context menu and keys on a ladder sheet, and the marks that follow them.
+import { line, rect, stroked } from '../../../base/svg';
 import { COLS, cellKey, hasLink, type LadderSheet, lineNo, typeOf } from '../../../engine/controls';
 import {
-  type Cell,
   CW,
-  type LadderHit,
   ladderHit,
-  line,
-  rect,
   rowHeight,
+  type Cell,
+  type LadderHit,
   xOf,
   yOf,
 } from '../../../engine/controls/drawing';
@@ -135,15 +134,17 @@ export function key({ key }: KeyboardEvent, sheet: LadderSheet): boolean {
 export function marks(sheet: LadderSheet): string {
   const RH = rowHeight(ui.proj);
   const box = ({ r, c }: Cell) => [xOf(c) + 2, yOf(r - 0.5, RH) + 2, CW - 4, RH - 4, 4];
-  const selection = ui.sel ? rect(box(ui.sel), 'rgba(47,127,255,0.12)', ['#2f7fff', 1.5]) : '';
+  const selection = ui.sel ? rect(box(ui.sel), stroked('#2f7fff', 1.5, 'rgba(47,127,255,0.12)')) : '';
   const { cell, link } = hover ?? {};
   if (ui.tool === 'link' || (ui.tool === 'erase' && hover && wireToErase(sheet, hover))) {
     if (!link) return selection;
     const [x, y] = [xOf(link.b), yOf(link.r, RH)];
-    return selection + line(x, y, x, y + RH, [ORANGE, 3], 'stroke-linecap="round" opacity="0.8"');
+    return (
+      selection + line(x, y, x, y + RH, { ...stroked(ORANGE, 3), 'stroke-linecap': 'round', opacity: 0.8 })
+    );
   }
   const type = ui.tool === 'select' ? deviceAt(sheet, drag)?.type : ui.tool;
   if (!type || !cell || (cell.r === drag?.r && cell.c === drag.c)) return selection;
   const target = typeOf(type).kind === 'out' ? { r: cell.r, c: COLS - 1 } : cell;
-  return selection + rect(box(target), 'none', [ORANGE, 1.5], 'stroke-dasharray="4 3"');
+  return selection + rect(box(target), { ...stroked(ORANGE, 1.5), 'stroke-dasharray': '4 3' });
 }

@@ -1,4 +1,5 @@
 // The voltmeter on a running ladder, and the practice in which one hidden fault is to be found with it.
+import { line, circle, stroked } from '../../../base/svg';
 import {
   cellKey,
   type FaultSpot,
@@ -11,15 +12,13 @@ import {
 } from '../../../engine/controls';
 import {
   BOLD,
-  type Cell,
   CW,
-  centredText,
-  circle,
-  line,
-  rowHeight,
   X0,
-  xOf,
   Y0,
+  centredText,
+  rowHeight,
+  type Cell,
+  xOf,
   yOf,
 } from '../../../engine/controls/drawing';
 import { toast } from '../../../ui/messages';
@@ -115,8 +114,8 @@ export const meterOverlay = (): string =>
     if (!point) return '';
     const [x, y] = [xOf(point.b), yOf(point.r, rowHeight(ui.proj))];
     return (
-      line(x, y - 7, x, y - 23, [colour, 3]) +
-      circle(x, y, 7, colour, ['#fff', 2]) +
+      line(x, y - 7, x, y - 23, stroked(colour, 3)) +
+      circle(x, y, 7, stroked('#fff', 2, colour)) +
       centredText(x, y - 27, name.toUpperCase(), 9, colour, BOLD)
     );
   }).join('');

@@ -1,18 +1,10 @@
 // What lies over the drawing and changes with the pointer or the zoom: marks, previews, the status line.
+import { rect, circle, polygon } from '../../../base/svg';
 import type { Vec2 } from '../../../base/vec';
 import { nextRef } from '../../../engine/elec/document';
 import { pourInk } from '../../../engine/elec/drawing/board';
 import { BC, SC } from '../../../engine/elec/drawing/colours';
-import {
-  dashed,
-  gridSvg,
-  pen,
-  polygon,
-  polyline,
-  rect,
-  ring,
-  segments,
-} from '../../../engine/elec/drawing/svg';
+import { dashed, gridSvg, pen, polyline, segments, sized } from '../../../engine/elec/drawing/svg';
 import { symbolSvg } from '../../../engine/elec/drawing/symbol';
 import { path45 } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
@@ -32,11 +24,11 @@ export const groundSvg = ({ mode, brd, view: { area, k } }: ElecUI): string =>
 
 /** Airwires, and a ring for each finding of the last check. */
 export function marksSvg({ mode, issues, view: { k } }: ElecUI, airwires: Airwire[]): string {
-  if (mode === 'sch') return issues.map(({ at, kind }) => ring(at, 1.6, pen(SC[kind], 0.35))).join('');
+  if (mode === 'sch') return issues.map(({ at, kind }) => circle(...at, 1.6, pen(SC[kind], 0.35))).join('');
   const lines = airwires.map(({ a, b }) => [a, b]);
   return (
     segments(lines, pen(BC.air, Math.max(0.08, 1.2 / k))) +
-    issues.map(({ at, kind }) => ring(at, 1.2, pen(BC[kind], 2 / k))).join('')
+    issues.map(({ at, kind }) => circle(...at, 1.2, pen(BC[kind], 2 / k))).join('')
   );
 }
 
@@ -51,14 +43,14 @@ function hoverMark(ui: ElecUI): string {
     hover,
     view: { k },
   } = ui;
-  const frame = (colour: string) => `fill="none" ${pen(colour, 1.5 / k)} ${dashed(4 / k, 3 / k)}`;
+  const frame = (colour: string) => ({ ...pen(colour, 1.5 / k), ...dashed(4 / k, 3 / k) });
   if (ui.mode === 'sch') {
     const [part, wire] = [ui.schematicPart(hover), ui.sch.wires.find(({ id }) => id === hover?.id)];
-    if (part) return rect(partBox(part, 0.6), frame(SC.hover));
+    if (part) return rect(sized(partBox(part, 0.6)), frame(SC.hover));
     return wire ? polyline([wire.a, wire.b], pen(SC.hover, 0.3, 0.7)) : '';
   }
   const [part, trace] = [ui.boardPart(hover), ui.brd.traces.find(({ id }) => id === hover?.id)];
-  if (part) return rect(brdPartBox(part), frame(BC.hover));
+  if (part) return rect(sized(brdPartBox(part)), frame(BC.hover));
   return trace ? polyline([trace.a, trace.b], pen(BC.sel, trace.w, 0.5)) : '';
 }
 
@@ -76,8 +68,8 @@ function schematicPreviews(ui: ElecUI, p: Vec2): string[] {
   const [pin, last] = [pinNear(ui, p), ui.clicks.at(-1)];
   const path = last && [last, ...lPath(ui.sch, last, pin ?? sp, ui.wireBend)];
   return [
-    path ? polyline(path, `${pen(SC.wire, 0.2)} ${dashed(0.8, 0.5)}`) : '',
-    pin ? ring(pin, 0.9, pen(SC.hover, 0.25)) : '',
+    path ? polyline(path, { ...pen(SC.wire, 0.2), ...dashed(0.8, 0.5) }) : '',
+    pin ? circle(...pin, 0.9, pen(SC.hover, 0.25)) : '',
   ];
 }
 
@@ -93,7 +85,7 @@ function boardPreviews(ui: ElecUI, p: Vec2): string[] {
       polyline(path, pen(BC[route.layer], route.w, 0.8)),
       ...allPads(brd)
         .filter(pad => pad.net === route.net)
-        .map(pad => ring(padCentre(pad), Math.max(pad.w, pad.h) / 2 + 0.25, pen(BC.sel, thin, 0.6))),
+        .map(pad => circle(...padCentre(pad), Math.max(pad.w, pad.h) / 2 + 0.25, pen(BC.sel, thin, 0.6))),
     ];
   }
   if (poly && tool === 'outline') return [polyline([...poly, sp], pen(BC.outline, 1.2 * thin))];
@@ -101,7 +93,7 @@ function boardPreviews(ui: ElecUI, p: Vec2): string[] {
     return [polygon([...poly, sp], pourInk(layer)), polyline([...poly, sp], pen(BC[layer], 1.2 * thin))];
   if (tool === 'measure' && ui.clicks.length) return [polyline([ui.clicks[0], sp], pen(BC.hover, thin))];
   if (tool === 'via' || tool === 'hole')
-    return [ring(sp, tool === 'via' ? brd.rules.viaD / 2 : 1.6, pen(BC.sel, thin))];
+    return [circle(...sp, tool === 'via' ? brd.rules.viaD / 2 : 1.6, pen(BC.sel, thin))];
   return [];
 }
 

@@ -1,4 +1,5 @@
 // The editor in the window: an SVG layer over the 3D view, and the events on it.
+import type { Attributes } from '../../../base/svg';
 import { html, render } from 'lit-html';
 import { A } from '../../../app/state';
 import type { Vec2 } from '../../../base/vec';
@@ -172,6 +173,8 @@ export class Surface {
   }
 }
 
+const sameLook = (a: Attributes, b: Attributes) => JSON.stringify(a) === JSON.stringify(b);
+
 /** Replaces only the elements whose text changed: a drag step touches a few of thousands. */
 function patch(group: Element, before: Piece[], now: Piece[]): void {
   const changed =
@@ -182,7 +185,7 @@ function patch(group: Element, before: Piece[], now: Piece[]): void {
   }
   for (const i of changed) {
     const [old, piece] = [before[i], now[i]];
-    if (typeof old === 'object' && typeof piece === 'object' && old.attributes === piece.attributes)
+    if (typeof old === 'object' && typeof piece === 'object' && sameLook(old.look, piece.look))
       patch(group.children[i], old.pieces, piece.pieces);
     else group.children[i].outerHTML = markup(piece);
   }

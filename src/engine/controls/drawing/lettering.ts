@@ -1,23 +1,5 @@
-// Plain shapes as SVG text. Colours are our own constants; what comes from the project goes through `label`.
+// The words on ladder sheets: set, fitted and broken into lines.
 import { label, type Span, type TextStyle } from '../sheet-drawing';
-
-/** A colour and a line width. */
-export type Pen = [colour: string, width: number];
-
-const stroke = (pen?: Pen) => (pen ? ` stroke="${pen[0]}" stroke-width="${pen[1]}"` : '');
-
-/** `more` is further attributes. */
-export const line = (x1: number, y1: number, x2: number, y2: number, pen: Pen, more = ''): string =>
-  `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"${stroke(pen)} ${more}/>`;
-
-export const path = (d: string, pen?: Pen, fill = 'none'): string =>
-  `<path d="${d}" fill="${fill}"${stroke(pen)}/>`;
-
-export const circle = (x: number, y: number, r: number, fill: string, pen?: Pen, more = ''): string =>
-  `<circle cx="${x}" cy="${y}" r="${r}" fill="${fill}"${stroke(pen)} ${more}/>`;
-
-export const rect = ([x, y, w, h, corner = 0]: number[], fill: string, pen?: Pen, more = ''): string =>
-  `<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="${corner}" fill="${fill}"${stroke(pen)} ${more}/>`;
 
 type Look = Omit<TextStyle, 'fill' | 'size' | 'anchor'>;
 const anchored =
