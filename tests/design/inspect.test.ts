@@ -153,6 +153,9 @@ test('a kept comb goes with its rim, and stands on both pieces when a slot cuts 
   expect(await heights()).toEqual([30, 30]);
   await script(`kn.setParam(kn.features()[0].id, 'height', 55); kn.box(80, 8, 20, { z: 45, op: 'cut' })`);
   expect(await heights()).toEqual([55, 55, 55, 55]);
+  await script(`kn.box(80, 80, 30, { z: 40, op: 'cut' })`);
+  await text('#toasts', 'Curvature comb: 1 of the picked edges is not there');
+  expect(await heights()).toEqual([]);
 });
 
 test('a screw that is too long for its plate', async () => {

@@ -2,9 +2,10 @@
 import { freeName } from '../../base/names';
 import { norm, scale, sub, type Vec3 } from '../../base/vec';
 import { comb } from '../../engine/inspect/curves';
-import { findEdgeAt, findPieces } from '../../engine/kernel';
+import { findEdgeAt, findPieces, missing } from '../../engine/kernel';
 import { attempt, edgesOf, hashOf } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
+import { toast } from '../../ui/messages';
 import { lineSet } from '../../viewer/analysis/marks';
 import { edgeAxis } from '../commands/kit/picks';
 import { afterBodies } from '../display/bodies';
@@ -14,6 +15,7 @@ import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { setMarks } from './shown';
 import { bodiesOf } from '../selection/bodies';
+import { isGone } from '../selection/pieces';
 import { toStored } from '../selection/sets';
 import type { AnalysisEntry, AnalysisKind, AnalysisValues, PullValues } from './state';
 
@@ -40,9 +42,20 @@ function edgesNow(item: KeptItem): KernelShape[] {
 }
 
 let combs: AnalysisValues['comb'][] = [];
+let gone = 0;
+
+/** A comb whose edge a change has taken away does not vanish unsaid. */
+function tellGone(): void {
+  // A preview that is cancelled leaves the model as it was.
+  if (A.cmd?.preview) return;
+  const now = combs.flatMap(({ curves }) => curves).filter(isGone).length;
+  if (now > gone) toast(`Curvature comb: ${missing(now, 'edges')}`, 'err');
+  gone = now;
+}
 
 function drawCombs(wanted: AnalysisValues['comb'][]): void {
   combs = wanted;
+  tellGone();
   const drawn = wanted.flatMap(({ curves, density, scale: gain }) =>
     curves.flatMap(edgesNow).map(edge => comb(edge, density, gain)),
   );

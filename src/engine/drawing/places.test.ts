@@ -1,20 +1,13 @@
 // Dimensions of what is put on a face go with it, whatever made the face, or say that they are lost.
 import { beforeAll, expect, test } from 'vitest';
-import type { Vec3 } from '../../base/vec';
+import { norm, type Vec3 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { toView } from '../hlr';
 import '../kernel';
 import { loadKernel } from '../kernel/occt/node';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
-import {
-  AT_FIRST,
-  CHANGES,
-  KINDS,
-  placeOn,
-  setPose,
-  THINGS,
-  timeline,
-} from '../kernel/picks/places.test-kit';
+import { AT_FIRST, KINDS } from '../kernel/picks/face-kinds.test-kit';
+import { CHANGES, placeOn, setPose, THINGS, timeline } from '../kernel/picks/places.test-kit';
 import type { FeatureRecord } from '../kernel/types';
 import { followModel } from './follow';
 import { drawn, sheetOf } from './sheets.test-kit';
@@ -23,8 +16,9 @@ beforeAll(loadKernel);
 
 const R = 0.85;
 // On a slanted face a hole is seen as an ellipse, which has no diameter.
+const isSeenRound = ({ n }: (typeof KINDS)[string]) => [0, 2].some(axis => Math.abs(norm(n)[axis]) > 0.999);
 const cases = Object.entries(KINDS).filter(
-  ([name], i) => name !== 'slanted flange' && (process.env.PLACES || i % 13 === 3),
+  ([, kind], i) => isSeenRound(kind) && (process.env.PLACES || i % 13 === 3),
 );
 
 test.each(cases)('the diameter of a hole on a face: %s', (_, kind) => {

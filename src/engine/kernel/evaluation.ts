@@ -13,8 +13,12 @@ export interface CurrentFeature {
   touched?: string[];
   /** Bodies that a cut met without taking anything away. */
   spared?: string[];
+  /** The bodies that a hole was put on. */
+  home?: string[];
   /** Picks that were not found on one of the bodies. */
   lost?: Vec3[];
+  /** The feature has told of those itself. */
+  toldLost?: boolean;
   /** By the keys of picked points, where the pieces of what was picked are. */
   pieces?: Record<string, Vec3[]>;
   /** Fields of the record that say where a pick lies now. */
@@ -54,6 +58,12 @@ export const calledBody = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): str
 export function warn(text: string): void {
   const current = evaluation.CUR;
   if (current) (current.warn ??= []).push(text);
+}
+
+/** For a feature that works without something that was picked. */
+export function warnLost(text: string): void {
+  warn(text);
+  if (evaluation.CUR) evaluation.CUR.toldLost = true;
 }
 
 /** A size that the record lacks is a standard one. So is a 0, which a parameter may bring, but never in silence. */

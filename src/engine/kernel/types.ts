@@ -85,6 +85,8 @@ export interface PickFingerprint {
   h?: { o: Vec3; b: FaceStand };
   /** The way that what was put on the face points. */
   x?: Vec3;
+  /** On a mesh, whose triangles have no names: some of its corners, by which it is known when it has been moved. */
+  q?: Record<string, Vec3>;
   /** Of an edge: true at an inner corner. */
   i?: boolean;
   /** Of one place in a list: what the features built on it call it. */
@@ -120,6 +122,8 @@ export interface FaceStand {
   high: Vec3;
   /** The middle of an outline without straight sides. */
   middle?: Vec3;
+  /** Of a curved face: the middles of its edges, by what lies beyond them. */
+  marks?: Record<string, Vec3>;
   /** What lies beyond the longest side, and beyond another one. */
   by?: string[];
   /** The angle between those two. */
@@ -332,6 +336,8 @@ export interface FeatureNotes {
   touched?: string[];
   /** Bodies of before that it changed or took away. */
   changed?: string[];
+  /** Of a hole: the bodies that it was put on. It may go on into others. */
+  home?: string[];
 }
 
 export interface RegenResult {

@@ -5,6 +5,7 @@ import { newDoc } from '../../document/file';
 import { rebuild } from '../../document/rebuild';
 import { A } from '../../state';
 import { closeCommand, openCommand } from './open';
+import '../families/solid/hole';
 import '../families/solid/primitives';
 
 beforeAll(loadKernel);
@@ -64,6 +65,25 @@ test('what a boss touches later on is not taken in', () => {
   A.features.find(f => f.id === 'board')!.w = 80;
   rebuild();
   expect(A.result.bodies).toHaveLength(2);
+});
+
+test('a hole that goes on into another body says so before OK', () => {
+  newDoc();
+  A.features = [
+    box('cover', [0, 0, 90], [60, 40, 5]),
+    box('base', [0, 0, 0], [60, 40, 10]),
+  ] as FeatureRecord[];
+  rebuild();
+  openCommand('hole');
+  const told = (values: object) => {
+    Object.assign(A.cmd!.values, values);
+    A.cmd!._run();
+    return A.cmd!.error;
+  };
+  const points = [{ kind: 'point', body: 'cover', point: [0, 0, 95], normal: [0, 0, 1] }];
+  expect(told({ points })).toMatch(/^This also drills Body2 /);
+  expect(told({ extents: 'distance', depth: 20 })).toBe('');
+  closeCommand(false);
 });
 
 test('a hole through what is hidden says so before OK', () => {

@@ -23,14 +23,26 @@ export function settleJoins(record: FeatureRecord): void {
   else record.joins = A.result.notes[record.id]?.touched ?? [];
 }
 
+const nameOf = (key: string): string =>
+  A.names[key] || A.result.bodies.find(body => body.key === key)?.name || key;
+
 /** Bodies that nobody sees may lie within the reach of a hole or a join. */
-function hiddenChanges(id: string): string {
-  const keys = A.result.notes[id]?.changed?.filter(key => A.hidden.bodies.has(key)) ?? [];
-  const nameOf = (key: string) => A.names[key] || A.result.bodies.find(body => body.key === key)?.name || key;
-  if (!keys.length) return '';
-  return `This also changes ${listInWords(keys.map(nameOf))}, which ${keys.length > 1 ? 'are' : 'is'} hidden`;
+function hiddenChanges(keys: string[]): string {
+  const hidden = keys.filter(key => A.hidden.bodies.has(key));
+  if (!hidden.length) return '';
+  return `This also changes ${listInWords(hidden.map(nameOf))}, which ${hidden.length > 1 ? 'are' : 'is'} hidden`;
+}
+
+/** A hole drills all that lies in its way, also far behind the body on which it was put. */
+function drilledBehind(keys: string[], home: string[] = []): string {
+  const others = keys.filter(key => !home.includes(key) && !A.hidden.bodies.has(key));
+  if (!home.length || !others.length) return '';
+  return `This also drills ${listInWords(others.map(nameOf))} — Extents › Distance ends it sooner`;
 }
 
 /** What the dialog says of its preview. */
-export const previewText = (id: string): string =>
-  A.result.errors[id] ?? [A.result.warnings[id], hiddenChanges(id)].filter(Boolean).join(' · ');
+export function previewText(id: string): string {
+  const { changed = [], home } = A.result.notes[id] ?? {};
+  const said = [A.result.warnings[id], hiddenChanges(changed), drilledBehind(changed, home)];
+  return A.result.errors[id] ?? said.filter(Boolean).join(' · ');
+}

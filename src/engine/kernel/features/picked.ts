@@ -1,7 +1,7 @@
 // The faces and edges that features refer to.
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { evaluation, keepInRecord, warn } from '../evaluation';
+import { evaluation, keepInRecord, warn, warnLost } from '../evaluation';
 import { normalAt, surfaceType } from '../occt';
 import {
   type EdgePick,
@@ -69,11 +69,18 @@ export interface Footing {
  * Where something that was put on a face stands now: it goes with a face that has moved or turned. It joins only
  * the picked body, since the other half of a housing is often within its reach.
  */
-export function footing(bodies: BodyRecord[], f: FeatureRecord & { p: Vec3; n?: Vec3 }): Footing {
+export function footing(
+  bodies: BodyRecord[],
+  f: FeatureRecord & { p: Vec3; n?: Vec3 },
+  what: string,
+): Footing {
   const { p, body } = f;
   const way = norm(f.n ?? [0, 0, 1]);
   const found = faceOnBody(bodies, p, body);
-  if (!found) return { p, n: way, x: planeFromNormal(p, way).x };
+  if (!found) {
+    if (notedOf(p, 'f')) warnLost(`The face under this ${what} is no longer there — it stays where it was`);
+    return { p, n: way, x: planeFromNormal(p, way).x };
+  }
   checkReach(found);
   const n = wayOn(found, way, notedOf(p, 'f'));
   if (!near3(n, way, 1e-7)) keepInRecord(f, { n });
@@ -120,7 +127,7 @@ export function onItsFace(
   if (!p) return plane;
   const found = findFaceAt(bodies, p);
   if (!found) {
-    warn(`The face under this ${what} is no longer there — the ${what} stays where it was`);
+    warnLost(`The face under this ${what} is no longer there — the ${what} stays where it was`);
     return plane;
   }
   const { face, point, turn } = found;

@@ -1,5 +1,5 @@
 // Fingerprints as they come from a file.
-import { having, isPoint, isText, listOf, maybe } from '../../../base/checks';
+import { having, isPoint, isText, listOf, maybe, recordOf } from '../../../base/checks';
 
 const texts = maybe(listOf(isText));
 
@@ -9,6 +9,7 @@ const isStand = having({
   low: isPoint(3),
   high: isPoint(3),
   middle: maybe(isPoint(3)),
+  marks: maybe(recordOf(isPoint(3))),
   by: texts,
 });
 
@@ -25,4 +26,5 @@ export const isFingerprint = having({
   g: maybe(listOf(isPoint(3))),
   h: maybe(having({ o: isPoint(3), b: isStand })),
   x: maybe(isPoint(3)),
+  q: maybe(recordOf(isPoint(3))),
 });

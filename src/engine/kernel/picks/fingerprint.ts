@@ -14,7 +14,7 @@ import {
   scale,
   type Vec3,
 } from '../../../base/vec';
-import { type CurrentFeature, evaluation } from '../evaluation';
+import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import {
   attempt,
   type Bounds,
@@ -32,7 +32,7 @@ import type { FaceStand, KernelShape, PickFingerprint } from '../types';
 import { tellApart } from './among';
 import { allAround, edgesNamed, facesNamed, nameText, namesAround, namesAtEnds } from './names';
 import { edgeMid, facesNear, isNear, pointWithin } from './near';
-import { isSameStand, standOf } from './stand';
+import { isSameStand, marksOfMesh, standOf } from './stand';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
 type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'u' | 'o' | 'i' | 'c' | 'b' | 'g' | 'h'>;
@@ -124,6 +124,7 @@ const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerpr
   n: rounded(placeIn(bounds(shape), p), 9),
   d: rounded(normalAt(face, p), 5),
   t: surfaceType(face),
+  ...(shape.faceted && { q: marksOfMesh(shape.faceted.mesh) }),
 });
 
 function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {
@@ -211,6 +212,18 @@ export function noteFacePieces(p: Vec3, pieces: readonly { face: KernelShape; po
 /** Picks that were found on no body: nothing new is noted of them. */
 export const lostPicks = ({ f, refs, lost = [] }: CurrentFeature): Vec3[] =>
   lost.filter((p, i) => refs[pickKey(p)] === f.refs?.[pickKey(p)] && lost.indexOf(p) === i);
+
+/** For picks of which only some are found. */
+export const missing = (count: number, what: 'edges' | 'faces'): string =>
+  `${count} of the picked ${what} ${count === 1 ? 'is' : 'are'} not there — pick again what is missing`;
+
+/** What a feature has built without some of its picks is never left unsaid. */
+export function tellLost(current: CurrentFeature): void {
+  const lost = current.toldLost ? [] : lostPicks(current);
+  const faces = lost.filter(p => notedOf(p, 'f')).length;
+  if (faces) warn(missing(faces, 'faces'));
+  if (lost.length > faces) warn(missing(lost.length - faces, 'edges'));
+}
 
 /** Older designs get what tells a piece from others at their first build, while the model is as it was saved. */
 const names = ({ w, v, u, i }: Lasting, fresh: () => Lasting): Lasting => ({

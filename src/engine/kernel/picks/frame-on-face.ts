@@ -26,9 +26,15 @@ export function frameOnFace(shape: KernelShape, frame: PlaneFrame, on?: PickFing
   }
   const kept = isFollowed ? null : findKept(shape, 'face', frame.o, on);
   if (!kept) return null;
-  const { part, point } = kept;
+  const { part, point, turn } = kept;
   const noted = fingerprintOf(shape, 'face', part, point);
-  return { o: point, n: normalAt(part, point), x: olderWay(part, on) ?? frame.x, on: noted, isBeside: false };
+  return {
+    o: point,
+    n: normalAt(part, point),
+    x: olderWay(part, on) ?? (turn ? m4Dir(turn, frame.x) : frame.x),
+    on: noted,
+    isBeside: false,
+  };
 }
 
 /** Older designs keep it in the frame of the feature that made the face. */

@@ -1,7 +1,17 @@
 export { edgeDir, surfacePoint } from '../occt';
 export { headingNow, placeNow, wayOn } from './by-name';
 export * from './find';
-export { facesAt, groundOfFace, lostPicks, notedOf, noteEdge, noteFace, pickKey } from './fingerprint';
+export {
+  facesAt,
+  groundOfFace,
+  lostPicks,
+  missing,
+  notedOf,
+  noteEdge,
+  noteFace,
+  pickKey,
+  tellLost,
+} from './fingerprint';
 export { frameOnFace } from './frame-on-face';
 export * from './heal';
 export { edgeMid, facesNear } from './near';

@@ -5,19 +5,8 @@ import { dist, dot, m4Dir, m4Pt, norm, sub, type Vec3 } from '../../../base/vec'
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 import { KeptDesign } from './kept-design.test-kit';
-import {
-  AT_FIRST,
-  CHANGES,
-  frame,
-  type Kind,
-  KINDS,
-  placeOn,
-  type Pose,
-  setPose,
-  type Thing,
-  THINGS,
-  timeline,
-} from './places.test-kit';
+import { AT_FIRST, frame, type Kind, KINDS, type Pose } from './face-kinds.test-kit';
+import { CHANGES, placeOn, setPose, type Thing, THINGS, timeline } from './places.test-kit';
 
 beforeAll(loadKernel);
 
@@ -77,17 +66,16 @@ test.each(tried)('a %s on a face: %s', (what, name, hows) => {
   }
 });
 
-/** A form has no frame: turned and moved at once, what is on it keeps to the nearest point. A move slides upright. */
-const SINGLE = ['form', 'moved body'];
-
+// The body of a Move slides upright: this test would expect it elsewhere.
 test('faces that are moved in several ways at once take along what is on them', () => {
   const { pick, between } = dice(11);
   for (let i = 0; i < (MANY || 4); i++) {
-    const [what, name, hows] = pick(cases.filter(one => !SINGLE.includes(one[1])));
+    const [what, name, hows] = pick(cases.filter(one => one[1] !== 'moved body'));
     const followed = new Followed(KINDS[name], THINGS[what]);
     const pose = { ...AT_FIRST };
     try {
-      for (let step = 0; step < 3; step++) {
+      // A load is compared with what it was picked on, all others with the step before.
+      for (let step = 0; step < (what === 'load' ? 1 : 3); step++) {
         // Of a face that slides and grows at once, nobody can say which of its ends is the old one.
         const one = pick(['slide', 'grow']);
         for (const how of hows.filter(

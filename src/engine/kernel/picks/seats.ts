@@ -18,7 +18,7 @@ import {
   type Mat4,
   type Vec3,
 } from '../../../base/vec';
-import { evaluation, warn } from '../evaluation';
+import { evaluation, warnLost } from '../evaluation';
 import {
   attempt,
   circleOf,
@@ -41,6 +41,7 @@ import {
   type TurnedFace,
   wayOn,
 } from './by-name';
+import { faceOnMesh, faceThrough } from './find';
 import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
 import { nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
@@ -100,18 +101,45 @@ export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat
   };
   const noted = current.f.refs?.[`${field}@${pickKey(seat.p)}`] as Noted | undefined;
   const { last } = noted?.s ?? {};
-  if (!noted?.w || (follows && last && !near3(last, seat.n, 1e-6))) {
+  const isNew = follows && last && !near3(last, seat.n, 1e-6);
+  if (!noted?.w || isNew) {
     const found = attempt(() => findSeat(bodies, seat));
     const x = usualWay(seat.n);
     if (found) note({ ...seat, x }, noteOf(found) as Noted);
-    return { ...seat, on: found?.on, comp: found?.comp, x };
+    else return seatOnMesh(bodies, seat, isNew ? undefined : noted, follows, note) ?? { ...seat, x };
+    return { ...seat, on: found.on, comp: found.comp, x };
   }
   const now = attempt(() => seatOf(bodies, noted, seat, follows));
   if (now) now.x ??= usualWay(now.n);
   note(now ?? seat, (now?.print ?? noted) as Noted);
   if (!now) (current.lost ??= []).push(seat.p);
-  if (!now) warn('What this sat on is no longer there — it stays where it was; edit it and pick again');
+  if (!now) warnLost('What this sat on is no longer there — it stays where it was; edit it and pick again');
   return now ?? seat;
+}
+
+/** A mesh is followed as a whole. */
+function seatOnMesh(
+  bodies: readonly BodyRecord[],
+  seat: Seat,
+  noted: Noted | undefined,
+  follows: boolean,
+  note: (seat: Seat, print: Noted) => void,
+): Seat | null {
+  const meshes = bodies.filter(({ shape }) => shape.faceted);
+  const moved = noted?.q && faceOnMesh(meshes, seat.p, noted.q);
+  const { body, face, point, turn } = moved || faceThrough(meshes, seat.p) || {};
+  if (!body || !face || !point) return null;
+  const way = (d: Vec3) => (turn ? norm(m4Dir(turn, d)) : d);
+  const x = way(noted?.x ?? usualWay(seat.n));
+  const now = {
+    p: point,
+    n: way(follows ? seat.n : (noted?.s?.n ?? seat.n)),
+    x,
+    on: body.key,
+    comp: body.comp,
+  };
+  note(now, { ...printOf(point, face, body.shape, false), s: { at: 'spot', p: point, n: now.n } } as Noted);
+  return now;
 }
 
 /** What a point that was picked belongs to. */

@@ -3,7 +3,7 @@
 import { addTo } from '../../../base/maps';
 import { dist, sub, type Vec3 } from '../../../base/vec';
 import { findBody, kinOf } from '../bodies/find';
-import { evaluation, warn } from '../evaluation';
+import { evaluation, warnLost } from '../evaluation';
 import {
   bounds,
   curveType,
@@ -20,7 +20,7 @@ import {
 import type { BodyRecord, KernelShape } from '../types';
 import { edgesByName, edgesOnBodies, facesByName, namedPick, pointOn } from './by-name';
 import { edgeAtPoint, findFaceAt, type FoundFace, follow, followEdge } from './find';
-import { keepLost, noteEdge, noteFace, noteFacePieces, notePieces } from './fingerprint';
+import { keepLost, missing, noteEdge, noteFace, noteFacePieces, notePieces } from './fingerprint';
 import { healEdge, healFace } from './heal';
 import { edgeMid, facesNear } from './near';
 
@@ -137,15 +137,11 @@ export function pickFaces(
   const lost = found.filter(faces => !faces.length).length;
   if (lost === found.length)
     throw new Error('The picked faces are no longer there — edit this feature and pick them again');
-  if (lost) warn(missing(lost, 'faces'));
+  if (lost) warnLost(missing(lost, 'faces'));
   for (const one of found.flat())
     if (!chosen.get(one.body)?.includes(one.face)) addTo(chosen, one.body, one.face);
   return chosen;
 }
-
-/** For picks of which only some are found. */
-export const missing = (count: number, what: 'edges' | 'faces'): string =>
-  `${count} of the picked ${what} ${count === 1 ? 'is' : 'are'} not there — pick again what is missing`;
 
 type FaceOfBody = Pick<FoundFace, 'body' | 'face'>;
 

@@ -7,9 +7,11 @@ import {
   cross,
   dist,
   dot,
+  len,
   m4Dir,
   m4I,
   m4Inverse,
+  m4Mul,
   m4Pt,
   type Mat4,
   mid,
@@ -35,7 +37,10 @@ import {
   surfaceType,
 } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
+import { frameMatrix } from '../planes';
+import type { TriMesh } from '../../meshops';
 import { nameText } from './names';
+import { edgeMid } from './near';
 
 /** A straight side of a flat face, and what lies beyond it. */
 interface Side {
@@ -53,6 +58,7 @@ interface Outline {
   n?: Vec3;
   /** The longest first. */
   sides: Side[];
+  marks?: Record<string, Vec3>;
 }
 
 /** The directions in which a face is measured: along its longest side, across, and out of it. */
@@ -74,7 +80,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
   if (surfaceType(face) === 'PLANE' && points.length) {
     outline.n = norm(m4Dir(back, normalAt(face)));
     outline.sides = sidesOf(rim, points, outline.n, back);
-  }
+  } else outline.marks = marksOf(rim, back);
   outlines.set(face, outline);
   return outline;
 }
@@ -131,6 +137,46 @@ function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
     .sort((a, b) => b.length - a.length || (a.beyond < b.beyond ? -1 : 1));
 }
 
+const MOST_MARKS = 6;
+
+/** Places by which a curved face is known when it has been turned. Where there are two of one name, neither is meant. */
+function marksOf(rim: Bound[], back: Mat4): Record<string, Vec3> | undefined {
+  const beyond = rim.map(bound => bound.beyond);
+  const own = rim
+    .filter(({ beyond: one }) => one && beyond.indexOf(one) === beyond.lastIndexOf(one))
+    .map(({ edge, beyond: one }) => ({ edge, name: digest(one!) }))
+    .sort((a, b) => (a.name < b.name ? -1 : 1))
+    .slice(0, MOST_MARKS);
+  if (own.length < 3) return undefined;
+  return Object.fromEntries(
+    own.map(({ edge, name }) => [name, rounded(m4Pt(back, circleOf(edge)?.o ?? edgeMid(edge)))]),
+  );
+}
+
+/** The same for a mesh. */
+export function marksOfMesh({ pos }: TriMesh): Record<string, Vec3> {
+  const count = pos.length / 3;
+  const some = [0, 0.23, 0.46, 0.71, 0.99].map(share => Math.floor(share * count));
+  return Object.fromEntries(some.map(i => [`${count}.${i}`, [...pos.subarray(3 * i, 3 * i + 3)] as Vec3]));
+}
+
+/** The move that brings all marks from where they were to where they are; none when the form is another one now. */
+export function moveBetween(was: FaceStand['marks'], now: FaceStand['marks']): Mat4 | undefined {
+  const both = Object.keys(was ?? {}).flatMap(name => (now?.[name] ? [[was![name], now[name]]] : []));
+  if (both.length < 3) return undefined;
+  const farthest = (off: (p: Vec3) => number) =>
+    both.reduce((best, one) => (off(one[0]) > off(best[0]) ? one : best));
+  const [a] = both;
+  const b = farthest(p => dist(p, a[0]));
+  const c = farthest(p => len(cross(sub(p, a[0]), sub(b[0], a[0]))));
+  const [from, to] = [0, 1].map(i => {
+    const x = norm(sub(b[i], a[i]));
+    return frameMatrix({ o: a[i], x, n: norm(cross(x, sub(c[i], a[i]))) });
+  });
+  const move = m4Mul(to, m4Inverse(from));
+  return both.every(([p, q]) => dist(m4Pt(move, p), q) < SAME) ? move : undefined;
+}
+
 const reachOf = (points: Vec3[], axes: Axes): [Vec3, Vec3] =>
   [Math.min, Math.max].map(end => axes.map(way => end(...points.map(p => dot(p, way)))) as Vec3) as [
     Vec3,
@@ -145,7 +191,7 @@ const rounded = (v: Vec3): Vec3 => v.map(x => roundTo(x, 9)) as Vec3;
 
 /** What is noted of a face, to be compared later. */
 export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4): FaceStand {
-  const { points, n: flat, sides } = outlineOf(shape, face, frame);
+  const { points, n: flat, sides, marks } = outlineOf(shape, face, frame);
   const n: Vec3 = flat ?? [0, 0, 1];
   const [first] = sides;
   const second = sides.find(side => Math.abs(dot(side.way, first.way)) < 0.99) ?? sides[1];
@@ -159,6 +205,7 @@ export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4): Fac
     low: rounded(low),
     high: rounded(high),
     ...(flat && !first && points.length > 1 ? { middle: rounded(meanOf(points)) } : {}),
+    ...(marks && { marks }),
     ...(first && { by: [first, second].flatMap(side => side?.beyond ?? []) }),
     ...(second && { at: roundTo(angleAbout(n, first.way, second.way), 6) }),
   };
@@ -194,6 +241,8 @@ export function carried(
 ): Carried {
   const outline = outlineOf(shape, face, frame);
   const before = axesOf(was);
+  const move = moveBetween(was.marks, outline.marks);
+  if (move) return { o: m4Pt(move, o), axes: before.map(way => m4Dir(move, way)) as Axes };
   const axes = axesNow(was, outline);
   if (!outline.points.length) return { o, axes };
   const [low, high] = reachOf(outline.points, axes);

@@ -93,3 +93,32 @@ test('a hole whose sketch is suppressed or deleted stays where that had put it, 
   d.build();
   expect([d.said.h, d.circles(3, 10)]).toEqual([expect.stringMatching(/no longer follows/), ['20,5,10']]);
 });
+
+test.each<[string, object[]]>([
+  ['Remove Faces', [{ type: 'removefaces', faces: [{ p: [-17, 0, 5] }, { p: [21, 0, 29] }] }]],
+  ['Split Face', [{ type: 'splitface', faces: [{ p: [0, -20, 5] }, { p: [25, 0, 30] }], plane: 'XZ' }]],
+  ['Hole', [{ type: 'hole', points: [[25, 0, 30]], n: [0, 0, 1], diameter: 4, through: true }]],
+  ['Boss', [{ type: 'boss', p: [25, 0, 30], n: [0, 0, 1], height: 5 }]],
+  ['Snap Fit', [{ type: 'snapfit', p: [25, 0, 30], n: [0, 0, 1], length: 5 }]],
+  ['Extrude to a face', [
+    { ...outline('o', box(24, -1, 26, 1), { o: [0, 0, 40], x: [1, 0, 0], n: [0, 0, 1] }) },
+    { type: 'extrude', sketch: 'o', distance: -5, extent: 'object', toFace: { o: [25, 0, 30] }, op: 'new' },
+  ]],
+])('%s says that one of its faces is gone', (_, records) => {
+  const d = new KeptDesign(
+    [
+      { id: 'b', type: 'box', w: 60, d: 40, h: 20, at: [0, 0, 0] },
+      { id: 'h', type: 'hole', points: [[-20, 0, 20]], n: [0, 0, 1], diameter: 6, through: true },
+      { id: 'x', type: 'box', w: 10, d: 40, h: 10, at: [25, 0, 20], op: 'join' },
+      { id: 'c', type: 'chamfer', edges: [[20, 0, 30]], distance: 2 },
+      ...records,
+    ].map(f => ({ id: 'u', ...f })) as unknown as FeatureRecord[],
+  );
+  expect(d.said).toEqual({});
+  d.set('c', { suppressed: true });
+  d.set('x', { suppressed: true });
+  expect(d.said.u).toMatch(/(not|no longer) there/);
+  d.set('x', { suppressed: false });
+  d.set('c', { suppressed: false });
+  expect(d.said).toEqual({});
+}); // biome-ignore format: a table

@@ -7,7 +7,7 @@ import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
 import { kernelLost, madeWithin } from '../occt';
-import { lostPicks } from '../picks';
+import { lostPicks, tellLost } from '../picks';
 import { fontsReady } from '../profiles/fonts';
 import type {
   BodyRecord,
@@ -133,6 +133,7 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     refuseHugeNumbers(f);
     const before = result.bodies.map(body => ({ body, was: { ...body } }));
     runWithSheets(f, result.bodies, result.sketches, ctx);
+    tellLost(current);
     checkBodies(result.bodies, before);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
@@ -164,7 +165,8 @@ function notesOf(
   const changed = [...before].flatMap(([key, shape]) =>
     now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
   );
-  return { lost: lostPicks(current), pieces: current.pieces, touched: current.touched, changed };
+  const { pieces, touched, home } = current;
+  return { lost: lostPicks(current), pieces, touched, changed, home };
 }
 
 /**

@@ -32,7 +32,7 @@ feature('snapfit', (f, bodies) => {
   const ramp = Math.min(0.6 * length, sizeOr(f.hookLength, 2.5, 'ramp height'));
   if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');
 
-  const { p: o, x: along, n: up, targets } = footing(bodies, f);
+  const { p: o, x: along, n: up, targets } = footing(bodies, f, 'hook');
   const base = { o, x: along, n: up };
   const angle = toRadians(Number(f.angle) || 0);
   const x = add(scale(base.x, Math.cos(angle)), scale(planeY(base), Math.sin(angle)));

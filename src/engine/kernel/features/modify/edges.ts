@@ -1,7 +1,7 @@
 // Fillet and chamfer: edges rounded or cut off.
 import { toRadians } from '../../../../base/numbers';
 import { dot, type Vec3 } from '../../../../base/vec';
-import { sizeOr, warn } from '../../evaluation';
+import { sizeOr, warn, warnLost } from '../../evaluation';
 import {
   APART,
   attempt,
@@ -114,7 +114,7 @@ function onEdges(
           : 'The picked edges are no longer there — edit this feature and pick them again'),
     );
   for (const text of leftOut) warn(text);
-  if (lost > closing) warn(missing(lost - closing, 'edges'));
+  if (lost > closing) warnLost(missing(lost - closing, 'edges'));
 }
 
 /**

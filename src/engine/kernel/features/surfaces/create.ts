@@ -3,7 +3,7 @@ import { inSteps } from '../../../../base/numbers';
 import { add, dist, near3, scale, type Vec3 } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { sizeOr, warn } from '../../evaluation';
+import { sizeOr, warn, warnLost } from '../../evaluation';
 import {
   area,
   attempt,
@@ -85,7 +85,7 @@ feature('offsetsurf', (f, bodies) => {
   if (!faces.length) throw new Error('Select faces to offset');
   const distance = nonZero(f.distance);
   const lost = found.filter(pieces => !pieces.length).length;
-  if (lost) warn(missing(lost, 'faces'));
+  if (lost) warnLost(missing(lost, 'faces'));
   addSurface(
     bodies,
     f,
