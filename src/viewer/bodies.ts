@@ -129,7 +129,7 @@ function bodyMaterial(v: Stage, { look, ghost }: BodyDisplayInput): MeshStandard
 
 /** A thin triangle may count as seen from behind once its corners are rounded to pixels, and would show as dark
  *  dots. Where the normal faces the viewer, so does the triangle. */
-function trustNormals(shader: { fragmentShader: string }): void {
+export function trustNormals(shader: { fragmentShader: string }): void {
   const lines = ShaderChunk.normal_fragment_begin.replace(
     'normal *= faceDirection;',
     'normal *= dot(normal, vViewPosition) > 0.0 ? 1.0 : faceDirection;',

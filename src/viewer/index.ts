@@ -1,3 +1,4 @@
+export { trustNormals } from './bodies';
 export { projector } from './cameras';
 export { segDist2 } from './picking';
 export * from './types';

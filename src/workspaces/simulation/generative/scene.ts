@@ -12,6 +12,7 @@ import { displayBodies, lookChanges } from '../../../app/display/bodies';
 import { A } from '../../../app/state';
 import type { GenerativeSettings } from '../../../engine/generative';
 import type { TriMesh } from '../../../engine/meshops';
+import { trustNormals } from '../../../viewer';
 import { simGlyphs, simGroup } from '../stage';
 import { afterScene } from '../view';
 import { genIso, genOutcome } from './outcomes';
@@ -56,9 +57,9 @@ function drawOutcome({ pos, idx }: TriMesh, material: string, { preserve }: Role
   geometry.computeVertexNormals();
   // Where it lies in a face of a preserve body, that face is seen.
   const behind = { polygonOffset: true, polygonOffsetFactor: 2, polygonOffsetUnits: 4 };
-  simGroup.add(
-    new Mesh(geometry, new MeshStandardMaterial({ ...finishOf(material), ...behind, side: DoubleSide })),
-  );
+  const look = new MeshStandardMaterial({ ...finishOf(material), ...behind, side: DoubleSide });
+  look.onBeforeCompile = trustNormals;
+  simGroup.add(new Mesh(geometry, look));
   for (const { key, mesh, lines } of A.viewer.bodies)
     if (!preserve.includes(key)) mesh.visible = lines.visible = false;
 }

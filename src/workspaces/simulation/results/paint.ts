@@ -12,6 +12,7 @@ import {
   SRGBColorSpace,
 } from 'three';
 import { type ColourScale, rainbow } from '../../../engine/fem/study/fields';
+import { trustNormals } from '../../../viewer';
 
 const TEXELS = 257;
 /** Of what the mesh has lost. */
@@ -60,6 +61,7 @@ export function painted(geometry: BufferGeometry, values: Float32Array, scale: C
   const material = geometry.hasAttribute('normal')
     ? new MeshStandardMaterial({ ...common, metalness: 0.05, roughness: 0.7 })
     : new MeshBasicMaterial(common);
+  material.onBeforeCompile = trustNormals;
   const mesh = new Mesh(geometry, material);
   mesh.userData.probed = true;
   return mesh;
