@@ -206,6 +206,11 @@ test('the search finds commands by parts of their names, in a sketch what runs t
   await run(`closeCommand(false); A.sketcher.enter('XY'); openSearch()`);
   expect(await names()).toEqual(expect.arrayContaining(['Line', 'Change Parameters']));
   expect(await names()).not.toContain('Extrude');
+  await run(`closeSearch(); A.sketcher.exit(false); A.sketcher.startPlanePick(); openSearch()`);
+  await page.keyboard.type('text');
+  await page.keyboard.press('Enter');
+  expect(await run('notes.at(-1)')).toBe('Select a plane or a flat face to sketch on first');
+  await run('A.sketcher.cancelPlanePick()');
 });
 
 test.each([

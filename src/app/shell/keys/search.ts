@@ -22,11 +22,15 @@ export function closeSearch(): void {
   box?.remove();
 }
 
-/** While sketching it finds what runs in a sketch, else everything but the sketch tools. */
+/**
+ * While sketching it finds what runs in a sketch, else everything but the sketch tools. While a sketch waits for its
+ * plane they are found too, and say so: what has their name in another workspace is not meant.
+ */
 export function openSearch(): void {
   const sketching = A.mode === 'sketch';
+  const isSought = (sketch: boolean) => sketch === sketching || (sketch && A.mode === 'pickPlane');
   const runsHere = (id: string) => ANY_MODE.has(id) || !!CMDS.get(id)?.anyMode;
-  const fits = (id: string) => !!CMDS.get(id)?.sketch === sketching || (sketching && runsHere(id));
+  const fits = (id: string) => isSought(!!CMDS.get(id)?.sketch) || (sketching && runsHere(id));
   const all = new Set([...toolbarOrder(), ...CMDS.keys(), ...DECLARED.keys()]);
   candidates = [...all].filter(id => hasCommand(id) && fits(id) && !OWN_STEPS.has(id));
   if (!box) {
