@@ -8,6 +8,7 @@ import {
   deviceList,
   faultSpots,
   ioList,
+  ioSchemeOf,
   namesOf,
   newSheet,
   sampleStartStop,
@@ -69,6 +70,8 @@ test('the start/stop circuit has its wire numbers, cross-references and addresse
       .map(point => `${point.addr} ${point.tag}`)
       .join(),
   ).toBe('I1 PB1,I2 PB2,I3 OL1,Q1 M1,Q2 PL1');
+  // As if they had been typed.
+  expect(ioSchemeOf({ ...project, ioScheme: undefined })).toBe('easy');
   expect(deviceList(project)[0]).toMatchObject({ tag: 'M1', desc: 'MOTOR STARTER', lines: [100, 101, 102] });
 });
 

@@ -161,6 +161,18 @@ const rowOf = (cells: (EasyField | null)[], coil: EasyField | null): EasyRow => 
   coil,
 });
 
+/** The contacts in series that every branch has ahead of it. */
+function trunkOf({ ins, outs }: Rung, rail: number): RungCell[] {
+  const trunk: RungCell[] = [];
+  for (let node = rail; ; node = trunk.at(-1)!.right) {
+    const on = [...ins, ...outs].filter(
+      cell => !trunk.includes(cell) && (cell.left === node || cell.right === node),
+    );
+    if (on.length !== 1 || !ins.includes(on[0]) || on[0].left !== node) return trunk;
+    trunk.push(on[0]);
+  }
+}
+
 /** What whoever enters the program has to know besides. */
 function notesOn(project: ControlProject, { map, program }: EasyOperandMap): string[] {
   const { all, points } = program.parts;
@@ -211,39 +223,50 @@ export function toEasyE4(project: ControlProject): EasyProgram {
       notes.push(
         `Line ${line}: ${`${mnemonic(e)} ${e.tag}`.trim()} is no plain contact or coil of an easyE4: build it from function blocks`,
       );
-    const columns = [...new Set(ins.map(cell => cell.c))].sort((a, b) => a - b);
-    if (columns.length <= FIELDS) {
-      const grid = rows.map(r =>
-        rowOf(
-          columns.map(c => field(ins.find(cell => cell.r === r && cell.c === c))),
-          field(outs.find(cell => cell.r === r)),
-        ),
-      );
+    const columnsOf = (some: RungCell[]) => [...new Set(some.map(cell => cell.c))].sort((a, b) => a - b);
+    /** Its contacts close up. What was left out ahead of them is in the marker `carried`. */
+    const addGrid = (columns: number[], more: Partial<EasyRung>, carried?: EasyField, on = rows[0]) => {
+      const grid = rows.map(r => {
+        const fields = columns.map(c => field(ins.find(cell => cell.r === r && cell.c === c)));
+        const ahead = carried ? [r === on ? carried : null] : [];
+        return rowOf([...ahead, ...fields], field(outs.find(cell => cell.r === r)));
+      });
       const links = sheet.links
         .filter(({ r }) => rows.includes(r) && rows.includes(r + 1))
-        .map(({ r, b }) => ({ r: r - rows[0], b: columns.filter(c => c < b).length }));
-      add({
-        grid,
-        links,
-        flag: outs.length > 1 || odd.length > 0,
-      });
-    } else if (rows.length > 1) {
+        .map(({ r, b }) => ({ r: r - rows[0], b: (carried ? 1 : 0) + columns.filter(c => c < b).length }));
+      add({ grid, links, flag: outs.length > 1 || odd.length > 0, ...more });
+    };
+    const newMarker = () => {
+      const marker = next('M');
+      const [txt, ok] = [marker ?? 'M?', !!marker];
+      return { contact: { txt, ok }, coil: { txt: `Ä ${txt}`, ok } };
+    };
+    /** Three contacts at a time; a marker carries the result so far into the next piece. */
+    const addSeries = (contacts: RungCell[], last: EasyField | null) => {
+      let carried: EasyField[] = [];
+      for (let at = 0; at < contacts.length; at += 3) {
+        const fields = [...carried, ...contacts.slice(at, at + 3).map(field)];
+        const marker = at + 3 >= contacts.length ? null : newMarker();
+        if (marker) carried = [marker.contact];
+        const grid = [rowOf(fields, marker ? marker.coil : last)];
+        add({ grid, split: true, ...(at && { comment: '' }) });
+      }
+    };
+    const columns = columnsOf(ins);
+    const trunk = columns.length > FIELDS && rows.length > 1 ? trunkOf(rung, wiringOf(sheet).rail) : [];
+    const rest = columnsOf(ins.filter(cell => !trunk.includes(cell)));
+    if (columns.length <= FIELDS) addGrid(columns, {});
+    else if (rows.length === 1) addSeries(ins, field(outs[0]));
+    else if (trunk.length && rest.length < FIELDS && !rest.some(c => c <= trunk.at(-1)!.c)) {
+      const marker = newMarker();
+      addSeries(trunk, marker.coil);
+      addGrid(rest, { split: true, comment: '' }, marker.contact, trunk.at(-1)!.r);
+    } else {
       notes.push(
         `Line ${line}: rung is wider than 4 contacts and has branches — split it into simpler rungs before entering it`,
       );
       add({ flag: true, tooWide: true });
       return;
-    } else {
-      // Three contacts at a time; a marker carries the result so far into the next piece.
-      let carried: EasyField[] = [];
-      for (let at = 0; at < ins.length; at += 3) {
-        const contacts = [...carried, ...ins.slice(at, at + 3).map(field)];
-        const isLast = at + 3 >= ins.length;
-        const marker = isLast ? null : next('M');
-        carried = [{ txt: marker ?? 'M?', ok: !!marker }];
-        const coil = isLast ? field(outs[0]) : { txt: `Ä ${carried[0].txt}`, ok: !!marker };
-        add({ grid: [rowOf(contacts, coil)], split: true, ...(at && { comment: '' }) });
-      }
     }
     for (const { e } of unreached(rung, wiringOf(sheet).rail))
       notes.push(`Line ${line}: nothing leads to ${e.tag || e.type}, so it stays off: leave it out`);

@@ -223,6 +223,30 @@ test('seven contacts in series become three easyE4 rungs that do the same', () =
   expect(on).toHaveLength(1);
 });
 
+test('a rung with branches is split behind the contacts that they share', () => {
+  // Both ways of a motor, as the program draws them: STOP and OL stand once, ahead of the two branches.
+  const cells = {
+    ...{ '0:0': 'no STOP', '0:1': 'no OL', '0:2': 'no F', '0:4': 'nc MR', '0:7': 'mcoil MF', '1:2': 'no MF' },
+    ...{ '2:2': 'no R', '2:3': 'nc F', '2:4': 'nc MF', '2:7': 'mcoil MR', '3:2': 'no MR' },
+  };
+  const links = [
+    [0, 2],
+    [0, 3],
+    [1, 2],
+    [2, 2],
+    [2, 4],
+  ].map(([r, b]) => ({ r, b }));
+  const { rungs, map } = toEasyE4(projectOf({ ...ladder(cells), links }));
+  const tags = new Map([...map].map(([tag, operand]) => [operand, tag]));
+  const told = ({ txt }: { txt: string }) => txt.replace(/[MQ]\d+/, operand => tags.get(operand) ?? 'REST');
+  expect(
+    rungs.flatMap(({ grid }) =>
+      grid.map(({ cells, coil }) => [...cells, coil].map(one => (one ? told(one) : '')).join()),
+    ),
+  ).toEqual(['STOP,OL,,,Ä REST', 'REST,F,,¬MR,Ä MF', ',MF,,,', ',R,¬F,¬MF,Ä MR', ',MR,,,']);
+  expect(rungs[1].links.map(({ r, b }) => `${r}:${b}`)).toEqual(['0:1', '0:2', '1:1', '2:1', '2:3']);
+});
+
 test('easyE4 operands are never shared, and what has no form there is marked', () => {
   const sheet = ladder({
     '0:0': 'fuse A',

@@ -1,6 +1,13 @@
 // The controller's modules with the device that is wired to each point.
 import { groupBy } from '../../../base/maps';
-import { type ControlProject, IO_SCHEMES, type IoPoint, type IoSheet, ioList } from '../../controls';
+import {
+  type ControlProject,
+  IO_SCHEMES,
+  type IoPoint,
+  type IoSheet,
+  ioList,
+  ioSchemeOf,
+} from '../../controls';
 import { symbol } from '../../controls/drawing';
 import { BOLD, END, MIDDLE, sizeWithin, text } from '../lettering';
 import { circle, line, rect, stroked } from '../../../base/svg';
@@ -69,7 +76,7 @@ function moduleBox(project: ControlProject, { name, dir, pts }: IoModule, top: n
 
 export function ioSVG(project: ControlProject, sheet: IoSheet, print = false): string {
   const inks = inksOf(print);
-  const scheme = IO_SCHEMES[project.ioScheme ?? ''] ?? IO_SCHEMES.logix;
+  const scheme = IO_SCHEMES[ioSchemeOf(project)];
   const parts: string[] = [];
   let top = 90;
   for (const module of ioModules(project)) {

@@ -1,7 +1,14 @@
 // The windows I/O ADDRESSES and DEVICE LIST.
 import { html, nothing } from 'lit-html';
 import { row, table } from '../../../ui/table';
-import { autoAssignIO, deviceList, type IoAssignment, IO_SCHEMES, ioList } from '../../../engine/controls';
+import {
+  autoAssignIO,
+  deviceList,
+  type IoAssignment,
+  IO_SCHEMES,
+  ioList,
+  ioSchemeOf,
+} from '../../../engine/controls';
 import { choice, typed } from '../../../ui/form';
 import { modal, toast } from '../../../ui/messages';
 import { ui } from '../core';
@@ -29,7 +36,7 @@ export function ctIO(moved: IoAssignment['moved'] = []): void {
     html`
       <div class="mbody ct-list">
         <div class="ct-scheme">
-          <label for="ct-scheme">Controller</label>${choice('ct-scheme', schemes, ui.proj.ioScheme)}
+          <label for="ct-scheme">Controller</label>${choice('ct-scheme', schemes, ioSchemeOf(ui.proj))}
           <button class="btn primary" @click=${autoAssign}>Auto-assign</button>
         </div>
         <p class="dim">Auto-assign gives every field input (pushbuttons, switches, overloads) an input point and every real output (starters, lights, solenoids, horns) an output point, in the order they appear. Relay coils (CR) stay internal. You can type any address in an instruction's properties.</p>
