@@ -1,6 +1,4 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'vitest';
 import { TAU } from '../../src/base/vec2';
@@ -13,6 +11,8 @@ import { fuse } from '../../src/engine/kernel/occt';
 import { loadKernel } from '../../src/engine/kernel/occt/node';
 import type { TriMesh } from '../../src/engine/meshops/mesh';
 import { stlBytes } from '../../src/engine/meshops/stl';
+import { startProgram } from '../../tests/program';
+import { asUser } from '../../tests/user';
 import { ms, report, timeOf } from '../measure';
 
 /** A twisted, fluted column 100 high: no two of its layers are alike. */
@@ -40,16 +40,33 @@ test('slicing', () => {
   );
   const ours = timeOf(() => postProcess(ctx.setup, [machined(ctx, 'additive', 62)], ctx));
 
-  const folder = mkdtempSync(join(tmpdir(), 'slicing-'));
-  writeFileSync(join(folder, 'column.stl'), stlBytes(mesh.pos, mesh.idx));
+  report('100,000 triangles in 500 layers, to G-code, on one processor', ms(ours));
+});
+
+test('slicing in the window, with all processors', async () => {
+  const { pos, idx } = column();
+  const program = await startProgram({ files: { 'column.stl': stlBytes(pos, idx) } });
+  const { run, script, chooseFile } = asUser(() => program);
+  await run("kelderonUI.runCommand('insmesh')");
+  await chooseFile(join(program.home, 'column.stl'));
+  await program.page.waitForFunction('__A.result.bodies.length');
+  await script("kn.camSetup(); kn.camOperation('additive')");
+  const slice = `(async () => {
+    const setup = __CAM.camSetup();
+    const begun = performance.now();
+    await __CAM.generateAll(setup);
+    __CAM.postProcess(setup, setup.ops, __camCtx(setup), {});
+    return performance.now() - begun;
+  })()`;
   const alike =
     '--layer-height 0.2 --first-layer-height 0.25 --perimeters 2 --fill-density 20% --fill-pattern rectilinear';
-  let ran = false;
-  const theirs = timeOf(() => {
-    ran = spawnSync('prusa-slicer', ['-g', ...alike.split(' '), 'column.stl'], { cwd: folder }).status === 0;
-  });
-  rmSync(folder, { recursive: true });
-  report('100,000 triangles in 500 layers, to G-code', ms(ours), ran ? `prusa-slicer ${ms(theirs)}` : '');
+  const theirs = () =>
+    timeOf(() => spawnSync('prusa-slicer', ['-g', ...alike.split(' '), 'column.stl'], { cwd: program.home }));
+  for (const time of ['for the first time', 'after a change', 'after another']) {
+    const [ours, other] = [(await program.page.evaluate(slice)) as number, theirs()];
+    report(`the same in the window, ${time}`, ms(ours), `${(ours / other).toFixed(2)} × prusa-slicer`);
+  }
+  await program.stop();
 });
 
 test('turning', async () => {

@@ -12,6 +12,9 @@ beforeAll(async () => {
     'app/jobs/index',
     'app/document/file',
     'engine/importers/read-mesh.job',
+    'engine/cam/toolpaths.job',
+    'engine/cam/records',
+    'engine/cam/sample-tools',
     'ui/messages',
   );
   await run(`globalThis.read = text => runJob(readMeshFile, { data: btoa(text), format: 'obj' }, { label: 'Reading' })
@@ -73,4 +76,23 @@ test('with a question open Escape stops the job first, and then leaves the quest
   expect(stopped).toEqual([null, true]);
   await press('Escape');
   expect(await run('Promise.all([asked, modalOpen()])')).toEqual([null, false]);
+});
+
+test('the workers that share a job end with it', async () => {
+  const seen = await run(`(async () => {
+    const workers = async () => (await navigator.locks.query()).held.filter(({ name }) => name.includes('.job.')).length;
+    const until = async right => { while (!right(await workers())) await new Promise(next => setTimeout(next, 20)); };
+    const pos = Float64Array.of(0, 0, 0, 90, 0, 0, 0, 90, 0, 30, 30, 150);
+    const body = { key: 'b', mesh: { pos, idx: Uint32Array.of(0, 2, 1, 0, 1, 3, 1, 2, 3, 2, 0, 3) }, faces: [], signature: '',
+      box: { min: [0, 0, 0], max: [90, 90, 150] } };
+    const op = { ...newOp('additive', 1, 'tool62'), layerHeight: 0.04, infill: 100 };
+    const input = { setup: { ...newSetup(), ops: [op] }, bodies: [body], tools: defaultTools(), wanted: [op.id] };
+    const result = runJob(toolpaths, input, { label: 'Slicing' });
+    await until(count => count > 1);
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    const answer = await result;
+    await until(count => !count);
+    return [answer, said()];
+  })()`);
+  expect(seen).toEqual([null, 'Slicing: stopped']);
 });

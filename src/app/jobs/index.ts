@@ -1,10 +1,9 @@
 // Runs a job in a worker, with its progress in the status line, until it ends, Escape is pressed, or
 // another design takes the window.
-import { random36 } from '../../base/ids';
 import type { Job, Progress } from '../../base/job';
 import { setStatus, showWork } from '../../ui/status';
 import { designChanged } from '../document/hooks';
-import type { JobReport } from './worker';
+import { type Hand, hire } from './ask';
 
 export interface JobOptions {
   /** "Reducing the mesh" */
@@ -16,9 +15,24 @@ export interface JobOptions {
   windDown?: () => void;
   /** The open design cannot do without it: only another design stops it. */
   needed?: boolean;
+  /** Asked for again and again: its worker stays for a while, and is several times as fast from the second time on. */
+  again?: boolean;
 }
 
-const DIED = 'the work has ended by itself, probably for lack of memory';
+const REST_MS = 120_000;
+
+/** Workers that wait for more work, by the job that they did. */
+const resting = new Map<string, Hand>();
+
+function rest(id: string, hand: Hand): void {
+  resting.get(id)?.end();
+  resting.set(id, hand);
+  setTimeout(() => {
+    if (resting.get(id) !== hand) return;
+    resting.delete(id);
+    hand.end();
+  }, REST_MS);
+}
 
 /** What stops each job at once, and what Escape does to it. */
 const running = new Map<() => void, (() => void) | undefined>();
@@ -39,25 +53,28 @@ export function runJob<In, Out>(
   input: In,
   options: JobOptions,
 ): Promise<Awaited<Out> | null> {
-  const { label, signal, onProgress, windDown, needed } = options;
+  const { label, signal, onProgress, windDown, needed, again } = options;
   if (signal?.aborted) return Promise.resolve(null);
   // Where there are no workers, there is no page to keep alive either.
   if (typeof Worker === 'undefined')
     return Promise.resolve().then(() => job(input, onProgress) as Awaited<Out>);
   return new Promise((resolve, reject) => {
-    const name = `kelderon.job.${random36(12)}`;
-    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module', name });
+    const hand =
+      resting.get(job.id) ??
+      hire(name => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module', name }));
+    resting.delete(job.id);
     const end = (status: string, settle: () => void) => {
       if (!running.delete(stop)) return;
-      worker.terminate();
       if (!running.size) {
         showWork(null);
         setStatus(status);
       }
       settle();
     };
-    const stop = () => end(signal?.aborted ? 'Ready' : `${label}: stopped`, () => resolve(null));
-    const fail = (error: Error) => end('Ready', () => reject(error));
+    const stop = () => {
+      hand.end();
+      end(signal?.aborted ? 'Ready' : `${label}: stopped`, () => resolve(null));
+    };
     const ending = () => {
       windDown!();
       running.set(stop, stop);
@@ -67,21 +84,22 @@ export function runJob<In, Out>(
     const how = interrupt ? ' (Esc stops)' : '';
     running.set(stop, interrupt);
     signal?.addEventListener('abort', stop);
-    worker.onerror = ({ message }) => fail(new Error(`${label} could not be started. ${message ?? ''}`));
-    worker.onmessage = ({ data }: MessageEvent<JobReport>) => {
-      if ('alive' in data) void navigator.locks.request(name, () => fail(new Error(`${label}: ${DIED}`)));
-      else if ('result' in data) end('Ready', () => resolve(data.result as Awaited<Out>));
-      else if ('error' in data) fail(Object.assign(new Error(data.error), { stack: data.stack }));
-      else if (running.get(stop) === interrupt) {
-        showWork(`${data.text ?? label}… ${Math.round(100 * data.done)} %${how}`);
-        onProgress?.(data.done, data.text);
-      }
-    };
     showWork(`${label}…${how}`);
-    try {
-      worker.postMessage({ id: job.id, input });
-    } catch (error) {
-      fail(error as Error);
-    }
+    const heard: Progress = (done, text) => {
+      if (running.get(stop) !== interrupt) return;
+      showWork(`${text ?? label}… ${Math.round(100 * done)} %${how}`);
+      onProgress?.(done, text);
+    };
+    hand.ask({ id: job.id, input, label }, heard).then(
+      result => {
+        if (again) rest(job.id, hand);
+        else hand.end();
+        end('Ready', () => resolve(result as Awaited<Out>));
+      },
+      (error: Error) => {
+        hand.end();
+        end('Ready', () => reject(error));
+      },
+    );
   });
 }

@@ -1,8 +1,7 @@
 // The other end of `runJob`: loads one job, runs it, and reports.
 import { JOBS, type Progress } from '../../base/job';
-
-export type JobReport =
-  { alive: true } | { done: number; text?: string } | { result: unknown } | { error: string; stack?: string };
+import type { JobReport, Question } from './ask';
+import { spreadFor } from './spread';
 
 const FILES = import.meta.glob('../../engine/**/*.job.ts');
 /** The status line is not read faster. */
@@ -27,12 +26,12 @@ const alive = new Promise<void>(resolve => {
   });
 });
 
-addEventListener('message', async ({ data: { id, input } }) => {
+addEventListener('message', async ({ data: { id, input, label } }: MessageEvent<Question>) => {
   try {
     const file = Object.keys(FILES).find(name => name.endsWith(`/${id}.job.ts`));
     if (!file) throw new Error(`There is no job "${id}"`);
     await Promise.all([FILES[file](), alive]);
-    report({ result: await JOBS.get(id)!(input, progress) });
+    report({ result: await JOBS.get(id)!(input, progress, spreadFor(label)) });
   } catch (error) {
     const { message, stack } = error instanceof Error ? error : new Error(String(error));
     report({ error: message, stack });

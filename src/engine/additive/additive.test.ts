@@ -1,8 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
 import { MACHINES } from '../cam/machines';
-import { block, contextOf, machined } from '../cam/parts.test-kit';
+import { unpacked } from '../cam/packed-moves';
+import { block, contextOf, machined, post } from '../cam/parts.test-kit';
 import { postProcess } from '../cam/post';
 import { overBed } from '../cam/post/printer';
+import { newOp } from '../cam/records';
+import { toolpaths } from '../cam/toolpaths.job';
 import type { CamOperation, MachiningContext, PrintPart } from '../cam/types';
 import { cut, extrude, fuse, polygonFace } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
@@ -112,3 +115,17 @@ test('the program feeds all the filament, round the middle of the bed, and never
     /X137.775 Y137.775.*G0 X0 Y256.000\nM84$/s,
   );
 });
+
+test.each([{}, { support: 'volume', brim: 2, solidLayers: 5 }, { support: 'bar', solidLayers: 0 }])(
+  'layers that were shared out make the same print: %o',
+  async more => {
+    const ctx = contextOf(
+      fuse([cut(block(40, 20, 10), [block(30, 20, 7.05, [5, 0, 0])]), post(9, 20, 10, 10, 14)]),
+    );
+    const { id, toolpath } = printed(ctx, more);
+    const setup = { ...ctx.setup, ops: [{ ...newOp('additive', 1, 'tool62'), ...more, id }] };
+    const [shared] = await toolpaths({ setup, bodies: ctx.bodies, tools: ctx.tools, wanted: [id] });
+    const { moves, print } = unpacked(shared.toolpath!);
+    expect([moves, print]).toEqual([toolpath!.moves, toolpath!.print]);
+  },
+);

@@ -30,13 +30,26 @@ const NOISE = 0.02;
  * All that juts out where a layer juts out by more than `reach`. It is read from the outlines: a cell is
  * wider than a slope runs in one layer.
  */
-function overhang(above: Region, below: Region, reach: number): Region {
+export function overhang(above: Region, below: Region, reach: number): Region {
   const loose = regionMinus(above, offsetRegion(below, reach + NOISE));
   return loose.length ? regionCommon(offsetRegion(loose, reach + 2 * NOISE), above) : [];
 }
 
-/** The cells of each layer; nothing for a layer without support. `reach` is a length, `gap` counts cells. */
-export function supportCells(layers: Region[], grid: CellGrid, reach: number, gap: number) {
+/** How far a layer may jut out over the one below. */
+export const overhangReach = ({ layerHeight, supportAngle }: PrintSettings): number =>
+  layerHeight * Math.tan(toRadians(clamp(supportAngle, 0, 89)));
+
+/**
+ * The cells of each layer; nothing for a layer without support. `reach` is a length, `gap` counts cells.
+ * `hanging` is what of the next layer up has to be carried.
+ */
+export function supportCells(
+  layers: Region[],
+  grid: CellGrid,
+  reach: number,
+  gap: number,
+  hanging = (k: number) => overhang(layers[k + 1], layers[k], reach),
+) {
   const supports: (Uint8Array | undefined)[] = layers.map(() => undefined);
   for (let k = layers.length - 2; k >= 0; k--) {
     const carried = supports[k + 1];
@@ -45,7 +58,7 @@ export function supportCells(layers: Region[], grid: CellGrid, reach: number, ga
       continue;
     }
     const part = raster(layers[k], grid);
-    const [hangs, near] = [raster(overhang(layers[k + 1], layers[k], reach), grid), spread(part, grid, gap)];
+    const [hangs, near] = [raster(hanging(k), grid), spread(part, grid, gap)];
     const cells = new Uint8Array(part.length);
     for (let i = 0; i < cells.length; i++)
       if (!part[i] && (carried?.[i] || hangs[i])) cells[i] = near[i] ? HELD_BACK : PRINTED;
@@ -81,8 +94,8 @@ function posts(cells: Uint8Array, { x0, y0, cell, nx, ny }: CellGrid, step: numb
 }
 
 /** The polylines of support in each layer. */
-export function supportLines(layers: Region[], settings: PrintSettings): Vec2[][][] {
-  const { support, supportAngle, supportGap, supportSpacing, layerHeight, lineWidth } = settings;
+export function supportLines(layers: Region[], hangs: Region[], settings: PrintSettings): Vec2[][][] {
+  const { support, supportGap, supportSpacing, lineWidth } = settings;
   const points = support === 'none' ? [] : [...new Set(layers)].flat(2);
   if (!points.length) return layers.map(() => []);
   const [x0, y0, x1, y1] = boxOf(points);
@@ -90,9 +103,9 @@ export function supportLines(layers: Region[], settings: PrintSettings): Vec2[][
   const [nx, ny] = [x1 - x0, y1 - y0].map(size => Math.ceil(size / cell) + 2);
   const grid = { x0: x0 - cell, y0: y0 - cell, cell, nx, ny };
   const inCells = (length: number) => Math.max(1, Math.round(length / cell));
-  const reach = layerHeight * Math.tan(toRadians(clamp(supportAngle, 0, 89)));
   const step = inCells(supportSpacing);
-  return supportCells(layers, grid, reach, inCells(supportGap)).map(cells =>
+  const gap = inCells(supportGap);
+  return supportCells(layers, grid, overhangReach(settings), gap, k => hangs[k]).map(cells =>
     !cells
       ? []
       : support === 'bar'

@@ -4,7 +4,7 @@ import { cycleOf, DRILL_MATCH, taps } from './cycles';
 import { isTurning } from './kinds';
 import { inBore } from '../turning';
 import { reachWarning } from './reach';
-import { STRATEGIES } from './strategies/table';
+import { STRATEGIES, type Strategy } from './strategies/table';
 import { toolOf } from './tools';
 import type { CamOperation, CamTool, MachiningContext, Toolpath } from './types';
 
@@ -43,14 +43,14 @@ function lostFaces({ faces, lostPicks }: CamOperation): string | null {
   return `${lost}, so ${faces?.length ? 'only the rest is' : 'the automatic geometry is'} cut. Pick again on the Geometry tab`;
 }
 
-function run(op: CamOperation, ctx: MachiningContext): Toolpath {
+function run(op: CamOperation, ctx: MachiningContext, strategy: Strategy): Toolpath {
   if (!ctx.bodies.length) throw new Error('The setup has nothing to machine: its bodies are hidden or gone');
   const tool = toolOf(op, ctx.tools);
   if (!tool) throw new Error('The tool library is empty. Add a tool, or restore the sample library.');
   if (!(tool.dia > 0) && !isTurning(op.type) && op.type !== 'profile2d')
     throw new Error(`Tool ${tool.n} has no diameter. Pick another, or give it one in the Tool Library.`);
   const start = performance.now();
-  const path = STRATEGIES.get(op.type)!(op, tool, ctx);
+  const path = strategy(op, tool, ctx);
   const warnings = [
     lostFaces(op),
     op.faces?.some(({ loops }) => !loops) && 'A picked face is not level, so it is left out',
@@ -59,7 +59,7 @@ function run(op: CamOperation, ctx: MachiningContext): Toolpath {
     path.warning,
   ];
   const warning = warnings.filter(Boolean).join('. ') || undefined;
-  return { ...path, warning, ms: Math.round(performance.now() - start), tool: tool.id };
+  return { ...path, warning, ms: path.ms ?? Math.round(performance.now() - start), tool: tool.id };
 }
 
 /** Again when an operation before it has changed: that one may have made room. */
@@ -71,9 +71,13 @@ export function checkReach(op: CamOperation, ctx: MachiningContext): void {
 }
 
 /** Never throws. */
-export function generate(op: CamOperation, ctx: MachiningContext): CamOperation {
+export function generate(
+  op: CamOperation,
+  ctx: MachiningContext,
+  strategy = STRATEGIES.get(op.type)!,
+): CamOperation {
   try {
-    op.toolpath = run(op, ctx);
+    op.toolpath = run(op, ctx, strategy);
     checkReach(op, ctx);
     const empty = op.toolpath.moves.length < 2 && !op.toolpath.lathe?.transfer;
     op.error = empty ? nothingToCut(op, toolOf(op, ctx.tools)) : null;

@@ -2,6 +2,8 @@
 import { job } from '../../base/job';
 import { makeContext } from './context';
 import { checkReach, generate } from './generate';
+import { packed } from './packed-moves';
+import { printedBeside } from './strategies/printing';
 import type { CamBody, CamSetup, CamTool } from './types';
 
 interface Work {
@@ -13,13 +15,20 @@ interface Work {
   wanted: string[];
 }
 
-export const toolpaths = job('toolpaths', ({ setup, bodies, tools, wanted }: Work, progress) => {
-  const ctx = makeContext(setup, bodies, tools);
-  const ops = setup.ops.filter(({ id }) => wanted.includes(id));
-  return ops.map((op, i) => {
-    progress(i / ops.length, `Generating ${op.name}`);
-    if (op.toolpath) checkReach(op, ctx);
-    else generate(op, ctx);
-    return { toolpath: op.toolpath, error: op.error };
-  });
-});
+export const toolpaths = job(
+  'toolpaths',
+  async ({ setup, bodies, tools, wanted }: Work, progress, spread) => {
+    const ctx = makeContext(setup, bodies, tools);
+    const ops = setup.ops.filter(({ id }) => wanted.includes(id));
+    const results = [];
+    for (const [i, op] of ops.entries()) {
+      const within = (done: number) => progress((i + done) / ops.length, `Generating ${op.name}`);
+      within(0);
+      if (op.toolpath) checkReach(op, ctx);
+      else if (op.type === 'additive') generate(op, ctx, await printedBeside(op, ctx, spread, within));
+      else generate(op, ctx);
+      results.push({ toolpath: op.toolpath && packed(op.toolpath), error: op.error });
+    }
+    return results;
+  },
+);

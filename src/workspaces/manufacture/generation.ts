@@ -11,6 +11,7 @@ import { camBody } from '../../engine/cam/bodies';
 import { makeContext } from '../../engine/cam/context';
 import { checkReach, generate } from '../../engine/cam/generate';
 import { before, leansOn } from '../../engine/cam/order';
+import { unpacked } from '../../engine/cam/packed-moves';
 import { mayBeShort } from '../../engine/cam/reach';
 import { keepPlaces } from '../../engine/cam/recognition/left-out';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
@@ -178,12 +179,13 @@ async function catchUp(setup: CamSetup, ops: CamOperation[], isStopped: () => bo
     const asked = late.map(op => editions.get(op));
     const sent = late.map(op => (isStale(op, ctx) ? prepared(op, ctx) : op));
     const input = { ...sentSetup(setup, late, sent, ctx), bodies: ctx.bodies, tools: ctx.tools };
-    const results = await runJob(toolpaths, input, { label: 'Generating toolpaths' });
-    if (!results) {
+    const made = await runJob(toolpaths, input, { label: 'Generating toolpaths', again: true });
+    if (!made) {
       stops++;
       for (const op of late) stoppedAt.set(op, stateOf(op, ctx));
       return false;
     }
+    const results = made.map(({ toolpath, error }) => ({ toolpath: toolpath && unpacked(toolpath), error }));
     const kept = late.filter((op, i) => editions.get(op) === asked[i]);
     for (const op of kept) {
       const [result, from] = [results[late.indexOf(op)], sent[late.indexOf(op)]];

@@ -1,11 +1,14 @@
 // A sliced print as G-code for a filament printer, with the part in the middle of the bed.
 import { fmtTime } from '../setup-sheet';
-import type { CamOperation, CamSetup, PrintBlock } from '../types';
+import type { CamOperation, CamSetup, PrintBlock, ToolpathMove } from '../types';
+import { Tape } from './tape';
 import { finite, fixed, plainText } from './words';
 
 const BED = [220, 220, 250];
 /** Shorter travels do not ooze enough to retract for. */
 const SHORT = 2;
+/** Of the program for each move, about. */
+const BYTES_EACH = 48;
 
 export const filamentMetres = ({ filament }: PrintBlock): string => `${(filament / 1000).toFixed(2)} m`;
 export const filamentWeight = ({ grams }: PrintBlock): string => `${grams.toFixed(1)} g of PLA`;
@@ -45,40 +48,58 @@ export function postPrint(setup: CamSetup, { toolpath }: CamOperation, bedSize?:
   const [moves, print] = [toolpath!.moves, toolpath!.print!];
   const { retract, travel, speed, firstSpeed } = print.settings;
   const bed = bedSize ?? bedOf(setup);
-  const feedOf = (perSecond: number) => `F${fixed(60 * perSecond, 0)}`;
-  const filamentTo = (e: number) => `G1 E${fixed(e, 5)} F2400`;
-  const lines = header(setup, print);
+  const feedOf = (perSecond: number) => ` F${fixed(60 * perSecond, 0)}\n`;
   const fast = feedOf(travel);
+  const tape = new Tape(BYTES_EACH * moves.length);
   let [e, retracted] = [0, false];
+  const feedTo = (filament: number) => {
+    tape.write('G1 E');
+    tape.fixed(filament, 5);
+    tape.write(' F2400\n');
+  };
+  const goTo = (word: string, { x, y }: ToolpathMove) => {
+    tape.write(word);
+    tape.fixed(x + bed[0] / 2 - print.cx, 3);
+    tape.write(' Y');
+    tape.fixed(y + bed[1] / 2 - print.cy, 3);
+  };
 
   print.layers.forEach(({ z, from, to, empty }, n) => {
     if (empty) return;
-    lines.push(`;LAYER:${n}`);
-    if (n === 1) lines.push('M106 S255');
-    if (to > from) lines.push(`G1 Z${fixed(z - print.zBed, 3)} ${fast}`);
+    tape.write(`;LAYER:${n}\n`);
+    if (n === 1) tape.write('M106 S255\n');
+    if (to > from) tape.write(`G1 Z${fixed(z - print.zBed, 3)}${fast}`);
     const feed = feedOf(n ? speed : firstSpeed);
     for (let i = from; i < to; i++) {
-      const { k, x, y } = moves[i];
-      const words = `X${fixed(x + bed[0] / 2 - print.cx, 3)} Y${fixed(y + bed[1] / 2 - print.cy, 3)}`;
-      if (k === 'r') {
-        if (
-          e > 0 &&
-          retract > 0 &&
-          !retracted &&
-          Math.hypot(x - moves[i - 1].x, y - moves[i - 1].y) > SHORT
-        ) {
-          lines.push(filamentTo(e - retract));
+      const move = moves[i];
+      if (move.k === 'r') {
+        const isFar = () => Math.hypot(move.x - moves[i - 1].x, move.y - moves[i - 1].y) > SHORT;
+        if (e > 0 && retract > 0 && !retracted && isFar()) {
+          feedTo(e - retract);
           retracted = true;
         }
-        lines.push(`G0 ${words} ${fast}`);
+        goTo('G0 X', move);
+        tape.write(fast);
         continue;
       }
-      if (retracted) lines.push(filamentTo(e));
-      [e, retracted] = [moves[i].e!, false];
-      lines.push(`G1 ${words} E${fixed(e, 5)} ${feed}`);
+      if (retracted) feedTo(e);
+      [e, retracted] = [move.e!, false];
+      goTo('G1 X', move);
+      tape.write(' E');
+      tape.fixed(e, 5);
+      tape.write(feed);
     }
   });
-  lines.push(filamentTo(Math.max(0, e - 2)), 'M106 S0', 'M104 S0', 'M140 S0');
-  lines.push('G91', 'G1 Z10 F600', 'G90', `G0 X0 Y${fixed(bed[1], 3)}`, 'M84');
-  return lines.join('\n');
+  feedTo(Math.max(0, e - 2));
+  const end = [
+    'M106 S0',
+    'M104 S0',
+    'M140 S0',
+    'G91',
+    'G1 Z10 F600',
+    'G90',
+    `G0 X0 Y${fixed(bed[1], 3)}`,
+    'M84',
+  ];
+  return [...header(setup, print), tape + end.join('\n')].join('\n');
 }

@@ -22,7 +22,7 @@ export function finite(value: unknown, what: string): number {
   return value;
 }
 
-const POWERS = [1, 10, 100, 1e3, 1e4, 1e5];
+export const POWERS = [1, 10, 100, 1e3, 1e4, 1e5];
 
 /** The digits behind the point, each made when first needed. */
 const FRACTIONS = POWERS.map(power => new Array<string>(power));

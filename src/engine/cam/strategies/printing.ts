@@ -1,18 +1,17 @@
-// A filament print of the bodies as they stand: the settings are made sound, and the layers cut.
+// A filament print of the bodies as they stand: the settings are made sound, and the layers drawn.
+import { type Progress, type Spread, shared } from '../../../base/job';
 import { roundTo } from '../../../base/numbers';
 import { mid } from '../../../base/vec';
-import { buildPrint, type SliceLayer } from '../../additive';
-import { cornersOf, type TriMesh } from '../../meshops/mesh';
+import { printOf } from '../../additive';
+import { drawSome, type PrintWork } from '../../additive/draw-layers.job';
+import type { DrawnLayer } from '../../additive/layers';
 import { PRINT_DEFAULTS } from '../kinds';
-import { firstFrom, sectionsOf, triangleNormal } from '../geometry/outlines';
 import { positive } from '../path';
-import { simplifyLoop } from '../geometry/regions';
-import type { CamOperation, MachiningContext, PrintSettings, Region } from '../types';
+import { toolOf } from '../tools';
+import type { CamOperation, CamTool, MachiningContext, PrintSettings, Toolpath } from '../types';
 import { addStrategies, type Strategy } from './table';
 
 const MOST_LAYERS = 4000;
-/** Finer than a printer lays its lines. */
-const RESOLUTION = 0.01;
 
 function settingsOf(op: CamOperation, nozzle: number): PrintSettings {
   const thickest = 0.8 * nozzle;
@@ -37,53 +36,32 @@ function settingsOf(op: CamOperation, nozzle: number): PrintSettings {
   return settings;
 }
 
-const sameRegion = (a: Region, b: Region) =>
-  a.length === b.length &&
-  a.every(
-    (loop, i) =>
-      loop.length === b[i].length && loop.every(([x, y], k) => x === b[i][k][0] && y === b[i][k][1]),
-  );
-
-/** For each height, whether a triangle with more run than `run` for a rise of 1 lies between it and the next. */
-function ledgesOf(meshes: TriMesh[], heights: number[], run: number): boolean[] {
-  const ledges = heights.map(() => false);
-  const flattest = Math.sin(Math.atan(run));
-  for (const mesh of meshes)
-    for (let t = 0; t < mesh.idx.length / 3; t++) {
-      if (Math.abs(triangleNormal(mesh, t)[2]) < flattest) continue;
-      const zs = cornersOf(mesh, t).map(([, , z]) => z);
-      const [low, high] = [Math.min(...zs), Math.max(...zs)];
-      for (let k = Math.max(0, firstFrom(heights, low) - 1); heights[k] <= high; k++) ledges[k] = true;
-    }
-  return ledges;
-}
-
-function layersOf({ bodies, modelBox }: MachiningContext, settings: PrintSettings): SliceLayer[] {
-  const { layerHeight, firstLayer, perimeters, lineWidth } = settings;
+/** What the layers are drawn from. */
+function workOf(op: CamOperation, tool: CamTool, { bodies, modelBox }: MachiningContext): PrintWork {
+  if (tool.type !== 'extruder')
+    throw new Error('Printing needs a 3D printer nozzle. Pick one from the Tool Library.');
+  const settings = settingsOf(op, tool.dia);
+  const { layerHeight, firstLayer } = settings;
   const [bed, top] = [modelBox.min[2], modelBox.max[2]];
   const length = 1 + Math.max(0, Math.ceil((top - bed - firstLayer) / layerHeight - 1e-6));
   if (length > MOST_LAYERS) throw new Error(`That is ${length} layers. Use a thicker layer.`);
-  const layers = Array.from({ length }, (_, k) => {
+  const levels = Array.from({ length }, (_, k) => {
     const below = bed + firstLayer + (k - 1) * layerHeight;
     const h = k ? Math.min(layerHeight, top - below) : firstLayer;
     return { z: (k ? below : bed) + h, h };
   });
-  const [meshes, middles] = [bodies.map(({ mesh }) => mesh), layers.map(({ z, h }) => z - h / 2)];
-  const ledges = ledgesOf(meshes, middles, (Math.max(1, perimeters) * lineWidth) / layerHeight);
-  let last: Region = [];
-  return sectionsOf(meshes, middles).map((section, k) => {
-    const loops = section.map(loop => simplifyLoop(loop, RESOLUTION));
-    return { ...layers[k], ledge: ledges[k], loops: sameRegion(loops, last) ? last : (last = loops) };
-  });
+  return { meshes: bodies.map(({ mesh }) => mesh), levels, settings };
 }
 
-const opAdditive: Strategy = (op, tool, ctx) => {
-  if (tool.type !== 'extruder')
-    throw new Error('Printing needs a 3D printer nozzle. Pick one from the Tool Library.');
-  const settings = settingsOf(op, tool.dia);
-  const { moves, ...print } = buildPrint(layersOf(ctx, settings), settings);
+function printed(
+  { settings }: PrintWork,
+  drawn: DrawnLayer[],
+  nozzle: number,
+  { modelBox }: MachiningContext,
+): Toolpath {
+  const { moves, ...print } = printOf(drawn, settings);
   if (!print.cut) throw new Error('Nothing to print: the part is thinner than one wall');
-  const { min, max } = ctx.modelBox;
+  const { min, max } = modelBox;
   const [cx, cy] = mid(min, max);
   // The tip of a point may go missing, but not what has more standing on it.
   const printed = print.layers.map(({ from, to }) => to > from);
@@ -92,10 +70,50 @@ const opAdditive: Strategy = (op, tool, ctx) => {
     moves,
     length: print.cut + print.travel,
     time: print.time,
-    print: { ...print, nozzle: tool.dia, zBed: min[2], cx, cy },
+    print: { ...print, nozzle, zBed: min[2], cx, cy },
     warning:
       gap < 0 ? undefined : `Nothing is printed in layer ${gap + 1}, so what lies above it hangs in the air`,
   };
+}
+
+const opAdditive: Strategy = (op, tool, ctx) => {
+  const work = workOf(op, tool, ctx);
+  return printed(work, drawSome(work), tool.dia, ctx);
 };
 
 addStrategies({ additive: opAdditive });
+
+/** Shares out more than the workers, since some layers take longer than others. */
+const SHARES = 24;
+const FEWEST_LAYERS = 12;
+
+/** The strategy of one print whose layers were drawn beside one another. What went wrong is heard when it is run. */
+export const printedBeside = (
+  op: CamOperation,
+  ctx: MachiningContext,
+  spread: Spread,
+  progress: Progress,
+): Promise<Strategy> =>
+  drawBeside(op, ctx, spread, progress).then(
+    path => () => path,
+    (error: Error) => () => {
+      throw error;
+    },
+  );
+
+async function drawBeside(op: CamOperation, ctx: MachiningContext, spread: Spread, progress: Progress) {
+  const begun = performance.now();
+  const tool = toolOf(op, ctx.tools)!;
+  const work = workOf(op, tool, ctx);
+  const { length } = work.levels;
+  const meshes = work.meshes.map(({ pos, idx }) => ({ pos: shared(pos), idx: shared(idx) }));
+  const each = Math.max(FEWEST_LAYERS, Math.ceil(length / SHARES));
+  const shares = Array.from({ length: Math.ceil(length / each) }, (_, i) => ({
+    ...work,
+    meshes,
+    from: i * each,
+    to: Math.min(length, (i + 1) * each),
+  }));
+  const drawn = await spread(drawSome, shares, progress);
+  return { ...printed(work, drawn.flat(), tool.dia, ctx), ms: Math.round(performance.now() - begun) };
+}

@@ -4,6 +4,7 @@ import { BufferGeometry, Float32BufferAttribute, type Object3D, Points, PointsMa
 import { choice, group } from '../../../app/commands/kit/rows';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import { runJob } from '../../../app/jobs';
+import { shared } from '../../../base/job';
 import { clamp, roundTo } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import { fillCavity, SHORT_SHOT } from '../../../engine/fem/moulding/fill-cavity.job';
@@ -17,14 +18,6 @@ import { toast } from '../../../ui/messages';
 import { addStudyKinds, cellReport } from '../kind-table';
 import { simTag } from '../results/tags';
 import { amount, facts } from '../windows';
-
-/** A copy that all workers read. One for each would hold the page up for a second in every round. */
-function shared<List extends Int32Array | Float64Array>(list: List): List {
-  const Kind = list.constructor as new (buffer: SharedArrayBuffer) => List;
-  const copy = new Kind(new SharedArrayBuffer(list.byteLength));
-  copy.set(list);
-  return copy;
-}
 
 /** Each worker takes a run of the trials. */
 export async function shareOut(trials: GateTrials): Promise<number[] | null> {
