@@ -120,7 +120,12 @@ const isKnownAreas = having({
   used: listOf(having({ pt: maybe(isPoint(2)), around: listOf(isText) })),
   names: maybe(
     listOf(
-      having({ loop: listOf(isText), holes: listOf(isText), spans: maybe(recordOf(listOf(isPoint(2)))) }),
+      having({
+        loop: listOf(isText),
+        holes: listOf(isText),
+        spans: maybe(recordOf(listOf(isPoint(2)))),
+        picked: maybe(having({ pt: isPoint(2), drawn: listOf(isEntity) })),
+      }),
     ),
   ),
   curves: listOf(isText),

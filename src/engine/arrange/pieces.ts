@@ -82,8 +82,13 @@ function tidyCuts(s: ArrangementSource, cuts: number[]): number[] {
 /** Points nearer than 2 `TOL` get the same index. */
 class Vertices {
   readonly points: Vec2[] = [];
-  private readonly first = new Int32Array(1 << 14).fill(-1);
+  private readonly first: Int32Array;
   private readonly next: number[] = [];
+
+  /** A table for thousands of points costs more than a small sketch. */
+  constructor(expected: number) {
+    this.first = new Int32Array(2 ** Math.min(14, Math.ceil(Math.log2(2 * expected + 32)))).fill(-1);
+  }
 
   at(p: Vec2): number {
     const cell = 4 * TOL;
@@ -123,9 +128,9 @@ function withoutDoubles(
 }
 
 export function cutSources(src: ArrangementSource[]): { V: Vec2[]; edges: ArrangementEdge[] } {
-  const vertices = new Vertices();
   const edges: ArrangementEdge[] = [];
   const cuts = cutParams(src);
+  const vertices = new Vertices(cuts.reduce((sum, own) => sum + own.length, 0));
   src.forEach((source, s) => {
     const at = tidyCuts(source, cuts[s]);
     const whole = source.closed && at.length === 2;

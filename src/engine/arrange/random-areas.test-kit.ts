@@ -2,9 +2,9 @@
 // followed by a point in it, in steps too small for any curve to pass over that point.
 import type { Dice } from '../../base/dice.test-kit';
 import { boxesMeet, boxOf } from '../../base/box2';
-import { dist, polar, segDist, TAU } from '../../base/vec2';
+import { polar, segDist, TAU } from '../../base/vec2';
 import type { BuiltSketch } from '../kernel/types';
-import { polylinesOf, type SketchEntity, type Vec2 } from '../sketchcore';
+import { polylinesOf, setTextOutliner, type SketchEntity, type Vec2 } from '../sketchcore';
 import type { SketchRegion } from '../sketchcore/types';
 import { arrange } from '.';
 import { groupBy } from '../../base/maps';
@@ -48,6 +48,26 @@ const KINDS: Record<string, Kind> = {
         const [u, v] = [w / 2 - in_, h / 2 - in_];
         return ring(`${id}${'oi'[i]}`, [[x - u, y - v], [x + u, y - v], [x + u, y + v], [x - u, y + v]]); // biome-ignore format: a list
       }),
+  },
+  /** A rectangle of lines whose corners are rounded at some sizes, and not at others. */
+  plate: {
+    sizes: d => [...place(d), d.between(20, 70), d.between(20, 70), d.between(-6, 8)],
+    drawn: (id, [x, y, w, h, radius]) => {
+      const r = Math.max(0, radius);
+      const [u, v] = [w / 2 - r, h / 2 - r];
+      const middles: Vec2[] = [[x - u, y - v], [x + u, y - v], [x + u, y + v], [x - u, y + v]]; // biome-ignore format: a list
+      return middles.flatMap((c, i): SketchEntity[] => {
+        const way = ((i - 1) * TAU) / 4;
+        const side = { id: `${id}.${i}`, a: polar(c, r, way), b: polar(middles[(i + 1) % 4], r, way) };
+        const round = { id: `${id}.r${i}`, c, r, a0: way - TAU / 4, a1: way };
+        return r
+          ? [
+              { t: 'line', ...side },
+              { t: 'arc', ...round },
+            ]
+          : [{ t: 'line', ...side }];
+      });
+    },
   },
   slot: {
     sizes: d => [...place(d), d.between(0, 3), d.between(4, 30), d.between(3, 15)],
@@ -108,8 +128,18 @@ const KINDS: Record<string, Kind> = {
   },
 };
 
+const box = (x: number, y: number, w: number, h: number): Vec2[] => [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]; // biome-ignore format: a list
+
+/** Letters as blocks; all but "a" have a hole. */
+export const withBlockLetters = () =>
+  setTextOutliner((text, size) =>
+    [box(0, 0, 0.7, 1), ...(text === 'a' ? [] : [box(0.2, 0.6, 0.3, 0.2)])].map(poly =>
+      poly.map(([x, y]): Vec2 => [x * size, y * size]),
+    ),
+  );
+
 /** Curves that are joined to one outline have the same name before the dot. */
-const outlineOf = (id: string) => id.split('.')[0];
+export const outlineOf = (id: string) => id.split('.')[0];
 
 /** The curves of all shapes, or of some outlines. */
 export const drawn = (shapes: Shape[], only?: Set<string>): SketchEntity[] =>
@@ -119,8 +149,10 @@ export const drawn = (shapes: Shape[], only?: Set<string>): SketchEntity[] =>
 
 export const sketchOf = (entities: SketchEntity[]) => ({ feature: { entities } }) as unknown as BuiltSketch;
 
-export function shapes(d: Dice): Shape[] {
-  const kinds = Object.keys(KINDS);
+/** What is drawn without edits: the curves of these are the same at all sizes. */
+const STEADY = Object.keys(KINDS).filter(kind => kind !== 'plate');
+
+export function shapes(d: Dice, kinds = STEADY): Shape[] {
   return Array.from({ length: d.whole(2, 6) }, (_, i) => {
     const kind = d.pick(kinds);
     return { kind, id: `${kind}${i}`, sizes: KINDS[kind].sizes(d) };
@@ -173,7 +205,11 @@ function middle(region: SketchRegion, lines: Vec2[][], from = region.pt!): Vec2 
 const isClear = (p: Vec2, a: Vec2[][], b: Vec2[][]): boolean =>
   a.every((line, i) => {
     const to = b[i];
-    const gone = line.map((q, k) => dist(q, to[Math.round((k * (to.length - 1)) / (line.length - 1))]));
+    const part = (to.length - 1) / (line.length - 1);
+    const gone = line.map((q, k) => {
+      const [at, next] = [Math.floor(k * part + 1e-9), Math.min(to.length - 1, Math.ceil(k * part))];
+      return segDist(q, to[at], to[next]);
+    });
     return line.every((q, k) => !k || segDist(p, line[k - 1], q) > 1.1 * Math.max(gone[k - 1], gone[k]));
   });
 

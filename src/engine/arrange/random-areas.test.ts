@@ -2,27 +2,27 @@
 // area, or is said to be lost.
 import { expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
-import { setTextOutliner, type Vec2 } from '../sketchcore';
 import type { ProfilePick } from '../sketchcore/types';
 import { areasUsed, arrange, hasLost, profileIndices } from '.';
-import { became, drawn, resized, type Shape, shapes, sketchOf } from './random-areas.test-kit';
+import {
+  became,
+  drawn,
+  resized,
+  type Shape,
+  shapes,
+  sketchOf,
+  withBlockLetters,
+} from './random-areas.test-kit';
 
 /** `SKETCHES=500 npm test -- random-areas` for a longer run, `FROM=500` for others. */
 const SKETCHES = Number(process.env.SKETCHES) || 8;
 const FROM = Number(process.env.FROM) || 0;
 
-const box = (x: number, y: number, w: number, h: number): Vec2[] => [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]; // biome-ignore format: a list
-
 const isThere = ({ middle, others }: ReturnType<typeof became>, found: number[]) =>
   middle.some(i => found.includes(i)) || others().some(i => found.includes(i));
 
 test('a picked area stays that area whatever its sketch is sized, or is said to be lost', () => {
-  // Letters as blocks; all but "a" have a hole.
-  setTextOutliner((text, size) =>
-    [box(0, 0, 0.7, 1), ...(text === 'a' ? [] : [box(0.2, 0.6, 0.3, 0.2)])].map(poly =>
-      poly.map(([x, y]): Vec2 => [x * size, y * size]),
-    ),
-  );
+  withBlockLetters();
   const tally = { right: 0, pieces: 0, lost: 0 };
   const wrong: string[] = [];
   const needless: string[] = [];
@@ -64,5 +64,5 @@ test('a picked area stays that area whatever its sketch is sized, or is said to 
   }
   console.info({ ...tally, needless: needless.length, wrong: wrong.length }, needless.join(' · '), wrong);
   expect(wrong).toEqual([]);
-  expect(needless.length).toBeLessThan(0.1 * SKETCHES * 4);
+  expect(needless.length).toBeLessThan(0.05 * SKETCHES * 4 + 1);
 });

@@ -69,7 +69,12 @@ function arc(id: string, c: Vec2, r: number, a0: number, sw: number): Arrangemen
   return [{ k: 'A', id, c, r, a0, sw, T: 1, closed: sw > TAU - 1e-9, box }];
 }
 
-function polyline(id: string, raw: Vec2[], closed: boolean, src: PolylineSource['src']): ArrangementSource[] {
+export function polyline(
+  id: string,
+  raw: Vec2[],
+  closed: boolean,
+  src: PolylineSource['src'],
+): ArrangementSource[] {
   const apart = (p: Vec2, q: Vec2) => dist(p, q) > 1e-9;
   const pts = raw.filter((p, i) => i === 0 || apart(p, raw[i - 1]));
   if (pts.length < 2) return [];

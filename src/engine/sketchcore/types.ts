@@ -221,6 +221,8 @@ export interface AreaName {
   holes: string[];
   /** Of ellipses and splines, which cross others many times: from where to where they bound the area. */
   spans?: Record<string, [from: number, to: number][]>;
+  /** A point in the area, and the shapes around it as they were then. */
+  picked?: { pt: Vec2; drawn: SketchEntity[] };
 }
 
 export interface KnownAreas {

@@ -1,0 +1,147 @@
+// Dense random sketches with a mark in them that no curve ever passes over. Which area lies around it is thus known
+// without any look at the curves between the old sizes and the new ones.
+import { expect, test } from 'vitest';
+import { type Dice, dice } from '../../base/dice.test-kit';
+import { groupBy } from '../../base/maps';
+import { inPoly } from '../../base/polygon';
+import type { Vec2 } from '../../base/vec';
+import { add, crs, dot, mul, onSegment, polar, sub, TAU } from '../../base/vec2';
+import { polylinesOf, type SketchEntity } from '../sketchcore';
+import type { ProfilePick } from '../sketchcore/types';
+import { areasUsed, arrange, hasLost, profileIndices, regionHas } from '.';
+import {
+  drawn,
+  outlineOf,
+  resized,
+  type Shape,
+  shapes,
+  sketchOf,
+  withBlockLetters,
+} from './random-areas.test-kit';
+
+/** `SKETCHES=500 npm test -- marked-areas` for a longer run, `FROM=500` for others. */
+const SKETCHES = Number(process.env.SKETCHES) || 20;
+const FROM = Number(process.env.FROM) || 0;
+
+/** On which side of an outline a point lies. */
+function sideOf(p: Vec2, own: SketchEntity[]): string {
+  const [{ t }] = own;
+  const lines = own.flatMap(e => polylinesOf(e));
+  if (t === 'text' || (own.length === 1 && t !== 'line'))
+    return lines.map(line => (inPoly(p, line) ? 'in' : 'out')).join();
+  const pieces = lines.flatMap(line => line.slice(1).map((b, i) => [line[i], b]));
+  const isLeft = ([a, b]: Vec2[]) => crs(sub(b, a), sub(p, a)) > 0;
+  if (own.length === 1) return isLeft(pieces[0]) ? 'left' : 'right';
+  const right = pieces.filter(([a, b]) => a[1] > p[1] !== b[1] > p[1] && isLeft([a, b]) === b[1] > a[1]);
+  return right.length % 2 ? 'in' : 'out';
+}
+
+/** The way from a point to an outline that is not around it. */
+function wayTo(p: Vec2, own: SketchEntity[]): Vec2 {
+  const [first] = own;
+  if (first.t === 'line' && own.length === 1) return sub(onSegment(p, first.a, first.b), p);
+  const pts = own.flatMap(e => polylinesOf(e)).flat();
+  return sub(mul(pts.reduce(add), 1 / pts.length), p);
+}
+
+/** What has to stay for a mark to stay in its area; null where a curve lies on the mark, which has a size. */
+function placeOf(mark: Vec2, shapes: Shape[]) {
+  const disc = [mark, ...Array.from({ length: 8 }, (_, i) => polar(mark, 1, (i * TAU) / 8))];
+  const outlines = [...groupBy(drawn(shapes), ({ id }) => outlineOf(id)).values()];
+  const place = outlines.map(own => ({ side: sideOf(mark, own), way: wayTo(mark, own) }));
+  return outlines.every((own, i) => disc.every(p => sideOf(p, own) === place[i].side)) ? place : null;
+}
+
+/** No curve has come to the mark's other side, and none has jumped over it. */
+const isKept = (before: ReturnType<typeof placeOf>, now: ReturnType<typeof placeOf>): boolean =>
+  !!now?.every(({ side, way }, i) => {
+    const was = before![i];
+    return side === was.side && (/in/.test(side) || dot(way, was.way) > 0);
+  });
+
+/** Lines cross the whole sheet, and none is a wave: beside the end of a curve there is no side. */
+const KINDS = [
+  'line',
+  'circle',
+  'rect',
+  'frame',
+  'plate',
+  'plate',
+  'slot',
+  'segment',
+  'polygon',
+  'ellipse',
+  'blob',
+  'text',
+];
+const dense = (d: Dice): Shape[] =>
+  withLongLines([...shapes(d, KINDS), ...shapes(d, KINDS).map(shape => ({ ...shape, id: `x${shape.id}` }))]);
+const withLongLines = (all: Shape[]): Shape[] =>
+  all.map(shape => (shape.kind === 'line' ? { ...shape, sizes: [...shape.sizes.slice(0, 3), 300] } : shape));
+
+/** A mark in an area, and the outlines around that. */
+function markIn(first: Shape[], d: Dice) {
+  const { regions } = arrange(drawn(first));
+  const spots = Array.from({ length: 40 }, (): Vec2 => [d.between(-50, 50), d.between(-50, 50)]);
+  const mark = spots.find(p => regions.some(region => regionHas(region, p)) && placeOf(p, first));
+  if (!mark) return null;
+  const chosen = regions.findIndex(region => regionHas(region, mark));
+  const { outer, holes, pt, area } = regions[chosen];
+  const ids = [outer, ...holes].flatMap(loop =>
+    loop.kind === 'path' ? loop.segs.map(({ id }) => id!) : [loop.id!],
+  );
+  const pick: ProfilePick = { profiles: [chosen], profilePts: [pt], profileV: 2 };
+  return { mark, area, pick, own: new Set(ids.map(outlineOf)) };
+}
+
+function build(entities: SketchEntity[], pick: ProfilePick) {
+  const sketch = sketchOf(entities);
+  const isLost = !!pick.areas && hasLost(pick.areas[0], sketch, pick);
+  const { regions } = arrange(entities);
+  const found = profileIndices(sketch, pick).map(i => regions[i]);
+  if (!isLost) pick.areas = [areasUsed(sketch, pick)];
+  return { isLost, found, size: found.reduce((sum, { area }) => sum + area, 0) };
+}
+
+test('the area around a mark stays picked, with all its pieces and nothing else', () => {
+  withBlockLetters();
+  const wrong: string[] = [];
+  const lost: string[] = [];
+  let changes = 0;
+  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+    const d = dice(seed + 5000);
+    const first = dense(d);
+    const marked = markIn(first, d);
+    if (!marked) continue;
+    const { mark, area, pick, own } = marked;
+    const place = placeOf(mark, first);
+    build(drawn(first), pick);
+    let now = first;
+    for (let step = 0; step < 4; step++) {
+      const tries = Array.from({ length: 60 }, () => withLongLines(resized(now, d)));
+      now = tries.find(sizes => isKept(place, placeOf(mark, sizes))) ?? first;
+      changes++;
+      const entities = drawn(now);
+      const where = `sketch ${seed}, change ${step}`;
+      const { isLost, found, size } = build(entities, pick);
+      if (isLost) {
+        lost.push(where);
+        continue;
+      }
+      const around = [...groupBy(entities, ({ id }) => outlineOf(id))].filter(([id]) => own.has(id));
+      const isStrange = (p: Vec2) =>
+        around.some(([, outline]) => sideOf(p, outline) !== sideOf(mark, outline));
+      if (!found.some(region => regionHas(region, mark))) wrong.push(`${where}: without the mark`);
+      if (found.some(({ pt }) => isStrange(pt!))) wrong.push(`${where}: with a neighbour`);
+      const [a, b] = [polar(mark, 300, step), polar(mark, -300, step + d.next())];
+      const crossed = build([...entities, { id: 'new', t: 'line', a, b }], pick);
+      if (Math.abs(crossed.size - size) > 1e-4 * size)
+        wrong.push(`${where}: another size with a line across`);
+    }
+    const back = build(drawn(first), pick);
+    if (back.isLost || Math.abs(back.size - area) > 1e-6) wrong.push(`sketch ${seed}, back`);
+  }
+  console.info({ changes, lost: lost.length, wrong: wrong.length }, lost.join(' · '), wrong);
+  expect(wrong).toEqual([]);
+  expect(lost.length).toBeLessThan(0.03 * changes + 2);
+});
