@@ -30,6 +30,7 @@ export * from './names';
 export { fuseKeepingSeams, splitBy, splitSolids } from './operate';
 export * from './patches';
 export { markApart } from './piles';
+export * from './plain-faces';
 export { isQuilt } from './offsets/patch-wall';
 export * from './relief';
 export * from './sections';

@@ -2,7 +2,7 @@
 import { dist, mid, type Vec2 } from '../../../../base/vec';
 import { pickIn } from '../../../arrange';
 import { applyOp } from '../../bodies';
-import { bounds, loft } from '../../occt';
+import { bounds, loft, withPlainFaces } from '../../occt';
 import { profileOf, profilesOf } from '../../profiles';
 import type { KernelShape } from '../../types';
 import { feature } from '../registry';
@@ -37,8 +37,10 @@ feature('loft', (f, bodies, sketches) => {
   if (sections.some(section => !section.closed))
     throw new Error('The profiles must be closed shapes for a solid loft');
   const solid = withHoles(
-    loft(outlines, { ruled }),
-    throughHoles(sections.map(section => section.holes)).map(wires => () => loft(wires, { ruled })),
+    withPlainFaces(loft(outlines, { ruled })),
+    throughHoles(sections.map(section => section.holes)).map(
+      wires => () => withPlainFaces(loft(wires, { ruled })),
+    ),
   );
   applyOp(bodies, solid, f.op ?? 'new', f.id);
 });

@@ -78,7 +78,8 @@ const faceThrough = (grid: Vec3[][], outline: KernelShape): KernelShape =>
         points.SetValue(i + 1, j + 1, keep(pnt(p)));
       });
     });
-    const fit = keep(new k.GeomAPI_PointsToBSplineSurface(points, 3, 5, k.GeomAbs_Shape.GeomAbs_C2, 1e-5));
+    // With a higher degree it swings between the points.
+    const fit = keep(new k.GeomAPI_PointsToBSplineSurface(points, 3, 3, k.GeomAbs_Shape.GeomAbs_C2, 1e-5));
     const builder = keep(new k.BRepBuilderAPI_MakeFace(keep(fit.Surface()), outline.wrapped, true));
     const fixer = keep(new k.ShapeFix_Face(keep(builder.Face())));
     fixer.Perform();

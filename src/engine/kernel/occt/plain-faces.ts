@@ -1,0 +1,59 @@
+// Flat faces in place of free-form ones that are flat. The kernel describes the sides of a loft between polygons as
+// free forms, and then finds no wall behind them, nor a plane to draw on.
+import { cross, dist, dot, len, norm, sub, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { polygonFace } from './curves';
+import { isValid } from './details';
+import { pointsOnEdge } from './edges';
+import { volume } from './measure';
+import { attempt } from './runtime/errors';
+import { rightWayOut, sew, solidInside } from './sewing';
+import { surfaceType } from './surfaces';
+import { edgesOf, facesOf } from './topology';
+
+const FLAT = 1e-6; // millimetres
+
+/** The same solid, or the one that was given where nothing is flat or the faces do not close it again. */
+export function withPlainFaces(solid: KernelShape): KernelShape {
+  const faces = facesOf(solid);
+  const plain = faces.map(face => (surfaceType(face) === 'BSPLINE_SURFACE' && flatCorners(face)) || null);
+  if (!plain.some(corners => corners)) return solid;
+  const made = attempt(() =>
+    rightWayOut(
+      solidInside(
+        sew(
+          faces.map((face, i) => (plain[i] ? polygonFace(plain[i]) : face)),
+          1e-5,
+        ),
+      ),
+    ),
+  );
+  const isSame = made && isValid(made) && Math.abs(volume(made) - volume(solid)) < 1e-5 * volume(solid);
+  return isSame ? made : solid;
+}
+
+/** The corners of a face with straight edges that all lie in one plane. */
+function flatCorners(face: KernelShape): Vec3[] | null {
+  const sides = edgesOf(face).map(edge => pointsOnEdge(edge, [0, 0.3, 0.7, 1]));
+  if (sides.length < 3 || !sides.every(isStraight)) return null;
+  const corners = inARow(sides.map(side => [side[0], side[3]]));
+  if (!corners) return null;
+  const [a, b] = corners;
+  const n = norm(cross(sub(b, a), sub(corners.at(-1)!, a)));
+  return corners.every(p => Math.abs(dot(sub(p, a), n)) < FLAT) ? corners : null;
+}
+
+const isStraight = ([a, p, q, b]: Vec3[]): boolean =>
+  [p, q].every(at => len(cross(sub(at, a), sub(b, a))) < FLAT * dist(a, b));
+
+function inARow([first, ...rest]: [Vec3, Vec3][]): Vec3[] | null {
+  const corners = [...first];
+  while (rest.length) {
+    const end = corners.at(-1)!;
+    const i = rest.findIndex(side => side.some(p => dist(p, end) < FLAT));
+    if (i < 0) return null;
+    const [[a, b]] = rest.splice(i, 1);
+    corners.push(dist(a, end) < FLAT ? b : a);
+  }
+  return dist(corners.pop()!, corners[0]) < FLAT ? corners : null;
+}
