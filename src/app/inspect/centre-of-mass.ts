@@ -2,7 +2,7 @@
 import { visibleBodies } from '../document/visible';
 import { m4Pt, type Vec3 } from '../../base/vec';
 import { centerOfMass } from '../../engine/inspect/triangles';
-import { attempt } from '../../engine/kernel/occt';
+import { attempt, centreOfMass } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { afterBodies } from '../display/bodies';
@@ -16,11 +16,16 @@ const known = new WeakMap<KernelShape, Vec3 | null>();
 export function centreOf(body: BodyRecord): Vec3 | null {
   if (body.surface) return null;
   if (!known.has(body.shape)) {
-    const { meshData, xf } = attempt(() => meshBody(body)) ?? {};
-    const centre = meshData && centerOfMass({ pos: meshData.vertices, idx: meshData.triangles });
-    known.set(body.shape, centre && xf ? m4Pt(xf, centre) : (centre ?? null));
+    const exact = body.shape.faceted ? null : attempt(() => centreOfMass(body.shape));
+    known.set(body.shape, exact ?? centreOfTriangles(body));
   }
   return known.get(body.shape)!;
+}
+
+function centreOfTriangles(body: BodyRecord): Vec3 | null {
+  const { meshData, xf } = attempt(() => meshBody(body)) ?? {};
+  const centre = meshData && centerOfMass({ pos: meshData.vertices, idx: meshData.triangles });
+  return centre && xf ? m4Pt(xf, centre) : (centre ?? null);
 }
 
 function drawMarkers(): void {

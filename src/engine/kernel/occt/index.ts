@@ -24,6 +24,7 @@ export {
 export * from './runtime/in-hand';
 export { TookTooLong, withPatience } from './runtime/patience';
 export * from './loft';
+export { centreOfMass } from './face-shares';
 export * from './measure';
 export * from './meshing/mesh';
 export * from './names';

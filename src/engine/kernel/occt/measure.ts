@@ -3,67 +3,39 @@ import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import { dist, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
-import { type CurveType, curveType } from './edges';
+import { enclosedVolume, shareOf } from './face-shares';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { isFlatFace, surfaceType } from './surfaces';
-import { plainVolume } from './plain-volume';
-import { edgesOf, facesOf, isKind } from './topology';
+import { edgesOf, facesOf, solidsOf } from './topology';
 import { levelPlaces } from './trimmed-box';
 
 export type Bounds = [min: Vec3, max: Vec3];
 
 /** In cubic millimetres; negative for a solid turned inside out. */
-export const volume = (shape: KernelShape): number =>
+export function volume(shape: KernelShape): number {
+  if (shape.faceted) return meshVolume(shape.faceted.mesh);
+  const solids = solidsOf(shape);
+  const parts = solids.length ? solids : [shape];
+  return parts.reduce((sum, part) => sum + (enclosedVolume(part) ?? openVolume(part)), 0);
+}
+
+/** What the kernel makes of faces that enclose nothing, or whose outlines it has lost. */
+const openVolume = (shape: KernelShape): number =>
   scoped(keep => {
-    if (shape.faceted) return meshVolume(shape.faceted.mesh);
-    const plain = isKind(shape, 'solid') && isPlain(shape) ? plainVolume(shape) : undefined;
-    if (plain !== undefined) return plain;
     const props = keep(new (oc().GProp_GProps)());
-    const { BRepGProp } = oc();
-    if (isPlain(shape)) BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
-    // The close way is up to five percent off behind a loft.
-    else if (facesOf(shape).some(face => surfaceType(face) === 'OFFSET_SURFACE'))
-      BRepGProp.VolumePropertiesGK(shape.wrapped, props, 1e-5, false, true, false, false, false);
-    else BRepGProp.VolumeProperties(shape.wrapped, props, CLOSELY, false, false);
+    oc().BRepGProp.VolumeProperties(shape.wrapped, props, 1e-6, false, false);
     return props.Mass();
   });
 
 export const area = (shape: KernelShape): number =>
-  scoped(keep => {
-    if (shape.faceted) return meshArea(shape.faceted.mesh);
-    const props = keep(new (oc().GProp_GProps)());
-    const { BRepGProp } = oc();
-    if (isPlain(shape)) BRepGProp.SurfaceProperties(shape.wrapped, props, false, false);
-    else BRepGProp.SurfaceProperties(shape.wrapped, props, CLOSELY, false);
-    return props.Mass();
-  });
-
-/** The kernel measures until it is off by no more than this part. */
-const CLOSELY = 1e-6;
-const STRAIGHT_OR_ROUND = new Set<CurveType>(['LINE', 'CIRCLE']);
-
-/**
- * Whether the kernel's quick way measures a shape exactly. Where round faces cross it can be more than half a
- * percent off.
- */
-const isPlain = (shape: KernelShape): boolean =>
-  facesOf(shape).every(
-    face =>
-      isFlatFace(face) ||
-      (surfaceType(face) === 'CYLINDRE' &&
-        edgesOf(face).every(edge => STRAIGHT_OR_ROUND.has(curveType(edge)))),
-  );
-
-const areas = new WeakMap<KernelShape, number>();
+  shape.faceted
+    ? meshArea(shape.faceted.mesh)
+    : facesOf(shape).reduce((sum, face) => sum + shareOf(face).area, 0);
 
 /** Measured once for each face, which most operations leave as they are. */
-export function areaOfFace(face: KernelShape): number {
-  let known = areas.get(face);
-  if (known === undefined) areas.set(face, (known = area(face)));
-  return known;
-}
+export const areaOfFace = (face: KernelShape): number => shareOf(face).area;
 
 /** Of an edge or a wire. */
 export const lengthOf = (shape: KernelShape): number =>

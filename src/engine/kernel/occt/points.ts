@@ -39,6 +39,14 @@ export function pointList(keep: Keep, points: readonly Vec3[]): NCollection_Arra
   return list;
 }
 
+interface NumberList {
+  Lower(): number;
+  Length(): number;
+  Value(index: number): number;
+}
+export const numbersOf = (list: NumberList): number[] =>
+  Array.from({ length: list.Length() }, (_, i) => list.Value(list.Lower() + i));
+
 export const axis = (keep: Keep, o: Vec3, d: Vec3): gp_Ax1 =>
   keep(new (oc().gp_Ax1)(keep(pnt(o)), keep(dir(d))));
 

@@ -1,0 +1,200 @@
+// Sizes of curved faces, and of what lies between a face and a point. An integral over the face becomes one along its
+// outline (Green's theorem): at each place there, the surface is added up from where its first parameter begins.
+import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
+import type { Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { oc } from './runtime/kernel';
+import { type Keep, scoped } from './runtime/scope';
+import { numbersOf } from './points';
+import { inSteps, pointsOfDegree, QUARTER, SMOOTH, type SmoothPatch, smoothPatch } from './smooth-patch';
+import { visit } from './topology';
+
+export interface FaceIntegral {
+  area: number;
+  /** The area as a vector out of the solid. */
+  way: Vec3;
+  /** The volume between the face and the point, and that times the place of its centre of mass from the point. */
+  volume: number;
+  moment: Vec3;
+}
+
+export const integrate = (face: KernelShape, o: Vec3): FaceIntegral =>
+  scoped(keep => {
+    const isReversed = face.wrapped.Orientation() === oc().TopAbs_Orientation.TopAbs_REVERSED;
+    const patch = smoothPatch(keep, face);
+    const sum = new Float64Array(SIZES);
+    visit(face, 'edge', raw => along(keep, raw, face, patch, o, sum));
+    const [area, wx, wy, wz, volume, mx, my, mz] = sum;
+    return {
+      area: isReversed ? -area : area,
+      way: [wx, wy, wz],
+      volume: volume / 3,
+      moment: [mx / 4, my / 4, mz / 4],
+    };
+  });
+
+const SIZES = 8;
+
+// ---------- the outline
+
+/** A place on the outline, in the parameters of the surface, and how fast the second one changes there. */
+type Outline = (t: number) => [u: number, v: number, dv: number];
+
+function along(
+  keep: Keep,
+  raw: TopoDS_Shape,
+  face: KernelShape,
+  patch: SmoothPatch,
+  o: Vec3,
+  sum: Float64Array,
+): void {
+  const k = oc();
+  const { TopAbs_FORWARD, TopAbs_REVERSED } = k.TopAbs_Orientation;
+  const orientation = raw.Orientation();
+  if (orientation !== TopAbs_FORWARD && orientation !== TopAbs_REVERSED) return;
+  const sign = orientation === TopAbs_REVERSED ? -1 : 1;
+  const curve = keep(new k.BRepAdaptor_Curve2d(keep(k.TopoDS.Edge(raw)), face.wrapped));
+  const [at, points] = outlineOf(keep, curve, patch.points);
+  // Along a line of the surface itself there is nothing to add up.
+  if (!points) return;
+  const breaks = piecesOf(keep, curve, at, patch);
+  const gauss = gaussPoints(points);
+  for (let i = 1; i < breaks.length; i++) {
+    const [from, to] = [breaks[i - 1], breaks[i]];
+    for (const [x, w] of gauss) {
+      const [u, v, dv] = at(from + (to - from) * x);
+      const weight = sign * w * (to - from) * dv;
+      if (weight) addRow(patch, u, v, weight, o, sum);
+    }
+  }
+}
+
+/** Also tells how many Gauss points each piece needs. */
+function outlineOf(keep: Keep, curve: BRepAdaptor_Curve2d, [pu, pv]: [number, number]): [Outline, number] {
+  const place = keep(new (oc().gp_Pnt2d)(0, 0));
+  const way = keep(new (oc().gp_Vec2d)(0, 0));
+  const ask: Outline = t => {
+    curve.D1(t, place, way);
+    return [place.X(), place.Y(), way.Y()];
+  };
+  const type = curve.GetType();
+  const own = type === 'GeomAbs_BSplineCurve' ? pointsOfDegree(curve.Degree()) : SMOOTH;
+  if (type !== 'GeomAbs_Line') return [ask, Math.max(SMOOTH, own, pu, pv)];
+  const [u, v, dv] = ask(0);
+  const du = way.X();
+  const straight: Outline = t => [u + t * du, v + t * dv, dv];
+  if (Math.abs(dv) < 1e-12 * Math.abs(du)) return [straight, 0];
+  return [straight, Math.abs(du) < 1e-12 * Math.abs(dv) ? pv : Math.max(SMOOTH, pu, pv)];
+}
+
+function piecesOf(keep: Keep, curve: BRepAdaptor_Curve2d, at: Outline, { us, vs }: SmoothPatch): number[] {
+  const k = oc();
+  const smooth = k.GeomAbs_Shape.GeomAbs_CN;
+  const list = keep(new k.NCollection_Array1_double(1, curve.NbIntervals(smooth) + 1));
+  curve.Intervals(list, smooth);
+  const ends = numbersOf(list);
+  const smoothParts = STRAIGHT.has(curve.GetType()) ? ends : inSteps(ends, QUARTER);
+  const pieces: number[] = [];
+  for (let i = 1; i < smoothParts.length; i++) {
+    const [from, to] = [smoothParts[i - 1], smoothParts[i]];
+    pieces.push(from);
+    let last = { t: from, at: at(from) };
+    for (let j = 1; j <= LOOKS; j++) {
+      const t = from + ((to - from) * j) / LOOKS;
+      const next = { t, at: at(t) };
+      pieces.push(...[us, vs].flatMap((breaks, axis) => crossings(breaks, axis, last, next, at)));
+      last = next;
+    }
+  }
+  pieces.push(ends[ends.length - 1]);
+  const least = 1e-9 * (ends[ends.length - 1] - ends[0]);
+  return pieces.sort((a, b) => a - b).filter((t, i, all) => !i || t > all[i - 1] + least);
+}
+const LOOKS = 4;
+const STRAIGHT = new Set(['GeomAbs_Line', 'GeomAbs_BSplineCurve', 'GeomAbs_BezierCurve']);
+
+interface Look {
+  t: number;
+  at: number[];
+}
+
+/** Where the outline crosses the breaks of the surface. */
+function crossings(breaks: number[], axis: number, a: Look, b: Look, at: Outline): number[] {
+  const [low, high] = [a.at[axis], b.at[axis]].sort((x, y) => x - y);
+  const room = 1e-9 * (breaks[breaks.length - 1] - breaks[0]);
+  return breaks
+    .filter(value => value > low + room && value < high + room)
+    .map(value => {
+      let [from, to] = [a.t, b.t];
+      const rises = b.at[axis] > a.at[axis];
+      // A straight line is met at once.
+      let t = from + ((to - from) * (value - a.at[axis])) / (b.at[axis] - a.at[axis]);
+      for (let round = 0; round < 40; round++) {
+        const off = at(t)[axis] - value;
+        if (Math.abs(off) < room) break;
+        if (off > 0 === rises) to = t;
+        else from = t;
+        t = (from + to) / 2;
+      }
+      return t;
+    });
+}
+
+// ---------- the surface
+
+const at = new Float64Array(6);
+
+/** Adds up a line across the surface, from the beginning of its first parameter to `u`. */
+function addRow(
+  { us, evaluate, points }: SmoothPatch,
+  u: number,
+  v: number,
+  weight: number,
+  o: Vec3,
+  sum: Float64Array,
+) {
+  const gauss = gaussPoints(points[0]);
+  for (let i = 0; i < us.length - 1; i++) {
+    const from = us[i];
+    const isLast = i === us.length - 2 || u <= us[i + 1];
+    const to = isLast ? u : us[i + 1];
+    if (to === from) return;
+    for (const [x, part] of gauss) {
+      evaluate(from + (to - from) * x, v, at);
+      const [, , , nx, ny, nz] = at;
+      const w = weight * part * (to - from);
+      const [x0, x1, x2] = [at[0] - o[0], at[1] - o[1], at[2] - o[2]];
+      const out = w * (x0 * nx + x1 * ny + x2 * nz);
+      sum[0] += w * Math.sqrt(nx * nx + ny * ny + nz * nz);
+      sum[1] += w * nx;
+      sum[2] += w * ny;
+      sum[3] += w * nz;
+      sum[4] += out;
+      sum[5] += out * x0;
+      sum[6] += out * x1;
+      sum[7] += out * x2;
+    }
+    if (isLast) return;
+  }
+}
+
+// ---------- Gauss points
+
+type GaussPoint = [x: number, weight: number];
+const known: GaussPoint[][] = [];
+
+/** Places and weights on the way from 0 to 1 (Gauss-Legendre). */
+const gaussPoints = (count: number): GaussPoint[] => (known[count] ??= findGaussPoints(count));
+
+const findGaussPoints = (count: number): GaussPoint[] =>
+  Array.from({ length: count }, (_, i) => {
+    let x = Math.cos((Math.PI * (i + 0.75)) / (count + 0.5));
+    let slope = 1;
+    for (let round = 0; round < 8; round++) {
+      let [last, value] = [0, 1];
+      for (let j = 0; j < count; j++) [last, value] = [value, ((2 * j + 1) * x * value - j * last) / (j + 1)];
+      slope = (count * (x * value - last)) / (x * x - 1);
+      x -= value / slope;
+    }
+    return [(x + 1) / 2, 1 / ((1 - x * x) * slope * slope)];
+  });
