@@ -3,15 +3,13 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { ask } from '../../ui/messages';
 import { A } from '../state';
 import { rebuild } from './rebuild';
+import { removeFeature } from './timeline';
 import { snapshot } from './undo';
 
-/** The features that were rolled back stay so. */
 export function deleteFeature(id: string): void {
-  const index = A.features.findIndex(f => f.id === id);
-  if (index < 0) return;
+  if (!A.features.some(f => f.id === id)) return;
   snapshot();
-  A.features.splice(index, 1);
-  if (A.marker !== null && A.marker > index) A.marker--;
+  removeFeature(id);
   rebuild();
 }
 

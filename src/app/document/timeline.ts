@@ -21,6 +21,14 @@ export function insertFeature(f: FeatureRecord, timeline: Timeline = A): void {
   else timeline.features.splice(timeline.marker++, 0, f);
 }
 
+/** The features that were rolled back stay so. The caller has taken an undo step. */
+export function removeFeature(id: string): void {
+  const index = A.features.findIndex(f => f.id === id);
+  if (index < 0) return;
+  A.features.splice(index, 1);
+  if (A.marker !== null && A.marker > index) A.marker--;
+}
+
 /** The timeline with the open sketch or form as it stands, so that a save in the middle of it holds it. */
 export function timelineToSave(): Timeline {
   const { features, marker } = A;

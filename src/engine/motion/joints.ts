@@ -56,7 +56,11 @@ export function mechanismOf(
   });
   const rigid = active.filter(f => f.type === 'rigidgroup').map(f => (f.comps ?? []) as string[]);
   const joints = new Map([...own, ...copies].map(j => [j.id, j]));
-  return { joints, links, rigid: [...rigid, ...heldBy(active, [...own.map(j => j.comp2), ...rigid.flat()])] };
+  const held = [
+    ...heldBy(active, [...own.map(j => j.comp2), ...rigid.flat()]),
+    ...heldAlong(active, own, rigid.flat()),
+  ];
+  return { joints, links, rigid: [...rigid, ...held] };
 }
 
 /** What constraints alone hold to one other component goes with it. */
@@ -67,6 +71,17 @@ function heldBy(features: FeatureRecord[], jointed: string[]): string[][] {
       held.set(comp2, (held.get(comp2) ?? new Set()).add(comp1));
   return [...held].flatMap(([comp2, [comp1, ...others]]) =>
     comp1 && !others.length ? [[comp1, comp2]] : [],
+  );
+}
+
+/** What a joint has brought along to its place, held by a constraint alone, goes on with what it is held to. */
+function heldAlong(features: FeatureRecord[], joints: Joint[], grouped: string[]): string[][] {
+  const jointed = new Set([...grouped, ...joints.flatMap(({ comp1, comp2 }) => [comp1, comp2])]);
+  const brought = new Set(
+    joints.flatMap(({ axis }) => axis?.brought ?? []).filter(comp => !jointed.has(comp)),
+  );
+  return features.flatMap(({ type, comp1, comp2 }) =>
+    type === 'constraint' && jointed.has(comp2) && brought.delete(comp1) ? [[comp1, comp2]] : [],
   );
 }
 

@@ -142,14 +142,17 @@ function seatOnMesh(
   return now;
 }
 
-/** What a point that was picked belongs to. */
+/** What a point that was picked belongs to: where two bodies touch there, the one that faces the way of the pick. */
 function findSeat(bodies: readonly BodyRecord[], { p, n }: Seat): Found | null {
   const near = bodies.filter(({ shape }) => !shape.faceted && around(shape, p));
-  for (const find of [rimAt, middleAt, cornerAt, spotAt])
-    for (const { shape, comp, key } of near) {
+  for (const find of [rimAt, middleAt, cornerAt, spotAt]) {
+    const all = near.flatMap(({ shape, comp, key }): Found[] => {
       const found = find(shape, p, n);
-      if (found) return { ...found, p, n, shape, comp, on: key };
-    }
+      return found ? [{ ...found, p, n, shape, comp, on: key }] : [];
+    });
+    const found = all.length > 1 && all.find(({ face }) => dot(normalAt(face, p), n) > 0.999);
+    if (found || all.length) return found || all[0];
+  }
   return null;
 }
 

@@ -63,6 +63,12 @@ export function drivesShown(): JointDrives {
   return shownDrives(parts, effectiveDrives(parts, A.drive));
 }
 
+/** Where the driven components are shown, to where the model has them. */
+export function placesShown(): Map<string, Mat4> {
+  const parts = mechanism();
+  return drivenPlaces(parts, effectiveDrives(parts, A.drive));
+}
+
 /** Highlights move along; where parts overlapped is no longer true. */
 export function applyDrive(): void {
   placeDriven();

@@ -4,24 +4,40 @@ import { addCommands } from '../../../app/commands/table';
 import { rebuild } from '../../../app/document/rebuild';
 import { besideTimeline, snapshot } from '../../../app/document/undo';
 import { A } from '../../../app/state';
-import { capture, capturedAll } from '../../../engine/motion/capture';
+import { insertFeature, removeFeature } from '../../../app/document/timeline';
+import { captureAsSeen, type Design } from '../../../engine/kernel/features/assembly/as-seen';
+import { capturedAll } from '../../../engine/motion/capture';
 import type { Drive, JointDrives } from '../../../engine/motion/types';
-import { counted } from '../../../base/words';
+import { counted, someInWords } from '../../../base/words';
 import { toast } from '../../../ui/messages';
 import { beginDrive, sayUnwatched } from './drive-dialog';
-import { applyDrive, drivesShown, movingJoints } from './drives';
+import { applyDrive, drivesShown, movingJoints, placesShown } from './drives';
 
 function capturePosition(): void {
   const driven = Object.entries(drivesShown()).filter(([, { angle, dist }]) => angle || dist);
   if (!driven.length)
     return void toast('Drive a joint first (Assemble › Drive Joints), then capture where it is');
   snapshot();
-  capture(A.features, Object.fromEntries(driven));
+  const places = placesShown();
   A.drive = {};
-  rebuild();
+  const changed = captureAsSeen(design, Object.fromEntries(driven), places);
   renderDialog();
   toast(`Captured the position of ${counted(driven.length, 'joint')}`);
+  if (changed.length)
+    toast(
+      `Not as it was shown: ${someInWords(changed)}. What was put there in the open, after the joint, stays where it is`,
+      'err',
+    );
 }
+
+const design: Design = {
+  timeline: () => A.features,
+  features: () => A.features.slice(0, A.marker ?? A.features.length),
+  result: () => A.result,
+  add: f => insertFeature({ id: A.nid('mv'), ...f }),
+  drop: removeFeature,
+  build: rebuild,
+};
 
 // To undo a captured position shows the parts where they were driven to; other steps leave them as they are.
 besideTimeline.push({

@@ -16,7 +16,6 @@ import {
   sub,
   type Vec3,
 } from '../../../../base/vec';
-import { capture } from '../../../motion/capture';
 import { drivenPlaces, effectiveDrives, shownDrives } from '../../../motion/drives';
 import { mechanismOf, slides, turns } from '../../../motion/joints';
 import { placeOf } from '../../bodies';
@@ -26,6 +25,7 @@ import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { clearRegenCache } from '../../regenerate';
 import type { BodyRecord, FeatureRecord } from '../../types';
 import '../index';
+import { captureAsSeen } from './as-seen';
 
 beforeAll(loadKernel);
 
@@ -87,6 +87,16 @@ class Chain {
     });
     this.design = new KeptDesign(records);
   }
+
+  /** As the window has it. */
+  private readonly kept = {
+    timeline: () => this.design.features,
+    features: () => this.design.features,
+    result: () => this.design.result,
+    add: (f: object) => void this.design.features.push({ id: `back${++this.count}`, ...f } as FeatureRecord),
+    drop: (id: string) => void (this.design.features = this.design.features.filter(f => f.id !== id)),
+    build: () => void this.design.build(),
+  };
 
   body = (key: string): BodyRecord => this.design.result.bodies.find(body => body.key === key)!;
 
@@ -197,8 +207,7 @@ class Chain {
       const m = places.get(body.comp ?? '');
       return { key: body.key, at: centres(body).map(p => (m ? m4Pt(m, p) : p)) };
     });
-    capture(design.features, shownDrives(parts, drives));
-    design.build();
+    captureAsSeen(this.kept, shownDrives(parts, drives), places);
     for (const { key, at } of seen) {
       const now = centres(this.body(key));
       const off = Math.max(...at.map(p => Math.min(...now.map(q => len(sub(p, q))))));
@@ -231,7 +240,8 @@ class Chain {
       )();
       const isNamed = said.includes(pair.name);
       const holds = off < 1e-3 && near3(two.n, scale(one.n, -1), 1e-4);
-      const isFree = step === 'capture' ? pair.kind !== 'rigid' : pair.two.key === this.turned;
+      const isTurned = pair.two.key === this.turned || (isAlign(pair) && pair.one.key === this.turned);
+      const isFree = step === 'capture' ? pair.kind !== 'rigid' : isTurned;
       if (isNamed && holds && !spun) wrong(`${pair.name} (${pair.kind}) is named, but holds`);
       if (isNamed) this.pairs.splice(this.pairs.indexOf(pair), 1);
       else if (!holds) wrong(`${pair.name} (${pair.kind}) is ${off.toFixed(3)} apart`);
@@ -248,6 +258,9 @@ class Chain {
     }
   }
 }
+
+/** It leaves turns in its plane open. */
+const isAlign = ({ kind }: Pair) => kind === 'align';
 
 const STEPS = [
   'move',
@@ -276,13 +289,15 @@ function run(seed: number): Chain {
     chain.join(one, two);
     chain.check('join');
   }
-  for (let i = 0; i < 8; i++) {
-    const step = d.pick(STEPS);
-    if (step === 'capture') chain.captureDriven();
-    else chain[step]();
-    chain.check(step);
-  }
+  for (let i = 0; i < 8; i++) step(chain, d);
   return chain;
+}
+
+function step(chain: Chain, d: Dice): void {
+  const name = d.pick(STEPS);
+  if (name === 'capture') chain.captureDriven();
+  else chain[name]();
+  chain.check(name);
 }
 
 test('what is joined stays joined, and what is captured is what was seen', () => {
@@ -298,20 +313,18 @@ test('what is joined stays joined, and what is captured is what was seen', () =>
   expect(wrong).toEqual([]);
 });
 
-test('chains that are joined from either end are captured as they were seen', () => {
+test('so it is in chains that are joined from either end, whatever was done in between', () => {
   const wrong: string[] = [];
   for (let seed = FIRST; seed < FIRST + CHAINS; seed++) {
     const d = dice(seed);
     const chain = new Chain(seed, d);
     for (const { one, two } of pairsOf(chain, d).sort(() => d.between(-1, 1))) {
-      const [first, second] = d.below(2) ? [one, two] : [two, one];
-      chain.join(first, second, KINDS.slice(0, -1));
+      if (!d.below(4)) chain.move();
+      if (d.below(2)) chain.join(one, two);
+      else chain.join(two, one);
       chain.check('join');
     }
-    for (const step of ['captureDriven', 'resize', 'reopen', 'captureDriven'] as const) {
-      chain[step]();
-      chain.check(step === 'captureDriven' ? 'capture' : step);
-    }
+    for (let i = 0; i < 6; i++) step(chain, d);
     wrong.push(...chain.wrong.slice(0, 2));
   }
   expect(wrong).toEqual([]);

@@ -4,7 +4,7 @@ import { movingWith } from '../../../motion/joints';
 import { carry, seatFinder } from '../../bodies';
 import type { BodyRecord, FeatureRecord, Placement, RegenContext } from '../../types';
 import { feature } from '../registry';
-import { namingTorn } from './held';
+import { nameTornSince, namingTorn } from './held';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -64,6 +64,7 @@ function carried(f: Pair, { rigid, features, axes, held }: RegenContext): Set<st
     .map(({ id, comp1, comp2 }) => [comp1 ?? axes[id]?.comp1 ?? null, comp2]);
   for (const { copy, one, two } of Object.values(held))
     if (copy && one?.comp) pairs.push([one.comp, two.comp]);
+  pairs.push(...rigid.filter(group => !(group.includes(f.comp2) && group.includes(f.comp1 ?? ''))));
   const all = new Set<string | null>(moving);
   for (const comp of all)
     for (const pair of pairs) if (pair.includes(comp)) for (const other of pair) all.add(other);
@@ -99,10 +100,22 @@ export function moveBody(
   const isWhole = bodiesIn(bodies, body.comp).length === 1;
   const moving = isWhole ? [body, ...bodies.filter(b => b !== body && group.includes(b.comp ?? ''))] : [body];
   const hanging = hangingOn(moving, bodies, ctx);
-  namingTorn(bodies, ctx, () => {
+  const work = () => {
     carry(moving, m, by, bodies, ctx);
     carry(hanging, m, { by: f.id, joined: true }, bodies, ctx);
-  });
+  };
+  if (!f.captured) namingTorn(bodies, ctx, work);
+  else {
+    work();
+    if (f.captured === 'last') nameTornSince(movesBack(f, ctx), bodies, ctx);
+  }
+}
+
+/** The moves that together put the parts back where they were seen, up to this one. */
+function movesBack(f: FeatureRecord, { features }: RegenContext): string[] {
+  const at = features.findIndex(({ id }) => id === f.id);
+  const before = features.findLastIndex(({ captured }, i) => i < at && captured !== 'more');
+  return features.slice(before + 1, at + 1).map(({ id }) => id);
 }
 
 /** What is held to some bodies, what is held to that, and so on. */

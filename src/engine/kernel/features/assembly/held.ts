@@ -78,6 +78,16 @@ export function hold(
 export function namingTorn(bodies: readonly BodyRecord[], { held }: RegenContext, work: () => void): void {
   const before = intact(bodies, held);
   work();
+  sayTorn(before, bodies, held);
+}
+
+/** The same for several moves that belong together, behind the last one: on the way a part may be out of its place. */
+export function nameTornSince(moves: string[], bodies: readonly BodyRecord[], { held }: RegenContext): void {
+  const then = bodies.map(body => ({ ...body, moves: body.moves?.filter(({ by }) => !moves.includes(by)) }));
+  sayTorn(intact(then, held), bodies, held);
+}
+
+function sayTorn(before: Set<string>, bodies: readonly BodyRecord[], held: Record<string, Held>): void {
   const after = intact(bodies, held);
   for (const id of before) if (!after.has(id)) warn(`This takes a part out of its place at ${held[id].name}`);
 }

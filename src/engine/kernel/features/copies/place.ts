@@ -35,6 +35,11 @@ declare module '../../types' {
       rangle?: number;
       copy?: boolean;
       carries?: boolean;
+      /**
+       * It keeps a part where it was seen when a position was captured, until the next one is. Several such moves
+       * belong together.
+       */
+      captured?: 'more' | 'last';
     };
     mirror: { plane?: string | { o: Vec3; n: Vec3 }; origin?: Vec3; join?: boolean };
     align: { from: PointRef; to: PointRef; carries?: boolean };

@@ -1,0 +1,159 @@
+// After a driven position is captured, the model stands as it was seen. Joints keep how far they stand; but where a
+// later step would put a part elsewhere again, a Move brings it back, and a sketch that was drawn in the open goes with
+// the part that it is for.
+import {
+  add,
+  dist,
+  isIdentity,
+  type Mat4,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  m4Mul,
+  m4Pt,
+  near3,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
+import { toDegrees } from '../../../../base/numbers';
+import { capture } from '../../../motion/capture';
+import type { JointDrives } from '../../../motion/types';
+import { placeOf } from '../../bodies';
+import { attempt, bounds, faceCentre, facesOf } from '../../occt';
+import type { BodyRecord, FeatureOf, FeatureRecord, RegenResult } from '../../types';
+
+/** The design as the caller keeps it. */
+export interface Design {
+  timeline: () => FeatureRecord[];
+  /** What is evaluated of it. */
+  features: () => FeatureRecord[];
+  result: () => Pick<RegenResult, 'bodies' | 'sketches' | 'held'>;
+  /** Puts a feature at the end of what is evaluated, or takes it out again. */
+  add: (f: Omit<FeatureOf<'move'>, 'id'>) => void;
+  drop: (id: string) => void;
+  build: () => void;
+}
+
+interface Seen {
+  driven: Mat4;
+  place: Mat4;
+  middle?: Vec3;
+}
+
+/** Names the bodies that could not be kept as they were seen. */
+export function captureAsSeen(design: Design, drives: JointDrives, places: Map<string, Mat4>): string[] {
+  const seen = new Map(
+    design.result().bodies.map((body): [string, Seen] => {
+      const driven = places.get(body.comp ?? '') ?? m4I();
+      const middle = middleOf(body);
+      return [
+        body.key,
+        { driven, place: m4Mul(driven, placeOf(body)), middle: middle && m4Pt(driven, middle) },
+      ];
+    }),
+  );
+  for (let last = design.features().at(-1); last?.captured; last = design.features().at(-1))
+    design.drop(last.id);
+  const planes = design.result().sketches;
+  capture(design.timeline(), drives);
+  design.build();
+  putBack(design, seen);
+  for (const body of changedIn(design, seen)) takeSketchesAlong(design, planes, seen, seen.get(body.key)!);
+  return changedIn(design, seen).map(({ name }) => name);
+}
+
+/** The middle of all faces tells a body that has been changed from one that has been moved. */
+function middleOf({ shape }: BodyRecord): Vec3 | undefined {
+  if (shape.faceted) return undefined;
+  const faces = facesOf(shape);
+  return attempt(() => scale(faces.map(faceCentre).reduce(add), 1 / faces.length));
+}
+
+function changedIn(design: Design, seen: Map<string, Seen>): BodyRecord[] {
+  return design.result().bodies.filter(body => {
+    const was = seen.get(body.key)?.middle;
+    const now = was && middleOf(body);
+    return now && dist(was, now) > NEAR;
+  });
+}
+const NEAR = 1e-3;
+
+// ---------- parts
+
+function putBack(design: Design, seen: Map<string, Seen>): void {
+  for (let round = 2 * seen.size; round > 0; round--) {
+    const off = offIn(design, seen);
+    if (!off.size) return;
+    const { held } = design.result();
+    // What something else hangs on comes first, and brings that along.
+    const hangs = ({ comp }: BodyRecord) =>
+      Object.values(held).some(
+        ({ one, two }) => two.comp === comp && [...off.keys()].some(other => other.comp === one?.comp),
+      );
+    const [body] = [...off.keys()].sort((a, b) => Number(hangs(a)) - Number(hangs(b)));
+    const before = design.features().at(-1);
+    if (before?.captured) before.captured = 'more';
+    design.add(moveOf(body, off.get(body)!));
+    design.build();
+  }
+}
+
+/** The bodies that stand elsewhere than they were seen, and how they would come there. */
+function offIn(design: Design, seen: Map<string, Seen>): Map<BodyRecord, Mat4> {
+  const off = new Map<BodyRecord, Mat4>();
+  const { bodies, held } = design.result();
+  // A copy with its joint is made where it stands, and goes with what it is on.
+  for (const body of bodies.filter(({ comp }) => !held[comp ?? '']?.copy)) {
+    const was = seen.get(body.key);
+    const back = was ? m4Mul(was.place, m4Inverse(placeOf(body))) : m4I();
+    if (isIdentity(back)) continue;
+    const corners = bounds(body.shape);
+    if (corners.some(p => !near3(m4Pt(back, p), p, NEAR))) off.set(body, back);
+  }
+  return off;
+}
+
+function moveOf(body: BodyRecord, m: Mat4): Omit<FeatureOf<'move'>, 'id'> {
+  const [low, high] = bounds(body.shape);
+  const pivot = scale(add(low, high), 0.5);
+  const t = sub(m4Pt(m, pivot), pivot);
+  const [x, y, z] = [0, 1, 2].map(i => m4Dir(m, [Number(i === 0), Number(i === 1), Number(i === 2)]));
+  const rx = Math.asin(Math.max(-1, Math.min(1, -z[1])));
+  const isUpright = Math.abs(Math.cos(rx)) < 1e-9;
+  const ry = isUpright ? Math.atan2(-x[2], x[0]) : Math.atan2(z[0], z[2]);
+  const rz = isUpright ? 0 : Math.atan2(x[1], y[1]);
+  return {
+    type: 'move',
+    name: 'Captured Position',
+    body: body.key,
+    ...{ t, pivot, rx: toDegrees(rx), ry: toDegrees(ry), rz: toDegrees(rz) },
+    carries: true,
+    captured: 'last',
+  };
+}
+
+// ---------- sketches
+
+/** Those that stand in the open and were not moved, where that makes the body what it was. */
+function takeSketchesAlong(
+  design: Design,
+  before: RegenResult['sketches'],
+  seen: Map<string, Seen>,
+  { driven }: Seen,
+): void {
+  if (isIdentity(driven)) return;
+  for (const f of design.features()) {
+    const [was, now] = [before[f.id]?.plane, design.result().sketches[f.id]?.plane];
+    const isOpen =
+      f.type === 'sketch' && was && now && near3(was.o, now.o, 1e-6) && near3(was.n, now.n, 1e-9);
+    if (!isOpen) continue;
+    const [plane, count] = [f.plane, changedIn(design, seen).length];
+    if (!count) return;
+    f.plane = { o: m4Pt(driven, now.o), n: m4Dir(driven, now.n), x: m4Dir(driven, now.x) };
+    design.build();
+    if (changedIn(design, seen).length < count) continue;
+    f.plane = plane;
+    design.build();
+  }
+}
