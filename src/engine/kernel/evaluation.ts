@@ -45,7 +45,7 @@ export const evaluation = {
 };
 
 /** Fields of its record that have followed the model. What is built inside an inserted design has no record here. */
-export function keepInRecord(f: FeatureRecord, fields: Record<string, unknown>): void {
+export function keepInRecord(f: Pick<FeatureRecord, 'id'>, fields: Record<string, unknown>): void {
   const current = evaluation.CUR;
   if (current?.f === f) current.now = { ...current.now, ...fields };
 }

@@ -2,11 +2,12 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec2, Vec3 } from '../../base/vec';
 import { loadKernel } from '../kernel/occt/node';
+import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { regenerate } from '../kernel/regenerate';
 import type { FeatureRecord } from '../kernel/types';
 import { randomSheet } from './random-sheets.test-kit';
 import { blankFault } from './refold.test-kit';
-import { flange, lines, plate, sketch } from './sheets.test-kit';
+import { flange, lines, plate, sheet, sketch } from './sheets.test-kit';
 
 /** `SHEETS=200 npm test -- random-sheets` for a longer run. */
 const SHEETS = Number(process.env.SHEETS) || 6;
@@ -55,6 +56,19 @@ test.each([
   ]);
 });
 
+test.each<[string, object, object]>([
+  ['outside', { position: 'inside' }, { position: 'outside' }],
+  ['inside', { position: 'outside' }, { position: 'inside' }],
+  ['as wide as its edge', { width: 'offset', w1: 10, w2: 10 }, { width: 'edge' }],
+])('a lip stays on its wall when that is set %s', (_, before, after) => {
+  const walls = flange('f', [[50, 0, 2.5], [100, 50, 2.5]], { height: 25, ...before }); // biome-ignore format: edges
+  const [, high] = sheet([...plate(), walls]).box;
+  const lip = flange('lip', [[high[0], 50, high[2]]], { height: 8, width: 'offset', w1: 15, w2: 15 });
+  const design = new KeptDesign([...plate(), walls, lip] as FeatureRecord[]).set('f', after);
+  // The other wall runs along x.
+  expect([design.said, Math.abs(design.result.bends[2]?.u[1])]).toEqual([{}, expect.closeTo(1)]);
+});
+
 describe('the corners of a tray', () => {
   const [w, d] = [137.4, 83.2];
   const edges = (w: number, d: number): Vec3[] => [[w / 2, 0, 2.5], [w, d / 2, 2.5], [w / 2, d, 2.5], [0, d / 2, 2.5]]; // biome-ignore format: edges
@@ -77,7 +91,7 @@ describe('the corners of a tray', () => {
     // As it was stored then.
     const ref = { k: 'e', n: [0.981804949, 0.530048077, 1], d: [0, -1, 0], t: 'LINE', w: ['f.3#8.3', 'f.3#8.2'], o: [0.981804949, 0.530048077, 1], id: 'base' }; // biome-ignore format: one record
     const lip = flange('lip', [[134.9, 41.6, 25]], { height: 14, width: 'offset', w1: 6, w2: 6 });
-    const records = [...plate(181.3, 102.9), flange('f', edges(181.3, 102.9), inside), { ...lip, refs: { '134.9,41.6,25': ref } }]; // biome-ignore format: one list
+    const records = [...plate(181.3, 102.9), flange('f', edges(181.3, 102.9), { ...inside, refs: {} }), { ...lip, refs: { '134.9,41.6,25': ref } }]; // biome-ignore format: one list
     const { folded, fault } = madeAndFolded(records);
     expect([folded.errors, folded.bends.at(-1)!.origin[0], fault]).toEqual([
       {},

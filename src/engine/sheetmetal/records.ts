@@ -23,6 +23,8 @@ export interface OnEdges extends Ruled {
   w1?: number;
   /** What is kept free at its end. */
   w2?: number;
+  /** The names of its walls do not count what is cut from the sheet. Older records lack this. */
+  ownWalls?: boolean;
 }
 
 /** With a sketch it is a first sheet, else it stands on edges. */
