@@ -121,6 +121,21 @@ test.each([
   expect(() => kn.motionLink(one, two, 2, { kind })).toThrow(why);
 });
 
+test.each([
+  ['on the plate', [10, 0, 5], []],
+  ['in the middle of its bore', [30, 0, 5], []],
+  ['beside it', [80, 0, 5], [expect.stringContaining('nothing lies at origin1 [80,0,5]')]],
+])('a joint %s', (_, at, said) => {
+  newDoc();
+  const log: string[] = [];
+  const kn: ScriptApi = makeApi(A, apiHooks(), log);
+  kn.box(100, 20, 5);
+  kn.cylinder(4, 5, { x: 30, op: 'cut' });
+  kn.box(5, 5, 5, { x: 200, op: 'new' });
+  kn.joint(kn.component('Clip', [1]), at, [200, 0, 0], { normal2: [0, 0, -1] });
+  expect(log).toEqual(said);
+});
+
 test('inserted components and copies are jointed by their names', () => {
   newDoc();
   const kn: ScriptApi = makeApi(A, apiHooks());

@@ -22,6 +22,16 @@ function checkLink({ kind, z1, z2, pitchDia, lead }: Given): void {
   if (needs && !isWhole) throw new Error(`motion_link: a ${kind} needs ${needs}`);
 }
 
+/** A joint to the middle of nowhere holds, but goes with no part. */
+function tellOpenAir(id: string, origin1: number[], { A, flush, print }: Kit): void {
+  flush();
+  const { errors, refs } = A.result;
+  if (errors[id] || Object.keys(refs[id] ?? {}).some(key => key.startsWith('origin1@'))) return;
+  print(
+    `Warning: joint: nothing lies at origin1 ${JSON.stringify(origin1)} — the component is held to that point of the design, and goes with no other part`,
+  );
+}
+
 /** The faces at the two points; those of a width constraint come in two pairs. */
 function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): Record<string, any> {
   const at = (point?: Vec3) => (point ? hooks.faceAt(point) : null);
@@ -89,6 +99,9 @@ operations('Assemblies', {
           carries: true,
           ...(path && { path, reversePath: p.reversePath }),
         };
+      },
+      made: (id, p, kit) => {
+        if (Array.isArray(p.origin1) && p.origin1.some(Boolean) && !p.path) tellOpenAir(id, p.origin1, kit);
       },
     },
   'constraint(kind, component, face1, face2 / flip=false, offset=0, angle=0, face1b?, face2b?)': {

@@ -25,7 +25,7 @@ function capturePosition(): void {
   toast(`Captured the position of ${counted(driven.length, 'joint')}`);
   if (changed.length)
     toast(
-      `Not as it was shown: ${someInWords(changed)}. What was put there in the open, after the joint, stays where it is`,
+      `Not as it was shown: ${someInWords(changed)}. What was put at a fixed place after the joint stays there`,
       'err',
     );
 }

@@ -1,6 +1,6 @@
 // After a driven position is captured, the model stands as it was seen. Joints keep how far they stand; but where a
-// later step would put a part elsewhere again, a Move brings it back, and a sketch that was drawn in the open goes with
-// the part that it is for.
+// later step would put a part elsewhere again, a Move brings it back, and what was drawn in the open goes with the part
+// that it is for.
 import {
   add,
   dist,
@@ -21,7 +21,7 @@ import { capture } from '../../../motion/capture';
 import type { JointDrives } from '../../../motion/types';
 import { placeOf } from '../../bodies';
 import { attempt, bounds, faceCentre, facesOf } from '../../occt';
-import type { BodyRecord, FeatureOf, FeatureRecord, RegenResult } from '../../types';
+import type { BodyRecord, FeatureOf, FeatureRecord, PlaneFrame, RegenResult } from '../../types';
 
 /** The design as the caller keeps it. */
 export interface Design {
@@ -59,7 +59,7 @@ export function captureAsSeen(design: Design, drives: JointDrives, places: Map<s
   capture(design.timeline(), drives);
   design.build();
   putBack(design, seen);
-  for (const body of changedIn(design, seen)) takeSketchesAlong(design, planes, seen, seen.get(body.key)!);
+  for (const body of changedIn(design, seen)) takeDrawnAlong(design, planes, seen, seen.get(body.key)!);
   return changedIn(design, seen).map(({ name }) => name);
 }
 
@@ -133,10 +133,10 @@ function moveOf(body: BodyRecord, m: Mat4): Omit<FeatureOf<'move'>, 'id'> {
   };
 }
 
-// ---------- sketches
+// ---------- what was drawn in the open
 
-/** Those that stand in the open and were not moved, where that makes the body what it was. */
-function takeSketchesAlong(
+/** Sketches and round solids that were put at a fixed place go along, where that makes the body what it was. */
+function takeDrawnAlong(
   design: Design,
   before: RegenResult['sketches'],
   seen: Map<string, Seen>,
@@ -144,16 +144,36 @@ function takeSketchesAlong(
 ): void {
   if (isIdentity(driven)) return;
   for (const f of design.features()) {
-    const [was, now] = [before[f.id]?.plane, design.result().sketches[f.id]?.plane];
-    const isOpen =
-      f.type === 'sketch' && was && now && near3(was.o, now.o, 1e-6) && near3(was.n, now.n, 1e-9);
-    if (!isOpen) continue;
-    const [plane, count] = [f.plane, changedIn(design, seen).length];
+    const along = movedAlong(f, before[f.id]?.plane, design.result().sketches[f.id]?.plane, driven);
+    if (!along) continue;
+    const count = changedIn(design, seen).length;
     if (!count) return;
-    f.plane = { o: m4Pt(driven, now.o), n: m4Dir(driven, now.n), x: m4Dir(driven, now.x) };
+    const old = Object.fromEntries(Object.keys(along).map(key => [key, f[key]]));
+    Object.assign(f, along);
     design.build();
     if (changedIn(design, seen).length < count) continue;
-    f.plane = plane;
+    Object.assign(f, old);
     design.build();
   }
+}
+
+const ROUND = new Set(['cylinder', 'sphere', 'torus']);
+
+/** The fields of a record that say where it is, with the part; undefined for what is placed in another way. */
+function movedAlong(
+  f: FeatureRecord,
+  was: PlaneFrame | undefined,
+  now: PlaneFrame | undefined,
+  m: Mat4,
+): Partial<FeatureRecord> | undefined {
+  const isTyped = Object.keys(f.exprs ?? {}).some(key => /^(plane|at|dir)\b/.test(key));
+  if (isTyped) return undefined;
+  if (ROUND.has(f.type))
+    return {
+      at: m4Pt(m, f.at ?? [0, 0, 0]),
+      ...(f.type !== 'sphere' && { dir: m4Dir(m, f.dir ?? [0, 0, 1]) }),
+    };
+  // A sketch on a face has gone with that already.
+  const isOpen = f.type === 'sketch' && was && now && near3(was.o, now.o, 1e-6) && near3(was.n, now.n, 1e-9);
+  return isOpen ? { plane: { o: m4Pt(m, now.o), n: m4Dir(m, now.n), x: m4Dir(m, now.x) } } : undefined;
 }

@@ -16,7 +16,6 @@ import {
   sub,
   type Vec3,
 } from '../../../../base/vec';
-import { drivenPlaces, effectiveDrives, shownDrives } from '../../../motion/drives';
 import { mechanismOf, slides, turns } from '../../../motion/joints';
 import { placeOf } from '../../bodies';
 import { faceCentre, facesOf } from '../../occt';
@@ -25,7 +24,7 @@ import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { clearRegenCache } from '../../regenerate';
 import type { BodyRecord, FeatureRecord } from '../../types';
 import '../index';
-import { captureAsSeen } from './as-seen';
+import { capture, drive } from './capture.test-kit';
 
 beforeAll(loadKernel);
 
@@ -87,16 +86,6 @@ class Chain {
     });
     this.design = new KeptDesign(records);
   }
-
-  /** As the window has it. */
-  private readonly kept = {
-    timeline: () => this.design.features,
-    features: () => this.design.features,
-    result: () => this.design.result,
-    add: (f: object) => void this.design.features.push({ id: `back${++this.count}`, ...f } as FeatureRecord),
-    drop: (id: string) => void (this.design.features = this.design.features.filter(f => f.id !== id)),
-    build: () => void this.design.build(),
-  };
 
   body = (key: string): BodyRecord => this.design.result.bodies.find(body => body.key === key)!;
 
@@ -200,14 +189,13 @@ class Chain {
         ];
       }),
     );
-    const drives = effectiveDrives(parts, set);
-    const places = drivenPlaces(parts, drives);
+    const driven = drive(design, set);
     const centres = ({ shape }: BodyRecord) => facesOf(shape).map(face => faceCentre(face));
     const seen = design.result.bodies.map(body => {
-      const m = places.get(body.comp ?? '');
+      const m = driven.places.get(body.comp ?? '');
       return { key: body.key, at: centres(body).map(p => (m ? m4Pt(m, p) : p)) };
     });
-    captureAsSeen(this.kept, shownDrives(parts, drives), places);
+    capture(design, driven);
     for (const { key, at } of seen) {
       const now = centres(this.body(key));
       const off = Math.max(...at.map(p => Math.min(...now.map(q => len(sub(p, q))))));

@@ -1,13 +1,12 @@
 import { beforeAll, expect, test } from 'vitest';
 import { m4Pt, type Vec3 } from '../../../../base/vec';
-import { drivenPlaces, shownDrives } from '../../../motion/drives';
-import { mechanismOf } from '../../../motion/joints';
-import { bounds } from '../../occt';
+import { bounds, centreOfMass } from '../../occt';
 import type { JointDrives } from '../../../motion/types';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import type { FeatureRecord } from '../../types';
 import '../index';
+import { capture, drive } from './capture.test-kit';
 
 beforeAll(loadKernel);
 
@@ -178,17 +177,53 @@ test.each<JointDrives>([
   { shoulder: { angle: 40, dist: 0 }, elbow: { angle: -75, dist: 0 } },
 ])('a captured position is the one that was shown: %j', drives => {
   const d = new KeptDesign(structuredClone(arm) as FeatureRecord[]);
-  const parts = mechanismOf(d.features, d.result.axes, []);
-  const places = drivenPlaces(parts, drives);
-  const tip = m4Pt(places.get('hand')!, [185, 0, 25]);
+  const driven = drive(d, drives);
+  const tip = m4Pt(driven.places.get('hand')!, [185, 0, 25]);
   const turn = (a: number) => [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)];
   const [s, e] = [drives.shoulder.angle, drives.shoulder.angle + (drives.elbow?.angle ?? 0)];
   expect(tip).toEqual(
     [90 * turn(s)[0] + 95 * turn(e)[0], 90 * turn(s)[1] + 95 * turn(e)[1], 25].map(v => expect.closeTo(v, 6)),
   );
-  for (const [id, { angle }] of Object.entries(shownDrives(parts, drives)))
-    if (angle) d.set(id, { driveAngle: angle });
-  expect(d.said).toEqual({});
+  expect([capture(d, driven), d.said]).toEqual([[], {}]);
   const now = d.result.bodies.map(b => b.moves?.reduce((p, { m }) => m4Pt(m, p), [185, 0, 25] as Vec3));
   expect(now[3]).toEqual(tip.map(v => expect.closeTo(v, 6)));
+});
+
+const [base, upper] = [arm.slice(0, 2), arm.slice(2, 4)];
+const quarter = { shoulder: { angle: 90, dist: 0 } };
+const rib = (plane: unknown, op: string) => [
+  { id: 's', type: 'sketch', plane, constraints: [], entities: [{ id: 'r', t: 'rect', a: [60, -2], b: [75, 3] }] },
+  { id: 'e', type: 'extrude', sketch: 's', regions: 'all', distance: 25, op },
+]; // biome-ignore format: records
+
+test.each<[string, object[], string[]]>([
+  ['a rib from a plane in the open', rib({ o: [0, 0, 5], x: [1, 0, 0], n: [0, 0, 1] }, 'join'), []],
+  ['a notch from the floor', rib('XY', 'cut'), []],
+  ['a part beside it', rib('XY', 'new'), []],
+  ['a pin', [{ id: 'p', type: 'cylinder', radius: 2, height: 9, at: [70, 1, 20], op: 'join' }], []],
+  ['a block, which cannot lie askew', [{ id: 'p', type: 'box', w: 4, d: 3, h: 9, at: [70, 1, 20], op: 'join' }], ['Body2']], // biome-ignore format: a row
+])('%s that was drawn after the joint goes with the arm, or is named', (_, drawn, lost) => {
+  const joint = { ...arm.find(({ id }) => id === 'shoulder')!, carries: true };
+  const d = new KeptDesign(structuredClone([...base, ...upper, joint, ...drawn]) as FeatureRecord[]);
+  const centres = () => d.result.bodies.map(({ shape }) => centreOfMass(shape)!);
+  const seen = centres().map(([x, y, z], i) => (i ? [-y, x, z] : [x, y, z]));
+  expect(capture(d, drive(d, quarter))).toEqual(lost);
+  if (!lost.length) expect(centres()).toEqual(seen.map(p => p.map(v => expect.closeTo(v, 6))));
+});
+
+test('what is rigidly grouped with a part that is brought along comes too', () => {
+  const seat = (comp1: string, comp2: string, x: number, z: number, x2: number) => ({
+    id: `${comp1}${comp2}`, type: 'joint', kind: 'rigid', comp1, comp2, carries: true,
+    origin1: [x, 0, z], n1: [0, 0, 1], origin2: [x2, 0, 0], n2: [0, 0, -1],
+  }); // biome-ignore format: a record
+  const d = new KeptDesign([
+    ...part('a', [0, 0, 0], [60, 40, 15]),
+    ...part('b', [100, 0, 0], [20, 20, 10]),
+    ...part('c', [200, 0, 0], [10, 10, 5]),
+    ...part('shade', [200, 0, 8], [30, 30, 5]),
+    { id: 'g', type: 'rigidgroup', comps: ['c', 'shade'] },
+    seat('b', 'c', 100, 10, 200),
+    seat('a', 'b', 0, 15, 100),
+  ] as FeatureRecord[]);
+  expect([d.said, boxes(d).c[0], boxes(d).shade[0]]).toEqual([{}, [-5, -5, 25], [-15, -15, 33]]);
 });
