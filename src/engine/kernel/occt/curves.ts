@@ -34,6 +34,14 @@ export const splineThrough = (points: readonly Vec3[], closed = false): KernelSh
     return wrap(keep(new k.BRepBuilderAPI_MakeEdge(keep(spline.Curve()))).Edge());
   });
 
+/** The part of an edge between two of its parameters, from 0 to 1; on a closed curve the second may lie beyond 1. */
+export const partOfEdge = (edge: KernelShape, from: number, to: number): KernelShape =>
+  scoped(keep => {
+    const { returnValue: curve, First, Last } = oc().BRep_Tool.Curve(edge.wrapped, 0, 0);
+    const [a, b] = [from, to].map(t => First + (Last - First) * t);
+    return wrap(keep(new (oc().BRepBuilderAPI_MakeEdge)(keep(curve), a, b)).Edge());
+  });
+
 const MOST_TURNS = 2000;
 
 /**

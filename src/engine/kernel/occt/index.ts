@@ -39,6 +39,7 @@ export * from './sewing';
 export * from './sheets';
 export * from './offsets/shell';
 export * from './solids';
+export { runsThroughItself } from './soundness';
 export * from './sweeps';
 export * from './step';
 export * from './surfaces';

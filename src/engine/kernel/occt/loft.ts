@@ -18,9 +18,11 @@ import {
 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { faceIn } from './curves';
+import { inPartners } from './loft-rings';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
+import { runsThroughItself } from './soundness';
 import { faceCentre, planeOfFace, wiresOfFace } from './surfaces';
 import { edgesOf, unpack, wrap } from './topology';
 import { moved } from './transform';
@@ -36,11 +38,26 @@ export interface LoftOptions {
 
 /** A smooth (or ruled) shape through closed wires, in their order. */
 export function loft(sections: readonly KernelShape[], options: LoftOptions = {}): KernelShape {
-  const matched = options.matched ? sections : attempt(() => matchedAroundCorners(sections));
-  return through(matched ?? sections, { ...options, matched: !!matched }, builder =>
-    unpack(wrap(builder.Shape())),
-  );
+  const made = (wires: readonly KernelShape[], matched: boolean) =>
+    through(wires, { ...options, matched }, builder => unpack(wrap(builder.Shape())));
+  if (options.matched) return made(sections, true);
+  const matched = attempt(() => matchedAroundCorners(sections));
+  const own = () => made(matched ?? sections, !!matched);
+  if (options.sheet) return own();
+  const ways = [own, () => made(inPartners(sections) ?? [], true)];
+  let failure: unknown;
+  for (const way of ways)
+    try {
+      const solid = way();
+      if (!runsThroughItself(solid)) return solid;
+    } catch (error) {
+      failure = error;
+    }
+  throw failure ?? new Error(CROSSED);
 }
+
+const CROSSED =
+  'The loft would run through itself — move its profiles apart, or turn them less towards each other';
 
 const through = <T>(
   sections: readonly KernelShape[],

@@ -47,13 +47,18 @@ export class Skin {
     return Math.max(0, Math.min(this.side - 1, n));
   }
 
-  has([x, y, z]: Vec3): boolean {
+  has(p: Vec3): boolean {
+    return this.turnsAround(p) % 2 !== 0;
+  }
+
+  /** How often the skin closes around a point: once inside a sound solid, else it runs through itself there. */
+  turnsAround([x, y, z]: Vec3): number {
     const [u, v] = [x + LEAN[0] * z, y + LEAN[1] * z];
     const [i, j] = [(u - this.low[0]) / this.step[0], (v - this.low[1]) / this.step[1]];
-    if (!(i >= 0 && j >= 0 && i <= this.side && j <= this.side)) return false;
+    if (!(i >= 0 && j >= 0 && i <= this.side && j <= this.side)) return 0;
     const { flat } = this;
     const { pos, idx } = this.mesh;
-    let inside = false;
+    let turns = 0;
     for (const t of this.cells[this.column(u, 0) * this.side + this.column(v, 1)]) {
       const [a, b, c] = [idx[t], idx[t + 1], idx[t + 2]];
       const [ax, ay] = [flat[2 * a] - u, flat[2 * a + 1] - v];
@@ -62,9 +67,9 @@ export class Skin {
       const [wa, wb, wc] = [bx * cy - by * cx, cx * ay - cy * ax, ax * by - ay * bx];
       if (wa > 0 !== wb > 0 || wb > 0 !== wc > 0) continue;
       const height = (wa * pos[3 * a + 2] + wb * pos[3 * b + 2] + wc * pos[3 * c + 2]) / (wa + wb + wc);
-      if (height > z) inside = !inside;
+      if (height > z) turns += wa > 0 ? 1 : -1;
     }
-    return inside;
+    return turns;
   }
 
   /** Whether a point lies nearer to the skin than `reach`. */

@@ -108,3 +108,13 @@ const thickness = (shape: KernelShape): number =>
 /** How many solids a point lies in. */
 const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
   shapes.flatMap(solidsOf).filter(solid => distanceTo(solid, p) < 1e-9).length;
+
+/** Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. */
+export function runsThroughItself(solid: KernelShape): boolean {
+  const fine = 0.002 * dist(...roughBounds(solid));
+  const skin = new Skin(trianglesOf(solid, fine, 0.4));
+  return skin
+    .points(600)
+    .flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))))
+    .some(p => ![0, 1].includes(skin.turnsAround(p)) && !skin.isNear(p, 1.5 * fine));
+}

@@ -1,6 +1,6 @@
 // Solids drawn by a section that travels along a path. The kernel makes some that run through
 // themselves, and says nothing: whether the section can go there is found out here.
-import { toDegrees } from '../../../../base/numbers';
+import { inSteps, toDegrees } from '../../../../base/numbers';
 import {
   add,
   angleAbout,
@@ -22,13 +22,23 @@ import {
 import {
   curveType,
   edgesOf,
+  facesOf,
+  fuse,
+  isFlatFace,
   isValid,
+  lengthOf,
   loft,
   moved,
+  partOfEdge,
+  planeOfFace,
   pointsOnEdge,
+  roughBounds,
+  runsThroughItself,
   type SweepOptions,
   sweep,
   tangentAt,
+  wireOf,
+  wiresOfFace,
 } from '../../occt';
 import type { KernelShape } from '../../types';
 
@@ -61,10 +71,51 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
   const ways = !isTurned || !isRing ? [along] : isBent ? [around] : [along, around];
   for (const way of ways) {
     const solid = way();
-    if (isValid(solid)) return solid;
+    if (!isValid(solid)) continue;
+    if (!isTurned || !options.square || !comesBack(path, reachOf(section)) || !runsThroughItself(solid))
+      return solid;
+    return inHalves(section, n, path, options);
   }
   throw new Error(
     'The profile runs into itself on this path — make it smaller, or close the path without a corner',
+  );
+}
+
+const CROSSED =
+  'The sweep would run through itself — lead the path farther apart, or make the profile smaller';
+
+/**
+ * A solid that runs through itself breaks what is joined to it later. So the path is cut in its middle, and the two
+ * solids are united: the second begins with the section in which the first ends.
+ */
+function inHalves(section: KernelShape, n: Vec3, path: KernelShape, options: SweepOptions): KernelShape {
+  const edges = edgesOf(path);
+  const middle = edges.length >> 1;
+  const halves = [0, 0.5].map(t => partOfEdge(edges[middle], t, t + 0.5));
+  const [ahead, behind] = [wireOf([...edges.slice(0, middle), halves[0]]), wireOf([halves[1], ...edges.slice(middle + 1)])]; // biome-ignore format: one line
+  const first = led(section, n, ahead, options);
+  const [at] = pointsOnEdge(halves[1], [0]);
+  const t = tangentAt(halves[1], 0);
+  const end = facesOf(first).find(face => isFlatFace(face) && Math.abs(dot(sub(planeOfFace(face).o, at), t)) < 1e-4 && Math.abs(dot(planeOfFace(face).n, t)) > 0.9999); // biome-ignore format: one line
+  if (!end) throw new Error(CROSSED);
+  return fuse([first, led(wiresOfFace(end).outer, t, behind, options)]);
+}
+
+/** How far a section reaches from its middle. */
+function reachOf(section: KernelShape): number {
+  const [min, max] = roughBounds(section);
+  return dist(min, max) / 2;
+}
+
+/** Whether a path comes so near to itself again that what is led along it may meet. */
+function comesBack(path: KernelShape, reach: number): boolean {
+  const points = edgesOf(path).flatMap(edge =>
+    pointsOnEdge(edge, inSteps(Math.ceil(Math.min(STEPS / 2, (2 * lengthOf(edge)) / reach)))),
+  );
+  let way = 0;
+  const along = points.map((p, i) => (way += i ? dist(p, points[i - 1]) : 0));
+  return points.some((p, i) =>
+    points.slice(i + 1).some((q, k) => dist(p, q) < 2.2 * reach && along[i + 1 + k] - along[i] > 4 * reach),
   );
 }
 

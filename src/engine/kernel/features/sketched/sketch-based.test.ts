@@ -1,6 +1,6 @@
 // What revolve, emboss, sweep and loft make of sketches.
 import { beforeAll, describe, expect, test } from 'vitest';
-import type { Vec2 } from '../../../../base/vec';
+import { cross, norm, type Vec2, type Vec3 } from '../../../../base/vec';
 import { bounds, facesOf, isValid, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { regenerate } from '../../regenerate';
@@ -173,6 +173,14 @@ describe('sweep', () => {
   });
 
   // Rises and falls twice on its way around; 130.5488 is its length, by summing short steps.
+  // Two bars of radius 3 that cross have 16/3 times its cube in common.
+  test('along a path that crosses itself holds no place twice', () => {
+    const cross = [[0, 0], [0, 60], [40, 60], [40, 30], [-30, 30]].map(p => p as Vec2); // biome-ignore format: points
+    const path = sketch('q', 'XZ', ...cross.slice(1).map((p, i) => line(cross[i], p)));
+    const { body } = make(sketch('p', 'XY', circle(3)), path, feature('sweep', { sketch: 'p', path: 'q' }));
+    expect(volume(body.shape)).toBeCloseTo(9 * PI * 200 - 144, 3);
+  });
+
   const wave = Array.from({ length: 16 }, (_, i) => (i * PI) / 8).map(a => [
     20 * Math.cos(a),
     20 * Math.sin(a),
@@ -274,6 +282,28 @@ describe('loft', () => {
   ])('%s', (_, sketches, fields, wanted) => {
     expect(volume(make(...sketches, loft(fields)).body.shape)).toBeCloseTo(wanted, 5);
   });
+});
+
+test('ovals that lean in different ways do not twist the loft between them', () => {
+  const ovals = [
+    { rx: 9.2, ry: 9, o: [0, 0, 0], n: [-0.2, 0.13, 1] },
+    { rx: 17, ry: 19, o: [-4, -5, 29], n: [0.3, 0.6, 1] },
+    { rx: 16, ry: 8, o: [-3, -14, 43], n: [-0.2, -0.6, 1] },
+  ].map(({ rx, ry, o, n }, i) => {
+    const plane = { o, n: norm(n as Vec3), x: norm(cross([0, 1, 0], n as Vec3)) } as SketchPlaneRef;
+    return sketch(`s${i}`, plane, { t: 'ellipse', c: [0, 0], rx, ry });
+  });
+  const { body } = make(...ovals, feature('loft', { sketches: ovals.map(s => s.id), ruled: true }));
+  // As two frustums upright on their larger ends it would be 24,000; twisted, half of it is missing.
+  expect(volume(body.shape)).toBeGreaterThan(18_000);
+});
+
+test('a loft whose profiles cut through each other says so', () => {
+  const tilted = { o: [0, 0, 4], x: [0.6, 0, 0.8], n: [-0.8, 0, 0.6] } as SketchPlaneRef;
+  const loft = feature('loft', { sketches: ['a', 'b'] });
+  expect(() => make(sketch('a', 'XY', square(10)), sketch('b', tilted, square(10)), loft)).toThrow(
+    'run through itself',
+  );
 });
 
 const open = sketch('s', 'XY', line([0, 0], [5, 0]));
