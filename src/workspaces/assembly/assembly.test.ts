@@ -87,6 +87,28 @@ test('undoing a captured position shows the parts where they were driven to; oth
   expect(shown()).toEqual([30, 12]);
 });
 
+test('a captured part stays where it was seen, also where a later constraint would put it back', () => {
+  A.features.push({ id: 'C', type: 'component' }, block('c', [190, -10], [210, 10], 6));
+  rebuild();
+  make('joint', { ...hinge, jtype: 'slider' });
+  const { id } = last();
+  const level = { kind: 'align', comp1: 'C', comp2: 'B', carries: true, flip: true, name: 'Level' };
+  A.features.push({ id: 'k', type: 'constraint', ...level, p1: [200, 0, 6], n1: [0, 0, 1], p2: [0, 0, 50], n2: [0, 0, 1] }); // biome-ignore format: a record
+  rebuild();
+  const foot = post()[2];
+  for (const up of [7, 10]) {
+    A.drive[id] = { angle: 0, dist: up === 7 ? 7 : 3 };
+    runCommand('capture');
+    expect([post()[2], A.features.slice(8).map(f => f.name)]).toEqual([
+      foot + up,
+      ['Level', 'Captured Position'],
+    ]);
+    expect(A.result.warnings[last().id]).toContain('out of its place at Level');
+  }
+  undo();
+  expect(post()[2]).toBe(foot + 7);
+});
+
 test('a part that is moved takes along what hangs on it, and names the joint that it leaves', () => {
   make('joint', hinge);
   const corner = post().slice(0, 3);

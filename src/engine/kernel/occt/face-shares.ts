@@ -75,27 +75,30 @@ const quickly = (face: KernelShape): { area: number; centre: Vec3 } =>
 
 /** Undefined where the faces do not close a solid. */
 export function enclosedVolume(solid: KernelShape): number | undefined {
-  const faces = facesOf(solid);
-  const all = faces.map(shareOf);
-  if (!all.length) return undefined;
-  const { at: o } = all[0];
-  let [volume, area] = [0, 0];
+  const all = facesOf(solid).map(shareOf);
+  const { o, area } = middle(all);
+  let volume = 0;
   let way: Vec3 = [0, 0, 0];
   for (const share of all) {
     volume += share.volume + dot(sub(share.at, o), share.way) / 3;
     way = add(way, share.way);
-    area += share.area;
   }
   return Number.isFinite(volume) && len(way) < OPEN * area ? volume : undefined;
 }
-/** Faces that were cut along a free-form line meet less closely than flat ones. */
-const OPEN = 1e-5;
+/** Faces along a free-form line meet less closely than flat ones, and a swept one has gaps within itself. */
+const OPEN = 1e-3;
+
+/** Seen from the middle, gaps on either side weigh each other out. */
+function middle(all: Share[]): { o: Vec3; area: number } {
+  const area = all.reduce((sum, share) => sum + share.area, 0);
+  return { o: all.reduce((o, share) => add(o, scale(share.at, share.area / area)), [0, 0, 0] as Vec3), area };
+}
 
 /** Of solids of even density; null where they hold no volume. */
 export function centreOfMass(shape: KernelShape): Vec3 | null {
   const faces = solidsOf(shape).flatMap(facesOf);
   if (!faces.length) return null;
-  const { at: o } = shareOf(faces[0]);
+  const { o } = middle(faces.map(shareOf));
   let volume = 0;
   let moment: Vec3 = [0, 0, 0];
   for (const face of faces) {

@@ -126,12 +126,12 @@ export const roughSize = (shape: KernelShape): number =>
 
 const volumes = new WeakMap<KernelShape, number>();
 
-/** The volume measured once: negative for a solid turned inside out, not-a-number when it cannot be measured. */
+/** The volume measured once, also for moved copies: negative for a solid turned inside out, not-a-number when it cannot be measured. */
 export function signedVolume(shape: KernelShape): number {
   let v = volumes.get(shape);
   if (v === undefined) {
     try {
-      v = volume(shape);
+      v = shape.__knXf ? signedVolume(shape.__knXf.src) : volume(shape);
     } catch {
       v = Number.NaN;
     }

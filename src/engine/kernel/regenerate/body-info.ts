@@ -1,7 +1,7 @@
 // What lists, scripts and dialogs tell of a body.
 import type { Vec3 } from '../../../base/vec';
 import { edgeMap, triangleCount } from '../../meshops';
-import { area, bounds, edgesOf, facesOf, volume, withShapeInHand } from '../occt';
+import { area, bounds, edgesOf, facesOf, volOf, withShapeInHand } from '../occt';
 import type { BodyInfo, BodyRecord, KernelShape } from '../types';
 
 type Measured = Omit<BodyInfo, 'key' | 'name'>;
@@ -27,7 +27,7 @@ function measure({ shape, surface }: BodyRecord): Measured {
     max: max.map(round) as Vec3,
     size: max.map((v, i) => round(v - min[i])) as Vec3,
     // The kernel gives an open surface some volume or other.
-    volume_mm3: surface ? 0 : round(orZero(() => volume(shape))),
+    volume_mm3: surface ? 0 : round(volOf(shape) || 0),
     area_mm2: round(orZero(() => area(shape))),
     faces: mesh ? triangleCount(mesh) : facesOf(shape).length,
     edges: mesh ? edgeMap(mesh.idx).count : edgesOf(shape).length,

@@ -21,7 +21,7 @@ import { capture } from '../../../motion/capture';
 import type { JointDrives } from '../../../motion/types';
 import { placeOf } from '../../bodies';
 import { attempt, bounds, faceCentre, facesOf } from '../../occt';
-import type { BodyRecord, FeatureOf, FeatureRecord, PlaneFrame, RegenResult } from '../../types';
+import type { BodyRecord, FeatureOf, FeatureRecord, KernelShape, PlaneFrame, RegenResult } from '../../types';
 
 /** The design as the caller keeps it. */
 export interface Design {
@@ -38,7 +38,7 @@ export interface Design {
 interface Seen {
   driven: Mat4;
   place: Mat4;
-  middle?: Vec3;
+  shape: KernelShape;
 }
 
 /** Names the bodies that could not be kept as they were seen. */
@@ -46,11 +46,7 @@ export function captureAsSeen(design: Design, drives: JointDrives, places: Map<s
   const seen = new Map(
     design.result().bodies.map((body): [string, Seen] => {
       const driven = places.get(body.comp ?? '') ?? m4I();
-      const middle = middleOf(body);
-      return [
-        body.key,
-        { driven, place: m4Mul(driven, placeOf(body)), middle: middle && m4Pt(driven, middle) },
-      ];
+      return [body.key, { driven, place: m4Mul(driven, placeOf(body)), shape: body.shape }];
     }),
   );
   for (let last = design.features().at(-1); last?.captured; last = design.features().at(-1))
@@ -63,19 +59,36 @@ export function captureAsSeen(design: Design, drives: JointDrives, places: Map<s
   return changedIn(design, seen).map(({ name }) => name);
 }
 
-/** The middle of all faces tells a body that has been changed from one that has been moved. */
-function middleOf({ shape }: BodyRecord): Vec3 | undefined {
-  if (shape.faceted) return undefined;
-  const faces = facesOf(shape);
-  return attempt(() => scale(faces.map(faceCentre).reduce(add), 1 / faces.length));
+function changedIn(design: Design, seen: Map<string, Seen>): BodyRecord[] {
+  return design.result().bodies.filter(({ key, shape }) => {
+    const was = seen.get(key);
+    if (!was || shape.faceted) return false;
+    const [then, now] = [sourceOf(was.shape), sourceOf(shape)];
+    if (then.source === now.source) return !isNear(shape, m4Mul(m4Mul(was.driven, then.m), m4Inverse(now.m)));
+    const [middle, middleNow] = [was.shape, shape].map(middleOf);
+    return middle && middleNow && dist(m4Pt(was.driven, middle), middleNow) > NEAR;
+  });
 }
 
-function changedIn(design: Design, seen: Map<string, Seen>): BodyRecord[] {
-  return design.result().bodies.filter(body => {
-    const was = seen.get(body.key)?.middle;
-    const now = was && middleOf(body);
-    return now && dist(was, now) > NEAR;
-  });
+/** What a shape is a moved copy of, and how it has been moved. */
+function sourceOf(shape: KernelShape): { source: KernelShape; m: Mat4 } {
+  let [source, m] = [shape, m4I()];
+  for (; source.__knXf; source = source.__knXf.src) m = m4Mul(m, source.__knXf.m);
+  return { source, m };
+}
+
+/** Whether a move leaves a shape where it is. */
+function isNear(shape: KernelShape, m: Mat4): boolean {
+  if (isIdentity(m)) return true;
+  const [low, high] = bounds(shape);
+  const beside: Vec3 = [high[0], low[1], low[2]];
+  return [low, high, beside].every(p => near3(m4Pt(m, p), p, NEAR));
+}
+
+/** The middle of all faces tells a shape that has been changed from one that has been moved. */
+function middleOf(shape: KernelShape): Vec3 | undefined {
+  const faces = facesOf(shape);
+  return attempt(() => scale(faces.map(faceCentre).reduce(add), 1 / faces.length));
 }
 const NEAR = 1e-3;
 
@@ -107,9 +120,7 @@ function offIn(design: Design, seen: Map<string, Seen>): Map<BodyRecord, Mat4> {
   for (const body of bodies.filter(({ comp }) => !held[comp ?? '']?.copy)) {
     const was = seen.get(body.key);
     const back = was ? m4Mul(was.place, m4Inverse(placeOf(body))) : m4I();
-    if (isIdentity(back)) continue;
-    const corners = bounds(body.shape);
-    if (corners.some(p => !near3(m4Pt(back, p), p, NEAR))) off.set(body, back);
+    if (!isNear(body.shape, back)) off.set(body, back);
   }
   return off;
 }
