@@ -34,16 +34,21 @@ function describe(shape: KernelShape): Omit<CamBody, 'key'> {
 
 type Facts = Pick<CamFace, 'surface' | 'normal' | 'axis' | 'names'>;
 
+const ROUND = new Map<string, 'cylinder' | 'cone' | 'torus'>([
+  ['CYLINDRE', 'cylinder'],
+  ['CONE', 'cone'],
+  ['TORUS', 'torus'],
+]);
+
 const factsOf = (face: KernelShape): Facts =>
   orElse(
     (): Facts => {
       const type = surfaceType(face);
       if (type === 'PLANE') return { surface: 'plane', normal: planeOfFace(face).n };
-      const axis = type === 'CYLINDRE' || type === 'CONE' ? axisOfFace(face) : null;
+      const surface = ROUND.get(type);
+      const axis = surface && axisOfFace(face);
       if (!axis) return { surface: 'other' };
-      return type === 'CONE'
-        ? { surface: 'cone', axis }
-        : { surface: 'cylinder', axis, names: namesOf(face) };
+      return surface === 'cylinder' ? { surface, axis, names: namesOf(face) } : { surface, axis };
     },
     (): Facts => ({ surface: 'other' }),
   );

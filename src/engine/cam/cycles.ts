@@ -1,6 +1,6 @@
 // The drilling cycles: what each is called, the tool it needs, and its canned cycle.
 import type { ToolKind } from './tool-kinds';
-import type { CycleMode } from './types';
+import type { CamOperation, CycleMode } from './types';
 
 // biome-ignore format: a table
 export const CYCLES = new Map<string, { label: string; tool: ToolKind; mode: CycleMode }>([
@@ -16,6 +16,10 @@ export const CYCLES = new Map<string, { label: string; tool: ToolKind; mode: Cyc
 export const cycleOf = (op: { cycle?: string }) => CYCLES.get(op.cycle ?? '') ?? CYCLES.get('drill')!;
 export const taps = (mode?: CycleMode): boolean => mode === 'G84' || mode === 'G74';
 export const pecks = (mode?: CycleMode): boolean => mode === 'G83' || mode === 'G73';
+
+/** With a drill, and not only a spot for one. */
+export const isDrilling = (op: CamOperation): boolean =>
+  op.type === 'drill' && !op.spotAll && cycleOf(op).tool === 'drill';
 
 /** A drill makes the holes whose diameter is nearer than this to its own. */
 export const DRILL_MATCH = 0.25;

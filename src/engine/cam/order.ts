@@ -1,7 +1,7 @@
 // What the operations of a setup have to do with each other: each works on what those before it left.
 import { inBore } from '../turning';
 import { ADAPTIVE, isTurning } from './kinds';
-import { makesHoles } from './recognition/made-holes';
+import { makesHoles, rivalsOf } from './recognition/made-holes';
 import { toolOf } from './tools';
 import type { CamOperation, CamSetup, MachiningContext } from './types';
 
@@ -32,7 +32,12 @@ export function leansOn(
         .filter(makesHoles)
         .map(one => [one.type, toolOf(one, tools)?.dia, one.skipHoles, one.minDia, one.maxDia]),
     ];
-  if (op.type === 'drill') return onLathe(setup);
+  if (op.type === 'drill') {
+    const rivals = rivalsOf(op, { setup, tools });
+    return rivals.length
+      ? [onLathe(setup), ...rivals.map(one => [one.dia, one.op.skipHoles])]
+      : onLathe(setup);
+  }
   if (!inBore(op)) return null;
   return before(op.id, setup).flatMap(one =>
     one.type === 'drill' || inBore(one) ? [`${one.type} ${toolOf(one, tools)?.dia}`] : [],

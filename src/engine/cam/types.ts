@@ -297,7 +297,7 @@ export interface Toolpath {
 export interface CamFace {
   /** Its place in `facesOf(shape)`. */
   index: number;
-  surface: 'plane' | 'cylinder' | 'cone' | 'other';
+  surface: 'plane' | 'cylinder' | 'cone' | 'torus' | 'other';
   box: Box;
   /** Its triangles in the body's mesh. */
   triangles: number[];
@@ -305,7 +305,7 @@ export interface CamFace {
   normal?: Vec3;
   /** Of a plane that looks up or down: its outline first, then its holes. */
   loops?: Region;
-  /** Of a cylinder or a cone. */
+  /** Of a cylinder, a cone or a torus. */
   axis?: { o: Vec3; d: Vec3; r: number };
   /** Of a cylinder: by these it is known in a changed model. */
   names?: string[];
@@ -329,6 +329,8 @@ export interface RecognizedHole {
   dia: number;
   top: number;
   bottom: number;
+  /** Where its countersink, chamfer or rounding begins, if it has one. */
+  mouth?: number;
   /** No metal above or below it. */
   through: boolean;
   /** What lies under it. Lists that scripts give may leave it out, and so do holes that are not in the model. */

@@ -2,7 +2,7 @@
 import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { DRILL_MATCH } from '../cycles';
-import { groupKey, openHoles } from './holes';
+import { depthOf, groupKey, openHoles } from './holes';
 import { placeOf } from './left-out';
 import { newOp } from '../records';
 import { highestNumber, newDrill } from '../sample-tools';
@@ -30,7 +30,7 @@ export function holeGroups(ctx: MachiningContext): HoleGroup[] {
   const groups = new Map<string, HoleGroup>();
   const holes = openHoles(ctx);
   for (const hole of holes) {
-    const [dia, depth, through] = [roundTo(hole.dia, 3), roundTo(hole.top - hole.bottom, 2), hole.through];
+    const [dia, depth, through] = [roundTo(hole.dia, 3), roundTo(depthOf(hole), 2), hole.through];
     const key = groupKey(hole);
     if (!groups.has(key))
       groups.set(key, {

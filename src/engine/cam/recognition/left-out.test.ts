@@ -66,6 +66,20 @@ test('holes of nearly one size are each drilled once, also after their depths or
   ]);
 });
 
+test('a hole that came later is drilled once, by the drill that is nearest to its size', () => {
+  const pair = [hole(10, 15, 15.3), hole(40, 15, 15.6)];
+  const drilled = (dia: number) =>
+    worked(
+      made(pair, () => false),
+      contextWith([...pair, hole(60, 15, dia)], 80),
+    ).slice(1);
+  expect([drilled(15.4), drilled(15.45), drilled(15.55)]).toEqual([
+    [[10, 60], [40]],
+    [[10, 60], [40]],
+    [[10], [40, 60]],
+  ]);
+});
+
 test('what is like a lost hole is told; operations of older designs go on by sizes until they know the places', () => {
   const ctx = contextWith([ticked, unticked]);
   const op = made([ticked, unticked], () => false).made[1];

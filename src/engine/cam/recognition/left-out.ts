@@ -1,6 +1,6 @@
 // The holes that Hole Recognition left out of an operation. Each is found again by the names of its wall, else by its
 // place, so that its depth and diameter may change and the part may grow.
-import { cycleOf, DRILL_MATCH } from '../cycles';
+import { DRILL_MATCH, isDrilling } from '../cycles';
 import { toolOf } from '../tools';
 import type { CamOperation, LeftOutHole, MachiningContext, RecognizedHole } from '../types';
 import { groupKey, openHoles, sameAxis, storedKeys } from './holes';
@@ -66,9 +66,7 @@ export function keepPlaces(ctx: MachiningContext): void {
   const old = ctx.setup.ops.filter(({ skipHoles }) => skipHoles?.some(left => typeof left === 'string'));
   if (!old.length) return;
   const holes = openHoles(ctx);
-  const drills = ctx.setup.ops.filter(
-    ({ type, spotAll, cycle }) => type === 'drill' && !spotAll && cycleOf({ cycle }).tool === 'drill',
-  );
+  const drills = ctx.setup.ops.filter(isDrilling);
   const drillFor = (hole: RecognizedHole, keys: string[]) =>
     drills
       .filter(({ skipHoles }) => !skipHoles?.some(left => keys.includes(left as string)))

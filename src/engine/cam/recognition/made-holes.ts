@@ -1,5 +1,5 @@
 // Which holes an operation makes. Others leave those alone.
-import { cycleOf, DRILL_MATCH, taps } from '../cycles';
+import { cycleOf, DRILL_MATCH, isDrilling, taps } from '../cycles';
 import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
@@ -14,13 +14,40 @@ export function chosenHoles(op: CamOperation, ctx: MachiningContext): Recognized
 export const threadPitch = (op: CamOperation, tool: CamTool): number =>
   taps(cycleOf(op).mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;
 
+const TIE = 1e-6;
+
+/**
+ * The other operations of Hole Recognition whose drills are nearly as wide. A hole that came later may suit
+ * several: the drill that is nearest to its size makes it, or the first of two.
+ */
+export function rivalsOf(op: CamOperation, { setup, tools }: Pick<MachiningContext, 'setup' | 'tools'>) {
+  const own = toolOf(op, tools)?.dia;
+  if (!own || !op.skipHoles || !isDrilling(op)) return [];
+  const at = setup.ops.findIndex(({ id }) => id === op.id);
+  return setup.ops.flatMap((other, i) => {
+    const dia = toolOf(other, tools)?.dia;
+    if (!dia || i === at || other.suppressed || !other.skipHoles || !isDrilling(other)) return [];
+    const apart = Math.abs(dia - own);
+    if (apart < TIE || apart >= 2 * DRILL_MATCH) return [];
+    const suits = (hole: RecognizedHole) => {
+      const less = Math.abs(hole.dia - own) - Math.abs(hole.dia - dia);
+      return Math.abs(less) < TIE ? i < at : less > 0;
+    };
+    return [{ op: other, dia, suits }];
+  });
+}
+
 export function drilledHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): RecognizedHole[] {
   const pitch = threadPitch(op, tool);
   const fits = ({ dia }: RecognizedHole) =>
     pitch
       ? dia <= tool.dia - 0.4 * pitch + 1e-9 && dia > 0.7 * tool.dia
       : Math.abs(dia - tool.dia) < DRILL_MATCH;
-  return op.holes ?? chosenHoles(op, ctx).filter(fits);
+  if (op.holes) return op.holes;
+  const rivals = rivalsOf(op, ctx).map(rival => ({ ...rival, out: leftOutOf(rival.op, ctx).out }));
+  return chosenHoles(op, ctx).filter(
+    hole => fits(hole) && !rivals.some(({ suits, out }) => suits(hole) && !out.has(hole)),
+  );
 }
 
 /** Less room than this leaves nothing to circle in. */
@@ -32,11 +59,8 @@ export const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningConte
   );
 
 /** True for an operation that makes holes in solid metal. */
-export const makesHoles = ({ type, cycle, spotAll, suppressed }: CamOperation): boolean =>
-  !suppressed &&
-  (type === 'bore' ||
-    type === 'circular' ||
-    (type === 'drill' && !spotAll && cycleOf({ cycle }).tool === 'drill'));
+export const makesHoles = (op: CamOperation): boolean =>
+  !op.suppressed && (op.type === 'bore' || op.type === 'circular' || isDrilling(op));
 
 export const madeHoles = (ctx: MachiningContext): RecognizedHole[] =>
   ctx.setup.ops.filter(makesHoles).flatMap(op => {

@@ -1,6 +1,6 @@
 // The bore of a turned part, and the hole that a smaller drill makes for it.
 import { BORE } from '../../turning/profile';
-import { cycleOf } from '../cycles';
+import { isDrilling } from '../cycles';
 import { before, onLathe } from '../order';
 import { toolOf } from '../tools';
 import type { MachiningContext, RecognizedHole } from '../types';
@@ -17,9 +17,7 @@ export function pilotHole(ctx: MachiningContext, dia: number): RecognizedHole | 
 
 /** The widest hole that was drilled on the axis before an operation; 0 for none. */
 export function drilledBefore(id: string, ctx: MachiningContext): number {
-  const drills = before(id, ctx.setup).filter(({ type, spotAll }) => type === 'drill' && !spotAll);
-  const sizes = drills
-    .filter(drill => cycleOf(drill).tool === 'drill')
-    .map(drill => toolOf(drill, ctx.tools)?.dia ?? 0);
+  const drills = before(id, ctx.setup).filter(isDrilling);
+  const sizes = drills.map(drill => toolOf(drill, ctx.tools)?.dia ?? 0);
   return Math.max(0, ...sizes.filter(dia => pilotHole(ctx, dia)));
 }
