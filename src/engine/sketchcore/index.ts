@@ -20,4 +20,5 @@ export {
 } from './solver';
 export { missingSigns, missingSignsWords, setTextOutliner, textPolys } from './text';
 export { refreshTextPaths } from './curves';
+export { type TiedPart, tiedTo } from './tied';
 export type * from './types';

@@ -171,3 +171,30 @@ test('what cannot move takes no undo step', () => {
   expect(s.ents.map(e => (e as typeof fixed).b)).toEqual([[10, 0], near([10, 5])]);
   expect(s.hist).toEqual([]);
 });
+
+test('a step of a drag solves and draws what hangs on the dragged curve, and nothing else', () => {
+  const [held, next, other, rim] = [
+    line([0, 0], [10, 0]),
+    line([10, 0], [10, 10]),
+    line([0, 20], [9, 21]),
+    circle([30, 0], 5),
+  ];
+  const text: SketchEntity = { id: 'text', t: 'text', p: [0, 0], text: 'A', path: rim.id };
+  const joined = tie('coincident', [ref(held, 'b'), ref(next, 'a')]);
+  const s = openSketch([held, next, other, rim, text], [{ ...joined, id: 'j' }]);
+  s.render();
+  const drag = end(held, 'b');
+  dragToPoint(s, drag, [11, 1]);
+  const [still] = s.drawing.still.curves.children;
+  // Nobody was told of this, and it is far from level.
+  s.cons.push({ ...tie('horizontal', [ref(other)]), id: 'h' });
+  dragToPoint(s, drag, [12, 2]);
+  expect([held.b, next.a, other.b]).toEqual([near([12, 2]), near([12, 2]), [9, 21]]);
+  expect(s.drawing.still.curves.children[0]).toBe(still);
+  endDrag(s);
+  expect((s.E(other.id) as typeof other).b[1]).toBeCloseTo((s.E(other.id) as typeof other).a[1], 6);
+  // A text runs along its circle while that grows.
+  const grown = s.E(rim.id)!;
+  dragToPoint(s, curve(grown, [35, 0]), [38, 0]);
+  expect(Math.max(...(s.E('text') as any).pathPts.map(([x]: Vec2) => x))).toBeCloseTo(38, 6);
+});

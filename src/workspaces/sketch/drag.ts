@@ -10,9 +10,12 @@ import {
   getPt,
   isRound,
   pointKeys,
+  refreshTextPaths,
   type SketchConstraint,
   type SketchEntity,
   solve,
+  type TiedPart,
+  tiedTo,
   turnedOver,
 } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
@@ -36,13 +39,18 @@ export function dragTo(s: EditedSketch, drag: DragTarget, { clientX, clientY }: 
 export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   const e = s.E(idOf(drag));
   if (!e || e.proj) return;
-  if (isTied(s, e) || !canFollow(e, drag)) {
+  if (partOf(s, drag).cons.length || !canFollow(e, drag)) {
     drag.held = !pullTo(s, drag, to);
     if (drag.held) slide(s, drag, to);
   } else follow(e, drag, to);
-  if (isRim(drag)) s.analyze();
-  s.render();
+  const part = partOf(s, drag);
+  refreshTextPaths([...part.ents, ...part.anchors]);
+  s.render(part);
 }
+
+/** What moves with the dragged curve. The rest of the sketch costs nothing while it is dragged. */
+const partOf = (s: EditedSketch, drag: DragTarget): TiedPart =>
+  (drag.part ??= tiedTo(idOf(drag), s.ents, s.cons));
 
 const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
 
@@ -68,18 +76,25 @@ function slide(s: EditedSketch, drag: DragTarget, to: Vec2): void {
 }
 
 function pullOnce(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
-  const before = structuredClone(s.ents);
+  const { ents, anchors, cons } = partOf(s, drag);
+  const all = [...ents, ...anchors];
+  const before = structuredClone(all);
   const e = s.E(idOf(drag))!;
-  if (isRim(drag)) dragRim(s, e as Round, (drag.orig as Round).c, to);
-  else solve(s.ents, s.cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
-  solve(s.ents, s.cons); // what gave way to the pull
+  if (isRim(drag)) dragRim({ ents: all, cons }, e as Round, (drag.orig as Round).c, to);
+  else solve(all, cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
+  solve(all, cons); // what gave way to the pull
   // What has become smaller than a pixel could not be dragged apart again.
-  if (turnedOver(before, s.ents, s.cons, s.v.pixelSize()) || changesSides(before, s.ents, s.cons)) {
-    s.ents = before;
+  if (turnedOver(before, all, cons, s.v.pixelSize()) || changesSides(before, all, cons)) {
+    for (const [i, one] of ents.entries()) putBack(one, before[i]);
     return false;
   }
   drag.reached = to;
   return true;
+}
+
+function putBack(e: SketchEntity, was: SketchEntity): void {
+  for (const key of Object.keys(e)) if (!(key in was)) delete e[key];
+  Object.assign(e, was);
 }
 
 const pressed = (s: EditedSketch, drag: DragTarget): Vec2 =>
@@ -92,9 +107,6 @@ const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
 const canFollow = (e: SketchEntity, drag: DragTarget): boolean =>
   drag.kind === 'cv' ? e.t !== 'arc' : !/^q/.test(String(drag.ref.k));
 
-const isTied = (s: EditedSketch, e: SketchEntity): boolean =>
-  s.cons.some(c => c.refs.some(r => r.e === e.id));
-
 const pull = (...args: Parameters<typeof tie>): SketchConstraint => ({ ...tie(...args), id: '' });
 const hold = (e: { id: string }, k: string, at: Vec2) => pull('fix', [ref(e, k)], { at });
 
@@ -106,7 +118,7 @@ function pulls(drag: DragTarget, to: Vec2): SketchConstraint[] {
 }
 
 /** A free circle grows about its centre; a sized one moves; an arc bends through the pointer. */
-function dragRim(s: EditedSketch, e: Round, centre: Vec2, to: Vec2): void {
+function dragRim(s: Pick<EditedSketch, 'ents' | 'cons'>, e: Round, centre: Vec2, to: Vec2): void {
   const at = point(to);
   const cons = [pull('coincident', [ref(at, 'p'), ref(e)]), hold(at, 'p', to)];
   if (e.t === 'circle' && !isSized(s, e)) cons.push(hold(e, 'c', centre));

@@ -4,7 +4,7 @@ import { html, render } from 'lit-html';
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import { add, dist, mid, mul, perp, sub, unit } from '../../base/vec2';
-import type { SketchConstraint, SketchEntity } from '../../engine/sketchcore';
+import type { SketchConstraint, SketchEntity, TiedPart } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
 import { clearOfFields } from './live';
@@ -44,11 +44,14 @@ interface Label {
 }
 
 const layer = () => globalThis.document?.getElementById('labels') ?? null;
-/** What the layer was last drawn for. */
+/** What the layer was last drawn for, and for which step of a drag. */
 let drawn = '';
+let step = 0;
+const elements = new Map<string, HTMLElement>();
 
 export function clearLabels(): void {
   layer()?.replaceChildren();
+  elements.clear();
   drawn = '';
 }
 
@@ -64,18 +67,16 @@ export function updateLabels(s: SketchEditor): void {
   const { clientWidth, clientHeight } = renderer.domElement;
   const view = [...cam.matrixWorld.elements, ...cam.projectionMatrix.elements, clientWidth, clientHeight];
   const now = `${s.drawing.version} ${s.A.units} ${view}`;
-  if (now === drawn) return;
-  drawn = now;
-  box.dataset.tool = s.tool;
-  place(s, box, wanted(s));
+  const { moving, steps } = s.drawing;
+  if (now !== drawn) {
+    box.dataset.tool = s.tool;
+    place(s, box, wanted(s), elements.keys());
+  } else if (moving && step !== steps) place(s, box, signs(s, moving), keysOf(moving));
+  [drawn, step] = [now, steps];
 }
 
 export function wanted(s: SketchEditor): Label[] {
-  const labels: Label[] = [];
-  for (const con of s.cons) {
-    const at = s.drawing.labels.get(con.id);
-    if (at) labels.push({ key: `D${con.id}`, kind: 'dimlabel', at, text: dimText(con), con });
-  }
+  const labels = signs(s, s);
   if (isKind(s.tool, 'create') && s.cur) {
     const { p: at } = s.cur;
     const [x, y] = toPage(s)(at);
@@ -90,7 +91,27 @@ export function wanted(s: SketchEditor): Label[] {
     const sign = snapSign(s.cur.kind);
     if (sign) labels.push({ key: 'SNAP', kind: 'snapglyph', at, dx: 16, dy: 14, icon: sign });
   }
-  return s.opt.cons ? [...labels, ...glyphs(s)] : labels;
+  return labels;
+}
+
+type Part = Pick<TiedPart, 'ents' | 'cons'>;
+
+/** The values of dimensions, and the signs of constraints. */
+function signs(s: SketchEditor, part: Part): Label[] {
+  const labels: Label[] = [];
+  for (const con of part.cons) {
+    const at = s.drawing.labels.get(con.id);
+    if (at) labels.push({ key: `D${con.id}`, kind: 'dimlabel', at, text: dimText(con), con });
+  }
+  return s.opt.cons ? [...labels, ...glyphs(s, part)] : labels;
+}
+
+function keysOf({ ents, cons }: Part): string[] {
+  const ids = new Set(ents.map(e => e.id));
+  return cons.flatMap(({ id, refs }) => [
+    `D${id}`,
+    ...refs.flatMap(({ e }) => (ids.has(e) ? `G${id}${e}` : [])),
+  ]);
 }
 
 function handlePrompt(s: SketchEditor): string | undefined {
@@ -104,14 +125,14 @@ const snapSign = (kind: string): string | undefined =>
 const MOST = 4; // signs on one curve
 const STEP = 17; // pixels from sign to sign
 
-function glyphs(s: SketchEditor): Label[] {
+function glyphs(s: SketchEditor, { ents, cons }: Part): Label[] {
   const of = new Map<string, SketchConstraint[]>();
-  for (const con of s.cons) {
+  for (const con of cons) {
     if (con.t === 'coincident' || isDimension(con)) continue;
     for (const id of new Set(con.refs.map(ref => ref.e))) addTo(of, id, con);
   }
   const px = s.v.pixelSize();
-  return s.ents.flatMap(e => {
+  return ents.flatMap(e => {
     const shown = (of.get(e.id) ?? []).filter(con => !e.cons || con.t === 'tangent').slice(0, MOST);
     if (!shown.length || (lengthOf(e) < shown.length * STEP * px && !isChosen(s, e, shown))) return [];
     const at = beside(e, 14 * px);
@@ -148,12 +169,14 @@ function beside(e: SketchEntity, off: number): Vec2 {
 
 const places = new WeakMap<HTMLElement, string>();
 
-function place(s: SketchEditor, box: HTMLElement, labels: Label[]): void {
-  const old = new Map(Array.from(box.children as HTMLCollectionOf<HTMLElement>, el => [el.dataset.key, el]));
+/** Shows these labels in place of those with the keys `before`. */
+function place(s: SketchEditor, box: HTMLElement, labels: Label[], before: Iterable<string>): void {
+  const old = new Set(before);
   const page = toPage(s);
   const { left, top } = box.getBoundingClientRect();
   for (const label of labels) {
-    const element = old.get(label.key) ?? box.appendChild(made(s, label));
+    let element = elements.get(label.key);
+    if (!element) elements.set(label.key, (element = box.appendChild(made(s, label))));
     old.delete(label.key);
     show(element, label);
     const selected = !!label.con && s.sel.has(`C:${label.con.id}`);
@@ -164,7 +187,10 @@ function place(s: SketchEditor, box: HTMLElement, labels: Label[]): void {
     if (places.get(element) !== to) element.style.transform = to;
     places.set(element, to);
   }
-  for (const element of old.values()) element.remove();
+  for (const key of old) {
+    elements.get(key)?.remove();
+    elements.delete(key);
+  }
 }
 
 function made(s: SketchEditor, { key, kind, con }: Label): HTMLElement {

@@ -5,7 +5,7 @@ import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { AppState } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
-import type { SketchConstraint, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
+import type { SketchConstraint, SketchEntity, SketchPointRef, TiedPart } from '../../engine/sketchcore';
 import type { Viewer } from '../../viewer';
 import { Layers } from './display/layers';
 import { NewShape } from './new-shape';
@@ -114,7 +114,8 @@ export abstract class SketchEditor {
   abstract redo(): void;
   /** Solves the sketch and finds what is still free. Every change ends with it. */
   abstract analyze(): void;
-  abstract render(): void;
+  /** With `moving`, nothing else has changed since the last picture. */
+  abstract render(moving?: TiedPart): void;
 
   abstract selEnts(): string[];
   abstract cons_(

@@ -4,7 +4,13 @@ import { updateTitle } from '../../app/document/title';
 import type { Group } from 'three';
 import type { Vec2 } from '../../base/vec';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
-import type { SketchConstraint, SketchEntity, SketchPointRef, TextEntity } from '../../engine/sketchcore';
+import type {
+  SketchConstraint,
+  SketchEntity,
+  SketchPointRef,
+  TextEntity,
+  TiedPart,
+} from '../../engine/sketchcore';
 import type { SketchDrawOptions } from '../../app/display/sketches';
 import { analyze } from './analyze';
 import { autoConstrain } from './constraints/auto';
@@ -75,8 +81,8 @@ export class Sketcher2 extends SketchEditor {
     analyze(this);
     updateTitle();
   }
-  render(): void {
-    render(this);
+  render(moving?: TiedPart): void {
+    render(this, moving);
   }
 
   // ---------------------------------------------------------------- life

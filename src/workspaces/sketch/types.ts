@@ -1,6 +1,6 @@
 // What passes between the pointer, the tools and the drawing of the sketch editor.
 import type { Vec2, Vec3 } from '../../base/vec';
-import type { ConstraintKind, SketchEntity, SketchPointRef } from '../../engine/sketchcore';
+import type { ConstraintKind, SketchEntity, SketchPointRef, TiedPart } from '../../engine/sketchcore';
 
 /** Where a click of a create tool landed. */
 export interface SnapResult {
@@ -35,8 +35,11 @@ export interface CurveHit {
 /** A point, or with `e` a whole curve, that a constraint, dimension or pick tool holds. */
 export type PickItem = { pt: SketchPointRef; p?: Vec2; e?: undefined } | { e: string; pt?: undefined };
 
-/** `reached`: the last place of the pointer that the sketch could follow to; `held`: the pointer has gone on. */
-export type DragTarget = { reached?: Vec2; held?: boolean } & (
+/**
+ * `reached`: the last place of the pointer that the sketch could follow to; `held`: the pointer has gone on;
+ * `part`: what hangs on the dragged curve.
+ */
+export type DragTarget = { reached?: Vec2; held?: boolean; part?: TiedPart } & (
   | { kind: 'pt'; ref: SketchPointRef }
   /** `orig` is the curve as it was at the press. */
   | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity }

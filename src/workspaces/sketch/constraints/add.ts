@@ -42,5 +42,5 @@ function whatToKeep(s: EditedSketch, c: SketchConstraint): SketchConstraint[] {
 }
 
 /** Whether a dimension gives the size of the whole curve. */
-export const isSized = (s: EditedSketch, e: SketchEntity): boolean =>
+export const isSized = (s: Pick<EditedSketch, 'cons'>, e: SketchEntity): boolean =>
   s.cons.some(c => isDimension(c) && c.refs.some(r => r.e === e.id && r.k === undefined));

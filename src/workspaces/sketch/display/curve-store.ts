@@ -1,21 +1,19 @@
-// What the curves of the sketch being edited are drawn from. Their geometry is kept, so that a redraw
-// makes only what changed.
-import type { LineGeometry } from 'three/addons/lines/LineGeometry.js';
+// The polylines that the curves of the sketch being edited are drawn from, kept while a curve stays as it is.
+import type { Vec2 } from '../../../base/vec';
 import type { SketchEntity } from '../../../engine/sketchcore';
-import { closed, curveLines, lineGeometry } from './curves';
+import { closed, curveLines } from './curves';
 
-/** What a curve is drawn from, kept while the curve stays as it is. */
 interface Kept {
   as: string;
-  lines: LineGeometry[];
+  lines: Vec2[][];
   /** The control polygon of a spline. */
-  frame?: LineGeometry;
+  frame: Vec2[][];
 }
 
 export class CurveStore {
   private kept = new Map<string, Kept>();
 
-  /** Brings the geometry of all curves up to date; the text changes when any of them does. */
+  /** Brings all curves up to date; the text changes when any of them does. */
   update(ents: SketchEntity[]): string {
     const before = this.kept;
     this.kept = new Map();
@@ -23,26 +21,24 @@ export class CurveStore {
       const as = JSON.stringify(e);
       const old = before.get(e.id);
       const same = old?.as === as && (e.t !== 'text' || old.lines.length);
-      this.kept.set(e.id, same ? old : { as, ...geometryOf(e) });
-      if (same) before.delete(e.id);
+      this.kept.set(e.id, same ? old : { as, ...linesOf(e) });
     }
-    for (const old of before.values()) free(old);
     return [...this.kept.values()].map(({ as }) => as).join();
   }
-  get(id: string): Kept {
-    return this.kept.get(id)!;
+  /** Makes some curves anew, which have moved. */
+  renew(ents: SketchEntity[]): void {
+    for (const e of ents) this.kept.set(e.id, { as: '', ...linesOf(e) });
+  }
+  /** Nothing for a curve that came after the last picture. */
+  get(id: string): Omit<Kept, 'as'> | undefined {
+    return this.kept.get(id);
   }
   clear(): void {
-    this.update([]);
+    this.kept.clear();
   }
 }
 
-function geometryOf(e: SketchEntity): Omit<Kept, 'as'> {
-  const lines = curveLines(e).map(pts => lineGeometry(pts));
-  if (e.t !== 'spline2' || e.pts.length < 2) return { lines };
-  return { lines, frame: lineGeometry(e.closed ? closed(e.pts) : e.pts) };
-}
-
-function free({ lines, frame }: Kept): void {
-  for (const geometry of [...lines, frame]) geometry?.dispose();
+function linesOf(e: SketchEntity): Omit<Kept, 'as'> {
+  const hasFrame = e.t === 'spline2' && e.pts.length > 1;
+  return { lines: curveLines(e), frame: hasFrame ? [e.closed ? closed(e.pts) : e.pts] : [] };
 }

@@ -1,12 +1,13 @@
 // The picture of the sketch being edited, in layers that change at different times: a pointer move
-// redraws the pointer's marks alone, a hover only changes materials.
+// redraws the pointer's marks alone, a step of a drag what moves.
 import { clearGroup } from '../../../app/display/groups';
 import { displaySketches } from '../../../app/display/sketches';
 import { markTool } from '../../../app/shell/toolbar/toolbar';
+import { groupBy } from '../../../base/maps';
 import type { Vec2 } from '../../../base/vec';
 import { mul } from '../../../base/vec2';
 import { arrange } from '../../../engine/arrange';
-import type { SketchEntity } from '../../../engine/sketchcore';
+import type { SketchEntity, TiedPart } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import { gridTick } from '../grid';
 import { updateLive } from '../live';
@@ -15,32 +16,50 @@ import { allPoints, planeMatrix } from '../snap/hits';
 import { C, CONFLICT } from '../colours';
 import { dimGeom } from './dim-geometry';
 import { dots } from '../../../app/display/dots';
-import { casing, fat, fatLine, fatLines, mat, scaleDashes } from './lines';
+import { coarser } from './curves';
+import type { Sheet } from './layers';
+import { casing, fat, fatLines, joined, mat, scaleDashes } from './lines';
 import { fills } from './object';
 import { drawPointer } from './pointer';
 
 /** What the areas may take of a frame while something is dragged. */
 const AREAS_MS = 6;
 
-export function render(s: SketchEditor): void {
+/** With `moving`, nothing else has changed since the last picture. */
+export function render(s: SketchEditor, moving: TiedPart | null = null): void {
   const placing = s.A.mode === 'sketch' && s.tool === 'dimension' && s.pick.length > 0;
   globalThis.document?.body.classList.toggle('skplace', placing);
   if (s.A.mode !== 'sketch' || !s.plane) return;
   const { drawing } = s;
+  if (moving && moving === drawing.moving) {
+    drawStep(s, moving);
+    return;
+  }
   for (const layer of drawing.layers) {
     layer.matrixAutoUpdate = false;
     layer.matrix.copy(planeMatrix(s.plane));
     if (!layer.parent) s.root.add(layer);
   }
-  const shapes = drawing.store.update(s.ents);
-  drawAreas(s, shapes);
-  drawCurves(s);
-  drawPoints(s);
+  drawing.moving = moving;
+  drawAreas(s, drawing.store.update(s.ents));
+  drawSheets(s);
   drawHover(s);
-  drawDims(s);
   drawPointer(s);
   gridTick(s, true);
   if (globalThis.document) markTool(s.tool);
+}
+
+/** A step of a drag. */
+function drawStep(s: SketchEditor, moving: TiedPart): void {
+  const { drawing } = s;
+  if (s.opt.profile && drawing.areasMs <= AREAS_MS) drawAreas(s, drawing.store.update(s.ents));
+  else {
+    drawing.areas.visible = false;
+    drawing.store.renew(moving.ents);
+  }
+  drawSheet(s, drawing.moved);
+  drawHover(s);
+  drawing.steps++;
 }
 
 export function clearDrawing(s: SketchEditor): void {
@@ -48,6 +67,7 @@ export function clearDrawing(s: SketchEditor): void {
   for (const layer of s.drawing.layers) clearGroup(layer);
   s.drawing.store.clear();
   s.drawing.areasOf = '';
+  s.drawing.moving = null;
 }
 
 function drawAreas(s: SketchEditor, shapes: string): void {
@@ -55,14 +75,14 @@ function drawAreas(s: SketchEditor, shapes: string): void {
   const from = shapes + C.profile;
   const fresh = from === s.drawing.areasOf;
   // The areas of a large sketch would hold up a drag; they come back at its end.
-  const late = !fresh && !!s.down?.drag && s.drawing.areasMs > AREAS_MS;
+  const late = !fresh && !!s.drawing.moving && s.drawing.areasMs > AREAS_MS;
   areas.visible = s.opt.profile && !late;
   if (!areas.visible || fresh) return;
   s.drawing.areasOf = from;
   const begun = performance.now();
   clearGroup(areas);
   try {
-    for (const area of fills(arrange(s.ents).regions, 'editing', () => 0.22)) areas.add(area);
+    for (const area of fills(arrange(s.ents).regions, () => 0.22)) areas.add(area);
   } catch (error) {
     console.warn('The areas of the sketch are not shown:', error);
   }
@@ -73,71 +93,97 @@ function drawAreas(s: SketchEditor, shapes: string): void {
 const STOPS = Array.from({ length: 24 }, (_, i) => 10_000 * 0.7 ** i);
 const AXIS = [...STOPS.map(d => -d), ...STOPS.toReversed()];
 
-function drawCurves(s: SketchEditor): void {
-  const { curves, store } = s.drawing;
-  clearGroup(curves);
+function drawSheets(s: SketchEditor): void {
+  const { still, moved, moving, labels } = s.drawing;
+  const [ents, cons] = [new Set(moving?.ents), new Set(moving?.cons)];
+  moved.part = moving ?? { ents: [], cons: [] };
+  still.part = { ents: s.ents.filter(e => !ents.has(e)), cons: s.cons.filter(c => !cons.has(c)) };
+  s.drawing.curvesPx = s.v.pixelSize();
+  labels.clear();
   const axis = (along: Vec2) => AXIS.map(d => mul(along, d));
-  curves.add(fat(s, axis([1, 0]), C.axisX, 1.2), fat(s, axis([0, 1]), C.axisY, 1.2));
-  for (const e of s.ents) {
-    const { lines, frame } = store.get(e.id);
-    for (const geometry of lines) {
-      const line = fatLine(geometry, lookOf(s, e));
-      Object.assign(line.userData, { ent: e.id, sk: 'editing', sharedGeo: true });
-      curves.add(line);
-      if (s.A.result.bodies.length) curves.add(casing(s, geometry));
-    }
-    if (!frame) continue;
-    const line = fatLine(frame, mat(s, C.cons, 0.9, true));
-    line.userData.sharedGeo = true;
-    curves.add(line);
-  }
+  // What is made first lies at the bottom.
+  const axes = [fat(s, axis([1, 0]), C.axisX, 1.2), fat(s, axis([0, 1]), C.axisY, 1.2)];
+  for (const sheet of [still, moved]) drawSheet(s, sheet);
+  still.curves.add(...axes);
 }
 
-function lookOf(s: SketchEditor, e: SketchEntity) {
-  const lit = s.sel.has(e.id) ? C.sel : s.hoverKey === e.id ? C.hover : null;
+function drawSheet(s: SketchEditor, sheet: Sheet): void {
+  drawCurves(s, sheet);
+  drawPoints(s, sheet);
+  drawDims(s, sheet);
+}
+
+/** Pixels. Shorter steps of a curve are put together: small circles of 72 would keep a computer without a graphics card busy. */
+const FINE = 2.5;
+
+/** What a curve is drawn with; nothing for one that came after the last picture. */
+const linesOf = ({ drawing: { store, curvesPx } }: SketchEditor, e: SketchEntity): Vec2[][] =>
+  store.get(e.id)?.lines.map(pts => coarser(pts, FINE * curvesPx)) ?? [];
+
+function drawCurves(s: SketchEditor, { curves, part }: Sheet): void {
+  clearGroup(curves);
+  const looks = groupBy(part.ents, e => lookOf(s, e));
+  const drawn = [...looks].map(([look, ents]) => ({ look, lines: ents.flatMap(e => linesOf(s, e)) }));
+  if (s.A.result.bodies.length)
+    curves.add(
+      casing(
+        s,
+        drawn.flatMap(({ lines }) => lines),
+      ),
+    );
+  for (const { look, lines } of drawn) curves.add(joined(lines, look));
+  const frames = part.ents.flatMap(e => s.drawing.store.get(e.id)?.frame ?? []);
+  curves.add(joined(frames, mat(s, C.cons, 0.9, true)));
+}
+
+function lookOf(s: SketchEditor, e: SketchEntity, lit = s.sel.has(e.id) ? C.sel : null) {
   const own = e.cons ? C.cons : e.proj ? C.proj : !s.free || s.free.has(e.id) ? C.line : C.fixed;
   return mat(s, lit ?? own, lit ? 2.4 : s.A.result.bodies.length ? 2 : 1.5, !!e.cons);
 }
 
-function drawPoints(s: SketchEditor): void {
-  const { points } = s.drawing;
+function drawPoints(s: SketchEditor, { points, part }: Sheet): void {
   clearGroup(points);
-  const [, ...own] = allPoints(s);
-  if (s.opt.points) points.add(dots(own, C.casing, 8, 6), dots(own, C.point, 5, 7));
+  const [, ...own] = allPoints(part);
+  if (s.opt.points && own.length) points.add(dots(own, C.casing, 8, 6), dots(own, C.point, 5, 7));
 }
 
-/** Shows what is selected or picked, and what lies under the pointer. */
+/** Shows what lies under the pointer, and the points that are selected or picked. */
 export function drawHover(s: SketchEditor): void {
-  const { curves, marked } = s.drawing;
-  const ents = new Map(s.ents.map(e => [e.id, e]));
-  for (const line of curves.children as any[]) {
-    const e = ents.get(line.userData.ent);
-    if (e) line.material = lookOf(s, e);
-  }
+  const { marked } = s.drawing;
   clearGroup(marked);
+  const under = s.hoverKey && !s.sel.has(s.hoverKey) && s.E(s.hoverKey);
+  if (under) marked.add(joined(linesOf(s, under), lookOf(s, under, C.hover)));
   const picked = s.pick.flatMap(({ pt }) => (pt ? `${pt.e}|${pt.k}` : []));
   const keys = [...s.sel, ...picked, s.hoverKey].filter(key => key?.includes('|'));
-  if (s.opt.points && keys.length) {
-    const lit = allPoints(s).filter(({ ref }) => keys.includes(`${ref.e}|${ref.k}`));
-    marked.add(dots(lit, C.sel, 7, 9));
-  }
-  s.drawing.version++;
+  if (!s.opt.points || !keys.length) return;
+  const owners = new Set(keys.map(key => key!.split('|')[0]));
+  const lit = allPoints({ ents: s.ents.filter(e => owners.has(e.id)) });
+  marked.add(
+    dots(
+      lit.filter(({ ref }) => keys.includes(`${ref.e}|${ref.k}`)),
+      C.sel,
+      7,
+      9,
+    ),
+  );
 }
 
-function drawDims(s: SketchEditor): void {
-  const { dims, labels } = s.drawing;
+function drawDims(s: SketchEditor, { dims, part: { ents, cons } }: Sheet): void {
+  const { labels } = s.drawing;
   clearGroup(dims);
-  labels.clear();
   s.drawing.px = s.v.pixelSize();
   if (!s.opt.dims) return;
+  const byId = new Map(ents.map(e => [e.id, e]));
   const lines: Vec2[][] = [];
-  for (const dim of s.cons) {
-    const shape = isDimension(dim) && dimGeom(dim, s.ents, s.drawing.px);
+  for (const dim of cons) {
+    const measured = isDimension(dim) && dim.refs.flatMap(({ e }) => byId.get(e) ?? s.E(e) ?? []);
+    const shape = measured && dimGeom(dim, measured, s.drawing.px);
+    labels.delete(dim.id);
     if (!shape) continue;
     lines.push(...shape.lines);
     labels.set(dim.id, shape.label);
   }
-  if (lines.length) dims.add(fatLines(s, lines, s.conflict ? CONFLICT : C.dim, 1));
+  dims.add(fatLines(s, lines, s.conflict ? CONFLICT : C.dim, 1));
 }
 
 /** After a zoom: arrows, marks and dashes go back to their size on the screen. */
@@ -150,7 +196,9 @@ export function followZoom(s: SketchEditor): void {
     v.requestRender();
   }
   if (A.mode === 'sketch' && px !== drawing.px) {
-    drawDims(s);
+    // Curves that are drawn for another size are too coarse, or finer than can be seen.
+    if (Math.abs(Math.log(px / drawing.curvesPx)) > 0.4) drawSheets(s);
+    else for (const sheet of [drawing.still, drawing.moved]) drawDims(s, sheet);
     drawPointer(s);
     updateLive(s);
   } else if (A.skView.dims?.length && Math.abs(Math.log(px / drawing.px)) > 0.2) {

@@ -1,5 +1,7 @@
 // Lines that keep their width in pixels, and the text of dimensions in the model view.
 import {
+  InstancedInterleavedBuffer,
+  InterleavedBufferAttribute,
   type OrthographicCamera,
   AlwaysDepth,
   CanvasTexture,
@@ -9,12 +11,11 @@ import {
   SpriteMaterial,
 } from 'three';
 import { Line2 } from 'three/addons/lines/Line2.js';
-import type { LineGeometry } from 'three/addons/lines/LineGeometry.js';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js';
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js';
 import { C } from '../colours';
-import { lineGeometry, type Points, spread } from './curves';
+import { lineGeometry, type Points } from './curves';
 import type { Pens } from '../sketch-editor';
 
 /** One material for each look, shared by all lines and kept when a drawing goes. */
@@ -50,34 +51,52 @@ export function scaleDashes(s: Pens): void {
 }
 
 export function fat(s: Pens, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
-  return fatLine(lineGeometry(pts, z), mat(s, colour, width, dashed));
-}
-
-export function fatLine(geometry: LineGeometry, material: LineMaterial): Line2 {
-  const line = new Line2(geometry, material);
-  if (material.dashed && !geometry.attributes.instanceDistanceStart) line.computeLineDistances();
+  const line = new Line2(lineGeometry(pts, z), mat(s, colour, width, dashed));
+  if (dashed) line.computeLineDistances();
   line.renderOrder = 5;
   return line;
 }
 
-/** A rim under a line that lies on a body. It is never picked. */
-export function casing(s: Pens, geometry: LineGeometry): Line2 {
-  const material = mat(s, C.casing, 5);
-  material.depthWrite = false;
-  const line = fatLine(geometry, material);
-  line.renderOrder -= 1;
-  line.raycast = () => undefined;
-  line.userData.sharedGeo = true;
-  return line;
-}
-
-/** Many short polylines of one look as a single object. */
-export function fatLines(s: Pens, lines: Points[], colour: string, width: number): LineSegments2 {
-  const ends = lines.flatMap(pts => pts.slice(1).flatMap((p, i) => spread([pts[i], p], 0)));
-  const made = new LineSegments2(new LineSegmentsGeometry().setPositions(ends), mat(s, colour, width));
+/** Polylines of one look as a single object: thousands of objects would take the view seconds to draw. */
+export function joined(lines: Points[], material: LineMaterial): LineSegments2 {
+  const count = lines.reduce((sum, pts) => sum + pts.length - 1, 0);
+  const [ends, along] = [new Float32Array(6 * count), new Float32Array(2 * count)];
+  let piece = 0;
+  for (const pts of lines)
+    for (let i = 1; i < pts.length; i++, piece++) {
+      const [p, q] = [pts[i - 1], pts[i]];
+      const [pz, qz] = [p[2] ?? 0, q[2] ?? 0];
+      ends.set([p[0], p[1], pz, q[0], q[1], qz], 6 * piece);
+      if (!material.dashed) continue;
+      // Dashes begin anew with each line, so that a mark on top of one has its gaps in the same places.
+      const from = i > 1 ? along[2 * piece - 1] : 0;
+      along.set([from, from + Math.hypot(q[0] - p[0], q[1] - p[1], qz - pz)], 2 * piece);
+    }
+  const geometry = new LineSegmentsGeometry().setPositions(ends);
+  if (material.dashed) {
+    const distances = new InstancedInterleavedBuffer(along, 2, 1);
+    geometry.setAttribute('instanceDistanceStart', new InterleavedBufferAttribute(distances, 1, 0));
+    geometry.setAttribute('instanceDistanceEnd', new InterleavedBufferAttribute(distances, 1, 1));
+  }
+  const made = new LineSegments2(geometry, material);
+  made.visible = count > 0;
   made.renderOrder = 5;
   return made;
 }
+
+/** A rim under lines that lie on a body. It is never picked. */
+export function casing(s: Pens, lines: Points[]): LineSegments2 {
+  const material = mat(s, C.casing, 5);
+  material.depthWrite = false;
+  const made = joined(lines, material);
+  made.renderOrder -= 1;
+  made.raycast = () => undefined;
+  return made;
+}
+
+/** Many short polylines of one look as a single object. */
+export const fatLines = (s: Pens, lines: Points[], colour: string, width: number): LineSegments2 =>
+  joined(lines, mat(s, colour, width));
 
 const SPRITE = 0.032;
 

@@ -12,16 +12,17 @@ import {
   Vector2,
 } from 'three';
 import type { SketchDrawOptions } from '../../../app/display/sketches';
+import { groupBy } from '../../../base/maps';
 import { arrange } from '../../../engine/arrange';
 import type { PlaneFrame, SketchFeature } from '../../../engine/kernel/types';
-import type { SketchRegion } from '../../../engine/sketchcore';
+import type { SketchEntity, SketchRegion } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import type { Pens } from '../sketch-editor';
 import { planeMatrix } from '../snap/hits';
 import { C } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
-import { curveLines, lineGeometry } from './curves';
-import { casing, dimSprite, fatLine, fatLines, mat } from './lines';
+import { curveLines } from './curves';
+import { casing, dimSprite, fatLines, joined, mat } from './lines';
 
 export type Drawn = Pick<SketchFeature, 'id' | 'entities' | 'constraints'>;
 
@@ -44,17 +45,21 @@ export function buildSketchObject(
     const { highlight } = options;
     const opacity = (i: number) => (highlight ? (highlight.includes(i) ? 0.55 : 0.12) : 0.14);
     const regions = options.regions ?? arrange(sketch.entities).regions;
-    for (const area of fills(regions, sketch.id, opacity)) group.add(area);
+    const tags = { sk: sketch.id, sizes: regions.map(({ outer }) => outer.area) };
+    for (const made of fills(regions, opacity)) group.add(tagged(made, tags));
   }
   const onBody = s.A.result.bodies.length > 0;
-  for (const e of sketch.entities) {
-    if ((e.cons && options.hideCons) || (e.proj && options.hideProj)) continue;
-    const look = mat(s, e.cons ? C.cons : e.proj ? C.proj : C.done, onBody ? 2 : 1.4, !!e.cons);
-    for (const geometry of curveLines(e).map(pts => lineGeometry(pts))) {
-      group.add(tagged(fatLine(geometry, look), { ent: e.id, sk: sketch.id }));
-      if (onBody) group.add(casing(s, geometry));
-    }
+  const curves = sketch.entities.filter(
+    e => e.t !== 'point' && !(e.cons && options.hideCons) && !(e.proj && options.hideProj),
+  );
+  const lookOf = (e: SketchEntity) =>
+    mat(s, e.cons ? C.cons : e.proj ? C.proj : C.done, onBody ? 2 : 1.4, !!e.cons);
+  for (const [look, some] of groupBy(curves, lookOf)) {
+    const lines = some.flatMap(curveLines);
+    if (onBody) group.add(casing(s, lines));
+    group.add(joined(lines, look));
   }
+  tagged(group, { curves, plane, sk: sketch.id });
   for (const part of options.showDims ? dimensions(s, sketch) : []) group.add(part);
   return group;
 }
@@ -64,32 +69,35 @@ const tagged = <T extends Object3D>(object: T, tags: object): T => {
   return object;
 };
 
-function areaGeometry({ outer, holes }: SketchRegion): BufferGeometry {
-  const rings = [outer, ...holes].map(({ pts }) => pts.map(([x, y]) => new Vector2(x, y)));
-  const faces = ShapeUtils.triangulateShape(rings[0], rings.slice(1));
-  const at = rings.flat().flatMap(({ x, y }) => [x, y, 0]);
-  const made = new BufferGeometry().setIndex(faces.flat());
-  return made.setAttribute('position', new BufferAttribute(new Float32Array(at), 3));
-}
-
-/** Profile areas, each tagged with its place in the list. */
-export function fills(regions: SketchRegion[], sketch: string, opacity: (i: number) => number): Mesh[] {
-  return regions.map((region, i) => {
+/** Profile areas, as one object for each opacity. Its tags tell for each triangle which area it is of. */
+export function fills(regions: SketchRegion[], opacity: (i: number) => number): Mesh[] {
+  const places = regions.map((_, i) => i);
+  return [...groupBy(places, opacity)].map(([strength, some]) => {
+    const [at, corners, areas]: number[][] = [[], [], []];
+    for (const i of some) {
+      const { outer, holes } = regions[i];
+      const rings = [outer, ...holes].map(({ pts }) => pts.map(([x, y]) => new Vector2(x, y)));
+      const first = at.length / 3;
+      for (const face of ShapeUtils.triangulateShape(rings[0], rings.slice(1))) {
+        for (const corner of face) corners.push(first + corner);
+        areas.push(i);
+      }
+      for (const ring of rings) for (const { x, y } of ring) at.push(x, y, 0);
+    }
+    const geometry = new BufferGeometry().setIndex(corners);
+    geometry.setAttribute('position', new BufferAttribute(new Float32Array(at), 3));
     const material = new MeshBasicMaterial({
       color: C.profile,
-      opacity: opacity(i),
+      opacity: strength,
       transparent: true,
       side: DoubleSide,
+      forceSinglePass: true,
       depthWrite: false,
       polygonOffset: true,
       polygonOffsetFactor: -3,
       polygonOffsetUnits: -3,
     });
-    return tagged(new Mesh(areaGeometry(region), material), {
-      region: i,
-      sk: sketch,
-      area: region.outer.area,
-    });
+    return tagged(new Mesh(geometry, material), { areas });
   });
 }
 

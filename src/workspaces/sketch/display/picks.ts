@@ -1,36 +1,21 @@
 // What of the finished sketches on show lies under the pointer.
 import type { Object3D } from 'three';
-import type { Line2 } from 'three/addons/lines/Line2.js';
+import { toWorld } from '../../../engine/kernel/planes';
 import type { SketchEditor } from '../sketch-editor';
+import { curveAt, toPage } from '../snap/hits';
 import type { CurveOnShow, ProfileOnShow } from '../types';
 
 const REACH = 6; // pixels
 
-function hits(
-  s: Pick<SketchEditor, 'v'>,
-  x: number,
-  y: number,
-  wanted: (tags: Record<string, any>) => boolean,
-) {
-  s.v.setRay(x, y);
-  const objects: Object3D[] = [];
-  s.v.sketchGroup.updateWorldMatrix(true, true);
-  s.v.sketchGroup.traverseVisible(object => {
-    if (wanted(object.userData)) objects.push(object);
+export function pickCurve({ v }: Pick<SketchEditor, 'v'>, x: number, y: number): CurveOnShow | null {
+  let best: (CurveOnShow & { depth: number }) | null = null;
+  v.sketchGroup.traverseVisible(({ userData: { curves: ents, plane, sk: sketch } }) => {
+    const near = ents && curveAt({ ents, plane, v }, x, y, REACH);
+    if (!near) return;
+    const depth = toPage({ plane, v })(near.p)[2];
+    if (!best || depth < best.depth) best = { entity: near.id, sketch, point: toWorld(plane, near.p), depth };
   });
-  return s.v.raycaster.intersectObjects(objects, false);
-}
-
-export function pickCurve(s: Pick<SketchEditor, 'v'>, x: number, y: number): CurveOnShow | null {
-  const { params } = s.v.raycaster;
-  const before = params.Line2;
-  // The line's own width counts in, and half of the sum to each side.
-  params.Line2 = { threshold: 2 * REACH - 1.4 };
-  const [near] = hits(s, x, y, tags => !!tags.ent) as (ReturnType<typeof hits>[0] & { pointOnLine?: any })[];
-  params.Line2 = before;
-  if (!near) return null;
-  const { ent: entity, sk: sketch } = (near.object as Line2).userData;
-  return { entity, sketch, point: (near.pointOnLine ?? near.point).toArray() };
+  return best;
 }
 
 /** The smallest area under the pointer: one inside another goes before the one around it. */
@@ -40,8 +25,20 @@ export function pickProfile(
   y: number,
   sketch?: string,
 ): ProfileOnShow | number | null {
-  const found = hits(s, x, y, ({ region, sk }) => region !== undefined && (!sketch || sk === sketch));
-  const [best] = found.map(({ object }) => object.userData).sort((a, b) => a.area - b.area);
+  s.v.setRay(x, y);
+  s.v.sketchGroup.updateWorldMatrix(true, true);
+  const shown: Object3D[] = [];
+  s.v.sketchGroup.traverseVisible(object => {
+    const { areas, sk } = object.userData;
+    if (areas && (!sketch || sk === sketch)) shown.push(object);
+  });
+  const [best] = s.v.raycaster
+    .intersectObjects(shown, false)
+    .map(({ object: { userData }, faceIndex }) => {
+      const region: number = userData.areas[faceIndex!];
+      return { region, sk: userData.sk as string, size: userData.sizes[region] as number };
+    })
+    .sort((a, b) => a.size - b.size);
   if (!best) return null;
   return sketch ? best.region : { region: best.region, sk: best.sk };
 }

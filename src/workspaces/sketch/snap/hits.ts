@@ -4,7 +4,16 @@ import type { Vec2, Vec3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { planeY } from '../../../engine/kernel/planes';
 import type { PlaneFrame } from '../../../engine/kernel/types';
-import { entPt, pointKeys, polyOf, type SketchEntity, type SketchPointRef } from '../../../engine/sketchcore';
+import {
+  type ArcEntity,
+  type CircleEntity,
+  entPt,
+  isRound,
+  pointKeys,
+  polyOf,
+  type SketchEntity,
+  type SketchPointRef,
+} from '../../../engine/sketchcore';
 import { projector, segDist2 } from '../../../viewer';
 import type { SeenSketch, SketchEditor } from '../sketch-editor';
 import type { CurveHit, PointHit } from '../types';
@@ -15,8 +24,10 @@ export const planeMatrix = (plane: PlaneFrame): Matrix4 =>
     .makeBasis(new Vector3(...plane.x), new Vector3(...planeY(plane)), new Vector3(...plane.n))
     .setPosition(...plane.o);
 
+type ToPage = (p: ArrayLike<number>) => Vec3;
+
 /** Maps points of the sketch to page pixels and their depth. Good until the view moves. */
-export function toPage(s: Pick<SeenSketch, 'plane' | 'v'>): (p: ArrayLike<number>) => Vec3 {
+export function toPage(s: Pick<SeenSketch, 'plane' | 'v'>): ToPage {
   const { left, top } = s.v.renderer.domElement.getBoundingClientRect();
   const project = projector(s.v, planeMatrix(s.plane!));
   return p => {
@@ -76,20 +87,41 @@ export function pointAt(
 }
 
 export function curveAt(
-  s: SeenSketch,
+  s: Pick<SeenSketch, 'ents' | 'plane' | 'v'>,
   x: number,
   y: number,
   reach = 8,
   except?: Set<string>,
-): CurveHit | null {
+): (CurveHit & NearPoint) | null {
   const page = toPage(s);
-  let best: CurveHit | null = null;
+  let best: (CurveHit & NearPoint) | null = null;
   for (const e of s.ents) {
-    if (except?.has(e.id)) continue;
-    const d = pixelsTo(sampled(e), page, x, y);
-    if (d < (best?.d ?? reach)) best = { id: e.id, d };
+    const within = best?.d ?? reach;
+    if (except?.has(e.id) || (isRound(e) && isBeside(e, page, x, y, within))) continue;
+    const near = nearestTo(sampled(e), page, x, y);
+    if (near && near.d < within) best = { id: e.id, ...near };
   }
   return best;
+}
+
+/** Whether even the square around a circle or an arc lies farther from a place of the page than `reach`. */
+function isBeside(
+  { c, r }: CircleEntity | ArcEntity,
+  page: ToPage,
+  x: number,
+  y: number,
+  reach: number,
+): boolean {
+  let [left, right, above, below] = [true, true, true, true];
+  for (let i = 0; i < 4; i++) {
+    const at = page([c[0] + (i & 1 ? r : -r), c[1] + (i & 2 ? r : -r)]);
+    if (!(at[2] < 1)) return false; // behind the camera it could be seen anywhere
+    left &&= at[0] < x - reach;
+    right &&= at[0] > x + reach;
+    above &&= at[1] < y - reach;
+    below &&= at[1] > y + reach;
+  }
+  return left || right || above || below;
 }
 
 /** Pixels within which a click means a point or a curve. */
@@ -109,23 +141,33 @@ export function keyAt(s: SeenSketch, x: number, y: number): string | null {
   return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
 }
 
-function pixelsTo(pts: Vec2[], page: (p: Vec2) => Vec3, x: number, y: number): number {
-  if (!pts.length) return Infinity;
+/** A point of a curve, and how many pixels it lies from the pointer. */
+interface NearPoint {
+  d: number;
+  p: Vec3;
+}
+
+/** How far a polyline passes from a place of the page, and where on it that is. */
+function nearestTo(pts: Vec2[], page: ToPage, x: number, y: number): NearPoint | null {
+  if (!pts.length) return null;
   let a = page(pts[0]);
-  if (pts.length === 1) return Math.hypot(a[0] - x, a[1] - y);
-  let best = Infinity;
+  let [best, piece, part] = [Math.hypot(a[0] - x, a[1] - y), 0, 0];
   for (let i = 1; i < pts.length; i++) {
     const b = page(pts[i]);
-    best = Math.min(best, segDist2(x, y, a, b).d);
+    const { d, t } = segDist2(x, y, a, b);
+    if (d < best) [best, piece, part] = [d, i - 1, t];
     a = b;
   }
-  return best;
+  const [from, to]: ArrayLike<number>[] = [pts[piece], pts[piece + 1] ?? pts[piece]];
+  const between = (k: number) => (from[k] ?? 0) + part * ((to[k] ?? 0) - (from[k] ?? 0));
+  return { d: best, p: [between(0), between(1), between(2)] };
 }
 
 const samples = new WeakMap<SketchEntity, { as: string; pts: Vec2[] }>();
 
 /** A curve's polyline, kept while the curve stays as it is. Solver and drags change it in place. */
 export function sampled(e: SketchEntity): Vec2[] {
+  if (e.t === 'line') return [e.a, e.b];
   if (e.t === 'text') return polyOf(e); // also waits for its font
   const as = JSON.stringify(e);
   let kept = samples.get(e);
