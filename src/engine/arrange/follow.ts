@@ -6,13 +6,12 @@ import { dist, polar, TAU } from '../../base/vec2';
 import { arrangeCurves } from './arrange';
 import { regionHas } from './faces';
 import { type ArrangementSource, pointAt, polyline, TOL } from './sources';
+import type { Way } from './turning';
 
-/** A curve as points, where they are at first and in the end. */
-interface Mover {
+/** A curve on its way from one state to the other. */
+export interface Mover extends Way {
   first?: ArrangementSource;
   last?: ArrangementSource;
-  from: Vec2[];
-  to: Vec2[];
 }
 
 const keyOf = ({ id, side, letter }: ArrangementSource) => `${id}/${side}#${letter}`;
@@ -32,7 +31,8 @@ export function movers(first: ArrangementSource[], last: ArrangementSource[]): M
     else if (was.k !== s.k || was.closed !== s.closed) return null;
     else {
       const n = pieces(was, s);
-      both.push({ first: was, last: s, from: pointsOf(was, n), to: pointsOf(s, n) });
+      const from = pointsOf(was, n);
+      both.push({ first: was, last: s, from, to: s.closed ? turned(pointsOf(s, n), from) : pointsOf(s, n) });
     }
   }
   const now = both.flatMap(({ from, to }) =>
@@ -55,6 +55,20 @@ export function movers(first: ArrangementSource[], last: ArrangementSource[]): M
   ];
 }
 
+/** A closed curve begun where its points have the shortest ways: half a turn of an ellipse is none. */
+function turned(pts: Vec2[], from: Vec2[]): Vec2[] {
+  const n = pts.length - 1;
+  const some = Array.from({ length: Math.min(n, 24) }, (_, i) => Math.floor((i * n) / Math.min(n, 24)));
+  const way = (k: number) => some.reduce((sum, i) => sum + dist(from[i], pts[(i + k) % n]) ** 2, 0);
+  let best = 0;
+  let least = way(0) * (1 - 1e-6);
+  for (let k = 1; k < n; k++) {
+    const sum = way(k);
+    if (sum < least) [best, least] = [k, sum];
+  }
+  return from.map((_, i) => pts[(i + best) % n]);
+}
+
 /** Where the two curves that this one joins meet at the other time. */
 function meeting(s: ArrangementSource, ends: { here: Vec2; there: Vec2 }[]): Vec2 | null {
   if (s.closed) return null;
@@ -71,23 +85,25 @@ function pieces(a: ArrangementSource, b: ArrangementSource): number {
   return Math.max(a.T, b.T);
 }
 
-export const reversed = (all: Mover[]): Mover[] =>
-  all.map(({ first, last, from, to }) => ({ first: last, last: first, from: to, to: from }));
+export const reversed = (all: Mover[][]): Mover[][] =>
+  all
+    .map(stage =>
+      stage.map(({ first, last, from, to }) => ({ first: last, last: first, from: to, to: from })),
+    )
+    .reverse();
 
-/** All straight pieces at one time: x and y of one end and the other, then how far each of these goes. */
-function at(all: Mover[], t: number): Float64Array {
-  const count = all.reduce((sum, { from }) => sum + from.length - 1, 0);
-  const segs = new Float64Array(8 * count);
+/** Lays out all straight pieces at one time: x and y of one end and the other, then how far each of these goes. */
+function lay(segs: Float64Array, all: Mover[], t: number): void {
   let k = 0;
   for (const { from, to } of all)
     for (let i = 1; i < from.length; i++, k += 8)
       for (let end = 0; end < 2; end++)
         for (let axis = 0; axis < 2; axis++) {
-          const [a, b] = [from[i - 1 + end][axis], to[i - 1 + end][axis]];
+          const a = from[i - 1 + end][axis];
+          const b = to[i - 1 + end][axis];
           segs[k + 2 * end + axis] = a + t * (b - a);
           segs[k + 4 + 2 * end + axis] = b - a;
         }
-  return segs;
 }
 
 /** The distance of a point from a straight piece, squared. */
@@ -132,10 +148,9 @@ function roomier(segs: Float64Array, start: Vec2): Vec2 {
 }
 
 /** How long a point may stay, or go along with the nearest curve, before a curve can reach it. */
-function stride(segs: Float64Array, [x, y]: Vec2): { time: number; way: Vec2 } {
+function stride(segs: Float64Array, free: Float64Array, [x, y]: Vec2): { time: number; way: Vec2 } {
   let nearest = 0;
   let least = Infinity;
-  const free = new Float64Array(segs.length / 8);
   for (let k = 0; k < segs.length; k += 8) {
     const d = apart(segs, k, x, y);
     free[k / 8] = d;
@@ -172,21 +187,27 @@ function widest(all: Mover[], t: number, p: Vec2): Vec2 | null {
 const SHORTEST = 2e-3;
 
 /** Where a point in an area has come to when the curves have moved; null where the area closed or opened. */
-export function follow(all: Mover[], start: Vec2): Vec2 | null {
+export const follow = (path: Mover[][], start: Vec2): Vec2 | null =>
+  path.reduce<Vec2 | null>((p, stage) => p && followStage(stage, p), start);
+
+function followStage(all: Mover[], start: Vec2): Vec2 | null {
   let p = start;
   let t = 0;
   let looked = -1;
+  const count = all.reduce((sum, { from }) => sum + from.length - 1, 0);
+  const segs = new Float64Array(8 * count);
+  const free = new Float64Array(count);
   for (let steps = 0; steps < 200; steps++) {
-    const segs = at(all, t);
+    lay(segs, all, t);
     p = roomier(segs, p);
     if (t === 1) return p;
-    let next = stride(segs, p);
+    let next = stride(segs, free, p);
     if (next.time < SHORTEST || (next.time < 0.02 && t > looked + 0.05)) {
       looked = t;
       const wide = widest(all, t, p);
       if (!wide) return null;
       const other = roomier(segs, wide);
-      const further = stride(segs, other);
+      const further = stride(segs, free, other);
       if (further.time > next.time) [p, next] = [other, further];
     }
     if (next.time < SHORTEST) return null;

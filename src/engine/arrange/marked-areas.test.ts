@@ -116,6 +116,14 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
     const { mark, area, pick, own } = marked;
     const place = placeOf(mark, first);
     build(drawn(first), pick);
+    /** What is wrong with the areas that are found around the mark. */
+    const check = (entities: SketchEntity[], { found }: ReturnType<typeof build>): string | undefined => {
+      const around = [...groupBy(entities, ({ id }) => outlineOf(id))].filter(([id]) => own.has(id));
+      const isStrange = (p: Vec2) =>
+        around.some(([, outline]) => sideOf(p, outline) !== sideOf(mark, outline));
+      if (!found.some(region => regionHas(region, mark))) return 'without the mark';
+      return found.some(({ pt }) => isStrange(pt!)) ? 'with a neighbour' : undefined;
+    };
     let now = first;
     for (let step = 0; step < 4; step++) {
       const tries = Array.from({ length: 60 }, () => withLongLines(resized(now, d)));
@@ -123,20 +131,26 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
       changes++;
       const entities = drawn(now);
       const where = `sketch ${seed}, change ${step}`;
-      const { isLost, found, size } = build(entities, pick);
-      if (isLost) {
+      const kept = build(entities, pick);
+      if (kept.isLost) {
         lost.push(where);
         continue;
       }
-      const around = [...groupBy(entities, ({ id }) => outlineOf(id))].filter(([id]) => own.has(id));
-      const isStrange = (p: Vec2) =>
-        around.some(([, outline]) => sideOf(p, outline) !== sideOf(mark, outline));
-      if (!found.some(region => regionHas(region, mark))) wrong.push(`${where}: without the mark`);
-      if (found.some(({ pt }) => isStrange(pt!))) wrong.push(`${where}: with a neighbour`);
+      const fault = check(entities, kept);
+      if (fault) wrong.push(`${where}: ${fault}`);
+
+      const isAsLarge = (edited: SketchEntity[]) =>
+        Math.abs(build(edited, structuredClone(pick)).size - kept.size) < 1e-4 * kept.size;
       const [a, b] = [polar(mark, 300, step), polar(mark, -300, step + d.next())];
-      const crossed = build([...entities, { id: 'new', t: 'line', a, b }], pick);
-      if (Math.abs(crossed.size - size) > 1e-4 * size)
-        wrong.push(`${where}: another size with a line across`);
+      if (!isAsLarge([...entities, { id: 'new', t: 'line', a, b }])) wrong.push(`${where}: a line across`);
+      const old = d.pick([...own]);
+      const isOld = ({ id }: SketchEntity) => outlineOf(id) === old;
+      if (!isAsLarge(entities.map(e => (isOld(e) ? { ...e, id: `new${e.id}` } : e))))
+        wrong.push(`${where}: ${old} drawn anew`);
+      const rest = entities.filter(e => !isOld(e));
+      const without = build(rest, structuredClone(pick));
+      const left = !without.isLost && check(rest, without);
+      if (left) wrong.push(`${where}: ${left} when ${old} is gone`);
     }
     const back = build(drawn(first), pick);
     if (back.isLost || Math.abs(back.size - area) > 1e-6) wrong.push(`sketch ${seed}, back`);

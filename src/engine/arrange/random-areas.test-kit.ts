@@ -218,20 +218,27 @@ function follow(from: Shape[], to: Shape[], start: SketchRegion, at?: Vec2, only
   let lines = outlines(drawn(from, only));
   let p = at ?? middle(start, lines);
   let t = 0;
+  let around = start;
+  let isWidest = false;
   for (let step = 0.25; t < 1; ) {
     const next = Math.min(1, t + step);
     const entities = drawn(between(from, to, next), only);
     const moved = outlines(entities);
     if (!isClear(p, lines, moved)) {
       step /= 2;
-      if (step < 5e-4) return null;
+      if (step > 1e-4) continue;
+      // Its narrow end closes: the rest of it may be wide.
+      if (isWidest) return null;
+      [p, step, isWidest] = [middle(around, lines, around.pt!), 0.01, true];
       continue;
     }
     const region = arrange(entities).regions.find(one => regionHas(one, p));
     if (!region) return null;
+    around = region;
     p = middle(region, moved, p);
     [t, lines] = [next, moved];
     step *= 1.7;
+    isWidest = false;
   }
   return p;
 }
@@ -268,6 +275,9 @@ const at = (regions: SketchRegion[], p: Vec2 | null): number[] => {
   return i < 0 ? [] : [i];
 };
 
+/** In mm². Areas as small as this are not picked, and too thin to be followed in these steps. */
+export const SLIVER = 4;
+
 /** The areas that one may have become: its middle leads to the first of them. */
 export function became(from: Shape[], to: Shape[], i: number): { middle: number[]; others: () => number[] } {
   const region = arrange(drawn(from)).regions[i];
@@ -286,6 +296,10 @@ export function became(from: Shape[], to: Shape[], i: number): { middle: number[
     const side = sides(region.pt!, drawn(from, only));
     if (own.filter(({ pt }) => sides(pt!, drawn(from, only)) === side).length === 1)
       reached.push(...now.flatMap(({ pt }, k) => (sides(pt!, drawn(to, only)) === side ? [k] : [])));
+    // What came off it on the way leads back to it.
+    reached.push(
+      ...now.flatMap((one, k) => (at([alone], follow(to, from, one, undefined, only)).length ? [k] : [])),
+    );
     return after.flatMap(({ pt }, k) => (reached.some(one => regionHas(now[one], pt!)) ? [k] : []));
   };
   const others = () => [...whole(), ...beside(region).flatMap(p => at(after, follow(from, to, region, p)))];

@@ -9,6 +9,7 @@ import {
   drawn,
   resized,
   type Shape,
+  SLIVER,
   shapes,
   sketchOf,
   withBlockLetters,
@@ -30,7 +31,7 @@ test('a picked area stays that area whatever its sketch is sized, or is said to 
     const d = dice(seed);
     const first = shapes(d);
     const { regions } = arrange(drawn(first));
-    const large = regions.flatMap(({ area }, i) => (area > 4 ? [i] : []));
+    const large = regions.flatMap(({ area }, i) => (area > SLIVER ? [i] : []));
     if (!large.length) continue;
     const chosen = [...new Set(Array.from({ length: d.whole(1, 3) }, () => d.pick(large)))];
     const pick: ProfilePick = { profiles: chosen, profilePts: chosen.map(i => regions[i].pt), profileV: 2 };
@@ -48,8 +49,9 @@ test('a picked area stays that area whatever its sketch is sized, or is said to 
       const { isLost, found } = build(now);
       const where = `sketch ${seed}, change ${step}`;
       const truth = chosen.map(i => became(first, now, i));
+      const areas = arrange(drawn(now)).regions;
       const middles = truth.flatMap(({ middle }) => middle);
-      const strange = found.filter(i => !middles.includes(i));
+      const strange = found.filter(i => !middles.includes(i) && areas[i].area > SLIVER);
       const allowed = strange.length ? truth.flatMap(({ others }) => others()) : [];
       const isWrong = strange.some(i => !allowed.includes(i));
       if (isWrong) wrong.push(`${where}: ${found} for ${middles}`);

@@ -230,8 +230,8 @@ export interface KnownAreas {
   names?: AreaName[];
   /** The pick that led to them, as `pickText` writes it. Absent on older records. */
   pick?: string;
-  /** Each by a point inside it and by the curves around it. */
-  used: { pt: Vec2 | null; around: string[] }[];
+  /** Each by a point inside it, its size and the curves around it. */
+  used: { pt: Vec2 | null; area?: number; around: string[] }[];
   /** The curves around any area of the sketch. */
   curves: string[];
 }
