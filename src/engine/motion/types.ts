@@ -27,8 +27,11 @@ export interface JointFields {
   flip?: boolean;
   align?: boolean;
   asBuilt?: boolean;
-  /** What was joined to the second component before comes along with it. */
-  carries?: boolean;
+  /**
+   * What was joined to the second component before comes along with it, and what is rigidly grouped with that. In
+   * older designs, with `true`, such groups stay behind.
+   */
+  carries?: boolean | 'groups';
   limits?: JointLimits;
   path?: { s: string; e: string | null };
   reversePath?: boolean;
@@ -55,7 +58,7 @@ export interface ConstraintFields {
   flip?: boolean;
   offset?: number;
   angle?: number;
-  carries?: boolean;
+  carries?: JointFields['carries'];
 }
 
 export interface JointOriginFields {

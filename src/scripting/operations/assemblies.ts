@@ -96,7 +96,7 @@ operations('Assemblies', {
           comp2: p.component,
           n1: p.normal1 ?? [0, 0, 1],
           n2: p.normal2 ?? [0, 0, 1],
-          carries: true,
+          carries: 'groups',
           ...(path && { path, reversePath: p.reversePath }),
         };
       },
@@ -112,7 +112,7 @@ operations('Assemblies', {
     record: (p, kit) => ({
       name: `${p.kind[0].toUpperCase()}${p.kind.slice(1)} Constraint`,
       comp2: p.component,
-      carries: true,
+      carries: 'groups',
       ...faces(p, kit),
     }),
   },

@@ -88,7 +88,7 @@ function asBuiltJoint(): void {
     comp1,
     comp2,
     asBuilt: true,
-    carries: true,
+    carries: 'groups',
     ...still,
   });
   toast('As-built joint added (the components stay where they are)');

@@ -85,7 +85,7 @@ function build(v: ConstraintValues, { record }: { record: FeatureRecord | null }
     flip: v.flip,
     offset: Number(v.offset) || 0,
     angle: Number(v.angle) || 0,
-    carries: record ? record.carries : true,
+    carries: record ? record.carries : 'groups',
   });
 }
 

@@ -1,7 +1,9 @@
 // The parts of an assembly. Bodies made while one is active belong to it.
 import { isIdentity, type Mat4 } from '../../../../base/vec';
 import { movingWith } from '../../../motion/joints';
+import type { JointFields } from '../../../motion/types';
 import { carry, seatFinder } from '../../bodies';
+import { evaluation, warn } from '../../evaluation';
 import type { BodyRecord, FeatureRecord, Placement, RegenContext } from '../../types';
 import { feature } from '../registry';
 import { nameTornSince, namingTorn } from './held';
@@ -37,7 +39,7 @@ export interface Pair {
   id: string;
   comp1?: string | null;
   comp2: string;
-  carries?: boolean;
+  carries?: JointFields['carries'];
 }
 
 /** What the second component is held to. A script names the second one alone. */
@@ -54,7 +56,7 @@ export const fixedBodies = (
  * What was joined to the second component before comes along, unless that is held to the first one, or to the
  * ground, as well. In older designs it stays behind.
  */
-function carried(f: Pair, { rigid, features, axes, held }: RegenContext): Set<string> {
+function carried(f: Pair, { rigid, features, axes, held, comps }: RegenContext): Set<string> {
   const moving = movingWith(f.comp1, f.comp2, rigid);
   if (!f.carries) return moving;
   const at = features.findIndex(({ id }) => id === f.id);
@@ -64,11 +66,23 @@ function carried(f: Pair, { rigid, features, axes, held }: RegenContext): Set<st
     .map(({ id, comp1, comp2 }) => [comp1 ?? axes[id]?.comp1 ?? null, comp2]);
   for (const { copy, one, two } of Object.values(held))
     if (copy && one?.comp) pairs.push([one.comp, two.comp]);
-  pairs.push(...rigid.filter(group => !(group.includes(f.comp2) && group.includes(f.comp1 ?? ''))));
+  const groups = rigid.filter(group => !(group.includes(f.comp2) && group.includes(f.comp1 ?? '')));
+  if (f.carries === 'groups') pairs.push(...groups);
   const all = new Set<string | null>(moving);
   for (const comp of all)
     for (const pair of pairs) if (pair.includes(comp)) for (const other of pair) all.add(other);
-  return all.has(null) || all.has(f.comp1 ?? null) ? moving : (all as Set<string>);
+  if (all.has(null) || all.has(f.comp1 ?? null)) return moving;
+  for (const group of groups)
+    if (group.some(comp => all.has(comp)))
+      nameLeft(comps.list.filter(({ id }) => group.includes(id) && !all.has(id)));
+  return all as Set<string>;
+}
+
+function nameLeft(comps: { name: string }[]): void {
+  for (const { name } of comps) {
+    const text = `${name} is rigidly grouped with a part that comes along, and stays behind — make this joint anew to take it along`;
+    if (!evaluation.CUR?.warn?.includes(text)) warn(text);
+  }
 }
 
 /** Moves the second component of a joint or constraint with its rigid group and what hangs on them; tells which. */

@@ -211,9 +211,12 @@ test.each<[string, object[], string[]]>([
   if (!lost.length) expect(centres()).toEqual(seen.map(p => p.map(v => expect.closeTo(v, 6))));
 });
 
-test('what is rigidly grouped with a part that is brought along comes too', () => {
+test.each([
+  ['comes too', 'groups', 33, {}],
+  ['is named in an older design', true, 18, { ab: expect.stringContaining('is rigidly grouped') }],
+])('what is rigidly grouped with a part that is brought along %s', (_, carries, level, said) => {
   const seat = (comp1: string, comp2: string, x: number, z: number, x2: number) => ({
-    id: `${comp1}${comp2}`, type: 'joint', kind: 'rigid', comp1, comp2, carries: true,
+    id: `${comp1}${comp2}`, type: 'joint', kind: 'rigid', comp1, comp2, carries,
     origin1: [x, 0, z], n1: [0, 0, 1], origin2: [x2, 0, 0], n2: [0, 0, -1],
   }); // biome-ignore format: a record
   const d = new KeptDesign([
@@ -225,5 +228,5 @@ test('what is rigidly grouped with a part that is brought along comes too', () =
     seat('b', 'c', 100, 10, 200),
     seat('a', 'b', 0, 15, 100),
   ] as FeatureRecord[]);
-  expect([d.said, boxes(d).c[0], boxes(d).shade[0]]).toEqual([{}, [-5, -5, 25], [-15, -15, 33]]);
+  expect([d.said, boxes(d).c[0][2], boxes(d).shade[0][2]]).toEqual([said, 25, level]);
 });
