@@ -329,8 +329,8 @@ export interface RecognizedHole {
   dia: number;
   top: number;
   bottom: number;
-  /** Where its countersink, chamfer or rounding begins, if it has one. */
-  mouth?: number;
+  /** From the face that it was drilled into, so with its countersink, chamfer or rounding. */
+  depth?: number;
   /** No metal above or below it. */
   through: boolean;
   /** What lies under it. Lists that scripts give may leave it out, and so do holes that are not in the model. */

@@ -15,10 +15,11 @@ type TableUnit = 'mm' | 'in';
 /** Measured from `corner`; holes of one size and depth share a letter. */
 export function holeRows(holes: RecognizedHole[], corner: Vec2, unit: TableUnit): string[][] {
   const shown = (mm: number) => fmt2(mm * unitFactor(unit), unit === 'in' ? 4 : 2);
+  const depthText = (hole: RecognizedHole) => (hole.through ? 'THRU' : shown(depthOf(hole)));
   const by = (a: number, b: number) => (Math.abs(a - b) < 5e-4 ? 0 : a - b);
   const groups = new Map<string, RecognizedHole[]>();
   for (const hole of holes.toSorted((a, b) => by(b.dia, a.dia) || depthOf(b) - depthOf(a)))
-    addTo(groups, `${hole.dia.toFixed(3)}|${hole.through ? 'T' : depthOf(hole).toFixed(2)}`, hole);
+    addTo(groups, `${hole.dia.toFixed(3)}|${depthText(hole)}`, hole);
   const rows = [...groups.values()].flatMap((group, g) =>
     group
       .sort((a, b) => by(a.x, b.x) || a.y - b.y)
@@ -27,7 +28,7 @@ export function holeRows(holes: RecognizedHole[], corner: Vec2, unit: TableUnit)
         shown(hole.x - corner[0]),
         shown(hole.y - corner[1]),
         `Ø${shown(hole.dia)}`,
-        hole.through ? 'THRU' : shown(depthOf(hole)),
+        depthText(hole),
       ]),
   );
   return [['Hole', ...['X', 'Y', 'Size', 'Depth'].map(name => `${name} (${unit})`)], ...rows];

@@ -12,6 +12,7 @@ test.each<[string, object, object[], string[]]>([
   ['countersunk', { csink: { d: 18 } }, [], ['12']],
   ['chamfered', {}, [{ id: 'c', type: 'chamfer', distance: 1, ...rim }], ['12']],
   ['rounded', {}, [{ id: 'r', type: 'fillet', radius: 2, ...rim }], ['12']],
+  ['countersunk from below', { points: [[15, 15, 0]], n: [0, 0, -1], csink: { d: 18 } }, [], ['12']],
   ['counterbored', { cbore: { d: 11, depth: 5 } }, [], ['5', '7']],
 ])('the depth of a blind hole that is %s', (_, form, after, depths) => {
   const hole = {
