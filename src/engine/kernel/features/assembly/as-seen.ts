@@ -157,16 +157,25 @@ function takeDrawnAlong(
   for (const f of design.features()) {
     const along = movedAlong(f, before[f.id]?.plane, design.result().sketches[f.id]?.plane, driven);
     if (!along) continue;
-    const count = changedIn(design, seen).length;
+    const count = missingIn(design, seen);
     if (!count) return;
     const old = Object.fromEntries(Object.keys(along).map(key => [key, f[key]]));
     Object.assign(f, along);
     design.build();
-    if (changedIn(design, seen).length < count) continue;
+    if (missingIn(design, seen) < count) continue;
     Object.assign(f, old);
     design.build();
   }
 }
+
+/** How many faces of changed bodies were seen where there are none now. */
+const missingIn = (design: Design, seen: Map<string, Seen>): number =>
+  changedIn(design, seen).reduce((sum, { key, shape }) => {
+    const was = seen.get(key)!;
+    const now = facesOf(shape).map(faceCentre);
+    const then = facesOf(was.shape).map(face => m4Pt(was.driven, faceCentre(face)));
+    return sum + then.filter(p => !now.some(q => near3(p, q, NEAR))).length;
+  }, 0);
 
 const ROUND = new Set(['cylinder', 'sphere', 'torus']);
 

@@ -196,12 +196,24 @@ const rib = (plane: unknown, op: string) => [
   { id: 'e', type: 'extrude', sketch: 's', regions: 'all', distance: 25, op },
 ]; // biome-ignore format: records
 
+const pin = { id: 'p', type: 'cylinder', radius: 2, height: 9, at: [70, 1, 20], op: 'join' };
+const askew = { id: 'q', type: 'box', w: 4, d: 3, h: 9, at: [40, 1, 20], op: 'join' };
+
+test('what can go along does, beside something that cannot', () => {
+  const joint = { ...arm.find(({ id }) => id === 'shoulder')!, carries: true };
+  const d = new KeptDesign(structuredClone([...base, ...upper, joint, askew, pin]) as FeatureRecord[]);
+  expect([capture(d, drive(d, quarter)), d.features.at(-1)!.at]).toEqual([
+    ['Body2'],
+    [-1, 70, 20].map(v => expect.closeTo(v)),
+  ]);
+});
+
 test.each<[string, object[], string[]]>([
   ['a rib from a plane in the open', rib({ o: [0, 0, 5], x: [1, 0, 0], n: [0, 0, 1] }, 'join'), []],
   ['a notch from the floor', rib('XY', 'cut'), []],
   ['a part beside it', rib('XY', 'new'), []],
-  ['a pin', [{ id: 'p', type: 'cylinder', radius: 2, height: 9, at: [70, 1, 20], op: 'join' }], []],
-  ['a block, which cannot lie askew', [{ id: 'p', type: 'box', w: 4, d: 3, h: 9, at: [70, 1, 20], op: 'join' }], ['Body2']], // biome-ignore format: a row
+  ['a pin', [pin], []],
+  ['a block, which cannot lie askew', [askew], ['Body2']],
 ])('%s that was drawn after the joint goes with the arm, or is named', (_, drawn, lost) => {
   const joint = { ...arm.find(({ id }) => id === 'shoulder')!, carries: true };
   const d = new KeptDesign(structuredClone([...base, ...upper, joint, ...drawn]) as FeatureRecord[]);
