@@ -104,14 +104,17 @@ function free({ faces, lines, copy }: BodyGeometry): void {
   lines.dispose();
 }
 
-const floats = (list: ArrayLike<number>) => new BufferAttribute(new Float32Array(list), 3);
+const floats = (list: ArrayLike<number>) =>
+  new BufferAttribute(list instanceof Float32Array ? list : new Float32Array(list), 3);
 
 function build(b: BodyDisplayInput): BodyGeometry {
   const { vertices, normals, triangles, faceGroups } = b.meshData;
   const faces = new BufferGeometry();
   faces.setAttribute('position', floats(vertices));
   faces.setAttribute('normal', floats(normals));
-  faces.setIndex(new BufferAttribute(new Uint32Array(triangles), 1));
+  faces.setIndex(
+    new BufferAttribute(triangles instanceof Uint32Array ? triangles : new Uint32Array(triangles), 1),
+  );
   finish(faces);
   const meshy = !!b.meshBody || b.mesh === true || b.edgeData.edgeGroups.length > 3000;
   const lines = new BufferGeometry();
@@ -130,9 +133,23 @@ function build(b: BodyDisplayInput): BodyGeometry {
 function finish(g: BufferGeometry): void {
   g.computeBoundingBox();
   g.computeBoundingSphere();
-  if (g.index!.count <= BVH_FROM) return;
+  if (g.index!.count > BVH_FROM) growWhenAsked(g);
+}
+
+/** Only pointers look for triangles: most steps of a drag are over before one does. */
+function growWhenAsked(g: BufferGeometry): void {
+  let tree: BufferGeometry['boundsTree'] | null = null;
+  Object.defineProperty(g, 'boundsTree', {
+    get: () => (tree === null ? (tree = treeOf(g)) : tree),
+    set: value => {
+      tree = value;
+    },
+  });
+}
+
+function treeOf(g: BufferGeometry): MeshBVH | undefined {
   try {
-    g.boundsTree = new MeshBVH(g, { indirect: true });
+    return new MeshBVH(g, { indirect: true });
   } catch (error) {
     console.warn('Picking tests every triangle of a body:', error); // slower, still right
   }

@@ -1,5 +1,5 @@
 // What lies under the cursor: an edge within a few pixels that is not hidden, else the face.
-import { type Intersection, type Matrix4, type Plane, Vector3, Vector4 } from 'three';
+import { type Intersection, type Matrix4, type Plane, type Ray, Sphere, Vector3, Vector4 } from 'three';
 import { acceleratedRaycast } from 'three-mesh-bvh';
 import { clamp } from '../base/numbers';
 import type { FaceGroup } from '../engine/kernel/types';
@@ -33,6 +33,12 @@ export function segDist2(px: number, py: number, a: ArrayLike<number>, b: ArrayL
 const isCutAway = ({ clipPlanes }: Pick<Pickable, 'clipPlanes'>, p: Vector3): boolean =>
   clipPlanes.some(plane => plane.distanceToPoint(p) < -1e-4);
 
+const ball = new Sphere();
+
+const comesNear = (ray: Ray, { geometry, matrixWorld }: DisplayedBody['mesh']): boolean =>
+  !geometry.boundingSphere ||
+  ray.intersectsSphere(ball.copy(geometry.boundingSphere).applyMatrix4(matrixWorld));
+
 /** The nearest face of a shown body along the ray that `setRay` aimed. */
 export function nearestFace(v: Pickable, skip?: PickFlags['skip']): FaceHit | null {
   const caster = v.raycaster as typeof v.raycaster & { firstHitOnly?: boolean };
@@ -42,7 +48,7 @@ export function nearestFace(v: Pickable, skip?: PickFlags['skip']): FaceHit | nu
   // The first hit may be one that a section has cut away.
   caster.firstHitOnly = !v.clipPlanes.length;
   for (const body of v.bodies) {
-    if (!body.mesh.visible || skip?.has(body.key)) continue;
+    if (!body.mesh.visible || skip?.has(body.key) || !comesNear(caster.ray, body.mesh)) continue;
     const hits: Intersection[] = [];
     acceleratedRaycast.call(body.mesh, caster, hits);
     for (const hit of hits) {

@@ -1,13 +1,13 @@
 // Sizes of curved faces, and of what lies between a face and a point. An integral over the face becomes one along its
 // outline (Green's theorem): at each place there, the surface is added up from where its first parameter begins.
 import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
-import type { Vec3 } from '../../../base/vec';
+import type { Vec2, Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
 import { numbersOf } from './points';
 import { inSteps, pointsOfDegree, QUARTER, SMOOTH, type SmoothPatch, smoothPatch } from './smooth-patch';
-import { visit } from './topology';
+import { visit, wiresOf } from './topology';
 
 export interface FaceIntegral {
   area: number;
@@ -23,7 +23,12 @@ export const integrate = (face: KernelShape, o: Vec3): FaceIntegral =>
     const isReversed = face.wrapped.Orientation() === oc().TopAbs_Orientation.TopAbs_REVERSED;
     const patch = smoothPatch(keep, face);
     const sum = new Float64Array(SIZES);
-    visit(face, 'edge', raw => along(keep, raw, face, patch, o, sum));
+    for (const wire of wiresOf(face)) {
+      const curves: Curve[] = [];
+      visit(wire, 'edge', raw => curves.push(...curveOf(keep, raw, face)));
+      const start = startOf(curves, patch);
+      for (const curve of curves) along(keep, curve, patch, start, o, sum);
+    }
     const [area, wx, wy, wz, volume, mx, my, mz] = sum;
     return {
       area: isReversed ? -area : area,
@@ -40,31 +45,78 @@ const SIZES = 8;
 /** A place on the outline, in the parameters of the surface, and how fast the second one changes there. */
 type Outline = (t: number) => [u: number, v: number, dv: number];
 
-function along(
-  keep: Keep,
-  raw: TopoDS_Shape,
-  face: KernelShape,
-  patch: SmoothPatch,
-  o: Vec3,
-  sum: Float64Array,
-): void {
+interface Curve {
+  curve: BRepAdaptor_Curve2d;
+  sign: 1 | -1;
+}
+
+function curveOf(keep: Keep, raw: TopoDS_Shape, face: KernelShape): Curve[] {
   const k = oc();
   const { TopAbs_FORWARD, TopAbs_REVERSED } = k.TopAbs_Orientation;
   const orientation = raw.Orientation();
-  if (orientation !== TopAbs_FORWARD && orientation !== TopAbs_REVERSED) return;
-  const sign = orientation === TopAbs_REVERSED ? -1 : 1;
+  if (orientation !== TopAbs_FORWARD && orientation !== TopAbs_REVERSED) return [];
   const curve = keep(new k.BRepAdaptor_Curve2d(keep(k.TopoDS.Edge(raw)), face.wrapped));
+  return [{ curve, sign: orientation === TopAbs_REVERSED ? -1 : 1 }];
+}
+
+/**
+ * Where to add the surface up from. Around a closed outline, whatever lies before it cancels out: a letter on a large wall
+ * need not count from where the wall begins. One that runs around the surface is not closed in its parameters.
+ */
+function startOf(curves: readonly Curve[], { us }: SmoothPatch): number {
+  let [least, rise, height] = [Infinity, 0, 0];
+  for (const { curve, sign } of curves) {
+    const [from, to] = [curve.FirstParameter(), curve.LastParameter()];
+    const places = QUARTERS.map(t => {
+      const p = curve.EvalD0(from + (to - from) * t);
+      const place: Vec2 = [p.X(), p.Y()];
+      p.delete();
+      return place;
+    });
+    const up = places[places.length - 1][1] - places[0][1];
+    least = Math.min(least, ...places.map(([u]) => u));
+    rise += sign * up;
+    height = Math.max(height, Math.abs(up));
+  }
+  return Math.abs(rise) > 1e-6 * height ? us[0] : Math.max(us[0], least);
+}
+
+const QUARTERS = [0, 0.25, 0.5, 0.75, 1];
+
+/** How much of a smooth piece of the surface a stretch of the outline takes up. */
+function partOf({ us, vs }: SmoothPatch, at: Outline, from: number, to: number): number {
+  const places = QUARTERS.map(t => at(from + (to - from) * t));
+  const parts = [us, vs].map((breaks, axis) => {
+    const values = places.map(place => place[axis]);
+    const shortest = Math.min(...breaks.slice(1).map((end, i) => end - breaks[i]));
+    return (Math.max(...values) - Math.min(...values)) / shortest;
+  });
+  return Math.max(...parts);
+}
+
+/** Over a small part of a smooth piece, fewer Gauss points are as exact. */
+const enough = (points: number, part: number): number =>
+  part < 0.25 ? Math.min(points, Math.max(SMOOTH, Math.ceil(2 * part * points))) : points;
+
+function along(
+  keep: Keep,
+  { curve, sign }: Curve,
+  patch: SmoothPatch,
+  start: number,
+  o: Vec3,
+  sum: Float64Array,
+): void {
   const [at, points] = outlineOf(keep, curve, patch.points);
   // Along a line of the surface itself there is nothing to add up.
   if (!points) return;
   const breaks = piecesOf(keep, curve, at, patch);
-  const gauss = gaussPoints(points);
   for (let i = 1; i < breaks.length; i++) {
     const [from, to] = [breaks[i - 1], breaks[i]];
+    const gauss = gaussPoints(enough(points, partOf(patch, at, from, to)));
     for (const [x, w] of gauss) {
       const [u, v, dv] = at(from + (to - from) * x);
       const weight = sign * w * (to - from) * dv;
-      if (weight) addRow(patch, u, v, weight, o, sum);
+      if (weight) addRow(patch, start, u, v, weight, o, sum);
     }
   }
 }
@@ -144,21 +196,23 @@ function crossings(breaks: number[], axis: number, a: Look, b: Look, at: Outline
 
 const at = new Float64Array(6);
 
-/** Adds up a line across the surface, from the beginning of its first parameter to `u`. */
+/** Adds up a line across the surface, from one of its first parameters to another. */
 function addRow(
   { us, evaluate, points }: SmoothPatch,
+  start: number,
   u: number,
   v: number,
   weight: number,
   o: Vec3,
   sum: Float64Array,
 ) {
-  const gauss = gaussPoints(points[0]);
   for (let i = 0; i < us.length - 1; i++) {
-    const from = us[i];
     const isLast = i === us.length - 2 || u <= us[i + 1];
+    if (!isLast && us[i + 1] <= start) continue;
+    const from = Math.max(us[i], start);
     const to = isLast ? u : us[i + 1];
     if (to === from) return;
+    const gauss = gaussPoints(enough(points[0], Math.abs(to - from) / (us[i + 1] - us[i])));
     for (const [x, part] of gauss) {
       evaluate(from + (to - from) * x, v, at);
       const [, , , nx, ny, nz] = at;

@@ -140,6 +140,9 @@ export function signedVolume(shape: KernelShape): number {
   return v;
 }
 
+/** Whether it was found to enclose something when it was measured. Nothing is measured for it. */
+export const isKnownSound = (shape: KernelShape): boolean => (volumes.get(shape) ?? 0) > 0;
+
 /** The volume without its sign, or not-a-number when it cannot be measured. */
 export const volOf = (shape: KernelShape): number => Math.abs(signedVolume(shape));
 

@@ -1,7 +1,8 @@
 // Sketch loops, chains and regions as drawings: flat kernel shapes in the XY plane that `onPlane`
 // puts where the sketch lies. Arcs and splines stay what they are.
-import { boxesMeet, boxOf } from '../../../base/box2';
+import { type Box2, boxesMeet, boxOf } from '../../../base/box2';
 import { polyArea } from '../../../base/polygon';
+import { segDist } from '../../../base/vec2';
 import type { ProfileRegion } from '../../arrange';
 import { arcMid, arcSweep, buildLoops } from '../../sketchcore';
 import type { CurveSegment, SketchChain, SketchLoop } from '../../sketchcore/types';
@@ -13,6 +14,7 @@ import {
   isValid,
   moved,
   nameCurves,
+  nameDrawing,
   reversed,
   type Stroke,
   strokeWire,
@@ -82,18 +84,53 @@ export function regionDrawing(region: ProfileRegion): KernelShape {
     holes.map(hole => (runsClockwise(hole) ? loopWire(hole) : reversed(loopWire(hole)))),
   );
   // Where boundaries touch they need a corner in common, which a boolean gives them.
-  return mayTouch(region) && !isValid(face) ? cut(flatFace(outline), holes.map(loopDrawing)) : face;
+  if (mayTouch(region) && !isValid(face)) return cut(flatFace(outline), holes.map(loopDrawing));
+  const [only, ...others] = new Set([outer, ...holes].flatMap(curvesOf));
+  if (only && !others.length) nameDrawing(face, only);
+  return face;
 }
 
-/** A rough look, since the kernel's own takes long for many holes. */
+/** Nothing for a whole circle or ellipse: its ends know its middle. */
+const curvesOf = (loop: SketchLoop): (string | undefined)[] =>
+  loop.kind === 'path' && loop.segs.length > 1 ? loop.segs.map(curveOf) : [undefined];
+
+/** The kernel's own look takes long for many holes and for letters. */
 function mayTouch({ outer, holes }: ProfileRegion): boolean {
-  const sides = outer.pts.map((p, i) => boxOf([p, outer.pts.at(i - 1)!]));
-  const boxes = holes.map(({ pts }) => {
+  const loops = [outer, ...holes];
+  const sides = loops.map(({ pts }) => pts.map((p, i) => boxOf([p, pts.at(i - 1)!])));
+  const boxes = loops.map(({ pts }) => {
     const [x0, y0, x1, y1] = boxOf(pts);
     return boxOf(pts, 1e-3 + 0.02 * Math.max(x1 - x0, y1 - y0)); // curves bulge between their points
   });
-  return boxes.some((a, i) => [...sides, ...boxes.slice(0, i)].some(b => boxesMeet(a, b)));
+  return holes.some((_, i) =>
+    boxes.slice(0, i + 1).some((box, j) => {
+      const near = j ? boxesMeet(box, boxes[i + 1]) : sides[0].some(side => boxesMeet(side, boxes[i + 1]));
+      return (
+        near &&
+        !(isPolygon(loops[j]) && isPolygon(loops[i + 1]) && areApart(loops[j], loops[i + 1], sides[j]))
+      );
+    }),
+  );
 }
+
+const isPolygon = (loop: SketchLoop): boolean =>
+  loop.kind === 'path' && loop.segs.every(s => s.t === 'line' || (s.t === 'poly' && !s.whole));
+
+/** Whether no side of one polygon comes near to one of the other. */
+function areApart(a: SketchLoop, b: SketchLoop, sides: readonly Box2[]): boolean {
+  return b.pts.every((q, i) => {
+    const p = b.pts.at(i - 1)!;
+    const box = boxOf([p, q], NEAR);
+    return sides.every((side, j) => {
+      if (!boxesMeet(side, box)) return true;
+      const [from, to] = [a.pts.at(j - 1)!, a.pts[j]];
+      return (
+        Math.min(segDist(p, from, to), segDist(q, from, to), segDist(from, p, q), segDist(to, p, q)) > NEAR
+      );
+    });
+  });
+}
+const NEAR = 1e-3;
 
 /** The boundaries of a region at their place in the world. */
 export const regionWires = (region: ProfileRegion, plane: PlaneFrame) => ({

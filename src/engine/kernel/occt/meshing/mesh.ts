@@ -165,15 +165,18 @@ function joinPieces({ pieces }: Store, faces: readonly KernelShape[]): MeshData 
   const faceGroups = parts.map((part, i) => {
     vertices.set(part.vertices, v);
     normals.set(part.normals, v);
-    part.triangles.forEach((corner, n) => {
-      triangles[t + n] = corner + v / 3;
-    });
+    copyShifted(part.triangles, v / 3, triangles, t);
     const group = { start: t, count: part.triangles.length, faceId: hashOf(faces[i]) };
     v += part.vertices.length;
     t += part.triangles.length;
     return group;
   });
   return { vertices, normals, triangles, faceGroups };
+}
+
+/** By itself it runs twice as fast as among the rest. */
+function copyShifted(from: Uint32Array, by: number, to: Uint32Array, at: number): void {
+  for (let i = 0; i < from.length; i++) to[at + i] = from[i] + by;
 }
 
 function joinLines(edges: readonly KernelShape[]): EdgeData {

@@ -5,7 +5,7 @@ import { m4Move, m4Mul, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { circleOf } from '../edges';
 import { wiresOfFace } from '../surfaces';
-import { edgesOf, facesByEdge, facesOf, finder, isKind } from '../topology';
+import { edgesOf, facesByEdge, facesOf, finder, isKind, wiresOf } from '../topology';
 import { giveOrigins, isMaking, isNamed, nameNew, type Origin, originsOf, ownOrigin } from './origins';
 
 /** What every builder of the kernel can tell of a shape that it was given. */
@@ -136,8 +136,20 @@ export function nameCurves(wire: KernelShape, ids: readonly (string | undefined)
   return wire;
 }
 
+/** Drawings all of whose edges belong to one thing, such as a text: that is quicker than asking hundreds of edges. */
+const oneCurve = new WeakMap<KernelShape, string>();
+
+export function nameDrawing(drawing: KernelShape, id: string): void {
+  oneCurve.set(drawing, id);
+}
+
 export function carryCurves(copy: KernelShape, shape: KernelShape): void {
   if (copy.faceted) return;
+  const all = oneCurve.get(shape);
+  if (all) {
+    oneCurve.set(copy, all);
+    return;
+  }
   const edges = edgesOf(shape);
   if (!edges.some(edge => curves.has(edge))) return;
   const now = edgesOf(copy);
@@ -155,45 +167,54 @@ interface SweepHistory extends History {
 /** Of a swept drawing, the sides are called after their curves, and the ends after the outline. */
 export function nameSwept(result: KernelShape, drawing: KernelShape, builder: SweepHistory): KernelShape {
   if (!isMaking()) return result;
-  const edges = edgesOf(drawing);
-  const drawn = edges.some(edge => curves.has(edge));
-  if (!drawn && !isNamed(drawing)) return result;
+  const all = oneCurve.get(drawing);
+  const edges = all ? [] : edgesOf(drawing);
+  const [only, ...others] = all ? [all] : new Set(edges.map(edge => curves.get(edge)));
+  if (!only && !others.length && !isNamed(drawing)) return result;
+  if (only && !others.length) {
+    // All sides of a letter have one name. The ends get theirs below.
+    const name = [ownOrigin(only)];
+    for (const face of facesOf(result)) giveOrigins(face, name);
+  } else if (others.length) nameSides(result, edges, builder);
+  if (isKind(drawing, 'face')) nameEnds(result, drawing, builder);
+  return result;
+}
+
+function nameSides(result: KernelShape, edges: readonly KernelShape[], builder: History): void {
   const found = finder(result, 'face');
-  if (drawn)
-    for (const edge of edges)
-      emptied(builder.Generated(edge.wrapped), raw => {
-        const face = found(raw);
-        if (face) giveOrigins(face, [ownOrigin(curves.get(edge) ?? '?')]);
-      });
-  const ends = isKind(drawing, 'face') ? endNames(drawing) : [];
+  for (const edge of edges)
+    emptied(builder.Generated(edge.wrapped), raw => {
+      const face = found(raw);
+      if (face) giveOrigins(face, [ownOrigin(curves.get(edge) ?? '?')]);
+    });
+}
+
+function nameEnds(result: KernelShape, drawing: KernelShape, builder: SweepHistory): void {
+  const all = oneCurve.get(drawing);
+  const outline = all ? [] : edgesOf(wiresOf(drawing).length > 1 ? wiresOfFace(drawing).outer : drawing);
+  const ends = all ? [all.split('/')[0]] : endNames(drawing, outline);
+  if (!ends.length) return;
   for (const [mark, raw] of [
     ['a', builder.FirstShape()],
     ['z', builder.LastShape()],
   ] as const) {
-    const face = raw.IsNull() ? undefined : found(raw);
-    if (face && ends.length)
-      giveOrigins(
-        face,
-        onDisc(
-          drawing,
-          ends.map(id => ownOrigin(`${mark}/${id}`)),
-        ),
-      );
+    // The kernel puts them last.
+    const face = raw.IsNull() ? undefined : facesOf(result).findLast(one => one.wrapped.IsSame(raw));
+    const names = ends.map(id => ownOrigin(`${mark}/${id}`));
+    if (face) giveOrigins(face, onDisc(outline, names));
     raw.delete();
   }
-  return result;
 }
 
 /** An end has a name for each of its outline's curves, so that one of them may go. */
-function endNames(drawing: KernelShape): string[] {
+function endNames(drawing: KernelShape, outline: readonly KernelShape[]): string[] {
   if (isNamed(drawing)) return namesOf(drawing).slice(0, FEW).map(digest);
-  const ids = edgesOf(wiresOfFace(drawing).outer).map(edge => curves.get(edge)?.split('/')[0]);
+  const ids = outline.map(edge => curves.get(edge)?.split('/')[0]);
   return [...new Set(ids.filter(id => id !== undefined))].sort().slice(0, FEW + 1);
 }
 
 /** What is put on a round end keeps its place to the middle, also when the circle is moved. */
-function onDisc(drawing: KernelShape, ends: Origin[]): Origin[] {
-  const outline = edgesOf(wiresOfFace(drawing).outer);
+function onDisc(outline: readonly KernelShape[], ends: Origin[]): Origin[] {
   const circle = outline.length === 1 ? circleOf(outline[0]) : null;
   if (!circle) return ends;
   return ends.map(({ name, frame }) => {

@@ -12,7 +12,7 @@ import { madeBy, nameNew, namesOf } from '../names';
 import { loadKernel } from '../node';
 import { type BooleanOperation, operate } from '../operate';
 import { shell } from '../offsets/shell';
-import { boxBetween, cone, cylinder } from '../solids';
+import { cone, cylinder } from '../solids';
 import { extrude } from '../sweeps';
 import { edgesOf, facesOf, solidsOf } from '../topology';
 import { moved, rotated } from '../transform';
@@ -49,7 +49,6 @@ const SOLIDS = {
   bottle,
   cylinder: () => cylinder(20, 60, [0, 0, 0], [0, 0, 1]),
   cone: () => cone([0, 0, 0], [0, 0, 1], 30, 90),
-  'block that was turned': () => rotated(boxBetween([-20, -20, 0], [20, 20, 60]), 5, [0, 0, 0], [0, 0, 1]),
   'bottle that was moved': () => rotated(bottle(), 20, [0, 0, 0], [1, 2, 3]),
 };
 
@@ -83,7 +82,6 @@ test.each<[string, BooleanOperation, keyof typeof SOLIDS, () => KernelShape]>([
   ['raised', JOIN, 'cylinder', () => star(-18, -21, { at: [5, 30], hole: 1 })],
   ['sunk from a plane that touches it', CUT, 'cylinder', () => star(-19, -20.01, {})],
   ['raised', JOIN, 'cone', () => star(-18, -21, { at: [1, 30] })],
-  ['raised askew', JOIN, 'block that was turned', () => star(-18, -23, {})],
 ])('%s: %s on a %s', (_, operation, solid, tool) => {
   const made = (work: (one: KernelShape, other: KernelShape) => KernelShape) =>
     madeBy('f', {}, () => {

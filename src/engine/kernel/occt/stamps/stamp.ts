@@ -6,13 +6,13 @@ import { dot } from '../../../../base/vec';
 import { toLocal, toWorld } from '../../planes';
 import type { KernelShape } from '../../types';
 import { limitsOf } from '../limits';
-import { bboxOverlap } from '../measure';
+import { bboxOverlap, roughBounds } from '../measure';
 import { giveOrigins, isNamed, nameNew, originsOf } from '../names';
 import type { BooleanOperation } from '../operate';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { type Keep, scoped } from '../runtime/scope';
 import { isClosed, shellOf, solidOf } from '../sewing';
-import { wiresOfFace } from '../surfaces';
+import { isFlatFace, wiresOfFace } from '../surfaces';
 import { facesOf, finder, isKind, partsOf, solidsOf } from '../topology';
 import { solidsAround } from '../touching';
 import { reversed } from '../wires';
@@ -21,7 +21,7 @@ import { type Imprint, imprintOf } from './imprint';
 import { faceLike, innermostAround, type Loop, wireOf } from './loops';
 import { areaOf, type Prism, prismOf } from './prism';
 
-/** With fewer sides the kernel is as quick. */
+/** With fewer sides, or where all is flat, the kernel is as quick. */
 const MANY_SIDES = 10;
 
 /** What was stamped, and the tools that are left for the kernel. */
@@ -43,11 +43,14 @@ export const stamped = (
 ): Stamped | null =>
   scoped(keep => {
     if (solid.faceted || !isKind(solid, 'solid') || tools.some(tool => tool.faceted)) return null;
+    const round = facesOf(solid).filter(face => !isFlatFace(face));
+    if (!round.length) return null;
     const isCut = operation === 'BRepAlgoAPI_Cut';
     const letters: Letter[] = [];
     const left: KernelShape[] = [];
     for (const tool of tools.flatMap(piecesOf)) {
-      const letter = facesOf(tool).length > MANY_SIDES && attempt(() => letterOf(keep, solid, tool, isCut));
+      const isWorth = facesOf(tool).length > MANY_SIDES && round.some(face => roughBoxesMeet(face, tool));
+      const letter = isWorth && attempt(() => letterOf(keep, solid, tool, isCut));
       if (letter) letters.push(letter);
       else left.push(tool);
     }
@@ -64,6 +67,11 @@ export const stamped = (
       return null;
     return { solid: result, left };
   });
+
+function roughBoxesMeet(a: KernelShape, b: KernelShape): boolean {
+  const [[min, max], [low, high]] = [roughBounds(a), roughBounds(b)];
+  return min.every((v, i) => v <= high[i] && max[i] >= low[i]);
+}
 
 const piecesOf = (tool: KernelShape): readonly KernelShape[] =>
   isKind(tool, 'compound') ? solidsOf(tool) : [tool];
