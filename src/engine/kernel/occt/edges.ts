@@ -65,6 +65,14 @@ export function circleOf(edge: KernelShape): { o: Vec3; n: Vec3; r: number } | n
   );
 }
 
+/** The centre of a circle or an ellipse, also of an arc of one; null for any other edge. */
+export function centreOf(edge: KernelShape): Vec3 | null {
+  if (curveType(edge) !== 'ELLIPSE') return circleOf(edge)?.o ?? null;
+  return onCurve(edge, curve => scoped(keep => take(keep(curve.Ellipse()).Location())));
+}
+
+export const placeOfVertex = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
+
 /** The unit direction of travel at a parameter. */
 export const tangentAt = (edge: KernelShape, t: number): Vec3 =>
   onCurve(edge, curve =>

@@ -118,7 +118,7 @@ export function faceByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3)
     : named;
   const [first, second] = placed(told, noted, p);
   if (!second) return first ?? null;
-  if (second.off - first.off < TIE * TIE) return null;
+  if (second.off - first.off < TIE * TIE && !isOnBoth(first, second)) return null;
   if (!sure) warn(`What a picked face belongs to ${CHOSEN}`);
   return first;
 }
@@ -140,6 +140,10 @@ export function facesByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3
   return one ? [one] : [];
 }
 
+/** On the line along which a round face closes, both pieces are as good. */
+const isOnBoth = (a: NamedFace, b: NamedFace): boolean =>
+  near3(a.point, b.point, TIE) && near3(normalAt(a.face, a.point), normalAt(b.face, b.point), SQUARE);
+
 type Scored = Pick<NamedFace, 'body' | 'face'> & { score: number };
 
 function facesOfName(bodies: readonly BodyRecord[], { w }: Noted): { faces: Scored[]; sure: boolean } {
@@ -155,7 +159,7 @@ function facesOfName(bodies: readonly BodyRecord[], { w }: Noted): { faces: Scor
 
 /** Where the pick would lie on each of them, the nearest first. */
 function placed(faces: Scored[], noted: Noted, p: Vec3): (NamedFace & { off: number })[] {
-  const isOnly = faces.length < 2;
+  const isOnly = faces.every(({ body }) => body === faces[0].body);
   const all = faces.map(({ body, face }) => ({
     body,
     face,

@@ -1,5 +1,6 @@
 // How a face lies on what it stands on. Two of these tell whether it was moved or turned as a whole, which takes
 // along what is on it, or has only grown or been cut, which does not.
+import { addTo, groupBy } from '../../../base/maps';
 import { roundTo } from '../../../base/numbers';
 import {
   add,
@@ -25,7 +26,7 @@ import {
 } from '../../../base/vec';
 import {
   attempt,
-  circleOf,
+  centreOf,
   curveType,
   digest,
   edgesOf,
@@ -33,14 +34,16 @@ import {
   hashOf,
   normalAt,
   outerWireOf,
+  partsOf,
+  placeOfVertex,
   pointsOnEdge,
+  surfaceKey,
   surfaceType,
 } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
 import { frameMatrix } from '../planes';
 import type { TriMesh } from '../../meshops';
-import { nameText } from './names';
-import { edgeMid } from './near';
+import { facesNamed, nameText } from './names';
 
 /** A straight side of a flat face, and what lies beyond it. */
 interface Side {
@@ -52,6 +55,7 @@ interface Side {
 
 /** The outline of a face in a frame. */
 interface Outline {
+  shape: KernelShape;
   frame: Mat4;
   points: Vec3[];
   /** Out of a flat face. */
@@ -59,6 +63,8 @@ interface Outline {
   /** The longest first. */
   sides: Side[];
   marks?: Record<string, Vec3>;
+  /** Asked for by each of many holes in a face. */
+  stand?: FaceStand;
 }
 
 /** The directions in which a face is measured: along its longest side, across, and out of it. */
@@ -72,11 +78,11 @@ const outlines = new WeakMap<KernelShape, Outline>();
 
 function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline {
   const known = outlines.get(face);
-  if (known?.frame === frame) return known;
+  if (known?.frame === frame && known.shape === shape) return known;
   const back = m4Inverse(frame);
   const rim = rimOf(shape, face);
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
-  const outline: Outline = { frame, points, sides: [] };
+  const outline: Outline = { shape, frame, points, sides: [] };
   if (surfaceType(face) === 'PLANE' && points.length) {
     outline.n = norm(m4Dir(back, normalAt(face)));
     outline.sides = sidesOf(rim, points, outline.n, back);
@@ -96,24 +102,36 @@ interface Bound {
  * move while the face does not: edges to faces of its own feature come first.
  */
 function rimOf(shape: KernelShape, face: KernelShape): Bound[] {
-  const sides = facesByEdge(shape);
-  const outer = new Set((attempt(() => edgesOf(outerWireOf(face))) ?? []).map(hashOf));
-  const all = edgesOf(face).flatMap((edge): Bound[] => {
-    if (!outer.has(hashOf(edge))) return [];
-    const other = sides.get(edge)?.find(side => side !== face);
-    return [{ edge, beyond: other && nameText(other) }];
-  });
+  const all = piecesOf(shape, face).flatMap(piece => boundsOf(shape, piece));
   const makers = makersOf(nameText(face));
   const own = all.filter(({ beyond }) => beyond && makersOf(beyond).some(maker => makers.includes(maker)));
   const between = all.filter(({ beyond }) => beyond !== undefined);
   return [own, between, all].find(some => some.length) ?? [];
 }
 
+/** What a groove has parted lies as it did before. */
+function piecesOf(shape: KernelShape, face: KernelShape): KernelShape[] {
+  const [name, surface] = [nameText(face), surfaceKey(face)];
+  const all = name ? [...facesNamed(shape, name).faces.keys()] : [];
+  const pieces = all.filter(one => nameText(one) === name && surfaceKey(one) === surface);
+  return pieces.includes(face) ? pieces : [face];
+}
+
+function boundsOf(shape: KernelShape, face: KernelShape): Bound[] {
+  const sides = facesByEdge(shape);
+  const outer = new Set((attempt(() => edgesOf(outerWireOf(face))) ?? []).map(hashOf));
+  return edgesOf(face).flatMap((edge): Bound[] => {
+    if (!outer.has(hashOf(edge))) return [];
+    const other = sides.get(edge)?.find(side => side !== face);
+    return [{ edge, beyond: other && nameText(other) }];
+  });
+}
+
 const makersOf = (name: string): string[] => name.split('+').map(one => one.split('.')[0]);
 
 /** Round edges grow about their centres. */
 function pointsOf(edge: KernelShape): Vec3[] {
-  const centre = circleOf(edge)?.o;
+  const centre = centreOf(edge);
   return centre
     ? [centre]
     : pointsOnEdge(edge, curveType(edge) === 'LINE' ? [0, 1] : [0, 0.25, 0.5, 0.75, 1]);
@@ -128,28 +146,39 @@ function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
     }));
   if (!lines.length) return [];
   const middle = meanOf(points);
-  return lines
-    .map(({ beyond, ends: [a, b] }) => {
-      const way = norm(sub(b, a));
-      const isLeft = dot(cross(n, way), sub(middle, a)) > 0;
-      return { beyond: digest(beyond), way: isLeft ? way : scale(way, -1), length: roundTo(dist(a, b), 3) };
+  const sides = lines.map(({ beyond, ends: [a, b] }) => {
+    const way = norm(sub(b, a));
+    const isLeft = dot(cross(n, way), sub(middle, a)) > 0;
+    return { beyond: digest(beyond), way: isLeft ? way : scale(way, -1), ends: [a, b] };
+  });
+  return [...groupBy(sides, ({ beyond, way }) => `${beyond} ${way.map(v => v.toFixed(5))}`).values()]
+    .map(parts => {
+      const [{ beyond, way }] = parts;
+      // What a groove has parted is as long as before.
+      const along = parts.flatMap(part => part.ends).map(p => dot(p, way));
+      return { beyond, way, length: roundTo(Math.max(...along) - Math.min(...along), 3) };
     })
     .sort((a, b) => b.length - a.length || (a.beyond < b.beyond ? -1 : 1));
 }
 
 const MOST_MARKS = 6;
 
-/** Places by which a curved face is known when it has been turned. Where there are two of one name, neither is meant. */
+/** Corners by which a curved face is known when it has been turned. Where there are two of one name, neither is meant. */
 function marksOf(rim: Bound[], back: Mat4): Record<string, Vec3> | undefined {
-  const beyond = rim.map(bound => bound.beyond);
-  const own = rim
-    .filter(({ beyond: one }) => one && beyond.indexOf(one) === beyond.lastIndexOf(one))
-    .map(({ edge, beyond: one }) => ({ edge, name: digest(one!) }))
+  const corners = new Map<KernelShape, string[]>();
+  for (const { edge, beyond } of rim)
+    if (beyond) for (const corner of partsOf(edge, 'vertex')) addTo(corners, corner, beyond);
+  const named = [...corners]
+    .filter(([, around]) => new Set(around).size > 1)
+    .map(([corner, around]) => ({ corner, name: digest([...new Set(around)].sort().join('|')) }));
+  const own = [...groupBy(named, ({ name }) => name).values()]
+    .filter(alike => alike.length === 1)
+    .flat()
     .sort((a, b) => (a.name < b.name ? -1 : 1))
     .slice(0, MOST_MARKS);
   if (own.length < 3) return undefined;
   return Object.fromEntries(
-    own.map(({ edge, name }) => [name, rounded(m4Pt(back, circleOf(edge)?.o ?? edgeMid(edge)))]),
+    own.map(({ corner, name }) => [name, rounded(m4Pt(back, placeOfVertex(corner)))]),
   );
 }
 
@@ -168,7 +197,9 @@ export function moveBetween(was: FaceStand['marks'], now: FaceStand['marks']): M
     both.reduce((best, one) => (off(one[0]) > off(best[0]) ? one : best));
   const [a] = both;
   const b = farthest(p => dist(p, a[0]));
-  const c = farthest(p => len(cross(sub(p, a[0]), sub(b[0], a[0]))));
+  const aside = (p: Vec3) => len(cross(sub(p, a[0]), sub(b[0], a[0])));
+  const c = farthest(aside);
+  if (aside(c[0]) < SAME) return undefined;
   const [from, to] = [0, 1].map(i => {
     const x = norm(sub(b[i], a[i]));
     return frameMatrix({ o: a[i], x, n: norm(cross(x, sub(c[i], a[i]))) });
@@ -191,7 +222,11 @@ const rounded = (v: Vec3): Vec3 => v.map(x => roundTo(x, 9)) as Vec3;
 
 /** What is noted of a face, to be compared later. */
 export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4): FaceStand {
-  const { points, n: flat, sides, marks } = outlineOf(shape, face, frame);
+  const outline = outlineOf(shape, face, frame);
+  return (outline.stand ??= standIn(outline));
+}
+
+function standIn({ points, n: flat, sides, marks }: Outline): FaceStand {
   const n: Vec3 = flat ?? [0, 0, 1];
   const [first] = sides;
   const second = sides.find(side => Math.abs(dot(side.way, first.way)) < 0.99) ?? sides[1];
