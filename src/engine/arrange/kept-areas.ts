@@ -3,7 +3,8 @@
 import type { BuiltSketch } from '../kernel/types';
 import type { KnownAreas, ProfilePick, SketchRegion } from '../sketchcore/types';
 import { regionHas } from './faces';
-import { exact, remembered } from './find-area';
+import { exact } from './find-area';
+import { remembered } from './followed';
 import { curveOf, named } from './names';
 import { around, arrOf, hasNames, isChosen, meant, pickText, profileIndices } from './picks';
 

@@ -26,7 +26,7 @@ const FROM = Number(process.env.FROM) || 0;
 /** On which side of an outline a point lies. */
 function sideOf(p: Vec2, own: SketchEntity[]): string {
   const [{ t }] = own;
-  const lines = own.flatMap(e => polylinesOf(e));
+  const lines = own.flatMap(e => polylinesOf(e, 2));
   if (t === 'text' || (own.length === 1 && t !== 'line'))
     return lines.map(line => (inPoly(p, line) ? 'in' : 'out')).join();
   const pieces = lines.flatMap(line => line.slice(1).map((b, i) => [line[i], b]));
@@ -67,6 +67,8 @@ const KINDS = [
   'frame',
   'plate',
   'plate',
+  'rooms',
+  'rooms',
   'slot',
   'segment',
   'polygon',
@@ -117,8 +119,12 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
     const place = placeOf(mark, first);
     build(drawn(first), pick);
     /** What is wrong with the areas that are found around the mark. */
-    const check = (entities: SketchEntity[], { found }: ReturnType<typeof build>): string | undefined => {
-      const around = [...groupBy(entities, ({ id }) => outlineOf(id))].filter(([id]) => own.has(id));
+    const check = (
+      entities: SketchEntity[],
+      { found }: ReturnType<typeof build>,
+      outlines = own,
+    ): string | undefined => {
+      const around = [...groupBy(entities, ({ id }) => outlineOf(id))].filter(([id]) => outlines.has(id));
       const isStrange = (p: Vec2) =>
         around.some(([, outline]) => sideOf(p, outline) !== sideOf(mark, outline));
       if (!found.some(region => regionHas(region, mark))) return 'without the mark';
@@ -149,7 +155,9 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
         wrong.push(`${where}: ${old} drawn anew`);
       const rest = entities.filter(e => !isOld(e));
       const without = build(rest, structuredClone(pick));
-      const left = !without.isLost && check(rest, without);
+      // Around the end of a wall that now ends in the open, both its sides are one area.
+      const closed = new Set([...own].filter(id => !id.includes('-')));
+      const left = !without.isLost && check(rest, without, closed);
       if (left) wrong.push(`${where}: ${left} when ${old} is gone`);
     }
     const back = build(drawn(first), pick);

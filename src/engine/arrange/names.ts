@@ -92,6 +92,13 @@ export function textOf(loop: string[]): string {
 
 export const curveOf = (word: string): string => word.slice(0, -1);
 
+export const otherSide = (word: string) => curveOf(word) + (word.endsWith('+') ? '-' : '+');
+export const corners = (loop: string[]) =>
+  loop.length > 1 ? loop.map((word, i) => `${loop.at(i - 1)},${word}`) : [];
+
+/** Two places on an ellipse or spline that are farther apart than this belong to different areas. */
+export const NEAR = 0.6;
+
 /** How far apart two areas lie on the ellipses and splines that bound them both; 0 where they overlap. */
 export function gapOf({ curves }: Named, a: AreaName, b: AreaName): number {
   const gaps = Object.entries(a.spans ?? {}).flatMap(([curve, here]) => {

@@ -196,6 +196,29 @@ test('a corner of a plate stays picked while its sides are drawn anew one by one
   ]);
 });
 
+test('a plate stays picked when all its corners are rounded, and when they are sharp again', () => {
+  const plate = (r: number) => {
+    const corners: Vec2[] = [[r, r], [60 - r, r], [60 - r, 40 - r], [r, 40 - r]]; // biome-ignore format: a list
+    return corners.flatMap((c, i): SketchEntity[] => {
+      const [way, quarter] = [((i - 1) * Math.PI) / 2, Math.PI / 2];
+      const at = ([x, y]: Vec2): Vec2 => [x + r * Math.cos(way), y + r * Math.sin(way)];
+      const side: SketchEntity = { id: `s${i}`, t: 'line', a: at(c), b: at(corners[(i + 1) % 4]) };
+      return r ? [side, { id: `r${i}`, t: 'arc', c, r, a0: way - quarter, a1: way }] : [side];
+    });
+  };
+  for (const [first, later] of [
+    [0, 5],
+    [5, 0],
+  ]) {
+    const pick: ProfilePick = { profilePts: [[30, 20]] };
+    pick.areas = [areasUsed(sketch(...plate(first)), pick)];
+    expect(profileRegions(sketch(...plate(later)), pick)[0].area).toBeCloseTo(
+      2400 - (4 - Math.PI) * later ** 2,
+      6,
+    );
+  }
+});
+
 describe('the areas that a feature was made from', () => {
   const sides = (x: number, name = 's'): SketchEntity[] => {
     const corners: Vec2[] = [[x, 0], [x + 60, 0], [x + 60, 40], [x, 40]]; // biome-ignore format: a list

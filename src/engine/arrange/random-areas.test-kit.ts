@@ -69,6 +69,24 @@ const KINDS: Record<string, Kind> = {
       });
     },
   },
+  /** A rectangle with a wall across, and another from that to a side. */
+  rooms: {
+    sizes: d => [
+      ...place(d),
+      d.between(20, 80),
+      d.between(20, 80),
+      ...Array.from({ length: 4 }, () => d.between(0.1, 0.9)),
+    ],
+    drawn: (id, [x, y, w, h, from, to, left, right]) => {
+      const at = (u: number, v: number): Vec2 => [x + (u - 0.5) * w, y + (v - 0.5) * h];
+      const wall = { a: at(from, 0), b: at(to, 1) };
+      return [
+        ...ring(id, [at(0, 0), at(1, 0), at(1, 1), at(0, 1)]),
+        { id: `${id}-across`, t: 'line', ...wall },
+        { id: `${id}-side`, t: 'line', a: at(from + left * (to - from), left), b: at(1, right) },
+      ];
+    },
+  },
   slot: {
     sizes: d => [...place(d), d.between(0, 3), d.between(4, 30), d.between(3, 15)],
     drawn: (id, [x, y, way, half, r]) => {
@@ -150,7 +168,7 @@ export const drawn = (shapes: Shape[], only?: Set<string>): SketchEntity[] =>
 export const sketchOf = (entities: SketchEntity[]) => ({ feature: { entities } }) as unknown as BuiltSketch;
 
 /** What is drawn without edits: the curves of these are the same at all sizes. */
-const STEADY = Object.keys(KINDS).filter(kind => kind !== 'plate');
+const STEADY = Object.keys(KINDS).filter(kind => kind !== 'plate' && kind !== 'rooms');
 
 export function shapes(d: Dice, kinds = STEADY): Shape[] {
   return Array.from({ length: d.whole(2, 6) }, (_, i) => {

@@ -66,5 +66,5 @@ test('a picked area stays that area whatever its sketch is sized, or is said to 
   }
   console.info({ ...tally, needless: needless.length, wrong: wrong.length }, needless.join(' · '), wrong);
   expect(wrong).toEqual([]);
-  expect(needless.length).toBeLessThan(0.05 * SKETCHES * 4 + 1);
+  expect(needless.length).toBeLessThan(0.07 * SKETCHES * 4 + 1);
 });

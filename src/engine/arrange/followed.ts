@@ -1,0 +1,82 @@
+// Finds an area that has other curves around it than when it was picked, by following it from there.
+import type { AreaName, SketchEntity, SketchRegion } from '../sketchcore/types';
+import { arrangeCurves } from './arrange';
+import { regionHas } from './faces';
+import { follow, movers, reversed } from './follow';
+import { corners, curveOf, type Named, otherSide } from './names';
+import { isBeside, outlinesOf, type Ring, withHosts } from './outlines';
+import { type ArrangementSource, pointAt, sources } from './sources';
+import { stages } from './turning';
+
+/** Of an area with more curves around it, their shapes are not kept. */
+const MOST = 60;
+
+/** The shapes around an area as they are now, to follow it from here. */
+export function remembered(entities: SketchEntity[], all: Named, i: number): AreaName {
+  const { arr, names } = all;
+  const name = names[i];
+  const { pt, outer, holes } = arr.regions[i];
+  const edges = [outer, ...holes].flatMap(loop => loop.halfEdges!.map(h => arr.edges[arr.H[h].e]));
+  const around = new Set(edges.map(({ s }) => arr.src[s].id));
+  // The areas of one shape alone have their names whatever its size.
+  if (around.size < 2 || around.size > MOST) return name;
+  const own = withHosts(outlinesOf(entities, all, new Set([...name.loop, ...name.holes].map(curveOf))), all);
+  const ids = new Set(own.flatMap(outline => outline.map(({ id }) => id)));
+  if (ids.size > MOST) return name;
+  const drawn = entities.filter(({ id }) => ids.has(id));
+  return { ...name, picked: { pt: pt!, drawn: structuredClone(drawn) } };
+}
+
+/**
+ * The areas that lead back to the one that was picked, as it was then; or the one that it grew into with what came
+ * from nowhere. Null where curves have come since.
+ */
+export function followed(all: Named, name: AreaName, rings: Ring[]): SketchRegion[] | null {
+  const { arr } = all;
+  if (!name.picked) return null;
+  const { pt, drawn } = name.picked;
+  const moving = movers(sources(drawn), arr.src);
+  if (!moving) return null;
+  const { regions } = arrangeCurves(moving.flatMap(({ first }) => first ?? []));
+  const picked = regions.find(region => regionHas(region, pt));
+  if (!picked) return [];
+  const forward = stages(moving);
+  if (!forward) return [];
+  const back = reversed(forward);
+  const able = arr.regions.filter(region => rings.every(ring => isBeside(region, ring)));
+  const origins = able.map(region => follow(back, region.pt!));
+  const isSure = (areas: SketchRegion[]) =>
+    (forward.length === 1 || !hasRival(all, areas, name)) &&
+    !areas.some(region => isOpen(all, region, name, rings));
+  const found = able.filter((_, i) => origins[i] && regionHas(picked, origins[i]));
+  if (found.length) return isSure(found) ? found : [];
+  const at = follow(forward, pt);
+  const grown = at && able.find((region, i) => !origins[i] && regionHas(region, at));
+  if (!grown) return [];
+  const others = regions.filter(region => region !== picked).map(region => follow(forward, region.pt!));
+  const isMerged = others.some(p => p && regionHas(grown, p));
+  return !isMerged && isSure([grown]) ? [grown] : [];
+}
+
+/** What turns could have turned the other way: whether another area has more of the corners that this one had. */
+function hasRival({ arr, names }: Named, found: SketchRegion[], name: AreaName): boolean {
+  const before = new Set(corners(name.loop));
+  const kept = names.map(({ loop }) => corners(loop).filter(corner => before.has(corner)).length);
+  const most = (isFound: boolean) =>
+    Math.max(0, ...kept.filter((_, i) => found.includes(arr.regions[i]) === isFound));
+  return most(false) > most(true);
+}
+
+/** Whether a line that bounded an area now ends in it, or lies on its other side. */
+function isOpen({ arr, curves, names }: Named, region: SketchRegion, name: AreaName, rings: Ring[]): boolean {
+  const { loop, holes } = names[arr.regions.indexOf(region)];
+  const now = new Set([...loop, ...holes]);
+  const closed = new Set(rings.flatMap(ring => ring.words));
+  const gone = [...name.loop, ...name.holes].filter(word => !closed.has(word) && !now.has(word));
+  const reachesIn = (s: ArrangementSource) =>
+    [0, 0.25, 0.5, 0.75, 1].some(part => regionHas(region, pointAt(s, part * s.T)));
+  return gone.some(
+    word =>
+      now.has(otherSide(word)) || arr.src.some((s, i) => curves[i].name === curveOf(word) && reachesIn(s)),
+  );
+}

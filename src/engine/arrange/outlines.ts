@@ -1,0 +1,71 @@
+// The outlines of a sketch: whole shapes, and what is joined end to end.
+import { groupBy } from '../../base/maps';
+import { inPoly } from '../../base/polygon';
+import type { Vec2 } from '../../base/vec';
+import { buildChains } from '../sketchcore/chains';
+import type { SketchEntity, SketchRegion } from '../sketchcore/types';
+import { arrangeCurves } from './arrange';
+import { paramOn } from './crossings';
+import { curveOf, type Named, named } from './names';
+import { type ArrangementSource, pointAt } from './sources';
+
+/** The outlines that some curves belong to: whole shapes, what is joined end to end, and letters with their holes. */
+export function outlinesOf(entities: SketchEntity[], all: Named, own: Set<string>): ArrangementSource[][] {
+  const { arr, curves } = all;
+  all.outlines ??= joined(entities, all);
+  const groups = all.outlines;
+  const found = [...groups.values()].filter(group => group.some(i => own.has(curves[i].name)));
+  const letters = found.flatMap(([i]) => (arr.src[i].letter === undefined ? [] : [arr.src[i]]));
+  const isInside = (s: ArrangementSource, letter: ArrangementSource) =>
+    inPoly(pointAt(s, 0), pointsOf(letter));
+  const isOfLetter = (s: ArrangementSource) =>
+    s.letter !== undefined &&
+    letters.some(one => one !== s && one.id === s.id && (isInside(s, one) || isInside(one, s)));
+  const parts = letters.length ? [...groups.values()].filter(([i]) => isOfLetter(arr.src[i])) : [];
+  return [...new Set([...found, ...parts])].map(group => group.map(i => arr.src[i]));
+}
+
+/** With the outlines on which curves of these end, and on which those end in turn: they hold them closed. */
+export function withHosts(own: ArrangementSource[][], { arr, outlines }: Named): ArrangementSource[][] {
+  const found = new Set(own.flat());
+  const others = [...outlines!.values()].map(group => group.map(i => arr.src[i]));
+  const ends = (s: ArrangementSource) => (s.closed ? [] : [pointAt(s, 0), pointAt(s, s.T)]);
+  for (const s of found) {
+    const points = ends(s);
+    for (const group of others)
+      if (!found.has(group[0]) && group.some(host => points.some(p => paramOn(host, p) >= 0)))
+        for (const one of group) found.add(one);
+  }
+  return others.filter(([s]) => found.has(s));
+}
+
+/** The places of the sources of each outline. */
+function joined(entities: SketchEntity[], { arr, curves }: Named): Map<string | number, number[]> {
+  const chains = new Map(buildChains(entities).flatMap((chain, i) => chain.ids.map(id => [id, i])));
+  return groupBy([...arr.src.keys()], i => {
+    const { id, letter } = arr.src[i];
+    return letter === undefined ? (chains.get(id) ?? id) : curves[i].name;
+  });
+}
+
+const pointsOf = (s: ArrangementSource): Vec2[] => (s.k === 'P' ? s.pts : []);
+
+/** A closed outline, and whether an area lies inside. */
+export interface Ring {
+  words: string[];
+  pts: Vec2[];
+  inside: boolean;
+}
+
+/** Whether an area lies on the right side of a closed outline. */
+export const isBeside = ({ pt }: SketchRegion, { pts, inside }: Ring): boolean => inPoly(pt!, pts) === inside;
+
+/** An outline as a ring, if it is closed. */
+export function ringOf(outline: ArrangementSource[], words: string[]): Ring[] {
+  const { arr, names, curves } = named(arrangeCurves(outline));
+  if (arr.regions.length !== 1) return [];
+  const own = new Set(curves.map(({ name }) => name));
+  const around = words.filter(word => own.has(curveOf(word)));
+  if (!around.length) return [];
+  return [{ words: around, pts: arr.regions[0].outer.pts, inside: names[0].loop.includes(around[0]) }];
+}
