@@ -24,6 +24,7 @@ async function perPicture(code: string, runs = 10): Promise<number> {
     page.evaluate(`(async () => {
       for (let i = 0; i < ${count}; i++) {
         ${code};
+        A.viewer.requestRender();
         await new Promise(requestAnimationFrame);
       }
     })()`);
@@ -46,7 +47,10 @@ const sketch = (count: number) => `
       entities.push({ id: 'e' + i, t: 'line', a: corner(n), b: corner(n + 1) });
       tie(n % 2 ? 'vertical' : 'horizontal', { e: 'e' + i });
       if (n) tie('coincident', { e: 'e' + (i - 1), k: 'b' }, { e: 'e' + i, k: 'a' });
-    } else if (n % 2) entities.push({ id: 'e' + i, t: 'circle', c: [x + n - 9, y + 3], r: 0.8 });
+    } else if (n % 2) {
+      entities.push({ id: 'e' + i, t: 'circle', c: [x + n - 9, y + 3], r: 0.8 });
+      if (n === 25) constraints.push({ id: 'd' + i, t: 'diam', refs: [{ e: 'e' + i }], v: 1.6, lp: [x + n - 7, y + 6] });
+    }
     else entities.push({ id: 'e' + i, t: 'line', a: [x + n - 9, y], b: [x + n - 8, y + 1] });
   }`;
 
@@ -64,7 +68,7 @@ test.each([200, 3000])('a sketch of %i curves', async count => {
     await page.evaluate(`A.sketcher.onUp(${at(`${from}.map(v => v + 1 + way)`)})`);
     return time;
   };
-  const still = await perPicture('A.viewer.requestRender()');
+  const still = await perPicture('');
   const calls = await page.evaluate('A.viewer.renderer.info.render.calls');
   report(`${count} curves: a picture`, ms(still), `${calls} draw calls`);
   const wave = 'globalThis.at = ((globalThis.at ?? 0) + 0.37) % 60';
@@ -73,5 +77,6 @@ test.each([200, 3000])('a sketch of %i curves', async count => {
     ms(await perPicture(`${wave}; A.sketcher.onMove(${at('[at - 90, at - 70, 0]')})`)),
   );
   report('a step of a drag, 20 lines hanging together', ms(await drag('[-125, -75, 0]')));
+  report('a step of a drag, a sized circle', ms(await drag('[-114 + 0.8, -77, 0]')));
   report('a step of a drag, a loose line', ms(await drag('[-118.5, -79.5, 0]')));
 });

@@ -2,12 +2,17 @@
 import earcut, { flatten } from 'earcut';
 import type { Vec2 } from './vec';
 
-/** Three places for each triangle, counter-clockwise; the points are numbered through all rings, the outline first. */
-export function triangulate(rings: readonly (readonly Vec2[])[]): number[] {
+/** Three places for each triangle; the points are numbered through all rings, the outline first. Good to look at. */
+export function fillRings(rings: readonly (readonly Vec2[])[]): number[] {
   const { vertices, holes } = flatten(rings);
-  const triangles = earcut(vertices, holes);
+  return earcut(vertices, holes);
+}
+
+/** The same counter-clockwise, and meeting those of the next face in every point of the rings. */
+export function triangulate(rings: readonly (readonly Vec2[])[]): number[] {
+  const triangles = fillRings(rings);
   const points = rings.flat();
-  const whole = triangles.length / 3 === points.length + 2 * holes.length - 2;
+  const whole = triangles.length / 3 === points.length + 2 * (rings.length - 1) - 2;
   return whole ? triangles : withPointsOnSides(triangles, points, rings);
 }
 

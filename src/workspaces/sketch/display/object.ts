@@ -8,11 +8,10 @@ import {
   Mesh,
   MeshBasicMaterial,
   type Object3D,
-  ShapeUtils,
-  Vector2,
 } from 'three';
 import type { SketchDrawOptions } from '../../../app/display/sketches';
 import { groupBy } from '../../../base/maps';
+import { fillRings } from '../../../base/triangulate';
 import { arrange } from '../../../engine/arrange';
 import type { PlaneFrame, SketchFeature } from '../../../engine/kernel/types';
 import type { SketchEntity, SketchRegion } from '../../../engine/sketchcore';
@@ -73,19 +72,25 @@ const tagged = <T extends Object3D>(object: T, tags: object): T => {
 export function fills(regions: SketchRegion[], opacity: (i: number) => number): Mesh[] {
   const places = regions.map((_, i) => i);
   return [...groupBy(places, opacity)].map(([strength, some]) => {
-    const [at, corners, areas]: number[][] = [[], [], []];
-    for (const i of some) {
-      const { outer, holes } = regions[i];
-      const rings = [outer, ...holes].map(({ pts }) => pts.map(([x, y]) => new Vector2(x, y)));
-      const first = at.length / 3;
-      for (const face of ShapeUtils.triangulateShape(rings[0], rings.slice(1))) {
-        for (const corner of face) corners.push(first + corner);
-        areas.push(i);
-      }
-      for (const ring of rings) for (const { x, y } of ring) at.push(x, y, 0);
-    }
-    const geometry = new BufferGeometry().setIndex(corners);
-    geometry.setAttribute('position', new BufferAttribute(new Float32Array(at), 3));
+    const rings = some.map(i => [regions[i].outer, ...regions[i].holes].map(({ pts }) => pts));
+    const triangles = rings.map(fillRings);
+    const at = new Float32Array(
+      3 * rings.reduce((sum, of) => sum + of.reduce((n, pts) => n + pts.length, 0), 0),
+    );
+    const corners = new Uint32Array(triangles.reduce((sum, { length }) => sum + length, 0));
+    const areas = new Uint32Array(corners.length / 3);
+    let [point, corner] = [0, 0];
+    some.forEach((area, i) => {
+      areas.fill(area, corner / 3, (corner + triangles[i].length) / 3);
+      for (const place of triangles[i]) corners[corner++] = point + place;
+      for (const ring of rings[i])
+        for (const [x, y] of ring) {
+          at[3 * point] = x;
+          at[3 * point++ + 1] = y;
+        }
+    });
+    const geometry = new BufferGeometry().setIndex(new BufferAttribute(corners, 1));
+    geometry.setAttribute('position', new BufferAttribute(at, 3));
     const material = new MeshBasicMaterial({
       color: C.profile,
       opacity: strength,
