@@ -1,6 +1,6 @@
 export { trustNormals } from './bodies';
 export { projector } from './cameras';
-export { segDist2 } from './picking';
+export { nearestLine, segDist2 } from './picking';
 export * from './types';
 export { Viewer } from './viewer';
 export { placeBody, ride, seenAt } from './place';

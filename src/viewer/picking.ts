@@ -107,23 +107,12 @@ function nearestEdge(
 ): EdgeHit | null {
   const { ray } = v.raycaster;
   const canvas = v.renderer.domElement.getBoundingClientRect();
-  const flat = v.projection === 'orthographic';
-  const height = Math.max(1, canvas.height || 800);
-  const perDepth = flat
-    ? (v.ortho.top - v.ortho.bottom) / v.ortho.zoom / height
-    : (2 * Math.tan((v.camera.fov * Math.PI) / 360)) / height;
   // An edge of the face itself lies a little behind it at a slanting view.
   const deepest = face
-    ? face.dist + Math.max(0.05, flat ? 0 : 0.004 * face.dist, 10 * v.pixelSize())
+    ? face.dist + Math.max(0.05, v.projection === 'orthographic' ? 0 : 0.004 * face.dist, 10 * v.pixelSize())
     : Infinity;
-
   const off = new Vector3();
-  const near = (c: Vector3, r: number) => {
-    const t = off.subVectors(c, ray.origin).dot(ray.direction);
-    if (t < -r || t - r > deepest) return false;
-    const reach = 8 * perDepth * (flat ? 1 : Math.max(t, 0.001) + r) + r;
-    return off.addScaledVector(ray.direction, -t).lengthSq() <= reach * reach;
-  };
+  const near = inReach(v, canvas, deepest);
 
   const screen = new Screen(v, canvas, x, y);
   const pixel = v.pixelSize();
@@ -149,6 +138,52 @@ function nearestEdge(
         depth = t;
         best = { kind: 'edge', body: body.key, edge, d: hit.d, point };
       }
+    }
+  }
+  return best;
+}
+
+/** Tells which spheres come near the ray that `setRay` aimed, before the lines in them are looked at one by one. */
+function inReach(v: Aim, canvas: DOMRect, deepest = Infinity): (c: Vector3, r: number) => boolean {
+  const { ray } = v.raycaster;
+  const flat = v.projection === 'orthographic';
+  const height = Math.max(1, canvas.height || 800);
+  const perDepth = flat
+    ? (v.ortho.top - v.ortho.bottom) / v.ortho.zoom / height
+    : (2 * Math.tan((v.camera.fov * Math.PI) / 360)) / height;
+  const off = new Vector3();
+  return (c, r) => {
+    const t = off.subVectors(c, ray.origin).dot(ray.direction);
+    if (t < -r || t - r > deepest) return false;
+    const reach = 8 * perDepth * (flat ? 1 : Math.max(t, 0.001) + r) + r;
+    return off.addScaledVector(ray.direction, -t).lengthSq() <= reach * reach;
+  };
+}
+
+type Polyline = Pick<DisplayedEdge, 'pts' | 'sphere'>;
+
+/** The polyline that passes nearest to a place of the page, within so many pixels; of several there, the one in front. */
+export function nearestLine<Line extends Polyline>(
+  v: Aim,
+  x: number,
+  y: number,
+  lines: Line[],
+  reach: number,
+): { line: Line; point: Vector3 } | null {
+  const { origin } = setRay(v, x, y);
+  const canvas = v.renderer.domElement.getBoundingClientRect();
+  const near = inReach(v, canvas);
+  const screen = new Screen(v, canvas, x, y);
+  let best: { line: Line; point: Vector3; d: number; far: number } | null = null;
+  for (const line of lines) {
+    const sphere = (line.sphere ??= sphereOf(line));
+    if (!sphere || !near(sphere.c, sphere.r)) continue;
+    for (let i = 1; i < line.pts.length; i++) {
+      const hit = screen.distance(line.pts[i - 1], line.pts[i]);
+      if (!hit || hit.d >= (best ? Math.min(reach, best.d + SAME) : reach)) continue;
+      const point = line.pts[i - 1].clone().lerp(line.pts[i], hit.t);
+      const far = point.distanceTo(origin);
+      if (!best || hit.d < best.d - SAME || far < best.far) best = { line, point, d: hit.d, far };
     }
   }
   return best;

@@ -49,8 +49,12 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
 }
 
 /** What moves with the dragged curve. The rest of the sketch costs nothing while it is dragged. */
-const partOf = (s: EditedSketch, drag: DragTarget): TiedPart =>
-  (drag.part ??= tiedTo(idOf(drag), s.ents, s.cons));
+function partOf(s: EditedSketch, drag: DragTarget): TiedPart {
+  const id = idOf(drag);
+  // An undo in the middle of a drag puts other records in.
+  if (!drag.part?.ents.includes(s.E(id)!)) drag.part = tiedTo(id, s.ents, s.cons);
+  return drag.part;
+}
 
 const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
 

@@ -68,6 +68,7 @@ export function clearDrawing(s: SketchEditor): void {
   s.drawing.store.clear();
   s.drawing.areasOf = '';
   s.drawing.moving = null;
+  for (const sheet of [s.drawing.still, s.drawing.moved]) sheet.part = { ents: [], cons: [] };
 }
 
 function drawAreas(s: SketchEditor, shapes: string): void {

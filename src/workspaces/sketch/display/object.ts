@@ -5,9 +5,11 @@ import {
   BufferGeometry,
   DoubleSide,
   Group,
+  type Matrix4,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
+  Vector3,
 } from 'three';
 import type { SketchDrawOptions } from '../../../app/display/sketches';
 import { groupBy } from '../../../base/maps';
@@ -58,9 +60,26 @@ export function buildSketchObject(
     if (onBody) group.add(casing(s, lines));
     group.add(joined(lines, look));
   }
-  tagged(group, { curves, plane, sk: sketch.id });
+  tagged(group, { lines: linesOnShow(sketch.id, curves, group.matrix) });
   for (const part of options.showDims ? dimensions(s, sketch) : []) group.add(part);
   return group;
+}
+
+/** A line of a finished sketch where it is seen. */
+export interface LineOnShow {
+  entity: string;
+  sketch: string;
+  pts: Vector3[];
+}
+
+/** Made when the pointer first looks for one. */
+function linesOnShow(sketch: string, curves: SketchEntity[], place: Matrix4): () => LineOnShow[] {
+  let made: LineOnShow[] | undefined;
+  const inPlace = (p: ArrayLike<number>) => new Vector3(p[0], p[1], p[2] ?? 0).applyMatrix4(place);
+  return () =>
+    (made ??= curves.flatMap(e =>
+      curveLines(e).map(pts => ({ entity: e.id, sketch, pts: pts.map(inPlace) })),
+    ));
 }
 
 const tagged = <T extends Object3D>(object: T, tags: object): T => {

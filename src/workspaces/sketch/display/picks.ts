@@ -1,21 +1,19 @@
 // What of the finished sketches on show lies under the pointer.
 import type { Object3D } from 'three';
-import { toWorld } from '../../../engine/kernel/planes';
+import { nearestLine } from '../../../viewer';
 import type { SketchEditor } from '../sketch-editor';
-import { curveAt, toPage } from '../snap/hits';
+import type { LineOnShow } from './object';
 import type { CurveOnShow, ProfileOnShow } from '../types';
 
 const REACH = 6; // pixels
 
 export function pickCurve({ v }: Pick<SketchEditor, 'v'>, x: number, y: number): CurveOnShow | null {
-  let best: (CurveOnShow & { depth: number }) | null = null;
-  v.sketchGroup.traverseVisible(({ userData: { curves: ents, plane, sk: sketch } }) => {
-    const near = ents && curveAt({ ents, plane, v }, x, y, REACH);
-    if (!near) return;
-    const depth = toPage({ plane, v })(near.p)[2];
-    if (!best || depth < best.depth) best = { entity: near.id, sketch, point: toWorld(plane, near.p), depth };
+  const lines: LineOnShow[] = [];
+  v.sketchGroup.traverseVisible(({ userData }) => {
+    for (const line of userData.lines?.() ?? []) lines.push(line);
   });
-  return best;
+  const near = nearestLine(v, x, y, lines, REACH);
+  return near && { entity: near.line.entity, sketch: near.line.sketch, point: near.point.toArray() };
 }
 
 /** The smallest area under the pointer: one inside another goes before the one around it. */

@@ -87,19 +87,19 @@ export function pointAt(
 }
 
 export function curveAt(
-  s: Pick<SeenSketch, 'ents' | 'plane' | 'v'>,
+  s: SeenSketch,
   x: number,
   y: number,
   reach = 8,
   except?: Set<string>,
-): (CurveHit & NearPoint) | null {
+): CurveHit | null {
   const page = toPage(s);
-  let best: (CurveHit & NearPoint) | null = null;
+  let best: CurveHit | null = null;
   for (const e of s.ents) {
     const within = best?.d ?? reach;
     if (except?.has(e.id) || (isRound(e) && isBeside(e, page, x, y, within))) continue;
-    const near = nearestTo(sampled(e), page, x, y);
-    if (near && near.d < within) best = { id: e.id, ...near };
+    const d = pixelsTo(sampled(e), page, x, y);
+    if (d < within) best = { id: e.id, d };
   }
   return best;
 }
@@ -141,26 +141,17 @@ export function keyAt(s: SeenSketch, x: number, y: number): string | null {
   return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
 }
 
-/** A point of a curve, and how many pixels it lies from the pointer. */
-interface NearPoint {
-  d: number;
-  p: Vec3;
-}
-
-/** How far a polyline passes from a place of the page, and where on it that is. */
-function nearestTo(pts: Vec2[], page: ToPage, x: number, y: number): NearPoint | null {
-  if (!pts.length) return null;
+function pixelsTo(pts: Vec2[], page: ToPage, x: number, y: number): number {
+  if (!pts.length) return Infinity;
   let a = page(pts[0]);
-  let [best, piece, part] = [Math.hypot(a[0] - x, a[1] - y), 0, 0];
+  if (pts.length === 1) return Math.hypot(a[0] - x, a[1] - y);
+  let best = Infinity;
   for (let i = 1; i < pts.length; i++) {
     const b = page(pts[i]);
-    const { d, t } = segDist2(x, y, a, b);
-    if (d < best) [best, piece, part] = [d, i - 1, t];
+    best = Math.min(best, segDist2(x, y, a, b).d);
     a = b;
   }
-  const [from, to]: ArrayLike<number>[] = [pts[piece], pts[piece + 1] ?? pts[piece]];
-  const between = (k: number) => (from[k] ?? 0) + part * ((to[k] ?? 0) - (from[k] ?? 0));
-  return { d: best, p: [between(0), between(1), between(2)] };
+  return best;
 }
 
 const samples = new WeakMap<SketchEntity, { as: string; pts: Vec2[] }>();
