@@ -18,6 +18,8 @@ export type EdgeRef = { mid: Vec3; point?: Vec3 };
 /** What a split cuts with: one of these, or else the XY plane. */
 export interface SplitTool {
   plane?: PlaneRef;
+  /** The plane is that of a face, and goes with it. */
+  onFaces?: boolean;
   curve?: { sketch: string; entity?: string | null };
   /** A body. */
   tool?: string;

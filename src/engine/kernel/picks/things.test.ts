@@ -1,7 +1,7 @@
 // Real jobs with things on faces: what is bent, turned or drilled takes along what is on it.
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
-import { bounds, volume } from '../occt';
+import { bounds, facesOf, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '../regenerate';
 import type { FeatureRecord } from '../types';
@@ -122,3 +122,20 @@ test.each<[string, object[]]>([
   d.set('c', { suppressed: false });
   expect(d.said).toEqual({});
 }); // biome-ignore format: a table
+
+test.each([
+  { type: 'splitbody', body: 'b' },
+  { type: 'splitface', faces: [{ p: [0, -20, 5] }] },
+])('a cut along a flat face goes with that face: $type', split => {
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 60, d: 40, h: 20, at: [0, 0, 0] },
+    { id: 'x', type: 'box', w: 10, d: 10, h: 8, at: [0, 60, 0] },
+    { id: 'u', plane: { o: [2, 61, 8], n: [0, 0, 1] }, onFaces: true, ...split },
+  ] as unknown as FeatureRecord[]);
+  for (const h of [8, 13, 5, 8]) {
+    d.set('x', { h });
+    const heights = d.result.bodies.flatMap(({ shape }) => facesOf(shape).map(face => bounds(face)[1][2]));
+    expect([d.said, d.features[2].plane.o]).toEqual([{}, [2, 61, h]]);
+    expect(heights.filter(z => Math.abs(z - h) < 1e-3).length).toBeGreaterThan(6);
+  }
+});

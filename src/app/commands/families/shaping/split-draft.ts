@@ -60,8 +60,13 @@ const splitbody = command({
     tool: record ? splitToolItem(record) : [],
   }),
   fields: () => [pickOne('body', 'Body to Split', 'bodies', 'a body'), TOOL],
-  build: v =>
-    made('splitbody', { name: 'Split Body', body: pickedBody(v), ...splitToolOf(needed(v.tool, NO_TOOL)) }),
+  build: (v, { record }) =>
+    made('splitbody', {
+      name: 'Split Body',
+      body: pickedBody(v),
+      ...splitToolOf(needed(v.tool, NO_TOOL)),
+      ...onFaces(v.tool, record),
+    }),
 });
 
 const splitface = command({
@@ -75,7 +80,7 @@ const splitface = command({
     stype: record?.stype ?? 'along',
   }),
   fields: () => [pickMany('faces', 'Faces to Split', 'faces', 'faces'), TOOL],
-  build(v) {
+  build(v, { record }) {
     needed(v.faces, 'Select the faces to split');
     return made('splitface', {
       name: 'Split Face',
@@ -83,6 +88,7 @@ const splitface = command({
       faces: pts(v.faces).map(p => ({ p })),
       stype: v.stype,
       ...splitToolOf(needed(v.tool, NO_TOOL)),
+      ...onFaces(v.tool, record),
     });
   },
 });

@@ -23,8 +23,9 @@ import {
   splitSolids,
 } from '../../occt';
 import { findFacesAt } from '../../picks';
-import type { KernelShape, PlaneFrame } from '../../types';
+import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame, Resolvers } from '../../types';
 import type { SplitTool } from '../../references';
+import { onItsFace } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -40,10 +41,13 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   const pieces =
     f.curve || f.tool || f.face?.p
       ? splitSolids(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
-      : piecesAbout(resolve.planeOf(f.plane ?? 'XY'), body.shape);
+      : piecesAbout(planeNow(f, bodies, resolve), body.shape);
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
   replaceByPieces(bodies, body, f.id, pieces);
 });
+
+const planeNow = (f: FeatureRecord & SplitTool, bodies: BodyRecord[], resolve: Resolvers): PlaneFrame =>
+  onItsFace(resolve.planeOf(f.plane ?? 'XY'), f, { field: 'plane', isPick: f.onFaces }, bodies, 'cut');
 
 /** Those on the side of the plane's normal come first. */
 function piecesAbout(plane: PlaneFrame, shape: KernelShape): KernelShape[] {
@@ -67,7 +71,8 @@ feature('splitface', (f, bodies, sketches, _ctx, resolve) => {
   if (!home) throw new Error('Body not found');
   // The pieces of a picked face may be on several bodies, and the tool cross only some of them.
   const kin = kinOf(bodies, home).filter(body => body === home || picked.includes(body));
-  const divided = kin.map(body => divide(body.shape, splitToolShape(f, bodies, sketches, resolve, body)));
+  const tool = f.onFaces ? { ...f, plane: planeNow(f, bodies, resolve) } : f;
+  const divided = kin.map(body => divide(body.shape, splitToolShape(tool, bodies, sketches, resolve, body)));
   if (divided.every(shape => !shape)) throw new Error('The splitting tool does not cross the face');
   kin.forEach((body, i) => {
     body.shape = divided[i] ?? body.shape;
