@@ -5,7 +5,7 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
-import { patchBounds, volume } from './measure';
+import { patchBounds, roughVolume } from './measure';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
@@ -128,7 +128,8 @@ export const offsetSheet = (sheet: KernelShape, distance: number, sharp = false)
 
 /** `from` is the solid that was changed. Sizes that do not fit on it give faces that run through each other. */
 function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
-  if (solidsOf(shape).length && !(volume(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
+  if (solidsOf(shape).length && !(roughVolume(shape) > 0))
+    throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;
 }

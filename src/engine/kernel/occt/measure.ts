@@ -29,6 +29,14 @@ const openVolume = (shape: KernelShape): number =>
     return props.Mass();
   });
 
+/** Up to a few percent off, for whether there is any, and on which side of the skin. */
+export const roughVolume = (shape: KernelShape): number =>
+  scoped(keep => {
+    const props = keep(new (oc().GProp_GProps)());
+    oc().BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
+    return props.Mass();
+  });
+
 export const area = (shape: KernelShape): number =>
   shape.faceted
     ? meshArea(shape.faceted.mesh)

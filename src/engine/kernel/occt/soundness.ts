@@ -1,17 +1,18 @@
 // The kernel now and then overlooks where two round faces cross, and gives a wrong solid without an error.
 // Its own measures agree with the wrong solid. So points on either side of every skin are looked up in the
 // triangles of what went in and of what came out.
+import { inSteps } from '../../../base/numbers';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { distanceTo } from './distance';
 import { curveType, edgeDir } from './edges';
-import { area, roughBounds, volOf } from './measure';
+import { area, type Bounds, roughBounds, volOf } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
-import { axisOfFace, isFlatFace, surfaceType } from './surfaces';
+import { axisOfFace, isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { edgesOf, facesOf, solidsOf } from './topology';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
@@ -33,11 +34,48 @@ function mayCross(a: KernelShape, b: KernelShape): boolean {
   const [[min, max], [low, high]] = [roughBounds(a), roughBounds(b)];
   if (min.some((v, i) => v > high[i] || max[i] < low[i])) return false;
   const [one, other] = [axisOfFace(a), axisOfFace(b)];
-  if (!one || !other) return !runAlongside(a, b);
+  if (!one || !other) return !runAlongside(a, b) && comeNear(a, b);
   if (len(cross(one.d, other.d)) > 1e-6) return true;
   const way = sub(other.o, one.o);
   const apart = len(sub(way, scale(one.d, dot(way, one.d))));
   return apart > 1e-6 && !(surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE');
+}
+
+const patches = new WeakMap<KernelShape, Bounds[]>();
+
+/** The boxes of a bent face's pieces. That of one turn of a coil holds all that stands in the coil. */
+function patchesOf(face: KernelShape): Bounds[] {
+  const known = patches.get(face);
+  if (known) return known;
+  const { u, v } = parameterRange(face);
+  const at = ([from, to]: [number, number], t: number) => from + (to - from) * t;
+  const grid = surfacePoints(face, point =>
+    inSteps(PIECES).map(s => inSteps(PIECES).map(t => point(at(u, s), at(v, t)))),
+  );
+  const boxes = grid.slice(1).flatMap((row, i) =>
+    row.slice(1).map((p, j): Bounds => {
+      const corners = [p, row[j], grid[i][j], grid[i][j + 1]];
+      const [min, max] = [Math.min, Math.max].map(pick =>
+        [0, 1, 2].map(k => pick(...corners.map(corner => corner[k]))),
+      );
+      // Between its corners a piece may bulge.
+      const room = 0.3 * Math.max(dist(p, grid[i][j]), dist(row[j], grid[i][j + 1]));
+      return [min.map(x => x - room) as Vec3, max.map(x => x + room) as Vec3];
+    }),
+  );
+  patches.set(face, boxes);
+  return boxes;
+}
+const PIECES = 16;
+
+const doMeet = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
+  min.every((v, i) => v <= high[i] && max[i] >= low[i]);
+
+function comeNear(a: KernelShape, b: KernelShape): boolean {
+  const [one, other] = [a, b].map(roughBounds);
+  const here = patchesOf(a).filter(box => doMeet(box, other));
+  const there = here.length ? patchesOf(b).filter(box => doMeet(box, one)) : [];
+  return here.some(box => there.some(beside => doMeet(box, beside)));
 }
 
 /** Walls drawn along one direction meet in straight lines. */

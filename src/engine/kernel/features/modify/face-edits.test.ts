@@ -86,6 +86,22 @@ describe('offset face', () => {
     expect(offset(p, distance, ...first).volumes).toEqual([expect.closeTo(volume, 2)]),
   );
 
+  test.each([
+    ['holes go on through what a shaft grows by', 'cut', 2],
+    ['posts stand as they did on one that shrinks', 'join', -2],
+  ])('%s', (_, op, distance) => {
+    // Across the line at which the shaft closes.
+    const across = rod('a', 3, 40, { op, at: [-20, 0, 0], dir: [1, 0, 0] });
+    const shaft = (r: number) => [rod('r', r, 30, { at: [0, 0, -10] }), across];
+    expect(
+      offset(
+        [7, 7, 15].map(v => (v === 7 ? 10 * Math.SQRT1_2 : v)),
+        distance,
+        ...shaft(10),
+      ).volumes,
+    ).toEqual(built(...shaft(10 + distance)).volumes.map(v => expect.closeTo(v, 2)));
+  });
+
   test('no radius is left', () =>
     expect(() => offset([0, 5, 5], -5, rod('r', 5, 10))).toThrow('radius would become zero'));
 });

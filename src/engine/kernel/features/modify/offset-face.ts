@@ -1,24 +1,35 @@
 // Faces moved by a distance: flat ones along their normal, round ones to another radius.
-import { toDegrees } from '../../../../base/numbers';
-import { add, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { inSteps, toDegrees } from '../../../../base/numbers';
+import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
   arcThrough,
+  area,
   axisOfFace,
   circle,
   circleOf,
+  common,
+  cut,
+  extrude,
   faceIn,
+  facesOf,
   fuse,
+  isFlatFace,
   line,
   normalAt,
   parameterRange,
+  planeOfFace,
   pointAt,
   polygonFace,
   revolve,
+  solidsOf,
+  surfacePoint,
   surfaceType,
   thickenShell,
+  translated,
   wireOf,
 } from '../../occt';
+import { pointsWithin } from '../../occt/offsets/within';
 import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
 import { pushFace } from './faces';
@@ -50,8 +61,50 @@ feature('offsetface', (f, bodies) => {
     }
 });
 
-/** What lies between a round face and its offset: as long as the face, and as far round. */
+/**
+ * What lies between a round face and its offset: as long as the face, and as far round. A hole goes on through what is
+ * put on, and a post stays where the face sinks.
+ */
 function layerOn(found: FoundFace, distance: number): KernelShape {
+  const layer = wholeLayer(found, distance);
+  const { body, face } = found;
+  if (surfaceType(face) === 'REVOLUTION_SURFACE' || !isCutOut(face)) return layer;
+  // On its other side a thin layer meets just what has to go on.
+  const beside = wholeLayer(found, distance > 0 ? -THIN : THIN);
+  const others = distance > 0 ? cut(beside, [body.shape]) : common(beside, [body.shape]);
+  const through = solidsOf(others).flatMap(other => drawnOn(other, face, distance));
+  return through.length ? cut(layer, through) : layer;
+}
+const THIN = 0.02;
+
+/** A piece of a thin layer, drawn straight on to the other side of the face, the way its walls run. */
+function drawnOn(piece: KernelShape, face: KernelShape, distance: number): KernelShape[] {
+  const isOn = (one: KernelShape) => pointsWithin(one).every(p => dist(surfacePoint(face, p), p) < 1e-4);
+  const foot = facesOf(piece).find(isOn);
+  if (!foot) return [];
+  const axis = axisOfFace(face)!;
+  const walls = facesOf(piece).filter(one => one !== foot && !turnsAbout(one, axis.d));
+  const out = normalAt(face, pointsWithin(foot)[0]);
+  const way = directionOf(walls) ?? out;
+  const along = scale(way, 4 * Math.abs(distance) * Math.sign(dot(way, out) * distance));
+  return [extrude(translated(foot, scale(along, -0.1)), scale(along, 1.1))];
+}
+
+const turnsAbout = (face: KernelShape, d: Vec3): boolean => {
+  const own = axisOfFace(face);
+  return !!own && len(cross(own.d, d)) < 1e-6;
+};
+
+/** The direction in which all walls run, as those of a round or square hole do. */
+function directionOf(walls: KernelShape[]): Vec3 | undefined {
+  const round = walls.find(wall => surfaceType(wall) === 'CYLINDRE');
+  if (round) return axisOfFace(round)!.d;
+  const [first, ...others] = walls.filter(isFlatFace).map(wall => planeOfFace(wall).n);
+  const across = others.map(n => cross(first, n)).find(way => len(way) > 1e-3);
+  return across && norm(across);
+}
+
+function wholeLayer(found: FoundFace, distance: number): KernelShape {
   const { face } = found;
   const type = surfaceType(face);
   if (type === 'REVOLUTION_SURFACE') return thickenShell(face, distance);
@@ -60,6 +113,18 @@ function layerOn(found: FoundFace, distance: number): KernelShape {
   const { u } = parameterRange(face);
   const turn = toDegrees(u[1] - u[0]);
   return revolve(section(found, distance), o, d, turn > 360 - 1e-6 ? 360 : turn);
+}
+
+/** Whether something stands on a round face or goes into it, or it ends at a slant. */
+function isCutOut(face: KernelShape): boolean {
+  const { o, d } = axisOfFace(face)!;
+  const { u } = parameterRange(face);
+  const points = meridian(face, ...inSteps(64));
+  const radii = points.map(p => len(cross(sub(p, o), d)));
+  const whole = points
+    .slice(1)
+    .reduce((sum, p, i) => sum + (dist(p, points[i]) * (radii[i] + radii[i + 1])) / 2, 0);
+  return area(face) < 0.999 * whole * (u[1] - u[0]);
 }
 
 /** Points of the curve that the face is turned from, 0 at one rim and 1 at the other. */
