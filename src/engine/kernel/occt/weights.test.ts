@@ -64,7 +64,14 @@ function ballAndRing(): number {
   return 2 * (between(0, 4) + between(4, 9));
 }
 
+/** Inside, its wall lies beside a spline. */
+function cup(): KernelShape {
+  const whole = K.loft([0, 15, 30].map(z => K.wireOf([K.circle([0, 0, z], UP, 10)])));
+  return K.shell(whole, [K.facesOf(whole).find(face => K.faceCentre(face)[2] > 29)!], 2);
+}
+
 test.each<[string, () => KernelShape, () => number]>([
+  ['a cup', cup, () => PI * (100 * 30 - 64 * 28)],
   ['a ball with a ring', () => K.fuse([K.sphere(9, [0, 0, 0]), K.torus(10, 4, [0, 0, 0], UP)]), ballAndRing],
   ['a bored ball', () => K.cut(K.sphere(5, [7, 0, 0]), [K.cylinder(3, 20, [7, 0, -10], UP)]), () => (4 / 3) * PI * 64],
   ['crossed cylinders', () => K.common(K.cylinder(5, 40, [0, 0, -20], UP), [K.cylinder(5, 40, [-20, 0, 0], [1, 0, 0])]), () => (16 / 3) * 125],
