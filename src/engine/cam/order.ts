@@ -2,6 +2,7 @@
 import { inBore } from '../turning';
 import { ADAPTIVE, isTurning } from './kinds';
 import { makesHoles, rivalsOf } from './recognition/made-holes';
+import { tellsUnmade } from './recognition/unmade';
 import { toolOf } from './tools';
 import type { CamOperation, CamSetup, MachiningContext } from './types';
 
@@ -25,18 +26,13 @@ export function leansOn(
   op: CamOperation,
   { setup, tools }: Pick<MachiningContext, 'setup' | 'tools'>,
 ): unknown {
-  if (op.type === 'contour2d')
-    return [
-      isCleared(op, setup),
-      ...setup.ops
-        .filter(makesHoles)
-        .map(one => [one.type, toolOf(one, tools)?.dia, one.skipHoles, one.minDia, one.maxDia]),
-    ];
+  const others = (list: CamOperation[]) =>
+    list.map(one => [one.type, toolOf(one, tools)?.dia, one.skipHoles, one.minDia, one.maxDia]);
+  if (op.type === 'contour2d') return [isCleared(op, setup), ...others(setup.ops.filter(makesHoles))];
   if (op.type === 'drill') {
-    const rivals = rivalsOf(op, { setup, tools });
-    return rivals.length
-      ? [onLathe(setup), ...rivals.map(one => [one.dia, one.op.skipHoles])]
-      : onLathe(setup);
+    const told = tellsUnmade(op, { setup }) ? others(setup.ops.filter(one => !one.suppressed)) : [];
+    const rivals = rivalsOf(op, { setup, tools }).map(({ dia, op: { skipHoles } }) => [dia, skipHoles]);
+    return told.length || rivals.length ? [onLathe(setup), told, rivals] : onLathe(setup);
   }
   if (!inBore(op)) return null;
   return before(op.id, setup).flatMap(one =>

@@ -45,6 +45,7 @@ test.each<[string, object[], number?]>([
   ['wider', [ticked, hole(40, 10, 6.2)]],
   ['through', [ticked, hole(40, 10, 6, { through: true })]],
   ['counterbored', [ticked, hole(40, 10, 6, { cbore: { d: 11, depth: 5 } })]],
+  ['wider and counterbored', [ticked, hole(40, 10, 6.2, { cbore: { d: 11, depth: 5 } })]],
   ['elsewhere', [ticked, { ...hole(45, 20, 6, { depth: 20 }), id: 'h40' }]],
 ])('a hole that was unticked stays undrilled when it is %s', (_, after) => {
   expect(worked(made([ticked, unticked], isShort), contextWith(after))).toEqual([[10], [10]]);
@@ -73,10 +74,31 @@ test('a hole that came later is drilled once, by the drill that is nearest to it
       made(pair, () => false),
       contextWith([...pair, hole(60, 15, dia)], 80),
     ).slice(1);
+  const alike = [hole(10, 15, 8), hole(40, 15, 8.2)];
+  const both = contextWith([...alike, hole(60, 15, 8)], 80);
+  expect(
+    worked(
+      made(alike, () => false),
+      both,
+    ).slice(1),
+  ).toEqual([[10, 60], [40]]);
   expect([drilled(15.4), drilled(15.45), drilled(15.55)]).toEqual([
     [[10, 60], [40]],
     [[10, 60], [40]],
     [[10], [40, 60]],
+  ]);
+});
+
+test('a hole that no drill fits any more, and one that came later, are told', () => {
+  const ops = made([ticked, unticked], isShort);
+  const warned = (...holes: object[]) => {
+    const ctx = contextWith(holes);
+    worked(ops, ctx);
+    return ctx.setup.ops.flatMap(op => generate(op, ctx).toolpath?.warning ?? []);
+  };
+  expect([warned(ticked, unticked), warned(hole(10, 10, 7), hole(25, 10, 9), unticked)]).toEqual([
+    [],
+    [expect.stringContaining('No operation makes the holes of Ø7, Ø9 mm')],
   ]);
 });
 

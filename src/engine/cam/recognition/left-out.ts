@@ -27,11 +27,14 @@ function find(left: LeftOutHole, holes: RecognizedHole[], taken: Set<RecognizedH
   if (named.length) return named.reduce((a, b) => (off(b) < off(a) ? b : a));
   const makers = left.names.map(makerOf);
   const [first, ...more] = holes.filter(({ names }) => names?.some(name => makers.includes(makerOf(name))));
-  const stack = onAxisOf(first && more.every(hole => sameAxis(first, hole)) ? first : left, holes);
+  const isKnown = first && more.every(hole => sameAxis(first, hole));
+  const stack = onAxisOf(isKnown ? first : left, holes);
   const [place, count] = left.among;
-  return stack.length === count
-    ? stack[place]
-    : stack.find(({ dia }) => Math.abs(dia - left.dia) < SAME_SIZE);
+  if (stack.length === count) return stack[place];
+  // A counterbore came or went.
+  const apart = ({ dia }: RecognizedHole) => Math.abs(dia - left.dia);
+  const [nearest] = stack.toSorted((a, b) => apart(a) - apart(b));
+  return nearest && apart(nearest) < (isKnown ? left.dia / 4 : SAME_SIZE) ? nearest : undefined;
 }
 
 /** `lost` are those that are no longer found. */

@@ -16,6 +16,10 @@ export const threadPitch = (op: CamOperation, tool: CamTool): number =>
 
 const TIE = 1e-6;
 
+/** Whoever copies an operation wants its holes made twice. */
+const isTwin = (a: CamOperation, b: CamOperation): boolean =>
+  a.tool === b.tool && JSON.stringify(a.skipHoles) === JSON.stringify(b.skipHoles);
+
 /**
  * The other operations of Hole Recognition whose drills are nearly as wide. A hole that came later may suit
  * several: the drill that is nearest to its size makes it, or the first of two.
@@ -27,8 +31,7 @@ export function rivalsOf(op: CamOperation, { setup, tools }: Pick<MachiningConte
   return setup.ops.flatMap((other, i) => {
     const dia = toolOf(other, tools)?.dia;
     if (!dia || i === at || other.suppressed || !other.skipHoles || !isDrilling(other)) return [];
-    const apart = Math.abs(dia - own);
-    if (apart < TIE || apart >= 2 * DRILL_MATCH) return [];
+    if (Math.abs(dia - own) >= 2 * DRILL_MATCH || isTwin(op, other)) return [];
     const suits = (hole: RecognizedHole) => {
       const less = Math.abs(hole.dia - own) - Math.abs(hole.dia - dia);
       return Math.abs(less) < TIE ? i < at : less > 0;

@@ -8,6 +8,7 @@ import { leftOutOf } from '../recognition/left-out';
 import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
 import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole } from '../recognition/pilot';
+import { unmadeWarning } from '../recognition/unmade';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { tipHeight, toolRadius } from '../tools';
 import type { ToolKind } from '../tool-kinds';
@@ -134,7 +135,9 @@ export const opDrill: Strategy = (op, tool, ctx) => {
         'G81',
         0,
       ),
-      warning: [tooNear, lostWarning(op, ctx, chosen)].filter(Boolean).join('. ') || undefined,
+      warning:
+        [tooNear, lostWarning(op, ctx, chosen), unmadeWarning(op, ctx)].filter(Boolean).join('. ') ||
+        undefined,
     };
   }
 
@@ -150,6 +153,7 @@ export const opDrill: Strategy = (op, tool, ctx) => {
   const warnings = [
     !pitch && otherSizes(op, tool, suited),
     lostWarning(op, ctx, suited),
+    unmadeWarning(op, ctx),
     floors.some(hole => !endsInAir(hole)) &&
       `The drill's point leaves a cone on the floor of the ${pilot ? 'bore' : 'counterbore'} — mill it with Bore and an end mill`,
     stoppedWarning(depths),
