@@ -53,17 +53,29 @@ export function segmentOf(edge: KernelShape): [Vec3, Vec3] | null {
   return ends;
 }
 
+interface Circle {
+  o: Vec3;
+  n: Vec3;
+  r: number;
+}
+const circles = new WeakMap<KernelShape, Circle | null>();
+
 /** Centre, unit normal and radius of a round edge; null for any other. */
-export function circleOf(edge: KernelShape): { o: Vec3; n: Vec3; r: number } | null {
-  if (curveType(edge) !== 'CIRCLE') return null;
-  return onCurve(edge, curve =>
+export function circleOf(edge: KernelShape): Circle | null {
+  let circle = circles.get(edge);
+  if (circle === undefined)
+    circles.set(edge, (circle = curveType(edge) === 'CIRCLE' ? readCircle(edge) : null));
+  return circle;
+}
+
+const readCircle = (edge: KernelShape): Circle =>
+  onCurve(edge, curve =>
     scoped(keep => {
       const round = keep(curve.Circle());
       const n = take(keep(round.Axis()).Direction());
       return { o: take(round.Location()), n, r: round.Radius() };
     }),
   );
-}
 
 /** The centre of a circle or an ellipse, also of an arc of one; null for any other edge. */
 export function centreOf(edge: KernelShape): Vec3 | null {

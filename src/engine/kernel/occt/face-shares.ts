@@ -1,15 +1,15 @@
 // Volume, area and centre of mass of a solid, added up from what each of its faces encloses with a point. Each face is
 // measured once, and most operations leave most faces as they are.
-import { add, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { type CurveType, curveType } from './edges';
+import { type CurveType, circleOf, curveType, segmentOf } from './edges';
 import { integrate } from './face-integral';
 import { take } from './points';
 import { orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { axisOfFace, middleOf, normalAt, planeOfFace, surfaceType } from './surfaces';
-import { edgesOf, facesOf, solidsOf } from './topology';
+import { edgesOf, facesOf, partsOf, solidsOf, visit } from './topology';
 
 interface Share {
   /** A point near the face, and the volume between the two. */
@@ -53,17 +53,52 @@ const PLAIN = new Set<CurveType>(['LINE', 'CIRCLE']);
 const hasPlainEdges = (face: KernelShape): boolean => edgesOf(face).every(edge => PLAIN.has(curveType(edge)));
 
 function ofPlane(face: KernelShape): Share {
-  const { area, centre } = quickly(face);
-  return { at: centre, volume: 0, way: scale(planeOfFace(face).n, area), area };
+  const { n } = planeOfFace(face);
+  const { area, centre } = withinCircles(face, n) ?? quickly(face);
+  return { at: centre, volume: 0, way: scale(n, area), area };
+}
+
+/** Between straight edges and whole circles, as on a plate with holes, where the kernel takes its time. */
+function withinCircles(face: KernelShape, n: Vec3): { area: number; centre: Vec3 } | null {
+  const edges = edgesOf(face);
+  const { o } = planeOfFace(face);
+  const back = oc().TopAbs_Orientation.TopAbs_REVERSED;
+  let [area, i, isKnown]: [number, number, boolean] = [0, 0, true];
+  let moment: Vec3 = [0, 0, 0];
+  const addUp = (part: number, from: Vec3) => {
+    area += part;
+    moment = add(moment, scale(from, part));
+  };
+  visit(face, 'edge', raw => {
+    const edge = edges[i++];
+    const ends = edge && segmentOf(edge);
+    const circle = edge && !ends && partsOf(edge, 'vertex').length === 1 ? circleOf(edge) : null;
+    const sign = raw.Orientation() === back ? -1 : 1;
+    if (ends) {
+      const [a, b] = ends.map(end => sub(end, o));
+      addUp((sign * dot(cross(a, b), n)) / 2, scale(add(a, b), 1 / 3));
+    } else if (circle) addUp(sign * dot(circle.n, n) * Math.PI * circle.r ** 2, sub(circle.o, o));
+    else isKnown = false;
+  });
+  return isKnown && i === edges.length && area > 0 ? { area, centre: add(o, scale(moment, 1 / area)) } : null;
 }
 
 function ofCylinder(face: KernelShape): Share {
-  const { area, centre } = quickly(face);
   const { o, d, r } = axisOfFace(face)!;
+  const { area, centre } = tubeOf(face, r) ?? quickly(face);
   const at = add(o, scale(d, dot(sub(centre, o), d)));
   const isHole = dot(normalAt(face), sub(middleOf(face), o)) < 0;
   const out = isHole ? -area : area;
   return { at, volume: (out * r) / 3, way: scale(sub(centre, at), out / r), area };
+}
+
+/** Between two whole circles. */
+function tubeOf(face: KernelShape, r: number): { area: number; centre: Vec3 } | null {
+  const edges = edgesOf(face);
+  const isWhole =
+    edges.length === 3 && edges.every(edge => segmentOf(edge) || partsOf(edge, 'vertex').length === 1);
+  const [a, b] = isWhole ? edges.filter(edge => !segmentOf(edge)).map(edge => circleOf(edge)!.o) : [];
+  return b ? { area: 2 * Math.PI * r * dist(a, b), centre: mid(a, b) } : null;
 }
 
 const quickly = (face: KernelShape): { area: number; centre: Vec3 } =>
