@@ -16,7 +16,7 @@ import {
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
-import { hollow, hollowBothWays } from './hollow';
+import { hollow } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
 
@@ -71,15 +71,11 @@ feature('shell', (f, bodies) => {
   // Triangles that lie in one plane are one wall, and open as one.
   const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
   const wall = sizeOr(f.thickness, 1, 'thickness');
-  const out = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
+  const outwards = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
   const home = { ...body, shape };
   const kin = kinOf(bodies, body).map(one => (one === body ? home : one));
-  const hollowed = (solid: KernelShape, open: readonly KernelShape[]) =>
-    f.direction === 'center'
-      ? hollowBothWays(solid, open, wall / 2)
-      : hollow(solid, open, f.direction === 'outside' ? -wall : wall);
-  const opened = pickFaces(underWall(f.faces, shape, out), home, kin);
-  changeAll(bodies, opened, (one, open) => hollowed(one.shape, open));
+  const opened = pickFaces(underWall(f.faces, shape, outwards), home, kin);
+  changeAll(bodies, opened, (one, open) => hollow(one.shape, open, { inwards: wall - outwards, outwards }));
 });
 
 /** All of them, or none where one cannot be changed. */

@@ -9,42 +9,76 @@ import {
   facesByEdge,
   facesOf,
   fuse,
-  isFreeForm,
+  hollowQuilt,
+  isFlatFace,
   isQuilt,
   isValid,
   orElse,
+  type Reach,
   shell,
   surfaceKey,
   surfaceType,
   volume,
+  wallProof,
+  withPatience,
 } from '../../occt';
 import type { KernelShape } from '../../types';
 import { sharpened } from './sharpen';
 
-/** Leaves a wall and opens the given faces. A positive wall grows inwards. */
-export const hollow = (shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape =>
+/** Leaves a wall behind the faces that are not opened. */
+export const hollow = (shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape =>
   orElse(
-    () => shell(shape, open, wall),
+    () => walled(shape, open, reach),
     failure => {
-      // It was tried in several ways, which took seconds.
-      if (isQuilt(shape)) throw failure;
-      const hollowed = attempt(() => behindSharpEdges(shape, open, wall));
+      throw withPatience(PATIENCE, () => reasonFor(shape, open, reach)) ?? failure;
+    },
+  );
+/** For finding out what would help, some seconds. */
+const PATIENCE = 200_000;
+
+function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
+  const { inwards, outwards } = reach;
+  if (inwards && outwards) return walledBothWays(shape, open, reach);
+  return orElse(
+    () => shell(shape, open, inwards - outwards),
+    failure => {
+      const hollowed = attempt(() => behindSharpEdges(shape, open, inwards - outwards));
       if (hollowed) return hollowed;
-      // Some lofts take no wall at all: then a thinner one is no help.
-      if (isFreeForm(shape) && !attempt(() => shell(shape, open, wall / 50)))
-        throw new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
       throw failure;
     },
   );
+}
 
-/** With half of the wall inside the skin, and half outside. */
-export function hollowBothWays(shape: KernelShape, open: readonly KernelShape[], half: number): KernelShape {
-  const halves = attempt(() => [half, -half].map(wall => hollow(shape, open, wall)));
+function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const sides = [{ ...reach, outwards: 0 }, { ...reach, inwards: 0 }]; // biome-ignore format: a pair
+  const halves = attempt(() => sides.map(side => walled(shape, open, side)));
   const whole = halves && attempt(() => fuse(halves));
   const wanted = halves?.reduce((sum, part) => sum + volume(part), 0) ?? 0;
   if (whole && Math.abs(volume(whole) - wanted) < 1e-5 * wanted) return whole;
-  return carvedWall(shape, open, { inwards: half, outwards: half });
+  return carvedWall(shape, open, reach);
 }
+
+/** Nothing where a thinner wall helps, which is the general text for a shell that fails. */
+function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reach): Error | undefined {
+  if (!wallProof(shape, open, reach).hasRoom()) return undefined;
+  const { inwards, outwards } = reach;
+  const isMade = (faces: readonly KernelShape[], other: Reach) =>
+    !!attempt(() => walled(shape, faces, other));
+  const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
+  if (strips.length && isMade([...open, ...strips], reach))
+    return new Error('The narrow face between the open faces is in the way — pick it too');
+  for (const part of [3, 30])
+    if (isMade(open, { inwards: inwards / part, outwards: outwards / part })) return undefined;
+  if (outwards && isMade(open, { inwards: inwards + outwards, outwards: 0 }))
+    return new Error('Around this shape no wall can grow outwards — choose Inside');
+  return new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
+}
+
+const isStripBetween = (open: readonly KernelShape[], face: KernelShape): boolean => {
+  const border = new Set(edgesOf(face));
+  return !isFlatFace(face) && open.filter(one => edgesOf(one).some(edge => border.has(edge))).length > 1;
+};
 
 /**
  * The kernel cannot make a round smaller than nothing. Behind a wall as thick as that the corner is

@@ -13,15 +13,18 @@ import { judged, randomPart, randomWall } from './random-shells.test-kit';
 /** `PARTS=500 npm test -- random-shells` for a longer run, from the part `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 10;
 const FIRST = Number(process.env.FIRST) || 1;
-/** Notches whose floor or side is open: two under a wall that grows outwards, one that is cut up wrongly at first. */
-const NOTCHES = process.env.PARTS ? [] : [23, 97, 66];
+/**
+ * Notches whose floor or side is open: two under a wall that grows outwards, one that is cut up wrongly at first. Then a
+ * sliver between two walls, and a hollow whose faces the kernel joins wrongly.
+ */
+const HARD = process.env.PARTS ? [] : [23, 97, 66, 85, 131];
 
 beforeAll(loadKernel);
 
 test('walls of cut rounds are whole, and no thicker than they should be', () => {
   const wrong: string[] = [];
   const tally = { made: 0, refused: 0 };
-  for (const seed of [...Array.from({ length: PARTS }, (_, i) => FIRST + i), ...NOTCHES]) {
+  for (const seed of [...Array.from({ length: PARTS }, (_, i) => FIRST + i), ...HARD]) {
     const d = dice(seed);
     const part = randomPart(d);
     const { bodies } = regenerate(part.records as FeatureRecord[]);
