@@ -30,11 +30,11 @@ export const hollow = (shape: KernelShape, open: readonly KernelShape[], reach: 
   orElse(
     () => walled(shape, open, reach),
     failure => {
-      throw withPatience(PATIENCE, () => reasonFor(shape, open, reach)) ?? failure;
+      throw reasonFor(shape, open, reach) ?? failure;
     },
   );
-/** For finding out what would help, some seconds. */
-const PATIENCE = 200_000;
+/** For each thing that might help, some seconds. */
+const PATIENCE = 300_000;
 
 function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
@@ -64,7 +64,7 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
   const { inwards, outwards } = reach;
   const isMade = (faces: readonly KernelShape[], other: Reach) =>
-    !!attempt(() => walled(shape, faces, other));
+    !!attempt(() => withPatience(PATIENCE, () => walled(shape, faces, other)));
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))
     return new Error('The narrow face between the open faces is in the way — pick it too');
