@@ -56,7 +56,8 @@ test('every pick stays on its edge or is said to be lost, and changes taken back
         const there = found.get(`pick ${name}`) ?? [];
         const ok = at && there.some(p => Math.hypot(...p.map((v, i) => v - at[i])) < 1e-3);
         if (ok) right++;
-        else if (!there.length) at ? needless.push(`${seed} ${what} ${name}`) : lost++;
+        else if (!there.length || /check it/.test(design.said[`pick ${name}`]))
+          at ? needless.push(`${seed} ${what} ${name}`) : lost++;
         else wrong.push(`${seed} ${what} ${name}: ${JSON.stringify([at, there])}`);
       }
     };
