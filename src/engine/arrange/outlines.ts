@@ -25,6 +25,11 @@ export function outlinesOf(entities: SketchEntity[], all: Named, own: Set<string
   return [...new Set([...found, ...parts])].map(group => group.map(i => arr.src[i]));
 }
 
+const isOn = (host: ArrangementSource, p: Vec2): boolean => {
+  const [x0, y0, x1, y1] = host.box;
+  return p[0] >= x0 && p[0] <= x1 && p[1] >= y0 && p[1] <= y1 && paramOn(host, p) >= 0;
+};
+
 /** With the outlines on which curves of these end, and on which those end in turn: they hold them closed. */
 export function withHosts(own: ArrangementSource[][], { arr, outlines }: Named): ArrangementSource[][] {
   const found = new Set(own.flat());
@@ -33,15 +38,19 @@ export function withHosts(own: ArrangementSource[][], { arr, outlines }: Named):
   for (const s of found) {
     const points = ends(s);
     for (const group of others)
-      if (!found.has(group[0]) && group.some(host => points.some(p => paramOn(host, p) >= 0)))
+      if (!found.has(group[0]) && group.some(host => points.some(p => isOn(host, p))))
         for (const one of group) found.add(one);
   }
   return others.filter(([s]) => found.has(s));
 }
 
+/** Shapes that are joined to nothing. */
+const WHOLE = new Set(['circle', 'ellipse', 'rect', 'polygon', 'text']);
+
 /** The places of the sources of each outline. */
 function joined(entities: SketchEntity[], { arr, curves }: Named): Map<string | number, number[]> {
-  const chains = new Map(buildChains(entities).flatMap((chain, i) => chain.ids.map(id => [id, i])));
+  const open = entities.filter(({ t }) => !WHOLE.has(t));
+  const chains = new Map(buildChains(open).flatMap((chain, i) => chain.ids.map(id => [id, i])));
   return groupBy([...arr.src.keys()], i => {
     const { id, letter } = arr.src[i];
     return letter === undefined ? (chains.get(id) ?? id) : curves[i].name;
