@@ -12,7 +12,7 @@ import { madeBy, nameNew, namesOf } from '../names';
 import { loadKernel } from '../node';
 import { type BooleanOperation, operate } from '../operate';
 import { shell } from '../offsets/shell';
-import { cone, cylinder } from '../solids';
+import { torus } from '../solids';
 import { extrude } from '../sweeps';
 import { edgesOf, facesOf, solidsOf } from '../topology';
 import { moved, rotated } from '../transform';
@@ -47,8 +47,7 @@ function star(
 const [JOIN, CUT] = ['BRepAlgoAPI_Fuse', 'BRepAlgoAPI_Cut'] as const;
 const SOLIDS = {
   bottle,
-  cylinder: () => cylinder(20, 60, [0, 0, 0], [0, 0, 1]),
-  cone: () => cone([0, 0, 0], [0, 0, 1], 30, 90),
+  ring: () => torus(40, 18, [0, 0, 30], [0, 0, 1]),
   'bottle that was moved': () => rotated(bottle(), 20, [0, 0, 0], [1, 2, 3]),
 };
 
@@ -79,9 +78,7 @@ test.each<[string, BooleanOperation, keyof typeof SOLIDS, () => KernelShape]>([
   ['a ring, cut through the wall', CUT, 'bottle', () => star(-15, -23, { hole: 2 })],
   ['through both walls', CUT, 'bottle', () => star(30, -30, {})],
   ['raised', JOIN, 'bottle that was moved', () => star(-17, -30, { at: [2, 25] })],
-  ['raised', JOIN, 'cylinder', () => star(-18, -21, { at: [5, 30], hole: 1 })],
-  ['sunk from a plane that touches it', CUT, 'cylinder', () => star(-19, -20.01, {})],
-  ['raised', JOIN, 'cone', () => star(-18, -21, { at: [1, 30] })],
+  ['a ring, raised', JOIN, 'ring', () => star(-44, -60, { at: [5, 42], hole: 1 })],
 ])('%s: %s on a %s', (_, operation, solid, tool) => {
   const made = (work: (one: KernelShape, other: KernelShape) => KernelShape) =>
     madeBy('f', {}, () => {

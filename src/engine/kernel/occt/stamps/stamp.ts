@@ -1,6 +1,6 @@
-// Letters and other prisms with many flat sides, joined to a wall or cut into it. The kernel would cross each of their
-// sides with the whole of each face. Here the outline is drawn on the faces that it passes through, and the solid is put
-// together from faces.
+// Letters and other prisms with many flat sides, joined to a free-form wall or cut into it. The kernel would cross each
+// of their sides with the whole of each face. Here the outline is drawn on the faces that it passes through, and the
+// solid is put together from faces.
 import { polyArea } from '../../../../base/polygon';
 import { dot } from '../../../../base/vec';
 import { toLocal, toWorld } from '../../planes';
@@ -12,7 +12,7 @@ import type { BooleanOperation } from '../operate';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { type Keep, scoped } from '../runtime/scope';
 import { isClosed, shellOf, solidOf } from '../sewing';
-import { isFlatFace, wiresOfFace } from '../surfaces';
+import { type SurfaceType, surfaceType, wiresOfFace } from '../surfaces';
 import { facesOf, finder, isKind, partsOf, solidsOf } from '../topology';
 import { solidsAround } from '../touching';
 import { reversed } from '../wires';
@@ -21,8 +21,10 @@ import { type Imprint, imprintOf } from './imprint';
 import { faceLike, innermostAround, type Loop, wireOf } from './loops';
 import { areaOf, type Prism, prismOf } from './prism';
 
-/** With fewer sides, or where all is flat, the kernel is as quick. */
+/** With fewer sides the kernel is as quick. */
 const MANY_SIDES = 10;
+/** So it is on faces that it knows a formula for. */
+const SIMPLE = new Set<SurfaceType>(['PLANE', 'CYLINDRE', 'CONE', 'SPHERE']);
 
 /** What was stamped, and the tools that are left for the kernel. */
 export interface Stamped {
@@ -43,13 +45,13 @@ export const stamped = (
 ): Stamped | null =>
   scoped(keep => {
     if (solid.faceted || !isKind(solid, 'solid') || tools.some(tool => tool.faceted)) return null;
-    const round = facesOf(solid).filter(face => !isFlatFace(face));
-    if (!round.length) return null;
+    const free = facesOf(solid).filter(face => !SIMPLE.has(surfaceType(face)));
+    if (!free.length) return null;
     const isCut = operation === 'BRepAlgoAPI_Cut';
     const letters: Letter[] = [];
     const left: KernelShape[] = [];
     for (const tool of tools.flatMap(piecesOf)) {
-      const isWorth = facesOf(tool).length > MANY_SIDES && round.some(face => roughBoxesMeet(face, tool));
+      const isWorth = facesOf(tool).length > MANY_SIDES && free.some(face => roughBoxesMeet(face, tool));
       const letter = isWorth && attempt(() => letterOf(keep, solid, tool, isCut));
       if (letter) letters.push(letter);
       else left.push(tool);
