@@ -53,7 +53,13 @@ async function fault(d: Dice, { base, next }: Plan): Promise<string | undefined>
   for (const make of [() => base, ...next]) {
     const step = make(solid, shapes[0]);
     if (!step) continue;
-    const result = build([...records, ...step.records]);
+    let result: ReturnType<typeof build>;
+    try {
+      result = build([...records, ...step.records]);
+    } catch {
+      await replaceKernel();
+      return `${base.name}: ${step.name}: no end`;
+    }
     if (kernelLost()) {
       tally.crashed++;
       await replaceKernel();
@@ -89,9 +95,11 @@ test.each([
     for (let seed = FIRST; seed < FIRST + SOLIDS; seed++) {
       const d = dice(seed);
       const found = await fault(d, plan(d));
-      if (found) wrong.push(`${seed} ${found}`);
+      if (!found) continue;
+      wrong.push(`${seed} ${found}`);
+      console.info(wrong.at(-1));
     }
-    console.info(tally, wrong);
+    console.info(tally);
     expect(wrong).toEqual([]);
     expect(tally.right).toBeGreaterThan(SOLIDS);
   },
