@@ -39,17 +39,15 @@ export function packed({ moves, ...rest }: Toolpath): PackedToolpath {
 }
 
 export function unpacked({ moves: { kinds, parts, at, more }, ...rest }: PackedToolpath): Toolpath {
-  const moves = Array.from(kinds, (kind, i): ToolpathMove => {
-    const [k, x, y, z, e, part] = [
-      KINDS[kind],
-      at[4 * i],
-      at[4 * i + 1],
-      at[4 * i + 2],
-      at[4 * i + 3],
-      PARTS[parts[i]],
-    ];
-    return part ? { k, x, y, z, e, part } : { k, x, y, z };
-  });
+  const moves: ToolpathMove[] = [];
+  for (let i = 0; i < kinds.length; i++) {
+    const k = KINDS[kinds[i]];
+    const part = PARTS[parts[i]];
+    const x = at[4 * i];
+    const y = at[4 * i + 1];
+    const z = at[4 * i + 2];
+    moves.push(part ? { k, x, y, z, e: at[4 * i + 3], part } : { k, x, y, z });
+  }
   for (const [i, move] of more) moves[i] = move;
   return { ...rest, moves };
 }

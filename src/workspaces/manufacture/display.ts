@@ -1,9 +1,9 @@
 // The stock, the work origin and the toolpaths in the view.
 import {
   BoxGeometry,
+  BufferAttribute,
   BufferGeometry,
   EdgesGeometry,
-  Float32BufferAttribute,
   Group,
   LineBasicMaterial,
   LineDashedMaterial,
@@ -23,11 +23,8 @@ export const camGroup = Object.assign(new Group(), { name: 'cam' });
 
 export const camClear = (): void => clearGroup(camGroup);
 
-const lines = (points: number[], material: LineBasicMaterial) =>
-  new LineSegments(
-    new BufferGeometry().setAttribute('position', new Float32BufferAttribute(points, 3)),
-    material,
-  );
+const lines = (points: Float32Array, material: LineBasicMaterial) =>
+  new LineSegments(new BufferGeometry().setAttribute('position', new BufferAttribute(points, 3)), material);
 
 function drawStock(stock: Box): void {
   const shape = new BoxGeometry(...boxSize(stock)).translate(...mid(stock.min, stock.max));
@@ -53,7 +50,7 @@ function drawOrigin({ setup, stock }: MachiningContext): void {
   const axes: [Vec3, string][] = [[[flat, 0, 0], '#ff4d4d'], [[0, flat, 0], '#5be85b'], [[0, 0, length], '#4d8dff']];
   for (const [along, color] of axes) {
     const axis = lines(
-      [...origin, ...add(origin, along)],
+      Float32Array.of(...origin, ...add(origin, along)),
       new LineBasicMaterial({ color, depthTest: false, transparent: true }),
     );
     axis.renderOrder = 10;
@@ -61,12 +58,33 @@ function drawOrigin({ setup, stock }: MachiningContext): void {
   }
 }
 
+/** The ends of all moves of each kind. A print has hundreds of thousands, so their room is counted first. */
+function endsOf(ops: CamOperation[]): Record<MoveKind, Float32Array> {
+  const counts: Record<MoveKind, number> = { r: 0, c: 0, p: 0, l: 0 };
+  const paths = ops.map(({ toolpath }) => toolpath?.moves ?? []);
+  for (const moves of paths) for (let i = 1; i < moves.length; i++) counts[moves[i].k]++;
+  const room = (kind: MoveKind) => new Float32Array(6 * counts[kind]);
+  const ends = { r: room('r'), c: room('c'), p: room('p'), l: room('l') };
+  const next: Record<MoveKind, number> = { r: 0, c: 0, p: 0, l: 0 };
+  for (const moves of paths)
+    for (let i = 1; i < moves.length; i++) {
+      const from = moves[i - 1];
+      const to = moves[i];
+      const list = ends[to.k];
+      const at = next[to.k];
+      next[to.k] = at + 6;
+      list[at] = from.x;
+      list[at + 1] = from.y;
+      list[at + 2] = from.z;
+      list[at + 3] = to.x;
+      list[at + 4] = to.y;
+      list[at + 5] = to.z;
+    }
+  return ends;
+}
+
 function drawMoves(ops: CamOperation[]): void {
-  const points: Record<MoveKind, number[]> = { r: [], c: [], p: [], l: [] };
-  for (const { toolpath } of ops)
-    toolpath?.moves.forEach((b, i, moves) => {
-      if (i) points[b.k].push(moves[i - 1].x, moves[i - 1].y, moves[i - 1].z, b.x, b.y, b.z);
-    });
+  const points = endsOf(ops);
   for (const [kind, color] of Object.entries(TP_COL)) {
     const list = points[kind as MoveKind];
     if (!list.length) continue;
