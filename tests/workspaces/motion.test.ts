@@ -6,7 +6,7 @@ import { type Program, startProgram } from '../program';
 import { asUser } from '../user';
 
 let program: Program;
-const { script, run, command, press, clickAt, type, said, chooseFile } = asUser(() => program);
+const { script, run, command, look, press, clickAt, type, said, chooseFile } = asUser(() => program);
 beforeAll(async () => {
   program = await startProgram();
   await run('__V.animDur = 0');
@@ -41,12 +41,15 @@ test('gears turn each other in the view and leave the model as it is', async () 
   expect(await shift(1)).toEqual([29.289, 70.711, 0]);
 });
 
-test('a click beside a rim seats a joint in the middle of the hole', async () => {
+test.each([
+  ['on the flat face', [25.5, 0.5, 10]],
+  ['on the wall', [15, 10, 9.7]],
+])('a click beside a rim, %s, seats a joint in the middle of the hole', async (_, place) => {
   await script(`kn.newDocument(); kn.component('A'); kn.box(80, 60, 10); kn.cylinder(10, 10, { x: 15, op: 'cut' });
-    kn.component('B'); kn.cylinder(10, 20, { x: 80 }); kn.view('top');`);
-  await run('__V.fit(); __V.tick()');
+    kn.component('B'); kn.cylinder(10, 20, { x: 80 });`);
+  await look([0.1, -0.6, 1]);
   await command('joint');
-  await clickAt([25.5, 0.5, 10]);
+  await clickAt(place);
   await clickAt([80.3, 0.2, 20]);
   await press('OK');
   expect(await script('return kn.bodies()[1].min')).toEqual([5, -10, 10]);

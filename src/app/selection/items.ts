@@ -1,7 +1,7 @@
 // From what the view was hit on, or from a face or a point, to a selection item. The kernel answers
 // for the shapes on show only; where it fails, the values of the hit stay.
 import { m4Inverse, m4Pt, type Vec3 } from '../../base/vec';
-import { faceCentre, isFlatFace, normalAt, surfacePoint } from '../../engine/kernel/occt';
+import { attempt, faceCentre, isFlatFace, normalAt, surfacePoint } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from '../../viewer/types';
 import { A } from '../state';
@@ -40,9 +40,10 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
   if (want !== 'point') return { kind: 'face', body, faceId, ...surface };
   const { point, normal } = surface;
   const snap = face && A.cmd?.activeField?.snap ? snapPoint(face, point) : null;
-  return snap
-    ? { kind: 'point', body, point: snap.p, normal, faceId, snap: snap.kind }
-    : { kind: 'point', body, point, normal, faceId };
+  if (!snap) return { kind: 'point', body, point, normal, faceId };
+  // A curved face looks another way there.
+  const there = surface.planar ? normal : (attempt(() => normalAt(face!, snap.p)) ?? normal);
+  return { kind: 'point', body, point: snap.p, normal: there, faceId, snap: snap.kind };
 }
 
 export const edgeItem = (body: string, { id, mid, pts }: DisplayedEdge): SelectionItem => ({

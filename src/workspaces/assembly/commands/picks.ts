@@ -4,9 +4,9 @@ import { wayBefore } from '../../../app/commands/kit/before';
 import { displayedBody } from '../../../app/display/displayed-body';
 import type { SelectionItem } from '../../../app/selection/types';
 import { A } from '../../../app/state';
-import { dist, m4Dir, m4Pt, type Vec3 } from '../../../base/vec';
-import { circleCenterOf } from '../../../engine/kernel';
-import { curveType, edgesOf, pointOnEdge, surfaceType } from '../../../engine/kernel/occt';
+import { dot, len, m4Dir, m4Pt, scale, sub, type Vec3 } from '../../../base/vec';
+import { type Circle, circleOf, edgesOf, pointOnEdge, surfaceType } from '../../../engine/kernel/occt';
+import { facesAt } from '../../../engine/kernel/picks';
 import type { Placement } from '../../../engine/kernel/types';
 
 export interface Seat {
@@ -48,7 +48,7 @@ function read(item: SelectionItem): Seat | null {
     return unmoved({ point: p, normal: n, body, comp: compOf(body) ?? comp, ...(at && { at }) }, moves);
   }
   if (item.kind !== 'face' && item.kind !== 'point') return null;
-  if (item.kind === 'point') item.point = rimCentre(item) ?? item.point;
+  if (item.kind === 'point') Object.assign(item, rimSeat(item));
   const { body, normal = UP } = item;
   const point = (item.kind === 'face' && item.center) || item.point;
   return unmoved({ point, normal, body, comp: compOf(body) }, bodyRecord(body)?.moves);
@@ -61,23 +61,38 @@ function unmoved(seat: Seat, moves: Placement[] = []): Seat {
 
 const RIM_PIXELS = 12;
 
-/** The centre of a hole cannot be clicked: a click beside its rim, on a flat face, stands for it. */
-function rimCentre({
-  body,
-  faceId,
-  point,
-  snap,
-}: Extract<SelectionItem, { kind: 'point' }>): Vec3 | undefined {
-  const face = faceId == null || snap === 'centre' ? undefined : displayedBody(body)?.faces.get(faceId);
-  if (!face || surfaceType(face) !== 'PLANE') return undefined;
+/**
+ * The centre of a hole cannot be clicked: a click beside its rim stands for it. Where that is on the wall, it looks the
+ * way of the flat face around the rim.
+ */
+function rimSeat(
+  item: Extract<SelectionItem, { kind: 'point' }>,
+): Pick<Seat, 'point' | 'normal'> | undefined {
+  const { faceId, point, normal = UP, snap } = item;
+  const body = displayedBody(item.body);
+  const face = faceId == null ? undefined : body?.faces.get(faceId);
+  if (!body || !face) return undefined;
+  const isFlat = surfaceType(face) === 'PLANE';
+  if (isFlat && snap === 'centre') return undefined;
   const [nearest] = edgesOf(face)
-    .filter(edge => curveType(edge) === 'CIRCLE')
-    .map(edge => {
-      const { c } = circleCenterOf(edge);
-      return { c, off: Math.abs(dist(point, c) - dist(pointOnEdge(edge, 0), c)) };
+    .flatMap(edge => {
+      const circle = circleOf(edge);
+      return circle ? [{ edge, o: circle.o, off: beside(circle, point) }] : [];
     })
     .sort((a, b) => a.off - b.off);
-  return nearest && nearest.off < RIM_PIXELS * A.viewer.pixelSize() ? nearest.c : undefined;
+  if (!nearest || nearest.off >= RIM_PIXELS * A.viewer.pixelSize()) return undefined;
+  const { edge, o } = nearest;
+  const around = isFlat
+    ? normal
+    : facesAt(body.shape, pointOnEdge(edge, 0.5), edge).find(({ t }) => t === 'PLANE')?.d;
+  return around && { point: o, normal: around };
+}
+
+/** How far a point lies from a circle. */
+function beside({ o, n, r }: Circle, p: Vec3): number {
+  const way = sub(p, o);
+  const height = dot(way, n);
+  return Math.hypot(height, len(sub(way, scale(n, height))) - r);
 }
 
 export function movingComp({ comp }: Seat): string {

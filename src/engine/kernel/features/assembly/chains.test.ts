@@ -34,7 +34,7 @@ const FIRST = Number(process.env.FIRST) || 1;
 
 const WAYS: Vec3[] = [[1, 0, 0], [-1, 0, 0], [0, 1, 0], [0, -1, 0], [0, 0, 1], [0, 0, -1]]; // biome-ignore format: six ways
 
-const KINDS = ['rigid', 'revolute', 'revolute', 'slider', 'cylindrical', 'align'];
+const KINDS = ['rigid', 'revolute', 'revolute', 'slider', 'cylindrical', 'planar', 'align'];
 
 interface Part {
   comp: string;
@@ -56,7 +56,13 @@ interface Copy {
   key: string;
   part: Part;
   side: Vec3;
+  /** How far beside the joint its source lay, which only a planar one allows. */
+  beside: number;
 }
+
+/** How far `p` lies beside the line through `o` along `n`. */
+const besideLine = (p: Vec3, { p: o, n }: { p: Vec3; n: Vec3 }): number =>
+  len(sub(sub(p, o), scale(n, dot(sub(p, o), n))));
 
 class Chain {
   readonly design: KeptDesign;
@@ -67,6 +73,8 @@ class Chain {
   private count = 0;
   /** The body whose own Move was changed last: it may lie otherwise to what holds it. */
   private turned = '';
+  /** Whether a part has been moved: it may have slid and turned in the plane of its joint. */
+  private hasMoved = false;
 
   constructor(
     readonly seed: number,
@@ -129,11 +137,14 @@ class Chain {
       carries: true,
       targets: [{ point, normal, body: part.key }],
     });
-    this.copies.push({ key: `step${this.count}:0:${pair.two.key}`, part, side });
+    const source = this.seat(pair.two, pair.sides[1]);
+    const beside = besideLine(source.p, this.seat(pair.one, pair.sides[0]));
+    this.copies.push({ key: `step${this.count}:0:${pair.two.key}`, part, side, beside });
   }
 
   move(): void {
     const { d } = this;
+    this.hasMoved = true;
     // What hangs on nothing can go anywhere.
     const { key } = d.below(3) ? this.parts[0] : d.pick(this.parts);
     const t = [d.between(-50, 50), d.between(-50, 50), d.between(-50, 50)];
@@ -218,18 +229,19 @@ class Chain {
       const [one, two] = [this.seat(pair.one, pair.sides[0]), this.seat(pair.two, pair.sides[1])];
       const way = sub(two.p, one.p);
       const along = dot(way, one.n);
-      const place = { slider: () => len(sub(way, scale(one.n, along))), align: () => Math.abs(along) }[
-        pair.kind
-      ];
+      const onAxis = () => besideLine(two.p, one);
+      const place: Record<string, () => number> = {
+        ...{ slider: onAxis, cylindrical: onAxis },
+        ...{ align: () => Math.abs(along), planar: () => 0 },
+      };
       const lay = m4Mul(m4Inverse(placeOf(this.body(pair.one.key))), placeOf(this.body(pair.two.key)));
       const spun = pair.lay && !WAYS.every(w => near3(m4Dir(lay, w), m4Dir(pair.lay!, w), 1e-4));
-      const off = (
-        place ?? (pair.kind === 'cylindrical' ? () => len(sub(way, scale(one.n, along))) : () => len(way))
-      )();
+      const off = place[pair.kind]?.() ?? len(way);
       const isNamed = said.includes(pair.name);
       const holds = off < 1e-3 && near3(two.n, scale(one.n, -1), 1e-4);
       const isTurned = pair.two.key === this.turned || (isAlign(pair) && pair.one.key === this.turned);
-      const isFree = step === 'capture' ? pair.kind !== 'rigid' : isTurned;
+      const isInPlane = pair.kind === 'planar' && this.hasMoved;
+      const isFree = step === 'capture' ? pair.kind !== 'rigid' : isTurned || isInPlane;
       if (isNamed && holds && !spun) wrong(`${pair.name} (${pair.kind}) is named, but holds`);
       if (isNamed) this.pairs.splice(this.pairs.indexOf(pair), 1);
       else if (!holds) wrong(`${pair.name} (${pair.kind}) is ${off.toFixed(3)} apart`);
@@ -237,12 +249,12 @@ class Chain {
       pair.lay = lay;
     }
     this.turned = '';
-    for (const { key, part, side } of this.copies) {
-      const { p, n } = this.seat(part, side);
+    this.hasMoved = false;
+    for (const { key, part, side, beside } of this.copies) {
       // The source may have slid along its joint when it was copied.
-      const aside = (way: Vec3) => len(sub(way, scale(n, dot(way, n))));
-      const off = Math.min(...facesOf(this.body(key).shape).map(face => aside(sub(faceCentre(face), p))));
-      if (off > 1e-3) wrong(`the copy ${key} is ${off.toFixed(3)} from its place`);
+      const seat = this.seat(part, side);
+      const off = Math.min(...facesOf(this.body(key).shape).map(face => besideLine(faceCentre(face), seat)));
+      if (off > beside + 1e-3) wrong(`the copy ${key} is ${off.toFixed(3)} from its place`);
     }
   }
 }
