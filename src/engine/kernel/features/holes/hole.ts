@@ -13,6 +13,7 @@ import {
   namesOf,
   normalAt,
   originsOf,
+  rename,
   surfacePoint,
   translated,
 } from '../../occt';
@@ -134,7 +135,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   if (!(f.diameter > 0)) throw new Error('The diameter must be more than 0');
   keepToSketch(f, sketches);
   // Holes of one form that run the same way are copies of one tool.
-  const drills = new Map<string, KernelShape>();
+  const drills = new Map<string, Drill>();
   const keys = keysOf(f, centres);
   const places: HolePlace[] = [];
   const cuts = new Set<BodyRecord>();
@@ -157,12 +158,14 @@ feature('hole', (f, bodies, sketches, ctx) => {
     const key = JSON.stringify([into, thread, form]);
     const drill = drills.get(key) ?? makeDrill(f, form, into, thread);
     drills.set(key, drill);
-    const tool = translated(drill, p);
+    const tool = translated(drill.shape, p);
     // Beside the body that it was put on, a hole must not hit another one.
     if (!(found ? [found.body] : bodies).some(b => bboxOverlap(b.shape, tool))) return [];
     for (const b of bodies)
       if (bboxOverlap(b.shape, tool) && (mouth.length || !restsOn(b, p, into))) cuts.add(b);
-    nameNew(tool, keys[i], frameMatrix(planeFromNormal(p, into)));
+    const frame = frameMatrix(planeFromNormal(p, into));
+    if (drill.bore) rename(tool, part => partOf(keys[i], part, drill.bore!), frame);
+    nameNew(tool, keys[i], frame);
     return tool;
   });
   ctx.drilled[f.id] = places;
@@ -243,25 +246,37 @@ function threadLength(f: FeatureOf<'hole'>, reach: () => number): number {
   return Math.min(depth, f.threadLength || depth);
 }
 
+interface Drill {
+  shape: KernelShape;
+  /** Threading names the faces: how the names begin that the bore got then. */
+  bore?: string;
+}
+
+/** The bore is called as without its thread. */
+const partOf = (key: string, part: string, bore: string): string =>
+  part.startsWith(bore) ? `${key}#${part.slice(bore.length)}` : `${key}/${part}`;
+
 /** The tool of a hole at the origin, with a thread of a length when that is not 0. */
-function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: number): KernelShape {
+function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: number): Drill {
   const drill = turned(form, [0, 0, 0], into);
-  if (!thread) return drill;
+  if (!thread) return { shape: drill };
   try {
     const axis = { o: [0, 0, 0] as Vec3, d: into };
     const [{ r0: r }] = form;
-    return threadBore(drill, {
+    const shape = threadBore(drill, {
       axis,
       r,
       pitch: sizeOr(f.pitch, 1, 'pitch'),
       length: thread,
       external: false,
     });
+    const [name] = namesOf(facesOf(drill)[0]);
+    return { shape, bore: name && /\.([^.#]*#)/.exec(name)![1] };
   } catch (error) {
     if (isCrash(error)) throw error;
     console.warn('A hole is left without its thread:', error);
     warn('The thread could not be cut — the hole is plain');
-    return drill;
+    return { shape: drill };
   }
 }
 

@@ -46,7 +46,7 @@ export function carry(
       const give = (to: Map<KernelShape, Origin[]>, behind: string) => (raw: TopoDS_Shape) => {
         const made = found(raw);
         if (made)
-          for (const { name, frame } of originsOf(face)) addTo(to, made, { name: name + behind, frame });
+          for (const origin of originsOf(face)) addTo(to, made, { ...origin, name: origin.name + behind });
       };
       if (!there.has(face)) {
         if (found(face.wrapped)) give(from, '')(face.wrapped);
@@ -72,8 +72,11 @@ function edgeNames(faces: readonly KernelShape[]): string[] {
 /** In an order that does not depend on how they came together; what is no copy comes first. */
 export const namesOf = (face: KernelShape): string[] =>
   originsOf(face)
-    .map(o => o.name)
+    .flatMap(o => (o.former ? [] : o.name))
     .sort((a, b) => a.length - b.length || (a < b ? -1 : 1));
+
+export const formerNamesOf = (face: KernelShape): string[] =>
+  originsOf(face).flatMap(o => (o.former ? o.name : []));
 
 /** Faces that took the place of edges are called after them. */
 export function carryFromEdges(
