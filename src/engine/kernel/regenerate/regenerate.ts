@@ -47,6 +47,7 @@ export function regenerate(
   const { planes, axes, points, drilled, held, comps, sm } = state;
   sm.source = source;
   const smOpts = { smRules, smActive };
+  for (const f of features.slice(0, found.known)) if (isGroup(f) && f.asPlaced) rigid.push(f.comps);
   const ctx: RegenContext = { rigid, planes, axes, points, drilled, held, comps, sm, flat, features, smOpts };
   const result: RegenResult = {
     ...state,
@@ -114,9 +115,11 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   sm: emptySheetMetal(smRules, smActive),
 });
 
-/** The components that joints move together. */
+const isGroup = (f: FeatureRecord): boolean => f.type === 'rigidgroup' && !f.suppressed;
+
+/** The components that all joints move together. A group of parts as they were placed is added at its own step. */
 const rigidGroups = (features: FeatureRecord[]): string[][] =>
-  features.filter(f => f.type === 'rigidgroup' && !f.suppressed).map(f => [...(f.comps ?? [])]);
+  features.filter(f => isGroup(f) && !f.asPlaced).map(f => [...(f.comps ?? [])]);
 
 const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
   unreadImports([f]).length > 0 || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));

@@ -42,13 +42,13 @@ const rigid = command<{ bodies: SelectionItem[] }, 'rigidgroup'>({
     { key: 'info', type: 'info',
       text: 'Components in a rigid group keep their positions to each other: when a joint moves one of them, the others come along.' },
   ],
-  build(v) {
+  build(v, { record }) {
     const comps = compsOf(bodiesOf(v.bodies));
     if (comps.length < 2)
       throw new Error(
         'Pick bodies from at least two components (make components first with Create Components from Bodies)',
       );
-    return made('rigidgroup', { name: 'Rigid Group', comps });
+    return made('rigidgroup', { name: 'Rigid Group', comps, asPlaced: record ? record.asPlaced : true });
   },
 });
 

@@ -12,7 +12,8 @@ declare module '../../types' {
   interface FeatureFields {
     component: { parent?: string | null; activate?: boolean; bodies?: string[]; transform?: unknown };
     activate: { comp?: string | null };
-    rigidgroup: { comps: string[] };
+    /** `asPlaced`: the parts stay as they lay when they were grouped; in older designs earlier joints move them too. */
+    rigidgroup: { comps: string[]; asPlaced?: boolean };
   }
 }
 
@@ -26,10 +27,6 @@ feature('component', (f, bodies, _sketches, { comps }) => {
 
 feature('activate', (f, _bodies, _sketches, { comps }) => {
   comps.active = f.comp ?? null;
-});
-
-feature('rigidgroup', () => {
-  // Joints read the groups of the whole timeline from the context.
 });
 
 export const bodiesIn = (bodies: readonly BodyRecord[], comp?: string | null): BodyRecord[] =>
@@ -110,10 +107,12 @@ export function moveBody(
     carry([body], m, { ...by, ...(f.carries === undefined && { alone: true }) }, bodies, ctx);
     return;
   }
-  const group = ctx.rigid.filter(comps => comps.includes(body.comp ?? '')).flat();
+  // Each part that was seen elsewhere is put back by itself.
+  const rigid = f.captured ? [] : ctx.rigid;
+  const group = rigid.filter(comps => comps.includes(body.comp ?? '')).flat();
   const isWhole = bodiesIn(bodies, body.comp).length === 1;
   const moving = isWhole ? [body, ...bodies.filter(b => b !== body && group.includes(b.comp ?? ''))] : [body];
-  const hanging = hangingOn(moving, bodies, ctx);
+  const hanging = hangingOn(moving, bodies, { ...ctx, rigid });
   const work = () => {
     carry(moving, m, by, bodies, ctx);
     carry(hanging, m, { by: f.id, joined: true }, bodies, ctx);

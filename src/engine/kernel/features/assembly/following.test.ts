@@ -242,3 +242,38 @@ test.each([
   ] as FeatureRecord[]);
   expect([d.said, boxes(d).c[0][2], boxes(d).shade[0][2]]).toEqual([said, 25, level]);
 });
+
+test('parts that are grouped stay where they are, and follow what is changed before', () => {
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 60, 10]),
+    ...part('post', [100, 0, 0], [20, 20, 30]),
+    ...part('loose', [200, 0, 0], [10, 10, 10]),
+    {
+      ...{ id: 'turn', type: 'joint', kind: 'revolute', comp1: 'base', comp2: 'post', carries: 'groups' },
+      ...{ origin1: [0, 0, 10], n1: [0, 0, 1], origin2: [100, 0, 0], n2: [0, 0, -1] },
+    },
+    { id: 'beside', type: 'move', body: 'loosex', t: [-185, 0, 10], carries: true },
+  ] as FeatureRecord[]);
+  const before = boxes(d);
+  d.features.push({ id: 'g', type: 'rigidgroup', comps: ['loose', 'post'], asPlaced: true } as FeatureRecord);
+  d.build();
+  expect([d.said, boxes(d)]).toEqual([{}, before]);
+  d.set('turn', { driveAngle: 90 });
+  expect([d.said, boxes(d).loose[0]]).toEqual([{}, [-5, 10, 10]]);
+});
+
+test('a position is captured as it was seen, also where an arm is grouped with its own base', () => {
+  const seat = (comp1: string, comp2: string, [z, x]: number[]) => ({
+    ...{ id: comp2 + comp1, type: 'joint', kind: 'revolute', comp1, comp2, carries: 'groups' },
+    ...{ origin1: [8, 0, z], n1: [0, 0, 1], origin2: [x, 0, 0], n2: [0, 0, -1] },
+  });
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 60, 10]),
+    ...part('post', [100, 0, 0], [20, 20, 30]),
+    ...part('arm', [200, 0, 0], [50, 10, 10]),
+    seat('base', 'post', [10, 100]),
+    seat('post', 'arm', [40, 200]),
+    { id: 'g', type: 'rigidgroup', comps: ['base', 'arm'], asPlaced: true },
+  ] as FeatureRecord[]);
+  expect(capture(d, drive(d, { postbase: { angle: 50, dist: 0 } }))).toEqual([]);
+});
