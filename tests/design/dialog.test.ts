@@ -98,6 +98,16 @@ test('OK opens the group in which a text is no number', async () => {
   expect(await run('document.activeElement.value')).toBe('5,,');
 });
 
+test('what a long dialog says is in sight in a low window', async () => {
+  const size = page.viewport();
+  await page.setViewport({ width: 1093, height: 500 });
+  await open('coil');
+  await type('size', '400');
+  const line = (await page.waitForSelector('#dialogError', { visible: true }))!;
+  expect(await line.isIntersectingViewport({ threshold: 1 })).toBe(true);
+  await page.setViewport(size);
+});
+
 test('Enter commits its own command only, however soon the next one opens', async () => {
   await open('cylinder');
   await type('dia', '7');

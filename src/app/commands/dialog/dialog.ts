@@ -35,7 +35,10 @@ export function setDialogError(message: string, asks = false): void {
   cmd.error = message;
   cmd.asks = asks;
   const panel = dialogPanel();
-  if (panel && !panel.hidden) render(keyed(cmd, dialog(cmd)), panel);
+  if (!panel || panel.hidden) return;
+  render(keyed(cmd, dialog(cmd)), panel);
+  // The line takes its room from the fields, and must not cover the one that is typed into.
+  panel.querySelector('.field:focus-within')?.scrollIntoView({ block: 'nearest' });
 }
 
 /** What came of the values says nothing while a box beside it cannot be read. */
@@ -54,10 +57,10 @@ const dialog = (cmd: Command): TemplateResult => html`
       field => field.key,
       field => (field.type === 'group' ? groupHeader(field, cmd) : fieldRow(field, cmd)),
     )}
-    ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
-    <div class="message ${cmd.asks ? 'info' : ''}" id="dialogError" role="alert" ?hidden=${!resultText(cmd)}>
-      ${micon(cmd.asks ? 'select' : 'warn', 14)}<span>${resultText(cmd)}</span>
-    </div>
+  </div>
+  ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
+  <div class="message ${cmd.asks ? 'info' : ''}" id="dialogError" role="alert" ?hidden=${!resultText(cmd)}>
+    ${micon(cmd.asks ? 'select' : 'warn', 14)}<span>${resultText(cmd)}</span>
   </div>
   <footer class="dfoot">
     ${helpText(cmd) ? helpButton(cmd) : nothing}
