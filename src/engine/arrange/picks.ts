@@ -12,6 +12,7 @@ import { loopSplitter } from './loops';
 import { findArea } from './find-area';
 import { curveOf, named } from './names';
 import type { Arrangement } from './types';
+import { areasUnder } from './under';
 
 /** What a feature uses when nothing was picked: in nested outlines every other ring is solid. */
 export const defaultFaces = (arr: Arrangement): number[] =>
@@ -98,14 +99,6 @@ function borderWalks({ H }: Arrangement, border: number[]): number[][] {
   return walks;
 }
 
-function faceUnder(arr: Arrangement, p: Vec2): number {
-  let found = -1;
-  arr.regions.forEach((region, i) => {
-    if ((found < 0 || region.area < arr.regions[found].area) && regionHas(region, p)) found = i;
-  });
-  return found;
-}
-
 const AROUND: Vec2[] = [
   [1e-6, 3e-7],
   [-3e-7, 1e-6],
@@ -114,8 +107,9 @@ const AROUND: Vec2[] = [
 ];
 
 /** A curve drawn right through the point has cut the area that was picked: both sides are meant. */
-const facesUnder = (arr: Arrangement, [x, y]: Vec2): number[] =>
-  [...new Set(AROUND.map(([dx, dy]) => faceUnder(arr, [x + dx, y + dy])))].filter(i => i >= 0);
+const facesUnder = (arr: Arrangement, [x, y]: Vec2): number[] => [
+  ...new Set(AROUND.flatMap(([dx, dy]) => areasUnder(arr, [x + dx, y + dy]).next().value ?? [])),
+];
 
 /** The ids of the curves around an area. */
 export function around({ outer }: SketchRegion): string[] {
@@ -150,7 +144,7 @@ export function meant(sketch: BuiltSketch, known: KnownAreas & { names: AreaName
   const there = new Set(all.curves.map(({ name }) => name));
   const isWhole = (name: AreaName) => [...name.loop, ...name.holes].every(word => there.has(curveOf(word)));
   if (!names.every(isWhole)) {
-    const same = used.map(area => arr.regions.findIndex(region => isAsUsed(region, area)));
+    const same = used.map(area => asUsed(arr, area));
     const isAnew = same.some(i => i >= 0 && around(arr.regions[i]).some(isNew));
     if (!same.includes(-1)) return { found: same.map(i => [i]), change: isAnew ? 'anew' : 'none' };
   }
@@ -178,8 +172,12 @@ export function meant(sketch: BuiltSketch, known: KnownAreas & { names: AreaName
   return { found: found.map((areas, i) => (areas && !isUnclear(areas, i) ? areas : [])) };
 }
 
-const isAsUsed = (region: SketchRegion, { pt, area }: KnownAreas['used'][number]): boolean =>
-  !!pt && !!area && Math.abs(region.area - area) < 1e-6 * area && regionHas(region, pt);
+/** The place of the area that is there as it was, or -1. */
+function asUsed(arr: Arrangement, { pt, area }: KnownAreas['used'][number]): number {
+  if (pt && area)
+    for (const i of areasUnder(arr, pt)) if (Math.abs(arr.regions[i].area - area) < 1e-6 * area) return i;
+  return -1;
+}
 
 export const hasNames = (known: KnownAreas): known is KnownAreas & { names: AreaName[] } => !!known.names;
 

@@ -1,0 +1,25 @@
+// Finds the areas under a point, also among thousands.
+import { type Box2, boxOf } from '../../base/box2';
+import type { Vec2 } from '../../base/vec';
+import { regionHas } from './faces';
+import type { Arrangement } from './types';
+
+/** The places of the areas, the smallest first: a hole is found before the plate with all its holes is asked. */
+const bySize = new WeakMap<Arrangement, { i: number; box: Box2 }[]>();
+
+function sorted(arr: Arrangement) {
+  const before = bySize.get(arr);
+  if (before) return before;
+  const made = arr.regions
+    .map(({ outer, area }, i) => ({ i, area, box: boxOf(outer.pts) }))
+    .sort((a, b) => a.area - b.area);
+  bySize.set(arr, made);
+  return made;
+}
+
+/** The places of the areas that hold the point. Texts may lie over each other: the smallest comes first. */
+export function* areasUnder(arr: Arrangement, p: Vec2): Generator<number, undefined> {
+  for (const { i, box } of sorted(arr))
+    if (p[0] >= box[0] && p[0] <= box[2] && p[1] >= box[1] && p[1] <= box[3] && regionHas(arr.regions[i], p))
+      yield i;
+}
