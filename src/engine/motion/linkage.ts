@@ -127,26 +127,26 @@ function solve(edges: Edge[], drives: JointDrives): Map<Edge, Drive> | null {
   return x && values;
 }
 
-/** Walks out from the ground. Each joint between two parts that are placed already gives its gaps. */
+/**
+ * Walks out from the ground, along the first joint that can be reached each time. Each joint between two parts that are
+ * placed already gives its gaps.
+ */
 function assembled(values: Map<Edge, Drive>) {
   const places = new Map<number, Mat4>([[0, m4I()]]);
   const gaps: number[] = [];
-  const open = new Set(values.keys());
-  for (let before = -1; before !== open.size; ) {
-    before = open.size;
-    for (const edge of open) {
-      const [one, two] = [places.get(edge.from), places.get(edge.to)];
-      if (!one && !two) continue;
-      open.delete(edge);
-      const step = placementOf(edge.axis, values.get(edge)!);
-      if (!one) places.set(edge.from, m4Mul(two!, m4Inverse(step)));
-      else if (!two) places.set(edge.to, m4Mul(one, step));
-      else
-        for (const probe of PROBES) {
-          const p = add(edge.axis.o, probe);
-          gaps.push(...sub(m4Pt(one, m4Pt(step, p)), m4Pt(two, p)));
-        }
-    }
+  const open = [...values.keys()];
+  const isReached = ({ from, to }: Edge) => places.has(from) || places.has(to);
+  for (let next = open.findIndex(isReached); next >= 0; next = open.findIndex(isReached)) {
+    const [edge] = open.splice(next, 1);
+    const [one, two] = [places.get(edge.from), places.get(edge.to)];
+    const step = placementOf(edge.axis, values.get(edge)!);
+    if (!one) places.set(edge.from, m4Mul(two!, m4Inverse(step)));
+    else if (!two) places.set(edge.to, m4Mul(one, step));
+    else
+      for (const probe of PROBES) {
+        const p = add(edge.axis.o, probe);
+        gaps.push(...sub(m4Pt(one, m4Pt(step, p)), m4Pt(two, p)));
+      }
   }
   return { places, gaps };
 }

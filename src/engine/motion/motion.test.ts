@@ -109,6 +109,15 @@ describe('drives', () => {
     expect(point({ a: turn(90), b: slide(5) }, 'A', [10, 0, 0])).toEqual([15, 0, 0]);
   });
 
+  test('move the part that two of them hold, also where that stands on another', () => {
+    const { point } = mechanism([
+      ['foot', 'rigid', null, 'Post', about(0)],
+      ['a', 'revolute', 'Post', 'A', about(0)],
+      ['b', 'slider', 'Post', 'A', { o: [0, 0, 0], d: X }],
+    ]);
+    expect(point({ a: turn(90) }, 'A', [10, 0, 0])).toEqual(near([0, 10, 0]));
+  });
+
   test.each([30, 90, 180, 275, 360, -500])('keep crank, rod and slider together at %d°', angle => {
     const { point } = mechanism([
       ['crank', 'revolute', 'Frame', 'Crank', about(0)],

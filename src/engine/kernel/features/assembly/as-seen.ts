@@ -49,7 +49,8 @@ export function captureAsSeen(design: Design, drives: JointDrives, places: Map<s
       return [body.key, { driven, place: m4Mul(driven, placeOf(body)), shape: body.shape }];
     }),
   );
-  for (let last = design.features().at(-1); last?.captured; last = design.features().at(-1))
+  // One that was edited into a copy has made a part of its own.
+  for (let last = design.features().at(-1); last?.captured && !last.copy; last = design.features().at(-1))
     design.drop(last.id);
   const planes = design.result().sketches;
   capture(design.timeline(), drives);
