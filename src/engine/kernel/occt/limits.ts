@@ -16,6 +16,16 @@ function eachSolid(shape: KernelShape): readonly KernelShape[] {
   return solids.length === 1 ? [shape] : solids;
 }
 
+/** Copies of one solid, such as the drills of a pattern, weigh the same, and mostly follow one another. */
+function weightsOf(solids: readonly KernelShape[]): number[] {
+  let [last, weight]: [KernelShape | null, number] = [null, 0];
+  return solids.map(solid => {
+    if (!last || solid.faceted || last.faceted || !last.wrapped.IsPartner(solid.wrapped))
+      [last, weight] = [solid, volOf(solid)];
+    return weight;
+  });
+}
+
 /** Tells of results of an operation whether they weigh no more and no less than they can. */
 export function limitsOf(
   operation: BooleanOperation,
@@ -23,9 +33,10 @@ export function limitsOf(
   tools: readonly KernelShape[],
 ): (result: KernelShape) => boolean {
   const [own, others] = [shapes, tools].map(list => list.flatMap(eachSolid));
-  const [a, b] = [own, others].map(list => sum(list.map(volOf)));
+  const [ownWeights, otherWeights] = [own, others].map(weightsOf);
+  const [a, b] = [sum(ownWeights), sum(otherWeights)];
   const shared = Math.min(a, b, sum(own.flatMap(solid => others.map(other => roomInCommon(solid, other)))));
-  const largest = Math.max(...own.map(volOf), ...others.map(volOf));
+  const largest = Math.max(...ownWeights, ...otherWeights);
   const [least, most] = {
     BRepAlgoAPI_Fuse: [Math.max(largest, tools.length > 1 ? 0 : a + b - shared), a + b],
     BRepAlgoAPI_Cut: [a - shared, a],
