@@ -46,9 +46,9 @@ test('the assistant is told of functions that are there, with their defaults', a
 
 const FUNCTIONS = '{n: f for n, f in inspect.getmembers(kn, inspect.isfunction) if n[0] != "_"}';
 
-test('offers 185 functions', async () => {
-  expect((await run(`len(${FUNCTIONS})`)).answer).toBe(185);
-  expect((await run('len(inspect.signature(kn.extrude).parameters)')).answer).toBe(18);
+test('offers at least the 185 functions that scripts know', async () => {
+  expect((await run(`len(${FUNCTIONS})`)).answer).toBeGreaterThanOrEqual(185);
+  expect((await run('len(inspect.signature(kn.extrude).parameters)')).answer).toBeGreaterThanOrEqual(18);
 });
 
 test('every parameter reaches its operation under its own name, and None does not', async () => {

@@ -13,6 +13,7 @@ export function deriveSizes(f: FeatureRecord, set = ''): void {
   if (set === 'dx' || set === 'dy') delete f.span;
   if (set === (f.turnsWith === 'height' ? 'pitch' : 'height')) delete f.turns;
   if (f.type === 'box') deriveSides(f as FeatureOf<'box'>, set);
+  if (f.type === 'hole') deriveBore(f as FeatureOf<'hole'>, set);
   if (f.type === 'coil') deriveCoil(f as FeatureOf<'coil'>);
   if (f.type === 'pattern') derivePattern(f as FeatureOf<'pattern'>);
   if (f.type === 'extrude' && f.extent === 'all') deriveSide(f as FeatureOf<'extrude'>, set);
@@ -38,6 +39,11 @@ function deriveSides(f: FeatureOf<'box'>, set: string): void {
 function deriveSide(f: FeatureOf<'extrude'>, set: string): void {
   if (set === 'distance') f.flip = f.distance < 0;
   if (set === 'flip') f.distance = Math.abs(f.distance) * (f.flip ? -1 : 1);
+}
+
+/** A hole with a named thread is drilled as wide as the dialog says. */
+function deriveBore(f: FeatureOf<'hole'>, set: string): void {
+  if (f.thread && f.minor && set !== 'minor') f.minor = f.diameter;
 }
 
 function deriveCoil(f: FeatureOf<'coil'>): void {
