@@ -55,6 +55,9 @@ test('a script is one undo step, whether it fails or not, and keeps what it made
   expect([A.features.length, A.marker, A.result.bodies.length, A._scripting]).toEqual([10, 8, 8, 0]);
   undo();
   expect([A.features.length, A.marker]).toEqual([5, 3]);
+  await javascript('kelderon.box(1, 1, 1)');
+  undo();
+  expect([A.features.length, A.marker]).toEqual([5, 3]);
   await javascript('kn.newDocument(); kn.box(1, 1, 1)');
   expect(A.dirty).toBe(true);
 });

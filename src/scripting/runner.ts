@@ -119,10 +119,14 @@ async function runNow(
   const calls = new Calls(A, stop, log);
   const rebuild = () => calls.during(hooks.rebuild);
   const api = makeApi(A, { ...hooks, rebuild }, log, stop, begin, calls.during);
+  // A script may use the page's own object by its name: its changes are a step to undo too.
+  const ofPage = globalThis.kelderon;
+  globalThis.kelderon = api;
   let running = true;
   const release = () => {
     calls.end();
     running = false;
+    if (globalThis.kelderon === api) globalThis.kelderon = ofPage;
   };
   stop.onabort = () => {
     if (running && isPython(lang)) dropInterpreter();
