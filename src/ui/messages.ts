@@ -40,6 +40,17 @@ export function untoast(message: string): void {
     if (box.firstChild?.textContent === message) box.remove();
 }
 
+/** Says what has to be done first, for as long as that is so. */
+export function toastWhile(holds: () => boolean, message: string): void {
+  toast(message);
+  if (!globalThis.document) return;
+  const look = setInterval(() => {
+    if (holds() && document.getElementById('toasts')?.textContent.includes(message)) return;
+    untoast(message);
+    clearInterval(look);
+  }, 100);
+}
+
 /** The failures and warnings that still stand in the window. */
 export const failuresOnShow = (): string[] =>
   [...document.querySelectorAll('#toasts > .error')].map(box => box.firstChild!.textContent!);

@@ -228,6 +228,16 @@ test.each([
   await run(`A.mode === 'pickPlane' && A.sketcher.cancelPlanePick()`);
 });
 
+test('a message that asks for something goes once it is done', async () => {
+  // This one would stay for ever.
+  await run(`A.sketcher.enter('XY'); globalThis.later = setTimeout; setTimeout = () => 0;
+    runCommand('extrude'); setTimeout = later; 0`);
+  const message = '.toast::-p-text(Finish the sketch first)';
+  await page.waitForSelector(message);
+  await run('A.sketcher.exit(false)');
+  await page.waitForSelector(message, { hidden: true });
+});
+
 test('a question whose place another window takes is cancelled; an empty answer is one', async () => {
   expect(await run(`(() => { const answer = ask('A'); modal('B', 'x'); return answer; })()`)).toBeNull();
   await run(`closeModal(); globalThis.answer = ask('Name', 0); 0`);

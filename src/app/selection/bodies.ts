@@ -1,5 +1,5 @@
 // What can be done at once with the bodies that are selected, or whose faces are.
-import { toast } from '../../ui/messages';
+import { toast, toastWhile } from '../../ui/messages';
 import { addCommands } from '../commands/table';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
@@ -23,7 +23,8 @@ function unselect(): void {
 /** Takes the bodies out from here on in the timeline; what made them stays. */
 export function deleteSelection() {
   // What is clicked while a dialog is open is an answer to it, not a body to delete.
-  if (A.cmd) return toast(`Finish or cancel ${A.cmd.def.name} first, then delete`);
+  const { cmd } = A;
+  if (cmd) return toastWhile(() => A.cmd === cmd, `Finish or cancel ${cmd.def.name} first, then delete`);
   const keys = bodiesOf(A.selection.filter(({ kind }) => kind === 'body' || kind === 'face'));
   if (!keys.length) return toast('Select a body to delete (click it in the Browser)');
   snapshot();

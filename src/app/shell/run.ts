@@ -2,7 +2,7 @@
 import { crumb } from '../../ui/errlog';
 import { ownIcon } from '../../ui/icon';
 import { closeMenus, type MenuEntry, menuHooks } from '../../ui/menu';
-import { toast } from '../../ui/messages';
+import { toast, toastWhile } from '../../ui/messages';
 import { openCommand } from '../commands/dialog/open';
 import { commandPlace, rememberCommand } from '../commands/last-command';
 import { CMDS, DECLARED, hasCommand } from '../commands/table';
@@ -46,7 +46,7 @@ export function runCommand(id: string): void {
   }
   const refusal = refuse(id, def);
   if (refusal !== null) {
-    if (refusal) toast(refusal);
+    if (refusal) toastWhile(() => refuse(id, def) === refusal, refusal);
     return;
   }
   closeMenus();

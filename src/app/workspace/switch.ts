@@ -1,7 +1,7 @@
 // One design holds the data of every workspace; the window shows one of them at a time.
 import { hook } from '../../base/hook';
 import { crumb } from '../../ui/errlog';
-import { toast } from '../../ui/messages';
+import { toastWhile } from '../../ui/messages';
 import { closeCommand } from '../commands/dialog/open';
 import { refreshOverlay } from '../display/overlay';
 import { drawBrowser } from '../document/hooks';
@@ -58,8 +58,9 @@ export function showWorkspace(id: string): void {
 }
 
 function refused(id: string): boolean {
-  const mode = id === 'design' ? undefined : MANIFESTS.get(A.mode)?.mode;
-  const reason = A.mode === 'sketch' ? 'Finish the sketch first' : mode?.finishFirst;
-  if (reason) toast(reason);
+  const now = A.mode;
+  const mode = id === 'design' ? undefined : MANIFESTS.get(now)?.mode;
+  const reason = now === 'sketch' ? 'Finish the sketch first' : mode?.finishFirst;
+  if (reason) toastWhile(() => A.mode === now, reason);
   return !!reason;
 }

@@ -9,7 +9,7 @@ import {
   type SketchEntity,
 } from '../../../engine/sketchcore';
 import { report } from '../../../ui/errlog';
-import { toast } from '../../../ui/messages';
+import { toast, toastWhile } from '../../../ui/messages';
 import { cid } from '../edit';
 import { dropClicks } from '../new-shape';
 import type { SketchEditor } from '../sketch-editor';
@@ -45,8 +45,12 @@ export function dimClick(s: SketchEditor, click: Click): void {
 
 /** An edge of the model looks like a curve, but a sketch cannot hold on to it. */
 function tellOfEdge(s: SketchEditor, { x, y }: Click): void {
+  const { A, tool } = s;
   if (x !== undefined && y !== undefined && s.v.pick(x, y)?.kind === 'edge')
-    toast('That is an edge of the model. Project it first (P).');
+    toastWhile(
+      () => A.mode === 'sketch' && s.tool === tool,
+      'That is an edge of the model. Project it first (P).',
+    );
 }
 
 /** With one curve picked, a click on something else goes on picking; any other click places. */
