@@ -4,6 +4,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import type { ChoiceAnswer, FileChoice, FileDialog, FileFilter, Folder } from '../contract/bridge';
+import { naturalOrder } from '../src/base/names';
 import { type Handlers, push } from './bridge';
 import { isFolder, isTooLong, TOO_LONG } from './fileout';
 import { projectRoot } from './home';
@@ -90,7 +91,7 @@ function browse(path: string): Folder {
     files: [],
     places: places(),
   };
-  for (const name of readdirSync(folder).sort(new Intl.Collator('en', { numeric: true }).compare)) {
+  for (const name of readdirSync(folder).sort(naturalOrder)) {
     if (name.startsWith('.')) continue;
     const path = join(folder, name);
     const stat = attempt(() => statSync(path));

@@ -3,6 +3,9 @@
 export const nameKey = (name: string): string =>
   name.normalize('NFC').trim().replace(/\s+/g, ' ').toLowerCase();
 
+/** M2 before M10, the same in every locale. */
+export const naturalOrder = new Intl.Collator('en', { numeric: true }).compare;
+
 type Named = { name?: string };
 const keysOf = (others: readonly Named[]) => new Set(others.map(({ name = '' }) => nameKey(name)));
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import '../../workspaces';
 import { notes } from '../../ui/messages';
-import { MATERIALS2 } from '../looks/materials';
+import { DENSITIES } from '../looks/materials';
 import { A } from '../state';
 import { docJSON, loadDoc, newDoc } from './file';
 import { openSketch } from './hooks';
@@ -116,13 +116,13 @@ test('undo after New brings the old timeline into the new design, with the sketc
 });
 
 test("the user's own materials travel with the bodies that use them", () => {
-  MATERIALS2.Ebony = 1.2;
+  DENSITIES.Ebony = 1.2;
   A.looks = { a: { material: 'Ebony' }, b: { material: 'Steel' } };
   const text = docJSON();
-  delete MATERIALS2.Ebony;
+  delete DENSITIES.Ebony;
   expect(JSON.parse(text).customMats).toEqual({ Ebony: 1.2 });
   loadDoc(text);
-  expect(MATERIALS2.Ebony).toBe(1.2);
+  expect(DENSITIES.Ebony).toBe(1.2);
 });
 
 test('an opened design shows the sketches that nothing is built on', () => {

@@ -3,7 +3,7 @@ import { isKey, isRecord } from '../../base/checks';
 import type { DocumentPart } from '../document/part';
 import { readJson, writeStore } from '../shell/store';
 import { A, addState } from '../state';
-import { BUILTIN_MATS, listedDensity, MATERIALS2 } from './materials';
+import { BUILTIN_MATS, listedDensity, DENSITIES } from './materials';
 
 /** By name, in g/cm³. */
 export type Densities = Record<string, number>;
@@ -25,7 +25,7 @@ const sound = (found: unknown): Densities =>
 /** Fills the table of densities and answers the library. The design's own figure wins. */
 export function loadCustomMats(): Densities {
   const library = sound(readJson('materials'));
-  Object.assign(MATERIALS2, library, A.customMats);
+  Object.assign(DENSITIES, library, A.customMats);
   return library;
 }
 
@@ -33,12 +33,12 @@ export function loadCustomMats(): Densities {
 export function keepMaterial(name: string, density?: number): void {
   const library = loadCustomMats();
   if (density) {
-    library[name] = MATERIALS2[name] = density;
+    library[name] = DENSITIES[name] = density;
     // Or the design's older figure would come back with the next look at the library.
     if (Object.hasOwn(A.customMats, name)) A.customMats[name] = density;
   } else {
     delete library[name];
-    delete MATERIALS2[name];
+    delete DENSITIES[name];
   }
   writeStore('materials', JSON.stringify(library));
 }

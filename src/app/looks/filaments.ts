@@ -19,7 +19,7 @@ import { addScriptServices, scriptChanges } from '../script-services';
 import { readStore, readJson, writeStore } from '../shell/store';
 import { A } from '../state';
 import { rememberMat } from './custom-materials';
-import { MATERIALS2 } from './materials';
+import { DENSITIES } from './materials';
 import { setLook } from './set-look';
 import { testFilament } from './stress-test';
 
@@ -70,7 +70,7 @@ export async function filamentTests(list: FilamentEntry[]): Promise<void> {
 const USUAL_DENSITY = 1.24;
 
 export function useFilament(filament: FilamentEntry, keys: string[]): void {
-  MATERIALS2[filament.full] = filament.rho || USUAL_DENSITY;
+  DENSITIES[filament.full] = filament.rho || USUAL_DENSITY;
   setLook(keys, { material: filament.full });
   rememberMat(filament.full);
   drawBrowser();

@@ -3,7 +3,7 @@ import { nameOrNext } from '../../base/names';
 import { siftDesign } from '../document/damage';
 import { designChanged } from '../document/hooks';
 import { A } from '../state';
-import { BUILTIN_MATS, densityOf, MATERIALS2 } from './materials';
+import { BUILTIN_MATS, densityOf, DENSITIES } from './materials';
 
 /** Features that came with the file and are as they were: their copies keep the looks that they have. */
 let stored = new Set<string>();
@@ -46,8 +46,8 @@ export function bringLooks(id: string, design: Record<string, any>, nameOf = (na
 /** Under another name where this design means something else by it. */
 function bringMaterial(name: string, density: number): string {
   const known = densityOf(name);
-  const others = Object.keys(MATERIALS2).map(other => ({ name: other }));
+  const others = Object.keys(DENSITIES).map(other => ({ name: other }));
   const free = known === undefined || known === density ? name : nameOrNext(name, others);
-  A.customMats[free] = MATERIALS2[free] = density;
+  A.customMats[free] = DENSITIES[free] = density;
   return free;
 }

@@ -3,7 +3,7 @@
 import { MATERIALS } from '../../engine/fem/materials';
 
 /** Densities by the name of the material. */
-export const MATERIALS2: Record<string, number> = {
+export const DENSITIES: Record<string, number> = {
   Steel: 7.85,
   'Stainless Steel': 8,
   Aluminum: 2.7,
@@ -22,10 +22,10 @@ export const MATERIALS2: Record<string, number> = {
   Concrete: 2.4,
 };
 
-export const BUILTIN_MATS: ReadonlySet<string> = new Set(Object.keys(MATERIALS2));
+export const BUILTIN_MATS: ReadonlySet<string> = new Set(Object.keys(DENSITIES));
 
 export const listedDensity = (material: string): number | undefined =>
-  Object.hasOwn(MATERIALS2, material) ? MATERIALS2[material] : undefined;
+  Object.hasOwn(DENSITIES, material) ? DENSITIES[material] : undefined;
 
 /** What circuit boards are made of; the user may have a material of that name. */
 const LAMINATE = 'FR-4';

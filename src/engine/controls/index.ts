@@ -26,7 +26,7 @@ export * from './lists/devices';
 export { deviceProblem } from './lists/name-check';
 export { isOfOtherKind, type Part, type Parts, partsOf } from './lists/points';
 export { type Program, programOf, wiredLines } from './lists/program';
-export { namesOf, REFERENCES, referencesIn } from './lists/names';
+export { isRecordMember, namesOf, REFERENCES, referencesIn } from './lists/names';
 export * from './lists/screens';
 export {
   declaredBits,

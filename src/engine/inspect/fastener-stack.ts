@@ -1,6 +1,7 @@
 // How far a screw engages, or sticks out: rays beside its hole find the layers of material along it.
 import { add, cross, norm, scale, type Vec3 } from '../../base/vec';
 import { showNumber } from '../../base/units';
+import { THREADED } from '../fasteners/sizes';
 import type { FastenerInfo } from '../kernel/types';
 import type { RayTree } from './ray-tree';
 
@@ -14,14 +15,8 @@ export interface Stack {
   warning: boolean;
 }
 
-export function nominalDiameter(size: string): number {
-  const [metric, fraction, numbered] = [/M(\d+\.?\d*)/i, /(\d+)\/(\d+)/, /#(\d+)/].map(form =>
-    form.exec(size),
-  );
-  if (metric) return Number(metric[1]);
-  if (fraction) return (25.4 * Number(fraction[1])) / Number(fraction[2]);
-  return numbered ? (0.06 + 0.013 * Number(numbered[1])) * 25.4 : 3;
-}
+export const nominalDiameter = (size: string): number =>
+  Object.hasOwn(THREADED, size) ? THREADED[size].D : 3;
 
 type Layer = [start: number, end: number];
 

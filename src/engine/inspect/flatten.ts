@@ -2,6 +2,7 @@
 // outline, and the seams that open where the shape is not developable.
 import type { Vec2 } from '../../base/vec';
 import { PointTable, SideTable } from '../../base/weld';
+import { nextCorner } from '../meshops/mesh';
 import type { Triangles } from './ray-tree';
 
 export interface Flattened {
@@ -14,9 +15,7 @@ export interface Flattened {
 
 const BETWEEN_PATCHES = 10;
 
-/** Corner c of triangle t is 3 t + c, and so is the side from it to the next. */
-const after = (corner: number): number => (corner % 3 === 2 ? corner - 2 : corner + 1);
-
+/** A side has the number of the corner that it starts from. */
 interface Sheet {
   /** The welded vertex of each corner. */
   vertex: Int32Array;
@@ -48,12 +47,13 @@ export function flattenFaces(faces: (Triangles & { soup?: boolean })[]): Flatten
       for (let side = 3 * t; side < 3 * t + 3; side++) {
         const other = mate[side];
         if (other >= 0) {
-          const [start, end] = vertex[other] === vertex[side] ? [other, after(other)] : [after(other), other];
-          const gap = Math.max(apart(side, start), apart(after(side), end));
+          const [start, end] =
+            vertex[other] === vertex[side] ? [other, nextCorner(other)] : [nextCorner(other), other];
+          const gap = Math.max(apart(side, start), apart(nextCorner(side), end));
           if (gap <= 0.001 * Math.max(1, length[side])) continue;
           widest = Math.max(widest, gap / length[side]);
         }
-        outline.push([at(side), at(after(side))]);
+        outline.push([at(side), at(nextCorner(side))]);
       }
     left = putInRow(outline, left) + BETWEEN_PATCHES;
     for (const seg of outline) segs.push(seg);
@@ -90,7 +90,7 @@ function welded(faces: (Triangles & { soup?: boolean })[]): Sheet {
   const first = new Int32Array(sides.capacity).fill(-1);
   mate.fill(-1);
   for (let side = 0; side < count; side++) {
-    const [a, b] = [3 * vertex[side], 3 * vertex[after(side)]];
+    const [a, b] = [3 * vertex[side], 3 * vertex[nextCorner(side)]];
     length[side] = Math.sqrt(
       (place[a] - place[b]) ** 2 + (place[a + 1] - place[b + 1]) ** 2 + (place[a + 2] - place[b + 2]) ** 2,
     );
@@ -98,7 +98,7 @@ function welded(faces: (Triangles & { soup?: boolean })[]): Sheet {
     const other = first[slot];
     if (other < 0) first[slot] = side;
     if (other < 0 || mate[other] >= 0) continue;
-    const sharesCorners = own[side] + own[after(side)] === own[other] + own[after(other)];
+    const sharesCorners = own[side] + own[nextCorner(side)] === own[other] + own[nextCorner(other)];
     if (!sharesCorners && face[Math.floor(side / 3)] === face[Math.floor(other / 3)]) continue;
     mate[side] = other;
     mate[other] = side;
@@ -111,7 +111,7 @@ function layPatch({ vertex, face, mate, length, flat }: Sheet, seed: number, pla
   const patch: number[] = [];
   /** Puts the third corner of a side's triangle to its left (1) or right (-1). */
   const finish = (side: number, hand: number) => {
-    const [end, third] = [after(side), after(after(side))];
+    const [end, third] = [nextCorner(side), nextCorner(nextCorner(side))];
     const [x, y] = [flat[2 * side], flat[2 * side + 1]];
     const [dx, dy] = [flat[2 * end] - x, flat[2 * end + 1] - y];
     const base = Math.sqrt(dx * dx + dy * dy) || 1e-9;
@@ -127,8 +127,12 @@ function layPatch({ vertex, face, mate, length, flat }: Sheet, seed: number, pla
     const other = mate[side];
     if (placed[Math.floor(other / 3)]) return;
     const runsAlike = vertex[other] === vertex[side];
-    flat.copyWithin(2 * (runsAlike ? other : after(other)), 2 * side, 2 * side + 2);
-    flat.copyWithin(2 * (runsAlike ? after(other) : other), 2 * after(side), 2 * after(side) + 2);
+    flat.copyWithin(2 * (runsAlike ? other : nextCorner(other)), 2 * side, 2 * side + 2);
+    flat.copyWithin(
+      2 * (runsAlike ? nextCorner(other) : other),
+      2 * nextCorner(side),
+      2 * nextCorner(side) + 2,
+    );
     const hand = placed[Math.floor(side / 3)] === 1 ? 1 : -1;
     finish(other, runsAlike ? -hand : hand);
   };
@@ -178,11 +182,11 @@ function measured({ vertex, mate, length, face }: Sheet): { area: number; isDeve
   const turns = new Float64Array(vertex.length);
   let area = 0;
   for (let side = 0; side < 3 * face.length; side++) {
-    const [a, opposite, b] = [length[side], length[after(side)], length[after(after(side))]];
+    const [a, opposite, b] = [length[side], length[nextCorner(side)], length[nextCorner(nextCorner(side))]];
     const cos = Math.max(-1, Math.min(1, (a * a + b * b - opposite * opposite) / (2 * a * b)));
     turns[vertex[side]] += Math.acos(cos);
     if (side % 3 === 0) area += (a * b * Math.sqrt(1 - cos * cos)) / 2;
-    if (mate[side] < 0) turns[vertex[side]] = turns[vertex[after(side)]] = Number.NaN;
+    if (mate[side] < 0) turns[vertex[side]] = turns[vertex[nextCorner(side)]] = Number.NaN;
   }
   const defect = turns.reduce((sum, turn) => (turn > 0 ? sum + 2 * Math.PI - turn : sum), 0);
   const sharpest = turns.reduce(

@@ -1,6 +1,7 @@
 // The printable page from which an easyE4 program is entered: operands, notes, and a drawing of each rung.
 import { escapeMarkup } from '../../base/escape';
-import { type ControlProject, naturalOrder } from '../controls';
+import { naturalOrder } from '../../base/names';
+import type { ControlProject } from '../controls';
 import { label } from '../controls/sheet-drawing';
 import { type EasyField, type EasyProgram, type EasyRung, toEasyE4 } from './easy';
 

@@ -1,9 +1,9 @@
 // The routines of an L5X file as new sheets. A rung that cannot be drawn stays as a comment, with a note.
 import {
-  BOOL_MEMBERS,
   type ControlProject,
   dataOf,
   isBitNumber,
+  isRecordMember,
   isSystem,
   membersOf,
   stProgram,
@@ -176,8 +176,6 @@ function resolveCalls(
   return called;
 }
 
-const RECORD_MEMBERS = new Set([...BOOL_MEMBERS, 'acc', 'pre', 'pos']);
-
 /** A member of a structure that is not declared reads off and is never written, however well its rung is drawn. */
 function undeclared(sheets: L5XImportResult['sheets'], project: ControlProject): string[] {
   const refs = sheets.flatMap(sheet => {
@@ -189,7 +187,7 @@ function undeclared(sheets: L5XImportResult['sheets'], project: ControlProject):
   });
   const [data, members] = [dataOf(project), new Map<string, string[]>()];
   for (const ref of refs) {
-    if (!ref?.m || ref.idx !== null || isSystem(ref.b) || RECORD_MEMBERS.has(ref.m.toLowerCase())) continue;
+    if (!ref?.m || ref.idx !== null || isSystem(ref.b) || isRecordMember(ref.m)) continue;
     if (!isBitNumber(ref.m) && !membersOf(data, ref.b)?.some(({ n }) => n === ref.m))
       addTo(members, ref.b, ref.m);
   }

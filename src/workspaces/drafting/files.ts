@@ -44,15 +44,19 @@ export interface DraftOpenSummary {
   skipped: Record<string, number>;
 }
 
-const { A4, A3, A2, A1, A0 } = PAPER;
+/** What drafters call the American sizes. */
+const CALLED = new Map([
+  ['ANSI A', 'Letter (8.5 × 11 in)'],
+  ['ANSI B', 'Tabloid / ANSI B (11 × 17 in)'],
+  ['ANSI C', 'ANSI C (17 × 22 in)'],
+  ['ANSI D', 'ANSI D (22 × 34 in)'],
+]);
 /** Landscape. */
-const DRAFT_PAGES: Record<string, Vec2> = {
-  ...{ A4, A3, A2, A1, A0 },
-  'Letter (8.5 × 11 in)': PAPER['ANSI A'],
-  'Tabloid / ANSI B (11 × 17 in)': PAPER['ANSI B'],
-  'ANSI C (17 × 22 in)': PAPER['ANSI C'],
-  'ANSI D (22 × 34 in)': PAPER['ANSI D'],
-};
+const DRAFT_PAGES: Record<string, Vec2> = Object.fromEntries(
+  Object.entries(PAPER).flatMap(([name, size]) =>
+    name === 'ANSI E' ? [] : [[CALLED.get(name) ?? name, size]],
+  ),
+);
 
 /** False when the switch was refused, as it is while a sketch is open. */
 export function onBoard(): boolean {

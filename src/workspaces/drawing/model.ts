@@ -1,6 +1,7 @@
 // What a drawing takes from the design: bodies and their poses, the parts, holes and bends of its tables.
 import { freeName } from '../../base/names';
 import { bodyName } from '../../app/document/names';
+import { hiddenBodies } from '../../app/document/visible';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat, sayWhatIsMissing } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
@@ -45,12 +46,8 @@ export function drawingBodies({ anim }: Drawing): DrawnBody[] {
   });
 }
 
-/** None on the sheet of a storyboard, which says for itself what shows, and none where a view would stay empty. */
-export function hiddenBodies({ anim }: Drawing): string[] {
-  const { bodies } = A.result;
-  const hidden = bodies.map(({ key }) => key).filter(key => A.hidden.bodies.has(key));
-  return anim || hidden.length === bodies.length ? [] : hidden;
-}
+/** The sheet of a storyboard says for itself what shows. */
+export const leftOut = ({ anim }: Drawing): string[] => (anim ? [] : hiddenBodies());
 
 export function flatData(): FlatResult | null {
   if (!hasSheets(A.features)) return null;

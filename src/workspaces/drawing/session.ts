@@ -8,7 +8,7 @@ import { showWorkspace, whileIn } from '../../app/workspace/switch';
 import { hook } from '../../base/hook';
 import type { Drawing } from '../../engine/drawing/types';
 import { DrawingUI } from './board';
-import { drawingBodies, flatData, hiddenBodies, parts, tableOf } from './model';
+import { drawingBodies, flatData, leftOut, parts, tableOf } from './model';
 import { TOOLS } from './tools/table';
 
 /** The surface fills them when it is first shown. */
@@ -18,7 +18,7 @@ export const fitSheet = hook((): void => undefined);
 export const ui: DrawingUI = new DrawingUI(
   {
     bodies: drawingBodies,
-    hidden: hiddenBodies,
+    hidden: leftOut,
     flat: flatData,
     parts,
     table: tableOf,

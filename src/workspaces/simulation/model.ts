@@ -15,13 +15,6 @@ import { faceTris } from './faces';
 export const meshedBodies = ({ without = [] }: SimulationStudy): BodyRecord[] =>
   visibleBodies().filter(body => !body.surface && !without.includes(body.key));
 
-/** What a new study leaves out for good. None where it would have nothing to solve. */
-export function hiddenBodies(): string[] {
-  const keys = A.result.bodies.map(({ key }) => key);
-  const hidden = keys.filter(key => A.hidden.bodies.has(key));
-  return hidden.length < keys.length ? hidden : [];
-}
-
 export function leftOut({ without = [] }: SimulationStudy): string[] {
   const shown = visibleBodies();
   const namesOf = (bodies: BodyRecord[]) => bodies.map(bodyName).join(', ');

@@ -20,7 +20,8 @@ import {
 import { toast } from '../../ui/messages';
 import { faceTris } from './faces';
 import { kindOf } from './kind-table';
-import { hiddenBodies, modelChanged } from './model';
+import { modelChanged } from './model';
+import { hiddenBodies } from '../../app/document/visible';
 import { stopProbing } from './results/probe';
 import { simJSON, simResults, simStudy } from './state';
 import { refresh, showSetup } from './view';

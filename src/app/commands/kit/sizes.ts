@@ -21,22 +21,14 @@ export function roomForHead(size: string): { cbdepth: number; csd: number } | un
   return { cbdepth: Math.ceil(height * 10) / 10, csd: Math.ceil(width * 10) / 10 };
 }
 
-/** Pitches by size; inch sizes give the diameter and the threads per inch. */
+/** Pitches by size. */
 export const THREADS: Record<string, number> = {
   M2: 0.4, 'M2.5': 0.45, M3: 0.5, M4: 0.7, M5: 0.8, M6: 1, M8: 1.25, M10: 1.5, M12: 1.75, M16: 2, M20: 2.5,
   '1/4-20': 1.27, '5/16-18': 1.411, '3/8-16': 1.5875, '1/2-13': 1.954,
 }; // biome-ignore format: a table
 
-/** Millimetres: M6 is 6, 1/4-20 a quarter of an inch. */
-function nominalDiameter(size: string): number {
-  if (size.startsWith('M')) return Number(size.slice(1));
-  const [over, under = '1'] = size.split('-')[0].split('/');
-  return (Number(over) / Number(under)) * 25.4;
-}
-
 /** The bore to drill before the thread is cut. */
-export const tapDrill = (size: string): number =>
-  Math.round((nominalDiameter(size) - THREADS[size]) * 100) / 100;
+export const tapDrill = (size: string): number => Math.round((THREADED[size].D - THREADS[size]) * 100) / 100;
 
 export interface ThreadFit {
   size: string;
@@ -48,7 +40,7 @@ export function threadSizeForFace(face: SelectionItem, type: 'iso' | 'unc' = 'is
   const round = fitCylinder(faceTriangles(face));
   if (!round) return null;
   const { diameter, internal } = round;
-  const off = (size: string) => Math.abs(nominalDiameter(size) - (internal ? THREADS[size] : 0) - diameter);
+  const off = (size: string) => Math.abs(THREADED[size].D - (internal ? THREADS[size] : 0) - diameter);
   const sizes = Object.keys(THREADS).filter(size => size.startsWith('M') !== (type === 'unc'));
   return { size: sizes.reduce((best, size) => (off(size) < off(best) - 1e-9 ? size : best)), internal };
 }

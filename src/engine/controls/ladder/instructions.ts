@@ -158,6 +158,8 @@ const UNKNOWN: Row = { name: '', short: '' };
 
 /** A type that is not in the table has a row without flags. */
 export const typeOf = (type: string): InstructionType => TYPES[type] ?? UNKNOWN;
+export const isContact = ({ type }: Pick<LadderDevice, 'type'>): boolean => !!typeOf(type).contact;
+export const isOutput = ({ type }: Pick<LadderDevice, 'type'>): boolean => typeOf(type).kind === 'out';
 export const isBox = (type: string): boolean => !!typeOf(type).box;
 
 /** Real inputs, which the operator sets. */

@@ -1,11 +1,9 @@
 // Addresses that do not tell one thing from another: two parts on one point, or one part on two.
 import { groupBy } from '../../../base/maps';
-import { typeOf } from '../ladder/instructions';
+import { isContact, isOutput } from '../ladder/instructions';
 import { wiringOf } from '../ladder/wiring';
 import { isOfOtherKind, type Part } from './points';
 import type { Program } from './program';
-
-const isOutput = ({ type }: { type: string }) => typeOf(type).kind === 'out';
 
 /** The net that feeds an output; and where contacts in a row lead there, those. */
 function feedOf({ cells: [{ sheet, r, c }] }: Part): { net: string; contacts?: string } {
@@ -45,7 +43,7 @@ export function addressIssues({ parts, drives, wires }: Program): string[] {
   const own = parts.points.flatMap(part => {
     const { name, dir, device, addr, cells } = part;
     const typed = [...new Set(cells.flatMap(({ e }) => e.addr || []))];
-    const isRead = dir === 'IN' && !!typeOf(device.type).contact;
+    const isRead = dir === 'IN' && isContact(device);
     const hasCoil =
       wires(device.tag) || parts.points.some(one => one.dir === 'OUT' && one.device.tag === device.tag);
     return [

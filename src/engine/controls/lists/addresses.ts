@@ -1,5 +1,5 @@
 // Giving the parts of the ladder their inputs and outputs, all at once or one by one.
-import { isField, PHYS_OUT, typeOf } from '../ladder/instructions';
+import { isContact, isField, PHYS_OUT } from '../ladder/instructions';
 import { devicesOf } from '../project';
 import type { ControlProject, LadderDevice } from '../types';
 import { namesOf } from './names';
@@ -67,8 +67,6 @@ export function ioSchemeOf(project: ControlProject): string {
 /** Whether an address is another controller's. One that is none of theirs may be of an expansion module. */
 const isOfAnother = (addr: string, scheme: IoScheme) =>
   !pointsOf(scheme).includes(addr) && Object.values(IO_SCHEMES).some(one => pointsOf(one).includes(addr));
-
-const isContact = ({ type }: LadderDevice) => !!typeOf(type).contact;
 
 /** A part has one address, wherever it stands; contacts that only repeat it go along. */
 function setAddress({ cells, addr }: Part, to: string): void {

@@ -1,7 +1,7 @@
 // The device list, and the controller's inputs and outputs.
 import { isField, opensWhenOperated, typeOf } from '../ladder/instructions';
 import { cellKey, devicesOf } from '../project';
-import { naturalOrder } from '../tags/refs';
+import { naturalOrder } from '../../../base/names';
 import { entryOf } from '../tags/state';
 import type { ControlProject, LadderDevice } from '../types';
 import { namesOf } from './names';

@@ -32,6 +32,3 @@ export const plainLetters = (text: string): string =>
 
 /** Upper case, with "_" for whatever a name cannot hold. */
 export const tagForm = (text: string): string => text.trim().toUpperCase().replace(/\W/g, '_');
-
-/** M2 before M10, the same in every locale. */
-export const naturalOrder = new Intl.Collator('en', { numeric: true }).compare;

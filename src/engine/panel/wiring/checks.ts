@@ -6,6 +6,7 @@ import {
   COLS,
   cellKey,
   type ControlProject,
+  isOutput,
   devicesOf,
   type LadderSheet,
   ladders,
@@ -32,7 +33,6 @@ export const onLine = (sheet: LadderSheet, r: number, words: string): WiringIssu
   sheet: sheet.id,
   r,
 });
-const isOutput = ({ type }: { type: string }) => typeOf(type).kind === 'out';
 
 function workedTwice(project: ControlProject, { parts, rungs, wires }: Program): WiringIssue[] {
   const outputs = ladders(project).flatMap(sheet =>

@@ -16,7 +16,6 @@ import {
   ladders,
   lineNo,
   namesOf,
-  naturalOrder,
   type Part,
   type Program,
   partsOf,
@@ -28,6 +27,7 @@ import {
   typeOf,
   wiringOf,
 } from '../../controls';
+import { naturalOrder } from '../../../base/names';
 import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
 import { onLine, programIssues, type WiringIssue } from './checks';
 import { type Location, locationOf, PLC_TAG, terminalNamer, terminalsOfOverload } from './devices';

@@ -4,7 +4,8 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { readNumber } from '../../../base/typed-number';
 import { printHTML } from '../../../app/reports/print';
 import { row, table } from '../../../ui/table';
-import { type CatalogPart, naturalOrder } from '../../../engine/controls';
+import { naturalOrder } from '../../../base/names';
+import type { CatalogPart } from '../../../engine/controls';
 import {
   assignable,
   BOM_HEADS,

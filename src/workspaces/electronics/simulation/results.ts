@@ -1,18 +1,17 @@
 // A result on show: tables for the operating point, a plot with its probes for the other analyses.
 import { html, nothing } from 'lit-html';
+import { naturalOrder } from '../../../base/names';
 import { row, table } from '../../../ui/table';
 import { reading, shownNodes, stateOf, summaryOf } from '../../../engine/spice/readout';
 import type { AcResult, OpResult, TranResult } from '../../../engine/spice/types';
 import { seriesColour } from './plot';
 
-const naturally = new Intl.Collator('en', { numeric: true }).compare;
-
 export function tables(result: OpResult) {
   const nets = shownNodes(result)
-    .sort(naturally)
+    .sort(naturalOrder)
     .map(name => row([name, reading(result.v.get(name)!, 'V', 4)]));
   const parts = [...result.devices]
-    .sort(([a], [b]) => naturally(a, b))
+    .sort(([a], [b]) => naturalOrder(a, b))
     .map(([ref, report]) => {
       const power = Math.abs(report.p) > 1e-12 ? reading(Math.abs(report.p), 'W') : '';
       return row([ref, reading(report.v, 'V'), reading(report.i, 'A'), power, stateOf(report)]);

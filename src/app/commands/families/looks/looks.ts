@@ -5,7 +5,7 @@ import { icon, micon } from '../../../../ui/icon';
 import { toast } from '../../../../ui/messages';
 import { APP_CATS, APPEARANCES, hex } from '../../../looks/appearances';
 import '../../../looks/looks.css';
-import { MATERIALS2 } from '../../../looks/materials';
+import { DENSITIES } from '../../../looks/materials';
 import { applyAppearance, setLook } from '../../../looks/set-look';
 import { bodiesOf } from '../../../selection/bodies';
 import { pickAt } from '../../../selection/items';
@@ -113,7 +113,7 @@ function materialRow(material: string, cmd: ListCommand) {
   const set = bodiesOf(cmd.values.targets).some(key => A.looks[key]?.material === material);
   return html`
     <button class="item" title=${material} aria-selected=${set} @click=${apply}>
-      ${icon('material', 14)}${material}<span class="key">${MATERIALS2[material]} g/cm³</span>
+      ${icon('material', 14)}${material}<span class="key">${DENSITIES[material]} g/cm³</span>
     </button>`;
 }
 
@@ -127,7 +127,7 @@ const APPEARANCE_LIBRARY: Library = {
 
 const MATERIAL_LIBRARY: Library = {
   of: 'material',
-  names: () => Object.keys(MATERIALS2),
+  names: () => Object.keys(DENSITIES),
   list: (names, cmd) => html`${names.map(name => materialRow(name, cmd))}`,
   noneUsed: 'Nothing assigned yet — pick a material below.',
 };
