@@ -3,6 +3,7 @@ import type { BuiltSketch } from '../kernel/types';
 import type { AreaName, SketchEntity, SketchRegion } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { regionHas } from './faces';
+import { drawnAgain } from './drawn-again';
 import { followed } from './followed';
 import { likely } from './likely';
 import { curveOf, gapOf, type Named, named, NEAR, textOf } from './names';
@@ -28,6 +29,8 @@ function search(entities: SketchEntity[], all: Named, name: AreaName): number[] 
   const there = new Set(all.curves.map(curve => curve.name));
   const words = [...name.loop, ...name.holes].filter(word => there.has(curveOf(word)));
   if (!words.length) return null;
+  const again = words.length < name.loop.length + name.holes.length ? drawnAgain(all.arr, name) : -1;
+  if (again >= 0) return [again];
   // A corner that it touched may be gone, and its outline be there.
   const drawn = new Set(name.picked?.drawn.map(({ id }) => id));
   const beside = all.curves.filter(

@@ -2,6 +2,7 @@
 // curves around it, since either may change: a plate is moved, or gets a new side.
 import type { BuiltSketch } from '../kernel/types';
 import type { KnownAreas, ProfilePick, SketchRegion } from '../sketchcore/types';
+import { drawnAgain } from './drawn-again';
 import { regionHas } from './faces';
 import { exact } from './find-area';
 import { remembered } from './followed';
@@ -49,7 +50,7 @@ function keptNames(sketch: BuiltSketch, pick: ProfilePick, indices: number[], cu
     const region = all.arr.regions[at];
     const isAnew = around(region).some(id => !before.curves.includes(id));
     const isThere = before.used.some(({ pt }) => pt && regionHas(region, pt));
-    return isAnew && isThere ? nameOf(sketch, pick, at) : name;
+    return isAnew && (isThere || drawnAgain(all.arr, name) === at) ? nameOf(sketch, pick, at) : name;
   });
 }
 

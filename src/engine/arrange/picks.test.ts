@@ -196,6 +196,34 @@ test('a corner of a plate stays picked while its sides are drawn anew one by one
   ]);
 });
 
+test('two areas whose border is deleted and drawn again later are two again, and stay so', () => {
+  const wing = (x: number, ...border: SketchEntity[]) =>
+    sketch({ id: 'r', t: 'rect', a: [0, 0], b: [x, 64] }, ...border);
+  const border = (id: string, x: number, y = 21): SketchEntity => ({ id, t: 'line', a: [0, y], b: [x, 27] });
+  const picks: ProfilePick[] = [{ profilePts: [[9, 50]] }, { profilePts: [[9, 5]] }];
+  const areasOf = (now: BuiltSketch) =>
+    picks.map(pick => {
+      const area = profileRegions(now, pick).reduce((sum, region) => sum + region.area!, 0);
+      pick.areas = [areasUsed(now, pick)];
+      return Math.round(area);
+    });
+  expect(areasOf(wing(70, border('old', 70)))).toEqual([2800, 1680]);
+  expect(areasOf(wing(70))).toEqual([4480, 4480]);
+  expect(areasOf(wing(70, border('new', 70, 21.1)))).toEqual([2797, 1684]);
+  expect(areasOf(wing(100, border('new', 100)))).toEqual([4000, 2400]);
+});
+
+test.each<[string, Vec2, Vec2, boolean]>([
+  ['at the same place', [0, 20], [40, 20], false],
+  ['upright', [20, 0], [20, 40], true],
+  ['from corner to corner', [0, 0], [40, 40], true],
+])('half a square whose border is drawn anew %s is that half, or is said to be lost', (_, a, b, lost) => {
+  const square: SketchEntity = { id: 'r', t: 'rect', a: [0, 0], b: [40, 40] };
+  const pick: ProfilePick = { profilePts: [[30, 10]] };
+  pick.areas = [areasUsed(sketch(square, line([0, 20], [40, 20])), pick)];
+  expect(hasLost(pick.areas[0], sketch(square, { id: 'new', t: 'line', a, b }), pick)).toBe(lost);
+});
+
 test('a plate stays picked when all its corners are rounded, and when they are sharp again', () => {
   const plate = (r: number) => {
     const corners: Vec2[] = [[r, r], [60 - r, r], [60 - r, 40 - r], [r, 40 - r]]; // biome-ignore format: a list

@@ -2,6 +2,7 @@
 import { groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
+import { dist } from '../../base/vec2';
 import type { BuiltSketch, FeatureRecord, SketchFeature } from '../kernel/types';
 import { polyArea } from '../../base/polygon';
 import { buildLoops } from '../sketchcore/loops';
@@ -172,10 +173,16 @@ export function meant(sketch: BuiltSketch, known: KnownAreas & { names: AreaName
   return { found: found.map((areas, i) => (areas && !isUnclear(areas, i) ? areas : [])) };
 }
 
-/** The place of the area that is there as it was, or -1. */
+/**
+ * The place of the area that is there as it was, or -1. Its point follows from its shape: a square that is halved
+ * the other way has halves as large as before.
+ */
 function asUsed(arr: Arrangement, { pt, area }: KnownAreas['used'][number]): number {
-  if (pt && area)
-    for (const i of areasUnder(arr, pt)) if (Math.abs(arr.regions[i].area - area) < 1e-6 * area) return i;
+  if (!pt || !area) return -1;
+  for (const i of areasUnder(arr, pt)) {
+    const now = arr.regions[i];
+    if (Math.abs(now.area - area) < 1e-6 * area && dist(now.pt!, pt) < 1e-3 * Math.sqrt(area)) return i;
+  }
   return -1;
 }
 
