@@ -3,6 +3,7 @@ import type { BRepAdaptor_Curve } from 'replicad-opencascadejs';
 import { norm, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc, type R } from './runtime/kernel';
+import { gaussPoints } from './gauss-points';
 import { take } from './points';
 import { scoped } from './runtime/scope';
 
@@ -74,6 +75,25 @@ const readCircle = (edge: KernelShape): Circle =>
       const round = keep(curve.Circle());
       const n = take(keep(round.Axis()).Direction());
       return { o: take(round.Location()), n, r: round.Radius() };
+    }),
+  );
+
+/** Of an arc of an ellipse; the kernel is up to a thousandth off. */
+export const ellipseLength = (edge: KernelShape): number =>
+  onCurve(edge, curve =>
+    scoped(keep => {
+      const ellipse = keep(curve.Ellipse());
+      const [major, minor] = [ellipse.MajorRadius(), ellipse.MinorRadius()];
+      const [from, to] = [curve.FirstParameter(), curve.LastParameter()];
+      const pieces = Math.ceil((to - from) / (Math.PI / 2 + 1e-9));
+      const step = (to - from) / pieces;
+      let length = 0;
+      for (let i = 0; i < pieces; i++)
+        for (const [x, weight] of gaussPoints(24)) {
+          const t = from + (i + x) * step;
+          length += weight * step * Math.hypot(major * Math.sin(t), minor * Math.cos(t));
+        }
+      return length;
     }),
   );
 

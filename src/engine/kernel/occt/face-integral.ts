@@ -3,6 +3,7 @@
 import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { gaussPoints } from './gauss-points';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
 import { numbersOf } from './points';
@@ -231,24 +232,3 @@ function addRow(
     if (isLast) return;
   }
 }
-
-// ---------- Gauss points
-
-type GaussPoint = [x: number, weight: number];
-const known: GaussPoint[][] = [];
-
-/** Places and weights on the way from 0 to 1 (Gauss-Legendre). */
-const gaussPoints = (count: number): GaussPoint[] => (known[count] ??= findGaussPoints(count));
-
-const findGaussPoints = (count: number): GaussPoint[] =>
-  Array.from({ length: count }, (_, i) => {
-    let x = Math.cos((Math.PI * (i + 0.75)) / (count + 0.5));
-    let slope = 1;
-    for (let round = 0; round < 8; round++) {
-      let [last, value] = [0, 1];
-      for (let j = 0; j < count; j++) [last, value] = [value, ((2 * j + 1) * x * value - j * last) / (j + 1)];
-      slope = (count * (x * value - last)) / (x * x - 1);
-      x -= value / slope;
-    }
-    return [(x + 1) / 2, 1 / ((1 - x * x) * slope * slope)];
-  });

@@ -3,6 +3,7 @@ import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import { dist, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
+import { curveType, ellipseLength } from './edges';
 import { enclosedVolume, shareOf } from './face-shares';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
@@ -47,6 +48,12 @@ export const areaOfFace = (face: KernelShape): number => shareOf(face).area;
 
 /** Of an edge or a wire. */
 export const lengthOf = (shape: KernelShape): number =>
+  edgesOf(shape)
+    .filter(edge => curveType(edge) === 'ELLIPSE')
+    .reduce((sum, edge) => sum + ellipseLength(edge) - quickLength(edge), quickLength(shape));
+
+/** Exact but for ellipses. */
+const quickLength = (shape: KernelShape): number =>
   scoped(keep => {
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.LinearProperties(shape.wrapped, props, false, false);

@@ -1,6 +1,6 @@
 // The surface of a face as its integrals need it: thousands of points with their normals, quickly, and the lines
 // between which it is smooth.
-import type { BRepAdaptor_Surface, Geom_BSplineSurface } from 'replicad-opencascadejs';
+import type { Adaptor3d_Surface, BRepAdaptor_Surface, Geom_BSplineSurface } from 'replicad-opencascadejs';
 import { add, cross, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { numbersOf, take } from './points';
@@ -27,11 +27,26 @@ export function smoothPatch(keep: Keep, face: KernelShape): SmoothPatch {
     const { u, v } = parameterRange(face);
     return { us: inSteps(u, simple.u), vs: inSteps(v, simple.v), points: simple.points, evaluate };
   }
-  const us = breaksOf(keep, surface, 'U');
-  const vs = breaksOf(keep, surface, 'V');
-  const turns = type === 'REVOLUTION_SURFACE';
-  return { us: turns ? inSteps(us, QUARTER) : us, vs, points: pointsFor(surface, type, spline), evaluate };
+  const [us, vs] = (['U', 'V'] as const).map((way, i) => {
+    const breaks = breaksOf(keep, surface, way);
+    return anglesOf(keep, surface)[i] ? inSteps(breaks, QUARTER) : breaks;
+  });
+  return { us, vs, points: pointsFor(surface, type, spline), evaluate };
 }
+
+/** Which of the two parameters are angles. Also an offset surface has those of the one that it lies beside. */
+function anglesOf(keep: Keep, surface: Adaptor3d_Surface): [u: boolean, v: boolean] {
+  const type = surface.GetType();
+  const isRound = () => ROUND.has(keep(surface.BasisCurve()).GetType());
+  if (type === 'GeomAbs_OffsetSurface') return anglesOf(keep, keep(surface.BasisSurface()));
+  if (type === 'GeomAbs_SurfaceOfExtrusion') return [isRound(), false];
+  if (type === 'GeomAbs_SurfaceOfRevolution') return [true, isRound()];
+  return [TURNING.has(type), BALLS.has(type)];
+}
+
+const ROUND = new Set<string>(['GeomAbs_Circle', 'GeomAbs_Ellipse']);
+const BALLS = new Set<string>(['GeomAbs_Sphere', 'GeomAbs_Torus']);
+const TURNING = new Set<string>([...BALLS, 'GeomAbs_Cylinder', 'GeomAbs_Cone']);
 
 /** As many Gauss points do for what is no polynomial, such as a quarter of a circle. */
 export const SMOOTH = 8;

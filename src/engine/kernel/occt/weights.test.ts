@@ -88,6 +88,19 @@ test('a wavy wall has its length times its height', () => {
   expect(K.area(bar(edge, [0, 0, 50]))).toBeCloseTo(50 * K.lengthOf(edge) + 2 * enclosed(edge).area, 2);
 });
 
+test('an oval, its wall and what is beside that measure as an ellipse does', () => {
+  const [edge] = K.edgesOf(K.ellipseWire([0, 0], 30, 18, 0));
+  const angles = Array.from({ length: 100 }, (_, i) => (2 * PI * i) / 100);
+  const around =
+    angles.reduce((sum, a) => sum + Math.hypot(30 * Math.sin(a), 18 * Math.cos(a)), 0) * (PI / 50);
+  const sheet = K.extrude(edge, [0, 0, 40]);
+  expect([K.lengthOf(edge) / around, K.area(sheet) / around / 40]).toEqual([
+    expect.closeTo(1, 7),
+    expect.closeTo(1, 7),
+  ]);
+  expect(K.volume(K.thickenShell(sheet, 1.5)) / 40 / (1.5 * around - 1.5 ** 2 * PI)).toBeCloseTo(1, 6);
+});
+
 test.each<[string, () => KernelShape, () => number[]]>([
   ['half a ball', () => K.cut(K.sphere(8, [100, 0, 0]), [K.boxBetween([80, -20, -20], [100, 20, 20])]), () => [103, 0, 0]],
   ['a cone that lies', () => K.cone([0, 50, 0], [0, 1, 0], 3, 8), () => [0, 52, 0]],
