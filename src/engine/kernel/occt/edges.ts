@@ -97,6 +97,32 @@ export const ellipseLength = (edge: KernelShape): number =>
     }),
   );
 
+interface Arc extends Circle {
+  /** How far it turns about `n`, in radians: a whole circle once around. */
+  sweep: number;
+  start: Vec3;
+  middle: Vec3;
+  end: Vec3;
+}
+
+const arcs = new WeakMap<KernelShape, Arc | null>();
+
+/** A round edge, for which `circleOf` tells of the whole circle; null for any other. */
+export function arcOf(edge: KernelShape): Arc | null {
+  let arc = arcs.get(edge);
+  if (arc === undefined) {
+    const circle = circleOf(edge);
+    arcs.set(edge, (arc = circle && readArc(edge, circle)));
+  }
+  return arc;
+}
+
+const readArc = (edge: KernelShape, circle: Circle): Arc =>
+  onCurve(edge, curve => {
+    const [start, middle, end] = [0, 0.5, 1].map(t => valueAt(curve, t));
+    return { ...circle, sweep: curve.LastParameter() - curve.FirstParameter(), start, middle, end };
+  });
+
 /** The centre of a circle or an ellipse, also of an arc of one; null for any other edge. */
 export function centreOf(edge: KernelShape): Vec3 | null {
   if (curveType(edge) !== 'ELLIPSE') return circleOf(edge)?.o ?? null;

@@ -2,14 +2,14 @@
 // measured once, and most operations leave most faces as they are.
 import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { type CurveType, circleOf, curveType, segmentOf } from './edges';
+import { arcOf, curveType, segmentOf } from './edges';
 import { integrate } from './face-integral';
 import { take } from './points';
 import { orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { axisOfFace, middleOf, normalAt, planeOfFace, surfaceType } from './surfaces';
-import { edgesOf, facesOf, partsOf, solidsOf, visit } from './topology';
+import { edgesOf, facesOf, solidsOf, visit } from './topology';
 
 interface Share {
   /** A point near the face, and the volume between the two. */
@@ -47,40 +47,47 @@ const closely = (face: KernelShape): number =>
     return props.Mass();
   });
 
-const PLAIN = new Set<CurveType>(['LINE', 'CIRCLE']);
-
-/** The kernel's quick way is exact then. */
-const hasPlainEdges = (face: KernelShape): boolean => edgesOf(face).every(edge => PLAIN.has(curveType(edge)));
+/** Straight ones and arcs, along which there are formulas. */
+const hasPlainEdges = (face: KernelShape): boolean =>
+  edgesOf(face).every(edge => segmentOf(edge) || curveType(edge) === 'CIRCLE');
 
 function ofPlane(face: KernelShape): Share {
   const { n } = planeOfFace(face);
-  const { area, centre } = withinCircles(face, n) ?? quickly(face);
+  const { area, centre } = withinOutline(face, n) ?? quickly(face);
   return { at: centre, volume: 0, way: scale(n, area), area };
 }
 
-/** Between straight edges and whole circles, as on a plate with holes, where the kernel takes its time. */
-function withinCircles(face: KernelShape, n: Vec3): { area: number; centre: Vec3 } | null {
+/** Between straight edges and arcs, for which the kernel takes its time. */
+function withinOutline(face: KernelShape, n: Vec3): { area: number; centre: Vec3 } | null {
   const edges = edgesOf(face);
   const { o } = planeOfFace(face);
   const back = oc().TopAbs_Orientation.TopAbs_REVERSED;
-  let [area, i, isKnown]: [number, number, boolean] = [0, 0, true];
+  let [area, i]: [number, number] = [0, 0];
   let moment: Vec3 = [0, 0, 0];
-  const addUp = (part: number, from: Vec3) => {
+  const addUp = (part: number, way: Vec3) => {
     area += part;
-    moment = add(moment, scale(from, part));
+    moment = add(moment, way);
+  };
+  /** The triangle between the middle and a chord. */
+  const addChord = (sign: number, a: Vec3, b: Vec3) => {
+    const part = (sign * dot(cross(a, b), n)) / 2;
+    addUp(part, scale(add(a, b), part / 3));
   };
   visit(face, 'edge', raw => {
     const edge = edges[i++];
-    const ends = edge && segmentOf(edge);
-    const circle = edge && !ends && partsOf(edge, 'vertex').length === 1 ? circleOf(edge) : null;
+    if (!edge) return;
     const sign = raw.Orientation() === back ? -1 : 1;
-    if (ends) {
-      const [a, b] = ends.map(end => sub(end, o));
-      addUp((sign * dot(cross(a, b), n)) / 2, scale(add(a, b), 1 / 3));
-    } else if (circle) addUp(sign * dot(circle.n, n) * Math.PI * circle.r ** 2, sub(circle.o, o));
-    else isKnown = false;
+    const ends = segmentOf(edge);
+    if (ends) return addChord(sign, sub(ends[0], o), sub(ends[1], o));
+    const { o: centre, n: axis, r, sweep, start, middle, end } = arcOf(edge)!;
+    addChord(sign, sub(start, o), sub(end, o));
+    // What is left between the chord and the arc.
+    const turn = sign * dot(axis, n);
+    const part = (turn * r * r * (sweep - Math.sin(sweep))) / 2;
+    const aside = (turn * 2 * r * r * Math.sin(sweep / 2) ** 3) / 3;
+    addUp(part, add(scale(sub(centre, o), part), scale(sub(middle, centre), aside)));
   });
-  return isKnown && i === edges.length && area > 0 ? { area, centre: add(o, scale(moment, 1 / area)) } : null;
+  return i === edges.length && area > 0 ? { area, centre: add(o, scale(moment, 1 / area)) } : null;
 }
 
 function ofCylinder(face: KernelShape): Share {
@@ -92,13 +99,17 @@ function ofCylinder(face: KernelShape): Share {
   return { at, volume: (out * r) / 3, way: scale(sub(centre, at), out / r), area };
 }
 
-/** Between two whole circles. */
+/** Between two circles, or two arcs and the lines that join them. */
 function tubeOf(face: KernelShape, r: number): { area: number; centre: Vec3 } | null {
   const edges = edgesOf(face);
-  const isWhole =
-    edges.length === 3 && edges.every(edge => segmentOf(edge) || partsOf(edge, 'vertex').length === 1);
-  const [a, b] = isWhole ? edges.filter(edge => !segmentOf(edge)).map(edge => circleOf(edge)!.o) : [];
-  return b ? { area: 2 * Math.PI * r * dist(a, b), centre: mid(a, b) } : null;
+  const arcs = edges.filter(edge => !segmentOf(edge)).flatMap(edge => arcOf(edge) ?? []);
+  if (arcs.length !== 2) return null;
+  const [a, b] = arcs;
+  const isWhole = arcs.every(({ sweep }) => sweep > 2 * Math.PI - 1e-9);
+  if (edges.length !== (isWhole ? 3 : 4)) return null;
+  const axis = mid(a.o, b.o);
+  const out = scale(sub(a.middle, a.o), Math.sin(a.sweep / 2) / (a.sweep / 2));
+  return { area: r * a.sweep * dist(a.o, b.o), centre: add(axis, out) };
 }
 
 const quickly = (face: KernelShape): { area: number; centre: Vec3 } =>

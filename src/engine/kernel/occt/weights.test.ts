@@ -75,6 +75,7 @@ test.each<[string, () => KernelShape, () => number]>([
   ['a ball with a ring', () => K.fuse([K.sphere(9, [0, 0, 0]), K.torus(10, 4, [0, 0, 0], UP)]), ballAndRing],
   ['a bored ball', () => K.cut(K.sphere(5, [7, 0, 0]), [K.cylinder(3, 20, [7, 0, -10], UP)]), () => (4 / 3) * PI * 64],
   ['crossed cylinders', () => K.common(K.cylinder(5, 40, [0, 0, -20], UP), [K.cylinder(5, 40, [-20, 0, 0], [1, 0, 0])]), () => (16 / 3) * 125],
+  ['a shaft with a flat', () => K.cut(K.cylinder(10, 30, [0, 0, 0], UP), [K.boxBetween([-20, 5, -1], [20, 20, 31])]), () => 30 * (100 * PI - 100 * Math.acos(0.5) + 5 * Math.sqrt(75))],
   ['a wavy bar', () => bar(outline(40, 10), [0, 0, 50]), () => 50 * enclosed(outline(40, 10)).area],
   ['a wavy bar that leans', () => bar(outline(24, 6), [9, 4, 50]), () => 50 * enclosed(outline(24, 6)).area],
   ['a wavy bar with a bore', () => K.cut(bar(outline(24, 6), [0, 0, 50]), [K.cylinder(5, 80, [0, 0, -9], UP)]), () => 50 * (enclosed(outline(24, 6)).area - 25 * PI)],

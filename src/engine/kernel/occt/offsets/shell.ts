@@ -7,7 +7,7 @@ import { isValid, offsetSheet } from '../details';
 import { distanceTo } from '../distance';
 import { pointOnEdge } from '../edges';
 import { attempt, KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
+import { oc, R } from '../runtime/kernel';
 import { areaOfFace, volume } from '../measure';
 import { carvedWall, isFreeForm } from './carve';
 import { hollowQuilt, isQuilt } from './patch-wall';
@@ -22,11 +22,12 @@ import {
   parameterRange,
   planeOfFace,
   surfacePoint,
+  surfacePoints,
   surfaceType,
   tangentPlane,
 } from '../surfaces';
 import { extrude } from '../sweeps';
-import { listOf, compound, edgesOf, facesOf, partsOf, solidsOf, unpack, wrap } from '../topology';
+import { listOf, compound, edgesOf, facesOf, solidsOf, unpack, visit, wrap } from '../topology';
 
 const NO_ROOM = 'the wall does not fit into the solid';
 
@@ -186,18 +187,21 @@ function isWall(
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
   const rough = Math.abs(wall) * faces.reduce((sum, face) => sum + areaOfFace(face), 0);
   const isPlain =
-    eulerOf(hollow) === 2 * eulerOf(kept) &&
+    eulerOf(facesOf(hollow)) === 2 * eulerOf(faces) &&
     Math.abs(after - rough) < 0.5 * rough &&
     isMatched(faces, wall, hollow);
   return isPlain || wallProof(shape, open, reach).holds(hollow);
 }
 
 /** Corners less edges plus faces: a wall has two sides, and a rim around each opening that counts for nothing. */
-function eulerOf(skin: KernelShape): number {
-  const { Degenerated } = oc().BRep_Tool;
-  const edges = edgesOf(skin).filter(edge => !Degenerated(edge.wrapped));
-  const holes = facesOf(skin).reduce((sum, face) => sum + partsOf(face, 'wire').length - 1, 0);
-  return partsOf(skin, 'vertex').length - edges.length + facesOf(skin).length - holes;
+function eulerOf(skin: readonly KernelShape[]): number {
+  const { BRep_Tool, ReplicadShapeHasher } = oc();
+  const edges = [...new Set(skin.flatMap(edgesOf))].filter(edge => !BRep_Tool.Degenerated(edge.wrapped));
+  const holes = skin.reduce((sum, face) => sum + face.wrapped.NbChildren() - 1, 0);
+  const corners = new Set<number>();
+  for (const edge of edges)
+    visit(edge, 'vertex', end => corners.add(ReplicadShapeHasher.HashCode(end, R.HASH_CODE_MAX)));
+  return corners.size - edges.length + skin.length - holes;
 }
 
 const heightOver = (face: KernelShape, p: Vec3): number => {
@@ -211,16 +215,21 @@ function isMatched(kept: readonly KernelShape[], wall: number, hollow: KernelSha
   const old = new Set(kept);
   const made = facesOf(hollow).filter(face => !old.has(face));
   const [flat, curved] = [true, false].map(wanted => made.filter(face => isFlatFace(face) === wanted));
+  const near = 1e-3 * Math.abs(wall);
   return kept.every(face => {
     if (isFlatFace(face)) return flat.some(other => isOtherSide(face, other, wall));
-    const { u, v } = parameterRange(face);
-    const behind = [0.3, 0.6].map(t => {
-      const { o, n } = tangentPlane(face, u[0] + (u[1] - u[0]) * t, v[0] + (v[1] - v[0]) * t);
-      return add(o, scale(n, -wall));
+    const places = [0.3, 0.6].map(t => {
+      const [u, v] = Object.values(parameterRange(face)).map(([from, to]) => from + (to - from) * t);
+      const { o, n } = tangentPlane(face, u, v);
+      return { u, v, p: add(o, scale(n, -wall)) };
     });
-    const isNear = (other: KernelShape, p: Vec3) => heightOver(other, p) < 1e-3 * Math.abs(wall);
+    // The kernel gives both sides the same parameters, mostly.
+    const isBehind = (other: KernelShape) =>
+      attempt(() => surfacePoints(other, at => places.every(({ u, v, p }) => dist(at(u, v), p) < near)));
     // A point in the middle of a round face has no nearest one on it.
-    return curved.some(other => attempt(() => behind.every(p => isNear(other, p))));
+    const isNear = (other: KernelShape) =>
+      attempt(() => places.every(({ p }) => heightOver(other, p) < near));
+    return curved.some(isBehind) || curved.some(isNear);
   });
 }
 
