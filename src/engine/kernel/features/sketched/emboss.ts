@@ -10,6 +10,7 @@ import { onPlane, regionDrawing, unite } from '../../profiles';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
 import { liesIn, markFace } from '../on-face';
 import { feature } from '../registry';
+import { countPieces, warnOfLostMarks } from './lost-marks';
 import { sketchOf } from './sketch-based';
 
 declare module '../../types' {
@@ -41,10 +42,13 @@ feature('emboss', (f, bodies, sketches) => {
 
   const base = offsetPlane(sketch.plane, -up * OVERLAP);
   const along = scale(base.n, up * (depth + OVERLAP));
-  const mark = unite(drawings.map(drawing => extrude(onPlane(drawing, base), along)));
+  const marks = drawings.map(drawing => extrude(onPlane(drawing, base), along));
+  const mark = unite(marks);
   // On a round or free-form wall the sketch lies on no face, but runs through the wall.
   const target = on ?? (f.joins ? theOne(touching(bodies, mark)) : undefined);
+  const before = countPieces(bodies);
   applyOp(bodies, mark, f.deboss ? 'cut' : 'join', f.id, target && { targets: [target.key] });
+  warnOfLostMarks(bodies, before, marks, !!f.deboss);
 });
 
 /** The bodies on whose faces the drawings lie. */

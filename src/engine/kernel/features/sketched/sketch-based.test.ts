@@ -107,6 +107,22 @@ describe('emboss', () => {
     expect(() => gain(-9, false, tube(40))).toThrow('lies on no face');
   });
 
+  // The wall is at y = -10 in the middle, and at -8 beside it.
+  test.each<[string, number, number, boolean]>([
+    ['1 shape of the sketch does not touch', -10, 1, false],
+    ['1 shape of the sketch does not come out', -7, 2, false],
+    ['1 shape of the sketch does not come to the surface', -9, 1, true],
+    ['1 shape of the sketch does not reach the wall', -10, 1, true],
+  ])('on a round wall: %s', (warning, y, depth, deboss) => {
+    const front = sketch('s', { o: [0, y, 15], x: [1, 0, 0], n: [0, -1, 0] }, mark(0, 0), mark(6, 0));
+    const { warnings } = make(
+      { ...pin, radius: 10, at: [0, 0, 0], op: 'new' } as FeatureRecord,
+      front,
+      feature('emboss', { sketch: 's', depth, deboss }),
+    );
+    expect(warnings).toEqual({ f: expect.stringContaining(warning) });
+  });
+
   // 2 x 2 x 1 each. Marks that a boolean makes reach 0.01 into the face, which shows in a bore
   // or beside the rim.
   const mark = (x: number, y: number, half = 1) => rect([x - half, y - half], [x + half, y + half]);

@@ -1,0 +1,66 @@
+// A flat sketch on a bent wall: some of its letters may be buried in the wall, hang in the air or end up as closed
+// hollows, while the others come out well.
+import { calledBody, warn } from '../../evaluation';
+import { facesOf, partsOf, reversed, solidsOf, surfaceKey } from '../../occt';
+import type { BodyRecord, KernelShape } from '../../types';
+
+interface Pieces {
+  solids: number;
+  hollows: number;
+}
+
+const piecesOf = (shape: KernelShape): Pieces => {
+  const solids = solidsOf(shape).length;
+  return { solids, hollows: partsOf(shape, 'shell').length - solids };
+};
+
+export const countPieces = (bodies: readonly BodyRecord[]): Map<string, Pieces> =>
+  new Map(bodies.map(({ key, shape }) => [key, piecesOf(shape)]));
+
+/** Warns of those that the user would miss. `before` is from `countPieces`. */
+export function warnOfLostMarks(
+  bodies: readonly BodyRecord[],
+  before: Map<string, Pieces>,
+  marks: readonly KernelShape[],
+  isSunk: boolean,
+): void {
+  for (const body of bodies) {
+    const old = before.get(body.key);
+    if (!old || body.shape.faceted) continue;
+    const now = piecesOf(body.shape);
+    const [apart, closed] = [now.solids - old.solids, now.hollows - old.hollows];
+    if (!isSunk && apart > 0)
+      warn(
+        `${shapes(apart)} not touch ${calledBody(body)} and would fall off — move the sketch into the wall`,
+      );
+    if (isSunk && closed > 0)
+      warn(
+        `${shapes(closed)} not come to the surface of ${calledBody(body)}, but make a closed hollow inside — move the sketch out to the surface`,
+      );
+  }
+  const missing = marks.length - countSeen(bodies, marks, isSunk);
+  // Where nothing at all has changed, the operation has said so.
+  if (!missing || missing === marks.length) return;
+  warn(
+    isSunk
+      ? `${shapes(missing)} not reach the wall — move the sketch into it, or make the depth larger`
+      : `${shapes(missing)} not come out of the wall — move the sketch outwards, or make the depth larger`,
+  );
+}
+
+const shapes = (count: number) =>
+  count === 1 ? '1 shape of the sketch does' : `${count} shapes of the sketch do`;
+
+/** Marks that have left a side of their own. Letters on one line share the planes of their feet. */
+function countSeen(bodies: readonly BodyRecord[], marks: readonly KernelShape[], isSunk: boolean): number {
+  const keys = marks.map(
+    mark => new Set(facesOf(mark).map(face => surfaceKey(isSunk ? reversed(face) : face))),
+  );
+  const uses = new Map<string, number>();
+  for (const key of keys.flatMap(own => [...own])) uses.set(key, (uses.get(key) ?? 0) + 1);
+  const there = new Set(bodies.flatMap(({ shape }) => (shape.faceted ? [] : facesOf(shape).map(surfaceKey))));
+  return keys.filter(own => {
+    const sides = [...own].filter(key => uses.get(key) === 1);
+    return !sides.length || sides.some(key => !key || there.has(key));
+  }).length;
+}
