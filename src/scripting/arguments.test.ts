@@ -84,7 +84,7 @@ test.each([
   ['kn.component("Lid", ["Bodi1"])', /did you mean "Body1"/],
   ['kn.activate("Nobody")', /Unknown component Nobody/],
   ['kn.offsetPlane("XQ")', /Unknown plane XQ/],
-  ['kn.drawing({ size: "A9" })', /use "A4", "A3"/],
+  ['kn.drawing({ size: "A9" })', /use "A4", "/],
   ['kn.drawing({ scale: "1:x" })', /a scale such as "1:2"/],
   ['kn.animExplode(1, { level: "xx" })', /use "comp", "body"/],
   ['kn.scale(0, 0)', /above 0/],

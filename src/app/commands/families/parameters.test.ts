@@ -15,16 +15,16 @@ import '.';
 
 beforeAll(loadKernel);
 
-const PICKS: Record<string, object> = {
+const PICKS: Record<string, SelectionItem | number> = {
   bodies: { kind: 'body', body: 'b' },
   faces: { kind: 'face', body: 'b', faceId: 1, point: [0, 0, 10], normal: [0, 0, 1], planar: true },
   edges: { kind: 'edge', body: 'b', id: 1, mid: [0, -10, 10] },
   points: { kind: 'point', body: 'b', point: [0, 0, 10], normal: [0, 0, 1] },
   cpoints: { kind: 'point', body: 'b', point: [0, 0, 10], normal: [0, 0, 1] },
-  planes: { kind: 'plane', plane: 'XY' },
-  axes: { kind: 'axis', axis: 'Z' },
+  planes: { kind: 'plane', id: 'XY' },
+  axes: { kind: 'axis', id: 'Z' },
   curves: { kind: 'curve', sketch: 's', entity: 'c' },
-  profiles: { kind: 'profile', sketch: 's', region: 0 },
+  profiles: 0,
 };
 
 type Choice = [field: string, value: unknown];
@@ -34,7 +34,7 @@ function opened(def: CommandDef, choice?: Choice): LiveCommand {
   const cmd = new LiveCommand(def, null);
   A.cmd = cmd;
   for (const { key, type, filter = 'faces' } of cmd.fields)
-    if (type === 'sel' && PICKS[filter]) cmd.values[key] = [PICKS[filter] as SelectionItem];
+    if (type === 'sel' && PICKS[filter]) cmd.values[key] = [PICKS[filter]];
   if (!choice) return cmd;
   const [key, value] = choice;
   cmd.values[key] = value;
