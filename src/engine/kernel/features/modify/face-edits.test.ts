@@ -68,6 +68,10 @@ describe('offset face', () => {
   const drilled = [block('b', [-10, -10], [10, 10], 10), rod('h', 5, 10, { op: 'cut' })];
   const rounded = [cube, { id: 'f', type: 'fillet', radius: 2, edges: [[10, 10, 5]] }];
   const slanted = rod('r', 5, 20, { dir: [1, 0, -1] });
+  const cutAway = (id: string, a: [number, number], b: [number, number]) => ({
+    ...block(id, a, b, 20, -10),
+    op: 'cut',
+  });
   const corner = [8 + SQRT2, 8 + SQRT2, 5];
   const bevelled = [rod('r', 5, 10), { id: 'f', type: 'chamfer', distance: 2, edges: { select: 'top' } }];
   const frustum = (a: number, b: number) => (2 * PI * (a * a + a * b + b * b)) / 3;
@@ -100,6 +104,13 @@ describe('offset face', () => {
         ...shaft(10),
       ).volumes,
     ).toEqual(built(...shaft(10 + distance)).volumes.map(v => expect.closeTo(v, 2)));
+  });
+
+  test('the end of a bent bar moves in whole, without splinters', () => {
+    const bent = [{ id: 'b', type: 'torus', R: 10, r: 2 }, cutAway('k', [-20, -20], [20, 0])];
+    const cut = built(...bent, cutAway('e', [0, 0], [20, 6])).volumes;
+    expect(offset([10, 0, 0], -6, ...bent).volumes).toEqual(cut.map(v => expect.closeTo(v, 2)));
+    expect(() => offset([10, 0, 0], -9, ...bent)).toThrow('bends too tightly');
   });
 
   test('no radius is left', () =>
