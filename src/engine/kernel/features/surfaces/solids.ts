@@ -77,8 +77,7 @@ function wall(sheet: KernelShape, t: number): KernelShape {
     throw new Error('The surface bends too tightly for this thickness — use less, or the other side');
   const turned = hasCorners(sheet) ? null : turnedWall(sheet, t);
   if (turned) return turned;
-  if (facesOf(sheet).length > 1 && !freeEdges(sheet).length)
-    return shell(solidOf([sheet]), [], volume(sheet) > 0 ? -t : t);
+  if (!freeEdges(sheet).length) return shell(solidOf([sheet]), [], volume(sheet) > 0 ? -t : t);
   if (!hasCorners(sheet)) return thickenShell(sheet, t);
   const mitred = attempt(() => mitredWall(sheet, t));
   if (mitred && isValid(mitred)) return mitred;

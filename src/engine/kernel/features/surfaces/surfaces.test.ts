@@ -55,6 +55,11 @@ const turned = (x: number, angle: number) => [
   { id: 'e', type: 'revolve', surface: true, sketch: 'k', axis: 'y', angle },
 ];
 
+const ovalRing = [
+  sketch('k', [{ t: 'ellipse', c: [10, 0], rx: 3, ry: 2, rot: 0 }]),
+  { id: 'e', type: 'revolve', surface: true, sketch: 'k', axis: 'y', angle: 360, profileChain: true },
+];
+
 test.each<[string, object[], number]>([
   ['a circle drawn up', drawn([circle(10)], 20), 2764.6],
   ['a circle drawn down', drawn([circle(10)], -20), 2764.6],
@@ -84,6 +89,7 @@ describe('thicken', () => {
     ['a tube turned over', [...tube, { id: 'r', type: 'reversenormal' }, thicken(2)], PI * 36 * 20],
     ['an open box outwards', [...unstitched(cube, 5), stitch, thicken(1)], 12 * 12 * 11 - 1000],
     ['an open box inwards', [...unstitched(cube, 5), stitch, thicken(-1)], 1000 - 8 * 8 * 9],
+    ['the skin of an oval ring', [...ovalRing, thicken(1)], 2 * PI * 10 * (15.86544 + PI)],
   ])('%s', (_, records, volume) => {
     const { volumes, bodies, shapes, warning } = built(...records);
     expect(volumes).toEqual([expect.closeTo(volume, 1)]);

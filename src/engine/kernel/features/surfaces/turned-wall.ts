@@ -44,6 +44,8 @@ export function turnedWall(sheet: KernelShape, t: number): KernelShape | null {
       if (!row) return null;
       const beside = row.flatMap((strand, i) => (i ? strand.far.slice(1) : strand.far));
       const [start, end] = [row[0].near[0], row.at(-1)!.near.at(-1)!];
+      // The skin of a ring has no rims.
+      if (dist(start, end) < 1e-6) return null;
       const far = upToAxis(upToAxis(beside, start, axis).reverse(), end, axis).reverse();
       const outline = [
         ...row.map(({ edge }) => edge),
