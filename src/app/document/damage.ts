@@ -125,6 +125,7 @@ const isKnownAreas = having({
         holes: listOf(isText),
         spans: maybe(recordOf(listOf(isPoint(2)))),
         picked: maybe(having({ pt: isPoint(2), drawn: listOf(isEntity) })),
+        last: maybe(having({ pt: maybe(isPoint(2)) })),
       }),
     ),
   ),

@@ -6,13 +6,15 @@ import { arrangeCurves } from './arrange';
 import { regionHas } from './faces';
 import { sources } from './sources';
 import type { Arrangement } from './types';
-import { areasUnder } from './under';
+import { areasUnder, asUsed } from './under';
 
 /** What is drawn by hand lies a little beside what it replaces; this share of an area's size is no other place. */
 const BY_HAND = 0.01;
 
 /** The place of the area that lies just where the picked one lay, or -1. */
-export function drawnAgain(arr: Arrangement, { picked }: AreaName): number {
+export function drawnAgain(arr: Arrangement, { picked, last }: AreaName): number {
+  const same = last ? asUsed(arr, last) : -1;
+  if (same >= 0) return same;
   if (!picked) return -1;
   const first = arrangeCurves(sources(picked.drawn)).regions.find(region => regionHas(region, picked.pt));
   if (first) for (const i of areasUnder(arr, picked.pt)) if (isOver(arr.regions[i], first)) return i;

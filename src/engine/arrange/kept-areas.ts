@@ -50,7 +50,10 @@ function keptNames(sketch: BuiltSketch, pick: ProfilePick, indices: number[], cu
     const region = all.arr.regions[at];
     const isAnew = around(region).some(id => !before.curves.includes(id));
     const isThere = before.used.some(({ pt }) => pt && regionHas(region, pt));
-    return isAnew && (isThere || drawnAgain(all.arr, name) === at) ? nameOf(sketch, pick, at) : name;
+    if (isAnew && (isThere || drawnAgain(all.arr, name) === at)) return nameOf(sketch, pick, at);
+    if (name.last || before.used.length !== before.names.length) return name;
+    const { pt, area } = before.used[i];
+    return { ...name, last: { pt, area } };
   });
 }
 

@@ -211,6 +211,10 @@ test('two areas whose border is deleted and drawn again later are two again, and
   expect(areasOf(wing(70))).toEqual([4480, 4480]);
   expect(areasOf(wing(70, border('new', 70, 21.1)))).toEqual([2797, 1684]);
   expect(areasOf(wing(100, border('new', 100)))).toEqual([4000, 2400]);
+  // Now at other sizes than those at which they were picked.
+  expect(areasOf(wing(100))).toEqual([6400, 6400]);
+  expect(areasOf(wing(100, border('third', 100)))).toEqual([4000, 2400]);
+  expect(areasOf(wing(70, border('third', 70)))).toEqual([2800, 1680]);
 });
 
 test.each<[string, Vec2, Vec2, boolean]>([

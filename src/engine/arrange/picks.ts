@@ -2,7 +2,6 @@
 import { groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import { dist } from '../../base/vec2';
 import type { BuiltSketch, FeatureRecord, SketchFeature } from '../kernel/types';
 import { polyArea } from '../../base/polygon';
 import { buildLoops } from '../sketchcore/loops';
@@ -13,7 +12,7 @@ import { loopSplitter } from './loops';
 import { findArea } from './find-area';
 import { curveOf, named } from './names';
 import type { Arrangement } from './types';
-import { areasUnder } from './under';
+import { areasUnder, asUsed } from './under';
 
 /** What a feature uses when nothing was picked: in nested outlines every other ring is solid. */
 export const defaultFaces = (arr: Arrangement): number[] =>
@@ -171,19 +170,6 @@ export function meant(sketch: BuiltSketch, known: KnownAreas & { names: AreaName
     );
   };
   return { found: found.map((areas, i) => (areas && !isUnclear(areas, i) ? areas : [])) };
-}
-
-/**
- * The place of the area that is there as it was, or -1. Its point follows from its shape: a square that is halved
- * the other way has halves as large as before.
- */
-function asUsed(arr: Arrangement, { pt, area }: KnownAreas['used'][number]): number {
-  if (!pt || !area) return -1;
-  for (const i of areasUnder(arr, pt)) {
-    const now = arr.regions[i];
-    if (Math.abs(now.area - area) < 1e-6 * area && dist(now.pt!, pt) < 1e-3 * Math.sqrt(area)) return i;
-  }
-  return -1;
 }
 
 export const hasNames = (known: KnownAreas): known is KnownAreas & { names: AreaName[] } => !!known.names;

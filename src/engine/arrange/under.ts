@@ -1,7 +1,9 @@
 // Finds the areas under a point, also among thousands.
 import { type Box2, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
+import { dist } from '../../base/vec2';
 import { regionHas } from './faces';
+import type { KnownAreas } from '../sketchcore/types';
 import type { Arrangement } from './types';
 
 /** The places of the areas, the smallest first: a hole is found before the plate with all its holes is asked. */
@@ -22,4 +24,20 @@ export function* areasUnder(arr: Arrangement, p: Vec2): Generator<number, undefi
   for (const { i, box } of sorted(arr))
     if (p[0] >= box[0] && p[0] <= box[2] && p[1] >= box[1] && p[1] <= box[3] && regionHas(arr.regions[i], p))
       yield i;
+}
+
+/**
+ * The place of the area that is there as it was, or -1. Its point follows from its shape: a square that is halved
+ * the other way has halves as large as before.
+ */
+export function asUsed(
+  arr: Arrangement,
+  { pt, area }: Pick<KnownAreas['used'][number], 'pt' | 'area'>,
+): number {
+  if (!pt || !area) return -1;
+  for (const i of areasUnder(arr, pt)) {
+    const now = arr.regions[i];
+    if (Math.abs(now.area - area) < 1e-6 * area && dist(now.pt!, pt) < 1e-3 * Math.sqrt(area)) return i;
+  }
+  return -1;
 }

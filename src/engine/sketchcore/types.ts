@@ -223,6 +223,8 @@ export interface AreaName {
   spans?: Record<string, [from: number, to: number][]>;
   /** A point in the area, and the shapes around it as they were then. */
   picked?: { pt: Vec2; drawn: SketchEntity[] };
+  /** A point in it and its size, from before a curve around it was deleted. */
+  last?: { pt: Vec2 | null; area?: number };
 }
 
 export interface KnownAreas {
