@@ -5,7 +5,7 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
-import { patchBounds, roughVolume } from './measure';
+import { patchBounds, roughVolume, signedVolume } from './measure';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
@@ -126,9 +126,13 @@ export const offsetSheet = (sheet: KernelShape, distance: number, sharp = false)
     return unpack(wrap(builder.Shape()));
   });
 
+const isPlain = (face: KernelShape) => ['PLANE', 'CYLINDRE'].includes(surfaceType(face));
+
 /** `from` is the solid that was changed. Sizes that do not fit on it give faces that run through each other. */
 function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
-  if (solidsOf(shape).length && !(roughVolume(shape) > 0))
+  // What is flat or cylindrical is weighed face by face, and most faces are as before.
+  const weigh = facesOf(shape).every(isPlain) ? signedVolume : roughVolume;
+  if (solidsOf(shape).length && !(weigh(shape) > 0))
     throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;

@@ -122,7 +122,9 @@ function onEdges(
  * into one fails in the kernel, and several of them keep it busy for ever.
  */
 function clearOfFillets(edges: KernelShape[], shape: KernelShape, sidesOf: SidesOf): KernelShape[] {
+  const ends = new Set(edges.flatMap(edge => partsOf(edge, 'vertex')));
   const fading = edgesOf(shape).filter(edge => {
+    if (!partsOf(edge, 'vertex').some(corner => ends.has(corner))) return false;
     const sides = sidesOf(edge);
     return sides.length > 1 && !isSmooth(edge, sides) && [0, 1].some(t => turnAt(edge, t, sides) > SMOOTH);
   });
