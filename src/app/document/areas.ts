@@ -1,14 +1,13 @@
 // Features remember the areas of the sketch that they were made from, and say so when one is open or gone.
 import { areasUsed, hasLost, lostText, pickIn, pickText } from '../../engine/arrange';
+import { traitsOf } from '../../engine/kernel/features/registry';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';
 import { A } from '../state';
 
-const FROM_AREAS = new Set('extrude revolve emboss sweep loft patch rest pcb geopattern flange'.split(' '));
-
 /** What the feature picks in each of its sketches. */
 function picks(f: FeatureRecord): [sketch: string, pick: ProfilePick][] {
-  if (!FROM_AREAS.has(f.type) || f.profileChain) return [];
+  if (!traitsOf(f.type).fromAreas || f.profileChain) return [];
   if (!f.sketches) return f.sketch ? [[f.sketch, f as ProfilePick]] : [];
   return f.sketches.map((sketch: string, i: number) => [sketch, pickIn(f, i)]);
 }

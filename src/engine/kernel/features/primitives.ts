@@ -49,12 +49,13 @@ function radiusOf({ radius }: { radius: number }): number {
   return Number(radius);
 }
 
-describeFeature('cylinder', { numbers: ['radius', 'height'], solid: true });
+describeFeature('cylinder', { numbers: ['radius', 'height'], solid: true, anyWay: true });
 primitive('cylinder', (f, at) => cylinder(radiusOf(f), Number(f.height), at, f.dir ?? UP));
 
-describeFeature('sphere', { numbers: ['radius'], solid: true });
+describeFeature('sphere', { numbers: ['radius'], solid: true, anyWay: true });
 primitive('sphere', (f, at) => sphere(radiusOf(f), at));
 
+describeFeature('torus', { anyWay: true });
 primitive('torus', (f, at) => {
   const [ring, tube] = [sizeOr(f.R, 20, 'radius of the ring'), sizeOr(f.r, 5, 'radius of the tube')];
   if (ring <= tube) throw new Error('The ring runs into itself — make the tube thinner');

@@ -13,6 +13,10 @@ interface Traits {
   numbers?: string[];
   /** It makes a solid that the next extrusion of a script is joined to. */
   solid?: boolean;
+  /** It is made from areas of a sketch, and says when one is gone. */
+  fromAreas?: boolean;
+  /** It lies at `at`, and `dir` may point anywhere: so it can go along with a part that turns. */
+  anyWay?: boolean;
 }
 const traits = new Map<string, Traits>();
 

@@ -7,7 +7,7 @@ import type * as Records from '../../sheetmetal/records';
 import { ruleTable } from '../../sheetmetal/rules';
 import { convertToSheet, makeBaseFlange } from '../../sheetmetal/sheets';
 import { refold, unfold } from '../../sheetmetal/unfold';
-import { feature } from './registry';
+import { describeFeature, feature } from './registry';
 
 declare module '../types' {
   interface FeatureFields {
@@ -23,6 +23,7 @@ declare module '../types' {
   }
 }
 
+describeFeature('flange', { fromAreas: true });
 feature('flange', (f, bodies, sketches, ctx) =>
   f.sketch ? makeBaseFlange(f, bodies, sketches, ctx) : makeEdgeFlange(f, bodies, ctx),
 );

@@ -132,8 +132,7 @@ const isPlain = (face: KernelShape) => ['PLANE', 'CYLINDRE'].includes(surfaceTyp
 function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
   // What is flat or cylindrical is weighed face by face, and most faces are as before.
   const weigh = facesOf(shape).every(isPlain) ? signedVolume : roughVolume;
-  if (solidsOf(shape).length && !(weigh(shape) > 0))
-    throw new KernelFailure(`the ${what} gave no solid`);
+  if (solidsOf(shape).length && !(weigh(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;
 }

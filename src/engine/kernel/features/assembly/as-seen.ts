@@ -1,6 +1,7 @@
 // After a driven position is captured, the model stands as it was seen. Joints keep how far they stand; but where a
 // later step would put a part elsewhere again, a Move brings it back, and what was drawn in the open goes with the part
 // that it is for.
+import { traitsOf } from '../registry';
 import {
   add,
   dist,
@@ -178,8 +179,6 @@ const missingIn = (design: Design, seen: Map<string, Seen>): number =>
     return sum + then.filter(p => !now.some(q => near3(p, q, NEAR))).length;
   }, 0);
 
-const ROUND = new Set(['cylinder', 'sphere', 'torus']);
-
 /** The fields of a record that say where it is, with the part; undefined for what is placed in another way. */
 function movedAlong(
   f: FeatureRecord,
@@ -189,7 +188,7 @@ function movedAlong(
 ): Partial<FeatureRecord> | undefined {
   const isTyped = Object.keys(f.exprs ?? {}).some(key => /^(plane|at|dir)\b/.test(key));
   if (isTyped) return undefined;
-  if (ROUND.has(f.type))
+  if (traitsOf(f.type).anyWay)
     return {
       at: m4Pt(m, f.at ?? [0, 0, 0]),
       ...(f.type !== 'sphere' && { dir: m4Dir(m, f.dir ?? [0, 0, 1]) }),

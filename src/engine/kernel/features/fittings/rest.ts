@@ -4,7 +4,7 @@ import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { attempt, bboxOverlap, cut, extrude, fuse, mergeFaces } from '../../occt';
 import { onPlane, regionDrawing, unite } from '../../profiles';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
 
 declare module '../../types' {
@@ -15,6 +15,7 @@ declare module '../../types' {
 
 const CLEARED = 10_000;
 
+describeFeature('rest', { fromAreas: true });
 feature('rest', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   const faces = profileRegions(sketch, f).map(region => onPlane(regionDrawing(region), sketch.plane));

@@ -10,7 +10,7 @@ import { offsetPlane, toWorld } from '../../planes';
 import { onPlane } from '../../profiles';
 import type { KernelShape } from '../../types';
 import { cornerRadius, gridCentres, type HoleGrid, rowPitch } from './hole-grid';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
 
 declare module '../../types' {
@@ -24,6 +24,7 @@ const THROUGH = 10_000;
 /** The holes begin this far above the sketch, so that no skin is left on them. */
 const ABOVE = 0.01;
 
+describeFeature('geopattern', { fromAreas: true });
 feature('geopattern', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   const regions = profileRegions(sketch, f);

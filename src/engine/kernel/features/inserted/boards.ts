@@ -24,7 +24,7 @@ import {
 import { findFaceAt } from '../../picks';
 import type { KernelShape } from '../../types';
 import { offsetFaces } from '../outlines';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import type { Board3d, PartBody, Placed, Side } from './board';
 import { COPPER, copperOf } from './copper';
 import { drilledOnce } from './drills';
@@ -53,6 +53,7 @@ const PLAIN_OUTLINE: Vec2[] = [[0, 0], [60, 0], [60, 40], [0, 40]]; // biome-ign
 const put = (shape: KernelShape, { x, y, rot = 0 }: Placed, z: number): KernelShape =>
   moved(shape, m4Mul(m4Move([x, y, z]), m4Rot(rot, ORIGIN, UP)));
 
+describeFeature('pcb', { fromAreas: true });
 feature('pcb3d', (f, bodies, _sketches, { comps }) => {
   const board = f.data ?? {};
   const t = sizeOr(board.thickness, 1.6, 'thickness');

@@ -9,7 +9,7 @@ import { offsetPlane } from '../../planes';
 import { onPlane, regionDrawing, unite } from '../../profiles';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
 import { liesIn, markFace } from '../on-face';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { countPieces, warnOfLostMarks } from './lost-marks';
 import { sketchOf } from './sketch-based';
 
@@ -28,6 +28,7 @@ declare module '../../types' {
 /** The raised shape reaches this far into the face, and the recess starts this far above it. */
 const OVERLAP = 0.01;
 
+describeFeature('emboss', { fromAreas: true });
 feature('emboss', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   const regions = profileRegions(sketch, f);

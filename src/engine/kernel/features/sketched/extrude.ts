@@ -44,7 +44,11 @@ declare module '../../types' {
 
 const ZERO = 1e-6;
 
-describeFeature('extrude', { numbers: ['distance', 'distance2', 'taper', 'startOffset'], solid: true });
+describeFeature('extrude', {
+  numbers: ['distance', 'distance2', 'taper', 'startOffset'],
+  solid: true,
+  fromAreas: true,
+});
 feature('extrude', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   if (f.surface) addSurface(bodies, f, sheetsOf(sketch, f));

@@ -5,7 +5,7 @@ import { applyOp } from '../../bodies';
 import { bounds, loft, withPlainFaces } from '../../occt';
 import { profileOf, profilesOf } from '../../profiles';
 import type { KernelShape } from '../../types';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
 declare module '../../types' {
@@ -22,6 +22,7 @@ declare module '../../types' {
   }
 }
 
+describeFeature('loft', { fromAreas: true });
 feature('loft', (f, bodies, sketches) => {
   const ids: string[] = f.sketches ?? [];
   if (ids.length < 2) throw new Error('Pick at least two profiles on different planes');

@@ -37,7 +37,7 @@ function crosses(outline: Vec2[], plane: PlaneFrame, o: Vec3, d: Vec3): boolean 
   return Math.min(...sides) < -1e-6 && Math.max(...sides) > 1e-6;
 }
 
-describeFeature('revolve', { numbers: ['angle'], solid: true });
+describeFeature('revolve', { numbers: ['angle'], solid: true, fromAreas: true });
 feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
   const sketch = sketchOf(sketches, f.sketch);
   const { o, d } = axisIn(sketch.plane, f.axis, resolve);

@@ -5,7 +5,7 @@ import { type SweepOptions, sweep } from '../../occt';
 import { chainWire, pickChain, profileOf, profilesOf, unite } from '../../profiles';
 import type { BuiltSketch, FeatureRecord } from '../../types';
 import { led } from './along-path';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
 declare module '../../types' {
@@ -36,6 +36,7 @@ function optionsOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Swe
   };
 }
 
+describeFeature('sweep', { fromAreas: true });
 feature('sweep', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch, 'Profile sketch is missing');
   const path = curveIn(sketchOf(sketches, f.path, 'Path sketch is missing'), f.pathEntity);

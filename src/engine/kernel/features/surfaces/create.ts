@@ -22,7 +22,7 @@ import { findEdges, findFacesAt, missing, rimsAt } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from '../sketched/sketch-based';
 import { FIT, hollowRadius, nonZero, pushedOut, rimOf } from './edges';
 
@@ -35,6 +35,7 @@ declare module '../../types' {
   }
 }
 
+describeFeature('patch', { fromAreas: true });
 feature('patch', (f, bodies, sketches) => {
   if (!f.sketch) return addSurface(bodies, f, [filling(boundaryAt(bodies, f.edges ?? []))]);
   const sketch = sketchOf(sketches, f.sketch);
