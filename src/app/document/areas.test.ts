@@ -44,6 +44,31 @@ test('a plate whose outline is opened says so for as long as it is open, and fol
   expect(draw(...plate(90, 'b'))).toEqual([61 * 37, undefined]);
 });
 
+test('a feature says once that it takes the whole area, where the line across it is deleted', () => {
+  newDoc();
+  const across: SketchEntity = { id: 'l', t: 'line', a: [30, 0], b: [30, 37] };
+  const sketch = { id: 's', type: 'sketch', plane: 'XY', constraints: [] };
+  const half = { type: 'extrude', sketch: 's', profiles: [0], op: 'new' as const };
+  const halves = [10, 50].map((x, i) => ({
+    ...half,
+    id: `h${i}`,
+    name: `Half${i}`,
+    distance: i + 1,
+    profilePts: [[x, 18]],
+  }));
+  const draw = (...entities: SketchEntity[]) => {
+    A.features = [{ ...sketch, entities }, ...(A.features.length ? A.features.slice(1) : halves)] as any;
+    rebuild();
+    return notes.splice(0);
+  };
+  notes.length = 0;
+  expect(draw(...plate(0, 'a'), across)).toEqual([]);
+  expect(draw(...plate(0, 'a'))).toEqual(
+    halves.map(({ name }) => expect.stringContaining(`${name}: a line`)),
+  );
+  expect(draw(...plate(1, 'a'))).toEqual([]);
+});
+
 test('parts of a shaft stay what they are while its flat moves, is lifted off, and comes back', () => {
   newDoc();
   const shaft = (flat: number): SketchEntity[] => [

@@ -3,6 +3,7 @@ import { areasUsed, hasLost, lostText, pickIn, pickText } from '../../engine/arr
 import { traitsOf } from '../../engine/kernel/features/registry';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';
+import { toast } from '../../ui/messages';
 import { A } from '../state';
 
 /** What the feature picks in each of its sketches. */
@@ -32,9 +33,19 @@ function compare(f: FeatureRecord): string {
   const before: KnownAreas[] = f.areas ?? [];
   const lost = sketches.find(({ sketch, pick }, i) => before[i] && hasLost(before[i], sketch, pick));
   if (lost) return lostText(lost.sketch);
-  if (!A.cmd?.preview)
-    f.areas = sketches.map(({ sketch, pick }, i) =>
-      areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
-    );
+  if (A.cmd?.preview) return '';
+  const now = sketches.map(({ sketch, pick }, i) =>
+    areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
+  );
+  f.areas = now;
+  if (now.some((areas, i) => before[i] && hasMerged(before[i], areas)))
+    toast(`${f.name ?? f.type}: a line beside its area is gone, so it takes the whole area now`);
   return '';
 }
+
+/** Whether a curve between an area and its neighbour went just now. Once told, it is what the user wanted. */
+const hasMerged = (before: KnownAreas, { names = [], used }: KnownAreas): boolean =>
+  names.some(({ last }, i) => {
+    const isNew = last && before.names?.[i] && !before.names[i].last;
+    return isNew && (used[i]?.area ?? 0) > 1.001 * (last.area ?? Infinity);
+  });
