@@ -69,4 +69,16 @@ test('text', () => {
     soap,
     { id: 'e', type: 'emboss', sketch: 't', depth: 3 + i / 10 },
   ]);
+  const askew = sketch('t', [0, -18.5, 30], [0, -1, 0], {
+    t: 'text',
+    text: 'SOAP',
+    p: [-10, -5],
+    size: 6.3,
+    angle: 0.3,
+  });
+  report('the same letters askew', 3, i => [
+    ...bottle,
+    askew,
+    { id: 'e', type: 'emboss', sketch: 't', depth: 3 + i / 10 },
+  ]);
 });

@@ -61,11 +61,12 @@ function boolean(
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
 ): KernelShape {
-  if ([...shapes, ...tools].some(isPile)) return operateOnPieces(checked, operation, shapes, tools);
+  // Before piles: the boxes of letters that run askew meet, though the letters do not.
   const done =
     operation === 'BRepAlgoAPI_Common' || shapes.length > 1 ? null : stamped(operation, shapes[0], tools);
-  if (!done) return checked(operation, shapes, tools);
-  return done.left.length ? checked(operation, [done.solid], done.left) : done.solid;
+  if (done) return done.left.length ? boolean(operation, [done.solid], done.left) : done.solid;
+  if ([...shapes, ...tools].some(isPile)) return operateOnPieces(checked, operation, shapes, tools);
+  return checked(operation, shapes, tools);
 }
 
 /** The result that holds what it should, in whatever way the kernel finds it. */
