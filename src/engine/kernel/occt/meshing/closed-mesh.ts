@@ -1,13 +1,14 @@
 // The skin of a body as one closed mesh: for files, slicers and solvers. It does not depend on what was
 // shown before. Faces are meshed together, their corners are shared, and what gaps are left are mended.
-import { dist } from '../../../../base/vec';
+import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
 import { PointTable } from '../../../../base/weld';
 import { allTriangles, type TriMesh } from '../../../meshops';
 import type { KernelShape, MeshData } from '../../types';
 import { orElse } from '../runtime/errors';
-import { roughBounds } from '../measure';
+import { areaOfFace, roughBounds } from '../measure';
 import { mendSkin, type Skin } from './mend';
 import { meshAnew, meshByKernel } from './mesh';
+import { surfaceType } from '../surfaces';
 import { facesOf, hashOf, solidsOf } from '../topology';
 
 export interface ClosedMesh extends TriMesh {
@@ -39,7 +40,7 @@ export function closedMesh(
   const place = new Map(faces.map((face, i) => [hashOf(face), i]));
   const skinOf = (mesh: MeshData) => welded(mesh, place);
 
-  const skins = solids.map(solid => closedSkin(solid, skinOf, tolerance, angular));
+  const skins = solids.map(solid => closedSkin(solid, shape, skinOf, tolerance, angular));
   const sheets = faces.filter(face => !inSolid.has(face));
   if (sheets.length) skins.push(skinOf(meshAnew(sheets, tolerance, angular)));
   return joined(skins);
@@ -47,6 +48,7 @@ export function closedMesh(
 
 function closedSkin(
   solid: KernelShape,
+  shape: KernelShape,
   skinOf: (mesh: MeshData) => Skin,
   tolerance: number,
   angular: number,
@@ -58,11 +60,27 @@ function closedSkin(
         () => skinOf(mesher(faces, tolerance * finer, angular * Math.sqrt(finer))),
         () => null,
       );
-      if (skin && mendSkin(skin, tolerance)) return skin;
+      if (skin && followsSplines(skin, shape) && mendSkin(skin, tolerance)) return skin;
     }
   throw new Error(
     'Its faces do not close around a solid — change a size of the last features on it a little',
   );
+}
+
+/** On a long free-form face the kernel leaves out turns at times, and goes straight across, closed all the same. */
+function followsSplines({ pos, idx, face }: Skin, shape: KernelShape): boolean {
+  const covered = new Map<number, number>();
+  const corner = (i: number): Vec3 => [pos[3 * idx[i]], pos[3 * idx[i] + 1], pos[3 * idx[i] + 2]];
+  for (const [t, at] of face.entries()) {
+    const [a, b, c] = [corner(3 * t), corner(3 * t + 1), corner(3 * t + 2)];
+    covered.set(at, (covered.get(at) ?? 0) + len(cross(sub(b, a), sub(c, a))) / 2);
+  }
+  const whole = [...covered.values()].reduce((sum, part) => sum + part, 0);
+  const faces = facesOf(shape);
+  return [...covered].every(([at, part]) => {
+    if (part < 0.02 * whole || surfaceType(faces[at]) !== 'BSPLINE_SURFACE') return true;
+    return !(part < 0.93 * areaOfFace(faces[at]));
+  });
 }
 
 /** Corners at one place become one; a triangle that has two of them goes. */
