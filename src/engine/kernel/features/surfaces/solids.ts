@@ -25,6 +25,7 @@ import {
   volume,
   wireOf,
 } from '../../occt';
+import { pointsWithin } from '../../occt/offsets/within';
 import { unite } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { feature } from '../registry';
@@ -78,11 +79,24 @@ function wall(sheet: KernelShape, t: number): KernelShape {
   const turned = hasCorners(sheet) ? null : turnedWall(sheet, t);
   if (turned) return turned;
   if (!freeEdges(sheet).length) return shell(solidOf([sheet]), [], volume(sheet) > 0 ? -t : t);
-  if (!hasCorners(sheet)) return thickenShell(sheet, t);
+  if (!hasCorners(sheet)) return smoothWall(sheet, t);
   const mitred = attempt(() => mitredWall(sheet, t));
   if (mitred && isValid(mitred)) return mitred;
   warn('The faces were thickened one by one, so corners may have notches');
   return fuse(facesOf(sheet).map(face => thickenShell(face, t)));
+}
+
+/** The kernel takes some cones for their other side. */
+function smoothWall(sheet: KernelShape, t: number): KernelShape {
+  const [face] = facesOf(sheet);
+  const [p] = pointsWithin(face);
+  const isOn = (wall: KernelShape, side: number) =>
+    distanceTo(wall, add(p, scale(normalAt(face, p), (side * t) / 2))) < 1e-6;
+  const made = thickenShell(sheet, t);
+  if (!p || isOn(made, 1) || !isOn(made, -1)) return made;
+  const other = thickenShell(sheet, -t);
+  if (!isOn(other, 1)) throw new Error('The surface could not be thickened to this side — try the other one');
+  return other;
 }
 
 const hasCorners = (sheet: KernelShape): boolean =>

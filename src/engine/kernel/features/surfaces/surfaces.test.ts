@@ -231,3 +231,15 @@ test('a blend leaves both surfaces along them, untwisted', () => {
     expect(Math.abs(normalAt(face, p as never)[2])).toBeGreaterThan(0.9999);
   expect(area(face)).toBeGreaterThan(10 * Math.hypot(30, 20));
 });
+
+test('a cone that narrows upwards is thickened outwards', () => {
+  const circle = { id: 'c', t: 'circle', c: [0, 0], r: 5 };
+  const drawn = { id: 'k', type: 'sketch', plane: 'XY', entities: [circle] };
+  const body = { id: 'a', type: 'extrude', sketch: 'k', distance: 18, taper: -5 };
+  const wall = { id: 'w', type: 'thicken', bodies: ['b:0'], thickness: 2 };
+  const { bodies, boxes } = built(drawn, body, { id: 'b', type: 'unstitch' }, wall);
+  expect(boxes[bodies.findIndex(({ key }) => key === 'w')][1][0]).toBeCloseTo(
+    5 + 2 * Math.cos(Math.PI / 36),
+    2,
+  );
+});
