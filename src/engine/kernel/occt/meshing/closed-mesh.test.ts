@@ -58,6 +58,6 @@ test('a T-junction is mended, a missing face is not made up', () => {
 test('a skin that leaves out part of a coil is not taken for the whole', () => {
   const coil = { id: 'a', type: 'coil', at: [-0.68, -4.91, -1.64], radius: 11.18, pitch: 5, height: 11.44 };
   const shorter = { id: 'b', type: 'offsetface', faces: [[10.5, -4.91, -1.64]], distance: -1.34 };
-  const { bodies } = regenerate([{ ...coil, section: 1.17 }, shorter] as unknown as FeatureRecord[]);
-  expect(() => closedMesh(bodies[0].shape)).toThrow('do not close');
+  const { errors } = regenerate([{ ...coil, section: 1.17 }, shorter] as unknown as FeatureRecord[]);
+  expect(errors.b).toContain('slightly different distance');
 });
