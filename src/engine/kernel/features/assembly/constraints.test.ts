@@ -75,6 +75,15 @@ test('a duplicate sits on its target as its source sits on its joint', () => {
   expect(axes['d:0']).toMatchObject({ name: 'Pin (2)', comp2: 'd:0', d: [1, 0, 0] });
 });
 
+test('a copy belongs to the part that was picked, also where a face of another one lies in the same place', () => {
+  const twin = [{ id: 'C', type: 'component' }, block('x', [-10, -10], [10, 10], 20)];
+  const joint = { id: 'j', type: 'joint', comp1: 'A', comp2: 'B', origin1: [0, 0, 20], origin2: [100, 0, 0] };
+  const seat = { point: [8, 8, 20], normal: [0, 0, 1] };
+  const copy = (body: string) => ({ id: 'd', type: 'dupjoints', comp: 'B', targets: [{ ...seat, body }] });
+  const owner = (body: string) => built(...parts, ...twin, joint, copy(body)).axes['d:0'].comp1;
+  expect([owner('a'), owner('x')]).toEqual(['A', 'C']);
+});
+
 test('the copy of a joint’s first component takes the second one’s seat as it stands now', () => {
   const joint = { id: 'j', type: 'joint', comp1: 'A', comp2: 'B', kind: 'slider', driveDist: 5 };
   const seats = { origin1: [10, 0, 20], n1: [0, 0, 1], origin2: [100, 0, 0], n2: [0, 0, -1] };

@@ -166,7 +166,9 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   (f.targets ?? []).forEach((target, i) => {
     const id = `${f.id}:${i}`;
     const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
-    const { p: o, n: d, on, comp } = seatNow(bodies, 'target', picked);
+    // Where faces of two parts coincide, that of the picked one is meant.
+    const pickedFirst = bodies.toSorted((a, b) => +(b.key === target.body) - +(a.key === target.body));
+    const { p: o, n: d, on, comp } = seatNow(pickedFirst, 'target', picked);
     follow(picked.p, o);
     const under = seatFinder(bodies)({ on });
     const axis = { o, d, name: `${joint?.name || 'Joint'} (${i + 2})`, id, joint: true, hidden: true };
