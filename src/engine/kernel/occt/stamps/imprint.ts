@@ -55,7 +55,7 @@ export function imprintOf(
   const skins = skinsOf(keep, solid, prism);
   const sides = prism.outlines.flatMap((outline, n) => sidesOf(prism, outline, n, skins));
   const bands = sides.map(side => bandsOf(prism, skins, side, isKept === 'inside'));
-  const edges = new Edges(keep, prism, sides);
+  const edges = new Edges(keep, sides);
   const spans = bands.flat().flatMap(({ lows, highs }) => [...lows, ...highs]);
   const seams = skins.flatMap(skin => ENDS.flatMap(end => seamsOf(edges, prism, skin, end, spans)));
   const taken = skins.flatMap(skin => {
@@ -147,7 +147,6 @@ class Edges {
 
   constructor(
     readonly keep: Keep,
-    readonly _prism: Prism,
     sides: readonly Side[],
   ) {
     this.sideOf = new Map(sides.flatMap(side => side.stops.slice(0, -1).map(stop => [stop, side] as const)));
