@@ -5,9 +5,7 @@ import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   circle,
-  closedMesh,
   common,
-  cut,
   distanceTo,
   draft,
   edgesOf,
@@ -100,9 +98,6 @@ function endOf({ shape }: BodyRecord, face: KernelShape, distance: number): Kern
   // Where the part has turned right round, there is no end to it.
   if (!end || farthest(end) > reach - 1e-3)
     throw new Error('The part bends too tightly for its end to move in so far — try a smaller distance');
-  // What is left of a long coil is sound at times, and yet the kernel finds no triangles for it.
-  if (!attempt(() => closedMesh(cut(shape, [end]))))
-    throw new Error('The end cannot move in by just this much — try a slightly different distance');
   return end;
 }
 const QUARTERS = [0, 0.25, 0.5, 0.75];

@@ -55,9 +55,15 @@ test('a T-junction is mended, a missing face is not made up', () => {
   expect(mendSkin(tetrahedron(0, 2, 1), 0.01)).toBe(false);
 });
 
-test('a skin that leaves out part of a coil is not taken for the whole', () => {
+test('no part of a coil that was cut is left out', () => {
   const coil = { id: 'a', type: 'coil', at: [-0.68, -4.91, -1.64], radius: 11.18, pitch: 5, height: 11.44 };
   const shorter = { id: 'b', type: 'offsetface', faces: [[10.5, -4.91, -1.64]], distance: -1.34 };
-  const { errors } = regenerate([{ ...coil, section: 1.17 }, shorter] as unknown as FeatureRecord[]);
-  expect(errors.b).toContain('slightly different distance');
+  const { bodies, errors } = regenerate([{ ...coil, section: 1.17 }, shorter] as unknown as FeatureRecord[]);
+  expect(errors).toEqual({});
+  const [{ shape }] = bodies;
+  const { volume, faults } = inspect(closedMesh(shape));
+  expect(faults).toEqual(SOUND);
+  expect(volume / volOf(shape)).toBeCloseTo(1, 1);
+  const { vertices, triangles } = meshShape(shape, 0.05, 0.2).meshData;
+  expect(inspect({ pos: vertices, idx: triangles }).volume / volOf(shape)).toBeCloseTo(1, 1);
 });

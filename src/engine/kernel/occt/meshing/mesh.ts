@@ -9,13 +9,9 @@ import { withShapeInHand } from '../runtime/in-hand';
 import type { R } from '../runtime/kernel';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf } from '../topology';
+import type { Fineness } from './refine';
+import { meshOfKernel } from './whole-faces';
 
-interface Fineness {
-  /** Millimetres. */
-  tolerance: number;
-  /** Radians. */
-  angularTolerance: number;
-}
 interface Piece extends FacePiece, Fineness {
   /** The lines that a flat face was filled between. */
   border?: Points[];
@@ -102,7 +98,7 @@ function meshAll(
 ): void {
   if (!faces.length) return;
   const all = compound(faces) as unknown as InstanceType<typeof R.Compound>;
-  const { vertices, normals, triangles, faceGroups } = all.mesh(fineness);
+  const { vertices, normals, triangles, faceGroups } = meshOfKernel(all, fineness);
   const groups = new Map(faceGroups.map(group => [group.faceId, group]));
   for (const face of faces) {
     const { start, count } = groups.get(hashOf(face)) ?? { start: 0, count: 0 };

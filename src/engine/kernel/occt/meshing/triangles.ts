@@ -17,10 +17,11 @@ import {
 } from '../../../meshops';
 import type { Faceted, KernelShape } from '../../types';
 import { attempt } from '../runtime/errors';
-import { oc, type R } from '../runtime/kernel';
+import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { isClosed, shellOf, solidOf } from '../sewing';
 import { compound, wrap } from '../topology';
+import { meshOfKernel } from './whole-faces';
 
 const DENSE = 20_000; // triangles
 /** With more, the kernel runs out of memory or takes many minutes. */
@@ -30,8 +31,7 @@ const NO_MESH = 'Could not rebuild the mesh';
 /** `tolerance` in millimetres, `angular` in radians. The mesh may be shared: leave it as it is. */
 export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2): TriMesh {
   if (shape.faceted) return shape.faceted.mesh;
-  const solid = shape as unknown as InstanceType<typeof R.Solid>;
-  const { vertices, triangles } = solid.mesh({ tolerance, angularTolerance: angular });
+  const { vertices, triangles } = meshOfKernel(shape, { tolerance, angularTolerance: angular });
   return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
 }
 

@@ -1,0 +1,70 @@
+// Splits the sides of triangles that do not follow their surface. Those on the outline stay as they are, so that the
+// neighbours go on meeting them.
+import { dist, dot, mid, norm, type Vec2, type Vec3 } from '../../../../base/vec';
+
+/** A corner by the parameters of its surface. */
+export interface Corner {
+  at: Vec2;
+  p: Vec3;
+  /** Of any length. */
+  n: Vec3;
+}
+
+export interface Fineness {
+  /** How far the middle of a side may lie from the surface, in millimetres. */
+  tolerance: number;
+  /** Between the normals at its ends, in radians. */
+  angularTolerance: number;
+}
+
+const MOST_CORNERS = 400_000;
+const next = (i: number): number => (i % 3 === 2 ? i - 2 : i + 1);
+
+/** Adds to corners and triangles. False where it came to no end. */
+export function refine(
+  corners: Corner[],
+  triangles: number[],
+  cornerAt: (at: Vec2) => Corner,
+  { tolerance, angularTolerance }: Fineness,
+): boolean {
+  // Where the side from one corner to another begins in `triangles`. An inner side is there both ways.
+  const key = (from: number, to: number) => from * MOST_CORNERS * 2 + to;
+  const sides = new Map(triangles.map((from, i) => [key(from, triangles[next(i)]), i]));
+  const least = Math.cos(angularTolerance);
+
+  const longSide = (a: number, b: number) => {
+    const [one, other] = [corners[a], corners[b]];
+    const middle = cornerAt([(one.at[0] + other.at[0]) / 2, (one.at[1] + other.at[1]) / 2]);
+    const length = dist(one.p, middle.p) + dist(middle.p, other.p);
+    const isOff = dist(mid(one.p, other.p), middle.p) > tolerance;
+    const turns = length > 4 * tolerance && dot(norm(one.n), norm(other.n)) < least;
+    return isOff || turns ? [{ a, b, middle, length }] : [];
+  };
+  const put = (t: number, ...three: number[]) => {
+    for (let k = 0; k < 3; k++) {
+      triangles[3 * t + k] = three[k];
+      sides.set(key(three[k], three[(k + 1) % 3]), 3 * t + k);
+    }
+  };
+
+  let todo = triangles.map((from, i): Vec2 => [from, triangles[next(i)]]).filter(([a, b]) => a < b);
+  while (todo.length) {
+    const inner = todo.filter(([a, b]) => sides.has(key(a, b)) && sides.has(key(b, a)));
+    const long = inner.flatMap(([a, b]) => longSide(a, b)).sort((s, t) => t.length - s.length);
+    if (corners.length + long.length > MOST_CORNERS) return false;
+    todo = [];
+    for (const { a, b, middle } of long) {
+      const [i, j] = [sides.get(key(a, b))!, sides.get(key(b, a))!];
+      const [c, d] = [i, j].map(side => triangles[next(next(side))]);
+      const m = corners.push(middle) - 1;
+      sides.delete(key(a, b));
+      sides.delete(key(b, a));
+      put(Math.floor(i / 3), a, m, c);
+      put(Math.floor(j / 3), b, m, d);
+      put(triangles.length / 3, m, b, c);
+      put(triangles.length / 3, m, a, d);
+      todo.push([a, m], [m, b], [m, c], [m, d]);
+    }
+  }
+  return true;
+}

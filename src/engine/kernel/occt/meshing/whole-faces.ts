@@ -1,0 +1,131 @@
+// The kernel sets corners into triangles until they lie near their surface, but passes over those without area. On a
+// coil or a pipe such a triangle may reach from the seam to the seam, right through: that part of the wall is missing.
+import type { Poly_Triangulation } from 'replicad-opencascadejs';
+import type { Vec2 } from '../../../../base/vec';
+import { dist } from '../../../../base/vec';
+import type { KernelShape, MeshData } from '../../types';
+import { take } from '../points';
+import type { R } from '../runtime/kernel';
+import { oc } from '../runtime/kernel';
+import { type Keep, scoped } from '../runtime/scope';
+import { smoothPatch } from '../smooth-patch';
+import { facesOf, hashOf } from '../topology';
+import { type Corner, type Fineness, refine } from './refine';
+
+interface Mesh extends MeshData {
+  vertices: number[];
+  normals: number[];
+  triangles: number[];
+}
+
+/** The kernel's triangles, with nothing left out. */
+export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
+  const mesh: Mesh = (shape as unknown as InstanceType<typeof R.Solid>).mesh(fineness);
+  const torn = mesh.faceGroups.filter(({ start, count }) => hasFolded(mesh, start, start + count));
+  if (!torn.length) return mesh;
+  const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
+  const whole = torn.flatMap(({ faceId }) => {
+    const face = faces.get(faceId);
+    const piece = face && wholeFace(face, fineness);
+    return piece ? [[faceId, piece] as const] : [];
+  });
+  return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
+}
+
+/** Whether triangles meet in a side whose ends lie in one place. At a tip such a side is part of the outline. */
+function hasFolded({ vertices, triangles }: Mesh, start: number, end: number): boolean {
+  const folded = new Set<string>();
+  for (let t = start; t < end; t += 3)
+    for (let k = 0; k < 3; k++) {
+      const [a, b] = [triangles[t + k], triangles[t + ((k + 1) % 3)]];
+      const isNear = (i: number) => Math.abs(vertices[3 * a + i] - vertices[3 * b + i]) < 1e-5;
+      if (!isNear(0) || !isNear(1) || !isNear(2)) continue;
+      if (folded.has(`${b} ${a}`)) return true;
+      folded.add(`${a} ${b}`);
+    }
+  return false;
+}
+
+type Piece = Pick<Mesh, 'vertices' | 'normals' | 'triangles'>;
+
+/** Null where nothing is missing. */
+const wholeFace = (face: KernelShape, { tolerance, angularTolerance }: Fineness): Piece | null =>
+  scoped(keep => {
+    const k = oc();
+    const place = keep(new k.TopLoc_Location());
+    const mesh = keep(k.BRep_Tool.Triangulation(face.wrapped, place, 0));
+    const isReversed = face.wrapped.Orientation() === k.TopAbs_Orientation.TopAbs_REVERSED;
+    const cornerAt = onSurface(keep, face, isReversed);
+    const corners = cornersOf(mesh, cornerAt);
+    const triangles = trianglesIn(mesh, isReversed);
+    const isThrough = (a: Corner, b: Corner) =>
+      dist(a.p, b.p) < 1e-5 &&
+      dist(cornerAt([(a.at[0] + b.at[0]) / 2, (a.at[1] + b.at[1]) / 2]).p, a.p) > tolerance;
+    if (!triangles.some((v, i) => isThrough(corners[v], corners[triangles[i % 3 === 2 ? i - 2 : i + 1]])))
+      return null;
+    // Twice what the kernel keeps to, so that only what it has missed is split.
+    refine(corners, triangles, cornerAt, {
+      tolerance: 2 * tolerance,
+      angularTolerance: Math.min(0.5, 2.5 * angularTolerance),
+    });
+    const trsf = keep(place.Transformation());
+    const ends = Array.from({ length: mesh.NbNodes() }, (_, i) =>
+      take(keep(mesh.Node(i + 1)).Transformed(trsf)),
+    );
+    return {
+      vertices: corners.flatMap(({ p }, i) => ends[i] ?? p),
+      normals: corners.flatMap(({ n }) => unit(n)),
+      triangles,
+    };
+  });
+
+const unit = (n: number[]): number[] => {
+  const length = Math.hypot(...n) || 1;
+  return n.map(v => v / length);
+};
+
+function onSurface(keep: Keep, face: KernelShape, isReversed: boolean): (at: Vec2) => Corner {
+  const { evaluate } = smoothPatch(keep, face);
+  const sign = isReversed ? -1 : 1;
+  const into = new Float64Array(6);
+  return at => {
+    evaluate(...at, into);
+    const [x, y, z, nx, ny, nz] = into;
+    return { at, p: [x, y, z], n: [sign * nx, sign * ny, sign * nz] };
+  };
+}
+
+const cornersOf = (mesh: Poly_Triangulation, cornerAt: (at: Vec2) => Corner): Corner[] =>
+  Array.from({ length: mesh.NbNodes() }, (_, i) => {
+    const at = mesh.UVNode(i + 1);
+    const corner = cornerAt([at.X(), at.Y()]);
+    at.delete();
+    return corner;
+  });
+
+function trianglesIn(mesh: Poly_Triangulation, isReversed: boolean): number[] {
+  const order = isReversed ? [1, 3, 2] : [1, 2, 3];
+  return Array.from({ length: mesh.NbTriangles() }, (_, t) => {
+    const triangle = mesh.Triangle(t + 1);
+    const corners = order.map(i => triangle.Value(i) - 1);
+    triangle.delete();
+    return corners;
+  }).flat();
+}
+
+/** The same mesh with the triangles of some faces anew. */
+function withPieces(mesh: Mesh, pieces: ReadonlyMap<number, Piece>): Mesh {
+  const made: Mesh = { vertices: mesh.vertices, normals: mesh.normals, triangles: [], faceGroups: [] };
+  for (const { start, count, faceId } of mesh.faceGroups) {
+    const piece = pieces.get(faceId);
+    const first = made.vertices.length / 3;
+    const own = piece ? piece.triangles.map(v => v + first) : mesh.triangles.slice(start, start + count);
+    if (piece) {
+      made.vertices = made.vertices.concat(piece.vertices);
+      made.normals = made.normals.concat(piece.normals);
+    }
+    made.faceGroups.push({ start: made.triangles.length, count: own.length, faceId });
+    made.triangles = made.triangles.concat(own);
+  }
+  return made;
+}
