@@ -11,11 +11,10 @@ import {
   TextureLoader,
   Vector3,
 } from 'three';
-import { frameOnFace, offsetPlane, planeFromNormal, planeY, resolvePlane } from '../../engine/kernel';
+import { frameOnFace, homeOf, offsetPlane, planeFromNormal, planeY, resolvePlane } from '../../engine/kernel';
 import type { PlaneFrame } from '../../engine/kernel/types';
 import type { CanvasRecord, OnFace } from '../insert/canvas-record';
 import { faceItemAtPoint } from '../selection/items';
-import { shapeOf } from '../selection/kept';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { afterBodies } from './bodies';
@@ -38,19 +37,22 @@ export function displayCanvases(): void {
   }
   for (const body of A.viewer.bodies) body.riders = undefined;
   for (const canvas of A.canvases) {
-    const frame = !canvas.hidden && frameOf(canvas);
-    if (!frame) continue;
+    const frame = frameOf(canvas);
+    if (!frame || canvas.hidden) continue;
     const picture = rectangle(canvas, offsetPlane(frame, canvas.decal ? 0.05 : 0.01));
     group.add(picture);
-    const body = typeof canvas.plane === 'object' && 'n' in canvas.plane && displayedBody(canvas.plane.body);
+    const body = frame.on && displayedBody(frame.on);
     if (body) ride(body, picture);
   }
   A.viewer.requestRender();
 }
 afterBodies.push(displayCanvases);
 
+/** With the body that it is on now. */
+type Frame = PlaneFrame & { on?: string };
+
 /** Undefined where its construction plane is gone. */
-function frameOf(canvas: CanvasRecord): PlaneFrame | undefined {
+function frameOf(canvas: CanvasRecord): Frame | undefined {
   const { plane } = canvas;
   if (typeof plane === 'string') return resolvePlane(plane);
   if ('n' in plane) return onItsFace(canvas, plane);
@@ -58,20 +60,22 @@ function frameOf(canvas: CanvasRecord): PlaneFrame | undefined {
 }
 
 /** Goes with the face that the picture was put on, and keeps its last place when that is gone. */
-function onItsFace({ name }: CanvasRecord, plane: OnFace): PlaneFrame {
+function onItsFace({ name }: CanvasRecord, plane: OnFace): Frame {
   const stored = planeFromNormal(plane.o, plane.n);
   const frame = { ...stored, x: plane.x ?? stored.x };
   const body = plane.body === undefined ? faceItemAtPoint(plane.o)?.body : plane.body;
-  const shape = shapeOf(body ?? null);
-  const found = shape && frameOnFace(shape, frame, plane.on);
+  const home = body ? homeOf(A.result.bodies, body).filter(({ key }) => plane.on || key === body) : [];
+  const [shape, ...others] = home.map(one => one.shape);
+  const found = shape && frameOnFace(shape, frame, plane.on, others);
   const now = found ? { o: found.o, n: found.n, x: found.x } : frame;
+  const rider = { ...now, on: home.find(one => one.shape === found?.shape)?.key ?? body ?? undefined };
   // A preview that is cancelled leaves the design as it was.
-  if (A.cmd?.preview) return now;
+  if (A.cmd?.preview) return rider;
   const isLost = plane.on ? !found || found.isBeside : false;
   if (isLost && !plane.lost)
     toast(`The face under the picture "${name}" has gone from there — check its place`, 'err');
   Object.assign(plane, { body, ...now, ...(found && { on: found.on }), lost: isLost || undefined });
-  return now;
+  return rider;
 }
 
 function textureOf(canvas: CanvasRecord): Texture {

@@ -14,6 +14,7 @@ import { paramWarning } from '../params/warnings';
 import { A } from '../state';
 import { lostAreas } from './areas';
 import { followMeshWork, loadImports } from './background';
+import { followModel } from './followers';
 import { healPicks } from './heal';
 import {
   applyConfiguration,
@@ -100,6 +101,8 @@ function buildAndShow(): void {
   if (!A._importing) {
     reportFailures();
     tellTroubles();
+    // A preview that is cancelled leaves the model as it was.
+    if (!A.cmd?.preview && !A.dragging && !passing && !A.result.waiting) followModel();
   }
   lap('regen');
   displayBodies();

@@ -1,6 +1,6 @@
 // Shows the analyses that can be kept: that of the open dialog, and those that the browser has switched on.
 import { freeName } from '../../base/names';
-import { norm, scale, sub, type Vec3 } from '../../base/vec';
+import { near3, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { comb } from '../../engine/inspect/curves';
 import { findEdgeAt, findPieces, missing } from '../../engine/kernel';
 import { attempt, edgesOf, hashOf } from '../../engine/kernel/occt';
@@ -16,13 +16,30 @@ import { A } from '../state';
 import { setMarks } from './shown';
 import { bodiesOf } from '../selection/bodies';
 import { isGone } from '../selection/pieces';
-import { toStored } from '../selection/sets';
+import { fromStored, toStored } from '../selection/sets';
 import type { AnalysisEntry, AnalysisKind, AnalysisValues, PullValues } from './state';
 
 /** The direction from the part towards the tool, or the half of the mould. */
 export function draftDir({ dir: [item], flip }: PullValues): Vec3 {
   return scale(directionOf(item) ?? [0, 0, 1], flip ? -1 : 1);
 }
+
+const pulls = new WeakMap<AnalysisValues['draft'], Vec3>();
+
+/** That of a kept analysis goes with what was picked for it. */
+function pullOf(cfg: AnalysisValues['draft']): Vec3 {
+  const dir = cfg.dir.flatMap((item: KeptItem) => (item.ref ? fromStored(item).slice(0, 1) : [item]));
+  const last = pulls.get(cfg);
+  const now = last && dir.length < cfg.dir.length ? last : draftDir({ ...cfg, dir });
+  pulls.set(cfg, now);
+  return now;
+}
+
+let drafts: AnalysisValues['draft'] | null = null;
+afterBodies.push(() => {
+  const last = drafts && pulls.get(drafts);
+  if (drafts && last && !near3(pullOf(drafts), last, 1e-9)) SHOW.draft(drafts);
+});
 
 function directionOf(item: SelectionItem | undefined): Vec3 | undefined {
   if (item?.kind === 'axis') return A.result.axes[item.id]?.d;
@@ -71,13 +88,15 @@ afterBodies.push(() => drawCombs(combs));
 export const SHOW: { [K in AnalysisKind]: (cfg: AnalysisValues[K]) => void } = {
   comb: cfg => drawCombs([cfg]),
   zebra: ({ style, density, bodies }) => A.viewer.setZebra({ axis: style, density, keys: bodiesOf(bodies) }),
-  draft: cfg =>
+  draft(cfg) {
+    drafts = cfg;
     A.viewer.setDraftAnalysis({
-      dir: draftDir(cfg),
+      dir: pullOf(cfg),
       angle: cfg.angle,
       tol: cfg.tol,
       keys: bodiesOf(cfg.bodies),
-    }),
+    });
+  },
   curv: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'map', r, keys: bodiesOf(bodies) }),
   minrad: ({ r, bodies }) => A.viewer.setCurvature({ mode: 'minrad', r, keys: bodiesOf(bodies) }),
   env: ({ bodies }) => A.viewer.setCurvature({ mode: 'env', keys: bodiesOf(bodies) }),
@@ -90,6 +109,7 @@ export function applyAnalyses(): void {
   const on = A.analyses.filter(entry => entry.on);
   A.viewer.setZebra(null);
   A.viewer.setDraftAnalysis(null);
+  drafts = null;
   A.viewer.setCurvature(null);
   for (const kinds of LAYERS) {
     const last = on.findLast(entry => kinds.includes(entry.kind));
@@ -112,13 +132,9 @@ export function keepAnalysis<K extends AnalysisKind>(kind: K, values: AnalysisVa
     STEMS[kind],
     A.analyses.filter(entry => entry.kind === kind),
   );
-  // The picks themselves are kept: an edge is asked for its direction once, while it is still there.
   const curves = 'curves' in values && { curves: values.curves.map(toStored) };
-  A.analyses.push({ kind, name, on: true, cfg: { ...values, ...curves } } as AnalysisEntry);
+  const dir = 'dir' in values && { dir: values.dir.map(toStored) };
+  A.analyses.push({ kind, name, on: true, cfg: { ...values, ...curves, ...dir } } as AnalysisEntry);
 }
 
-/** The view has one cut at a time: that of the section which is on. */
-export const applySections = (): void =>
-  A.viewer?.setClip(A.sections.findLast(section => section.on)?.plane ?? null);
-
-designChanged.push(applyAnalyses, applySections);
+designChanged.push(applyAnalyses);

@@ -5,7 +5,8 @@ import { openCommand, renderDialog } from '../commands';
 import { displayFaceGroups, drawBrowser } from '../document/hooks';
 import { groups, item } from '../shell/menu-items';
 import { A } from '../state';
-import { applyAnalyses, applySections } from './analyses';
+import { applyAnalyses } from './analyses';
+import { applySections } from './sections';
 import type { AnalysisEntry, AnalysisKind, SectionEntry } from './state';
 
 export const analysisRows = (): Row[] => [...A.sections.map(sectionRow), ...A.analyses.map(analysisRow)];

@@ -1,6 +1,7 @@
 // Sections and analyses that the user keeps while a design is open, and the rules and rates saved with it.
 import type { Vec3 } from '../../base/vec';
 import type { Process, ShopRates } from '../../engine/dfm/tables';
+import type { PickFingerprint } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 import { addState } from '../state';
 
@@ -9,6 +10,13 @@ export interface SectionEntry {
   on: boolean;
   /** What lies on the side that `n` points to is cut away. */
   plane: { o: Vec3; n: Vec3 };
+  /** The plane or face that it is parallel to. */
+  base: SelectionItem;
+  offset: number;
+  flip: boolean;
+  /** By which the face is found again, and whether the user knows that it is gone. */
+  seat?: PickFingerprint;
+  lost?: boolean;
 }
 
 export interface PullValues {

@@ -30,7 +30,7 @@ export function toStored(item: SelectionItem): KeptItem {
 }
 
 /** With the numbers of the shapes on show: all pieces, and none of what the design no longer has. */
-function fromStored(item: KeptItem): SelectionItem[] {
+export function fromStored(item: KeptItem): SelectionItem[] {
   if (!('body' in item) || !item.body) return [structuredClone(item)];
   const { body } = item;
   const isPart = item.kind === 'face' || item.kind === 'edge';

@@ -1,6 +1,7 @@
 // Storyboards as they come from a design file: what cannot be played is dropped and counted.
 import { having, isNumber, isPoint, isRecord, isText, maybe, oneOf } from '../../base/checks';
 import { Sieve } from '../../base/sieve';
+import { isFingerprint } from '../kernel/picks/check';
 import type { Storyboard, StoryboardAction } from './types';
 
 type Loose = Record<string, unknown>;
@@ -8,9 +9,9 @@ type Loose = Record<string, unknown>;
 const point = isPoint(3);
 const isTimed = having({ id: isText, start: isNumber, end: isNumber, bodies: Array.isArray });
 const WHOLE = new Map([
-  ['transform', having({ t: point, pivot: point, angle: isNumber })],
+  ['transform', having({ t: point, pivot: point, angle: isNumber, middle: maybe(point) })],
   ['view', having({ pos: point, target: point, up: maybe(point) })],
-  ['callout', having({ at: point })],
+  ['callout', having({ at: point, seat: maybe(isFingerprint) })],
   ['visibility', having({ visible: oneOf(true, false) })],
   ['restore', isRecord],
 ]);

@@ -1,5 +1,6 @@
 // Storyboards as the design file keeps them. Times are seconds, angles degrees, lengths millimetres.
 import type { Mat4, Vec3 } from '../../base/vec';
+import type { PickFingerprint } from '../kernel/types';
 
 interface Timed {
   id: string;
@@ -18,6 +19,8 @@ export interface TransformAction extends Timed {
   angle: number;
   /** Stays where it was recorded, wherever earlier actions have moved the bodies. */
   pivot: Vec3;
+  /** Of its bodies, when the pivot last went with them. */
+  middle?: Vec3;
 }
 
 export interface ViewAction extends Timed {
@@ -32,6 +35,10 @@ export interface CalloutAction extends Timed {
   /** On the first body in its home place. */
   at: Vec3;
   text: string;
+  /** By which its place is found again. */
+  seat?: PickFingerprint;
+  /** What it was put on is no longer there. */
+  lost?: true;
 }
 
 export type StoryboardAction =

@@ -1,4 +1,5 @@
 import type { Manifest } from '../../app/workspace/types';
+import './follow';
 import { animPart } from './state';
 import { TABS } from './tabs';
 

@@ -7,6 +7,7 @@ import { A } from '../../app/state';
 import { hook } from '../../base/hook';
 import { type ExplodeLevel, explodeMoves } from '../../engine/storyboard/explode';
 import type { Storyboard, StoryboardAction, TransformAction } from '../../engine/storyboard/types';
+import { followStoryboards } from './follow';
 import { animSeek } from './player';
 import { stagedBodies } from './stage';
 import { animBoard } from './state';
@@ -26,7 +27,10 @@ const { steps, change: changeBoards } = documentSteps(
     restore: text => void (A.anim = JSON.parse(text)),
     limit: 100,
   },
-  () => showStoryboard(),
+  () => {
+    followStoryboards();
+    showStoryboard();
+  },
 );
 export const storyboardSteps = steps;
 

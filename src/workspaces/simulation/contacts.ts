@@ -26,14 +26,17 @@ function touch(one: BufferGeometry, other: BufferGeometry): boolean {
   return !!nearest && nearest.distance <= TOUCH;
 }
 
-export function simAutoContacts(study: SimulationStudy): void {
+function touchingBodies(): StudyContact[] {
   const bodies = A.viewer.bodies.filter(({ visible }) => visible);
-  const contacts = bodies.flatMap(({ key: a, mesh }, i) =>
+  return bodies.flatMap(({ key: a, mesh }, i) =>
     bodies
       .slice(i + 1)
       .filter(other => touch(mesh.geometry, other.mesh.geometry))
       .map(({ key: b }): StudyContact => ({ a, b, na: nameOfBody(a), nb: nameOfBody(b), type: 'bonded' })),
   );
+}
+
+export function simAutoContacts(study: SimulationStudy, contacts = touchingBodies()): void {
   changeStudies(() => (study.contacts = contacts));
   toast(
     contacts.length
@@ -45,7 +48,10 @@ export function simAutoContacts(study: SimulationStudy): void {
 /** Undefined for results without stresses. */
 export function simContactPressure(results: StudyResults, study: SimulationStudy) {
   if (!results.p3) return undefined;
-  if (!study.contacts?.length) simAutoContacts(study);
+  // A change of the model may have brought bodies together, or cut one in two.
+  const now = touchingBodies();
+  const isListed = (one: StudyContact) => study.contacts?.some(({ a, b }) => a === one.a && b === one.b);
+  if (!study.contacts?.length || !now.every(isListed)) simAutoContacts(study, now);
   const pairs = study.contacts!.flatMap(({ a, b }) => {
     const skins = [a, b].flatMap(key => displayedBody(key)?.mesh.geometry ?? []);
     return skins.length === 2 ? [skins.map(skin => byCorner(skin, 'position')) as [Soup, Soup]] : [];

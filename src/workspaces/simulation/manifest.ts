@@ -2,6 +2,7 @@ import { entryFor } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { workspaceEntry } from '../../app/workspace/menu';
 import type { Manifest } from '../../app/workspace/types';
+import './follow';
 import { isGenerative, simPart } from './state';
 import { TABS } from './tabs';
 

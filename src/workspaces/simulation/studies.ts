@@ -19,6 +19,7 @@ import {
 } from '../../engine/fem/study/types';
 import { toast } from '../../ui/messages';
 import { faceTris } from './faces';
+import { followStudies } from './follow';
 import { kindOf } from './kind-table';
 import { modelChanged } from './model';
 import { hiddenBodies } from '../../app/document/visible';
@@ -50,7 +51,10 @@ export const { steps: studySteps, change: changeStudies } = documentSteps(
     },
     limit: 100,
   },
-  refresh,
+  () => {
+    followStudies();
+    refresh();
+  },
 );
 
 export const changeSetup = (study: SimulationStudy, edit: () => unknown): void =>

@@ -10,6 +10,7 @@ const isFace = having({
   normal: maybe(isPoint(3)),
   mark: maybe(having({ at: isPoint(3), normal: isPoint(3), index: isNumber, of: isNumber })),
   ref: maybe(isFingerprint),
+  seat: maybe(isFingerprint),
 });
 const numbers = (...keys: string[]) => Object.fromEntries(keys.map(key => [key, maybe(isNumber)]));
 const ITEM = { id: isText, name: isText, faces: listOf(isFace) };

@@ -53,6 +53,9 @@ export interface StudyFace {
   mark?: { at: Vec3; normal: Vec3; index: number; of: number };
   /** By which it is found again. */
   ref?: PickFingerprint;
+  /** Of an injection location: by which the spot is, and whether that has gone. */
+  seat?: PickFingerprint;
+  lost?: true;
 }
 
 export interface StudyItem {

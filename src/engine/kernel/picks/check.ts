@@ -1,5 +1,5 @@
 // Fingerprints as they come from a file.
-import { having, isPoint, isText, listOf, maybe, recordOf } from '../../../base/checks';
+import { type Check, having, isPoint, isText, listOf, maybe, recordOf } from '../../../base/checks';
 
 const texts = maybe(listOf(isText));
 
@@ -13,7 +13,15 @@ const isStand = having({
   by: texts,
 });
 
-export const isFingerprint = having({
+const isSeat = having({
+  at: isText,
+  p: isPoint(3),
+  n: isPoint(3),
+  last: maybe(isPoint(3)),
+  side: maybe(value => isFingerprint(value)),
+});
+
+export const isFingerprint: Check = having({
   k: isText,
   n: isPoint(3),
   d: isPoint(3),
@@ -27,4 +35,5 @@ export const isFingerprint = having({
   h: maybe(having({ o: isPoint(3), b: isStand })),
   x: maybe(isPoint(3)),
   q: maybe(recordOf(isPoint(3))),
+  s: maybe(isSeat),
 });

@@ -12,17 +12,32 @@ export interface FrameOnFace extends PlaneFrame {
   on?: PickFingerprint;
   /** The face does not reach so far any more. */
   isBeside: boolean;
+  /** That the face is on now. */
+  shape: KernelShape;
 }
 
-/** Where a frame lies now; null when its face is gone. `on` is what was noted of it. */
-export function frameOnFace(shape: KernelShape, frame: PlaneFrame, on?: PickFingerprint): FrameOnFace | null {
+/**
+ * Where a frame lies now; null when its face is gone. `on` is what was noted of it. `others` may have come apart
+ * from the body.
+ */
+export function frameOnFace(
+  shape: KernelShape,
+  frame: PlaneFrame,
+  on?: PickFingerprint,
+  others: readonly KernelShape[] = [],
+): FrameOnFace | null {
   const isFollowed = on?.w && on.o && on.b;
-  const named = isFollowed && faceByName([{ key: '', name: '', shape }], on as Noted, frame.o);
+  const bodies = [shape, ...others].map((one, i) => ({ key: `${i}`, name: '', shape: one }));
+  const named = isFollowed && faceByName(bodies, on as Noted, frame.o);
   if (named) {
-    const { face, point } = named;
+    const { face, point, body } = named;
     const n = normalAt(face, point);
     const x = headingNow(named, frame.x, on.d, n);
-    return { o: point, n, x, on: notedAt(point, face, shape, on), isBeside: !pointOnFace2(face, point) };
+    return {
+      ...{ o: point, n, x, shape: body.shape },
+      on: notedAt(point, face, body.shape, on),
+      isBeside: !pointOnFace2(face, point),
+    };
   }
   const kept = isFollowed ? null : findKept(shape, 'face', frame.o, on);
   if (!kept) return null;
@@ -34,6 +49,7 @@ export function frameOnFace(shape: KernelShape, frame: PlaneFrame, on?: PickFing
     x: olderWay(part, on) ?? (turn ? m4Dir(turn, frame.x) : frame.x),
     on: noted,
     isBeside: false,
+    shape,
   };
 }
 

@@ -1,19 +1,16 @@
 // Section Analysis, Interference and Measure: dialogs that look at the model and leave it as it is.
 import { visibleBodies } from '../../../document/visible';
 import { freeName } from '../../../../base/names';
-import { add, scale } from '../../../../base/vec';
-import { resolvePlane } from '../../../../engine/kernel';
 import { toast } from '../../../../ui/messages';
 import { refreshOverlay } from '../../../display/overlay';
-import { applySections } from '../../../inspect/analyses';
+import { applySections, followSections, planeOfItem, sectionPlane } from '../../../inspect/sections';
 import { computeInterference } from '../../../inspect/interference';
 import { type MeasureValues, measureText } from '../../../inspect/measure';
 import { bodiesOf } from '../../../selection/bodies';
-import type { SectionEntry } from '../../../inspect/state';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { renderDialog } from '../../dialog/dialog';
-import { bodiesFor, planeRefOf } from '../../kit/picks';
+import { bodiesFor } from '../../kit/picks';
 import { addCommands, command } from '../../table';
 import type { Command } from '../../types';
 import { resultField } from './fields';
@@ -24,14 +21,8 @@ interface SectionValues {
   flip: boolean;
 }
 
-const pickedPlane = ({ plane: [item] }: SectionValues) =>
-  item && resolvePlane(planeRefOf(item), A.result.planes);
-
-function clipOf(values: SectionValues): SectionEntry['plane'] | null {
-  const base = pickedPlane(values);
-  if (!base) return null;
-  return { o: add(base.o, scale(base.n, values.offset || 0)), n: scale(base.n, values.flip ? -1 : 1) };
-}
+const clipOf = ({ plane: [base], ...values }: SectionValues) =>
+  base ? sectionPlane({ ...values, base }) : null;
 
 const section = command<SectionValues>({
   name: 'Section Analysis',
@@ -49,15 +40,21 @@ const section = command<SectionValues>({
     { key: 'flip', type: 'check', label: 'Flip' },
   ],
   live: ({ values }) => A.viewer.setClip(clipOf(values)),
-  manip({ values }) {
-    const base = pickedPlane(values);
+  manip({
+    values: {
+      plane: [item],
+    },
+  }) {
+    const base = item && planeOfItem(item);
     return base ? [{ o: base.o, n: base.n, key: 'offset', tip: 'Specify section offset', unit: 'mm' }] : [];
   },
   onClose({ values }, ok) {
     const plane = ok && clipOf(values);
     if (plane) {
       for (const other of A.sections) other.on = false;
-      A.sections.push({ name: freeName('Section', A.sections), on: true, plane });
+      const { offset, flip, plane: [base] } = values; // biome-ignore format: one line
+      A.sections.push({ name: freeName('Section', A.sections), on: true, plane, base, offset, flip });
+      followSections();
       toast('Section kept — turn it off from the Analysis folder in the browser');
     }
     applySections();
