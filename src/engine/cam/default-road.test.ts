@@ -78,6 +78,7 @@ function chamfered(
 const PARTS: Record<string, () => KernelShape> = {
   'a block with a through hole': () => cut(block(52, 37, 16), [post(10.3, 26, 18, 0, 16)]),
   'a tall block': () => block(50, 40, 60),
+  'a tall middle between two feet': () => fuse([block(90, 50, 12), block(46, 50, 60, [22, 0, 0])]),
   'an open step and a slot': () =>
     cut(block(90, 50, 18), [block(30, 50, 7, [15, 0, 11]), block(20, 9, 5, [70, 20, 13])]),
   'a step on three sides': () =>
@@ -119,10 +120,10 @@ test.each(Object.keys(PARTS))('%s', name =>
 );
 
 /** Slots, steps, pockets, bosses and holes, wherever they fall. */
-function anyPart(seed: number): KernelShape {
+function anyPart(seed: number, tall = 1): KernelShape {
   const { between, whole } = dice(seed);
   const random = (from: number, to: number) => between(from, to, 0.1);
-  const [w, d, h] = [random(40, 100), random(30, 70), random(6, 30)];
+  const [w, d, h] = [random(40, 100), random(30, 70), tall * random(6, 30)];
   const cuts = Array.from({ length: whole(1, 4) }, () => {
     const [x, y, depth] = [random(-5, w), random(-5, d), random(1, 0.8 * h)];
     return block(random(7, w), random(7, d), 50, [x, y, h - depth]);
@@ -140,6 +141,10 @@ function anyPart(seed: number): KernelShape {
 
 test.each((process.env.SEEDS ?? '1 2 3').split(' ').map(Number))('any part, seed %i', seed =>
   proved(contextOf(anyPart(seed))),
+);
+
+test.each((process.env.SEEDS ?? '1 2').split(' ').map(Number))('any tall part, seed %i', seed =>
+  proved(contextOf(anyPart(seed, 2.5))),
 );
 
 test.each<[string, () => KernelShape]>([

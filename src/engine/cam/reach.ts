@@ -1,5 +1,5 @@
 // Whether a tool is long enough for its operation, on the stock that the operations before it leave.
-import { roundTo } from '../../base/numbers';
+import { inSteps, roundTo } from '../../base/numbers';
 import { polar, TAU } from '../../base/vec2';
 import { inBore } from '../turning';
 import { isTurning, LEVELLED } from './kinds';
@@ -38,14 +38,14 @@ function cutWith(
   { sim, done }: Standing,
   op: CamOperation,
   tool: CamTool,
-  each?: (at: ToolpathMove) => void,
+  each?: (from: ToolpathMove, to: ToolpathMove) => void,
 ): void {
   const { moves } = op.toolpath!;
   done.push(op.toolpath!);
   if (!removes({ op, tool })) return;
   for (let i = 1; i < moves.length; i++) {
     sim.cutSegment(lowest(moves[i - 1], tool), lowest(moves[i], tool), tool, moves[i].k === 'r');
-    each?.(moves[i]);
+    each?.(moves[i - 1], moves[i]);
   }
 }
 
@@ -91,12 +91,19 @@ export function reachWarning(op: CamOperation, ctx: MachiningContext): string | 
   const radius = holderRadius(tool);
   let sunk = 0;
   sim.deepest = 0;
-  cutWith(standing, op, tool, ({ k, x, y, z, i = 0, j = 0, k3 = 1 }) => {
-    const under = z + k3 * tool.length;
-    if (k === 'r' || !(tool.length > 0) || under + sunk >= top) return;
-    const at = [x + i * tool.length, y + j * tool.length] as const;
-    for (const far of [0.5, 1])
-      sunk = Math.max(sunk, ...round(sim, ...at, far * radius).map(height => height - under));
+  cutWith(standing, op, tool, (from, to) => {
+    const { k, i = 0, j = 0, k3 = 1 } = to;
+    if (k === 'r' || !(tool.length > 0) || Math.min(from.z, to.z) + k3 * tool.length + sunk >= top) return;
+    // A long cut may pass between its ends what the holder runs into.
+    const steps = Math.ceil((4 * Math.hypot(to.x - from.x, to.y - from.y)) / radius) || 1;
+    for (const t of inSteps(steps).slice(1)) {
+      const [x, y, z] = (['x', 'y', 'z'] as const).map(axis => from[axis] + t * (to[axis] - from[axis]));
+      const under = z + k3 * tool.length;
+      if (under + sunk >= top) continue;
+      const at = [x + i * tool.length, y + j * tool.length] as const;
+      for (const far of [0.5, 1])
+        sunk = Math.max(sunk, ...round(sim, ...at, far * radius).map(height => height - under));
+    }
   });
   return tooShort(op, tool, Math.max(holes, sim.deepest), sunk);
 }
