@@ -86,11 +86,32 @@ test('touching parts are named, and pictures and explosions go by where a driven
   await script(`kn.driveJoint('Lift', 100)`);
   const heights = `(all => { __V.world.traverse(one => one.userData.canvas === 'logo' && all.push(one.matrix.elements[14])); return all })([])`;
   expect(await run(heights)).toEqual([100]);
+  await script(`kn.hide(1)`);
+  expect(await run(heights)).toEqual([]);
+  await script(`kn.show(1)`);
   await run(`__setWs('animation')`);
   await command('anim_autoexplode');
   await press('OK');
   expect([(await shift(0))[2], (await shift(1))[2]]).toEqual([-50, 145]);
   await run(`__setWs('design')`);
+});
+
+test('a hole in a driven part has its dot and its arrow where the part is shown', async () => {
+  await script(`${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', align: false, name: 'Lift' });
+    kn.driveJoint('Lift', 60)`);
+  const top = [102, 1, 30 + (await shift(1))[2]];
+  await look([0.3, -0.5, 1]);
+  await command('hole');
+  await program.page.select('#dialog [data-key=extents] select', 'distance');
+  await clickAt(top);
+  await type('depth', '5');
+  const [[dot], [arrow]] = await run(`[__V.overlay, __V.manipGroup].map(group =>
+    group.children.filter(mark => mark.isGroup || mark.geometry.type === 'SphereGeometry')
+      .map(({ position }) => position.toArray().map(Math.round)))`);
+  expect([top[2], dot, arrow]).toEqual([90, top, [102, 1, 85]]);
+  await clickAt(top);
+  expect(await run('A.cmd.values.points')).toEqual([]);
+  await press('Cancel');
 });
 
 test('an overlap is no longer shown once a part is driven', async () => {

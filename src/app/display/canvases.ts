@@ -39,9 +39,10 @@ export function displayCanvases(): void {
   for (const canvas of A.canvases) {
     const frame = frameOf(canvas);
     if (!frame || canvas.hidden) continue;
+    const body = frame.on && displayedBody(frame.on);
+    if (body && !body.mesh.visible) continue;
     const picture = rectangle(canvas, offsetPlane(frame, canvas.decal ? 0.05 : 0.01));
     group.add(picture);
-    const body = frame.on && displayedBody(frame.on);
     if (body) ride(body, picture);
   }
   A.viewer.requestRender();

@@ -1,3 +1,4 @@
+import { m4Pt, type Vec3 } from '../../base/vec';
 import type { FaceGroup } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import { A } from '../state';
@@ -5,6 +6,12 @@ import { A } from '../state';
 /** The body as the view shows it; undefined while it is not shown, or there is no view. */
 export const displayedBody = (key: string | null | undefined): DisplayedBody | undefined =>
   A.viewer?.bodies.find(body => body.key === key);
+
+/** Where a point of the design is seen: driven joints show their parts elsewhere. */
+export function seenOn(key: string | null | undefined, p: Vec3): Vec3 {
+  const away = displayedBody(key)?.away;
+  return away ? m4Pt(away, p) : p;
+}
 
 const groupsById = new WeakMap<FaceGroup[], Map<number | null, FaceGroup>>();
 

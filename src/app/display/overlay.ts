@@ -11,7 +11,7 @@ import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
 import { AMBER, COL, RED } from './colours';
-import { cornersOf, displayedBody, faceGroup } from './displayed-body';
+import { cornersOf, displayedBody, faceGroup, seenOn } from './displayed-body';
 import { dots } from './dots';
 import { keepOnScreen } from './datums';
 import { clearGroup } from './groups';
@@ -70,18 +70,21 @@ const edgeOn = (body: DisplayedBody | undefined, item: SelectionItem): Displayed
 const faceOn = (body: DisplayedBody | undefined, item: SelectionItem) =>
   item.kind === 'face' ? body && faceGroup(body, item.faceId) : undefined;
 
-/** Where dots stand for a pick: at points, and where a preview has taken the edge or face away. */
+/** Where dots are seen for a pick: at points, and where a preview has taken the edge or face away. */
 export function dotsOf(item: SelectionItem): Vec3[] {
-  if (item.kind === 'point') return [item.point];
-  if (!A.cmd || edgeOn(bodyOf(item), item) || faceOn(bodyOf(item), item)) return [];
-  return placesOf(item);
+  if (item.kind !== 'point' && (!A.cmd || edgeOn(bodyOf(item), item) || faceOn(bodyOf(item), item)))
+    return [];
+  const places = item.kind === 'point' ? [item.point] : placesOf(item);
+  return 'body' in item ? places.map(p => seenOn(item.body, p)) : places;
 }
 
 function showSnaps(item: SelectionItem & { kind: 'face' }): void {
   const face = item.faceId !== null && displayedBody(item.body)?.faces.get(item.faceId);
   if (!face) return;
-  for (const { p, kind } of snapCandidates(face))
-    A.viewer.overlay.add(kind === 'corner' ? ball(p, 4, AMBER) : ball(p, 3, COL.hover));
+  for (const { p, kind } of snapCandidates(face)) {
+    const place = seenOn(item.body, p);
+    A.viewer.overlay.add(kind === 'corner' ? ball(place, 4, AMBER) : ball(place, 3, COL.hover));
+  }
 }
 
 function ball(p: Vec3, pixels: number, color: number): Mesh {

@@ -1,8 +1,9 @@
 // The handles of the open command, made anew from its values whenever they may have changed.
 import { toRadians } from '../../base/numbers';
-import { norm } from '../../base/vec';
+import { type Mat4, m4Dir, m4I, m4Pt, norm } from '../../base/vec';
 import { onDialogDrawn } from '../commands/hooks';
 import type { Command, ManipHandle } from '../commands/types';
+import { displayedBody } from '../display/displayed-body';
 import { handleAt, showHandles } from '../display/handles';
 import { A } from '../state';
 import { placeBox } from './box';
@@ -25,10 +26,21 @@ function updateManip(): void {
   placeBox();
 }
 
+/** Handles stand on what was picked first, which a driven joint may show elsewhere. */
+function awayOf(cmd: Command): Mat4 | undefined {
+  const [first] = cmd.allSelections();
+  return first && 'body' in first ? displayedBody(first.body)?.away : undefined;
+}
+
 /** While picks are missing, a definition may not be able to say where its handles stand. */
 function handlesOf(cmd: Command): ManipHandle[] {
   try {
-    return (cmd.def.manip?.(cmd) ?? []).map(handle => ({ ...handle, n: norm(handle.n) }));
+    const away = awayOf(cmd) ?? m4I();
+    return (cmd.def.manip?.(cmd) ?? []).map(handle => ({
+      ...handle,
+      o: m4Pt(away, handle.o),
+      n: norm(m4Dir(away, handle.n)),
+    }));
   } catch {
     return [];
   }
