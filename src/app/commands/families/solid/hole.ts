@@ -1,6 +1,7 @@
 // Hole: round bores where the user clicks on faces or points of sketches, plain or to a screw size.
 import { near3, scale, type Vec3 } from '../../../../base/vec';
 import { holeCentres, pickKey } from '../../../../engine/kernel';
+import { getPt } from '../../../../engine/sketchcore';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import type { Picked, SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
@@ -19,6 +20,10 @@ const FIRST = {
   cbd: 8, cbdepth: 4, csd: 9, csa: 90,
 }; // biome-ignore format: values that belong together stand together
 
+/** The point of a sketch under a hole, unless that has been deleted: then OK takes the hole as it stands. */
+const pointUnder = (on: Centre['on'] | null): Centre['on'] =>
+  on && A.features.some(({ id, entities = [] }) => id === on.sketch && getPt(entities, on)) ? on : undefined;
+
 function defaults(record: FeatureOf<'hole'> | null): Values {
   if (!record) return { ...FIRST, points: [], lastSize: FIRST.size };
   const { n, cbore, csink, diameter } = record;
@@ -31,7 +36,7 @@ function defaults(record: FeatureOf<'hole'> | null): Values {
         body: null,
         point,
         normal: n ?? pickedNormal(record, point),
-        on: record.sketchPts?.[i] ?? undefined,
+        on: pointUnder(record.sketchPts?.[i]),
       }),
     ),
     extents: record.through ? 'all' : 'distance',

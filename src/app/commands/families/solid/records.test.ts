@@ -40,6 +40,20 @@ test.each(['M3', 'M6', 'M8', 'M10'])(
   },
 );
 
+test('OK takes a hole as it stands once its sketch is deleted', () => {
+  const sketchPts = [{ sketch: 's', e: 'p', k: 'p' }];
+  A.features = [{ id: 'h', type: 'hole', points: [[9, 0, 5]], sketchPts, diameter: 5, through: true }];
+  const again = () => makeRecord(opened('hole', {}, A.features.at(-1)))!;
+  expect([again().points, again().sketchPts]).toEqual([[[9, 0, 5]], undefined]);
+  A.features.unshift({
+    id: 's',
+    type: 'sketch',
+    entities: [{ id: 'p', t: 'point', p: [9, 0] }],
+    suppressed: true,
+  });
+  expect(again().sketchPts).toEqual(sketchPts);
+});
+
 describe('move', () => {
   const from = point(0, 0, 0);
   test.each<[string, Values, object]>([
@@ -139,7 +153,7 @@ test.each<object>([
   { type: 'combine', target: 'b', tool: 'c', op: 'intersect', keepTool: true },
 ])('%o comes back from its dialog unchanged', fields => {
   const record = JSON.parse(JSON.stringify({ id: 'f', name: 'Mine', group: 'g', note: 'kept', ...fields }));
-  A.features = [record];
+  A.features = [{ id: 's', type: 'sketch', entities: [{ id: 'p', t: 'point', p: [9, 0] }] }, record];
   const before = JSON.stringify(record);
   const command = [...CMDS].find(([, def]) => def.feature === record.type)![0];
   const { name, ...made } = makeRecord(opened(command, {}, record))!;
