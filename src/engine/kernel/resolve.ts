@@ -1,7 +1,9 @@
 // References to planes, axes, points and bodies, as records hold them.
-import { norm, sub, type Vec3 } from '../../base/vec';
+import { add, dist, near3, norm, sub, type Vec3 } from '../../base/vec';
 import { findBody } from './bodies/find';
-import { evaluation, warn } from './evaluation';
+import { evaluation, keepInRecord, warn } from './evaluation';
+import { onItsFace } from './features/picked';
+import { cornerNow, faceOfPlaneNow, frameNow, isNoted, lineNow, nearestVertex, pointNow } from './picks';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from './planes';
 import type { AxisRef, PlaneRef } from './references';
 import type {
@@ -81,23 +83,60 @@ export function resolveAxis(
 }
 
 export function makeResolvers(
+  f: FeatureRecord,
   bodies: BodyRecord[],
   ctx: RegenContext,
   run: (f: FeatureRecord) => void,
 ): Resolvers {
+  // What is built inside another record has been followed in its own design.
+  const follows = (field?: string): field is string => !!field && evaluation.CUR?.f === f;
+  const where = (field: string) => ({ bodies, field, isWhole: () => ctx.isWhole?.() ?? true });
+  const keep = (field: string, p: Vec3): Vec3 => {
+    if (dist(p, f[field]) > 1e-7) keepInRecord(f, { [field]: p });
+    return p;
+  };
   return {
-    planeOf: ref =>
-      typeof ref === 'object' && ref?.n
-        ? { ...planeFromNormal(ref.o, ref.n), ...(ref.x && { x: ref.x }) }
-        : resolvePlane(ref, ctx.planes, ctx.features),
-    axisOf: ref => resolveAxis(ref, ctx.axes),
-    pointOf(ref) {
-      if (Array.isArray(ref)) return ref;
+    planeOf(ref, field) {
+      if (typeof ref !== 'object' || !ref?.n || ('ref' in ref && ref.ref))
+        return resolvePlane(ref, ctx.planes, ctx.features);
+      const plane = { ...planeFromNormal(ref.o, ref.n), ...(ref.x && { x: ref.x }) };
+      if (!follows(field)) return plane;
+      if (ref.face) return onItsFace(plane, f, { field }, bodies, 'plane');
+      const now = faceOfPlaneNow(where(field), ref.o, plane.n);
+      if (!now || (near3(now.p, ref.o, 1e-7) && near3(now.n, plane.n, 1e-9))) return plane;
+      keepInRecord(f, { [field]: { o: now.p, n: now.n } });
+      return planeFromNormal(now.p, now.n);
+    },
+    axisOf(ref, field) {
+      const axis = resolveAxis(ref, ctx.axes);
+      if (!follows(field) || typeof ref !== 'object' || !ref || 'ref' in ref) return axis;
+      const isLine = 'a' in ref;
+      const now = lineNow(where(field), isLine ? ref : { a: axis.o, b: add(axis.o, axis.d) });
+      if (!now) return axis;
+      const d = norm(sub(now.b, now.a));
+      if (!near3(now.a, axis.o, 1e-7) || !near3(d, axis.d, 1e-9))
+        keepInRecord(f, { [field]: isLine ? now : { o: now.a, d } });
+      return { o: now.a, d };
+    },
+    pointOf(ref, field, first) {
+      if (Array.isArray(ref)) return follows(field) ? keep(field, pointNow(where(field), ref, first)) : ref;
       if (ref?.ref) {
         if (Object.hasOwn(ctx.points, ref.ref)) return ctx.points[ref.ref].p;
         warn('A point of this feature is no longer there — its last position is used');
       }
       return ref?.p ?? [0, 0, 0];
+    },
+    frameOf(p, n, fields) {
+      const frame = planeFromNormal(p, n);
+      const now = follows(fields[0]) && frameNow(where(fields[0]), { p, n: frame.n, x: frame.x });
+      if (!now) return frame;
+      if (!near3(now.p, p, 1e-7) || !near3(now.n, frame.n, 1e-9))
+        keepInRecord(f, { [fields[0]]: now.p, [fields[1]]: now.n });
+      return { o: now.p, n: now.n, x: now.x ?? frame.x };
+    },
+    cornerOf(picked, field) {
+      const corner = isNoted(field, picked) ? picked : nearestVertex(bodies, picked);
+      return corner && follows(field) ? keep(field, cornerNow(where(field), corner)) : corner;
     },
     bodyOf: key => findBody(bodies, key),
     run,

@@ -100,6 +100,8 @@ export interface PickFingerprint {
     last?: Vec3;
     /** Of an edge: the face beside it out of which the seat points, with which it turns. */
     side?: PickFingerprint;
+    /** Of a corner: the faces that its edge runs into there, and at its other end. */
+    ends?: string[];
   };
   /** Of two components joined as they stood: how the second one lay to the first. */
   m?: Mat4;
@@ -376,13 +378,21 @@ export interface RegenContext {
   held: Record<string, Held>;
   comps: Components;
   features: FeatureRecord[];
+  /** Whether all that stands before the feature at work has been built. */
+  isWhole?(): boolean;
   smOpts: { smRules?: RuleTable | null; smActive?: string | null };
 }
 
+/** With the name of the record's field, what was picked on the model is where that has come to. */
 export interface Resolvers {
-  planeOf(ref?: PlaneRef | null): PlaneFrame;
-  axisOf(ref?: AxisRef | null): { o: Vec3; d: Vec3 };
-  pointOf(ref?: PointRef | null): Vec3;
+  planeOf(ref?: PlaneRef | null, field?: string): PlaneFrame;
+  axisOf(ref?: AxisRef | null, field?: string): { o: Vec3; d: Vec3 };
+  /** Of several bodies that touch there, one of `first` is meant. */
+  pointOf(ref?: PointRef | null, field?: string, first?: BodyRecord[]): Vec3;
+  /** What stands on a picked place and turns with it; the fields are those of the point and the direction. */
+  frameOf(p: Vec3, n: Vec3, fields: [string, string]): PlaneFrame;
+  /** The corner nearest to where it was picked. */
+  cornerOf(picked: Vec3, field: string): Vec3 | null;
   bodyOf(key?: string | number | null): BodyRecord | null;
   /** Evaluates another record as part of this one. */
   run(f: FeatureRecord): void;

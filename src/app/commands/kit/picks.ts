@@ -1,7 +1,8 @@
 // The way from a pick in the view to the reference that a record stores, and back.
-import { add, cross, dot, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { dot, scale, type Vec3 } from '../../../base/vec';
 import { pickKey } from '../../../engine/kernel';
-import { edgesOf, hashOf, pointsOnEdge } from '../../../engine/kernel/occt';
+import { edgesOf, hashOf } from '../../../engine/kernel/occt';
+import { lineOf } from '../../../engine/kernel/picks';
 import type { PlaneRef, SplitTool } from '../../../engine/kernel/references';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { displayedBody } from '../../display/displayed-body';
@@ -78,11 +79,7 @@ export function edgeAxis(item: Item): 'z' | Line {
 function findAxis(key: string | null, id: number | null): Line | undefined {
   const body = A.result.bodies.find(one => one.key === key);
   const edge = body && edgesOf(body.shape).find(one => hashOf(one) === id);
-  if (!edge) return undefined;
-  const [a, b, p, q] = pointsOnEdge(edge, [0, 1, 1 / 3, 2 / 3]);
-  if (!near3(a, b, 1e-6)) return { a, b };
-  const middle = scale(add(add(a, p), q), 1 / 3);
-  return { a: middle, b: add(middle, norm(cross(sub(p, a), sub(q, a)))) };
+  return edge && lineOf(edge);
 }
 
 export const edgeRef = (item: Item) => (item?.kind === 'edge' ? { mid: item.mid, point: item.mid } : null);

@@ -2,8 +2,8 @@
 import { sizeOr, warn } from '../evaluation';
 import { mid, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
-import { bounds, boxBetween, cylinder, sphere, torus, volOf } from '../occt';
-import { planeFromNormal, toWorld } from '../planes';
+import { bounds, boxBetween, cylinder, moved, sphere, torus, volOf } from '../occt';
+import { frameMatrix, planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, FeatureOf, KernelShape } from '../types';
 import { describeFeature, feature } from './registry';
 
@@ -33,7 +33,7 @@ const primitive = <T extends string>(
     applyOp(bodies, solid, f.op ?? 'new', f.id);
   });
 
-/** `w` x `d` x `h` (or `size`), centred on `at` and standing on it; `dir` is one of the world's axes. */
+/** `w` x `d` x `h` (or `size`), centred on `at` and standing on it along `dir`. */
 describeFeature('box', { numbers: ['w', 'd', 'h'], solid: true });
 primitive('box', (f, at) => {
   const [w, d, h] = [f.w, f.d, f.h].map((given, i) => Number(given ?? f.size?.[i]));
@@ -41,7 +41,14 @@ primitive('box', (f, at) => {
   // Older designs may have one. The height may point down.
   for (const size of [w, d]) if (size < 0) warn(`A box cannot be ${size} long or wide: it is built ${-size}`);
   const base = planeFromNormal(at, f.dir ?? UP);
-  return boxBetween(toWorld(base, [-w / 2, -d / 2]), toWorld(base, [w / 2, d / 2, h]));
+  const corners: Vec3[] = [
+    [-w / 2, -d / 2, 0],
+    [w / 2, d / 2, h],
+  ];
+  const isUpright = base.n.filter(v => Math.abs(v) > 1e-9).length === 1;
+  if (!isUpright) return moved(boxBetween(corners[0], corners[1]), frameMatrix(base));
+  const [from, to] = corners.map(corner => toWorld(base, corner));
+  return boxBetween(from, to);
 });
 
 function radiusOf({ radius }: { radius: number }): number {

@@ -19,3 +19,4 @@ export { isRounding, namesOfEdges, sameEdge, withNeighbours } from './names';
 export * from './seats';
 export * from './select';
 export * from './kept';
+export * from './kept-places';

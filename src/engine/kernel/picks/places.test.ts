@@ -78,7 +78,7 @@ class Followed {
   private isAt(p: Vec3, m: Mat4): void {
     const { p: o, n, x } = this.thing.see(this.d);
     expect(dist(o, p), `at ${o}, not at ${p}`).toBeLessThan(5e-3);
-    expect(dot(n, m4Dir(m, norm(this.kind.n))), `direction ${n}`).toBeGreaterThan(0.9999);
+    if (n) expect(dot(n, m4Dir(m, norm(this.kind.n))), `direction ${n}`).toBeGreaterThan(0.9999);
     if (x) expect(dot(x, m4Dir(m, this.first!)), `way along the face ${x}`).toBeGreaterThan(0.9999);
   }
   private pose = AT_FIRST;

@@ -21,19 +21,22 @@ import {
 import { evaluation, warnLost } from '../evaluation';
 import {
   attempt,
+  centreOf,
   circleOf,
+  curveType,
   edgesOf,
   faceCentre,
   facesByEdge,
   facesOf,
   normalAt,
+  placeOfVertex,
   pointsOnEdge,
   roughBounds,
   surfaceType,
 } from '../occt';
 import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../types';
 import {
-  edgesByName,
+  edgesOnBodies,
   faceByName,
   type Noted as NamedPlace,
   headingNow,
@@ -43,7 +46,7 @@ import {
 } from './by-name';
 import { faceOnMesh, faceThrough } from './find';
 import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
-import { nameText } from './names';
+import { endsOf, nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 
 export interface Seat {
@@ -61,7 +64,7 @@ type Noted = PickFingerprint & Required<Pick<PickFingerprint, 'w' | 'o' | 's'>>;
 
 const SAME = 1e-4;
 
-interface Found extends Seat {
+export interface Found extends Seat {
   at: SeatPlace;
   /** The face in whose frame the seat is kept. */
   face: KernelShape;
@@ -85,26 +88,35 @@ export function seatOn(
   return { p: now.p, n: n && now.n, on: now.on, comp: now.comp, x: now.x };
 }
 
+/** `field` tells the seats of one record apart, which may lie at one point. */
+export const seatKey = (field: string, p: Vec3): string => `${field}@${pickKey(p)}`;
+
 /**
- * `field` tells the seats of one record apart, which may lie at one point. With `follows`, the direction in the
- * record follows the seat: if it is another one than it was last, it was chosen anew.
+ * With `follows`, the direction in the record follows the seat: if it is another one than it was last, it was chosen
+ * anew. `find` says what a new one belongs to.
  */
-export function seatNow(bodies: readonly BodyRecord[], field: string, seat: Seat, follows = false): Seat {
+export function seatNow(
+  bodies: readonly BodyRecord[],
+  field: string,
+  seat: Seat,
+  follows = false,
+  find = findSeat,
+): Placed {
   const current = evaluation.CUR;
   if (!current) return seat;
   const note = ({ p, n, x }: Seat, { s, ...print }: Noted) => {
-    current.refs[`${field}@${pickKey(p)}`] = {
+    current.refs[seatKey(field, p)] = {
       ...print,
       ...(x && { x }),
       s: follows ? { ...s, last: n } : s,
     };
   };
-  const noted = current.f.refs?.[`${field}@${pickKey(seat.p)}`] as Noted | undefined;
+  const noted = current.f.refs?.[seatKey(field, seat.p)] as Noted | undefined;
   const { last } = noted?.s ?? {};
   const isNew = follows && last && !near3(last, seat.n, 1e-6);
   if (!noted?.w || isNew) {
-    const found = attempt(() => findSeat(bodies, seat));
-    const x = usualWay(seat.n);
+    const found = attempt(() => find(bodies, seat));
+    const x = seat.x ?? usualWay(seat.n);
     if (found) note({ ...seat, x }, noteOf(found) as Noted);
     else return seatOnMesh(bodies, seat, isNew ? undefined : noted, follows, note) ?? { ...seat, x };
     return { ...seat, on: found.on, comp: found.comp, x };
@@ -143,9 +155,13 @@ function seatOnMesh(
 }
 
 /** What a point that was picked belongs to: where two bodies touch there, the one that faces the way of the pick. */
-function findSeat(bodies: readonly BodyRecord[], { p, n }: Seat): Found | null {
+export function findSeat(
+  bodies: readonly BodyRecord[],
+  { p, n }: Seat,
+  finders = [rimAt, middleAt, cornerAt, spotAt],
+): Found | null {
   const near = bodies.filter(({ shape }) => !shape.faceted && around(shape, p));
-  for (const find of [rimAt, middleAt, cornerAt, spotAt]) {
+  for (const find of finders) {
     const all = near.flatMap(({ shape, comp, key }): Found[] => {
       const found = find(shape, p, n);
       return found ? [{ ...found, p, n, shape, comp, on: key }] : [];
@@ -161,9 +177,9 @@ const around = (shape: KernelShape, p: Vec3): boolean => {
   return p.every((v, i) => v > min[i] - 1 && v < max[i] + 1);
 };
 
-type Finder = (shape: KernelShape, p: Vec3, n: Vec3) => Pick<Found, 'at' | 'face' | 'edge'> | null;
+export type Finder = (shape: KernelShape, p: Vec3, n: Vec3) => Pick<Found, 'at' | 'face' | 'edge'> | null;
 
-const sideOf = (shape: KernelShape, edge: KernelShape, n: Vec3): KernelShape | undefined => {
+export const sideOf = (shape: KernelShape, edge: KernelShape, n: Vec3): KernelShape | undefined => {
   const sides = facesByEdge(shape).get(edge) ?? [];
   return sides.find(face => surfaceType(face) === 'PLANE' && dot(normalAt(face), n) > 0.999) ?? sides[0];
 };
@@ -183,7 +199,7 @@ const middleAt: Finder = (shape, p) => {
   return face ? { at: 'middle', face } : null;
 };
 
-const cornerAt: Finder = (shape, p, n) => {
+export const cornerAt: Finder = (shape, p, n) => {
   for (const edge of edgesAround(shape, p, 1e-3)) {
     const face = sideOf(shape, edge, n);
     if (!face) continue;
@@ -207,7 +223,8 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
   const side = edge && { side: printOf(spotOf(face, p), face, shape, false) };
-  return { ...print, s: { at, p: place, n: m4Dir(back, n), ...side } };
+  const ends = edge && at === 'corner' && { ends: endsSeen(shape, edge, p) };
+  return { ...print, s: { at, p: place, n: m4Dir(back, n), ...side, ...ends } };
 }
 
 /** The way in which a seat points along its face when it is new. */
@@ -222,16 +239,33 @@ function middleOf(face: KernelShape, frame: Mat4): Vec3 {
   return mid(ends[0], ends[1]);
 }
 
-type Placed = Seat & { /** What there is to note of it now. */ print?: PickFingerprint };
+type Placed = Seat & {
+  /** What there is to note of it now. */
+  print?: PickFingerprint;
+  /** That it belongs to, where this is one. */
+  edge?: KernelShape;
+};
 
 function seatOf(bodies: readonly BodyRecord[], noted: Noted, seat: Seat, follows: boolean): Placed | null {
-  const { at } = noted.s;
+  const { at, ends } = noted.s;
   if (at === 'middle' || at === 'spot') return seatOnFace(bodies, noted, seat, follows);
-  for (const { shape, comp, key } of bodies) {
-    const [edge] = shape.faceted ? [] : edgesByName(shape, noted, seat.p);
-    if (edge) return { ...seatOnEdge(shape, edge, noted, seat, follows), comp, on: key };
-  }
-  return null;
+  const pieces = edgesOnBodies(bodies, noted, seat.p);
+  const own = ends && pieces.find(({ body, edge }) => endNamed(body.shape, edge, ends[0]));
+  const found = own ?? pieces[0];
+  if (!found) return null;
+  const { body, edge } = found;
+  const placed = seatOnEdge(body.shape, edge, noted, seat, follows);
+  const whole = at === 'half' && pieces.length > 1 && middleOfAll(pieces.map(piece => piece.edge));
+  return { ...placed, ...(whole && { p: whole }), edge, comp: body.comp, on: body.key };
+}
+
+/** A straight edge that is parted keeps its middle. */
+function middleOfAll(pieces: readonly KernelShape[]): Vec3 | undefined {
+  if (pieces.some(edge => curveType(edge) !== 'LINE')) return undefined;
+  const ends = pieces.flatMap(edge => pointsOnEdge(edge, [0, 1]));
+  const far = (from: Vec3) => ends.reduce((a, b) => (dist(b, from) > dist(a, from) ? b : a));
+  const [a, b] = [far(ends[0]), far(far(ends[0]))];
+  return ends.every(p => dist(a, p) + dist(p, b) < dist(a, b) + SAME) ? mid(a, b) : undefined;
 }
 
 /** Since it was last built, a seat has turned with its face. Older ones do not know how that lay. */
@@ -270,13 +304,15 @@ function seatOnEdge(
   seat: Seat,
   follows: boolean,
 ): Placed {
-  const { at, p, n, side } = noted.s;
+  const { at, p, n, side, ends } = noted.s;
   const sides = facesByEdge(shape).get(edge) ?? [];
   const frame = sides.map(face => frameOf(face, noted.w[0])).find(one => one) ?? m4I();
   const beside = side?.w ? sides.find(one => nameText(one) === side.w![0]) : sideOf(shape, edge, seat.n);
   const on = beside && side?.b ? placeOn(shape, beside, side as NamedPlace, p, true) : undefined;
   const circle = at === 'rim' ? circleOf(edge) : null;
-  const now = circle?.o ?? (at === 'half' ? edgeMid(edge) : nearestEnd(edge, on?.point ?? m4Pt(frame, p)));
+  const expected = on?.point ?? m4Pt(frame, p);
+  const now =
+    (at === 'rim' && centreOf(edge)) || (at === 'half' ? edgeMid(edge) : endOf(shape, edge, expected, ends));
   const way = m4Dir(frame, n);
   const spot = beside && spotOf(beside, now);
   const sideNow =
@@ -285,12 +321,41 @@ function seatOnEdge(
     p: now,
     n: circle ? directed(way, circle.n) : way,
     ...turned(follows && on ? { ...on, face: beside! } : null, seat, side!, noted.x),
-    print: { ...noted, s: { ...noted.s, ...(sideNow && { side: sideNow }) } },
+    print: {
+      ...noted,
+      s: {
+        ...noted.s,
+        ...(sideNow && { side: sideNow }),
+        ...(at === 'corner' && { ends: ends ?? endsSeen(shape, edge, now) }),
+      },
+    },
   };
 }
 
-const nearestEnd = (edge: KernelShape, p: Vec3): Vec3 =>
-  pointsOnEdge(edge, [0, 1]).sort((a, b) => dist(a, p) - dist(b, p))[0];
+/** What an edge runs into at the end that is meant, and at its other one. */
+function endsSeen(shape: KernelShape, edge: KernelShape, p: Vec3): string[] {
+  const ends = endsOf(shape, edge).map(({ vertex, names }) => ({
+    names,
+    off: dist(placeOfVertex(vertex), p),
+  }));
+  return ends.sort((a, b) => a.off - b.off).map(({ names }) => names);
+}
+
+/** Where an edge runs into those faces; undefined where it does at neither end or at both. */
+function endNamed(shape: KernelShape, edge: KernelShape, names?: string): Vec3 | undefined {
+  const found = names ? endsOf(shape, edge).filter(end => end.names === names) : [];
+  return found.length === 1 ? placeOfVertex(found[0].vertex) : undefined;
+}
+
+/** An edge may grow so far that its other end comes to lie nearer to where a corner was. */
+function endOf(shape: KernelShape, edge: KernelShape, expected: Vec3, [own, other]: string[] = []): Vec3 {
+  const named = endNamed(shape, edge, own);
+  if (named) return named;
+  const opposite = endNamed(shape, edge, other);
+  const ends = pointsOnEdge(edge, [0, 1]);
+  if (opposite) return ends.reduce((a, b) => (dist(b, opposite) > dist(a, opposite) ? b : a));
+  return ends.reduce((a, b) => (dist(b, expected) < dist(a, expected) ? b : a));
+}
 
 /** A direction that was that of a surface is so still, also where the surface has tilted. */
 function directed(n: Vec3, surface: Vec3): Vec3 {

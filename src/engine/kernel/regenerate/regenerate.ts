@@ -64,8 +64,10 @@ export function regenerate(
   for (const [i, f] of features.slice(0, found.known).entries()) if (!f.refs) sayTo(f, saidBefore(i), result);
 
   let storing = cached;
+  const isThere = (f: FeatureRecord) => !f.suppressed && !result.errors[f.id] && !isPending(f, features);
   for (let i = found.known; i < upto; i++) {
     const f = features[i];
+    ctx.isWhole = () => features.slice(0, i).every(isThere);
     // A timeline that still waits for a file or for the fonts would be remembered without them.
     if (!f.suppressed && isPending(f, features)) storing = false;
     // Work that is done later is found again by its shape, which only the cache keeps.

@@ -41,7 +41,7 @@ export function runFeature(
     madeBy(f.id, originOf(f, sketches), () => {
       const first = sketches[f.members?.[0]?.s ?? f.sketches?.[0] ?? f.path];
       if (first) standsOn(frameMatrix(first.plane));
-      featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(bodies, ctx, run));
+      featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(f, bodies, ctx, run));
       for (const { shape } of bodies) if (!shapes.has(shape)) nameNew(shape);
     });
   } finally {

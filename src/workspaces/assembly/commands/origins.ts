@@ -4,7 +4,7 @@ import { bodiesFor, bodyOf, storedBody } from '../../../app/commands/kit/picks';
 import { addCommands, command, made } from '../../../app/commands/table';
 import type { SelectionItem } from '../../../app/selection/types';
 import { A } from '../../../app/state';
-import type { Vec3 } from '../../../base/vec';
+import { near3, type Vec3 } from '../../../base/vec';
 import { compOf, seatOf, storedSeat, UP } from './picks';
 
 type Offsets = Record<'ox' | 'oy' | 'oz' | 'angle', number>;
@@ -63,7 +63,10 @@ const ucs = command<Offsets & { at: SelectionItem[] }, 'ucs'>({
   feature: 'ucs',
   presel: { key: 'at', accept: ({ kind }) => kind === 'face' || kind === 'point', map: asPoint },
   defaults: f => ({
-    at: f?.o ? [{ kind: 'point', body: null, point: f.o, normal: f.n }] : [],
+    at:
+      f?.o && (f.body || !near3(f.o, [0, 0, 0], 1e-9) || !near3(f.n ?? UP, UP, 1e-9))
+        ? [{ kind: 'point', body: f.body ?? null, point: f.o, normal: f.n }]
+        : [],
     ...offsetsOf(f),
   }),
   // biome-ignore format: a field a line
@@ -81,7 +84,7 @@ const ucs = command<Offsets & { at: SelectionItem[] }, 'ucs'>({
     const o: Vec3 = at ? [...at.point] : [0, 0, 0];
     // A corner belongs to several faces, so none of them tilts it.
     const n = (!at?.snap || at.snap === 'centre' ? at?.normal : UP) ?? UP;
-    return made('ucs', { name: 'UCS', o, n, ...offsetsOf(v) });
+    return made('ucs', { name: 'UCS', o, n, body: at?.body ?? null, ...offsetsOf(v) });
   },
 });
 

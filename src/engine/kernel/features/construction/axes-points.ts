@@ -2,7 +2,7 @@
 import { cross, dot, len, norm, scale, add, sub, type Vec3 } from '../../../../base/vec';
 import { circleCenterOf, closestOfLines, threePlanes } from '../../bodies';
 import { curveType, normalAt, pointOnEdge, pointsOnEdge } from '../../occt';
-import { faceAxis, nearestVertex } from '../../picks';
+import { faceAxis } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { PlaneRef, Through } from '../../references';
@@ -57,7 +57,7 @@ const AXES: Record<string, Kind<Axis>> = {
 
   twopoints(f, _bodies, resolve) {
     if (!f.p1 || !f.p2) return null;
-    const [o, end] = [f.p1, f.p2].map(resolve.pointOf);
+    const [o, end] = ['p1', 'p2'].map(key => resolve.pointOf(f[key], key));
     return { o, d: norm(sub(end, o)) };
   },
 
@@ -74,7 +74,7 @@ const AXES: Record<string, Kind<Axis>> = {
 };
 
 const POINTS: Record<string, Kind<Vec3>> = {
-  vertex: (f, bodies) => (f.near ? nearestVertex(bodies, f.near) : null),
+  vertex: (f, _bodies, resolve) => (f.near ? resolve.cornerOf(f.near, 'near') : null),
 
   twoedges(f, bodies) {
     if (!f.edge || !f.edge2) return null;
@@ -93,7 +93,7 @@ const POINTS: Record<string, Kind<Vec3>> = {
   edgeplane(f, bodies, resolve) {
     if (!f.edge || !f.plane) return null;
     const [a, b] = pointsOnEdge(edgeOf(bodies, f.edge), [0, 1]);
-    const { o, n } = resolve.planeOf(f.plane);
+    const { o, n } = resolve.planeOf(f.plane, 'plane');
     const d = norm(sub(b, a));
     const slope = dot(d, n);
     if (Math.abs(slope) < 1e-9) throw new Error('The edge is parallel to the plane');

@@ -1,5 +1,18 @@
 // Construction planes, and coordinate systems made of planes, axes and a point.
-import { add, cross, dot, len, m4Pt, m4Rot, mid, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import {
+  add,
+  cross,
+  dot,
+  len,
+  m4Pt,
+  m4Rot,
+  mid,
+  near3,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../../base/vec';
 import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../../occt';
 import { faceAxis, follow } from '../../picks';
 import { offsetPlane, planeFromNormal } from '../../planes';
@@ -21,6 +34,7 @@ declare module '../../types' {
       axis?: AxisRef;
       angle?: number;
     } & Through;
+    /** `body` is that of the pick. */
     ucs: { o?: Vec3; n?: Vec3; angle?: number; ox?: number; oy?: number; oz?: number; size?: number };
   }
 }
@@ -67,7 +81,7 @@ const KINDS: Record<string, PlaneKind> = {
   },
 
   angle(f, base, _bodies, resolve) {
-    const { o, d } = resolve.axisOf(f.axis ?? 'x');
+    const { o, d } = resolve.axisOf(f.axis ?? 'x', 'axis');
     return { ...turned(holding(base, d), Number(f.angle) || 0, o, d), o };
   },
 
@@ -102,7 +116,7 @@ const KINDS: Record<string, PlaneKind> = {
 
   threepoints(f, _base, _bodies, resolve) {
     if (!f.p1 || !f.p2 || !f.p3) return null;
-    const [o, a, b] = [f.p1, f.p2, f.p3].map(resolve.pointOf);
+    const [o, a, b] = ['p1', 'p2', 'p3'].map(key => resolve.pointOf(f[key], key));
     const n = cross(sub(a, o), sub(b, o));
     if (!(len(n) >= 1e-9 && len(n) < Infinity)) throw new Error('The three points are on a line');
     return { o, x: norm(sub(a, o)), n: norm(n) };
@@ -124,24 +138,27 @@ feature('plane', (f, bodies, _sketches, ctx, resolve) => {
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };
 });
 
-feature('ucs', (f, _bodies, _sketches, ctx) => {
-  const frame = planeFromNormal(f.o ?? [0, 0, 0], f.n ?? [0, 0, 1]);
+feature('ucs', (f, _bodies, _sketches, ctx, resolve) => {
+  const [o, up]: Vec3[] = [f.o ?? [0, 0, 0], f.n ?? [0, 0, 1]];
+  // Without a pick it stands at the origin, whatever lies there.
+  const isPicked = f.body || len(o) > 1e-9 || !near3(norm(up), [0, 0, 1], 1e-9);
+  const frame = isPicked ? resolve.frameOf(o, up, ['o', 'n']) : planeFromNormal(o, up);
   const { x, n: z } = turned(frame, Number(f.angle) || 0, frame.o, frame.n);
   const y = cross(z, x);
   const shifts = [scale(x, Number(f.ox) || 0), scale(y, Number(f.oy) || 0), scale(z, Number(f.oz) || 0)];
-  const o = shifts.reduce(add, frame.o);
+  const origin = shifts.reduce(add, frame.o);
   const { id } = f;
   const name = f.name || 'UCS';
   const size = Number(f.size) || 40;
 
-  ctx.points[id] = { p: o, name: `${name} Origin`, id };
+  ctx.points[id] = { p: origin, name: `${name} Origin`, id };
   for (const [axis, d] of Object.entries({ x, y, z })) {
     const key = `${id}_${axis}`;
-    ctx.axes[key] = { o, d, name: `${name} ${axis.toUpperCase()}`, id: key };
+    ctx.axes[key] = { o: origin, d, name: `${name} ${axis.toUpperCase()}`, id: key };
   }
   const planes = { xy: { x, n: z }, xz: { x, n: scale(y, -1) }, yz: { x: y, n: x } };
   for (const [axes, way] of Object.entries(planes)) {
     const key = `${id}_${axes}`;
-    ctx.planes[key] = { o, ...way, name: `${name} ${axes.toUpperCase()}`, id: key, size };
+    ctx.planes[key] = { o: origin, ...way, name: `${name} ${axes.toUpperCase()}`, id: key, size };
   }
 });

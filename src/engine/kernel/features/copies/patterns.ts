@@ -16,6 +16,7 @@ import { roundTo } from '../../../../base/numbers';
 import { existingBody, ledAlong, ledSince } from '../../bodies';
 import { sizeOr, warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
+import { isOnModel } from '../../picks';
 import { unite } from '../../profiles';
 import type {
   BodyRecord,
@@ -28,6 +29,7 @@ import type {
 } from '../../types';
 import type { AxisRef } from '../../references';
 import { holePlaces } from '../holes/hole';
+import { unlessLed } from './place';
 import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
@@ -98,7 +100,8 @@ feature('pattern', (f, bodies, sketches, ctx, resolve) => {
 });
 
 feature('cpattern', (f, bodies, sketches, ctx, resolve) => {
-  const { o, d } = resolve.axisOf(f.axis ?? 'z');
+  const way = f.feature || typeof f.axis !== 'object' ? m4I() : ledSince(existingBody(bodies, f.body));
+  const { o, d } = resolve.axisOf(f.axis ?? 'z', unlessLed(way, 'axis'));
   const n = countOf(f.n);
   const total = sizeOr(f.angle, 360, 'angle');
   const step = f.full !== false && Math.abs(total) >= 360 ? 360 / n : total / Math.max(1, n - 1);
@@ -118,8 +121,8 @@ function repeat(
     return;
   }
   const body = existingBody(bodies, f.body);
-  // A named axis is where it is.
-  const way = f.axis?.ref ? m4I() : ledSince(body);
+  // A named axis is where it is, and so is one that was taken from an edge.
+  const way = f.axis?.ref || isOnModel('axis') ? m4I() : ledSince(body);
   const led = rows.map(row => ({ ...row, place: (i: number) => ledAlong(way, row.place(i)) }));
   body.shape = (isIdentity(way) ? rows : led).reduce(
     (shape, row, i) => repeated(shape, row, 'xy'[i]),

@@ -2,10 +2,12 @@
 import {
   isIdentity,
   m4I,
+  m4Dir,
   m4Inverse,
   m4Mirror,
   m4Mul,
   m4Move,
+  m4Pt,
   m4Rot,
   type Mat4,
   mid,
@@ -17,9 +19,10 @@ import { copyBends } from '../../../sheetmetal/context';
 import { copyOfBody, existingBody, ledAlong, ledSince } from '../../bodies';
 import { nextBodyName } from '../../evaluation';
 import { bounds, mirrored, moved, tagCopy } from '../../occt';
+import { isOnModel, wasFollowed } from '../../picks';
 import { unite } from '../../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
-import type { AxisRef, PointRef } from '../../references';
+import type { AxisRef, PlaneRef, PointRef } from '../../references';
 import { moveBody } from '../assembly/components';
 import { feature } from '../registry';
 
@@ -41,7 +44,7 @@ declare module '../../types' {
        */
       captured?: 'more' | 'last';
     };
-    mirror: { plane?: string | { o: Vec3; n: Vec3 }; origin?: Vec3; join?: boolean };
+    mirror: { plane?: PlaneRef; origin?: Vec3; join?: boolean };
     align: { from: PointRef; to: PointRef; carries?: boolean };
   }
 }
@@ -50,8 +53,13 @@ declare module '../../types' {
 feature('move', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const way = f.carries ? ledSince(body) : m4I();
-  const before = isIdentity(way) ? body.shape : moved(body.shape, m4Inverse(way));
-  const pivot: Vec3 = f.pivot ?? mid(...bounds(before));
+  const back = m4Inverse(way);
+  const before = isIdentity(way) ? body.shape : moved(body.shape, back);
+  const followed = (field: string) => (f.captured ? undefined : unlessLed(way, field));
+  // What goes with the model is where that is now; the rest of the record is as the body was before.
+  const then = (field: string) => (isOnModel(field) ? back : m4I());
+  const given = f.pivot && resolve.pointOf(f.pivot, followed('pivot'), [body]);
+  const pivot = given ? m4Pt(then('pivot'), given) : mid(...bounds(before));
   let m = m4I();
   const turn = (degrees: unknown, o: Vec3, d: Vec3) => {
     if (Number(degrees)) m = m4Mul(m4Rot(Number(degrees), o, d), m);
@@ -60,8 +68,8 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
   turn(f.rx, pivot, [1, 0, 0]);
   turn(f.ry, pivot, [0, 1, 0]);
   if (f.raxis && f.rangle) {
-    const { o, d } = resolve.axisOf(f.raxis);
-    turn(f.rangle, o, d);
+    const { o, d } = resolve.axisOf(f.raxis, followed('raxis'));
+    turn(f.rangle, m4Pt(then('raxis'), o), m4Dir(then('raxis'), d));
   }
   m = m4Mul(m4Move(f.t ?? [0, 0, 0]), m);
   const now = isIdentity(way) ? m : ledAlong(way, m);
@@ -71,16 +79,20 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
 
 feature('align', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  const m = m4Move(sub(resolve.pointOf(f.to), resolve.pointOf(f.from)));
-  // Named points go with their parts themselves.
   const isPlain = f.carries && Array.isArray(f.from) && Array.isArray(f.to);
-  moveBody(f, body, { m: isPlain ? ledAlong(ledSince(body), m) : m, given: m }, bodies, ctx);
+  const way = isPlain ? ledSince(body) : m4I();
+  const field = unlessLed(way, 'from');
+  const from = resolve.pointOf(f.from, field, [body]);
+  const others = bodies.filter(one => one !== body);
+  const m = m4Move(sub(resolve.pointOf(f.to, field && 'to', others), from));
+  // Points that are named, or on the body itself, go with it.
+  moveBody(f, body, { m: isOnModel('from') ? m : ledAlong(way, m), given: m }, bodies, ctx);
 });
 
 feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const ref = f.plane ?? 'YZ';
-  const { o, n } = resolve.planeOf(ref);
+  const { o, n } = resolve.planeOf(ref, 'plane');
   // A world plane is named without its place.
   const isPlaced = typeof ref === 'object' || Object.hasOwn(ctx.planes, ref);
   const through = isPlaced ? o : (f.origin ?? o);
@@ -88,6 +100,10 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
   if (f.join) body.shape = unite([body.shape, image]);
   else addCopy(bodies, f, body, image, m4Mirror(through, norm(n)), ctx);
 });
+
+/** What has gone along with a body that joints have put elsewhere is not looked for on the model as it is now. */
+export const unlessLed = (way: Mat4, field: string): string | undefined =>
+  isIdentity(way) || wasFollowed(field) ? field : undefined;
 
 function addCopy(
   bodies: BodyRecord[],

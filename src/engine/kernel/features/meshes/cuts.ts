@@ -18,11 +18,10 @@ import {
   surfaceType,
 } from '../../occt';
 import { planeFromNormal } from '../../planes';
+import type { PlaneRef } from '../../references';
 import type { BodyRecord, KernelShape } from '../../types';
 import { feature } from '../registry';
 import { skinOf } from './edits';
-
-type PlaneRef = string | { o: Vec3; n: Vec3 };
 
 declare module '../../types' {
   interface FeatureFields {
@@ -65,7 +64,7 @@ function bothSides(body: BodyRecord, o: Vec3, n: Vec3, refusal: string): KernelS
 
 feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  const { o, n } = resolve.planeOf(f.plane);
+  const { o, n } = resolve.planeOf(f.plane, 'plane');
   const sides = bothSides(body, o, scale(n, f.flip ? -1 : 1), 'The plane does not cut through the mesh');
   const kept = f.cutType === 'split' ? sides.flat() : sides[0];
   replaceByPieces(bodies, body, f.id, kept, body.mesh || body.meshBody ? { mesh: true } : {});
@@ -98,7 +97,7 @@ function exactHeights(shape: KernelShape, d: Vec3): number[] {
 
 feature('silhouette', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  const view = typeof f.dir === 'object' && f.dir?.n ? f.dir.n : resolve.planeOf(f.dir).n;
+  const view = resolve.planeOf(f.dir, 'dir').n;
   const d = scale(norm(view), f.flip ? -1 : 1);
   const [min, max] = bounds(body.shape);
   const size = dist(min, max) || 1;

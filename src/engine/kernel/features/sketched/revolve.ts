@@ -27,7 +27,7 @@ declare module '../../types' {
 function axisIn(plane: PlaneFrame, axis: AxisRef | undefined, resolve: Resolvers) {
   if (axis === 'x') return { o: plane.o, d: plane.x };
   if (!axis || axis === 'y') return { o: plane.o, d: planeY(plane) };
-  return resolve.axisOf(axis);
+  return resolve.axisOf(axis, 'axis');
 }
 
 /** True when an outline lies on both sides of the axis: turned, it would run through itself. */

@@ -1,0 +1,137 @@
+// Points and lines that a record holds. What was picked on the model goes with it; what touched nothing when it was
+// new stays where it is.
+import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { evaluation } from '../evaluation';
+import { centreOf, edgesOf, normalAt, pointsOnEdge, surfaceType } from '../occt';
+import type { BodyRecord, KernelShape } from '../types';
+import { edgesAround, facesNear } from './near';
+import { cornerAt, type Finder, findSeat, type Seat, seatKey, seatNow, sideOf } from './seats';
+
+/** How a place that touched nothing is noted: what comes to lie there later has nothing to do with it. */
+const FREE = 'free';
+
+/** Whether it is known already what a place was picked on. */
+export const isNoted = (field: string, p: Vec3): boolean => !!evaluation.CUR?.f.refs?.[seatKey(field, p)];
+
+/** Whether what the record holds in a field goes with the model. */
+export const isOnModel = (field: string): boolean =>
+  Object.entries(evaluation.CUR?.refs ?? {}).some(
+    ([key, { t }]) => t !== FREE && key.startsWith(`${field}@`),
+  );
+/** Whether it was looked for on the model before. */
+export const wasFollowed = (field: string): boolean =>
+  Object.keys(evaluation.CUR?.f.refs ?? {}).some(key => key.startsWith(`${field}@`));
+
+interface Where {
+  bodies: readonly BodyRecord[];
+  field: string;
+  /** False while what a place was picked on may only be missing for now. */
+  isWhole: () => boolean;
+}
+
+type Find = Parameters<typeof seatNow>[4];
+
+/** Null for a place that is free. With `turns`, the direction goes with it. */
+function followed({ bodies, field, isWhole }: Where, seat: Seat, find: Find, turns = false) {
+  const current = evaluation.CUR!;
+  const key = seatKey(field, seat.p);
+  const noted = current.f.refs?.[key];
+  if (noted?.t === FREE) {
+    current.refs[key] = noted;
+    return null;
+  }
+  const now = seatNow(bodies, field, seat, turns, find);
+  if (current.refs[seatKey(field, now.p)]) return now;
+  if (isWhole()) current.refs[key] = { k: 'f', n: [0, 0, 0], d: [0, 0, 0], t: FREE };
+  return null;
+}
+
+/** Meshes are followed as a whole, so that what is new has to lie on one as it would on a solid. */
+const withMeshes = (where: Where, p: Vec3, liesOn: (mesh: KernelShape) => boolean): Where => ({
+  ...where,
+  bodies: where.bodies.filter(({ shape }) => !shape.faceted || isNoted(where.field, p) || liesOn(shape)),
+});
+
+/** A plane goes with the flat face that it was taken from, whichever side it looks to; null for any other. */
+export function faceOfPlaneNow(where: Where, p: Vec3, n: Vec3): Pick<Seat, 'p' | 'n'> | null {
+  const faceIn = (shape: KernelShape) =>
+    [...facesNear(shape, p, 1e-3)].find(
+      face => surfaceType(face) === 'PLANE' && Math.abs(dot(normalAt(face, p), n)) > 0.999,
+    );
+  const flatAt: Finder = shape => {
+    const face = faceIn(shape);
+    return face ? { at: 'spot', face } : null;
+  };
+  const find: Find = (bodies, seat) => findSeat(bodies, seat, [flatAt]);
+  return followed(
+    withMeshes(where, p, mesh => !!faceIn(mesh)),
+    { p, n },
+    find,
+    true,
+  );
+}
+
+/** Where a point lies now. Of several bodies that touch there, one of `first` is meant. */
+export function pointNow(where: Where, p: Vec3, first = where.bodies): Vec3 {
+  const find: Find = (bodies, seat) => findSeat(first, seat) ?? findSeat(bodies, seat);
+  return followed(where, { p, n: UP }, find)?.p ?? p;
+}
+const UP: Vec3 = [0, 0, 1];
+
+/** The same for a corner. */
+export const cornerNow = (where: Where, p: Vec3): Vec3 =>
+  followed(where, { p, n: UP }, (bodies, seat) => findSeat(bodies, seat, [cornerAt]))?.p ?? p;
+
+/** A direction that was picked with the point, and the way that is along it, turn with what they belong to. */
+export const frameNow = (where: Where, seat: Seat): Seat | null => followed(where, seat, findSeat, true);
+
+export interface Line {
+  a: Vec3;
+  b: Vec3;
+}
+
+/** Through the ends of an edge, or through the middle of a ring. */
+export function lineOf(edge: KernelShape): Line {
+  const [a, b, p, q] = pointsOnEdge(edge, [0, 1, 1 / 3, 2 / 3]);
+  if (!near3(a, b, 1e-6)) return { a, b };
+  const middle = scale(add(add(a, p), q), 1 / 3);
+  return { a: middle, b: add(middle, norm(cross(sub(p, a), sub(q, a)))) };
+}
+
+const SAME = 1e-4;
+
+/** Where a line lies now that was taken from an edge; null for any other. */
+export function lineNow(where: Where, { a, b }: Line): Line | null {
+  const way = norm(sub(b, a));
+  const find: Find = (bodies, seat) =>
+    findSeat(bodies, seat, [shape => straightAt(shape, { a, b }) ?? ringAt(shape, { a, b })]);
+  const isEdge = (mesh: KernelShape) => [a, b].every(p => !facesNear(mesh, p, 1e-3).next().done);
+  const now = followed(withMeshes(where, a, isEdge), { p: a, n: way }, find, true);
+  if (!now) return null;
+  if (!now.edge) return { a: now.p, b: add(now.p, scale(now.n, dist(a, b))) };
+  const ends = pointsOnEdge(now.edge, [0, 1]);
+  const end = ends.find(p => near3(p, now.p, SAME));
+  return end ? { a: now.p, b: ends.find(p => p !== end)! } : { a: now.p, b: add(now.p, now.n) };
+}
+
+const straightAt = (shape: KernelShape, { a, b }: Line): ReturnType<Finder> => {
+  const edge = edgesAround(shape, a, 1e-3).find(one => {
+    const [from, to] = pointsOnEdge(one, [0, 1]);
+    return (near3(from, a, SAME) && near3(to, b, SAME)) || (near3(from, b, SAME) && near3(to, a, SAME));
+  });
+  const face = edge && sideOf(shape, edge, norm(sub(b, a)));
+  return face ? { at: 'corner', face, edge } : null;
+};
+
+const ringAt = (shape: KernelShape, { a, b }: Line): ReturnType<Finder> => {
+  const way = norm(sub(b, a));
+  const edge = edgesOf(shape).find(one => {
+    const centre = centreOf(one);
+    if (!centre || !near3(centre, a, SAME)) return false;
+    const [p, q, r] = pointsOnEdge(one, [0, 1 / 3, 2 / 3]);
+    const n = cross(sub(q, p), sub(r, p));
+    return Math.abs(dot(n, way)) > (1 - 1e-6) * len(n);
+  });
+  const face = edge && sideOf(shape, edge, way);
+  return face ? { at: 'rim', face, edge } : null;
+};
