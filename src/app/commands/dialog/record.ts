@@ -1,9 +1,11 @@
 // From the values of an open command to the record that stands in the timeline.
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { pickKey } from '../../../engine/kernel';
+import type { Vec3 } from '../../../base/vec';
 import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { recordExprs } from './numbers';
+import { edgeAxis } from '../kit/picks';
 import { stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
 
@@ -46,14 +48,24 @@ const joinsTouched = (cmd: Command, record: FeatureRecord, old?: FeatureRecord):
 function refsLeft(refs: FeatureRecord['refs'], values: Command['values']): FeatureRecord['refs'] {
   const anew = Object.values(values)
     .flatMap(value => (Array.isArray(value) ? (value as SelectionItem[]) : []))
-    .flatMap(item => (isPickedNow(item) ? [pickKey('mid' in item ? item.mid : item.point)] : []));
-  if (!refs || !anew.some(key => key in refs)) return refs;
-  return Object.fromEntries(Object.entries(refs).filter(([key]) => !anew.includes(key)));
+    .flatMap(item => (isPickedNow(item) ? placesOf(item).map(pickKey) : []));
+  // Some stand behind the name of their field.
+  const isAnew = (key: string) => anew.includes(key.slice(key.indexOf('@') + 1));
+  if (!refs || !Object.keys(refs).some(isAnew)) return refs;
+  return Object.fromEntries(Object.entries(refs).filter(([key]) => !isAnew(key)));
 }
 
 /** A pick that comes from the record knows its place alone. */
-const isPickedNow = (item: SelectionItem): item is Picked<'face' | 'edge'> =>
-  (item?.kind === 'face' && item.faceId != null) || (item?.kind === 'edge' && item.id != null);
+const isPickedNow = (item: SelectionItem): item is Picked<'face' | 'edge' | 'point'> =>
+  ((item?.kind === 'face' || item?.kind === 'point') && item.faceId != null) ||
+  (item?.kind === 'edge' && item.id != null);
+
+/** Under which a record may hold a pick; the line of an edge by its start. */
+function placesOf(item: Picked<'face' | 'edge' | 'point'>): Vec3[] {
+  if (item.kind !== 'edge') return [item.point];
+  const line = edgeAxis(item);
+  return line === 'z' ? [item.mid] : [item.mid, line.a];
+}
 
 /** The fields that the dialog writes for the record it was opened on. */
 export function ownedFields(cmd: Command): Set<string> {

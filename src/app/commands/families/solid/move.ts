@@ -1,14 +1,14 @@
 // Move/Copy: a body shifted, turned, or brought from one point to another.
 import { Wanted } from '../../kit/needed';
 import { roundTo } from '../../../../base/numbers';
-import { m4Pt, sub, type Vec3 } from '../../../../base/vec';
+import { sub, type Vec3 } from '../../../../base/vec';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import { displayedBody } from '../../../display/displayed-body';
 import { middleOf, slider } from '../../../display/slide';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { onDialogDrawn } from '../../hooks';
-import { wayBefore } from '../../kit/before';
+import { pointBefore } from '../../kit/before';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
 import { waitForPick, XYZ } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
@@ -145,11 +145,7 @@ const placed = new WeakMap<SelectionItem, Vec3>();
 
 /** The point as it lay before the move: it may have been picked where the preview shows the body. */
 function pointOnBody(item: SelectionItem, cmd: Command<Values>): Vec3 {
-  if (!placed.has(item)) {
-    const body = 'body' in item && A.result.bodies.find(({ key }) => key === item.body);
-    const seen = pointOf(item);
-    placed.set(item, rounded(body ? m4Pt(wayBefore(cmd, body.moves), seen) : seen));
-  }
+  if (!placed.has(item)) placed.set(item, rounded(pointBefore(item, cmd)));
   return placed.get(item)!;
 }
 

@@ -72,11 +72,17 @@ export function primitive<K extends string, T extends string>(
       ...(size as DialogField[]),
       { key: 'op', type: 'select', label: 'Operation', options: OPS },
     ],
-    build: v => ({
+    build: (v, { record }) => ({
       ...build(sizes(v)),
       name,
       at: [v.x, v.y, v.z],
-      dir: stands ? UP[v.placement] : undefined,
+      // One that stands aslant stays so until another plane is chosen.
+      dir:
+        record?.dir && placementOf(record) === v.placement
+          ? record.dir
+          : stands
+            ? UP[v.placement]
+            : undefined,
       op: opOf(v.op),
     }),
   };
