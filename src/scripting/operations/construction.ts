@@ -28,11 +28,12 @@ operations('Construction geometry', {
   'midplane(a="XY", b="XY" / name?)': {
     doc: 'The plane half way between two others.',
     feature: 'plane',
-    record(p, kit) {
-      const [one, two] = [p.a, p.b].map(plane => kit.planeArg(plane));
-      const base = { o: one.o, n: one.n };
-      return { ...datum('plane', 'midplane')(p, kit), base, base2: { o: two.o, n: two.n }, offset: 0 };
-    },
+    record: (p, kit) => ({
+      ...datum('plane', 'midplane')(p, kit),
+      base: kit.planeArg(p.a),
+      base2: kit.planeArg(p.b),
+      offset: 0,
+    }),
   },
   'three_point_plane(p1, p2, p3 / name?)': {
     doc: 'The plane through three points.',
