@@ -30,3 +30,21 @@ export function polyLength(pts: readonly Vec2[]): number {
   for (let i = 1; i < pts.length; i++) sum += dist(pts[i - 1], pts[i]);
   return sum;
 }
+
+/** The smallest convex outline around points, counter-clockwise: Andrew's monotone chain. */
+export function hullOf(points: readonly Vec2[]): Vec2[] {
+  const sorted = [...points].sort((a, b) => a[0] - b[0] || a[1] - b[1]);
+  const chain = (all: Vec2[]) => {
+    const hull: Vec2[] = [];
+    const turnsRight = ([x, y]: Vec2) => {
+      const [a, b] = hull.slice(-2);
+      return (b[0] - a[0]) * (y - a[1]) <= (b[1] - a[1]) * (x - a[0]);
+    };
+    for (const p of all) {
+      while (hull.length > 1 && turnsRight(p)) hull.pop();
+      hull.push(p);
+    }
+    return hull.slice(0, -1);
+  };
+  return [...chain(sorted), ...chain(sorted.reverse())];
+}

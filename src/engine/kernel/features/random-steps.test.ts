@@ -3,8 +3,10 @@
 import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
-import { add, scale, type Vec3 } from '../../../base/vec';
-import { kernelLost, replaceKernel, roughBounds, trianglesOf } from '../occt';
+import { add, dist, scale, type Vec3 } from '../../../base/vec';
+import { meshVolume } from '../../meshops';
+import { area, closedMesh, kernelLost, readStep, replaceKernel, roughBounds, trianglesOf, volume, writeStep } from '../occt'; // biome-ignore format: one line
+import { type ClosedMesh, usualTolerance } from '../occt/meshing/closed-mesh';
 import { Skin } from '../occt/membership';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '../regenerate';
@@ -13,6 +15,7 @@ import './index';
 import { changedPart } from './random-changes.test-kit';
 import { NEAR, type Solid, solidOfShape } from './random-solids.test-kit';
 import { type Plan, vessel } from './random-vessels.test-kit';
+import { wound } from './random-wound.test-kit';
 
 /** `STEPS=500 npm test -- random-steps` for a longer run, from the solid `FIRST` on. */
 const SOLIDS = Number(process.env.STEPS) || 2;
@@ -41,6 +44,23 @@ const together = (solids: readonly Solid[]): Solid => ({
 function build(records: object[]) {
   const run = () => regenerate(records as FeatureRecord[]);
   return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
+}
+
+/** What is wrong with a solid in the files that other programs get. */
+function fileFault(shape: KernelShape): string | undefined {
+  const exact = volume(shape);
+  const size = dist(...roughBounds(shape));
+  let mesh: ClosedMesh;
+  try {
+    mesh = closedMesh(shape);
+  } catch (error) {
+    return `no triangles: ${error}`;
+  }
+  const filled = meshVolume(mesh);
+  if (!(Math.abs(filled - exact) < 1.5 * area(shape) * usualTolerance(size)))
+    return `triangles around ${filled} of ${exact}`;
+  const read = volume(readStep(writeStep([shape])));
+  if (!(Math.abs(read - exact) < 1e-3 * exact)) return `${read} of ${exact} in STEP`;
 }
 
 const tally = { right: 0, refused: 0, crashed: 0 };
@@ -72,12 +92,14 @@ async function fault(d: Dice, { base, next }: Plan): Promise<string | undefined>
     }
     const after = result.bodies.map(body => body.shape);
     const now = together(after.map(solidOfShape));
-    const wanted = step.wanted?.(solid, shapes[0]) ?? now;
+    const wanted = step.wanted?.(solid, shapes[0], now) ?? now;
     const off = points(d, [...after, ...shapes]).filter(
       p => wanted.has(p) !== now.has(p) && !wanted.isNear(p, NEAR) && !now.isNear(p, NEAR),
     );
     if (off.length > MISSED)
       return `${base.name}: ${step.name}: ${off.length}, such as ${off[0].map(v => v.toFixed(2))}`;
+    const torn = after.map(fileFault).find(text => text);
+    if (torn) return `${base.name}: ${step.name}: ${torn}`;
     tally.right++;
     [records, shapes, solid] = [[...records, ...step.records], after, now];
   }
@@ -88,6 +110,7 @@ const MISSED = 3;
 test.each([
   ['vessels', vessel],
   ['parts that are changed', changedPart],
+  ['coils, threads and pipes', wound],
 ])(
   '%s hold what they should after each step',
   async (_, plan) => {

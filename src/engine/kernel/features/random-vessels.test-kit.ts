@@ -12,7 +12,7 @@ export interface Step {
   name: string;
   records: object[];
   /** Without it the step is taken as it is. */
-  wanted?: (before: Solid, shape: KernelShape) => Solid;
+  wanted?: (before: Solid, shape: KernelShape, after: Solid) => Solid;
 }
 
 /** How a solid begins, and what comes next for it once it has come this far. */
@@ -79,17 +79,17 @@ const outline = (form: Form, w: number, d: number, r: number): Outline =>
       ? ellipse(w, d)
       : rectangle(w, d, form === 'rect' ? 0 : r);
 
-const sketch = (id: string, plane: PlaneFrame, entities: object[]) => ({
+export const sketch = (id: string, plane: PlaneFrame, entities: object[]) => ({
   id,
   type: 'sketch',
   plane,
   constraints: [],
   entities: entities.map((e, i) => ({ id: `${id}${i}`, ...e })),
 });
-const level = (z: number): PlaneFrame => ({ o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] });
+export const level = (z: number): PlaneFrame => ({ o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] });
 
 /** How far inside an outline a point lies. */
-const depthIn = (pts: Vec2[], [x, y]: Vec2): number => {
+export const depthIn = (pts: Vec2[], [x, y]: Vec2): number => {
   const gap = Math.min(
     ...pts.map((a, i) => {
       const b = pts[(i + 1) % pts.length];
@@ -309,7 +309,7 @@ function ring(id: string, op: 'join' | 'cut', outer: number, inner: number, low:
   };
 }
 
-function bore(d: Dice, low: number, high: number, through: boolean): Step {
+export function bore(d: Dice, low: number, high: number, through: boolean): Step {
   const [r, z, a] = [d.between(1, 6), low + d.between(0.2, 0.8) * (high - low), d.between(0, 360)];
   const dir: Vec3 = [Math.cos(a), Math.sin(a), 0];
   const side = cross(dir, [0, 0, 1]);
@@ -335,7 +335,7 @@ function bore(d: Dice, low: number, high: number, through: boolean): Step {
   };
 }
 
-function window(d: Dice, shape: KernelShape): Step {
+export function window(d: Dice, shape: KernelShape): Step {
   const [low, high] = roughBounds(shape);
   const at = low.map((v, i) => d.between(v, high[i])) as Vec3;
   const [w, e, h] = low.map((v, i) => d.between(0.2, 0.8) * (high[i] - v));

@@ -1,5 +1,6 @@
 // Splits and moved faces. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
+import { solidsOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -111,6 +112,20 @@ describe('offset face', () => {
     const cut = built(...bent, cutAway('e', [0, 0], [20, 6])).volumes;
     expect(offset([10, 0, 0], -6, ...bent).volumes).toEqual(cut.map(v => expect.closeTo(v, 2)));
     expect(() => offset([10, 0, 0], -9, ...bent)).toThrow('bends too tightly');
+  });
+
+  test('so does that of a square coil, whose walls lean to either side of it', () => {
+    const coil = {
+      id: 'c',
+      type: 'coil',
+      radius: 5,
+      pitch: 4.4,
+      height: 4,
+      section: 2.4,
+      sectionType: 'square',
+    };
+    const { shapes, warning } = offset([5, 0, 0], -2.8, coil);
+    expect([warning, solidsOf(shapes[0]).length]).toEqual(['', 1]);
   });
 
   test('no radius is left', () =>

@@ -1,33 +1,22 @@
 // Faces pushed, opened and tilted.
-import { add, cross, dist, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp, existingBody, kinOf } from '../../bodies';
 import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
-  circle,
-  common,
-  distanceTo,
   draft,
-  edgesOf,
   extrude,
-  faceCentre,
-  faceIn,
-  facesByEdge,
   fuse,
-  isFlatFace,
   mergeFaces,
   normalAt,
-  planeOfFace,
-  pointsOnEdge,
-  solidsOf,
   surfacePoint,
   surfaceType,
   trianglesOf,
-  wireOf,
 } from '../../occt';
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
+import { bendsAway, withoutEnd } from './bent-end';
 import { hollow } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -60,47 +49,9 @@ export function pushFace(
   if (!looksAlong(face, out)) throw new Error('This face bends too far round to be pushed — pick a flat one');
   const slab = extrude(face, scale(out, distance));
   if (distance > 0) body.shape = fuse([body.shape, slab]);
-  else {
-    const gone = bendsAway(body, face, distance) ? endOf(body, face, distance) : slab;
-    applyOp(bodies, gone, 'cut', key, { targets: [body.key] });
-  }
+  else if (bendsAway(body.shape, face, distance)) body.shape = withoutEnd(body.shape, face, distance);
+  else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });
 }
-
-/** Whether a wall leaves the face squarely and then turns aside, as that of a coil or a bent pipe does. */
-function bendsAway({ shape }: BodyRecord, face: KernelShape, distance: number): boolean {
-  if (!isFlatFace(face)) return false;
-  const { n } = planeOfFace(face);
-  return edgesOf(face).some(edge => {
-    const wall = facesByEdge(shape)
-      .get(edge)
-      ?.find(other => other !== face);
-    if (!wall || isFlatFace(wall) || surfaceType(wall) === 'CYLINDRE') return false;
-    return pointsOnEdge(edge, [0.1, 0.35, 0.6, 0.85]).some(p => {
-      const under = add(p, scale(n, distance));
-      return Math.abs(dot(normalAt(wall, p), n)) < 1e-3 && dist(surfacePoint(wall, under), under) > 1e-3;
-    });
-  });
-}
-
-/**
- * The end of a bent part down to a plane. What passes straight through it would leave splinters, and touches the wall all
- * around, which the kernel does not see.
- */
-function endOf({ shape }: BodyRecord, face: KernelShape, distance: number): KernelShape {
-  const { n } = planeOfFace(face);
-  const centre = faceCentre(face);
-  const farthest = (shape: KernelShape) =>
-    Math.max(...edgesOf(shape).flatMap(edge => pointsOnEdge(edge, QUARTERS).map(p => aside(p))));
-  const aside = (p: Vec3) => len(cross(sub(p, centre), n));
-  const reach = 2 * farthest(face) + Math.abs(distance);
-  const layer = extrude(faceIn(wireOf([circle(centre, n, reach)])), scale(n, distance));
-  const end = solidsOf(common(shape, [layer])).find(piece => distanceTo(piece, centre) < 1e-6);
-  // Where the part has turned right round, there is no end to it.
-  if (!end || farthest(end) > reach - 1e-3)
-    throw new Error('The part bends too tightly for its end to move in so far — try a smaller distance');
-  return end;
-}
-const QUARTERS = [0, 0.25, 0.5, 0.75];
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {

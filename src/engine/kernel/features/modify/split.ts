@@ -17,6 +17,7 @@ import {
   facesOf,
   fuse,
   fuseKeepingSeams,
+  isValid,
   shellOf,
   solidsOf,
   splitBy,
@@ -43,6 +44,9 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
       ? splitSolids(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
       : piecesAbout(planeNow(f, bodies, resolve), body.shape);
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
+  // Where walls that cross each other meet right in the cut, the kernel loses part of an outline.
+  if (solidsOf(body.shape).length && !pieces.every(isValid) && isValid(body.shape))
+    throw new Error('The body cannot be split just here — move the splitting tool a little');
   replaceByPieces(bodies, body, f.id, pieces);
 });
 
