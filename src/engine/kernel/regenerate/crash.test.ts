@@ -5,6 +5,7 @@ import { bodyInfo, clearRegenCache, markStopped, regenerate, workInHand } from '
 import { feature } from '../features/registry';
 import { kernelLost, replaceKernel } from '../occt';
 import { loadKernel } from '../occt/node';
+import { withPatience } from '../occt/runtime/patience';
 import type { FeatureRecord } from '../types';
 
 beforeAll(loadKernel);
@@ -31,16 +32,19 @@ test('after a crash a fresh kernel builds everything but the guilty feature', as
 
 test('a feature that was stopped fails at once until its values change', async () => {
   let hangs = true;
-  feature('test hang', () => {
-    while (hangs);
-  });
+  feature('test hang', () =>
+    withPatience(0, () => {
+      while (hangs);
+    }),
+  );
   const slow: FeatureRecord = { id: 'slow', type: 'test hang', n: 1 };
   const run = () => regenerate([slow, cube]);
   expect(() => runInNewContext('run()', { run }, { timeout: 500 })).toThrow('timed out');
   hangs = false;
   markStopped(workInHand()!.f);
   await replaceKernel();
-  const failed = (f: FeatureRecord) => Object.keys(regenerate([f, cube]).errors);
+  const round: FeatureRecord = { id: 'round', type: 'fillet', radius: 1, edges: { select: 'all' } };
+  const failed = (f: FeatureRecord) => Object.keys(regenerate([f, cube, round]).errors);
   expect([failed({ ...slow, name: 'Renamed' }), failed({ ...slow, n: 2 }), failed(slow)]).toEqual([
     ['slow'],
     [],

@@ -33,6 +33,8 @@ export function learnPatience(
   kernel: { wasmMemory: WebAssembly.Memory },
   functions: WebAssembly.Table,
 ): void {
+  // Work that was stopped has not given back its limit.
+  left = Number.POSITIVE_INFINITY;
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
   const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
