@@ -4,7 +4,7 @@ import type { Dice } from '../../../base/dice.test-kit';
 import { dot, m4Mul, m4Pt, m4Rot, type Mat4, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { primBox, primQuadball } from '../../form/primitives';
 import { Skin } from '../occt/membership';
-import { trianglesOf } from '../occt';
+import { distanceTo, solidsOf, trianglesOf } from '../occt';
 import type { KernelShape } from '../types';
 
 /** How far from a skin its triangles decide nothing. */
@@ -15,9 +15,25 @@ export interface Solid {
   isNear(p: Vec3, reach: number): boolean;
 }
 
+let isExact = false;
+
 export function solidOfShape(shape: KernelShape): Solid {
   const skin = new Skin(trianglesOf(shape, NEAR / 4, 0.15));
-  return { has: p => skin.has(p), isNear: (p, reach) => skin.isNear(p, reach) };
+  const holds = (p: Vec3) => solidsOf(shape).some(solid => distanceTo(solid, p) < 1e-9);
+  return {
+    has: p => (isExact && !shape.faceted ? holds(p) : skin.has(p)),
+    isNear: (p, reach) => skin.isNear(p, reach),
+  };
+}
+
+/** Triangles may be torn where the solid is whole: of the points that they tell of, those that the kernel confirms. */
+export function confirmed(points: readonly Vec3[], isOff: (p: Vec3) => boolean): Vec3[] {
+  isExact = true;
+  try {
+    return points.slice(0, 40).filter(isOff);
+  } finally {
+    isExact = false;
+  }
 }
 
 const both = (a: Solid, b: Solid, has: Solid['has']): Solid => ({
@@ -95,8 +111,8 @@ export function randomPart(id: string, d: Dice, kind = d.pick(KINDS)): object[] 
       return [{ id, type: 'pcb3d', data: { outline: [[0, 0], [30, 0], [30, 20], [0, 20]], copper: { top } } }];
     }
     case 'thread': {
-      const shaft = made('cylinder', { radius: 5, height: 20, at: [0, 0, 0] });
-      return [shaft, { id: `${id}t`, type: 'thread', modeled: true, pitch: 1.5, face: { o: [0, 5, 10] }, length: between(4, 15) }];
+      const shaft = made('cylinder', { radius: 5, height: 20, at });
+      return [shaft, { id: `${id}t`, type: 'thread', modeled: true, pitch: 1.5, face: { o: [x, y + 5, z + 10] }, length: between(4, 15) }];
     }
     case 'cup': {
       const size = between(1, 3);

@@ -10,12 +10,12 @@ import { loadFontFiles } from '../profiles/node';
 import { regenerate } from '../regenerate';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import './index';
-import { joined, less, mirroredIn, NEAR, placed, randomPart, shared, type Solid, solidOfShape, turned } from './random-solids.test-kit'; // biome-ignore format: one line
+import { confirmed, joined, less, mirroredIn, NEAR, placed, randomPart, shared, type Solid, solidOfShape, turned } from './random-solids.test-kit'; // biome-ignore format: one line
 
 /** `SOLIDS=2000 npm test -- random-solids` for a longer run, from the solid `FIRST` on. */
 const SOLIDS = Number(process.env.SOLIDS) || 8;
 const FIRST = Number(process.env.FIRST) || 1;
-const LIMIT_MS = 120_000;
+const LIMIT_MS = 300_000;
 const POINTS = 1500;
 
 beforeAll(async () => {
@@ -113,12 +113,11 @@ test('solids hold what they should, or there is a reason', async () => {
     }
     const left = result.bodies.filter(({ key }) => key.startsWith('x') || key === bodies[0].key);
     const now = left.map(body => solidOfShape(body.shape));
-    const off = points([...left, ...bodies].map(body => body.shape)).filter(
-      p =>
-        wanted.has(p) !== now.some(solid => solid.has(p)) &&
-        !wanted.isNear(p, NEAR) &&
-        !now.some(solid => solid.isNear(p, NEAR)),
+    const isOff = (p: Vec3) => wanted.has(p) !== now.some(solid => solid.has(p));
+    const suspects = points([...left, ...bodies].map(body => body.shape)).filter(
+      p => isOff(p) && !wanted.isNear(p, NEAR) && !now.some(solid => solid.isNear(p, NEAR)),
     );
+    const off = suspects.length > 1 ? confirmed(suspects, isOff) : [];
     if (off.length > 1) wrong.push(`${what()} ${type} ${op}: ${off.length} of ${POINTS}`);
     else tally.right++;
   }

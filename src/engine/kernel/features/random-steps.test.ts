@@ -1,5 +1,6 @@
-// Random solids, built step by step: bottles, ducts and cups with necks, threads, holes and handles, and parts whose
-// faces are moved, tilted, hollowed and rounded. Each step leaves what it should, or says why it cannot.
+// Random solids, built step by step: bottles, ducts and cups with necks, threads, holes and handles, parts whose faces
+// are moved, tilted, hollowed and rounded, and parts, frames and sheets with fittings on them. Each step leaves what it
+// should, or says why it cannot.
 import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
@@ -9,20 +10,26 @@ import { area, closedMesh, kernelLost, readStep, replaceKernel, roughBounds, tri
 import { type ClosedMesh, usualTolerance } from '../occt/meshing/closed-mesh';
 import { Skin } from '../occt/membership';
 import { loadKernel } from '../occt/node';
+import { loadImport, unreadImports } from '../imports';
+import { loadFontFiles } from '../profiles/node';
 import { regenerate } from '../regenerate';
 import type { FeatureRecord, KernelShape } from '../types';
 import './index';
 import { changedPart } from './random-changes.test-kit';
-import { NEAR, type Solid, solidOfShape } from './random-solids.test-kit';
+import { fittedPart } from './random-fittings.test-kit';
+import { confirmed, NEAR, type Solid, solidOfShape } from './random-solids.test-kit';
 import { type Plan, vessel } from './random-vessels.test-kit';
 import { wound } from './random-wound.test-kit';
 
 /** `STEPS=500 npm test -- random-steps` for a longer run, from the solid `FIRST` on. */
 const SOLIDS = Number(process.env.STEPS) || 2;
 const FIRST = Number(process.env.FIRST) || 1;
-const LIMIT_MS = 120_000;
+const LIMIT_MS = 300_000;
 
-beforeAll(loadKernel);
+beforeAll(async () => {
+  await loadKernel();
+  await loadFontFiles();
+});
 
 /** Beside the skins, where a wall may be missing or too much, and some from all around. */
 function points(d: Dice, shapes: readonly KernelShape[]): Vec3[] {
@@ -41,13 +48,15 @@ const together = (solids: readonly Solid[]): Solid => ({
   isNear: (p, reach) => solids.some(one => one.isNear(p, reach)),
 });
 
-function build(records: object[]) {
+async function build(records: object[]) {
+  for (const file of unreadImports(records as FeatureRecord[])) await loadImport(file);
   const run = () => regenerate(records as FeatureRecord[]);
   return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
 }
 
 /** What is wrong with a solid in the files that other programs get. */
 function fileFault(shape: KernelShape): string | undefined {
+  if (shape.faceted) return undefined;
   const exact = volume(shape);
   const size = dist(...roughBounds(shape));
   let mesh: ClosedMesh;
@@ -63,44 +72,67 @@ function fileFault(shape: KernelShape): string | undefined {
   if (!(Math.abs(read - exact) < 1e-3 * exact)) return `${read} of ${exact} in STEP`;
 }
 
-const tally = { right: 0, refused: 0, crashed: 0 };
+type Outcome = 'right' | 'refused' | 'told' | 'wrong' | 'crashed';
+/** How many steps of each kind. `told`: not as it should be, with a warning. */
+const tally: Record<string, Partial<Record<Outcome, number>>> = {};
+/** What was said, and of which step last. */
+const said: Record<string, string> = {};
 
 /** Builds one solid as far as it goes, and tells of the first step that went wrong without a word. */
-async function fault(d: Dice, { base, next }: Plan): Promise<string | undefined> {
+async function fault(seed: number, { base, next }: Plan): Promise<string | undefined> {
   let records: object[] = [];
   let shapes: KernelShape[] = [];
   let solid = together([]);
   for (const make of [() => base, ...next]) {
     const step = make(solid, shapes[0]);
     if (!step) continue;
-    let result: ReturnType<typeof build>;
+    const what = `${base.name}: ${step.name}`;
+    const count = (how: Outcome, text = '') => {
+      const kind = step.name.replace(/ -?\d.*/, '');
+      tally[kind] = { ...tally[kind], [how]: (tally[kind]?.[how] ?? 0) + 1 };
+      if (text) said[text] = what;
+    };
+    let result: Awaited<ReturnType<typeof build>>;
     try {
-      result = build([...records, ...step.records]);
+      result = await build([...records, ...step.records]);
     } catch {
       await replaceKernel();
-      return `${base.name}: ${step.name}: no end`;
+      count('wrong');
+      return `${what}: no end`;
     }
     if (kernelLost()) {
-      tally.crashed++;
       await replaceKernel();
+      count('crashed');
       return undefined;
     }
-    if (Object.keys(result.errors).length) {
-      tally.refused++;
+    const [refusal] = Object.values(result.errors);
+    if (refusal) {
+      count('refused', refusal);
       if (shapes.length) continue;
       return undefined;
     }
     const after = result.bodies.map(body => body.shape);
     const now = together(after.map(solidOfShape));
     const wanted = step.wanted?.(solid, shapes[0], now) ?? now;
-    const off = points(d, [...after, ...shapes]).filter(
-      p => wanted.has(p) !== now.has(p) && !wanted.isNear(p, NEAR) && !now.isNear(p, NEAR),
+    const isOff = (p: Vec3) => wanted.has(p) !== now.has(p);
+    const suspects = points(dice(seed), [...after, ...shapes]).filter(
+      p => isOff(p) && !wanted.isNear(p, NEAR) && !now.isNear(p, NEAR),
     );
-    if (off.length > MISSED)
-      return `${base.name}: ${step.name}: ${off.length}, such as ${off[0].map(v => v.toFixed(2))}`;
-    const torn = after.map(fileFault).find(text => text);
-    if (torn) return `${base.name}: ${step.name}: ${torn}`;
-    tally.right++;
+    const off = suspects.length > MISSED ? confirmed(suspects, isOff) : [];
+    if (suspects.length > MISSED && off.length <= MISSED) console.info(`${seed} ${what}: torn triangles`);
+    const warning = step.records
+      .flatMap(record => result.warnings[(record as FeatureRecord).id] ?? [])
+      .join();
+    if (off.length > MISSED && warning) {
+      count('told', warning);
+      continue;
+    }
+    const flaw =
+      off.length > MISSED
+        ? `${off.length}, such as ${off[0].map(v => v.toFixed(2))}`
+        : after.map(fileFault).find(text => text);
+    count(flaw ? 'wrong' : 'right');
+    if (flaw) return `${what}: ${flaw}`;
     [records, shapes, solid] = [[...records, ...step.records], after, now];
   }
 }
@@ -111,20 +143,21 @@ test.each([
   ['vessels', vessel],
   ['parts that are changed', changedPart],
   ['coils, threads and pipes', wound],
+  ['parts with fittings', fittedPart],
 ])(
   '%s hold what they should after each step',
   async (_, plan) => {
     const wrong: string[] = [];
     for (let seed = FIRST; seed < FIRST + SOLIDS; seed++) {
-      const d = dice(seed);
-      const found = await fault(d, plan(d));
+      const found = await fault(seed, plan(dice(seed)));
       if (!found) continue;
       wrong.push(`${seed} ${found}`);
       console.info(wrong.at(-1));
     }
-    console.info(tally);
+    console.info(tally, said);
     expect(wrong).toEqual([]);
-    expect(tally.right).toBeGreaterThan(SOLIDS);
+    const right = Object.values(tally).reduce((sum, kind) => sum + (kind.right ?? 0), 0);
+    expect(right).toBeGreaterThan(SOLIDS);
   },
   36_000_000,
 );

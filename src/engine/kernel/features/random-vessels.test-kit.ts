@@ -35,7 +35,7 @@ const tube = (outer: number, inner: number, low: number, high: number): Solid =>
 
 // ---------- outlines
 
-interface Outline {
+export interface Outline {
   entities: object[];
   pts: Vec2[];
 }
@@ -71,8 +71,8 @@ function rectangle(w: number, d: number, r: number): Outline {
   return { entities: [...arcs, ...lines], pts };
 }
 
-type Form = 'round' | 'oval' | 'rect' | 'rounded';
-const outline = (form: Form, w: number, d: number, r: number): Outline =>
+export type Form = 'round' | 'oval' | 'rect' | 'rounded';
+export const outline = (form: Form, w: number, d: number, r: number): Outline =>
   form === 'round'
     ? ellipse(w, w)
     : form === 'oval'
