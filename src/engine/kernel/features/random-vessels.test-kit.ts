@@ -43,13 +43,13 @@ export interface Outline {
 const around = (count: number, at: (a: number) => Vec2): Vec2[] =>
   Array.from({ length: count }, (_, i) => at((2 * Math.PI * i) / count));
 
-const ellipse = (rx: number, ry: number): Outline => ({
+export const ellipse = (rx: number, ry: number): Outline => ({
   entities: [rx === ry ? { t: 'circle', c: [0, 0], r: rx } : { t: 'ellipse', c: [0, 0], rx, ry }],
   pts: around(180, a => [rx * Math.cos(a), ry * Math.sin(a)]),
 });
 
 /** A rectangle by its half sizes, its corners rounded. */
-function rectangle(w: number, d: number, r: number): Outline {
+export function rectangle(w: number, d: number, r: number): Outline {
   if (!r) return { entities: [{ t: 'rect', a: [-w, -d], b: [w, d] }], pts: [[-w, -d], [w, -d], [w, d], [-w, d]] }; // biome-ignore format: points
   const [x, y] = [w - r, d - r];
   const centres: Vec2[] = [[x, y], [-x, y], [-x, -y], [x, -y]]; // biome-ignore format: points
@@ -127,7 +127,7 @@ function throughSections(sections: Section[], ruled: boolean): Solid {
   });
 }
 
-function bottle(d: Dice): Step & { sections: Section[]; ruled: boolean } {
+export function bottle(d: Dice): Step & { sections: Section[]; ruled: boolean } {
   const forms: Form[] = ['round', 'round', 'oval', 'rect', 'rounded', 'rounded'];
   const form = d.pick(forms);
   const ruled = d.next() < 0.25;
@@ -170,7 +170,7 @@ interface Path {
 }
 
 /** Pieces end to end, beginning with the direction `a`, each a length and the degrees by which it turns. */
-function pathOf(start: Vec2, a: number, pieces: [length: number, turn: number][]): Path {
+export function pathOf(start: Vec2, a: number, pieces: [length: number, turn: number][]): Path {
   const entities: object[] = [];
   const places: Place[] = [];
   let [[x, z], way] = [start, a];
@@ -227,7 +227,7 @@ const alongPath = ({ places }: Path, outer: Vec2[], inner?: Vec2[]): Solid =>
     return atEnd ? Math.min(depth, ends) : depth;
   });
 
-function swept(id: string, op: string, path: Path, outer: Outline, inner?: Outline): object[] {
+export function swept(id: string, op: string, path: Path, outer: Outline, inner?: Outline): object[] {
   const [{ p, t }] = path.places;
   const across: PlaneFrame = { o: p, x: sideOf(t), n: t };
   return [

@@ -74,9 +74,14 @@ export class Skin {
 
   /** Whether a point lies nearer to the skin than `reach`. */
   isNear(p: Vec3, reach: number): boolean {
-    const { idx } = this.mesh;
-    for (let t = 0; t < idx.length; t += 3)
-      if (distanceTo(p, this.corner(t), this.corner(t + 1), this.corner(t + 2), reach) < reach) return true;
+    const at = [0, 1].map(i => p[i] + LEAN[i] * p[2]);
+    // Leaning lines are a little farther apart than they are square to themselves.
+    const [from, to] = [-1.01, 1.01].map(side => at.map((v, i) => this.column(v + side * reach, i)));
+    for (let x = from[0]; x <= to[0]; x++)
+      for (let y = from[1]; y <= to[1]; y++)
+        for (const t of this.cells[x * this.side + y])
+          if (distanceTo(p, this.corner(t), this.corner(t + 1), this.corner(t + 2), reach) < reach)
+            return true;
     return false;
   }
 

@@ -3,12 +3,22 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { near3, type Vec3 } from '../../../../base/vec';
 import { primBox } from '../../../form/primitives';
 import { meshVolume } from '../../../meshops';
-import { edgesOf, isValid, pointOnEdge, trianglesOf, volume } from '../../occt';
+import {
+  edgesOf,
+  facesOf,
+  isFlatFace,
+  isValid,
+  planeOfFace,
+  pointOnEdge,
+  trianglesOf,
+  volume,
+} from '../../occt';
 import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
 import { runFeature } from '../../regenerate';
 import type { FeatureRecord } from '../../types';
 import { block, built } from '../built.test-kit';
+import { judged } from './random-hollows.test-kit';
 
 beforeAll(loadKernel);
 
@@ -374,18 +384,22 @@ describe('faces', () => {
     expect(() => built(cube, round, shell)).toThrow('between the open faces');
   });
 
-  test('a shape that takes no wall at all says what to do instead', () => {
-    const sketch = (id: string, z: number, entity: object) => ({
-      ...{ id, type: 'sketch', plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [] },
-      entities: [{ id: `${id}1`, ...entity }],
-    });
-    const funnel = [
-      sketch('a', 0, { t: 'rect', a: [-15, -15], b: [15, 15] }),
-      sketch('b', 30, { t: 'circle', c: [0, 0], r: 8 }),
-      { id: 'l', type: 'loft', sketches: ['a', 'b'], ruled: true },
-    ];
-    expect(() => built(...funnel, { id: 's', type: 'shell' })).toThrow('cut a smaller one');
-  });
+  // Ellipses whose sides turn by a few degrees at each, and a square that turns into a circle.
+  test.each([
+    [1.92, [0, 27.58, 50.61, 70.49], [20.89, 25.04, 26.89, 26.62].map(rx => ({ t: 'ellipse', rx, ry: 0.658 * rx }))],
+    [2, [0, 30], [{ t: 'rect', a: [-15, -15], b: [15, 15] }, { t: 'circle', r: 8 }]],
+  ])('a ruled loft has a whole wall: %d thick', (thickness, heights, outlines) => {
+    const sketches = heights.map((z, i) => ({
+      ...{ id: `k${i}`, type: 'sketch', plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [] },
+      entities: [{ id: `e${i}`, c: [0, 0], ...outlines[i] }],
+    }));
+    const solid = [...sketches, { id: 'l', type: 'loft', ruled: true, sketches: sketches.map(({ id }) => id) }];
+    const [whole] = built(...solid).shapes;
+    const [hollow] = built(...solid, { id: 's', type: 'shell', thickness }).shapes;
+    const open = facesOf(whole).filter(face => isFlatFace(face) && planeOfFace(face).n[2] > 0.9);
+    const verdict = judged(whole, { thickness, direction: 'inside', open }, hollow);
+    expect(verdict).toMatchObject({ missing: 0, surplus: 0 });
+  }); // biome-ignore format: points
 
   test('a wall that leaves next to no rounding inside is sharp there', () => {
     const round = { ...rounded[1], edges: { select: 'bottom' } };

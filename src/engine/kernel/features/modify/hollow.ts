@@ -1,6 +1,7 @@
 // Solids hollowed out, also where the wall is thicker than their edges are round.
 import {
   attempt,
+  bendsTightly,
   bulgeOf,
   carvedWall,
   common,
@@ -13,28 +14,34 @@ import {
   isFlatFace,
   isQuilt,
   isValid,
+  normalAt,
   orElse,
   type Reach,
   shell,
   surfaceKey,
   surfaceType,
   volume,
+  wallBehindFreeForms,
   wallProof,
   withPatience,
 } from '../../occt';
+import { kernelText } from '../../regenerate/failure';
 import type { KernelShape } from '../../types';
 import { sharpened } from './sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
-export const hollow = (shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape =>
-  orElse(
-    () => walled(shape, open, reach),
+export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  return orElse(
+    () => withPatience(patienceFor(shape), () => walled(shape, open, reach)),
     failure => {
-      throw reasonFor(shape, open, reach) ?? failure;
+      const reason = withPatience(patienceFor(shape) / 2, () => reasonFor(shape, open, reach));
+      throw reason ?? failure;
     },
   );
-/** For each thing that might help, some seconds. */
-const PATIENCE = 300_000;
+}
+
+/** What succeeds needs a quarter of it at the most: a user should know within seconds. */
+const patienceFor = (shape: KernelShape): number => 150_000 + 1500 * edgesOf(shape).length;
 
 function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
@@ -51,6 +58,8 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
 }
 
 function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const rebuilt = wallBehindFreeForms(shape, open, reach);
+  if (rebuilt) return rebuilt;
   const sides = [{ ...reach, outwards: 0 }, { ...reach, inwards: 0 }]; // biome-ignore format: a pair
   const halves = attempt(() => sides.map(side => walled(shape, open, side)));
   const whole = halves && attempt(() => fuse(halves));
@@ -59,20 +68,44 @@ function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach:
   return carvedWall(shape, open, reach);
 }
 
-/** Nothing where a thinner wall helps, which is the general text for a shell that fails. */
+/** What may be proposed in place of a wall that does not fit. */
+const SHARES: [number, string][] = [
+  [0.5, 'half'],
+  [0.2, 'a fifth'],
+];
+/** For what might help. */
+const PROPOSAL_MS = 2500;
+
+/** Nothing where the general text for a shell that fails says all that is known. */
 function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reach): Error | undefined {
+  const since = performance.now();
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
   const { inwards, outwards } = reach;
   const isMade = (faces: readonly KernelShape[], other: Reach) =>
-    !!attempt(() => withPatience(PATIENCE, () => walled(shape, faces, other)));
+    performance.now() - since < PROPOSAL_MS && !!attempt(() => walled(shape, faces, other));
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))
     return new Error('The narrow face between the open faces is in the way — pick it too');
-  for (const part of [3, 30])
-    if (isMade(open, { inwards: inwards / part, outwards: outwards / part })) return undefined;
+  const fits = ([share]: [number, string]) =>
+    isMade(open, { inwards: inwards * share, outwards: outwards * share });
+  const [, share] = SHARES.find(fits) ?? [];
+  const such = share ? `, such as ${share} of it` : '';
+  const tight = facesOf(shape).find(face => !open.includes(face) && bendsTightly(face, reach));
+  if (tight)
+    return new Error(
+      `The ${sideOf(tight)} bends more tightly than the wall is thick — try a thinner wall${such}`,
+    );
+  if (share) return new Error(kernelText('shell') + such);
   if (outwards && isMade(open, { inwards: inwards + outwards, outwards: 0 }))
     return new Error('Around this shape no wall can grow outwards — choose Inside');
   return new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
+}
+
+/** Where a face looks, as the view cube calls it. */
+function sideOf(face: KernelShape): string {
+  const n = normalAt(face);
+  const most = [0, 1, 2].reduce((a, b) => (Math.abs(n[b]) > Math.abs(n[a]) + 1e-6 ? b : a));
+  return [['left side', 'right side'], ['front', 'back'], ['bottom', 'top']][most][Number(n[most] > 0)]; // biome-ignore format: a table
 }
 
 const isStripBetween = (open: readonly KernelShape[], face: KernelShape): boolean => {

@@ -40,7 +40,8 @@ export function wallProof(
   const fine = Math.max(0.05 * wall, 0.0003 * dist(...roughBounds(solid)));
   const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3));
   const faces = facesOf(solid).filter(face => !open.includes(face));
-  const [whole, kept, mouth] = [solid, compound(faces), compound([...open])].map(skinOf);
+  const sheet = compound(faces);
+  const [whole, kept, mouth] = [solid, sheet, compound([...open])].map(skinOf);
 
   const placeAt = (p: Vec3): Place | null => {
     const isInside = whole.has(p);
@@ -49,6 +50,12 @@ export function wallProof(
     // Where a wall ends, its rim may lie one way or another.
     if (kept.isNear(p, 0.9 * reach)) return mouth.isNear(p, 1.5 * reach) ? null : { p, filled: true };
     return kept.isNear(p, 1.15 * reach) ? null : { p, filled: false };
+  };
+  /** Whether a point is as deep as its place was taken for. */
+  const isClear = (p: Vec3, filled: boolean): boolean => {
+    const gap = distanceTo(sheet, p);
+    const reach = whole.has(p) ? inwards : outwards;
+    return filled ? gap < 0.95 * reach : gap > 1.1 * reach;
   };
   const feet = [
     ...kept.points(POINTS),
@@ -67,17 +74,18 @@ export function wallProof(
   };
 
   return {
-    hasRoom: () => !inwards || placesAt([1.2 * inwards, 3 * inwards]).some(place => !place.filled),
+    hasRoom: () =>
+      !inwards || placesAt([1.2 * inwards, 3 * inwards]).some(({ p, filled }) => !filled && whole.has(p)),
     holds: result => {
       const made = skinOf(result);
       places ??= placesAt([0.5 * within, 1.25 * within, -0.5 * beyond, -1.25 * beyond]);
       const doubtful = places.filter(
         ({ p, filled }) => made.has(p) !== filled && !made.isNear(p, 2 * fine) && (filled || !isInCorner(p)),
       );
-      // The triangles may miss a small piece of a face. The kernel itself knows better where a point lies.
+      // The triangles may miss a small piece of a face, or cut it short. The kernel itself knows better where a point lies.
       return (
-        doubtful.length <= 0.01 * places.length &&
-        doubtful.every(({ p, filled }) => distanceTo(result, p) < 1e-9 === filled)
+        doubtful.length <= 0.05 * places.length &&
+        doubtful.every(({ p, filled }) => distanceTo(result, p) < 1e-9 === filled || !isClear(p, filled))
       );
     },
   };

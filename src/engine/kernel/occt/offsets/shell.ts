@@ -2,7 +2,7 @@
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { cut, fuse } from '../booleans';
+import { common, cut, fuse } from '../booleans';
 import { isValid, offsetSheet } from '../details';
 import { distanceTo } from '../distance';
 import { pointOnEdge } from '../edges';
@@ -12,6 +12,7 @@ import { areaOfFace, volume } from '../measure';
 import { carvedWall, isFreeForm } from './carve';
 import { hollowQuilt, isQuilt } from './patch-wall';
 import { carry } from '../names';
+import { wallBehindFreeForms } from './rebuilt';
 import { refitted } from './refit';
 import { wallProof } from './proof';
 import { scoped } from '../runtime/scope';
@@ -21,12 +22,14 @@ import {
   normalAt,
   parameterRange,
   planeOfFace,
+  surfaceKey,
   surfacePoint,
   surfacePoints,
   surfaceType,
   tangentPlane,
 } from '../surfaces';
 import { extrude } from '../sweeps';
+import { translated } from '../transform';
 import { listOf, compound, edgesOf, facesOf, solidsOf, unpack, visit, wrap } from '../topology';
 
 const NO_ROOM = 'the wall does not fit into the solid';
@@ -43,9 +46,11 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
     );
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
-  const quick = attempt(() => byOffset(shape, open, wall));
-  if (quick) return quick;
-  return carvedWall(shape, open, reach);
+  return (
+    wallBehindFreeForms(shape, open, reach) ??
+    attempt(() => byOffset(shape, open, wall)) ??
+    carvedWall(shape, open, reach)
+  );
 }
 
 /** The kernel's own ways. */
@@ -116,12 +121,23 @@ function openedShell(shape: KernelShape, open: readonly KernelShape[], wall: num
   const through = Math.abs(wall);
   const cavity = open.reduce((core, face) => {
     const { n } = planeOfFace(face);
-    return fuse([core, extrude(behind(core, face, Math.max(wall, 0)), scale(n, through))]);
+    const way = extrude(behind(core, face, Math.max(wall, 0)), scale(n, through));
+    return fuse([core, isWhole(shape, open, face) ? way : common(way, [under(face, through)])]);
   }, inner);
   const hollow = cut(outer, [cavity]);
   const wanted = volume(outer) - volume(cavity);
   if (!(wanted > 0) || Math.abs(volume(hollow) - wanted) > 1e-6 * wanted) throw new KernelFailure(NO_ROOM);
   return hollow;
+}
+
+/** False for a piece of a plane: behind all its pieces the cavity has one end, which would open them all. */
+const isWhole = (shape: KernelShape, open: readonly KernelShape[], face: KernelShape): boolean =>
+  !facesOf(shape).some(other => !open.includes(other) && surfaceKey(other) === surfaceKey(face));
+
+/** The space on both sides of a flat face. */
+function under(face: KernelShape, reach: number): KernelShape {
+  const way = scale(planeOfFace(face).n, 2 * reach);
+  return extrude(translated(face, scale(way, -1)), scale(way, 2));
 }
 
 /** The flat end of the cavity under a face. */

@@ -1,0 +1,304 @@
+// A wall put together from new faces behind the old ones: edge behind edge and corner behind corner. Nothing has to be
+// cut, so it does not matter how slightly free-form faces turn where they meet, which is what the kernel fails at.
+import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { cut } from '../booleans';
+import { faceIn, line } from '../curves';
+import { isValid } from '../details';
+import { placeOfVertex } from '../edges';
+import { volume } from '../measure';
+import { giveOrigins, originsOf } from '../names';
+import { attempt, KernelFailure } from '../runtime/errors';
+import { oc } from '../runtime/kernel';
+import { scoped } from '../runtime/scope';
+import { sew, solidInside } from '../sewing';
+import { isFlatFace, planeOfFace, wiresOfFace } from '../surfaces';
+import { edgesOf, facesByEdge, listOf, partsOf, wrap } from '../topology';
+import { isFreeForm } from './carve';
+import { tightRounds } from './inner-rounds';
+import { type Foot, type Level, meetingPoint, type Sheet } from './parallel';
+import { type Reach, wallProof } from './proof';
+import {
+  endAt,
+  facesByCorner,
+  feetOf,
+  isRing,
+  levelOf,
+  type Model,
+  modelOf,
+  type MovedEdge,
+  wayAt,
+} from './skin-model';
+import { edgeThrough, faceThroughNet, missedBetween } from './spline-net';
+
+/** Pieces along each edge, and each way across a face: as few as describe it. */
+const STEPS = [16, 32, 64];
+
+/** A face bends more than the wall allows. */
+export class TooCurved extends KernelFailure {
+  constructor(readonly face: KernelShape) {
+    super('a face bends more than the wall allows');
+  }
+}
+
+/** Nothing where there are none, or no such wall stands up to the proof. */
+export function wallBehindFreeForms(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+): KernelShape | undefined {
+  if (!isFreeForm(solid)) return undefined;
+  const wall = attempt(() => rebuiltWall(solid, open, reach));
+  return wall && wallProof(solid, open, reach).holds(wall) ? wall : undefined;
+}
+
+export function rebuiltWall(solid: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');
+  for (const steps of STEPS)
+    try {
+      return wallInSteps(solid, open, reach, steps);
+    } catch (error) {
+      if (!(error instanceof TooCoarse)) throw error;
+    }
+  throw new KernelFailure('the skin is too uneven');
+}
+
+class TooCoarse extends KernelFailure {}
+
+function wallInSteps(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  { inwards, outwards }: Reach,
+  steps: number,
+): KernelShape {
+  return scoped(keep => {
+    const model = modelOf(keep, solid, open, steps);
+    const outer = outwards ? skinBehind(model, -outwards) : oldSkin(model);
+    const inner = inwards ? skinBehind(model, inwards) : oldSkin(model);
+    if (!open.length) return cut(solidInside(sew(outer.faces, GAP)), [solidInside(sew(inner.faces, GAP))]);
+    const rims = open.flatMap(face => rimsOf(face, outer, inner));
+    const wall = solidInside(sew([...outer.faces, ...inner.faces, ...rims], GAP));
+    if (!(volume(wall) > 0) || !isValid(wall)) throw new KernelFailure('the wall does not close');
+    return wall;
+  });
+}
+const GAP = 1e-4;
+
+// ---------- one side of a wall
+
+interface Side {
+  faces: KernelShape[];
+  edge(old: KernelShape): KernelShape;
+}
+
+const oldSkin = ({ kept }: Model): Side => ({ faces: kept, edge: old => old });
+
+function skinBehind(model: Model, depth: number): Side {
+  const { corners, edges: moved, nets } = tightRounds(model, depth);
+  for (const [corner, faces] of facesByCorner(model.solid))
+    if (!corners.has(corner)) corners.set(corner, movedCorner(model, corner, faces, depth));
+  for (const edge of edgesOf(model.solid)) {
+    const faces = facesByEdge(model.solid).get(edge)!;
+    if (faces.every(face => model.open.includes(face))) throw new KernelFailure('two openings meet');
+    if (!moved.has(edge)) moved.set(edge, movedEdge(model, edge, faces, corners, depth));
+  }
+  const edges = new Map<KernelShape, KernelShape>();
+  const edge = (old: KernelShape): KernelShape => {
+    if (!edges.has(old)) edges.set(old, drawn(moved.get(old)!.points));
+    return edges.get(old)!;
+  };
+  const faces = model.kept.map(face => {
+    const net = nets.get(face) ?? (isFlatFace(face) ? null : netBehind(model, face, moved, depth));
+    const made = net ? smoothFace(net) : flatBehind(face, edge);
+    const names = originsOf(face).map(origin => ({ ...origin, name: `${origin.name}>in` }));
+    if (names.length) giveOrigins(made, names);
+    return made;
+  });
+  return { faces, edge };
+}
+
+function movedCorner(model: Model, corner: KernelShape, faces: Set<KernelShape>, depth: number): Vec3 {
+  const p = placeOfVertex(corner);
+  const feet: Foot[] = [];
+  const levels: Level[] = [];
+  const planes = [...faces].map((face): Plane => {
+    if (isFlatFace(face)) {
+      const level = levelOf(model, face, depth);
+      levels.push(level);
+      return { face, n: level.n, depth: dot(level.n, p) - level.at };
+    }
+    const edge = edgesOf(face).find(one => partsOf(one, 'vertex').includes(corner))!;
+    const [foot] = feetOf(model, face, edge, endAt(model.points.get(edge)!, p), depth);
+    feet.push(foot);
+    return { face, n: foot.sheet.on(foot.u, foot.v).n, depth };
+  });
+  return meetingPoint(cornerOfPlanes(model, p, planes), feet, levels).p;
+}
+
+/** A face near a corner. */
+interface Plane {
+  face: KernelShape;
+  n: Vec3;
+  depth: number;
+}
+
+/** Behind the edge between the two faces that turn least, and along it as far as the others ask for. */
+function cornerOfPlanes({ solid, points }: Model, p: Vec3, planes: Plane[]): Vec3 {
+  const pairs = planes.flatMap((a, i) => planes.slice(i + 1).map(b => [a, b]));
+  const edgeOf = ([a, b]: Plane[]) => edgesOf(a.face).find(edge => facesByEdge(solid).get(edge)!.includes(b.face) && points.get(edge)!.some(q => dist(p, q) < 1e-6)); // biome-ignore format: one search
+  const [pair] = pairs
+    .filter(([a, b]) => a.depth && b.depth && edgeOf([a, b]))
+    .sort(([a, b], [c, d]) => dot(c.n, d.n) - dot(a.n, b.n));
+  if (!pair) return p;
+  const q = behindBoth(p, pair[0].n, pair[1].n, pair[0].depth);
+  const line = points.get(edgeOf(pair)!)!;
+  const way = wayAt(line, endAt(line, p));
+  const other = planes.filter(plane => !pair.includes(plane)).sort((a, b) => Math.abs(dot(b.n, way)) - Math.abs(dot(a.n, way)))[0]; // biome-ignore format: one search
+  if (!other || Math.abs(dot(other.n, way)) < 0.05) return q;
+  return add(q, scale(way, (-other.depth - dot(other.n, sub(q, p))) / dot(other.n, way)));
+}
+
+const behindBoth = (p: Vec3, a: Vec3, b: Vec3, depth: number): Vec3 => {
+  const n = add(a, b);
+  return sub(p, scale(n, (2 * depth) / Math.max(dot(n, n), 0.1)));
+};
+
+function movedEdge(
+  model: Model,
+  edge: KernelShape,
+  faces: readonly KernelShape[],
+  corners: Map<KernelShape, Vec3>,
+  depth: number,
+): MovedEdge {
+  const points = model.points.get(edge)!;
+  const ends = partsOf(edge, 'vertex');
+  const cornerAt = (p: Vec3) => corners.get(ends.reduce((a, b) => (dist(placeOfVertex(b), p) < dist(placeOfVertex(a), p) ? b : a)))!; // biome-ignore format: one line
+  const end = points.length - 1;
+  const [first, last] = [cornerAt(points[0]), cornerAt(points[end])];
+  const flat = faces.filter(isFlatFace).map(face => levelOf(model, face, depth));
+  const bent = faces.filter(face => !isFlatFace(face));
+  const slides = [0, end].map((i, k) => dot(sub([first, last][k], points[i]), wayAt(points, i)));
+  const feet: MovedEdge['feet'] = [];
+  const moved = points.map((p, i) => {
+    const way = wayAt(points, i);
+    const slide = slides[0] + (slides[1] - slides[0]) * model.along[i];
+    const own = bent.map(face => feetOf(model, face, edge, i, depth));
+    const level = { n: way, at: dot(way, p) + slide };
+    const normals = [
+      ...faces.filter(isFlatFace).map(face => planeOfFace(face).n),
+      ...own.flat().map(({ sheet, u, v }) => sheet.on(u, v).n),
+    ];
+    const isEnd = faces.some(face => model.open.includes(face));
+    const start = isEnd ? p : behindBoth(p, normals[0], normals[1], depth);
+    const at = meetingPoint(start, own.map(([foot]) => foot), [...flat, level]); // biome-ignore format: one call
+    feet.push(
+      new Map(
+        bent.map((face, k) => {
+          const [from] = own[k];
+          const { u, v } = at.feet[k];
+          return [face, own[k].map(foot => ({ ...foot, u: foot.u + u - from.u, v: foot.v + v - from.v }))];
+        }),
+      ),
+    );
+    return i === 0 ? first : i === end ? last : at.p;
+  });
+  if (isCoarse(moved)) throw new TooCoarse();
+  return { points: moved, feet };
+}
+
+/** A spline through every other point misses the rest by 16 times as much as one through all misses the curve. */
+const isCoarse = (points: readonly Vec3[]): boolean => missedBetween(points, isRing(points)) > 16 * EXACT;
+const EXACT = 0.01;
+
+function drawn(points: Vec3[]): KernelShape {
+  const [a, b] = [points[0], points.at(-1)!];
+  const way = sub(b, a);
+  const isStraight = len(way) > 1e-6 && points.every(p => len(cross(sub(p, a), way)) < 1e-7 * len(way));
+  return isStraight ? line(a, b) : edgeThrough(points, isRing(points));
+}
+
+const wireFrom = (wire: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape =>
+  scoped(keep => {
+    const builder = keep(new (oc().BRepBuilderAPI_MakeWire)());
+    builder.Add(listOf(keep, edgesOf(wire).map(edge)));
+    if (!builder.IsDone()) throw new KernelFailure('the edges do not join');
+    return wrap(builder.Wire());
+  });
+
+function flatBehind(face: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape {
+  const { outer, holes } = wiresOfFace(face);
+  return faceIn(wireFrom(outer, edge), holes.map(hole => wireFrom(hole, edge))); // biome-ignore format: one call
+}
+
+/** The new face has the old one's borders, and between them lies exactly at its distance. */
+function netBehind(
+  model: Model,
+  face: KernelShape,
+  moved: Map<KernelShape, MovedEdge>,
+  depth: number,
+): Vec3[][] {
+  const sheet = model.sheets.get(face)!;
+  const sides: Record<string, { points: Vec3[]; feet: Foot[] }> = {};
+  for (const [edge, borders] of model.borders.get(face)!)
+    borders.forEach(({ across, atEnd, along }, k) => {
+      const { points, feet } = moved.get(edge)!;
+      const side = { points: [...points], feet: feet.map(foot => foot.get(face)![k]) };
+      if (along[0] > along.at(-1)!) for (const list of Object.values(side)) list.reverse();
+      sides[across + Number(atEnd)] = side;
+    });
+  const { u0, u1, v0, v1 } = sides;
+  if (!u0 || !u1 || !v0 || !v1) throw new KernelFailure('the face has no four sides');
+  const { along } = model;
+  const end = along.length - 1;
+  const inner = (i: number, j: number): Vec3 => {
+    const [s, t] = [along[i], along[j]];
+    const blend = (key: 'u' | 'v') =>
+      (1 - s) * u0.feet[j][key] +
+      s * u1.feet[j][key] +
+      (1 - t) * v0.feet[i][key] +
+      t * v1.feet[i][key] -
+      (1 - s) * ((1 - t) * u0.feet[0][key] + t * u0.feet[end][key]) -
+      s * ((1 - t) * u1.feet[0][key] + t * u1.feet[end][key]);
+    return sheet.behind(blend('u'), blend('v'), depth).p;
+  };
+  const net = along.map((_, i) =>
+    along.map((_, j) => {
+      if (j === 0 || j === end) return (j ? v1 : v0).points[i];
+      if (i === 0 || i === end) return (i ? u1 : u0).points[j];
+      return inner(i, j);
+    }),
+  );
+  if (isFolded(sheet, net)) throw new TooCurved(face);
+  return net;
+}
+
+function smoothFace(net: Vec3[][]): KernelShape {
+  const columns = net.map((_, j) => net.map(row => row[j]));
+  if ([...net, ...columns].some(isCoarse)) throw new TooCoarse();
+  return faceThroughNet(net, { rows: isRing(net[0]), columns: isRing(columns[0]) });
+}
+
+/** Behind a bend that is tighter than the wall is thick, the cells of the net turn over. */
+function isFolded({ range, on }: Sheet, net: Vec3[][]): boolean {
+  const cells = net.slice(1).map((_, i) => i);
+  const at = ([from, to]: [number, number], i: number) => from + ((to - from) * (i + 0.5)) / cells.length;
+  return cells.some(i =>
+    cells.some(j => {
+      const turn = cross(sub(net[i + 1][j + 1], net[i][j]), sub(net[i][j + 1], net[i + 1][j]));
+      const { du, dv } = on(at(range.u, i), at(range.v, j));
+      return dot(turn, cross(du, dv)) <= 0;
+    }),
+  );
+}
+
+// ---------- openings
+
+/** What lies between both sides of the wall around an opening, and around each island in it. */
+function rimsOf(face: KernelShape, outer: Side, inner: Side): KernelShape[] {
+  const { outer: outline, holes } = wiresOfFace(face);
+  return [outline, ...holes].map(wire => {
+    const rings = [outer, inner].map(side => wireFrom(wire, side.edge));
+    const [large, small] = wire === outline ? rings : rings.toReversed();
+    return faceIn(large, [small]);
+  });
+}

@@ -1,0 +1,145 @@
+// The faces and edges of a solid that is to get a wall, with points along each edge, and where they lie on its faces.
+import { inSteps } from '../../../../base/numbers';
+import { dist, dot, norm, sub, type Vec3 } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { pointsOnEdge } from '../edges';
+import { KernelFailure } from '../runtime/errors';
+import type { Keep } from '../runtime/scope';
+import { isFlatFace, planeOfFace } from '../surfaces';
+import { edgesOf, facesByEdge, facesOf, partsOf } from '../topology';
+import { type Foot, type Level, type Sheet, sheetOf } from './parallel';
+
+/** How an edge lies at the border of a face, in the face's own parameters. */
+export interface Border {
+  across: 'u' | 'v';
+  atEnd: boolean;
+  /** For each point of the edge the parameter along the border. */
+  along: number[];
+}
+
+export interface Model {
+  /** Even shares of the way along each edge. */
+  along: number[];
+  solid: KernelShape;
+  kept: KernelShape[];
+  open: readonly KernelShape[];
+  points: Map<KernelShape, Vec3[]>;
+  sheets: Map<KernelShape, Sheet>;
+  borders: Map<KernelShape, Map<KernelShape, Border[]>>;
+}
+
+export function modelOf(keep: Keep, solid: KernelShape, open: readonly KernelShape[], steps: number): Model {
+  const along = inSteps(steps);
+  const kept = facesOf(solid).filter(face => !open.includes(face));
+  const points = new Map(edgesOf(solid).map(edge => [edge, pointsOnEdge(edge, along)]));
+  const sheets = new Map(kept.filter(face => !isFlatFace(face)).map(face => [face, sheetOf(keep, face)]));
+  const borders = new Map(
+    [...sheets].map(([face, sheet]) => [
+      face,
+      new Map(edgesOf(face).map(edge => [edge, bordersOf(sheet, points.get(edge)!)])),
+    ]),
+  );
+  return { along, solid, kept, open, points, sheets, borders };
+}
+
+/** A line at which a face closes is two of its borders. */
+function bordersOf(sheet: Sheet, points: Vec3[]): Border[] {
+  const found: Border[] = [];
+  for (const across of ['u', 'v'] as const)
+    for (const atEnd of [false, true]) {
+      const along = alongBorder(sheet, across, atEnd, points);
+      if (along) found.push({ across, atEnd, along });
+    }
+  if (!found.length) throw new KernelFailure('the face ends within its surface');
+  return found;
+}
+
+function alongBorder(
+  { range, on }: Sheet,
+  across: 'u' | 'v',
+  atEnd: boolean,
+  points: Vec3[],
+): number[] | undefined {
+  const fixed = range[across][Number(atEnd)];
+  const [from, to] = range[across === 'u' ? 'v' : 'u'];
+  const at = (t: number) => (across === 'u' ? on(fixed, t) : on(t, fixed));
+  const last = points.length - 1;
+  // A ring begins and ends at one point.
+  const [start, end] = [0.02, 0.98].map(t => at(from + (to - from) * t).p);
+  const isBack = dist(start, points[1]) > dist(end, points[1]);
+  const near = (p: Vec3, i: number): number | undefined => {
+    if (i === 0 || i === last) {
+      const t = (i === 0) === isBack ? to : from;
+      return dist(at(t).p, p) < 1e-3 ? t : undefined;
+    }
+    let t = from + ((to - from) * (isBack ? last - i : i)) / last;
+    for (let round = 0; round < 8; round++) {
+      const { p: q, du, dv } = at(t);
+      const way = across === 'u' ? dv : du;
+      const step = dot(sub(p, q), way) / (dot(way, way) || 1);
+      t = Math.min(to, Math.max(from, t + step));
+      if (Math.abs(step) < 1e-10 * (to - from)) break;
+    }
+    return dist(at(t).p, p) < 1e-3 ? t : undefined;
+  };
+  // Most borders are told from each other by a few points.
+  if ([0, last, 5, 11].some(i => near(points[i], i) === undefined)) return undefined;
+  const along = points.map(near);
+  return along.includes(undefined) ? undefined : (along as number[]);
+}
+
+export function facesByCorner(solid: KernelShape): Map<KernelShape, Set<KernelShape>> {
+  const around = new Map<KernelShape, Set<KernelShape>>();
+  for (const [edge, faces] of facesByEdge(solid))
+    for (const corner of partsOf(edge, 'vertex')) {
+      if (!around.has(corner)) around.set(corner, new Set());
+      for (const face of faces) around.get(corner)!.add(face);
+    }
+  return around;
+}
+
+export const levelOf = ({ open }: Model, face: KernelShape, depth: number): Level => {
+  const { o, n } = planeOfFace(face);
+  return { n, at: dot(o, n) - (open.includes(face) ? 0 : depth) };
+};
+
+/** The places on a bent face where a point of one of its edges lies: two at the line where the face closes. */
+export function feetOf(
+  { sheets, borders }: Model,
+  face: KernelShape,
+  edge: KernelShape,
+  i: number,
+  depth: number,
+): Foot[] {
+  const sheet = sheets.get(face)!;
+  return borders
+    .get(face)!
+    .get(edge)!
+    .map(({ across, atEnd, along }) => {
+      const fixed = sheet.range[across][Number(atEnd)];
+      return across === 'u'
+        ? { sheet, u: fixed, v: along[i], depth }
+        : { sheet, u: along[i], v: fixed, depth };
+    });
+}
+
+export function wayAt(points: Vec3[], i: number): Vec3 {
+  const end = points.length - 1;
+  const [a, b] = isRing(points)
+    ? [points[(i - 1 + end) % end], points[(i + 1) % end]]
+    : [points[Math.max(0, i - 1)], points[Math.min(end, i + 1)]];
+  return norm(sub(b, a));
+}
+
+export const isRing = (points: readonly Vec3[]): boolean => dist(points[0], points.at(-1)!) < 1e-6;
+
+export const endAt = (points: readonly Vec3[], p: Vec3): number =>
+  dist(points[0], p) < dist(points.at(-1)!, p) ? 0 : points.length - 1;
+
+// ---------- behind the old edges
+
+export interface MovedEdge {
+  points: Vec3[];
+  /** Where each point stands on the faces beside the edge. */
+  feet: Map<KernelShape, Foot[]>[];
+}
