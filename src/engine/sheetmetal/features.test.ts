@@ -65,6 +65,24 @@ describe('edge flange', () => {
     expect(flat(wider).size[0]).toBe(130.655);
   });
 
+  test.each<[string, Vec2[]]>([
+    ['across', [[-20, 30], [140, 30]]],
+    ['slanting across', [[-20, 10], [140, 90]]],
+    ['into a corner', [[0, 0], [100, 40]]],
+  ])('stays one wall when a line is drawn %s its sheet', (_, line) => {
+    const [outline, base] = plate();
+    const walls = flange('f', [EDGE, [0, 50, 0]], { height: 15 });
+    const before = sheet([outline, base, walls], { noCache: true });
+    const cut = { ...outline, entities: [...(outline as any).entities, { id: 'new', ...lines(...line)[0] }] };
+    const records = [cut, base, walls].map(one => ({ ...one, refs: before.refs[(one as any).id] }));
+    const after = sheet(records, { noCache: true });
+    expect(after.bends.map(({ a, b }) => [a, b])).toEqual([
+      [0, expect.closeTo(100, 6)],
+      [0, expect.closeTo(100, 6)],
+    ]);
+    expect(after.volume).toBeCloseTo(before.volume, 3);
+  }); // biome-ignore format: a table
+
   test.each([
     [{ height: 4 }, 'Height is smaller than the bend'],
     [{ width: 'offset', w1: 60, w2: 40 }, 'The offsets leave no room for the flange'],
