@@ -89,6 +89,11 @@ describe('edge flange', () => {
     [{ edges: [] }, 'Pick an edge of a sheet metal body'],
     [{ edges: [{ mid: [7, 7, 7] }] }, 'Edge not found (the model changed?)'],
   ])('%o is refused', (fields, text) => expect(() => sheet(withFlange(fields))).toThrow(text));
+
+  test('is refused on a block by its own reason', () =>
+    expect(() => sheet([block('b', [0, 0], [40, 40], 30), flange('f', [[40, 20, 30]])])).toThrow(
+      'Pick an edge of a sheet',
+    ));
 });
 
 test('a rule is found by name, else the active one; the design may redefine it', () => {
