@@ -9,7 +9,12 @@ const run = (code: string): Promise<any> => page.evaluate(code);
 const frame = () => page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
 
 beforeAll(async () => {
-  page = await openWindow('app/commands/index', 'app/commands/table', 'app/manip/index');
+  page = await openWindow(
+    'app/commands/index',
+    'app/commands/table',
+    'app/manip/index',
+    'engine/kernel/occt/index',
+  );
   await run(`A.viewer.animDur = 0; A.viewer.setView('home');
     const o = [2, 3, 4], n = [0, 0, 1];
     addCommands({ probe: {
@@ -52,6 +57,23 @@ test('in a slanting view a handle follows the pointer, in steps unless Shift is 
   await drag('[2, 3, 4 + 35 * px]', '[2, 3, 4 + 65 * px]');
   expect(await value('factor')).toBe(1.5);
   expect(await run('[A.dragging, document.body.className]')).toEqual([false, 'app ready']);
+});
+
+test('a handle on what the preview makes goes with each preview', async () => {
+  await run(`closeCommand(false);
+    addCommands({ late: {
+      name: 'Late',
+      defaults: () => ({ h: 10 }),
+      fields: () => [{ key: 'h', type: 'number', label: 'Height' }],
+      build: ({ h }) => ({ type: 'box', name: 'Box', w: 5, d: 5, h, op: 'new' }),
+      manip: () => [{ o: [0, 0, A.result.bodies[0] ? bounds(A.result.bodies[0].shape)[1][2] : 0], n: [0, 0, 1], key: 'h', rel: true }],
+    } });
+    openCommand('late')`);
+  const height = 'A.viewer.manipGroup.children[0]?.position.z.toFixed(3)';
+  await page.waitForFunction(`${height} === '10.000'`);
+  await page.click('#dialog [data-key=h] input', { count: 3 });
+  await page.keyboard.type('25');
+  await page.waitForFunction(`${height} === '25.000'`);
 });
 
 test('a ring takes the shorter way round', async () => {

@@ -4,7 +4,7 @@ import type { SketchFeature } from '../../engine/kernel/types';
 import type { SelectionItem } from '../selection/types';
 import type { Command } from './types';
 
-/** The dialog shows other values, or is gone: the handles in the view follow. */
+/** The dialog or its preview has changed, or is gone: the handles in the view follow. */
 export const onDialogDrawn = hook((): void => undefined);
 /** What the buttons of the dialog, and Enter in one of its boxes, do. */
 export const closeDialog = hook((_ok: boolean): void => undefined);

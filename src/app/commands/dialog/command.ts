@@ -7,7 +7,7 @@ import { sameItem } from '../../selection/same-item';
 import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { renderDialog, setDialogError } from './dialog';
-import { openEdgeLoop } from '../hooks';
+import { onDialogDrawn, openEdgeLoop } from '../hooks';
 import { Wanted } from '../kit/needed';
 import { isShown, keepPickField, readExprs } from './numbers';
 import { turnedOperation } from './operation';
@@ -163,6 +163,8 @@ export class LiveCommand implements Command {
       this._run();
       return;
     }
+    // Handles may stand on what the preview has made.
+    onDialogDrawn();
     if (this.def.status) setStatus('Ready');
     this._shown = { ...this.values };
   }
