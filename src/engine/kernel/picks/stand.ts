@@ -44,6 +44,7 @@ import type { FaceStand, KernelShape } from '../types';
 import { frameMatrix } from '../planes';
 import type { TriMesh } from '../../meshops';
 import { facesNamed, nameText } from './names';
+import { liesClearlyWithin } from './within-flat-face';
 
 /** A straight side of a flat face, and what lies beyond it. */
 interface Side {
@@ -92,6 +93,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
 }
 
 interface Bound {
+  face: KernelShape;
   edge: KernelShape;
   /** The name of the face on the other side; of a seam there is none. */
   beyond?: string;
@@ -123,7 +125,7 @@ function boundsOf(shape: KernelShape, face: KernelShape): Bound[] {
   return edgesOf(face).flatMap((edge): Bound[] => {
     if (!outer.has(hashOf(edge))) return [];
     const other = sides.get(edge)?.find(side => side !== face);
-    return [{ edge, beyond: other && nameText(other) }];
+    return [{ face, edge, beyond: other && nameText(other) }];
   });
 }
 
@@ -138,19 +140,16 @@ function pointsOf(edge: KernelShape): Vec3[] {
 }
 
 function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
-  const lines = rim
-    .filter(({ edge, beyond }) => beyond && curveType(edge) === 'LINE')
-    .map(({ edge, beyond }) => ({
-      beyond: beyond!,
-      ends: pointsOnEdge(edge, [0, 1]).map(p => m4Pt(back, p)),
-    }));
-  if (!lines.length) return [];
   const middle = meanOf(points);
-  const sides = lines.map(({ beyond, ends: [a, b] }) => {
-    const way = norm(sub(b, a));
-    const isLeft = dot(cross(n, way), sub(middle, a)) > 0;
-    return { beyond: digest(beyond), way: isLeft ? way : scale(way, -1), ends: [a, b] };
-  });
+  const sides = rim
+    .filter(({ edge, beyond }) => beyond && curveType(edge) === 'LINE')
+    .map(({ face, edge, beyond }) => {
+      const line = pointsOnEdge(edge, [0, 1]);
+      const [a, b] = line.map(p => m4Pt(back, p));
+      const way = norm(sub(b, a));
+      const isLeft = isOnLeft(face, line) ?? dot(cross(n, way), sub(middle, a)) > 0;
+      return { beyond: digest(beyond!), way: isLeft ? way : scale(way, -1), ends: [a, b] };
+    });
   return [...groupBy(sides, ({ beyond, way }) => `${beyond} ${way.map(v => v.toFixed(5))}`).values()]
     .map(parts => {
       const [{ beyond, way }] = parts;
@@ -159,6 +158,15 @@ function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
       return { beyond, way, length: roundTo(Math.max(...along) - Math.min(...along), 3) };
     })
     .sort((a, b) => b.length - a.length || (a.beyond < b.beyond ? -1 : 1));
+}
+
+const BESIDE = 0.005;
+
+/** Whether a flat face lies to the left of one of its edges; undefined where it is too narrow to tell. */
+function isOnLeft(face: KernelShape, [a, b]: Vec3[]): boolean | undefined {
+  const aside = scale(norm(cross(normalAt(face), sub(b, a))), BESIDE);
+  const isIn = (by: Vec3) => liesClearlyWithin(face, add(mid(a, b), by));
+  return isIn(aside) || (isIn(scale(aside, -1)) ? false : undefined);
 }
 
 const MOST_MARKS = 6;
