@@ -1,7 +1,7 @@
 // Faces that are kept outside the timeline: for a machining operation, a load, a selection set. The kernel's
 // numbers hold for one session and one shape only, so a face is kept by its place and its lasting name.
-import type { Vec3 } from '../../base/vec';
-import { findKept, findPieces, fingerprintOf, seatSince } from '../../engine/kernel';
+import type { Mat4, Vec3 } from '../../base/vec';
+import { findKept, findPieces, fingerprintOf, moveOfMesh, seatSince } from '../../engine/kernel';
 import { hashOf } from '../../engine/kernel/occt';
 import type { PickFingerprint } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
@@ -15,15 +15,23 @@ export interface KeptFace {
   ref?: PickFingerprint;
 }
 
+const bodyShape = (key: string | null) => A.result.bodies.find(body => body.key === key)?.shape;
+
 /** A body of triangles has no faces of the kernel; the view knows them. */
 export function shapeOf(key: string | null) {
-  const shape = A.result.bodies.find(body => body.key === key)?.shape;
+  const shape = bodyShape(key);
   return shape?.faceted ? undefined : shape;
+}
+
+/** How a body of triangles has been moved since a pick on it was kept. */
+export function meshMove({ body, ref }: Pick<KeptFace, 'body' | 'ref'>): Mat4 | undefined {
+  const shape = ref && bodyShape(body);
+  return shape && moveOfMesh(shape, ref);
 }
 
 /** As it is from now on, wherever the face goes. */
 export function refOf({ body, point, ref }: KeptFace): PickFingerprint | undefined {
-  const shape = shapeOf(body);
+  const shape = bodyShape(body);
   const found = !ref && shape && findKept(shape, 'face', point);
   return found ? fingerprintOf(shape, 'face', found.part, found.point) : ref;
 }

@@ -53,6 +53,7 @@ const PARTS: Record<'stock' | 'wcs' | 'program', Checks> = {
   stock: {
     ...all(['side', 'top', 'bottom'], isNumber),
     fixed: maybe(BOX),
+    around: maybe(having({ bodies: isText, foot: isPoint(3) })),
   },
   wcs: { point: oneOf(...BOX_POINTS) },
   program: { number: isNumber, name: isText, comment: isText },

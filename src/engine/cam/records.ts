@@ -1,8 +1,8 @@
 // New setups and operations, and where a setup's stock and origin lie.
 import { random36 } from '../../base/ids';
-import type { Vec3 } from '../../base/vec';
+import { add, len, sub, type Vec3 } from '../../base/vec';
 import { OP_TYPES, type OpKind } from './kinds';
-import type { Box, CamOperation, CamSetup } from './types';
+import type { Box, CamBody, CamOperation, CamSetup } from './types';
 
 // biome-ignore format: a list
 export const BOX_POINTS = [
@@ -55,6 +55,21 @@ export function bodiesBox(bodies: readonly { box: Box }[]): Box {
   const corner = (end: 'min' | 'max') =>
     [0, 1, 2].map(i => (bodies.length ? Math[end](...bodies.map(({ box }) => box[end][i])) : 0)) as Vec3;
   return { min: corner('min'), max: corner('max') };
+}
+
+/** A fixed box goes with the part that it was laid around, but stays when only other bodies are shown. */
+export function carryStock(setup: CamSetup, parts: readonly Pick<CamBody, 'key' | 'box'>[]): void {
+  const { fixed, mode, around } = setup.stock;
+  if (mode !== 'fixed' || !fixed || !parts.length) return;
+  const { min, max } = bodiesBox(parts);
+  const foot: Vec3 = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, min[2]];
+  const bodies = parts.map(({ key }) => key).join();
+  const isSame = around?.bodies === bodies;
+  const by: Vec3 = isSame ? sub(foot, around.foot) : [0, 0, 0];
+  if (isSame && len(by) < 1e-6) return;
+  const moved = { min: add(fixed.min, by), max: add(fixed.max, by) };
+  // Nothing below a setup is changed in place: steps to undo share it.
+  setup.stock = { ...setup.stock, fixed: moved, around: { bodies, foot } };
 }
 
 export function stockBox({ stock }: CamSetup, bodies: readonly { box: Box }[]): Box {

@@ -72,6 +72,8 @@ export interface CamSetup {
     bottom: number;
     round: 0;
     fixed: Box | null;
+    /** The bodies that the fixed box was last seen around, and the middle of their underside. */
+    around?: { bodies: string; foot: Vec3 };
   };
   wcs: { point: string; flipX: boolean; flipY: boolean };
   ops: CamOperation[];

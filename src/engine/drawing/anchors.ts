@@ -13,6 +13,8 @@ export interface Anchor {
   seen: Vec2;
   /** Of a full circle. */
   closed?: boolean;
+  /** The body that its own was cut off, or that itself. */
+  home: string;
 }
 
 type Place = Pick<EdgeRef, 'at' | 'p' | 'out' | 'r'>;
@@ -50,11 +52,18 @@ function lasting({ ref }: Anchor): number {
   return names.every(Boolean) ? 2 - Number(names.some(isRounding)) : 0;
 }
 
+function wholeOf({ key, cutFrom }: ViewBody, bodies: ViewBody[]): string {
+  const whole = bodies.find(body => body.key === cutFrom);
+  return whole ? wholeOf(whole, bodies) : (cutFrom ?? key);
+}
+
 /** The nearest to the viewer first, and of the edges that meet there the one that lasts. */
 export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
+  const homes = new Map(bodies.map(body => [body, wholeOf(body, bodies)]));
   const anchors = bodies.flatMap(body => {
     const { key, edges = [] } = body;
-    const [among, box] = [kindsOf(edges), boxAround([body])!];
+    const home = homes.get(body)!;
+    const [among, box] = [kindsOf(edges), boxAround(bodies.filter(one => homes.get(one) === home))!];
     return edges.flatMap((one, edge) =>
       placesOn(one, frame.dir).map(
         (place): Anchor => ({
@@ -69,6 +78,7 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
           },
           seen: toView(frame, place.p),
           closed: one.arc?.closed,
+          home,
         }),
       ),
     );
@@ -129,11 +139,18 @@ function agreement(old: EdgeRef, now: EdgeRef): number {
   return old.at === 'centre' || old.at === 'middle' ? Math.abs(cosine) : cosine;
 }
 
-const alikeOf = (anchors: Anchor[], old: EdgeRef) =>
-  anchors.filter(
-    ({ ref }) =>
-      ref.body === old.body && ref.at === old.at && !ref.round === !old.round && agreement(old, ref) > 0.5,
+/** What has names is found on the pieces of its body, too, and on others where that was joined to one of them. */
+function alikeOf(anchors: Anchor[], old: EdgeRef): Anchor[] {
+  const isNamed = old.name?.w.every(Boolean);
+  const home = anchors.find(({ ref }) => ref.body === old.body)?.home;
+  return anchors.filter(
+    ({ ref, home: its }) =>
+      (isNamed ? !home || its === home : ref.body === old.body) &&
+      ref.at === old.at &&
+      !ref.round === !old.round &&
+      agreement(old, ref) > 0.5,
   );
+}
 
 const isCoaxial = ({ round: a }: EdgeRef, { round: b }: EdgeRef) =>
   a && b && len(cross(sub(b.o, a.o), a.n)) < SAME;
@@ -152,7 +169,7 @@ export function refTo(anchors: Anchor[], { ref }: Anchor, off?: Vec2): EdgeRef {
 
 /** After a change of sizes. The kernel keeps the order of edges along one axis, but not that of holes beside each other. */
 function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
-  const inOrder = ({ ref }: Anchor) => ref.edge === old.edge;
+  const inOrder = ({ ref }: Anchor) => ref.edge === old.edge && ref.body === old.body;
   const likeness = (one: Anchor) =>
     keptAxes(old, one.ref) +
     0.3 * old.p.filter((value, k) => Math.abs(value - one.ref.p[k]) < SAME).length +
@@ -167,16 +184,35 @@ function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
 }
 
 /** The same point of the edge with the same names; null when there are no names to go by. */
-function byName(alike: Anchor[], old: EdgeRef): Anchor | undefined | null {
+function byName(
+  alike: Anchor[],
+  old: EdgeRef,
+  whole: (pieces: Anchor[]) => Anchor,
+): Anchor | undefined | null {
   const { name } = old;
   if (!name?.w.every(Boolean)) return null;
   const scored = alike.map(one => ({ one, score: one.ref.name ? sameEdge(name, one.ref.name) : 0 }));
   const best = Math.max(0, ...scored.map(({ score }) => score));
   if (!best) return undefined;
   const named = scored.filter(({ score }) => score === best).map(({ one }) => one);
+  if (old.at === 'middle' && !name.v && named.length > 1 && inLine(named)) return whole(named);
   const told = name.v ? withNeighbours(named, name.v, ({ ref }) => ref.name!.v ?? []) : named;
   return resized(told, old);
 }
+
+/** An edge that was the only one of its name has its middle where it had it, also when it is in pieces. */
+function middleOf(pieces: Anchor[], anchors: Anchor[], frame: ViewFrame): Anchor {
+  const { out: way } = pieces[0].ref;
+  const isPiece = ({ body, edge }: EdgeRef) =>
+    pieces.some(({ ref }) => ref.body === body && ref.edge === edge);
+  const ends = anchors.flatMap(({ ref }) => (ref.at === 'end' && isPiece(ref) ? [ref.p] : []));
+  ends.sort((a, b) => dot(a, way) - dot(b, way));
+  const p = mid(ends[0], ends.at(-1)!);
+  return { ...pieces[0], ref: { ...pieces[0].ref, p }, seen: toView(frame, p) };
+}
+
+const inLine = ([{ ref: first }, ...others]: Anchor[]) =>
+  others.every(({ ref }) => len(cross(sub(ref.p, first.p), first.out)) < SAME);
 
 /** Where edges have come or gone, undefined rather than a guess. `round` asks for a circle that faces the viewer. */
 export function findAgain(
@@ -187,7 +223,7 @@ export function findAgain(
   successor: Successor,
 ): Anchor | undefined {
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
-  const named = byName(alike, old);
+  const named = byName(alike, old, pieces => middleOf(pieces, anchors, frame));
   if (named !== null) return named;
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))

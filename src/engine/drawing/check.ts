@@ -12,6 +12,7 @@ import {
   oneOf,
 } from '../../base/checks';
 import { Sieve } from '../../base/sieve';
+import { isFingerprint } from '../kernel/picks/check';
 import type { Drawing } from './types';
 
 const [xy, xyz] = [isPoint(2), isPoint(3)];
@@ -53,6 +54,7 @@ const attached = {
   id: isText,
   view: maybe(isText),
   refs: maybe(listOf(maybe(either(oneOf('corner'), edgeRef)))),
+  spot: maybe(having({ body: isText, p: xyz, on: isFingerprint, off: xy })),
   held: maybe(having({ value: isNumber, right: xyz, up: xyz })),
 };
 const landmarks = maybe(
@@ -70,6 +72,7 @@ export const isView = kinds(
     ...optional(isNumber, 'rot aux'),
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
+    reach: maybe(having({ bodies: isText, first: several(xyz, 2), now: several(xyz, 2), by: xyz })),
     without: maybe(listOf(isText)),
     shown: maybe(listOf(isText)),
     stood: maybe(having({ body: isText, at: several(isNumber, 16) })),

@@ -47,7 +47,10 @@ export interface DrawnBody {
   hidden?: boolean;
 }
 
-export type ViewBody = ProjectionBody & Pick<DrawnBody, 'key' | 'item'>;
+export interface ViewBody extends ProjectionBody, Pick<DrawnBody, 'key' | 'item' | 'cutFrom'> {
+  /** Where it stands as it was modelled. */
+  shape?: KernelShape;
+}
 
 /** What a view looks at, and from where. */
 export interface Sight {
@@ -239,13 +242,13 @@ export class DrawingEngine {
 const isOnePart = ([first, ...others]: DrawnBody[]) =>
   !!first && others.every(({ comp }) => comp && comp === first.comp);
 
-function viewBody({ key, item, shape, facets, pose }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
+function viewBody({ key, item, shape, facets, pose, cutFrom }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
   const moved = pose && !isIdentity(pose);
   const back = moved && m4Inverse(pose);
   const atHome =
     plane && back ? { o: m4Pt(back, plane.o), x: m4Dir(back, plane.x), n: m4Dir(back, plane.n) } : plane;
   const body = atHome ? behind(shape, atHome, facets) : modelOf(shape, facets);
-  return body ? [{ ...(moved ? posed(body, pose) : body), key, item }] : [];
+  return body ? [{ ...(moved ? posed(body, pose) : { ...body, shape }), key, item, cutFrom }] : [];
 }
 
 function trailOf({ shape, facets, pose, trail }: DrawnBody): Vec3[] {

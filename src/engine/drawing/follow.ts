@@ -1,8 +1,8 @@
 // Keeps annotations on their edges. A new one takes hold of the edges under its points; when the model has
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
-import { dot as dot3, type Vec2 } from '../../base/vec';
+import { add as add3, dot as dot3, near3, sub as sub3, type Vec2, type Vec3 } from '../../base/vec';
 import { inSteps } from '../../base/numbers';
-import { add, dist, dot, mid, mul, perp, sub, unit } from '../../base/vec2';
+import { add, dist, dot, mid, mul, perp, segDist, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
 import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from './clip';
@@ -13,7 +13,8 @@ import type { Sheet } from './sheet';
 import { bendText } from './tables';
 import { dimValue } from './measure';
 import type { Annotation, DrawingDimension, DrawingNote, DrawingView, EdgeRef } from './types';
-import { toModel, type ViewFrame } from '../hlr';
+import { boxAround, facesViewer, type ModelEdge, toModel, toView, type ViewFrame } from '../hlr';
+import { spotNow, spotUnder } from './face-spots';
 
 /** What its view showed when each was last looked after. */
 const settled = new WeakMap<object, string>();
@@ -70,8 +71,40 @@ function anchorsIn(sheet: Sheet, v: DrawingView): Anchor[] {
   return anchorsOf([...bodies, ...lines], sheet.frame(v));
 }
 
+/** The triangles, of which boxes are made, are in single precision. */
+const FINE = 1e-4;
+type Reach = [Vec3, Vec3];
+const isSameReach = (a: Reach, b: Reach) => a.every((corner, end) => near3(corner, b[end], FINE));
+
+/** One end may have moved more than the other: the model was moved by the less, and has grown by the rest. */
+const movedBy = (from: Reach, to: Reach): Vec3 =>
+  from[0].map(
+    (_, k) => [0, ...from.map((corner, end) => to[end][k] - corner[k])].sort((a, b) => a - b)[1],
+  ) as Vec3;
+
+/** A model that was moved as a whole stays where it was on the sheet, with its section lines and breaks. */
+function carryViews(sheet: Sheet, base: DrawingView): void {
+  const parts = sheet.bodies(base);
+  const now = boxAround(parts);
+  if (!now) return;
+  const bodies = [...new Set(parts.map(({ key, cutFrom }) => cutFrom ?? key))].sort().join();
+  // What is there for the first time, or no longer, has moved nothing.
+  if (base.reach?.bodies !== bodies) base.reach = { bodies, first: now, now, by: [0, 0, 0] };
+  const was = base.reach;
+  if (isSameReach(was.now, now)) return;
+  const by: Vec3 = isSameReach(was.first, now) ? [0, 0, 0] : add3(was.by, movedBy(was.now, now));
+  base.reach = { ...was, now, by };
+  const step = sub3(by, was.by);
+  for (const v of sheet.d.views.filter(one => sheet.rootOf(one) === base)) {
+    if (v.origin) v.origin = add3(v.origin, step);
+    if (v.section) v.section.plane = { ...v.section.plane, o: add3(v.section.plane.o, step) };
+  }
+}
+
 export function followModel(sheet: Sheet): void {
   const { views, dims, marks, notes } = sheet.d;
+  // A storyboard moves the parts on purpose.
+  if (!sheet.d.anim) for (const v of views) if (!sheet.view(v.parent)) carryViews(sheet, v);
   for (const v of views) {
     const parent = sheet.view(v.parent);
     const without = sheet.engine.leftOut(v);
@@ -127,6 +160,31 @@ function landmarksUnder(
     const kinds = new Set(own.map(ref => marks.find(mark => isOn(ref, mark))?.kind));
     return marks.length ? [{ body: key, all: marks.filter(({ kind }) => kinds.has(kind)) }] : [];
   });
+}
+
+/** Of the edges that run under a point, those nearest to the viewer first; else of all. */
+function edgeUnder(sheet: Sheet, v: DrawingView, anchors: Anchor[], p: Vec2): EdgeRef | null {
+  const frame = sheet.frame(v);
+  const bodies = new Map(sheet.bodies(v).map(body => [body.key, body]));
+  const tol = ON_LINE / sheet.viewScale(v);
+  const isUnder = ({ ref }: Anchor) => {
+    const edge = bodies.get(ref.body)?.edges?.[ref.edge];
+    return !!edge && runsUnder(edge, frame, p, tol);
+  };
+  const first = anchors.find(isUnder);
+  const own = anchors.filter(({ ref }) => ref.body === first?.ref.body && ref.edge === first.ref.edge);
+  return first ? nearestEdge(own, p) : null;
+}
+
+/** Millimetres on the sheet. */
+const ON_LINE = 0.3;
+
+function runsUnder({ pts, arc }: ModelEdge, frame: ViewFrame, p: Vec2, tol: number): boolean {
+  const seen = pts.map(q => toView(frame, q));
+  if (!arc) return seen.some((q, i) => i > 0 && segDist(p, seen[i - 1], q) < tol);
+  // Of an arc, `pts` are its ends and its middle.
+  const isWithin = arc.closed || dist(p, seen[1]) <= dist(seen[0], seen[1]) + tol;
+  return facesViewer(arc, frame.dir) && isWithin && Math.abs(dist(p, toView(frame, arc.o)) - arc.r) < tol;
 }
 
 function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
@@ -199,13 +257,18 @@ function stretchLine(sheet: Sheet, parent: DrawingView, section: NonNullable<Dra
 
 const partOf = (a: Annotation) => (a.kind === 'balloon' && !a.body && a.part) || null;
 
-/** A note may point anywhere on a face, and goes with the nearest edge; a balloon with one of its part. */
+/** A note goes with the edge or the face that it points at, else with the nearest edge; a balloon with one of its part. */
 function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]): void {
   const part = partOf(a);
   const own = anchors.filter(({ ref }) => ref.body === part);
+  delete a.spot;
   a.refs = pointsOf(a).map(p => {
     const exact = anchorAt(own.length ? own : anchors, p, isRound(a) ? a.r : undefined);
     if (exact) return refTo(anchors, exact);
+    const line = 'at' in a && !part && edgeUnder(sheet, v, anchors, p);
+    if (line) return line;
+    if ('at' in a && !part && !sheet.sight(v).flat) a.spot = spotUnder(sheet.bodies(v), sheet.frame(v), p);
+    if (a.spot) return null;
     return 'at' in a
       ? nearestEdge(own.length ? own : anchors, p)
       : !('arms' in a) && isCorner(sheet, v, p)
@@ -223,18 +286,31 @@ function backOnPart(sheet: Sheet, v: DrawingView, at: Vec2, part: string): Vec2 
   return sheet.fromSheet(v, onTheWay.find(q => liesOn(sheet, v, q, part)) ?? middle);
 }
 
+/** What points at the rim of a hole does so still when that has another size. */
+function offNow({ off, r }: EdgeRef, now: EdgeRef): Vec2 | undefined {
+  const isOnRim = off && r && now.r && Math.abs(Math.hypot(...off) - r) < 0.1 * r;
+  return isOnRim ? mul(off, now.r! / r) : off;
+}
+
 function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], successor: Successor): void {
   const frame = sheet.frame(v);
   const points = pointsOf(a);
   const old = structuredClone(points);
   delete a.lost;
+  if (a.spot) {
+    const now = spotNow(sheet.bodies(v), a.spot);
+    if (now) Object.assign(points[0], add(toView(frame, now.p), a.spot.off));
+    else a.lost = true;
+    Object.assign(a.spot, now);
+  }
   points.forEach((p, i) => {
     const ref = a.refs![i];
     if (!ref) return;
     const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), successor);
     if (found) {
-      a.refs![i] = { ...refTo(anchors, found, ref.off), ...(ref.name && { name: ref.name }) };
-      Object.assign(p, add(found.seen, ref.off ?? [0, 0]));
+      const off = offNow(ref, found.ref);
+      a.refs![i] = { ...refTo(anchors, found, off), ...(ref.name && { name: ref.name }) };
+      Object.assign(p, add(found.seen, off ?? [0, 0]));
       if (isRound(a)) a.r = found.ref.r!;
     } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;
   });

@@ -59,7 +59,7 @@ export function noteAt(sheet: Sheet, q: Vec2): DrawingNote | undefined {
 }
 
 /** How near to the viewer the triangles come over a point; -Infinity beside them. */
-function heightOver(p: Vec2, triangles: ArrayLike<number>, seen: Vec2[], heights: number[]): number {
+export function heightOver(p: Vec2, triangles: ArrayLike<number>, seen: Vec2[], heights: number[]): number {
   let most = -Infinity;
   for (let t = 0; t < triangles.length; t += 3) {
     const corners = [triangles[t], triangles[t + 1], triangles[t + 2]];

@@ -2,6 +2,7 @@
 // y upward; points of a view are millimetres of the model, from the view's origin.
 import type { Mat4, Vec2, Vec3 } from '../../base/vec';
 import type { EdgeName, ViewBasis } from '../hlr';
+import type { PickFingerprint } from '../kernel/types';
 
 export interface Drawing {
   id: string;
@@ -53,6 +54,8 @@ export interface DrawingView {
   dirSpec?: ViewBasis;
   /** The model point at (x, y). It stays when the model grows, and so does all that is drawn on the view. */
   origin?: Vec3;
+  /** Of a base view: the box around the model at first and now, and how far it has been moved in between. */
+  reach?: { bodies: string; first: [Vec3, Vec3]; now: [Vec3, Vec3]; by: Vec3 };
   /** Of a base view: the bodies that were hidden when it was placed. Neither it nor what is derived from it shows them. */
   without?: string[];
   /** And those that were not: what is modelled later stays out too, until it is taken in. */
@@ -134,11 +137,21 @@ export interface EdgeRef {
   name?: EdgeName;
 }
 
+export interface FaceSpot {
+  body: string;
+  p: Vec3;
+  on: PickFingerprint;
+  /** From there to the point, in the view. */
+  off: Vec2;
+}
+
 export interface Attached {
   id: string;
   view?: string;
   /** One for each of its points. "corner" is where lines of the view only seem to meet. */
   refs?: (EdgeRef | 'corner' | null)[];
+  /** Of a label that stands on a face. */
+  spot?: FaceSpot;
   /** What it stood on is no longer in the model, or not to be measured from this side. */
   lost?: boolean;
   /** Of a dimension: what it last measured, and the directions of its view then. */

@@ -4,15 +4,17 @@ import { drawBrowser } from '../../app/document/hooks';
 import { bodyName } from '../../app/document/names';
 import { runJob } from '../../app/jobs';
 import { faceItemAtPoint } from '../../app/selection/items';
-import { keptFaces, refOf } from '../../app/selection/kept';
+import { keptFaces, meshMove, refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { Queue } from '../../base/queue';
+import { m4Pt } from '../../base/vec';
 import { camBody } from '../../engine/cam/bodies';
 import { makeContext } from '../../engine/cam/context';
 import { checkReach, generate } from '../../engine/cam/generate';
 import { before, leansOn } from '../../engine/cam/order';
 import { unpacked } from '../../engine/cam/packed-moves';
 import { mayBeShort } from '../../engine/cam/reach';
+import { carryStock } from '../../engine/cam/records';
 import { keepPlaces } from '../../engine/cam/recognition/left-out';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
 import { toolOf } from '../../engine/cam/tools';
@@ -32,8 +34,11 @@ import { isBent } from '../../engine/sheetmetal/still-folded';
 import { camTools } from './library';
 import { partsOf, displayedBodies, withPieces } from './parts';
 
-export const camCtx = (setup: CamSetup): MachiningContext =>
-  makeContext({ ...setup, bodies: withPieces(setup) }, partsOf(setup).map(sheetOrBody), camTools());
+export function camCtx(setup: CamSetup): MachiningContext {
+  const bodies = partsOf(setup).map(sheetOrBody);
+  carryStock(setup, bodies);
+  return makeContext({ ...setup, bodies: withPieces(setup) }, bodies, camTools());
+}
 
 function sheetOrBody(shown: Pick<BodyRecord, 'key' | 'shape'>): CamBody {
   const { bodies, bends } = (A.flatPattern && A.flatResult) || A.result;
@@ -47,15 +52,16 @@ export function pickedFaces(pick: FacePick) {
   const named = keptFaces(pick);
   if (named) return named.filter(({ body }) => bodies.some(({ key }) => key === body));
   const shown = bodies.filter(({ key }) => key === pick.body);
-  const there = shown.length ? faceItemAtPoint(pick.point, shown) : null;
+  const move = meshMove(pick);
+  const there = shown.length ? faceItemAtPoint(move ? m4Pt(move, pick.point) : pick.point, shown) : null;
   return there ? [there] : [];
 }
 
 function camFacesOf(pick: FacePick): CamFace[] {
-  return pickedFaces(pick).flatMap(({ body: key, faceId }) => {
+  return pickedFaces(pick).flatMap(({ body: key, faceId, point }) => {
     const body = displayedBodies().find(one => one.key === key)!;
     const { faces } = camBody(body);
-    if (body.shape.faceted) return faces.filter(({ box }) => Math.abs(box.max[2] - pick.point[2]) < 0.01);
+    if (body.shape.faceted) return faces.filter(({ box }) => Math.abs(box.max[2] - point[2]) < 0.01);
     const index = facesOf(body.shape).findIndex(face => hashOf(face) === faceId);
     return faces.filter(face => face.index === index);
   });

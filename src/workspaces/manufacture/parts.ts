@@ -4,7 +4,7 @@ import { A } from '../../app/state';
 import { someInWords } from '../../base/words';
 import { camBody } from '../../engine/cam/bodies';
 import { ofSetup } from '../../engine/cam/context';
-import { stockBox, wcsOrigin } from '../../engine/cam/records';
+import { carryStock, stockBox, wcsOrigin } from '../../engine/cam/records';
 import type { CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 
@@ -51,6 +51,7 @@ export function watchStock(setup: CamSetup): void {
   setup.leftOut ??= withPieces(setup).filter(key => !setup.bodies.includes(key));
   const bodies = partsOf(setup);
   if (!bodies.length) return;
+  carryStock(setup, bodies.map(camBody));
   const then = setup.madeFor;
   const names = Object.fromEntries(bodies.map(body => [body.key, bodyName(body)]));
   const box = stockBox(setup, bodies.map(camBody));

@@ -3,9 +3,9 @@
 import type { BufferGeometry } from 'three';
 import { cornersOf, displayedBody, distinctFaces, faceGroup } from '../../app/display/displayed-body';
 import { nearestGroup } from '../../app/selection/nearest';
-import { keptFaces, refOf } from '../../app/selection/kept';
+import { keptFaces, meshMove, refOf } from '../../app/selection/kept';
 import type { SelectionItem } from '../../app/selection/types';
-import { dot } from '../../base/vec';
+import { dot, m4Dir, m4Pt, type Mat4 } from '../../base/vec';
 import { pointTriDist, type Soup } from '../../engine/fem/mesh/near';
 import { facetAt, facetsOf } from '../../engine/fem/study/faces';
 import type { StudyFace } from '../../engine/fem/study/types';
@@ -62,12 +62,17 @@ function piecesOf(face: StudyFace | FacePick): FoundFace[] {
 
 export const findFace = (face: StudyFace | FacePick): FoundFace | undefined => piecesOf(face)[0];
 
-/** As older studies know it. */
+const markNow = ({ mark }: StudyFace, move?: Mat4): StudyFace['mark'] =>
+  mark && move ? { ...mark, at: m4Pt(move, mark.at), normal: m4Dir(move, mark.normal) } : mark;
+
+/** As older studies know it, and those on meshes. */
 function faceAtMark(face: StudyFace | FacePick): FoundFace | undefined {
   const body = displayedBody(face.body);
   if (!body) return undefined;
-  const { mark } = face as StudyFace;
-  const near = nearestGroup([{ ...body, visible: true }], mark?.at ?? face.point, SAME_PLACE);
+  const move = meshMove(face);
+  const mark = markNow(face as StudyFace, move);
+  const place = mark?.at ?? (move ? m4Pt(move, face.point) : face.point);
+  const near = nearestGroup([{ ...body, visible: true }], place, SAME_PLACE);
   const there = near ? { body, group: faceGroup(body, near.faceId)! } : undefined;
   if (!mark) return there;
   if (there && facesAlike(soupOf(there), mark)) return there;

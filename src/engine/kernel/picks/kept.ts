@@ -11,6 +11,7 @@ import { faceOnMesh } from './find';
 import { healEdge, healFace } from './heal';
 import { edgeMid, edgeWithMid, facesNear, pointWithin } from './near';
 import { seatNow } from './seats';
+import { marksOfMesh, moveBetween } from './stand';
 
 type Refs = Record<string, PickFingerprint>;
 
@@ -106,6 +107,10 @@ export const findKept = (shape: KernelShape, kind: 'face' | 'edge', p: Vec3, fin
       return healed && { part: healed.face, point: healed.point };
     },
   );
+
+/** How a mesh was moved as a whole since a pick on it was kept. */
+export const moveOfMesh = ({ faceted }: KernelShape, kept?: PickFingerprint): Mat4 | undefined =>
+  faceted && kept?.q && moveBetween(kept.q, marksOfMesh(faceted.mesh));
 
 export interface KeptSeat {
   p: Vec3;
