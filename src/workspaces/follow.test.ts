@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { newDoc } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
 import { sectionPlane } from '../app/inspect/sections';
+import { refOf } from '../app/selection/kept';
 import { A } from '../app/state';
 import { addManifest } from '../app/workspace/add';
 import { dice } from '../base/dice.test-kit';
@@ -109,4 +110,68 @@ test('places go with what they were put on', () => {
   });
   expect(wrong).toEqual([]);
   expect(notes).toEqual([]);
+});
+
+test('a face on which something slides is held along its own way, also after it has turned', () => {
+  const box = { id: 'b', type: 'box', size: [20, 30, 10], at: [0, 0, 0] };
+  const turn = (rz: number) => ({ id: 'm', type: 'move', body: 'b', t: [0, 0, 0], rz });
+  newDoc();
+  A.features = [box, turn(0)] as any;
+  rebuild();
+  const face = { kind: 'face', body: 'b', faceId: null, point: [10, 0, 5] as Vec3 } as const;
+  const constraint = { id: 'c', name: 'C', type: 'frictionless', ux: true, uy: false, uz: false };
+  const faces = [{ ...face, ref: refOf(face) }];
+  A.sim.studies = [
+    { id: 's', name: 'S', type: 'static', loads: [], constraints: [{ ...constraint, faces }] },
+  ] as any;
+  const held = (rz: number) => {
+    Object.assign(A.features[1], turn(rz));
+    rebuild();
+    const { ux, uy, uz } = A.sim.studies[0].constraints[0];
+    return [ux, uy, uz];
+  };
+  expect([0, 90, 30, 0].map(held)).toEqual([
+    [true, false, false],
+    [false, true, false],
+    [false, true, false],
+    [true, false, false],
+  ]);
+});
+
+test('a turn of a storyboard goes with its part, and takes along what is cut off that', () => {
+  const split = {
+    id: 's',
+    type: 'splitbody',
+    body: 'b',
+    plane: { o: [5, 0, 0], n: [1, 0, 0] },
+    suppressed: true,
+  };
+  newDoc();
+  A.features = [{ id: 'b', type: 'box', size: [20, 30, 10], at: [0, 0, 0] }, split] as any;
+  const turn = {
+    id: 't',
+    kind: 'transform',
+    t: [0, 0, 0],
+    axis: 'z',
+    angle: 90,
+    pivot: [0, 0, 5],
+    bodies: ['b'],
+  };
+  A.anim.storyboards = [{ id: 's', name: 'S', actions: [turn as any] }];
+  rebuild();
+  const after = (change: object, feature = 0) => {
+    Object.assign(A.features[feature], change);
+    rebuild();
+    const { bodies, pivot } = A.anim.storyboards[0].actions[0] as any;
+    return [bodies, pivot.map((v: number) => Math.round(v * 1e3) / 1e3)];
+  };
+  expect(after({ at: [50, 0, 8] })).toEqual([['b'], [50, 0, 13]]);
+  expect(after({ suppressed: false, plane: { o: [55, 0, 0], n: [1, 0, 0] } }, 1)).toEqual([
+    ['b', 's:1'],
+    [50, 0, 13],
+  ]);
+  expect(after({ at: [0, 0, 0] })).toEqual([
+    ['b', 's:1'],
+    [0, 0, 5],
+  ]);
 });

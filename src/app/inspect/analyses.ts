@@ -15,6 +15,7 @@ import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { setMarks } from './shown';
 import { bodiesOf } from '../selection/bodies';
+import { isRolledBack } from '../selection/kept';
 import { isGone } from '../selection/pieces';
 import { fromStored, toStored } from '../selection/sets';
 import type { AnalysisEntry, AnalysisKind, AnalysisValues, PullValues } from './state';
@@ -25,12 +26,19 @@ export function draftDir({ dir: [item], flip }: PullValues): Vec3 {
 }
 
 const pulls = new WeakMap<AnalysisValues['draft'], Vec3>();
+/** Those of which the user has been told. */
+const undirected = new WeakSet<AnalysisValues['draft']>();
 
 /** That of a kept analysis goes with what was picked for it. */
 function pullOf(cfg: AnalysisValues['draft']): Vec3 {
   const dir = cfg.dir.flatMap((item: KeptItem) => (item.ref ? fromStored(item).slice(0, 1) : [item]));
   const last = pulls.get(cfg);
-  const now = last && dir.length < cfg.dir.length ? last : draftDir({ ...cfg, dir });
+  const isLost = !!last && dir.length < cfg.dir.length;
+  if (isLost && !undirected.has(cfg) && !isRolledBack())
+    toast('Draft Analysis: what gave its direction is no longer there — it stays as it was', 'err');
+  if (isLost) undirected.add(cfg);
+  else undirected.delete(cfg);
+  const now = isLost ? last : draftDir({ ...cfg, dir });
   pulls.set(cfg, now);
   return now;
 }

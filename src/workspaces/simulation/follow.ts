@@ -1,9 +1,26 @@
 // Studies go with the model: injection locations with their spots, and what is left out in all its pieces.
 import { cutOff, followers } from '../../app/document/followers';
-import { placeSince } from '../../app/selection/kept';
+import { keptFaces, placeSince } from '../../app/selection/kept';
 import { A } from '../../app/state';
+import type { StudyConstraint } from '../../engine/fem/study/types';
+
+const AXES = ['ux', 'uy', 'uz'] as const;
+
+/** A face on which something slides may have been turned to another axis. */
+function followSlide(constraint: StudyConstraint): void {
+  const held = AXES.filter(axis => constraint[axis] !== false);
+  if (constraint.type !== 'frictionless' || held.length !== 1) return;
+  const pieces = constraint.faces.flatMap(face => keptFaces(face) ?? []);
+  const now = AXES.find(
+    (_, q) => pieces.length && pieces.every(({ normal }) => Math.abs(normal![q]) >= 0.98),
+  );
+  if (!now) return;
+  constraint.turns ??= now === held[0];
+  if (constraint.turns) for (const axis of AXES) constraint[axis] = axis === now;
+}
 
 export function followStudies(): void {
+  for (const { constraints } of A.sim.studies) constraints.forEach(followSlide);
   for (const { type, name, faces } of A.sim.studies.flatMap(({ loads }) => loads))
     if (type === 'gate')
       for (const face of faces) if (face.body) Object.assign(face, placeSince(face.body, face, name));

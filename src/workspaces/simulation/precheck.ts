@@ -10,6 +10,7 @@ import { toast } from '../../ui/messages';
 import { findFace, foundFaces } from './faces';
 import { kindOf } from './kind-table';
 import { meshedBodies, nameOfBody, onFaces } from './model';
+import { frictionlessAxes, NOT_SQUARE } from './studies';
 import { bullets } from './windows';
 
 const UNCONSTRAINED = ['thermal', 'event', 'cooling', 'molding'];
@@ -48,6 +49,11 @@ export function studyIssues(study: SimulationStudy): string[] {
       `${name} is on a face that the model no longer has. Edit it and pick the face again.`,
     );
   }
+  for (const { name, type: kind, turns, faces } of constraints)
+    need(
+      !turns || kind !== 'frictionless' || !faces.every(findFace) || frictionlessAxes(faces),
+      `${name} is on a face that has turned. ${NOT_SQUARE}.`,
+    );
   // Cooling leaves hidden parts out together with their heat.
   if (type !== 'cooling' && !kindOf(study)?.bodies)
     for (const { name, faces } of [...constraints, ...loads])

@@ -72,6 +72,8 @@ export interface StudyConstraint extends StudyItem {
   ux?: boolean;
   uy?: boolean;
   uz?: boolean;
+  /** Frictionless: what is held is the way that its faces look, wherever they turn. */
+  turns?: boolean;
   /** mm */
   dx?: number;
   dy?: number;

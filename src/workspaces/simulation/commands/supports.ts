@@ -22,7 +22,7 @@ import { afterScene, showSetup } from '../view';
 import { amount, optionsFrom } from '../windows';
 
 type Values<Item> = Required<Omit<Item, keyof StudyItem>> & { faces: FacePick[]; id?: string };
-type ConstraintValues = Values<StudyConstraint>;
+type ConstraintValues = Values<Omit<StudyConstraint, 'turns'>>;
 type LoadValues = Values<StudyLoad>;
 
 /** What the dialog that is opening starts from. */
