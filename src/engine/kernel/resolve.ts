@@ -90,7 +90,7 @@ export function makeResolvers(
 ): Resolvers {
   // What is built inside another record has been followed in its own design.
   const follows = (field?: string): field is string => !!field && evaluation.CUR?.f === f;
-  const where = (field: string) => ({ bodies, field, isWhole: () => ctx.isWhole?.() ?? true });
+  const where = (field: string) => ({ bodies, field, isWhole: ctx.isWhole });
   const keep = (field: string, p: Vec3): Vec3 => {
     if (dist(p, f[field]) > 1e-7) keepInRecord(f, { [field]: p });
     return p;

@@ -17,7 +17,7 @@ import {
   sub,
   type Vec3,
 } from '../../../base/vec';
-import { faceCentre, facesOf } from '../occt';
+import { faceCentre, facesOf, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 import { frame, ground } from './face-kinds.test-kit';
@@ -278,4 +278,52 @@ test('what a place was picked on may go, which is said, and come back', () => {
   d.set('h', { at: [-2, 3, -5] });
   d.set('h', { suppressed: false });
   expect([d.said, d.features[3].axis.a]).toEqual([{}, [-2, 3, 10].map(v => expect.closeTo(v, 6))]);
+});
+
+test('the planes of other features go with the faces that they were taken from', () => {
+  const wall = (x: number) => ({ id: 'w', type: 'box', w: 4, d: 90, h: 4, at: [x, 0, 30] });
+  const side = { o: [2, 3, 32], n: [1, 0, 0] };
+  const left = (type: string, more: object) => {
+    const d = built(wall(0), { ...box(0), op: 'new' }, { id: 'f', type, ...more });
+    d.set('w', wall(5));
+    expect(d.said).toEqual({});
+    return d.result.bodies.filter(({ key }) => key !== 'w').map(({ shape }) => volume(shape));
+  };
+  const cells = { tools: [{ body: 'b' }, { p: side.o, n: side.n }], cells: [1], removeTools: true };
+  expect(left('boundaryfill', cells)).toEqual([expect.closeTo(600, 3)]);
+  expect(
+    left('splitface', { body: 'b', faces: [{ p: [0, 0, 10] }], plane: { ...side, face: { p: side.o } } }),
+  ).toEqual([expect.closeTo(4000, 3)]);
+});
+
+test('a cut and erased faces go with a mesh that is moved', () => {
+  const way = (x: number) => ({ id: 'm', type: 'move', body: 'b', t: [x, 0, 0], rz: x, pivot: [0, 0, 0] });
+  const mesh = [box(0), { id: 't', type: 'tessellate', body: 'b' }, way(0)];
+  const wall = { id: 'w', type: 'box', w: 4, d: 90, h: 4, at: [0, 0, 30] };
+  const cut = { type: 'planecut', body: 'b', plane: { o: [2, 3, 32], n: [1, 0, 0] }, cutType: 'trim' };
+  const d = built(...mesh, wall, { id: 'f', ...cut });
+  d.set('w', { at: [5, 0, 30] });
+  expect([d.said, volume(d.result.bodies[0].shape)]).toEqual([{}, expect.closeTo(600, 3)]);
+  const open = built(...mesh, { id: 'f', type: 'erasefill', body: 'b', points: [[10, 2, 5]], fill: false });
+  const first = facesOf(open.result.bodies[0].shape).length;
+  for (const x of [40, 0]) {
+    open.set('m', way(x));
+    const faces = facesOf(open.result.bodies[0].shape).map(faceCentre);
+    const gone = add(m4Dir(m4Rot(x, [0, 0, 0], [0, 0, 1]), [10, 0, 5]), [x, 0, 0]);
+    expect([open.said, faces.length]).toEqual([{}, first]);
+    expect(Math.min(...faces.map(p => dist(p, gone)))).toBeGreaterThan(3);
+  }
+});
+
+test('a solid is turned about an edge where that is now', () => {
+  const post = (x: number) => ({ id: 'b', type: 'box', w: 2, d: 2, h: 30, at: [x, 1, 0] });
+  const area = { id: 'r', t: 'rect', a: [20, 5], b: [24, 8] };
+  const sketch = { id: 's', type: 'sketch', plane: 'XZ', constraints: [], entities: [area] };
+  const axis = { a: [1, 0, 0], b: [1, 0, 30] };
+  const d = built(post(0), sketch, { id: 'f', type: 'revolve', sketch: 's', op: 'new', axis });
+  for (const x of [0, 7, -12]) {
+    d.set('b', post(x));
+    const ring = volume(d.result.bodies[1].shape);
+    expect([d.said, ring]).toEqual([{}, expect.closeTo(12 * 2 * Math.PI * (21 - x), 3)]);
+  }
 });

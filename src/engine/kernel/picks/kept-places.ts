@@ -26,7 +26,7 @@ interface Where {
   bodies: readonly BodyRecord[];
   field: string;
   /** False while what a place was picked on may only be missing for now. */
-  isWhole: () => boolean;
+  isWhole?: () => boolean;
 }
 
 type Find = Parameters<typeof seatNow>[4];
@@ -42,7 +42,7 @@ function followed({ bodies, field, isWhole }: Where, seat: Seat, find: Find, tur
   }
   const now = seatNow(bodies, field, seat, turns, find);
   if (current.refs[seatKey(field, now.p)]) return now;
-  if (isWhole()) current.refs[key] = { k: 'f', n: [0, 0, 0], d: [0, 0, 0], t: FREE };
+  if (isWhole?.() ?? true) current.refs[key] = { k: 'f', n: [0, 0, 0], d: [0, 0, 0], t: FREE };
   return null;
 }
 

@@ -1,9 +1,10 @@
 // The smooth faces that the triangles of a body make, and erasing some of them.
-import { sizeOr } from '../../evaluation';
+import { sizeOr, warnLost } from '../../evaluation';
 import type { Vec3 } from '../../../../base/vec';
 import { eraseAndFill, nearestTriangle, segmentMesh, triangleAt, weld } from '../../../meshops';
 import { existingBody } from '../../bodies';
 import { shapeFromTriangles } from '../../occt';
+import { findFaceAt, missing, notedOf } from '../../picks';
 import type { BodyRecord, KernelShape, MeshFaceGroups } from '../../types';
 import { pointsIn } from '../../references';
 import { feature } from '../registry';
@@ -37,7 +38,14 @@ feature('facegroups', (f, bodies) => {
 
 feature('erasefill', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  const points = pointsIn(f.points, 'p');
+  const picked = pointsIn(f.points, 'p');
+  // Those of a mesh that was moved go with it.
+  const points = picked.flatMap(p => {
+    const found = findFaceAt([body], p);
+    return found || !notedOf(p, 'f') ? [found?.point ?? p] : [];
+  });
+  if (points.length && points.length < picked.length)
+    warnLost(missing(picked.length - points.length, 'faces'));
   if (!points.length) throw new Error('Click the faces (or face groups) to erase');
   const groups = faceGroupsOf(body) ?? groupsOf(body.shape, sizeOr(f.angle, 20, 'angle'), 1);
   const { pos, idx, gid } = groups;
@@ -46,8 +54,8 @@ feature('erasefill', (f, bodies) => {
     const t = triangleAt(groups, p, 5 * WORKING_TOLERANCE);
     return t < 0 ? nearestTriangle(pos, idx, p) : t;
   };
-  const picked = new Set(points.map(p => gid[under(p)]));
-  const erased = new Set([...gid.keys()].filter(t => picked.has(gid[t])));
+  const groupsPicked = new Set(points.map(p => gid[under(p)]));
+  const erased = new Set([...gid.keys()].filter(t => groupsPicked.has(gid[t])));
   if (erased.size === gid.length) throw new Error('That would erase the whole mesh');
   const rest = eraseAndFill(pos, idx, erased, f.fill !== false);
   setMesh(body, shapeFromTriangles(rest.pos, rest.idx));

@@ -1,5 +1,5 @@
 // Bodies cut into pieces, faces divided, and the cells between bodies and planes made solid.
-import { dot, sub, type Vec3 } from '../../../../base/vec';
+import { dot, norm, sub, type Vec3 } from '../../../../base/vec';
 import {
   applyOp,
   bigPlaneFace,
@@ -11,7 +11,7 @@ import {
   replaceByPieces,
   splitToolShape,
 } from '../../bodies';
-import { nextBodyName } from '../../evaluation';
+import { evaluation, keepInRecord, nextBodyName } from '../../evaluation';
 import {
   faceCentre,
   facesOf,
@@ -23,8 +23,15 @@ import {
   splitBy,
   splitSolids,
 } from '../../occt';
-import { findFacesAt } from '../../picks';
-import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame, Resolvers } from '../../types';
+import { faceOfPlaneNow, findFacesAt } from '../../picks';
+import type {
+  BodyRecord,
+  FeatureRecord,
+  KernelShape,
+  PlaneFrame,
+  RegenContext,
+  Resolvers,
+} from '../../types';
 import type { SplitTool } from '../../references';
 import { onItsFace } from '../picked';
 import { feature } from '../registry';
@@ -75,7 +82,8 @@ feature('splitface', (f, bodies, sketches, _ctx, resolve) => {
   if (!home) throw new Error('Body not found');
   // The pieces of a picked face may be on several bodies, and the tool cross only some of them.
   const kin = kinOf(bodies, home).filter(body => body === home || picked.includes(body));
-  const tool = f.onFaces ? { ...f, plane: planeNow(f, bodies, resolve) } : f;
+  const isOnFace = f.onFaces || (typeof f.plane === 'object' && f.plane.face);
+  const tool = isOnFace ? { ...f, plane: planeNow(f, bodies, resolve) } : f;
   const divided = kin.map(body => divide(body.shape, splitToolShape(tool, bodies, sketches, resolve, body)));
   if (divided.every(shape => !shape)) throw new Error('The splitting tool does not cross the face');
   kin.forEach((body, i) => {
@@ -91,8 +99,25 @@ function divide(shape: KernelShape, tool: KernelShape): KernelShape | null {
   return facesOf(whole).length > facesOf(shape).length ? whole : null;
 }
 
+/** Planes that were taken from faces go with them. */
+function toolsNow(
+  f: FeatureRecord & { tools?: CellTool[] },
+  bodies: BodyRecord[],
+  { isWhole }: RegenContext,
+): CellTool[] {
+  const { tools = [] } = f;
+  if (evaluation.CUR?.f !== f) return tools;
+  const all = tools.map((tool, i) => {
+    const { p, n } = tool;
+    const now = p && n && faceOfPlaneNow({ bodies, field: `tools.${i}`, isWhole }, p, norm(n));
+    return now ? { ...tool, p: now.p, n: now.n } : tool;
+  });
+  keepInRecord(f, { tools: all });
+  return all;
+}
+
 feature('boundaryfill', (f, bodies, _sketches, ctx) => {
-  const tools = f.tools ?? [];
+  const tools = toolsNow(f, bodies, ctx);
   const cells = boundaryCells(bodies, tools, ctx.planes);
   const chosen = [...new Set<number>(f.cells)].flatMap(i => (cells[i] ? [cells[i].shape] : []));
   if (!chosen.length) throw new Error('Pick at least one cell');
