@@ -1,9 +1,10 @@
 // The faces and edges that features refer to.
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { evaluation, keepInRecord, warn, warnLost } from '../evaluation';
+import { evaluation, keepInRecord, warnLost } from '../evaluation';
 import { normalAt, surfaceType } from '../occt';
 import {
+  checkReach,
   type EdgePick,
   type FoundFace,
   findEdge,
@@ -12,7 +13,6 @@ import {
   headingNow,
   notedOf,
   pickKey,
-  pointOnFace2,
   wayOn,
 } from '../picks';
 import { planeFromNormal } from '../planes';
@@ -86,11 +86,6 @@ export function footing(
   if (!near3(n, way, 1e-7)) keepInRecord(f, { n });
   const x = headingOn(found, p, n, planeFromNormal(p, n).x);
   return { p: found.point, n, x, targets: body ? [found.body.key] : undefined };
-}
-
-/** What was put on a face says so when that has shrunk away from under it. */
-export function checkReach({ face, point }: FoundFace): void {
-  if (!pointOnFace2(face, point)) warn('The face that this was put on no longer reaches so far — check it');
 }
 
 /** The way that something on a face points, square to `n`: the usual one at first, from then on it turns with the face. */

@@ -111,6 +111,11 @@ function candidate(
   return { face, point, score: dist(point, expected) / diagonal };
 }
 
+/** What was put on a face says so when that has shrunk away from under it. */
+export function checkReach({ face, point }: { face: KernelShape; point: Vec3 }): void {
+  if (!pointOnFace2(face, point)) warn('The face that this was put on no longer reaches so far — check it');
+}
+
 /** True when the point lies within the bounds of the face. */
 export const pointOnFace2 = (face: KernelShape, p: Vec3): boolean =>
   attempt(() => isNear(face, p, 0.001)) ?? true;

@@ -315,6 +315,15 @@ test('a cut and erased faces go with a mesh that is moved', () => {
   }
 });
 
+test('a point whose face has shrunk away from under it says so', () => {
+  const points = { p1: [8, 8, 10], p2: [-8, 8, 10], p3: [-8, -8, 10] };
+  const d = built(box(0), { id: 'f', type: 'plane', kind: 'threepoints', ...points });
+  d.set('b', { w: 12 });
+  expect(d.said.f).toContain('no longer reaches so far');
+  d.set('b', { w: 20 });
+  expect([d.said, d.features[1]]).toMatchObject([{}, points]);
+});
+
 test('a solid is turned about an edge where that is now', () => {
   const post = (x: number) => ({ id: 'b', type: 'box', w: 2, d: 2, h: 30, at: [x, 1, 0] });
   const area = { id: 'r', t: 'rect', a: [20, 5], b: [24, 8] };

@@ -4,6 +4,7 @@ import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '
 import { evaluation } from '../evaluation';
 import { centreOf, edgesOf, normalAt, pointsOnEdge, surfaceType } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
+import { checkReach } from './heal';
 import { edgesAround, facesNear } from './near';
 import { cornerAt, type Finder, findSeat, type Seat, seatKey, seatNow, sideOf } from './seats';
 
@@ -74,7 +75,7 @@ export function faceOfPlaneNow(where: Where, p: Vec3, n: Vec3): Pick<Seat, 'p' |
 /** Where a point lies now. Of several bodies that touch there, one of `first` is meant. */
 export function pointNow(where: Where, p: Vec3, first = where.bodies): Vec3 {
   const find: Find = (bodies, seat) => findSeat(first, seat) ?? findSeat(bodies, seat);
-  return followed(where, { p, n: UP }, find)?.p ?? p;
+  return reaching(followed(where, { p, n: UP }, find))?.p ?? p;
 }
 const UP: Vec3 = [0, 0, 1];
 
@@ -83,7 +84,13 @@ export const cornerNow = (where: Where, p: Vec3): Vec3 =>
   followed(where, { p, n: UP }, (bodies, seat) => findSeat(bodies, seat, [cornerAt]))?.p ?? p;
 
 /** A direction that was picked with the point, and the way that is along it, turn with what they belong to. */
-export const frameNow = (where: Where, seat: Seat): Seat | null => followed(where, seat, findSeat, true);
+export const frameNow = (where: Where, seat: Seat): Seat | null =>
+  reaching(followed(where, seat, findSeat, true));
+
+function reaching(seat: ReturnType<typeof followed>): Seat | null {
+  if (seat?.face) checkReach({ face: seat.face, point: seat.p });
+  return seat;
+}
 
 export interface Line {
   a: Vec3;

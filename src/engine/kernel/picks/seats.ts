@@ -46,6 +46,7 @@ import {
 } from './by-name';
 import { faceOnMesh, faceThrough } from './find';
 import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
+import { checkReach } from './heal';
 import { endsOf, nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 
@@ -81,6 +82,7 @@ export function seatOn(
 ): Omit<Seat, 'n'> & { n?: Vec3 } {
   const way: Vec3 = n && len(n) ? norm(n) : [0, 0, 1];
   const now = seatNow(bodies, point, { p, n: way }, !!n);
+  if (now.face) checkReach({ face: now.face, point: now.p });
   const current = evaluation.CUR;
   if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9)))
     return { p, n, on: now.on, comp: now.comp, x: now.x };
@@ -244,6 +246,8 @@ type Placed = Seat & {
   print?: PickFingerprint;
   /** That it belongs to, where this is one. */
   edge?: KernelShape;
+  /** The face on which it lies anywhere. */
+  face?: KernelShape;
 };
 
 function seatOf(bodies: readonly BodyRecord[], noted: Noted, seat: Seat, follows: boolean): Placed | null {
@@ -293,6 +297,7 @@ function seatOnFace(
     ...turned(follows ? { face, point, turn } : null, seat, noted, noted.x),
     on: body.key,
     comp: body.comp,
+    ...(at === 'spot' && { face }),
     print: notedAt(spotOf(face, now), face, body.shape, noted),
   };
 }

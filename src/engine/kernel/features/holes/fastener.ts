@@ -18,10 +18,10 @@ import { buildFastener, type Toothing } from '../../../fasteners/build';
 import { fastenerName } from '../../../fasteners/names';
 import { circleCenterOf } from '../../bodies';
 import { edgesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
-import { type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
+import { checkReach, type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
 import { frameMatrix } from '../../planes';
 import type { BodyRecord } from '../../types';
-import { checkReach, faceOf, headingOn, narrowed } from '../picked';
+import { faceOf, headingOn, narrowed } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {

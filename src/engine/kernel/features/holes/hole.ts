@@ -18,6 +18,7 @@ import {
   translated,
 } from '../../occt';
 import {
+  checkReach,
   faceThrough,
   findFaceAt,
   follow,
@@ -30,7 +31,6 @@ import {
 import { frameMatrix, planeFromNormal, toWorld } from '../../planes';
 import { unite } from '../../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, HolePlace, KernelShape } from '../../types';
-import { checkReach } from '../picked';
 import { describeFeature, feature } from '../registry';
 import { type Stage, turned } from './turned';
 
