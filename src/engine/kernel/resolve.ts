@@ -107,16 +107,18 @@ export function makeResolvers(
       keepInRecord(f, { [field]: { o: now.p, n: now.n } });
       return planeFromNormal(now.p, now.n);
     },
-    axisOf(ref, field) {
+    axisOf(ref, field, beside) {
       const axis = resolveAxis(ref, ctx.axes);
       if (!follows(field) || typeof ref !== 'object' || !ref || 'ref' in ref) return axis;
       const isLine = 'a' in ref;
-      const now = lineNow(where(field), isLine ? ref : { a: axis.o, b: add(axis.o, axis.d) });
+      const line = isLine ? ref : { a: axis.o, b: add(axis.o, axis.d) };
+      const now = lineNow(where(field), { ...line, x: beside });
       if (!now) return axis;
-      const d = norm(sub(now.b, now.a));
-      if (!near3(now.a, axis.o, 1e-7) || !near3(d, axis.d, 1e-9))
-        keepInRecord(f, { [field]: isLine ? now : { o: now.a, d } });
-      return { o: now.a, d };
+      const { a, b, x } = now;
+      const d = norm(sub(b, a));
+      if (!near3(a, axis.o, 1e-7) || !near3(d, axis.d, 1e-9))
+        keepInRecord(f, { [field]: isLine ? { a, b } : { o: a, d } });
+      return { o: a, d, beside: x };
     },
     pointOf(ref, field, first) {
       if (Array.isArray(ref)) return follows(field) ? keep(field, pointNow(where(field), ref, first)) : ref;

@@ -386,7 +386,8 @@ export interface RegenContext {
 /** With the name of the record's field, what was picked on the model is where that has come to. */
 export interface Resolvers {
   planeOf(ref?: PlaneRef | null, field?: string): PlaneFrame;
-  axisOf(ref?: AxisRef | null, field?: string): { o: Vec3; d: Vec3 };
+  /** `beside` is a direction that turns with what the axis was taken from. */
+  axisOf(ref?: AxisRef | null, field?: string, beside?: Vec3): { o: Vec3; d: Vec3; beside?: Vec3 };
   /** Of several bodies that touch there, one of `first` is meant. */
   pointOf(ref?: PointRef | null, field?: string, first?: BodyRecord[]): Vec3;
   /** What stands on a picked place and turns with it; the fields are those of the point and the direction. */

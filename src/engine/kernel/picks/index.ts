@@ -20,3 +20,4 @@ export * from './seats';
 export * from './select';
 export * from './kept';
 export * from './kept-places';
+export { turnBetween } from './stand';

@@ -95,6 +95,8 @@ function reaching(seat: ReturnType<typeof followed>): Seat | null {
 export interface Line {
   a: Vec3;
   b: Vec3;
+  /** A direction that turns with it. */
+  x?: Vec3;
 }
 
 /** Through the ends of an edge, or through the middle of a ring. */
@@ -108,17 +110,18 @@ export function lineOf(edge: KernelShape): Line {
 const SAME = 1e-4;
 
 /** Where a line lies now that was taken from an edge; null for any other. */
-export function lineNow(where: Where, { a, b }: Line): Line | null {
+export function lineNow(where: Where, { a, b, x }: Line): Line | null {
   const way = norm(sub(b, a));
   const find: Find = (bodies, seat) =>
     findSeat(bodies, seat, [shape => straightAt(shape, { a, b }) ?? ringAt(shape, { a, b })]);
   const isEdge = (mesh: KernelShape) => [a, b].every(p => !facesNear(mesh, p, 1e-3).next().done);
-  const now = followed(withMeshes(where, a, isEdge), { p: a, n: way }, find, true);
+  const now = followed(withMeshes(where, a, isEdge), { p: a, n: way, x }, find, true);
   if (!now) return null;
-  if (!now.edge) return { a: now.p, b: add(now.p, scale(now.n, dist(a, b))) };
+  const start = { a: now.p, x: now.x };
+  if (!now.edge) return { ...start, b: add(now.p, scale(now.n, dist(a, b))) };
   const ends = pointsOnEdge(now.edge, [0, 1]);
   const end = ends.find(p => near3(p, now.p, SAME));
-  return end ? { a: now.p, b: ends.find(p => p !== end)! } : { a: now.p, b: add(now.p, now.n) };
+  return { ...start, b: end ? ends.find(p => p !== end)! : add(now.p, now.n) };
 }
 
 const straightAt = (shape: KernelShape, { a, b }: Line): ReturnType<Finder> => {

@@ -152,6 +152,18 @@ export const THINGS: Record<string, Thing> = {
       return { p: o, x: d };
     },
   },
+  'plane about an edge': {
+    flat: true,
+    make(p, n) {
+      const { x } = planeFromNormal(p, n);
+      const axis = { a: p, b: add(p, scale(x, -0.5)) };
+      return [...raised(p, n, [square]), ...thing('plane', { kind: 'angle', base: 'XY', axis, angle: 20 })];
+    },
+    see({ result }) {
+      const { o, n } = result.planes.thing;
+      return { p: o, x: n };
+    },
+  },
   'coordinate system': {
     make: (p, n) => thing('ucs', { o: p, n, body: 'b' }),
     see({ result }) {

@@ -4,6 +4,7 @@ import {
   cross,
   dot,
   len,
+  m4Dir,
   m4Pt,
   m4Rot,
   mid,
@@ -11,11 +12,13 @@ import {
   norm,
   scale,
   sub,
+  turnOnto,
   type Vec3,
 } from '../../../../base/vec';
 import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../../occt';
-import { faceAxis, follow } from '../../picks';
-import { offsetPlane, planeFromNormal } from '../../planes';
+import { keepInRecord } from '../../evaluation';
+import { faceAxis, follow, turnBetween } from '../../picks';
+import { isOriginPlane, offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { AxisRef, PlaneRef, Through } from '../../references';
 import { clampedT, edgeOf, faceOf, headingOn, onItsFace } from '../picked';
@@ -60,6 +63,21 @@ function holding(plane: PlaneFrame, direction: Vec3): PlaneFrame {
   return { o: plane.o, x: d, n: norm(sub(plane.n, scale(d, slope))) };
 }
 
+const isDatum = (base?: PlaneRef): boolean => typeof base === 'string' && !isOriginPlane(base);
+
+/** The plane from which an angle about an edge counts turns with the part. `up` is its normal now. */
+function baseWith(f: FeatureRecord, base: PlaneFrame, [was, now]: [Vec3, Vec3], up: Vec3): PlaneFrame {
+  if (near3(up, base.n, 1e-9)) return base;
+  const across = (d: Vec3, n: Vec3) => norm(cross(d, n));
+  const isSquare = len(cross(was, base.n)) < 1e-6;
+  const turn = isSquare
+    ? turnOnto(was, now, [0, 0, 0])
+    : turnBetween([was, across(was, base.n)], [now, across(now, up)]);
+  const [x, n] = [base.x, base.n].map(way => norm(m4Dir(turn, way)));
+  keepInRecord(f, { base: { o: base.o, x, n } });
+  return { o: base.o, x, n };
+}
+
 /** Where a plane that was taken from a face stands now. */
 function baseOf(
   f: FeatureRecord,
@@ -81,8 +99,10 @@ const KINDS: Record<string, PlaneKind> = {
   },
 
   angle(f, base, _bodies, resolve) {
-    const { o, d } = resolve.axisOf(f.axis ?? 'x', 'axis');
-    return { ...turned(holding(base, d), Number(f.angle) || 0, o, d), o };
+    const before = resolve.axisOf(f.axis ?? 'x');
+    const { o, d, beside } = resolve.axisOf(f.axis ?? 'x', 'axis', base.n);
+    const from = beside && !isDatum(f.base) ? baseWith(f, base, [before.d, d], beside) : base;
+    return { ...turned(holding(from, d), Number(f.angle) || 0, o, d), o };
   },
 
   tangent(f, _base, bodies) {
