@@ -1,6 +1,6 @@
 // What is put on the model outside the timeline goes with it, however its face was made, or says that it is lost.
 import { beforeAll, expect, test } from 'vitest';
-import { newDoc } from '../app/document/file';
+import { docJSON, loadDoc, newDoc } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
 import { sectionPlane } from '../app/inspect/sections';
 import { refOf } from '../app/selection/kept';
@@ -107,6 +107,7 @@ test('places go with what they were put on', () => {
         change(kind, from, to);
         check(kind, at, to, `${name} ${JSON.stringify(to)}`, wrong);
       }
+    loadDoc(docJSON());
   });
   expect(wrong).toEqual([]);
   expect(notes).toEqual([]);

@@ -10,6 +10,7 @@ import { A } from '../app/state';
 import { addManifest } from '../app/workspace/add';
 import { type Dice, dice } from '../base/dice.test-kit';
 import { dist, type Vec3 } from '../base/vec';
+import { facesNear } from '../engine/kernel';
 import { area, facesOf, hashOf, isFlatFace, planeOfFace } from '../engine/kernel/occt';
 import { loadKernel } from '../engine/kernel/occt/node';
 import type { FeatureRecord, KernelShape } from '../engine/kernel/types';
@@ -76,10 +77,10 @@ const level = (axis: number, at: number) => (face: KernelShape) => {
   return n[axis] > 0.999 && Math.abs(o[axis] - at) < 1e-6;
 };
 /** The surface that each picked face lies on, and where it was picked. */
-const FACES: Record<string, (p: Plan) => { body: string; lies(face: KernelShape): boolean; at: Vec3 }> = {
-  top: ({ plate, h, x }) => ({ body: 'b', lies: level(2, plate + h), at: [x + 9, 8, plate + h] }),
-  side: ({ plate, x, w }) => ({ body: 'b', lies: level(0, x + w / 2), at: [x + w / 2, 9, plate + 6] }),
-  plate: ({ plate }) => ({ body: 'a', lies: level(2, plate), at: [50, 20, plate] }),
+const FACES: Record<string, (p: Plan) => { lies(face: KernelShape): boolean; at: Vec3 }> = {
+  top: ({ plate, h, x }) => ({ lies: level(2, plate + h), at: [x + 9, 8, plate + h] }),
+  side: ({ plate, x, w }) => ({ lies: level(0, x + w / 2), at: [x + w / 2, 9, plate + 6] }),
+  plate: ({ plate }) => ({ lies: level(2, plate), at: [50, 20, plate] }),
 };
 
 const sum = (faces: KernelShape[]) => faces.reduce((all, face) => all + area(face), 0);
@@ -93,11 +94,13 @@ test('picks outside the timeline mean all pieces, on whichever body they are, an
   let changes = 0;
   for (let seed = 1; seed <= PARTS; seed++) {
     const d = dice(seed);
-    const none = { join: false, groove: false, split: false, round: false };
-    let now = plan(d, none);
+    const on = { join: d.next() < 0.5, groove: false, split: false, round: d.next() < 0.5 };
+    let now = plan(d, on);
     loadDoc(JSON.stringify({ app: 'Kelderon', features: records(now) }));
+    rebuild();
     const picks = Object.entries(FACES).map(([name, of]) => {
-      const { body, at: point } = of(now);
+      const { at: point } = of(now);
+      const { key: body } = A.result.bodies.find(({ shape }) => !facesNear(shape, point, 1e-3).next().done)!;
       return { name, body, point, ref: refOf({ body, point }) };
     });
     A.selSets = picks.map(({ name, body, point }) => ({

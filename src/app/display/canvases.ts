@@ -65,7 +65,9 @@ function onItsFace({ name }: CanvasRecord, plane: OnFace): Frame {
   const stored = planeFromNormal(plane.o, plane.n);
   const frame = { ...stored, x: plane.x ?? stored.x };
   const body = plane.body === undefined ? faceItemAtPoint(plane.o)?.body : plane.body;
-  const home = body ? homeOf(A.result.bodies, body).filter(({ key }) => plane.on || key === body) : [];
+  const home = body
+    ? homeOf(A.result.bodies, body, plane.on).filter(({ key }) => plane.on || key === body)
+    : [];
   const [shape, ...others] = home.map(one => one.shape);
   const found = shape && frameOnFace(shape, frame, plane.on, others);
   const now = found ? { o: found.o, n: found.n, x: found.x } : frame;

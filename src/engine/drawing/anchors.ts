@@ -139,16 +139,17 @@ function agreement(old: EdgeRef, now: EdgeRef): number {
   return old.at === 'centre' || old.at === 'middle' ? Math.abs(cosine) : cosine;
 }
 
-/** What has names is found on the pieces of its body, too, and on others where that was joined to one of them. */
-function alikeOf(anchors: Anchor[], old: EdgeRef): Anchor[] {
+/** What has names is looked for on the pieces of its body, too. */
+function alikeOf(anchors: Anchor[], old: EdgeRef, elsewhere = false): Anchor[] {
   const isNamed = old.name?.w.every(Boolean);
   const home = anchors.find(({ ref }) => ref.body === old.body)?.home;
+  const isHome = ({ ref, home: its }: Anchor) => (isNamed ? its === home : ref.body === old.body);
   return anchors.filter(
-    ({ ref, home: its }) =>
-      (isNamed ? !home || its === home : ref.body === old.body) &&
-      ref.at === old.at &&
-      !ref.round === !old.round &&
-      agreement(old, ref) > 0.5,
+    one =>
+      isHome(one) !== elsewhere &&
+      one.ref.at === old.at &&
+      !one.ref.round === !old.round &&
+      agreement(old, one.ref) > 0.5,
   );
 }
 
@@ -223,8 +224,11 @@ export function findAgain(
   successor: Successor,
 ): Anchor | undefined {
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
-  const named = byName(alike, old, pieces => middleOf(pieces, anchors, frame));
-  if (named !== null) return named;
+  const whole = (pieces: Anchor[]) => middleOf(pieces, anchors, frame);
+  const named = byName(alike, old, whole);
+  // Its body may have been joined to another one, or have come apart from that.
+  const others = () => alikeOf(anchors, old, true).filter(({ ref }) => !round || ref.r);
+  if (named !== null) return named ?? byName(others(), old, whole) ?? undefined;
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))
       ? found[0]

@@ -9,6 +9,7 @@ import '../kernel';
 import { loadKernel } from '../kernel/occt/node';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import type { FeatureRecord } from '../kernel/types';
+import { readDrawings } from './check';
 import type { DrawnBody } from './engine';
 import { followModel } from './follow';
 import { dimValue } from './measure';
@@ -20,7 +21,7 @@ const PARTS = Number(process.env.PARTS) || 4;
 
 beforeAll(loadKernel);
 
-const STEPS = ['groove', 'corner', 'split', 'rib', 'drill', 'extra'] as const;
+const STEPS = ['groove', 'corner', 'split', 'rib', 'drill', 'extra', 'join'] as const;
 interface Plan {
   size: Vec3;
   pocket: { x: number; w: number; d: number; deep: number };
@@ -73,6 +74,8 @@ function records({ size: [w, d, h], pocket, holes: [a, b], groove, cut, on, by }
     hole('extra', { x: -w / 2 + 8, y: d / 2 - 8, dia: b.dia }, { depth: 8 }),
     box('groove', [3, 2 * d, 99], add([groove, 0, h - 4], by), { op: 'cut' }),
     box('rib', [4, pocket.d, pocket.deep - 1], add([pocket.x, 0, h - pocket.deep], by), { op: 'join' }),
+    box('k', [6, 5, 7], add([-w / 2 + 8, -d / 2 + 6, h], by)),
+    { id: 'join', type: 'combine', op: 'join', target: 'b', tool: 'k' },
     { id: 'split', type: 'splitbody', body: 'b', plane: { o: add([cut, 0, 0], by), n: [1, 0, 0] } },
   ];
   return all.map(f => ({ ...f, suppressed: f.id in on && !on[f.id as keyof Plan['on']] })) as any;
@@ -106,6 +109,12 @@ const LENGTHS: Record<string, Length> = {
     axis: 1,
     gone: !p.on.drill,
   }),
+  'a block on top': p => ({
+    view: 'front',
+    p1: add(corner(p, -1, -1, 1), [5, 3.5, 7]),
+    p2: corner(p, -1, -1, 0),
+    axis: 1,
+  }),
   'to the middle of an edge': p => ({
     view: 'top',
     p1: corner(p, -1, -1, 1),
@@ -129,7 +138,15 @@ test('sizes and labels follow the model', () => {
   let changes = 0;
   for (let seed = 1; seed <= PARTS; seed++) {
     const d = dice(seed);
-    let now = plan(d, { groove: false, corner: false, split: false, rib: false, drill: true, extra: false });
+    let now = plan(d, {
+      groove: false,
+      corner: false,
+      split: false,
+      rib: false,
+      drill: true,
+      extra: false,
+      join: false,
+    });
     const design = new KeptDesign(records(now));
     const made = sheetOf([], {}, { dir: 'top' });
     const { sheet, put, front: top } = made;
@@ -229,6 +246,8 @@ test('sizes and labels follow the model', () => {
     }
     to(first);
     check('back');
+    const stored = JSON.parse(JSON.stringify([made.d]));
+    expect(readDrawings(stored)).toEqual({ drawings: stored, dropped: 0 });
   }
   console.info(changes, 'changes', wrong.length, needless.length);
   expect([wrong, needless]).toEqual([[], []]);

@@ -61,6 +61,7 @@ const landmarks = maybe(
   listOf(having({ body: isText, all: listOf(having({ kind: isText, p: xyz, r: maybe(isNumber) })) })),
 );
 const arms = maybe(several(xy, 4));
+const reach = having({ bodies: isText, box: several(xyz, 2) });
 
 export const isView = kinds(
   {
@@ -72,7 +73,7 @@ export const isView = kinds(
     ...optional(isNumber, 'rot aux'),
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
     origin: maybe(xyz),
-    reach: maybe(having({ bodies: isText, first: several(xyz, 2), now: several(xyz, 2), by: xyz })),
+    reach: maybe(having({ first: reach, now: reach, by: xyz })),
     without: maybe(listOf(isText)),
     shown: maybe(listOf(isText)),
     stood: maybe(having({ body: isText, at: several(isNumber, 16) })),

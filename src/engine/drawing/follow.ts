@@ -12,7 +12,7 @@ import type { ViewBody } from './engine';
 import type { Sheet } from './sheet';
 import { bendText } from './tables';
 import { dimValue } from './measure';
-import type { Annotation, DrawingDimension, DrawingNote, DrawingView, EdgeRef } from './types';
+import type { Annotation, DrawingDimension, DrawingNote, DrawingView, EdgeRef, Reach } from './types';
 import { boxAround, facesViewer, type ModelEdge, toModel, toView, type ViewFrame } from '../hlr';
 import { spotNow, spotUnder } from './face-spots';
 
@@ -73,24 +73,28 @@ function anchorsIn(sheet: Sheet, v: DrawingView): Anchor[] {
 
 /** The triangles, of which boxes are made, are in single precision. */
 const FINE = 1e-4;
-type Reach = [Vec3, Vec3];
-const isSameReach = (a: Reach, b: Reach) => a.every((corner, end) => near3(corner, b[end], FINE));
+const isSameReach = (a: Reach, b: Reach): boolean =>
+  a.bodies === b.bodies && a.box.every((corner, end) => near3(corner, b.box[end], FINE));
 
 /** One end may have moved more than the other: the model was moved by the less, and has grown by the rest. */
-const movedBy = (from: Reach, to: Reach): Vec3 =>
-  from[0].map(
-    (_, k) => [0, ...from.map((corner, end) => to[end][k] - corner[k])].sort((a, b) => a - b)[1],
-  ) as Vec3;
+function movedBy(from: Reach, to: Reach): Vec3 {
+  // What is there for the first time, or no longer, has moved nothing.
+  if (from.bodies !== to.bodies) return [0, 0, 0];
+  const ends = [0, 1].map(end => sub3(to.box[end], from.box[end]));
+  return [0, 1, 2].map(k => [0, ends[0][k], ends[1][k]].sort((a, b) => a - b)[1]) as Vec3;
+}
+
+function reachOf(parts: ViewBody[]): Reach | null {
+  const box = boxAround(parts);
+  const bodies = [...new Set(parts.map(({ key, cutFrom }) => cutFrom ?? key))].sort().join();
+  return box && { bodies, box };
+}
 
 /** A model that was moved as a whole stays where it was on the sheet, with its section lines and breaks. */
 function carryViews(sheet: Sheet, base: DrawingView): void {
-  const parts = sheet.bodies(base);
-  const now = boxAround(parts);
+  const now = reachOf(sheet.bodies(base));
   if (!now) return;
-  const bodies = [...new Set(parts.map(({ key, cutFrom }) => cutFrom ?? key))].sort().join();
-  // What is there for the first time, or no longer, has moved nothing.
-  if (base.reach?.bodies !== bodies) base.reach = { bodies, first: now, now, by: [0, 0, 0] };
-  const was = base.reach;
+  const was = (base.reach ??= { first: now, now, by: [0, 0, 0] });
   if (isSameReach(was.now, now)) return;
   const by: Vec3 = isSameReach(was.first, now) ? [0, 0, 0] : add3(was.by, movedBy(was.now, now));
   base.reach = { ...was, now, by };

@@ -46,6 +46,12 @@ export interface Break {
   b: number;
 }
 
+export interface Reach {
+  /** Their keys. */
+  bodies: string;
+  box: [Vec3, Vec3];
+}
+
 export interface DrawingView {
   id: string;
   kind: 'base' | 'projected' | 'section' | 'detail';
@@ -55,7 +61,7 @@ export interface DrawingView {
   /** The model point at (x, y). It stays when the model grows, and so does all that is drawn on the view. */
   origin?: Vec3;
   /** Of a base view: the box around the model at first and now, and how far it has been moved in between. */
-  reach?: { bodies: string; first: [Vec3, Vec3]; now: [Vec3, Vec3]; by: Vec3 };
+  reach?: { first: Reach; now: Reach; by: Vec3 };
   /** Of a base view: the bodies that were hidden when it was placed. Neither it nor what is derived from it shows them. */
   without?: string[];
   /** And those that were not: what is modelled later stays out too, until it is taken in. */
