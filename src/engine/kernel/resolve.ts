@@ -120,8 +120,9 @@ export function makeResolvers(
         keepInRecord(f, { [field]: isLine ? { a, b } : { o: a, d } });
       return { o: a, d, beside: x };
     },
-    pointOf(ref, field, first) {
-      if (Array.isArray(ref)) return follows(field) ? keep(field, pointNow(where(field), ref, first)) : ref;
+    pointOf(ref, field, { first, only = bodies } = {}) {
+      if (Array.isArray(ref))
+        return follows(field) ? keep(field, pointNow({ ...where(field), bodies: only }, ref, first)) : ref;
       if (ref?.ref) {
         if (Object.hasOwn(ctx.points, ref.ref)) return ctx.points[ref.ref].p;
         warn('A point of this feature is no longer there — its last position is used');

@@ -388,8 +388,8 @@ export interface Resolvers {
   planeOf(ref?: PlaneRef | null, field?: string): PlaneFrame;
   /** `beside` is a direction that turns with what the axis was taken from. */
   axisOf(ref?: AxisRef | null, field?: string, beside?: Vec3): { o: Vec3; d: Vec3; beside?: Vec3 };
-  /** Of several bodies that touch there, one of `first` is meant. */
-  pointOf(ref?: PointRef | null, field?: string, first?: BodyRecord[]): Vec3;
+  /** It may be on any body. Of several that touch there, one of `first` is meant. */
+  pointOf(ref?: PointRef | null, field?: string, on?: { first?: BodyRecord[]; only?: BodyRecord[] }): Vec3;
   /** What stands on a picked place and turns with it; the fields are those of the point and the direction. */
   frameOf(p: Vec3, n: Vec3, fields: [string, string]): PlaneFrame;
   /** The corner nearest to where it was picked. */

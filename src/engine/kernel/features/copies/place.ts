@@ -58,7 +58,7 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
   const followed = (field: string) => (f.captured ? undefined : unlessLed(way, field));
   // What goes with the model is where that is now; the rest of the record is as the body was before.
   const then = (field: string) => (isOnModel(field) ? back : m4I());
-  const given = f.pivot && resolve.pointOf(f.pivot, followed('pivot'), [body]);
+  const given = f.pivot && resolve.pointOf(f.pivot, followed('pivot'), { first: [body] });
   const pivot = given ? m4Pt(then('pivot'), given) : mid(...bounds(before));
   let m = m4I();
   const turn = (degrees: unknown, o: Vec3, d: Vec3) => {
@@ -81,12 +81,12 @@ feature('align', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const isPlain = f.carries && Array.isArray(f.from) && Array.isArray(f.to);
   const way = isPlain ? ledSince(body) : m4I();
-  const field = unlessLed(way, 'from');
-  const from = resolve.pointOf(f.from, field, [body]);
-  const others = bodies.filter(one => one !== body);
-  const m = m4Move(sub(resolve.pointOf(f.to, field && 'to', others), from));
-  // Points that are named, or on the body itself, go with it.
-  moveBody(f, body, { m: isOnModel('from') ? m : ledAlong(way, m), given: m }, bodies, ctx);
+  const from = resolve.pointOf(f.from, unlessLed(way, 'from'), { only: [body] });
+  // From anywhere else, the two points tell no more than a way.
+  const isHeld = isOnModel('from') || !Array.isArray(f.from);
+  const first = bodies.filter(one => one !== body);
+  const m = m4Move(sub(resolve.pointOf(f.to, isHeld ? 'to' : undefined, { first }), from));
+  moveBody(f, body, { m: isHeld ? m : ledAlong(way, m), given: m }, bodies, ctx);
 });
 
 feature('mirror', (f, bodies, _sketches, ctx, resolve) => {

@@ -17,7 +17,9 @@ declare module '../../types' {
 feature('scale', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const given =
-    Array.isArray(f.center) && f.center.length === 3 ? resolve.pointOf(f.center, 'center', [body]) : null;
+    Array.isArray(f.center) && f.center.length === 3
+      ? resolve.pointOf(f.center, 'center', { first: [body] })
+      : null;
   const centre: Vec3 = f.center === 'origin' ? [0, 0, 0] : (given ?? mid(...bounds(body.shape)));
   if (!f.kxyz) {
     body.shape = scaled(body.shape, sizeOr(f.factor, 1, 'factor'), centre);
