@@ -44,29 +44,38 @@ test('a plate whose outline is opened says so for as long as it is open, and fol
   expect(draw(...plate(90, 'b'))).toEqual([61 * 37, undefined]);
 });
 
-test('a feature says once that it takes the whole area, where the line across it is deleted', () => {
+test('halves become one when the line between them is deleted, and are two again when it is back about there', () => {
   newDoc();
-  const across: SketchEntity = { id: 'l', t: 'line', a: [30, 0], b: [30, 37] };
-  const sketch = { id: 's', type: 'sketch', plane: 'XY', constraints: [] };
+  const across = (id: string, x: number): SketchEntity => ({ id, t: 'line', a: [x, -9], b: [x, 50] });
+  const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [] };
   const half = { type: 'extrude', sketch: 's', profiles: [0], op: 'new' as const };
   const halves = [10, 50].map((x, i) => ({
     ...half,
     id: `h${i}`,
     name: `Half${i}`,
-    distance: i + 1,
+    distance: 1,
     profilePts: [[x, 18]],
   }));
-  const draw = (...entities: SketchEntity[]) => {
+  /** How wide the halves are, and what is said. */
+  const draw = (...more: SketchEntity[]) => {
+    const entities = [...plate(0, 'a'), ...more];
     A.features = [{ ...sketch, entities }, ...(A.features.length ? A.features.slice(1) : halves)] as any;
+    notes.length = 0;
     rebuild();
-    return notes.splice(0);
+    const widths = A.result.bodies.map(({ shape }) => Math.round(volume(shape) / 3.7) / 10);
+    return [widths, halves.map(({ id }) => A.result.warnings[id]), notes.length];
   };
-  notes.length = 0;
-  expect(draw(...plate(0, 'a'), across)).toEqual([]);
-  expect(draw(...plate(0, 'a'))).toEqual(
-    halves.map(({ name }) => expect.stringContaining(`${name}: a line`)),
-  );
-  expect(draw(...plate(1, 'a'))).toEqual([]);
+  const quiet = [undefined, undefined];
+  const unclear = halves.map(() => expect.stringMatching(/^A line was drawn across .* pick the area again$/));
+  expect(draw(across('l', 30))).toEqual([[30, 31], quiet, 0]);
+  // Said once: then it is what the user wanted.
+  expect(draw()).toEqual([[61, 61], quiet, 2]);
+  expect(notes).toEqual(halves.map(({ name }) => expect.stringContaining(`${name}: a line`)));
+  expect(draw({ id: 'd', t: 'circle', c: [9, 9], r: 0.1 })).toEqual([[61, 61], quiet, 0]);
+  // This may be another line: it is said for as long as it is there.
+  for (const said of [2, 0]) expect(draw(across('m', 45))).toEqual([[61, 61], unclear, said]);
+  expect(draw()).toEqual([[61, 61], quiet, 0]);
+  expect(draw(across('n', 31))).toEqual([[31, 30], quiet, 0]);
 });
 
 test('parts of a shaft stay what they are while its flat moves, is lifted off, and comes back', () => {

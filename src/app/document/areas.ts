@@ -1,5 +1,15 @@
 // Features remember the areas of the sketch that they were made from, and say so when one is open or gone.
-import { areasUsed, hasLost, lostText, pickIn, pickText } from '../../engine/arrange';
+import {
+  areasUsed,
+  changeOf,
+  hasLost,
+  lostText,
+  pickIn,
+  pickText,
+  stillKnown,
+  unclearText,
+} from '../../engine/arrange';
+import type { Arrangement } from '../../engine/arrange/types';
 import { traitsOf } from '../../engine/kernel/features/registry';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';
@@ -22,30 +32,32 @@ export function lostAreas(f: FeatureRecord): string {
   const what = picks(f).flatMap(([id, pick]) => [A.result.sketches[id]?.arr, pickText(pick)]);
   const last = seen.get(f);
   if (last && last.what.length === what.length && last.what.every((v, i) => v === what[i])) return last.text;
-  const text = compare(f);
+  const text = compare(f, last?.what ?? []);
   if (!A.cmd?.preview) seen.set(f, { what, text });
   return text;
 }
 
-function compare(f: FeatureRecord): string {
+/** `what` was there at the last build. */
+function compare(f: FeatureRecord, what: unknown[]): string {
   const sketches = picks(f).map(([id, pick]) => ({ sketch: A.result.sketches[id], pick }));
   if (!sketches.length || sketches.some(({ sketch }) => !sketch)) return '';
   const before: KnownAreas[] = f.areas ?? [];
   const lost = sketches.find(({ sketch, pick }, i) => before[i] && hasLost(before[i], sketch, pick));
-  if (lost) return lostText(lost.sketch);
-  if (A.cmd?.preview) return '';
-  const now = sketches.map(({ sketch, pick }, i) =>
-    areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
-  );
-  f.areas = now;
-  if (now.some((areas, i) => before[i] && hasMerged(before[i], areas)))
-    toast(`${f.name ?? f.type}: a line beside its area is gone, so it takes the whole area now`);
-  return '';
+  if (lost) {
+    if (!A.cmd?.preview)
+      f.areas = sketches.map(
+        ({ sketch }, i) => before[i] && stillKnown(before[i], what[2 * i] as Arrangement | undefined, sketch),
+      );
+    return lostText(lost.sketch);
+  }
+  const changes = sketches.map(({ sketch, pick }, i) => changeOf(before[i], sketch, pick));
+  const unclear = sketches[changes.indexOf('unclear')];
+  if (!A.cmd?.preview) {
+    f.areas = sketches.map(({ sketch, pick }, i) =>
+      areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
+    );
+    if (changes.includes('merged'))
+      toast(`${f.name ?? f.type}: a line beside its area is gone, so it takes the whole area now`);
+  }
+  return unclear ? unclearText(unclear.sketch) : '';
 }
-
-/** Whether a curve between an area and its neighbour went just now. Once told, it is what the user wanted. */
-const hasMerged = (before: KnownAreas, { names = [], used }: KnownAreas): boolean =>
-  names.some(({ last }, i) => {
-    const isNew = last && before.names?.[i] && !before.names[i].last;
-    return isNew && (used[i]?.area ?? 0) > 1.001 * (last.area ?? Infinity);
-  });

@@ -4,7 +4,7 @@ import { inPoly } from '../../base/polygon';
 import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
-import type { SketchRegion } from '../sketchcore/types';
+import type { SketchLoop, SketchRegion } from '../sketchcore/types';
 import type { Graph } from './half-edges';
 import { loopSplitter, makeLoop, type TracedLoop } from './loops';
 
@@ -13,6 +13,17 @@ const NO_AREA = 1e-8;
 /** True when the point lies in the region and in none of its holes. */
 export const regionHas = (region: Pick<SketchRegion, 'outer' | 'holes'>, p: Vec2): boolean =>
   inPoly(p, region.outer.pts) && !region.holes.some(hole => inPoly(p, hole.pts));
+
+const idsOf = (loop: SketchLoop) => (loop.kind === 'path' ? loop.segs.map(({ id }) => id) : [loop.id]);
+
+/** The ids of the curves around an area, without those of its holes. */
+export const around = ({ outer }: SketchRegion): string[] => [
+  ...new Set(idsOf(outer).filter(id => id !== undefined)),
+];
+
+/** With those of its holes. */
+export const idsAround = ({ outer, holes }: SketchRegion): Set<string> =>
+  new Set([outer, ...holes].flatMap(idsOf).filter(id => id !== undefined));
 
 const SCAN_LINES = [0.5, 0.375, 0.625, 0.25, 0.75, 0.125, 0.875, 0.431, 0.569];
 

@@ -1,14 +1,14 @@
-export { areasUsed, hasLost } from './kept-areas';
+export { areasUsed, changeOf, hasLost, stillKnown } from './kept-areas';
 export { arrange } from './arrange';
+export { mergeFaces, type ProfileRegion } from './merge';
 export { regionHas } from './faces';
 export {
   defaultFaces,
   lostText,
-  mergeFaces,
   pickIn,
   pickText,
-  type ProfileRegion,
   profileIndices,
   profileRegions,
+  unclearText,
 } from './picks';
 export type * from './types';

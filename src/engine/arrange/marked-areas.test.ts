@@ -139,7 +139,8 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
       const where = `sketch ${seed}, change ${step}`;
       const kept = build(entities, pick);
       if (kept.isLost) {
-        lost.push(where);
+        // It may have opened.
+        if (arrange(entities).regions.some(region => regionHas(region, mark))) lost.push(where);
         continue;
       }
       const fault = check(entities, kept);

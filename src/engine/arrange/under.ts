@@ -26,14 +26,23 @@ export function* areasUnder(arr: Arrangement, p: Vec2): Generator<number, undefi
       yield i;
 }
 
+const AROUND: Vec2[] = [
+  [1e-6, 3e-7],
+  [-3e-7, 1e-6],
+  [-1e-6, -3e-7],
+  [3e-7, -1e-6],
+];
+
+/** A curve drawn right through the point has cut the area that was picked: both sides are meant. */
+export const facesUnder = (arr: Arrangement, [x, y]: Vec2): number[] => [
+  ...new Set(AROUND.flatMap(([dx, dy]) => areasUnder(arr, [x + dx, y + dy]).next().value ?? [])),
+];
+
 /**
  * The place of the area that is there as it was, or -1. Its point follows from its shape: a square that is halved
  * the other way has halves as large as before.
  */
-export function asUsed(
-  arr: Arrangement,
-  { pt, area }: Pick<KnownAreas['used'][number], 'pt' | 'area'>,
-): number {
+export function asUsed(arr: Arrangement, { pt, area }: Partial<KnownAreas['used'][number]>): number {
   if (!pt || !area) return -1;
   for (const i of areasUnder(arr, pt)) {
     const now = arr.regions[i];

@@ -223,8 +223,19 @@ export interface AreaName {
   spans?: Record<string, [from: number, to: number][]>;
   /** A point in the area, and the shapes around it as they were then. */
   picked?: { pt: Vec2; drawn: SketchEntity[] };
-  /** A point in it and its size, from before a curve around it was deleted. */
-  last?: { pt: Vec2 | null; area?: number };
+  /** As it was when the sketch was last built. */
+  shape?: AreaShape;
+  /** What was picked of it, where a curve between that and its neighbour is gone since. */
+  part?: AreaPart;
+}
+
+/** The outlines of an area, curve by curve as names have them. */
+export type AreaShape = { word: string; pts: Vec2[] }[][];
+
+/** A part of a larger area, and the box of that at the same time. */
+export interface AreaPart extends Pick<AreaName, 'loop' | 'holes' | 'spans'> {
+  shape: AreaShape;
+  box: [x0: number, y0: number, x1: number, y1: number];
 }
 
 export interface KnownAreas {
@@ -236,4 +247,8 @@ export interface KnownAreas {
   used: { pt: Vec2 | null; area?: number; around: string[] }[];
   /** The curves around any area of the sketch. */
   curves: string[];
+  /** Those that were drawn, and around none. */
+  others?: string[];
+  /** The sketch was nothing but this area. */
+  alone?: boolean;
 }

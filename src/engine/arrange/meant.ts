@@ -1,0 +1,189 @@
+// The areas that a pick means, by what is known of them.
+import { dist } from '../../base/vec2';
+import type { AreaName, KnownAreas, SketchEntity, SketchRegion } from '../sketchcore/types';
+import { idsAround } from './faces';
+import { arrangeCurves } from './arrange';
+import { exact, findArea, pieces } from './find-area';
+import { holesOf, isLike, laidOver, partOf, successors } from './laid-over';
+import { corners, curveOf, type Named, named, otherSide, wordsOf } from './names';
+import { outlinesOf } from './outlines';
+import { renamed } from './renamed';
+import type { Arrangement } from './types';
+import { asUsed, facesUnder } from './under';
+
+export interface Meant {
+  /** Empty where it is open or gone, or where nothing says which it is. */
+  areas: number[];
+  /**
+   * Curves around it were drawn anew, so that it needs another name; or one is gone, and it is one with its
+   * neighbour; or they are two again; or another curve came since, and may have been drawn in its place. A hole
+   * that is filled is no area of its own any more.
+   */
+  change?: 'anew' | 'merged' | 'parted' | 'unclear' | 'filled';
+  /** What it is called now, where only that has changed. */
+  name?: AreaName;
+}
+
+export type KnownNames = KnownAreas & { names: AreaName[] };
+
+/** A sketch, and what was known of its areas at the last build. */
+interface Edit {
+  entities: SketchEntity[];
+  all: Named;
+  known: KnownNames;
+  /** Whether a curve was drawn since. */
+  isNew(id: string): boolean;
+  /** What names have for such curves. */
+  newWords: Set<string>;
+}
+
+const before = new WeakMap<KnownAreas, { arr: Arrangement; found: Meant[] }>();
+
+export function meant(entities: SketchEntity[], arr: Arrangement, known: KnownNames): Meant[] {
+  const last = before.get(known);
+  if (last?.arr === arr) return last.found;
+  const old = new Set([...known.curves, ...(known.others ?? [])]);
+  const isNew = (id: string) => !old.has(id);
+  const all = named(arr);
+  const newWords = new Set(
+    all.curves.flatMap(({ name }, i) => (isNew(arr.src[i].id) ? [`${name}+`, `${name}-`] : [])),
+  );
+  const edit = { entities, all, known, isNew, newWords };
+  const found = known.names.map((_, i) => findOne(edit, i));
+  const meant = new Set(found.flatMap(({ areas }) => areas));
+  found.forEach((one, i) => {
+    if (!one.areas.length) found[i] = filledBy(edit, i, meant) ?? one;
+  });
+  before.set(known, { arr, found });
+  return found;
+}
+
+/** Where an area lay; nowhere when it was in pieces. */
+const placeOf = ({ names, used }: KnownNames, i: number): Partial<KnownAreas['used'][number]> =>
+  used.length === names.length ? used[i] : {};
+
+/** A hole that was deleted is a part of the area around it, and nothing is lost where that is meant too. */
+function filledBy({ all, known, isNew }: Edit, i: number, meant: Set<number>): Meant | undefined {
+  const { pt } = placeOf(known, i);
+  if (!pt || wordsOf(known.names[i]).some(word => all.ids.has(curveOf(word)))) return undefined;
+  const under = facesUnder(all.arr, pt);
+  // What has new curves around it may have another hole in place of this one.
+  const isFilled = (area: number) => meant.has(area) && ![...idsAround(all.arr.regions[area])].some(isNew);
+  return under.length && under.every(isFilled) ? { areas: under, change: 'filled' } : undefined;
+}
+
+/** Whether all curves of a name are there. */
+const isWhole = (all: Named, name: Pick<AreaName, 'loop' | 'holes'>): boolean =>
+  wordsOf(name).every(word => all.ids.has(curveOf(word)));
+
+function findOne(edit: Edit, i: number): Meant {
+  const { all, known } = edit;
+  const name = known.names[i];
+  const { part } = name;
+  const again = part && isWhole(all, part) && exact(all, part);
+  if (again && again.length === 1) return { areas: again, change: 'parted' };
+  const found = isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i);
+  if (!part || found.areas.length < 2) return found;
+  const side = partOf(all.arr, part, found.areas);
+  return side.length ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
+}
+
+/** An area that has all its curves, and maybe more. */
+function findWhole(edit: Edit, name: AreaName): Meant {
+  const { entities, all, newWords } = edit;
+  const areas = findArea(entities, all.arr, name) ?? [];
+  if (!newWords.size) return { areas };
+  const { shape } = name;
+  if (areas.length > 1 && shape) {
+    // A hole may have come into it with a change of sizes, and is not in its name.
+    const laid = laidOver(all, shape, newWords, true);
+    if (laid?.found.length && !laid.isMerged)
+      return { areas: laid.found, name: withHoles(name, holesOf(shape)) };
+  }
+  const { words, left } = newHoles(edit, areas);
+  return words.length ? { areas: left, name: withHoles(name, words) } : { areas };
+}
+
+const withHoles = (name: AreaName, words: string[]): AreaName => ({
+  ...name,
+  holes: [...new Set([...name.holes, ...words])],
+});
+
+/** Outlines that were drawn inside an area are holes in it, also where another curve runs across both. */
+function newHoles({ entities, all, isNew, newWords }: Edit, areas: number[]) {
+  const { arr, names } = all;
+  const words = areas.flatMap(i => names[i].holes).filter(word => newWords.has(word));
+  if (areas.length < 2) return { words, left: areas };
+  let left = areas;
+  for (const outline of outlinesOf(entities, all, new Set(between(all, newWords, areas).map(curveOf)))) {
+    const alone = named(arrangeCurves(outline));
+    if (alone.arr.regions.length !== 1 || !outline.every(({ id }) => isNew(id))) continue;
+    const inside = new Set(pieces(arr, alone.arr.regions[0]));
+    if (![...inside].every(i => areas.includes(i)) || areas.every(i => inside.has(i))) continue;
+    left = left.filter(i => !inside.has(i));
+    words.push(...alone.names[0].loop.map(otherSide));
+  }
+  return { words, left };
+}
+
+/** An area that has lost curves. */
+function findChanged(edit: Edit, i: number): Meant {
+  const { entities, all, known, isNew, newWords } = edit;
+  const name = known.names[i];
+  const { shape } = name;
+  const now = shape && renamed(name, successors(all, shape, isNew));
+  const isAnew = now && isWhole(all, now);
+  if (isAnew && exact(all, now)) return { name: now, ...findWhole(edit, now) };
+  const laid = shape && laidOver(all, shape, newWords);
+  const isGone = wordsOf(name).every(word => !all.ids.has(curveOf(word)));
+  if (laid?.isMerged) return { areas: laid.found, change: 'merged' };
+  if (laid?.found.length) {
+    const areas = newHoles(edit, laid.found).left;
+    if (isAnew) return { areas, name: now };
+    return areas.every(area => hasSameSides(all, name, all.names[area]))
+      ? { areas }
+      : { areas, change: 'anew' };
+  }
+  if (isAnew) return { name: now, ...findWhole(edit, now) };
+  if (isGone) return inPlace(edit, i);
+  if (laid) return { areas: [] };
+  const same = shape ? -1 : asUsed(all.arr, placeOf(known, i));
+  if (same >= 0) return { areas: [same], change: 'anew' };
+  // Others have moved as well: no more than a round corner or a hole may be gone.
+  const areas = findArea(entities, all.arr, name) ?? [];
+  return { areas: areas.every(area => hasSameSides(all, name, all.names[area])) ? areas : [] };
+}
+
+/** The curves with one of some areas on each side. */
+function between({ names }: Named, words: Set<string>, areas: number[]): string[] {
+  const around = new Set(areas.flatMap(i => wordsOf(names[i])));
+  return [...around].filter(word => words.has(word) && around.has(otherSide(word)));
+}
+
+/** All its curves were deleted: only what was drawn in their place can be meant. */
+function inPlace({ all: { arr }, known, isNew }: Edit, i: number): Meant {
+  const { pt, area = 0 } = placeOf(known, i);
+  const { shape } = known.names[i];
+  // Among curves that stayed, one shape may take the place of another.
+  const isAmongOld = arr.src.some(({ id }) => !isNew(id));
+  const isAlike = (region: SketchRegion) =>
+    shape
+      ? isLike(arr, region, shape, isAmongOld ? 0.6 : 0.9)
+      : dist(region.pt!, pt!) < 0.15 * Math.sqrt(area) &&
+        Math.abs(Math.log(region.area / area)) < (isAmongOld ? 0.8 : 0.2);
+  const isMeant = (k: number) => {
+    const region = arr.regions[k];
+    return (
+      [...idsAround(region)].every(isNew) && ((known.alone && arr.regions.length === 1) || isAlike(region))
+    );
+  };
+  const areas = pt ? facesUnder(arr, pt).filter(isMeant) : [];
+  return { areas: areas.length === 1 ? areas : [], change: 'anew' };
+}
+
+/** Whether the sides that are left around an area follow on each other as they did. */
+function hasSameSides({ ids }: Named, before: AreaName, now: AreaName): boolean {
+  const left = before.loop.filter(word => ids.has(curveOf(word)));
+  const meet = new Set(corners(now.loop));
+  return left.length > 2 && corners(left).every(corner => meet.has(corner));
+}
