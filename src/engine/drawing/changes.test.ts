@@ -11,6 +11,7 @@ import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import type { FeatureRecord } from '../kernel/types';
 import { readDrawings } from './check';
 import type { DrawnBody } from './engine';
+import type { DrawingDimension } from './types';
 import { followModel } from './follow';
 import { dimValue } from './measure';
 import { sheetOf } from './sheets.test-kit';
@@ -24,7 +25,7 @@ beforeAll(loadKernel);
 const STEPS = ['groove', 'corner', 'split', 'rib', 'drill', 'extra', 'join'] as const;
 interface Plan {
   size: Vec3;
-  pocket: { x: number; w: number; d: number; deep: number };
+  pocket: { x: number; w: number; d: number; deep: number /** Of one corner. */; r: number };
   /** A hole through, and one from above. */
   holes: { x: number; y: number; dia: number }[];
   groove: number;
@@ -44,7 +45,13 @@ function resized(d: Dice, now: Plan): Plan {
 
 const plan = (d: Dice, on: Plan['on']): Plan => ({
   size: [d.between(100, 140), d.between(60, 80), d.between(20, 30)],
-  pocket: { x: d.between(-12, -8), w: d.between(30, 40), d: d.between(25, 35), deep: d.between(6, 12) },
+  pocket: {
+    x: d.between(-12, -8),
+    w: d.between(30, 40),
+    d: d.between(25, 35),
+    deep: d.between(6, 12),
+    r: d.between(3, 6),
+  },
   holes: [
     { x: d.between(28, 40), y: d.between(-18, -10), dia: d.between(6, 9) },
     { x: d.between(28, 40), y: d.between(10, 18), dia: d.between(4, 5) },
@@ -69,6 +76,10 @@ function records({ size: [w, d, h], pocket, holes: [a, b], groove, cut, on, by }
     box('b', [w, d, h], add([0, 0, 0], by)),
     { id: 'corner', type: 'chamfer', edges: [add([w / 2, d / 2, h / 2], by)], distance: 5 },
     box('p', [pocket.w, pocket.d, 99], add([pocket.x, 0, h - pocket.deep], by), { op: 'cut' }),
+    {
+      ...{ id: 'r', type: 'fillet', radius: pocket.r },
+      edges: [add([pocket.x + pocket.w / 2, pocket.d / 2, h - pocket.deep / 2], by)],
+    },
     hole('a', a, { through: true }),
     hole('drill', b, { depth: 8 }),
     hole('extra', { x: -w / 2 + 8, y: d / 2 - 8, dia: b.dia }, { depth: 8 }),
@@ -166,6 +177,25 @@ test('sizes and labels follow the model', () => {
       made.d.dims.push({ id: `dia ${i}`, view: top.id, kind: 'diameter', c, r });
       made.d.marks.push({ id: `mark ${i}`, view: top.id, kind: 'mark', c: [...c], r });
     }
+    const round = ({ pocket: { x, w, d: depth, r }, size, by }: Plan) =>
+      add([x + w / 2 - r, depth / 2 - r, size[2]], by);
+    const more = [
+      { id: 'round', kind: 'radius', c: at('top', round(now)), r: now.pocket.r },
+      {
+        id: 'ordinate',
+        kind: 'ordinate',
+        axis: 'x',
+        o: at('top', corner(now, -1, -1, 1)),
+        p: at('top', middle(now, 0)),
+      },
+      { id: 'aligned', kind: 'aligned', off: 9, p1: at('top', middle(now, 0)), p2: at('top', round(now)) },
+    ] as const;
+    for (const dim of more) made.d.dims.push({ view: top.id, ...structuredClone(dim) } as DrawingDimension);
+    const values: Record<string, (p: Plan) => number> = {
+      round: p => p.pocket.r,
+      ordinate: p => middle(p, 0)[0] - corner(p, -1, -1, 1)[0],
+      aligned: p => dist(at('top', middle(p, 0)), at('top', round(p))),
+    };
     const spots: Record<string, (p: Plan) => Vec3> = {
       'on the pocket floor': p => add([p.pocket.x - 9, 3, p.size[2] - p.pocket.deep], p.by),
       'beside the first hole': p => add(middle(p, 0), [0, -p.holes[0].dia / 2, 0]),
@@ -196,7 +226,7 @@ test('sizes and labels follow the model', () => {
         const hole = now.holes[Number(id.at(-1))];
         const want = length
           ? Math.abs(at(length.view, length.p2)[length.axis] - at(length.view, length.p1)[length.axis])
-          : hole.dia;
+          : (values[id]?.(now) ?? hole.dia);
         const isGone = length ? length.gone : id === 'dia 1' && !now.on.drill;
         const value = Math.abs(dimValue(dim, 'mm'));
         const text = `${seed} ${when} ${id}: ${value.toFixed(3)} of ${want.toFixed(3)}${lost ? ' lost' : ''}, on ${on}`;
