@@ -158,6 +158,31 @@ test('a kept comb goes with its rim, and stands on both pieces when a slot cuts 
   expect(await heights()).toEqual([]);
 });
 
+test('a kept section and the direction of a kept draft analysis go with their faces', async () => {
+  await build('kn.box(40, 30, 20)');
+  await command('section');
+  await clickAt([5, -5, 20]);
+  await type('offset', '-5');
+  await ok();
+  const change = (code: string) => script(`const [{ id }] = kn.features(); ${code}; kn.bodies()`);
+  await change('kn.setParam(id, "size", [40, 30, 50])');
+  expect(await run('__V.clip')).toEqual({
+    o: [expect.closeTo(5, 1), expect.closeTo(-5, 1), 45],
+    n: [0, 0, 1],
+  });
+
+  await run(
+    `const show = __V.setDraftAnalysis; __V.setDraftAnalysis = cfg => { __V.pull = cfg?.dir; show.call(__V, cfg); }`,
+  );
+  await command('draftan');
+  await run(
+    `A.cmd.values.dir = [{ kind: 'face', body: A.result.bodies[0].key, faceId: null, point: [20, 0, 10], normal: [1, 0, 0] }]`,
+  );
+  await ok();
+  await change('kn.move(kn.bodies()[0].key, 0, 0, 0, { rz: 90 })');
+  expect(await run('__V.pull.map(Math.round)')).toEqual([0, 1, 0]);
+});
+
 test('a screw that is too long for its plate', async () => {
   await build('kn.box(40, 40, 12); kn.hole(0, 0, 12, 6.6, { through: true })');
   await command('insfast');

@@ -39,12 +39,18 @@ export function spotUnder(bodies: ViewBody[], frame: ViewFrame, p: Vec2): FaceSp
 const frameAt = (o: Vec3, n: Vec3) => ({ o, n, x: squareTo(n) });
 
 /** Where it is now; null when its face is gone, or no longer reaches so far. */
-export function spotNow(bodies: ViewBody[], { body: key, p, on }: FaceSpot) {
+export function spotNow(bodies: ViewBody[], { body: key, p, on }: FaceSpot): Omit<FaceSpot, 'off'> | null {
+  const whole = bodies.find(body => body.key === key)?.cutFrom ?? key;
+  const isOwn = (body: ViewBody) => body.key === key || (body.cutFrom ?? body.key) === whole;
   // A mesh has no names by which it could be told from others.
-  const near = bodies.filter(({ key: its, shape }) => shape && (on.w || its === key));
-  near.sort((a, b) => Number(b.key === key) - Number(a.key === key));
-  const [own, ...others] = near.map(({ shape }) => shape!);
-  const now = own && frameOnFace(own, frameAt(p, on.d), on, others);
-  if (!now?.on || now.isBeside) return null;
-  return { body: near.find(({ shape }) => shape === now.shape)!.key, p: now.o, on: now.on };
+  const groups = [bodies.filter(isOwn), on.w ? bodies.filter(body => !isOwn(body)) : []];
+  for (const group of groups) {
+    const near = group.filter(({ shape }) => shape);
+    near.sort((a, b) => Number(b.key === key) - Number(a.key === key));
+    const [own, ...others] = near.map(({ shape }) => shape!);
+    const now = own && frameOnFace(own, frameAt(p, on.d), on, others);
+    if (now?.on && !now.isBeside)
+      return { body: near.find(({ shape }) => shape === now.shape)!.key, p: now.o, on: now.on };
+  }
+  return null;
 }

@@ -18,7 +18,7 @@ const kept = <K extends AnalysisKind>(kind: K, def: CommandDef<AnalysisValues[K]
       else if (!ok && edited) A.analyses.push(edited);
       applyAnalyses();
       // The new one stays on top of the others, as it was seen.
-      if (ok && kind !== 'comb') SHOW[kind](values);
+      if (ok && kind !== 'comb') SHOW[kind](A.analyses.at(-1)!.cfg as AnalysisValues[K]);
     },
     ...def,
   });
