@@ -42,6 +42,8 @@ export const evaluation = {
   defer: false,
   /** What the user calls the bodies that have been renamed, by key. */
   names: {} as Record<string, string>,
+  /** The timeline that is regenerated. */
+  features: [] as readonly FeatureRecord[],
 };
 
 /** Fields of its record that have followed the model. What is built inside an inserted design has no record here. */

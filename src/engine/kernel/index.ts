@@ -23,4 +23,5 @@ export {
   textOutlines,
 } from './profiles';
 export * from './regenerate';
-export { comesLater, resolvePlane } from './resolve';
+export { comesLater } from './missing';
+export { resolvePlane } from './resolve';

@@ -2,6 +2,7 @@
 import { add, dist, near3, norm, sub, type Vec3 } from '../../base/vec';
 import { findBody } from './bodies/find';
 import { evaluation, keepInRecord, warn } from './evaluation';
+import { whyMissing } from './missing';
 import { onItsFace } from './features/picked';
 import { cornerNow, faceOfPlaneNow, frameNow, isNoted, lineNow, nearestVertex, pointNow } from './picks';
 import { isOriginPlane, ORIGIN_PLANES, offsetPlane, planeFromNormal } from './planes';
@@ -16,6 +17,8 @@ import type {
   Resolvers,
 } from './types';
 
+const NO_PLANE = 'The plane of this feature is no longer there';
+
 /**
  * The frame of a datum or origin plane, or the frame that the reference holds itself. What is not
  * there any more falls back to the frame kept beside the reference, else to XY, with a warning.
@@ -23,14 +26,13 @@ import type {
 export function resolvePlane(
   ref?: PlaneRef | SketchPlaneRef | null,
   planes?: Record<string, PlaneFrame> | null,
-  features: readonly FeatureRecord[] = [],
 ): PlaneFrame {
   if (!ref) return ORIGIN_PLANES.XY;
   if (typeof ref === 'string') {
     if (planes && Object.hasOwn(planes, ref)) return planes[ref];
     const name = ref.toUpperCase();
     if (isOriginPlane(name)) return ORIGIN_PLANES[name];
-    if (planes) warn(`${whyMissing(ref, features)} — the XY plane is used`);
+    if (planes) warn(`${whyMissing(ref, NO_PLANE)} — the XY plane is used`);
     return ORIGIN_PLANES.XY;
   }
   if ('ref' in ref && ref.ref) {
@@ -38,26 +40,9 @@ export function resolvePlane(
       const plane = planes[ref.ref];
       return ref.offset ? offsetPlane(plane, ref.offset) : plane;
     }
-    if (planes) warn(`${whyMissing(ref.ref, features)} — its last position is used`);
+    if (planes) warn(`${whyMissing(ref.ref, NO_PLANE)} — its last position is used`);
   }
   return ref as PlaneFrame;
-}
-
-/** Undefined when the first does not come after the second in the timeline. */
-export function comesLater(
-  id: string | undefined,
-  than: string | undefined,
-  features: readonly FeatureRecord[],
-) {
-  const [at, own] = [id, than].map(one => features.findIndex(f => f.id === one));
-  return own >= 0 && at > own ? features[at] : undefined;
-}
-
-function whyMissing(id: string, features: readonly FeatureRecord[]): string {
-  const later = comesLater(id, evaluation.CUR?.f.id, features);
-  return later
-    ? `${later.name ?? 'Its plane'} comes after this feature`
-    : 'The plane of this feature is no longer there';
 }
 
 const WORLD_AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
@@ -75,7 +60,7 @@ export function resolveAxis(
   }
   if ('ref' in ref && ref.ref) {
     if (Object.hasOwn(axes, ref.ref)) return axes[ref.ref];
-    warn('An axis of this feature is no longer there — its last position is used');
+    warn(`${whyMissing(ref.ref, 'An axis of this feature is no longer there')} — its last position is used`);
   }
   if ('d' in ref && ref.d) return { o: ref.o ?? [0, 0, 0], d: norm(ref.d) };
   if ('a' in ref && ref.a && ref.b) return { o: ref.a, d: norm(sub(ref.b, ref.a)) };
@@ -98,7 +83,7 @@ export function makeResolvers(
   return {
     planeOf(ref, field) {
       if (typeof ref !== 'object' || !ref?.n || ('ref' in ref && ref.ref))
-        return resolvePlane(ref, ctx.planes, ctx.features);
+        return resolvePlane(ref, ctx.planes);
       const plane = { ...planeFromNormal(ref.o, ref.n), ...(ref.x && { x: ref.x }) };
       if (!follows(field)) return plane;
       if (ref.face) return onItsFace(plane, f, { field }, bodies, 'plane');
@@ -125,7 +110,9 @@ export function makeResolvers(
         return follows(field) ? keep(field, pointNow({ ...where(field), bodies: only }, ref, first)) : ref;
       if (ref?.ref) {
         if (Object.hasOwn(ctx.points, ref.ref)) return ctx.points[ref.ref].p;
-        warn('A point of this feature is no longer there — its last position is used');
+        warn(
+          `${whyMissing(ref.ref, 'A point of this feature is no longer there')} — its last position is used`,
+        );
       }
       return ref?.p ?? [0, 0, 0];
     },

@@ -1,6 +1,7 @@
 // The shapes that splits and trims cut with. A plane goes on for ever; here it is made as large as
 // the bodies beside it need.
 import { dist, dot, mid, scale, sub, type Vec3 } from '../../../base/vec';
+import { notThere } from '../missing';
 import { findFaceAt } from '../picks';
 import { extrude, bounds, normalAt, planeFace, surfaceType, thickenShell, translated } from '../occt';
 import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from '../planes';
@@ -53,7 +54,7 @@ export function trimToolSolid(
   if (plane) return halfSpace(plane, trimmed.shape);
   if (!tool?.body) throw new Error(NO_TOOL);
   const body = bodies.find(b => b.key === tool.body || b.name === tool.body);
-  if (!body) throw new Error('Tool body not found');
+  if (!body) throw notThere(tool.body, 'Tool body not found');
   if (body === trimmed) throw new Error('Pick a different body as the tool');
   if (!body.surface) return body.shape;
   try {
@@ -73,7 +74,7 @@ export function splitToolShape(
 ): KernelShape {
   if (f.tool) {
     const body = findBody(bodies, f.tool);
-    if (!body) throw new Error('Splitting body not found');
+    if (!body) throw notThere(f.tool, 'Splitting body not found');
     return body.shape;
   }
   if (f.curve?.sketch) return curveSheet(f.curve, sketches, target.shape);
@@ -92,7 +93,7 @@ function curveSheet(
   sketches: Record<string, BuiltSketch>,
   target: KernelShape,
 ): KernelShape {
-  if (!Object.hasOwn(sketches, curve.sketch)) throw new Error('Sketch is missing');
+  if (!Object.hasOwn(sketches, curve.sketch)) throw notThere(curve.sketch, 'Sketch is missing');
   const sketch = sketches[curve.sketch];
   const { o, n } = sketch.plane;
   const [min, max] = bounds(target);

@@ -1,4 +1,5 @@
 import { dot, sub, type Vec3 } from '../../../base/vec';
+import { notThere } from '../missing';
 import { bounds } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 
@@ -26,7 +27,7 @@ export function kinOf(bodies: readonly BodyRecord[], body: Pick<BodyRecord, 'key
 
 export function existingBody(bodies: BodyRecord[], key?: string | number | null): BodyRecord {
   const body = findBody(bodies, key);
-  if (!body) throw new Error('Body not found');
+  if (!body) throw notThere(key, 'Body not found');
   return body;
 }
 

@@ -9,7 +9,7 @@ import { feature } from './registry';
 
 feature('sketch', (f, bodies, sketches, ctx) => {
   const record = f as SketchFeature;
-  const stored = { ...resolvePlane(record.plane, ctx.planes, ctx.features) };
+  const stored = { ...resolvePlane(record.plane, ctx.planes) };
   const plane = onItsFace(stored, record, { field: 'plane', isHeld: isHeld(record) }, bodies, 'sketch');
   const stale = staleCurves(record, plane, bodies);
   if (stale) warn(stale);

@@ -41,6 +41,7 @@ export function regenerate(
 
   evaluation.bodyCounter = 0;
   evaluation.names = options.names ?? {};
+  evaluation.features = features;
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);
@@ -186,8 +187,9 @@ export function regenerateIsolated(
   const sketches = {};
   const { sm } = emptyState(smRules, smActive);
   const ctx = { ...emptyContext(features), rigid: rigidGroups(features), sm, smOpts: { smRules, smActive } };
-  const { bodyCounter } = evaluation;
+  const { bodyCounter, features: outer } = evaluation;
   evaluation.bodyCounter = 0;
+  evaluation.features = features;
   evaluation.defer = false;
   madeWithin(() => {
     for (const f of features) {
@@ -200,6 +202,6 @@ export function regenerateIsolated(
       }
     }
   });
-  evaluation.bodyCounter = bodyCounter;
+  Object.assign(evaluation, { bodyCounter, features: outer });
   return { bodies };
 }

@@ -25,6 +25,7 @@ import type { ConstraintKind } from '../../../motion/kinds';
 import { AT_REST, capturedIn, placementOf } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
+import { notThere } from '../../missing';
 import { moved, tagCopy } from '../../occt';
 import { follow, seatNow, seatOn } from '../../picks';
 import type { BodyRecord, FeatureOf, Placement, RegenContext, Resolvers, Seated } from '../../types';
@@ -66,7 +67,7 @@ const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
 };
 
 feature('constraint', (f, bodies, _sketches, ctx) => {
-  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw new Error('Component 2 is missing');
+  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw notThere(f.comp2, 'Component 2 is missing');
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
   const fixed = fixedBodies(bodies, f, ctx);
   const moving = bodiesIn(bodies, f.comp2);
@@ -153,7 +154,7 @@ function otherSide(
 /** Each copy sits on its target as the source sits on the other side of its joint. */
 feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const source = ctx.comps.list.find(c => c.id === f.comp);
-  if (!source) throw new Error('Component is missing');
+  if (!source) throw notThere(f.comp, 'Component is missing');
   const joint = ctx.features.find(
     j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
   ) as FeatureOf<'joint'> | undefined;

@@ -5,6 +5,7 @@ import { capturedIn, placementOf } from '../../../motion/joints';
 import type { JointFields } from '../../../motion/types';
 import { seatFinder } from '../../bodies';
 import { keepInRecord } from '../../evaluation';
+import { notThere } from '../../missing';
 import { curveType, edgesOf, pointsOnEdge } from '../../occt';
 import { seatOn } from '../../picks';
 import { chainWire, pickChain } from '../../profiles';
@@ -32,7 +33,7 @@ declare module '../../types' {
 }
 
 feature('joint', (f, bodies, sketches, ctx, resolve) => {
-  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw new Error('Second component is missing');
+  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw notThere(f.comp2, 'Second component is missing');
   const path = f.kind === 'path' ? pathOf(f, sketches) : null;
   const asTheyStood = !!f.asBuilt && ![f.origin1, f.origin2].flat().some(Boolean);
   const [one, two] = [1, 2].map(side => (asTheyStood ? asStored(f, side) : sideOf(f, side, bodies, ctx)));

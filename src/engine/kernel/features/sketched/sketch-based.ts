@@ -1,5 +1,6 @@
 // What the features built from sketches have in common.
 import { nextBodyName, warn } from '../../evaluation';
+import { notThere } from '../../missing';
 import { attempt, cut, KernelFailure, sew, volOf, volume } from '../../occt';
 import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape } from '../../types';
 
@@ -8,7 +9,7 @@ export function sketchOf(
   id: string | undefined,
   missing = 'Sketch is missing',
 ): BuiltSketch {
-  if (!id || !Object.hasOwn(sketches, id)) throw new Error(missing);
+  if (!id || !Object.hasOwn(sketches, id)) throw notThere(id, missing);
   return sketches[id];
 }
 

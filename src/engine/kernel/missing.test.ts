@@ -1,0 +1,54 @@
+import { beforeAll, expect, test } from 'vitest';
+import { loadKernel } from './occt/node';
+import { regenerate } from '.';
+import type { FeatureRecord } from './types';
+
+beforeAll(loadKernel);
+
+const plane: FeatureRecord = {
+  id: 'p',
+  type: 'plane',
+  name: 'Plane1',
+  kind: 'offset',
+  base: 'XY',
+  distance: 5,
+};
+const entities = [{ id: 'c', t: 'circle', c: [0, 0], r: 5 }];
+const sketch: FeatureRecord = {
+  id: 's',
+  type: 'sketch',
+  name: 'Sketch1',
+  plane: { ref: 'p', o: [0, 0, 5], x: [1, 0, 0], n: [0, 0, 1] },
+  constraints: [],
+  entities,
+};
+const pad: FeatureRecord = { id: 'x', type: 'extrude', name: 'Pad', sketch: 's', distance: 2, op: 'new' };
+const move: FeatureRecord = { id: 'm', type: 'move', body: 'x', dx: 1 };
+const off = (f: FeatureRecord): FeatureRecord => ({ ...f, suppressed: true });
+
+test.each<[string, FeatureRecord[], Record<string, string>]>([
+  [
+    'a suppressed sketch',
+    [plane, off(sketch), pad, move],
+    { x: 'Sketch1 is suppressed — unsuppress it in the timeline', m: 'Body not found' },
+  ],
+  ['a deleted one', [plane, pad], { x: 'Sketch is missing' }],
+  [
+    'one that comes later',
+    [plane, pad, sketch],
+    { x: 'Sketch1 comes after this feature — move it in front of this in the timeline' },
+  ],
+  [
+    'a suppressed plane',
+    [off(plane), sketch, pad],
+    { s: 'Plane1 is suppressed — its last position is used' },
+  ],
+  [
+    'a suppressed body',
+    [plane, sketch, off(pad), move],
+    { m: 'Pad is suppressed — unsuppress it in the timeline' },
+  ],
+])('%s is told by its name, and how it comes back', (_, features, said) => {
+  const { errors, warnings } = regenerate(features, features.length, { noCache: true });
+  expect({ ...errors, ...warnings }).toEqual(said);
+});

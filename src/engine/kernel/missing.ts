@@ -1,0 +1,35 @@
+// Why something that a record names is not there: most of it can be had back without picking anything again.
+import { evaluation } from './evaluation';
+import type { FeatureRecord } from './types';
+
+/** Undefined when the first does not come after the second in the timeline. */
+export function comesLater(
+  id: string | undefined,
+  than: string | undefined,
+  features: readonly FeatureRecord[],
+) {
+  const [at, own] = [id, than].map(one => features.findIndex(f => f.id === one));
+  return own >= 0 && at > own ? features[at] : undefined;
+}
+
+/** The feature that makes a sketch, plane, component or body, as records name these. */
+const makerOf = (key: string): FeatureRecord | undefined =>
+  evaluation.features.find(({ id }) => id === key || key.startsWith(`${id}#`) || key.startsWith(`${id}:`));
+
+/** What has become of it, and what brings it back. Undefined for what is deleted. */
+function stateOf(key: unknown): [state: string, cure: string] | undefined {
+  const maker = typeof key === 'string' ? makerOf(key) : undefined;
+  if (!maker) return undefined;
+  const name = maker.name ?? 'What this needs';
+  if (maker.suppressed) return [`${name} is suppressed`, 'unsuppress it in the timeline'];
+  if (comesLater(maker.id, evaluation.CUR?.f.id, evaluation.features))
+    return [`${name} comes after this feature`, 'move it in front of this in the timeline'];
+  // A body may be gone because others took it in, but a sketch only when it has failed.
+  return maker.type === 'sketch' ? [`${name} could not be built`, 'mend that first'] : undefined;
+}
+
+/** For a feature that goes on without it. */
+export const whyMissing = (key: unknown, gone: string): string => stateOf(key)?.[0] ?? gone;
+
+/** For one that cannot. */
+export const notThere = (key: unknown, gone: string): Error => new Error(stateOf(key)?.join(' — ') ?? gone);
